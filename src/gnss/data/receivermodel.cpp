@@ -105,6 +105,7 @@ ReceiverModelRecord readModel(const ResourceTable &table, int row)
     model.TaskMenuExtra = int(table.number(row, "TaskMenuExtra"));
     for (const QString &trait : table.texts(row, "Traits"))
         model.give(traitOf(trait));
+    model.LikeModel = quint32(table.number(row, "LikeModel"));
     return model;
 }
 

@@ -91,6 +91,7 @@ struct ReceiverModelRecord {
     int BaseReferenceId = 0;
     int TaskMenuExtra = 0;
     quint32 Traits = 0; // a bit each
+    quint32 LikeModel = 0; // its driver treats it as this older model
 
     bool has(Trait trait) const { return Traits >> int(trait) & 1; }
     void give(Trait trait) { Traits |= 1u << int(trait); }

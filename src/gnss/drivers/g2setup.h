@@ -21,6 +21,8 @@ struct G2Setup {
     CGPSSerial::PortNames PortNames; // asked on the driver's thread
     InstrumentClock Clock; // of pauses and of waits for an answer
 
+    /// How a family's driver tells its models apart: this one, or a later one that works like it.
+    bool is(quint32 model) const { return (Model.LikeModel ? Model.LikeModel : Profile.GNSSModel) == model; }
     /// Metres; see AntennaHeightType.
     double GetAntennaHeight(int type) const { return antennaHeight(Antenna, Profile.Antenna, type); }
 };

@@ -18,10 +18,7 @@ constexpr int mostMountpoints = 20000;
 
 } // namespace
 
-bool G2Altus::hasOlderModem() const
-{
-    return Profile().GNSSModel == receiver::Aps3 || Profile().GNSSModel == receiver::Smt888;
-}
+bool G2Altus::hasOlderModem() const { return Setup().is(receiver::Aps3) || Setup().is(receiver::Smt888); }
 
 /// Runs the operation while the modem takes commands.
 G2Verdict G2Altus::withModem(const Operation &operation)

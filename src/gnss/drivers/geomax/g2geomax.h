@@ -53,7 +53,7 @@ protected:
 private:
     using Answer = std::optional<bool>; // whether the waiting command was accepted; nothing: it waits on
 
-    bool isZenith() const { return Setup().Model.ModelCode != receiver::StonexS9; }
+    bool isZenith() const { return !Setup().is(receiver::StonexS9); }
     bool isCorrectedRover() const;
     bool isOnline() const { return m_networkStatus == 418 || m_networkStatus == 437; }
     /// Up to the point that the receiver measures: a Zenith knows its antenna and works with the reference point.

@@ -17,10 +17,7 @@ G2Greis::G2Greis(G2Setup setup, Dialect dialect) : G2Commanded(std::move(setup),
 {
 }
 
-bool G2Greis::HasTwoBatteries() const
-{
-    return Profile().GNSSModel == receiver::Grx1 || Profile().GNSSModel == receiver::Gr3;
-}
+bool G2Greis::HasTwoBatteries() const { return Setup().is(receiver::Grx1) || Setup().is(receiver::Gr3); }
 
 G2Verdict G2Greis::Transmit(const MarkedBytes &line, const Patience &patience)
 {

@@ -116,7 +116,7 @@ void G2Topcon::powerPorts()
     const bool isFast = HasTwoBatteries()
         && (Profile().CorrectionMode == LinkModem
             || (isRadio && Profile().Radio.RadioModel == RadioPacificCrestDirect));
-    if (PortLetter != "c" || !(isFast || (isRadio && Profile().GNSSModel == receiver::HiPer)))
+    if (PortLetter != "c" || !(isFast || (isRadio && Setup().is(receiver::HiPer))))
         return;
     ReportProfile([isFast](structProfileG2 &profile) {
         SerialPortSettings &port = profile.CorrectionPort;

@@ -49,7 +49,7 @@ private:
         int error = -1;
     };
 
-    bool hasPortC() const { return Profile().GNSSModel == receiver::HemisphereWithPortC; }
+    bool hasPortC() const { return Setup().is(receiver::HemisphereWithPortC); }
     G2Verdict sendOwnBaud();
 
     const char *storage() const { return hasPortC() ? "$JRELAY,PORTC,$JSD" : "$JFLASH"; }

@@ -4,8 +4,7 @@
 
 bool G2Leica::isSr500() const
 {
-    const quint32 model = Profile().GNSSModel;
-    return model == receiver::Sr530 || model == receiver::Sr520 || model == receiver::Sr510;
+    return Setup().is(receiver::Sr530) || Setup().is(receiver::Sr520) || Setup().is(receiver::Sr510);
 }
 
 G2Verdict G2Leica::Initialise()

@@ -52,10 +52,7 @@ private:
     };
 
     G2Verdict Transmit(const MarkedBytes &line, const Patience &patience) override;
-    bool hasInternalDevices() const
-    {
-        return Profile().GNSSModel == receiver::Gs14 || Profile().GNSSModel == receiver::Zenith25;
-    }
+    bool hasInternalDevices() const { return Setup().is(receiver::Gs14) || Setup().is(receiver::Zenith25); }
     double referencePointHeight() const { return Setup().GetAntennaHeight(HeightToReferencePoint); }
     G2Verdict identifyComponents();
     G2Verdict describeAntenna(G2Antenna antenna);

@@ -63,7 +63,7 @@ G2Verdict G2Leica2::ConfigureReceiverPort()
 
 bool G2Leica2::switchesAntenna(int option) const
 {
-    return option && Profile().GNSSModel == receiver::Gs15 && Profile().CorrectionPort.Port == 2;
+    return option && Setup().is(receiver::Gs15) && Profile().CorrectionPort.Port == 2;
 }
 
 G2Verdict G2Leica2::attachDevice(const CommandText &command)
@@ -82,7 +82,7 @@ G2Verdict G2Leica2::setUpRadio(const G2LinkRequest &request)
             {{4, "|Pac Crest PDL"}, {16, "|Satel TR1(SLR5)"}, {128, "|Intuicom 1200 DL"}, {0x4000, "|Pac Crest RFM"},
                 {0x200000, "|Pac Crest ADL"}, {0x1000000, "Microhard nL400"}}));
     const G2Verdict attached = attachDevice({"$PLEIS,DPM,%s,%s,%s", deviceClass(), name, m_port});
-    if (!isAccepted(attached) && Profile().GNSSModel != receiver::Zenith25)
+    if (!isAccepted(attached) && !Setup().is(receiver::Zenith25))
         return attached;
     const bool isReading = request.Task == G2LinkTask::ReadRadio;
     if (!isReading && request.Task != G2LinkTask::WriteRadio)

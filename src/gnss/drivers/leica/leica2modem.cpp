@@ -161,6 +161,5 @@ G2Verdict G2Leica2::awaitNews(const bool &news, int seconds)
 void G2Leica2::ShowReceiverMessage()
 {
     if (!m_lastMessage.isEmpty() && !IsCancelled())
-        Explain(CLoadStr(Profile().GNSSModel == receiver::Zenith25 ? text::ZenithReports : text::LeicaReports)
-                    .arg(m_lastMessage));
+        Explain(CLoadStr(Setup().is(receiver::Zenith25) ? text::ZenithReports : text::LeicaReports).arg(m_lastMessage));
 }

@@ -76,7 +76,7 @@ G2Verdict G2Leica::setUpRadio(const G2LinkRequest &request)
 {
     Progress(CLoadStr(text::SettingUpRadio));
     const char *radio = radioName(Profile().Radio.RadioModel, isSr500());
-    const bool isBuiltIn = Profile().GNSSModel == receiver::Gps900;
+    const bool isBuiltIn = Setup().is(receiver::Gps900);
     Send("$PLEIS,NET,100,%s,0,0", m_port);
     return G2Steps(Send("$PLEIS,DPM,101,%s,%s", radio, m_port))
         .then([&] { return startRtk(request, isBuiltIn ? "0" : m_port, true); })

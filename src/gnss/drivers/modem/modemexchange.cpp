@@ -244,8 +244,7 @@ G2Verdict G2Base::ModemConnectNtrip(const QString &mountpoint, bool sendPosition
 void G2Base::SetInternetCorrectionInput(bool on)
 {
     const bool isLinkOpen = Internet.State() != InternetState::Idle && Internet.State() != InternetState::Ended;
-    if (Profile().GNSSModel != receiver::Nv3 || Profile().InternetDataPort != 0 || !isLinkOpen
-        || Internet.IsHeld() != on)
+    if (!Setup().is(receiver::Nv3) || Profile().InternetDataPort != 0 || !isLinkOpen || Internet.IsHeld() != on)
         return;
     Internet.SetHold(true);
     SendModemPacket(ModemPacketCorrectionInput, QByteArray(1, on ? inputHandheldPort : inputExternalPort));

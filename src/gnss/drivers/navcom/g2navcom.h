@@ -70,7 +70,7 @@ private:
     static inline const QByteArrayList biasModes{"UNKNOWN", "MANUAL", "NAV", "NOV", "TRI", "JVD", "TOP", "LEI"};
     static constexpr int manualBias = 2;
 
-    bool hasOwnHousing() const { return Setup().Model.ModelCode == receiver::Sf3040; } // with batteries and a radio
+    bool hasOwnHousing() const { return Setup().is(receiver::Sf3040); } // with batteries and a radio
     bool usesInternalRadio() const;
     void selectProfile();
     G2Verdict ApplyElevationMask();

@@ -14,7 +14,7 @@ constexpr int dataPortBaud = 19200;
 
 G2NMEA::G2NMEA(G2Setup setup) : G2Base(std::move(setup))
 {
-    KeepPortSettings = Setup().Model.ModelCode == builtIn;
+    KeepPortSettings = Setup().is(builtIn);
     Port.SetTerminators("\r\n");
 }
 
@@ -35,7 +35,7 @@ G2Verdict G2NMEA::Initialise()
 
 bool G2NMEA::SupportsLinkSettings() const
 {
-    return Setup().InstrumentType != InstrumentKind::GnssDemo && Profile().GNSSModel != builtIn;
+    return Setup().InstrumentType != InstrumentKind::GnssDemo && !Setup().is(builtIn);
 }
 
 G2Verdict G2NMEA::SetupCorrectionLink(const G2LinkRequest &)

@@ -13,9 +13,9 @@ namespace {
 
 G2Novatel5::G2Novatel5(G2Setup setup)
     : G2Novatel5(setup,
-        setup.Profile.GNSSModel == receiver::A20Novatel     ? Path::Packet
-            : setup.Profile.GNSSModel == receiver::StonexS8 ? Path::Modem
-                                                            : Path::Plain)
+        setup.is(receiver::A20Novatel)     ? Path::Packet
+            : setup.is(receiver::StonexS8) ? Path::Modem
+                                           : Path::Plain)
 {
 }
 
@@ -35,7 +35,7 @@ G2Verdict G2Novatel5::Transmit(const MarkedBytes &line, const Patience &patience
 G2Verdict G2Novatel5::Identify()
 {
     Port.SetFramingMode(FRAMING_OEM_BINARY_TEXT);
-    if (Profile().GNSSModel == receiver::WakingNovatel)
+    if (Setup().is(receiver::WakingNovatel))
         SendRaw(QByteArrayView("NOVATEL"));
     return askVersion();
 }

@@ -172,8 +172,7 @@ G2Verdict G2Novatel5::StartRover(int correctionFormat)
 G2Verdict G2Novatel5::startBoardRover(int format)
 {
     const char *port = m_correctionPortName;
-    const bool hasLBand = Profile().GNSSModel == receiver::ProPakLb,
-               isByService = Profile().CorrectionMode == LinkLBand;
+    const bool hasLBand = Setup().is(receiver::ProPakLb), isByService = Profile().CorrectionMode == LinkLBand;
     G2Steps steps(Send("fix none")); // or it would go on telling the base's position as its own
     SendAll({"dgpstimeout 10", "rtktimeout 10", "rtksolution auto", "rtkbaseline unknown", "rtkdynamics dynamic",
         "rtknetwork auto"});

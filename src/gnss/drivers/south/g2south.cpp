@@ -147,7 +147,7 @@ G2Verdict G2South::readRadio()
 {
     Progress(CLoadStr(text::ReadingRadio));
     G2Steps steps;
-    if (Profile().GNSSModel == receiver::S82Of2013) {
+    if (Setup().is(receiver::S82Of2013)) {
         steps.count(SendCommandLine("#sic,,get,radio.frequency"));
     } else {
         m_state.RadioConfig.RemoveAllChannels();

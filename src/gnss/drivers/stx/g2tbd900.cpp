@@ -77,7 +77,7 @@ G2Verdict G2TBD900::Initialise()
 
 void G2TBD900::checkWorkMode()
 {
-    const bool canSwitch = std::ranges::count(switchingModels, Profile().GNSSModel);
+    const bool canSwitch = std::ranges::any_of(switchingModels, [this](quint32 model) { return is(model); });
     if ((!canSwitch && !is(receiver::Nv3)) || WorkingData.Hardware.IdentTexts[3] == (IsBase() ? u"BASE" : u"ROVER"))
         return;
     if (canSwitch && isAccepted(SendModemPacket(ModemPacketWorkMode, bytesOf({IsBase()}))))

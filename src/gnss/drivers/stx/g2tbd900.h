@@ -50,7 +50,7 @@ private:
     G2Verdict withCorrectionsHeld(const Operation &operation);
     G2Verdict askHousing();
     void checkWorkMode();
-    bool is(quint32 model) const { return Profile().GNSSModel == model; }
+    bool is(quint32 model) const { return Setup().is(model); }
 
     // tbd900links.cpp
     G2Verdict setUpModemLink(const G2LinkRequest &request);
