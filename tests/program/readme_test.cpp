@@ -2,6 +2,8 @@
 
 #include <QFile>
 
+#include <filesystem>
+
 // The two first days of README.md, tap for tap. When a word changes here, it must change there.
 
 namespace {
@@ -24,6 +26,25 @@ void typeShot(SurveyorHand &hand, const QString &circle, const QString &zenith, 
 {
     hand.at({}).tap("Measure").at("Type a shot");
     hand.type(circle).press(Qt::Key_Tab).type(zenith).press(Qt::Key_Tab).type(distance).tap("Use");
+}
+
+/// Up to the first shot.
+void setUpInYard(SurveyorHand &hand)
+{
+    beginProject(hand, "Yard");
+    hand.at("Yard").tap("Later");
+    hand.at("Instrument").tap("Typed shots").tap("Connect");
+    hand.at("First station").tap("Later");
+    hand.menu("Survey", "Key in points").at("New point");
+    for (const char *northing : {"1000", "1100"})
+        hand.enter("Northing", northing).enter("Easting", "2000").enter("Elevation", "100").tap("Store");
+    hand.tap("Cancel").at("Menu").tap("Map");
+    hand.at({}).tap("Mode").at("Measuring modes").tap("Set up");
+    hand.at("Set up").enter("Station point", "1").enter("Instrument height", "1.5").enter("Backsight point", "2");
+    hand.tap("Targets").at("Targets").enter("Target height", "1.5").tap("Use");
+    hand.at("Set up").tap("Accept");
+    typeShot(hand, "0", "90", "100");
+    hand.at("Backsight summary").tap("Accept");
 }
 
 QString contentOf(const QString &path)
@@ -66,20 +87,7 @@ TEST(Readme, AFirstDayWithTheTypedTotalStation)
     QTemporaryDir home;
     Program program(home.path());
     SurveyorHand &hand = program.hand;
-    beginProject(hand, "Yard");
-    hand.at("Yard").tap("Later");
-    hand.at("Instrument").tap("Typed shots").tap("Connect");
-    hand.at("First station").tap("Later");
-    hand.menu("Survey", "Key in points").at("New point");
-    for (const char *northing : {"1000", "1100"})
-        hand.enter("Northing", northing).enter("Easting", "2000").enter("Elevation", "100").tap("Store");
-    hand.tap("Cancel").at("Menu").tap("Map");
-    hand.at({}).tap("Mode").at("Measuring modes").tap("Set up");
-    hand.at("Set up").enter("Station point", "1").enter("Instrument height", "1.5").enter("Backsight point", "2");
-    hand.tap("Targets").at("Targets").enter("Target height", "1.5").tap("Use");
-    hand.at("Set up").tap("Accept");
-    typeShot(hand, "0", "90", "100");
-    hand.at("Backsight summary").tap("Accept");
+    setUpInYard(hand);
     typeShot(hand, "45.3000", "88", "50");
     hand.at("New point").tap("Store");
     exportAs(hand, "Export DXF");
@@ -88,4 +96,26 @@ TEST(Readme, AFirstDayWithTheTypedTotalStation)
     const QString drawing = contentOf(home.filePath("Projects/Yard/Yard.dxf"));
     for (const char *coordinate : {"1035.0241", "2035.6407", "101.7449"})
         EXPECT_TRUE(drawing.contains(coordinate)) << coordinate;
+}
+
+// The other handheld has targets of its own, at height 0.
+TEST(Readme, TheYardGoesOnOnAnotherHandheld)
+{
+    QTemporaryDir home, other;
+    {
+        Program program(home.path());
+        setUpInYard(program.hand);
+        program.hand.at({}).then([] {});
+        ASSERT_TRUE(program.run());
+    }
+    std::filesystem::copy(home.filePath("Projects").toStdString(), other.filePath("Projects").toStdString(),
+        std::filesystem::copy_options::recursive);
+    Program program(other.path());
+    SurveyorHand &hand = program.hand;
+    hand.at("Tip").tap("Begin").at("Projects").row("Yard").tap("Open").at("Project files").tap("Start work");
+    hand.at("Instrument").tap("Typed shots").tap("Connect").at("Set-up").tap("Keep");
+    typeShot(hand, "45.3000", "88", "50");
+    hand.at("New point").tap("Store").at({}).then([] {});
+    ASSERT_TRUE(program.run());
+    EXPECT_NEAR(program.bench().points.pointRecord("3").value_or(Pnt()).z, 101.7449, 1e-4);
 }

@@ -10,6 +10,7 @@
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"
 #include "survey/setup/circlesetting.h"
+#include "survey/setup/setupheights.h"
 #include "survey/setup/ui/orientateresultdlg.h"
 #include "survey/setup/ui/orientatesetupdlg.h"
 #include "text_setup.h"
@@ -76,7 +77,9 @@ CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station) : m_b
         if (m_station.isInUse() && !m_confirmedFor.isEmpty() && isAnother)
             confirmSetup();
     });
+    connect(&instruments(), &Instruments::targetHeightChanged, this, &CSetupManager::keepHeights);
     connect(&bench.project, &CQuillmarkDoc::closing, this, [this] {
+        keepHeights();
         m_confirmedFor.clear();
         m_seenStanding = {};
         m_isInDoubt = m_isTakenBack = false;
@@ -268,9 +271,36 @@ void CSetupManager::noteSetUp()
 {
     m_confirmedFor = m_station.instruments().instrumentInUse();
     noteStanding();
+    keepHeights();
     m_isInDoubt = m_isTakenBack;
     if (!m_isInDoubt)
         QFile::remove(doubtMark());
+}
+
+/// With the project, which may go on on another handheld.
+void CSetupManager::keepHeights()
+{
+    const CTarget *foresight = m_station.station().GetCurrentTarget(T2::Foresight);
+    const CTarget *backsight = m_station.station().GetCurrentTarget(T2::Backsight);
+    if (m_confirmedFor.isEmpty() || !IsInstrumentOriented() || !foresight || !backsight)
+        return;
+    const SetupHeights heights{foresight->GetHeight(), backsight->GetHeight()};
+    const QString file = m_bench.project.place().file(QStringLiteral(".ini"));
+    if (readSetupHeights(file) == heights)
+        return;
+    if (const auto failure = writeSetupHeights(file, heights))
+        tell(failure->text);
+}
+
+void CSetupManager::takeHeights()
+{
+    const auto heights = readSetupHeights(m_bench.project.place().file(QStringLiteral(".ini")));
+    if (!heights)
+        return;
+    const CSurveyUtility &units = m_bench.units;
+    m_station.setTargetHeight(T2::Backsight, units.ConvertDistance(heights->backsight, unit::Metre, unit::Display));
+    m_station.setTargetHeight(T2::Foresight, units.ConvertDistance(heights->foresight, unit::Metre, unit::Display));
+    emit m_station.instrument().changed();
 }
 
 void CSetupManager::noteStanding() { m_seenStanding = m_bench.job.now().date(); }
@@ -330,8 +360,10 @@ void CSetupManager::confirmSetup()
 {
     m_confirmedFor = m_station.instruments().instrumentInUse();
     const bool isAsked = m_bench.settings->program.showUseLastSetup || QFile::exists(doubtMark());
-    if (!IsInstrumentOriented() || !isStation(instruments().current()) || !isAsked)
+    if (!IsInstrumentOriented() || !isStation(instruments().current()))
         return;
+    if (!isAsked)
+        return takeHeights();
     CPrompt box(CLoadStr(text::SetupCaption));
     const QString question = CLoadStr(text::SetupUseLast).arg(m_bench.job.orientation.GetOccupiedPoint()->name);
     const bool isKept
@@ -341,7 +373,12 @@ void CSetupManager::confirmSetup()
         m_bench.settings->program.showUseLastSetup = false;
         m_bench.settings.save();
     }
-    isKept ? noteStanding() : ClearOrientation();
+    if (isKept) {
+        noteStanding();
+        takeHeights();
+    } else {
+        ClearOrientation();
+    }
     QFile::remove(doubtMark());
 }
 

@@ -77,6 +77,8 @@ private:
     bool offerToStoreBacksight();
     void ReleaseLockForBacksight();
     void endWorkingSetup(bool isCommitted);
+    void keepHeights();
+    void takeHeights();
     void doubtSetup();
     void settleDoubt();
     QString doubtMark() const;
