@@ -1,5 +1,7 @@
+#include "glove.h"
 #include "program.h"
 #include "shell/ui/menuapp.h"
+#include "uikit/ui/controls/tapguard.h"
 #include "uikit/ui/dialogs/pagestack.h"
 #include "uikit/ui/lists/gridview.h"
 
@@ -187,4 +189,78 @@ TEST(Program, ANewRawDataFileGoesOnInNoOlderOne)
     QFile records(program.projectFolder("Yard") + "/Yard_2.raw");
     ASSERT_TRUE(records.open(QIODevice::ReadOnly));
     EXPECT_TRUE(records.readAll().contains("SP,PN1,")) << "it holds all that a later recomputing needs";
+}
+
+namespace {
+
+/// The first days of the README by keys alone, on a low screen. Whatever a key does twice would leave a trace.
+struct Gloves : testing::Test {
+    Gloves()
+    {
+        tapguard::setDelay(tapguard::usualDelayMs);
+        program.app.frame().resize(800, 480);
+    }
+    ~Gloves() override { tapguard::setDelay(20); }
+
+    void begin(const QString &name)
+    {
+        glove.at("Tip").press("Begin").at("Projects").press("New").at("New project").write(name).press("Create");
+        glove.at("Project files").press("Start work").at("Units and scale").press("Use");
+    }
+    Pnt point(const QString &name) const { return program.bench().points.pointRecord(name).value_or(Pnt()); }
+
+    QTemporaryDir home;
+    Program program{home.path()};
+    Glove glove{program};
+};
+
+} // namespace
+
+TEST_F(Gloves, MeasureWithTheDemoReceiver)
+{
+    begin("Demo");
+    glove.at("Demo").press("Choose").at("Predefined systems").write("26911").press("Use");
+    glove.at("Coordinate system").press("Use").at("Instrument").press("GNSS demo").press("Connect");
+    glove.at({}).enter().at("Antenna").write("2").press("Done");
+    glove.at("Measure").press("Store").at("New point").press("Store");
+    glove.at({}).enter().at("Measure").press("Store");
+    glove.at("New point").write("KERB").press("Line").press("Store").press("Add it").at({}).reach("Menu");
+    ASSERT_TRUE(program.run());
+
+    const Workbench &bench = program.bench();
+    EXPECT_EQ(bench.points.GetCount(), 2);
+    EXPECT_EQ(point("1").code, "");
+    EXPECT_EQ(point("2").code, "KERB");
+    EXPECT_NEAR(point("1").z, 1308, 0.1);
+    ASSERT_EQ(bench.coding.figures().figures().size(), 1);
+    EXPECT_EQ(bench.coding.figures().figures().front()->vertices.size(), 1);
+}
+
+TEST_F(Gloves, MeasureWithTheTypedTotalStation)
+{
+    begin("Yard");
+    glove.at("Yard").press("Later").at("Instrument").press("Typed shots").press("Connect");
+    glove.at("First station").press("Later").at({}).strike(Qt::Key_W, "w").at("New point");
+    for (const char *northing : {"1000", "1100"})
+        glove.write(northing).enter().write("2000").enter().write("100").enter().enter();
+    glove.press("Cancel").at({}).strike(Qt::Key_O, "o");
+    glove.at("Set up").fill("Station point", "1").fill("Instrument height", "1.5").fill("Backsight point", "2");
+    glove.press("Targets").at("Targets").fill("Target height", "1.5").press("Use").at("Set up").press("Accept");
+    const auto typeShot = [this](const QString &circle, const QString &zenith, const QString &distance) {
+        glove.at({}).enter().at("Type a shot").write(circle).enter().write(zenith).enter().write(distance);
+        glove.enter().enter(); // to the filled button, and on it
+    };
+    typeShot("0", "90", "100");
+    glove.at("Backsight summary").press("Accept");
+    typeShot("45.3000", "88", "50");
+    glove.at("New point").press("Store").at({}).reach("Menu");
+    ASSERT_TRUE(program.run());
+
+    EXPECT_EQ(program.bench().points.GetCount(), 3);
+    EXPECT_TRUE(point("1").IsNear({2000, 1000, 100}, 1e-9));
+    EXPECT_TRUE(point("2").IsNear({2000, 1100, 100}, 1e-9));
+    EXPECT_TRUE(point("3").IsNear({2035.6407, 1035.0241, 101.7449}, 1e-4));
+    QFile records(program.bench().project.rawFile().fileName());
+    ASSERT_TRUE(records.open(QIODevice::ReadOnly));
+    EXPECT_EQ(records.readAll().count("\nSS,"), 1);
 }

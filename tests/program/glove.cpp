@@ -1,0 +1,76 @@
+#include "glove.h"
+
+#include "program.h"
+
+#include <QAbstractButton>
+#include <QTest>
+#include <QTimer>
+
+static constexpr int repeatsInASecond = 25;
+
+Glove &Glove::at(const QString &title)
+{
+    m_title = title;
+    return *this;
+}
+
+void Glove::hold(Events &events, Qt::Key key, const QString &text) const
+{
+    const auto send = [this, key, text](bool isPress, bool isRepeat) {
+        QTest::simulateEvent(m_program.app.frame().windowHandle(), isPress, key, {}, text, isRepeat);
+    };
+    events << [=] { send(true, false); } << [=] {
+        for (int i = 0; i < repeatsInASecond; ++i)
+            send(true, true);
+    } << [=] { send(false, false); };
+}
+
+/// One after the other, also while a page that one of them opened runs inside it.
+void Glove::play(Events events)
+{
+    m_isPlaying = !events.isEmpty();
+    if (!m_isPlaying)
+        return;
+    const auto event = events.takeFirst();
+    QTimer::singleShot(0, &m_program.app.frame(), [=, this] { play(events); });
+    event();
+}
+
+Glove &Glove::act(const Events &events)
+{
+    m_program.hand.at(m_title).then([=, this] { play(events); });
+    m_program.hand.at(SurveyorHand::anyPage).until("the key is let go", [this] { return !m_isPlaying; });
+    return *this;
+}
+
+Glove &Glove::strike(Qt::Key key, const QString &text)
+{
+    Events events;
+    hold(events, key, text);
+    hold(events, key, text);
+    return act(events);
+}
+
+Glove &Glove::write(const QString &text)
+{
+    Events events;
+    for (const QChar character : text)
+        hold(events, Qt::Key(character.toUpper().unicode()), character);
+    return act(events);
+}
+
+Glove &Glove::reach(const QString &name)
+{
+    m_program.hand.at(m_title).until("the ring on " + name, [this, name] {
+        const QWidget *focus = QApplication::focusWidget();
+        const auto *button = qobject_cast<const QAbstractButton *>(focus);
+        if (focus && (focus->accessibleName() == name || (button && button->text() == name)))
+            return true;
+        Events tab;
+        hold(tab, Qt::Key_Tab, QStringLiteral("\t"));
+        for (const auto &event : tab)
+            event();
+        return false;
+    });
+    return *this;
+}

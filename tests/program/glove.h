@@ -1,0 +1,35 @@
+#pragma once
+
+#include <QString>
+
+#include <functional>
+
+class Program;
+class QKeyEvent;
+
+/// Steps for the hand by keys alone, in a thick glove: it holds each key for a second, and strikes twice what presses
+/// something. The second strike comes as soon as the first one has done its work.
+class Glove {
+public:
+    explicit Glove(Program &program) : m_program(program) { }
+
+    Glove &at(const QString &title);
+    Glove &strike(Qt::Key key, const QString &text = {});
+    Glove &enter() { return strike(Qt::Key_Return, QStringLiteral("\r")); }
+    /// Into the field that has the focus.
+    Glove &write(const QString &text);
+    /// Tab until the button or field of that caption or label has the ring.
+    Glove &reach(const QString &name);
+    Glove &press(const QString &caption) { return reach(caption).enter(); }
+    Glove &fill(const QString &label, const QString &text) { return reach(label).write(text); }
+
+private:
+    using Events = QList<std::function<void()>>;
+    void hold(Events &events, Qt::Key key, const QString &text) const;
+    void play(Events events);
+    Glove &act(const Events &events);
+
+    Program &m_program;
+    QString m_title;
+    bool m_isPlaying = false;
+};
