@@ -1,3 +1,3 @@
 quillmark_bench(program LINK program_hand)
 add_dependencies(bench_program quillmark)
-target_compile_definitions(bench_program PRIVATE PROGRAM_PATH="$<TARGET_FILE:quillmark>")
+target_compile_definitions(bench_program_code PRIVATE PROGRAM_PATH="$<TARGET_FILE:quillmark>")

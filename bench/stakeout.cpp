@@ -35,7 +35,7 @@ void nearestListedPoint(benchmark::State &state)
     if (project.points().AddOrReplacePoints(points) || list.entries().size() != points.size())
         return state.SkipWithError("The points were not listed");
     for (auto _ : state)
-        benchmark::DoNotOptimize(list.FindNearestPoint(199, 249));
+        benchmark::DoNotOptimize(list.FindNearestPoint(199, 249, InstrumentKind::GnssRover));
 }
 BENCHMARK(nearestListedPoint)->Unit(benchmark::kMillisecond)->Iterations(20);
 

@@ -1,2 +1,2 @@
 quillmark_bench(totalstation LINK totalstation sim)
-target_include_directories(bench_totalstation PRIVATE ${CMAKE_SOURCE_DIR}/tests)
+target_include_directories(bench_totalstation_code PRIVATE ${CMAKE_SOURCE_DIR}/tests)
