@@ -257,14 +257,15 @@ CoordinateLayout CoordinateFile::likelyLayout() const
     const bool isLong = longLines > count / 2;
     CoordinateLayout layout;
     layout.separator = byBlank > byComma ? ' ' : ',';
-    layout.format = (isLong ? 0 : 2) + (hasHeadings && count > 1 ? 0 : 1);
+    layout.line = isLong ? PointLine::Long : PointLine::Short;
+    layout.hasHeadings = hasHeadings && count > 1;
     return layout;
 }
 
 std::optional<bool> CoordinateFile::isNorthingFirstByHeadings() const
 {
     const CoordinateLayout layout = likelyLayout();
-    if (!layout.hasHeadings())
+    if (!layout.hasHeadings)
         return std::nullopt;
     CoordinateFile lines;
     lines.m_bytes = m_bytes;
@@ -292,7 +293,7 @@ void CoordinateFile::begin(const CoordinateLayout &layout)
     m_at = 0;
     m_line = 0;
     m_repeatedBytes = {};
-    if (layout.hasHeadings())
+    if (layout.hasHeadings)
         readHeadings();
 }
 
@@ -404,7 +405,7 @@ void CoordinateFile::interpret(QByteArrayView line, CoordinateLine &result)
     const double first = valueOf(field(1)), second = valueOf(field(2));
     for (int i : {1, 2}) {
         const auto number = numberFrom(field(i));
-        if (!number && !m_layout.isLong())
+        if (!number && m_layout.line == PointLine::Short)
             return refuseLine(text::CoordinateLineNoNumber, text(field(i)));
         if (number && (*number >= farthest || *number < -farthest - 1))
             return refuseLine(text::CoordinateLineTooFar, text(field(i)));
@@ -420,7 +421,7 @@ void CoordinateFile::interpret(QByteArrayView line, CoordinateLine &result)
     point.z = valueOf(third);
     const int code = hasElevation ? 4 : 3;
     result.hasCode = m_count > code;
-    if (!m_layout.isLong())
+    if (m_layout.line == PointLine::Short)
         return readCodeAndNote(rest(line, code), point);
     point.code = repeatedText(trimmed(field(code)));
     point.note = text(trimmed(field(code + 1)));

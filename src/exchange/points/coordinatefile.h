@@ -5,17 +5,21 @@
 
 #include <QByteArray>
 
+/// What a line tells of its point: name, two coordinates and the elevation, and behind them
+enum class PointLine {
+    Long, // code, note, latitude, longitude, height and their standard deviations
+    Short, // the code, with the note behind a colon
+    // These are only written:
+    Angles, // latitude and longitude in packed degrees, minutes and seconds, and the code
+    Quality // no such rest: how well a GNSS point was measured, each value beside its coordinate
+};
+
 /// How a text file of points is laid out, one point a line.
 struct CoordinateLayout {
-    /// 0 and 1: name, two coordinates, elevation, code, note, latitude, longitude, height and their standard
-    /// deviations. 2 and 3: name, two coordinates, elevation, and the code with the note behind a colon. 0 and 2 begin
-    /// with a line of headings.
-    int format = 3;
+    PointLine line = PointLine::Short;
+    bool hasHeadings = false; // in its first line
     char separator = ','; // or a blank, which stands for tabs too: single ones where the whole file has them
     bool isNorthingFirst = true;
-
-    bool isLong() const { return format == 0 || format == 1; }
-    bool hasHeadings() const { return format == 0 || format == 2; }
 };
 
 /// What one line says.

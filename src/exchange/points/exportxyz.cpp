@@ -51,21 +51,19 @@ void CExportXYZ::writeHeadings(QByteArray &out) const
 {
     const bool isNorthingFirst = m_units.coordinateOrder == 1;
     int text = 0;
-    switch (m_options.layout) {
-    case 0:
+    switch (m_options.line) {
+    case PointLine::Long:
         text = isNorthingFirst ? text::HeadingsLongNorthing : text::HeadingsLongEasting;
         break;
-    case 2:
+    case PointLine::Short:
         text = isNorthingFirst ? text::HeadingsShortNorthing : text::HeadingsShortEasting;
         break;
-    case 4:
+    case PointLine::Angles:
         text = isNorthingFirst ? text::HeadingsAnglesNorthing : text::HeadingsAnglesEasting;
         break;
-    case 7:
+    case PointLine::Quality:
         text = text::HeadingsQuality;
         break;
-    default:
-        return;
     }
     out += CLoadStr(text).toUtf8().replace("%s", m_separator) + '\n';
 }
@@ -116,10 +114,10 @@ bool CExportXYZ::writePoint(const CgPointQM &point, QByteArray &out)
         return writeQuality(record, out);
     writeCoordinates(record, out);
     m_withoutElevation += !isDefined(record.z);
-    if (m_options.layout <= 1) {
+    if (m_options.line == PointLine::Long) {
         out += field(record.code) + m_separator + field(record.note) + m_separator;
         writePosition(point, out);
-    } else if (m_options.layout <= 3) {
+    } else if (m_options.line == PointLine::Short) {
         // The rest of the line belongs to code and note. Blanks in it part nothing; a comma would, for a spreadsheet.
         const QString rest = record.code + (record.note.isEmpty() ? QString() : QLatin1Char(':') + record.note);
         out += (m_separator == " " && !rest.startsWith(QLatin1Char('"')) ? rest.toUtf8() : field(rest)) + '\n';
@@ -176,7 +174,7 @@ std::optional<Failure> CExportXYZ::Export(
         const CgPointQM *point = m_points.collection()->pointOfRecord(record);
         if (!point || (!isAll && !list.parse_nameIsInList(point->getName())))
             continue;
-        if (exported == 0)
+        if (exported == 0 && options.hasHeadings)
             writeHeadings(out);
         exported += writePoint(*point, out);
         if (out.size() < bufferSize)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "exchange/points/coordinatefile.h"
 #include "job/points/pointstore.h"
 #include "job/raw/gnssrecords.h"
 
@@ -7,9 +8,8 @@
 
 struct ExportOptions {
     QString points = {}; // a list such as "1-20 35", or the word for all
-    /// 0 and 1 long lines, 2 and 3 short ones (see CoordinateLayout), 4 and 5 with packed degrees, minutes and seconds;
-    /// 6 and 7 report the quality of GNSS points. 0, 2, 4 and 7 begin with a line of headings.
-    int layout = 3;
+    PointLine line = PointLine::Short;
+    bool hasHeadings = false;
     QString separator = QStringLiteral(",");
     int decimals = 3;
 };
@@ -36,7 +36,7 @@ private:
     bool writeQuality(const Pnt &record, QByteArray &out) const;
     QByteArray field(const QString &text) const;
     QByteArray number(double value) const;
-    bool isQuality() const { return m_options.layout == 6 || m_options.layout == 7; }
+    bool isQuality() const { return m_options.line == PointLine::Quality; }
 
     CSvPnts &m_points;
     const CSurveyUtility &m_units;

@@ -2,6 +2,8 @@
 
 #include "job/tests/pointproject.h"
 
+using enum PointLine;
+
 namespace {
 
 struct CoordinateFiles : testing::Test {
@@ -40,33 +42,34 @@ TEST_F(CoordinateFiles, ReadOnePointALine)
     const struct {
         const char *what;
         const char *line;
-        int format;
+        PointLine format;
         char separator;
         const char *name;
         double north, east, up;
         const char *code, *note;
     } rows[] = {
-        {"plain", "P1,5,6,7.25,TREE", 3, ',', "P1", 5, 6, 7.25, "TREE", ""},
-        {"no elevation, then a code", "P3,5,6,TREE", 3, ',', "P3", 5, 6, undefined, "TREE", ""},
-        {"empty elevation, code of digits", "P3,5,6,,101", 3, ',', "P3", 5, 6, undefined, "101", ""},
-        {"a point for a missing elevation", "P3,5,6,.,101", 3, ',', "P3", 5, 6, undefined, "101", ""},
-        {"a dash for a missing elevation", "P3,5,6,-,101", 3, ',', "P3", 5, 6, undefined, "101", ""},
-        {"the number that files have for a missing one", "P3,5,6,-99999999.000,A", 3, ',', "P3", 5, 6, undefined, "A",
-            ""},
-        {"code, number and note", "P2,5,6,7,TREE~2:oak, 30cm", 3, ',', "P2", 5, 6, 7, "TREE", "oak, 30cm"},
-        {"blanks, with a note of several words", "P2 5 6 7 TREE:oak 30cm", 3, ' ', "P2", 5, 6, 7, "TREE", "oak 30cm"},
-        {"several blanks and tabs", "P2 \t 5   6\t7", 3, ' ', "P2", 5, 6, 7, "", ""},
-        {"two fields", "P4,5,6", 3, ',', "P4", 5, 6, undefined, "", ""},
-        {"long", "P1,5,6,7,TREE,oak,,,,,,", 1, ',', "P1", 5, 6, 7, "TREE", "oak"},
-        {"long, empty fields are missing", "P1,5,6,,,,,,,,,", 1, ',', "P1", 5, 6, undefined, "", ""},
-        {"long, no coordinate", "P1,none,6,7,TREE", 1, ',', "P1", undefined, 6, 7, "TREE", ""},
-        {"quotes of a spreadsheet", "\"P,1\",5,6,7,TREE,\"oak, \"\"old\"\"\"", 1, ',', "P,1", 5, 6, 7, "TREE",
+        {"plain", "P1,5,6,7.25,TREE", Short, ',', "P1", 5, 6, 7.25, "TREE", ""},
+        {"no elevation, then a code", "P3,5,6,TREE", Short, ',', "P3", 5, 6, undefined, "TREE", ""},
+        {"empty elevation, code of digits", "P3,5,6,,101", Short, ',', "P3", 5, 6, undefined, "101", ""},
+        {"a point for a missing elevation", "P3,5,6,.,101", Short, ',', "P3", 5, 6, undefined, "101", ""},
+        {"a dash for a missing elevation", "P3,5,6,-,101", Short, ',', "P3", 5, 6, undefined, "101", ""},
+        {"the number that files have for a missing one", "P3,5,6,-99999999.000,A", Short, ',', "P3", 5, 6, undefined,
+            "A", ""},
+        {"code, number and note", "P2,5,6,7,TREE~2:oak, 30cm", Short, ',', "P2", 5, 6, 7, "TREE", "oak, 30cm"},
+        {"blanks, with a note of several words", "P2 5 6 7 TREE:oak 30cm", Short, ' ', "P2", 5, 6, 7, "TREE",
+            "oak 30cm"},
+        {"several blanks and tabs", "P2 \t 5   6\t7", Short, ' ', "P2", 5, 6, 7, "", ""},
+        {"two fields", "P4,5,6", Short, ',', "P4", 5, 6, undefined, "", ""},
+        {"long", "P1,5,6,7,TREE,oak,,,,,,", Long, ',', "P1", 5, 6, 7, "TREE", "oak"},
+        {"long, empty fields are missing", "P1,5,6,,,,,,,,,", Long, ',', "P1", 5, 6, undefined, "", ""},
+        {"long, no coordinate", "P1,none,6,7,TREE", Long, ',', "P1", undefined, 6, 7, "TREE", ""},
+        {"quotes of a spreadsheet", "\"P,1\",5,6,7,TREE,\"oak, \"\"old\"\"\"", Long, ',', "P,1", 5, 6, 7, "TREE",
             "oak, \"old\""},
-        {"quotes around a name with a blank", "\"MON 12\" 5 6 7 A", 3, ' ', "MON 12", 5, 6, 7, "A", ""},
+        {"quotes around a name with a blank", "\"MON 12\" 5 6 7 A", Short, ' ', "MON 12", 5, 6, 7, "A", ""},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.what);
-        const CoordinateLine line = only(row.line, {row.format, row.separator, true});
+        const CoordinateLine line = only(row.line, {row.format, false, row.separator, true});
         EXPECT_EQ(line.problem, "");
         EXPECT_EQ(line.point.name, row.name);
         EXPECT_TRUE(line.point.IsNearXYZ(row.east, row.north, row.up, 1e-9))
@@ -74,8 +77,8 @@ TEST_F(CoordinateFiles, ReadOnePointALine)
         EXPECT_EQ(line.point.code, row.code);
         EXPECT_EQ(line.point.note, row.note);
     }
-    EXPECT_EQ(only("P1,5,6", {3, ',', false}).point.x, 5);
-    const CoordinateLine measured = only("G1,5,6,7,A,n,48.5,-11.25,520.1,0.01,0.02,0.03", {1, ',', true});
+    EXPECT_EQ(only("P1,5,6", {Short, false, ',', false}).point.x, 5);
+    const CoordinateLine measured = only("G1,5,6,7,A,n,48.5,-11.25,520.1,0.01,0.02,0.03", {Long, false, ',', true});
     EXPECT_TRUE(measured.hasPosition());
     EXPECT_EQ(measured.position.longitude, -11.25);
     EXPECT_EQ(measured.position.verticalDeviation, 0.03);
@@ -95,7 +98,7 @@ TEST_F(CoordinateFiles, SayWhyALineIsNoPoint)
 TEST_F(CoordinateFiles, UnderstandLineEndsAndLetters)
 {
     ASSERT_FALSE(open("Name,N,E\r\n1,5,6,7,A\n\n2,5,6,7,B\r3,5,6,7,C\r\n\r\n4,5,6,7,D"));
-    const auto read = lines({2, ',', true});
+    const auto read = lines({Short, true});
     ASSERT_EQ(read.size(), 4u);
     EXPECT_EQ(read[3].point.code, "D");
     EXPECT_EQ(read[0].number, 2);
@@ -174,29 +177,32 @@ TEST_F(CoordinateFiles, GuessTheirLayout)
 {
     const struct {
         const char *lines;
-        int format;
+        PointLine line;
+        bool hasHeadings;
         char separator;
     } rows[] = {
-        {"1,5,6,7,A\n2,5,6,7,B\n", 3, ','},
-        {"Name,Northing,Easting\n1,5,6,7,A\n", 2, ','},
-        {"1,5,6,7,A,,,,,,,\n2,5,6,7,,,,,,,,\n", 1, ','},
-        {"a,b,c,d,e,f,g,h,i,j,k,l\n1,5,6,7,A,,,,,,,\n", 0, ','},
-        {"1 5 6 7 A\n2 5 6 7\n", 3, ' '},
-        {"1 5 6 7 A \"\" 47.5 8.25 400 0.01 0.01 0.02\n2 5 6 7 \"\" \"\" 47.5 8.25 400 0.01 0.01 0.02\n", 1, ' '},
-        {"1 5 6 7 A \"\"      \n2 5 6 7 A oak      \n", 1, ' '},
-        {"1 5 6 7 A        \n2 5 6 7 Kerb     \n", 3, ' '},
-        {"1  5.0  6.0\t7\n", 3, ' '},
+        {"1,5,6,7,A\n2,5,6,7,B\n", Short, false, ','},
+        {"Name,Northing,Easting\n1,5,6,7,A\n", Short, true, ','},
+        {"1,5,6,7,A,,,,,,,\n2,5,6,7,,,,,,,,\n", Long, false, ','},
+        {"a,b,c,d,e,f,g,h,i,j,k,l\n1,5,6,7,A,,,,,,,\n", Long, true, ','},
+        {"1 5 6 7 A\n2 5 6 7\n", Short, false, ' '},
+        {"1 5 6 7 A \"\" 47.5 8.25 400 0.01 0.01 0.02\n2 5 6 7 \"\" \"\" 47.5 8.25 400 0.01 0.01 0.02\n", Long, false,
+            ' '},
+        {"1 5 6 7 A \"\"      \n2 5 6 7 A oak      \n", Long, false, ' '},
+        {"1 5 6 7 A        \n2 5 6 7 Kerb     \n", Short, false, ' '},
+        {"1  5.0  6.0\t7\n", Short, false, ' '},
         // The first point is no heading, whatever its numbers look like.
-        {"\"1\",\"5\",\"6\",\"7\"\n\"2\",\"5\",\"6\",\"7\"\n", 3, ','},
-        {"1,+5,+6,7\n2,5,6,7\n", 3, ','},
-        {"1,5.0m,6.0m,7\n2,5,6,7\n", 3, ','},
-        {"\"MON 12\" 5 6 7\n2 5 6 7\n", 3, ' '},
-        {"MON 12\t5\t6\t7\n2\t5\t6\t7\n", 3, ' '},
+        {"\"1\",\"5\",\"6\",\"7\"\n\"2\",\"5\",\"6\",\"7\"\n", Short, false, ','},
+        {"1,+5,+6,7\n2,5,6,7\n", Short, false, ','},
+        {"1,5.0m,6.0m,7\n2,5,6,7\n", Short, false, ','},
+        {"\"MON 12\" 5 6 7\n2 5 6 7\n", Short, false, ' '},
+        {"MON 12\t5\t6\t7\n2\t5\t6\t7\n", Short, false, ' '},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.lines);
         ASSERT_FALSE(open(row.lines));
-        EXPECT_EQ(file.likelyLayout().format, row.format);
+        EXPECT_EQ(file.likelyLayout().line, row.line);
+        EXPECT_EQ(file.likelyLayout().hasHeadings, row.hasHeadings);
         EXPECT_EQ(file.likelyLayout().separator, row.separator);
     }
 }

@@ -24,12 +24,13 @@ struct CoordinateExchange : testing::Test {
         EXPECT_FALSE(failure) << qPrintable(failure->text);
         return result.stored;
     }
-    QByteArray exported(int layout, const QString &list = "all", const QString &separator = ",", int decimals = 3)
+    QByteArray exported(PointLine line, const QString &list = "all", const QString &separator = ",", int decimals = 3,
+        bool hasHeadings = false)
     {
         int count = 0;
         const auto failure
             = CExportXYZ(points, project.job.units)
-                  .Export(project.folder.filePath("out.txt"), {list, layout, separator, decimals}, count);
+                  .Export(project.folder.filePath("out.txt"), {list, line, hasHeadings, separator, decimals}, count);
         EXPECT_FALSE(failure) << qPrintable(failure->text);
         return project.read("out.txt");
     }
@@ -127,11 +128,9 @@ TEST_F(CoordinateExchange, KeepsMissingElevationsMissing)
 TEST_F(CoordinateExchange, CodesWithZerosAndCommasGoInAndOut)
 {
     open("1,5000,2000,100,010\n2,5,6,7,\"WALL, OLD\"\n");
-    ImportOptions options;
-    options.layout.format = 3;
-    EXPECT_EQ(run(options), 2);
+    EXPECT_EQ(run(), 2);
     project.add("3", 6, 5, 7, "NODESC"); // measured without a code
-    EXPECT_EQ(exported(3, "all", ",", 0), "1,5000,2000,100,010\n2,5,6,7,\"WALL, OLD\"\n3,5,6,7,\n");
+    EXPECT_EQ(exported(PointLine::Short, "all", ",", 0), "1,5000,2000,100,010\n2,5,6,7,\"WALL, OLD\"\n3,5,6,7,\n");
 }
 
 TEST_F(CoordinateExchange, TellsTheRawDataFile)
@@ -176,9 +175,9 @@ TEST_F(CoordinateExchange, ConvertsPositionsWithoutCoordinates)
     CoordinateImport positions(points, project.job, &converter);
     ASSERT_FALSE(positions.open(
         project.write("gnss.csv", "G1,,,,A,,45,10,500,0.01,0.02,0.03\nG2,,,,A,,89,10,500,0.01,0.02,0.03\n")));
-    EXPECT_EQ(positions.plan({.layout = {1, ',', true}}).refused, 1);
+    EXPECT_EQ(positions.plan({.layout = {.line = PointLine::Long}}).refused, 1);
     CoordinateImport::Result result;
-    ASSERT_FALSE(positions.run({.layout = {1, ',', true}}, result));
+    ASSERT_FALSE(positions.run({.layout = {.line = PointLine::Long}}, result));
     ASSERT_EQ(result.stored, 1);
     EXPECT_EQ(points.FindPoint("G1")->getNorthing(), 450);
     EXPECT_EQ(points.FindPoint("G1")->getLatitude(), 45);
@@ -207,19 +206,19 @@ TEST_F(CoordinateExchange, WritesEveryLayout)
 {
     project.add("10", 6, 5, 7, "TREE", "oak");
     project.add("9", 16, 15, undefined, "A");
-    EXPECT_EQ(exported(3), "9,15.000,16.000,-99999999.000,A\n10,5.000,6.000,7.000,TREE:oak\n");
-    EXPECT_EQ(exported(1, "10", " ", 0), "10 5 6 7 TREE oak      \n");
-    EXPECT_EQ(exported(5, "9-10"), "9,15.000,16.000,-99999999.000,,,A\n10,5.000,6.000,7.000,,,TREE\n");
-    EXPECT_TRUE(exported(0).startsWith("Name,Northing,Easting,"));
+    EXPECT_EQ(exported(PointLine::Short), "9,15.000,16.000,-99999999.000,A\n10,5.000,6.000,7.000,TREE:oak\n");
+    EXPECT_EQ(exported(PointLine::Long, "10", " ", 0), "10 5 6 7 TREE oak      \n");
+    EXPECT_EQ(exported(PointLine::Angles, "9-10"), "9,15.000,16.000,-99999999.000,,,A\n10,5.000,6.000,7.000,,,TREE\n");
+    EXPECT_TRUE(exported(PointLine::Long, "all", ",", 3, true).startsWith("Name,Northing,Easting,"));
     project.job.units.coordinateOrder = 2;
-    EXPECT_TRUE(exported(2, "10").endsWith("\n10,6.000,5.000,7.000,TREE:oak\n"));
+    EXPECT_TRUE(exported(PointLine::Short, "10", ",", 3, true).endsWith("\n10,6.000,5.000,7.000,TREE:oak\n"));
     project.job.units.coordinateOrder = 1;
 
     ASSERT_FALSE(points.EditPoint(
         "10", [](CgPointQM &point) { point.SetGeodetic(-45.504200944444, 11.5, 520, 0.01, 0.02, 0.03); }));
-    EXPECT_EQ(
-        exported(1, "10"), "10,5.000,6.000,7.000,TREE,oak,-45.50420094444,11.50000000000,520.000,0.010,0.020,0.030\n");
-    EXPECT_EQ(exported(5, "10", ",", 4), "10,5.0000,6.0000,7.0000,-45.30151234,11.30000000,TREE\n");
+    EXPECT_EQ(exported(PointLine::Long, "10"),
+        "10,5.000,6.000,7.000,TREE,oak,-45.50420094444,11.50000000000,520.000,0.010,0.020,0.030\n");
+    EXPECT_EQ(exported(PointLine::Angles, "10", ",", 4), "10,5.0000,6.0000,7.0000,-45.30151234,11.30000000,TREE\n");
 }
 
 TEST_F(CoordinateExchange, ReportsTheQualityThatTheRecordsTell)
@@ -243,9 +242,10 @@ TEST_F(CoordinateExchange, ReportsTheQualityThatTheRecordsTell)
     ReplayResult replayed;
     ASSERT_FALSE(points.raw().Replay(ReplayMode::RestoreState, replayed));
     points.takePositions(replayed.positions);
-    EXPECT_EQ(exported(6), "G1,A,5.000,0.011,6.000,0.012,7.000,0.021,Fixed,1.8,11\n");
-    EXPECT_TRUE(exported(7).startsWith("Point ID,Description,Northing Coordinates,"));
-    EXPECT_TRUE(exported(1, "G1").contains("48.00000000000,11.00000000000,520.000,0.011,0.012,0.021"));
+    EXPECT_EQ(exported(PointLine::Quality), "G1,A,5.000,0.011,6.000,0.012,7.000,0.021,Fixed,1.8,11\n");
+    EXPECT_TRUE(
+        exported(PointLine::Quality, "all", ",", 3, true).startsWith("Point ID,Description,Northing Coordinates,"));
+    EXPECT_TRUE(exported(PointLine::Long, "G1").contains("48.00000000000,11.00000000000,520.000,0.011,0.012,0.021"));
 
     project.add("G1b", 1, 1);
     ASSERT_TRUE(points.DeletePoint("G1", false));
@@ -260,16 +260,17 @@ TEST_F(CoordinateExchange, BringsBackWhatItWrote)
     project.add("MON 12", 6, 5, undefined, "101", "a, \"b\"");
     project.add("7", 1234567.891, -5, 0.125, "");
     project.add("8", 1, 2, 3, "KERB", "two\nlines");
-    for (const int layout : {0, 1, 2, 3}) {
+    for (const int format : {0, 1, 2, 3}) {
         for (const char separator : {',', ' '}) {
-            SCOPED_TRACE(layout);
+            const CoordinateLayout layout{format < 2 ? PointLine::Long : PointLine::Short, format % 2 == 0, separator};
+            SCOPED_TRACE(format);
             SCOPED_TRACE(separator);
-            exported(layout, "all", QString(QChar(separator)));
+            exported(layout.line, "all", QString(QChar(separator)), 3, layout.hasHeadings);
             PointProject other;
             CoordinateImport back(other.points, other.job);
             ASSERT_FALSE(back.open(project.folder.filePath("out.txt")));
             CoordinateImport::Result result;
-            ASSERT_FALSE(back.run({.layout = {layout, separator, true}}, result));
+            ASSERT_FALSE(back.run({.layout = layout}, result));
             ASSERT_EQ(result.stored, 3);
             for (const char *name : {"MON 12", "7", "8"}) {
                 const Pnt before = points.FindPoint(name)->NewPnt();

@@ -10,6 +10,22 @@
 
 #include <QFileInfo>
 
+namespace {
+
+struct Layout {
+    int name;
+    PointLine line;
+    bool hasHeadings;
+};
+constexpr Layout layouts[] = {{text::ExportFormatLongHeadings, PointLine::Long, true},
+    {text::ExportFormatLong, PointLine::Long, false}, {text::ExportFormatShortHeadings, PointLine::Short, true},
+    {text::ExportFormatShort, PointLine::Short, false}, {text::ExportFormatAnglesHeadings, PointLine::Angles, true},
+    {text::ExportFormatAngles, PointLine::Angles, false}, {text::ExportFormatQualityHeadings, PointLine::Quality, true},
+    {text::ExportFormatQuality, PointLine::Quality, false}};
+constexpr int usualLayout = 3;
+
+} // namespace
+
 CDlgExportXYZ::CDlgExportXYZ(PointDesk &desk, QWidget *parent) : CXGDialog(parent), m_desk(desk)
 {
     SetTitle(CLoadStr(text::ExportTitle));
@@ -18,12 +34,9 @@ CDlgExportXYZ::CDlgExportXYZ(PointDesk &desk, QWidget *parent) : CXGDialog(paren
     m_points = form()->addText(CLoadStr(text::ExportPoints), CLoadStr(text::AllPoints));
     m_points->setMaxLength(100);
     m_layout = form()->addCombo(CLoadStr(text::ExportFormat));
-    constexpr std::pair<int, int> layouts[] = {{text::ExportFormatLongHeadings, 0}, {text::ExportFormatLong, 1},
-        {text::ExportFormatShortHeadings, 2}, {text::ExportFormatShort, 3}, {text::ExportFormatAnglesHeadings, 4},
-        {text::ExportFormatAngles, 5}, {text::ExportFormatQualityHeadings, 7}, {text::ExportFormatQuality, 6}};
-    for (const auto &[name, layout] : layouts)
-        m_layout->AddItem(CLoadStr(name), layout);
-    m_layout->SelectData(3);
+    for (const Layout &layout : layouts)
+        m_layout->addItem(CLoadStr(layout.name));
+    m_layout->setCurrentIndex(usualLayout);
     m_separator
         = form()->addCombo(CLoadStr(text::ExportSeparator), {CLoadStr(text::ExportComma), CLoadStr(text::ExportBlank)});
     m_decimals = form()->addCombo(CLoadStr(text::ExportDecimals), {"0", "1", "2", "3", "4", "5", "6"}, 3);
@@ -31,7 +44,8 @@ CDlgExportXYZ::CDlgExportXYZ(PointDesk &desk, QWidget *parent) : CXGDialog(paren
 
 ExportOptions CDlgExportXYZ::options() const
 {
-    return {m_points->text(), m_layout->GetSelectedData(),
+    const Layout &layout = layouts[m_layout->currentIndex()];
+    return {m_points->text(), layout.line, layout.hasHeadings,
         m_separator->GetSelectedData() == 1 ? QStringLiteral(" ") : QStringLiteral(","), m_decimals->GetSelectedData()};
 }
 

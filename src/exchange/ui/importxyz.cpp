@@ -95,7 +95,7 @@ bool CDlgImportXYZ::openFile(const QString &path)
         return false;
     }
     const CoordinateLayout likely = m_import.likelyLayout();
-    m_format->SelectByData(likely.format, true);
+    m_format->setCurrentIndex((likely.line == PointLine::Long ? 0 : 2) + (likely.hasHeadings ? 0 : 1));
     m_separator->setCurrentIndex(likely.separator == ' ');
     const auto isNorthingFirst = m_import.isNorthingFirstByHeadings();
     m_order->setCurrentIndex(isNorthingFirst ? !*isNorthingFirst : m_chosenOrder);
@@ -106,8 +106,11 @@ bool CDlgImportXYZ::openFile(const QString &path)
 ImportOptions CDlgImportXYZ::options() const
 {
     ImportOptions options;
-    options.layout
-        = {m_format->currentIndex(), m_separator->currentIndex() == 1 ? ' ' : ',', m_order->currentIndex() == 0};
+    const int format = m_format->currentIndex();
+    options.layout = {.line = format < 2 ? PointLine::Long : PointLine::Short,
+        .hasHeadings = format % 2 == 0,
+        .separator = m_separator->currentIndex() == 1 ? ' ' : ',',
+        .isNorthingFirst = m_order->currentIndex() == 0};
     options.role = m_role->GetSelectedData();
     options.replaces = m_replaces->isChecked();
     options.writesRecords = m_writesRecords->isChecked();
