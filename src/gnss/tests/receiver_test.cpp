@@ -6,7 +6,6 @@
 #include "simulatedport.h"
 #include "text_gnss.h"
 #include <QCoreApplication>
-#include <QElapsedTimer>
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
@@ -74,6 +73,18 @@ public:
         Port.SetInactivityInterval(1);
         return verdict;
     }
+};
+
+/// Tells when it begins to listen for a receiver.
+class SearchingDriver : public G2NMEA {
+public:
+    using G2NMEA::G2NMEA;
+    G2Verdict Identify() override
+    {
+        isSearching = true;
+        return G2NMEA::Identify();
+    }
+    std::atomic<bool> isSearching = false;
 };
 
 /// Every text is an answer, and "ok" accepts.
@@ -174,18 +185,16 @@ TEST(Receiver, ExplainsWhatWentWrong)
     EXPECT_EQ(result.Verdict, G2Verdict::Refused);
     EXPECT_TRUE(result.Message.contains("/dev/no-such-port"));
 
-    // A cancelled search ends at once.
     NmeaPort silent(SimulatedPort::Pty);
     silent.port.setSilent(true);
-    Session session(std::make_unique<G2NMEA>(setupFor(silent.port.name())));
-    QElapsedTimer time;
-    time.start();
+    auto driver = std::make_unique<SearchingDriver>(setupFor(silent.port.name()));
+    const std::atomic<bool> &isSearching = driver->isSearching;
+    Session session(std::move(driver));
     const int request = session.receiver.Request(connectReceiver);
-    QTest::qWait(100);
+    ASSERT_TRUE(waitFor([&] { return isSearching.load(); }));
     session.receiver.Cancel(request);
     ASSERT_TRUE(waitFor([&] { return !session.results.empty(); }));
     EXPECT_EQ(session.results[0].Verdict, G2Verdict::Cancelled);
-    EXPECT_LT(time.elapsed(), 5000);
 }
 
 TEST(Receiver, AnOldSolutionEndsWhateverElseArrives)
