@@ -7,7 +7,7 @@ namespace {
 
 constexpr double activeLineWeight = 5; // the line being drawn is the strongest thing on the map
 
-Mark markOf(const FigureVertex &vertex, bool isGrowingEnd)
+Mark markOf(const PathVertex &vertex, bool isGrowingEnd)
 {
     if (isGrowingEnd)
         return Mark::GrowingEnd;
@@ -24,10 +24,9 @@ Mark markOf(const FigureVertex &vertex, bool isGrowingEnd)
     }
 }
 
-/// Draws the segment or spline run that starts at the vertex, of a figure or a path. Answers the item, and where the
-/// next one starts.
-template <class Line> std::pair<scene::Key, std::size_t> insert(
-    NDCModel &model, const Line &line, std::size_t start, scene::Key target, bool hasArrow)
+/// Draws the segment or spline run that starts at the vertex. Answers the item, and where the next one starts.
+std::pair<scene::Key, std::size_t> insert(
+    NDCModel &model, const Path &line, std::size_t start, scene::Key target, bool hasArrow)
 {
     const auto &vertices = line.vertices;
     const auto at = [&](std::size_t i) -> const PntXYZ & { return vertices[i].point; };
@@ -73,15 +72,16 @@ scene::Key CFigures::codeSegment(const QString &code)
 
 void CFigures::eraseItems(const figure_rec &figure)
 {
-    for (const FigureVertex &vertex : figure.vertices)
-        m_model.scene().remove(vertex.graphics);
+    for (const scene::Key item : figure.items)
+        m_model.scene().remove(item);
 }
 
 void CFigures::draw(figure_rec &figure, std::size_t from)
 {
-    auto &vertices = figure.vertices;
+    const auto &vertices = figure.vertices;
     if (m_segment == 0 || vertices.size() < 2)
         return;
+    figure.items.resize(vertices.size());
     // Back to where the segment or curve begins that the vertex belongs to.
     std::size_t start = std::min(from, vertices.size() - 1);
     if (start > 0)
@@ -90,17 +90,15 @@ void CFigures::draw(figure_rec &figure, std::size_t from)
         --start;
     if (figure.isClosed() && HasSplineSegment(&figure))
         start = 0;
-    for (std::size_t i = start; i < vertices.size(); ++i) {
-        m_model.scene().remove(vertices[i].graphics);
-        vertices[i].graphics = 0;
-    }
+    for (std::size_t i = start; i < vertices.size(); ++i)
+        m_model.scene().remove(std::exchange(figure.items[i], 0));
     const scene::Key segment = codeSegment(figure.code);
     while (start + 1 < vertices.size()) {
         const auto [key, end] = insert(m_model, figure, start, segment, false);
         const bool isCurve = vertices[start + 1].kind == SplineCurve;
-        vertices[start].graphics = key;
+        figure.items[start] = key;
         for (std::size_t i = start + 1; isCurve && i < end; ++i)
-            vertices[i].graphics = key;
+            figure.items[i] = key;
         start = end;
     }
 }
@@ -114,17 +112,10 @@ void CFigures::drawStep(const Step &step)
     for (const auto &[figure, change] : step) {
         if (change.removed)
             continue;
-        if (change.before || change.isNew) {
-            for (FigureVertex &vertex : figure->vertices)
-                vertex.graphics = 0;
-        }
+        if (change.before || change.isNew)
+            figure->items.clear();
         draw(*figure, change.before ? 0 : change.kept);
     }
-}
-
-void CFigures::DrawFigure(const figure_rec &figure, scene::Key target, bool hasArrow) const
-{
-    DrawFigure(Path::of(figure), target, hasArrow);
 }
 
 void CFigures::DrawFigure(const Path &line, scene::Key target, bool hasArrow) const
@@ -133,7 +124,7 @@ void CFigures::DrawFigure(const Path &line, scene::Key target, bool hasArrow) co
         start = insert(m_model, line, start, target, hasArrow).second;
 }
 
-void CFigures::DrawSegment(const FigureVertex &vertex, scene::Key target, bool hasArrow) const
+void CFigures::DrawSegment(FigureVertex vertex, scene::Key target, bool hasArrow) const
 {
     if (!vertex.next())
         return;
@@ -141,13 +132,13 @@ void CFigures::DrawSegment(const FigureVertex &vertex, scene::Key target, bool h
         target = m_model.scene().segment(target);
         m_model.scene().attributes(target).arrow = scene::Arrow::AtEnd;
     }
-    insert(m_model, *vertex.figure, std::size_t(vertex.number) - 1, target, false);
+    insert(m_model, *vertex.figure, vertex.index, target, false);
 }
 
 void CFigures::RedrawAll()
 {
     for (const auto &figure : m_figures) {
-        for (FigureVertex &vertex : figure->vertices) {
+        for (PathVertex &vertex : figure->vertices) {
             if (const CgPointQM *point = m_points.FindPoint(vertex.point.name))
                 point->ToPnt(vertex.point);
         }
@@ -155,12 +146,12 @@ void CFigures::RedrawAll()
     }
 }
 
-void CFigures::ShowActiveFigure(const FigureVertex *vertex)
+void CFigures::ShowActiveFigure(FigureVertex vertex)
 {
     scene::Scene &drawing = m_model.scene();
     const scene::Key mark = drawing.segment(m_model.WorkareaKey(), QStringLiteral("activefig"));
     drawing.clear(mark);
-    if (!vertex || !vertex->figure)
+    if (!vertex)
         return;
     scene::Attributes &look = drawing.attributes(mark);
     look.colour(scene::Geometry, scene::Colour::Accent);
@@ -168,14 +159,13 @@ void CFigures::ShowActiveFigure(const FigureVertex *vertex)
     look.lineWeight = activeLineWeight;
     look.markerSize = 2;
     look.show(scene::Lines | scene::Markers);
-    const figure_rec &figure = *vertex->figure;
+    const figure_rec &figure = *vertex.figure;
     for (std::size_t start = 0; start + 1 < figure.vertices.size();) {
         const scene::Key segment = drawing.segment(mark);
-        const bool isMarked = &figure.vertices[start] == vertex;
-        if (isMarked)
+        if (start == vertex.index)
             drawing.attributes(segment).colour(scene::Geometry, 5);
         start = insert(m_model, figure, start, segment, false).second;
     }
-    for (const FigureVertex &each : figure.vertices)
-        m_model.MarkPosition(mark, each.point, markOf(each, &figure == m_active && &each == figure.last()));
+    for (const PathVertex &each : figure.vertices)
+        m_model.MarkPosition(mark, each.point, markOf(each, &figure == m_active && &each == &figure.vertices.back()));
 }

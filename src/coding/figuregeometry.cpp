@@ -14,48 +14,37 @@ constexpr double squareMetresOfHectare = 1e4;
 constexpr double squareFeetOfAcre = 43560;
 constexpr double largestPlainArea = 1e9;
 
-/// The segment that starts here, alone.
-Path segmentAt(const FigureVertex *vertex)
-{
-    Path segment;
-    const FigureVertex *const end = CFigures::GetSegmentEndVertex(vertex);
-    for (; end && vertex; vertex = vertex == end ? nullptr : vertex->next())
-        segment.vertices.push_back({vertex->point, segment.vertices.empty() ? int(Straight) : vertex->kind});
-    return segment;
-}
-
 } // namespace
 
-std::optional<StationCalc> CFigures::SetupSegmentGeometry(const FigureVertex *vertex) const
+std::optional<StationCalc> CFigures::SetupSegmentGeometry(FigureVertex vertex) const
 {
-    return segmentAt(vertex).geometry(0, scale());
+    return vertex ? vertex.figure->geometry(vertex.index, scale()) : std::nullopt;
 }
 
-double CFigures::GetSegmentLength(const FigureVertex *vertex, bool planOnly) const
+double CFigures::GetSegmentLength(FigureVertex vertex, bool planOnly) const
 {
-    return segmentAt(vertex).length(scale(), planOnly);
+    return vertex ? vertex.figure->segment(vertex.index).length(scale(), planOnly) : 0;
 }
 
 double CFigures::GetFigureLength(const figure_rec *figure, bool planOnly) const
 {
-    return figure ? Path::of(*figure).length(scale(), planOnly) : 0;
+    return figure ? figure->length(scale(), planOnly) : 0;
 }
 
-std::optional<PntXYZ> CFigures::GetArcCenter(const FigureVertex *vertex)
+std::optional<PntXYZ> CFigures::GetArcCenter(FigureVertex vertex)
 {
-    const FigureVertex *middle = vertex ? vertex->next() : nullptr;
+    const FigureVertex middle = vertex.next(), end = middle.next();
     if (!middle || !isArcKind(middle->kind))
         return std::nullopt;
     if (middle->kind != ArcThrough)
         return middle->point;
-    const FigureVertex *end = middle->next();
     auto centre = end ? circleCentre(vertex->point, middle->point, end->point) : std::nullopt;
     if (centre)
         centre->z = (vertex->point.z + middle->point.z + end->point.z) / 3;
     return centre;
 }
 
-std::optional<double> CFigures::GetArcRadius(const FigureVertex *vertex) const
+std::optional<double> CFigures::GetArcRadius(FigureVertex vertex) const
 {
     const auto centre = GetArcCenter(vertex);
     return centre ? std::optional(dist(vertex->point, *centre, scale())) : std::nullopt;
@@ -65,23 +54,23 @@ std::optional<CFigures::Area> CFigures::GetClosedArea(const figure_rec *figure) 
 {
     if (!IsClosedByName(figure))
         return std::nullopt;
-    const FigureArea::Result result = Path::of(*figure).area(scale());
+    const FigureArea::Result result = figure->area(scale());
     return isDefined(result.area) ? std::optional(Area{result.area, result.perimeter}) : std::nullopt;
 }
 
-double CFigures::GetIncomingAzimuth(const FigureVertex *vertex) const
+double CFigures::GetIncomingAzimuth(FigureVertex vertex) const
 {
-    return vertex && vertex->figure ? Path::of(*vertex->figure).azimuthAt(std::size_t(vertex->number) - 1) : undefined;
+    return vertex ? vertex.figure->azimuthAt(vertex.index) : undefined;
 }
 
-std::optional<PntXYZ> CFigures::PointOnSegment(const FigureVertex *vertex, double station, double offset) const
+std::optional<PntXYZ> CFigures::PointOnSegment(FigureVertex vertex, double station, double offset) const
 {
     const auto segment = SetupSegmentGeometry(vertex);
     return segment ? segment->stacalc_xy(station, offset) : std::nullopt;
 }
 
 std::optional<StationOffset> CFigures::NearestPointOnSegment(
-    const FigureVertex *vertex, const PntXYZ &point, PntXYZ *onSegment) const
+    FigureVertex vertex, const PntXYZ &point, PntXYZ *onSegment) const
 {
     const auto segment = SetupSegmentGeometry(vertex);
     const auto found = segment ? segment->stacalc_staoff(point) : std::nullopt;
@@ -92,11 +81,11 @@ std::optional<StationOffset> CFigures::NearestPointOnSegment(
 
 std::optional<PntXYZ> CFigures::PointAtDistance(const figure_rec *figure, double distance, double offset) const
 {
-    const FigureVertex *start = figure ? figure->first() : nullptr;
+    FigureVertex start = figure ? figure->first() : FigureVertex();
     double before = 0;
     while (start) {
         const double length = GetSegmentLength(start, true);
-        const FigureVertex *next = GetNextSegmentStart(start);
+        const FigureVertex next = GetNextSegmentStart(start);
         if (!next || before + length >= distance)
             break;
         before += length;
@@ -125,17 +114,16 @@ bool CFigures::IsArcCounterClockwise(const PntXYZ &start, const PntXYZ &centre, 
 
 // What the map tools say
 
-QString CFigures::lineInfo(const FigureVertex &vertex) const
+QString CFigures::lineInfo(FigureVertex start) const
 {
     const CSurveyUtility &units = m_job.units;
-    const FigureVertex &next = *vertex.next();
-    const double length = GetSegmentLength(&vertex, true), rise = next.point.z - vertex.point.z;
-    QString info = vertex.figure->type == 6 ? CLoadStr(text::InfoLine)
-                                            : CLoadStr(text::InfoLineBetween).arg(vertex.point.name, next.point.name);
+    const Pnt &from = start->point, &to = start.next()->point;
+    const double length = GetSegmentLength(start, true), rise = to.z - from.z;
+    QString info
+        = start.figure->type == 6 ? CLoadStr(text::InfoLine) : CLoadStr(text::InfoLineBetween).arg(from.name, to.name);
     info += QStringLiteral("\r\n")
         + CLoadStr(text::InfoLineLength)
-              .arg(units.FormatDistance(length),
-                  units.FormatAngle(units.ApplyDirectionType(azm(vertex.point, next.point)), true))
+              .arg(units.FormatDistance(length), units.FormatAngle(units.ApplyDirectionType(azm(from, to)), true))
         + QStringLiteral("\r\n");
     if (!isDefined(rise))
         return info;
@@ -147,24 +135,24 @@ QString CFigures::lineInfo(const FigureVertex &vertex) const
         + QStringLiteral("\r\n");
 }
 
-QString CFigures::arcInfo(const FigureVertex &vertex, const StationCalc &arc) const
+QString CFigures::arcInfo(FigureVertex start, const StationCalc &arc) const
 {
     const CSurveyUtility &units = m_job.units;
-    const FigureVertex &middle = *vertex.next(), &end = *middle.next();
+    const PathVertex &middle = *start.next(), &end = *start.next().next();
     const bool isLeft = arc.stacalc_getDir() == -1, isThrough = middle.kind == ArcThrough;
     QString info = isThrough ? CLoadStr(isLeft ? text::InfoLeftArcThrough : text::InfoRightArcThrough)
                              : CLoadStr(isLeft ? text::InfoLeftArc : text::InfoRightArc);
-    if (vertex.figure->type == 6)
+    if (start.figure->type == 6)
         info += CLoadStr(isThrough ? text::InfoArcThrough : text::InfoArc);
     else
         info += CLoadStr(isThrough ? text::InfoArcThroughPoints : text::InfoArcPoints)
-                    .arg(vertex.point.name, middle.point.name, end.point.name);
+                    .arg(start->point.name, middle.point.name, end.point.name);
     info += QStringLiteral("\r\n")
         + CLoadStr(isThrough ? text::InfoArcThroughLength : text::InfoArcLength)
               .arg(units.FormatDistance(arc.stacalc_getArclen()))
         + CLoadStr(isThrough ? text::InfoArcThroughRadius : text::InfoArcRadius)
               .arg(units.FormatDistance(arc.stacalc_getRadius()));
-    const double rise = end.point.z - vertex.point.z;
+    const double rise = end.point.z - start->point.z;
     if (isDefined(rise))
         info += CLoadStr(isThrough ? text::InfoArcThroughRise : text::InfoArcRise).arg(units.FormatDistance(rise));
     return info + QStringLiteral("\r\n");
@@ -196,11 +184,11 @@ QString CFigures::figureInfo(const figure_rec &figure) const
               .arg(units.FormatDistance(closed->perimeter));
 }
 
-QString CFigures::GetSegmentInfoText(const FigureVertex *vertex) const
+QString CFigures::GetSegmentInfoText(FigureVertex vertex) const
 {
-    const FigureVertex *next = vertex ? vertex->next() : nullptr;
+    const FigureVertex next = vertex.next();
     const auto segment = SetupSegmentGeometry(vertex);
     if (!next || !segment)
         return {};
-    return (isArcKind(next->kind) ? arcInfo(*vertex, *segment) : lineInfo(*vertex)) + figureInfo(*vertex->figure);
+    return (isArcKind(next->kind) ? arcInfo(vertex, *segment) : lineInfo(vertex)) + figureInfo(*vertex.figure);
 }

@@ -27,7 +27,7 @@ QByteArray packed(Figures figures)
     for (const figure_rec *figure : figures) {
         out << figure->id << figure->index << figure->type << figure->status << text(figure->code) << text(figure->name)
             << quint32(figure->vertices.size());
-        for (const FigureVertex &vertex : figure->vertices)
+        for (const PathVertex &vertex : figure->vertices)
             out << vertex.point.name << vertex.kind;
     }
     return bytes;
@@ -138,7 +138,7 @@ bool CFigures::settleJournal()
         for (const figure_rec *figure : present)
             drop(own(*figure));
         for (auto &figure : unpacked(before)) {
-            for (FigureVertex &vertex : figure->vertices)
+            for (PathVertex &vertex : figure->vertices)
                 m_points.GetPointRecord(vertex.point, vertex.point.name);
             const int id = figure->id, index = figure->index;
             if (figure_rec *restored = add(std::move(figure), id))

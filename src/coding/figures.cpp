@@ -17,22 +17,7 @@ constexpr double shortestSplineStep = 1e-5;
 constexpr double shortestArcStep = 0.001;
 constexpr int longestName = 31;
 
-FigureVertex vertexOf(const figure_rec &figure, VertexId id, const Pnt &point, int kind)
-{
-    return {.figure = &figure, .id = id, .point = point, .kind = kind, .number = int(figure.vertices.size()) + 1};
-}
-
 } // namespace
-
-const FigureVertex *FigureVertex::next() const
-{
-    return figure && std::size_t(number) < figure->vertices.size() ? &figure->vertices[std::size_t(number)] : nullptr;
-}
-
-const FigureVertex *FigureVertex::previous() const
-{
-    return figure && number > 1 ? &figure->vertices[std::size_t(number) - 2] : nullptr;
-}
 
 CFigures::CFigures(CSvPnts &points, JobState &job, CEdFcfDoc &codes, NDCModel &model, JobQuestions &questions)
     : m_points(points),
@@ -52,30 +37,24 @@ CFigures::~CFigures() = default;
 
 // Looking up
 
-const FigureVertex *CFigures::vertex(VertexId id) const
+FigureVertex CFigures::vertex(VertexId id) const
 {
-    if (id == 0)
-        return nullptr;
     for (const auto &figure : m_figures) {
-        for (const FigureVertex &vertex : figure->vertices) {
-            if (vertex.id == id)
-                return &vertex;
-        }
+        const auto found = std::ranges::find(figure->vertices, id, &PathVertex::id);
+        if (id != 0 && found != figure->vertices.end())
+            return figure->at(std::size_t(found - figure->vertices.begin()));
     }
-    return nullptr;
+    return {};
 }
 
-const FigureVertex *CFigures::FindVertexBySegmentKey(scene::Key item) const
+FigureVertex CFigures::FindVertexBySegmentKey(scene::Key item) const
 {
-    if (item == 0)
-        return nullptr;
     for (const auto &figure : m_figures) {
-        for (const FigureVertex &vertex : figure->vertices) {
-            if (vertex.graphics == item)
-                return &vertex;
-        }
+        const auto found = std::ranges::find(figure->items, item);
+        if (item != 0 && found != figure->items.end())
+            return figure->at(std::size_t(found - figure->items.begin()));
     }
-    return nullptr;
+    return {};
 }
 
 QString CFigures::GetFigureLabel(const figure_rec *figure) const
@@ -104,11 +83,9 @@ QString CFigures::warningOfDeletion(const QStringList &points) const
     for (const QString &name : points) {
         for (const figure_rec *figure : usersOf(name)) {
             // Without its last point a line is only shorter.
-            const auto runsThrough = [&](const FigureVertex &vertex) {
-                return vertex.point.name == name && ((vertex.previous() && vertex.next()) || figure->isClosed());
-            };
-            if (std::ranges::any_of(figure->vertices, runsThrough))
-                labels << GetFigureLabel(figure);
+            for (FigureVertex vertex = figure->first(); vertex; vertex = vertex.next())
+                if (vertex->point.name == name && ((vertex.previous() && vertex.next()) || figure->isClosed()))
+                    labels << GetFigureLabel(figure);
         }
     }
     labels.removeDuplicates();
@@ -125,49 +102,38 @@ int CFigures::NextFreeFigureId(int start) const
 
 // Along a figure
 
-int CFigures::GetSegmentType(const FigureVertex *vertex)
+int CFigures::GetSegmentType(FigureVertex vertex)
 {
-    const FigureVertex *next = vertex ? vertex->next() : nullptr;
+    const FigureVertex next = vertex.next();
     return next ? next->kind : -1;
 }
 
-const FigureVertex *CFigures::GetSegmentEndVertex(const FigureVertex *vertex)
+FigureVertex CFigures::GetSegmentEndVertex(FigureVertex vertex)
 {
-    const FigureVertex *next = vertex ? vertex->next() : nullptr;
-    return next && isArcKind(next->kind) ? next->next() : next;
+    const FigureVertex next = vertex.next();
+    return next && isArcKind(next->kind) ? next.next() : next;
 }
 
-const FigureVertex *CFigures::GetNextSegmentStart(const FigureVertex *vertex)
+FigureVertex CFigures::GetNextSegmentStart(FigureVertex vertex)
 {
-    const FigureVertex *end = GetSegmentEndVertex(vertex);
-    return end && end->next() ? end : nullptr;
+    const FigureVertex end = GetSegmentEndVertex(vertex);
+    return end.next() ? end : FigureVertex();
 }
 
-const FigureVertex *CFigures::GetSegmentStart(const FigureVertex *vertex)
+FigureVertex CFigures::GetSegmentStart(FigureVertex vertex)
 {
-    if (!vertex || (vertex->next() && !isArcKind(vertex->kind)))
+    if (!vertex || (vertex.next() && !isArcKind(vertex->kind)))
         return vertex;
-    const FigureVertex *before = vertex->previous();
-    return before && isArcKind(before->kind) && before->previous() ? before->previous() : before;
+    const FigureVertex before = vertex.previous();
+    return before && isArcKind(before->kind) && before.previous() ? before.previous() : before;
 }
 
 bool CFigures::HasSplineSegment(const figure_rec *figure)
 {
-    return figure && std::any_of(figure->vertices.begin(), figure->vertices.end(), [](const FigureVertex &vertex) {
-        return vertex.kind == SplineCurve;
-    });
+    return figure && std::ranges::count(figure->vertices, int(SplineCurve), &PathVertex::kind) > 0;
 }
 
 // Steps
-
-void CFigures::renumber(figure_rec &figure)
-{
-    int number = 0;
-    for (FigureVertex &vertex : figure.vertices) {
-        vertex.figure = &figure;
-        vertex.number = ++number;
-    }
-}
 
 CFigures::Change &CFigures::changeOf(figure_rec &figure)
 {
@@ -202,12 +168,11 @@ figure_rec *CFigures::add(std::unique_ptr<figure_rec> figure, int wantedId, int 
     figure->index = index ? index : NextIndexForCode(figure->code);
     figure->recorded = 0;
     figure->isAsRecorded = true;
-    for (FigureVertex &vertex : figure->vertices) {
-        vertex.graphics = 0;
+    figure->items.clear();
+    for (PathVertex &vertex : figure->vertices) {
         if (vertex.id == 0)
             vertex.id = ++m_lastVertexId;
     }
-    renumber(*figure);
     changeOf(*figure) = {.before = nullptr, .removed = nullptr, .isNew = true, .kept = 0};
     m_byId.insert(id, figure.get());
     remember(*figure, 0);
@@ -234,7 +199,7 @@ void CFigures::drop(figure_rec &figure)
 void CFigures::append(figure_rec &figure, const Pnt &point, int kind)
 {
     changeOf(figure);
-    figure.vertices.push_back(vertexOf(figure, ++m_lastVertexId, point, kind));
+    figure.vertices.push_back({point, kind, ++m_lastVertexId});
     remember(figure, figure.vertices.size() - 1);
 }
 
@@ -318,11 +283,7 @@ bool CFigures::SetRedraw(bool on)
 
 // Changes
 
-const FigureVertex &CFigures::NewVertex(figure_rec &figure, const Pnt &point, int kind)
-{
-    figure.vertices.push_back(vertexOf(figure, 0, point, kind));
-    return figure.vertices.back();
-}
+void CFigures::NewVertex(figure_rec &figure, const Pnt &point, int kind) { figure.vertices.push_back({point, kind}); }
 
 const figure_rec *CFigures::InsertFigure(std::unique_ptr<figure_rec> figure)
 {
@@ -360,7 +321,7 @@ figure_rec *CFigures::joinPoint(
             m_job.station.figure = added->id;
         return added;
     }
-    const FigureVertex *last = figure->last();
+    const FigureVertex last = figure->last();
     const bool isSame = last && &last->point == &point;
     const double step = last ? dist(last->point, point) : undefined;
     int kind = Straight;
@@ -422,20 +383,21 @@ bool CFigures::changeKinds(const figure_rec &figure, int from, int to)
 {
     figure_rec &changed = own(figure);
     touch(changed);
-    for (FigureVertex &vertex : changed.vertices) {
-        const bool endsArc = vertex.previous() && isArcKind(vertex.previous()->kind);
+    bool endsArc = false;
+    for (PathVertex &vertex : changed.vertices) {
         if (vertex.kind == from && !endsArc)
             vertex.kind = to;
+        endsArc = isArcKind(vertex.kind);
     }
     return finish();
 }
 
-const FigureVertex *CFigures::ReverseFigure(const figure_rec &figure, const FigureVertex *vertex)
+FigureVertex CFigures::ReverseFigure(const figure_rec &figure, FigureVertex vertex)
 {
     const VertexId given = vertex ? vertex->id : 0;
     figure_rec &turned = own(figure);
     auto &vertices = turned.vertices;
-    const Path path = Path::of(turned).reversed();
+    const Path path = turned.reversed();
     if (path.isEmpty())
         return vertex;
     touch(turned);
@@ -443,7 +405,6 @@ const FigureVertex *CFigures::ReverseFigure(const figure_rec &figure, const Figu
     std::reverse(vertices.begin(), vertices.end());
     for (std::size_t i = 0; i < vertices.size(); ++i)
         vertices[i].kind = path.vertices[i].kind;
-    renumber(turned);
     int id = NextFreeFigureId(turned.id);
     if (id == 0)
         id = NextFreeFigureId(1);
@@ -454,9 +415,8 @@ const FigureVertex *CFigures::ReverseFigure(const figure_rec &figure, const Figu
         remember(turned, 0);
     }
     finish();
-    const FigureVertex *end = this->vertex(given);
-    const FigureVertex *before = end ? end->previous() : nullptr;
-    return before && isArcKind(before->kind) && before->previous() ? before->previous() : before ? before : end;
+    const FigureVertex end = this->vertex(given), before = end.previous();
+    return before && isArcKind(before->kind) && before.previous() ? before.previous() : before ? before : end;
 }
 
 // What follows becomes a figure of its own. It is the one that goes on growing.
@@ -489,7 +449,6 @@ figure_rec *CFigures::removeSegment(figure_rec &figure, std::size_t start)
         vertices.erase(vertices.begin() + std::ptrdiff_t(start) + 1, vertices.end());
     } else if (start == 0) {
         vertices.erase(vertices.begin(), vertices.begin() + std::ptrdiff_t(end));
-        renumber(figure);
     } else {
         rest = split(figure, end);
         vertices.erase(vertices.begin() + std::ptrdiff_t(start) + 1, vertices.end());
@@ -497,10 +456,10 @@ figure_rec *CFigures::removeSegment(figure_rec &figure, std::size_t start)
     return rest;
 }
 
-bool CFigures::RemoveSegment(const FigureVertex &vertex)
+bool CFigures::RemoveSegment(FigureVertex vertex)
 {
     figure_rec &figure = own(*vertex.figure);
-    removeSegment(figure, std::size_t(vertex.number) - 1);
+    removeSegment(figure, vertex.index);
     if (figure.vertices.size() == 1)
         drop(figure);
     return finish();
@@ -527,17 +486,16 @@ bool CFigures::ConfirmDeleteFigure(const figure_rec &figure)
         && DeleteFigure(figure);
 }
 
-bool CFigures::ConfirmRemoveSegment(const FigureVertex &vertex)
+bool CFigures::ConfirmRemoveSegment(FigureVertex vertex)
 {
-    const FigureVertex *next = vertex.next();
+    const FigureVertex next = vertex.next(), end = GetSegmentEndVertex(vertex);
     if (!next)
         return false;
-    const FigureVertex *end = GetSegmentEndVertex(&vertex);
     const bool isArc = isArcKind(next->kind);
     const int line = !isArc        ? text::SegmentOfLine
         : next->kind == ArcThrough ? (end ? text::SegmentOfArcThrough : text::SegmentOfOpenArcThrough)
                                    : (end ? text::SegmentOfArcAbout : text::SegmentOfOpenArcAbout);
-    QString segment = CLoadStr(line).arg(vertex.point.name);
+    QString segment = CLoadStr(line).arg(vertex->point.name);
     if (!isArc || !end || next->kind == ArcThrough)
         segment = segment.arg(next->point.name);
     if (isArc && end)
@@ -560,7 +518,7 @@ void CFigures::SetActiveFigure(int id)
     emit activeFigureChanged();
 }
 
-void CFigures::OnVertexPicked(const FigureVertex *vertex)
+void CFigures::OnVertexPicked(FigureVertex vertex)
 {
     if (!vertex)
         return;
@@ -598,7 +556,7 @@ void CFigures::movePoint(const QString &name)
     m_moved << name;
     for (figure_rec *figure : users) {
         bool hasMoved = false;
-        for (FigureVertex &vertex : figure->vertices) {
+        for (PathVertex &vertex : figure->vertices) {
             if (vertex.point.name != name)
                 continue;
             hasMoved |= !vertex.point.IsNear(*point, 1e-9);
@@ -613,7 +571,7 @@ void CFigures::renamePoint(const QString &oldName, const QString &newName)
 {
     for (figure_rec *figure : usersOf(oldName)) {
         touch(*figure);
-        for (FigureVertex &vertex : figure->vertices) {
+        for (PathVertex &vertex : figure->vertices) {
             if (vertex.point.name == oldName)
                 vertex.point.name = newName;
         }
@@ -638,8 +596,8 @@ void CFigures::removeVertices(std::vector<figure_rec *> figures, const VertexTes
             continue;
         }
         if (vertices.size() > 1) {
-            const FigureVertex *start = GetSegmentStart(&*found);
-            if (figure_rec *rest = removeSegment(figure, start ? std::size_t(start->number) - 1 : 0))
+            const FigureVertex start = GetSegmentStart(figure.at(std::size_t(found - vertices.begin())));
+            if (figure_rec *rest = removeSegment(figure, start.index))
                 figures.insert(figures.begin(), rest);
         }
         if (vertices.size() == 1) {
@@ -673,14 +631,14 @@ void CFigures::joinStored(const PointNews &point)
 void CFigures::takeBackJoin(std::uint16_t step)
 {
     const auto joined = std::ranges::find(m_joined, step, &Joined::step);
-    const FigureVertex *vertex = joined == m_joined.end() ? nullptr : this->vertex(joined->vertex);
+    const FigureVertex vertex = joined == m_joined.end() ? FigureVertex() : this->vertex(joined->vertex);
     if (!vertex)
         return;
-    figure_rec &line = own(*vertex->figure);
+    figure_rec &line = own(*vertex.figure);
     auto &vertices = line.vertices;
-    const std::size_t behind = vertices.size() - std::size_t(vertex->number);
+    const std::size_t behind = vertices.size() - vertex.index - 1;
     if (behind > 1 || (behind == 1 && !line.isClosed()))
-        return removeVertices({&line}, [&](const FigureVertex &each) { return each.id == joined->vertex; });
+        return removeVertices({&line}, [&](const PathVertex &each) { return each.id == joined->vertex; });
     touch(line);
     vertices.resize(vertices.size() - behind - 1); // with the end of a loop that was closed since
     line.status = joined->status;
@@ -693,7 +651,7 @@ std::optional<Failure> CFigures::addWaiting()
 {
     QHash<QString, int> lastIndex; // by code: an import brings thousands, and each search goes through all figures
     for (auto &figure : std::exchange(m_waiting, {})) {
-        for (FigureVertex &vertex : figure->vertices) {
+        for (PathVertex &vertex : figure->vertices) {
             if (!m_points.GetPointRecord(vertex.point, vertex.point.name))
                 return Failure{CLoadStr(text::FigureLacksPoint).arg(vertex.point.name)};
         }
@@ -702,7 +660,7 @@ std::optional<Failure> CFigures::addWaiting()
                 touch(*known);
                 known->vertices.clear();
             }
-            for (const FigureVertex &vertex : figure->vertices) {
+            for (const PathVertex &vertex : figure->vertices) {
                 append(*known, vertex.point, vertex.kind);
                 if (vertex.id != 0)
                     known->vertices.back().id = vertex.id;
@@ -758,8 +716,7 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
         if (point.kind == PointNews::Renamed)
             renamePoint(point.oldName(), point.name);
         if (point.kind == PointNews::Deleted) {
-            removeVertices(
-                usersOf(point.name), [&](const FigureVertex &each) { return each.point.name == point.name; });
+            removeVertices(usersOf(point.name), [&](const PathVertex &each) { return each.point.name == point.name; });
             continue;
         }
         movePoint(point.name);
@@ -817,8 +774,7 @@ void CFigures::takeBack()
             // Whatever the table holds now is replaced when the figure changes next.
             figure->isAsRecorded = !failure;
             figure->recorded = std::max(figure->recorded, int(figure->vertices.size()));
-            for (FigureVertex &vertex : figure->vertices)
-                vertex.graphics = 0;
+            figure->items.clear();
             draw(*figure);
         }
         if (failure)

@@ -23,43 +23,49 @@ class FStream;
 class NDCModel;
 struct figure_rec;
 
-/// A vertex for as long as it exists, whatever happens to its figure.
-using VertexId = quint32;
-
+/// A vertex with its neighbours, or none. Valid until the figures change.
 struct FigureVertex {
     const figure_rec *figure = nullptr;
-    VertexId id = 0;
-    Pnt point = {}; // moves with the survey point of that name
-    int kind = Straight;
-    int number = 0; // its place in the figure, from 1
-    scene::Key graphics = 0; // draws the segment that starts here
+    std::size_t index = 0;
 
-    const FigureVertex *next() const;
-    const FigureVertex *previous() const;
+    explicit operator bool() const { return figure != nullptr; }
+    const PathVertex &operator*() const;
+    const PathVertex *operator->() const { return &**this; }
+    FigureVertex next() const;
+    FigureVertex previous() const;
 };
 
-/// Coded line work: a chain of survey points. What is handed out stays valid until the figures change; to remember a
-/// figure keep its id, to remember a vertex its VertexId.
-struct figure_rec {
+/// Coded line work: a chain of survey points, which the vertices follow. To remember a figure keep its id, to remember
+/// a vertex its VertexId.
+struct figure_rec : Path {
     int id = 0; // 1 to 32766; 0 while it is not among the project's figures
     int index = 0; // among the figures of its code, from 1
     int type = 0; // of figures from older files; kept
     QString code; // empty for the feature without code
     QString name;
     int status = 0; // 1 when the surveyor has finished it
-    std::vector<FigureVertex> vertices;
+    std::vector<scene::Key> items; // for each vertex, what draws the segment that starts there
     int recorded = 0; // the highest vertex number in the table,
     bool isAsRecorded = true; // and whether the vertices there have the numbers that they have here
 
-    const FigureVertex *first() const { return vertices.empty() ? nullptr : &vertices.front(); }
-    const FigureVertex *last() const { return vertices.empty() ? nullptr : &vertices.back(); }
+    FigureVertex at(std::size_t index) const
+    {
+        return index < vertices.size() ? FigureVertex{this, index} : FigureVertex();
+    }
+    FigureVertex first() const { return at(0); }
+    FigureVertex last() const { return at(vertices.size() - 1); }
     bool hasPoint(const QString &name) const
     {
-        return std::ranges::any_of(vertices, [&](const FigureVertex &vertex) { return vertex.point.name == name; });
+        return std::ranges::any_of(vertices, [&](const PathVertex &vertex) { return vertex.point.name == name; });
     }
-    /// It ends at the point where it began.
-    bool isClosed() const { return vertices.size() > 1 && vertices.front().point.name == vertices.back().point.name; }
 };
+
+inline const PathVertex &FigureVertex::operator*() const { return figure->vertices[index]; }
+inline FigureVertex FigureVertex::next() const { return figure ? figure->at(index + 1) : FigureVertex(); }
+inline FigureVertex FigureVertex::previous() const
+{
+    return figure && index > 0 ? figure->at(index - 1) : FigureVertex();
+}
 
 /// A point that is about to be stored joins a figure in the same step as it is stored. One that is measured again keeps
 /// its place in the figure.
@@ -112,10 +118,10 @@ public:
     const std::vector<std::unique_ptr<figure_rec>> &figures() const { return m_figures; }
     int GetFigureCount() const { return static_cast<int>(m_figures.size()); }
     const figure_rec *FindFigureById(int id) const { return m_byId.value(id); }
-    /// Null once the vertex is gone.
-    const FigureVertex *vertex(VertexId id) const;
+    /// None once the vertex is gone.
+    FigureVertex vertex(VertexId id) const;
     /// The vertex whose segment the map drew with this item.
-    const FigureVertex *FindVertexBySegmentKey(scene::Key item) const;
+    FigureVertex FindVertexBySegmentKey(scene::Key item) const;
     QString GetFigureLabel(const figure_rec *figure) const;
     /// One more than the highest index among the figures of that code.
     int NextIndexForCode(const QString &code) const;
@@ -124,19 +130,19 @@ public:
     /// The first free id from there on; 0 when all up to the highest are taken.
     int NextFreeFigureId(int start) const;
 
-    // Along a figure. Null and 0 at its end.
-    static const FigureVertex *GetLastVertex(const figure_rec *figure) { return figure ? figure->last() : nullptr; }
+    // Along a figure. None and 0 at its end.
+    static FigureVertex GetLastVertex(const figure_rec *figure) { return figure ? figure->last() : FigureVertex(); }
     static int CountVertices(const figure_rec *figure)
     {
         return figure ? static_cast<int>(figure->vertices.size()) : 0;
     }
     /// The kind of the segment that starts here; -1 when none does.
-    static int GetSegmentType(const FigureVertex *vertex);
-    static const FigureVertex *GetSegmentEndVertex(const FigureVertex *vertex);
+    static int GetSegmentType(FigureVertex vertex);
+    static FigureVertex GetSegmentEndVertex(FigureVertex vertex);
     /// The end of this segment, when another one starts there.
-    static const FigureVertex *GetNextSegmentStart(const FigureVertex *vertex);
+    static FigureVertex GetNextSegmentStart(FigureVertex vertex);
     /// The vertex where the segment starts that this one belongs to; the later one where two meet.
-    static const FigureVertex *GetSegmentStart(const FigureVertex *vertex);
+    static FigureVertex GetSegmentStart(FigureVertex vertex);
     static bool HasSplineSegment(const figure_rec *figure);
 
     // Changes
@@ -150,10 +156,10 @@ public:
     bool CloseFigure(const figure_rec &figure);
     bool SetFigureClosed(const figure_rec &figure, bool reopen);
     /// The same line the other way round, under a new id. Answers where the segment now starts that ends at the vertex.
-    const FigureVertex *ReverseFigure(const figure_rec &figure, const FigureVertex *vertex = nullptr);
+    FigureVertex ReverseFigure(const figure_rec &figure, FigureVertex vertex = {});
     /// Removes the segment that starts here. Out of the middle of a figure it leaves two; a single vertex is no figure.
-    bool RemoveSegment(const FigureVertex &vertex);
-    bool DeleteVertex(const FigureVertex &vertex) { return RemoveSegment(vertex); }
+    bool RemoveSegment(FigureVertex vertex);
+    bool DeleteVertex(FigureVertex vertex) { return RemoveSegment(vertex); }
     bool DeleteFigure(const figure_rec &figure);
     bool MakeFigureSpline(const figure_rec &figure) { return changeKinds(figure, Straight, SplineCurve); }
     bool MakeFigureStraight(const figure_rec &figure) { return changeKinds(figure, SplineCurve, Straight); }
@@ -161,11 +167,11 @@ public:
     void ReportMissingPoint(const QString &name);
     /// After the surveyor has said yes.
     bool ConfirmDeleteFigure(const figure_rec &figure);
-    bool ConfirmRemoveSegment(const FigureVertex &vertex);
+    bool ConfirmRemoveSegment(FigureVertex vertex);
 
     // Figures that a tool builds for itself, or to hand over whole
     static std::unique_ptr<figure_rec> AllocFigure() { return std::make_unique<figure_rec>(); }
-    static const FigureVertex &NewVertex(figure_rec &figure, const Pnt &point, int kind);
+    static void NewVertex(figure_rec &figure, const Pnt &point, int kind);
     /// Makes it one of the project's, with id and index of its own. Null when that failed.
     const figure_rec *InsertFigure(std::unique_ptr<figure_rec> figure);
     /// A figure without vertices becomes the active one. It reaches the table with its first point.
@@ -182,16 +188,16 @@ public:
     void SetActiveFigure(int id);
     void MakeCurrentFigure(const figure_rec &figure) { SetActiveFigure(figure.id); }
     /// The vertex picked last, for the line command bar.
-    const FigureVertex *pickedVertex() const { return vertex(m_picked); }
-    void OnVertexPicked(const FigureVertex *vertex);
+    FigureVertex pickedVertex() const { return vertex(m_picked); }
+    void OnVertexPicked(FigureVertex vertex);
 
     // Geometry
     /// Ready for questions about the segment that starts here; a spline counts as its chords.
-    std::optional<StationCalc> SetupSegmentGeometry(const FigureVertex *vertex) const;
-    double GetSegmentLength(const FigureVertex *vertex, bool planOnly) const;
+    std::optional<StationCalc> SetupSegmentGeometry(FigureVertex vertex) const;
+    double GetSegmentLength(FigureVertex vertex, bool planOnly) const;
     double GetFigureLength(const figure_rec *figure, bool planOnly) const;
-    static std::optional<PntXYZ> GetArcCenter(const FigureVertex *vertex);
-    std::optional<double> GetArcRadius(const FigureVertex *vertex) const;
+    static std::optional<PntXYZ> GetArcCenter(FigureVertex vertex);
+    std::optional<double> GetArcRadius(FigureVertex vertex) const;
     static bool IsClosedByName(const figure_rec *figure) { return figure && figure->isClosed(); }
     struct Area {
         double area = 0;
@@ -200,27 +206,26 @@ public:
     /// Nothing for a figure that does not end where it began.
     std::optional<Area> GetClosedArea(const figure_rec *figure) const;
     /// The direction in which the line arrives here; not brought into 0 to 360.
-    double GetIncomingAzimuth(const FigureVertex *vertex) const;
-    std::optional<PntXYZ> PointOnSegment(const FigureVertex *vertex, double station, double offset) const;
+    double GetIncomingAzimuth(FigureVertex vertex) const;
+    std::optional<PntXYZ> PointOnSegment(FigureVertex vertex, double station, double offset) const;
     std::optional<StationOffset> NearestPointOnSegment(
-        const FigureVertex *vertex, const PntXYZ &point, PntXYZ *onSegment = nullptr) const;
+        FigureVertex vertex, const PntXYZ &point, PntXYZ *onSegment = nullptr) const;
     /// Beyond its ends the figure goes on as its first and last segments do.
     std::optional<PntXYZ> PointAtDistance(const figure_rec *figure, double distance, double offset) const;
     /// Whether the arc from a about the centre to c is the long one; mode 0 clockwise, 1 not.
     static bool TestArcTurn(const PntXYZ &a, const PntXYZ &centre, const PntXYZ &c, int mode);
     bool IsArcCounterClockwise(const PntXYZ &start, const PntXYZ &centre, const PntXYZ &end, bool isLongWay) const;
     /// What the map tools say about the segment that starts here, and about its figure.
-    QString GetSegmentInfoText(const FigureVertex *vertex) const;
+    QString GetSegmentInfoText(FigureVertex vertex) const;
 
     // Drawing
     /// Into a tool's own segment. An arrow shows where the figure ends.
-    void DrawFigure(const figure_rec &figure, scene::Key target, bool hasArrow) const;
     void DrawFigure(const Path &line, scene::Key target, bool hasArrow) const;
-    void DrawSegment(const FigureVertex &vertex, scene::Key target, bool hasArrow) const;
+    void DrawSegment(FigureVertex vertex, scene::Key target, bool hasArrow) const;
     /// Takes the places of all points again and draws every figure anew.
     void RedrawAll();
     /// Marks the vertex's figure in the work area, and its segment in it; without a vertex the mark goes.
-    void ShowActiveFigure(const FigureVertex *vertex);
+    void ShowActiveFigure(FigureVertex vertex);
 
     // PointFollower
     [[nodiscard]] std::optional<Failure> follow(const std::vector<PointNews> &news) override;
@@ -250,7 +255,6 @@ private:
     /// Without an index it gets the next one of its code.
     figure_rec *add(std::unique_ptr<figure_rec> figure, int wantedId, int index = 0);
     void drop(figure_rec &figure);
-    static void renumber(figure_rec &figure);
     void append(figure_rec &figure, const Pnt &point, int kind);
     /// Answers what became a figure of its own, if anything did.
     figure_rec *removeSegment(figure_rec &figure, std::size_t start);
@@ -265,7 +269,7 @@ private:
     void tellNews();
 
     // Following the points
-    using VertexTest = std::function<bool(const FigureVertex &)>;
+    using VertexTest = std::function<bool(const PathVertex &)>;
     void removeVertices(std::vector<figure_rec *> figures, const VertexTest &isGone);
     void takeBackJoin(std::uint16_t step);
     void renamePoint(const QString &oldName, const QString &newName);
@@ -287,7 +291,7 @@ private:
         const figure_rec &figure, const figure_rec *before, std::size_t from);
     [[nodiscard]] std::optional<Failure> eraseRecords(const figure_rec &figure, int from);
     [[nodiscard]] std::optional<Failure> LoadFromTable();
-    std::optional<Pnt> halfwayPoint(const FigureVertex &centre) const;
+    std::optional<Pnt> halfwayPoint(FigureVertex centre) const;
     void keepCopy();
     QString freeCopyName(const QString &ending) const;
     [[nodiscard]] std::optional<Failure> mendTable();
@@ -301,8 +305,8 @@ private:
     void draw(figure_rec &figure, std::size_t from = 0);
     void drawStep(const Step &step);
     QString figureInfo(const figure_rec &figure) const;
-    QString arcInfo(const FigureVertex &vertex, const StationCalc &arc) const;
-    QString lineInfo(const FigureVertex &vertex) const;
+    QString arcInfo(FigureVertex start, const StationCalc &arc) const;
+    QString lineInfo(FigureVertex start) const;
     double scale() const { return m_job.scale.cogoCalc_getScaleFactor(); }
 
     CSvPnts &m_points;

@@ -31,9 +31,10 @@ struct FigureHeader {
             .name = figure.name,
             .status = figure.status};
     }
-    segment_pnt record(const FigureVertex &vertex) const
+    segment_pnt record(const figure_rec &figure, std::size_t index) const
     {
-        return {.figure = &info, .point = vertex.point, .kind = vertex.kind, .number = vertex.number};
+        const PathVertex &vertex = figure.vertices[index];
+        return {.figure = &info, .point = vertex.point, .kind = vertex.kind, .number = int(index) + 1};
     }
     FEATURE_CONTROL coded;
     linear_info info;
@@ -45,10 +46,7 @@ bool hasSameHeader(const figure_rec &a, const figure_rec &b)
         && a.code == b.code && a.name == b.name;
 }
 
-bool isSameRecord(const FigureVertex &a, const FigureVertex &b)
-{
-    return a.kind == b.kind && a.point.name == b.point.name;
-}
+bool isSameRecord(const PathVertex &a, const PathVertex &b) { return a.kind == b.kind && a.point.name == b.point.name; }
 
 bool isAboutCentre(int kind) { return kind == ShortArc || kind == LongArc; }
 
@@ -89,8 +87,8 @@ std::optional<Failure> SaveAllToTable(
     for (const auto &figure : figures) {
         const FigureHeader header(*figure);
         auto failure = stage.advance(1);
-        for (auto vertex = figure->vertices.begin(); vertex != figure->vertices.end() && !failure; ++vertex)
-            failure = table.AddSegment(header.record(*vertex));
+        for (std::size_t i = 0; i < figure->vertices.size() && !failure; ++i)
+            failure = table.AddSegment(header.record(*figure, i));
         if (failure) {
             table.dropBatch();
             return failure;
@@ -227,17 +225,14 @@ std::optional<Failure> CFigures::LoadFromTable()
         // The kind of an arc belongs to its middle vertex, which has a start before it.
         const bool hasStart = figure->last() && !isArcKind(figure->last()->kind);
         const int kind = isArcKind(record.kind) && !hasStart ? Straight : record.kind;
-        FigureVertex vertex{.figure = figure,
-            .id = ++m_lastVertexId,
-            .kind = kind,
-            .number = static_cast<int>(figure->vertices.size()) + 1};
+        PathVertex vertex{.point = {}, .kind = kind, .id = ++m_lastVertexId};
         if (const CgPointQM *point = m_points.FindPoint(record.point))
             point->ToPnt(vertex.point);
         else
             vertex.point.name = record.point;
-        figure->isAsRecorded &= record.number == vertex.number && kind == record.kind;
-        figure->recorded = record.number;
         figure->vertices.push_back(std::move(vertex));
+        figure->isAsRecorded &= record.number == int(figure->vertices.size()) && kind == record.kind;
+        figure->recorded = record.number;
     }
     for (const auto &loaded : m_figures) {
         remember(*loaded, 0);
@@ -251,26 +246,25 @@ std::optional<Failure> CFigures::LoadFromTable()
 // The table must forget them too: the next point of that name is another one, and has no part in the old line.
 void CFigures::settle()
 {
-    const auto isLost = [this](const FigureVertex *vertex) {
+    const auto isLost = [this](FigureVertex vertex) {
         return vertex && !crds_xyDefined(vertex->point) && !m_points.PointExists(vertex->point.name);
     };
     int lost = 0;
     for (std::size_t i = m_figures.size(); i-- > 0;) {
         figure_rec &figure = *m_figures[i];
         std::vector<VertexId> gone;
-        for (const FigureVertex &vertex : figure.vertices) {
-            lost += isLost(&vertex);
+        for (FigureVertex vertex = figure.first(); vertex; vertex = vertex.next()) {
+            lost += isLost(vertex);
             // An arc without its start or end is none, unless it is the last one and waits for its end again.
-            const bool hasLostEnd = isLost(vertex.next()) && vertex.next() != figure.last();
-            if (isLost(&vertex) || (isArcKind(vertex.kind) && (isLost(vertex.previous()) || hasLostEnd)))
-                gone.push_back(vertex.id);
+            const bool hasLostEnd = isLost(vertex.next()) && vertex.next().next();
+            if (isLost(vertex) || (isArcKind(vertex->kind) && (isLost(vertex.previous()) || hasLostEnd)))
+                gone.push_back(vertex->id);
         }
         if (gone.empty())
             continue;
         touch(figure);
         std::erase_if(figure.vertices,
-            [&](const FigureVertex &vertex) { return std::binary_search(gone.begin(), gone.end(), vertex.id); });
-        renumber(figure);
+            [&](const PathVertex &vertex) { return std::binary_search(gone.begin(), gone.end(), vertex.id); });
         if (figure.vertices.empty())
             drop(figure);
     }
@@ -296,7 +290,7 @@ void CFigures::matchPointGeometry()
     enum { OnNoLine, OnLine, OnCurve };
     std::vector<char> uses; // by the points' identifiers
     for (const auto &figure : m_figures) {
-        for (const FigureVertex &vertex : figure->vertices) {
+        for (const PathVertex &vertex : figure->vertices) {
             if (isAboutCentre(vertex.kind))
                 continue; // the line does not run through it
             const auto id = static_cast<std::size_t>(vertex.point.id);
@@ -349,7 +343,7 @@ std::optional<Failure> CFigures::writeRecords(const figure_rec &figure, const fi
     for (std::size_t i = from; i < figure.vertices.size(); ++i) {
         if (i < present && isSameRecord(before->vertices[i], figure.vertices[i]))
             continue;
-        if (auto failure = m_table.UpdateSegment(header.record(figure.vertices[i])))
+        if (auto failure = m_table.UpdateSegment(header.record(figure, i)))
             return failure;
     }
     return std::nullopt;
@@ -373,13 +367,13 @@ std::optional<Failure> CFigures::eraseRecords(const figure_rec &figure, int last
 }
 
 // A chain knows arcs by three points on them, so an arc about a centre gets a point halfway in the centre's place.
-std::optional<Pnt> CFigures::halfwayPoint(const FigureVertex &centre) const
+std::optional<Pnt> CFigures::halfwayPoint(FigureVertex centre) const
 {
-    const FigureVertex *start = centre.previous(), *end = centre.next();
+    const FigureVertex start = centre.previous(), end = centre.next();
     if (!start || !end)
         return std::nullopt;
-    Pnt halfway(middleOfArc(start->point, centre.point, end->point, centre.kind == LongArc));
-    halfway.name = QStringLiteral("ARC%1-%2").arg(centre.figure->id).arg(centre.number);
+    Pnt halfway(middleOfArc(start->point, centre->point, end->point, centre->kind == LongArc));
+    halfway.name = QStringLiteral("ARC%1-%2").arg(centre.figure->id).arg(centre.index + 1);
     while (m_points.PointExists(halfway.name))
         halfway.name += u'_';
     return crds_xyDefined(halfway) ? std::optional(halfway) : std::nullopt;
@@ -390,8 +384,8 @@ void CFigures::WriteArcPoints(FStream &out) const
     CgPoints points;
     points.setName(QStringLiteral("ARCS"));
     for (const auto &figure : m_figures) {
-        for (const FigureVertex &vertex : figure->vertices) {
-            const auto halfway = isAboutCentre(vertex.kind) ? halfwayPoint(vertex) : std::nullopt;
+        for (FigureVertex vertex = figure->first(); vertex; vertex = vertex.next()) {
+            const auto halfway = isAboutCentre(vertex->kind) ? halfwayPoint(vertex) : std::nullopt;
             if (!halfway)
                 continue;
             auto point = std::make_unique<CgPoint>();
@@ -423,17 +417,17 @@ void CFigures::WriteChainElement(FStream &out, const figure_rec &figure) const
     chain.setCode(code);
     chain.setDTMAttribute(feature.staysOutOfSurfaces ? EnumDTMAttributeType::feature : EnumDTMAttributeType::ground);
     std::vector<QString> names, inFile;
-    for (const FigureVertex &vertex : figure.vertices) {
-        if (isAboutCentre(vertex.kind)) {
+    for (FigureVertex vertex = figure.first(); vertex; vertex = vertex.next()) {
+        if (isAboutCentre(vertex->kind)) {
             if (const auto halfway = halfwayPoint(vertex)) {
                 names.push_back(halfway->name);
                 inFile.push_back(halfway->name);
             }
             continue;
         }
-        const CgPointQM *point = m_points.FindPoint(vertex.point.name);
-        names.push_back(point ? point->exactNameInFile() : vertex.point.name);
-        inFile.push_back(point ? point->nameInFile() : vertex.point.name);
+        const CgPointQM *point = m_points.FindPoint(vertex->point.name);
+        names.push_back(point ? point->exactNameInFile() : vertex->point.name);
+        inFile.push_back(point ? point->nameInFile() : vertex->point.name);
     }
     chain.setPointRefs(std::move(names), std::move(inFile));
     chain.toXml(out);

@@ -25,7 +25,7 @@ int kindWhenReversed(const std::vector<PathVertex> &vertices, std::size_t i)
 Path Path::of(const figure_rec &figure)
 {
     Path path;
-    for (const FigureVertex &vertex : figure.vertices)
+    for (const PathVertex &vertex : figure.vertices)
         path.vertices.push_back({vertex.point, vertex.kind});
     return path;
 }

@@ -15,9 +15,13 @@ struct figure_rec;
 enum ConnectionKind { Straight = 0, ShortArc = 1, LongArc = 2, ArcThrough = 3, SplineCurve = 6 };
 inline bool isArcKind(int kind) { return kind >= ShortArc && kind <= ArcThrough; }
 
+/// A vertex of a figure for as long as it exists, whatever happens to its figure.
+using VertexId = quint32;
+
 struct PathVertex {
     Pnt point; // without a name when it is no point of the project
     int kind = Straight;
+    VertexId id = 0; // only while it belongs to one of the project's figures
 };
 
 /// A line of straights, arcs and splines as a value: a copy of a figure, a line of a drawing, what a tool computed.

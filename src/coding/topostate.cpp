@@ -92,9 +92,9 @@ QString TopoState::figureText() const
     return figure ? m_figures.GetFigureLabel(figure) : CLoadStr(text::NewFigure);
 }
 
-const FigureVertex *TopoState::currentVertex() const
+FigureVertex TopoState::currentVertex() const
 {
-    return m_mode == NoLineCommand ? nullptr : CFigures::GetLastVertex(m_figures.activeFigure());
+    return m_mode == NoLineCommand ? FigureVertex() : CFigures::GetLastVertex(m_figures.activeFigure());
 }
 
 void TopoState::SelectFigure(const figure_rec *figure)
@@ -105,7 +105,7 @@ void TopoState::SelectFigure(const figure_rec *figure)
     emit changed();
 }
 
-const FigureVertex *TopoState::ContinueFigure(const figure_rec *figure)
+FigureVertex TopoState::ContinueFigure(const figure_rec *figure)
 {
     SelectFigure(figure);
     return currentVertex();
@@ -145,7 +145,7 @@ void TopoState::followFigures()
 
 bool TopoState::canDrawArc() const
 {
-    const FigureVertex *last = currentVertex();
+    const FigureVertex last = currentVertex();
     return !last || !isArcKind(last->kind);
 }
 

@@ -42,10 +42,10 @@ public:
     /// "KERB:3", or that there is none yet.
     QString figureText() const;
     /// The end that the figure grows from.
-    const FigureVertex *currentVertex() const;
+    FigureVertex currentVertex() const;
     /// The surveyor has chosen a figure, or none. Its code becomes that of the next point.
     void SelectFigure(const figure_rec *figure);
-    const FigureVertex *ContinueFigure(const figure_rec *figure);
+    FigureVertex ContinueFigure(const figure_rec *figure);
     /// The figure ends where it is, and the next point begins another of its kind.
     void BeginNextFigure() { m_figures.SetActiveFigure(0); }
 

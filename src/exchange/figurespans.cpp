@@ -53,7 +53,7 @@ std::vector<PntXYZ> smoothed(const figure_rec &figure, const FigureSpan &span, i
 
 std::vector<FigureSpan> spansOf(const figure_rec &figure)
 {
-    const std::vector<FigureVertex> &vertices = figure.vertices;
+    const std::vector<PathVertex> &vertices = figure.vertices;
     std::vector<FigureSpan> spans;
     for (std::size_t first = 0; first + 1 < vertices.size(); first = spans.back().last) {
         FigureSpan span{vertices[first + 1].kind, first, first + 1};

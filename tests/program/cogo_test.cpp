@@ -71,7 +71,7 @@ struct Cogo : testing::TestWithParam<Trial> {
         QStringList all;
         for (const auto &figure : figures.figures()) {
             QString line;
-            for (const FigureVertex &vertex : figure->vertices)
+            for (const PathVertex &vertex : figure->vertices)
                 line += vertex.kind == Straight ? vertex.point.name : '(' + vertex.point.name + ')';
             all << line;
         }

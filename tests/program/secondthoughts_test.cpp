@@ -40,7 +40,7 @@ struct SecondThoughts : SetupInTheProgram, testing::WithParamInterface<Trial> {
         QStringList texts;
         for (const auto &figure : bench.coding.figures().figures()) {
             QStringList names;
-            for (const FigureVertex &vertex : figure->vertices)
+            for (const PathVertex &vertex : figure->vertices)
                 names << vertex.point.name;
             texts << names.join('-');
         }

@@ -55,7 +55,7 @@ struct SiteDay : SetupInTheProgram, testing::WithParamInterface<Trial> {
     {
         QStringList names;
         for (const auto &figure : bench.coding.figures().figures())
-            for (const FigureVertex &vertex : figure->vertices)
+            for (const PathVertex &vertex : figure->vertices)
                 names << vertex.point.name;
         return names.join(' ').toStdString();
     }

@@ -29,7 +29,7 @@ inline LineWork lineWorkOf(const CFigures &figures)
     LineWork lines;
     for (const auto &figure : figures.figures()) {
         std::vector<LineVertex> chain;
-        for (const FigureVertex &vertex : figure->vertices)
+        for (const PathVertex &vertex : figure->vertices)
             chain.push_back({vertex.point.name.toStdString(), vertex.kind});
         addSegments(lines, chain);
     }

@@ -76,7 +76,7 @@ QStringList describeLines(SiteDay &day)
     QStringList texts;
     for (const auto &figure : day.coding.figures().figures()) {
         QString text = day.coding.figures().GetFigureLabel(figure.get()) + (figure->status ? " finished" : "");
-        for (const FigureVertex &vertex : figure->vertices) {
+        for (const PathVertex &vertex : figure->vertices) {
             const auto point = day.project.points().pointRecord(vertex.point.name);
             EXPECT_TRUE(point && point->IsNear(vertex.point, 1e-6)) << qPrintable(text + vertex.point.name);
             text += QStringLiteral(" %1/%2").arg(vertex.point.name).arg(vertex.kind);
@@ -337,9 +337,9 @@ void editLine(SiteDay &day)
         return;
     const figure_rec &figure = *figures.figures()[std::size_t(day.pick(int(figures.figures().size())))];
     if (day.pick(2))
-        figures.ReverseFigure(figure, nullptr);
+        figures.ReverseFigure(figure);
     else if (figure.vertices.size() > 1)
-        figures.RemoveSegment(figure.vertices[std::size_t(day.pick(int(figure.vertices.size()) - 1))]);
+        figures.RemoveSegment(figure.at(std::size_t(day.pick(int(figure.vertices.size()) - 1))));
 }
 
 void undo(SiteDay &day)

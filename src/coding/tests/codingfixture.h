@@ -64,11 +64,9 @@ struct Coding {
     static QString written(const figure_rec &figure)
     {
         QString text = figure.code + ':' + QString::number(figure.index) + ' ';
-        int number = 0;
-        for (const FigureVertex &vertex : figure.vertices) {
-            EXPECT_EQ(vertex.number, ++number);
-            EXPECT_EQ(vertex.figure, &figure);
-            if (number > 1)
+        for (const PathVertex &vertex : figure.vertices) {
+            EXPECT_NE(vertex.id, 0u);
+            if (&vertex != &figure.vertices.front())
                 text += vertex.kind == SplineCurve ? '~' : '-';
             text += vertex.kind == ArcThrough ? "(" : vertex.kind == ShortArc ? "<" : vertex.kind == LongArc ? ">" : "";
             text += vertex.point.name;

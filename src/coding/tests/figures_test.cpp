@@ -7,10 +7,7 @@
 namespace {
 
 struct Figures : testing::Test, Coding {
-    const FigureVertex *at(const figure_rec *figure, int number) const
-    {
-        return &figure->vertices[std::size_t(number) - 1];
-    }
+    FigureVertex at(const figure_rec *figure, int number) const { return figure->at(std::size_t(number) - 1); }
 };
 
 TEST_F(Figures, AreDrawnPointByPoint)
@@ -24,10 +21,11 @@ TEST_F(Figures, AreDrawnPointByPoint)
     // Items on the map lead back to the vertex where their segment starts.
     const figure_rec &first = *figures.FindFigureById(1);
     const QList<bool> starts{true, true, false, true, true, false};
-    for (const FigureVertex &vertex : first.vertices) {
-        EXPECT_EQ(model.scene().exists(vertex.graphics), starts[vertex.number - 1]) << vertex.number;
-        const FigureVertex *found = figures.FindVertexBySegmentKey(vertex.graphics);
-        EXPECT_EQ(found != nullptr, starts[vertex.number - 1]);
+    for (std::size_t i = 0; i < first.vertices.size(); ++i) {
+        EXPECT_EQ(model.scene().exists(first.items[i]), starts[qsizetype(i)]) << i;
+        const FigureVertex found = figures.FindVertexBySegmentKey(first.items[i]);
+        EXPECT_EQ(bool(found), starts[qsizetype(i)]);
+        EXPECT_TRUE(!found || first.items[found.index] == first.items[i]);
     }
 }
 
@@ -84,7 +82,7 @@ TEST_F(Figures, RemoveSegments)
     for (const auto &row : rows) {
         SCOPED_TRACE(row.chain);
         const figure_rec *figure = draw(row.chain);
-        EXPECT_TRUE(figures.ConfirmRemoveSegment(*at(figure, row.start)));
+        EXPECT_TRUE(figures.ConfirmRemoveSegment(at(figure, row.start)));
         EXPECT_EQ(drawn(), row.left);
         while (!figures.figures().empty())
             figures.DeleteFigure(*figures.figures().front());
@@ -140,7 +138,7 @@ TEST_F(Figures, FollowRenamedAndMovedPoints)
     EXPECT_EQ(drawn(), QStringList({"KERB:1 Ü 1-2-33-Ü 1", "KERB:2 33-4"}));
     put("2", 1000, 2000);
     EXPECT_EQ(ring->vertices[1].point.y, 2000);
-    EXPECT_EQ(model.scene().points(ring->vertices[0].graphics)[1].y, 2000) << "the map shows the old place";
+    EXPECT_EQ(model.scene().points(ring->items[0])[1].y, 2000) << "the map shows the old place";
 }
 
 TEST_F(Figures, TheLineBeingMeasuredSurvivesUndo)
@@ -198,8 +196,9 @@ TEST_F(Figures, AFailedStepLeavesThemAsTheyWere)
     }()}));
     EXPECT_EQ(drawn(), before);
     EXPECT_EQ(figures.activeFigure()->id, 1);
-    for (const FigureVertex &vertex : figures.activeFigure()->vertices)
-        EXPECT_EQ(model.scene().exists(vertex.graphics), vertex.next() != nullptr);
+    const figure_rec &active = *figures.activeFigure();
+    for (std::size_t i = 0; i < active.vertices.size(); ++i)
+        EXPECT_EQ(model.scene().exists(active.items[i]), i + 1 < active.vertices.size());
 }
 
 // The program ends after the figures were written and before the points were.
@@ -255,7 +254,7 @@ TEST_F(Figures, ReversedLinesKeepTheirShape)
     const figure_rec *figure = draw("1-2-(3-4~5~6->C-7");
     const double length = figures.GetFigureLength(figure, true);
     const auto middle = figures.PointAtDistance(figure, length - 5, 0);
-    const FigureVertex *start = figures.ReverseFigure(*figure, at(figure, 4));
+    const FigureVertex start = figures.ReverseFigure(*figure, at(figure, 4));
     EXPECT_EQ(start->point.name, "5");
     EXPECT_EQ(drawn(), QStringList("KERB:1 7-<C-6~5~4-(3-2-1"));
     EXPECT_EQ(figure->id, 2);

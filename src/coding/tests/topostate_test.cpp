@@ -137,7 +137,7 @@ TEST_F(Topo, RefusedPointsJoinNothing)
         EXPECT_FALSE(topo.StorePoint(again));
         EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-3"));
     }
-    for (const FigureVertex &vertex : figures.activeFigure()->vertices)
+    for (const PathVertex &vertex : figures.activeFigure()->vertices)
         EXPECT_EQ(vertex.point.x, 77);
     measure();
     EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-3-4"));

@@ -13,7 +13,8 @@ std::optional<Failure> CreatePointsFromLinework(
     NewPoints points(project);
     auto figure = CFigures::AllocFigure();
     figure->code = lineCodeFor(coding, linework.vertices.front().point.code);
-    for (auto [point, kind] : linework.vertices) {
+    for (const PathVertex &vertex : linework.vertices) {
+        Pnt point = vertex.point;
         if (figure->last() && figure->last()->point.IsNear(point, samePlace))
             continue;
         point.code = figure->code;
@@ -24,7 +25,7 @@ std::optional<Failure> CreatePointsFromLinework(
             point = there->NewPnt();
         else
             point = points.add(point);
-        CFigures::NewVertex(*figure, point, kind);
+        CFigures::NewVertex(*figure, point, vertex.kind);
     }
     if (withFigure && figure->vertices.size() > 1)
         points.add(std::move(figure));

@@ -76,7 +76,7 @@ std::vector<LineFound> linesOf(const CFigures &figures)
     std::vector<LineFound> lines;
     for (const auto &figure : figures.figures()) {
         lines.push_back({figure->code, figure->isClosed()});
-        for (const FigureVertex &vertex : figure->vertices)
+        for (const PathVertex &vertex : figure->vertices)
             lines.back().vertices.push_back(vertex.point);
     }
     return lines;

@@ -44,7 +44,7 @@ TEST_F(CodedProject, KeepsItsLineWork)
     EXPECT_EQ(wall.vertices.size(), 4u);
     // Points and lines of a code lie in segments that have its look, below those of points and figures.
     scene::Scene &map = model.scene();
-    const scene::Key line = wall.first()->graphics, point = project.points().FindPoint("1")->segmentKey();
+    const scene::Key line = wall.items[0], point = project.points().FindPoint("1")->segmentKey();
     const scene::Key style = coding.codes().styleOf("WALL");
     EXPECT_EQ(map.style(map.parent(line)), style);
     EXPECT_EQ(map.style(map.parent(point)), style);
@@ -252,7 +252,7 @@ TEST_F(CodedProject, LinesOutliveADamagedPointTable)
     const figure_rec &wall = *coding.figures().figures().front();
     EXPECT_EQ(wall.vertices.size(), 5u);
     EXPECT_EQ(wall.last()->point.y, 16);
-    EXPECT_TRUE(model.scene().exists(wall.first()->graphics));
+    EXPECT_TRUE(model.scene().exists(wall.items[0]));
 }
 
 TEST_F(CodedProject, TheMapIsBuiltAnewForEachProject)

@@ -27,14 +27,14 @@ std::optional<MapPick> pickOfPoint(const Object *object, const CSvPnts &points)
     return pick;
 }
 
-std::optional<MapPick> pickOfFigure(const FigureVertex *vertex)
+std::optional<MapPick> pickOfFigure(FigureVertex vertex)
 {
     if (!vertex)
         return std::nullopt;
     return MapPick{.kind = MapPick::Line,
-        .path = Path::of(*vertex->figure),
-        .segment = std::size_t(vertex->number - 1),
-        .figure = vertex->figure->id,
+        .path = Path::of(*vertex.figure),
+        .segment = vertex.index,
+        .figure = vertex.figure->id,
         .vertex = vertex->id};
 }
 

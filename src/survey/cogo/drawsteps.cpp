@@ -51,7 +51,7 @@ DrawStep withSettledSide(DrawStep step)
 
 std::unique_ptr<figure_rec> DrawSteps::figureFor(const Path &segment) const
 {
-    const FigureVertex *end = CFigures::GetLastVertex(m_figures.FindFigureById(m_figure));
+    const FigureVertex end = CFigures::GetLastVertex(m_figures.FindFigureById(m_figure));
     if (end && !isArcKind(end->kind) && end->point.name == segment.vertices.front().point.name) {
         auto more = Path{{segment.vertices.begin() + 1, segment.vertices.end()}}.toFigure();
         more->id = m_figure;
@@ -115,8 +115,8 @@ std::optional<Failure> DrawSteps::undo()
         return std::nullopt;
     QStringList created = m_undo.back().created;
     created.removeIf([this](const QString &name) { return !m_points.PointExists(name); });
-    const FigureVertex *vertex = m_figures.vertex(m_undo.back().vertex);
-    const bool isShort = vertex && vertex->figure->vertices.size() < fewestVerticesToGoOn;
+    const FigureVertex vertex = m_figures.vertex(m_undo.back().vertex);
+    const bool isShort = vertex && vertex.figure->vertices.size() < fewestVerticesToGoOn;
     if (!created.isEmpty()) {
         // The segment goes with its points.
         RawRecords records = m_points.raw().records();
@@ -124,7 +124,7 @@ std::optional<Failure> DrawSteps::undo()
             records.WriteDeletePoint(name);
         if (auto failure = m_points.DeletePoints(created, records))
             return failure;
-    } else if (vertex && !m_figures.DeleteVertex(*vertex)) {
+    } else if (vertex && !m_figures.DeleteVertex(vertex)) {
         return Failure{};
     }
     if (isShort)

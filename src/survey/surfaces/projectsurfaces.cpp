@@ -359,10 +359,10 @@ QString ProjectSurfaces::infoText(const QString &name)
 std::optional<VolumeBoundary> ProjectSurfaces::boundaryOf(quint32 vertexId) const
 {
     const CFigures &figures = m_sources.coding.figures();
-    const FigureVertex *vertex = figures.vertex(vertexId);
+    const FigureVertex vertex = figures.vertex(vertexId);
     if (!vertex)
         return std::nullopt;
-    const figure_rec &line = *vertex->figure;
+    const figure_rec &line = *vertex.figure;
     return VolumeBoundary{figures.GetFigureLabel(&line), figureVertices(m_sources, line, boundaryPieces)};
 }
 

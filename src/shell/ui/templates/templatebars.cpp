@@ -107,7 +107,7 @@ ToolBar::Outcome CTemplateSaveToolbar::recompute(scene::Key sketch)
     std::ranges::for_each(m_points, addPoint);
     for (const int id : std::as_const(m_figures)) {
         if (const figure_rec *figure = figures.FindFigureById(id)) {
-            for (const FigureVertex &vertex : figure->vertices)
+            for (const PathVertex &vertex : figure->vertices)
                 addPoint(vertex.point.name); // the figure may have grown since
             m_template.AddFigure(Path::of(*figure));
         }

@@ -28,16 +28,16 @@ std::optional<std::vector<PntXYZ>> partitionPoints(const Side &side, PartitionBy
 }
 
 std::optional<Failure> StorePartition(
-    CQuillmarkDoc &project, CFigures &figures, const FigureVertex &start, const std::vector<PntXYZ> &places, int &count)
+    CQuillmarkDoc &project, CFigures &figures, FigureVertex start, const std::vector<PntXYZ> &places, int &count)
 {
-    const auto side = sideAt(Path::of(*start.figure), std::size_t(start.number) - 1);
+    const auto side = sideAt(*start.figure, start.index);
     if (!side)
         return Failure{CLoadStr(text::BoundaryNoLength)};
     NewPoints points(project, EnumSurveyRoleType::userEnteredPoint);
     auto divided = std::make_unique<figure_rec>(*start.figure);
     divided->vertices.resize(side->first + 1);
-    const FigureVertex *end = side->isArc() ? start.next()->next() : start.next();
-    Path pieces{{{start.point}}};
+    const FigureVertex end = side->isArc() ? start.next().next() : start.next();
+    Path pieces{{{start->point}}};
     for (std::size_t i = 0; i <= places.size(); ++i) {
         const Pnt to = i < places.size() ? Pnt(places[i]) : end->point;
         if (side->isArc())
@@ -46,9 +46,11 @@ std::optional<Failure> StorePartition(
         pieces.vertices.push_back({to});
     }
     pieces = withoutHalfCircles(pieces);
-    for (const auto &[point, kind] : std::span(pieces.vertices).subspan(1, pieces.vertices.size() - 2))
-        CFigures::NewVertex(*divided, point.name.isEmpty() ? points.add(point) : point, kind);
-    for (const FigureVertex *rest = end; rest; rest = rest->next())
+    for (const PathVertex &vertex : std::span(pieces.vertices).subspan(1, pieces.vertices.size() - 2)) {
+        const Pnt point = vertex.point.name.isEmpty() ? points.add(vertex.point) : vertex.point;
+        CFigures::NewVertex(*divided, point, vertex.kind);
+    }
+    for (FigureVertex rest = end; rest; rest = rest.next())
         divided->vertices.push_back(*rest);
     count = points.count();
     points.add(std::move(divided));

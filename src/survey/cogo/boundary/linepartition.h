@@ -14,5 +14,5 @@ std::optional<std::vector<PntXYZ>> partitionPoints(const Side &side, PartitionBy
 
 /// Stores the points and puts them into the straight or the centre arc that starts at the vertex: all or nothing.
 /// `count` gets the number of new points: a piece that is a half circle gets one more.
-[[nodiscard]] std::optional<Failure> StorePartition(CQuillmarkDoc &project, CFigures &figures,
-    const FigureVertex &start, const std::vector<PntXYZ> &places, int &count);
+[[nodiscard]] std::optional<Failure> StorePartition(
+    CQuillmarkDoc &project, CFigures &figures, FigureVertex start, const std::vector<PntXYZ> &places, int &count);

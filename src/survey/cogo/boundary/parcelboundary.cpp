@@ -21,9 +21,9 @@ double distanceTo(const ParcelQM &parcel, const PntXYZ &place)
     const CoordGeom *geometry = parcel.getCoordGeom();
     const auto foot = geometry ? AlignmentGeometry(*geometry).DistanceOffsetOfPoint(place, true) : std::nullopt;
     double nearest = foot ? std::abs(foot->offset) : std::numeric_limits<double>::infinity();
-    for (const auto &[point, kind] : boundaryOf(parcel).path.vertices) {
-        if (kind == Straight)
-            nearest = std::min(nearest, dist(point, place));
+    for (const PathVertex &vertex : boundaryOf(parcel).path.vertices) {
+        if (vertex.kind == Straight)
+            nearest = std::min(nearest, dist(vertex.point, place));
     }
     return nearest;
 }

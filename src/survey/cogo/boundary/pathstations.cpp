@@ -9,8 +9,8 @@ namespace {
 AlignmentGeometry BuildAlignment(const Path &line)
 {
     std::vector<segment_pnt> vertices;
-    for (const auto &[point, kind] : line.vertices)
-        vertices.push_back({.point = point, .kind = kind});
+    for (const PathVertex &vertex : line.vertices)
+        vertices.push_back({.point = vertex.point, .kind = vertex.kind});
     CoordGeomQM elements;
     elements.BuildFromFigure(vertices);
     return AlignmentGeometry(elements);

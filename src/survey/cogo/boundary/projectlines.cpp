@@ -40,8 +40,10 @@ std::optional<Failure> storeLines(
         auto figure = CFigures::AllocFigure();
         figure->code = figure->name = coding.topo().GetCurrentFeatureCode().code;
         figure->status = how.isFinished;
-        for (const auto &[point, kind] : (how.hasFigures ? withoutHalfCircles(line) : line).vertices)
-            CFigures::NewVertex(*figure, point.name.isEmpty() ? pointAt(point) : point, kind);
+        for (const PathVertex &vertex : (how.hasFigures ? withoutHalfCircles(line) : line).vertices) {
+            const Pnt point = vertex.point.name.isEmpty() ? pointAt(vertex.point) : vertex.point;
+            CFigures::NewVertex(*figure, point, vertex.kind);
+        }
         if (how.hasFigures && !line.isEmpty())
             points.add(std::move(figure));
     }

@@ -54,9 +54,9 @@ struct Stored : testing::Test, OpenProject {
         EXPECT_FALSE(storeLines(project, coding, {path}, {.isFinished = true}, count));
         return *coding.figures().figures().back();
     }
-    std::optional<Failure> divide(const FigureVertex &start, PartitionBy method, double value)
+    std::optional<Failure> divide(FigureVertex start, PartitionBy method, double value)
     {
-        const Side side = *sideAt(Path::of(*start.figure), std::size_t(start.number) - 1);
+        const Side side = *sideAt(*start.figure, start.index);
         int count = 0;
         return StorePartition(project, coding.figures(), start, *partitionPoints(side, method, value, 1), count);
     }
@@ -216,7 +216,7 @@ TEST_F(Stored, ADividedLongArcBecomesShortOnesInTheSameFigure)
 {
     const figure_rec &figure = add(pathOf({{0, 10}, {0, 0, LongArc}, {-10, 0}, {-20, 5, SplineCurve}}));
     const int id = figure.id;
-    ASSERT_FALSE(divide(figure.vertices[0], PartitionBy::Parts, 3));
+    ASSERT_FALSE(divide(figure.first(), PartitionBy::Parts, 3));
     for (const bool isReopened : {false, true}) {
         if (isReopened)
             reopen();
@@ -239,7 +239,7 @@ TEST_F(Stored, AFullDiskLeavesPointsAndFigureAsTheyWere)
     for (rlim_t size = 1000;; size += size / 3, ++failures) {
         const rlimit limit{size, before.rlim_max};
         setrlimit(RLIMIT_FSIZE, &limit);
-        const auto failure = divide(*coding.figures().figures().front()->first(), PartitionBy::Spacing, 0.1);
+        const auto failure = divide(coding.figures().figures().front()->first(), PartitionBy::Spacing, 0.1);
         setrlimit(RLIMIT_FSIZE, &before);
         if (!failure)
             break;
@@ -264,7 +264,7 @@ TEST_F(Stored, WorkGoesOnWithoutReopeningWhenTheDiskHasRoomAgain)
     std::signal(SIGXFSZ, SIG_IGN);
     rlimit before{};
     getrlimit(RLIMIT_FSIZE, &before);
-    const auto halve = [this] { return divide(*coding.figures().figures().front()->first(), PartitionBy::Parts, 2); };
+    const auto halve = [this] { return divide(coding.figures().figures().front()->first(), PartitionBy::Parts, 2); };
     for (const rlim_t size : {0, 100, 1000}) {
         const rlimit limit{size, before.rlim_max};
         setrlimit(RLIMIT_FSIZE, &limit);
@@ -291,7 +291,7 @@ TEST_F(Stored, AHalfCircleKeepsItsSide)
         add({{{onCircle(0)}, {Pnt(centre), kind}, {onCircle(180)}, {tip}, {onCircle(0)}}});
         areas.push_back(50 * pi + 300);
         const figure_rec &sector = add({{{onCircle(0)}, {Pnt(centre), LongArc}, {onCircle(270)}}});
-        ASSERT_FALSE(divide(sector.vertices[0], PartitionBy::Angle, 180));
+        ASSERT_FALSE(divide(sector.first(), PartitionBy::Angle, 180));
         areas.push_back(75 * pi + 50);
     }
     for (const int round : {0, 1, 2}) {

@@ -42,7 +42,7 @@ QString nextNameBeside(Workbench &bench, const QString &taken)
 void CDrawToolbar::Open(const QString &start, const figure_rec *figure)
 {
     m_steps.clear();
-    if (const FigureVertex *end = CFigures::GetLastVertex(figure)) {
+    if (const FigureVertex end = CFigures::GetLastVertex(figure)) {
         m_steps.setFigure(figure->id);
         m_start->showName(end->point.name);
         if (const double direction = m_bench.coding.figures().GetIncomingAzimuth(end); isDefined(direction))

@@ -28,17 +28,17 @@ QString foreignTitle(const MapPick &pick)
     return CLoadStr(wording).arg(pick.name).trimmed();
 }
 
-QString segmentTitle(const QString &label, const FigureVertex &start)
+QString segmentTitle(const QString &label, FigureVertex start)
 {
-    const FigureVertex &next = *start.next();
-    const bool isThrough = next.kind == ArcThrough;
-    if (!isArcKind(next.kind))
-        return CLoadStr(text::LineSegment).arg(label, start.point.name, next.point.name);
+    const FigureVertex next = start.next();
+    const bool isThrough = next->kind == ArcThrough;
+    if (!isArcKind(next->kind))
+        return CLoadStr(text::LineSegment).arg(label, start->point.name, next->point.name);
     if (!next.next())
         return CLoadStr(isThrough ? text::LineOpenArcThrough : text::LineOpenArc)
-            .arg(label, start.point.name, next.point.name);
+            .arg(label, start->point.name, next->point.name);
     return CLoadStr(isThrough ? text::LineArcThrough : text::LineArc)
-        .arg(label, start.point.name, next.point.name, next.next()->point.name);
+        .arg(label, start->point.name, next->point.name, next.next()->point.name);
 }
 
 } // namespace
@@ -77,28 +77,28 @@ void CLineCmdBar::SetSegment(const MapPick &pick)
 
 CFigures &CLineCmdBar::figures() const { return m_bench.coding.figures(); }
 
-const FigureVertex *CLineCmdBar::vertex() const
+FigureVertex CLineCmdBar::vertex() const
 {
-    const FigureVertex *start = figures().vertex(m_vertex);
-    return start && start->next() ? start : nullptr;
+    const FigureVertex start = figures().vertex(m_vertex);
+    return start.next() ? start : FigureVertex();
 }
 
 std::optional<MapPick> CLineCmdBar::shown() const
 {
-    const FigureVertex *start = vertex();
+    const FigureVertex start = vertex();
     if (!start)
         return m_foreign;
     return MapPick{.kind = MapPick::Line,
-        .path = Path::of(*start->figure),
-        .segment = std::size_t(start->number - 1),
-        .figure = start->figure->id,
+        .path = Path::of(*start.figure),
+        .segment = start.index,
+        .figure = start.figure->id,
         .vertex = start->id};
 }
 
 QString CLineCmdBar::title() const
 {
-    if (const FigureVertex *start = vertex())
-        return segmentTitle(figures().GetFigureLabel(start->figure), *start);
+    if (const FigureVertex start = vertex())
+        return segmentTitle(figures().GetFigureLabel(start.figure), start);
     return m_foreign ? foreignTitle(*m_foreign) : CLoadStr(text::LineTapAnother);
 }
 
@@ -117,10 +117,10 @@ ToolBar::Outcome CLineCmdBar::recompute(scene::Key sketch)
 
 void CLineCmdBar::showButtons(const std::optional<MapPick> &pick)
 {
-    const FigureVertex *start = vertex();
+    const FigureVertex start = vertex();
     for (const auto &[command, button] : m_buttons) {
         const bool isForAnyLine = command == StorePoints || command == Offset || command == Stake || command == Info;
-        button->setEnabled(isForAnyLine ? pick.has_value() : start != nullptr);
+        button->setEnabled(isForAnyLine ? pick.has_value() : bool(start));
     }
     const bool isOfDrawing = m_foreign && m_foreign->origin == MapPick::Drawing;
     setShown(m_buttons[StorePoints], isOfDrawing && m_bench.commands.isBound(MapCommand::StoreLine));
@@ -130,10 +130,10 @@ void CLineCmdBar::showButtons(const std::optional<MapPick> &pick)
     setShown(m_buttons[Stake], m_bench.commands.isBound(MapCommand::StakeLine));
     if (!start)
         return;
-    m_buttons[Reverse]->setEnabled(!start->figure->isClosed());
+    m_buttons[Reverse]->setEnabled(!start.figure->isClosed());
     m_buttons[Partition]->setEnabled(segmentKind(*pick) != SplineCurve && segmentKind(*pick) != ArcThrough);
     m_buttons[Spline]->setText(
-        CLoadStr(CFigures::HasSplineSegment(start->figure) ? text::LineStraight : text::CogoSpline));
+        CLoadStr(CFigures::HasSplineSegment(start.figure) ? text::LineStraight : text::CogoSpline));
 }
 
 void CLineCmdBar::run(int command)
@@ -141,8 +141,8 @@ void CLineCmdBar::run(int command)
     const auto pick = shown();
     if (pick && command >= StorePoints)
         runOnLine(command, *pick);
-    else if (const FigureVertex *start = vertex())
-        runOnFigure(command, *start);
+    else if (const FigureVertex start = vertex())
+        runOnFigure(command, start);
 }
 
 void CLineCmdBar::runOnLine(int command, const MapPick &pick)
@@ -159,7 +159,7 @@ void CLineCmdBar::runOnLine(int command, const MapPick &pick)
         return m_bench.commands.run(MapCommand::StakeLine, pick);
     case Info: {
         const auto copy = pick.path.toFigure();
-        const FigureVertex *start = vertex() ? vertex() : &copy->vertices[pick.segment];
+        const FigureVertex start = vertex() ? vertex() : copy->at(pick.segment);
         ResultSheet sheet = ResultSheet::ofReport(figures().GetSegmentInfoText(start));
         sheet.enlarge(CLoadStr(text::InfoLineLength));
         if (!sheet.figures.isEmpty()) // the line has a length, too
@@ -169,7 +169,7 @@ void CLineCmdBar::runOnLine(int command, const MapPick &pick)
     }
 }
 
-void CLineCmdBar::runOnFigure(int command, const FigureVertex &start)
+void CLineCmdBar::runOnFigure(int command, FigureVertex start)
 {
     const figure_rec &figure = *start.figure;
     switch (command) {
@@ -186,7 +186,7 @@ void CLineCmdBar::runOnFigure(int command, const FigureVertex &start)
     case Close:
         return closeFigure(figure);
     case Reverse:
-        if (const FigureVertex *turned = figures().ReverseFigure(figure, &start))
+        if (const FigureVertex turned = figures().ReverseFigure(figure, start))
             m_vertex = CFigures::GetSegmentStart(turned)->id;
         break;
     case Spline:

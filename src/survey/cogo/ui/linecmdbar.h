@@ -37,12 +37,12 @@ private:
 
     CFigures &figures() const;
     /// Null for a line of a drawing, and once the segment is gone.
-    const FigureVertex *vertex() const;
+    FigureVertex vertex() const;
     std::optional<MapPick> shown() const;
     QString title() const;
     void showButtons(const std::optional<MapPick> &pick);
     void runOnLine(int command, const MapPick &pick);
-    void runOnFigure(int command, const FigureVertex &start);
+    void runOnFigure(int command, FigureVertex start);
     bool ask(int title, int question, int action);
     void stopLengthening(const figure_rec &figure);
     void closeFigure(const figure_rec &figure);

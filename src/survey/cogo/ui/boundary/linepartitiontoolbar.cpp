@@ -69,19 +69,19 @@ void CLinePartitionToolbar::OnMethodChanged()
     refresh();
 }
 
-const FigureVertex *CLinePartitionToolbar::vertex() const
+FigureVertex CLinePartitionToolbar::vertex() const
 {
-    const FigureVertex *start = m_bench.coding.figures().vertex(m_line.vertex);
+    const FigureVertex start = m_bench.coding.figures().vertex(m_line.vertex);
     const int kind = CFigures::GetSegmentType(start);
-    return kind >= Straight && kind <= LongArc ? start : nullptr;
+    return kind >= Straight && kind <= LongArc ? start : FigureVertex();
 }
 
 ToolBar::Outcome CLinePartitionToolbar::recompute(scene::Key sketch)
 {
-    const FigureVertex *start = vertex();
+    const FigureVertex start = vertex();
     if (!start)
         return {CLoadStr(text::BoundaryLineGone)};
-    const Path segment = Path::of(*start->figure).segment(std::size_t(start->number) - 1);
+    const Path segment = start.figure->segment(start.index);
     const auto side = sideAt(segment, 0);
     if (!side)
         return {CLoadStr(text::BoundaryNoLength)};
@@ -103,7 +103,7 @@ void CLinePartitionToolbar::store()
 {
     const std::vector<PntXYZ> places = m_places; // storing computes them anew
     int count = 0;
-    if (const auto failure = StorePartition(m_bench.project, m_bench.coding.figures(), *vertex(), places, count))
+    if (const auto failure = StorePartition(m_bench.project, m_bench.coding.figures(), vertex(), places, count))
         return m_bench.questions.tell(CLoadStr(text::LinePartition), failure->text);
     PassingNotice::say(CLoadStr(text::BoundaryPointsStored).arg(count));
     end();

@@ -23,7 +23,7 @@ private:
     PartitionBy method() const;
     void OnMethodChanged();
     /// Null once the segment is gone, or is of a kind that cannot be divided.
-    const FigureVertex *vertex() const;
+    FigureVertex vertex() const;
 
     MapPick m_line;
     std::vector<PntXYZ> m_places;
