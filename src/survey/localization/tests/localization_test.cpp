@@ -2,6 +2,7 @@
 #include "job/raw/projectpositionconverter.h"
 #include "project/projectcoordsys.h"
 #include "project/tests/projectfixture.h"
+#include "survey/control/rawedit.h"
 #include "survey/localization/pointmover.h"
 #include "survey/localization/sitefit.h"
 
@@ -136,6 +137,45 @@ TEST_F(Site, ApplyMovesWhatRestsOnGnssAndSaysSoBeforehand)
         EXPECT_EQ(points.FindPoint("coded")->getCode(), "TREE");
         EXPECT_FALSE(project.job().orientation.GetOccupiedPoint());
     });
+}
+
+// Corrected in the plain system, turned by a fit, corrected there, and turned back.
+TEST_F(Site, ACorrectedPlaceHoldsThroughEveryFit)
+{
+    project.setDictionary(&dictionary);
+    constexpr double east = 536387.8082, north = 5455367.9809;
+    measure("P");
+    const auto correct = [&](const char *kind, int field, double by) {
+        QStringList lines;
+        ASSERT_FALSE(readRawLines(project.rawFile(), lines));
+        const auto last
+            = std::find_if(lines.rbegin(), lines.rend(), [&](const QString &line) { return line.startsWith(kind); });
+        ASSERT_NE(last, lines.rend());
+        QStringList fields = last->split(u',');
+        fields[field] = fields[field].left(2) + QString::number(fields[field].mid(2).toDouble() + by, 'f', 4);
+        const RawEdit edit{
+            RawEdit::Replace, lines.rend() - last - 1, fields.join(u','), 1, project.recordedPositions()};
+        ASSERT_FALSE(applyRawEdit(project.rawFile(), edit, lines));
+        ASSERT_FALSE(project.Replay(ReplayMode::RestoreState));
+        ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
+    };
+    const auto applyRotation = [&](double degrees) {
+        SiteFit fit(project);
+        fit.transformation().SetParameters(
+            {.originEast = east, .originNorth = north, .shiftEast = east, .shiftNorth = north, .rotation = degrees});
+        ASSERT_FALSE(fit.recordParameters());
+        ASSERT_FALSE(fit.apply(positions));
+    };
+    correct("GS,", 2, 1);
+    expectAlways([&] { expectAt("P", {east, north + 1, 500}); });
+    applyRotation(90);
+    const double aside = points.pointRecord("P")->x - east;
+    EXPECT_NEAR(std::abs(aside), 1, 1e-4);
+    expectAlways([&] { expectAt("P", {east + aside, north, 500}); });
+    correct("AP,", 3, -aside);
+    expectAlways([&] { expectAt("P", {east, north, 500}); });
+    applyRotation(0);
+    expectAlways([&] { expectAt("P", {east, north, 500}); });
 }
 
 TEST_F(Site, ApplyNamesWhatWasShotBeforeTheRawDataFileBegan)
