@@ -37,6 +37,22 @@ struct Methods : SetupInTheProgram {
     }
 };
 
+// The surveyor looks at the settings between two of its shots.
+TEST_F(Methods, ACornerHasOneScaleFactor)
+{
+    standAt("Yard", Trial::Plain);
+    const QString page = "Corner of two lines";
+    chooseMode(page);
+    measureRows(page, {{1000, 2300, 100}, {1100, 2300, 100}});
+    hand.tap("Measure").menu("Settings", "Units and scale").at("Units and scale").enter("Scale factor", "0.999");
+    hand.tap("Use").at("Menu").tap("Map");
+    measure([this] { station.aimAt(station.inProject({1300, 2000, 100})); });
+    measureRows(page, {{1300, 2100, 100}});
+    storeAndLeave(page);
+    ASSERT_TRUE(run());
+    expectForGood({{"3", {1300, 2300, 100}}}, 0.02); // far beyond the shots
+}
+
 TEST_F(Methods, OffsetShotsOnEitherFace)
 {
     for (const auto &[trial, face] : {std::pair{Trial::Plain, 1}, {Trial::Awkward, 2}}) {

@@ -11,7 +11,6 @@ class RawWriter;
 struct LineShots {
     struct Slot {
         std::optional<Shot> shot;
-        PntXYZ place;
         double instrumentHeight = 0;
         double azimuth = undefined;
     };
@@ -60,6 +59,8 @@ protected:
     void RefreshGrid();
     void ShowLineGraphics();
     MeasuredLine line(int number = 0) const;
+    /// With the scale factor of now, which may have changed since the shot. Undefined without one.
+    PntXYZ placeOf(int slot) const;
 
     LineShots &m_shots;
 

@@ -14,7 +14,6 @@
 static void exchange(HeldWork &work, LineShots::Slot &slot)
 {
     work.field("shot", slot.shot);
-    work.field("place", slot.place);
     work.field("instrumentHeight", slot.instrumentHeight);
     work.field("azimuth", slot.azimuth);
 }
@@ -129,7 +128,7 @@ protected:
     std::optional<PntXYZ> solve() const override
     {
         const LineShots::Slot &third = m_shots.all[thirdSlot];
-        return footOnLine(line(), third.shot ? third.place : m_name->point().value_or(Pnt()));
+        return footOnLine(line(), third.shot ? placeOf(thirdSlot) : m_name->point().value_or(Pnt()));
     }
     QString labelInRecords(int slot) const override
     {
@@ -195,8 +194,8 @@ protected:
         Workbench &bench = m_manager.bench();
         const COrientate &setup = bench.job.orientation;
         m_shots.station = setup.GetOccupiedPoint().value_or(Pnt());
-        m_shots.all[std::size_t(m_shots.current)] = {reading.shot, reading.place, setup.instrumentHeight,
-            reading.shot ? azimuthOfSight(bench, *reading.shot) : undefined};
+        m_shots.all[std::size_t(m_shots.current)]
+            = {reading.shot, setup.instrumentHeight, reading.shot ? azimuthOfSight(bench, *reading.shot) : undefined};
         if (m_shots.current == thirdSlot)
             m_shots.thirdPoint.clear();
         m_shots.current = (m_shots.current + 1) % m_slotCount;
