@@ -41,7 +41,9 @@ std::optional<Failure> recordDatumShift(CQuillmarkDoc &project, geodesy::Diction
 {
     JobState &job = project.job();
     const auto own = dictionary.userDefinition(job.coordinateSystem);
-    const QString shift = own ? geodesy::definitionText(*own) : project.settings().datumShift;
+    QString shift = project.settings().datumShift;
+    if (own && !geodesy::definitionFromText(shift, job.coordinateSystem))
+        shift = geodesy::definitionText(*own);
     const auto system = shift.isEmpty() ? nullptr : dictionary.open(job.coordinateSystem, {shift, {}});
     if (job.datumShift || !system || !(own || system->definition().isOldDatum))
         return std::nullopt;

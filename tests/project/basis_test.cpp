@@ -232,20 +232,32 @@ TEST_F(Basis, AUserDefinedSystemIsTheOneThatTheProjectBeganWith)
 // Older records name the system only.
 TEST_F(Basis, ADatumShiftThatOnlyTheSettingsHoldIsRecorded)
 {
-    QFile raw(home.filePath("Site/Site.raw"));
-    ASSERT_TRUE(raw.open(QIODevice::ReadWrite));
-    QByteArrayList lines = raw.readAll().split('\n');
-    ASSERT_EQ(lines.removeIf([](const QByteArray &line) { return line.contains("DatumShift"); }), 1);
-    ASSERT_TRUE(raw.resize(0) && raw.seek(0) && raw.write(lines.join('\n')));
-    raw.close();
-    std::string before;
-    for (const bool hasSettings : {true, false}) {
-        ASSERT_TRUE(hasSettings || QFile::resize(home.filePath("Site/Site.ini"), 0));
-        Site site(home);
-        ASSERT_TRUE(site.open());
-        if (hasSettings)
-            before = site.state();
-        EXPECT_EQ(site.state(), before);
+    for (const char *system : {"ED50.UTM-31N", "SITE:1"}) {
+        SCOPED_TRACE(system);
+        begin();
+        {
+            Site site(home);
+            define(site, 500000);
+            ASSERT_TRUE(site.open());
+            ASSERT_FALSE(site.coordSys.ChangeProjectSystem({system, noGeoid, {}}));
+        }
+        QFile raw(home.filePath("Site/Site.raw"));
+        ASSERT_TRUE(raw.open(QIODevice::ReadWrite));
+        QByteArrayList lines = raw.readAll().split('\n');
+        ASSERT_GT(lines.removeIf([](const QByteArray &line) { return line.contains("DatumShift"); }), 0);
+        ASSERT_TRUE(raw.resize(0) && raw.seek(0) && raw.write(lines.join('\n')));
+        raw.close();
+        std::string before;
+        for (const bool hasSettings : {true, false}) {
+            ASSERT_TRUE(hasSettings || QFile::resize(home.filePath("Site/Site.ini"), 0));
+            Site site(home);
+            define(site, 600000);
+            ASSERT_TRUE(site.open());
+            if (hasSettings)
+                before = site.state();
+            EXPECT_EQ(site.state(), before);
+            EXPECT_EQ(site.surveyor.told.join('\n').contains("was changed"), system[0] == 'S');
+        }
     }
 }
 

@@ -15,6 +15,7 @@
 #include "uikit/ui/lists/gridview.h"
 
 #include <QSignalBlocker>
+#include <QTimer>
 #include <QVBoxLayout>
 
 namespace {
@@ -149,6 +150,7 @@ void CGeoPredefDlg::takeRow(int row)
     if (const auto opened = m_dictionary.open(m_key); opened && !opened->definition().statedShift.name.isEmpty())
         facts << CLoadStr(text::DatumShiftTitle) + u' ' + accuracyText(opened->definition().statedShift);
     m_description->setText(datum.isEmpty() ? QString() : facts.join(QStringLiteral(", ")));
+    QTimer::singleShot(0, m_list, [list = m_list] { list->scrollTo(list->currentIndex()); }); // it has become lower
     okButton()->setEnabled(!m_key.isEmpty());
 }
 
