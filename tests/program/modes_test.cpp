@@ -33,6 +33,15 @@ struct HeldShots : SetupInTheProgram {
         });
         hand.tap("Connect").at("Instrument").tap("Connect").at("Level").tap("Done").at({});
     }
+    /// No file grows beyond the raw data file until there is room again.
+    void fillDisk(bool isFull = true)
+    {
+        std::signal(SIGXFSZ, SIG_IGN);
+        rlimit limit{};
+        getrlimit(RLIMIT_FSIZE, &limit);
+        limit.rlim_cur = isFull ? rlim_t(QFileInfo(bench.project.rawFile().fileName()).size()) : limit.rlim_max;
+        setrlimit(RLIMIT_FSIZE, &limit);
+    }
     QJsonObject held() { return instruments().heldWork(); }
     QFileInfo keptFile() const { return QFileInfo(bench.project.MakeProjectPath("_measuring.json")); }
     /// The files are found as they are now when the project is opened again.
@@ -245,18 +254,12 @@ TEST_F(HeldShots, AFullDiskLeavesTheNewSetupToBeMeasuredAgain)
     begin("Yard");
     station.setUp();
     measureBacksight();
-    rlimit before{};
-    getrlimit(RLIMIT_FSIZE, &before);
-    hand.then([&] {
-        const rlimit full{rlim_t(QFileInfo(bench.project.rawFile().fileName()).size()), before.rlim_max};
-        std::signal(SIGXFSZ, SIG_IGN);
-        setrlimit(RLIMIT_FSIZE, &full);
-    });
-    hand.tap("Accept")
+    hand.then([this] { fillDisk(); })
+        .tap("Accept")
         .at("Raw data file")
         .tap("Continue")
         .at("Set-up")
-        .then([&] { setrlimit(RLIMIT_FSIZE, &before); })
+        .then([this] { fillDisk(false); })
         .tap("Continue")
         .at({});
     ASSERT_TRUE(program.run());
@@ -505,6 +508,25 @@ TEST_F(PowerCut, LeavesAnInstrumentThatWasToBeCarriedInDoubt)
     hand.tap("Cancel").at("Set-up").see("last set up on 1").tap("Keep").at({});
     ASSERT_TRUE(program.run());
     EXPECT_TRUE(instruments().canMeasure());
+    startAgain().at("Set-up").see("last set up on 1").tap("Drop").at({});
+    ASSERT_TRUE(program.run());
+    EXPECT_FALSE(instruments().canMeasure());
+}
+
+TEST_F(PowerCut, LeavesASetupInDoubtWhoseEndIsNotInTheRecords)
+{
+    begin("Yard");
+    station.setUp();
+    bench.settings->program.showUseLastSetup = false;
+    const QString page = "Move the instrument";
+    chooseMode(page).at(page).tap("Continue");
+    shot(standardShot);
+    hand.at("New point").tap("Store").at(page).see("Carry").then([this] { fillDisk(); }).tap("Continue");
+    hand.at("Raw data file").then([this] { fillDisk(false); }).tap("Continue").at(page).see("Level");
+    cut();
+    hand.tap("Cancel").at({});
+    ASSERT_TRUE(program.run());
+    EXPECT_FALSE(instruments().canMeasure());
     startAgain().at("Set-up").see("last set up on 1").tap("Drop").at({});
     ASSERT_TRUE(program.run());
     EXPECT_FALSE(instruments().canMeasure());

@@ -305,6 +305,12 @@ void CSetupManager::takeHeights()
 
 void CSetupManager::noteStanding() { m_seenStanding = m_bench.job.now().date(); }
 
+void CSetupManager::keepSetup()
+{
+    noteStanding();
+    QFile::remove(doubtMark());
+}
+
 bool CSetupManager::hasStayed(const COrientate &setup) const
 {
     const COrientate &inForce = m_bench.job.orientation;
@@ -316,9 +322,14 @@ bool CSetupManager::hasStayed(const COrientate &setup) const
 void CSetupManager::doubtSetup()
 {
     m_isInDoubt = IsInstrumentOriented();
-    if (!m_isInDoubt || QFile::exists(doubtMark()))
-        return;
-    if (const auto failure = writeWholeFile(doubtMark(), {}))
+    if (m_isInDoubt)
+        markDoubt();
+}
+
+void CSetupManager::markDoubt()
+{
+    const auto failure = QFile::exists(doubtMark()) ? std::nullopt : writeWholeFile(doubtMark(), {});
+    if (failure)
         tell(failure->text);
 }
 
@@ -335,10 +346,9 @@ void CSetupManager::settleDoubt()
     if (CPrompt(CLoadStr(text::SetupCaption))
             .AskYesNo(question, 1, {}, CLoadStr(text::SetupKeep), CLoadStr(text::SetupDrop))
         == 1)
-        noteStanding();
+        keepSetup();
     else
         ClearOrientation();
-    QFile::remove(doubtMark());
 }
 
 bool CSetupManager::leaveStation(const std::function<bool()> &carries)
@@ -350,7 +360,6 @@ bool CSetupManager::leaveStation(const std::function<bool()> &carries)
     if (isCarried) {
         m_isInDoubt = false;
         ClearOrientation();
-        QFile::remove(doubtMark());
     }
     settleDoubt();
     return isCarried;
@@ -374,12 +383,11 @@ void CSetupManager::confirmSetup()
         m_bench.settings.save();
     }
     if (isKept) {
-        noteStanding();
+        keepSetup();
         takeHeights();
     } else {
         ClearOrientation();
     }
-    QFile::remove(doubtMark());
 }
 
 bool CSetupManager::offerToStoreBacksight()
@@ -413,7 +421,14 @@ bool CSetupManager::offerToStoreBacksight()
 
 void CSetupManager::ClearOrientation()
 {
+    const CTDSRaw &raw = m_bench.points.raw();
+    const qint64 size = raw.size();
     endSetup(m_bench.points, m_bench.job);
+    // An end that is not in the records lets the set-up come back with the project, so the next start must ask.
+    if (raw.size() > size)
+        QFile::remove(doubtMark());
+    else
+        markDoubt();
     DrawSetupGraphics();
     emit instruments().changed();
 }

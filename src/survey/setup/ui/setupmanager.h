@@ -80,6 +80,9 @@ private:
     void keepHeights();
     void takeHeights();
     void doubtSetup();
+    void markDoubt();
+    /// The surveyor said that it stands.
+    void keepSetup();
     void settleDoubt();
     QString doubtMark() const;
     PntXYZ directionEnd(const COrientate &orientation) const;
