@@ -238,6 +238,7 @@ SurveyorHand &SurveyorHand::picture(const QString &name)
     const QString folder = qEnvironmentVariable("QUILLMARK_PICTURES");
     if (folder.isEmpty())
         return *this;
+    QDir().mkpath(folder);
     const QSize before = m_frame.size();
     for (const QSize size : {QSize(480, 800), QSize(800, 480), QSize(1280, 800)}) {
         const QString file = QStringLiteral("%1/%2-%3x%4.png").arg(folder, name).arg(size.width()).arg(size.height());
