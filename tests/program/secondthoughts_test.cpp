@@ -59,7 +59,8 @@ struct SecondThoughts : SetupInTheProgram, testing::WithParamInterface<Trial> {
         });
         hand.tap("Apply").see("backup").tap("Change");
     }
-    void correctYesterdaysHeight(bool hasDistance);
+    enum class Night { Closed, LeftOn };
+    void correctYesterdaysHeight(bool hasDistance, Night night);
 };
 
 TEST_P(SecondThoughts, APointThatReplacedAnotherLeavesTheLineAgain)
@@ -115,7 +116,7 @@ TEST_P(SecondThoughts, WhatReturnsHasBeenCorrectedMeanwhile)
     expectForGood({{"3", {corner(3).x, corner(3).y, corner(3).z + 0.2}}}, 0.003);
 }
 
-void SecondThoughts::correctYesterdaysHeight(bool hasDistance)
+void SecondThoughts::correctYesterdaysHeight(bool hasDistance, Night night)
 {
     const auto setUpAt = [=, this](double height) { // and type 1.5
         station.sim.change([=](StationWorld &world) { world.height = height; });
@@ -125,8 +126,12 @@ void SecondThoughts::correctYesterdaysHeight(bool hasDistance)
     setUpAt(1.7);
     shootCorners(3, 3);
     ASSERT_TRUE(run());
-    program.reopenProject();
-    station.connect();
+    if (night == Night::Closed) {
+        program.reopenProject();
+        station.connect();
+    } else {
+        bench.job.now = [] { return QDateTime::currentDateTime().addDays(1); };
+    }
     setUpAt(1.5);
     shootCorners(4, 4);
     const auto height = [this](double metres) {
@@ -140,9 +145,11 @@ void SecondThoughts::correctYesterdaysHeight(bool hasDistance)
     expectForGood({{"3", corner(3)}, {"4", corner(4)}}, 0.003);
 }
 
-TEST_P(SecondThoughts, TheNextMorningKeepsItsOwnInstrumentHeight) { correctYesterdaysHeight(true); }
+TEST_P(SecondThoughts, TheNextMorningKeepsItsOwnInstrumentHeight) { correctYesterdaysHeight(true, Night::Closed); }
 
-TEST_P(SecondThoughts, TheNextMorningIsKnownWithoutADistance) { correctYesterdaysHeight(false); }
+TEST_P(SecondThoughts, TheNextMorningIsKnownWithoutADistance) { correctYesterdaysHeight(false, Night::Closed); }
+
+TEST_P(SecondThoughts, TheNextMorningIsKnownWhereTheProgramWasLeftOn) { correctYesterdaysHeight(false, Night::LeftOn); }
 
 TEST_P(SecondThoughts, TheSetupDoesNotGoUnasked)
 {
