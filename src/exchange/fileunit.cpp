@@ -48,6 +48,12 @@ int askForUnit(const CSurveyUtility &units, JobQuestions &questions, const QStri
     return isUsFoot ? unit::UsFoot : unit::Foot;
 }
 
+QString aboutUnit(int text, const CSurveyUtility &units)
+{
+    const auto length = Units::forLengthUnit(CSurveyUtility::GetUnitCode(units.GetDistanceUnits()));
+    return length ? CLoadStr(text).arg(length->getLinearLongDesc()) : QString();
+}
+
 } // namespace
 
 double askForFileUnit(const CSurveyUtility &units, JobQuestions &questions, const QString &title, const QString &file)
@@ -76,8 +82,6 @@ std::variant<NumberFactors, Failure> factorsOfFile(
     return factors;
 }
 
-QString remarkOnUnit(const CSurveyUtility &units)
-{
-    const auto length = Units::forLengthUnit(CSurveyUtility::GetUnitCode(units.GetDistanceUnits()));
-    return length ? CLoadStr(text::ExchangeUnitNotHeld).arg(length->getLinearLongDesc()) : QString();
-}
+QString remarkOnTakenUnit(const CSurveyUtility &units) { return aboutUnit(text::DrawingUnitTaken, units); }
+
+QString remarkOnUnit(const CSurveyUtility &units) { return aboutUnit(text::ExchangeUnitNotHeld, units); }

@@ -1,9 +1,11 @@
 #include "exchange/ui/backgndmgrdlg.h"
 
 #include "exchange/backgrounds/backgroundlayers.h"
+#include "exchange/fileunit.h"
 #include "exchange/ui/exchangerun.h"
 #include "exchange/ui/layeroptiondlgs.h"
 #include "text_exchange.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/gridview.h"
 
@@ -140,6 +142,8 @@ bool CBackGndMgrDlg::addLayer(AddType type)
     m_unfolded = &m_layers.layers().back();
     fill(m_unfolded);
     emit layerAdded(m_layers.LayerExtents(*m_unfolded));
+    if (m_unfolded->kind == RecTree::DxfFile)
+        PassingNotice::say(remarkOnTakenUnit(m_units), PassingNotice::Caution);
     return true;
 }
 
