@@ -206,7 +206,6 @@ void import(TruthDay &day)
     CoordinateImport import(day.project.points(), day.project.job());
     ASSERT_FALSE(import.open(file.fileName()));
     ImportOptions options;
-    options.layout.format = 3;
     options.layout.isNorthingFirst = options.replaces = true;
     CoordinateImport::Result result;
     EXPECT_FALSE(import.run(options, result));
