@@ -50,14 +50,31 @@ TEST(Grid, AChangedSystemOfOnesOwnIsInForceAtOnce)
     ASSERT_FALSE(bench.coordSys.ChangeProjectSystem({"SITE:1", "Ellipsoidal", {}}));
 
     SurveyorHand &hand = program.hand;
-    hand.menu("Settings", "Coordinate system").at("Coordinate system").tap("Edit List");
-    hand.at("My list of systems").row("WGS 84 / UTM zone 11N").tap("Edit User-Defined").at("My coordinate system");
-    typeInTree(program, "Zone", "12").tap("Save").see("applies to positions from now on").tap("Continue");
-    hand.at("My list of systems").tap("Cancel").at("Coordinate system").tap("Cancel").at("Menu").tap("Map");
-    ASSERT_TRUE(program.run());
-    double east = 0;
-    EXPECT_EQ(bench.positions.ProcessPosition(49, -111, 0, nullptr, &east, nullptr), PositionConverted);
-    EXPECT_NEAR(east, 500000, 1e-4); // the middle of zone 12
+    const auto changeZone = [&](const char *zone) -> SurveyorHand & {
+        hand.menu("Settings", "Coordinate system").at("Coordinate system").tap("Edit List");
+        hand.at("My list of systems").row("WGS 84 / UTM zone 11N").tap("Edit User-Defined").at("My coordinate system");
+        typeInTree(program, "Zone", zone).tap("Save").see("applies to positions from now on").tap("Continue");
+        return hand.at("My list of systems").tap("Cancel").at("Coordinate system").tap("Cancel");
+    };
+    const auto expectMiddle = [&](double longitude) {
+        ASSERT_TRUE(program.run());
+        double east = 0;
+        bench.positions.ProcessPosition(49, longitude, 0, nullptr, &east, nullptr);
+        EXPECT_NEAR(east, 500000, 1e-4);
+    };
+    changeZone("12").at("Menu").tap("Map");
+    expectMiddle(-111);
+
+    // Points that were measured in it do not move along.
+    Pnt measured(500000, 5427000, 0);
+    measured.name = "1";
+    ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = measured,
+        .role = EnumSurveyRoleType::measured,
+        .position = GnssPosition{.latitude = 49, .longitude = -111, .height = 0}}));
+    changeZone("13").see("has measured points").tap("No").at("Menu").tap("Map");
+    expectMiddle(-111);
+    changeZone("14").see("has measured points").tap("Yes").at("Menu").tap("Map");
+    expectMiddle(-99);
 }
 
 TEST(Grid, PointsAreRotatedShiftedAndScaledAndPutBack)

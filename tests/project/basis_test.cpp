@@ -261,6 +261,19 @@ TEST_F(Basis, ADatumShiftThatOnlyTheSettingsHoldIsRecorded)
     }
 }
 
+TEST_F(Basis, ATypedFitBelongsToItsSystem)
+{
+    Site site(home);
+    ASSERT_TRUE(site.project.CreateProject(home.filePath("Typed")));
+    ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"UTM84-31N", noGeoid, {}}));
+    ASSERT_FALSE(site.project.changeBasis({.fit = TscStat::Localization{.shiftEast = 3}}));
+    EXPECT_TRUE(site.surveyor.questions.isEmpty());
+    site.surveyor.says = false;
+    for (const ProjectSystem &other : {ProjectSystem{"UTM84-32N", noGeoid, {}}, {"UTM84-31N", geoid, {}}})
+        EXPECT_TRUE(site.coordSys.ChangeProjectSystem(other));
+    EXPECT_EQ(site.surveyor.questions.size(), 2);
+}
+
 TEST_F(Basis, TheQuestionAboutTheScaleLeavesTheOtherUnitsAlone)
 {
     Site site(home);
