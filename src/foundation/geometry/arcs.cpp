@@ -1,5 +1,6 @@
 #include "foundation/geometry/arcs.h"
 
+#include "foundation/geometry/intersections.h"
 #include "foundation/text.h"
 #include "text_numbers.h"
 
@@ -58,11 +59,8 @@ std::optional<Failure> ThreePointArc::tsc3ptc_calc3PntCurve(
     if (!(std::abs(offset) >= 0.001))
         return Failure{CLoadStr(text::ArcPointsInLine)};
 
-    // The centre lies on both perpendicular bisectors; coordinates from the PC, so that large ones lose no decimals.
-    const double x1 = poc.x - pc.x, y1 = poc.y - pc.y, x2 = pt.x - pc.x, y2 = pt.y - pc.y;
-    const double square1 = x1 * x1 + y1 * y1, square2 = x2 * x2 + y2 * y2, determinant = 2 * (x1 * y2 - y1 * x2);
-    m_centre
-        = {pc.x + (square1 * y2 - square2 * y1) / determinant, pc.y + (square2 * x1 - square1 * x2) / determinant, 0};
+    m_centre = circleCentre(pc, poc, pt).value_or(PntXYZ());
+    m_centre.z = 0;
 
     // A curve that passes left of its chord turns clockwise.
     const int direction = offset < 0 ? 1 : -1;
