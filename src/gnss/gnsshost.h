@@ -25,7 +25,7 @@ public:
         std::optional<GnssPosition> measured;
     };
     virtual std::optional<StoredPoint> FindPoint(const Pnt & /*asItWas*/) const { return std::nullopt; }
-    virtual QString ProjectFolder() const { return {}; }
+    virtual QString ProjectFolder() const { return {}; } // empty while none is open
     virtual QString GetNextPointId() const = 0;
     virtual QString GetTopoDescription() const = 0;
     /// Before a position is relied on; it may ask the surveyor. False: nothing measured there may be stored.

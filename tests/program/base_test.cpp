@@ -323,6 +323,34 @@ TEST(Base, AsksWhenTheProjectPutsItsPointElsewhere)
     base.expectTrueAntenna();
 }
 
+// It was stored with a latitude and a longitude, but these follow from what was typed.
+TEST(Base, OnTypedCoordinatesFollowsTheTransformation)
+{
+    KnownBase base(oem4);
+    const auto shown = [](double metres) { return QString::number(metres * feet, 'f', 4); };
+    base.connect();
+    base.hand.at({}).tap("Tasks").at("GNSS tasks").tap("Correction link").at("Correction link").tap("Connect");
+    base.hand.see("Set up its position").press(Qt::Key_Return).tap("Done");
+    base.awaitPosition().tap("Measure").at("Base on a known position").select("Entry", "Grid");
+    base.hand.enter("Northing", shown(baseGrid.y)).enter("Easting", shown(baseGrid.x));
+    base.hand.enter("Elevation", shown(baseGrid.z)).tap("Use").see("Store the base position").tap("Store");
+    base.hand.at("Base point").enter("Name", "7").tap("Store");
+    base.startBase();
+    base.seeBar("Base");
+    ASSERT_TRUE(base.program.run());
+    SiteFit fit(base.bench.project);
+    for (const auto &[name, grid] : {std::pair("1", baseGrid), {"2", roverGrid}})
+        EXPECT_FALSE(fit.storePair(name, {(grid.x + 1) * feet, grid.y * feet, grid.z * feet}, PairBoth));
+    EXPECT_FALSE(fit.transformation().SolveFromPairs({}));
+    EXPECT_FALSE(fit.recordParameters());
+    base.hand.at("GNSS base").see("local transformation").tap("New position");
+    base.hand.at({}).until("the new mark", [&] {
+        const ReceiverWorld world = base.receiver.world();
+        return world.broadcast && std::abs(world.broadcast->antenna.metresTo(world.antenna()) - 1) < 0.001;
+    });
+    ASSERT_TRUE(base.program.run());
+}
+
 TEST(Base, IsEndedWhenAnotherCoordinateSystemPutsItOnAnotherSite)
 {
     KnownBase base(oem4);

@@ -43,7 +43,7 @@ SiteNews newsOf(const BaseSite &site, const GnssHost &host)
         now = KnownPosition::ofPoint(host, stored->record, stored->measured);
         if (!stored->record.IsNear(*site.point, sameMarkMetres))
             news.kind = SiteNews::Corrected;
-        else if (const auto &own = stored->measured)
+        else if (const auto &own = stored->measured; own && !site.place)
             isMeasuredThere = metresBetween(site.mark, geodeticOf(host, *own)) <= sameMarkMetres;
     } else {
         now = KnownPosition::ofPlace(host, *site.place);

@@ -23,7 +23,7 @@ struct BaseDoubt {
 struct BaseSite {
     GeodeticPosition mark;
     std::optional<Pnt> point; // stored there
-    std::optional<PntXYZ> place; // without a point: as it was typed in the project's coordinates
+    std::optional<PntXYZ> place; // as it was typed in the project's coordinates, if it was
     QString project; // whose point and coordinates these are
     std::optional<GeodeticPosition> declined; // the project's later position, which the surveyor did not take
     bool isAveraged = false; // the mark was reckoned down from the antenna

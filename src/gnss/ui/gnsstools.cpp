@@ -257,7 +257,10 @@ std::shared_ptr<const ProjectConverter> GnssTools::Converter() const
 const TscStat::Localization &GnssTools::Localization() const { return m_bench.job.station.localization; }
 const CSurveyUtility &GnssTools::Units() const { return m_bench.units; }
 const CogoScale &GnssTools::Scale() const { return m_bench.job.scale; }
-QString GnssTools::ProjectFolder() const { return m_bench.project.place().folder; }
+QString GnssTools::ProjectFolder() const
+{
+    return m_bench.project.isOpen() ? m_bench.project.place().folder : QString();
+}
 QString GnssTools::GetNextPointId() const { return m_bench.coding.topo().pointId(); }
 QString GnssTools::GetTopoDescription() const { return m_bench.coding.topo().GetDescription(); }
 void GnssTools::WriteLine(const QString &note) { m_bench.project.rawFile().WriteLine(note); }

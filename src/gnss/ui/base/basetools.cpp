@@ -49,6 +49,7 @@ public:
         const CSvPnts &points = setup.bench.points;
         connect(&points, &CSvPnts::pointsChanged, this, &BaseWatch::lookSoon);
         connect(&points, &CSvPnts::pointsReplaced, this, &BaseWatch::lookSoon);
+        connect(&setup.bench.project, &CQuillmarkDoc::opened, this, &BaseWatch::lookSoon);
         setup.bench.project.addPart(this);
     }
     ~BaseWatch() override { m_setup.bench.project.removePart(this); }
