@@ -1,9 +1,11 @@
 #include "gnss/g2.h"
+#include "gnss/ui/measure/gpsmeasuredlg.h"
 #include "gnssrover.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/ui/pointdesk.h"
 #include "project/projectcoordsys.h"
 #include "shell/livesettings.h"
+#include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/passingnotice.h"
 
@@ -139,6 +141,24 @@ TEST(Gnss, AsksOnceWhetherAnAntennaHeightOfZeroIsMeant)
     ASSERT_TRUE(field.program.run());
     for (const char *name : {"1", "2"})
         EXPECT_NEAR(field.point(name).z, mark.z + 2, 0.05) << name;
+}
+
+TEST(Gnss, TheLastEpochTakesNoFocusAway)
+{
+    Rover field;
+    field.begin("Harbour");
+    const auto page = [&] { return field.program.app.frame().findChild<CGPSMeasureDlg *>(); };
+    const auto isComplete = [&] { return page()->okButton()->isEnabled(); };
+    field.hand.tap("Measure").at("Measure").tap("Cancel").until("the last epoch", isComplete).then([&] {
+        EXPECT_TRUE(field.program.app.frame().pages().top()->isAncestorOf(QApplication::focusWidget()));
+    });
+    field.hand.tap("Go on").then([&] { EXPECT_TRUE(page()->cancelButton()->hasFocus()); }).tap("Cancel").tap("End");
+    // Whoever waits for the end finds the ring on Store.
+    field.hand.at({}).tap("Measure").at("Measure").until("the last epoch", isComplete).then([&] {
+        EXPECT_TRUE(page()->okButton()->hasFocus());
+    });
+    field.hand.tap("Cancel").tap("End").at({}).then([] {});
+    ASSERT_TRUE(field.program.run());
 }
 
 TEST(Gnss, RecordsALineByItselfUntilTheNamesRunOut)

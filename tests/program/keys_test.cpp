@@ -6,6 +6,7 @@
 #include "shell/ui/viewcontrolbar.h"
 #include "uikit/ui/controls/keypadsheet.h"
 #include "uikit/ui/dialogs/helppage.h"
+#include "uikit/ui/lists/gridview.h"
 
 #include <QLineEdit>
 #include <QSet>
@@ -165,6 +166,22 @@ TEST_F(Keys, EndACheckAndBringHelpOnTheMap)
     awaitMode(MeasureMode::StorePoint);
     press(Qt::Key_F1).at("*").until("the help", [this] { return dynamic_cast<HelpPage *>(bench.frame.pages().top()); });
     hand.then([this] { bench.frame.pages().cancelAll(); });
+    ASSERT_TRUE(run());
+}
+
+TEST_F(Keys, FindTheFocusWhereSomethingCanBeDone)
+{
+    // Also the second time, and in a tool that was opened from a page.
+    for (int i = 0; i < 2; ++i) {
+        press(Qt::Key_P).at("Points").press(Qt::Key_Down).then([this] {
+            EXPECT_EQ(bench.frame.pages().top()->findChild<GridView *>()->selectedRow(), 0);
+        });
+        hand.tap("Done");
+    }
+    hand.menu("Calculations", "Area").at("Area").tap("Outline");
+    awaitBar(AreaMode);
+    hand.type("3").press(Qt::Key_Return).see("Area").press(Qt::Key_Escape);
+    hand.at("Area").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(run());
 }
 

@@ -128,9 +128,13 @@ void PageStack::close(CXGDialog *page)
         aside.pages.removeOne(page);
     if (!m_pages.removeOne(page))
         return;
+    // A tool that was opened from the page has the focus already.
+    const QPointer<QWidget> taken = page->isAncestorOf(m_window->focusWidget()) ? nullptr : m_window->focusWidget();
     page->hide();
     if (CXGDialog *next = top())
         next->restoreFocus();
+    else if (taken && taken != page && taken != m_window && taken->isVisibleTo(m_window))
+        taken->setFocus();
     else if (m_focusBefore && m_focusBefore->isVisibleTo(m_window))
         m_focusBefore->setFocus();
     else

@@ -467,8 +467,10 @@ void CXGDialog::hideEvent(QHideEvent *event)
 
 void CXGDialog::begin(PageStack &stack)
 {
-    if (!stack.contains(this))
+    if (!stack.contains(this)) {
         m_home = parentWidget();
+        m_lastFocus = nullptr; // it was left by a button that must not be the first thing next time
+    }
     m_stack = &stack;
     stack.open(this);
     restoreFocus();

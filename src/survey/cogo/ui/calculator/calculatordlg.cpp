@@ -283,9 +283,9 @@ bool CCalculatorDlg::PreTranslateMessage(QKeyEvent *key)
     const bool isEnter = key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter;
     const bool isOfPad = key->modifiers() & Qt::KeypadModifier;
     const bool isPoint = typed == "." || (isOfPad && typed == ",");
-    if (isEnter && m_face->back->hasFocus())
-        OnReturn();
-    else if (isEnter)
+    if (isEnter && qobject_cast<CBtn *>(QApplication::focusWidget()))
+        return false; // it has the ring, and is pressed
+    if (isEnter)
         enter();
     else if (isPoint || (typed.size() == 1 && typed[0].isDigit()))
         TypeChar(isPoint ? "." : typed);
