@@ -1,5 +1,7 @@
 #include "uikit/ui/controls/tapguard.h"
 
+#include "uikit/ui/controls/keypad.h"
+
 #include <QApplication>
 #include <QDeadlineTimer>
 #include <QKeyEvent>
@@ -23,6 +25,8 @@ public:
     void startForTaps() { begin(m_tapsEnd); }
     void start()
     {
+        const bool isEntering = m_hasTyped && !m_strikeEnd.hasExpired();
+        m_cutsEntry = isEntering || (m_cutsEntry && !m_keysEnd.hasExpired());
         begin(m_tapsEnd);
         begin(m_keysEnd);
         m_mayRepeat = false;
@@ -66,16 +70,23 @@ private:
             return key == m_down && m_mayRepeat && repeats(key);
         m_down = 0;
         const bool types = !press.text().isEmpty() && press.text().front().isPrint();
+        const bool isEntry = types && KeyPadPanel::canTypeInto(QApplication::focusWidget());
+        const bool isSameStrike = key == m_struck && !m_strikeEnd.hasExpired();
         if (!m_keysEnd.hasExpired()) {
-            if (types) // what is left of a number that began too early would be another number
-                begin(m_keysEnd);
-            return false;
+            if (!isEntry || isSameStrike || m_cutsEntry) {
+                if (types) { // what is left of a number would be another number
+                    m_cutsEntry = true;
+                    begin(m_keysEnd);
+                }
+                return false;
+            }
+            m_keysEnd = {}; // whoever begins an entry has seen the field
         }
         // Tab after an entry leads to where the next one is typed; else it is used to walk on quickly.
         const bool isOneStep = !types && !repeats(key) && (!goesOn(key) || m_endedEntry);
-        if (isOneStep && key == m_struck && !m_strikeEnd.hasExpired())
+        if (isOneStep && isSameStrike)
             return false;
-        m_endedEntry = std::exchange(m_hasTyped, types);
+        m_endedEntry = std::exchange(m_hasTyped, isEntry);
         m_struck = m_down = key;
         m_mayRepeat = true;
         begin(m_strikeEnd);
@@ -99,8 +110,9 @@ private:
     int m_struck = 0;
     int m_down = 0; // the key that is held, unless it was ignored
     bool m_mayRepeat = false; // nothing new has appeared since it went down
-    bool m_hasTyped = false; // the last key typed a character
+    bool m_hasTyped = false; // the last key typed into a field
     bool m_endedEntry = false; // the one before it did
+    bool m_cutsEntry = false; // what is typed now began elsewhere
 };
 
 QPointer<Guard> guard;

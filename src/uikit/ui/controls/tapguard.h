@@ -1,8 +1,9 @@
 #pragma once
 
 /// What has just appeared is not worked by a finger or a key that was meant for what was there before. For a moment it
-/// takes neither taps nor keys. A key that is held presses nothing; only arrows and Backspace repeat. One that is
-/// struck twice at once makes one step, unless it types or moves. The program switches the guard on at its start.
+/// takes neither taps nor keys, but for a new entry into its field. A key that is held presses nothing; only arrows and
+/// Backspace repeat. One that is struck twice at once makes one step, unless it types or moves. The program switches
+/// the guard on at its start.
 namespace tapguard {
 
 constexpr int usualDelayMs = 300;

@@ -154,15 +154,28 @@ TEST_F(Taps, OneKeyMakesOneStep)
     tapguard::start();
     send(Qt::Key_7, "7", 0);
     send(Qt::Key_Backspace, "\b", 5);
-    EXPECT_EQ(field.text(), "15") << "it has only just appeared";
+    EXPECT_EQ(field.text(), "15") << "that was meant for what was there before";
 
-    tapguard::setDelay(1000);
+    tapguard::setDelay(60'000);
+    button.setFocus();
+    send(Qt::Key_W, "w", 0); // opens a page
     tapguard::start();
-    for (const char *digit : {"1", "2", "3", "4", "5"}) {
+    send(Qt::Key_Return, "\r", 0);
+    EXPECT_EQ(steps, 1) << "it has only just appeared";
+    field.setFocus();
+    for (const char *digit : {"4", "2"})
         send(Qt::Key(*digit), digit, 0);
-        QTest::qWait(300);
-    }
-    EXPECT_EQ(field.text(), "15") << "a number that began too early is not taken by half";
+    EXPECT_EQ(field.text(), "1542") << "a new entry loses nothing";
+    button.setFocus();
+    send(Qt::Key_Return, "\r", 0);
+    EXPECT_EQ(steps, 2) << "nor the Enter after it, or the next number would join it";
+
+    send(Qt::Key_3, "3", 0); // chooses in a menu
+    tapguard::start();
+    field.setFocus();
+    for (const char *digit : {"3", "5", "0"})
+        send(Qt::Key(*digit), digit, 0);
+    EXPECT_EQ(field.text(), "1542") << "the second strike is not typed, nor half a number after it";
 }
 
 TEST_F(Taps, TheKeyForAcceptGivesTheFilledAnswer)
