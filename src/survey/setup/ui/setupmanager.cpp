@@ -1,6 +1,5 @@
 #include "survey/setup/ui/setupmanager.h"
 
-#include "foundation/files/wholefile.h"
 #include "instrument/readingrecords.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/renamedpoint.h"
@@ -20,19 +19,10 @@
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/prompt.h"
 
-#include <QFile>
-
 namespace {
 
 const SketchLine sightLine{.colour = scene::Colour::Soft, .pattern = scene::linePattern(u"- -"), .weight = 2};
 constexpr double shortestDirectionMetres = 20;
-
-/// Modes that end with a new set-up, or without one.
-bool makesSetup(MeasureMode mode)
-{
-    using enum MeasureMode;
-    return mode == Backsight || mode == MultiSet || mode == Resection || mode == OccupyRoom || mode == ReferenceLine;
-}
 
 } // namespace
 
@@ -40,7 +30,10 @@ bool isStation(Instrument &instrument) { return isTotalStationKind(instrument.ki
 
 bool isOrientedStation(Instrument &instrument) { return isStation(instrument) && !instrument.whyNot({}); }
 
-CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station) : m_bench(bench), m_station(station)
+CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station)
+    : m_bench(bench),
+      m_station(station),
+      m_setup(bench.project)
 {
     const auto redraw = [this] { DrawSetupGraphics(m_working ? &m_working->orientation : nullptr); };
     connect(&station, &TotalStationTools::connectionChanged, this, redraw);
@@ -61,36 +54,33 @@ CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station) : m_b
             followTraverse(bench.points, bench.job);
     });
     connect(&bench.points, &CSvPnts::orientationLost, &instruments(), &Instruments::changed);
-    connect(&instruments(), &Instruments::measured, this, [this] {
-        const MeasureMode mode = instruments().mode();
-        if (makesSetup(mode) && mode != MeasureMode::MultiSet) // sets may rest on the set-up in force
-            doubtSetup();
-    });
+    connect(
+        &instruments(), &Instruments::measured, this, [this] { tell(m_setup.doubtAfterShot(instruments().mode())); });
     connect(&instruments(), &Instruments::changed, this, [this] {
-        if (m_isInDoubt)
+        if (m_setup.isInDoubt())
             QTimer::singleShot(0, this, &CSetupManager::settleDoubt);
     });
-    connect(&instruments(), &Instruments::tookBack, this, [this] { m_isTakenBack = makesSetup(instruments().mode()); });
+    connect(&instruments(), &Instruments::tookBack, this, [this] { m_setup.noteTakenBack(instruments().mode()); });
     connect(&station.instruments(), &InstrumentTools::instrumentChosen, this, [this] {
         // The start of work asks by itself.
-        const bool isAnother = m_confirmedFor != m_station.instruments().instrumentInUse();
-        if (m_station.isInUse() && !m_confirmedFor.isEmpty() && isAnother)
+        const bool isAnother = m_setup.instrument() != m_station.instruments().instrumentInUse();
+        if (m_station.isInUse() && !m_setup.instrument().isEmpty() && isAnother)
             confirmSetup();
     });
     connect(&instruments(), &Instruments::targetHeightChanged, this, &CSetupManager::keepHeights);
     connect(&bench.project, &CQuillmarkDoc::closing, this, [this] {
         keepHeights();
-        m_confirmedFor.clear();
-        m_seenStanding = {};
-        m_isInDoubt = m_isTakenBack = false;
+        m_setup.forget();
     });
 }
 
 Instruments &CSetupManager::instruments() const { return m_station.instruments().instruments(); }
 
-void CSetupManager::tell(const QString &text) { m_bench.questions.tell(CLoadStr(text::SetupCaption), text); }
-
-bool CSetupManager::IsInstrumentOriented() const { return m_bench.job.orientation.IsComplete(true, m_bench.units); }
+void CSetupManager::tell(const std::optional<Failure> &failure)
+{
+    if (failure)
+        m_bench.questions.tell(CLoadStr(text::SetupCaption), failure->text);
+}
 
 bool CSetupManager::CheckSetupComplete(bool informOnly)
 {
@@ -125,8 +115,8 @@ std::optional<SetupRecord> CSetupManager::AskSetup(
     const bool isAccepted = dialog.DoModal() == CXGDialog::Ok;
     m_isAsking = false;
     if (isAccepted) {
-        m_isTakenBack = false;
-        doubtSetup();
+        m_setup.forgetTakenBack();
+        tell(m_setup.doubt());
     }
     QTimer::singleShot(0, this, &CSetupManager::settleDoubt);
     DrawSetupGraphics(isAccepted ? &dialog.setup().orientation : nullptr);
@@ -231,7 +221,7 @@ bool CSetupManager::setCircle(SetupRecord &setup)
     if (failure && failure->isCircleUnknown)
         ClearOrientation();
     if (failure)
-        tell(failure->text);
+        tell(*failure);
     return !failure;
 }
 
@@ -246,7 +236,7 @@ bool CSetupManager::CommitSetup(SetupRecord setup, const SetupSources &sources)
         isCommitted = false;
         if (setsCircle) // the set-up before counted on the old circle
             ClearOrientation();
-        tell(failure->text);
+        tell(failure);
     }
     if (!isCommitted)
         return false;
@@ -269,12 +259,8 @@ bool CSetupManager::CommitSetup(SetupRecord setup, const SetupSources &sources)
 
 void CSetupManager::noteSetUp()
 {
-    m_confirmedFor = m_station.instruments().instrumentInUse();
-    noteStanding();
+    m_setup.begin(m_station.instruments().instrumentInUse());
     keepHeights();
-    m_isInDoubt = m_isTakenBack;
-    if (!m_isInDoubt)
-        QFile::remove(doubtMark());
 }
 
 /// With the project, which may go on on another handheld.
@@ -282,14 +268,12 @@ void CSetupManager::keepHeights()
 {
     const CTarget *foresight = m_station.station().GetCurrentTarget(T2::Foresight);
     const CTarget *backsight = m_station.station().GetCurrentTarget(T2::Backsight);
-    if (m_confirmedFor.isEmpty() || !IsInstrumentOriented() || !foresight || !backsight)
+    if (m_setup.instrument().isEmpty() || !IsInstrumentOriented() || !foresight || !backsight)
         return;
     const SetupHeights heights{foresight->GetHeight(), backsight->GetHeight()};
     const QString file = m_bench.project.place().file(QStringLiteral(".ini"));
-    if (readSetupHeights(file) == heights)
-        return;
-    if (const auto failure = writeSetupHeights(file, heights))
-        tell(failure->text);
+    if (readSetupHeights(file) != heights)
+        tell(writeSetupHeights(file, heights));
 }
 
 void CSetupManager::takeHeights()
@@ -303,50 +287,16 @@ void CSetupManager::takeHeights()
     emit m_station.instrument().changed();
 }
 
-void CSetupManager::noteStanding() { m_seenStanding = m_bench.job.now().date(); }
-
-void CSetupManager::keepSetup()
-{
-    noteStanding();
-    QFile::remove(doubtMark());
-}
-
-bool CSetupManager::hasStayed(const COrientate &setup) const
-{
-    const COrientate &inForce = m_bench.job.orientation;
-    const auto station = inForce.GetOccupiedPoint(), next = setup.GetOccupiedPoint();
-    return m_seenStanding == m_bench.job.now().date() && station && next && station->name == next->name
-        && std::abs(inForce.instrumentHeight - setup.instrumentHeight) < 0.0001;
-}
-
-void CSetupManager::doubtSetup()
-{
-    m_isInDoubt = IsInstrumentOriented();
-    if (m_isInDoubt)
-        markDoubt();
-}
-
-void CSetupManager::markDoubt()
-{
-    const auto failure = QFile::exists(doubtMark()) ? std::nullopt : writeWholeFile(doubtMark(), {});
-    if (failure)
-        tell(failure->text);
-}
-
-/// An empty file in the project's folder, so that the doubt outlasts the program.
-QString CSetupManager::doubtMark() const { return m_bench.project.MakeProjectPath(QStringLiteral("_setup.mark")); }
-
 /// The surveyor has begun a new set-up, perhaps on another point, and left it. The old one comes back only by his word.
 void CSetupManager::settleDoubt()
 {
-    if (m_isAsking || makesSetup(instruments().mode()) || !std::exchange(m_isInDoubt, false) || !IsInstrumentOriented())
+    if (m_isAsking || !m_setup.takeDoubt(instruments().mode()))
         return;
-    m_isTakenBack = false;
     const QString question = CLoadStr(text::SetupUseLast).arg(m_bench.job.orientation.GetOccupiedPoint()->name);
     if (CPrompt(CLoadStr(text::SetupCaption))
             .AskYesNo(question, 1, {}, CLoadStr(text::SetupKeep), CLoadStr(text::SetupDrop))
         == 1)
-        keepSetup();
+        m_setup.confirm();
     else
         ClearOrientation();
 }
@@ -354,21 +304,19 @@ void CSetupManager::settleDoubt()
 bool CSetupManager::leaveStation(const std::function<bool()> &carries)
 {
     m_isAsking = true;
-    doubtSetup(); // the program may be cut off while he is on his way
+    tell(m_setup.doubt()); // the program may be cut off while he is on his way
     const bool isCarried = carries();
     m_isAsking = false;
-    if (isCarried) {
-        m_isInDoubt = false;
+    if (isCarried)
         ClearOrientation();
-    }
     settleDoubt();
     return isCarried;
 }
 
 void CSetupManager::confirmSetup()
 {
-    m_confirmedFor = m_station.instruments().instrumentInUse();
-    const bool isAsked = m_bench.settings->program.showUseLastSetup || QFile::exists(doubtMark());
+    m_setup.belongTo(m_station.instruments().instrumentInUse());
+    const bool isAsked = m_bench.settings->program.showUseLastSetup || m_setup.isMarked();
     if (!IsInstrumentOriented() || !isStation(instruments().current()))
         return;
     if (!isAsked)
@@ -383,7 +331,7 @@ void CSetupManager::confirmSetup()
         m_bench.settings.save();
     }
     if (isKept) {
-        keepSetup();
+        m_setup.confirm();
         takeHeights();
     } else {
         ClearOrientation();
@@ -421,14 +369,7 @@ bool CSetupManager::offerToStoreBacksight()
 
 void CSetupManager::ClearOrientation()
 {
-    const CTDSRaw &raw = m_bench.points.raw();
-    const qint64 size = raw.size();
-    endSetup(m_bench.points, m_bench.job);
-    // An end that is not in the records lets the set-up come back with the project, so the next start must ask.
-    if (raw.size() > size)
-        QFile::remove(doubtMark());
-    else
-        markDoubt();
+    tell(m_setup.end());
     DrawSetupGraphics();
     emit instruments().changed();
 }

@@ -2,6 +2,7 @@
 
 #include "instrument/ui/storereading.h"
 #include "survey/setup/setupcommit.h"
+#include "survey/setup/setupinforce.h"
 
 #include <QObject>
 
@@ -24,7 +25,7 @@ public:
     TotalStationTools &station() const { return m_station; }
     Instruments &instruments() const;
 
-    bool IsInstrumentOriented() const;
+    bool IsInstrumentOriented() const { return m_setup.exists(); }
     /// Whether points can be measured: a receiver needs no set-up. If not, the surveyor is told, or offered to set up.
     bool CheckSetupComplete(bool informOnly = false);
 
@@ -42,9 +43,9 @@ public:
     /// A set-up has come into force, measured with the instrument in use.
     void noteSetUp();
     /// The surveyor says that the instrument stands where the set-up in force says.
-    void noteStanding();
+    void noteStanding() { m_setup.noteStanding(); }
     /// Whether this set-up is the one in force once more: the same station and height, on one visit.
-    bool hasStayed(const COrientate &setup) const;
+    bool hasStayed(const COrientate &setup) const { return m_setup.hasStayed(setup); }
     /// Asks whether the instrument in use stands where the set-up in force says.
     void confirmSetup();
     /// Asks the surveyor to carry the instrument away. When he does, it is set up no longer; else only by his word.
@@ -79,24 +80,16 @@ private:
     void endWorkingSetup(bool isCommitted);
     void keepHeights();
     void takeHeights();
-    void doubtSetup();
-    void markDoubt();
-    /// The surveyor said that it stands.
-    void keepSetup();
     void settleDoubt();
-    QString doubtMark() const;
     PntXYZ directionEnd(const COrientate &orientation) const;
-    void tell(const QString &text);
+    void tell(const std::optional<Failure> &failure);
 
     Workbench &m_bench;
     TotalStationTools &m_station;
+    SetupInForce m_setup;
     std::optional<SetupRecord> m_working;
     CircleChoice m_circleChoice = CircleChoice::Zero;
-    QString m_confirmedFor; // the instrument to which the set-up in force belongs; empty before work begins
-    QDate m_seenStanding; // the day of the visit on which the instrument is known to stand so
     bool m_isAsking = false; // for a new set-up
-    bool m_isTakenBack = false; // the next set-up rests on shots from before the program was cut off
-    bool m_isInDoubt = false; // another set-up was begun, as where the instrument has been moved
     bool m_wasLocked = false;
     bool m_isDrawn = false;
 };

@@ -1,0 +1,108 @@
+#include "project/tests/projectfixture.h"
+#include "survey/setup/setupcommit.h"
+#include "survey/setup/setupinforce.h"
+
+namespace {
+
+using enum MeasureMode;
+
+struct Station : testing::Test, Office {
+    Station()
+    {
+        EXPECT_TRUE(project.CreateProject(folderOfProject()));
+        project.job().now = [this] { return now; };
+        for (const Pnt &point : {namedPoint("1", 0, 0, 100), namedPoint("2", 0, 100, 100), namedPoint("3", 50, 0, 100)})
+            EXPECT_FALSE(project.points().AddOrReplacePoint({.record = point}));
+        setUp();
+    }
+    SetupRecord setupOn(const QString &point, double instrumentHeight = 1.5)
+    {
+        SetupRecord setup{.orientation = COrientate(&project.points())};
+        setup.orientation.SetOccupiedPoint(point);
+        setup.orientation.SetBacksightPoint("2");
+        setup.orientation.backsightShot = {0, 90, 100, 1.5};
+        setup.orientation.instrumentHeight = instrumentHeight;
+        return setup;
+    }
+    void setUp()
+    {
+        SetupRecord record = setupOn("1");
+        EXPECT_FALSE(putSetupInForce(record, {}, project.points(), project.job()));
+        setup.begin("Total station");
+    }
+    void reopen()
+    {
+        setup.forget();
+        project.OnCloseDocument();
+        ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+    }
+
+    QDateTime now{{2026, 5, 4}, {8, 0}};
+    CQuillmarkDoc project{settings, settingsFile(), surveyor};
+    SetupInForce setup{project};
+};
+
+TEST_F(Station, IsInDoubtOnceAnotherSetupWasBegunAndLeft)
+{
+    const struct {
+        const char *name;
+        MeasureMode mode;
+        bool isInDoubt;
+    } rows[] = {
+        {"side shot", StorePoint, false},
+        {"sets from the set-up in force", MultiSet, false},
+        {"backsight", Backsight, true},
+        {"free station", Resection, true},
+    };
+    for (const auto &[name, mode, isInDoubt] : rows) {
+        SCOPED_TRACE(name);
+        EXPECT_FALSE(setup.doubtAfterShot(mode));
+        EXPECT_FALSE(setup.takeDoubt(mode)) << "the method is still under way";
+        EXPECT_EQ(setup.takeDoubt(StorePoint), isInDoubt);
+        EXPECT_FALSE(setup.takeDoubt(StorePoint)) << "asked twice";
+        EXPECT_EQ(setup.isMarked(), isInDoubt);
+        setup.confirm();
+        EXPECT_FALSE(setup.isMarked());
+    }
+}
+
+TEST_F(Station, TakesItsDoubtAlongUntilItIsSettled)
+{
+    EXPECT_FALSE(setup.doubt());
+    reopen();
+    EXPECT_TRUE(setup.exists());
+    EXPECT_TRUE(setup.isMarked());
+    setUp();
+    EXPECT_FALSE(setup.isMarked()) << "another has taken its place";
+
+    EXPECT_FALSE(setup.doubt());
+    EXPECT_FALSE(setup.end());
+    EXPECT_FALSE(setup.takeDoubt(StorePoint)) << "there is nothing left to ask about";
+    reopen();
+    EXPECT_FALSE(setup.exists());
+    EXPECT_FALSE(setup.isMarked());
+}
+
+TEST_F(Station, IsInDoubtFromTheStartWhenItsShotsOutlastedTheProgram)
+{
+    setup.noteTakenBack(Backsight);
+    setUp();
+    EXPECT_TRUE(setup.takeDoubt(StorePoint));
+    setUp();
+    EXPECT_FALSE(setup.takeDoubt(StorePoint));
+}
+
+TEST_F(Station, HasStayedOnOneVisitOnly)
+{
+    EXPECT_TRUE(setup.hasStayed(setupOn("1").orientation));
+    EXPECT_FALSE(setup.hasStayed(setupOn("3").orientation));
+    EXPECT_FALSE(setup.hasStayed(setupOn("1", 1.6).orientation));
+    now = now.addDays(1);
+    EXPECT_FALSE(setup.hasStayed(setupOn("1").orientation));
+    setup.confirm();
+    EXPECT_TRUE(setup.hasStayed(setupOn("1").orientation));
+    reopen();
+    EXPECT_FALSE(setup.hasStayed(setupOn("1").orientation));
+}
+
+} // namespace
