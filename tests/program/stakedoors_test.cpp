@@ -1,4 +1,5 @@
 // Staking with the simulated and the typed-in total station, begun from the map, far from the origin.
+#include "job/ui/pointdesk.h"
 #include "mapview/ndcview.h"
 #include "project/projectcoordsys.h"
 #include "setupfixture.h"
@@ -169,6 +170,21 @@ TEST_P(StakeDoors, ARobotFollowsThePoleUntilItLosesIt)
     reads({{"No position", 0}}).tap("Stop");
     finish();
     expectForGood({{"1025", rod}}, 0.0003);
+}
+
+TEST_P(StakeDoors, ARobotStillFollowsThePoleToTheNextPoint)
+{
+    settings.roboticMode = true;
+    settings.showPointLayout = false; // so the next stake begins in the moment in which the last one ends
+    program.addPoint("26", station.inProject({design.x, design.y, design.z - 1}));
+    hand.then([this] { station.aimAt(station.inProject(rod)); });
+    hand.then([this] { EXPECT_TRUE(bench.keys.RunAction(KeyId::PrismSearch, 0, TopoMode)); });
+    hand.until("a lock", [this] { return station.station().state().lock == t2::Lock::Locked; });
+    hand.then([this] { bench.pointDesk.tools.stakeOut("25"); });
+    reads({{"Away", 2.746}, {"Cut", 0.3}}).tap("Store").at("Staked point").tap("Store").at("New point").tap("Store");
+    reads({{"Away", 2.746}, {"Cut", 1.3}}).then([this] { station.aimAt(station.inProject(design)); });
+    reads({{"Cut", 1}}).tap("Stop");
+    finish();
 }
 
 TEST_P(StakeDoors, ATappedFigureAndASurface)
