@@ -2,6 +2,7 @@
 
 #include "foundation/undefined.h"
 #include "job/raw/rawreplay.h"
+#include "survey/control/recordline.h"
 
 #include <QHash>
 
@@ -10,30 +11,25 @@
 
 namespace {
 
-constexpr int nameField = 1, measuredField = 2, heightField = 4; // the last is the same in all these records
+constexpr int nameField = 1, foresightField = 2;
+constexpr int measuredField = 2, heightField = 4; // the last is the same in all these records
 constexpr int northField = 2, eastField = 3; // of coordinates; latitude and longitude of a position
 constexpr int degreeDecimals = 11; // files of older programs have packed angles, with fewer
 constexpr QLatin1String roverAntenna("AH,DC2");
 
-template <std::size_t count> bool isOneOf(const QString &line, const char *const (&codes)[count])
-{
-    return std::ranges::any_of(codes, [&](const char *code) { return line.startsWith(QLatin1String(code) + u','); });
-}
-
-bool isPosition(const QString &line) { return isOneOf(line, {"EP", "BP"}); }
-bool isMeasured(const QString &line) { return isOneOf(line, {"GS", "GK"}); }
-bool isObservation(const QString &line) { return isOneOf(line, {"SS", "TR", "OB", "SK"}); }
-bool endsGroup(const QString &line) { return isMeasured(line) || isObservation(line) || isOneOf(line, {"SP", "AP"}); }
+bool isPosition(const QString &line) { return isRecord(line, {"EP", "BP"}); }
+bool isMeasured(const QString &line) { return isRecord(line, {"GS", "GK"}); }
+bool isObservation(const QString &line) { return isRecord(line, {"SS", "TR", "OB", "SK"}); }
+bool endsGroup(const QString &line) { return isMeasured(line) || isObservation(line) || isRecord(line, {"SP", "AP"}); }
 /// They stand between a position and its point.
-bool isBetween(const QString &line) { return isOneOf(line, {"BL", "CV", "GO"}); }
-bool isNote(const QString &line) { return line.startsWith(u"--") || line.startsWith(u"JB,"); }
+bool isBetween(const QString &line) { return isRecord(line, {"BL", "CV", "GO"}); }
 
-QString nameOf(const QString &line) { return line.section(u',', nameField, nameField).mid(2).trimmed(); }
+QString nameOf(const QString &line) { return fieldOf(line, nameField).trimmed(); }
 
 double height(const QString &line, int field = heightField)
 {
     bool isNumber = false;
-    const double value = line.section(u',', field, field).mid(2).toDouble(&isNumber);
+    const double value = fieldOf(line, field).toDouble(&isNumber);
     return isNumber ? value : undefined;
 }
 
@@ -53,7 +49,7 @@ QString raised(const QString &line, double by, int field = heightField)
 
 Pnt placeOf(const QString &line) { return {height(line, eastField), height(line, northField), height(line)}; }
 
-QString foresightOf(const QString &line) { return line.section(u',', 2, 2).mid(2).trimmed(); }
+QString foresightOf(const QString &line) { return fieldOf(line, foresightField).trimmed(); }
 
 /// Up from where a step was taken back to where it began. The point may have got another name meanwhile.
 qsizetype beginningOfStep(const QStringList &lines, qsizetype line, QString &name)
@@ -78,14 +74,14 @@ qsizetype measurementOf(const QStringList &lines, qsizetype line)
         if (note && note->kind == ReplayNote::TakeBack && note->name == name) {
             found = -1; // there it was only told again
             line = beginningOfStep(lines, line, name);
-        } else if (found >= 0 && (note || !isNote(record))) {
+        } else if (found >= 0 && (note || !isRemark(record))) {
             return found;
         } else if (isMeasured(record) && nameOf(record) == name) {
             found = line;
         } else if (note && note->kind == ReplayNote::Rename && note->text == name) {
             name = note->name;
         } else if ((note && note->kind == ReplayNote::Replace && note->name == name)
-            || (record.startsWith(u"DP,") && nameOf(record) == name)
+            || (isRecord(record, "DP") && nameOf(record) == name)
             || (isObservation(record) && foresightOf(record) == name)) {
             return -1;
         }
@@ -179,10 +175,10 @@ void RaisedPoints::read(qsizetype line)
         m_byAntenna = 0;
     } else if (isPosition(record)) {
         m_position = line;
-        m_byPosition = record.startsWith(u"EP") ? m_byAntenna : 0;
+        m_byPosition = isRecord(record, "EP") ? m_byAntenna : 0;
         if (m_byPosition != 0)
             raiseLine(line, m_byPosition);
-    } else if (record.startsWith(u"DP,")) {
+    } else if (isRecord(record, "DP")) {
         m_points.remove(nameOf(record));
         m_former.remove(nameOf(record));
         m_toldAgain.clear();
@@ -190,7 +186,7 @@ void RaisedPoints::read(qsizetype line)
         m_points.remove(foresightOf(record));
         m_byPosition = 0;
         m_position = -1;
-    } else if (endsGroup(record) || record.startsWith(u"OC,")) {
+    } else if (endsGroup(record) || isRecord(record, "OC")) {
         readPlace(line);
     }
 }
@@ -240,7 +236,7 @@ void RaisedPoints::readPlace(qsizetype line)
     if (point == m_points.end())
         return;
     // A set-up may repeat coordinates that were corrected since.
-    if (record.startsWith(u"OC,") && !placeOf(record).IsNear(point->before, 1e-4))
+    if (isRecord(record, "OC") && !placeOf(record).IsNear(point->before, 1e-4))
         return;
     point->before = placeOf(record);
     raiseLine(line, point->by);
@@ -322,7 +318,7 @@ qsizetype positionOfEdited(const QStringList &lines, const RawEdit &edit)
     const QString &before = lines[edit.line], now = edit.record();
     if (isPosition(before))
         return originOf(lines, edit.line);
-    const bool isPoint = (isMeasured(before) || before.startsWith(u"AP,")) && nameOf(before) == nameOf(now);
+    const bool isPoint = (isMeasured(before) || isRecord(before, "AP")) && nameOf(before) == nameOf(now);
     const qsizetype measurement = isPoint ? measurementOf(lines, edit.line) : -1;
     return measurement < 0 ? -1 : positionOf(lines, measurement);
 }
@@ -371,7 +367,7 @@ QStringList withGnssRecords(const QStringList &lines, const RawEdit &edit)
 RawEdit editOfHeights(const QStringList &lines, qsizetype line)
 {
     qsizetype position = line;
-    while (position + 1 < lines.size() && (isNote(lines[position]) || lines[position].startsWith(roverAntenna)))
+    while (position + 1 < lines.size() && (isRemark(lines[position]) || lines[position].startsWith(roverAntenna)))
         ++position;
     if (isMeasured(lines[position]) || isBetween(lines[position]))
         position = positionOf(lines, position);
@@ -381,13 +377,13 @@ RawEdit editOfHeights(const QStringList &lines, qsizetype line)
     }
     // A base, and a file without the antenna's height, have the height of the position itself.
     const QString antenna = recordAbove(lines, position, roverAntenna);
-    return antenna.isEmpty() || lines[position].startsWith(u"BP") ? RawEdit{RawEdit::Replace, position, lines[position]}
-                                                                  : RawEdit{RawEdit::InsertHeights, position, antenna};
+    return antenna.isEmpty() || isRecord(lines[position], "BP") ? RawEdit{RawEdit::Replace, position, lines[position]}
+                                                                : RawEdit{RawEdit::InsertHeights, position, antenna};
 }
 
 QString withTrueHeight(const QString &before, const QString &heights)
 {
     const double by = height(heights, measuredField) - height(before, measuredField);
-    const bool isMeasuredOnly = heights.startsWith(u"AH,") && height(heights) == height(before);
+    const bool isMeasuredOnly = isRecord(heights, "AH") && height(heights) == height(before);
     return isMeasuredOnly && std::abs(by) > 1e-6 ? raised(heights, by) : heights;
 }

@@ -4,6 +4,7 @@
 #include "foundation/text.h"
 #include "job/raw/rawreplay.h"
 #include "survey/control/editheights.h"
+#include "survey/control/recordline.h"
 #include "text_setup.h"
 
 #include <algorithm>
@@ -17,17 +18,13 @@ constexpr int heightField = 1, targetField = 2; // of LS
 constexpr int stationField = 1, backsightField = 2; // of all that names a set-up
 constexpr int circleField = 4, shotCircleField = 3; // of BK and of BR
 
-bool is(const QString &line, const char (&code)[3]) { return line.startsWith(QLatin1String(code) + u','); }
-
-bool givesPlace(const QString &line) { return is(line, "SP") || is(line, "GS") || is(line, "OC"); }
-
-bool isAmongNotes(const QString &line) { return line.startsWith(u"--") || is(line, "JB"); }
+bool givesPlace(const QString &line) { return isRecord(line, {"SP", "GS", "OC"}); }
 
 bool isHeightsOfMeanLeg(const QStringList &lines, qsizetype line)
 {
-    if (!is(lines[line], "LS"))
+    if (!isRecord(lines[line], "LS"))
         return false;
-    while (--line >= 0 && isAmongNotes(lines[line])) {
+    while (--line >= 0 && isRemark(lines[line])) {
         if (beginsMeanLeg(lines[line]))
             return true;
     }
@@ -37,28 +34,28 @@ bool isHeightsOfMeanLeg(const QStringList &lines, qsizetype line)
 /// Heights and station stand before the record that begins the set-up.
 qsizetype beginningSetup(const QStringList &lines, qsizetype line)
 {
-    while (line < lines.size() && (isAmongNotes(lines[line]) || is(lines[line], "LS") || is(lines[line], "OC")))
+    while (line < lines.size() && (isRemark(lines[line]) || isRecord(lines[line], {"LS", "OC"})))
         ++line;
-    return line < lines.size() && is(lines[line], "BK") ? line : -1;
+    return line < lines.size() && isRecord(lines[line], "BK") ? line : -1;
 }
 
 qsizetype setupOf(const QStringList &lines, qsizetype line)
 {
     for (qsizetype setup = beginningSetup(lines, line); line >= 0; --line)
-        if (setup >= 0 || is(lines[line], "BK"))
+        if (setup >= 0 || isRecord(lines[line], "BK"))
             return setup >= 0 ? setup : line;
     return -1;
 }
 
 QString fieldAbove(const QStringList &lines, qsizetype line, QLatin1String code, int field)
 {
-    return recordAbove(lines, line, code).split(u',').value(field).mid(2);
+    return fieldOf(recordAbove(lines, line, code), field);
 }
 
 bool isNotedAsSame(const QStringList &lines, qsizetype setup)
 {
     static const QString note = ReplayNote{ReplayNote::SameSetup}.line();
-    while (--setup >= 0 && (isAmongNotes(lines[setup]) || is(lines[setup], "LS") || is(lines[setup], "OC")))
+    while (--setup >= 0 && (isRemark(lines[setup]) || isRecord(lines[setup], {"LS", "OC"})))
         if (lines[setup] == note)
             return true;
     return false;
@@ -117,8 +114,8 @@ bool StandingInstrument::isHereAt(qsizetype setup)
 
 StandingInstrument::Sight StandingInstrument::sightOf(qsizetype setup) const
 {
-    const auto shot = std::find_if_not(m_lines.begin() + setup + 1, m_lines.end(), isAmongNotes);
-    const Fields fields = shot != m_lines.end() && is(*shot, "BR") ? shot->split(u',') : Fields();
+    const auto shot = std::find_if_not(m_lines.begin() + setup + 1, m_lines.end(), isRemark);
+    const Fields fields = shot != m_lines.end() && isRecord(*shot, "BR") ? shot->split(u',') : Fields();
     if (fields.size() != 6)
         return {};
     const auto angle = [&](int field) { return recordedAngle(fields[field].mid(2).toDouble(), m_units); };
@@ -163,12 +160,12 @@ QString stationRecord(const QStringList &lines, qsizetype line, const QString &s
 {
     while (--line >= 0) {
         const Fields fields = lines[line].split(u',');
-        const bool isShot = is(lines[line], "SS") || is(lines[line], "TR") || is(lines[line], "OB");
+        const bool isShot = isRecord(lines[line], {"SS", "TR", "OB"});
         if (fields.value(isShot ? 2 : 1).mid(2) != station)
             continue;
-        if (givesPlace(lines[line]) || is(lines[line], "AP"))
+        if (givesPlace(lines[line]) || isRecord(lines[line], "AP"))
             return "OC,OP" + station + u',' + fields.mid(2).join(u',');
-        if (isShot || is(lines[line], "DP"))
+        if (isShot || isRecord(lines[line], "DP"))
             break;
     }
     return {};
@@ -227,15 +224,14 @@ QString Repeats::follow(const QStringList &lines, qsizetype at, bool isOnStation
     const QString &line = lines[at];
     Fields fields = line.split(u',');
     if (m_before.first() == u"LS") {
-        if (is(line, "LS") && fields.size() > targetField)
+        if (isRecord(line, "LS") && fields.size() > targetField)
             followHeights(fields, beginningSetup(lines, at) >= 0, isOnStation);
     } else if (!isOnStation) {
         return line;
-    } else if (is(line, "OC") && m_before[stationField] != m_now[stationField]) {
+    } else if (isRecord(line, "OC") && m_before[stationField] != m_now[stationField]) {
         const QString station = stationRecord(lines, at, m_now[stationField].mid(2));
         return station.isEmpty() || fields.value(1) != m_before[stationField] ? line : station;
-    } else if (const char *const kinds[] = {"BK", "BR", "SS", "TR", "SK", "RB", "RF", "RE"};
-               std::ranges::any_of(kinds, [&](const char *kind) { return fields.first() == QLatin1String(kind); })) {
+    } else if (isRecord(line, {"BK", "BR", "SS", "TR", "SK", "RB", "RF", "RE"})) {
         followSetup(fields);
     }
     return fields.join(u',');
@@ -249,7 +245,7 @@ QStringList withStationsMoved(QStringList lines, qsizetype line, const Fields &b
         || before[1].mid(2) != now[1].mid(2))
         return lines;
     for (++line; line < lines.size(); ++line) {
-        Fields fields = is(lines[line], "OC") ? lines[line].split(u',') : Fields();
+        Fields fields = isRecord(lines[line], "OC") ? lines[line].split(u',') : Fields();
         if (fields.size() < before.size() || fields[1].mid(2) != before[1].mid(2)
             || !std::equal(before.begin() + firstCoordinate, before.begin() + firstCoordinate + coordinates,
                 fields.begin() + firstCoordinate))
@@ -284,13 +280,13 @@ void EditedRun::follow(const RawEdit &edit)
     const QString before
         = isInserted ? recordAbove(m_lines, edit.line - 1, QLatin1String("LS")) : m_lines.value(edit.line);
     Repeats repeats(before, edit.record());
-    const bool isRepeated = is(before, "LS") || is(before, "BK") || is(before, "BR");
+    const bool isRepeated = isRecord(before, {"LS", "BK", "BR"});
     const qsizetype setup = isRepeated && edit.changesPoints() ? setupOf(m_lines, edit.line) : -1;
     if (setup < 0 || !repeats.isOfOneKind())
         return;
     StandingInstrument instrument(m_lines, setup);
     qsizetype line = edit.line + !isInserted;
-    if (!is(before, "LS"))
+    if (!isRecord(before, "LS"))
         for (line = setup; line > 0 && beginningSetup(m_lines, line - 1) == setup;)
             --line;
     for (bool isHere = true; line < m_lines.size(); ++line) {
@@ -313,10 +309,10 @@ void EditedRun::passBy(qsizetype line, qsizetype setup, Repeats &repeats, const 
         m_isOnStation = instrument.isOnStation(setup);
         m_keepsValue = false;
     }
-    if (is(record, "LS") || is(record, "BK") || is(record, "BR"))
+    if (isRecord(record, {"LS", "BK", "BR"}))
         m_keepsValue |= repeats.follow(m_lines, line, m_isOnStation) != record;
-    else if (m_keepsValue && (is(record, "SS") || is(record, "TR")))
-        m_leftBehind << record.section(u',', 2, 2).mid(2);
+    else if (m_keepsValue && isRecord(record, {"SS", "TR"}))
+        m_leftBehind << fieldOf(record, 2);
 }
 
 } // namespace

@@ -4,6 +4,7 @@
 #include "job/raw/rawfile.h"
 #include "job/raw/replaynote.h"
 #include "survey/control/editrepeats.h"
+#include "survey/control/recordline.h"
 #include "text_control.h"
 
 #include <QFile>
@@ -20,7 +21,7 @@ qsizetype beforeNotes(const QStringList &lines, qsizetype line)
     for (qsizetype above = line - 1; above >= 0; --above) {
         if (ReplayNote::isNote(lines[above].toUtf8()))
             line = above;
-        else if (!lines[above].startsWith(u"JB") && !lines[above].startsWith(commentMark))
+        else if (!isRemark(lines[above]))
             break;
     }
     return line;
@@ -42,9 +43,9 @@ std::optional<ReplayNote::Kind> noteAbove(const QStringList &lines, qsizetype li
     while (--line >= 0) {
         if (const auto note = ReplayNote::read(lines[line].toUtf8()))
             return isRenamed && note->kind != ReplayNote::Rename ? std::nullopt : std::optional(note->kind);
-        if (lines[line].startsWith(u"DP,") && !isRenamed)
+        if (isRecord(lines[line], "DP") && !isRenamed)
             isRenamed = true;
-        else if (!lines[line].startsWith(u"JB") && !lines[line].startsWith(commentMark))
+        else if (!isRemark(lines[line]))
             break;
     }
     return std::nullopt;
@@ -55,7 +56,7 @@ std::optional<ReplayNote::Kind> noteAbove(const QStringList &lines, qsizetype li
 void putInForce(QStringList &lines, qsizetype corrected)
 {
     constexpr int firstCoordinate = 2, lastCoordinate = 4;
-    if (lines[corrected].startsWith(u"EP,")) { // whose height has corrected that of its point
+    if (isRecord(lines[corrected], "EP")) { // whose height has corrected that of its point
         const auto isComment = [](const QString &line) { return line.startsWith(commentMark); };
         corrected = std::find_if_not(lines.begin() + corrected + 1, lines.end(), isComment) - lines.begin();
         if (corrected == lines.size())
@@ -66,10 +67,10 @@ void putInForce(QStringList &lines, qsizetype corrected)
     const bool isToldAgain = note == ReplayNote::Keep || note == ReplayNote::Rename || note == ReplayNote::TakeBack;
     if (!isToldAgain || !lines[corrected - 1].startsWith(mark))
         return;
-    const QString before = lines[corrected - 1].sliced(mark.size()), name = record.section(u',', 1, 1).mid(2);
+    const QString before = lines[corrected - 1].sliced(mark.size()), name = fieldOf(record, 1);
     const bool isMoved = before.section(u',', firstCoordinate, lastCoordinate)
         != record.section(u',', firstCoordinate, lastCoordinate);
-    if (record.startsWith(commentMark) || before.section(u',', 1, 1).mid(2) != name)
+    if (record.startsWith(commentMark) || fieldOf(before, 1) != name)
         return;
     if (isMoved || note == ReplayNote::TakeBack)
         lines.insert(corrected, ReplayNote{isMoved ? ReplayNote::Replace : ReplayNote::Keep, name}.line());
@@ -150,7 +151,7 @@ std::optional<Failure> applyRawEdit(CTDSRaw &raw, const RawEdit &edit, QStringLi
 RawEdit wholeAdjustment(const QStringList &lines, qsizetype line)
 {
     const auto isAdjusted
-        = [&lines](qsizetype at) { return at >= 0 && at < lines.size() && lines[at].startsWith(u"AP,"); };
+        = [&lines](qsizetype at) { return at >= 0 && at < lines.size() && isRecord(lines[at], "AP"); };
     RawEdit edit{.kind = RawEdit::TakeOut, .line = line};
     if (!isAdjusted(line))
         return edit;
@@ -159,7 +160,7 @@ RawEdit wholeAdjustment(const QStringList &lines, qsizetype line)
     edit.count = line - edit.line + 1;
     while (isAdjusted(edit.line + edit.count))
         ++edit.count;
-    const QString name = lines[edit.line].section(u',', 1, 1).mid(2);
+    const QString name = fieldOf(lines[edit.line], 1);
     const bool isKnown = std::any_of(lines.begin(), lines.begin() + edit.line, [&name](const QString &record) {
         return record.contains("FP" + name + u',') || record.contains("PN" + name + u',');
     });

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QString>
+
+#include <algorithm>
+
+// What a line of the raw data file tells an edit, which changes one field and leaves the others as they stand.
+
+/// Whether the line is a record of this kind, such as "SS".
+inline bool isRecord(const QString &line, const char (&kind)[3]) { return line.startsWith(QLatin1String(kind) + u','); }
+
+template <std::size_t count> bool isRecord(const QString &line, const char *const (&kinds)[count])
+{
+    return std::ranges::any_of(kinds, [&](const char *kind) { return line.startsWith(QLatin1String(kind) + u','); });
+}
+
+/// Comments, notes to the replay and time stamps may stand between records that belong together.
+inline bool isRemark(const QString &line) { return line.startsWith(u"--") || isRecord(line, "JB"); }
+
+/// What the field holds behind its two letters.
+inline QString fieldOf(const QString &line, int field) { return line.section(u',', field, field).mid(2); }
