@@ -51,6 +51,12 @@ double StakeCourse::GetTolerance() const
     return m_desk.project.job().units.ConvertDistance(m_desk.settings->staking.tolerance, unit::Metre, unit::Display);
 }
 
+bool StakeCourse::isFollowingPole() const
+{
+    const Telescope *telescope = instrument().telescope();
+    return !telescope || (m_desk.settings->staking.roboticMode && telescope->hasRunningMeasurement());
+}
+
 std::optional<Shot> StakeCourse::GetTurnTarget() const
 {
     const Telescope *telescope = isUnderWay() ? instrument().telescope() : nullptr;
@@ -65,7 +71,7 @@ void StakeCourse::start(StakeTarget target, WhenStakeEnds ended, StakeMethod met
     if (!isUnderWay() && !m_desk.instruments.LeaveMode())
         return;
     const bool hasPoint = target.kind == StakeTarget::Point && method == StakeMethod::Points;
-    if (hasPoint && !m_desk.questions.turnTo(target.design))
+    if (hasPoint && !isFollowingPole() && !m_desk.questions.turnTo(target.design))
         return breakOff();
     m_guide = Guide(std::move(target), m_desk.project.job().units.ConvertDistance(1, unit::Metre, unit::Display));
     m_ended = std::move(ended);

@@ -57,6 +57,8 @@ public:
     bool isGone() const { return m_isGone; }
     const NavigationRules &rules() const { return m_rules; }
     const Navigation &way() const { return m_way; }
+    /// Positions come by themselves: from a receiver, or a total station that measures all the time.
+    bool isFollowingPole() const;
     /// The total station's sight to the design point.
     std::optional<Shot> GetTurnTarget() const;
     /// Its circle as last read.
@@ -70,6 +72,8 @@ public:
     /// Undefined while the position is too coarse to say that the stake is reached.
     double toleranceNow() const { return m_reading && m_reading->isCoarse ? undefined : GetTolerance(); }
     bool isReached() const { return isWithin(m_way.missDistance, toleranceNow()); }
+    /// It would be reached, if the position were good enough to say so.
+    bool isTooCoarse() const { return !isDefined(toleranceNow()) && isWithin(m_way.missDistance, GetTolerance()); }
 
     bool canStore() const;
     /// With a shot of its own. The large button stores a receiver's stake, but only measures with a total station.

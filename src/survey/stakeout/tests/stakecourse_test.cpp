@@ -20,7 +20,11 @@ struct Course : testing::Test, OpenProject, StakeQuestions {
     }
     void moveTo(const PntXYZ &place) { rover.moveTo({.place = place}); }
 
-    bool turnTo(const Pnt &) override { return true; }
+    bool turnTo(const Pnt &) override
+    {
+        ++turned;
+        return true;
+    }
     std::optional<StakeResult> storeStake(const Reading &reading, Guide guide, NavigationRules rules, double) override
     {
         ++asked;
@@ -34,7 +38,7 @@ struct Course : testing::Test, OpenProject, StakeQuestions {
     FakeInstrument rover;
     Instruments instruments;
     LiveSettings live{project.MakeProjectPath(".program")};
-    int asked = 0;
+    int turned = 0, asked = 0;
     std::function<void()> whileStoring = [] {};
     bool stores = true;
     QList<bool> heard;
@@ -51,6 +55,43 @@ TEST_F(Course, TellsOnceThatTheTargetIsReached)
     rover.moveTo(std::nullopt);
     EXPECT_EQ(heard, (QList{true, false}));
     EXPECT_FALSE(course.canStore());
+}
+
+TEST_F(Course, ACoarsePositionLeadsToTheStakeButDoesNotReachIt)
+{
+    const auto moveCoarsely = [this](double north) {
+        Reading reading{.place = {1052, 1986 + north, 99.5}};
+        reading.isCoarse = true;
+        rover.moveTo(reading);
+    };
+    moveCoarsely(0.5);
+    EXPECT_NEAR(course.way().missDistance, 0.5, 1e-9);
+    EXPECT_FALSE(course.isTooCoarse());
+    moveCoarsely(0.01);
+    EXPECT_TRUE(course.isTooCoarse());
+    EXPECT_FALSE(course.isReached());
+    moveTo({1052, 1986.01, 99.5});
+    EXPECT_FALSE(course.isTooCoarse());
+    EXPECT_TRUE(course.isReached());
+}
+
+TEST_F(Course, OnlyAStationThatDoesNotFollowThePrismIsTurned)
+{
+    struct Robot : FakeInstrument {
+        Robot() : FakeInstrument(InstrumentKind::TotalStation) { }
+        bool hasRunningMeasurement() const override { return runs; }
+        bool runs = false;
+    } station;
+    EXPECT_EQ(turned, 0) << "by a receiver";
+    instruments.setCurrent(&station);
+    for (const auto &[runs, isWanted] : {std::pair(false, true), {true, false}, {true, true}}) {
+        station.runs = runs;
+        live->staking.roboticMode = isWanted;
+        turned = 0;
+        course.start(StakeTarget::ofPoint({1052, 1986, 99.5}), {});
+        EXPECT_EQ(turned, !(runs && isWanted)) << runs << isWanted;
+    }
+    instruments.setCurrent(nullptr);
 }
 
 TEST_F(Course, GoesOnWhenTheInstrumentIsThroughWithTheStake)

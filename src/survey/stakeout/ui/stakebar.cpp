@@ -147,7 +147,7 @@ void CStakeBar::offerControls()
 {
     constexpr int captions[]
         = {text::StkShowAngles, text::StkShowMove, text::StkShowPolar, text::StkShowStation, text::StkShowStationToGo};
-    const std::vector<StakeDisplay> displays = displaysFor(m_course.target(), !followsByItself());
+    const std::vector<StakeDisplay> displays = displaysFor(m_course.target(), !m_course.isFollowingPole());
     const QSignalBlocker quiet(m_displays);
     m_displays->clear();
     for (const StakeDisplay display : displays)
@@ -177,16 +177,8 @@ void CStakeBar::ended()
 
 // ---- What is asked
 
-bool CStakeBar::followsByItself() const
-{
-    const Telescope *telescope = m_tools.instruments().current().telescope();
-    return !telescope || (m_bench.settings->staking.roboticMode && telescope->hasRunningMeasurement());
-}
-
 bool CStakeBar::turnTo(const Pnt &design)
 {
-    if (followsByItself())
-        return true;
     Instrument &instrument = m_tools.instruments().current();
     CStakeInfoDlg dialog(m_bench, instrument, design);
     if (dialog.DoModal() != CXGDialog::Ok)
@@ -246,12 +238,10 @@ void CStakeBar::UpdateReadout()
     const auto rows = FormatReadout(way, target, rules);
     m_tools.readout().SetExtraPage({cellOf(rows[0]), cellOf(rows[1]), cellOf(rows[2])});
 
-    // A coarse position leads to the stake as well; only there it doesn't do.
-    const bool isTooCoarse = !isDefined(rules.tolerance) && isWithin(way.missDistance, m_course.GetTolerance());
     m_caption->setTexts(stakeTitle(target, m_bench.units),
-        m_course.isGone() ? CLoadStr(text::StkGone)
-            : isTooCoarse ? CLoadStr(text::StkCoarse)
-                          : stakeProgress(way, target, rules.tolerance, m_bench.units),
+        m_course.isGone()            ? CLoadStr(text::StkGone)
+            : m_course.isTooCoarse() ? CLoadStr(text::StkCoarse)
+                                     : stakeProgress(way, target, rules.tolerance, m_bench.units),
         m_course.isReached());
     m_storeButton->setEnabled(m_course.canStore());
     m_zoom->setEnabled(way.hasPosition() && crds_xyDefined(way.aim));

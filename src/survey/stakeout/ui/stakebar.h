@@ -36,7 +36,6 @@ private:
 
     void addButtons();
     void followCourse();
-    bool followsByItself() const;
     void begin(bool wasUnderWay);
     void offerControls();
     void showCourse();
