@@ -8,6 +8,25 @@ std::optional<Pnt> recordOf(const CgPointQM *point) { return point ? std::option
 
 } // namespace
 
+void StakedPoints::pointRenamed(const QString &oldName, const QString &newName)
+{
+    last = last == oldName ? newName : last;
+    if (m_stakes.contains(oldName))
+        m_stakes.insert(newName, m_stakes.take(oldName));
+    for (QString &stake : m_stakes)
+        stake = stake == oldName ? newName : stake;
+}
+
+QSet<QString> StakedPoints::done(const CSvPnts &points) const
+{
+    QSet<QString> done;
+    for (const auto &[design, stake] : m_stakes.asKeyValueRange()) {
+        if (stake.isEmpty() || points.PointExists(stake))
+            done.insert(design);
+    }
+    return done;
+}
+
 DesignPoints::DesignPoints(const CSvPnts &points, const StakingListQM &list, const JobState &job,
     InstrumentKind instrument, QSet<QString> staked)
     : m_points(points),

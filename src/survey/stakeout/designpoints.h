@@ -3,6 +3,7 @@
 #include "foundation/geometry/cogorecords.h"
 #include "foundation/instrumentkind.h"
 
+#include <QHash>
 #include <QSet>
 
 #include <optional>
@@ -12,10 +13,25 @@ class CSvPnts;
 class StakingListQM;
 struct JobState;
 
+/// What was staked since the project was opened. Points may get other names, and a stake may go again.
+class StakedPoints {
+public:
+    /// Without a stake it was only recorded.
+    void add(const QString &design, const QString &stake) { m_stakes.insert(design, stake); }
+    void pointRenamed(const QString &oldName, const QString &newName);
+    /// The design points that are done with.
+    QSet<QString> done(const CSvPnts &points) const;
+
+    QString last; // the design point that was chosen last
+
+private:
+    QHash<QString, QString> m_stakes; // by the name of the design point
+};
+
 /// Chooses the point to stake next: from the staking list in its order, or from all points by name.
 class DesignPoints {
 public:
-    /// All borrowed, but the names of the points that were staked since the project was opened.
+    /// All borrowed, but the names of the points that are done with.
     DesignPoints(const CSvPnts &points, const StakingListQM &list, const JobState &job, InstrumentKind instrument,
         QSet<QString> staked = {});
 

@@ -218,4 +218,20 @@ TEST_F(Staking, GoesFromPointToPoint)
     EXPECT_FALSE(design.PickPointToStake({}, "2", false, true));
 }
 
+TEST_F(Staking, APointIsDoneWithWhileItsStakeIsThere)
+{
+    add("S2", 1002, 2000);
+    StakedPoints staked;
+    staked.add("2", "S2");
+    staked.add("3", {}); // only recorded
+    staked.last = "2";
+    staked.pointRenamed("2", "Corner");
+    staked.pointRenamed("S2", "Peg");
+    EXPECT_EQ(staked.last, "Corner");
+    EXPECT_FALSE(points.RenamePoint("S2", "Peg"));
+    EXPECT_EQ(staked.done(points), (QSet<QString>{"Corner", "3"}));
+    EXPECT_TRUE(points.DeletePoint("Peg", false));
+    EXPECT_EQ(staked.done(points), QSet<QString>{"3"});
+}
+
 } // namespace

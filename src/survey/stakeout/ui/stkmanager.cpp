@@ -2,6 +2,7 @@
 
 #include "coding/figures.h"
 #include "instrument/ui/instrumenttools.h"
+#include "job/renamedpoint.h"
 #include "job/ui/finddlg.h"
 #include "job/ui/pointdatabase.h"
 #include "project/projectcoding.h"
@@ -36,29 +37,16 @@ struct StkManager::Memory : QObject {
     explicit Memory(const CSvPnts &points)
     {
         connect(&points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
-            for (const PointNews &point : news) {
-                if (point.kind == PointNews::Renamed)
-                    follow(point.oldName(), point.name);
-            }
+            eachRenamed(news, [this](const QString &from, const QString &to) { staked.pointRenamed(from, to); });
         });
     }
-    void follow(const QString &oldName, const QString &newName)
-    {
-        lastPoint = lastPoint == oldName ? newName : lastPoint;
-        if (staked.contains(oldName))
-            staked.insert(newName, staked.take(oldName));
-        for (QString &stake : staked)
-            stake = stake == oldName ? newName : stake;
-    }
 
-    QString lastPoint;
+    StakedPoints staked;
     PointOffset offset;
     LineStations stations;
     double elevation = undefined;
     std::unique_ptr<CFindDlg> find;
     std::function<void()> waitsForSetup;
-    /// The design points that were staked, each with the name of its stake; without a name it was only recorded.
-    QHash<QString, QString> staked;
 };
 
 StkManager::StkManager(Workbench &bench, InstrumentTools &tools)
@@ -222,12 +210,8 @@ void StkManager::ChooseStakeMethod()
 
 DesignPoints StkManager::designPoints() const
 {
-    QSet<QString> staked;
-    for (const auto &[design, stake] : m_memory->staked.asKeyValueRange()) {
-        if (stake.isEmpty() || m_bench.points.PointExists(stake))
-            staked.insert(design);
-    }
-    return {m_bench.points, m_bench.coding.stakingList(), m_bench.job, m_tools.kind(), std::move(staked)};
+    return {m_bench.points, m_bench.coding.stakingList(), m_bench.job, m_tools.kind(),
+        m_memory->staked.done(m_bench.points)};
 }
 
 PntXYZ StkManager::currentPosition() const
@@ -276,7 +260,7 @@ std::optional<Pnt> StkManager::nextPoint() const
 {
     const auto &settings = m_bench.settings->staking;
     return designPoints().PickPointToStake(
-        currentPosition(), m_memory->lastPoint, settings.findNextNearest, settings.useStakeList);
+        currentPosition(), m_memory->staked.last, settings.findNextNearest, settings.useStakeList);
 }
 
 std::optional<Pnt> StkManager::proposePoint()
@@ -319,13 +303,13 @@ void StkManager::stakeDesignPoint(const Pnt &point)
 {
     if (point.id != 0 && !CheckPointToStake(point, false))
         return;
-    m_memory->lastPoint = point.name;
+    m_memory->staked.last = point.name;
     StakeCourse &course = ToolBar::of<CStakeBar>(m_bench).course();
     const auto goOn = [this, &course](StakeEnd end) {
         if (end != StakeEnd::Stored)
             return;
-        const QString name = m_memory->lastPoint = course.target().design.name; // it may have been renamed
-        m_memory->staked.insert(name, course.result().stake.staked.name);
+        const QString name = m_memory->staked.last = course.target().design.name; // it may have been renamed
+        m_memory->staked.add(name, course.result().stake.staked.name);
         const CgPointQM *design = m_bench.points.FindPoint(name);
         if (m_bench.settings->staking.useStakeList && design && design->getRole() != EnumSurveyRoleType::controlPoint)
             m_bench.coding.stakingList().MarkStaked(name);
