@@ -53,6 +53,61 @@ std::vector<std::unique_ptr<figure_rec>> unpacked(const QByteArray &bytes)
     return in.status() == QDataStream::Ok ? std::move(figures) : std::vector<std::unique_ptr<figure_rec>>();
 }
 
+/// What the file tells of the step that was under way.
+struct Journal {
+    QStringList gone; // points that it was to delete or to rename
+    QByteArray before, after; // the figures that it changed
+    StepInDoubt step; // earlier versions did not name it
+
+    /// Nothing from a file that is not whole.
+    static std::optional<Journal> read(QIODevice &file);
+    /// The points are as they were before the step.
+    bool isLeftOver(const CSvPnts &points) const;
+    /// Those of both sides count: a figure that the step was to remove may be there still.
+    Figures present(const CFigures &figures) const;
+};
+
+std::optional<Journal> Journal::read(QIODevice &file)
+{
+    QDataStream in(&file);
+    in.setVersion(streamVersion);
+    Journal journal;
+    quint32 mark = 0;
+    // Name by name: the stream would make room for as many as a spoiled count says.
+    quint32 count = 0;
+    for (in >> mark >> count; count > 0 && in.status() == QDataStream::Ok; --count)
+        in >> journal.gone.emplace_back();
+    in >> journal.before >> journal.after;
+    if (in.status() != QDataStream::Ok || mark != journalMark)
+        return std::nullopt;
+    bool wasThere = false;
+    Pnt former;
+    in >> journal.step.witness >> wasThere >> former.x >> former.y >> former.z >> former.code;
+    if (wasThere)
+        journal.step.before = former;
+    return journal;
+}
+
+bool Journal::isLeftOver(const CSvPnts &points) const
+{
+    if (gone.isEmpty())
+        return !step.witness.isEmpty() && step.isUnchanged(points.pointRecord(step.witness));
+    return std::ranges::all_of(gone, [&points](const QString &name) { return points.PointExists(name); });
+}
+
+Figures Journal::present(const CFigures &figures) const
+{
+    Figures present;
+    for (const QByteArray &side : {after, before}) {
+        for (const auto &figure : unpacked(side)) {
+            const figure_rec *same = figures.FindFigureById(figure->id);
+            if (same && std::ranges::find(present, same) == present.end())
+                present.push_back(same);
+        }
+    }
+    return present;
+}
+
 } // namespace
 
 QString CFigures::journalPath() const { return m_tablePath + QStringLiteral(".undo"); }
@@ -102,42 +157,15 @@ bool CFigures::settleJournal()
     QFile file(journalPath());
     if (!file.open(QIODevice::ReadOnly))
         return true;
-    QDataStream in(&file);
-    in.setVersion(streamVersion);
-    quint32 mark = 0;
-    QStringList gone;
-    QByteArray before, after;
-    // Name by name: the stream would make room for as many as a spoiled count says.
-    quint32 count = 0;
-    for (in >> mark >> count; count > 0 && in.status() == QDataStream::Ok; --count)
-        in >> gone.emplace_back();
-    in >> before >> after;
-    const bool isWhole = in.status() == QDataStream::Ok && mark == journalMark;
-    StepInDoubt step; // earlier versions did not name it
-    bool wasThere = false;
-    Pnt former;
-    in >> step.witness >> wasThere >> former.x >> former.y >> former.z >> former.code;
-    if (wasThere)
-        step.before = former;
-    const bool isLeftOver = isWhole
-        && (gone.isEmpty() ? !step.witness.isEmpty() && step.isUnchanged(m_points.pointRecord(step.witness))
-                           : std::all_of(gone.begin(), gone.end(),
-                               [this](const QString &name) { return m_points.PointExists(name); }));
-    // The file may have outlived its step by a loss of power. Then the figures have gone on since.
-    // Those of both sides count: a figure that the step was to remove may be there still.
-    Figures present;
-    for (const QByteArray &side : {after, before}) {
-        for (const auto &figure : isLeftOver ? unpacked(side) : std::vector<std::unique_ptr<figure_rec>>()) {
-            const figure_rec *same = FindFigureById(figure->id);
-            if (same && std::find(present.begin(), present.end(), same) == present.end())
-                present.push_back(same);
-        }
-    }
+    const auto journal = Journal::read(file);
+    const bool isLeftOver = journal && journal->isLeftOver(m_points);
+    const Figures present = isLeftOver ? journal->present(*this) : Figures();
     bool isSettled = true;
-    if (isLeftOver && packed(present) == after) {
+    // The file may have outlived its step by a loss of power. Then the figures have gone on since.
+    if (isLeftOver && packed(present) == journal->after) {
         for (const figure_rec *figure : present)
             drop(own(*figure));
-        for (auto &figure : unpacked(before)) {
+        for (auto &figure : unpacked(journal->before)) {
             for (PathVertex &vertex : figure->vertices)
                 m_points.GetPointRecord(vertex.point, vertex.point.name);
             const int id = figure->id, index = figure->index;
