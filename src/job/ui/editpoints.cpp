@@ -419,57 +419,56 @@ bool CDlgEditPnts::hasOpenEdit() const { return (isNewPoint && (m_shot || m_posi
 bool CDlgEditPnts::isNameSettled()
 {
     const PointEntry::NameVerdict verdict = m_entry.ValidateName(m_name->text(), m_desk.names, isNewPoint);
-    switch (verdict.kind) {
-    case PointEntry::NameVerdict::Valid:
-        break;
-    case PointEntry::NameVerdict::Refused:
+    if (verdict.kind == PointEntry::NameVerdict::Refused)
         refuse(m_name, verdict.text);
-        return false;
-    case PointEntry::NameVerdict::HasLetters: {
-        CPrompt box(CLoadStr(text::NumbersOnlyTitle));
-        box.ShowMessage(verdict.text, CLoadStr(text::AllowLetters));
-        if (box.isChecked()) {
-            m_desk.names.allowsLetters = true;
-            m_desk.points.setAlphaNumericIds(true);
-            if (m_desk.tools.allowLetters)
-                m_desk.tools.allowLetters();
-        }
-        form()->refuse(m_name);
-        return false;
-    }
-    case PointEntry::NameVerdict::Taken: {
-        if (!isNewPoint) {
-            refuse(m_name, CLoadStr(text::CoordinateLineNameTaken).arg(m_name->text()));
-            return false;
-        }
-        const COrientate &setup = m_desk.job.orientation;
-        if (m_shot
-            && (setup.IsOccupiedPoint(m_name->text(), InstrumentKind::TotalStation)
-                || setup.IsBacksightPoint(m_name->text(), InstrumentKind::TotalStation))) {
-            refuse(m_name, CLoadStr(text::EntryNameInSetup).arg(m_name->text()));
-            return false;
-        }
-        CPrompt box(title());
-        box.SetOkButton(CLoadStr(text::ReplacePoint));
-        box.SetExtraButton(CLoadStr(text::StoreAsFreeName).arg(verdict.freeName));
-        box.SetCancelButton(CLoadStr(text::Cancel));
-        const int answer = verdict.freeName.isEmpty()
-            ? box.AskYesNo(verdict.text, 0, {}, CLoadStr(text::ReplacePoint), CLoadStr(text::Cancel))
-            : box.PromptWithExtraButton(verdict.text, 0);
-        if (answer == Extra) {
-            m_name->setText(verdict.freeName);
-            return isNameSettled();
-        }
-        if (answer != 1) {
-            form()->refuse(m_name);
-            return false;
-        }
-        break;
-    }
-    }
-    if (isNewPoint)
+    else if (verdict.kind == PointEntry::NameVerdict::HasLetters)
+        offerLetters(verdict.text);
+    const bool isSettled = verdict.kind == PointEntry::NameVerdict::Valid
+        || (verdict.kind == PointEntry::NameVerdict::Taken && isTakenNameSettled(verdict));
+    if (isSettled && isNewPoint)
         m_entry.point.name = m_name->text();
-    return true;
+    return isSettled;
+}
+
+void CDlgEditPnts::offerLetters(const QString &problem)
+{
+    CPrompt box(CLoadStr(text::NumbersOnlyTitle));
+    box.ShowMessage(problem, CLoadStr(text::AllowLetters));
+    if (box.isChecked()) {
+        m_desk.names.allowsLetters = true;
+        m_desk.points.setAlphaNumericIds(true);
+        if (m_desk.tools.allowLetters)
+            m_desk.tools.allowLetters();
+    }
+    form()->refuse(m_name);
+}
+
+/// A new point may take the place of another, unless it was measured from there.
+bool CDlgEditPnts::isTakenNameSettled(const PointEntry::NameVerdict &verdict)
+{
+    const QString name = m_name->text();
+    const COrientate &setup = m_desk.job.orientation;
+    const bool isInSetup = m_shot
+        && (setup.IsOccupiedPoint(name, InstrumentKind::TotalStation)
+            || setup.IsBacksightPoint(name, InstrumentKind::TotalStation));
+    if (!isNewPoint || isInSetup) {
+        refuse(m_name, CLoadStr(isNewPoint ? text::EntryNameInSetup : text::CoordinateLineNameTaken).arg(name));
+        return false;
+    }
+    CPrompt box(title());
+    box.SetOkButton(CLoadStr(text::ReplacePoint));
+    box.SetExtraButton(CLoadStr(text::StoreAsFreeName).arg(verdict.freeName));
+    box.SetCancelButton(CLoadStr(text::Cancel));
+    const int answer = verdict.freeName.isEmpty()
+        ? box.AskYesNo(verdict.text, 0, {}, CLoadStr(text::ReplacePoint), CLoadStr(text::Cancel))
+        : box.PromptWithExtraButton(verdict.text, 0);
+    if (answer == Extra) {
+        m_name->setText(verdict.freeName);
+        return isNameSettled();
+    }
+    if (answer != 1)
+        form()->refuse(m_name);
+    return answer == 1;
 }
 
 /// A code that nobody knows is a typing mistake or a new one.

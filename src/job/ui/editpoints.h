@@ -76,6 +76,8 @@ private:
     void accept();
     void keepCodeForNextPoint();
     bool isNameSettled();
+    void offerLetters(const QString &problem);
+    bool isTakenNameSettled(const PointEntry::NameVerdict &verdict);
     bool isCodeSettled();
     bool isMoveSettled();
     bool store();
