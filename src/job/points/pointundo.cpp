@@ -1,0 +1,155 @@
+// "Undo last point": the store remembers what each stored point replaced, and until when it can return.
+#include "foundation/files/wholefile.h"
+#include "foundation/text.h"
+#include "job/points/pointstore.h"
+#include "job/points/pointwording.h"
+#include "text_answers.h"
+#include "text_job.h"
+
+#include <QFile>
+
+#include <limits>
+
+void CSvPnts::outlive(const QString &name, bool isAdjusted)
+{
+    bool isPast = !isAdjusted;
+    for (const Recent &recent : m_recent) { // from the newest: the steps below one that stays do not give the point
+        if (recent.name != name)
+            continue;
+        isPast |= recent.before != nullptr;
+        if (isPast)
+            m_outlived.push_back(recent.step);
+    }
+}
+
+/// Answers the number by which the step can be taken back; 0 for none.
+std::uint16_t CSvPnts::remember(const PointToStore &point, const CgPointQM *before, const CgPointQM &after)
+{
+    if (!point.addToRecent)
+        return 0;
+    m_lastStep = m_lastStep == std::numeric_limits<std::uint16_t>::max() ? 1 : m_lastStep + 1;
+    Recent recent{.name = point.record.name.trimmed(),
+        .step = m_lastStep,
+        .role = after.getRole(),
+        .listPlace = after.GetStakeOrder()};
+    if (before) {
+        recent.before = std::make_unique<CgPointQM>();
+        recent.before->Assign(*before);
+    }
+    if (m_stepRecent.size() == mostRecent)
+        m_stepRecent.erase(m_stepRecent.begin());
+    m_stepRecent.push_back(std::move(recent));
+    return m_lastStep;
+}
+
+std::optional<Failure> CSvPnts::takeNewVoiceNote(const QString &name)
+{
+    const bool hasReplaced = !m_recent.empty() && m_recent.front().name == name && m_recent.front().before;
+    if (hasReplaced && QFile::exists(m_files.ofNewPoint().voiceNote(name))) {
+        QFile before(m_files.voiceNote(name));
+        m_recent.front().voiceNote = before.open(QIODevice::ReadOnly) ? before.readAll() : QByteArray();
+    }
+    return m_files.giveNewVoiceNoteTo(name);
+}
+
+void CSvPnts::takeBackVoiceNote(const Recent &last) const
+{
+    const QString file = m_files.voiceNote(last.name);
+    if (last.voiceNote->isEmpty())
+        QFile::remove(file);
+    else if (const auto failure = writeWholeFile(file, *last.voiceNote))
+        m_questions.tell(CLoadStr(text::UndoPointTitle), failure->text);
+}
+
+RawRecords CSvPnts::recordsOfUndo(const Recent &last, const CgPointQM &before) const
+{
+    RawRecords records = m_raw.records();
+    if (last.before) {
+        PointChange undone = changeOf(FindPoint(last.name), before);
+        undone.isTakenBack = true;
+        undone.formerTraits = traitsOf(*last.before); // which the records bring back by themselves
+        completeRecords(records, 0, {&undone, 1});
+    } else {
+        records.WriteNote({ReplayNote::TakeBack, last.name});
+        records.WriteDeletePoint(last.name);
+    }
+    return records;
+}
+
+/// As it was before the step. It may have been renamed since, and the staking list stays as it has become.
+void CSvPnts::assignBefore(const Recent &last, CgPointQM &before) const
+{
+    before.Assign(*last.before);
+    before.setName(last.name);
+    const CgPointQM &now = *FindPoint(last.name);
+    if (now.GetStakeOrder() != last.listPlace)
+        before.SetStakeOrder(now.GetStakeOrder());
+    if (now.getRole() != last.role)
+        before.setRole(now.getRole());
+    if (before.getRole() == EnumSurveyRoleType::toStakeOut && before.GetStakeOrder() == 0)
+        before.setRole(EnumSurveyRoleType::null);
+}
+
+std::optional<Failure> CSvPnts::undo(const Recent &last)
+{
+    CgPointQM *point = FindPoint(last.name);
+    if (!point)
+        return std::nullopt;
+    CgPointQM before(m_points.get());
+    if (last.before)
+        assignBefore(last, before);
+    RawRecords records = recordsOfUndo(last, before);
+    const auto failure = change(
+        [&](std::vector<PointNews> &news) -> std::optional<Failure> {
+            news.push_back({.name = last.name,
+                .before = std::make_shared<const Pnt>(point->NewPnt()),
+                .role = last.before ? before.getRole() : point->getRole(),
+                .kind = last.before ? PointNews::Changed : PointNews::Deleted,
+                .lookChanged = last.before != nullptr,
+                .isUndo = true,
+                .step = last.step});
+            if (auto failure = last.before ? m_points->ReplacePoint(*point, before) : m_points->RemovePoint(*point))
+                return failure;
+            const CgPointQM *design = FindPoint(last.staked);
+            if (!design || design->getRole() != EnumSurveyRoleType::stakedOut)
+                return std::nullopt;
+            return edit(
+                last.staked, [&](CgPointQM &freed) { freed.setRole(last.stakedRole); }, records, news);
+        },
+        &records);
+    if (!failure && !last.before)
+        m_files.remove(last.name);
+    else if (!failure && last.voiceNote)
+        takeBackVoiceNote(last);
+    return failure;
+}
+
+bool CSvPnts::mayTakeBack(const Recent &last) const
+{
+    const QString title = CLoadStr(text::UndoPointTitle);
+    if (last.isPast) {
+        m_questions.tell(title, CLoadStr(text::UndoPointPast).arg(last.name));
+        return true;
+    }
+    const auto answer = last.before ? std::nullopt : maySetUpGo(last.name, title);
+    return answer ? *answer
+                  : m_questions.askToDo(title, CLoadStr(text::UndoPointQuestion).arg(last.name),
+                      {text::AnswerTakeBack, text::AnswerKeep});
+}
+
+void CSvPnts::UndoLastPoint()
+{
+    const QString title = CLoadStr(text::UndoPointTitle);
+    if (m_recent.empty()) {
+        m_questions.tell(title, CLoadStr(text::NothingToUndo));
+        return;
+    }
+    if (!mayTakeBack(m_recent.front()))
+        return;
+    Recent last = std::move(m_recent.front());
+    m_recent.pop_front();
+    if (const auto failure = last.isPast ? std::nullopt : undo(last)) {
+        m_questions.tell(title, failure->text);
+        m_recent.push_front(std::move(last));
+    }
+}
