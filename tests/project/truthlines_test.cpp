@@ -112,16 +112,6 @@ QString describeNextPoint(SiteDay &day)
         .arg(topo.selectionMode());
 }
 
-/// What the records give again, to their last decimal. The pieces of an arc lie on one circle, so that decimal tells
-/// which triangles join them.
-int recordedParts(SiteDay &day)
-{
-    const auto hasArc = [](const auto &figure) {
-        return std::ranges::any_of(figure->vertices, [](const PathVertex &vertex) { return isArcKind(vertex.kind); });
-    };
-    return Points | Lines | Stakes | (std::ranges::any_of(day.coding.figures().figures(), hasArc) ? 0 : Surface);
-}
-
 QString describe(SiteDay &day, int parts)
 {
     QStringList texts = describePoints(day, parts & StakingList);
@@ -295,7 +285,7 @@ void expectOneStepBack(SiteDay &day)
 /// What returns has been corrected meanwhile, and follows when the correction is corrected too.
 void expectCorrectedStepBack(SiteDay &day)
 {
-    const int parts = recordedParts(day);
+    constexpr int parts = All & ~NextPoint & ~StakingList;
     const QString before = describe(day, parts);
     const qint64 records = day.project.rawFile().size();
     storeOne(day);
@@ -310,7 +300,7 @@ void expectCorrectedStepBack(SiteDay &day)
 /// What returns was measured from a station that has been adjusted meanwhile.
 void expectAdjustedStepBack(SiteDay &day)
 {
-    const int parts = recordedParts(day);
+    constexpr int parts = All & ~NextPoint & ~StakingList;
     if (!day.project.points().PointExists(stationName))
         return;
     adjustStation(day, 0, 0);
@@ -452,6 +442,7 @@ TEST(OneTruth, HoldsForLinesStakesAndSecondThoughts)
         weights.push_back(action.weight);
     std::discrete_distribution<std::size_t> anyAction(weights.begin(), weights.end());
     const int days = std::max(12, qEnvironmentVariableIntValue("QUILLMARK_TRUTH_DAYS"));
+    constexpr int inRecords = Points | Lines | Stakes | Surface;
     for (int seed = 0; seed < days && !testing::Test::HasFailure(); ++seed) {
         SiteDay day(static_cast<unsigned>(seed));
         ASSERT_TRUE(day.project.CreateProject(day.place));
@@ -467,11 +458,11 @@ TEST(OneTruth, HoldsForLinesStakesAndSecondThoughts)
             describeLines(day);
         }
         if (!testing::Test::HasFailure())
-            expectSame(day, reopen, All & ~NextPoint, "reopened");
+            expectSame(day, reopen, inRecords | StakingList, "reopened");
         if (!testing::Test::HasFailure())
-            expectSame(day, recompute, recordedParts(day) | StakingList, "recomputed");
+            expectSame(day, recompute, inRecords | StakingList, "recomputed");
         if (!testing::Test::HasFailure())
-            expectSame(day, loseTable, recordedParts(day), "rebuilt");
+            expectSame(day, loseTable, inRecords, "rebuilt");
         QFile raw(day.project.rawFile().fileName());
         if (testing::Test::HasFailure() && raw.open(QIODevice::ReadOnly))
             ADD_FAILURE() << "day " << seed << ", the last of " << done.size() << " actions was " << done.back()

@@ -14,6 +14,22 @@ constexpr TinIndex roundGrowth = 8;
 constexpr double snapDistance = 1e-6;
 /// Room for the vertices of crossings, so that the first of them does not double the arrays.
 constexpr std::size_t spareVertices = 4096;
+/// Points that lie no further than this from one circle count as on it: several times what recording them can move.
+constexpr double tieDistance = 5e-4;
+
+/// A direction in which hardly any two points of a site lie level.
+double rankOf(const PntXYZ &point) { return point.x + 0.6180339887498949 * point.y; }
+
+/// Whether the corners of a quadrilateral, of which a and b are opposite, lie on one circle.
+bool areOnOneCircle(const PntXYZ &a, const PntXYZ &b, const PntXYZ &c, const PntXYZ &d)
+{
+    const double ax = a.x - d.x, ay = a.y - d.y, bx = b.x - d.x, by = b.y - d.y, cx = c.x - d.x, cy = c.y - d.y;
+    const double determinant = (ax * ax + ay * ay) * (bx * cy - cx * by) + (bx * bx + by * by) * (cx * ay - ax * cy)
+        + (cx * cx + cy * cy) * (ax * by - bx * ay);
+    // The distance from the circle through three of them, times the sides of their triangle.
+    const double one = planDistanceSquared(a, b), other = planDistanceSquared(c, d);
+    return determinant * determinant <= tieDistance * tieDistance * one * other * std::max(one, other);
+}
 
 } // namespace
 
@@ -294,6 +310,34 @@ void DelaunayMesh::restoreDelaunay()
         if (mustFlip(edge)) {
             flip(edge);
             m_suspects.insert(m_suspects.end(), {edge, nextEdge(edge), other, nextEdge(other)});
+        }
+    }
+}
+
+/// The diagonal of four points on one circle belongs to the one that comes first in rank. Each flip brings an edge to
+/// an earlier point, so that this ends, and the points of one circle all join the first.
+bool DelaunayMesh::losesTie(TinIndex edge) const
+{
+    if (isFixed(edge) || isGhost(edge) || isGhost(twin(edge)))
+        return false;
+    const PntXYZ &a = vertex(startOf(edge)), &b = vertex(endOf(edge));
+    const PntXYZ &c = vertex(apexOf(edge)), &d = vertex(apexOf(twin(edge)));
+    return std::min(rankOf(c), rankOf(d)) < std::min(rankOf(a), rankOf(b)) && areOnOneCircle(a, b, c, d)
+        && haveOppositeSigns(orientation(c, d, a), orientation(c, d, b));
+}
+
+void DelaunayMesh::settleTies()
+{
+    for (TinIndex first = 0; first < m_corners.size(); ++first) {
+        if (first < twin(first))
+            m_suspects.push_back(first);
+        while (!m_suspects.empty()) {
+            const TinIndex edge = m_suspects.back(), other = twin(edge);
+            m_suspects.pop_back();
+            if (losesTie(edge)) {
+                flip(edge);
+                m_suspects.insert(m_suspects.end(), {edge, nextEdge(edge), other, nextEdge(other)});
+            }
         }
     }
 }

@@ -21,6 +21,11 @@ public:
     bool fixLine(TinIndex from, TinIndex to);
     int crossings() const { return m_crossings; }
 
+    /// Among points on one circle, such as the pieces of an arc or the corners of a grid, many triangulations are
+    /// equally good, and the last decimal would choose. This chooses by where the points lie, so that it is always the
+    /// same.
+    void settleTies();
+
     /// Hides all triangles but those within these counter-clockwise faces, whose sides have been fixed.
     void showOnly(const std::vector<TinFace> &faces);
     Tin finish() &&;
@@ -53,6 +58,7 @@ private:
     TinIndex splitTriangle(TinIndex edge, TinIndex number);
     void flip(TinIndex edge);
     bool mustFlip(TinIndex edge) const;
+    bool losesTie(TinIndex edge) const;
 
     TinIndex findEdge(Line line) const;
     TinIndex edgeTowards(Line line) const;

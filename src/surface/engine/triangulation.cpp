@@ -153,6 +153,8 @@ std::optional<Triangulation> triangulate(const TinInput &input, const KeepGoing 
     if (!mesh.isEmpty()
         && !(input.faces.empty() ? fixBreakLines(mesh, input, result, keepGoing) : fixFaces(mesh, faces, keepGoing)))
         return std::nullopt;
+    if (input.faces.empty())
+        mesh.settleTies();
     const int crossings = mesh.crossings();
     result.tin = std::move(mesh).finish();
     if (input.faces.empty())

@@ -8,6 +8,9 @@
 
 namespace {
 
+/// So far inside a circle, a point may be one of several on it, of which any may have the edge.
+constexpr double tie = 0.0006;
+
 /// Checks that the triangles tile a convex area and use all vertices. Returns the edges that fail the circle test.
 std::vector<TinIndex> checkTiling(const Tin &tin)
 {
@@ -24,7 +27,9 @@ std::vector<TinIndex> checkTiling(const Tin &tin)
         }
         EXPECT_EQ(tin.twins[twin], edge);
         EXPECT_EQ(tin.corners[twin], tin.corners[nextEdge(edge)]);
-        if (inCircle(a, b, c, tin.start(previousEdge(twin))) > 0)
+        const PntXYZ &d = tin.start(previousEdge(twin));
+        const double one = std::sqrt(planDistanceSquared(a, b)), other = std::sqrt(planDistanceSquared(c, d));
+        if (inCircle(a, b, c, d) > tie * one * other * std::max(one, other))
             forced.push_back(edge);
     }
     EXPECT_EQ(tin.triangleCount(), 2 * tin.vertices.size() - 2 - hullEdges);
@@ -69,6 +74,34 @@ TEST(Triangulation, IsDelaunayOnAwkwardPoints)
         const Tin tin = tinOf(points);
         EXPECT_EQ(tin.vertices.size(), points.size());
         EXPECT_TRUE(checkTiling(tin).empty());
+    }
+}
+
+TEST(Triangulation, TheLastDecimalOfPointsOnACircleChangesNothing)
+{
+    std::vector<PntXYZ> arc;
+    for (int i = 0; i <= 16; ++i)
+        arc.push_back({60 * std::cos(0.15 * i), 60 * std::sin(0.15 * i), double(i * i % 11)});
+    std::mt19937 random(1);
+    std::uniform_real_distribution<double> noise(-5e-5, 5e-5);
+    for (const std::vector<PntXYZ> &exact : {onSite(arc), regularGrid(9, 10)}) {
+        std::vector<double> expected;
+        for (int round = 0; round < 20; ++round) {
+            std::vector<PntXYZ> points = exact;
+            for (PntXYZ &point : points)
+                point = {point.x + noise(random), point.y + noise(random), point.z + noise(random)};
+            const Tin tin = triangulate({.points = points})->tin;
+            std::vector<double> elevations;
+            TinWalker walker;
+            for (std::size_t i = 0; i < exact.size(); ++i) {
+                const PntXYZ place = pointBetween(exact[i], exact[(i + exact.size() / 2) % exact.size()], 0.47);
+                elevations.push_back(walker.elevationAt(tin, place.x, place.y));
+            }
+            if (round == 0)
+                expected = elevations;
+            for (std::size_t i = 0; i < expected.size(); ++i)
+                EXPECT_NEAR(elevations[i], expected[i], 0.002) << i;
+        }
     }
 }
 
