@@ -5,6 +5,7 @@
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "job/points/pointwording.h"
+#include "job/raw/traversenotes.h"
 #include "project/basischange.h"
 #include "project/editmark.h"
 #include "project/projectdesign.h"
@@ -207,6 +208,8 @@ void CQuillmarkDoc::recordPresentState()
             .traits = traitsOf(point)});
     }
     completeRecords(records, records.lines().size(), points);
+    for (const QByteArray &note : traverseNotes(m_job))
+        records.putLine(note);
     records.WriteSetupCheck();
     if (const auto failure = rawFile().Append(records))
         m_report.notes << failure->text;

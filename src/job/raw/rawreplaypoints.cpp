@@ -5,12 +5,16 @@
 #include "datamodel/xml/enumerations.h"
 #include "job/raw/rawlines.h"
 #include "job/raw/replaypoints.h"
+#include "job/raw/traversenotes.h"
 #include "job/renamedpoint.h"
 
 #include <algorithm>
 
 bool RawReplay::readNote(QByteArrayView line)
 {
+    m_note.reset();
+    if (readTraverseNote(line, *m_points, m_state))
+        return true;
     m_note = ReplayNote::read(line);
     if (!m_note)
         return false;

@@ -265,6 +265,65 @@ TEST_F(Session, ANewRawDataFileGoesOnWhereTheLastOneEnded)
     EXPECT_TRUE(surveyor.told.isEmpty()) << qPrintable(surveyor.told.join('\n'));
 }
 
+TEST_F(Session, ATraverseGoesOnInANewRawDataFile)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    std::vector<Pnt> stations;
+    for (const auto &[name, place] : {std::pair("B", PntXYZ{0, 0, 50}), {"1", {0, 100, 50}}, {"2", {80, 160, 50}},
+             {"3", {150, 150, 50}}, {"4", {200, 90, 50}}})
+        stations.emplace_back(place).name = name;
+    ASSERT_FALSE(project.points().AddOrReplacePoint({.record = stations[0]}));
+    ASSERT_FALSE(project.points().AddOrReplacePoint({.record = stations[1]}));
+    const auto measureLeg = [&](std::size_t from) {
+        const Pnt &back = stations[from - 1], &station = stations[from], &next = stations[from + 1];
+        RawRecords records = project.rawFile().records();
+        records.WriteHeights(1.5, 1.7, true);
+        records.WriteSetup(station, back, azm(station, back), {azm(station, back), 91, dist(station, back), 1.6});
+        records.WriteTraverse(station, next, {azm(station, next), 89, dist(station, next), 1.7}, false);
+        ASSERT_FALSE(project.points().AddOrReplacePoint({.record = next}, records));
+    };
+    const auto traverse = [&] {
+        const TscStat::Traverse &last = project.job().station.traverse;
+        QStringList texts;
+        for (const TraverseStation &each : project.job().traverse)
+            texts << QStringLiteral("%1 %2 %3 %4")
+                         .arg(each.point.name)
+                         .arg(each.kind)
+                         .arg(each.legAzimuth, 0, 'f', 3)
+                         .arg(each.legLength, 0, 'f', 3);
+        texts << last.occupied.name << last.backsight.name << last.previousBacksight.name << last.travStation.name
+              << last.travForesight.name;
+        for (const double value : {last.previousInstrumentHeight, last.previousAzimuth, last.travLength,
+                 double(last.travLegs), last.previousBacksightShot.horizontal, last.previousBacksightShot.zenith,
+                 last.previousBacksightShot.slope, last.previousBacksightShot.targetHeight, last.travShot.horizontal,
+                 last.travShot.zenith, last.travShot.slope, last.travShot.targetHeight})
+            texts << QString::number(value, 'f', 3);
+        return texts.join(u'|').toStdString();
+    };
+    measureLeg(1);
+    measureLeg(2);
+    ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+    const std::string before = traverse();
+    EXPECT_EQ(project.job().traverse.size(), 3u);
+    surveyor.review = [&](ProjectFiles &files) {
+        files.rawFile = file("second.raw");
+        files.startsNewRawFile = true;
+    };
+    ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+    surveyor.review = {};
+    EXPECT_EQ(traverse(), before);
+    ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+    EXPECT_EQ(traverse(), before);
+    measureLeg(3);
+    for (const auto mode : {ReplayMode::RestoreState, ReplayMode::RecomputeAll}) {
+        ASSERT_FALSE(project.Replay(mode));
+        ASSERT_EQ(project.job().traverse.size(), 4u);
+        EXPECT_EQ(project.job().traverse.back().point.name, "3");
+        EXPECT_EQ(project.job().station.traverse.travLegs, 2);
+    }
+    EXPECT_TRUE(project.report().damagedRecords.empty());
+}
+
 TEST_F(Session, SpoiledRecordsAreReported)
 {
     ASSERT_TRUE(project.CreateProject(folderOfProject()));
