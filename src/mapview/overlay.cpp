@@ -242,9 +242,11 @@ QString NDCView::GetScaleText() const
 
 void NDCView::paintScaleBar(QPainter &painter, const View &view)
 {
-    const QString label = m_showsScaleBar ? GetScaleText() : QString();
+    QString label = m_showsScaleBar ? GetScaleText() : QString();
     if (label.isEmpty())
         return;
+    if (label.endsWith(u'm'))
+        label.insert(label.size() - 1, QChar(0x202f));
     const double width = scaleBarPixels(view);
     const double right = m_size.width() - 16, y = m_size.height() - 16, tick = 6;
     const QPointF bar[] = {{right - width, y - tick}, {right - width, y}, {right, y}, {right, y - tick}};

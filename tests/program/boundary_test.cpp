@@ -100,8 +100,8 @@ TEST_P(Boundary, AnAreaIsOutlinedByPointsAndCut)
     hand.see(isAwkward() ? "2401.9" : "2400.000").tap("Centre").tapMap(at(80, 40)).see("end of the arc");
     hand.tapMap(at(100, 40))
         .tapMap(at(100, 0))
-        .see(isAwkward()     ? "5918.893SqFt"
-                : isInFeet() ? "5914.159SqFt"
+        .see(isAwkward()     ? "5918.893ft²"
+                : isInFeet() ? "5914.159ft²"
                              : "5914.159m²")
         .picture("area-bar");
     hand.tap("Result").at("Area").picture("area").tap("Partition");
@@ -229,8 +229,8 @@ TEST_P(Boundary, ALineOfADrawingGivesAnAreaAndAnOffsetLine)
                "0\nVERTEX\n10\n32500050\n20\n5400040\n0\nVERTEX\n10\n32500020\n20\n5400040\n"
                "0\nSEQEND\n0\nENDSEC\n0\nEOF\n");
     plan.close();
-    hand.menu("Import and export", "Import DXF").at("Add layer");
-    hand.then([&] { program.chooseFile(plan.fileName()); }).tap("Open").at("Layers").tap("Done").at({});
+    hand.menu("Import and export", "Import DXF").at("Import DXF");
+    hand.then([&] { program.chooseFile(plan.fileName()); }).tap("Open").at("Map layers").tap("Done").at({});
     hand.menu("Calculations", "Area").at("Area").tap("Outline").at({}).select("Take", "Lines");
     hand.tapMap(at(35, 10)).tapMap(at(60.6, 35.6)).tapMap(at(35, 40));
     hand.see(isAwkward() ? "1254.43" : "1253.429").tap("Result").at("Area").tap("Done").at("Menu").tap("Map").at({});

@@ -228,8 +228,11 @@ SurveyorHand &SurveyorHand::tapMap(const PntXYZ &place)
 SurveyorHand &SurveyorHand::see(const QString &text)
 {
     return add("see " + text, [this, text] {
-        return std::ranges::any_of(
-            inSight<QLabel>(), [&](const QLabel *label) { return label->text().contains(text); });
+        return std::ranges::any_of(inSight<QLabel>(), [&](const QLabel *label) {
+            constexpr QChar thinSpace(0x202f); // between a number and its unit
+            return label->text().replace(thinSpace, u' ').contains(text)
+                || label->text().remove(thinSpace).contains(text);
+        });
     });
 }
 

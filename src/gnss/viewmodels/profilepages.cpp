@@ -3,13 +3,15 @@
 #include "foundation/text.h"
 #include "gnss/data/solutiontext.h"
 #include "gnss/viewmodels/choices.h"
+#include "job/points/pointreport.h"
 #include "text_gnss.h"
 #include "units/surveyutility.h"
 #include "units/unitcodes.h"
 
 std::optional<double> typedLength(const CSurveyUtility &units, const QString &text, double before)
 {
-    if (text == units.FormatDistance(before, false, unit::Metre))
+    const ShownLength shown = shownLength(units.ConvertDistance(before, unit::Metre, unit::Display), units);
+    if (text == units.FormatDistance(before, false, unit::Metre) || text == shown.number)
         return before;
     return units.RecallDistance(text, unit::Display, unit::Metre, false);
 }
@@ -97,7 +99,8 @@ AntennaPage::View AntennaPage::GetView() const
     for (int i = 0; i < antenna->GetOffsetCount(); ++i)
         points.push_back({antenna->GetOffsetAt(i)->Name, i});
     view.points = choices(points, setup.AntModelOffset);
-    view.height = m_host.Units().FormatDistance(setup.AntHeight, false, unit::Metre);
+    const CSurveyUtility &units = m_host.Units();
+    view.height = shownLength(units.ConvertDistance(setup.AntHeight, unit::Metre, unit::Display), units).number;
     const G2AntennaOffset *point = antenna->GetOffsetAt(setup.AntModelOffset);
     if (!point)
         return view;

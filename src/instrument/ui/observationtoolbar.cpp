@@ -5,6 +5,7 @@
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/theme/theme.h"
+#include "units/shownunits.h"
 
 #include <QPainter>
 
@@ -62,6 +63,8 @@ void CObservationToolbar::SetPageValues(int page, const Values &values)
     if (page < 0 || page >= pageCount())
         return;
     m_pages[std::size_t(page)].values = values;
+    for (Value &value : m_pages[std::size_t(page)].values)
+        value.text = withSpacedUnits(value.text);
     if (page == m_page)
         update();
 }

@@ -3,6 +3,7 @@
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
 #include "text_job_ui.h"
+#include "units/shownunits.h"
 
 #include <cmath>
 
@@ -23,18 +24,10 @@ QString coordinateLines(const PntXYZ &point, const CSurveyUtility &units)
 
 ShownLength shownLength(double length, const CSurveyUtility &units)
 {
-    QString number = units.FormatDistance(length), unit;
-    switch (units.GetDistanceUnits()) {
-    case unit::Metre:
-        unit = QStringLiteral("m");
-        break;
-    case unit::Foot:
-    case unit::UsFoot:
-        unit = QStringLiteral("ft");
-        break;
-    default:
+    QString number = units.FormatDistance(length);
+    const QString unit = lengthUnitName(units.GetDistanceUnits());
+    if (unit.isEmpty())
         return {number, {}};
-    }
     while (!number.isEmpty() && !number.back().isDigit())
         number.chop(1);
     return {number, unit};

@@ -8,7 +8,10 @@
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
+#include "units/surveyutility.h"
+#include "units/unitcodes.h"
 
+#include <QLabel>
 #include <QSignalBlocker>
 
 namespace {
@@ -58,6 +61,8 @@ CPageSettingsMisc::CPageSettingsMisc(const UnitChoice &choice, bool isNewProject
     m_directions->AddItem(CLoadStr(text::AzimuthFromNorth), 0);
     m_directions->AddItem(CLoadStr(text::AzimuthFromSouth), 1);
     m_directions->AddItem(CLoadStr(text::QuadrantBearing), 2);
+    m_typedFeet = form()->addNote(CLoadStr(text::TypedFeet));
+    m_typedBearing = form()->addNote({});
     m_scale = form()->addNumber(CLoadStr(text::ScaleFactor), QString::number(choice.scaleFactor, 'f', 6));
     m_correction = form()->addSwitch(CLoadStr(text::EarthCorrection), choice.correction);
     refill();
@@ -104,6 +109,22 @@ void CPageSettingsMisc::refill()
     fillDecimals(m_angleDecimals, UnitChoice::mostAngleDecimals);
     m_angleDecimals->SelectData(m_choice.angleDecimals);
     m_directions->SelectData(m_choice.directionType);
+    showHowNumbersAreRead();
+}
+
+/// Two readings that nobody guesses. The example is read as a field would read it.
+void CPageSettingsMisc::showHowNumbersAreRead()
+{
+    const QString typed = QStringLiteral("145.30"), withLetters = QStringLiteral("N45.30E");
+    CSurveyUtility units;
+    units.SetDirectionType(QuadrantBearing);
+    units.SetAngleUnits(m_choice.angleUnit);
+    units.SetAngleDecimals(m_choice.angleDecimals);
+    const auto bearing = units.RecallDirection(typed, 0, 0, false);
+    m_typedBearing->setText(
+        CLoadStr(text::TypedBearing).arg(typed, units.FormatAngle(bearing.value_or(undefined), true), withLetters));
+    form()->setShown(m_typedBearing, m_choice.directionType == 2 && m_choice.angleFamily() != unit::Radian);
+    form()->setShown(m_typedFeet, m_choice.distanceFamily() != unit::Metre);
 }
 
 bool CPageSettingsMisc::takeScale()

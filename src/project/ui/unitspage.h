@@ -5,6 +5,7 @@
 
 class CComboEx;
 class CEditEx;
+class QLabel;
 class SwitchBtn;
 
 /// Units, decimals, directions and scale factor of the project. For a new project everything can be chosen; later the
@@ -26,6 +27,7 @@ protected:
 
 private:
     void refill();
+    void showHowNumbersAreRead();
     bool takeScale();
     void finish(bool isDefault);
 
@@ -39,6 +41,7 @@ private:
     CComboEx *m_angleForm;
     CComboEx *m_angleDecimals;
     CComboEx *m_directions;
+    QLabel *m_typedBearing, *m_typedFeet; // how numbers are read there
     CEditEx *m_scale;
     SwitchBtn *m_correction;
 };

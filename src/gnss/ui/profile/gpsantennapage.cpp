@@ -4,6 +4,7 @@
 #include "gnss/ui/base/basequestions.h"
 #include "gnss/ui/receiverwait.h"
 #include "instrument/ui/choicecombo.h"
+#include "job/points/pointreport.h"
 #include "text_answers.h"
 #include "text_gnss.h"
 #include "text_gnss_ui.h"
@@ -22,7 +23,7 @@ CPageGPSCfgAnt::CPageGPSCfgAnt(GnssDesk &desk, QWidget *parent)
     SetOkButton(CLoadStr(text::AnswerDone));
     SetHelpPage(QStringLiteral("gps_antenna_configuration.htm"));
     SetHeaderStyle(OkOnly);
-    m_height = form()->addNumber(CLoadStr(text::AntennaHeight));
+    m_height = form()->addNumber(CLoadStr(text::AntennaHeight), {}, shownLength(0, desk.host.Units()).unit);
     m_antenna = form()->addCombo(CLoadStr(text::AntennaTitle));
     m_point = form()->addCombo(CLoadStr(text::MeasuredTo));
     const QString millimetres = QStringLiteral("mm");

@@ -127,8 +127,7 @@ CBtn *calculatorKey(QWidget *parent)
 /// What the key of a field's unit types. Empty for units that are not read after a value.
 QString typedUnit(const QString &unit)
 {
-    // Written out it would be the international foot; the mark is the project's, which may be the US survey foot.
-    if (unit == QLatin1String("ft"))
+    if (unit.startsWith(QLatin1String("ft"))) // the mark is the project's foot, whichever that is
         return QStringLiteral("'");
     return unit == QLatin1String("m") || unit == QLatin1String("mm") ? unit : QString();
 }

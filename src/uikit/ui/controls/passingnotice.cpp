@@ -3,6 +3,7 @@
 #include "uikit/ui/dialogs/pagestack.h"
 #include "uikit/ui/theme/icons.h"
 #include "uikit/ui/theme/theme.h"
+#include "units/shownunits.h"
 
 #include <QEvent>
 #include <QPainter>
@@ -46,7 +47,7 @@ void PassingNotice::say(const QString &text, Kind kind)
     PassingNotice *notice = in(stack->window());
     if (!notice)
         notice = new PassingNotice(stack->window());
-    notice->m_text = text;
+    notice->m_text = withSpacedUnits(text);
     notice->setAccessibleName(text);
     notice->m_kind = kind;
     notice->place();

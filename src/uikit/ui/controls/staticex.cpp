@@ -1,7 +1,7 @@
 #include "uikit/ui/controls/staticex.h"
 
 CStaticEx::CStaticEx(const QString &text, int size, int weight, Tone tone, QWidget *parent)
-    : QLabel(text, parent),
+    : QLabel(withSpacedUnits(text), parent),
       m_size(size),
       m_weight(weight),
       m_tone(tone)

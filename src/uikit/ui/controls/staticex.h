@@ -1,6 +1,7 @@
 #pragma once
 
 #include "uikit/ui/theme/theme.h"
+#include "units/shownunits.h"
 
 #include <QLabel>
 
@@ -12,6 +13,8 @@ public:
     explicit CStaticEx(
         const QString &text, int size = 18, int weight = 400, Tone tone = Tone::Text, QWidget *parent = nullptr);
 
+    /// Numbers stand apart from their units.
+    void setText(const QString &text) { QLabel::setText(withSpacedUnits(text)); }
     /// A text size of the 480 x 800 design; false and no change when it is not above 0.
     bool SetFontHeight(int size);
     bool SetBold(bool bold);

@@ -3,6 +3,7 @@
 #include "text_fields.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/kitservices.h"
+#include "units/shownunits.h"
 #include "units/surveyutility.h"
 
 #include <QTimer>
@@ -130,18 +131,7 @@ QString DistanceField::shown(double value) const
     return unitText().isEmpty() || text.isEmpty() ? text : text.chopped(1); // its unit stands beside it
 }
 
-QString DistanceField::unitText() const
-{
-    switch (m_units.GetDistanceUnits()) {
-    case unit::Metre:
-        return CLoadStr(text::FieldUnitMetre);
-    case unit::Foot:
-    case unit::UsFoot:
-        return CLoadStr(text::FieldUnitFoot);
-    default:
-        return {}; // feet and inches carry their marks
-    }
-}
+QString DistanceField::unitText() const { return lengthUnitName(m_units.GetDistanceUnits()); }
 
 std::optional<double> StationField::read(const QString &text, QString *reason) const
 {

@@ -2,10 +2,18 @@
 
 #include "uikit/ui/theme/icons.h"
 #include "uikit/ui/theme/theme.h"
+#include "units/shownunits.h"
 
 #include <QPainter>
 
 static constexpr int highRow = 96;
+
+static LimitsList::Row asShown(LimitsList::Row row)
+{
+    row.limit = withSpacedUnits(row.limit);
+    row.value = withSpacedUnits(row.value);
+    return row;
+}
 
 LimitsList::LimitsList(QWidget *parent) : QWidget(parent)
 {
@@ -24,19 +32,20 @@ void LimitsList::setLarge()
 
 int LimitsList::addRow(const Row &row)
 {
-    m_rows.append(row);
+    m_rows.append(asShown(row));
     updateGeometry();
     return int(m_rows.size()) - 1;
 }
 
 void LimitsList::setRow(int row, const Row &content)
 {
-    m_rows[row] = content;
+    m_rows[row] = asShown(content);
     update();
 }
 
-void LimitsList::setValue(int row, const QString &value, State state)
+void LimitsList::setValue(int row, const QString &text, State state)
 {
+    const QString value = withSpacedUnits(text);
     if (m_rows[row].value == value && m_rows[row].state == state)
         return;
     m_rows[row].value = value;

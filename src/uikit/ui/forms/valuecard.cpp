@@ -1,6 +1,7 @@
 #include "uikit/ui/forms/valuecard.h"
 
 #include "uikit/ui/theme/theme.h"
+#include "units/shownunits.h"
 
 #include <QPainter>
 #include <QRegularExpression>
@@ -8,11 +9,12 @@
 // A formatted length brings its unit along; it is shown like one that was given apart. A missing value is a dash.
 static ValueCard::Row asShown(ValueCard::Row row)
 {
-    static const QRegularExpression withUnit(QStringLiteral("^([-+]?[0-9.]+) ?(m|mm|ft|gon|ha|m²|m³)$"));
+    static const QRegularExpression withUnit(QStringLiteral("^([-+]?[0-9.]+) ?(m|mm|ft|ftUS|gon|ha|m²|m³)$"));
     if (const auto match = withUnit.match(row.value); row.unit.isEmpty() && match.hasMatch()) {
         row.value = match.captured(1);
         row.unit = match.captured(2);
     }
+    row.value = withSpacedUnits(row.value);
     if (row.value.isEmpty())
         row.value = QStringLiteral("–");
     return row;

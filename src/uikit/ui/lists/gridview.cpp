@@ -8,6 +8,7 @@
 #include "uikit/ui/lists/focusring.h"
 #include "uikit/ui/theme/icons.h"
 #include "uikit/ui/theme/theme.h"
+#include "units/shownunits.h"
 
 #include <QEvent>
 #include <QHeaderView>
@@ -39,6 +40,8 @@ Qt::Alignment sideOf(const GridView &grid, const QModelIndex &index)
     return column > 0 && column == index.model()->columnCount() - 1 ? Qt::AlignRight : Qt::AlignLeft;
 }
 
+QString textOf(const QModelIndex &index) { return withSpacedUnits(index.data().toString()); }
+
 class Cells : public QStyledItemDelegate {
 public:
     explicit Cells(GridView *grid) : QStyledItemDelegate(grid), m_grid(*grid) { }
@@ -51,7 +54,7 @@ public:
 
     static int textWidthOf(const QModelIndex &index, bool isMain)
     {
-        return QFontMetrics(fontOf(isMain, true)).horizontalAdvance(index.data().toString()) + 2;
+        return QFontMetrics(fontOf(isMain, true)).horizontalAdvance(textOf(index)) + 2;
     }
 
     /// What stands before the text.
@@ -142,7 +145,7 @@ private:
         painter.setFont(isMain && isInLines ? fontOf(true, true) : fontOf(isMain, isSelected));
         painter.setPen(Theme::current().colour(isMain || isSelected || isInLines ? Tone::Text : Tone::Soft));
         paintText(painter, cell, int(sideOf(m_grid, index) | Qt::AlignVCenter),
-            painter.fontMetrics().elidedText(index.data().toString(), elide, cell.width()));
+            painter.fontMetrics().elidedText(textOf(index), elide, cell.width()));
     }
 
     // A text that the edge of the grid cuts shows that: half a number would read as another.

@@ -10,6 +10,7 @@
 #include "uikit/ui/lists/focusring.h"
 #include "uikit/ui/theme/icons.h"
 #include "uikit/ui/theme/paintstext.h"
+#include "units/shownunits.h"
 
 #include <QAbstractItemView>
 #include <QKeyEvent>
@@ -26,6 +27,8 @@ constexpr int margin = 16;
 constexpr int iconSize = 24;
 
 COptionTreeItem *itemOf(const QModelIndex &index) { return static_cast<COptionTreeItem *>(index.internalPointer()); }
+
+QString valueOf(const COptionTreeItem &item) { return withSpacedUnits(item.valueText()); }
 
 class Rows : public QStyledItemDelegate, public PaintsText {
 public:
@@ -200,7 +203,7 @@ private:
         if (const auto *check = dynamic_cast<const COptionTreeItemCheckBox *>(&item); check && check->drawsBox())
             places.box = take(SwitchBtn::switchSize());
         const int left = row.x() + labelLeft;
-        if (const QString value = item.valueText(); !value.isEmpty()) {
+        if (const QString value = valueOf(item); !value.isEmpty()) {
             const QFontMetrics bold(Theme::current().font(18, 700));
             // A short label leaves its room to the value.
             const int room = qMax(row.width() / 2 - (row.right() - right),
@@ -222,9 +225,9 @@ private:
         if (!places.box.isEmpty())
             SwitchBtn::paintSwitch(
                 painter, places.box, static_cast<const COptionTreeItemCheckBox &>(item).GetCheck(), !item.IsReadOnly());
-        painter.setFont(valueFont(item.valueText(), places.value));
+        painter.setFont(valueFont(valueOf(item), places.value));
         painter.setPen(theme.colour(item.IsReadOnly() ? Tone::Soft : Tone::Text));
-        drawWrapped(painter, places.value, Qt::AlignRight, item.valueText());
+        drawWrapped(painter, places.value, Qt::AlignRight, valueOf(item));
     }
 
     // What was typed may be of any length; the program's own words must fit, also in rows that are folded away.
@@ -238,8 +241,8 @@ private:
             if (!fits(labelFont(item, isHeading(index), true, places.label), places.label, item.GetLabelText()))
                 return item.GetLabelText();
             const bool isChoice = item.GetItemType() == COptionTreeItem::ComboBox;
-            if (isChoice && !fits(valueFont(item.valueText(), places.value), places.value, item.valueText()))
-                return item.valueText();
+            if (isChoice && !fits(valueFont(valueOf(item), places.value), places.value, valueOf(item)))
+                return valueOf(item);
             if (const QString cut = cutTextBelow(index); !cut.isEmpty())
                 return cut;
         }
