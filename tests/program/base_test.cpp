@@ -74,7 +74,7 @@ TEST(Base, OnAKnownPointItLetsASecondProgramMeasureOnTheSite)
         .row("HILL")
         .tap("Use")
         .tap("Connect");
-    rover.awaitPosition(SOLUTION_FIXED).tap("Measure").at("Measure").tap("Store");
+    rover.awaitPosition(SOLUTION_FIXED).tap("Measure").at("Measure").tap("Accept");
     rover.hand.at("New point").enter("Name", "7").tap("Store").at({});
     rover.hand.then([&] { rover.profile.Reference.ReferenceID = 999; });
     rover.hand.at("Reference station").see("station 999").tap("Continue").at("Correction link").tap("Done").at({});

@@ -117,7 +117,7 @@ TEST_P(Codes, ALineTappedInThePointDialogOutlastsANewCode)
     keyIn("KERB", 0, 0);
     hand.tap("Line").tap("Store").tap("Add it");
     keyIn("KERB", 10, 0);
-    hand.tap("Line").tap("Store").at("New point").tap("Cancel");
+    hand.tap("Line").tap("Store").at("New point").tap("Done");
     ASSERT_TRUE(program.run());
     ASSERT_EQ(figures.GetFigureCount(), 1);
     EXPECT_EQ(figures.activeFigure()->vertices.size(), 2u);
@@ -193,7 +193,7 @@ TEST_P(Codes, AttributesGoWithThePointIntoTheShapefile)
     keyIn("TREE", 1010, 2000);
     hand.tap("Attributes").at(second).enter("Depth", "").select("Kind", "Oak").tap("Use").at("New point").tap("Store");
     keyIn("TREE", 1020, 2000);
-    hand.tap("Store").at("New point").tap("Cancel").at("Menu").tap("Map");
+    hand.tap("Store").at("New point").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     ASSERT_FALSE(bench.points.RenamePoint("1", "T1"));
     program.reopenProject();
@@ -243,7 +243,7 @@ TEST_P(Codes, APointWhoseCodeIsCorrectedGivesUpTheAttributesOfTheOldOneAfterAQue
     hand.menu("Survey", "Key in points");
     keyIn("OAK", 1000, 2000); // the surveyor's own choice of a feature stays while the code has none
     hand.tap("Attributes").at(title).select("Feature", "TREE").enter("Depth", "2").tap("Use");
-    hand.at("New point").enter("Code", "TREE").tap("Store").at("New point").tap("Cancel").at("Menu").tap("Map");
+    hand.at("New point").enter("Code", "TREE").tap("Store").at("New point").tap("Done").at("Menu").tap("Map");
     hand.at({}).tapMap({1000, 2000});
     ASSERT_TRUE(program.run());
     EXPECT_EQ(held(), "TREE 2.00");

@@ -316,7 +316,7 @@ TEST_F(ControlInTheProgram, InsertedHeightsLiftOnlyTheLaterPoints)
     storeStandardShot("11");
     hand.at({}).until("rest", [this] { return !instruments().current().isMeasuring(); });
     hand.menu("Survey", "Add a comment").at("Comment").type("Wind").press(Qt::Key_Return);
-    hand.at("Menu").tap("Map").at({}).menu("Survey", "Raw data").at("Raw data file");
+    hand.at("Menu").tap("Map").at({}).menu("Survey", "Raw data file").at("Raw data file");
     selectRecord("SS,OP1,FP11");
     hand.picture("raw").tap("Map").picture("raw-map").tap("Records").tap("Heights");
     hand.type("LS,HIx").tap("Apply").see("cannot be read").tap("Continue").enter("Record", "LS,HI1.800,HR2.000");
@@ -352,7 +352,7 @@ TEST_F(ControlInTheProgram, AWrongStationAndItsInstrumentHeightAreCorrectedInOne
         const auto elevation = [this](double metres) {
             return "EL" + QString::number(station.inProject({0, 0, metres}).z, 'f', 4);
         };
-        hand.menu("Survey", "Raw data").at("Raw data file");
+        hand.menu("Survey", "Raw data file").at("Raw data file");
         correct("SP,PN3", elevation(99), elevation(98.5), false);
         correct("BK,OP1", "OP1", "OP3", true); // which is then where the file has it, not yet the project
         const QString height = QString::number(length(1.5), 'f', trial == Trial::Plain ? 3 : 4);
@@ -381,7 +381,7 @@ TEST_F(ControlInTheProgram, ACorrectionSaysThatAnAdjustedPointStaysUntilTheAdjus
     RawRecords adjustment = bench.points.raw().records();
     adjustment.WriteAddPoint(bench.points.pointRecord("11").value());
     ASSERT_FALSE(bench.project.Adjust(adjustment));
-    hand.menu("Survey", "Raw data").at("Raw data file");
+    hand.menu("Survey", "Raw data file").at("Raw data file");
     selectRecord("TR,OP1,FP11");
     hand.tap("Heights").enter("Record", QString("LS,HI0,HR%1").arg(length(0.5))).tap("Apply");
     hand.see("with the old numbers: 11").picture("raw-held").tap("Change").tap("Recompute");

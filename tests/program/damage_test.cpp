@@ -232,8 +232,8 @@ TEST(ProjectChange, KeepsJobInformationAndUnitsAndNeverRunsWithoutAProject)
     CQuillmarkDoc &project = program.bench().project;
     SurveyorHand &hand = program.hand;
     hand.then([&] { OpenProject(program.bench(), program.projectFolder("Site")); });
-    hand.at("Project files").tap("Job information");
-    hand.at("Job information").type("Ann and Bo").tap("Save");
+    hand.at("Project files").tap("Project information");
+    hand.at("Project information").type("Ann and Bo").tap("Save");
     hand.at("Project files").tap("Start work");
     hand.at({}).then([] {});
     ASSERT_TRUE(program.run());

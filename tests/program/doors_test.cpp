@@ -170,8 +170,10 @@ TEST_F(Doors, ATypedPointThatOnlyTheDesignKnowsIsOfferedForStoring)
         "<LandXML><Units><Metric linearUnit='meter'/></Units><CgPoints><CgPoint name='K1' code='NAIL'>2050 1010 99"
         "</CgPoint></CgPoints></LandXML>");
     file.close();
-    hand.menu("Import and export", "Import LandXML").at("Add layer").then([&] { program.chooseFile(file.fileName()); });
-    hand.tap("Open").at("Layers").tap("Done");
+    hand.menu("Import and export", "Import LandXML").at("Import LandXML").then([&] {
+        program.chooseFile(file.fileName());
+    });
+    hand.tap("Open").at("Map layers").tap("Done");
     chooseMode("Set up").at("Set up").enter("Station point", "K1").tap("Point").enter("Backsight point", "2");
     hand.tap("Accept").at("Station point").see("design file").tap("Cancel");
     hand.at("Set up").see("no point K1").tap("Continue").at("Set up").enter("Station point", "K1").tap("Accept");

@@ -45,7 +45,7 @@ struct Exchange : testing::TestWithParam<Trial> {
     void openLayers()
     {
         hand.at({}).then([this] { bench.viewBar.button(CViewControlDlg::BackgroundLayers)->click(); });
-        hand.at("Layers");
+        hand.at("Map layers");
     }
     void tapEye(int row)
     {
@@ -68,8 +68,8 @@ struct Exchange : testing::TestWithParam<Trial> {
 TEST_P(Exchange, ADrawingIsTappedStoredAndSentBack)
 {
     hand.menu(exchangePage, "Import DXF");
-    choose("Add layer", given("plan.dxf", twoLayers));
-    hand.at("Layers").picture("layers").tap("Done");
+    choose("Import DXF", given("plan.dxf", twoLayers));
+    hand.at("Map layers").picture("layers").tap("Done");
     hand.at({}).picture("drawing").tapMap({1010, 2000});
     hand.tap("Store").at("New point").tap("Store");
     hand.at({}).until("the vertex is stored", [this] { return bench.points.GetCount() == 1; }).tap("Done");
@@ -103,8 +103,8 @@ TEST_P(Exchange, AVertexDrawnAtHeightZeroHasNoElevationOnceTheSurveyorHasSaidSo)
         plan += QByteArray("0\nLINE\n8\nKERB\n10\n1000\n20\n") + north + "\n30\n95.5\n11\n1010\n21\n" + north
             + "\n31\n0.0\n";
     hand.menu(exchangePage, "Import DXF");
-    choose("Add layer", given("day.dxf", plan + "0\nENDSEC\n0\nEOF\n"));
-    hand.at("Layers").tap("Done").at({}).tapMap({1005, 2000}).tap("Points");
+    choose("Import DXF", given("day.dxf", plan + "0\nENDSEC\n0\nEOF\n"));
+    hand.at("Map layers").tap("Done").at({}).tapMap({1005, 2000}).tap("Points");
     const QString title = "Store line of the drawing";
     hand.at(title).tap("With line").see("What does 0 mean").picture("drawing-zero").tap("No elevation");
     hand.at({}).tap("Done").tapMap({1005, 2010}).tap("Points").at(title).tap("With line").at({}).tap("Done");
@@ -122,7 +122,7 @@ TEST_P(Exchange, ALowMemoryWarnsUntilTheCheckIsSwitchedOff)
     bench.subjects.get<MemoryCheck>().freeBytes = [] { return 500'000; };
     const QString plan = given("plan.dxf", twoLayers);
     hand.menu(exchangePage, "Import DXF");
-    choose("Add layer", plan);
+    choose("Import DXF", plan);
     hand.at("Memory is low").picture("memory-low").tap("Continue").at("Menu").tap("Map");
     hand.at({}).then([this] {
         EXPECT_LT(onMap().high.y, 2010) << "the drawing was read";
@@ -130,8 +130,8 @@ TEST_P(Exchange, ALowMemoryWarnsUntilTheCheckIsSwitchedOff)
     });
     hand.at("Memory is low").tap("Do not check again").tap("Continue");
     hand.at({}).menu(exchangePage, "Import DXF");
-    choose("Add layer", plan);
-    hand.at("Layers").tap("Done");
+    choose("Import DXF", plan);
+    hand.at("Map layers").tap("Done");
     ASSERT_TRUE(program.run());
     EXPECT_GE(onMap().high.y, 2010);
 }
@@ -141,19 +141,19 @@ TEST_P(Exchange, ADesignAndAPictureComeAndGo)
     const bool isInFeet = GetParam() != Trial::Plain;
     given("air.jgw", "1 0 0 -1 1200.5 2424.5");
     hand.menu(exchangePage, "Import LandXML");
-    choose("Add layer",
+    choose("Import LandXML",
         given("lane.xml",
             "<LandXML><Units><Metric linearUnit='meter'/></Units><CgPoints><CgPoint name='D1'>2410 1220</CgPoint>"
             "</CgPoints><Alignments><Alignment name='Lane'><CoordGeom><Line><Start>2400 1210</Start><End>2400 2400"
             "</End></Line></CoordGeom></Alignment></Alignments></LandXML>"));
     if (isInFeet)
-        hand.at("Layers").see("Units do not match").picture("units-differ").tap("Go on");
-    hand.at("Layers").tap("Add");
+        hand.at("Map layers").see("Units do not match").picture("units-differ").tap("Go on");
+    hand.at("Map layers").tap("Add");
     choose("Add layer", given("air.jpg", sampleJpeg()));
     if (isInFeet)
-        hand.at("Layers").see("metres?").tap("Metres");
-    hand.at("Layers").tap("Options").at("Picture").enter("Strength", "40").picture("picture-options").tap("Use");
-    hand.at("Layers").tap("Done").at({}).picture("design-on-picture");
+        hand.at("Map layers").see("metres?").tap("Metres");
+    hand.at("Map layers").tap("Options").at("Picture").enter("Strength", "40").picture("picture-options").tap("Use");
+    hand.at("Map layers").tap("Done").at({}).picture("design-on-picture");
     ASSERT_TRUE(program.run());
 
     program.reopenProject();

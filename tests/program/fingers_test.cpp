@@ -21,11 +21,11 @@ TEST(Fingers, ThePadAloneGivesAProjectAKeyedPointAndAMeasuredOne)
     finger.touch("Northing").keys("5000.25");
     hand.picture("pad-digits");
     finger.touch("Next").keys("1000.5").touch("Next").keys("12").touch("Done").fill("Northing", "5001").touch("Store");
-    hand.tap("Cancel").at("Menu").tap("Map").at({}).then([&] { rover.useSystem(); });
+    hand.tap("Done").at("Menu").tap("Map").at({}).then([&] { rover.useSystem(); });
     rover.connectByTaps();
     finger.touch("Measure");
     hand.at("Measure");
-    finger.touch("Store");
+    finger.touch("Accept");
     hand.at("New point");
     finger.touch("Antenna height").keys("3");
     hand.picture("pad-antenna");
@@ -81,8 +81,8 @@ TEST(Fingers, TheKeyForFeetMeansThoseOfTheProject)
     SurveyorHand &hand = program.hand;
     Finger finger(program);
     hand.menu("Survey", "Key in points").at("New point");
-    finger.touch("Northing").keys("5000000").touch("ft").touch("Next").keys("1000").touch("Done").touch("Store");
-    hand.tap("Cancel").at("Menu").tap("Map");
+    finger.touch("Northing").keys("5000000").touch("ftUS").touch("Next").keys("1000").touch("Done").touch("Store");
+    hand.tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     EXPECT_NEAR(program.bench().points.pointRecord("1").value_or(Pnt()).y, 5000000, 1e-6);
 }

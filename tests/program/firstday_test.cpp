@@ -38,7 +38,7 @@ TEST(Program, APointGoesAllTheWay)
                 hand.type(coordinate).press(Qt::Key_Return);
             hand.tap("Line").tap("Store");
         }
-        hand.tap("Cancel");
+        hand.tap("Done");
         hand.at("Menu").tap("Import and export");
         hand.at("Import and export").tap("Import points");
         hand.at("Import points")
@@ -77,7 +77,7 @@ TEST(Program, APointGoesAllTheWay)
         hand.at("Import and export").tap("Export points");
         hand.at("Export points").tap("Export").tap("Save").tap("Continue");
         hand.at("Menu").tap("Exit");
-        hand.at("Mill Lane").tap("End");
+        hand.at("Mill Lane").tap("Exit");
         ASSERT_TRUE(hand.run()) << hand.problem().toStdString();
     }
     QFile field(exported);
@@ -139,7 +139,7 @@ TEST(Program, TwoPointsUnderOneFinger)
             .type("5")
             .press(Qt::Key_Return)
             .press(Qt::Key_Return);
-    hand.tap("Cancel");
+    hand.tap("Done");
     QString edited;
     hand.at({}).then([&] { program.tapMap({100, 100, 0}); }).choose("2");
     hand.tap("Edit").at("Edit point").then([&] { edited = program.app.frame().pickedPointName(); }).tap("Cancel");
@@ -222,8 +222,8 @@ TEST_F(Gloves, MeasureWithTheDemoReceiver)
     glove.at("Demo").press("Choose").at("Predefined systems").write("26911").press("Use");
     glove.at("Coordinate system").press("Use").at("Instrument").press("GNSS demo").press("Connect");
     glove.at({}).enter().at("Antenna").write("2").press("Done");
-    glove.at("Measure").press("Store").at("New point").press("Store");
-    glove.at({}).enter().at("Measure").press("Store");
+    glove.at("Measure").press("Accept").at("New point").press("Store");
+    glove.at({}).enter().at("Measure").press("Accept");
     glove.at("New point").write("KERB").press("Line").press("Store").press("Add it").at({}).reach("Menu");
     ASSERT_TRUE(program.run());
 
@@ -243,7 +243,7 @@ TEST_F(Gloves, MeasureWithTheTypedTotalStation)
     glove.at("First station").press("Later").at({}).strike(Qt::Key_W, "w").at("New point");
     for (const char *northing : {"1000", "1100"})
         glove.write(northing).enter().write("2000").enter().write("100").enter().enter();
-    glove.press("Cancel").at({}).strike(Qt::Key_O, "o");
+    glove.press("Done").at({}).strike(Qt::Key_O, "o");
     glove.at("Set up").fill("Station point", "1").fill("Instrument height", "1.5").fill("Backsight point", "2");
     glove.press("Targets").at("Targets").fill("Target height", "1.5").press("Use").at("Set up").press("Accept");
     const auto typeShot = [this](const QString &circle, const QString &zenith, const QString &distance) {

@@ -27,12 +27,15 @@ struct Rover {
     void measure(const std::function<void()> &inPointDialog = [] {})
     {
         hand.at({}).tap("Measure");
-        hand.at("Measure").tap("Store");
+        hand.at("Measure").tap("Accept");
         hand.at("New point");
         inPointDialog();
         hand.tap("Store").at({}).until("the end", [this] { return !instruments().current().isMeasuring(); });
     }
-    void chooseMode(const QString &now, const QString &next) { hand.at({}).tap(now).at("Measure").tap(next).at({}); }
+    void chooseMode(const QString &now, const QString &next)
+    {
+        hand.at({}).tap(now).at("Measuring modes").tap(next).at({});
+    }
     Instruments &instruments() { return program.bench().subjects.get<InstrumentTools>().instruments(); }
     Pnt point(const QString &name) { return program.bench().points.pointRecord(name).value_or(Pnt()); }
     QByteArray read(const QString &ending)
@@ -83,10 +86,10 @@ TEST_P(GnssInUnits, StoresAPointAndAnotherByOffset)
     field.begin("Harbour", units.trial);
     field.hand.picture("gnss-map");
     field.measure([&] { field.hand.picture("gnss-point"); });
-    field.chooseMode("Topo", "Offset point");
+    field.chooseMode("Point", "Offset point");
     field.hand.tap("Measure").at("Measure").tap("Offset");
     field.hand.at("Offset").enter("Azimuth to the point", units.east).enter("Horizontal distance", "1000");
-    field.hand.enter("Height difference", "-1.5").tap("Store");
+    field.hand.enter("Height difference", "-1.5").tap("Accept");
     field.hand.at("New point").tap("Store").at({}).until("stored", [&] { return field.point("2").IsDefined(); });
     ASSERT_TRUE(field.program.run());
 
@@ -116,7 +119,7 @@ TEST_P(GnssInUnits, TakesTheAntennaHeightTypedWithThePoint)
     field.measure([&] {
         field.hand.until("the pole's height", showsPole).enter("Antenna height", "-2").tap("Store");
         field.hand.tap("Continue").enter("Antenna height", "3").tap("Cancel");
-        field.hand.at("Measure").tap("Store");
+        field.hand.at("Measure").tap("Accept");
         field.hand.at("New point").until("the pole's height", showsPole).enter("Antenna height", units.shorterPole);
     });
     field.measure();
@@ -135,7 +138,7 @@ TEST(Gnss, AsksOnceWhetherAnAntennaHeightOfZeroIsMeant)
     Rover field;
     field.begin("Harbour");
     field.hand.then([&] { field.rover.gnss().Config.Profile.Antenna.AntHeight = 0; });
-    field.hand.tap("Measure").at("Antenna").tap("Done").at("Measure").tap("Store").at("New point").tap("Store").at({});
+    field.hand.tap("Measure").at("Antenna").tap("Done").at("Measure").tap("Accept").at("New point").tap("Store").at({});
     field.hand.until("the end", [&] { return !field.instruments().current().isMeasuring(); });
     field.measure();
     ASSERT_TRUE(field.program.run());
@@ -173,7 +176,7 @@ TEST(Gnss, RecordsALineByItselfUntilTheNamesRunOut)
         bench.settings.save();
         bench.coding.topo().SetSelectionMode(DrawLine);
     });
-    field.chooseMode("Topo", "Auto-record");
+    field.chooseMode("Point", "Auto-record");
     field.hand.tap("Measure").at("Point not stored").tap("Continue");
     field.hand.at({}).until("the end", [&] { return !field.rover.gnss().IsRecording(); });
     ASSERT_TRUE(field.program.run());
@@ -188,7 +191,7 @@ TEST(Gnss, RecordsNothingByItselfWhileCorrectionsAreOld)
     const CSvPnts &points = field.program.bench().points;
     const G2 &gnss = field.rover.gnss();
     field.begin("Kerb");
-    field.chooseMode("Topo", "Auto-record");
+    field.chooseMode("Point", "Auto-record");
     field.hand.then([&] { field.rover.setCorrectionAge(90); });
     field.hand.until("old corrections", [&] { return gnss.GetSolutionStatus() == SOLUTION_AGED; });
     QString told;
@@ -209,7 +212,7 @@ TEST(Gnss, EndsALineWhereTheFixWasLost)
     const G2 &gnss = field.rover.gnss();
     field.begin("Kerb");
     field.hand.then([&] { field.program.bench().coding.topo().SetSelectionMode(DrawLine); });
-    field.chooseMode("Topo", "Auto-record");
+    field.chooseMode("Point", "Auto-record");
     field.hand.tap("Measure").until("a point", [&] { return bench.points.GetCount() == 1; });
     field.rover.walkTo(51.0891, -115.359); // 11 m
     field.hand.until("a line", [&] { return bench.points.GetCount() == 2; }).then([&] {
@@ -261,7 +264,7 @@ void workInProjectA(Rover &field)
         bench.job.orientation.instrumentHeight = 5.2;
     });
     field.measure();
-    field.chooseMode("Topo", "Offset point");
+    field.chooseMode("Point", "Offset point");
     ASSERT_TRUE(field.program.run());
 }
 
@@ -305,7 +308,7 @@ TEST(SecondProject, WarnsOutsideItsZoneAndRecordsNothingOfTheFirst)
 {
     Rover field;
     field.begin("A");
-    field.chooseMode("Topo", "Auto-record");
+    field.chooseMode("Point", "Auto-record");
     field.hand.tap("Measure").until("recording", [&] { return field.rover.gnss().IsRecording(); });
     ASSERT_TRUE(field.program.run());
 

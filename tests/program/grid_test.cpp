@@ -174,8 +174,8 @@ TEST(Grid, ATurnedSiteIsFittedWithTheReceiver)
         if (&row == rows)
             rover.connectByTaps();
         rover.walkTo(51.090, -115.3565);
-        hand.at({}).tap("Measure").at("Measure").tap("Store").at("New point").enter("Name", "7").tap("Store");
-        hand.at({}).tap("Topo").at("Measure").tap("Control pair");
+        hand.at({}).tap("Measure").at("Measure").tap("Accept").at("New point").enter("Name", "7").tap("Store");
+        hand.at({}).tap("Point").at("Measuring modes").tap("Control pair");
         for (const auto &control : controls) {
             rover.walkTo(control.first, control.second);
             hand.tap("Measure").at("Measure").tap("Accept").at("Point pair").see("as a point").tap("Skip");
@@ -211,13 +211,13 @@ TEST(Grid, APairTakesTheGridPlaceOfAPointThatWasMeasuredUnderATransformation)
     program.addPoint("A", {1000, 5000, 50});
     program.addPoint("B", {1150, 5100, 50});
     rover.connectByTaps();
-    hand.tap("Topo").at("Measure").tap("Control pair").at({}).tap("Measure").at("Measure").tap("Accept");
+    hand.tap("Point").at("Measuring modes").tap("Control pair").at({}).tap("Measure").at("Measure").tap("Accept");
     hand.at("Point pair").see("as a point").tap("Skip").enter("Control point", "A").tap("Store");
     hand.at("Point pairs").tap("Compute").tap("Continue").tap("Done").at(fitTitle).tap("Done");
-    hand.at({}).tap("Pair").at("Measure").tap("Point").at({});
+    hand.at({}).tap("Pair").at("Measuring modes").tap("Point").at({});
     hand.then([&] { EXPECT_TRUE(bench.coordSys.HasMeasuredPoints()); }); // another system must ask also then
     rover.walkTo(51.090, -115.357);
-    hand.tap("Measure").at("Measure").tap("Store").at("New point").enter("Name", "7").tap("Store").at({});
+    hand.tap("Measure").at("Measure").tap("Accept").at("New point").enter("Name", "7").tap("Store").at({});
     hand.until("the point", [&] { return bench.points.PointExists("7"); });
     hand.then([&] { bench.view.ZoomExtents(); }); // where the track of the former coordinates must be gone
     hand.menu("Survey", fitTitle).at(fitTitle).tap("Pairs").at("Point pairs").tap("New");
@@ -241,7 +241,7 @@ TEST(Grid, PairsAreCollectedWithoutAWordAboutComputing)
     program.addPoint("A", {1000, 5000, 50});
     program.addPoint("B", {1150, 5100, 50});
     rover.connectByTaps();
-    hand.tap("Topo").at("Measure").tap("Control pair").at({});
+    hand.tap("Point").at("Measuring modes").tap("Control pair").at({});
     for (const char *name : {"A", "B"}) {
         hand.tap("Measure").at("Measure").tap("Accept").at("Point pair").tap("Skip").enter("Control point", name);
         hand.tap("Store").at("Point pairs").tap("Done").at({});
@@ -261,7 +261,7 @@ TEST(Grid, NoPointIsTransformedTwice)
     rover.useSystem();
     bench.job.station.localization.shiftEast = 0.25;
     rover.connectByTaps();
-    hand.tap("Measure").at("Measure").tap("Store").at("New point").enter("Name", "7").tap("Store").at({});
+    hand.tap("Measure").at("Measure").tap("Accept").at("New point").enter("Name", "7").tap("Store").at({});
     hand.until("the point", [&] { return bench.points.PointExists("7"); }).then([&] {
         program.addPoint("GRID", {614900, 5661000, 1308});
     });

@@ -77,7 +77,13 @@ TEST_F(Map, ALineBeingDrawnKeepsItsMarksWhenAnotherToolClearsItsOwn)
     addSite(40);
     const std::size_t before = marksBelow(bench.model.WorkareaKey());
     EXPECT_EQ(before, 20u);
-    hand.menu("Survey", "Raw data").at("Raw data file").tap("Done").at("Menu").tap("Map").at({}).picture("active-line");
+    hand.menu("Survey", "Raw data file")
+        .at("Raw data file")
+        .tap("Done")
+        .at("Menu")
+        .tap("Map")
+        .at({})
+        .picture("active-line");
     ASSERT_TRUE(program.run());
     EXPECT_EQ(marksBelow(bench.model.WorkareaKey()), before);
 }
@@ -318,7 +324,7 @@ TEST_F(Map, MarksTheSelectionOfTheListUntilTheSurveyorGoesBack)
 TEST_F(Map, GoesOnPaperFromTheMenu)
 {
     addSite(45);
-    hand.menu("Import and export", "Map as PDF or SVG").at("Export drawing").tap("Whole drawing");
+    hand.menu("Import and export", "Map as PDF or SVG").at("Map as PDF or SVG").tap("Whole drawing");
     hand.enter("File name", "plan").picture("save-file").tap("Save").tap("Continue").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     EXPECT_GT(QFileInfo(program.projectFolder("Site") + "/plan.pdf").size(), 1000);

@@ -74,7 +74,7 @@ TEST_F(Methods, OffsetShotsOnEitherFace)
         sight(90, 90, 100, face);
         hand.at("Distance offset").enter("Along the sight", "0.5 m").enter("Sideways", "-2 m");
         if (face == 2)
-            hand.select("Seen from", "Prism").tap("Forward").tap("Right");
+            hand.select("Seen from", "Prism").tap("Farther").tap("Right");
         hand.picture("distance-offset").tap("Use").at("New point").tap("Store");
 
         chooseMode("Taped distance");
@@ -168,7 +168,7 @@ TEST_F(Methods, ARoverIsOfferedTrilaterationToo)
     program.addPoint("B", {614910, 5661000, 1308});
     rover.connectByTaps();
     const QString page = "Trilateration";
-    chooseMode(page, "Measure").at(page).enter("Point A", "A").enter("Point B", "B").tap("Add");
+    chooseMode(page, "Measuring modes").at(page).enter("Point A", "A").enter("Point B", "B").tap("Add");
     hand.at("Point to be taped").enter("Name", "P").tap("Use").at(page);
     for (const auto &[button, length] : {std::pair{"From A", "6"}, {"From B", "8"}})
         hand.tap(button).at(QString("Distance f") + (button + 1)).type(length).tap("Use").at(page);

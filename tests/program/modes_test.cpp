@@ -147,7 +147,7 @@ TEST_P(EachHolder, KeepsItsShotsUntilTheSurveyorGivesThemUp)
         hand.then([this] { station.tools().instruments().ChooseInstrument(); }).at("Instrument").tap("Done").at({});
     expectHeld("a look at the settings");
     if (hasMenu())
-        hand.tap("Menu").at("Menu").tap("Measuring modes").at("Measuring modes").tap("Show only");
+        hand.tap("Menu").at("Menu").tap("Measuring modes").at("Measuring modes").tap("Read only");
     else
         hand.then([this] { instruments().OnModeCommand(MeasureMode::ShowOnly); });
     stay().at({});
@@ -156,7 +156,7 @@ TEST_P(EachHolder, KeepsItsShotsUntilTheSurveyorGivesThemUp)
     stay().at({});
     expectHeld("closing the window");
     if (hasMenu()) {
-        hand.tap("Menu").at("Menu").tap("Exit").at("*").tap("End").at(name);
+        hand.tap("Menu").at("Menu").tap("Exit").at("*").tap("Exit").at(name);
         stay().at("Menu").tap("Map").at({});
         expectHeld("leaving the project");
     }
@@ -217,7 +217,7 @@ TEST_F(HeldShots, AnOldSetupComesBackOnlyByTheSurveyorsWord)
     } rows[] = {
         {"ended", true, [this] { hand.tap("Backsight").at("Backsight").tap("End the set-up"); }},
         {"another mode", true,
-            [this] { hand.tap("Menu").at("Menu").tap("Measuring modes").at("Measuring modes").tap("Side shot"); }},
+            [this] { hand.tap("Menu").at("Menu").tap("Measuring modes").at("Measuring modes").tap("Point"); }},
         {"not accepted", true,
             [this] {
                 hand.then([this] { station.aimAt(standardShot); }).tap("Measure").at("Backsight summary").tap("Cancel");

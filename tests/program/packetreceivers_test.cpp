@@ -68,7 +68,7 @@ struct Crew {
         constexpr double usFoot = 1200.0 / 3937;
         constexpr PntXYZ mark{614924.579, 5661002.867, 1310}; // cs2cs EPSG:4979 EPSG:26911
         hand.at({}).until("the solution", [&] { return gnss.GetSolutionStatus() == SOLUTION_FIXED; }).tap("Measure");
-        hand.at("Measure").tap("Store");
+        hand.at("Measure").tap("Accept");
         hand.at("New point").tap("Store").at({});
         hand.until("the point", [&] { return program.bench().points.pointRecord("1").has_value(); });
         ASSERT_TRUE(program.run());

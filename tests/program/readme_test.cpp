@@ -38,7 +38,7 @@ void setUpInYard(SurveyorHand &hand)
     hand.menu("Survey", "Key in points").at("New point");
     for (const char *northing : {"1000", "1100"})
         hand.enter("Northing", northing).enter("Easting", "2000").enter("Elevation", "100").tap("Store");
-    hand.tap("Cancel").at("Menu").tap("Map");
+    hand.tap("Done").at("Menu").tap("Map");
     hand.at({}).tap("Mode").at("Measuring modes").tap("Set up");
     hand.at("Set up").enter("Station point", "1").enter("Instrument height", "1.5").enter("Backsight point", "2");
     hand.tap("Targets").at("Targets").enter("Target height", "1.5").tap("Use");
@@ -66,9 +66,9 @@ TEST(Readme, AFirstDayWithTheDemoReceiver)
     hand.at("Instrument").tap("GNSS demo").tap("Connect");
     hand.at({}).tap("Measure");
     hand.at("Antenna").type("2").tap("Done");
-    hand.at("Measure").tap("Store");
+    hand.at("Measure").tap("Accept");
     hand.at("New point").tap("Store");
-    hand.at({}).tap("Measure").at("Measure").tap("Store");
+    hand.at({}).tap("Measure").at("Measure").tap("Accept");
     hand.at("New point").type("KERB").tap("Line").tap("Store").tap("Add it");
     exportAs(hand, "Export points");
     ASSERT_TRUE(program.run());

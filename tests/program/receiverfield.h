@@ -97,7 +97,7 @@ struct ReceiverField {
 
     void store(const QString &name)
     {
-        hand.at({}).tap("Measure").at("Measure").tap("Store").at("New point").enter("Name", name).tap("Store");
+        hand.at({}).tap("Measure").at("Measure").tap("Accept").at("New point").enter("Name", name).tap("Store");
         hand.at({}).until("the point", [this, name] { return bool(bench.points.FindPoint(name)); });
     }
 

@@ -228,10 +228,16 @@ TEST_F(RoadTools, AKerbIsUprightAndTheTemplateStaysWhenTheOfficeRevisesTheRoad)
         "<ProfAlign name='Second'><PVI>1000 50</PVI><PVI>1600 56</PVI></ProfAlign></Profile></Alignment>"
         "</Alignments></LandXML>");
     revised.close();
-    hand.at({}).menu("Import and export", "Import LandXML").at("Add layer").then([&] {
+    hand.at({}).menu("Import and export", "Import LandXML").at("Import LandXML").then([&] {
         program.chooseFile(revised.fileName());
     });
-    hand.tap("Open").at("Layers").see("other versions").picture("road-revised").tap("Replace").at("Layers").tap("Done");
+    hand.tap("Open")
+        .at("Map layers")
+        .see("other versions")
+        .picture("road-revised")
+        .tap("Replace")
+        .at("Map layers")
+        .tap("Done");
     hand.at({});
     ASSERT_TRUE(program.run());
     for (int session = 0; session < 2; ++session) {
@@ -396,8 +402,8 @@ TEST_F(RoadTools, ARoadThroughPointsStaysWhereItIsInAnotherProject)
     program.newProject("Other", Trial::Awkward);
     for (const char *name : {"1", "2", "S 3"})
         program.addPoint(name, {5000, 5000});
-    hand.menu("Import and export", "Import LandXML").at("Add layer").then([&] { program.chooseFile(design); });
-    hand.tap("Open").at("Layers").see("Units").tap("Go on").at("Layers").tap("Done").at({});
+    hand.menu("Import and export", "Import LandXML").at("Import LandXML").then([&] { program.chooseFile(design); });
+    hand.tap("Open").at("Map layers").see("Units").tap("Go on").at("Map layers").tap("Done").at({});
     ASSERT_TRUE(program.run());
     const double metre = 3937.0 / 1200;
     for (int i = 0; i < 2; ++i) {

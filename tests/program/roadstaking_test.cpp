@@ -373,7 +373,7 @@ TEST_P(MeasuredRoadStakes, ATotalStationFillsTheCutSheets)
     choose("1230", "5").tap("Stake").at("Turn to point").tap("Stake");
     measureAt({rightEdge.x, rightEdge.y, rightEdge.z + 0.05});
     reads("0.000 | Cut 0.050").tap("Section").picture("roadstake-section").tap("Store");
-    hand.at("Staked station").tap("Store").at("New point").tap("Store");
+    hand.at("Staked station").tap("Accept").at("New point").tap("Store");
     hand.at(page).enter("Extra or hub offset", "2").tap("Slope");
     measureAt(catchPoint);
     reads("On grade 0.000").tap("Section").picture("roadstake-slope").tap("Store").at("Slope stake").tap("Record only");
@@ -445,7 +445,7 @@ TEST_P(MeasuredRoadStakes, AReceiverFillsTheCutSheets)
         {}, {pole.x - catchPoint.x + 1000, pole.y - catchPoint.y + 5000, pole.z - catchPoint.z + 44}, isInFeet));
     program.addPoint("25", pole, "PIN 6\"");
     const auto record = [this](const QString &words, const QString &result) -> SurveyorHand & {
-        return reads(words).tap("Measure").at("Measure").tap("Store").at(result).tap("Record only");
+        return reads(words).tap("Measure").at("Measure").tap("Accept").at(result).tap("Record only");
     };
 
     hand.at({}).then([this] { StakeAlignment(bench, "Main"); });

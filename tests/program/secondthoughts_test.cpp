@@ -108,7 +108,7 @@ TEST_P(SecondThoughts, WhatReturnsHasBeenCorrectedMeanwhile)
         const double shown = bench.units.ConvertDistance(metres, unit::Metre, unit::Display);
         return "HI" + QString::number(shown, 'f', GetParam() == Trial::Plain ? 3 : 4);
     };
-    hand.at({}).menu("Survey", "Raw data").at("Raw data file");
+    hand.at({}).menu("Survey", "Raw data file").at("Raw data file");
     changeRecord("LS,HI", height(1.5), height(1.7));
     hand.tap("Recompute").tap("Done").at("Menu").tap("Map");
     takeBack().tap("Take back");
@@ -138,7 +138,7 @@ void SecondThoughts::correctYesterdaysHeight(bool hasDistance, Night night)
         const double shown = bench.units.ConvertDistance(metres, unit::Metre, unit::Display);
         return "HI" + QString::number(shown, 'f', GetParam() == Trial::Plain ? 3 : 4);
     };
-    hand.at({}).menu("Survey", "Raw data").at("Raw data file");
+    hand.at({}).menu("Survey", "Raw data file").at("Raw data file");
     changeRecord("LS,HI", height(1.5), height(1.7));
     hand.tap("Recompute").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(run());

@@ -29,7 +29,7 @@ struct Settings : testing::Test {
     }
     void open()
     {
-        hand.menu("Settings", "Program").at("Settings").until("the tree", [this] {
+        hand.menu("Settings", "Program settings").at("Program settings").until("the tree", [this] {
             return bench.frame.findChild<CSettingsDlg *>();
         });
     }

@@ -49,7 +49,7 @@ struct SiteDay : SetupInTheProgram, testing::WithParamInterface<Trial> {
             station.aimAt(pole);
         });
         hand.tap("Measure").until("a position", [this] { return ToolBar::of<CStakeBar>(bench).course().canStore(); });
-        return hand.tap("Store").at("Staked point").tap("Store").at("New point").tap("Store");
+        return hand.tap("Store").at("Staked point").tap("Accept").at("New point").tap("Store");
     }
     std::string kerb() const
     {

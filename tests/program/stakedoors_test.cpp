@@ -77,7 +77,7 @@ TEST_P(StakeDoors, ATappedPointIsStakedAndThePrismCountsOnce)
         measureAt(rod, face, -30);
         reads({{"Away", 2.746}, {"Left", 3.530}, {"Cut", 0.3}});
     }
-    hand.tap("Store").at("Staked point").tap("Store").at("New point").tap("Store");
+    hand.tap("Store").at("Staked point").tap("Accept").at("New point").tap("Store");
     hand.at("Stake points").tap("Cancel").at({});
     finish();
     expectForGood({{"1025", rod}, {"25", design}}, 0.0003);
@@ -94,7 +94,7 @@ TEST_P(StakeDoors, AnotherTargetHeightHoldsForTheWholeStake)
     hand.enter("Height for one shot", "2.5 m").tap("Use");
     measureAt(rod);
     reads({{"Cut", 0.3}}).tap("Store").at("Staked point").tap("Cancel").at({}).tap("Store");
-    hand.at("Staked point").tap("Store").at("New point").tap("Store").at("Stake points").tap("Cancel").at({});
+    hand.at("Staked point").tap("Accept").at("New point").tap("Store").at("Stake points").tap("Cancel").at({});
     finish();
     EXPECT_NEAR(station.station().GetTargetHeight(), 1.5, 1e-6);
     expectForGood({{"1025", rod}}, 0.0003);
@@ -150,7 +150,7 @@ TEST_P(StakeDoors, ATypedShotIsStoredAsTyped)
     hand.at({}).tap("Measure").at("Type a shot").picture("stake-typed").enter("Circle reading", angle(56.309932));
     hand.enter("Zenith angle", angle(89.662905)).enter("Slope distance", "50.99108 m").tap("Use");
     reads({{"Away", 2.746}, {"Left", 3.530}, {"Cut", 0.3}});
-    hand.tap("Store").at("Staked point").tap("Store").at("New point").tap("Store");
+    hand.tap("Store").at("Staked point").tap("Accept").at("New point").tap("Store");
     hand.at("Stake points").tap("Cancel").at({});
     finish();
     expectForGood({{"1025", rod}}, 0.0003);
@@ -164,7 +164,7 @@ TEST_P(StakeDoors, ARobotFollowsThePoleUntilItLosesIt)
     hand.until("a lock", [this] { return station.station().state().lock == t2::Lock::Locked; });
     tapMap(design).tap("Stake").at("Stake points").tap("Stake");
     reads({{"Away", 2.746}, {"Left", 3.530}, {"Cut", 0.3}});
-    hand.tap("Store").at("Staked point").tap("Store").at("New point").tap("Store");
+    hand.tap("Store").at("Staked point").tap("Accept").at("New point").tap("Store");
     hand.at("Stake points").enter("Point", "25").tap("Stake");
     reads({{"Away", 2.746}}).then([this] { station.sim.change([](StationWorld &world) { world.prisms.clear(); }); });
     reads({{"No position", 0}}).tap("Stop");
@@ -181,7 +181,7 @@ TEST_P(StakeDoors, ARobotStillFollowsThePoleToTheNextPoint)
     hand.then([this] { EXPECT_TRUE(bench.keys.RunAction(KeyId::PrismSearch, 0, TopoMode)); });
     hand.until("a lock", [this] { return station.station().state().lock == t2::Lock::Locked; });
     hand.then([this] { bench.pointDesk.tools.stakeOut("25"); });
-    reads({{"Away", 2.746}, {"Cut", 0.3}}).tap("Store").at("Staked point").tap("Store").at("New point").tap("Store");
+    reads({{"Away", 2.746}, {"Cut", 0.3}}).tap("Store").at("Staked point").tap("Accept").at("New point").tap("Store");
     reads({{"Away", 2.746}, {"Cut", 1.3}}).then([this] { station.aimAt(station.inProject(design)); });
     reads({{"Cut", 1}}).tap("Stop");
     finish();
@@ -194,7 +194,7 @@ TEST_P(StakeDoors, ATappedFigureAndASurface)
     program.addFigure({{"1", Straight}, {"E", Straight}});
     settings.referenceModeTotalStation = 0;
     tapMap({1075, 2000, 0}).tap("Stake").at("Stake line").tap("To the line").tap("Stake line");
-    measureAt(rod).select("Show", "Move");
+    measureAt(rod).select("Show", "Forward, right");
     reads({{"North", 10}, {"Fill", 1.2}}).picture("stake-figure").tap("Stop").at("Stake line").tap("Cancel");
 
     hand.at({}).then([this] { bench.points.DeletePoint("25", false); });
@@ -202,7 +202,7 @@ TEST_P(StakeDoors, ATappedFigureAndASurface)
     hand.menu("Stake out", "Surface").at("Choose a surface").tap("Use");
     measureAt({1050, 1950, 101.5}); // the plane through 1, E and S is 101 all along E 1050
     reads({{"Cut", 0.5}}).tap("Settings").at("Settings").picture("stake-settings").tap("Save");
-    reads({{"Cut", 0.5}}).tap("Store").at("Staked point").picture("stake-surface-result").tap("Store");
+    reads({{"Cut", 0.5}}).tap("Store").at("Staked point").picture("stake-surface-result").tap("Accept");
     hand.at("New point").enter("Name", "G").tap("Store");
     measureAt({900, 1950, 101.5});
     reads({{"Cut or fill", 0}}).picture("stake-off-surface").tap("Stop");
@@ -210,7 +210,7 @@ TEST_P(StakeDoors, ATappedFigureAndASurface)
     // Points have their own elevation until the settings choose a surface for them. The stake G is no part of it.
     tapMap({1100, 2000, 0}).tap("Stake").at("Stake points").tap("Stake").at("Turn to E").tap("Stake");
     measureAt({1050, 1980, 101.5});
-    hand.select("Show", "Move");
+    hand.select("Show", "Forward, right");
     reads({{"East", 50}, {"North", 20}, {"Fill", 0.5}}).tap("Settings").at("Settings").then([this] {
         COptionTreeModel &rows = bench.frame.findChild<CSettingsDlg *>()->tree()->model();
         for (const auto &row : rows.item(rows.index(0, 0))->children()) {
@@ -237,15 +237,15 @@ TEST_P(StakeDoors, AVertexOfADrawingIsStoredAndStaked)
             .toLatin1());
     plan.close();
     settings.referenceModeTotalStation = 0;
-    hand.menu("Import and export", "Import DXF").at("Add layer");
-    hand.then([&] { program.chooseFile(plan.fileName()); }).tap("Open").at("Layers").tap("Done");
+    hand.menu("Import and export", "Import DXF").at("Import DXF");
+    hand.then([&] { program.chooseFile(plan.fileName()); }).tap("Open").at("Map layers").tap("Done");
     tapMap({1060, 2020, 0}).tap("Stake").at("Stake out").tap("Store").at("New point").enter("Name", "V").tap("Store");
     hand.at("Stake points").tap("Stake").at("Turn to V").tap("Stake");
     hand.at({}).until("the turn", [this] { return std::abs(station.sim.world().circle() - 26.5651) < 0.0003; });
     measureAt({1058, 2024, 99.8});
     reads({{"South", 4}, {"East", 2}, {"Cut", 0.3}}).tap("Stop");
     tapMap({1060, 2045, 0}).tap("Stake").at("Stake line").tap("To the line").tap("Stake line");
-    measureAt({1057, 2030, 99.4}).select("Show", "Move");
+    measureAt({1057, 2030, 99.4}).select("Show", "Forward, right");
     reads({{"East", 3}, {"Fill", 0.1}});
     finish();
 }

@@ -136,14 +136,14 @@ TEST_F(StakeoutByFake, ATotalStationStakesAPointInBothProjects)
     hand.at("Turn to 25").picture("stake-turn").tap("Stake");
     reads("Away 2.746! | Left 3.530! | Cut 0.300!").tap("Zoom").picture("stake-station");
     hand.select("Show", "Direction");
-    reads("Direction 153°26'06\" | Distance 4.472! | Cut 0.300!").select("Show", "Move").tap("Info");
+    reads("Direction 153°26'06\" | Distance 4.472! | Cut 0.300!").select("Show", "Forward, right").tap("Info");
     shows("Info", "Circle 60°04'07\"").picture("stake-info").tap("Done");
     hand.at({}).then([this] { fake->moveTo(std::nullopt); });
     reads("No position |  | Cut or fill").picture("stake-lost").until("Store is off", [this] {
         return !isOn("Store");
     });
     walk({1052.4, 1986.3, 99.8}).tap("Store");
-    shows("Staked point", "Off by 0.500m").picture("stake-result").tap("Store");
+    shows("Staked point", "Off by 0.500m").picture("stake-result").tap("Accept");
     hand.at("New point").enter("Target height", "2.1").picture("stake-store").tap("Store");
     hand.at("Stake points").tap("Cancel");
     hand.at("Menu").tap("Map");
@@ -158,7 +158,7 @@ TEST_F(StakeoutByFake, ATotalStationStakesAPointInBothProjects)
     begin(InstrumentKind::TotalStation, Trial::Awkward);
     hand.at({}).press(Qt::Key_S).at("Stake points").tap("Stake").at("Turn to 25").tap("Stake");
     reads("Away 2.747! | Left 3.532! | Cut 0.300!").select("Show", "Direction");
-    reads("Direction 370.4833gon | Distance 4.474! | Cut 0.300!").select("Show", "Move");
+    reads("Direction 370.4833gon | Distance 4.474! | Cut 0.300!").select("Show", "Forward, right");
     walk({1052, 1886, 99.5}).select("Show", "Direction");
     reads("Direction 200.0000gon | Distance 100.040! | On grade 0.000=");
     walk({1052, 1985.91, 99.39});
@@ -175,7 +175,7 @@ TEST_F(StakeoutByFake, AStakeThatIsTakenBackIsStakedAgain)
         settings.useStakeList = true;
         ASSERT_TRUE(bench.coding.stakingList().AddPoints({"25", "26"}));
         hand.at({}).then([this] { bench.pointDesk.tools.stakeOut("25"); });
-        walk({1052, 1986.3, 99.5}).tap("Measure").at("Staked point").tap("Store").at("New point").tap("Store");
+        walk({1052, 1986.3, 99.5}).tap("Measure").at("Staked point").tap("Accept").at("New point").tap("Store");
         hand.at({}).until("the next stake", [this] { return readout().contains("South 0.300"); }).tap("Stop");
         hand.at({}).then([this] {
             EXPECT_EQ(bench.points.FindPoint("25")->getRole(), EnumSurveyRoleType::stakedOut);
@@ -320,7 +320,7 @@ TEST_F(StakeoutByFake, TheNextNearestIsNoneThatWasStaked)
     };
     const auto stake = [this](const PntXYZ &place) {
         hand.tap("Stake").at({}).until("the bar", [this] { return tools.instruments().canMeasure(); });
-        walk(place).tap("Measure").at("Staked point").tap("Store").at("New point").tap("Store");
+        walk(place).tap("Measure").at("Staked point").tap("Accept").at("New point").tap("Store");
     };
     hand.menu("Stake out", "Points");
     offers("25");
@@ -364,7 +364,7 @@ TEST_F(StakeoutByFake, LinesSurfacesAndElevations)
     walk({1010, 1998, 100.25}).tap("Measure");
     shows("Staked station", "Cut 0.050m").tap("Record only");
     hand.at("Stake line").tap("To the line").tap("Stake line");
-    walk({1050, 1990, 99.8}).select("Show", "Move");
+    walk({1050, 1990, 99.8}).select("Show", "Forward, right");
     reads("Station -0+050.000= | North 10.000! | Fill 1.200!").picture("stake-to-line").tap("Stop");
     hand.at("Stake line").tap("Cancel").at("Menu").tap("Map");
 
@@ -442,7 +442,7 @@ TEST_F(Stakeout, ASimulatedStationIsSetUpTurnedAndStakes)
         reads("Away 2.746! | Left 3.530! | Cut 0.300!");
     }
     aimAt({1052.4, 1986.3, 99.8}).picture("stake-simulator").tap("Store");
-    shows("Staked point", "Off by 0.500m").tap("Store").at("New point").tap("Store");
+    shows("Staked point", "Off by 0.500m").tap("Accept").at("New point").tap("Store");
 
     hand.at("Stake points").enter("Point", "25").tap("Stake").at("Turn to 25").tap("Set to 0");
     hand.see("Set the circle").tap("Set to 0").tap("Stake");
@@ -466,8 +466,8 @@ TEST_F(Stakeout, AReceiverStakesAPoint)
     settings.addToId = "1000";
     hand.menu("Stake out", "Points").at("Stake points").tap("Stake");
     reads("South 4.000! | East 2.000! | Cut 0.300!").tap("Zoom").picture("stake-receiver").tap("Measure");
-    hand.at("Measure").tap("Store");
-    shows("Staked point", "Cut 0.300m").tap("Store").at("New point").tap("Store");
+    hand.at("Measure").tap("Accept");
+    shows("Staked point", "Cut 0.300m").tap("Accept").at("New point").tap("Store");
     hand.at("Stake points").tap("Cancel").at("Menu").tap("Map");
     ASSERT_TRUE(run());
     EXPECT_TRUE(report(StakeReportType::Deltas).startsWith("25,KERB,4.472,-0.300,"));
@@ -506,8 +506,8 @@ TEST_F(Stakeout, AReceiverStakesInFeet)
     program.addPoint("30", {mark.x + 2000, mark.y, mark.z});
     settings.addToId = "1000";
     hand.menu("Stake out", "Points").at("Stake points").tap("Stake");
-    reads("South 40.000! | East 20.000! | Cut 0.300!").tap("Measure").at("Measure").tap("Store");
-    hand.at("Staked point").tap("Store").at("New point").tap("Store");
+    reads("South 40.000! | East 20.000! | Cut 0.300!").tap("Measure").at("Measure").tap("Accept");
+    hand.at("Staked point").tap("Accept").at("New point").tap("Store");
     hand.at("Stake points").tap("Cancel").at("Menu").tap("Map");
     ASSERT_TRUE(run());
     expectLasting("1025", mark, 0.003);

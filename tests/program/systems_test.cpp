@@ -28,7 +28,7 @@ struct Systems : testing::Test {
     }
     void storeAs(const QString &name)
     {
-        hand.tap("Store").at("New point").enter("Name", name).tap("Store").at({});
+        hand.tap("Accept").at("New point").enter("Name", name).tap("Store").at({});
         hand.until("the point " + name, [this, name] { return bench.points.PointExists(name); });
     }
     void measure(const QString &name)
@@ -154,7 +154,7 @@ TEST_F(Systems, AnOffsetPointFollowsFromOneOldDatumToAnother)
     connectNearABorder();
     hand.row("Netherlands - offshore North Sea.").tap("Use").at("Datum shift").tap("Continue");
     measure("1");
-    hand.tap("Topo").at("Measure").tap("Offset point").at({}).tap("Measure").at("Measure").tap("Offset");
+    hand.tap("Point").at("Measuring modes").tap("Offset point").at({}).tap("Measure").at("Measure").tap("Offset");
     hand.at("Offset").enter("Azimuth to the point", "90").enter("Horizontal distance", "100");
     hand.enter("Height difference", "0");
     storeAs("2");

@@ -5,6 +5,7 @@
 #include "exchange/ui/exchangerun.h"
 #include "exchange/ui/layeroptiondlgs.h"
 #include "text_exchange.h"
+#include "text_shell.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/gridview.h"
@@ -131,8 +132,8 @@ void CBackGndMgrDlg::unfold(RecTree &node)
 bool CBackGndMgrDlg::addLayer(AddType type)
 {
     constexpr const char *patterns[] = {"*.dxf,*.xml,*.jpg,*.tif", "*.dxf", "*.xml"};
-    const QString path
-        = askForFile({CLoadStr(text::LayerChooseFile), helpPage(), QLatin1String(patterns[type]), m_lastFolder});
+    constexpr int titles[] = {text::LayerChooseFile, text::MenuImportDxf, text::MenuImportLandXml};
+    const QString path = askForFile({CLoadStr(titles[type]), helpPage(), QLatin1String(patterns[type]), m_lastFolder});
     if (path.isEmpty())
         return false;
     m_lastFolder = QFileInfo(path).path();

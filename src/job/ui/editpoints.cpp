@@ -177,7 +177,7 @@ void CDlgEditPnts::setButtons()
         SetCancelButton(CLoadStr(text::Done));
         return;
     }
-    SetCancelButton(CLoadStr(text::Cancel));
+    SetCancelButton(CLoadStr(storedCount > 0 ? text::Done : text::Cancel)); // those before are kept
     SetHeaderStyle(isObserved && !(m_flags & PointEntry::HasOneWay) ? OkExtraCancel : OkCancel);
     if (isObserved && (m_flags & PointEntry::IsNextStation)) {
         SetOkButton(CLoadStr(text::StoreTraverse), QStringLiteral("signpost-split"));

@@ -96,7 +96,7 @@ bool CMenuApp::RunStakingCommandMenu()
     using enum MenuId;
     CMenuPage menu(CLoadStr(entryOf(StakingPage).caption), m_projectName);
     menu.SetHelpPage(entryOf(StakingPage).helpPage);
-    menu.SetHeaderStyle(CXGDialog::CancelOnly);
+    menu.SetHeaderStyle(CXGDialog::BackOnly);
     menu.setMenuShortcuts(m_hasShortcuts);
     for (const MenuId id : {StakePoints, StakeLine, StakeElevation, StakingList, CutSheet})
         menu.addEntry(CLoadStr(entryOf(id).caption), entryOf(id).icon, firstCommand + int(id));

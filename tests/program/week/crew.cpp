@@ -40,7 +40,7 @@ SurveyorHand &Crew::openProject() { return hand.tap("Open").at("Project files").
 
 void Crew::getKilled() { ask(Request::Kill); }
 
-void Crew::goHome() { hand.at({}).tap("Menu").at("Menu").tap("Exit").at(Site::projectName).tap("End"); }
+void Crew::goHome() { hand.at({}).tap("Menu").at("Menu").tap("Exit").at(Site::projectName).tap("Exit"); }
 
 SurveyorHand &Crew::openFile(const QString &title, const QString &officeFile)
 {

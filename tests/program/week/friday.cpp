@@ -13,7 +13,7 @@ void stakeCorner(Crew &crew, const stakes::CornerStake &stake)
     const Spot spot = stake.corner.spot + stake.miss;
     crew.hand.at("Stake points").enter("Point", stake.corner.name).tap("Stake");
     crew.shoot(spot);
-    crew.awaitRest().picture("week-stake").tap("Store").at("Staked point").tap("Store");
+    crew.awaitRest().picture("week-stake").tap("Store").at("Staked point").tap("Accept");
     crew.store({stake.name, spot}, "NAIL");
 }
 
@@ -23,7 +23,7 @@ void stakeRoadPoint(Crew &crew, const stakes::RoadStake &stake)
     const Spot spot = crew.site.spotOf(stake.place(crew.site));
     hand.at(roadPage).enter("Station", QString::number(stake.station));
     hand.enter("Offset, right +", QString::number(stake.offset)).press(Qt::Key_Tab).tap("Stake");
-    crew.occupy(spot).tap("Store").at("Staked station").tap("Store");
+    crew.occupy(spot).tap("Accept").at("Staked station").tap("Accept");
     crew.store({stake.name, spot}, "NAIL");
 }
 

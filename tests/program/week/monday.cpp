@@ -44,7 +44,7 @@ void mondayMorning(Crew &crew)
     makeProject(crew);
     importControl(crew);
     crew.hand.menu(exchange, "Import LandXML");
-    crew.openFile("Add layer", "design.xml").at("Layers").row("−  design.xml");
+    crew.openFile("Import LandXML", "design.xml").at("Map layers").row("−  design.xml");
     crew.getKilled();
 }
 
@@ -52,7 +52,7 @@ void mondayAfternoon(Crew &crew)
 {
     SurveyorHand &hand = crew.hand;
     crew.openProject().tap("No instrument").menu(exchange, "Import DXF");
-    crew.openFile("Add layer", "plot.dxf").at("Layers").row("+  design.xml").tap("Done");
+    crew.openFile("Import DXF", "plot.dxf").at("Map layers").row("+  design.xml").tap("Done");
     hand.at({}).enter("Point", marks::plot[0].name).press(Qt::Key_Tab).picture("week-monday");
     hand.tapMap(crew.site.inProject((marks::plot[1].spot + marks::plot[2].spot) * 0.5)).tap("Points");
     hand.at("Store line of the drawing").tap("With line").at({}).tap("Done");

@@ -66,7 +66,7 @@ void cutOffArea(Crew &crew)
 void thursdayMorning(Crew &crew)
 {
     SurveyorHand &hand = crew.hand;
-    crew.openProject().tap("None").tap("No instrument").menu("Survey", "Raw data");
+    crew.openProject().tap("None").tap("No instrument").menu("Survey", "Raw data file");
     hand.at("Raw data file").row(heightsRecord(crew.site, 1.3)).tap("Edit");
     hand.enter("Record", heightsRecord(crew.site, Crew::prismPoleMetres)).tap("Apply").see("backup").tap("Change");
     hand.row(heightsRecord(crew.site, Crew::prismPoleMetres));
@@ -77,7 +77,7 @@ void thursdayAfternoon(Crew &crew)
 {
     SurveyorHand &hand = crew.hand;
     crew.openProject().at("*").see("have not followed yet").tap("Continue");
-    hand.at("Instrument").tap("None").tap("No instrument").menu("Survey", "Raw data");
+    hand.at("Instrument").tap("None").tap("No instrument").menu("Survey", "Raw data file");
     hand.at("Raw data file").tap("Recompute").tap("Done");
     crew.backToMap();
     crew.note(marks::heapTop, "HEAP");

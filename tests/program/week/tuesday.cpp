@@ -57,7 +57,7 @@ void makeLineCode(Crew &crew, const QString &code)
 /// Up to the point dialog. The kerb is 0.11 high at 101, 0.12 at 102, and so on.
 void measureKerb(Crew &crew, const Mark &mark)
 {
-    crew.occupy(mark.spot).tap("Store").at("New point").enter("Name", mark.name).tap("Attributes");
+    crew.occupy(mark.spot).tap("Accept").at("New point").enter("Name", mark.name).tap("Attributes");
     crew.hand.at(QString("Attributes of ") + mark.name).enter("Height", QString("0.1") + mark.name[2]);
     crew.hand.select("Kind", "Concrete").tap("Use").at("New point");
 }
@@ -65,7 +65,7 @@ void measureKerb(Crew &crew, const Mark &mark)
 void measure(Crew &crew, std::span<const Mark> marks, const QString &code)
 {
     for (const Mark &mark : marks) {
-        crew.occupy(mark.spot).tap("Store");
+        crew.occupy(mark.spot).tap("Accept");
         crew.store(mark, code);
     }
 }

@@ -96,7 +96,7 @@ void takeOffsets(Crew &crew)
     hand.at("New point").enter("Name", treeCentre.name).enter("Code", "TREE").tap("Attributes");
     hand.at("Attributes of 302").enter("Girth", "2.25").tap("Use");
     crew.store({treeCentre.name, unadjusted(1, treeCentre.spot)}, "TREE").at("Angle offset").tap("Done");
-    crew.chooseMode("Side shot");
+    crew.chooseMode("Point");
 }
 
 /// The target height is typed 0.5 m too short, which only Thursday finds.

@@ -6,6 +6,7 @@
 #include "job/points/pointreport.h"
 #include "text_gnss.h"
 #include "text_gnss_ui.h"
+#include "text_uikit.h"
 #include "uikit/ui/bars/readout.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/prompt.h"
@@ -78,7 +79,10 @@ void CGPSMeasureDlg::checkLogging()
 
 void CGPSMeasureDlg::OnInitDialog()
 {
-    SetOkButton(m_want.acceptCaption.isEmpty() ? CLoadStr(text::StoreButton) : m_want.acceptCaption);
+    // It stores only where no page asks for the point's name any more.
+    const bool storesAtOnce = m_desk.gnss.Settings.GPSAutoStore && !m_want.isForStaking;
+    const QString usual = CLoadStr(storesAtOnce ? text::StoreButton : text::Accept);
+    SetOkButton(m_want.acceptCaption.isEmpty() ? usual : m_want.acceptCaption);
     SetSubtitle(CLoadStr(text::PointNamed).arg(m_desk.host.GetNextPointId()));
     okButton()->setEnabled(false);
     m_measure->Begin();

@@ -3,13 +3,14 @@
 #include "foundation/text.h"
 #include "text_gnss.h"
 #include "text_gnss_ui.h"
+#include "text_uikit.h"
 #include "uikit/ui/controls/typedfields.h"
 
 CGPSOffsetDlg::CGPSOffsetDlg(const CSurveyUtility &units, QWidget *parent) : CXGDialog(parent)
 {
     SetTitle(CLoadStr(text::OffsetTitle));
     SetHelpPage(QStringLiteral("gps_measurement.htm"));
-    SetOkButton(CLoadStr(text::StoreButton));
+    SetOkButton(CLoadStr(text::Accept)); // the next page stores
     m_azimuth = addField<DirectionField>(*form(), CLoadStr(text::OffsetAzimuth), units);
     m_distance = addField<DistanceField>(*form(), CLoadStr(text::OffsetDistance), units);
     m_rise = addField<DistanceField>(*form(), CLoadStr(text::OffsetRise), units);

@@ -1,6 +1,7 @@
 #include "shell/ui/subjects/settingsdlg.h"
 
 #include "foundation/text.h"
+#include "text_app_ui.h"
 #include "text_settings.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/optiontree.h"
@@ -37,7 +38,7 @@ CSettingsDlg::CSettingsDlg(SettingsSheet &sheet, SettingsPage page, QWidget *par
       m_sheet(sheet),
       m_tree(new COptionTree)
 {
-    SetTitle(CLoadStr(text::SettingsTitle));
+    SetTitle(CLoadStr(page == SettingsPage::AllBranches ? text::MenuProgramSettings : text::SettingsTitle));
     SetHelpPage("Program_Settings.htm");
     SetOkButton(CLoadStr(text::SaveSettings), "check-lg");
     const bool isAll = page == SettingsPage::AllBranches;

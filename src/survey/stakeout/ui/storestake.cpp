@@ -6,6 +6,7 @@
 #include "survey/stakeout/stakereadout.h"
 #include "survey/stakeout/staketexts.h"
 #include "text_stakeout_ui.h"
+#include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/switchbtn.h"
@@ -28,7 +29,7 @@ Keeping ShowStakeResults(Workbench &bench, const StakeResult &result, const Stak
     page.SetSubtitle(stakeTitle(target, bench.units));
     page.SetHelpPage(QStringLiteral("stake_result.htm"));
     page.SetHeaderStyle(CXGDialog::OkExtraCancel);
-    page.SetOkButton(CLoadStr(text::StkStore), QStringLiteral("check-lg"));
+    page.SetOkButton(CLoadStr(text::Accept), QStringLiteral("check-lg")); // the next page stores
     page.SetExtraButton(CLoadStr(text::StkRecordOnly), QStringLiteral("journal-text"));
     page.SetCancelButton(CLoadStr(text::StkCancel), QStringLiteral("x-lg"));
     const SwitchBtn *staysAway = isGood ? page.form()->addSwitch(CLoadStr(text::StkDoNotShowAgain)) : nullptr;

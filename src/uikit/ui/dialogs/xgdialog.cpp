@@ -32,7 +32,8 @@
 namespace {
 constexpr int batteryPeriodMs = 10'000;
 
-// The words that leave a page have the same sign everywhere. Done is a tick unless it stands beside an action.
+// The words that leave a page have the same sign everywhere: an arrow where nothing is lost, a cross where something
+// is dropped. Done alone is the page's main button, and a tick.
 void giveUsualIcon(CBtn &button)
 {
     if (button.iconName().isEmpty())
@@ -40,7 +41,7 @@ void giveUsualIcon(CBtn &button)
     if (button.text() == CLoadStr(text::Back))
         button.SetIcon(QStringLiteral("arrow-left"));
     else if (button.text() == CLoadStr(text::Done))
-        button.SetIcon(button.role() == CBtn::Primary ? QStringLiteral("check-lg") : QStringLiteral("x-lg"));
+        button.SetIcon(button.role() == CBtn::Primary ? QStringLiteral("check-lg") : QStringLiteral("arrow-left"));
 }
 } // namespace
 
