@@ -2,7 +2,7 @@
 
 #include "instrument/ui/instprofdlg.h"
 #include "instrument/ui/t2dialogbar.h"
-#include "instrument/ui/unfinishedwork.h"
+#include "instrument/unfinishedwork.h"
 #include "mapview/ndcview.h"
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
@@ -110,6 +110,9 @@ void InstrumentTools::followInstrument()
     connect(&m_bench.frame, &CMainFrame::toolChanged, this, &InstrumentTools::showWhyNot);
     m_instruments.askToLose = [](const QString &mode, const QString &question) {
         return CPrompt(mode).AskYesNo(question, 0, {}, CLoadStr(text::AnswerEnd), CLoadStr(text::AnswerStay)) == 1;
+    };
+    m_instruments.askToGoOn = [](const QString &mode, const QString &question) {
+        return CPrompt(mode).AskYesNo(question, 1, {}, CLoadStr(text::AnswerGoOn), CLoadStr(text::AnswerEnd)) == 1;
     };
     m_bench.frame.addHolder([this] { return m_instruments.mayCloseProject(); });
 }
@@ -280,6 +283,8 @@ void InstrumentTools::fillReadout()
 InstrumentTools &installInstrumentTools(Workbench &bench)
 {
     InstrumentTools &tools = bench.subjects.make<InstrumentTools>(bench);
-    bench.subjects.make<UnfinishedWork>(bench, tools.instruments());
+    const UnfinishedWork &work = bench.subjects.make<UnfinishedWork>(bench.project, tools.instruments());
+    QObject::connect(&bench.frame, &CMainFrame::closing, &work, &UnfinishedWork::forget);
+    QObject::connect(&bench.frame, &CMainFrame::cameToRest, &work, &UnfinishedWork::offer);
     return tools;
 }

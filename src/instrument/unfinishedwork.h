@@ -3,24 +3,27 @@
 #include <QJsonObject>
 #include <QTimer>
 
+class CQuillmarkDoc;
 class Instruments;
-struct Workbench;
 
 /// What the measuring modes hold lies in a file of the project until it is stored or given up, so that a power cut does
 /// not take it. When the project is opened again, the surveyor may go on with it.
 class UnfinishedWork : public QObject {
 public:
     /// Both outlive this object.
-    UnfinishedWork(Workbench &bench, Instruments &instruments);
+    UnfinishedWork(CQuillmarkDoc &project, Instruments &instruments);
+
+    /// Once the questions about instrument and set-up are answered.
+    void offer();
+    /// The project or the program ends: the surveyor has agreed to lose it, or has finished it.
+    void forget();
 
 private:
     QString path() const;
     void keep();
     void load();
-    void offer();
-    void forget();
 
-    Workbench &m_bench;
+    CQuillmarkDoc &m_project;
     Instruments &m_instruments;
     QJsonObject m_kept; // as the file has it
     QTimer m_keepTimer;

@@ -1,0 +1,93 @@
+#include "instrument/heldwork.h"
+#include "instrument/instruments.h"
+#include "instrument/unfinishedwork.h"
+#include "project/tests/projectfixture.h"
+#include "support/fakeinstrument.h"
+
+#include <QCoreApplication>
+
+namespace {
+
+struct Method : MeasureTool {
+    QString caption() const override { return {}; }
+    Want want() const override { return {}; }
+    bool take(const Reading &) override { return true; }
+    void leave() override { shots = 0; }
+    QString unstored() const override { return shots ? QString::number(shots) : QString(); }
+    void exchange(HeldWork &work) override { work.field("shots", shots); }
+    int shots = 0;
+};
+
+/// A run of the program. When it goes without closing the project, it was cut off.
+struct ProgramRun {
+    explicit ProgramRun(Office &office) : project(office.settings, office.settingsFile(), office.surveyor)
+    {
+        instruments.addTool(MeasureMode::AngleOffset, method);
+        instruments.setCurrent(&station);
+        instruments.askToGoOn = [this](const QString &, const QString &) {
+            ++asked;
+            return goesOn;
+        };
+        const QString folder = office.folderOfProject();
+        EXPECT_TRUE(QDir(folder).exists() ? project.OnOpenDocument(folder) : project.CreateProject(folder));
+    }
+    void measure()
+    {
+        instruments.SetMeasureMode(MeasureMode::AngleOffset);
+        method.shots = 2;
+        letKeep();
+    }
+    void letKeep()
+    {
+        emit instruments.changed();
+        QCoreApplication::processEvents();
+    }
+    /// How many shots the surveyor goes on with.
+    int offered()
+    {
+        letKeep(); // which must not cost what was found
+        work.offer();
+        QCoreApplication::processEvents();
+        return method.shots;
+    }
+
+    CQuillmarkDoc project;
+    FakeInstrument station{InstrumentKind::TotalStation};
+    Method method;
+    Instruments instruments;
+    UnfinishedWork work{project, instruments};
+    int asked = 0;
+    bool goesOn = true;
+};
+
+TEST(UnfinishedWork, OutlastsTheProgramUntilTheSurveyorGivesItUp)
+{
+    Office office;
+    ProgramRun(office).measure();
+    for (int time = 0; time < 2; ++time)
+        EXPECT_EQ(ProgramRun(office).offered(), 2) << "cut off again";
+    {
+        ProgramRun run(office);
+        run.goesOn = false;
+        EXPECT_EQ(run.offered(), 0);
+        EXPECT_EQ(run.asked, 1);
+    }
+    ProgramRun next(office);
+    next.offered();
+    EXPECT_EQ(next.asked, 0);
+}
+
+TEST(UnfinishedWork, EndsWithTheProject)
+{
+    Office office;
+    {
+        ProgramRun run(office);
+        run.measure();
+        run.project.OnCloseDocument(); // to which the surveyor has agreed
+    }
+    ProgramRun next(office);
+    next.offered();
+    EXPECT_EQ(next.asked, 0);
+}
+
+} // namespace

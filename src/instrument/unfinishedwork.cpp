@@ -1,0 +1,58 @@
+#include "instrument/unfinishedwork.h"
+
+#include "foundation/files/wholefile.h"
+#include "instrument/instruments.h"
+#include "project/projectsession.h"
+
+#include <QFile>
+#include <QJsonDocument>
+
+UnfinishedWork::UnfinishedWork(CQuillmarkDoc &project, Instruments &instruments)
+    : m_project(project),
+      m_instruments(instruments)
+{
+    m_keepTimer.setSingleShot(true);
+    connect(&m_keepTimer, &QTimer::timeout, this, &UnfinishedWork::keep);
+    connect(&instruments, &Instruments::changed, &m_keepTimer, qOverload<>(&QTimer::start));
+    // A method may show its page with the shot while the instrument is still busy.
+    connect(&instruments, &Instruments::measured, &m_keepTimer, qOverload<>(&QTimer::start));
+    connect(&project, &CQuillmarkDoc::opened, this, &UnfinishedWork::load);
+    connect(&project, &CQuillmarkDoc::closing, this, &UnfinishedWork::forget);
+}
+
+QString UnfinishedWork::path() const { return m_project.MakeProjectPath(QStringLiteral("_measuring.json")); }
+
+void UnfinishedWork::load()
+{
+    QFile file(path());
+    m_kept = file.open(QIODevice::ReadOnly) ? QJsonDocument::fromJson(file.readAll()).object() : QJsonObject();
+    m_isOffered = m_kept.isEmpty();
+    m_isClosing = false;
+}
+
+void UnfinishedWork::offer()
+{
+    if (m_project.isOpen() && !std::exchange(m_isOffered, true))
+        m_instruments.takeBack(QJsonObject(m_kept)); // which keep() changes meanwhile
+}
+
+void UnfinishedWork::keep()
+{
+    if (!m_project.isOpen() || !m_isOffered || m_isClosing)
+        return;
+    const QJsonObject held = m_instruments.heldWork();
+    if (std::exchange(m_kept, held) == held)
+        return;
+    if (held.isEmpty())
+        QFile::remove(path());
+    else if (const auto failure = writeWholeFile(path(), QJsonDocument(held).toJson()))
+        emit m_instruments.failed(failure->text);
+}
+
+void UnfinishedWork::forget()
+{
+    if (std::exchange(m_isClosing, true) || !m_isOffered)
+        return;
+    QFile::remove(path());
+    m_kept = {};
+}
