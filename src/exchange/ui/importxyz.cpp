@@ -18,8 +18,20 @@
 #include <QLabel>
 
 namespace {
+
 constexpr int wholeFile = 1000;
-}
+
+struct Layout {
+    int name;
+    PointLine line;
+    bool hasHeadings;
+};
+constexpr Layout layouts[]
+    = {{text::ImportFormatLongHeadings, PointLine::Long, true}, {text::ImportFormatLong, PointLine::Long, false},
+        {text::ImportFormatShortHeadings, PointLine::Short, true}, {text::ImportFormatShort, PointLine::Short, false}};
+constexpr int usualLayout = 3;
+
+} // namespace
 
 CDlgImportXYZ::CDlgImportXYZ(PointDesk &desk, QWidget *parent)
     : CXGDialog(parent),
@@ -51,10 +63,10 @@ void CDlgImportXYZ::makeFields()
     connect(m_order, &QComboBox::activated, this, [this](int order) { m_chosenOrder = order; });
     m_counts = form()->addValues({{}, {}, {}});
     m_remark = form()->addNote({});
-    m_format = form()->addCombo(CLoadStr(text::ImportFormat),
-        {CLoadStr(text::ImportFormatLongHeadings), CLoadStr(text::ImportFormatLong),
-            CLoadStr(text::ImportFormatShortHeadings), CLoadStr(text::ImportFormatShort)},
-        3);
+    m_format = form()->addCombo(CLoadStr(text::ImportFormat));
+    for (const Layout &layout : layouts)
+        m_format->addItem(CLoadStr(layout.name));
+    m_format->setCurrentIndex(usualLayout);
     m_separator
         = form()->addCombo(CLoadStr(text::ImportSeparator), {CLoadStr(text::ImportComma), CLoadStr(text::ImportBlank)});
     m_replaces = form()->addSwitch(CLoadStr(text::ImportReplaces));
@@ -95,7 +107,10 @@ bool CDlgImportXYZ::openFile(const QString &path)
         return false;
     }
     const CoordinateLayout likely = m_import.likelyLayout();
-    m_format->setCurrentIndex((likely.line == PointLine::Long ? 0 : 2) + (likely.hasHeadings ? 0 : 1));
+    const auto layout = std::ranges::find_if(layouts, [&likely](const Layout &offered) {
+        return offered.line == likely.line && offered.hasHeadings == likely.hasHeadings;
+    });
+    m_format->setCurrentIndex(int(layout - std::begin(layouts)));
     m_separator->setCurrentIndex(likely.separator == ' ');
     const auto isNorthingFirst = m_import.isNorthingFirstByHeadings();
     m_order->setCurrentIndex(isNorthingFirst ? !*isNorthingFirst : m_chosenOrder);
@@ -106,9 +121,9 @@ bool CDlgImportXYZ::openFile(const QString &path)
 ImportOptions CDlgImportXYZ::options() const
 {
     ImportOptions options;
-    const int format = m_format->currentIndex();
-    options.layout = {.line = format < 2 ? PointLine::Long : PointLine::Short,
-        .hasHeadings = format % 2 == 0,
+    const Layout &layout = layouts[m_format->currentIndex()];
+    options.layout = {.line = layout.line,
+        .hasHeadings = layout.hasHeadings,
         .separator = m_separator->currentIndex() == 1 ? ' ' : ',',
         .isNorthingFirst = m_order->currentIndex() == 0};
     options.role = m_role->GetSelectedData();
