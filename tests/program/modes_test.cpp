@@ -532,6 +532,26 @@ TEST_F(PowerCut, LeavesASetupInDoubtWhoseEndIsNotInTheRecords)
     EXPECT_FALSE(instruments().canMeasure());
 }
 
+TEST_F(PowerCut, LeavesASetupInDoubtWhoseTurnedCircleIsNotInTheRecords)
+{
+    begin("Yard");
+    station.setUp();
+    bench.settings->program.showUseLastSetup = false;
+    bench.settings->staking.roboticMode = false;
+    program.addPoint("25", {1052, 1986, 99.5});
+    const QString page = "Turn to 25";
+    hand.menu("Stake out", "Points").at("Stake points").enter("Point", "25").tap("Stake").at(page).tap("Set to 0");
+    hand.at(page).then([this] { fillDisk(); }).tap("Set to 0");
+    hand.at("Raw data file").then([this] { fillDisk(false); }).tap("Continue").at(page).tap("Continue");
+    hand.at("Menu").tap("Map").at({});
+    cut();
+    ASSERT_TRUE(program.run());
+    EXPECT_FALSE(instruments().canMeasure());
+    startAgain().at("Set-up").see("last set up on 1").tap("Drop").at({});
+    ASSERT_TRUE(program.run());
+    EXPECT_FALSE(instruments().canMeasure());
+}
+
 TEST_F(HeldShots, ACarriedInstrumentHasLeftItsStation)
 {
     begin("Yard");

@@ -40,8 +40,10 @@ struct CircleShift {
     {
         readCircle(instrument, [*this, before, failure](double now, const std::optional<Failure> &) {
             const double unset = std::abs(difazm(now, before)), set = std::abs(difazm(now, before + shift));
-            if (!(std::min(unset, set) <= instrument.telescope()->angleTolerance()))
-                return endSetup();
+            if (!(std::min(unset, set) <= instrument.telescope()->angleTolerance())) {
+                endSetup();
+                return ended(Failure{CLoadStr(text::StkCircleUnknown)});
+            }
             set < unset ? follow() : ended(failure);
         });
     }
@@ -55,21 +57,15 @@ struct CircleShift {
         records.WriteSetupCheck();
         const auto failure = raw.Append(records);
         if (failure) // shots would be recomputed with the old circle
-            job.orientation.Clear();
+            endSetup();
         ended(failure);
-    }
-
-    void endSetup() const
-    {
-        job.orientation.Clear();
-        raw.WriteSetupEnd();
-        ended(Failure{CLoadStr(text::StkCircleUnknown)});
     }
 
     double shift;
     Instrument &instrument;
     JobState &job;
     CTDSRaw &raw;
+    std::function<void()> endSetup;
     WhenEnded ended;
 };
 
@@ -85,7 +81,8 @@ std::optional<Shot> sightTo(const PntXYZ &target, double targetHeight, JobState 
         setup.instrumentHeight, targetHeight, target, job.scale.cogoCalc_getScaleFactor());
 }
 
-void setCircleToZeroAt(double reading, Instrument &instrument, JobState &job, CTDSRaw &raw, WhenEnded ended)
+void setCircleToZeroAt(double reading, Instrument &instrument, JobState &job, CTDSRaw &raw,
+    std::function<void()> endSetup, WhenEnded ended)
 {
-    CircleShift{-reading, instrument, job, raw, std::move(ended)}.begin();
+    CircleShift{-reading, instrument, job, raw, std::move(endSetup), std::move(ended)}.begin();
 }

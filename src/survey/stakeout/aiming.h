@@ -9,6 +9,7 @@ struct JobState;
 std::optional<Shot> sightTo(const PntXYZ &target, double targetHeight, JobState &job);
 
 /// Sets the circle so that the direction which now reads `reading` reads 0, and shifts the set-up's backsight reading
-/// along. When nobody can tell how the circle stands afterwards, the set-up ends. Instrument, job and file outlive the
-/// request.
-void setCircleToZeroAt(double reading, Instrument &instrument, JobState &job, CTDSRaw &raw, WhenEnded ended);
+/// along. `endSetup` is called when nobody can tell how the circle stands afterwards, or its shift is not recorded.
+/// Instrument, job and file outlive the request.
+void setCircleToZeroAt(double reading, Instrument &instrument, JobState &job, CTDSRaw &raw,
+    std::function<void()> endSetup, WhenEnded ended);

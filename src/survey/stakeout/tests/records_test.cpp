@@ -174,7 +174,9 @@ TEST_F(Staking, TheSetUpFollowsTheCircleOnlyWhenThatWasSet)
     const auto succeeds = [&](double reading) {
         station.moveTo({.shot = Shot{100, 90}});
         bool isGood = false;
-        setCircleToZeroAt(reading, station, job, points.raw(), [&](const auto &failure) { isGood = !failure; });
+        setCircleToZeroAt(
+            reading, station, job, points.raw(), [&] { job.orientation.Clear(); },
+            [&](const auto &failure) { isGood = !failure; });
         return isGood;
     };
     EXPECT_TRUE(succeeds(60));

@@ -3,6 +3,7 @@
 #include "foundation/geometry/cogocalc.h"
 #include "job/points/pointstore.h"
 #include "shell/ui/workbench.h"
+#include "survey/setup/ui/setupmanager.h"
 #include "survey/stakeout/aiming.h"
 #include "survey/stakeout/stakereadout.h"
 #include "text_stakeout.h"
@@ -69,7 +70,9 @@ void CStakeInfoDlg::OnCommand(int)
             CLoadStr(text::StkSetZeroQuestion), 0, {}, CLoadStr(text::StkSetZero), CLoadStr(text::StkCancel)))
         return;
     setBusy(true);
-    setCircleToZeroAt(shot->horizontal, m_instrument, m_bench.job, m_bench.points.raw(),
+    setCircleToZeroAt(
+        shot->horizontal, m_instrument, m_bench.job, m_bench.points.raw(),
+        [&bench = m_bench] { bench.subjects.get<CSetupManager>().ClearOrientation(); },
         [this, self = QPointer(this)](const std::optional<Failure> &failure) {
             if (!self)
                 return;
