@@ -18,14 +18,20 @@
 
 namespace {
 
-constexpr double secondsPerDegree = 3600;
-
 QString orMissing(const QString &value) { return value.isEmpty() ? CLoadStr(text::ControlMissing) : value; }
 
 /// With one decimal more than readings have.
 QString fineAngle(const CSurveyUtility &units, double degrees)
 {
     return units.FormatAngle(degrees, false, 0, 0, units.GetAngleDecimals() + 1);
+}
+
+/// The question to ask about it; empty when all that there is keeps to the tolerances.
+QString excessOf(const Shot &deviation, const CProfileT2 &profile, const CSurveyUtility &units)
+{
+    constexpr double secondsPerDegree = 3600;
+    return CheckSetTolerances(
+        profile, deviation.horizontal * secondsPerDegree, deviation.zenith * secondsPerDegree, deviation.slope, units);
 }
 
 } // namespace
@@ -137,13 +143,13 @@ QString CMultiSetObsDlg::deviationNote(const Shot &deviation) const
 {
     const CSurveyUtility &units = m_bench.units;
     const CProfileT2 &profile = m_manager.station().station().GetProfile();
-    const auto flag = [](bool isOver) { return isOver ? u' ' + CLoadStr(text::SetsOverTolerance) : QString(); };
+    const auto flag = [&](const Shot &part) {
+        return excessOf(part, profile, units).isEmpty() ? QString() : u' ' + CLoadStr(text::SetsOverTolerance);
+    };
     return CLoadStr(text::SetsDeviationNote)
-        .arg(fineAngle(units, deviation.horizontal),
-            flag(deviation.horizontal * secondsPerDegree > profile.ToleranceHorzAngle),
-            fineAngle(units, deviation.zenith), flag(deviation.zenith * secondsPerDegree > profile.ToleranceVertAngle),
-            units.FormatDistance(deviation.slope),
-            flag(deviation.slope > units.ConvertDistance(profile.ToleranceDistance, unit::Metre, unit::Display)));
+        .arg(fineAngle(units, deviation.horizontal), flag({.horizontal = deviation.horizontal}),
+            fineAngle(units, deviation.zenith), flag({.zenith = deviation.zenith}),
+            units.FormatDistance(deviation.slope), flag({.slope = deviation.slope}));
 }
 
 void CMultiSetObsDlg::storeForesight()
@@ -156,9 +162,7 @@ void CMultiSetObsDlg::storeForesight()
     const auto place = reduceObservation(set.mean, orientation, reductionRules(job));
     if (!place)
         return m_bench.questions.tell(title(), CLoadStr(text::SetupPointGone));
-    const QString question
-        = CheckSetTolerances(m_manager.station().station().GetProfile(), set.deviation.horizontal * secondsPerDegree,
-            set.deviation.zenith * secondsPerDegree, set.deviation.slope, job.units);
+    const QString question = excessOf(set.deviation, m_manager.station().station().GetProfile(), job.units);
     if (!question.isEmpty()
         && CPrompt(title()).AskYesNo(question, 1, {}, CLoadStr(text::AnswerUseAnyway), CLoadStr(text::AnswerCancel))
             != 1)
