@@ -101,9 +101,10 @@ CGeoPredefDlg::CGeoPredefDlg(geodesy::Dictionary &dictionary, const QString &sel
 void CGeoPredefDlg::arrange()
 {
     CXGDialog::arrange();
-    constexpr int enough = 320; // while the key pad is open, what was found needs the room
-    FormField::of(m_group)->setVisible(content()->height() >= enough);
-    m_description->setVisible(content()->height() >= enough);
+    // While the key pad is open, what was found needs the room.
+    const bool hasRoom = content()->height() >= 320 && content()->width() >= 400;
+    FormField::of(m_group)->setVisible(hasRoom);
+    m_description->setVisible(hasRoom);
 }
 
 void CGeoPredefDlg::search(const QString &words)
