@@ -18,6 +18,7 @@
 
 #include <QDir>
 #include <QScrollBar>
+#include <QScroller>
 #include <QTemporaryDir>
 
 namespace {
@@ -304,6 +305,36 @@ TEST_F(Taps, ADragScrollsAndChoosesNothing)
     EXPECT_EQ(list.selectedRow(), 1);
     drag(8); // a glove does not keep still
     EXPECT_EQ(list.selectedRow(), list.rowAt(300 - list.horizontalHeader()->height()));
+}
+
+TEST_F(Taps, AFingerOnATouchScreenScrollsAndTapsToo)
+{
+    RowModel rows({"Point"});
+    for (int number = 0; number < 50; ++number)
+        rows.addRow({QString::number(number)});
+    GridView list(&rows, &window);
+    list.resize(480, 600);
+    list.show();
+    list.selectRow(1);
+    QApplication::processEvents();
+    QPointingDevice *screen = QTest::createTouchDevice();
+    const auto touch = [&] { return QTest::touchEvent(window.windowHandle(), screen); };
+    const QPoint from(200, 400);
+    touch().press(0, from);
+    for (int way = 20; way <= 200; way += 20) {
+        QTest::qWait(10);
+        touch().move(0, from - QPoint(0, way));
+    }
+    touch().release(0, from - QPoint(0, 200));
+    EXPECT_GT(list.verticalScrollBar()->value(), 100);
+    EXPECT_EQ(list.selectedRow(), 1);
+
+    QTest::qWait(50);
+    QScroller::scroller(list.viewport())->stop();
+    const int row = list.rowAt(400 - list.horizontalHeader()->height());
+    touch().press(0, from);
+    touch().release(0, from);
+    EXPECT_EQ(list.selectedRow(), row);
 }
 
 TEST_F(Taps, AnInputThatIsTooLongIsRefusedNotCut)
