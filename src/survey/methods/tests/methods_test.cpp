@@ -1,6 +1,9 @@
 #include "foundation/geometry/cogocalc.h"
+#include "job/orientate.h"
 #include "survey/methods/linemethods.h"
+#include "survey/methods/lineshots.h"
 #include "survey/methods/offsetshots.h"
+#include "units/surveyutility.h"
 
 #include <gtest/gtest.h>
 
@@ -46,6 +49,30 @@ TEST(OffsetShots, AreRefusedWhereTheyMeanNothing)
     EXPECT_FALSE(shotWithDistance({0, 359.95}, 5, false));
     for (const double azimuth : {90, 180, 270})
         EXPECT_FALSE(shotOntoPlane({0, 80}, {5, 0, 0}, azimuth, wall.first, wall.second, 1)) << azimuth;
+}
+
+TEST(LineShots, StandWhereASideShotWould)
+{
+    struct Site : PointSource {
+        std::optional<Pnt> pointRecord(const QString &) const override { return Pnt(station); }
+        PntXYZ station{1000, 2000, 100};
+    } site;
+    COrientate setup(&site);
+    setup.SetOccupiedPoint("1");
+    setup.backsightAzimuth = 30;
+    setup.backsightShot = {10, 90};
+    setup.instrumentHeight = 1.6;
+    setup.azimuthSet = setup.observationSet = setup.heightSet = true;
+    const CSurveyUtility units;
+    const ReductionRules rules{units, 0.9996, true};
+    LineShots shots;
+    shots.station = site.station;
+    for (const int face : {1, 2}) {
+        const Shot sight = onFace(face, {70, 95, 1200, 1.4});
+        shots.all[1] = {sight, 1.6, 90};
+        expectAt(reduceObservation(sight, setup, rules), shots.placeOf(1, rules));
+    }
+    EXPECT_FALSE(crds_xyDefined(shots.placeOf(0, rules))) << "not measured yet";
 }
 
 TEST(LineMethods, TakeTheElevationOfTheLineAbreast)

@@ -43,17 +43,7 @@ QString LineMethodDlg::nextShot() const
 
 MeasuredLine LineMethodDlg::line(int number) const { return {placeOf(2 * number), placeOf(2 * number + 1)}; }
 
-PntXYZ LineMethodDlg::placeOf(int slot) const
-{
-    const auto &[shot, instrumentHeight, azimuth] = m_shots.all[std::size_t(slot)];
-    if (!shot)
-        return {};
-    const ReductionRules rules = reductionRules(m_manager.bench().job);
-    const ReducedSight sight = reduceSight(*shot, rules);
-    PntXYZ place = traversed(m_shots.station, azimuth, sight.horizontal, rules.scale);
-    place.z = m_shots.station.z + instrumentHeight + sight.vertical - shot->targetHeight;
-    return place;
-}
+PntXYZ LineMethodDlg::placeOf(int slot) const { return m_shots.placeOf(slot, reductionRules(m_manager.bench().job)); }
 
 bool LineMethodDlg::isComplete() const
 {

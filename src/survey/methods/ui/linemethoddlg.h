@@ -1,28 +1,12 @@
 #pragma once
 
 #include "survey/methods/linemethods.h"
+#include "survey/methods/lineshots.h"
 #include "survey/setup/ui/methodpage.h"
 #include "uikit/rowmodel.h"
 
 class GridView;
 class RawWriter;
-
-/// The shots of a line method, which outlast its page while the next one is measured.
-struct LineShots {
-    struct Slot {
-        std::optional<Shot> shot;
-        double instrumentHeight = 0;
-        double azimuth = undefined;
-    };
-    std::array<Slot, 4> all;
-    PntXYZ station; // of the shots; its set-up may have been dropped since
-    int current = 0;
-
-    // What one method or another asks besides
-    QString thirdPoint;
-    std::array<double, 3> offsets{};
-    std::array<bool, 3> isPositive{true, true, true};
-};
 
 /// The page of a method that constructs a point from shots on lines. Ok asks for the selected shot.
 class LineMethodDlg : public MethodPage {
@@ -59,7 +43,6 @@ protected:
     void RefreshGrid();
     void ShowLineGraphics();
     MeasuredLine line(int number = 0) const;
-    /// With the scale factor of now, which may have changed since the shot. Undefined without one.
     PntXYZ placeOf(int slot) const;
 
     LineShots &m_shots;
