@@ -1,7 +1,6 @@
 #include "survey/methods/offsetshots.h"
 
 #include "foundation/geometry/cogocalc.h"
-#include "job/reduction.h"
 #include "survey/methods/linemethods.h"
 
 #include <cmath>
@@ -25,6 +24,19 @@ std::optional<Shot> remoteHeightShot(const Shot &sight, const Shot &prism)
 {
     const Shot below = onFaceOne(prism);
     return shotWithDistance({below.horizontal, onFaceOne(sight).zenith, undefined, 0}, hdist(below), false);
+}
+
+double heightAboveGround(const Shot &point, const Shot &prism, const ReductionRules &rules)
+{
+    return reduceSight(point, rules).vertical - reduceSight(prism, rules).vertical + prism.targetHeight;
+}
+
+double distanceInPlan(const Shot &point, const Shot &prism, const ReductionRules &rules)
+{
+    const auto place = [&rules](const Shot &shot) {
+        return traversed({0, 0, 0}, onFaceOne(shot).horizontal, reduceSight(shot, rules).horizontal);
+    };
+    return dist(place(point), place(prism));
 }
 
 Shot distanceOffsetShot(const Shot &prism, const DistanceOffsets &offsets)

@@ -1,8 +1,6 @@
 #pragma once
 
-#include "foundation/geometry/cogorecords.h"
-
-#include <optional>
+#include "job/reduction.h"
 
 // Shots may be of either face; the results are of the first. Lengths are on the ground, in the project's unit.
 
@@ -10,6 +8,11 @@
 std::optional<Shot> angleOffsetShot(const Shot &sight, const Shot &prism);
 /// Where `sight` meets the vertical through the prism; its target height is 0. Nothing for a sight straight up or down.
 std::optional<Shot> remoteHeightShot(const Shot &sight, const Shot &prism);
+
+/// Of the point that such a shot has found, above the ground below the prism.
+double heightAboveGround(const Shot &point, const Shot &prism, const ReductionRules &rules);
+/// From the prism to that point.
+double distanceInPlan(const Shot &point, const Shot &prism, const ReductionRules &rules);
 
 /// From the prism to the point, as seen from the instrument.
 struct DistanceOffsets {

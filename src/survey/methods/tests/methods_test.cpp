@@ -28,15 +28,19 @@ const MeasuredLine wall{{0, 10, 100}, {10, 10, 101}};
 
 TEST(OffsetShots, AreTheSameOnEitherFace)
 {
+    const CSurveyUtility units;
+    const ReductionRules rules{units};
     for (const auto &[first, second] : {std::pair{1, 1}, {1, 2}, {2, 1}, {2, 2}}) {
         const Shot prism = onFace(second, {355, 90, 50, 2});
         const Shot beside = angleOffsetShot(onFace(first, {5, 80}), prism).value();
         EXPECT_NEAR(beside.horizontal, 5, 1e-9);
         EXPECT_NEAR(beside.slope, 49.2404, 1e-4);
+        EXPECT_NEAR(distanceInPlan(beside, prism, rules), 8.6824, 1e-4);
         const Shot above = remoteHeightShot(onFace(first, {5, 70}), prism).value();
         EXPECT_NEAR(above.horizontal, 355, 1e-9);
         EXPECT_NEAR(vdist(above), 18.1985, 1e-4);
         EXPECT_EQ(above.targetHeight, 0);
+        EXPECT_NEAR(heightAboveGround(above, prism, rules), 20.1985, 1e-4);
         EXPECT_NEAR(distanceOffsetShot(prism, {.right = 50}).horizontal, 40, 1e-9);
     }
     EXPECT_NEAR(distanceOffsetShot({10, 90, 2, 0}, {.further = -3}).horizontal, 190, 1e-9) << "behind the instrument";

@@ -1,5 +1,4 @@
 // A sight to the point and a shot to a prism beside or below it.
-#include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
 #include "instrument/heldwork.h"
 #include "instrument/instruments.h"
@@ -98,15 +97,10 @@ private:
         if (!shot)
             return CLoadStr(m_isRemoteHeight ? text::MethodTooSteep : text::AngleTooWide);
         const JobState &job = m_manager.bench().job;
-        const Shot prism = onFaceOne(*m_shots.distanceShot);
-        const ReducedSight toPoint = reduceSight(*shot, reductionRules(job));
-        const ReducedSight toPrism = reduceSight(prism, reductionRules(job));
-        if (m_isRemoteHeight)
-            return CLoadStr(text::RemoteHeightResult)
-                .arg(job.units.FormatDistance(toPoint.vertical - toPrism.vertical + prism.targetHeight));
-        const double apart = dist(traversed({0, 0, 0}, shot->horizontal, toPoint.horizontal),
-            traversed({0, 0, 0}, prism.horizontal, toPrism.horizontal));
-        return CLoadStr(text::AngleResult).arg(job.units.FormatDistance(apart));
+        const double length = (m_isRemoteHeight ? heightAboveGround : distanceInPlan)(
+            *shot, *m_shots.distanceShot, reductionRules(job));
+        return CLoadStr(m_isRemoteHeight ? text::RemoteHeightResult : text::AngleResult)
+            .arg(job.units.FormatDistance(length));
     }
     void Fill()
     {
