@@ -42,9 +42,11 @@ QString RawReplay::nameOf(QByteArrayView recorded) const
 
 void RawReplay::beginPass()
 {
-    if (++m_pass > 0 && m_mode == ReplayMode::RecomputeMissing)
-        m_points->preferProject();
-    m_points->beginAgain();
+    if (++m_pass > 0) {
+        if (m_mode == ReplayMode::RecomputeMissing)
+            m_points->preferProject();
+        m_points->beginAgain();
+    }
     m_result = {.state = m_start};
     m_state.units.SetContext(nullptr); // this copy follows the records; the project's own units are not touched
     m_state.orientation.setPoints(m_points.get());

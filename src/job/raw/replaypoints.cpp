@@ -41,9 +41,10 @@ void ReplayPoints::store(ReplayedPoint point, qint64 line)
     Entry &entry = place->second;
     if (entry.exists && standsAgainst(entry.point.origin, point.origin))
         return;
-    if (point.origin == ReplayedPoint::Added && entry.exists)
+    const bool isAdjustment = point.origin == ReplayedPoint::Added && !m_isSecondPass;
+    if (isAdjustment && entry.exists)
         m_adjusted[entry.firstLine] = point.record;
-    else if (point.origin == ReplayedPoint::Added && isFirst && m_project.pointRecord(point.record.name))
+    else if (isAdjustment && isFirst && m_project.pointRecord(point.record.name))
         m_adjustedWithoutRecord[point.record.name] = point.record;
     if (!entry.exists)
         entry.firstLine = line;

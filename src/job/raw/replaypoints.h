@@ -40,11 +40,12 @@ public:
     /// The project's points hold in place of those that the records end with.
     void preferProject();
     bool hasAdjustments() const { return !m_adjusted.empty() || !m_adjustedWithoutRecord.empty(); }
-    /// Forgets the points, but not their adjustments.
+    /// Forgets the points, but not their adjustments: of several, the last one holds from now on.
     void beginAgain()
     {
         m_own.clear();
         m_former.clear();
+        m_isSecondPass = true;
     }
     /// In the order in which they were first recorded.
     std::vector<ReplayedPoint> take();
@@ -67,4 +68,5 @@ private:
     std::unordered_map<QString, Entry> m_remembered;
     std::unordered_map<qint64, PntXYZ> m_adjusted; // by first line
     std::unordered_map<QString, PntXYZ> m_adjustedWithoutRecord; // points that only the project knew before
+    bool m_isSecondPass = false;
 };

@@ -240,7 +240,8 @@ TEST(RawReplay, StoredPointsSurviveWhatTheRecordsSay)
     EXPECT_EQ(find(all, "5")->record.note, "kept");
 }
 
-// A station whose coordinates came later moves everything that was observed from it.
+// A station whose coordinates came later moves everything that was observed from it, also when they come again: after a
+// second site fit or adjustment.
 TEST(RawReplay, LaterCoordinatesMoveEarlierObservations)
 {
     Job job;
@@ -248,12 +249,18 @@ TEST(RawReplay, LaterCoordinatesMoveEarlierObservations)
     job.raw.WriteHeights(1.5, 1.5);
     job.raw.WriteSetup(station, std::nullopt, 0, Shot{0, 90, 50});
     job.state.orientation.instrumentHeight = 1.5;
-    job.raw.WriteSideshot(station, makePoint("P", 0, 0), Shot{90, 90, 10, 1.5});
-    job.raw.WriteAddPoint(makePoint("S", 200, 100, 10));
-    const ReplayResult result = job.replay(ReplayMode::RecomputeAll);
-    ASSERT_NE(find(result, "P"), nullptr);
-    EXPECT_NEAR(find(result, "P")->record.x, 210, 1e-4);
-    EXPECT_NEAR(find(result, "S")->record.x, 200, 1e-4);
+    QStringList observed;
+    for (const double east : {200, 300}) {
+        observed << "P" + QString::number(east);
+        job.raw.WriteSideshot(station, makePoint(observed.last(), 0, 0), Shot{90, 90, 10, 1.5});
+        job.raw.WriteAddPoint(makePoint("S", east, 100, 10));
+        const ReplayResult result = job.replay(ReplayMode::RecomputeAll);
+        EXPECT_NEAR(find(result, "S")->record.x, east, 1e-4);
+        for (const QString &name : observed) {
+            ASSERT_NE(find(result, name), nullptr);
+            EXPECT_NEAR(find(result, name)->record.x, east + 10, 1e-4) << qPrintable(name);
+        }
+    }
 }
 
 // A side shot stored as a leg would else end the traverse for good.
