@@ -2,12 +2,14 @@
 // must be where it truly is: live, reopened, recomputed, and computed anew into a lost or an older table.
 #include "silentsurveyor.h"
 
+#include "project/basischange.h"
 #include "project/projectfolder.h"
 
 #include "survey/control/multiset.h"
 #include "survey/control/rawedit.h"
 #include "survey/setup/setupcommit.h"
 
+#include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
 
@@ -64,7 +66,7 @@ struct Day {
     CQuillmarkDoc project{settings, folder.filePath("settings.ini"), surveyor};
     FlatEarth earth;
     double scale = 1;
-    int heights = 0;
+    int heights = 0, devices = 0;
 
     std::map<QString, PntXYZ> truth;
     std::map<QString, int> legs; // from a known point
@@ -377,6 +379,46 @@ void putBackOlderTable(Day &day)
     ASSERT_TRUE(day.project.OnOpenDocument(day.place));
 }
 
+void changeScaleAndDirections(Day &day)
+{
+    UnitChoice units = day.project.units();
+    units.directionType = day.pick(3);
+    if (day.pick(2))
+        units.scaleFactor = day.scale = 1 - day.pick(10) / 1e4;
+    ASSERT_FALSE(day.project.changeBasis({.units = units}));
+}
+
+/// On another device, where new projects begin with other units. Perhaps only the records came along.
+void goOnInACopy(Day &day)
+{
+    std::map<QString, Pnt> before;
+    for (const auto &[name, place] : day.truth)
+        before[name] = day.project.points().pointRecord(name).value_or(Pnt());
+    const QString raw = QFileInfo(day.project.rawFile().fileName()).fileName();
+    const bool isKilled = day.pick(2), hasRecordsOnly = day.pick(3) == 0 && raw == u"Site.raw";
+    if (!isKilled)
+        day.project.OnCloseDocument();
+    const QString copy = day.folder.filePath("Device " + QString::number(++day.devices)) + "/Site";
+    ASSERT_TRUE(QDir().mkpath(copy));
+    for (const QFileInfo &file : QDir(day.place).entryInfoList(QDir::Files)) {
+        if (!hasRecordsOnly || file.fileName() == raw)
+            ASSERT_TRUE(QFile::copy(file.filePath(), copy + '/' + file.fileName()));
+    }
+    ASSERT_TRUE(!hasRecordsOnly || QFile(copy + "/Site.ini").open(QIODevice::WriteOnly));
+    day.project.OnCloseDocument();
+    day.place = copy;
+    auto &defaults = day.settings.defaults;
+    defaults.lengthUnit = day.pick(2) ? unit::Foot : unit::Metre;
+    defaults.angleUnit = day.pick(2) ? unit::Gon : unit::Dms;
+    defaults.directionType = day.pick(3);
+    defaults.scaleFactor = 1.01;
+    ASSERT_TRUE(day.project.OnOpenDocument(day.place));
+    SCOPED_TRACE(hasRecordsOnly ? "records alone" : isKilled ? "copied while open" : "copied");
+    EXPECT_EQ(day.project.points().GetCount(), int(before.size()));
+    for (const auto &[name, point] : before)
+        EXPECT_TRUE(point.IsNear(day.project.points().pointRecord(name).value_or(Pnt()), 0.005)) << qPrintable(name);
+}
+
 // ---- What must come of it
 
 void Day::correct(const RawEdit &edit)
@@ -425,7 +467,7 @@ const struct {
     int weight;
 } actions[] = {{moveInstrument, 3}, {orientAgain, 3}, {turnCircle, 1}, {takeOtherPole, 2}, {shoot, 10},
     {measureInSets, 2}, {measureByGnss, 4}, {applySiteFit, 1}, {adjust, 1}, {correctOne, 3}, {takeBack, 2},
-    {beginNewRawFile, 1}, {putBackOlderTable, 1}};
+    {beginNewRawFile, 1}, {putBackOlderTable, 1}, {changeScaleAndDirections, 2}, {goOnInACopy, 1}};
 
 TEST(CorrectedDay, EndsWithEveryPointInItsTruePlace)
 {
