@@ -70,7 +70,7 @@ bool G2::Connect()
     if (!m_host.ApplyProjectSystem())
         return false; // the surveyor was told
     if (std::exchange(m_lastProfile, Config.Profile.GNSSProfile) != Config.Profile.GNSSProfile)
-        Site.reset();
+        Site = Left && Left->profile == m_lastProfile ? Left->site : std::nullopt;
     BeginProject();
     m_isLossTold = false;
     m_dopKind = 0;
@@ -100,10 +100,8 @@ void G2::Disconnect()
 {
     if (!m_receiver)
         return;
-    if (const auto given = Base().given())
-        Left = {m_lastProfile, *given, Site};
-    else if (Left && Left->profile == m_lastProfile)
-        Left.reset(); // it was ended
+    Left = LeftByNow();
+    m_keptGiven.reset();
     m_receiver.reset();
     Config.ReportedAntenna.reset();
     Config.ReportedModel.reset();
@@ -115,6 +113,16 @@ void G2::Disconnect()
     if (std::exchange(m_taskRequest, 0)) // somebody waits for it
         emit taskFinished(false, {});
     emit refreshed();
+}
+
+std::optional<LeftBase> G2::LeftByNow() const
+{
+    if (!m_receiver)
+        return Left;
+    if (const auto given = Base().given())
+        return LeftBase{
+            m_lastProfile, *given, Site, Left && Left->profile == m_lastProfile ? Left->told : std::nullopt};
+    return Left && Left->profile == m_lastProfile ? std::nullopt : Left; // it was ended
 }
 
 bool G2::StartTask(G2Task task)
@@ -289,8 +297,11 @@ void G2::onState(const G2DriverState &state)
         SetRecording(false);
         emit notified(CLoadStr(text::GnssReceiver), CLoadStr(text::ConnectionLost));
     }
-    if (!Site && Left && state.Given && state.Given->IsOfEarlierConnection)
-        Site = Left->site;
+    std::optional<std::pair<G2DataPosGeod, double>> given;
+    if (state.Given)
+        given = {state.Given->Mark, state.Given->AntennaHeight};
+    if (std::exchange(m_keptGiven, given) != given)
+        m_host.SaveSettings(); // the program may end without a word
     emit refreshed();
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gnss/base/basecheck.h"
+#include "gnss/base/leftbase.h"
 #include "gnss/driverfactory.h"
 #include "gnss/drivers/g2tasks.h"
 #include "gnss/gnsshost.h"
@@ -43,13 +43,9 @@ public:
     GnssSettings Settings;
     std::optional<BaseSite> Site; // of the base, once the surveyor has set it up
     BaseCheck Base() const;
-    /// What a base may still send, since its connection ended while it did.
-    struct LeftBase {
-        QString profile;
-        G2GivenPosition given;
-        std::optional<BaseSite> site;
-    };
-    std::optional<LeftBase> Left;
+    std::optional<LeftBase> Left; // by an earlier connection
+    /// What it would be if the connection ended now.
+    std::optional<LeftBase> LeftByNow() const;
     bool StaticInitOff = true; // of an L-band service
     InstrumentClock Clock; // the driver waits by it
     /// Devices of profiles that name none, demo recording and trace for the next connection.
@@ -174,6 +170,7 @@ private:
     std::optional<qint64> m_heldToldMs;
     QElapsedTimer m_clock;
     QString m_lastProfile; // that was connected
+    std::optional<std::pair<G2DataPosGeod, double>> m_keptGiven; // of the running base, with its antenna's height
     std::optional<qint64> m_lastStatusPressMs;
     bool m_followsPosition = false;
     std::optional<std::pair<PntXYZ, qint64>> m_lastTrackPoint; // metres, milliseconds

@@ -192,9 +192,12 @@ namespace {
 
 /// A base on its mark, which is point 1. Point 2 is the rover's, 89 m away.
 struct KnownBase : Crew {
-    explicit KnownBase(quint32 model = aps3) : Crew(InstrumentKind::GnssReference, model)
+    explicit KnownBase(quint32 model = aps3) : KnownBase(std::make_shared<Site>(model)) { }
+    explicit KnownBase(const std::shared_ptr<Site> &site) : Crew(InstrumentKind::GnssReference, site)
     {
         describeAntenna();
+        if (bench.points.FindPoint("1"))
+            return;
         program.addPoint("1", {baseGrid.x * feet, baseGrid.y * feet, baseGrid.z * feet});
         program.addPoint("2", {roverGrid.x * feet, roverGrid.y * feet, roverGrid.z * feet});
     }
@@ -214,6 +217,21 @@ struct KnownBase : Crew {
     {
         return hand.at({}).until(
             "the bar to show " + word, [this, word] { return gnss.GetSolutionStatusText() == word; });
+    }
+    void raisePoint(double height)
+    {
+        Pnt corrected = *bench.points.pointRecord("1");
+        corrected.z += height;
+        ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = corrected, .replace = true}));
+    }
+    /// Once the base tells it.
+    SurveyorHand &seeMarkRaised(double metres)
+    {
+        return hand.at({}).until("the mark " + QString::number(metres), [this, metres] {
+            const ReceiverWorld world = receiver.world();
+            return world.broadcast
+                && std::abs(world.broadcast->antenna.height - world.antenna().height - metres) < 0.001;
+        });
     }
     void expectTrueAntenna()
     {
@@ -377,6 +395,47 @@ TEST(Base, IsToldOfWhenItWasLeftRunningOnAPointThatIsCorrected)
     ASSERT_FALSE(base.bench.points.AddOrReplacePoint({.record = corrected, .replace = true}));
     base.hand.at("GNSS base").see("changed by 1.000'").picture("base-left").press(Qt::Key_Return).at({});
     ASSERT_TRUE(base.program.run());
+}
+
+TEST(Base, FollowsItsPointOnceItIsConnectedAgain)
+{
+    for (const quint32 model : {aps3, oem4}) {
+        KnownBase base(model);
+        base.start();
+        base.seeBar("Base").then([&] { base.gnss.Disconnect(); });
+        ASSERT_TRUE(base.program.run());
+        base.raisePoint(1);
+        base.hand.at("GNSS base").see("changed by 1.000'").press(Qt::Key_Return).at({});
+        base.connect();
+        base.seeMarkRaised(1 / feet);
+        base.seeBar("Base");
+        ASSERT_TRUE(base.program.run()) << model;
+    }
+}
+
+TEST(Base, ThatWasLeftRunningIsKnownToTheNextRunOfTheProgram)
+{
+    for (const quint32 model : {aps3, oem4}) {
+        const auto site = std::make_shared<Site>(model);
+        {
+            KnownBase base(site);
+            base.start();
+            base.seeBar("Base");
+            ASSERT_TRUE(base.program.run());
+        }
+        EXPECT_TRUE(site->receiver.world().broadcast);
+        {
+            KnownBase base(site);
+            base.raisePoint(1);
+            base.hand.at("GNSS base").see("changed by 1.000'").press(Qt::Key_Return).at({});
+            ASSERT_TRUE(base.program.run()) << model;
+        }
+        KnownBase base(site);
+        base.connect();
+        base.seeMarkRaised(1 / feet);
+        base.seeBar("Base");
+        ASSERT_TRUE(base.program.run()) << model;
+    }
 }
 
 TEST(Base, IsCheckedBeforeItIsStartedAgainAfterItsConnectionEnded)

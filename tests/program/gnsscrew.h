@@ -18,12 +18,27 @@ inline constexpr WorldPlace baseMark{51.089, -115.359, 1310}, roverMark{51.0895,
 inline constexpr PntXYZ baseGrid{614924.57935, 5661002.86741, 1310}, roverGrid{614993.36842, 5661060.02694, 1312};
 inline constexpr PntXYZ baseOnSite{5000, 10000, 100};
 
+/// What outlasts a run of the program.
+struct Site {
+    explicit Site(quint32 model) : model(model), receiver(model) { }
+    const quint32 model;
+    SimulatedReceiver receiver;
+    QTemporaryDir home;
+};
+
 /// The program in feet with a simulated receiver on a pole of 2 m.
 struct Crew {
-    explicit Crew(InstrumentKind kind, quint32 model = aps3) : receiver(model), kind(kind)
+    explicit Crew(InstrumentKind kind, quint32 model = aps3) : Crew(kind, std::make_shared<Site>(model)) { }
+    /// It opens the project that was left there.
+    Crew(InstrumentKind kind, const std::shared_ptr<Site> &site) : site(site), kind(kind)
     {
-        program.newProject("Mill Lane", Trial::Awkward);
-        EXPECT_FALSE(bench.coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
+        const quint32 model = site->model;
+        if (QFile::exists(program.projectFolder("Mill Lane"))) {
+            program.openProject("Mill Lane");
+        } else {
+            program.newProject("Mill Lane", Trial::Awkward);
+            EXPECT_FALSE(bench.coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
+        }
         gnss.Clock.hurryPauses(100);
         gnss.Config.FillProfileCombo(kind);
         gnss.Config.SetModel(profile.GNSSModel = model);
@@ -160,9 +175,10 @@ struct Crew {
         return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
     }
 
-    SimulatedReceiver receiver;
+    std::shared_ptr<Site> site;
+    SimulatedReceiver &receiver = site->receiver;
     InstrumentKind kind;
-    Program program;
+    Program program{site->home.path(), Program::NotStarted};
     Workbench &bench = program.bench();
     SurveyorHand &hand = program.hand;
     G2 &gnss = bench.subjects.get<GnssTools>().gnss();

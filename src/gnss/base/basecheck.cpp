@@ -23,6 +23,11 @@ bool isAnswered(const BaseDoubt &doubt, const std::vector<BaseDoubt> &answered)
 
 bool SiteNews::isFar() const { return !(distance <= samePlaceMetres); }
 
+bool isSameMark(const GeodeticPosition &one, const GeodeticPosition &other)
+{
+    return metresBetween(one, other) <= sameMarkMetres;
+}
+
 std::optional<GnssHost::StoredPoint> pointOf(const BaseSite &site, const GnssHost &host)
 {
     return site.point && site.project == host.ProjectFolder() ? host.FindPoint(*site.point) : std::nullopt;
@@ -44,7 +49,7 @@ SiteNews newsOf(const BaseSite &site, const GnssHost &host)
         if (!stored->record.IsNear(*site.point, sameMarkMetres))
             news.kind = SiteNews::Corrected;
         else if (const auto &own = stored->measured; own && !site.place)
-            isMeasuredThere = metresBetween(site.mark, geodeticOf(host, *own)) <= sameMarkMetres;
+            isMeasuredThere = isSameMark(site.mark, geodeticOf(host, *own));
     } else {
         now = KnownPosition::ofPlace(host, *site.place);
     }
@@ -52,8 +57,7 @@ SiteNews newsOf(const BaseSite &site, const GnssHost &host)
         return {site.point ? SiteNews::Gone : SiteNews::None};
     news.mark = now.geodetic;
     news.distance = metresBetween(now.geodetic, site.mark);
-    if (news.distance <= sameMarkMetres
-        || (site.declined && metresBetween(now.geodetic, *site.declined) <= sameMarkMetres))
+    if (news.distance <= sameMarkMetres || (site.declined && isSameMark(now.geodetic, *site.declined)))
         return {};
     if (news.kind == SiteNews::Corrected)
         return news;
@@ -98,8 +102,7 @@ bool BaseCheck::isOutdated() const
     if (!m_given)
         return false;
     const G2DataPosGeod &given = m_given->Mark;
-    const bool isOnMark = !m_mark
-        || metresBetween(*m_mark, geodeticAt(given.Latitude, given.Longitude, given.Height)) <= sameMarkMetres;
+    const bool isOnMark = !m_mark || isSameMark(*m_mark, geodeticAt(given.Latitude, given.Longitude, given.Height));
     return !isOnMark || m_given->AntennaId != m_config.Profile.Antenna.AntModel || !isHeight(m_given->AntennaHeight);
 }
 

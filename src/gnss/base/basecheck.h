@@ -47,6 +47,8 @@ struct SiteNews {
     /// More than a correction usually is; the surveyor may have meant something else by it.
     bool isFar() const;
 };
+/// But for the rounding of stored coordinates.
+bool isSameMark(const GeodeticPosition &one, const GeodeticPosition &other);
 SiteNews newsOf(const BaseSite &site, const GnssHost &host);
 /// The point on which it lies, as it is now; nothing also while another project is open.
 std::optional<GnssHost::StoredPoint> pointOf(const BaseSite &site, const GnssHost &host);

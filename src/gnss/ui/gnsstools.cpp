@@ -105,9 +105,17 @@ void GnssTools::watchReceiver()
 
 // ---- Settings
 
-void GnssTools::readSettings(IniStore &settings) { m_gnss.Config.LoadProfiles(settings); }
+void GnssTools::readSettings(IniStore &settings)
+{
+    m_gnss.Config.LoadProfiles(settings);
+    m_gnss.Left = readLeftBase(settings);
+}
 
-void GnssTools::writeSettings(IniStore &settings) { m_gnss.Config.SaveProfiles(settings, m_tools.kind()); }
+void GnssTools::writeSettings(IniStore &settings)
+{
+    m_gnss.Config.SaveProfiles(settings, m_tools.kind());
+    writeLeftBase(settings, m_gnss.LeftByNow());
+}
 
 void GnssTools::takeSettings()
 {

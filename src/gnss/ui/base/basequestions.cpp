@@ -91,6 +91,7 @@ bool followProject(GnssDesk &desk, const QString &title)
     }
     if (gnss.Site)
         gnss.Site = site;
+    desk.host.SaveSettings();
     return gnss.Site.has_value();
 }
 
@@ -122,9 +123,11 @@ void tellOfLeftBase(GnssDesk &desk)
     if (!left || !left->site || isConnected)
         return;
     const SiteNews news = newsOf(*left->site, desk.host);
-    if (news.kind != SiteNews::Corrected && news.kind != SiteNews::Reckoned)
+    const bool isElsewhere = news.kind == SiteNews::Corrected || news.kind == SiteNews::Reckoned;
+    const auto told = std::exchange(left->told, isElsewhere ? std::optional(news.mark) : std::nullopt);
+    if (!isElsewhere || (told && isSameMark(*told, news.mark)))
         return;
-    left->site->declined = news.mark; // told once
+    desk.host.SaveSettings();
     const int text = news.kind == SiteNews::Corrected ? text::BaseLeftElsewhere : text::BaseLeftReckonedElsewhere;
     CPrompt(CLoadStr(text::KindBase))
         .ShowMessage(CLoadStr(text).arg(desk.host.Units().FormatDistance(news.distance, false, unit::Metre)));
