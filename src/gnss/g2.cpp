@@ -71,6 +71,8 @@ bool G2::Connect()
         return false; // the surveyor was told
     if (std::exchange(m_lastProfile, Config.Profile.GNSSProfile) != Config.Profile.GNSSProfile)
         Site = Left && Left->profile == m_lastProfile ? Left->site : std::nullopt;
+    if (Site)
+        Site->isOfEarlierConnection = true;
     BeginProject();
     m_isLossTold = false;
     m_dopKind = 0;

@@ -1,5 +1,6 @@
 #include "gnss/base/baseposition.h"
 #include "gnsscrew.h"
+#include "kit/geodesy/dictionary.h"
 #include "radios/simulatedradios.h"
 #include "scriptedcaster.h"
 #include "shell/mapcommands.h"
@@ -399,14 +400,17 @@ TEST(Base, IsToldOfWhenItWasLeftRunningOnAPointThatIsCorrected)
 
 TEST(Base, FollowsItsPointOnceItIsConnectedAgain)
 {
-    for (const quint32 model : {aps3, oem4}) {
+    for (const auto &[model, isPulled] : {std::pair(aps3, false), {oem4, false}, {aps3, true}, {oem4, true}}) {
         KnownBase base(model);
         base.start();
-        base.seeBar("Base").then([&] { base.gnss.Disconnect(); });
+        base.seeBar("Base").then([&] { isPulled ? base.receiver.pullCable() : base.gnss.Disconnect(); });
+        if (isPulled)
+            base.hand.at("GNSS receiver").see("was lost").press(Qt::Key_Return).at({});
         ASSERT_TRUE(base.program.run());
         base.raisePoint(1);
         base.hand.at("GNSS base").see("changed by 1.000'").press(Qt::Key_Return).at({});
         base.connect();
+        base.hand.at("GNSS base").see("on point 1 before").tap("Still there");
         base.seeMarkRaised(1 / feet);
         base.seeBar("Base");
         ASSERT_TRUE(base.program.run()) << model;
@@ -432,10 +436,51 @@ TEST(Base, ThatWasLeftRunningIsKnownToTheNextRunOfTheProgram)
         }
         KnownBase base(site);
         base.connect();
+        base.hand.at("GNSS base").see("on point 1 before").tap("Still there");
         base.seeMarkRaised(1 / feet);
         base.seeBar("Base");
         ASSERT_TRUE(base.program.run()) << model;
     }
+}
+
+TEST(Base, IsNotStartedUnaskedOnTheMarkOfYesterday)
+{
+    const auto site = std::make_shared<Site>(oem4);
+    {
+        KnownBase base(site);
+        base.start();
+        base.seeBar("Base");
+        ASSERT_TRUE(base.program.run());
+    }
+    site->receiver.restart();
+    site->receiver.with([](ReceiverWorld &world) { world.mark.latitude += 0.0002; }); // 22 m, which nothing else tells
+    KnownBase base(site);
+    base.connect();
+    base.awaitPosition().tap("Tasks").at("GNSS tasks").tap("Correction link").at("Correction link").tap("Connect");
+    base.hand.see("on point 1 before").picture("base-yesterday").tap("Set up again").tap("Connect");
+    base.hand.see("Set up its position").press(Qt::Key_Return).at("Correction link").tap("Done").at({});
+    ASSERT_TRUE(base.program.run());
+    EXPECT_FALSE(site->receiver.world().broadcast);
+}
+
+TEST(Base, AsksAfterASmallChangeOfTheGeoid)
+{
+    KnownBase base(oem4);
+    QFile geoid(base.bench.dictionary.folder() + "/flat.gtx");
+    ASSERT_TRUE(geoid.open(QIODevice::WriteOnly));
+    QDataStream out(&geoid);
+    out << -90.0 << -180.0 << 90.0 << 90.0 << qint32(3) << qint32(4);
+    out.setFloatingPointPrecision(QDataStream::SinglePrecision);
+    for (int node = 0; node < 12; ++node)
+        out << 0.03F;
+    geoid.close();
+    base.start();
+    base.seeBar("Base");
+    ASSERT_TRUE(base.program.run());
+    ASSERT_FALSE(base.bench.coordSys.ChangeProjectSystem({"UTM83-11", "flat.gtx", {}}));
+    base.hand.at("GNSS base").see("coordinate system").tap("New position");
+    base.seeMarkRaised(0.03);
+    ASSERT_TRUE(base.program.run());
 }
 
 TEST(Base, IsCheckedBeforeItIsStartedAgainAfterItsConnectionEnded)
@@ -449,7 +494,12 @@ TEST(Base, IsCheckedBeforeItIsStartedAgainAfterItsConnectionEnded)
     base.connect();
     base.hand.at({}).tap("Tasks").at("GNSS tasks").tap("GNSS profile").at("GNSS configuration").tap("Antenna");
     base.hand.at("Antenna").enter("Antenna height", "1.5 m").tap("Done");
-    base.hand.at("GNSS base").see("another site").tap("Check").see("Set it up again").press(Qt::Key_Return);
+    base.hand.at("GNSS base")
+        .tap("Still there")
+        .see("another site")
+        .tap("Check")
+        .see("Set it up again")
+        .press(Qt::Key_Return);
     base.hand.at("GNSS configuration").tap("Back").at({});
     ASSERT_TRUE(base.program.run());
     EXPECT_FALSE(base.receiver.world().broadcast);
@@ -553,7 +603,8 @@ TEST(Base, IsNotSilencedUnaskedAfterItsConnectionEnded)
     base.hand.at("Base on an averaged position").see("is sending").tap("Cancel");
     base.hand.at({}).then([&] { base.expectTrueAntenna(); });
     base.hand.tap("Tasks").at("GNSS tasks").tap("Correction link").at("Correction link").tap("Disconnect");
-    base.startBase(); // on the same mark
+    base.hand.tap("Connect").tap("Still there").at({});
+    base.seeMarkRaised(0);
     base.seeBar("Base");
     ASSERT_TRUE(base.program.run());
 }

@@ -19,6 +19,14 @@ bool isAnswered(const BaseDoubt &doubt, const std::vector<BaseDoubt> &answered)
     });
 }
 
+/// Another geoid for instance, which no measurement from the base can have caused.
+bool isSameSystem(const BaseSite &site, const GnssHost &host)
+{
+    const PntXYZ now = gridOf(site.mark, host);
+    const double shift = std::hypot(now.x - site.grid.x, now.y - site.grid.y, now.z - site.grid.z);
+    return !(shift > sameMarkMetres); // also when one of them is not known
+}
+
 } // namespace
 
 bool SiteNews::isFar() const { return !(distance <= samePlaceMetres); }
@@ -31,6 +39,14 @@ bool isSameMark(const GeodeticPosition &one, const GeodeticPosition &other)
 std::optional<GnssHost::StoredPoint> pointOf(const BaseSite &site, const GnssHost &host)
 {
     return site.point && site.project == host.ProjectFolder() ? host.FindPoint(*site.point) : std::nullopt;
+}
+
+PntXYZ gridOf(const GeodeticPosition &mark, const GnssHost &host)
+{
+    const auto converter = host.Converter();
+    const GridPosition grid
+        = converter ? converter->toGrid(mark.latitude, mark.longitude, mark.height) : GridPosition();
+    return {grid.east, grid.north, grid.elevation};
 }
 
 SiteNews newsOf(const BaseSite &site, const GnssHost &host)
@@ -61,7 +77,7 @@ SiteNews newsOf(const BaseSite &site, const GnssHost &host)
         return {};
     if (news.kind == SiteNews::Corrected)
         return news;
-    if (isMeasuredThere || news.distance <= residualMetres)
+    if (isMeasuredThere || (news.distance <= residualMetres && isSameSystem(site, host)))
         return {};
     news.kind = SiteNews::Reckoned;
     return news;

@@ -28,6 +28,8 @@ struct BaseSite {
     std::optional<GeodeticPosition> declined; // the project's later position, which the surveyor did not take
     bool isAveraged = false; // the mark was reckoned down from the antenna
     double antennaHeight = undefined; // metres to the phase centre, as recorded with the mark
+    PntXYZ grid = {}; // the mark in the coordinate system of that moment, metres
+    bool isOfEarlierConnection = false; // so the base may have been carried on since
     std::vector<BaseDoubt> answered; // he uses it all the same
 };
 
@@ -49,6 +51,7 @@ struct SiteNews {
 };
 /// But for the rounding of stored coordinates.
 bool isSameMark(const GeodeticPosition &one, const GeodeticPosition &other);
+PntXYZ gridOf(const GeodeticPosition &mark, const GnssHost &host);
 SiteNews newsOf(const BaseSite &site, const GnssHost &host);
 /// The point on which it lies, as it is now; nothing also while another project is open.
 std::optional<GnssHost::StoredPoint> pointOf(const BaseSite &site, const GnssHost &host);

@@ -64,6 +64,7 @@ std::optional<BaseSite> readSite(const Reader &read)
     site.declined = read.position("SiteDeclined");
     site.antennaHeight = (*antenna)[0];
     site.isAveraged = (*antenna)[1] != 0;
+    site.grid = read.place("SiteGrid").value_or(PntXYZ());
     if (const auto place = read.place("SitePoint")) {
         site.point = Pnt(*place);
         site.point->name = read.text("SitePointName");
@@ -90,6 +91,7 @@ void writeLeftBase(IniStore &settings, const std::optional<LeftBase> &left)
     write("Told", textOf(numbersOf(base.told)));
     write("SiteMark", base.site ? textOf(numbersOf(site.mark)) : QString());
     write("SiteAntenna", textOf({site.antennaHeight, double(site.isAveraged)}));
+    write("SiteGrid", textOf(numbersOf(site.grid)));
     write("SiteProject", site.project);
     write("SitePlace", textOf(numbersOf(site.place)));
     write("SiteDeclined", textOf(numbersOf(site.declined)));

@@ -64,6 +64,12 @@ void SimulatedLine::write(const QByteArray &bytes)
         tcflush(m_otherEnd, TCIFLUSH);
 }
 
+void SimulatedLine::interrupt()
+{
+    if (m_listener >= 0 && m_device >= 0)
+        shutdown(m_device, SHUT_RDWR);
+}
+
 bool SimulatedLine::hasBaud(int baud) const
 {
     const QMap<int, speed_t> speeds{

@@ -16,6 +16,7 @@ public:
     int descriptor() const { return m_device >= 0 ? m_device : m_listener; } // to wait on
     QByteArray read(); // never waits
     void write(const QByteArray &bytes); // what nobody reads is lost
+    void interrupt(); // a TCP connection; the next one is taken
     /// A socket has every speed, and the speed 0 is any.
     bool hasBaud(int baud) const;
 

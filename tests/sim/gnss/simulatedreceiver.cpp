@@ -81,6 +81,12 @@ void SimulatedReceiver::restart()
     with([&](auto &) { m_front = receiverFrontOf(m_model, m_world); });
 }
 
+void SimulatedReceiver::pullCable()
+{
+    const std::lock_guard lock(m_mutex);
+    m_line.interrupt();
+}
+
 void SimulatedReceiver::setSilenceListener(std::function<void()> listener)
 {
     with([&](auto &) { m_silenceListener = std::move(listener); });

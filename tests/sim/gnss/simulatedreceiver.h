@@ -42,6 +42,7 @@ public:
     void setSplitting(bool on); // everything goes out in pieces of a few bytes
     void setBaud(int baud); // on a virtual serial port it is silent at any other
     void restart(); // it forgets what it was told
+    void pullCable(); // it works on, and can be connected again
     /// Called on the receiver's thread when a command gets no answer, so that a test need not wait for one.
     void setSilenceListener(std::function<void()> listener);
 

@@ -64,12 +64,29 @@ bool takesNewPosition(GnssDesk &desk, const QString &title, const SiteNews &news
         question, isCorrected, {}, CLoadStr(text::BaseNewPosition), CLoadStr(text::BaseKeepPosition));
 }
 
-void moveTo(const SiteNews &news, BaseSite &site)
+void moveTo(GnssDesk &desk, const SiteNews &news, BaseSite &site)
 {
     site.mark = news.mark;
     site.point = news.point;
     site.isAveraged = false;
     site.antennaHeight = undefined; // not recorded yet
+    site.grid = gridOf(site.mark, desk.host);
+    SetBaseMark(desk, site.mark);
+}
+
+/// The receiver's own position tells only whether it stands on another site. False: the base has to be set up anew.
+bool isStillThere(G2 &gnss, const QString &title)
+{
+    if (!gnss.Site->isOfEarlierConnection)
+        return true;
+    const auto &point = gnss.Site->point;
+    const QString question
+        = point ? CLoadStr(text::BaseStillOnPoint).arg(point->name) : CLoadStr(text::BaseStillOnMark);
+    if (!CPrompt(title).AskYesNo(question, 1, {}, CLoadStr(text::BaseStandsThere), CLoadStr(text::BaseSetUpAnew))
+        || !gnss.Site)
+        return false;
+    gnss.Site->isOfEarlierConnection = false;
+    return true;
 }
 
 /// Brings the site to where the project has it by now. False: the surveyor wants to set the base up anew.
@@ -84,8 +101,7 @@ bool followProject(GnssDesk &desk, const QString &title)
         if (!keepsWithoutPoint(title, site))
             return false;
     } else if (takesNewPosition(desk, title, news)) {
-        moveTo(news, site);
-        SetBaseMark(desk, site.mark);
+        moveTo(desk, news, site);
     } else {
         site.declined = news.mark;
     }
@@ -111,16 +127,18 @@ bool startAgain(GnssDesk &desk)
 {
     G2 &gnss = desk.gnss;
     const QString title = CLoadStr(text::KindBase);
-    return (isSurelyThere(gnss) || ConfirmBaseSite(desk, title, *gnss.Site)) && recordAgain(desk, *gnss.Site)
+    return (isSurelyThere(gnss) || (isStillThere(gnss, title) && ConfirmBaseSite(desk, title, *gnss.Site)))
+        && recordAgain(desk, *gnss.Site)
         && RunReceiverTask(gnss, g2tasks::setUpCorrectionLink(g2tasks::linkOf(gnss.Config.Profile)));
 }
+
+bool isReached(const G2 &gnss) { return gnss.IsConnected() && !gnss.DriverState().PortLost; }
 
 /// It cannot be reached to be started again.
 void tellOfLeftBase(GnssDesk &desk)
 {
     auto &left = desk.gnss.Left;
-    const bool isConnected = desk.gnss.IsConnected() && left && left->profile == desk.gnss.Config.Profile.GNSSProfile;
-    if (!left || !left->site || isConnected)
+    if (!left || !left->site || (isReached(desk.gnss) && left->profile == desk.gnss.Config.Profile.GNSSProfile))
         return;
     const SiteNews news = newsOf(*left->site, desk.host);
     const bool isElsewhere = news.kind == SiteNews::Corrected || news.kind == SiteNews::Reckoned;
@@ -168,7 +186,7 @@ bool MayStartOnSite(GnssDesk &desk, const QString &title)
     std::optional<BaseSite> &site = desk.gnss.Site;
     if (!site)
         return true;
-    if (!followProject(desk, title)) {
+    if (!isStillThere(desk.gnss, title) || !followProject(desk, title)) {
         site.reset();
         return false;
     }
@@ -184,8 +202,10 @@ bool MayStartOnSite(GnssDesk &desk, const QString &title)
 void FollowEntries(GnssDesk &desk)
 {
     G2 &gnss = desk.gnss;
+    if (!isReached(gnss))
+        gnss.Left = gnss.LeftByNow();
     tellOfLeftBase(desk);
-    if (!gnss.IsConnected() || !gnss.Base().isOutdated())
+    if (!isReached(gnss) || !gnss.Base().isOutdated())
         return;
     const bool isMoved = gnss.Site && newsOf(*gnss.Site, desk.host).kind != SiteNews::None;
     const bool isWanted = gnss.Site && followProject(desk, CLoadStr(text::KindBase));

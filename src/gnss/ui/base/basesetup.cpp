@@ -91,6 +91,7 @@ void BaseSetup::start(const BaseSite &site)
         RunReceiverTask(gnss, g2tasks::closeCorrectionLink());
     gnss.Site = site;
     gnss.Site->antennaHeight = gnss.Config.GetAntennaHeight(HeightToPhaseCentre);
+    gnss.Site->grid = gridOf(site.mark, desk.host);
     gnss.Site->project = desk.host.ProjectFolder();
     if (site.point)
         gnss.Site->point = bench.points.pointRecord(site.point->name);
