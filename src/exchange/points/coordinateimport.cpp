@@ -241,16 +241,11 @@ std::optional<Failure> CoordinateImport::run(
     // One stamp for all of them.
     const bool hasStamp = m_job.timeStamp;
     const QScopedValueRollback stamp(m_job.timeStamp, false);
-    bool isFirst = true;
+    bool hasHeader = false;
     if (const auto failure = reopen())
         return failure;
     std::optional<LinesAhead> lines(std::in_place, m_file, options.layout);
     const auto next = [&](PointToStore &point, RawRecords &records) {
-        if (std::exchange(isFirst, false) && options.writesRecords) {
-            records.WriteLine(QStringLiteral("Import Coordinate File: ") + m_file.path());
-            if (hasStamp)
-                records.WriteJob(false);
-        }
         while (CoordinateLine *read = lines->next()) {
             CoordinateLine &line = *read;
             if (lines->isGroupDone() && progress && !progress(lines->progress())) {
@@ -263,8 +258,15 @@ std::optional<Failure> CoordinateImport::run(
             if (!problemOf(line, isExisting, options).isEmpty() || !convert(line))
                 continue;
             keepWords(isExisting ? m_points.FindPoint(line.point.name) : nullptr, line);
-            if (options.writesRecords)
+            // What older records tell of a replaced point would come back when it is computed again.
+            if (options.writesRecords || isExisting) {
+                if (!std::exchange(hasHeader, true)) {
+                    records.WriteLine(QStringLiteral("Import Coordinate File: ") + m_file.path());
+                    if (hasStamp)
+                        records.WriteJob(false);
+                }
                 writeRecords(line, records);
+            }
             point = pointOf(line, options, result);
             result.lastName = point.record.name;
             ++result.stored;

@@ -149,9 +149,13 @@ TEST_F(CoordinateExchange, TellsTheRawDataFile)
     EXPECT_EQ(records[3], "--QM:Replace,PN2");
     EXPECT_EQ(records[4], "SP,PN2,N 5.0000,E 6.0000,EL7.0000,--B");
 
+    // Without records, a replaced point would be computed from those of the former one.
     const QByteArray written = project.read("site.raw");
+    open("2,15,6,7,B\n3,5,6,7,A\n");
     run({.replaces = true, .writesRecords = false});
-    EXPECT_EQ(project.read("site.raw"), written);
+    const QByteArray added = project.read("site.raw").mid(written.size());
+    EXPECT_TRUE(added.contains("SP,PN2,N 15.0000"));
+    EXPECT_FALSE(added.contains("PN3"));
 }
 
 TEST_F(CoordinateExchange, EndsWhereTheSurveyorWantsIt)

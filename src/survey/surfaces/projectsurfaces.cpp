@@ -17,6 +17,14 @@ const QString pointSurfaceName = QStringLiteral("Point Database");
 /// As fine as the map can draw: the chords of a half circle leave out a twenty-thousandth of its area.
 constexpr int boundaryPieces = 96;
 
+/// The lines of a survey have no place in LandXML but the source data of a surface, which is none then.
+bool holdsSurveyLines(const Surface &surface)
+{
+    const SourceData *source = surface.sourceData();
+    return source && !surface.getDefinition() && !source->Chains().isEmpty()
+        && std::ranges::all_of(source->children(), [](const auto &child) { return child->kind() == kindChain; });
+}
+
 } // namespace
 
 /// Stands between the work and the surveyor. It keeps messages for the end, and takes the progress window away before
@@ -287,6 +295,10 @@ void ProjectSurfaces::takeDesign()
         SurfacesQM set{
             stored->getName().isEmpty() ? CLoadStr(text::SurfaceSetOfDesign) : stored->getName(), SurfaceQM::LandXml};
         for (const Surface *each : stored->surfaces()) {
+            if (holdsSurveyLines(*each)) {
+                ++place.surface;
+                continue;
+            }
             const QString name = freeName(each->getName(), set.name);
             set.surfaces.push_back(std::make_unique<SurfaceQM>(m_sources, name, SurfaceQM::LandXml, place));
             set.surfaces.back()->setDisplay(displays.value(name));
