@@ -330,7 +330,13 @@ TEST_F(StakeoutByFake, TheNextNearestIsNoneThatWasStaked)
         EXPECT_FALSE(bench.points.RenamePoint("25", "A"));
     });
     stake({1062, 1986, 99.5});
-    offers("1").tap("Cancel").at("Menu").tap("Map");
+    offers("1").tap("Cancel").at("Menu").tap("Map").at({}).then([this] {
+        Pnt revised = *bench.points.pointRecord("A");
+        revised.z += 0.1;
+        EXPECT_FALSE(bench.points.AddOrReplacePoint({.record = revised, .replace = true}));
+    });
+    hand.menu("Stake out", "Points");
+    offers("A").tap("Cancel").at("Menu").tap("Map");
     ASSERT_TRUE(run());
 }
 

@@ -1,5 +1,6 @@
 #include "exchange/points/coordinateimport.h"
 
+#include "datamodel/points/pointorigin.h"
 #include "foundation/text.h"
 #include "job/raw/rawreplay.h"
 #include "text_job.h"
@@ -110,6 +111,12 @@ void keepWords(const CgPointQM *before, CoordinateLine &line)
     line.point.note = before->getNote();
 }
 
+bool isAtPlace(const CgPointQM &point, const PntXYZ &place)
+{
+    constexpr double samePlace = 0.0005; // files have three decimals
+    return point.NewPnt().IsNearXYZ(place.x, place.y, place.z, samePlace);
+}
+
 bool isTooLong(const QString &text, qsizetype bytes) { return text.size() * 3 > bytes && text.toUtf8().size() > bytes; }
 
 } // namespace
@@ -131,6 +138,14 @@ bool CoordinateImport::convert(CoordinateLine &line) const
     if (place)
         static_cast<PntXYZ &>(line.point) = *place;
     return place.has_value();
+}
+
+/// A file of designs may well give a new point the number that a measured one has by now.
+bool CoordinateImport::movesMeasuredPoint(const Pnt &point) const
+{
+    const CgPointQM *before = m_points.FindPoint(point.name);
+    const PointOrigin origin = before ? originOf(before->getRole()) : PointOrigin::Unknown;
+    return (origin == PointOrigin::Measured || origin == PointOrigin::Staked) && !isAtPlace(*before, point);
 }
 
 QString CoordinateImport::problemOf(const CoordinateLine &line, bool isExisting, const ImportOptions &options) const
@@ -176,6 +191,8 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
         if (problem.isEmpty()) {
             if (isExisting)
                 noteCode(line, plan.newCodes);
+            if (isExisting && !isRepeated && movesMeasuredPoint(line.point))
+                plan.measured << m_points.FindPoint(line.point.name)->getName();
             if (plan.points++ < qint64(rowsShown))
                 plan.firstPoints.push_back(line.point);
             continue;
@@ -211,8 +228,7 @@ PointToStore CoordinateImport::pointOf(const CoordinateLine &line, const ImportO
     const CgPointQM *before = options.replaces ? m_points.FindPoint(line.point.name) : nullptr;
     if (!before)
         return point;
-    constexpr double samePlace = 0.0005; // files have three decimals
-    const bool isSame = before->NewPnt().IsNearXYZ(line.point.x, line.point.y, line.point.z, samePlace);
+    const bool isSame = isAtPlace(*before, line.point);
     // A point of the staking list stays one, or it would be passed over. Where it has moved, it is staked again.
     if (before->GetStakeOrder() > 0)
         point.role = isSame ? int(EnumSurveyRoleType::null) : int(EnumSurveyRoleType::toStakeOut);
@@ -256,6 +272,8 @@ std::optional<Failure> CoordinateImport::run(
                 return false;
             const bool isExisting = m_points.PointExists(line.point.name);
             if (!problemOf(line, isExisting, options).isEmpty() || !convert(line))
+                continue;
+            if (isExisting && options.keepsMeasured && movesMeasuredPoint(line.point))
                 continue;
             keepWords(isExisting ? m_points.FindPoint(line.point.name) : nullptr, line);
             // What older records tell of a replaced point would come back when it is computed again.

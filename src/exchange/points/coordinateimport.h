@@ -11,6 +11,7 @@ struct ImportOptions {
     CoordinateLayout layout = {};
     int role = EnumSurveyRoleType::userEnteredPoint;
     bool replaces = false; // points of the project that have the same name
+    bool keepsMeasured = false; // of these, the ones that were measured or staked and lie elsewhere
     bool writesRecords = true; // into the raw data file
 };
 
@@ -26,6 +27,7 @@ struct ImportPlan {
     qint64 refused = 0; // lines that give no point, those of unwanted names among them
     std::vector<Problem> problems = {}; // the first of them
     std::vector<Pnt> firstPoints = {};
+    QStringList measured = {}; // points of the field that the file would move
     QHash<QString, QString> newCodes = {}; // by the names of replaced points that have another one so far
     bool isCancelled = false;
 };
@@ -67,6 +69,7 @@ private:
     {
         return m_file.isOpen() ? std::nullopt : m_file.open(QString(m_file.path()));
     }
+    bool movesMeasuredPoint(const Pnt &point) const;
     QString problemOf(const CoordinateLine &line, bool isExisting, const ImportOptions &options) const;
     bool convert(CoordinateLine &line) const;
     void noteCode(CoordinateLine &line, QHash<QString, QString> &newCodes) const;

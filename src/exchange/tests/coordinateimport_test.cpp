@@ -87,6 +87,22 @@ TEST_F(CoordinateExchange, KeepsReplacedPointsInTheStakingList)
     EXPECT_EQ(points.FindPoint("3")->getRole(), EnumSurveyRoleType::userEnteredPoint);
 }
 
+TEST_F(CoordinateExchange, ANewPointOfTheOfficeDoesNotTakeTheNumberOfAMeasuredOne)
+{
+    for (const char *name : {"1", "2", "3", "4"})
+        project.add(name, 6, 5, 7);
+    for (const auto &[name, role] : {std::pair("1", EnumSurveyRoleType::measured),
+             std::pair("2", EnumSurveyRoleType::storedDuringStakeOut), std::pair("3", EnumSurveyRoleType::measured)})
+        EXPECT_FALSE(points.EditPoints({name}, [role](CgPointQM &point) { point.setRole(role); }));
+    open("1,15,6,7\n2,15,6,7\n3,5,6,7\n4,15,6,7\n");
+    EXPECT_EQ(import.plan({.replaces = true}).measured, QStringList({"1", "2"}));
+    EXPECT_EQ(run({.replaces = true, .keepsMeasured = true}), 2);
+    EXPECT_EQ(points.FindPoint("2")->getNorthing(), 5);
+    EXPECT_EQ(points.FindPoint("4")->getNorthing(), 15);
+    EXPECT_EQ(run({.replaces = true}), 4);
+    EXPECT_EQ(points.FindPoint("2")->getNorthing(), 15);
+}
+
 TEST_F(CoordinateExchange, NamesTheMovedPointsThatTheSetupRestsOn)
 {
     project.add("STN", 6, 5, 7);

@@ -1,8 +1,10 @@
 #include "exchange/ui/importxyz.h"
 
+#include "exchange/outcome.h"
 #include "job/points/pointreport.h"
 #include "job/points/pointwords.h"
 #include "job/raw/rawreplay.h"
+#include "text_answers.h"
 #include "text_job_ui.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
@@ -200,16 +202,34 @@ qint64 CDlgImportXYZ::askAboutLines()
     return 0;
 }
 
-void CDlgImportXYZ::OnOK() { ImportFile(askAboutLines()); }
-
-void CDlgImportXYZ::ImportFile(qint64 upToLine)
+bool CDlgImportXYZ::keepsMeasured()
 {
+    if (m_plan.measured.isEmpty())
+        return false;
+    const QString question = CLoadStr(text::ImportOverMeasured).arg(shortList(m_plan.measured));
+    if (CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::AnswerReplace), CLoadStr(text::AnswerKeep)) == 1)
+        return false;
+    for (const QString &name : m_plan.measured)
+        m_plan.newCodes.remove(name);
+    return true;
+}
+
+void CDlgImportXYZ::OnOK()
+{
+    const qint64 upToLine = askAboutLines();
+    ImportFile(upToLine, keepsMeasured());
+}
+
+void CDlgImportXYZ::ImportFile(qint64 upToLine, bool keepsMeasured)
+{
+    ImportOptions chosen = options();
+    chosen.keepsMeasured = keepsMeasured;
     CoordinateImport::Result result;
     std::optional<Failure> failure;
     prepareAttributes(m_plan.newCodes);
     {
         PatientProgress progress(title(), CLoadStr(text::ImportStoring), wholeFile, this);
-        failure = m_import.run(options(), result, upToLine, std::ref(progress));
+        failure = m_import.run(chosen, result, upToLine, std::ref(progress));
     }
     prepareAttributes({});
     m_stored = result.stored;

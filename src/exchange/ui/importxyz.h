@@ -38,7 +38,9 @@ private:
     void showFirstPoint();
     /// The line before which the import ends, 0 for none; nothing when the surveyor gives up.
     qint64 askAboutLines();
-    void ImportFile(qint64 upToLine);
+    /// Asks whether points of the field stay where the file has them elsewhere.
+    bool keepsMeasured();
+    void ImportFile(qint64 upToLine, bool keepsMeasured);
 
     PointDesk &m_desk;
     std::unique_ptr<PositionConverter> m_positions;

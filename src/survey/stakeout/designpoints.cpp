@@ -17,6 +17,14 @@ void StakedPoints::pointRenamed(const QString &oldName, const QString &newName)
         stake = stake == oldName ? newName : stake;
 }
 
+void StakedPoints::pointChanged(const Pnt &before, const CSvPnts &points)
+{
+    constexpr double samePlace = 0.0005; // revised lists have three decimals
+    const auto now = m_stakes.contains(before.name) ? points.pointRecord(before.name) : std::nullopt;
+    if (now && !before.IsNear(*now, samePlace))
+        m_stakes.remove(before.name);
+}
+
 QSet<QString> StakedPoints::done(const CSvPnts &points) const
 {
     QSet<QString> done;

@@ -19,6 +19,8 @@ public:
     /// Without a stake it was only recorded.
     void add(const QString &design, const QString &stake) { m_stakes.insert(design, stake); }
     void pointRenamed(const QString &oldName, const QString &newName);
+    /// A design point that lies elsewhere now is to be staked again.
+    void pointChanged(const Pnt &before, const CSvPnts &points);
     /// The design points that are done with.
     QSet<QString> done(const CSvPnts &points) const;
 

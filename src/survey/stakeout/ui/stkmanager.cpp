@@ -36,8 +36,11 @@
 struct StkManager::Memory : QObject {
     explicit Memory(const CSvPnts &points)
     {
-        connect(&points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
+        connect(&points, &CSvPnts::pointsChanged, this, [this, &points](const std::vector<PointNews> &news) {
             eachRenamed(news, [this](const QString &from, const QString &to) { staked.pointRenamed(from, to); });
+            for (const PointNews &point : news)
+                if (point.kind == PointNews::Changed)
+                    staked.pointChanged(*point.before, points);
         });
     }
 
