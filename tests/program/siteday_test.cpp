@@ -110,7 +110,7 @@ TEST_P(SiteDay, EverythingStaysWhereItBelongs)
         EXPECT_NEAR(ground(), before, 1e-6);
         EXPECT_EQ(bench.project.nextPointId().GetNextPointIdString(), "104");
         const QString path = bench.project.place().file(".csv");
-        ASSERT_FALSE(WriteStakeReport(bench.points.raw(), StakeReportType::Deltas, bench.units, path));
+        ASSERT_FALSE(WriteStakeReport(bench.points, StakeReportType::Deltas, bench.units, path));
         QFile sheet(path);
         ASSERT_TRUE(sheet.open(QIODevice::ReadOnly));
         const QByteArrayList rows = sheet.readAll().trimmed().split('\n');

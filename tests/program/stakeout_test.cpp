@@ -19,6 +19,7 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/resultpage.h"
 #include "uikit/ui/kitservices.h"
+#include "uikit/ui/lists/gridview.h"
 
 #include <QLineEdit>
 
@@ -53,7 +54,7 @@ struct Stakeout : testing::Test {
     QByteArray report(StakeReportType type) const
     {
         QFile file(bench.project.place().file(".csv"));
-        EXPECT_FALSE(WriteStakeReport(bench.points.raw(), type, bench.units, file.fileName()));
+        EXPECT_FALSE(WriteStakeReport(bench.points, type, bench.units, file.fileName()));
         EXPECT_TRUE(file.open(QIODevice::ReadOnly));
         file.readLine();
         return file.readAll();
@@ -186,6 +187,31 @@ TEST_F(StakeoutByFake, AStakeThatIsTakenBackIsStakedAgain)
         ASSERT_TRUE(run());
         EXPECT_EQ(bench.points.FindPoint("25")->getRole(), EnumSurveyRoleType::toStakeOut);
         EXPECT_EQ(report(StakeReportType::Deltas), "");
+    }
+}
+
+TEST_F(StakeoutByFake, AStakeThatIsCorrectedInTheRecordsIsCorrectInTheReport)
+{
+    settings.addToId = "1000";
+    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
+        begin(InstrumentKind::GnssRover, trial);
+        settings.showPointLayout = false;
+        hand.at({}).then([this] { bench.pointDesk.tools.stakeOut("25"); });
+        walk({1052, 1986.3, 99.75}).tap("Measure").at("Staked point").tap("Store").at("New point").tap("Store");
+        hand.at({}).tap("Stop").menu("Survey", "Raw data").at("Raw data file").then([this] {
+            auto *grid = bench.frame.pages().top()->findChild<GridView *>();
+            grid->selectRow(grid->model()->match(grid->model()->index(0, 0), Qt::DisplayRole, "GK,").value(0).row());
+        });
+        hand.tap("Edit")
+            .tap("Continue")
+            .enter("Record", "GK,PN1025,N 1986.3000,E 1052.0000,EL99.5000,--")
+            .tap("Apply")
+            .tap("Change");
+        hand.tap("Recompute").tap("Done").at("Menu").tap("Map");
+        ASSERT_TRUE(run());
+        EXPECT_EQ(bench.points.pointRecord("1025")->z, 99.5);
+        EXPECT_EQ(report(StakeReportType::Deltas),
+            "25,KERB,0.300,0.000,1052.000,1986.000,99.500,1052.0000,1986.3000,99.5000\n");
     }
 }
 

@@ -90,7 +90,7 @@ QStringList describeLines(SiteDay &day)
 QString describeStakes(SiteDay &day)
 {
     const QString path = day.folder.filePath("stakes.csv");
-    EXPECT_FALSE(WriteStakeReport(day.project.rawFile(), StakeReportType::Points, day.project.job().units, path));
+    EXPECT_FALSE(WriteStakeReport(day.project.points(), StakeReportType::Points, day.project.job().units, path));
     QFile file(path);
     return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
 }

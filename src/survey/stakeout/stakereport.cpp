@@ -1,6 +1,7 @@
 #include "survey/stakeout/stakereport.h"
 
 #include "foundation/files/wholefile.h"
+#include "job/points/pointstore.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
 #include "job/raw/replaynote.h"
@@ -122,11 +123,34 @@ private:
     bool m_hasDesign = false;
 };
 
+/// The stake's point may lie elsewhere since, because a pole's height or a station was corrected in the records.
+void followPoint(Stake &stake, const Pnt &point)
+{
+    constexpr double rounding = 0.0015; // design and difference have three decimals
+    const double north = stake.design.y - stake.northDifference - point.y,
+                 east = stake.design.x - stake.eastDifference - point.x, up = stake.elevation - point.z;
+    if (std::hypot(north, east) > rounding) {
+        stake.northDifference += north;
+        stake.eastDifference += east;
+    }
+    if (std::abs(up) > rounding) {
+        stake.elevation -= up;
+        stake.elevationDifference += up;
+        stake.gradeDifference -= up;
+        stake.hingeHeight -= up;
+        stake.observedSlope = stake.hingeHeight == 0 ? undefined : std::abs(stake.hingeDistance / stake.hingeHeight);
+    }
+}
+
 /// The rows of a report. One goes again when the surveyor took the stake back; a stake that was deleted later, to clear
 /// the map, has been staked all the same.
 class StakeRows {
 public:
-    void add(const QString &staked, QByteArray row) { m_rows.push_back({staked.trimmed(), std::move(row)}); }
+    void add(const Stake &stake)
+    {
+        const QString name = stake.staked.name.trimmed();
+        m_rows.push_back({name, name, 0, stake});
+    }
 
     void follow(const RawFields &fields, QByteArrayView record)
     {
@@ -137,18 +161,25 @@ public:
             settle(deleted.trimmed());
     }
 
-    QByteArray text() const
+    /// As far as their points are still there, the stakes are where these are now.
+    std::vector<Stake> stakes(const CSvPnts &points) const
     {
-        QByteArray text;
-        for (const Row &row : m_rows)
-            text += row.text;
-        return text;
+        std::vector<Stake> stakes;
+        for (const Row &row : m_rows) {
+            stakes.push_back(row.stake);
+            const auto point = row.point.isEmpty() || row.replaced ? std::nullopt : points.pointRecord(row.point);
+            if (point)
+                followPoint(stakes.back(), *point);
+        }
+        return stakes;
     }
 
 private:
     struct Row {
         QString staked; // empty once the stake stays for good
-        QByteArray text;
+        QString point; // empty once it was deleted
+        int replaced = 0; // how often another point took its name
+        Stake stake;
     };
 
     void followNote(const ReplayNote &note)
@@ -163,9 +194,16 @@ private:
             const auto isTakenBack = [&](const Row &row) { return row.staked == name; };
             m_rows.erase(
                 std::remove_if(m_rows.begin() + std::ptrdiff_t(kept), m_rows.end(), isTakenBack), m_rows.end());
-        } else if (note.kind == ReplayNote::Rename) {
             for (Row &row : m_rows)
+                row.replaced -= row.replaced > 0 && row.point == name;
+        } else if (note.kind == ReplayNote::Replace) {
+            for (Row &row : m_rows)
+                row.replaced += row.point == name;
+        } else if (note.kind == ReplayNote::Rename) {
+            for (Row &row : m_rows) {
                 row.staked = row.staked == name ? inRecord(note.text) : row.staked;
+                row.point = row.point == name ? inRecord(note.text) : row.point;
+            }
             m_steps.insert(inRecord(note.text), m_steps.take(name));
         }
     }
@@ -176,6 +214,8 @@ private:
         for (Row &row : m_rows) {
             if (row.staked == name)
                 row.staked.clear();
+            if (row.point == name)
+                row.point.clear();
         }
     }
 
@@ -276,21 +316,26 @@ QStringList cellsOf(const Stake &s, StakeReportType type, int decimals)
 } // namespace
 
 std::optional<Failure> WriteStakeReport(
-    const CTDSRaw &raw, StakeReportType type, const CSurveyUtility &units, const QString &path)
+    CSvPnts &points, StakeReportType type, const CSurveyUtility &units, const QString &path)
 {
-    const int decimals = units.GetPlainDecimals();
     StakeReader reader;
     StakeRows rows;
-    const auto failure = raw.readRecords([&](qint64, QByteArrayView record, bool isDamaged) {
+    const auto failure = points.raw().readRecords([&](qint64, QByteArrayView record, bool isDamaged) {
         if (isDamaged)
             return reader.forget();
         const RawFields fields(record);
         rows.follow(fields, record);
-        const auto stake = reader.read(fields);
-        QStringList cells = stake ? cellsOf(*stake, type, decimals) : QStringList();
+        if (const auto stake = reader.read(fields))
+            rows.add(*stake);
+    });
+    if (failure)
+        return failure;
+    QByteArray text = headerOf(type, units).toUtf8() + '\n';
+    for (const Stake &stake : rows.stakes(points)) {
+        QStringList cells = cellsOf(stake, type, units.GetPlainDecimals());
         std::ranges::transform(cells, cells.begin(), quoted);
         if (!cells.isEmpty())
-            rows.add(stake->staked.name, cells.join(QLatin1Char(',')).toUtf8() + '\n');
-    });
-    return failure ? failure : writeWholeFile(path, headerOf(type, units).toUtf8() + '\n' + rows.text());
+            text += cells.join(QLatin1Char(',')).toUtf8() + '\n';
+    }
+    return writeWholeFile(path, text);
 }

@@ -36,7 +36,7 @@ struct Staking : testing::Test, PointProject {
     }
     std::string rowsOf(StakeReportType type)
     {
-        EXPECT_FALSE(WriteStakeReport(points.raw(), type, job.units, folder.filePath("report.csv")));
+        EXPECT_FALSE(WriteStakeReport(points, type, job.units, folder.filePath("report.csv")));
         const QByteArray report = read("report.csv");
         const QByteArrayList lines = report.trimmed().split('\n');
         EXPECT_EQ(lines.first().count(','), lines.last().count(','));
@@ -79,7 +79,7 @@ TEST_F(Staking, EachReportHoldsJustItsRows)
     EXPECT_EQ(rowsOf(StakeReportType::Slopes),
         "-10.000,Left,Cut,2.00:1,N/A,,102.000,102.000,0.000,4.000,2.000,9.000,1.500,2.00:1,\n");
     EXPECT_EQ(std::ranges::count(rowsOf(StakeReportType::PointsAndStations), '\n'), 6);
-    EXPECT_TRUE(WriteStakeReport(points.raw(), StakeReportType::Points, job.units, folder.filePath("no/report.csv")));
+    EXPECT_TRUE(WriteStakeReport(points, StakeReportType::Points, job.units, folder.filePath("no/report.csv")));
     job.units.SetDistanceUnits(unit::FootInches);
     job.units.SetDistanceDecimals(0); // as the page of units leaves them
     EXPECT_EQ(rowsOf(StakeReportType::Stations), "-20.0000,Right,3.0100,-0.0500,10.0500,10.0000,\n");
