@@ -197,8 +197,8 @@ TEST_F(StakeoutByFake, AStakeThatIsCorrectedInTheRecordsIsCorrectInTheReport)
         begin(InstrumentKind::GnssRover, trial);
         settings.showPointLayout = false;
         hand.at({}).then([this] { bench.pointDesk.tools.stakeOut("25"); });
-        walk({1052, 1986.3, 99.75}).tap("Measure").at("Staked point").tap("Store").at("New point").tap("Store");
-        hand.at({}).tap("Stop").menu("Survey", "Raw data").at("Raw data file").then([this] {
+        walk({1052, 1986.3, 99.75}).tap("Measure").at("Staked point").tap("Accept").at("New point").tap("Store");
+        hand.at({}).tap("Stop").menu("Survey", "Raw data file").at("Raw data file").then([this] {
             auto *grid = bench.frame.pages().top()->findChild<GridView *>();
             grid->selectRow(grid->model()->match(grid->model()->index(0, 0), Qt::DisplayRole, "GK,").value(0).row());
         });

@@ -149,7 +149,8 @@ public:
     void add(const Stake &stake)
     {
         const QString name = stake.staked.name.trimmed();
-        m_rows.push_back({name, name, 0, stake});
+        m_rows.push_back({++m_lastId, name, stake});
+        m_points.insert(name, m_lastId);
     }
 
     void follow(const RawFields &fields, QByteArrayView record)
@@ -161,14 +162,16 @@ public:
             settle(deleted.trimmed());
     }
 
-    /// As far as their points are still there, the stakes are where these are now.
+    /// Those whose points are still there lie where these are now.
     std::vector<Stake> stakes(const CSvPnts &points) const
     {
+        QHash<int, QString> names;
+        for (const auto &[name, stake] : m_points.asKeyValueRange())
+            names.insert(stake, name);
         std::vector<Stake> stakes;
         for (const Row &row : m_rows) {
             stakes.push_back(row.stake);
-            const auto point = row.point.isEmpty() || row.replaced ? std::nullopt : points.pointRecord(row.point);
-            if (point)
+            if (const auto point = names.contains(row.id) ? points.pointRecord(names.value(row.id)) : std::nullopt)
                 followPoint(stakes.back(), *point);
         }
         return stakes;
@@ -176,51 +179,54 @@ public:
 
 private:
     struct Row {
+        int id;
         QString staked; // empty once the stake stays for good
-        QString point; // empty once it was deleted
-        int replaced = 0; // how often another point took its name
         Stake stake;
+    };
+    struct Step {
+        std::size_t rows = 0; // before it
+        int stake = 0; // that the point was
     };
 
     void followNote(const ReplayNote &note)
     {
         const QString name = inRecord(note.name);
         if (note.kind == ReplayNote::Step) {
-            m_steps[name].push_back(m_rows.size());
+            m_steps[name].push_back({m_rows.size(), m_points.value(name)});
+        } else if (note.kind == ReplayNote::Replace || note.kind == ReplayNote::Move) {
+            m_points.remove(name);
         } else if (note.kind == ReplayNote::TakeBack) {
             // Only a step that put the point in another's place has said where it begins.
-            QList<std::size_t> &steps = m_steps[name];
-            const std::size_t kept = steps.isEmpty() ? 0 : std::min(steps.takeLast(), m_rows.size());
+            QList<Step> &steps = m_steps[name];
+            const Step step = steps.isEmpty() ? Step() : steps.takeLast();
+            const std::size_t kept = std::min(step.rows, m_rows.size());
             const auto isTakenBack = [&](const Row &row) { return row.staked == name; };
             m_rows.erase(
                 std::remove_if(m_rows.begin() + std::ptrdiff_t(kept), m_rows.end(), isTakenBack), m_rows.end());
-            for (Row &row : m_rows)
-                row.replaced -= row.replaced > 0 && row.point == name;
-        } else if (note.kind == ReplayNote::Replace) {
-            for (Row &row : m_rows)
-                row.replaced += row.point == name;
+            m_points.insert(name, step.stake);
         } else if (note.kind == ReplayNote::Rename) {
-            for (Row &row : m_rows) {
-                row.staked = row.staked == name ? inRecord(note.text) : row.staked;
-                row.point = row.point == name ? inRecord(note.text) : row.point;
-            }
-            m_steps.insert(inRecord(note.text), m_steps.take(name));
+            const QString newName = inRecord(note.text);
+            for (Row &row : m_rows)
+                row.staked = row.staked == name ? newName : row.staked;
+            m_steps.insert(newName, m_steps.take(name));
+            m_points.insert(newName, m_points.take(name));
         }
     }
 
     void settle(const QString &name)
     {
         m_steps.remove(name);
+        m_points.remove(name);
         for (Row &row : m_rows) {
             if (row.staked == name)
                 row.staked.clear();
-            if (row.point == name)
-                row.point.clear();
         }
     }
 
     std::vector<Row> m_rows;
-    QHash<QString, QList<std::size_t>> m_steps; // rows before the steps that can be taken back, by point
+    int m_lastId = 0;
+    QHash<QString, int> m_points; // the stakes that they are, by name; 0 for other points
+    QHash<QString, QList<Step>> m_steps; // that can be taken back, by point
 };
 
 QString fixed(double value, int decimals)
