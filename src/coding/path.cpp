@@ -26,7 +26,7 @@ Path Path::of(const figure_rec &figure)
 {
     Path path;
     for (const PathVertex &vertex : figure.vertices)
-        path.vertices.push_back({vertex.point, vertex.kind});
+        path.vertices.push_back(vertex);
     return path;
 }
 
@@ -50,12 +50,12 @@ Path Path::segment(std::size_t start) const
     if (start + 1 >= vertices.size())
         return {};
     const PathVertex &next = vertices[start + 1];
-    Path piece{{{vertices[start].point, Straight}, next}};
+    Path piece{{{vertices[start].point, Straight, vertices[start].id}, next}};
     if (!isArcKind(next.kind))
         return piece;
     if (start + 2 >= vertices.size())
         return {};
-    piece.vertices.push_back({vertices[start + 2].point, Straight});
+    piece.vertices.push_back({vertices[start + 2].point, Straight, vertices[start + 2].id});
     return piece;
 }
 
@@ -66,6 +66,6 @@ Path Path::reversed() const
         return Path{{vertices.begin(), vertices.end() - 1}}.reversed();
     Path turned;
     for (std::size_t i = vertices.size(); i-- > 0;)
-        turned.vertices.push_back({vertices[i].point, kindWhenReversed(vertices, i)});
+        turned.vertices.push_back({vertices[i].point, kindWhenReversed(vertices, i), vertices[i].id});
     return turned;
 }

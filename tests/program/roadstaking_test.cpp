@@ -251,6 +251,41 @@ TEST_F(RoadStakes, ADeletedPointOfTheCentreLineShiftsNoStation)
     ASSERT_TRUE(run());
 }
 
+TEST_F(RoadStakes, ARoadThatIsEditedMeanwhileIsStakedAsItIsNow)
+{
+    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
+        const double east = trial == Trial::Plain ? 1000 : 2'001'000;
+        program.newProject(trial == Trial::Plain ? "Yard" : "Ranch", trial);
+        program.addPoint("1", {east, 5000, 10});
+        program.addPoint("2", {east, 5100, 12});
+        load(QByteArray(R"(<LandXML version="1.2"><Units>)")
+            + (trial == Trial::Plain ? R"(<Metric linearUnit="meter"/>)" : R"(<Imperial linearUnit="USSurveyFoot"/>)")
+            + R"(</Units><Alignments><Alignment name="Main" staStart="0" length="100"><CoordGeom><Line><Start pntRef="1"/>
+<End pntRef="2"/></Line></CoordGeom><Profile name="P"><ProfAlign name="P"><PVI>0 10</PVI><PVI>100 20</PVI></ProfAlign>
+</Profile></Alignment></Alignments></LandXML>)");
+        useFakeReceiver();
+        hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
+        choose("50", "2").tap("Stake");
+        walk({east + 1, 5049, 16});
+        reads("North 1.000 | East 1.000 | Cut 1.000").then([this, east] {
+            Pnt moved(PntXYZ{east + 60, 5080, 12});
+            moved.name = "2";
+            EXPECT_FALSE(bench.points.AddOrReplacePoint({.record = moved, .replace = true}));
+        });
+        walk({east + 30.6, 5037.8, 16});
+        reads("North 1.000 | East 1.000 | Cut 1.000").picture("roadstake-followed");
+        hand.then([this] { OpenRoadSettings(bench, "Main"); }).at(settings).tap("Profile").choose("Edit");
+        hand.at("Profile: P").then([this] { bench.frame.pages().top()->findChild<QTableView *>()->selectRow(1); });
+        hand.tap("Edit").at("PVI").enter("Elevation", "22").tap("Use");
+        hand.at("Profile: P").tap("Save").at(settings).tap("Save");
+        reads("North 1.000 | East 1.000 | On grade 0.000").then([this] { bench.points.DeletePoint("2", false); });
+        reads("Cut or fill").then([this, east] { program.addPoint("2", {east, 5100, 12}); });
+        walk({east + 1, 5049, 16});
+        reads("North 1.000 | East 1.000 | On grade 0.000").tap("Stop").at(page).tap("Done");
+        ASSERT_TRUE(run());
+    }
+}
+
 TEST_F(RoadStakes, AGapThatAMovedPointLeftIsToldAndClosed)
 {
     const struct {

@@ -382,6 +382,28 @@ TEST_F(StakeoutByFake, ALineIsOfferedAgainWhereItsPointsLieNow)
     ASSERT_TRUE(run());
 }
 
+TEST_F(StakeoutByFake, ALineIsStakedAsItsPointsLieNow)
+{
+    begin(InstrumentKind::GnssRover);
+    program.addPoint("2", {1100, 2000, 102});
+    program.addPoint("3", {1200, 2000, 104});
+    program.addFigure({{"1", Straight}, {"2", Straight}, {"3", Straight}});
+    const auto correct = [this](const QString &name, const PntXYZ &place) {
+        Pnt moved(place);
+        moved.name = name;
+        EXPECT_FALSE(bench.points.AddOrReplacePoint({.record = moved, .replace = true}));
+    };
+    hand.at({}).then([this] { bench.map.FitWorld(); });
+    hand.menu("Stake out", "Line or arc").tapMap({1030, 2000}).tap("Take").at("Stake line").enter("Station", "50");
+    hand.tap("Stake");
+    walk({1049, 1999, 102});
+    reads("North 1.000! | East 1.000! | Cut 1.000!").then([=] { correct("2", {1000, 2100, 104}); });
+    reads("North 51.000! | West 49.000! | On grade 0.000=");
+    hand.then([this] { bench.points.DeletePoint("2", false); });
+    hand.until("the line to be gone", [this] { return !isOn("Measure"); }).tap("Stop");
+    ASSERT_TRUE(run());
+}
+
 TEST_F(StakeoutByFake, LinesSurfacesAndElevations)
 {
     begin(InstrumentKind::GnssRover);

@@ -20,6 +20,16 @@ double poleHeight(const Reading &reading)
     return isDefined(height) ? height : 0;
 }
 
+bool isSameSlope(const SlopeDesign &a, const SlopeDesign &b)
+{
+    const auto numbers = [](const SlopeDesign &slope) {
+        return std::array{slope.hinge.x, slope.hinge.y, slope.hinge.z, slope.cutSlope, slope.fillSlope, slope.hubOffset,
+            slope.centreElevation};
+    };
+    return std::ranges::equal(numbers(a), numbers(b),
+        [](double one, double other) { return one == other || (!isDefined(one) && !isDefined(other)); });
+}
+
 } // namespace
 
 StakeCourse::StakeCourse(const Desk &desk) : m_desk(desk)
@@ -73,10 +83,15 @@ void StakeCourse::start(StakeTarget target, WhenStakeEnds ended, StakeMethod met
     const bool hasPoint = target.kind == StakeTarget::Point && method == StakeMethod::Points;
     if (hasPoint && !isFollowingPole() && !m_desk.questions.turnTo(target.design))
         return breakOff();
-    m_guide = Guide(std::move(target), m_desk.project.job().units.ConvertDistance(1, unit::Metre, unit::Display));
+    lead(std::move(target));
     m_ended = std::move(ended);
     m_method = method;
     BeginStaking();
+}
+
+void StakeCourse::lead(StakeTarget target)
+{
+    m_guide = Guide(std::move(target), m_desk.project.job().units.ConvertDistance(1, unit::Metre, unit::Display));
 }
 
 void StakeCourse::BeginStaking()
@@ -131,12 +146,17 @@ void StakeCourse::ApplySettings()
 {
     if (!isUnderWay())
         return;
-    const auto &settings = m_desk.settings->staking;
     m_rules.scale = target().isRoad ? 1 : m_desk.project.job().scale.cogoCalc_getScaleFactor();
-    m_rules.lineMode = LineMode(settings.lineMode);
-    m_guide.setSlopes(settings.cutSlope, settings.fillSlope);
-    takeSurface();
+    m_rules.lineMode = LineMode(m_desk.settings->staking.lineMode);
+    completeTarget();
     followProject();
+}
+
+/// With what the settings say of it.
+void StakeCourse::completeTarget()
+{
+    m_guide.setSlopes(m_desk.settings->staking.cutSlope, m_desk.settings->staking.fillSlope);
+    takeSurface();
 }
 
 // The surface that is staked holds for that staking alone. Points have their own elevations unless the settings name a
@@ -155,6 +175,23 @@ void StakeCourse::takeSurface()
     staked.surface = name.isEmpty() ? nullptr : surfaces->elevationFunction(name);
 }
 
+/// False when it is gone. The one for which a stake is being stored stays as the surveyor saw it.
+bool StakeCourse::renewTarget()
+{
+    const auto renew = target().renewed;
+    if (!renew)
+        return true;
+    auto present = renew();
+    const bool isLedTo = m_phase == Starting || m_phase == Leading;
+    // Where a slope is as it was, the guide goes on with the ground that it has learnt.
+    if (present && isLedTo && !(present->slope && target().slope && isSameSlope(*present->slope, *target().slope))) {
+        present->renewed = renew;
+        lead(std::move(*present));
+        completeTarget();
+    }
+    return present.has_value();
+}
+
 void StakeCourse::followProject()
 {
     if (!isUnderWay())
@@ -163,7 +200,7 @@ void StakeCourse::followProject()
     const CgPointQM *point = design.id != 0 ? m_desk.project.points().PointFromHandle(design.id) : nullptr;
     if (point)
         design = point->NewPnt();
-    const bool isGone = (design.id != 0 && !point) || !target().exists();
+    const bool isGone = (design.id != 0 && !point) || !renewTarget();
     if (std::exchange(m_isGone, isGone) != isGone)
         emit m_desk.instruments.changed();
     takeReference();

@@ -46,6 +46,8 @@ public:
     void StopStaking();
     /// Another tool, instrument or project has taken its place, and nobody is told but whoever shows it.
     void breakOff();
+    /// The project or the design may have changed what is staked.
+    void followProject();
 
     bool isUnderWay() const { return m_phase != AtRest; }
     /// Positions count: the start delay is over, and the stake is not stored yet.
@@ -105,8 +107,10 @@ private:
     Instrument &instrument() const { return m_desk.instruments.current(); }
     void BeginStaking();
     void end(StakeEnd how);
+    void lead(StakeTarget target);
     void ApplySettings();
-    void followProject();
+    void completeTarget();
+    bool renewTarget();
     void takeSurface();
     void takeReference();
     void followLive();

@@ -132,7 +132,8 @@ std::optional<StakeTarget> hubOf(const StakeResult &result, const StakeTarget &t
     hub.design.name = CLoadStr(text::StkHubName);
     hub.isRoad = true;
     hub.section = target.section;
-    hub.exists = target.exists;
     hub.hub = StakeTarget::Hub{stake, *target.line, *target.slope};
+    if (target.renewed) // it belongs to the stake as it stands
+        hub.renewed = [hub, road = target.renewed] { return road() ? std::optional(hub) : std::nullopt; };
     return hub;
 }

@@ -68,8 +68,9 @@ struct StakeTarget {
 
     bool isRoad = false; // it keeps its own elevation when a surface is chosen in the settings
     std::vector<SectionCorner> section = {}; // from left to right, for the section view
-    /// False once the figure or road was deleted; nothing is stored then.
-    std::function<bool()> exists = [] { return true; };
+    /// What the project makes of it now; nothing once its line or road is gone, and then no stake is stored. Not set
+    /// where nothing can change it.
+    std::function<std::optional<StakeTarget>()> renewed = {};
 
     /// Of a hub: the slope stake that it belongs to, and its line.
     struct Hub {

@@ -89,23 +89,40 @@ bool settleGap(Workbench &bench, AlignmentQM &road, double &knownGap)
 }
 
 /// A surface that is switched off is built now.
-RoadStaking::Source sourceOf(Workbench &bench, const AlignmentQM &road, const RoadChoices &choices)
+void switchSurfaceOn(Workbench &bench, const RoadChoices &choices)
 {
-    RoadStaking::Source source{choices.source, roadsOf(bench)->currentTemplate(road), choices.sectionSurface};
     if (choices.source != ElevationSource::Surface)
-        return source;
+        return;
     ProjectSurfaces &surfaces = *surfacesOf(bench);
     if (!surfaces.names().contains(choices.surface))
         surfaces.setDisplay(choices.surface, SurfaceQM::Contours);
     surfaces.select(choices.surface);
-    source.surface = surfaces.elevationFunction(choices.surface);
+}
+
+RoadStaking::Source sourceOf(Workbench &bench, const AlignmentQM &road, const RoadChoices &choices)
+{
+    RoadStaking::Source source{choices.source, roadsOf(bench)->currentTemplate(road), choices.sectionSurface};
+    source.surface = surfacesOf(bench)->elevationFunction(choices.surface);
     source.halfWidth = bench.units.ConvertDistance(source.halfWidth, unit::Metre, unit::Display);
     return source;
 }
 
-void startStaking(Workbench &bench, const QString &road, StakeTarget target)
+/// As the road is now; nothing where it is gone, or cannot be staked.
+std::optional<StakeTarget> presentTarget(
+    Workbench &bench, const QString &name, const RoadStakeChoice &choice, bool isSlope)
 {
-    target.exists = [&bench, road] { return roadsOf(bench) && roadsOf(bench)->find(road); };
+    const AlignmentQM *road = roadsOf(bench) ? roadsOf(bench)->find(name) : nullptr;
+    if (!road || !lostPointOf(*road).isEmpty() || !(road->geometry().length() > 0))
+        return std::nullopt;
+    const RoadStaking staking(*road, sourceOf(bench, *road, roadsOf(bench)->choicesOf(*road)), choice);
+    return isSlope ? staking.slopeTarget() : staking.pointTarget();
+}
+
+void startStaking(Workbench &bench, const QString &road, const RoadStakeChoice &choice, StakeTarget target)
+{
+    target.renewed = [&bench, road, choice, isSlope = target.slope.has_value()] {
+        return presentTarget(bench, road, choice, isSlope);
+    };
     stakeoutOf(bench).whenReady([&bench, road, target] {
         stakeoutOf(bench).stake(target, [&bench, road](StakeEnd) { StakeAlignment(bench, road); });
     });
@@ -134,15 +151,18 @@ void StakeAlignment(Workbench &bench, const QString &wanted, StakeFrom from)
     int wish = CXGDialog::Cancel;
     {
         // The road's editors may replace what this borrows.
+        switchSurfaceOn(bench, choices);
         RoadStaking staking(*road, sourceOf(bench, *road, choices), last->choice);
         wish = CAlignStakeDlg(bench, *road, choices, staking).DoModal();
         last->choice = staking.choice();
         if (wish == CAlignStakeDlg::StakePoint || wish == CAlignStakeDlg::StakeSlope)
             target = wish == CAlignStakeDlg::StakePoint ? staking.pointTarget() : staking.slopeTarget();
     }
-    if (target)
-        startStaking(bench, name, *target);
-    else if (wish == CAlignStakeDlg::OpenRoad)
+    if (target) {
+        QObject::disconnect(roadsOf(bench), nullptr, last, nullptr);
+        QObject::connect(roadsOf(bench), &ProjectRoads::changed, last, [&bench] { stakeoutOf(bench).followDesign(); });
+        startStaking(bench, name, *last->choice, *target);
+    } else if (wish == CAlignStakeDlg::OpenRoad)
         OpenRoadSettings(bench, name);
 }
 

@@ -10,6 +10,15 @@
 
 #include <QLabel>
 
+std::optional<StakeTarget> targetOnLine(const Path &path, const LineStations &stations, double scale)
+{
+    const auto line = StakeLine::ofPath(path, stations.start, scale);
+    if (!line)
+        return std::nullopt;
+    return stations.isToLine ? StakeTarget::ofLine(*line)
+                             : StakeTarget::onLine(*line, stations.station, stations.offset);
+}
+
 CStkLineDlg::CStkLineDlg(Workbench &bench, LineStations &stations) : m_bench(bench), m_stations(stations)
 {
     SetTitle(CLoadStr(text::StkLineTitle));
@@ -116,11 +125,7 @@ void CStkLineDlg::OnOK()
 {
     if (!readFields())
         return;
-    const auto line = StakeLine::ofPath(m_path, m_stations.start, m_bench.job.scale.cogoCalc_getScaleFactor());
-    if (!line)
-        return;
-    const auto target = m_stations.isToLine ? StakeTarget::ofLine(*line)
-                                            : StakeTarget::onLine(*line, m_stations.station, m_stations.offset);
+    const auto target = targetOnLine(m_path, m_stations, m_bench.job.scale.cogoCalc_getScaleFactor());
     if (!target)
         return;
     m_target = *target;

@@ -16,6 +16,9 @@ struct LineStations {
     double offset = 0;
 };
 
+/// Nothing where the line has no length, or no such station.
+std::optional<StakeTarget> targetOnLine(const Path &line, const LineStations &stations, double scale);
+
 /// Asks which station and offset of a line are staked, or whether the line itself is.
 class CStkLineDlg : public CXGDialog {
     Q_OBJECT

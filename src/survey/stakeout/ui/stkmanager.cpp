@@ -15,6 +15,7 @@
 #include "shell/ui/tools/selectpointbar.h"
 #include "shell/ui/tools/toolresults.h"
 #include "survey/setup/ui/setupmanager.h"
+#include "survey/stakeout/chosenline.h"
 #include "survey/stakeout/ui/stakebar.h"
 #include "survey/stakeout/ui/stakehgtdlg.h"
 #include "survey/stakeout/ui/stakelistdlg.h"
@@ -374,10 +375,14 @@ void StkManager::chooseLine(const std::optional<MapPick> &present)
 
 void StkManager::offerLine(const MapPick &chosen)
 {
+    const auto present = [this, path = chosen.path, isOfProject = chosen.origin == MapPick::Project] {
+        return isOfProject ? presentLine(path, m_bench.coding.figures(), m_bench.points) : std::optional(path);
+    };
     MapPick line = chosen;
-    for (PathVertex &vertex : line.path.vertices) // its points may have moved since
-        if (line.origin == MapPick::Project && !vertex.point.name.isEmpty())
-            m_bench.points.GetPointRecord(vertex.point, vertex.point.name);
+    if (const auto path = present())
+        line.path = *path;
+    else
+        return chooseLine(std::nullopt);
     CStkLineDlg dialog(m_bench, m_memory->stations);
     dialog.SetLine(line.path);
     const int result = dialog.DoModal();
@@ -386,11 +391,14 @@ void StkManager::offerLine(const MapPick &chosen)
     if (result != CXGDialog::Ok)
         return;
     StakeTarget target = dialog.target();
-    if (line.figure != 0)
-        target.exists = [this, id = line.figure] { return m_bench.coding.figures().FindFigureById(id) != nullptr; };
-    stake(target,
-        [this, line, exists = target.exists](StakeEnd) { StakeLine(exists() ? std::optional(line) : std::nullopt); });
+    target.renewed = [this, present, stations = m_memory->stations] {
+        const auto path = present();
+        return path ? targetOnLine(*path, stations, m_bench.job.scale.cogoCalc_getScaleFactor()) : std::nullopt;
+    };
+    stake(target, [this, line](StakeEnd) { StakeLine(line); });
 }
+
+void StkManager::followDesign() { ToolBar::of<CStakeBar>(m_bench).course().followProject(); }
 
 // ---- Surfaces and elevations
 

@@ -23,6 +23,8 @@ public:
     void whenReady(std::function<void()> work);
     /// Opens the bar. A total station is turned to a point first.
     void stake(StakeTarget target, WhenStakeEnds ended = {});
+    /// The design of what is staked was edited.
+    void followDesign();
 
     void ChooseStakeMethod();
     /// Without a point the next one is proposed.
