@@ -8,6 +8,7 @@
 #include "shell/keymap.h"
 #include "shell/ui/quillmarkview.h"
 #include "survey/cogo/boundary/side.h"
+#include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/screencheck.h"
@@ -127,6 +128,23 @@ TEST_P(Boundary, AnAreaIsOutlinedByPointsAndCut)
     ASSERT_TRUE(program.run());
     program.newProject("Next");
     hand.menu("Calculations", "Area").at("Area").see("no outline").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+}
+
+TEST_P(Boundary, ACutGoesWithTheCornersThatItWasComputedFor)
+{
+    hand.menu("Calculations", "Area").at("Area").tap("Outline").at({});
+    for (const PntXYZ &corner : {at(0, 0), at(0, 60), at(80, 60), at(100, 0)})
+        hand.tapMap(corner);
+    hand.tap("Result").at("Area").tap("Partition").select("Cut by", "Direction").enter("Direction", direction(90));
+    hand.select("Unit", isInFeet() ? "US survey acres" : "Hectares").enter("Wanted area", isInFeet() ? "0.05" : "0.2");
+    hand.tap("Compute").see("two new points leave").tap("Continue").tap("Store 1");
+    hand.at("New point").enter("Name", "A").tap("Store").see("exists").tap("Replace").at("Area");
+    hand.until("the second point to be gone", [this] {
+        const auto buttons = bench.frame.pages().top()->findChildren<CBtn *>();
+        return std::ranges::none_of(buttons, [](const CBtn *b) { return b->text() == "Store 2" && b->isEnabled(); });
+    });
+    hand.tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
 }
 

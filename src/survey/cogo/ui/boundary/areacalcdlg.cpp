@@ -1,6 +1,6 @@
 #include "survey/cogo/ui/boundary/areacalcdlg.h"
 
-#include "job/jobstate.h"
+#include "job/points/pointstore.h"
 #include "shell/report.h"
 #include "shell/ui/tools/toolresults.h"
 #include "shell/ui/tools/viewbars.h"
@@ -22,6 +22,13 @@ enum Action { Compute, StoreFirst, StoreSecond };
 int largeUnitFor(int areaUnit)
 {
     return areaUnit == unit::SquareMetre ? unit::Hectare : areaUnit == unit::SquareFoot ? unit::Acre : unit::UsAcre;
+}
+
+bool haveSameCorners(const std::optional<Path> &a, const std::optional<Path> &b)
+{
+    const auto isSame
+        = [](const PathVertex &one, const PathVertex &other) { return dist(one.point, other.point) == 0; };
+    return a && b && std::ranges::equal(a->vertices, b->vertices, isSame);
 }
 
 } // namespace
@@ -70,8 +77,11 @@ void CAreaCalcDlg::addPartitionPage()
     connect(m_target, &QLineEdit::textChanged, this, &CAreaCalcDlg::forgetCut);
     connect(m_direction, &QLineEdit::textChanged, this, &CAreaCalcDlg::forgetCut);
     connect(m_actions[Compute], &CBtn::clicked, this, &CAreaCalcDlg::OnCompute);
-    connect(m_actions[StoreFirst], &CBtn::clicked, this, [this] { store(m_cut->first); });
-    connect(m_actions[StoreSecond], &CBtn::clicked, this, [this] { store(m_cut->second); });
+    connect(m_actions[StoreFirst], &CBtn::clicked, this, [this] { storeComputedPoint(m_bench, PntXYZ(m_cut->first)); });
+    connect(
+        m_actions[StoreSecond], &CBtn::clicked, this, [this] { storeComputedPoint(m_bench, PntXYZ(m_cut->second)); });
+    // Also while the map is looked at, or when a new point replaces a corner.
+    connect(&m_bench.points, &CSvPnts::pointsChanged, this, &CAreaCalcDlg::followPoints);
 }
 
 bool CAreaCalcDlg::isByDirection() const { return m_method->currentIndex() == 1; }
@@ -79,14 +89,15 @@ double CAreaCalcDlg::scale() const { return m_bench.job.scale.cogoCalc_getScaleF
 
 void CAreaCalcDlg::takeFigure()
 {
-    m_figure = m_bar.presentFigure();
+    const auto before = std::exchange(m_figure, m_bar.presentFigure());
+    if (!haveSameCorners(before, m_figure))
+        m_cut.reset();
     m_hasArea = m_figure && !m_figure->isEmpty() && isDefined(m_figure->area(scale()).area);
 }
 
-void CAreaCalcDlg::store(PntXYZ place)
+void CAreaCalcDlg::followPoints()
 {
-    storeComputedPoint(m_bench, place);
-    takeFigure(); // the new point may have replaced a corner
+    takeFigure();
     RefreshControls();
 }
 

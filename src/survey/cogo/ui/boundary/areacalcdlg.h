@@ -37,7 +37,7 @@ private:
     void forgetCut();
     void OnCompute();
     void takeFigure();
-    void store(PntXYZ place);
+    void followPoints();
 
     Workbench &m_bench;
     CAreaToolbar &m_bar;
