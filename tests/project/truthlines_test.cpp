@@ -1,11 +1,16 @@
 // A day with lines, stakes and second thoughts: all that hangs on the points is the same live, reopened and recomputed,
 // and taking back the last point leaves everything as it was before that point.
+#include "document/landxml.h"
+#include "document/roads/coordgeomqm.h"
 #include "drawing/ndcmodel.h"
 #include "instrument/readingrecords.h"
 #include "job/reduction.h"
 #include "project/perproject.h"
 #include "project/projectcoding.h"
+#include "project/projectdesign.h"
 #include "survey/control/multiset.h"
+#include "survey/roads/projectroads.h"
+#include "survey/roads/roadpoints.h"
 #include "survey/stakeout/stakereport.h"
 #include "survey/stakeout/stakeresult.h"
 #include "survey/surfaces/projectsurfaces.h"
@@ -42,11 +47,12 @@ struct SiteDay : TruthDay {
     ProjectCoding coding{project, model, surveyor};
     PerProject<ProjectSurfaces> surfaces{
         project, [this] { return std::make_unique<ProjectSurfaces>(project, coding, model, surveyor); }};
+    PerProject<ProjectRoads> roads{project, [this] { return std::make_unique<ProjectRoads>(project, model); }};
 };
 
 // ---- What there is
 
-enum Part { Points = 1, Lines = 2, StakingList = 4, Stakes = 8, Surface = 16, NextPoint = 32, All = 63 };
+enum Part { Points = 1, Lines = 2, StakingList = 4, Stakes = 8, Surface = 16, NextPoint = 32, Roads = 64, All = 127 };
 
 QStringList describePoints(SiteDay &day, bool hasList)
 {
@@ -104,6 +110,24 @@ QString describeSurface(SiteDay &day)
     return text;
 }
 
+/// Those that run through points follow them.
+QString describeRoads(SiteDay &day)
+{
+    QStringList texts;
+    for (const char *name : {"Lines", "Curve", "Chain"}) {
+        const AlignmentQM &road = *day.roads->find(name);
+        QString text = QStringLiteral("road %1 lacks <%2>, %3 long:")
+                           .arg(name, lostPointOf(road))
+                           .arg(road.geometry().length(), 0, 'f', 2);
+        for (int i = 0; i <= 4; ++i) {
+            const PntXYZ place = road.geometry().PointAtDistance(road.geometry().length() * i / 4).value_or(PntXYZ());
+            text += QStringLiteral(" %1 %2").arg(place.x, 0, 'f', 2).arg(place.y, 0, 'f', 2);
+        }
+        texts << text;
+    }
+    return texts.join(u'\n');
+}
+
 QString describeNextPoint(SiteDay &day)
 {
     const TopoState &topo = day.coding.topo();
@@ -121,6 +145,8 @@ QString describe(SiteDay &day, int parts)
         texts += describeStakes(day);
     if (parts & Surface)
         texts += describeSurface(day);
+    if (parts & Roads)
+        texts += describeRoads(day);
     if (parts & NextPoint)
         texts += describeNextPoint(day);
     return texts.join(u'\n');
@@ -406,6 +432,24 @@ void expectListInOrder(SiteDay &day)
 
 void openSurface(SiteDay &day) { day.surfaces->toggle(surface); }
 
+void layRoads(SiteDay &day)
+{
+    for (int i = 1; i <= 5; ++i)
+        ASSERT_FALSE(day.project.points().AddOrReplacePoint({.record = day.pointAt(QString::number(i))}));
+    QFile file(day.folder.filePath("roads.xml"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(R"(<LandXML version="1.2"><Units><Metric linearUnit="meter"/></Units><Alignments>
+<Alignment name="Lines" staStart="0"><CoordGeom><Line><Start pntRef="1"/><End pntRef="2"/></Line>
+<Line><Start pntRef="2"/><End pntRef="3"/></Line></CoordGeom></Alignment>
+<Alignment name="Curve" staStart="0"><Start pntRef="4"/><CoordGeom><Line><Start pntRef="4"/><End>2100 1000</End></Line>
+<Curve rot="cw"><Start>2100 1000</Start><Center>2100 1050</Center><End>2150 1050</End></Curve></CoordGeom></Alignment>
+<Alignment name="Chain" staStart="0"><CoordGeom><Chain>2 4 5</Chain></CoordGeom></Alignment></Alignments></LandXML>)");
+    file.close();
+    ASSERT_FALSE(LandXML().Load(file.fileName(), day.project.design()));
+    ASSERT_FALSE(day.project.design().SaveDesign());
+    emit day.project.designChanged();
+}
+
 void reopen(SiteDay &day)
 {
     ASSERT_TRUE(day.project.OnOpenDocument(day.place));
@@ -442,13 +486,14 @@ TEST(OneTruth, HoldsForLinesStakesAndSecondThoughts)
         weights.push_back(action.weight);
     std::discrete_distribution<std::size_t> anyAction(weights.begin(), weights.end());
     const int days = std::max(12, qEnvironmentVariableIntValue("QUILLMARK_TRUTH_DAYS"));
-    constexpr int inRecords = Points | Lines | Stakes | Surface;
+    constexpr int inRecords = Points | Lines | Stakes | Surface | Roads;
     for (int seed = 0; seed < days && !testing::Test::HasFailure(); ++seed) {
         SiteDay day(static_cast<unsigned>(seed));
         ASSERT_TRUE(day.project.CreateProject(day.place));
         for (const char *code : {"KERB", "WALL"})
             ASSERT_FALSE(day.coding.codes().addToList(code));
         openSurface(day);
+        layRoads(day);
         setUp(day);
         std::vector<std::size_t> done;
         for (int step = 0; step < 50 && !testing::Test::HasFailure(); ++step) {

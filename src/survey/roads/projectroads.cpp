@@ -87,10 +87,12 @@ ProjectRoads::ProjectRoads(CQuillmarkDoc &project, NDCModel &model)
         m_choices = *choices;
     else
         m_untoldFailure = Failure{CLoadStr(text::RoadChoicesLost).arg(choicesFile())};
+    keepShapes();
     takeChoices();
     noteLengths();
     connect(this, &ProjectRoads::changed, this, &ProjectRoads::noteLengths);
     connect(&project, &CQuillmarkDoc::designChanged, this, [this] {
+        keepShapes();
         followRevisions();
         takeChoices();
         emit changed();
@@ -269,6 +271,24 @@ static bool takeNews(AlignmentQM &road, const std::vector<PointNews> &news)
         }
     }
     return isMeant;
+}
+
+/// The chains of other programs leave it to their points which of them lie on an arc. Here that changes with the line
+/// work, and a road must not change with it.
+void ProjectRoads::keepShapes()
+{
+    bool hasKept = false;
+    for (const Alignments *set : m_design.alignments())
+        for (AlignmentQM *road : set->childList<AlignmentQM>())
+            for (int i = 0; CoordGeomType *element = road->ElementAt(i); ++i) {
+                auto *chain = dynamic_cast<Chain *>(element);
+                if (!chain || chain->hasValue_Shape() || !chain->CheckPoints())
+                    continue;
+                chain->changePointRefs(chain->pointRefs());
+                hasKept = true;
+            }
+    if (auto failure = hasKept ? m_design.SaveDesign() : std::nullopt)
+        m_untoldFailure = std::move(failure);
 }
 
 void ProjectRoads::followPoints(const std::vector<PointNews> &news)

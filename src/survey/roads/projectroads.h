@@ -65,6 +65,7 @@ private:
     void takeChoices();
     void draw(AlignmentQM &road);
     void followPoints(const std::vector<PointNews> &news);
+    void keepShapes();
     void noteLengths();
     void followRevisions();
     void followGrowth(Change &change, const AlignmentQM &road, double oldLength, QStringList *shortZones);
