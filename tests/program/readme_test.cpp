@@ -4,7 +4,7 @@
 
 #include <filesystem>
 
-// The two first days of README.md, tap for tap. When a word changes here, it must change there.
+// The first days of README.md, and what comes after them, tap for tap. When a word changes here, it must change there.
 
 namespace {
 
@@ -118,4 +118,31 @@ TEST(Readme, TheYardGoesOnOnAnotherHandheld)
     hand.at("New point").tap("Store").at({}).then([] {});
     ASSERT_TRUE(program.run());
     EXPECT_NEAR(program.bench().points.pointRecord("3").value_or(Pnt()).z, 101.7449, 1e-4);
+}
+
+TEST(Readme, TheDaysAfter)
+{
+    QTemporaryDir home;
+    Program program(home.path());
+    SurveyorHand &hand = program.hand;
+    beginProject(hand, "Demo");
+    QFile drawing(home.filePath("Projects/site.dxf"));
+    ASSERT_TRUE(drawing.open(QIODevice::WriteOnly));
+    drawing.write("0\nSECTION\n2\nENTITIES\n0\nLINE\n8\nWALL\n10\n614900\n20\n5661000\n11\n614950\n21\n5661020\n"
+                  "0\nENDSEC\n0\nEOF\n");
+    drawing.close();
+    const QString search = "Country, name or EPSG number";
+    hand.at("Demo").tap("Choose").at("Predefined systems").enter(search, "Germany").row("ETRS89 / UTM zone 32N");
+    hand.enter(search, "26911").tap("Use").at("Coordinate system").tap("Use");
+    hand.at("Instrument").tap("GNSS demo").tap("Connect");
+    hand.at({}).tap("Measure").at("Antenna").type("2").tap("Done");
+    hand.at("Measure").tap("Accept").at("New point").tap("Store");
+    hand.menu("Import and export", "Import DXF").at("Import DXF").then([&] { program.chooseFile(drawing.fileName()); });
+    hand.tap("Open").at("Map layers").tap("Done");
+    hand.at({}).then([&] { program.tapMap(*program.bench().points.pointRecord("1")); });
+    hand.tap("Stake").at("Stake points").tap("Stake");
+    hand.at({}).tap("Measure").at("Measure").tap("Accept").at("Staked point").tap("Accept");
+    hand.at("New point").tap("Store").at({});
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(program.bench().points.GetCount(), 2);
 }
