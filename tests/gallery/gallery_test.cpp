@@ -40,7 +40,8 @@ static bool leaves(const GalleryScreen &screen, bool byKeys)
             visited << focus;
             auto *button = qobject_cast<CBtn *>(focus);
             const bool leadsOut = button && button->isEnabled()
-                && (button == page->cancelButton() || button->iconName() == "x-lg" || button->iconName() == "list");
+                && (button == page->cancelButton() || button->text() == "Done" || button->iconName() == "x-lg"
+                    || button->iconName() == "arrow-left" || button->iconName() == "list");
             if (leadsOut)
                 wayOut = button;
             QTest::keyClick(focus, Qt::Key_Tab);

@@ -138,7 +138,8 @@ CBtn *ToolBar::addReportButton()
 
 CBtn *ToolBar::addDoneButton(const QString &caption)
 {
-    return addButton(caption.isEmpty() ? CLoadStr(text::ToolDone) : caption, "x-lg", Escape);
+    return caption.isEmpty() ? addButton(CLoadStr(text::ToolDone), "arrow-left", Escape)
+                             : addButton(caption, "x-lg", Escape);
 }
 
 void ToolBar::setShown(QWidget *piece, bool isShown)

@@ -120,7 +120,9 @@ void CSurfaceVolumeDlg::OnCancel()
 CSurfaceToolbar::CSurfaceToolbar(Workbench &bench) : ToolBar(bench, barMode)
 {
     addOutcome();
-    addDoneButton(CLoadStr(text::VolumeBoundaryDone))->setRole(CBtn::Primary);
+    CBtn *done = addDoneButton(CLoadStr(text::VolumeBoundaryDone));
+    done->setRole(CBtn::Primary);
+    done->SetIcon(QStringLiteral("check-lg"));
 }
 
 void CSurfaceToolbar::start(quint32 vertex, std::function<void(quint32)> done)

@@ -39,7 +39,7 @@ CLinePartitionToolbar::CLinePartitionToolbar(Workbench &bench) : CogoBar(bench, 
         addField<DistanceField>(CLoadStr(text::DivideSpacing)), addField<AngleField>(CLoadStr(text::DivideAngle))};
     breakRow();
     setDefaultControl(addStoreButton(), Store);
-    addCommand(text::CogoDone, "x-lg", Back);
+    addCommand(text::CogoDone, "arrow-left", Back);
     setEscapeCommand(Back);
     connect(m_method, &QComboBox::currentIndexChanged, this, &CLinePartitionToolbar::OnMethodChanged);
 }

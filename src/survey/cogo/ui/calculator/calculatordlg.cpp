@@ -176,7 +176,7 @@ void CCalculatorDlg::SetShift(bool isOn)
         key.button->setText(isOn ? key.shifted.caption : key.plain.caption);
     const int caption = !m_wantsResult ? text::CalculatorDone : isOn ? text::CalculatorLeave : text::CalculatorUse;
     m_face->back->setText(CLoadStr(caption));
-    m_face->back->SetIcon(caption == text::CalculatorUse ? "check-lg" : "x-lg");
+    m_face->back->SetIcon(caption == text::CalculatorLeave ? "x-lg" : "check-lg");
 }
 
 bool CCalculatorDlg::isEditing() const { return m_face->entry->isEnabled(); }
