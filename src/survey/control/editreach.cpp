@@ -1,10 +1,12 @@
 #include "survey/control/editreach.h"
 
+#include "foundation/geometry/cogorecords.h"
 #include "foundation/text.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawlines.h"
 #include "job/raw/replaynote.h"
 #include "survey/control/editrepeats.h"
+#include "survey/control/recordline.h"
 #include "text_control.h"
 
 #include <QSet>
@@ -226,6 +228,42 @@ void Reach::readCoordinates(const RawFields &fields, const QString &name, bool i
 static bool isOtherStation(const QString &record, const QString &before)
 {
     return record.startsWith(u"OC,") && record.section(u',', 1, 1) != before.section(u',', 1, 1);
+}
+
+/// Nothing for records without coordinates.
+static std::optional<Pnt> placeIn(const QString &line)
+{
+    const QByteArray record = line.toUtf8();
+    const RawFields fields(record);
+    Pnt place;
+    const bool isPlace = isRecord(line, {"GS", "GK", "AP", "RP"}) && fields.number(2, "N ", place.y)
+        && fields.number(3, "E ", place.x) && fields.number(4, "EL", place.z);
+    return isPlace ? std::optional(place) : std::nullopt;
+}
+
+QStringList pairsOutOfReach(const QStringList &lines, const RawEdit &edit)
+{
+    if (!edit.changesPoints())
+        return {};
+    constexpr double rounding = 0.001;
+    QStringList changed = withRepeats(lines, edit);
+    if (edit.kind == RawEdit::Replace)
+        changed[edit.line] = edit.record();
+    QList<Pnt> corrected;
+    QMap<QString, bool> pairs; // as they were recorded last
+    for (qsizetype line = 0; line < lines.size(); ++line) {
+        const bool isPair = isRecord(lines[line], "RP");
+        const auto before = isPair || changed[line] != lines[line] ? placeIn(lines[line]) : std::nullopt;
+        if (!before)
+            continue;
+        if (isPair) {
+            pairs[fieldOf(lines[line], 1)] = std::ranges::any_of(
+                corrected, [&before](const Pnt &place) { return place.IsNear(*before, rounding); });
+        } else if (const auto now = placeIn(changed[line]); !now || !now->IsNear(*before, rounding)) {
+            corrected << *before;
+        }
+    }
+    return pairs.keys(true);
 }
 
 QStringList pointsOutOfReach(const QStringList &lines, const RawEdit &edit)

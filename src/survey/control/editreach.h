@@ -7,6 +7,10 @@
 /// old coordinates a later set-up repeats. `lines` are those before the edit.
 QStringList pointsOutOfReach(const QStringList &lines, const RawEdit &edit);
 
+/// The control points whose pairs in the local transformation have the coordinates that the edit corrects. These stay,
+/// so that the transformation would no longer put what was measured on the control.
+QStringList pairsOutOfReach(const QStringList &lines, const RawEdit &edit);
+
 /// The point that the edited record gave and that no record gives any more. It stays as it is, whatever is corrected.
 /// Empty when there is none.
 QString pointWithoutRecord(const QStringList &lines, const RawEdit &edit);

@@ -242,6 +242,23 @@ TEST(RawEdit, NamesThePointsThatCannotFollow)
     EXPECT_EQ(pointsOutOfReach(renamed, {RawEdit::Replace, 0}), QStringList("stake"));
 }
 
+TEST(RawEdit, NamesThePairsOfAFitThatKeepACorrectedPlace)
+{
+    const QStringList lines{"AH,DC2,MA2.000,ME2,RA2.000", "EP,TM1,LA51,LN-115,HT1308.0093,RH0",
+        "GS,PN1,N 5661002.8722,E 614924.5787,EL1308.0093,--", "EP,TM2,LA51,LN-115,HT1307.9897,RH0",
+        "GS,PN2,N 5661114.0642,E 614922.0966,EL1307.9897,--",
+        "RP,PNK1,N 5661002.872176,E 614924.578702,EL1308.00926,--",
+        "RP,PNK2,N 5661114.064244,E 614922.09656,EL1307.98972,--", "RP,PNK3,N 5661000,E 614000,EL1300,--"};
+    const auto pairs = [](const QStringList &records, qsizetype line, const char *text) {
+        return pairsOutOfReach(records, {RawEdit::Replace, line, text}).join(' ').toStdString();
+    };
+    EXPECT_EQ(pairs(lines, 0, "AH,DC2,MA1.800,ME2,RA1.800"), "K1 K2");
+    EXPECT_EQ(pairs(lines, 2, "GS,PN1,N 5661002.8722,E 614924.5787,EL1309.0093,--"), "K1");
+    EXPECT_EQ(pairs(lines, 2, "GS,PN1,N 5661002.8722,E 614924.5787,EL1308.0093,--NAIL"), "");
+    const QStringList again = lines + QStringList("RP,PNK1,N 5661002.8722,E 614924.5787,EL1308.2093,--");
+    EXPECT_EQ(pairs(again, 0, "AH,DC2,MA1.800,ME2,RA1.800"), "K2");
+}
+
 // An adjustment spreads what all its legs and closing points gave, and a mean or a benchmark counts two sights.
 TEST(RawEdit, NamesThePointsWhoseRecordsJoinSeveralSights)
 {

@@ -269,7 +269,8 @@ QString CRawToolbar::askChange(const QStringList &before, const RawEdit &edit) c
     const QStringList held = pointsOutOfReach(before, edit);
     QStringList passedBy = pointsOfLaterSetups(before, edit);
     passedBy.removeIf([&held](const QString &name) { return held.contains(name); });
-    for (const auto &[text, names] : {std::pair{text::RawOutOfReach, held}, {text::RawLaterSetups, passedBy}}) {
+    for (const auto &[text, names] : {std::pair{text::RawOutOfReach, held}, {text::RawLaterSetups, passedBy},
+             {text::RawPairsOutOfReach, pairsOutOfReach(before, edit)}}) {
         QStringList present = names;
         present.removeIf(
             [this](const QString &name) { return !m_bench.points.PointExists(m_bench.points.nameInRecords(name)); });
