@@ -242,7 +242,9 @@ QString ratio(double slope) { return isDefined(slope) ? fixed(slope, 2) + QStrin
 /// A spreadsheet would compute a name that looks like a formula. The apostrophe tells it that this is text.
 QString quoted(QString cell)
 {
-    if (cell.startsWith(u'=') || cell.startsWith(u'@'))
+    bool isNumber = false;
+    cell.toDouble(&isNumber);
+    if (!isNumber && !cell.isEmpty() && QStringView(u"=@+-").contains(cell[0]))
         cell.prepend(u'\'');
     if (!cell.contains(QLatin1Char('"')) && !cell.contains(QLatin1Char(',')))
         return cell;

@@ -50,6 +50,9 @@ TEST_F(Staking, ANameThatLooksLikeAFormulaStaysText)
     add("=1+1", 1052, 1986, 99.5, "@SUM(A1)");
     stake(point("=1+1"), {1052, 1986, 99.5});
     EXPECT_TRUE(rowsOf(StakeReportType::Deltas).starts_with("'=1+1,'@SUM(A1),0.000,0.000,"));
+    add("-5", 1052, 1986, 99.5, "+cmd|'/C calc'!A0");
+    stake(point("-5"), {1052, 1986, 99.5});
+    EXPECT_NE(rowsOf(StakeReportType::Deltas).find("\n-5,'+cmd|"), std::string::npos);
 }
 
 TEST_F(Staking, EachReportHoldsJustItsRows)
