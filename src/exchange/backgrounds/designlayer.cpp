@@ -104,6 +104,23 @@ DesignMarks readMarks(const QString &path)
     return marks;
 }
 
+/// A point that was stored from an earlier version is staked at its old place.
+void findMovedPoints(const Element &sets, const CSvPnts &points, QStringList &moved)
+{
+    constexpr double samePlace = 0.0005; // files have three decimals
+    const auto differ = [](double a, double b) { return std::abs(a - b) > samePlace; }; // not where one is missing
+    for (const CgPoints *set : sets.childList<CgPoints>()) {
+        findMovedPoints(*set, points, moved);
+        for (const CgPoint *point : set->points()) {
+            const auto ours = points.pointRecord(point->getName());
+            if (ours
+                && (differ(ours->x, point->getEasting()) || differ(ours->y, point->getNorthing())
+                    || differ(ours->z, point->getElevation())))
+                moved << ours->name;
+        }
+    }
+}
+
 double numberOf(const QString &text)
 {
     bool isNumber = false;
@@ -162,6 +179,8 @@ ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, con
 
     const DesignMarks before = marksOf(design);
     design.adaptUnits(file);
+    QStringList movedPoints;
+    findMovedPoints(file.cgPoints(), m_project.points(), movedPoints);
     std::optional<RevisedRoads> revised(std::in_place, file, design);
     if (const QStringList roads = revised->names(); !roads.isEmpty()
         && m_questions.askToDo(CLoadStr(text::LayersTitle), CLoadStr(text::DesignRoadsRevised).arg(shortList(roads)),
@@ -174,6 +193,8 @@ ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, con
         = keep(brought, storesPoints ? std::optional(toOurs) : std::nullopt, *revised, outcome.remarks))
         return ExchangeOutcome::failed(*failure);
     revised.reset(); // the old roads leave the map
+    if (!movedPoints.isEmpty())
+        outcome.remarks << CLoadStr(text::DesignPointsElsewhere).arg(shortList(movedPoints));
     if (!sameNames.isEmpty())
         outcome.remarks << CLoadStr(text::DesignSameNames).arg(shortList(sameNames));
     for (const QString &name : alignments)

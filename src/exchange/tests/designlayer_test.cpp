@@ -62,7 +62,10 @@ TEST_F(DesignLayerTest, EverythingIsDrawnAlsoAfterReopeningWithoutTheFile)
 TEST_F(DesignLayerTest, FieldPointsOfTheSameNamesDoNotMoveTheDesign)
 {
     store(namedPoint("1", 5000, 5000));
-    ASSERT_TRUE(layer->bringIn(given("site.xml", site)).isDone());
+    store(namedPoint("2", 300, 100, 7)); // as in the file, which gives it no elevation
+    const ExchangeOutcome outcome = layer->bringIn(given("site.xml", site));
+    ASSERT_TRUE(outcome.isDone());
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("are staked there: 1."));
     store(namedPoint("3", 7000, 7000));
     reopenWithLayer();
     EXPECT_DOUBLE_EQ(road("Lane")->geometry().length(), 100);
