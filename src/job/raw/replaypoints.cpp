@@ -128,7 +128,7 @@ void ReplayPoints::setTraits(const QString &name, const PointTraits &traits)
 bool ReplayPoints::isAt(const Pnt &point) const
 {
     const Entry *own = find(point.name);
-    return own && point.IsNear(own->point.record, recordedPrecision);
+    return own && point.IsNear(own->point.record, 2 * recordedPrecision); // the table rounds as well
 }
 
 void ReplayPoints::preferProject()

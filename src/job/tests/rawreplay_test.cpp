@@ -1,3 +1,4 @@
+#include "datamodel/xml/enumerations.h"
 #include "job/tests/jobfixture.h"
 
 #include <cmath>
@@ -261,6 +262,20 @@ TEST(RawReplay, LaterCoordinatesMoveEarlierObservations)
             EXPECT_NEAR(find(result, name)->record.x, east + 10, 1e-4) << qPrintable(name);
         }
     }
+}
+
+// The table rounds as well, so that the station's last decimal may differ from that of its measurement.
+TEST(RawReplay, AStationStaysThePointThatWasMeasured)
+{
+    Job job;
+    GnssPointRecord record;
+    record.latitude = 48, record.longitude = 11, record.height = 600;
+    job.raw.WriteGnssStatistics(makePoint("S", 100, 100, 329.7238), 2, record);
+    job.raw.WriteHeights(1.5, 1.5);
+    job.raw.WriteSetup(makePoint("S", 100, 100, 329.7237), std::nullopt, 0, Shot{0, 90, 50});
+    const ReplayResult result = job.replay(ReplayMode::RecomputeAll);
+    ASSERT_NE(find(result, "S"), nullptr);
+    EXPECT_EQ(find(result, "S")->role, EnumSurveyRoleType::measured);
 }
 
 // A side shot stored as a leg would else end the traverse for good.

@@ -244,11 +244,15 @@ QStringList withStationsMoved(QStringList lines, qsizetype line, const Fields &b
     if (before.size() < firstCoordinate + coordinates || before.size() != now.size()
         || before[1].mid(2) != now[1].mid(2))
         return lines;
+    const auto isSame = [](const QString &one, const QString &other) {
+        return std::abs(one.mid(2).toDouble() - other.mid(2).toDouble())
+            < 2 * recordedPrecision; // the table rounds as well
+    };
     for (++line; line < lines.size(); ++line) {
         Fields fields = isRecord(lines[line], "OC") ? lines[line].split(u',') : Fields();
         if (fields.size() < before.size() || fields[1].mid(2) != before[1].mid(2)
             || !std::equal(before.begin() + firstCoordinate, before.begin() + firstCoordinate + coordinates,
-                fields.begin() + firstCoordinate))
+                fields.begin() + firstCoordinate, isSame))
             continue;
         std::copy_n(now.begin() + firstCoordinate, coordinates, fields.begin() + firstCoordinate);
         lines[line] = fields.join(u',');
