@@ -17,6 +17,7 @@
 
 #include <map>
 #include <random>
+#include <set>
 
 namespace {
 
@@ -26,13 +27,14 @@ struct FlatEarth : PositionConverter {
     static double longitude(const PntXYZ &place) { return place.x / 1e5; }
     std::optional<PntXYZ> toProject(double latitude, double longitude, double height) override
     {
-        return PntXYZ{longitude * 1e5, latitude * 1e5, height * perMetre - geoid};
+        return PntXYZ{longitude * 1e5, latitude * 1e5, height * perMetre - geoid + rise};
     }
     GeodeticPosition toWgs84(const PntXYZ &place) override
     {
-        return {PositionConverted, latitude(place), longitude(place), (place.z + geoid) / perMetre, {}};
+        return {PositionConverted, latitude(place), longitude(place), (place.z + geoid - rise) / perMetre, {}};
     }
     double perMetre = 1;
+    double rise = 0; // by the site fit
 };
 
 /// A value as the surveyor typed it into the program, and as it truly was.
@@ -53,6 +55,7 @@ struct Day {
     QString anyStation();
     QString anyBacksight();
     Shot sight(const QString &to, const TypedHeight &pole);
+    void noteShot(const QString &name);
     void store(const PointToStore &point, const RawRecords &records, const PntXYZ &truth);
     void correct(const RawEdit &edit);
     void correct(const QString &wrong, const QString &right);
@@ -70,6 +73,7 @@ struct Day {
 
     std::map<QString, PntXYZ> truth;
     std::map<QString, int> legs; // from a known point
+    std::set<QString> fitted; // measured by GNSS, or shot from there
     QString station;
     QString backsight, typedBacksight;
     double circleZero = 0;
@@ -132,6 +136,13 @@ Shot Day::sight(const QString &to, const TypedHeight &aimed)
     const Shot shot{normang(azm(from, target) - circleZero + within(second)),
         cogo_radToDeg(std::atan2(across, up)) + within(second), std::hypot(across, up) + within(0.001), aimed.typed};
     return pick(2) ? shot : ToOtherFace(shot);
+}
+
+void Day::noteShot(const QString &name)
+{
+    legs[name] = legs[station] + 1;
+    if (fitted.contains(station))
+        fitted.insert(name);
 }
 
 void Day::store(const PointToStore &point, const RawRecords &records, const PntXYZ &at)
@@ -223,7 +234,7 @@ void shoot(Day &day)
     Pnt point = newPoint(day);
     const PntXYZ truth = point;
     day.truth[point.name] = truth;
-    day.legs[point.name] = day.legs[day.station] + 1;
+    day.noteShot(point.name);
     const Shot shot = day.sight(point.name, day.pole);
     JobState &job = day.project.job();
     const auto observed = reduceObservation(shot, job.orientation, reductionRules(job));
@@ -252,7 +263,7 @@ void measureInSets(Day &day)
         Pnt point = newPoint(day);
         const PntXYZ truth = point;
         day.truth[point.name] = truth;
-        day.legs[point.name] = day.legs[day.station] + 1;
+        day.noteShot(point.name);
         structMultiSetListRec &target = *sets.AddTarget(point.name);
         observe(target, point.name);
         const Shot mean = target.ReduceTarget().mean;
@@ -285,12 +296,13 @@ void measureByGnss(Day &day)
     GnssPointRecord record;
     record.latitude = FlatEarth::latitude(point);
     record.longitude = FlatEarth::longitude(point);
-    record.height = (point.z + FlatEarth::geoid) / day.earth.perMetre;
+    record.height = (point.z + FlatEarth::geoid - day.earth.rise) / day.earth.perMetre;
     record.measuredAntennaHeight = day.antenna.typed / day.earth.perMetre;
     RawRecords records = day.project.rawFile().records();
     records.WriteGnssStatistics(point, day.antenna.typed, record);
-    const GnssPosition position{record.latitude, record.longitude, point.z + FlatEarth::geoid};
+    const GnssPosition position{record.latitude, record.longitude, point.z + FlatEarth::geoid - day.earth.rise};
     day.store({.record = point, .role = EnumSurveyRoleType::measured, .position = position}, records, truth);
+    day.fitted.insert(point.name);
     if (slip == 0)
         return;
     QStringList lines;
@@ -309,6 +321,16 @@ void measureByGnss(Day &day)
 }
 
 void applySiteFit(Day &day) { ASSERT_FALSE(day.project.Replay(ReplayMode::ReprocessPositions, &day.earth)); }
+
+/// All that rests on GNSS moves along, and nothing else.
+void raiseSite(Day &day)
+{
+    const double by = 0.1 * (1 + day.pick(9));
+    day.earth.rise += by;
+    applySiteFit(day);
+    for (const QString &name : day.fitted)
+        day.truth[name].z += by;
+}
 
 /// And takes it back.
 void adjust(Day &day)
@@ -364,6 +386,9 @@ void beginNewRawFile(Day &day)
     };
     ASSERT_TRUE(day.project.OnOpenDocument(day.place));
     day.surveyor.review = {};
+    // It has only the coordinates of what was shot before.
+    std::erase_if(
+        day.fitted, [&](const QString &name) { return !day.project.points().FindPoint(name)->hasGeodetic(); });
 }
 
 /// A copy from before the last points.
@@ -466,8 +491,8 @@ const struct {
     void (*run)(Day &);
     int weight;
 } actions[] = {{moveInstrument, 3}, {orientAgain, 3}, {turnCircle, 1}, {takeOtherPole, 2}, {shoot, 10},
-    {measureInSets, 2}, {measureByGnss, 4}, {applySiteFit, 1}, {adjust, 1}, {correctOne, 3}, {takeBack, 2},
-    {beginNewRawFile, 1}, {putBackOlderTable, 1}, {changeScaleAndDirections, 2}, {goOnInACopy, 1}};
+    {measureInSets, 2}, {measureByGnss, 4}, {applySiteFit, 1}, {raiseSite, 1}, {adjust, 1}, {correctOne, 3},
+    {takeBack, 2}, {beginNewRawFile, 1}, {putBackOlderTable, 1}, {changeScaleAndDirections, 2}, {goOnInACopy, 1}};
 
 TEST(CorrectedDay, EndsWithEveryPointInItsTruePlace)
 {
