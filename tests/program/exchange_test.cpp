@@ -237,4 +237,25 @@ TEST_P(Exchange, AnEarthworksDayGivesTheSameGroundInAProjectWithAnotherUnit)
         EXPECT_NEAR(after[i], before[i], 1e-5) << i;
 }
 
+TEST_P(Exchange, ARevisedListAsksBeforeItTakesTheNumberOfAStake)
+{
+    program.addPoint("1", {1000, 2000, 10}, "PEG");
+    program.addPoint("2", {1010, 2000, 10});
+    EXPECT_FALSE(bench.points.EditPoints(
+        {"2"}, [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::storedDuringStakeOut); }));
+    const QString list = given("revised.csv", "1,2001,1000,11,PEG\n2,2050,1050,12,PEG\n");
+    for (const char *answer : {"Keep", "Replace"}) {
+        hand.menu(exchangePage, "Import points").at("Import points").tap("Choose a file");
+        choose("Import points", list);
+        hand.at("Import points")
+            .select("Order in the file", "Northing, easting")
+            .tap("Replace points of the same name");
+        hand.tap("Import").see("measured in the field: 2.").picture("import-measured").tap(answer);
+        hand.see("imported").tap("Continue").at("Menu").tap("Map").at({});
+        ASSERT_TRUE(program.run());
+        EXPECT_EQ(bench.points.pointRecord("1")->y, 2001);
+        EXPECT_EQ(bench.points.pointRecord("2")->y, answer == QString("Keep") ? 2000 : 2050);
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(Projects, Exchange, testing::Values(Trial::Plain, Trial::Awkward, Trial::Bearings));
