@@ -25,21 +25,31 @@ public:
     void startForTaps() { begin(m_tapsEnd); }
     void start()
     {
-        const bool isEntering = m_hasTyped && !m_strikeEnd.hasExpired();
-        m_cutsEntry = isEntering || (m_cutsEntry && !m_keysEnd.hasExpired());
+        if (!m_typingEnd.hasExpired())
+            loseEntry(pauseInEntry);
+        else if (!m_lostEnd.hasExpired())
+            loseEntry(m_lostPause);
         begin(m_tapsEnd);
         begin(m_keysEnd);
         m_mayRepeat = false;
     }
+    void keyWasUnused()
+    {
+        if (m_hasTypedAstray)
+            loseEntry(pauseInEntry);
+    }
     bool isGuarding() const { return !m_tapsEnd.hasExpired(); }
-    bool isReadyForKeys() const { return m_keysEnd.hasExpired() && m_strikeEnd.hasExpired(); }
+    bool isReadyForKeys() const { return m_keysEnd.hasExpired() && m_strikeEnd.hasExpired() && m_lostEnd.hasExpired(); }
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override
     {
         switch (event->type()) {
         case QEvent::MouseButtonPress:
-            return m_ignoresTap = isGuarding();
+            m_ignoresTap = isGuarding();
+            if (!m_ignoresTap)
+                m_typingEnd = m_lostEnd = {}; // whoever taps has seen what is there
+            return m_ignoresTap;
         case QEvent::MouseButtonDblClick:
             return m_ignoresTap = m_ignoresTap || isGuarding();
         case QEvent::MouseButtonRelease:
@@ -61,7 +71,24 @@ protected:
     }
 
 private:
-    void begin(QDeadlineTimer &end) const { end.setRemainingTime(m_delayMs, Qt::PreciseTimer); }
+    /// The longest one between two characters of an entry, in delays.
+    static constexpr int pauseInEntry = 3;
+
+    void begin(QDeadlineTimer &end, double delays = 1) const
+    {
+        end.setRemainingTime(qint64(m_delayMs * delays), Qt::PreciseTimer);
+    }
+    void beginStrike()
+    {
+        begin(m_strikeEnd);
+        begin(m_bounceEnd, 0.5);
+    }
+    /// What is left of a number would be another number, and its Enter would press a button.
+    void loseEntry(int pause)
+    {
+        m_lostPause = pause;
+        begin(m_lostEnd, pause);
+    }
 
     bool takes(const QKeyEvent &press)
     {
@@ -70,26 +97,33 @@ private:
             return key == m_down && m_mayRepeat && repeats(key);
         m_down = 0;
         const bool types = !press.text().isEmpty() && press.text().front().isPrint();
+        if (!m_lostEnd.hasExpired()) {
+            if (types)
+                loseEntry(m_lostPause);
+            return false;
+        }
         const bool isEntry = types && KeyPadPanel::canTypeInto(QApplication::focusWidget());
-        const bool isSameStrike = key == m_struck && !m_strikeEnd.hasExpired();
         if (!m_keysEnd.hasExpired()) {
-            if (!isEntry || isSameStrike || m_cutsEntry) {
-                if (types) { // what is left of a number would be another number
-                    m_cutsEntry = true;
-                    begin(m_keysEnd);
-                }
+            if (!isEntry || (key == m_struck && !m_strikeEnd.hasExpired())) {
+                if (types)
+                    loseEntry(1);
                 return false;
             }
             m_keysEnd = {}; // whoever begins an entry has seen the field
         }
         // Tab after an entry leads to where the next one is typed; else it is used to walk on quickly.
         const bool isOneStep = !types && !repeats(key) && (!goesOn(key) || m_endedEntry);
-        if (isOneStep && isSameStrike)
+        if (isOneStep && key == m_struck && !m_bounceEnd.hasExpired())
             return false;
         m_endedEntry = std::exchange(m_hasTyped, isEntry);
+        m_hasTypedAstray = types && !isEntry;
+        if (isEntry)
+            begin(m_typingEnd, pauseInEntry);
+        else if (!repeats(key))
+            m_typingEnd = {};
         m_struck = m_down = key;
         m_mayRepeat = true;
-        begin(m_strikeEnd);
+        beginStrike();
         return true;
     }
 
@@ -98,7 +132,7 @@ private:
         if (release.isAutoRepeat() || release.key() != m_down)
             return;
         m_down = 0;
-        begin(m_strikeEnd);
+        beginStrike();
     }
 
     int m_delayMs;
@@ -106,13 +140,18 @@ private:
     bool m_ignoresTap = false; // a tap that began too early is ignored to its end
 
     QDeadlineTimer m_keysEnd;
-    QDeadlineTimer m_strikeEnd; // until then the same key again is the same strike
+    QDeadlineTimer m_strikeEnd; // until then the same key on something new is the same strike
+    QDeadlineTimer m_bounceEnd; // and on the same thing
     int m_struck = 0;
     int m_down = 0; // the key that is held, unless it was ignored
     bool m_mayRepeat = false; // nothing new has appeared since it went down
+
+    QDeadlineTimer m_typingEnd; // until then the entry may go on
+    QDeadlineTimer m_lostEnd; // until then what is typed belongs to an entry that has lost its field, or found none
+    int m_lostPause = 1;
     bool m_hasTyped = false; // the last key typed into a field
     bool m_endedEntry = false; // the one before it did
-    bool m_cutsEntry = false; // what is typed now began elsewhere
+    bool m_hasTypedAstray = false; // the last key typed a character, but into no field
 };
 
 QPointer<Guard> guard;
@@ -136,6 +175,12 @@ void tapguard::startForTaps()
 {
     if (guard)
         guard->startForTaps();
+}
+
+void tapguard::keyWasUnused()
+{
+    if (guard)
+        guard->keyWasUnused();
 }
 
 bool tapguard::isGuarding() { return guard && guard->isGuarding(); }

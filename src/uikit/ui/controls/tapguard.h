@@ -1,9 +1,9 @@
 #pragma once
 
 /// What has just appeared is not worked by a finger or a key that was meant for what was there before. For a moment it
-/// takes neither taps nor keys, but for a new entry into its field. A key that is held presses nothing; only arrows and
-/// Backspace repeat. One that is struck twice at once makes one step, unless it types or moves. The program switches
-/// the guard on at its start.
+/// takes neither taps nor keys, but for a new entry into its field. An entry that it interrupts is lost to its end. A
+/// key that is held presses nothing; only arrows and Backspace repeat. One that is struck twice at once makes one step,
+/// unless it types or moves. The program switches the guard on at its start.
 namespace tapguard {
 
 constexpr int usualDelayMs = 300;
@@ -14,6 +14,9 @@ void setDelay(int milliseconds);
 void start();
 /// Something else lies under the finger now, but the focus is where it was: whoever types goes on typing.
 void startForTaps();
+/// Nothing has taken the last key. When it was typed, so were those that follow, and the Enter at their end presses
+/// nothing. Windows call this for what reaches them.
+void keyWasUnused();
 /// Taps are being ignored.
 bool isGuarding();
 /// Any key would count as a step of its own.

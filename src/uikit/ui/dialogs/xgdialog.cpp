@@ -6,6 +6,7 @@
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/keypad.h"
 #include "uikit/ui/controls/keypadsheet.h"
+#include "uikit/ui/controls/tapguard.h"
 #include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/dialogs/focusstops.h"
 #include "uikit/ui/dialogs/helppage.h"
@@ -375,6 +376,8 @@ void CXGDialog::keyPressEvent(QKeyEvent *event)
     event->accept();
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
         moveOn(); // a button would have taken it
+    else
+        tapguard::keyWasUnused();
 }
 
 bool CXGDialog::event(QEvent *event)

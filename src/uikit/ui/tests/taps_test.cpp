@@ -179,6 +179,42 @@ TEST_F(Taps, OneKeyMakesOneStep)
     EXPECT_EQ(field.text(), "1542") << "the second strike is not typed, nor half a number after it";
 }
 
+TEST_F(Taps, WhatIsTypedInVainPressesNothing)
+{
+    const auto type = [&](const char *text) {
+        for (; *text; ++text)
+            QTest::sendKeyEvent(QTest::Click, window.windowHandle(),
+                Qt::Key(*text == '\r' ? int(Qt::Key_Return) : *text), QString(QLatin1Char(*text)), Qt::NoModifier);
+    };
+    const auto showPage = [&](CXGDialog &page) {
+        page.ShowModeless();
+        tapguard::setDelay(60'000); // the page has been there for a while
+    };
+    int stored = 0;
+    {
+        CXGDialog page;
+        page.form()->addText("Northing", "1000");
+        QObject::connect(page.okButton(), &CBtn::clicked, [&] { ++stored; });
+        showPage(page);
+        page.okButton()->setFocus();
+        type("1100\r2000\r");
+    }
+    EXPECT_EQ(stored, 0) << "a number that no field has taken would store the one before";
+
+    CXGDialog page;
+    CEditEx *comment = page.form()->addText("Comment");
+    showPage(page);
+    type("AN");
+    whileShown({[&] {
+        type(" OLD WALL\r");
+        EXPECT_TRUE(stack.top()->inherits("CPrompt")) << "the rest of a comment answers no question";
+        tapguard::setDelay(0);
+        stack.top()->EndDialog(CXGDialog::Cancel);
+    }});
+    EXPECT_EQ(CPrompt("Receiver").AskYesNo("End?", 1), 0);
+    EXPECT_EQ(comment->text(), "AN");
+}
+
 TEST_F(Taps, TheKeyForAcceptGivesTheFilledAnswer)
 {
     struct Map : KitServices {
