@@ -8,6 +8,8 @@
 #include "uikit/ui/dialogs/xgdialog.h"
 #include "uikit/ui/kitservices.h"
 
+#include <QApplication>
+#include <QKeyEvent>
 #include <QMenu>
 #include <QMouseEvent>
 #include <bit>
@@ -35,6 +37,24 @@ constexpr Source sources[] = {
     {CEditEx::NewPoint, text::FetchNewPoint},
     {CEditEx::SeedPoint, text::FetchSeedPoint},
     {CEditEx::FromInstrument, text::FetchFromInstrument},
+};
+
+/// In a number the pad's decimal key is the point, whatever the country of the keyboard writes on it.
+class PadPoint : public QObject {
+public:
+    using QObject::QObject;
+
+protected:
+    bool eventFilter(QObject *field, QEvent *event) override
+    {
+        const auto *key = event->type() == QEvent::KeyPress ? static_cast<const QKeyEvent *>(event) : nullptr;
+        const bool isDecimal = key && key->text() == "," && (key->modifiers() & Qt::KeypadModifier);
+        if (!isDecimal || static_cast<const CEditEx *>(field)->typing() != CEditEx::Numbers)
+            return false;
+        QKeyEvent point(QEvent::KeyPress, Qt::Key_Period, key->modifiers(), QStringLiteral("."));
+        QApplication::sendEvent(field, &point);
+        return true;
+    }
 };
 
 /// Puts the text in as if it were typed, so that whoever listens takes it.
@@ -67,6 +87,8 @@ void CEditEx::Init(int modes, QWidget *parent)
 
 void CEditEx::setTyping(Typing typing)
 {
+    if (typing == Numbers && m_typing != Numbers)
+        installEventFilter(new PadPoint(this));
     m_typing = typing;
     setInputMethodHints(typing == Letters ? Qt::ImhNoPredictiveText
             : typing == DigitsOnly        ? Qt::ImhDigitsOnly

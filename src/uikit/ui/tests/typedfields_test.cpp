@@ -46,6 +46,16 @@ TEST(TypedFields, AnAngleIsNoBearing)
     EXPECT_EQ(field.value(), 290);
 }
 
+TEST(TypedFields, ThePadsDecimalKeyIsThePoint)
+{
+    CSurveyUtility units;
+    DistanceField field(units);
+    QTest::keyClicks(&field, "12");
+    QTest::sendKeyEvent(QTest::Click, &field, Qt::Key_Comma, QStringLiteral(","), Qt::KeypadModifier);
+    QTest::keyClicks(&field, "5");
+    EXPECT_EQ(field.value(), 12.5);
+}
+
 TEST(TypedFields, AValueIsExactUntilItIsEdited)
 {
     CSurveyUtility units;
