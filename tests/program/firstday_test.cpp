@@ -252,7 +252,8 @@ TEST_F(Gloves, MeasureWithTheTypedTotalStation)
     };
     typeShot("0", "90", "100");
     glove.at("Backsight summary").press("Accept");
-    typeShot("45.3000", "88", "50");
+    glove.at({}).enter().at("Type a shot").write("45.3000").press("Cancel").at("*").press("Go back"); // a slip
+    glove.at("Type a shot").fill("Zenith angle", "88").fill("Slope distance", "50").press("Use");
     glove.at("New point").press("Store").at({}).reach("Menu");
     ASSERT_TRUE(program.run());
 

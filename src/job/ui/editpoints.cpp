@@ -12,6 +12,7 @@
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/switchbtn.h"
+#include "uikit/ui/dialogs/dropquestion.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/textdlg.h"
 #include "uikit/ui/forms/buttongrid.h"
@@ -366,15 +367,7 @@ void CDlgEditPnts::OnCommand(int)
 void CDlgEditPnts::OnCancel()
 {
     const bool isMeasured = m_shot || m_position;
-    // A page below, such as that of the receiver or of a method, still has what was measured.
-    const auto pages = parentWidget()->findChildren<CXGDialog *>(Qt::FindDirectChildrenOnly);
-    const bool isLost = isMeasured
-        ? std::ranges::none_of(pages, [this](const CXGDialog *page) { return page != this && page->isVisible(); })
-        : hasOpenEdit();
-    if (!isNewPoint || !isLost
-        || CPrompt(title()).AskYesNo(CLoadStr(isMeasured ? text::DropMeasuredPoint : text::DropTypedPoint), 0, {},
-               CLoadStr(text::AnswerDrop), CLoadStr(text::KeepEditing))
-            == 1)
+    if (!isNewPoint || (isMeasured ? mayDropMeasured(*this) : mayDropTyped(*this)))
         CXGDialog::OnCancel();
 }
 

@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "text_totalstation_ui.h"
 #include "uikit/ui/controls/typedfields.h"
+#include "uikit/ui/dialogs/dropquestion.h"
 #include "uikit/ui/dialogs/prompt.h"
 
 CDlgManualShot::CDlgManualShot(const CSurveyUtility &units, bool withDistance)
@@ -39,6 +40,12 @@ void CDlgManualShot::OnOK()
         return refuse(m_zenith, text::ManualShotZenithWrong);
     m_shot.horizontal = normang(m_shot.horizontal);
     CXGDialog::OnOK();
+}
+
+void CDlgManualShot::OnCancel()
+{
+    if (mayDropTyped(*this))
+        CXGDialog::OnCancel();
 }
 
 void CDlgManualShot::refuse(TypedField *field, int reason)

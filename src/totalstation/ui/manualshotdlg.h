@@ -17,6 +17,7 @@ public:
 
 private:
     void OnOK() override;
+    void OnCancel() override;
     void refuse(TypedField *field, int reason);
 
     Shot m_shot;

@@ -65,9 +65,11 @@ void TypedField::setValue(double value)
 /// Shows how the entry was understood.
 void TypedField::echo()
 {
-    if (const auto typed = value())
+    if (const auto typed = value()) {
+        const bool isTyped = isModified(); // still the surveyor's, and to be asked about before it is dropped
         setValue(*typed);
-    else if (!isBlank())
+        setModified(isTyped);
+    } else if (!isBlank())
         mark(this);
 }
 

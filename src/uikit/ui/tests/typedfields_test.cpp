@@ -56,6 +56,15 @@ TEST(TypedFields, ThePadsDecimalKeyIsThePoint)
     EXPECT_EQ(field.value(), 12.5);
 }
 
+TEST(TypedFields, AnEntryStaysTypedWhenItHasBeenRead)
+{
+    CSurveyUtility units;
+    DistanceField field(units);
+    QTest::keyClicks(&field, "12");
+    QTest::keyClick(&field, Qt::Key_Return);
+    EXPECT_TRUE(field.isModified()) << "else it would be dropped without a question";
+}
+
 TEST(TypedFields, AValueIsExactUntilItIsEdited)
 {
     CSurveyUtility units;
