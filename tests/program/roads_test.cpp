@@ -403,7 +403,15 @@ TEST_F(RoadTools, ARoadThroughPointsStaysWhereItIsInAnotherProject)
     for (const char *name : {"1", "2", "S 3"})
         program.addPoint(name, {5000, 5000});
     hand.menu("Import and export", "Import LandXML").at("Import LandXML").then([&] { program.chooseFile(design); });
-    hand.tap("Open").at("Map layers").see("Units").tap("Go on").at("Map layers").tap("Done").at({});
+    hand.tap("Open")
+        .at("Map layers")
+        .see("Units")
+        .tap("Go on")
+        .at("Map layers")
+        .see("lie elsewhere")
+        .tap("Continue")
+        .tap("Done")
+        .at({});
     ASSERT_TRUE(program.run());
     const double metre = 3937.0 / 1200;
     for (int i = 0; i < 2; ++i) {

@@ -140,7 +140,7 @@ QWidget *fieldAfter(QWidget *field)
         around = around->parentWidget();
     const QList<QWidget *> stops = around ? focusStopsIn(*around) : QList<QWidget *>();
     const qsizetype at = stops.indexOf(field);
-    const auto next = std::find_if(stops.begin() + at + 1, stops.end(), KeyPadPanel::canTypeInto);
+    const auto next = std::find_if(stops.begin() + (at + 1), stops.end(), KeyPadPanel::canTypeInto);
     return at < 0 || next == stops.end() ? nullptr : *next;
 }
 
