@@ -7,6 +7,7 @@
 #include <QHash>
 
 #include <algorithm>
+#include <vector>
 
 namespace {
 
@@ -16,7 +17,7 @@ public:
     void read(QByteArrayView line)
     {
         if (ReplayNote::isNote(line)) {
-            m_isRepeated = false;
+            m_isRepeated = m_isReplaced = m_isMoved = false;
             if (const auto note = ReplayNote::read(line))
                 readNote(*note);
             return;
@@ -26,6 +27,7 @@ public:
             return;
         readRecord(fields);
         m_isRepeated = m_isRepeated && fields.is("DP"); // a renamed point has one under each name
+        m_isReplaced = m_isMoved = false;
     }
 
     QStringList from(const QString &station) const
@@ -39,10 +41,28 @@ public:
         return points;
     }
 
+    QSet<QString> fromFormerStations() const
+    {
+        QSet<int> present;
+        for (const Shot &shot : m_shots)
+            present << shot.order;
+        QSet<QString> points;
+        for (auto shot = m_shots.begin(); shot != m_shots.end(); ++shot) {
+            int base = shot->stationOrder;
+            while (base > 0 && !m_all[base].isGnss)
+                base = m_all[base].stationOrder;
+            if (base > 0 && !present.contains(base))
+                points << shot.key();
+        }
+        return points;
+    }
+
 private:
     struct Shot {
         QString station; // empty for a point that was not observed
-        int order = 0;
+        int stationOrder = 0; // which point had the station's name then
+        bool isGnss = false;
+        int order = 0; // tells this point from others of its name
     };
 
     void readNote(const ReplayNote &note)
@@ -62,6 +82,8 @@ private:
         } else if (note.kind == ReplayNote::Keep) {
             m_isRepeated = true;
         }
+        m_isReplaced = note.kind == ReplayNote::Replace;
+        m_isMoved = note.kind == ReplayNote::Move;
     }
 
     void readRecord(const RawFields &fields)
@@ -70,26 +92,55 @@ private:
         if (fields.is("SS") || fields.is("TR") || fields.is("OB")) {
             fields.text(1, "OP", station);
             fields.text(2, "FP", point);
-        } else if (fields.is("SP") || fields.is("GS") || fields.is("AP") || fields.is("DP")) {
+        } else if (fields.is("SP") || fields.is("GS") || fields.is("AP") || fields.is("DP")
+            || (fields.is("GK") && m_isReplaced)) {
             fields.text(1, "PN", point);
         }
         if (!point.isEmpty() && !m_isRepeated)
-            m_shots.insert(point.trimmed(), {station.trimmed(), ++m_count});
+            give(point.trimmed(), station.trimmed(), fields);
+    }
+
+    void give(const QString &point, const QString &station, const RawFields &fields)
+    {
+        Shot &shot = m_shots[point];
+        const bool isAdjusted = fields.is("AP") && !m_isReplaced && !m_isMoved && shot.order > 0;
+        const bool isGnss = fields.is("GS") || fields.is("GK") || (shot.isGnss && (isAdjusted || m_isMoved));
+        const int stationOrder = station.isEmpty() ? 0 : m_shots.value(station).order;
+        shot = {station, stationOrder, isGnss, isAdjusted ? shot.order : int(m_all.size())};
+        if (isAdjusted)
+            m_all[shot.order] = shot;
+        else
+            m_all.push_back(shot);
     }
 
     QHash<QString, Shot> m_shots;
     QHash<QString, QList<Shot>> m_former; // before the steps that can be taken back
     bool m_isRepeated = false; // the next record only tells its point again
-    int m_count = 0;
+    bool m_isReplaced = false; // the next record begins another point
+    bool m_isMoved = false; // likewise, with the GNSS position that it had
+    std::vector<Shot> m_all{Shot()}; // by order
 };
+
+std::optional<Failure> read(const CTDSRaw &raw, Observations &observations)
+{
+    return raw.readRecords(
+        [&](qint64, QByteArrayView line, bool isDamaged) { isDamaged ? void() : observations.read(line); });
+}
 
 } // namespace
 
 std::optional<Failure> readPointsObservedFrom(const CTDSRaw &raw, const QString &station, QStringList &points)
 {
     Observations observations;
-    const auto failure = raw.readRecords(
-        [&](qint64, QByteArrayView line, bool isDamaged) { isDamaged ? void() : observations.read(line); });
+    const auto failure = read(raw, observations);
     points = observations.from(inRecord(station));
+    return failure;
+}
+
+std::optional<Failure> readPointsOfFormerStations(const CTDSRaw &raw, QSet<QString> &points)
+{
+    Observations observations;
+    const auto failure = read(raw, observations);
+    points = observations.fromFormerStations();
     return failure;
 }

@@ -2,6 +2,7 @@
 
 #include "foundation/failure.h"
 
+#include <QSet>
 #include <QStringList>
 
 #include <optional>
@@ -12,3 +13,7 @@ class CTDSRaw;
 /// are when the station gets other coordinates; a corrected record takes them along.
 [[nodiscard]] std::optional<Failure> readPointsObservedFrom(
     const CTDSRaw &raw, const QString &station, QStringList &points);
+
+/// The points whose place rests on a GNSS point that was replaced, moved or deleted since: on a shot from it, or
+/// through other stations. Other coordinates for GNSS points do not reach them. Names are as records have them.
+[[nodiscard]] std::optional<Failure> readPointsOfFormerStations(const CTDSRaw &raw, QSet<QString> &points);

@@ -2,6 +2,7 @@
 
 #include "coordsys/gpsposition.h"
 #include "foundation/text.h"
+#include "job/raw/observedpoints.h"
 #include "job/raw/projectpositionconverter.h"
 #include "project/basischange.h"
 #include "project/projectsession.h"
@@ -149,6 +150,9 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
     std::vector<ReplayedPoint> points;
     if (auto failure = m_project.previewReprocessing(present, points))
         return failure;
+    QSet<QString> ofFormerStations;
+    if (auto failure = readPointsOfFormerStations(m_project.rawFile(), ofFormerStations))
+        return failure;
     QHash<QString, double> moves;
     for (const ReplayedPoint &point : points) {
         const Pnt now = FindPoint(point.record.name).value_or(Pnt());
@@ -158,6 +162,8 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
             ++effect.movedPoints;
             moves.insert(point.record.name, move);
             effect.largestMove = std::max(effect.largestMove, move);
+        } else if (ofFormerStations.contains(inRecord(point.record.name))) {
+            effect.ofFormerStations << point.record.name;
         } else if (point.origin == ReplayedPoint::Stored && !point.position
             && point.role == EnumSurveyRoleType::measured) {
             effect.leftBehind << point.record.name;

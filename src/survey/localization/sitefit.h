@@ -42,6 +42,7 @@ public:
         QStringList tornSetups; // stations that move without their backsight, or stay while it moves
         /// Measured without a receiver, and stay: this raw data file has their coordinates, not their observations.
         QStringList leftBehind;
+        QStringList ofFormerStations; // shot from GNSS points that were replaced, moved or deleted since, and stay
     };
     [[nodiscard]] std::optional<Failure> preview(const CGPSPosition &positions, Effect &effect) const;
     /// The GNSS points that lie elsewhere than the transformation puts them by now.

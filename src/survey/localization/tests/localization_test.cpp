@@ -36,8 +36,10 @@ struct Site : testing::Test {
         point.name = name;
         RawRecords records = project.rawFile().records();
         records.WriteGnssStatistics(point, 2, epoch);
-        ASSERT_FALSE(points.AddOrReplacePoint(
-            {.record = point, .role = EnumSurveyRoleType::measured, .position = GnssPosition{49.25, -116.5, 500}},
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = point,
+                                                  .replace = true,
+                                                  .role = EnumSurveyRoleType::measured,
+                                                  .position = GnssPosition{49.25, -116.5, 500}},
             records));
     }
     /// Sets up on the station, and shoots a point 100 to the east of it.
@@ -197,6 +199,41 @@ TEST_F(Site, ApplyNamesWhatWasShotBeforeTheRawDataFileBegan)
     ASSERT_FALSE(fit.preview(positions, effect));
     EXPECT_EQ(effect.movedPoints, 2);
     EXPECT_EQ(effect.leftBehind.join(' ').toStdString(), "before");
+}
+
+TEST_F(Site, ApplyNamesWhatWasShotFromStationsThatAreNoMore)
+{
+    for (const char *station : {"replaced", "deleted", "typed", "moved", "renamed", "restored"})
+        measure(station);
+    type("known", 536300, 5455300, 500);
+    for (const char *station : {"replaced", "deleted", "typed", "moved", "renamed", "restored", "known"})
+        shoot(station, QString("from ") + station);
+    shoot("from replaced", "further");
+    fitByShift("known");
+    ASSERT_FALSE(SiteFit(project).apply(positions)); // an adjusted station is still the same
+    measure("replaced");
+    shoot("replaced", "since");
+    ASSERT_TRUE(points.DeletePoint("deleted", false));
+    type("typed", 536310, 5455300, 500);
+    ASSERT_EQ(points.TransformSelected({"moved"}, [](const PntXYZ &at) { return PntXYZ{at.x + 1, at.y, at.z}; }), 1);
+    type("known", 536301, 5455300, 500);
+    ASSERT_FALSE(points.RenamePoint("renamed", "new name"));
+    measure("restored");
+    points.UndoLastPoint();
+
+    SiteFit fit(project);
+    fit.transformation().SetParameters({.shiftEast = 5});
+    SiteFit::Effect effect;
+    ASSERT_FALSE(fit.preview(positions, effect));
+    EXPECT_EQ(effect.ofFormerStations.join(", ").toStdString(),
+        "from replaced, from deleted, from typed, from moved, further");
+    const Pnt before = *points.pointRecord("from replaced");
+    ASSERT_FALSE(fit.apply(positions));
+    expectAlways([&] {
+        expectAt("from replaced", before);
+        for (const char *name : {"since", "from renamed", "from restored"})
+            expectAt(name, {536492.8082, 5455367.9809, 500});
+    });
 }
 
 TEST_F(Site, ApplyNamesTheSetupsThatItWouldTearApart)

@@ -134,6 +134,8 @@ bool CLTParamDlg::confirmApply()
         moves += "\n\n" + CLoadStr(text::FitTearsSetups).arg(someNames(effect.tornSetups));
     if (effect.movedPoints > 0 && !effect.leftBehind.isEmpty())
         moves += "\n\n" + CLoadStr(text::FitLeavesBehind).arg(someNames(effect.leftBehind));
+    if (!effect.ofFormerStations.isEmpty())
+        moves += "\n\n" + CLoadStr(text::FitLeavesFormer).arg(someNames(effect.ofFormerStations));
     return CPrompt(title()).AskYesNo(
                CLoadStr(text::FitApplyQuestion).arg(moves), 0, {}, CLoadStr(text::FitApply), CLoadStr(text::FitNotNow))
         == 1;
