@@ -62,14 +62,17 @@ Glove &Glove::write(const QString &text)
 Glove &Glove::reach(const QString &name)
 {
     m_program.hand.at(m_title).until("the ring on " + name, [this, name] {
+        if (m_isPlaying)
+            return false;
         const QWidget *focus = QApplication::focusWidget();
         const auto *button = qobject_cast<const QAbstractButton *>(focus);
         if (focus && (focus->accessibleName() == name || (button && button->text() == name)))
             return true;
+        // Not within the step: the hand's next look would come in between, find no step left, and never look again.
         Events tab;
         hold(tab, Qt::Key_Tab, QStringLiteral("\t"));
-        for (const auto &event : tab)
-            event();
+        m_isPlaying = true;
+        QTimer::singleShot(0, &m_program.app.frame(), [this, tab] { play(tab); });
         return false;
     });
     return *this;
