@@ -293,7 +293,7 @@ TEST_F(StakeoutByFake, ACoarsePositionStillLeadsToThePoint)
     begin(InstrumentKind::GnssRover);
     hand.menu("Stake out", "Points").at("Stake points").enter("Point", "25").tap("Stake");
     const std::pair<PntXYZ, QString> rows[]
-        = {{{1050, 1990, 99.8}, "4.472m to go"}, {{1052, 1986, 99.5}, "Position too coarse"}};
+        = {{{1050, 1990, 99.8}, "4.472\u202fm to go"}, {{1052, 1986, 99.5}, "Position too coarse"}};
     for (const auto &[place, words] : rows) {
         hand.at({}).then([this, place] { fake->moveTo({.place = place, .isCoarse = true}); });
         hand.until(words, [this, words] {

@@ -1,6 +1,7 @@
 #include "survey/stakeout/ui/stakecaption.h"
 
 #include "uikit/ui/theme/theme.h"
+#include "units/shownunits.h"
 
 #include <QPainter>
 #include <QTextLayout>
@@ -17,8 +18,8 @@ static qsizetype endOfFirstLine(const QString &text, const QFont &font, int widt
 
 void StakeCaption::setTexts(const QString &title, const QString &progress, bool isGood)
 {
-    setAccessibleName(title);
-    setAccessibleDescription(progress);
+    setAccessibleName(withSpacedUnits(title));
+    setAccessibleDescription(withSpacedUnits(progress));
     m_isGood = isGood;
     update();
 }
