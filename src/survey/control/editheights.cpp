@@ -30,7 +30,7 @@ double height(const QString &line, int field = heightField)
 {
     bool isNumber = false;
     const double value = fieldOf(line, field).toDouble(&isNumber);
-    return isNumber ? value : undefined;
+    return isNumber ? fromStored(value) : undefined;
 }
 
 int decimalsOf(const QString &line, int field)
@@ -40,8 +40,11 @@ int decimalsOf(const QString &line, int field)
     return point < 0 ? 0 : int(value.size() - point - 1);
 }
 
+/// What is missing stays so.
 QString raised(const QString &line, double by, int field = heightField)
 {
+    if (!isDefined(height(line, field)))
+        return line;
     QStringList fields = line.split(u',');
     fields[field] = fields[field].left(2) + QString::number(height(line, field) + by, 'f', decimalsOf(line, field));
     return fields.join(u',');

@@ -488,6 +488,16 @@ TEST(RawEdit, TheHeightOfAGnssPointIsOneInAllItsRecords)
     EXPECT_EQ(withTrueHeight(lines[0], "AH,DC2,MA1.800,ME2,RA2.080"), "AH,DC2,MA1.800,ME2,RA1.880");
 }
 
+// As where the geoid ends. The records mark a missing height with a number.
+TEST(RawEdit, AMissingHeightOfAGnssPointIsNotRaised)
+{
+    const QStringList lines{"AH,DC2,MA2.000,ME2,RA2.000", "EP,TM1,LA48,LN11,HT500.0000,RH0",
+        "GS,PN1,N 1.0000,E 2.0000,EL-99999999.0000,--"};
+    EXPECT_EQ(changesWith(lines, {RawEdit::Replace, 0, "AH,DC2,MA1.800,ME2,RA1.800"}),
+        (Changes{{1, "EP,TM1,LA48,LN11,HT500.2000,RH0"}}));
+    EXPECT_EQ(changesWith(lines, {RawEdit::Replace, 2, "GS,PN1,N 1.0000,E 2.0000,EL450.0000,--"}), Changes());
+}
+
 /// In the second system north is where east is in the first.
 struct TwoSystems : PositionConverter {
     void follow(const JobState &state) override { isTurned = state.coordinateSystem == u"Turned"; }
