@@ -303,6 +303,7 @@ void Table::close()
     m_hadLostCodePage = false;
     m_isForeign = false;
     m_isBroken = false;
+    m_isMediumGone = false;
     m_unrestored.clear();
     m_isMarked = false;
     m_isMarkedWithChanges = false;
@@ -628,7 +629,8 @@ TableError Table::append(const TableRecord &record, int *number)
         return TableError::NotOpen;
     if (m_isReadOnly)
         return TableError::NoAccess;
-    if (!restore() || m_hasFailed || record.bytes().size() != m_layout->recordLength || recordCount() == 0x7FFFFFFF)
+    if (!findAgain() || !restore() || m_hasFailed || record.bytes().size() != m_layout->recordLength
+        || recordCount() == 0x7FFFFFFF)
         return TableError::WriteFailed;
     if (isTaken(record.bytes(), 0))
         return TableError::DuplicateKey;
@@ -650,7 +652,7 @@ TableError Table::update(int number, const TableRecord &record)
         return TableError::NotOpen;
     if (m_isReadOnly)
         return TableError::NoAccess;
-    if (!restore() || m_hasFailed || record.bytes().size() != m_layout->recordLength)
+    if (!findAgain() || !restore() || m_hasFailed || record.bytes().size() != m_layout->recordLength)
         return TableError::WriteFailed;
     const auto old = read(number);
     if (!old)
@@ -815,8 +817,6 @@ void Table::rollBack()
 // Undoes a failed batch in the file. Where the medium refuses that too, it is tried again before the next change.
 bool Table::restore()
 {
-    if (m_added == 0 && m_changes.empty() && !findAgain())
-        return false;
     if (!m_isBroken)
         return true;
     bool isRestored = true;
@@ -833,7 +833,8 @@ bool Table::restore()
 // one.
 bool Table::findAgain()
 {
-    if (!m_isMediumGone && isStillThere(m_file, m_path))
+    const bool isChanging = m_added > 0 || !m_changes.empty();
+    if (isChanging || (!m_isMediumGone && isStillThere(m_file, m_path)))
         return true;
     std::vector<TableOrder> orders;
     for (const Order &order : m_orders)
@@ -874,7 +875,7 @@ TableError Table::rewrite(const std::vector<TableField> &added, bool dropsDelete
         return TableError::NotOpen;
     if (m_isReadOnly)
         return TableError::NoAccess;
-    if (!restore())
+    if (!findAgain() || !restore())
         return TableError::WriteFailed;
     std::vector<TableField> fields = m_layout->fields;
     fields.insert(fields.end(), added.begin(), added.end());

@@ -6,6 +6,7 @@
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
+#include <cerrno>
 #include <random>
 #include <sys/syscall.h>
 #include <unistd.h>
@@ -84,12 +85,18 @@ private:
 };
 
 Medium medium;
+int writesLeft = -1; // until the medium refuses them all; below 0 it never does
 
 } // namespace
 
 extern "C" {
 ssize_t pwrite(int file, const void *bytes, size_t size, off_t offset)
 {
+    if (writesLeft == 0) {
+        errno = EIO;
+        return -1;
+    }
+    writesLeft -= writesLeft > 0;
     const ssize_t written = syscall(SYS_pwrite64, file, bytes, size, offset);
     if (medium.isWatching && written > 0)
         medium.write(static_cast<const char *>(bytes), written, offset);
@@ -180,4 +187,39 @@ TEST(PowerLoss, KeepsEveryAcknowledgedChangeAndNoHalfOne)
     medium.isWatching = false;
     medium.check = nullptr;
     EXPECT_GT(checks, 1000);
+}
+
+TEST(PowerLoss, AMediumThatCanOnlyBeReadAnyMoreIsToldAndLeft)
+{
+    const QTemporaryDir folder;
+    const std::vector<TableOrder> byName = {{{"NAME"}, true, {}}};
+    for (int writes = 0; writes < 8; ++writes) {
+        const QString path = folder.filePath(QString("points%1.dbf").arg(writes));
+        Table table;
+        ASSERT_EQ(table.create(path, {{"NAME", 'C', 8}, {"EAST", 'N', 12}}, byName), TableError::None);
+        const auto record = [&](const QString &name, int value) {
+            TableRecord record = table.newRecord();
+            EXPECT_TRUE(record.setRightText(0, name) && record.setInteger(1, value));
+            return record;
+        };
+        const auto change = [&](int value) {
+            table.beginBatch();
+            table.update(1, record("1", value));
+            table.update(2, record("2", value));
+            return table.commitBatch();
+        };
+        ASSERT_EQ(table.append(record("1", 5)), TableError::None);
+        ASSERT_EQ(table.append(record("2", 5)), TableError::None);
+
+        writesLeft = writes;
+        const bool isStored = change(6) == TableError::None;
+        const bool isNextStored = table.append(record("3", 7)) == TableError::None;
+        EXPECT_NE(isNextStored, writesLeft == 0);
+        table.close();
+        writesLeft = -1;
+        ASSERT_EQ(table.open(path, byName), TableError::None);
+        const int east = table.read(1)->integer(1);
+        EXPECT_EQ(table.read(2)->integer(1), east);
+        EXPECT_TRUE(east == 6 || !isStored);
+    }
 }
