@@ -165,6 +165,8 @@ std::optional<Failure> CExportXYZ::Export(
     if (!file.open(QIODevice::WriteOnly))
         return notWritten;
     QByteArray out;
+    if (options.hasHeadings)
+        writeHeadings(out);
     // A full memory card cuts a large write short, and commit() alone would not notice.
     const auto isWritten = [&] { return file.write(out) == out.size(); };
     int count = 0;
@@ -174,8 +176,6 @@ std::optional<Failure> CExportXYZ::Export(
         const CgPointQM *point = m_points.collection()->pointOfRecord(record);
         if (!point || (!isAll && !list.parse_nameIsInList(point->getName())))
             continue;
-        if (exported == 0 && options.hasHeadings)
-            writeHeadings(out);
         exported += writePoint(*point, out);
         if (out.size() < bufferSize)
             continue;

@@ -263,8 +263,10 @@ TEST_F(CoordinateExchange, ReportsTheQualityThatTheRecordsTell)
     ASSERT_FALSE(points.raw().Replay(ReplayMode::RestoreState, replayed));
     points.takePositions(replayed.positions);
     EXPECT_EQ(exported(PointLine::Quality), "G1,A,5.000,0.011,6.000,0.012,7.000,0.021,Fixed,1.8,11\n");
-    EXPECT_TRUE(
-        exported(PointLine::Quality, "all", ",", 3, true).startsWith("Point ID,Description,Northing Coordinates,"));
+    // Point 1 comes first and has no quality.
+    const QByteArray withHeadings = exported(PointLine::Quality, "all", ",", 3, true);
+    EXPECT_TRUE(withHeadings.startsWith("Point ID,Description,Northing Coordinates,"));
+    EXPECT_EQ(withHeadings.count('\n'), 2);
     EXPECT_TRUE(exported(PointLine::Long, "G1").contains("48.00000000000,11.00000000000,520.000,0.011,0.012,0.021"));
 
     project.add("G1b", 1, 1);
