@@ -171,6 +171,8 @@ struct Staking : testing::Test, Coding {
 
 TEST_F(Staking, PointsHaveTheirOrder)
 {
+    const auto mark = [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::controlPoint); };
+    ASSERT_FALSE(points.EditPoints({"2"}, mark));
     EXPECT_TRUE(list.AddPoints({"9", "10", "nobody", "9"}));
     EXPECT_FALSE(list.AddByName("9"));
     Pnt design(12, 0);
@@ -198,6 +200,7 @@ TEST_F(Staking, PointsHaveTheirOrder)
     list.ClearList();
     EXPECT_EQ(order(), "");
     EXPECT_EQ(points.FindPoint("9")->getRole(), EnumSurveyRoleType::userEnteredPoint) << "as its record has it";
+    EXPECT_EQ(points.FindPoint("2")->getRole(), EnumSurveyRoleType::controlPoint) << "the list took the mark away";
 }
 
 TEST_F(Staking, MixedNamesHaveOneOrder)

@@ -535,7 +535,9 @@ std::optional<Failure> CSvPnts::edit(const QString &name, const std::function<vo
     joinStakingList(after);
     const bool hasNewLook = after.getCode() != point->getCode() || after.getDTMAttribute() != point->getDTMAttribute();
     after.setName(name); // a new name is a matter of its own: RenamePoint
-    const PointChange edited = changeOf(point, after);
+    PointChange edited = changeOf(point, after);
+    if (after.getRole() == EnumSurveyRoleType::toStakeOut)
+        edited.traits.role = edited.formerTraits.role; // the staking list is in no record, and the point may leave it
     if (!edited.keepsPlace || !edited.keepsPosition || after.getCode() != point->getCode())
         completeRecords(records, records.lines().size(), {&edited, 1});
     else if (edited.traits != edited.formerTraits)
