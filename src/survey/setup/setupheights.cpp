@@ -1,7 +1,9 @@
 #include "survey/setup/setupheights.h"
 
 #include "foundation/files/inistore.h"
+#include "foundation/text.h"
 #include "foundation/undefined.h"
+#include "text_foundation.h"
 
 static const QString group = QStringLiteral("SETUP");
 static const QString foresightKey = QStringLiteral("ForesightHeight");
@@ -22,8 +24,8 @@ std::optional<Failure> writeSetupHeights(const QString &settingsFile, const Setu
 {
     IniStore store;
     store.config_setIniFileName(settingsFile);
-    if (store.config_openIniFile())
-        store.config_loadAllGroups();
+    if (!store.config_openIniFile() || !store.config_loadAllGroups()) // all else in it would be lost
+        return Failure{CLoadStr(text::TableNotRead).arg(settingsFile)};
     store.config_setItemDblValue(group, foresightKey, heights.foresight);
     store.config_setItemDblValue(group, backsightKey, heights.backsight);
     store.config_openIniFileForWrite();

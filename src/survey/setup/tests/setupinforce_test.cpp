@@ -1,5 +1,8 @@
+#include "foundation/files/smallfile.h"
+#include "foundation/files/wholefile.h"
 #include "project/tests/projectfixture.h"
 #include "survey/setup/setupcommit.h"
+#include "survey/setup/setupheights.h"
 #include "survey/setup/setupinforce.h"
 
 namespace {
@@ -103,6 +106,20 @@ TEST_F(Station, HasStayedOnOneVisitOnly)
     EXPECT_TRUE(setup.hasStayed(setupOn("1").orientation));
     reopen();
     EXPECT_FALSE(setup.hasStayed(setupOn("1").orientation));
+}
+
+TEST_F(Station, KeepsItsHeightsBesideTheSettingsOfTheProject)
+{
+    const QString file = project.place().file(".ini");
+    const QByteArray settings = readSmallFile(file).value();
+    ASSERT_FALSE(writeSetupHeights(file, {1.8, 1.3}));
+    EXPECT_EQ(readSetupHeights(file), (SetupHeights{1.8, 1.3}));
+    EXPECT_GT(readSmallFile(file)->size(), settings.size());
+
+    const QByteArray unreadable = settings + QByteArray(9 << 20, ' ');
+    ASSERT_FALSE(writeWholeFile(file, unreadable));
+    EXPECT_TRUE(writeSetupHeights(file, {1.8, 1.3}));
+    EXPECT_EQ(QFileInfo(file).size(), unreadable.size()) << "the settings are lost";
 }
 
 } // namespace
