@@ -318,7 +318,7 @@ bool StakeCourse::storeReading(const Reading &reading)
         return result.has_value();
     m_result = result.value_or(m_result);
     m_phase = result && target().hasPlace() ? Stored : Leading;
-    navigate();
+    followProject(); // it may have changed meanwhile
     if (m_isThrough)
         finished();
     return result.has_value();

@@ -135,6 +135,26 @@ TEST_F(Course, GoesOnWhenTheCableWasPulledWhileTheStakeWasStored)
     EXPECT_FALSE(course.isUnderWay());
 }
 
+TEST_F(Course, FollowsWhatChangedWhileAStakeWasNotStoredAfterAll)
+{
+    double north = 1986;
+    StakeTarget target = StakeTarget::ofPoint({1052, north, 99.5});
+    target.renewed = [&north] { return std::optional(StakeTarget::ofPoint({1052, north, 99.5})); };
+    course.start(target, {});
+    QSignalSpy changed(&course, &StakeCourse::changed);
+    while (!course.isLeading() && changed.wait()) {
+    }
+    moveTo({1052, 1986, 99.5});
+    stores = false;
+    whileStoring = [&] {
+        north = 1987;
+        course.followProject();
+    };
+    instruments.Measure();
+    EXPECT_EQ(asked, 1);
+    EXPECT_NEAR(course.way().missDistance, 1, 1e-9);
+}
+
 TEST_F(Course, AnotherPoleOrSolutionDoesNotMoveTheCatchPoint)
 {
     // Ground 103 - 0.3 d from the hinge meets the cut slope 100 + 0.5 d at 3.75 m.
