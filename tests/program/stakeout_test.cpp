@@ -366,6 +366,24 @@ TEST_F(StakeoutByFake, TheNextNearestIsNoneThatWasStaked)
     ASSERT_TRUE(run());
 }
 
+TEST_F(StakeoutByFake, AStakeBesideItsPointFollowsIt)
+{
+    begin(InstrumentKind::GnssRover);
+    hand.at({}).then([this] { bench.pointDesk.tools.stakeOut("25"); });
+    hand.at("Stake points").enter("Offset direction", "90").enter("Offset distance", "1").tap("Stake");
+    walk({1053, 1986, 99.5});
+    reads("North 0.000= | East 0.000= | On grade 0.000=").then([this] {
+        Pnt revised = *bench.points.pointRecord("25");
+        revised.x += 2;
+        revised.z += 0.1;
+        EXPECT_FALSE(bench.points.AddOrReplacePoint({.record = revised, .replace = true}));
+    });
+    reads("North 0.000= | East 2.000! | Fill 0.100!");
+    hand.then([this] { bench.points.DeletePoint("25", false); });
+    hand.until("the point to be gone", [this] { return !isOn("Measure"); }).tap("Stop");
+    ASSERT_TRUE(run());
+}
+
 TEST_F(StakeoutByFake, ALineIsOfferedAgainWhereItsPointsLieNow)
 {
     begin(InstrumentKind::GnssRover);

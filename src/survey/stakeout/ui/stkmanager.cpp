@@ -293,18 +293,19 @@ std::optional<Pnt> StkManager::proposePoint()
 void StkManager::offerPoint(const Pnt &point)
 {
     if (!m_bench.settings->staking.showPointLayout || isFreeMethod(m_method))
-        return stakeDesignPoint(point);
+        return stakeDesignPoint(StakeTarget::ofPoint(point));
     CStkPntDlg dialog(m_bench, designPoints(), m_memory->offset, [this] { return currentPosition(); });
     dialog.SetPoint(point);
     const int result = dialog.DoModal();
     if (result == CXGDialog::Ok)
-        stakeDesignPoint(dialog.target());
+        stakeDesignPoint(dialog.stakeTarget());
     else if (result == CStkPntDlg::ToList)
         ShowStakeListDlg(dialog.designPoint().name, [this, shown = dialog.designPoint()] { offerPoint(shown); });
 }
 
-void StkManager::stakeDesignPoint(const Pnt &point)
+void StkManager::stakeDesignPoint(const StakeTarget &target)
 {
+    const Pnt &point = target.design;
     if (point.id != 0 && !CheckPointToStake(point, false))
         return;
     m_memory->staked.last = point.name;
@@ -323,7 +324,7 @@ void StkManager::stakeDesignPoint(const Pnt &point)
         else
             PassingNotice::say(CLoadStr(text::StkAllStaked));
     };
-    course.start(StakeTarget::ofPoint(point), goOn, m_method);
+    course.start(target, goOn, m_method);
 }
 
 // ---- The staking list
@@ -342,7 +343,7 @@ void StkManager::ShowStakeListDlg(const QString &selected, const std::function<v
             return ShowStakeListDlg(name, back);
         m_bench.settings->staking.useStakeList = true;
         m_bench.settings.save();
-        stakeDesignPoint(*point);
+        stakeDesignPoint(StakeTarget::ofPoint(*point));
     });
 }
 

@@ -54,7 +54,7 @@ private:
     std::optional<Pnt> nextPoint() const;
     std::optional<Pnt> proposePoint();
     void offerPoint(const Pnt &point);
-    void stakeDesignPoint(const Pnt &point);
+    void stakeDesignPoint(const StakeTarget &target);
     void stakePicked(const MapPick &pick);
     void addFromMap(const std::function<void()> &back);
     void chooseLine(const std::optional<MapPick> &present);

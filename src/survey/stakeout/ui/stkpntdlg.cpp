@@ -104,6 +104,28 @@ Pnt CStkPntDlg::target() const
     return target;
 }
 
+StakeTarget CStkPntDlg::stakeTarget() const
+{
+    StakeTarget staked = StakeTarget::ofPoint(target());
+    if (m_design.id == 0 || staked.design.id != 0)
+        return staked;
+    // A typed elevation holds. The point's own goes with it.
+    const double elevation = staked.design.z;
+    const bool isOwn = Pnt(PntXYZ{0, 0, elevation}).IsNear({0, 0, m_design.z}, 1e-7);
+    staked.renewed = [&bench = m_bench, id = m_design.id, offset = typedOffset(), elevation,
+                         isOwn]() -> std::optional<StakeTarget> {
+        const CgPointQM *point = bench.points.PointFromHandle(id);
+        if (!point)
+            return std::nullopt;
+        const Pnt design = point->NewPnt();
+        Pnt beside = besideDesign(
+            design, offset, isOwn ? design.z : elevation, bench.units, bench.job.scale.cogoCalc_getScaleFactor());
+        beside.id = 0;
+        return StakeTarget::ofPoint(beside);
+    };
+    return staked;
+}
+
 void CStkPntDlg::UpdateDisplay()
 {
     const CSurveyUtility &units = m_bench.units;

@@ -24,6 +24,8 @@ public:
     const Pnt &designPoint() const { return m_design; }
     /// Once it was moved or lifted it is no longer the project's point, and has no id.
     Pnt target() const;
+    /// Follows the project's point, also when it lies beside it.
+    StakeTarget stakeTarget() const;
 
 protected:
     void OnOK() override;
