@@ -117,6 +117,12 @@ bool isAtPlace(const CgPointQM &point, const PntXYZ &place)
     return point.NewPnt().IsNearXYZ(place.x, place.y, place.z, samePlace);
 }
 
+bool isOfTheField(const CgPointQM &point)
+{
+    const PointOrigin origin = originOf(point.getRole());
+    return origin == PointOrigin::Measured || origin == PointOrigin::Staked;
+}
+
 bool isTooLong(const QString &text, qsizetype bytes) { return text.size() * 3 > bytes && text.toUtf8().size() > bytes; }
 
 } // namespace
@@ -144,8 +150,7 @@ bool CoordinateImport::convert(CoordinateLine &line) const
 bool CoordinateImport::movesMeasuredPoint(const Pnt &point) const
 {
     const CgPointQM *before = m_points.FindPoint(point.name);
-    const PointOrigin origin = before ? originOf(before->getRole()) : PointOrigin::Unknown;
-    return (origin == PointOrigin::Measured || origin == PointOrigin::Staked) && !isAtPlace(*before, point);
+    return before && isOfTheField(*before) && !isAtPlace(*before, point);
 }
 
 QString CoordinateImport::problemOf(const CoordinateLine &line, bool isExisting, const ImportOptions &options) const
@@ -191,8 +196,11 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
         if (problem.isEmpty()) {
             if (isExisting)
                 noteCode(line, plan.newCodes);
-            if (isExisting && !isRepeated && movesMeasuredPoint(line.point))
-                plan.measured << m_points.FindPoint(line.point.name)->getName();
+            if (isExisting && movesMeasuredPoint(line.point)) {
+                const QString name = m_points.FindPoint(line.point.name)->getName();
+                if (!isRepeated || !plan.measured.contains(name))
+                    plan.measured << name;
+            }
             if (plan.points++ < qint64(rowsShown))
                 plan.firstPoints.push_back(line.point);
             continue;
@@ -232,6 +240,9 @@ PointToStore CoordinateImport::pointOf(const CoordinateLine &line, const ImportO
     // A point of the staking list stays one, or it would be passed over. Where it has moved, it is staked again.
     if (before->GetStakeOrder() > 0)
         point.role = isSame ? int(EnumSurveyRoleType::null) : int(EnumSurveyRoleType::toStakeOut);
+    // A list that comes back from the office makes no typed point of a measured one, and no ground of a stake.
+    if (isSame && isOfTheField(*before) && options.role == EnumSurveyRoleType::userEnteredPoint)
+        point.role = point.dtmAttribute = 0;
     const COrientate &setup = m_job.orientation;
     const QString name = before->getName();
     if (!isSame && !result.movedUnderSetup.contains(name)

@@ -103,6 +103,26 @@ TEST_F(CoordinateExchange, ANewPointOfTheOfficeDoesNotTakeTheNumberOfAMeasuredOn
     EXPECT_EQ(points.FindPoint("2")->getNorthing(), 15);
 }
 
+TEST_F(CoordinateExchange, AListThatComesBackLeavesMeasuredPointsAndStakesWhatTheyAre)
+{
+    for (const auto &[name, role] :
+        {std::pair("1", EnumSurveyRoleType::measured), std::pair("2", EnumSurveyRoleType::storedDuringStakeOut)}) {
+        project.add(name, 6, 5, 7);
+        EXPECT_FALSE(points.EditPoints({name}, [role](CgPointQM &point) {
+            point.setRole(role);
+            point.setDTMAttribute(EnumDTMAttributeType::donotinclude);
+        }));
+    }
+    open("1,5,6,7\n2,5,6,7\n");
+    EXPECT_EQ(run({.replaces = true}), 2);
+    EXPECT_EQ(points.FindPoint("2")->getDTMAttribute(), EnumDTMAttributeType::donotinclude);
+    open("1,5,6,7\n1,15,6,7\n2,15,6,7\n2,16,6,7\n");
+    EXPECT_EQ(import.plan({.replaces = true}).measured, QStringList({"1", "2"}));
+    run({.replaces = true, .keepsMeasured = true});
+    for (const char *name : {"1", "2"})
+        EXPECT_EQ(points.FindPoint(name)->getNorthing(), 5);
+}
+
 TEST_F(CoordinateExchange, NamesTheMovedPointsThatTheSetupRestsOn)
 {
     project.add("STN", 6, 5, 7);
