@@ -22,13 +22,7 @@ int kindWhenReversed(const std::vector<PathVertex> &vertices, std::size_t i)
 
 } // namespace
 
-Path Path::of(const figure_rec &figure)
-{
-    Path path;
-    for (const PathVertex &vertex : figure.vertices)
-        path.vertices.push_back(vertex);
-    return path;
-}
+Path Path::of(const figure_rec &figure) { return figure; }
 
 std::unique_ptr<figure_rec> Path::toFigure() const
 {
