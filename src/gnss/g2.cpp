@@ -272,8 +272,10 @@ bool G2::hasHandheldsLink() const
 /// Nobody waits for it, so that measuring goes on meanwhile.
 void G2::resumeCorrections()
 {
+    if (m_taskRequest) // it may be about the link itself; the next position asks again
+        return;
     m_resumesCorrections = false;
-    if (DriverState().LinkState == LinkIsClosed && !m_taskRequest)
+    if (DriverState().LinkState == LinkIsClosed)
         m_resumeRequest = m_receiver->Request(g2tasks::resumeCorrections(Config.Profile).operation);
 }
 
