@@ -7,10 +7,6 @@
 #include "text_gnss.h"
 #include "text_gnss_drivers.h"
 
-namespace {
-
-} // namespace
-
 G2Novatel5::G2Novatel5(G2Setup setup)
     : G2Novatel5(setup,
         setup.is(receiver::A20Novatel)     ? Path::Packet
