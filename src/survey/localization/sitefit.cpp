@@ -128,8 +128,11 @@ std::optional<Failure> SiteFit::recordParameters()
         return std::nullopt;
     BasisChange change{.fit = m_parameters};
     if (!m_scaleNote.isEmpty())
-        change.notes << std::exchange(m_scaleNote, {});
+        change.notes << m_scaleNote;
     const auto failure = m_project.changeBasis(change);
+    if (failure && !failure->text.isEmpty()) // what could not be written stays entered, for another attempt
+        return failure;
+    m_scaleNote.clear();
     m_parameters = m_project.job().station.localization;
     m_transformation.SetModified(false);
     return failure;

@@ -7,6 +7,8 @@
 #include "survey/localization/sitefit.h"
 
 #include <cmath>
+#include <csignal>
+#include <sys/resource.h>
 
 namespace {
 
@@ -108,6 +110,23 @@ TEST_F(Site, PairsAndParametersComeBackAsTheyWere)
         EXPECT_FALSE(isDefined(pairs[1].sourceElevation));
         EXPECT_EQ(project.job().station.localization.northSlope, 0.0000049);
     });
+}
+
+TEST_F(Site, ParametersThatADiskRefusesStayForTheNextAttempt)
+{
+    SiteFit fit(project);
+    fit.transformation().SetParameters({.northSlope = 0.0000049});
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit before{};
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit full{rlim_t(project.rawFile().size()), before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+    const auto failure = fit.recordParameters();
+    setrlimit(RLIMIT_FSIZE, &before);
+    ASSERT_TRUE(failure);
+    EXPECT_EQ(project.job().station.localization.northSlope, 0);
+    ASSERT_FALSE(fit.recordParameters());
+    expectAlways([&] { EXPECT_EQ(project.job().station.localization.northSlope, 0.0000049); });
 }
 
 TEST_F(Site, ApplyMovesWhatRestsOnGnssAndSaysSoBeforehand)
