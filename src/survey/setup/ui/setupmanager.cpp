@@ -282,9 +282,15 @@ void CSetupManager::takeHeights()
     if (!heights)
         return;
     const CSurveyUtility &units = m_bench.units;
+    const CTarget *target = m_station.station().GetCurrentTarget(T2::Foresight);
+    const bool isAnother = target && std::abs(target->GetHeight() - heights->foresight) > 1e-4;
+    const double foresight = units.ConvertDistance(heights->foresight, unit::Metre, unit::Display);
     m_station.setTargetHeight(T2::Backsight, units.ConvertDistance(heights->backsight, unit::Metre, unit::Display));
-    m_station.setTargetHeight(T2::Foresight, units.ConvertDistance(heights->foresight, unit::Metre, unit::Display));
+    m_station.setTargetHeight(T2::Foresight, foresight);
     emit m_station.instrument().changed();
+    if (isAnother) // the pole may have been changed for another project meanwhile
+        PassingNotice::say(
+            CLoadStr(text::SetupHeightTaken).arg(units.FormatDistance(foresight)), PassingNotice::Caution);
 }
 
 /// The surveyor has begun a new set-up, perhaps on another point, and left it. The old one comes back only by his word.
