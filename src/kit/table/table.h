@@ -122,8 +122,9 @@ private:
     void adoptTrailingRecords();
     bool restoreEnd();
     TableError setOrders(std::vector<TableOrder> orders);
-    /// Calls visit(number, bytes) for the records from first to last; false when the file cannot be read.
-    template <typename Visit> bool scan(std::uint32_t first, std::uint32_t last, Visit visit) const;
+    using Visit = std::function<void(std::uint32_t number, const char *bytes)>;
+    /// Calls visit for the records from first to last; false when the file cannot be read.
+    bool scan(std::uint32_t first, std::uint32_t last, const Visit &visit) const;
 
     void addKey(const std::vector<int> &fields, const char *record, std::vector<char> &key) const;
     bool hasKey(const Order &order, const QByteArray &record) const; // and puts it into m_key

@@ -1,0 +1,185 @@
+#include "kit/table/table.h"
+
+#include <QtEndian>
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <cstring>
+
+// The orders of a table, which are in memory only: the keys of its records, and the ways through them.
+
+namespace {
+
+// Eight bytes that sort like the number; a blank field comes before all numbers.
+void addNumber(const char *begin, const char *end, std::vector<char> &key)
+{
+    begin = std::find_if_not(begin, end, [](char c) { return c == ' ' || c == '+'; });
+    double number = 0;
+    std::uint64_t bits = 0;
+    if (std::from_chars(begin, end, number).ec == std::errc() && !std::isnan(number)) {
+        number += 0.0; // -0 is 0
+        std::memcpy(&bits, &number, sizeof bits);
+        bits = bits >> 63 ? ~bits : bits | std::uint64_t(1) << 63;
+    }
+    char bytes[8];
+    qToBigEndian(bits, bytes);
+    key.insert(key.end(), bytes, bytes + 8);
+}
+
+} // namespace
+
+TableError Table::setOrders(std::vector<TableOrder> orders)
+{
+    for (TableOrder &definition : orders) {
+        std::vector<int> fields;
+        int keyLength = 0;
+        for (const QString &name : std::as_const(definition.fields)) {
+            const int index = field(name);
+            if (index < 0)
+                return TableError::NotATable;
+            fields.push_back(index);
+            keyLength += isNumeric(this->fields()[index]) ? 8 : this->fields()[index].width;
+        }
+        m_orders.push_back({std::move(definition), std::move(fields), KeyOrder(keyLength)});
+    }
+
+    std::vector<std::vector<char>> entries(m_orders.size());
+    const bool isRead = scan(1, m_count, [&](std::uint32_t number, const char *record) {
+        const bool isDamaged = !isSound(number, record);
+        m_damaged += isDamaged;
+        if (isDamaged || *record != ' ')
+            return;
+        for (std::size_t i = 0; i < m_orders.size(); ++i) {
+            const Order &order = m_orders[i];
+            if (order.definition.filter
+                && !order.definition.filter(TableRecord(m_layout, QByteArray(record, m_layout->recordLength))))
+                continue;
+            if (entries[i].empty())
+                entries[i].reserve((m_count - number + 1) * std::size_t(order.keys.entryLength()));
+            addKey(order.fields, record, entries[i]);
+            KeyOrder::addEntry(entries[i], {}, number);
+        }
+    });
+    for (std::size_t i = 0; i < m_orders.size(); ++i)
+        m_orders[i].keys.assign(std::move(entries[i]));
+    return isRead ? TableError::None : TableError::ReadFailed;
+}
+
+void Table::addKey(const std::vector<int> &fields, const char *record, std::vector<char> &key) const
+{
+    for (const int index : fields) {
+        const TableField &field = m_layout->fields[index];
+        const char *begin = record + field.offset;
+        if (isNumeric(field))
+            addNumber(begin, begin + field.width, key);
+        else
+            key.insert(key.end(), begin, begin + field.width);
+    }
+}
+
+// False: the record does not belong to the order.
+bool Table::hasKey(const Order &order, const QByteArray &record) const
+{
+    if (record[0] != ' ' || (order.definition.filter && !order.definition.filter(TableRecord(m_layout, record))))
+        return false;
+    m_key.clear();
+    addKey(order.fields, record.constData(), m_key);
+    return true;
+}
+
+bool Table::isTaken(const QByteArray &record, std::uint32_t except) const
+{
+    return std::any_of(m_orders.begin(), m_orders.end(), [&](const Order &order) {
+        if (!order.definition.isUnique || !hasKey(order, record))
+            return false;
+        const std::uint32_t holder = order.keys.find(m_key);
+        return holder != 0 && holder != except;
+    });
+}
+
+void Table::enter(const QByteArray &record, std::uint32_t number)
+{
+    for (Order &order : m_orders)
+        if (hasKey(order, record))
+            order.keys.insert(m_key, number);
+}
+
+void Table::leave(const QByteArray &record, std::uint32_t number)
+{
+    for (Order &order : m_orders)
+        if (hasKey(order, record))
+            order.keys.remove(m_key, number);
+}
+
+int Table::first(int order) const { return orderCount(order) > 0 ? at(order, 0) : 0; }
+
+int Table::last(int order) const { return orderCount(order) > 0 ? at(order, orderCount(order) - 1) : 0; }
+
+// Where a record stands in the order, or would stand if it belonged to it.
+int Table::position(int order, int number) const
+{
+    const Order &wanted = m_orders[order];
+    if (wanted.position < wanted.keys.size() && at(order, wanted.position) == number)
+        return wanted.position;
+    const auto record = read(number);
+    if (!record)
+        return wanted.keys.size();
+    std::vector<char> key;
+    addKey(wanted.fields, record->bytes().constData(), key);
+    return wanted.keys.position(key, static_cast<std::uint32_t>(number));
+}
+
+int Table::next(int order, int number) const
+{
+    int place = position(order, number);
+    if (place < orderCount(order) && at(order, place) == number)
+        ++place;
+    if (place >= orderCount(order))
+        return 0;
+    m_orders[order].position = place;
+    return at(order, place);
+}
+
+int Table::previous(int order, int number) const
+{
+    const int place = position(order, number) - 1;
+    if (place < 0)
+        return 0;
+    m_orders[order].position = place;
+    return at(order, place);
+}
+
+QByteArray Table::key(int order, const TableRecord &record, int fieldCount) const
+{
+    std::vector<int> fields = m_orders[order].fields;
+    fields.resize(std::min<std::size_t>(fields.size(), fieldCount));
+    std::vector<char> key;
+    addKey(fields, record.bytes().constData(), key);
+    return QByteArray(key.data(), key.size());
+}
+
+int Table::find(int order, const QByteArray &keyOrBeginning) const
+{
+    return static_cast<int>(m_orders[order].keys.find(keyOrBeginning));
+}
+
+int Table::duplicate(int order) const { return static_cast<int>(m_orders[order].keys.firstDuplicate()); }
+
+std::vector<int> Table::sorted(int field, bool isDescending) const
+{
+    KeyOrder keys(isNumeric(fields().at(field)) ? 8 : fields()[field].width);
+    std::vector<char> entries;
+    entries.reserve(std::size_t(m_count) * keys.entryLength());
+    scan(1, m_count + m_spilled, [&](std::uint32_t number, const char *record) {
+        if (*record != ' ')
+            return;
+        addKey({field}, record, entries);
+        KeyOrder::addEntry(entries, {}, number);
+    });
+    keys.assign(std::move(entries));
+    std::vector<int> numbers(keys.size());
+    for (int i = 0; i < keys.size(); ++i)
+        numbers[isDescending ? keys.size() - 1 - i : i] = static_cast<int>(keys.at(i));
+    return numbers;
+}
