@@ -342,6 +342,19 @@ TEST(Base, AsksWhenTheProjectPutsItsPointElsewhere)
     base.expectTrueAntenna();
 }
 
+TEST(Base, AsksAgainOnceItHasMovedFromWhereItWasKept)
+{
+    KnownBase base(oem4);
+    SurveyorHand &hand = base.hand;
+    base.start();
+    base.seeBar("Base").then([&] { base.raisePoint(15 * feet); });
+    hand.at("GNSS base").see("was moved by").tap("Keep").at({}).then([&] { base.raisePoint(-14 * feet); });
+    base.seeMarkRaised(1);
+    base.seeBar("Base").then([&] { base.raisePoint(14 * feet); });
+    hand.at("GNSS base").see("was moved by").tap("Keep").at({});
+    ASSERT_TRUE(base.program.run());
+}
+
 // It was stored with a latitude and a longitude, but these follow from what was typed.
 TEST(Base, OnTypedCoordinatesFollowsTheTransformation)
 {

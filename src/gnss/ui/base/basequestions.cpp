@@ -68,6 +68,7 @@ void moveTo(GnssDesk &desk, const SiteNews &news, BaseSite &site)
 {
     site.mark = news.mark;
     site.point = news.point;
+    site.declined.reset(); // that was about the place before
     site.isAveraged = false;
     site.antennaHeight = undefined; // not recorded yet
     site.grid = gridOf(site.mark, desk.host);
