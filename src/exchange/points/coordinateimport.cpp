@@ -240,9 +240,12 @@ PointToStore CoordinateImport::pointOf(const CoordinateLine &line, const ImportO
     // A point of the staking list stays one, or it would be passed over. Where it has moved, it is staked again.
     if (before->GetStakeOrder() > 0)
         point.role = isSame ? int(EnumSurveyRoleType::null) : int(EnumSurveyRoleType::toStakeOut);
-    // A list that comes back from the office makes no typed point of a measured one, and no ground of a stake.
+    // A list that comes back from the office makes no typed point of a measured one, and no ground of a stake or of a
+    // computed point.
     if (isSame && isOfTheField(*before) && options.role == EnumSurveyRoleType::userEnteredPoint)
-        point.role = point.dtmAttribute = 0;
+        point.role = 0;
+    if (isSame)
+        point.dtmAttribute = 0;
     const COrientate &setup = m_job.orientation;
     const QString name = before->getName();
     if (!isSame && !result.movedUnderSetup.contains(name)

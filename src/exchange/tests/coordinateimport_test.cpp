@@ -113,9 +113,15 @@ TEST_F(CoordinateExchange, AListThatComesBackLeavesMeasuredPointsAndStakesWhatTh
             point.setDTMAttribute(EnumDTMAttributeType::donotinclude);
         }));
     }
-    open("1,5,6,7\n2,5,6,7\n");
-    EXPECT_EQ(run({.replaces = true}), 2);
-    EXPECT_EQ(points.FindPoint("2")->getDTMAttribute(), EnumDTMAttributeType::donotinclude);
+    project.add("3", 6, 5, 7);
+    EXPECT_FALSE(points.EditPoints({"3"}, [](CgPointQM &point) {
+        point.setRole(EnumSurveyRoleType::calculated);
+        point.setDTMAttribute(EnumDTMAttributeType::donotinclude);
+    }));
+    open("1,5,6,7\n2,5,6,7\n3,5,6,7\n");
+    EXPECT_EQ(run({.replaces = true}), 3);
+    for (const char *name : {"2", "3"})
+        EXPECT_EQ(points.FindPoint(name)->getDTMAttribute(), EnumDTMAttributeType::donotinclude) << name;
     open("1,5,6,7\n1,15,6,7\n2,15,6,7\n2,16,6,7\n");
     EXPECT_EQ(import.plan({.replaces = true}).measured, QStringList({"1", "2"}));
     run({.replaces = true, .keepsMeasured = true});
