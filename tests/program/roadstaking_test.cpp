@@ -206,6 +206,14 @@ TEST_F(RoadStakes, StoredSectionsAreStakedAtTheirOwnValues)
     hand.select("Station", "2+070.500").enter("Offset, right +", "6.25").picture("roadstake-sections").tap("Stake");
     const PntXYZ place = *road.PointAtStation(2070.5, 6.25);
     walk({place.x, place.y, 410});
+    const auto moveSection = [&](double from, double to) { // no other section takes its place
+        for (CrossSectQM *each : road.crossSects()->CrossSectList())
+            if (each->getSta() == from)
+                each->setSta(to);
+        emit bench.project.designChanged();
+    };
+    reads("0.000 | Cut 0.351").then([&] { moveSection(1420.5, 1425.5); });
+    reads("Cut or fill").then([&] { moveSection(1425.5, 1420.5); });
     reads("0.000 | Cut 0.351").tap("Stop").at("Stake Axis");
     fieldHas("Design elevation", "409.649").tap("Done");
     ASSERT_TRUE(run());

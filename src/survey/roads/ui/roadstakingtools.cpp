@@ -115,6 +115,8 @@ std::optional<StakeTarget> presentTarget(
     if (!road || !lostPointOf(*road).isEmpty() || !(road->geometry().length() > 0))
         return std::nullopt;
     const RoadStaking staking(*road, sourceOf(bench, *road, roadsOf(bench)->choicesOf(*road)), choice);
+    if (staking.choice().distance != choice.distance) // the stored section is gone, and this is another one
+        return std::nullopt;
     return isSlope ? staking.slopeTarget() : staking.pointTarget();
 }
 
