@@ -55,7 +55,7 @@ struct Codes : testing::TestWithParam<Trial> {
     }
     void keyIn(const QString &code, double east, double north)
     {
-        hand.at("New point").enter("Code", code);
+        hand.at("Key in points").enter("Code", code);
         hand.enter("Easting", QString::number(east)).enter("Northing", QString::number(north));
     }
     int pixelsOnMap(const QColor &colour) const
@@ -117,7 +117,7 @@ TEST_P(Codes, ALineTappedInThePointDialogOutlastsANewCode)
     keyIn("KERB", 0, 0);
     hand.tap("Line").tap("Store").tap("Add it");
     keyIn("KERB", 10, 0);
-    hand.tap("Line").tap("Store").at("New point").tap("Done");
+    hand.tap("Line").tap("Store").at("Key in points").tap("Done");
     ASSERT_TRUE(program.run());
     ASSERT_EQ(figures.GetFigureCount(), 1);
     EXPECT_EQ(figures.activeFigure()->vertices.size(), 2u);
@@ -188,12 +188,18 @@ TEST_P(Codes, AttributesGoWithThePointIntoTheShapefile)
     hand.tap("Attributes").at(first).enter("Depth", "10.5").tap("Use").at("Depth").see("10.00").press(Qt::Key_Return);
     hand.at(first).enter("Depth", "2.25").tap("Use").at("Kind").press(Qt::Key_Return);
     hand.at(first).select("Kind", "Ash").tap("Felled").picture("attributes").tap("Use");
-    hand.at("New point").tap("Attributes").at(first).select("Feature", "POLE").see("Owner").tap("Cancel");
-    hand.at("New point").tap("Store");
+    hand.at("Key in points").tap("Attributes").at(first).select("Feature", "POLE").see("Owner").tap("Cancel");
+    hand.at("Key in points").tap("Store");
     keyIn("TREE", 1010, 2000);
-    hand.tap("Attributes").at(second).enter("Depth", "").select("Kind", "Oak").tap("Use").at("New point").tap("Store");
+    hand.tap("Attributes")
+        .at(second)
+        .enter("Depth", "")
+        .select("Kind", "Oak")
+        .tap("Use")
+        .at("Key in points")
+        .tap("Store");
     keyIn("TREE", 1020, 2000);
-    hand.tap("Store").at("New point").tap("Done").at("Menu").tap("Map");
+    hand.tap("Store").at("Key in points").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     ASSERT_FALSE(bench.points.RenamePoint("1", "T1"));
     program.reopenProject();
@@ -243,7 +249,7 @@ TEST_P(Codes, APointWhoseCodeIsCorrectedGivesUpTheAttributesOfTheOldOneAfterAQue
     hand.menu("Survey", "Key in points");
     keyIn("OAK", 1000, 2000); // the surveyor's own choice of a feature stays while the code has none
     hand.tap("Attributes").at(title).select("Feature", "TREE").enter("Depth", "2").tap("Use");
-    hand.at("New point").enter("Code", "TREE").tap("Store").at("New point").tap("Done").at("Menu").tap("Map");
+    hand.at("Key in points").enter("Code", "TREE").tap("Store").at("Key in points").tap("Done").at("Menu").tap("Map");
     hand.at({}).tapMap({1000, 2000});
     ASSERT_TRUE(program.run());
     EXPECT_EQ(held(), "TREE 2.00");

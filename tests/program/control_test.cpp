@@ -152,7 +152,7 @@ TEST_F(ControlInTheProgram, PointsMayBeRenamedWhileTheyAreSighted)
     hand.tap("Add").tap("Observe");
     rename("50", "S50");
     measure(standardShot);
-    hand.at("Multiple sets").tap("Review").at("Observations").tap("Store point").at("New point").tap("Store");
+    hand.at("Multiple sets").tap("Review").at("Observations").tap("Accept").at("New point").tap("Store");
     hand.at("Multiple sets").tap("Done");
 
     chooseMode("Set up").at("Set up").tap("Accept");
@@ -182,7 +182,7 @@ TEST_F(ControlInTheProgram, AMotorisedInstrumentTurnsThroughTheSets)
         hand.enter("New target", "60").tap("Add");
         bothFaces(standardShot);
         hand.picture("sets").tap("Review").at("Observations").see("1 on face 1, 1 on face 2").picture("sets-review");
-        hand.tap("Store point").at("New point").tap("Store").at("Multiple sets").tap("Done");
+        hand.tap("Accept").at("New point").tap("Store").at("Multiple sets").tap("Done");
         storeStandardShot("61");
         ASSERT_TRUE(run());
         EXPECT_THAT(records(), testing::ContainsRegex("RB,OP1,BP2.*RB,OP1,BP2.*RF,OP1,FP60.*RF,OP1,FP60.*SS,OP1,FP60"));
@@ -201,7 +201,7 @@ TEST_F(ControlInTheProgram, ARoomIsOccupiedFromNorthAndFromSouth)
             .tap("Observe");
         measureAndRest({990, 2005, 101}, 2);
         measure({1020, 2005, 100});
-        hand.at("Occupy room").picture("room").tap("Store").at("Station in the room").enter("Name", "50");
+        hand.at("Occupy room").picture("room").tap("Accept").at("Station in the room").enter("Name", "50");
         hand.tap("Store").at("Set-up").tap("Skip");
         storeStandardShot("51");
         ASSERT_TRUE(run());
@@ -315,7 +315,7 @@ TEST_F(ControlInTheProgram, InsertedHeightsLiftOnlyTheLaterPoints)
     storeStandardShot("10");
     storeStandardShot("11");
     hand.at({}).until("rest", [this] { return !instruments().current().isMeasuring(); });
-    hand.menu("Survey", "Add a comment").at("Comment").type("Wind").press(Qt::Key_Return);
+    hand.menu("Survey", "Add a comment").at("Add a comment").type("Wind").press(Qt::Key_Return);
     hand.at("Menu").tap("Map").at({}).menu("Survey", "Raw data file").at("Raw data file");
     selectRecord("SS,OP1,FP11");
     hand.picture("raw").tap("Map").picture("raw-map").tap("Records").tap("Heights");
@@ -513,17 +513,17 @@ TEST_F(ControlInTheProgram, SetsAskAboutTheirToleranceAndLeaveOutWhatIsUnticked)
     observe(standardShot, 1);
     observe(standardShot, 2);
     observe(beside, 1);
-    hand.tap("Review").at("Observations").picture("sets-blunder").tap("Store point");
+    hand.tap("Review").at("Observations").picture("sets-blunder").tap("Accept");
     hand.see("horizontal angles differ").see("distances differ").picture("sets-tolerance").tap("Cancel");
     for (const int row : {0, 1, 2})
         tick(row, 0);
     hand.see("No observation is in use");
     for (const int row : {0, 1})
         tick(row, 0);
-    hand.tap("Store point").at("New point").tap("Store").at("Multiple sets").enter("New target", "61").tap("Add");
+    hand.tap("Accept").at("New point").tap("Store").at("Multiple sets").enter("New target", "61").tap("Add");
     observe(standardShot, 1);
     observe(beside, 2);
-    hand.tap("Review").at("Observations").tap("Store point").tap("Use anyway").at("New point").tap("Store");
+    hand.tap("Review").at("Observations").tap("Accept").tap("Use anyway").at("New point").tap("Store");
     hand.at("Multiple sets").tap("Done");
     ASSERT_TRUE(run());
     const QString written = QString::fromStdString(records());

@@ -17,7 +17,7 @@ TEST(Fingers, ThePadAloneGivesAProjectAKeyedPointAndAMeasuredOne)
     hand.picture("pad-letters");
     finger.touch("Done").touch("Create");
     hand.at("Project files").tap("Start work").at("Units and scale").tap("Use").at("LOT7").tap("Later");
-    hand.at("Instrument").tap("No instrument").menu("Survey", "Key in points").at("New point");
+    hand.at("Instrument").tap("No instrument").menu("Survey", "Key in points").at("Key in points");
     finger.touch("Northing").keys("5000.25");
     hand.picture("pad-digits");
     finger.touch("Next").keys("1000.5").touch("Next").keys("12").touch("Done").fill("Northing", "5001").touch("Store");
@@ -80,7 +80,7 @@ TEST(Fingers, TheKeyForFeetMeansThoseOfTheProject)
     program.newProject("Site", Trial::Awkward);
     SurveyorHand &hand = program.hand;
     Finger finger(program);
-    hand.menu("Survey", "Key in points").at("New point");
+    hand.menu("Survey", "Key in points").at("Key in points");
     finger.touch("Northing").keys("5000000").touch("ftUS").touch("Next").keys("1000").touch("Done").touch("Store");
     hand.tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());

@@ -31,7 +31,7 @@ TEST(Program, APointGoesAllTheWay)
         hand.at({}).tap("Menu");
         hand.at("Menu").tap("Survey");
         hand.at("Survey").tap("Key in points");
-        hand.at("New point").then([&] { program.app.bench().coding.topo().SetSelectionMode(DrawLine); });
+        hand.at("Key in points").then([&] { program.app.bench().coding.topo().SetSelectionMode(DrawLine); });
         for (const QStringList &point :
             {QStringList{"5000.125", "1000.5", "12.25"}, {"5020", "1010", ""}, {"5040", "1005", "11"}}) {
             for (const QString &coordinate : point)
@@ -130,7 +130,7 @@ TEST(Program, TwoPointsUnderOneFinger)
     hand.at("Corner").tap("Later");
     hand.at("Instrument").press(Qt::Key_Return);
     hand.at({}).press(Qt::Key_W);
-    hand.at("New point");
+    hand.at("Key in points");
     for (const char *north : {"100", "100.001", "120"})
         hand.type(north)
             .press(Qt::Key_Return)
@@ -240,7 +240,7 @@ TEST_F(Gloves, MeasureWithTheTypedTotalStation)
 {
     begin("Yard");
     glove.at("Yard").press("Later").at("Instrument").press("Typed shots").press("Connect");
-    glove.at("First station").press("Later").at({}).strike(Qt::Key_W, "w").at("New point");
+    glove.at("First station").press("Later").at({}).strike(Qt::Key_W, "w").at("Key in points");
     for (const char *northing : {"1000", "1100"})
         glove.write(northing).enter().write("2000").enter().write("100").enter().enter();
     glove.press("Done").at({}).strike(Qt::Key_O, "o");

@@ -65,7 +65,7 @@ TEST_F(Keys, OpenTheirPages)
     const auto leave = [this] { bench.frame.pages().cancelAll(); };
     const std::pair<Qt::Key, const char *> pages[] = {{Qt::Key_T, "Targets"}, {Qt::Key_O, "Set up"},
         {Qt::Key_S, "Stake points"}, {Qt::Key_Z, "Staking list"}, {Qt::Key_F, "Calculator"}, {Qt::Key_D, "Codes"},
-        {Qt::Key_L, "Lines"}, {Qt::Key_W, "New point"}, {Qt::Key_P, "Points"}, {Qt::Key_X, "Comment"},
+        {Qt::Key_L, "Lines"}, {Qt::Key_W, "Key in points"}, {Qt::Key_P, "Points"}, {Qt::Key_X, "Add a comment"},
         {Qt::Key_U, "Raw data file"}, {Qt::Key_V, "Results so far"}, {Qt::Key_Backspace, "Map layers"}};
     for (const auto &[key, title] : pages)
         press(key).at(title).then(leave);
@@ -252,8 +252,8 @@ TEST_F(Keys, AnswerADialog)
     assign(KeyId::Accept, Qt::Key_F6);
     assign(KeyId::Cancel, Qt::Key_F7);
     assign(KeyId::KeyPad, Qt::Key_F8);
-    press(Qt::Key_X).at("Comment").type("Wind").press(Qt::Key_F6);
-    press(Qt::Key_W).at("New point");
+    press(Qt::Key_X).at("Add a comment").type("Wind").press(Qt::Key_F6);
+    press(Qt::Key_W).at("Key in points");
     for (const bool isShown : {true, false})
         hand.press(Qt::Key_F8).until(isShown ? "the key pad" : "its end", [=, this] {
             return bool(KeyPadSheet::shownIn(&bench.frame)) == isShown;

@@ -33,7 +33,7 @@ struct Methods : SetupInTheProgram {
     }
     void storeAndLeave(const QString &page)
     {
-        hand.at(page).picture(page).tap("Store").at("New point").tap("Store").at(page).tap("Done");
+        hand.at(page).picture(page).tap("Accept").at("New point").tap("Store").at(page).tap("Done");
     }
 };
 
@@ -126,7 +126,7 @@ TEST_F(Methods, EachLineMethodFindsTheHiddenCorner)
 
         chooseMode("Foot on a line");
         measureRows("Foot on a line", {first, second, {1040, 1995, 97}});
-        hand.tap("Store").at("New point").tap("Store");
+        hand.tap("Accept").at("New point").tap("Store");
         measureRows("Foot on a line", {second, first});
         hand.enter("Or a stored point", "3");
         storeAndLeave("Foot on a line");
@@ -147,11 +147,11 @@ TEST_F(Methods, TrilaterationNeedsNoSetupAndItsListEndsWithTheProject)
         for (const char *name : {"R", "L"}) {
             hand.tap("Add").at("Point to be taped").enter("Name", name).tap("Use");
             hand.at(page).tap("From A").at("Distance from A").type("6 m").tap("Use");
-            hand.at(page).tap("Store").see("no such point").tap("Continue");
+            hand.at(page).tap("Accept").see("no such point").tap("Continue");
             hand.tap("From B").at("Distance from B").type("8 m").tap("Use").at(page);
             if (*name == 'L')
                 hand.tap("Side").tap("Map").at({}).picture("taped-map").tap("Back").at(page).picture(page);
-            hand.tap("Store").at("New point").tap("Store").at(page);
+            hand.tap("Accept").at("New point").tap("Store").at(page);
         }
         hand.tap("Done");
         ASSERT_TRUE(run());
@@ -172,7 +172,7 @@ TEST_F(Methods, ARoverIsOfferedTrilaterationToo)
     hand.at("Point to be taped").enter("Name", "P").tap("Use").at(page);
     for (const auto &[button, length] : {std::pair{"From A", "6"}, {"From B", "8"}})
         hand.tap(button).at(QString("Distance f") + (button + 1)).type(length).tap("Use").at(page);
-    hand.tap("Store").at("New point").tap("Store").at(page).tap("Done").at({});
+    hand.tap("Accept").at("New point").tap("Store").at(page).tap("Done").at({});
     ASSERT_TRUE(program.run());
     const Pnt point = bench.points.pointRecord("P").value_or(Pnt());
     EXPECT_NEAR(point.x, 614903.6, 0.0001);
@@ -190,8 +190,8 @@ TEST_F(Methods, KeysQuickMeasuringAndANote)
     };
     press(KeyId::AngleOffset).at("Angle offset").then([this] { station.sight(55, 85, 20); }).tap("Sight");
     hand.at("Angle offset").then([this] { station.sight(45, 90, 50); }).tap("Prism");
-    hand.at("Angle offset").tap("Store").at("New point").tap("Cancel");
-    hand.at("Angle offset").tap("Store").at("New point").tap("Add note");
+    hand.at("Angle offset").tap("Accept").at("New point").tap("Cancel");
+    hand.at("Angle offset").tap("Accept").at("New point").tap("Add note");
     hand.at("Note of point").enter("Note", "oak, hollow").picture("note").tap("Use");
     hand.at("New point").tap("Store").at("Angle offset").tap("Done");
     hand.at({}).then([this] { station.sight(90, 90, 100); });

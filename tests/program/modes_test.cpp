@@ -189,7 +189,14 @@ TEST_F(HeldShots, TapedDistancesOutlastAPowerCutToo)
     hand.at("Project files").tap("Start work").at(page).see("T").tap("Go on").at(page).then([&] {
         EXPECT_EQ(held(), taped);
     });
-    hand.tap("From B").at("Distance from B").type("40 m").tap("Use").at(page).tap("Store").at("New point").tap("Store");
+    hand.tap("From B")
+        .at("Distance from B")
+        .type("40 m")
+        .tap("Use")
+        .at(page)
+        .tap("Accept")
+        .at("New point")
+        .tap("Store");
     hand.at(page).tap("Done").at({}).until("the file to go", [this] { return !keptFile().exists(); });
     ASSERT_TRUE(program.run());
     EXPECT_TRUE(bench.points.PointExists("T"));
@@ -287,7 +294,7 @@ TEST_F(HeldShots, SetsAreStoredWhileTheLineIsDown)
         .at("Multiple sets")
         .tap("Review")
         .at("Observations")
-        .tap("Store point");
+        .tap("Accept");
     hand.at("New point").tap("Store").at("Multiple sets").tap("Done").at({});
     ASSERT_TRUE(program.run());
     expectForGood({{"60", standardShot}});
@@ -320,7 +327,7 @@ TEST_F(HeldShots, ASetupFromShotsBeforeAPowerCutIsAskedAbout)
     ASSERT_TRUE(program.run());
     cutThePower();
     hand.at("Project files").tap("Start work").at("Multiple sets").see("60").tap("Go on").at("Multiple sets");
-    hand.row("60").tap("Review").at("Observations").tap("Store point").at("New point").tap("Store");
+    hand.row("60").tap("Review").at("Observations").tap("Accept").at("New point").tap("Store");
     hand.at("Multiple sets").tap("Done").at("Set-up").see("last set up on 1").tap("Drop").at({});
     ASSERT_TRUE(program.run());
     EXPECT_FALSE(instruments().canMeasure());
@@ -455,7 +462,7 @@ TEST_P(CutLine, GivesTheSamePointOnceTheSetupIsDropped)
             hand.enter("From point 1", "3 m").enter("From the line", "2 m");
     };
     const auto store = [&](const char *name) {
-        hand.at(page).tap("Store").at("New point").enter("Name", name).tap("Store").at(page);
+        hand.at(page).tap("Accept").at("New point").enter("Name", name).tap("Store").at(page);
     };
     chooseMode(page);
     if (hasLengths)

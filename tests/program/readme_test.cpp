@@ -36,7 +36,7 @@ void setUpInYard(SurveyorHand &hand)
     hand.at("Yard").tap("Later");
     hand.at("Instrument").tap("Typed shots").tap("Connect");
     hand.at("First station").tap("Later");
-    hand.menu("Survey", "Key in points").at("New point");
+    hand.menu("Survey", "Key in points").at("Key in points");
     for (const char *northing : {"1000", "1100"})
         hand.enter("Northing", northing).enter("Easting", "2000").enter("Elevation", "100").tap("Store");
     hand.tap("Done").at("Menu").tap("Map");

@@ -218,7 +218,7 @@ TEST_P(SecondThoughts, SetsOutliveTheirPoint)
         return hand.then([=, this] { station.aimAt(station.inProject(place)); });
     };
     const auto store = [this](const QString &name) {
-        hand.at("Multiple sets").row(name).tap("Review").at("Observations").tap("Store point");
+        hand.at("Multiple sets").row(name).tap("Review").at("Observations").tap("Accept");
         hand.at("New point").tap("Store").at("Multiple sets");
     };
     chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it");

@@ -200,7 +200,7 @@ TEST_F(SetupInTheProgram, ACheckShotShowsItsDistanceWithEitherInstrument)
     program.addPoint("K", {614924.579 - 0.04, 5661002.867 - 0.03, 1308});
     rover.connectByTaps();
     chooseMode("Check shot", "Measuring modes").type("K").press(Qt::Key_Return).tap("Measure");
-    hand.at("Measure").tap("Check").at("Check shot").tap("Store").at("New point").tap("Store");
+    hand.at("Measure").tap("Check").at("Check shot").tap("Accept").at("New point").tap("Store");
     ASSERT_TRUE(run());
     EXPECT_THAT(records(), testing::ContainsRegex("Horizontal distance: 0.0(49|50|51)"));
     EXPECT_EQ(bench.points.GetCount(), 2);

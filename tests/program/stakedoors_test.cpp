@@ -194,7 +194,7 @@ TEST_P(StakeDoors, ATappedFigureAndASurface)
     program.addFigure({{"1", Straight}, {"E", Straight}});
     settings.referenceModeTotalStation = 0;
     tapMap({1075, 2000, 0}).tap("Stake").at("Stake line").tap("To the line").tap("Stake line");
-    measureAt(rod).select("Show", "Forward, right");
+    measureAt(rod).select("Show", "North, east");
     reads({{"North", 10}, {"Fill", 1.2}}).picture("stake-figure").tap("Stop").at("Stake line").tap("Cancel");
 
     hand.at({}).then([this] { bench.points.DeletePoint("25", false); });
@@ -210,7 +210,7 @@ TEST_P(StakeDoors, ATappedFigureAndASurface)
     // Points have their own elevation until the settings choose a surface for them. The stake G is no part of it.
     tapMap({1100, 2000, 0}).tap("Stake").at("Stake points").tap("Stake").at("Turn to E").tap("Stake");
     measureAt({1050, 1980, 101.5});
-    hand.select("Show", "Forward, right");
+    hand.select("Show", "North, east");
     reads({{"East", 50}, {"North", 20}, {"Fill", 0.5}}).tap("Settings").at("Settings").then([this] {
         COptionTreeModel &rows = bench.frame.findChild<CSettingsDlg *>()->tree()->model();
         for (const auto &row : rows.item(rows.index(0, 0))->children()) {
@@ -245,7 +245,7 @@ TEST_P(StakeDoors, AVertexOfADrawingIsStoredAndStaked)
     measureAt({1058, 2024, 99.8});
     reads({{"South", 4}, {"East", 2}, {"Cut", 0.3}}).tap("Stop");
     tapMap({1060, 2045, 0}).tap("Stake").at("Stake line").tap("To the line").tap("Stake line");
-    measureAt({1057, 2030, 99.4}).select("Show", "Forward, right");
+    measureAt({1057, 2030, 99.4}).select("Show", "North, east");
     reads({{"East", 3}, {"Fill", 0.1}});
     finish();
 }

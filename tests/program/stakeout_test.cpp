@@ -137,7 +137,7 @@ TEST_F(StakeoutByFake, ATotalStationStakesAPointInBothProjects)
     hand.at("Turn to 25").picture("stake-turn").tap("Stake");
     reads("Away 2.746! | Left 3.530! | Cut 0.300!").tap("Zoom").picture("stake-station");
     hand.select("Show", "Direction");
-    reads("Direction 153°26'06\" | Distance 4.472! | Cut 0.300!").select("Show", "Forward, right").tap("Info");
+    reads("Direction 153°26'06\" | Distance 4.472! | Cut 0.300!").select("Show", "Towards, right").tap("Info");
     shows("Info", "Circle 60°04'07\"").picture("stake-info").tap("Done");
     hand.at({}).then([this] { fake->moveTo(std::nullopt); });
     reads("No position |  | Cut or fill").picture("stake-lost").until("Store is off", [this] {
@@ -159,7 +159,7 @@ TEST_F(StakeoutByFake, ATotalStationStakesAPointInBothProjects)
     begin(InstrumentKind::TotalStation, Trial::Awkward);
     hand.at({}).press(Qt::Key_S).at("Stake points").tap("Stake").at("Turn to 25").tap("Stake");
     reads("Away 2.747! | Left 3.532! | Cut 0.300!").select("Show", "Direction");
-    reads("Direction 370.4833gon | Distance 4.474! | Cut 0.300!").select("Show", "Forward, right");
+    reads("Direction 370.4833gon | Distance 4.474! | Cut 0.300!").select("Show", "Towards, right");
     walk({1052, 1886, 99.5}).select("Show", "Direction");
     reads("Direction 200.0000gon | Distance 100.040! | On grade 0.000=");
     walk({1052, 1985.91, 99.39});
@@ -436,7 +436,7 @@ TEST_F(StakeoutByFake, LinesSurfacesAndElevations)
     walk({1010, 1998, 100.25}).tap("Measure");
     shows("Staked station", "Cut 0.050m").tap("Record only");
     hand.at("Stake line").tap("To the line").tap("Stake line");
-    walk({1050, 1990, 99.8}).select("Show", "Forward, right");
+    walk({1050, 1990, 99.8}).select("Show", "North, east");
     reads("Station -0+050.000= | North 10.000! | Fill 1.200!").picture("stake-to-line").tap("Stop");
     hand.at("Stake line").tap("Cancel").at("Menu").tap("Map");
 

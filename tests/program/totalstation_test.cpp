@@ -176,7 +176,7 @@ TEST_F(TotalStationInTheProgram, AHeightForOneShotHoldsForTheWholePoint)
         measure(1);
         hand.at("Angle offset");
     }
-    hand.tap("Store").at("New point").enter("Name", "3").tap("Store").at("Angle offset").tap("Done");
+    hand.tap("Accept").at("New point").enter("Name", "3").tap("Store").at("Angle offset").tap("Done");
 
     chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it").at("Multiple sets");
     for (const char *target : {"4", "5"})
@@ -188,7 +188,7 @@ TEST_F(TotalStationInTheProgram, AHeightForOneShotHoldsForTheWholePoint)
                 enterHeight();
             measure(face);
         }
-        hand.at("Multiple sets").row(target).tap("Review").at("Observations").tap("Store point");
+        hand.at("Multiple sets").row(target).tap("Review").at("Observations").tap("Accept");
         hand.at("New point").tap("Store");
     }
     hand.at("Multiple sets").tap("Done").at({});

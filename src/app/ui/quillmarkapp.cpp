@@ -119,7 +119,7 @@ std::optional<QString> CQuillmarkApp::StoreDesignPoint(const QString &name, cons
 
 void CQuillmarkApp::ShowAboutBox()
 {
-    CPrompt(CLoadStr(text::ProgramName)).ShowNotice(CLoadStr(text::AboutText).arg(programVersion()));
+    CPrompt(CLoadStr(text::MenuAbout)).ShowNotice(CLoadStr(text::AboutText).arg(programVersion()));
 }
 
 void CQuillmarkApp::ShowErrorBox(const QString &message) { CPrompt(CLoadStr(text::ProgramName)).ShowMessage(message); }

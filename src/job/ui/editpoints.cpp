@@ -146,9 +146,9 @@ int CDlgEditPnts::DoModal(Pnt &record, int flags, Shot *observation, GnssPointRe
     return Ok;
 }
 
-int CDlgEditPnts::StoreManualPoint()
+int CDlgEditPnts::StoreManualPoint(const QString &title)
 {
-    for (Pnt point; DoModal(point, PointEntry::UserEntered) == Ok; point = {}) {
+    for (Pnt point; DoModal(point, PointEntry::UserEntered, nullptr, nullptr, title) == Ok; point = {}) {
     }
     return storedCount;
 }

@@ -26,7 +26,7 @@ public:
     int DoModal(Pnt &record, int flags, Shot *observation = nullptr, GnssPointRecord *position = nullptr,
         const QString &title = {});
     /// Point after point typed by the surveyor until he has no more. Answers how many were stored.
-    int StoreManualPoint();
+    int StoreManualPoint(const QString &title = {});
 
     // Set before a run
     bool isNewPoint = true; // else a stored one is edited

@@ -25,6 +25,21 @@ constexpr Words cutFill{{text::StkCut, "arrow-bar-down"}, {text::StkFill, "arrow
 
 Words swapped(const Words &words) { return {words.second, words.first}; }
 
+Words wordsAhead(const ReadoutRules &rules)
+{
+    switch (rules.reference) {
+    case Reference::North:
+        return rules.countsSouthwards ? swapped(northSouth) : northSouth;
+    case Reference::FromInstrument:
+        return awayToward;
+    case Reference::AlongLine:
+    case Reference::AlongPoints:
+        return forwardBack;
+    default:
+        return towardAway;
+    }
+}
+
 ReadoutRow::Verdict verdictOf(bool isGood) { return isGood ? ReadoutRow::Within : ReadoutRow::Outside; }
 
 class Rows {
@@ -84,20 +99,7 @@ private:
             judge(value), QLatin1String(word.icon)};
     }
 
-    ReadoutRow ahead() const
-    {
-        switch (m_rules.reference) {
-        case Reference::North:
-            return move(m_way.ahead, m_rules.countsSouthwards ? swapped(northSouth) : northSouth);
-        case Reference::FromInstrument:
-            return move(m_way.ahead, awayToward);
-        case Reference::AlongLine:
-        case Reference::AlongPoints:
-            return move(m_way.ahead, forwardBack);
-        default:
-            return move(m_way.ahead, towardAway);
-        }
-    }
+    ReadoutRow ahead() const { return move(m_way.ahead, wordsAhead(m_rules)); }
 
     ReadoutRow aside() const
     {
@@ -193,6 +195,36 @@ std::array<ReadoutRow, 3> FormatReadout(const Navigation &way, const StakeTarget
     const Rows rows(way, target, rules);
     const PlanRows plan = rows.plan();
     return {plan[0], plan[1], rows.cutOrFill()};
+}
+
+QString nameOfDisplay(StakeDisplay display, const ReadoutRules &rules)
+{
+    switch (display) {
+    case StakeDisplay::Angles:
+        return CLoadStr(text::StkShowAngles);
+    case StakeDisplay::Move:
+        break;
+    case StakeDisplay::Polar:
+        return CLoadStr(text::StkShowPolar);
+    case StakeDisplay::Station:
+        return CLoadStr(text::StkShowStation);
+    case StakeDisplay::StationToGo:
+        return CLoadStr(text::StkShowStationToGo);
+    case StakeDisplay::Elevations:
+        return {};
+    }
+    switch (wordsAhead(rules).first.text) {
+    case text::StkNorth:
+        return CLoadStr(text::StkShowNorthEast);
+    case text::StkSouth:
+        return CLoadStr(text::StkShowSouthWest);
+    case text::StkToward:
+        return CLoadStr(text::StkShowTowards);
+    case text::StkAway:
+        return CLoadStr(text::StkShowAway);
+    default:
+        return CLoadStr(text::StkShowMove);
+    }
 }
 
 std::vector<StakeDisplay> displaysFor(const StakeTarget &target, bool offersAngles)

@@ -33,6 +33,9 @@ struct ReadoutRules {
 /// Two rows for the plan and one for cut or fill.
 std::array<ReadoutRow, 3> FormatReadout(const Navigation &way, const StakeTarget &target, const ReadoutRules &rules);
 
+/// In the words that the read-out uses while the surveyor faces as these rules say.
+QString nameOfDisplay(StakeDisplay display, const ReadoutRules &rules);
+
 /// The displays to choose from; surfaces and elevations have only one.
 std::vector<StakeDisplay> displaysFor(const StakeTarget &target, bool offersAngles);
 

@@ -92,7 +92,7 @@ void takeOffsets(Crew &crew)
     crew.chooseMode("Angle offset").at("Angle offset").tap("Sight");
     crew.shoot(treeCentre.spot, 2).at("Angle offset").tap("Prism");
     const Spot besideTree = treeCentre.spot + Spot{0.7, 0, 0}.turnedRight((treeCentre.spot - station).azimuth());
-    crew.shoot(besideTree).at("Angle offset").tap("Store");
+    crew.shoot(besideTree).at("Angle offset").tap("Accept");
     hand.at("New point").enter("Name", treeCentre.name).enter("Code", "TREE").tap("Attributes");
     hand.at("Attributes of 302").enter("Girth", "2.25").tap("Use");
     crew.store({treeCentre.name, unadjusted(1, treeCentre.spot)}, "TREE").at("Angle offset").tap("Done");

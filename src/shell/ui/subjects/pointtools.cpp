@@ -25,7 +25,7 @@ namespace {
 void KeyInPoints(Workbench &bench)
 {
     const bool wasEmpty = bench.points.GetCount() == 0;
-    CDlgEditPnts(bench.pointDesk, &bench.frame).StoreManualPoint();
+    CDlgEditPnts(bench.pointDesk, &bench.frame).StoreManualPoint(CLoadStr(text::MenuStorePoints));
     // The first points of a project may lie anywhere.
     if (wasEmpty && bench.points.GetCount() > 0)
         bench.view.ZoomExtents();

@@ -6,6 +6,7 @@
 #include "shell/ui/workbench.h"
 #include "text_setup.h"
 #include "text_totalstation_ui.h"
+#include "text_uikit.h"
 #include "totalstation/profile/profilet2.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/typedfields.h"
@@ -90,7 +91,7 @@ CDlgCheckShot::CDlgCheckShot(Workbench &bench, const ShotCheck &check) : m_bench
     SetTitle(CLoadStr(text::CheckShotTitle));
     SetSubtitle(check.known.name + QStringLiteral("  ") + check.known.code);
     SetHelpPage(QStringLiteral("check_shot.htm"));
-    SetOkButton(CLoadStr(text::SetupStore));
+    SetOkButton(CLoadStr(text::Accept)); // the next page stores
     SetCancelButton(CLoadStr(text::StationDone));
     QVector<ValueCard::Row> differences{{CLoadStr(text::CheckShotDistance), units.FormatDistance(check.distance())}},
         measured;

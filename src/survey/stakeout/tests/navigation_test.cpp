@@ -43,18 +43,22 @@ TEST(Navigation, LeadsToAPointInEveryReference)
 {
     const PntXYZ pole{1050, 1990, 99.8}, station{1000, 2000};
     const StakeTarget target = StakeTarget::ofPoint({1052, 1986, 99.5});
+    const CSurveyUtility units;
     const struct {
         Reference reference;
         const char *words;
+        const char *name;
     } rows[] = {
-        {{}, "South 4.000m! | East 2.000m! | Cut 0.300m!"},
-        {{Reference::TowardInstrument, station}, "Away 2.746m! | Left 3.530m! | Cut 0.300m!"},
-        {{Reference::TowardPoint, station}, "Away 2.746m! | Left 3.530m! | Cut 0.300m!"},
-        {{Reference::FromInstrument, station}, "Away 2.746m! | Right 3.530m! | Cut 0.300m!"},
-        {{Reference::AlongPoints, {0, 0}, {-10, 0}}, "Back 2.000m! | Left 4.000m! | Cut 0.300m!"},
+        {{}, "South 4.000m! | East 2.000m! | Cut 0.300m!", "North, east"},
+        {{Reference::TowardInstrument, station}, "Away 2.746m! | Left 3.530m! | Cut 0.300m!", "Towards, right"},
+        {{Reference::TowardPoint, station}, "Away 2.746m! | Left 3.530m! | Cut 0.300m!", "Towards, right"},
+        {{Reference::FromInstrument, station}, "Away 2.746m! | Right 3.530m! | Cut 0.300m!", "Away, right"},
+        {{Reference::AlongPoints, {0, 0}, {-10, 0}}, "Back 2.000m! | Left 4.000m! | Cut 0.300m!", "Forward, right"},
     };
-    for (const auto &row : rows)
+    for (const auto &row : rows) {
         EXPECT_EQ(read(pole, target, {row.reference}), row.words);
+        EXPECT_EQ(nameOfDisplay(StakeDisplay::Move, {.units = units, .reference = row.reference.mode}), row.name);
+    }
     EXPECT_EQ(read(pole, target, {}, StakeDisplay::Polar), "Direction 153°26'06\" | Distance 4.472m! | Cut 0.300m!");
     EXPECT_EQ(read(pole, target, {}, StakeDisplay::Move, true), "North 4.000m! | West 2.000m! | Cut 0.300m!");
     EXPECT_EQ(read(pole, target, {.scale = 0.9996}), "South 4.002m! | East 2.001m! | Cut 0.300m!");

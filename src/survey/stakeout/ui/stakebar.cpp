@@ -145,15 +145,13 @@ void CStakeBar::begin(bool wasUnderWay)
 
 void CStakeBar::offerControls()
 {
-    constexpr int captions[]
-        = {text::StkShowAngles, text::StkShowMove, text::StkShowPolar, text::StkShowStation, text::StkShowStationToGo};
     const std::vector<StakeDisplay> displays = displaysFor(m_course.target(), !m_course.isFollowingPole());
     const QSignalBlocker quiet(m_displays);
     m_displays->clear();
     for (const StakeDisplay display : displays)
-        m_displays->AddItem(
-            display == StakeDisplay::Elevations ? QString() : CLoadStr(captions[int(display)]), int(display));
+        m_displays->AddItem({}, int(display));
     m_displays->SelectByData(int(m_display));
+    nameDisplays(readoutRules());
     const StakeMethod method = m_course.method();
     m_displays->setVisible(displays.size() > 1 && method == StakeMethod::Points);
     m_storeButton->setVisible(m_tools.instruments().current().telescope() != nullptr);
@@ -222,12 +220,10 @@ void CStakeBar::showCourse()
         m_sketchDelay.start();
 }
 
-void CStakeBar::UpdateReadout()
+ReadoutRules CStakeBar::readoutRules() const
 {
     const Telescope *telescope = m_tools.instruments().current().telescope();
-    const StakeTarget &target = m_course.target();
-    const Navigation &way = m_course.way();
-    const ReadoutRules rules{.units = m_bench.units,
+    return {.units = m_bench.units,
         .display = StakeDisplay(m_displays->GetSelectedData()),
         .reference = m_course.rules().reference.mode,
         .tolerance = m_course.toleranceNow(),
@@ -235,6 +231,24 @@ void CStakeBar::UpdateReadout()
         .designAngle = m_course.GetTurnTarget().value_or(Shot()).horizontal,
         .measuredAngle = m_course.circle(),
         .angleTolerance = telescope ? telescope->angleTolerance() : 0};
+}
+
+/// The reference may change on the way, and the words with it.
+void CStakeBar::nameDisplays(const ReadoutRules &rules)
+{
+    for (int i = 0; i < m_displays->count(); ++i) {
+        const QString name = nameOfDisplay(StakeDisplay(m_displays->itemData(i).toInt()), rules);
+        if (m_displays->itemText(i) != name)
+            m_displays->setItemText(i, name);
+    }
+}
+
+void CStakeBar::UpdateReadout()
+{
+    const StakeTarget &target = m_course.target();
+    const Navigation &way = m_course.way();
+    const ReadoutRules rules = readoutRules();
+    nameDisplays(rules);
     const auto rows = FormatReadout(way, target, rules);
     m_tools.readout().SetExtraPage({cellOf(rows[0]), cellOf(rows[1]), cellOf(rows[2])});
 

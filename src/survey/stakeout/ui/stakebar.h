@@ -39,6 +39,8 @@ private:
     void begin(bool wasUnderWay);
     void offerControls();
     void showCourse();
+    ReadoutRules readoutRules() const;
+    void nameDisplays(const ReadoutRules &rules);
     void UpdateReadout();
     void turnMap();
     void zoom();
