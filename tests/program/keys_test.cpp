@@ -5,11 +5,14 @@
 #include "shell/livesettings.h"
 #include "shell/ui/viewcontrolbar.h"
 #include "uikit/ui/controls/keypadsheet.h"
+#include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/controls/tapguard.h"
 #include "uikit/ui/dialogs/helppage.h"
 #include "uikit/ui/lists/gridview.h"
 
 #include <QLineEdit>
 #include <QSet>
+#include <QTest>
 
 namespace {
 
@@ -149,6 +152,30 @@ TEST_F(Keys, MeasureWhereverTheLargeButtonDoes)
     awaitShot(2);
     ASSERT_TRUE(run());
     QObject::disconnect(counting);
+}
+
+TEST_F(Keys, AreNotTheLettersOfALabel)
+{
+    const int points = bench.points.GetCount();
+    tapguard::setDelay(tapguard::usualDelayMs); // a loaded machine types more slowly than a scanner
+    press(Qt::Key_J);
+    awaitMode(MeasureMode::StorePoint);
+    for (const char *label : {"KERB12\r", "1100\r"}) {
+        hand.then([=, this] {
+            for (const char *key = label; *key; ++key)
+                QTest::keyClick(bench.frame.windowHandle(), *key == '\r' ? '\r' : *key);
+        });
+        const QString told = QStringLiteral("\"%1\"").arg(QString(label).trimmed());
+        hand.until("the notice", [=, this] {
+            const auto *notice = bench.frame.findChild<PassingNotice *>();
+            return notice && notice->accessibleName().contains(told, Qt::CaseInsensitive);
+        });
+        hand.then([this] { EXPECT_TRUE(bench.frame.isAtRest() && !station.station().isBusy()); });
+    }
+    ASSERT_TRUE(run());
+    tapguard::setDelay(20);
+    EXPECT_EQ(instruments().mode(), MeasureMode::StorePoint);
+    EXPECT_EQ(bench.points.GetCount(), points);
 }
 
 TEST_F(Keys, EndACheckAndBringHelpOnTheMap)

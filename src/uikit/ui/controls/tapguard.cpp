@@ -1,12 +1,19 @@
 #include "uikit/ui/controls/tapguard.h"
 
+#include "foundation/text.h"
+#include "text_uikit.h"
 #include "uikit/ui/controls/keypad.h"
+#include "uikit/ui/controls/passingnotice.h"
 
+#include <QAbstractItemView>
 #include <QApplication>
+#include <QComboBox>
 #include <QDeadlineTimer>
 #include <QKeyEvent>
 #include <QPointer>
-#include <QWidget>
+#include <QTimer>
+
+#include <deque>
 
 namespace {
 
@@ -18,9 +25,38 @@ bool repeats(int key)
 
 bool goesOn(int key) { return key == Qt::Key_Tab || key == Qt::Key_Backtab; }
 
+bool isModifier(int key) { return key >= Qt::Key_Shift && key <= Qt::Key_ScrollLock; }
+
+bool endsText(int key) { return key == Qt::Key_Return || key == Qt::Key_Enter || goesOn(key); }
+
+bool typesCharacter(const QKeyEvent &press) { return !press.text().isEmpty() && press.text().front().isPrint(); }
+
+/// Where it is not typed into a field, it may be a shortcut.
+bool mayBeShortcut(const QKeyEvent &press)
+{
+    return typesCharacter(press) && press.text().front().isLetterOrNumber() && !(press.modifiers() & Qt::AltModifier);
+}
+
+/// Lists and drop-downs look for what is typed.
+bool searches(const QWidget *widget)
+{
+    return qobject_cast<const QAbstractItemView *>(widget) || qobject_cast<const QComboBox *>(widget);
+}
+
+class Guard;
+QPointer<Guard> guard;
+
 class Guard : public QObject {
 public:
-    explicit Guard(int delayMs) : QObject(qApp), m_delayMs(delayMs) { qApp->installEventFilter(this); }
+    explicit Guard(int delayMs) : QObject(qApp), m_delayMs(delayMs)
+    {
+        m_quiet.setSingleShot(true);
+        m_quiet.setTimerType(Qt::PreciseTimer);
+        connect(&m_quiet, &QTimer::timeout, this, &Guard::letShortcutsAct);
+        m_astray.setSingleShot(true);
+        connect(&m_astray, &QTimer::timeout, this, &Guard::tellAstray);
+        qApp->installEventFilter(this);
+    }
 
     void startForTaps() { begin(m_tapsEnd); }
     void start()
@@ -30,8 +66,10 @@ public:
         else if (!m_lostEnd.hasExpired())
             loseEntry(m_lostPause);
         begin(m_tapsEnd);
-        begin(m_keysEnd);
+        begin(m_keysEnd, std::exchange(m_hasWaited, false) ? 1 - quietAfterShortcut : 1);
         m_mayRepeat = false;
+        m_shortcuts.clear();
+        m_typedAt = 0;
     }
     void keyWasUnused()
     {
@@ -39,13 +77,20 @@ public:
             loseEntry(pauseInEntry);
     }
     bool isGuarding() const { return !m_tapsEnd.hasExpired(); }
-    bool isReadyForKeys() const { return m_keysEnd.hasExpired() && m_strikeEnd.hasExpired() && m_lostEnd.hasExpired(); }
+    bool isReadyForKeys() const
+    {
+        return m_keysEnd.hasExpired() && m_strikeEnd.hasExpired() && m_lostEnd.hasExpired() && m_shortcuts.empty()
+            && m_rowEnd.hasExpired();
+    }
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override
     {
         switch (event->type()) {
         case QEvent::MouseButtonPress:
+            letShortcutsAct();
+            if (!guard)
+                return true;
             m_ignoresTap = isGuarding();
             if (!m_ignoresTap)
                 m_typingEnd = m_lostEnd = {}; // whoever taps has seen what is there
@@ -55,7 +100,9 @@ protected:
         case QEvent::MouseButtonRelease:
             return std::exchange(m_ignoresTap, false);
         case QEvent::KeyPress: // each comes to the window first, and only once
-            return watched->isWindowType() && !takes(*static_cast<QKeyEvent *>(event));
+            if (!watched->isWindowType() || std::exchange(m_isActing, false))
+                return false;
+            return !takes(*static_cast<QKeyEvent *>(event)) || waits(*watched, *static_cast<QKeyEvent *>(event));
         case QEvent::KeyRelease:
             if (watched->isWindowType())
                 release(*static_cast<QKeyEvent *>(event));
@@ -73,6 +120,10 @@ protected:
 private:
     /// The longest one between two characters of an entry, in delays.
     static constexpr int pauseInEntry = 3;
+    /// How long a character waits for the next one before it acts as a shortcut, in delays.
+    static constexpr double quietAfterShortcut = 0.6;
+    /// No finger is as fast as a barcode scanner.
+    static constexpr double pauseOfMachine = 0.15;
 
     void begin(QDeadlineTimer &end, double delays = 1) const
     {
@@ -93,16 +144,30 @@ private:
     bool takes(const QKeyEvent &press)
     {
         const int key = press.key();
+        if (isModifier(key) || key == Qt::Key_AltGr)
+            return true;
         if (press.isAutoRepeat())
             return key == m_down && m_mayRepeat && repeats(key);
         m_down = 0;
-        const bool types = !press.text().isEmpty() && press.text().front().isPrint();
+        const bool types = typesCharacter(press);
+        const bool isEntry = types && KeyPadPanel::canTypeInto(QApplication::focusWidget());
+        if (m_lostEnd.hasExpired() && !isEntry) {
+            if (types && key == m_struck && !m_bounceEnd.hasExpired() && mayBeShortcut(press)) {
+                noteBounce(press);
+                return false;
+            }
+            if (isTextAstray(press))
+                loseText(press);
+            else if (!mayBeShortcut(press))
+                letShortcutsAct();
+        }
         if (!m_lostEnd.hasExpired()) {
-            if (types)
+            if (types) {
                 loseEntry(m_lostPause);
+                noteAstray(press.text());
+            }
             return false;
         }
-        const bool isEntry = types && KeyPadPanel::canTypeInto(QApplication::focusWidget());
         if (!m_keysEnd.hasExpired()) {
             if (!isEntry || (key == m_struck && !m_strikeEnd.hasExpired())) {
                 if (types)
@@ -125,6 +190,94 @@ private:
         m_mayRepeat = true;
         beginStrike();
         return true;
+    }
+
+    // ---- Text that arrives where no field has the focus, from a scanner or a typist who looks at his notes
+
+    /// Its characters would be shortcuts, and the Enter at its end would measure. Two keys may be struck quickly on
+    /// purpose, but not three, nor any two at the pace of a machine.
+    bool isTextAstray(const QKeyEvent &press)
+    {
+        const bool isByMachine = follows(press, pauseOfMachine) && press.key() != m_struck;
+        if (!follows(press, 1))
+            m_inRow = 0;
+        if (endsText(press.key()))
+            return isByMachine || m_inRow > 1;
+        if (!typesCharacter(press))
+            return false;
+        m_typedAt = press.timestamp();
+        if (searches(QApplication::focusWidget()))
+            return false;
+        if (!mayBeShortcut(press))
+            return isByMachine || (m_inRow > 0 && press.key() == Qt::Key_Space);
+        begin(m_rowEnd);
+        return ++m_inRow > 2 || isByMachine;
+    }
+    /// By the clock of the keyboard: the program may have been busy.
+    bool follows(const QKeyEvent &press, double delays) const
+    {
+        return m_typedAt > 0 && double(press.timestamp()) < double(m_typedAt) + delays * m_delayMs;
+    }
+
+    void loseText(const QKeyEvent &press)
+    {
+        m_isAstrayTold = typesCharacter(press) || !m_shortcuts.empty();
+        for (const Shortcut &shortcut : std::exchange(m_shortcuts, {}))
+            noteAstray(shortcut.typed);
+        loseEntry(pauseInEntry);
+    }
+
+    /// True: it is kept back until nothing follows.
+    bool waits(QObject &window, const QKeyEvent &press)
+    {
+        const QWidget *focus = QApplication::focusWidget();
+        if (!mayBeShortcut(press) || KeyPadPanel::canTypeInto(focus) || searches(focus))
+            return false;
+        m_shortcuts.push_back({&window, press.key(), press.modifiers(), press.text(), press.text()});
+        m_quiet.start(int(m_delayMs * quietAfterShortcut));
+        return true;
+    }
+
+    void noteBounce(const QKeyEvent &press)
+    {
+        m_typedAt = press.timestamp();
+        if (!m_shortcuts.empty())
+            m_shortcuts.back().typed += press.text();
+    }
+
+    /// One that opens something takes the place of those after it.
+    void letShortcutsAct()
+    {
+        const QPointer<Guard> self(this); // what opens may outlast it
+        while (self && !m_shortcuts.empty()) {
+            const Shortcut shortcut = m_shortcuts.front();
+            m_shortcuts.pop_front();
+            if (!shortcut.window)
+                continue;
+            QKeyEvent press(QEvent::KeyPress, shortcut.key, shortcut.modifiers, shortcut.text);
+            m_isActing = m_hasWaited = true;
+            QCoreApplication::sendEvent(shortcut.window, &press);
+            if (self)
+                m_isActing = m_hasWaited = false;
+        }
+    }
+
+    void noteAstray(const QString &text)
+    {
+        if (!m_isAstrayTold)
+            return;
+        m_astrayText += text;
+        m_astray.start(m_delayMs);
+    }
+
+    void tellAstray()
+    {
+        constexpr int mostShown = 24;
+        m_isAstrayTold = false;
+        QString text = std::exchange(m_astrayText, {});
+        if (text.size() > mostShown)
+            text = text.left(mostShown) + u'…';
+        PassingNotice::say(CLoadStr(text::TypedAstray).arg(text), PassingNotice::Caution);
     }
 
     void release(const QKeyEvent &release)
@@ -152,9 +305,25 @@ private:
     bool m_hasTyped = false; // the last key typed into a field
     bool m_endedEntry = false; // the one before it did
     bool m_hasTypedAstray = false; // the last key typed a character, but into no field
-};
 
-QPointer<Guard> guard;
+    struct Shortcut {
+        QPointer<QObject> window;
+        int key;
+        Qt::KeyboardModifiers modifiers;
+        QString text;
+        QString typed; // with the strikes that did not count
+    };
+    std::deque<Shortcut> m_shortcuts; // that may still turn out to be text
+    QTimer m_quiet;
+    bool m_isActing = false; // the next key comes from there
+    bool m_hasWaited = false; // what appears now was called for a moment ago
+    quint64 m_typedAt = 0; // the last character that no field took; 0 before it
+    int m_inRow = 0; // so many came in quick succession
+    QDeadlineTimer m_rowEnd; // until then another one would join them
+    bool m_isAstrayTold = false; // text is arriving now, and what it was will be told
+    QString m_astrayText;
+    QTimer m_astray;
+};
 
 } // namespace
 

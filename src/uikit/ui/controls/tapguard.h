@@ -3,7 +3,11 @@
 /// What has just appeared is not worked by a finger or a key that was meant for what was there before. For a moment it
 /// takes neither taps nor keys, but for a new entry into its field. An entry that it interrupts is lost to its end. A
 /// key that is held presses nothing; only arrows and Backspace repeat. One that is struck twice at once makes one step,
-/// unless it types or moves. The program switches the guard on at its start.
+/// unless it types or moves.
+///
+/// A letter or digit may be a shortcut where no field has the focus. It waits a moment there: what follows quickly
+/// shows that it is text, from a barcode scanner or a fast typist, and then nothing of it acts, nor the Enter at its
+/// end. The program switches the guard on at its start.
 namespace tapguard {
 
 constexpr int usualDelayMs = 300;

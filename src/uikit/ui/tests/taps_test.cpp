@@ -215,6 +215,58 @@ TEST_F(Taps, WhatIsTypedInVainPressesNothing)
     EXPECT_EQ(comment->text(), "AN");
 }
 
+TEST_F(Taps, TextThatNoFieldTakesIsNoRowOfShortcuts)
+{
+    struct Frame : QWidget {
+        using QWidget::QWidget;
+        QString acted;
+        void keyPressEvent(QKeyEvent *key) override { acted += key->text(); }
+    } frame(&window);
+    frame.show();
+    frame.setFocus();
+    constexpr int longer = 200; // than in the program, so that a slow machine does not matter
+    const struct {
+        const char *name, *typed;
+        int pauseMs;
+        const char *acts;
+    } rows[] = {
+        {"a scanner", "KERB12\r", 5, ""},
+        {"its shortest label", "7\r", 20, ""},
+        {"equal digits", "1111\r", 10, ""},
+        {"words", "A 17\r", 30, ""},
+        {"a fast typist", "KERB12\r", 120, ""},
+        {"who types a number", "12\r", 180, ""},
+        {"one shortcut", "K", 0, "K"},
+        {"two in quick succession", "KJ", 100, "KJ"},
+        {"a mode, and measuring in it", "J\r", 100, "J\r"},
+        {"a step at a time", "1234\r", 400, "1234\r"},
+        {"zooming", "+++--", 100, "+++--"},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        tapguard::setDelay(tapguard::usualDelayMs * longer);
+        frame.acted.clear();
+        quint64 time = 1'000'000'000;
+        const auto strike = [&](int key, const QString &text) {
+            QKeyEvent press(QEvent::KeyPress, key, {}, text), release(QEvent::KeyRelease, key, {}, text);
+            press.setTimestamp(time);
+            QApplication::sendEvent(window.windowHandle(), &press);
+            QApplication::sendEvent(window.windowHandle(), &release);
+        };
+        for (const char *key = row.typed; *key; ++key) {
+            strike(Qt::Key_Shift, {}); // which comes with each capital letter
+            strike(*key == '\r' ? int(Qt::Key_Return) : *key, QString(QLatin1Char(*key)));
+            time += quint64(row.pauseMs * longer);
+        }
+        strike(Qt::Key_F12, {}); // what has waited long enough acts
+        EXPECT_EQ(frame.acted, row.acts);
+    }
+    tapguard::setDelay(1);
+    frame.acted.clear();
+    QTest::keyClick(window.windowHandle(), Qt::Key_K);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return frame.acted == "k"; })) << "or when nothing follows";
+}
+
 TEST_F(Taps, TheKeyForAcceptGivesTheFilledAnswer)
 {
     struct Map : KitServices {
