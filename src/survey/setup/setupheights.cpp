@@ -5,9 +5,44 @@
 #include "foundation/undefined.h"
 #include "text_foundation.h"
 
+#include <QCryptographicHash>
+#include <QSysInfo>
+
 static const QString group = QStringLiteral("SETUP");
-static const QString foresightKey = QStringLiteral("ForesightHeight");
-static const QString backsightKey = QStringLiteral("BacksightHeight");
+static const QString handheldKey = QStringLiteral("Handheld");
+static const QString foresightKey = QStringLiteral("Foresight");
+static const QString backsightKey = QStringLiteral("Backsight");
+
+static TargetHeight readHeight(const IniStore &store, const QString &sight)
+{
+    return {store.config_getItemValue(group, sight + "Target"), store.config_getItemDblValue(group, sight + "Height")};
+}
+
+static void writeHeight(IniStore &store, const QString &sight, const TargetHeight &height)
+{
+    store.config_setItemValue(group, sight + "Target", height.target);
+    store.config_setItemDblValue(group, sight + "Height", height.metres);
+}
+
+bool isSameHeight(const TargetHeight &one, const TargetHeight &other)
+{
+    return std::abs(one.metres - other.metres) < 1e-4;
+}
+
+HeightFrom heightFrom(bool isSameHandheld, const TargetHeight &then, const TargetHeight &now)
+{
+    const bool isSameTarget = then.target == now.target;
+    const bool isTyped = isSameTarget || now.metres != 0; // a target that nobody has used yet is at 0
+    if (isSameHeight(then, now) || (isSameHandheld && isTyped))
+        return HeightFrom::Handheld;
+    return isSameTarget ? HeightFrom::Project : HeightFrom::Surveyor;
+}
+
+QString handheldName(const QString &id)
+{
+    const QByteArray whole = id.toUtf8() + QSysInfo::machineUniqueId(); // which no file should tell in the clear
+    return QString::fromLatin1(QCryptographicHash::hash(whole, QCryptographicHash::Sha256).toHex().left(16));
+}
 
 std::optional<SetupHeights> readSetupHeights(const QString &settingsFile)
 {
@@ -15,9 +50,10 @@ std::optional<SetupHeights> readSetupHeights(const QString &settingsFile)
     store.config_setIniFileName(settingsFile);
     if (!store.config_openIniFile() || !store.config_loadAllGroups())
         return std::nullopt;
-    const SetupHeights heights{
-        store.config_getItemDblValue(group, foresightKey), store.config_getItemDblValue(group, backsightKey)};
-    return isDefined(heights.foresight) && isDefined(heights.backsight) ? std::optional(heights) : std::nullopt;
+    const SetupHeights heights{store.config_getItemValue(group, handheldKey), readHeight(store, foresightKey),
+        readHeight(store, backsightKey)};
+    const bool isWhole = isDefined(heights.foresight.metres) && isDefined(heights.backsight.metres);
+    return isWhole ? std::optional(heights) : std::nullopt;
 }
 
 std::optional<Failure> writeSetupHeights(const QString &settingsFile, const SetupHeights &heights)
@@ -26,8 +62,9 @@ std::optional<Failure> writeSetupHeights(const QString &settingsFile, const Setu
     store.config_setIniFileName(settingsFile);
     if (!store.config_openIniFile() || !store.config_loadAllGroups()) // all else in it would be lost
         return Failure{CLoadStr(text::TableNotRead).arg(settingsFile)};
-    store.config_setItemDblValue(group, foresightKey, heights.foresight);
-    store.config_setItemDblValue(group, backsightKey, heights.backsight);
+    store.config_setItemValue(group, handheldKey, heights.handheld);
+    writeHeight(store, foresightKey, heights.foresight);
+    writeHeight(store, backsightKey, heights.backsight);
     store.config_openIniFileForWrite();
     store.config_wrtAllGroupsToIniFile();
     return store.config_closeFile();

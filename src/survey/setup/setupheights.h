@@ -6,13 +6,33 @@
 
 #include <optional>
 
-/// The heights of the targets that go with a project's set-up, in metres. The targets themselves belong to the
-/// handheld, and another one has other heights.
+struct TargetHeight {
+    QString target; // its name in the handheld's list
+    double metres = 0;
+    bool operator==(const TargetHeight &) const = default;
+};
+
+/// The heights that a project was last measured with. Targets and their heights belong to the handheld, and a project
+/// may go on on another one.
 struct SetupHeights {
-    double foresight;
-    double backsight;
+    QString handheld;
+    TargetHeight foresight;
+    TargetHeight backsight;
     bool operator==(const SetupHeights &) const = default;
 };
+
+/// Whose height holds when a set-up goes on.
+enum class HeightFrom {
+    Handheld, // it was typed here last, for whatever project
+    Project, // it was typed on another handheld, for this very target
+    Surveyor // it was typed for another target, which may stand on another pole
+};
+/// For one sight: `then` was in use with the project, `now` is.
+HeightFrom heightFrom(bool isSameHandheld, const TargetHeight &then, const TargetHeight &now);
+bool isSameHeight(const TargetHeight &one, const TargetHeight &other);
+
+/// Names the handheld for its projects. The id lies beside its targets; a copy of both on another device is another.
+QString handheldName(const QString &id);
 
 /// From the project's settings file; nothing where no set-up has left any.
 std::optional<SetupHeights> readSetupHeights(const QString &settingsFile);

@@ -108,17 +108,43 @@ TEST_F(Station, HasStayedOnOneVisitOnly)
     EXPECT_FALSE(setup.hasStayed(setupOn("1").orientation));
 }
 
+TEST(SetupHeights, HoldWhereTheyWereTypedLast)
+{
+    const TargetHeight prism{"Prism", 1.8}, raised{"Prism", 2.1}, unset{"Prism", 0}, mini{"Mini", 0.1},
+        unused{"Mini", 0};
+    const struct {
+        const char *name;
+        bool isSameHandheld;
+        TargetHeight then, now;
+        HeightFrom from;
+    } rows[] = {
+        {"the next day", true, prism, prism, HeightFrom::Handheld},
+        {"typed for another project since", true, prism, raised, HeightFrom::Handheld},
+        {"typed as 0", true, prism, unset, HeightFrom::Handheld},
+        {"another target, with its own height", true, prism, mini, HeightFrom::Handheld},
+        {"another target that nobody has used", true, prism, unused, HeightFrom::Surveyor},
+        {"a new handheld", false, prism, unset, HeightFrom::Project},
+        {"a handheld with heights of its own", false, prism, raised, HeightFrom::Project},
+        {"one that uses another target", false, prism, mini, HeightFrom::Surveyor},
+        {"which has the same height", false, {"Mini", 1.8}, prism, HeightFrom::Handheld},
+        {"a file that does not name its target", false, {"", 1.8}, raised, HeightFrom::Surveyor},
+    };
+    for (const auto &row : rows)
+        EXPECT_EQ(heightFrom(row.isSameHandheld, row.then, row.now), row.from) << row.name;
+}
+
 TEST_F(Station, KeepsItsHeightsBesideTheSettingsOfTheProject)
 {
     const QString file = project.place().file(".ini");
     const QByteArray settings = readSmallFile(file).value();
-    ASSERT_FALSE(writeSetupHeights(file, {1.8, 1.3}));
-    EXPECT_EQ(readSetupHeights(file), (SetupHeights{1.8, 1.3}));
+    const SetupHeights heights{"a1", {"Default Prism", 1.8}, {"Mini = [no. 2]; old", 1.3}};
+    ASSERT_FALSE(writeSetupHeights(file, heights));
+    EXPECT_EQ(readSetupHeights(file), heights);
     EXPECT_GT(readSmallFile(file)->size(), settings.size());
 
     const QByteArray unreadable = settings + QByteArray(9 << 20, ' ');
     ASSERT_FALSE(writeWholeFile(file, unreadable));
-    EXPECT_TRUE(writeSetupHeights(file, {1.8, 1.3}));
+    EXPECT_TRUE(writeSetupHeights(file, heights));
     EXPECT_EQ(QFileInfo(file).size(), unreadable.size()) << "the settings are lost";
 }
 

@@ -9,7 +9,6 @@
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"
 #include "survey/setup/circlesetting.h"
-#include "survey/setup/setupheights.h"
 #include "survey/setup/ui/orientateresultdlg.h"
 #include "survey/setup/ui/orientatesetupdlg.h"
 #include "text_setup.h"
@@ -33,7 +32,8 @@ bool isOrientedStation(Instrument &instrument) { return isStation(instrument) &&
 CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station)
     : m_bench(bench),
       m_station(station),
-      m_setup(bench.project)
+      m_setup(bench.project),
+      m_heights(bench, station)
 {
     const auto redraw = [this] { DrawSetupGraphics(m_working ? &m_working->orientation : nullptr); };
     connect(&station, &TotalStationTools::connectionChanged, this, redraw);
@@ -70,6 +70,7 @@ CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station)
     connect(&instruments(), &Instruments::targetHeightChanged, this, &CSetupManager::keepHeights);
     connect(&bench.project, &CQuillmarkDoc::closing, this, [this] {
         keepHeights();
+        m_heights.forget();
         m_setup.forget();
     });
 }
@@ -260,37 +261,13 @@ bool CSetupManager::CommitSetup(SetupRecord setup, const SetupSources &sources)
 void CSetupManager::noteSetUp()
 {
     m_setup.begin(m_station.instruments().instrumentInUse());
-    keepHeights();
+    m_heights.begin();
 }
 
-/// With the project, which may go on on another handheld.
 void CSetupManager::keepHeights()
 {
-    const CTarget *foresight = m_station.station().GetCurrentTarget(T2::Foresight);
-    const CTarget *backsight = m_station.station().GetCurrentTarget(T2::Backsight);
-    if (m_setup.instrument().isEmpty() || !IsInstrumentOriented() || !foresight || !backsight)
-        return;
-    const SetupHeights heights{foresight->GetHeight(), backsight->GetHeight()};
-    const QString file = m_bench.project.place().file(QStringLiteral(".ini"));
-    if (readSetupHeights(file) != heights)
-        tell(writeSetupHeights(file, heights));
-}
-
-void CSetupManager::takeHeights()
-{
-    const auto heights = readSetupHeights(m_bench.project.place().file(QStringLiteral(".ini")));
-    if (!heights)
-        return;
-    const CSurveyUtility &units = m_bench.units;
-    const CTarget *target = m_station.station().GetCurrentTarget(T2::Foresight);
-    const bool isAnother = target && std::abs(target->GetHeight() - heights->foresight) > 1e-4;
-    const double foresight = units.ConvertDistance(heights->foresight, unit::Metre, unit::Display);
-    m_station.setTargetHeight(T2::Backsight, units.ConvertDistance(heights->backsight, unit::Metre, unit::Display));
-    m_station.setTargetHeight(T2::Foresight, foresight);
-    emit m_station.instrument().changed();
-    if (isAnother) // the pole may have been changed for another project meanwhile
-        PassingNotice::say(
-            CLoadStr(text::SetupHeightTaken).arg(units.FormatDistance(foresight)), PassingNotice::Caution);
+    if (IsInstrumentOriented())
+        m_heights.keep();
 }
 
 /// The surveyor has begun a new set-up, perhaps on another point, and left it. The old one comes back only by his word.
@@ -326,7 +303,7 @@ void CSetupManager::confirmSetup()
     if (!IsInstrumentOriented() || !isStation(instruments().current()))
         return;
     if (!isAsked)
-        return takeHeights();
+        return m_heights.goOn();
     CPrompt box(CLoadStr(text::SetupCaption));
     const QString question = CLoadStr(text::SetupUseLast).arg(m_bench.job.orientation.GetOccupiedPoint()->name);
     const bool isKept
@@ -338,7 +315,7 @@ void CSetupManager::confirmSetup()
     }
     if (isKept) {
         m_setup.confirm();
-        takeHeights();
+        m_heights.goOn();
     } else {
         ClearOrientation();
     }

@@ -3,6 +3,7 @@
 #include "instrument/ui/storereading.h"
 #include "survey/setup/setupcommit.h"
 #include "survey/setup/setupinforce.h"
+#include "survey/setup/ui/heightkeeper.h"
 
 #include <QObject>
 
@@ -79,7 +80,6 @@ private:
     void ReleaseLockForBacksight();
     void endWorkingSetup(bool isCommitted);
     void keepHeights();
-    void takeHeights();
     void settleDoubt();
     PntXYZ directionEnd(const COrientate &orientation) const;
     void tell(const std::optional<Failure> &failure);
@@ -87,6 +87,7 @@ private:
     Workbench &m_bench;
     TotalStationTools &m_station;
     SetupInForce m_setup;
+    HeightKeeper m_heights;
     std::optional<SetupRecord> m_working;
     CircleChoice m_circleChoice = CircleChoice::Zero;
     bool m_isAsking = false; // for a new set-up

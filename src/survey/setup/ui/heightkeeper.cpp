@@ -1,0 +1,111 @@
+#include "survey/setup/ui/heightkeeper.h"
+
+#include "foundation/text.h"
+#include "kit/device/devicefolders.h"
+#include "project/projectsession.h"
+#include "project/ui/dialogquestions.h"
+#include "shell/livesettings.h"
+#include "shell/ui/workbench.h"
+#include "text_setup.h"
+#include "totalstation/totalstationinstrument.h"
+#include "totalstation/ui/totalstationtools.h"
+#include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/dialogs/prompt.h"
+
+#include <QDir>
+#include <QUuid>
+
+static const QString group = QStringLiteral("HANDHELD");
+static const QString idKey = QStringLiteral("Id");
+
+HeightKeeper::HeightKeeper(Workbench &bench, TotalStationTools &station) : m_bench(bench), m_station(station)
+{
+    bench.settings.addGroups(
+        this, [this](IniStore &file) { m_id = file.config_getItemValue(group, idKey); },
+        [this](IniStore &file) { file.config_setItemValue(group, idKey, m_id); });
+    const bool hasTargets = QFile::exists(QDir(bench.folders.data).filePath(CTargetCollection::fileName));
+    if (hasTargets || m_id.isEmpty())
+        return;
+    m_id.clear(); // what was typed last is lost, so the projects know better
+    bench.settings.write();
+}
+
+void HeightKeeper::begin()
+{
+    m_areInForce = true;
+    keep();
+}
+
+void HeightKeeper::keep()
+{
+    if (!m_areInForce)
+        return;
+    const SetupHeights heights = inUse();
+    if (readSetupHeights(settingsFile()) == heights)
+        return;
+    if (const auto failure = writeSetupHeights(settingsFile(), heights))
+        m_bench.questions.tell(CLoadStr(text::SetupCaption), failure->text);
+}
+
+void HeightKeeper::goOn()
+{
+    if (const auto then = readSetupHeights(settingsFile())) {
+        const SetupHeights before = inUse();
+        const bool isSameHandheld = then->handheld == before.handheld;
+        const CProfileT2 &profile = m_station.station().GetProfile();
+        if (profile.CurrentBacksightIndex != profile.CurrentForesightIndex) // else one target has one height
+            settle(T2::Backsight, then->backsight, isSameHandheld);
+        settle(T2::Foresight, then->foresight, isSameHandheld);
+        const TargetHeight now = inUse(T2::Foresight);
+        if (!isSameHeight(now, then->foresight))
+            PassingNotice::say(
+                CLoadStr(text::SetupHeightStays).arg(worded(now), worded(then->foresight)), PassingNotice::Caution);
+        else if (!isSameHeight(now, before.foresight))
+            PassingNotice::say(CLoadStr(text::SetupHeightTaken).arg(worded(now)), PassingNotice::Caution);
+    }
+    begin();
+}
+
+void HeightKeeper::settle(T2::Sight sight, const TargetHeight &then, bool isSameHandheld)
+{
+    const TargetHeight now = inUse(sight);
+    const HeightFrom from = heightFrom(isSameHandheld, then, now);
+    if (from == HeightFrom::Handheld || (from == HeightFrom::Surveyor && !wantsHeight(sight, then, now)))
+        return;
+    m_station.setTargetHeight(sight, m_bench.units.ConvertDistance(then.metres, unit::Metre, unit::Display));
+    emit m_station.instrument().changed();
+}
+
+bool HeightKeeper::wantsHeight(T2::Sight sight, const TargetHeight &then, const TargetHeight &now) const
+{
+    const int question = sight == T2::Backsight ? text::SetupBacksightHeightAsked : text::SetupHeightAsked;
+    return CPrompt(CLoadStr(text::SetupTargetHeight))
+               .AskYesNo(CLoadStr(question).arg(worded(then), now.target, worded(now)), 1, {},
+                   CLoadStr(text::SetupHeightUse).arg(worded(then)), CLoadStr(text::SetupHeightKeep).arg(worded(now)))
+        == 1;
+}
+
+QString HeightKeeper::worded(const TargetHeight &height) const
+{
+    return m_bench.units.FormatDistance(height.metres, false, unit::Metre);
+}
+
+QString HeightKeeper::settingsFile() const { return m_bench.project.place().file(QStringLiteral(".ini")); }
+
+QString HeightKeeper::handheld()
+{
+    if (m_id.isEmpty()) {
+        m_id = QUuid::createUuid().toString(QUuid::WithoutBraces);
+        m_station.saveTargets(m_station.station().targets());
+        m_bench.settings.write();
+    }
+    return handheldName(m_id);
+}
+
+TargetHeight HeightKeeper::inUse(T2::Sight sight)
+{
+    const CTarget *target = m_station.station().GetCurrentTarget(sight);
+    return target ? TargetHeight{target->GetName(), target->GetHeight()} : TargetHeight();
+}
+
+SetupHeights HeightKeeper::inUse() { return {handheld(), inUse(T2::Foresight), inUse(T2::Backsight)}; }
