@@ -1,5 +1,6 @@
 // What a project does on media that take no more, or that nobody may write.
 #include "silentsurveyor.h"
+#include "support/lostmedium.h"
 
 #include <QDir>
 #include <QTemporaryDir>
@@ -119,6 +120,7 @@ TEST_F(Medium, AStickThatIsPutBackGoesOnWhereItWas)
     };
     for (int stored = 1; stored <= 9; stored += 3) {
         ASSERT_FALSE(store(stored));
+        loseOpenFiles(place);
         ASSERT_TRUE(QDir().rename(place, aside));
         const auto lost = store(stored + 1);
         ASSERT_TRUE(lost);

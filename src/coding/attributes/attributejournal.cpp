@@ -1,11 +1,11 @@
 #include "coding/attributes/attributejournal.h"
 
 #include "foundation/files/wholefile.h"
-#include "job/raw/appendfile.h"
+#include "kit/table/openfile.h"
 
 #include <QCryptographicHash>
 #include <QDataStream>
-#include <QFileInfo>
+#include <QFile>
 
 namespace {
 
@@ -43,7 +43,7 @@ std::optional<Failure> AttributeJournal::write(const QString &path) const
     out << step.witness << step.before.has_value() << before.x << before.y << before.z << before.code;
     auto failure = writeWholeFile(path, sealOf(bytes) + bytes);
     if (!failure)
-        syncFolder(QFileInfo(path).path());
+        syncFolderOf(path);
     return failure;
 }
 

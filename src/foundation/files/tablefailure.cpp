@@ -21,6 +21,10 @@ static int textOf(TableError error)
         return text::TableDuplicate;
     case TableError::WriteFailed:
         return text::FileNotSaved;
+    case TableError::OutOfReach:
+        return text::FileOutOfReach;
+    case TableError::IsAnother:
+        return text::FileIsAnother;
     default:
         return text::TableNotRead;
     }

@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "kit/table/openfile.h"
+#include "text_foundation.h"
 #include "text_job.h"
 
 #include <QFile>
@@ -18,15 +19,6 @@ namespace {
 constexpr qint64 endLength = 4096;
 
 } // namespace
-
-void syncFolder(const QString &folder)
-{
-    const int handle = ::open(QFile::encodeName(folder).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    if (handle < 0)
-        return;
-    ::fsync(handle);
-    ::close(handle);
-}
 
 AppendFile::~AppendFile() { close(); }
 
@@ -53,9 +45,9 @@ std::optional<Failure> AppendFile::open(const QString &path)
     if (m_file < 0)
         return failure();
     if (isNew)
-        syncFolder(QFileInfo(path).path());
+        syncFolderOf(path);
     m_isMediumGone = false;
-    rememberEnd(size());
+    m_end = m_endBefore = endAt(size());
     return std::nullopt;
 }
 
@@ -67,13 +59,12 @@ qint64 AppendFile::size() const
     return m_file >= 0 && ::fstat(m_file, &status) == 0 ? status.st_size : 0;
 }
 
-void AppendFile::rememberEnd(qint64 size)
+AppendFile::End AppendFile::endAt(qint64 size) const
 {
-    const qint64 length = std::min<qint64>(size, endLength);
-    m_end.resize(length);
-    if (::pread(m_file, m_end.data(), static_cast<size_t>(length), size - length) != length)
-        m_end.clear();
-    m_endsAt = size;
+    QByteArray bytes(std::min<qint64>(size, endLength), '\0');
+    if (::pread(m_file, bytes.data(), static_cast<size_t>(bytes.size()), size - bytes.size()) != bytes.size())
+        bytes.clear();
+    return {bytes, size};
 }
 
 bool AppendFile::isInPlace() const { return m_file >= 0 && !m_isMediumGone && isStillThere(m_file, m_path); }
@@ -90,8 +81,9 @@ std::optional<Failure> AppendFile::findAgain()
         return Failure{CLoadStr(text::FileOutOfReach).arg(m_path)};
     // Behind its end there may be what could not be taken back when the medium went.
     const qint64 size = found.size();
-    found.rememberEnd(std::min(size, m_endsAt));
-    if (size < m_endsAt || (size > m_endsAt && !m_wantedSize) || !found.m_end.endsWith(m_end))
+    const bool isKnown = !m_end.bytes.isEmpty() || m_end.at == 0;
+    if (!isKnown || size < m_end.at || (size > m_end.at && !m_wantedSize)
+        || !found.endAt(m_end.at).bytes.endsWith(m_end.bytes))
         return Failure{CLoadStr(text::FileIsAnother).arg(m_path)};
     std::swap(m_file, found.m_file);
     m_isMediumGone = false;
@@ -116,8 +108,10 @@ std::optional<Failure> AppendFile::append(QByteArrayView bytes, bool waitForMedi
         written += count;
     }
     if (written == bytes.size() && (!waitForMedium || ::fdatasync(m_file) == 0)) {
-        m_end = m_end.append(bytes.last(std::min<qsizetype>(bytes.size(), endLength))).right(endLength);
-        m_endsAt = before + written;
+        m_endBefore = m_end;
+        m_end.bytes.append(bytes.last(std::min<qsizetype>(bytes.size(), endLength)));
+        m_end.bytes = m_end.bytes.right(endLength);
+        m_end.at = before + written;
         return std::nullopt;
     }
     m_isMediumGone = isMediumGone();
@@ -137,11 +131,12 @@ bool AppendFile::shorten(qint64 size)
 {
     if (m_file < 0)
         return false;
-    if (size < m_endsAt) {
-        m_end.chop(std::min<qint64>(m_endsAt - size, m_end.size()));
-        m_endsAt = size;
-    }
+    if (size == m_endBefore.at)
+        m_end = m_endBefore;
+    else if (size < m_end.at)
+        m_end = {m_end.bytes.chopped(std::min<qint64>(m_end.at - size, m_end.bytes.size())), size};
     const bool isDone = ::ftruncate(m_file, size) == 0 && ::fdatasync(m_file) == 0;
+    m_isMediumGone |= !isDone && isMediumGone();
     m_wantedSize = isDone ? std::nullopt : std::optional(size);
     return isDone;
 }

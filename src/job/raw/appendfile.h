@@ -35,17 +35,18 @@ public:
     bool dropLeftOver() { return !m_wantedSize || shorten(*m_wantedSize); }
 
 private:
+    /// What the file ended with at a size that it had, by which it is known again.
+    struct End {
+        QByteArray bytes;
+        qint64 at = 0;
+    };
     Failure failure() const;
-    void rememberEnd(qint64 size);
+    End endAt(qint64 size) const;
 
     QString m_path;
     int m_file = -1;
     std::optional<qint64> m_wantedSize;
     bool m_isMediumGone = false;
-    // What the file ended with, by which it is known again.
-    QByteArray m_end;
-    qint64 m_endsAt = 0;
+    End m_end;
+    End m_endBefore; // before the last append()
 };
-
-/// Makes a created, renamed or removed entry of the folder durable.
-void syncFolder(const QString &folder);

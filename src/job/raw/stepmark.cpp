@@ -1,7 +1,6 @@
 #include "job/raw/stepmark.h"
 
 #include "foundation/text.h"
-#include "job/raw/appendfile.h"
 #include "kit/table/openfile.h"
 #include "text_job.h"
 
@@ -78,7 +77,7 @@ std::optional<StepInDoubt> StepMark::open(const QString &path)
     m_isSet = step.has_value();
     if (!m_isSet)
         write({});
-    syncFolder(QFileInfo(path).path());
+    syncFolderOf(path);
     return step;
 }
 
@@ -96,8 +95,9 @@ void StepMark::findAgain()
     if (m_file < 0 || (!m_isMediumGone && isStillThere(m_file, m_path)))
         return;
     const int found = ::open(QFile::encodeName(m_path).constData(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0644);
-    if (found >= 0)
-        ::close(std::exchange(m_file, found));
+    if (found < 0)
+        return;
+    ::close(std::exchange(m_file, found));
     m_isMediumGone = false;
 }
 

@@ -1,6 +1,9 @@
 #include "job/raw/rawlines.h"
 
+#include "foundation/files/wholefile.h"
+#include "job/raw/appendfile.h"
 #include "job/tests/jobfixture.h"
+#include "support/lostmedium.h"
 
 namespace {
 
@@ -87,6 +90,34 @@ TEST(RawFile, AnIncompleteRecordBecomesAComment)
         EXPECT_EQ(damaged, 0);
         EXPECT_EQ(job.replay(ReplayMode::RestoreState).memory.targetHeight, 1.7);
     }
+}
+
+TEST(AppendFile, AnotherCardIsLeftAloneAfterALongStepWasRefused)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("Site.raw"), away = folder.filePath("away");
+    const auto bytesOf = [](const QString &name) {
+        QFile file(name);
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    };
+    AppendFile file;
+    ASSERT_FALSE(file.open(path));
+    ASSERT_FALSE(file.append("head\n"));
+    const qint64 before = file.size();
+    ASSERT_FALSE(file.append(QByteArray(10000, 'x')));
+    loseOpenFiles(path);
+    EXPECT_FALSE(file.shorten(before)) << "the table could not be written";
+    ASSERT_TRUE(QFile::rename(path, away));
+    EXPECT_TRUE(file.append("next\n"));
+
+    const QByteArray others(20000, 'o');
+    ASSERT_FALSE(writeWholeFile(path, others));
+    EXPECT_TRUE(file.append("next\n"));
+    EXPECT_EQ(bytesOf(path), others);
+
+    ASSERT_TRUE(QFile::remove(path) && QFile::rename(away, path));
+    EXPECT_FALSE(file.append("next\n"));
+    EXPECT_EQ(bytesOf(path), "head\nnext\n");
 }
 
 TEST(RawFile, ReplacingTheRecordsKeepsACopy)

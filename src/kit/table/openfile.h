@@ -6,3 +6,5 @@
 bool isStillThere(int file, const QString &path);
 /// After a failed call: errno says that the medium itself is gone.
 bool isMediumGone();
+/// Makes the name of a file durable that was created, renamed or removed.
+void syncFolderOf(const QString &path);

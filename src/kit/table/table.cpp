@@ -173,21 +173,23 @@ bool transferAll(Call call, int file, Byte *bytes, std::size_t size, std::int64_
     return true;
 }
 
-void syncFolder(const QString &path)
-{
-    const int folder
-        = ::open(QFile::encodeName(QFileInfo(path).path()).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    if (folder < 0)
-        return;
-    ::fsync(folder);
-    ::close(folder);
-}
-
 bool writeNewFile(const QString &path, const QByteArray &bytes)
 {
     QFile file(path);
     return file.open(QIODevice::WriteOnly | QIODevice::Truncate) && file.write(bytes) == bytes.size() && file.flush()
         && ::fsync(file.handle()) == 0;
+}
+
+/// Where the system takes both for one file, the lock of the first stands in the way of the second.
+bool passLock(int from, int to)
+{
+    if (::flock(to, LOCK_EX | LOCK_NB) == 0)
+        return true;
+    ::flock(from, LOCK_UN);
+    if (::flock(to, LOCK_EX | LOCK_NB) == 0)
+        return true;
+    ::flock(from, LOCK_EX | LOCK_NB);
+    return false;
 }
 
 bool isRecord(const char *record) { return *record == ' ' || *record == '*'; }
@@ -211,7 +213,7 @@ bool Table::move(const QString &from, const QString &to)
     const bool isUtf8 = isUtf8Table(from).value_or(false);
     if (QFileInfo::exists(to) || (isUtf8 && !writeNewFile(codePagePath(to), utf8Name)) || !publish(from, to))
         return false;
-    syncFolder(to);
+    syncFolderOf(to);
     QFile::remove(codePagePath(from));
     return true;
 }
@@ -241,7 +243,7 @@ TableError Table::create(const QString &path, std::vector<TableField> fields, st
         QFile::remove(temporary);
         return error;
     }
-    syncFolder(path);
+    syncFolderOf(path);
     return open(path, std::move(orders));
 }
 
@@ -279,6 +281,7 @@ void Table::close()
     m_layout = std::make_shared<TableLayout>();
     m_headerLength = 0;
     m_count = 0;
+    m_print = 0;
     m_missing = 0;
     m_damaged = 0;
     m_hadLostCodePage = false;
@@ -464,7 +467,8 @@ std::int64_t Table::offset(std::uint32_t number) const
 
 bool Table::readAt(char *bytes, std::size_t size, std::int64_t offset) const
 {
-    return transferAll(::pread, m_file, bytes, size, offset);
+    return transferAll(::pread, m_file, bytes, size, offset)
+        || (findAgain() == TableError::None && transferAll(::pread, m_file, bytes, size, offset));
 }
 
 bool Table::writeAt(const char *bytes, std::size_t size, std::int64_t offset) const
@@ -506,6 +510,8 @@ std::optional<TableRecord> Table::read(int number) const
     const int length = m_layout->recordLength;
     if (const auto change = m_changes.find(record); change != m_changes.end())
         return TableRecord(m_layout, change->second.after);
+    if (const auto before = m_unrestored.find(record); before != m_unrestored.end())
+        return TableRecord(m_layout, before->second);
     if (record > m_count + m_spilled)
         return TableRecord(m_layout, QByteArray(m_tail.data() + (record - m_count - m_spilled - 1) * length, length));
     if (m_block.empty() || record < m_blockFirst || record >= m_blockFirst + m_block.size() / length) {
@@ -523,17 +529,15 @@ std::optional<TableRecord> Table::read(int number) const
 
 TableError Table::append(const TableRecord &record, int *number)
 {
-    if (!isOpen())
-        return TableError::NotOpen;
-    if (m_isReadOnly)
-        return TableError::NoAccess;
-    if (!findAgain() || !restore() || m_hasFailed || record.bytes().size() != m_layout->recordLength
-        || recordCount() == 0x7FFFFFFF)
+    if (const TableError error = makeReady(); error != TableError::None)
+        return error;
+    if (m_hasFailed || record.bytes().size() != m_layout->recordLength || recordCount() == 0x7FFFFFFF)
         return TableError::WriteFailed;
     if (isTaken(record.bytes(), 0))
         return TableError::DuplicateKey;
     m_tail.insert(m_tail.end(), record.bytes().begin(), record.bytes().end());
     ++m_added;
+    m_printChange += printOf(m_count + m_added, record.bytes().constData());
     enter(record.bytes(), m_count + m_added);
     if (number)
         *number = recordCount();
@@ -546,11 +550,9 @@ TableError Table::append(const TableRecord &record, int *number)
 
 TableError Table::update(int number, const TableRecord &record)
 {
-    if (!isOpen())
-        return TableError::NotOpen;
-    if (m_isReadOnly)
-        return TableError::NoAccess;
-    if (!findAgain() || !restore() || m_hasFailed || record.bytes().size() != m_layout->recordLength)
+    if (const TableError error = makeReady(); error != TableError::None)
+        return error;
+    if (m_hasFailed || record.bytes().size() != m_layout->recordLength)
         return TableError::WriteFailed;
     const auto old = read(number);
     if (!old)
@@ -562,6 +564,7 @@ TableError Table::update(int number, const TableRecord &record)
         return TableError::DuplicateKey;
     leave(old->bytes(), place);
     enter(record.bytes(), place);
+    m_printChange += printOf(place, record.bytes().constData()) - printOf(place, old->bytes().constData());
     if (const auto present = m_changes.find(place); present != m_changes.end())
         present->second.after = record.bytes();
     else
@@ -576,6 +579,13 @@ TableError Table::setDeleted(int number, bool isDeleted)
         return isOpen() ? TableError::NoSuchRecord : TableError::NotOpen;
     record->setDeleted(isDeleted);
     return update(number, *record);
+}
+
+// Changes begin with reading what they change.
+void Table::beginBatch()
+{
+    std::ignore = findAgain();
+    m_isBatch = true;
 }
 
 TableError Table::commitBatch()
@@ -617,6 +627,7 @@ TableError Table::commit()
         return TableError::WriteFailed;
     }
     m_count += m_added;
+    m_print += m_printChange;
     forgetBatch();
     return TableError::None;
 }
@@ -626,6 +637,7 @@ void Table::forgetBatch()
     m_added = 0;
     m_spilled = 0;
     m_checksum = 0;
+    m_printChange = 0;
     m_hasFailed = false;
     m_tail.clear();
     m_changes.clear();
@@ -727,54 +739,75 @@ bool Table::restore()
     return !m_isBroken;
 }
 
-// A card that was taken out and put back brings another file, as the system sees it. Its records tell that it is this
-// one.
-bool Table::findAgain()
-{
-    const bool isChanging = m_added > 0 || !m_changes.empty();
-    if (isChanging || (!m_isMediumGone && isStillThere(m_file, m_path)))
-        return true;
-    std::vector<TableOrder> orders;
-    for (const Order &order : m_orders)
-        orders.push_back(order.definition);
-    ::flock(m_file, LOCK_UN); // where the system takes it for the same file after all
-    Table found;
-    if (found.open(m_path, std::move(orders)) != TableError::None || !found.holdsTheSameAs(*this))
-        return false;
-    std::swap(m_file, found.m_file);
-    m_isMarked = std::exchange(found.m_isMarked, false);
-    m_isMarkedWithChanges = std::exchange(found.m_isMarkedWithChanges, false);
-    m_isForeign = found.m_isForeign;
-    m_isBroken = m_isMediumGone = false;
-    m_unrestored.clear();
-    m_block.clear();
-    return true;
-}
-
-bool Table::holdsTheSameAs(const Table &other) const
-{
-    const auto keys = [](const Table &table) {
-        std::vector<std::vector<int>> numbers;
-        for (int order = 0; order < int(table.m_orders.size()); ++order) {
-            auto &one = numbers.emplace_back();
-            for (int place = 0; place < table.orderCount(order); ++place)
-                one.push_back(table.at(order, place));
-        }
-        return numbers;
-    };
-    return m_count == other.m_count && m_layout->recordLength == other.m_layout->recordLength
-        && keys(*this) == keys(other);
-}
-
-// Writes the table anew, with more fields or fewer records, and opens the new one in place of the old.
-TableError Table::rewrite(const std::vector<TableField> &added, bool dropsDeleted)
+// Before a change: the file can be reached, and nothing is left in it of a batch that failed.
+TableError Table::makeReady()
 {
     if (!isOpen())
         return TableError::NotOpen;
     if (m_isReadOnly)
         return TableError::NoAccess;
-    if (!findAgain() || !restore())
-        return TableError::WriteFailed;
+    if (const TableError error = findAgain(); error != TableError::None)
+        return error;
+    return restore() ? TableError::None : TableError::WriteFailed;
+}
+
+// A card that was taken out and put back brings another file, as the system sees it. Its records tell that it is this
+// one.
+TableError Table::findAgain() const
+{
+    const bool isChanging = m_added > 0 || !m_changes.empty();
+    if (isChanging || (!m_isMediumGone && isStillThere(m_file, m_path)))
+        return TableError::None;
+    int other = ::open(QFile::encodeName(m_path).constData(), (m_isReadOnly ? O_RDONLY : O_RDWR) | O_CLOEXEC);
+    if (other < 0)
+        return TableError::OutOfReach;
+    std::swap(m_file, other);
+    const bool wasMediumGone = std::exchange(m_isMediumGone, false);
+    TableError error = holdsTheSame() ? TableError::None : TableError::IsAnother;
+    if (error == TableError::None && !m_isReadOnly && !passLock(other, m_file))
+        error = TableError::InUse;
+    if (error != TableError::None) {
+        std::swap(m_file, other);
+        m_isMediumGone = wasMediumGone;
+    }
+    ::close(other);
+    m_block.clear();
+    return error;
+}
+
+// What a batch that failed may have left in the file does not count; restore() takes it out.
+bool Table::holdsTheSame() const
+{
+    QByteArray header(32, '\0');
+    if (!readAt(header.data(), header.size(), 0) || fromBytes<quint16>(header, headerLengthAt) != m_headerLength
+        || fromBytes<quint16>(header, recordLengthAt) != m_layout->recordLength)
+        return false;
+    const auto count = fromBytes<std::uint32_t>(header, countAt);
+    const bool isMarked = header[openAt] == 1;
+    if (count != m_count && count != m_count + m_missing
+        && !(isMarked && fromBytes<std::uint32_t>(header, previousAt) == m_count))
+        return false;
+    std::uint64_t print = 0;
+    const bool isRead = scan(1, m_count, [&](std::uint32_t number, const char *record) {
+        const auto before = m_unrestored.find(number);
+        print += printOf(number, before == m_unrestored.end() ? record : before->second.constData());
+    });
+    if (!isRead || print != m_print)
+        return false;
+    m_isBroken |= isMarked; // the mark of the last batch was about to be taken away
+    return true;
+}
+
+std::uint64_t Table::printOf(std::uint32_t number, const char *record) const
+{
+    return qHashBits(record, m_layout->recordLength, number);
+}
+
+// Writes the table anew, with more fields or fewer records, and opens the new one in place of the old.
+TableError Table::rewrite(const std::vector<TableField> &added, bool dropsDeleted)
+{
+    if (const TableError error = makeReady(); error != TableError::None)
+        return error;
     std::vector<TableField> fields = m_layout->fields;
     fields.insert(fields.end(), added.begin(), added.end());
     int recordLength = 1;
@@ -809,7 +842,7 @@ TableError Table::rewrite(const std::vector<TableField> &added, bool dropsDelete
         QFile::remove(temporary);
         return isRead ? TableError::WriteFailed : TableError::ReadFailed;
     }
-    syncFolder(path);
+    syncFolderOf(path);
     std::vector<TableOrder> orders;
     for (Order &order : m_orders)
         orders.push_back(std::move(order.definition));

@@ -16,6 +16,8 @@ enum class TableError {
     NotATable,
     ReadFailed,
     WriteFailed, // nothing has changed
+    OutOfReach, // nor here: the file was moved away, or its medium taken out
+    IsAnother, // nor here: what stands in the file's place holds something else
     DuplicateKey,
     NoSuchRecord,
 };
@@ -74,7 +76,7 @@ public:
     TableError setDeleted(int number, bool isDeleted);
 
     /// Changes up to commitBatch() become one: all of them or none, and written to the medium once.
-    void beginBatch() { m_isBatch = true; }
+    void beginBatch();
     TableError commitBatch();
     void dropBatch();
 
@@ -147,20 +149,23 @@ private:
     bool settleMark();
     void rollBack();
     bool restore();
-    bool findAgain();
-    bool holdsTheSameAs(const Table &other) const;
+    TableError makeReady();
+    TableError findAgain() const;
+    bool holdsTheSame() const;
+    std::uint64_t printOf(std::uint32_t number, const char *record) const;
     void forgetBatch();
 
     QString m_path;
-    int m_file = -1;
+    mutable int m_file = -1;
     bool m_isReadOnly = false;
     mutable bool m_isMediumGone = false;
-    bool m_isBroken = false; // neither the new nor the old state could be written
+    mutable bool m_isBroken = false; // neither the new nor the old state could be written
     std::map<std::uint32_t, QByteArray> m_unrestored; // old records that are still to be put back then
     std::shared_ptr<TableLayout> m_layout = std::make_shared<TableLayout>();
     int m_headerLength = 0;
     bool m_isForeign = false; // written last by another program
     std::uint32_t m_count = 0; // as the file has it
+    std::uint64_t m_print = 0; // the sum of its records' prints, by which the file is known again
     int m_missing = 0;
     int m_damaged = 0;
     bool m_hadLostCodePage = false;
@@ -172,6 +177,7 @@ private:
     std::uint32_t m_spilled = 0; // those of them that are in the file already,
     std::vector<char> m_tail; // and the others
     std::uint32_t m_checksum = 0; // of the spilled ones
+    std::uint64_t m_printChange = 0; // by this batch
     std::map<std::uint32_t, Change> m_changes;
     // The mark of the last batch may still stand on the medium.
     bool m_isMarked = false;

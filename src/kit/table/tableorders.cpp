@@ -46,6 +46,7 @@ TableError Table::setOrders(std::vector<TableOrder> orders)
 
     std::vector<std::vector<char>> entries(m_orders.size());
     const bool isRead = scan(1, m_count, [&](std::uint32_t number, const char *record) {
+        m_print += printOf(number, record);
         const bool isDamaged = !isSound(number, record);
         m_damaged += isDamaged;
         if (isDamaged || *record != ' ')

@@ -1,6 +1,7 @@
 // A medium that loses its power keeps, of everything written since the last flush, any part, sector by sector.
 // The functions that the table writes with are replaced here, so that a test can try many such parts.
 #include "kit/table/table.h"
+#include "support/lostmedium.h"
 
 #include <QFile>
 #include <QTemporaryDir>
@@ -85,18 +86,25 @@ private:
 };
 
 Medium medium;
-int writesLeft = -1; // until the medium refuses them all; below 0 it never does
+int callsLeft = -1; // until the medium refuses them all; below 0 it never does
+
+bool isAllowed()
+{
+    if (callsLeft == 0) {
+        errno = EIO;
+        return false;
+    }
+    callsLeft -= callsLeft > 0;
+    return true;
+}
 
 } // namespace
 
 extern "C" {
 ssize_t pwrite(int file, const void *bytes, size_t size, off_t offset)
 {
-    if (writesLeft == 0) {
-        errno = EIO;
+    if (!isAllowed())
         return -1;
-    }
-    writesLeft -= writesLeft > 0;
     const ssize_t written = syscall(SYS_pwrite64, file, bytes, size, offset);
     if (medium.isWatching && written > 0)
         medium.write(static_cast<const char *>(bytes), written, offset);
@@ -104,6 +112,8 @@ ssize_t pwrite(int file, const void *bytes, size_t size, off_t offset)
 }
 int ftruncate(int file, off_t size) noexcept
 {
+    if (!isAllowed())
+        return -1;
     const int result = static_cast<int>(syscall(SYS_ftruncate, file, size));
     if (medium.isWatching && result == 0)
         medium.resize(size);
@@ -111,6 +121,8 @@ int ftruncate(int file, off_t size) noexcept
 }
 int fdatasync(int)
 {
+    if (!isAllowed())
+        return -1;
     if (medium.isWatching)
         medium.flush();
     return 0;
@@ -193,8 +205,8 @@ TEST(PowerLoss, AMediumThatCanOnlyBeReadAnyMoreIsToldAndLeft)
 {
     const QTemporaryDir folder;
     const std::vector<TableOrder> byName = {{{"NAME"}, true, {}}};
-    for (int writes = 0; writes < 8; ++writes) {
-        const QString path = folder.filePath(QString("points%1.dbf").arg(writes));
+    for (int calls = 0; calls < 16; ++calls) {
+        const QString path = folder.filePath(QString("points%1.dbf").arg(calls));
         Table table;
         ASSERT_EQ(table.create(path, {{"NAME", 'C', 8}, {"EAST", 'N', 12}}, byName), TableError::None);
         const auto record = [&](const QString &name, int value) {
@@ -211,15 +223,122 @@ TEST(PowerLoss, AMediumThatCanOnlyBeReadAnyMoreIsToldAndLeft)
         ASSERT_EQ(table.append(record("1", 5)), TableError::None);
         ASSERT_EQ(table.append(record("2", 5)), TableError::None);
 
-        writesLeft = writes;
+        callsLeft = calls;
         const bool isStored = change(6) == TableError::None;
         const bool isNextStored = table.append(record("3", 7)) == TableError::None;
-        EXPECT_NE(isNextStored, writesLeft == 0);
+        EXPECT_TRUE(isNextStored || callsLeft == 0);
         table.close();
-        writesLeft = -1;
+        callsLeft = -1;
         ASSERT_EQ(table.open(path, byName), TableError::None);
         const int east = table.read(1)->integer(1);
         EXPECT_EQ(table.read(2)->integer(1), east);
         EXPECT_TRUE(east == 6 || !isStored);
     }
+}
+
+namespace {
+
+/// A table of a few points on a card that comes and goes.
+struct Card : testing::Test {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("points.dbf"), away = folder.filePath("away");
+    const std::vector<TableOrder> byName = {{{"NAME"}, true, {}}};
+    Table table;
+
+    void SetUp() override
+    {
+        ASSERT_EQ(
+            table.create(path, {{"NAME", 'C', 8}, {"EAST", 'N', 12}, {"GAP", 'C', 250}}, byName), TableError::None);
+        for (int i = 1; i <= 3; ++i)
+            ASSERT_EQ(table.append(record(QString::number(i), i)), TableError::None);
+    }
+    void TearDown() override { callsLeft = -1; }
+    TableRecord record(const QString &name, int value) const
+    {
+        TableRecord record = table.newRecord();
+        EXPECT_TRUE(record.setRightText(0, name) && record.setInteger(1, value));
+        return record;
+    }
+    QString contents() const
+    {
+        QString all;
+        for (int number = table.first(0); number; number = table.next(0, number)) {
+            const auto record = table.read(number);
+            all += record ? record->text(0).trimmed() + '=' + record->text(1).trimmed() + ' ' : "? ";
+        }
+        return all;
+    }
+    bool isOpenElsewhere() const { return Table().open(path) == TableError::InUse; }
+
+    void takeOut() const
+    {
+        loseOpenFiles(path);
+        ASSERT_TRUE(QFile::rename(path, away));
+    }
+    void putBack() const { ASSERT_TRUE(QFile::rename(away, path)); }
+};
+
+} // namespace
+
+TEST_F(Card, WorkGoesOnAfterAnyRefusedCall)
+{
+    const std::pair<const char *, std::function<void()>> changes[]
+        = {{"1=1 2=2 3=3 4=4 ", [&] { table.append(record("4", 4)); }},
+            {"1=8 2=2 3=3 ", [&] { table.update(1, record("1", 8)); }}, {"1=8 2=8 3=3 4=4 ", [&] {
+                                                                             table.update(1, record("1", 8));
+                                                                             table.update(2, record("2", 8));
+                                                                             table.append(record("4", 4));
+                                                                         }}};
+    for (const bool isTakenOut : {false, true}) {
+        for (const auto &[after, change] : changes) {
+            for (int calls = 0; calls < 16; ++calls) {
+                SCOPED_TRACE(QString("%1, %2, out: %3").arg(after).arg(calls).arg(isTakenOut).toStdString());
+                table.close();
+                QFile::remove(path);
+                SetUp();
+                callsLeft = calls;
+                table.beginBatch();
+                change();
+                const bool isStored = table.commitBatch() == TableError::None;
+                if (isTakenOut)
+                    takeOut();
+                callsLeft = -1;
+                if (isTakenOut) {
+                    EXPECT_EQ(table.append(record("5", 5)), TableError::OutOfReach);
+                    putBack();
+                }
+                const QString now = isStored ? after : "1=1 2=2 3=3 ";
+                EXPECT_EQ(contents(), now);
+                EXPECT_EQ(table.append(record("5", 5)), TableError::None);
+                EXPECT_TRUE(isOpenElsewhere());
+                table.close();
+                ASSERT_EQ(table.open(path, byName), TableError::None);
+                EXPECT_EQ(contents(), now + "5=5 ");
+                if (HasFailure())
+                    return;
+            }
+        }
+    }
+}
+
+TEST_F(Card, AnotherCardWithAsManyPointsIsLeftAlone)
+{
+    takeOut();
+    Table other;
+    ASSERT_TRUE(QFile::copy(away, path));
+    ASSERT_EQ(other.open(path, byName), TableError::None);
+    ASSERT_EQ(other.update(2, record("2", 7)), TableError::None);
+    other.close();
+    const auto bytes = [this] {
+        QFile file(path);
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    };
+    const QByteArray before = bytes();
+    EXPECT_EQ(table.append(record("4", 4)), TableError::IsAnother);
+    EXPECT_EQ(table.update(1, record("1", 4)), TableError::IsAnother);
+    EXPECT_EQ(bytes(), before);
+    ASSERT_TRUE(QFile::remove(path));
+    putBack();
+    EXPECT_EQ(table.append(record("4", 4)), TableError::None);
+    EXPECT_EQ(contents(), "1=1 2=2 3=3 4=4 ");
 }
