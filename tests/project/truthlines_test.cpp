@@ -58,9 +58,9 @@ QStringList describePoints(SiteDay &day, bool hasList)
 {
     QStringList texts;
     for (const CgPoint *point : day.project.points().collection()->points()) {
-        // The list leaves its mark on other roles, and no record tells of it.
         const int role = point->getRole();
-        const bool isRecorded = hasList || role == EnumSurveyRoleType::storedDuringStakeOut;
+        const bool isRecorded
+            = hasList || role == EnumSurveyRoleType::storedDuringStakeOut || role == EnumSurveyRoleType::controlPoint;
         texts << QStringLiteral("%1: E %2 N %3 Z %4 code %5 note %6 surface %7 role %8 place %9")
                      .arg(point->getName())
                      .arg(point->getEasting(), 0, 'f', 4)
@@ -266,6 +266,14 @@ void editTexts(SiteDay &day)
     EXPECT_FALSE(day.project.points().AddOrReplacePoint({.record = *point, .replace = true}));
 }
 
+void markControl(SiteDay &day)
+{
+    const QString name = day.anyStored();
+    const int role = day.pick(3) ? EnumSurveyRoleType::controlPoint : EnumSurveyRoleType::userEnteredPoint;
+    if (!name.isEmpty())
+        EXPECT_FALSE(day.project.points().EditPoint(name, [role](CgPointQM &point) { point.setRole(role); }));
+}
+
 void stake(SiteDay &day)
 {
     const auto design = day.project.points().pointRecord(day.anyStored());
@@ -465,6 +473,19 @@ void loseTable(SiteDay &day)
     reopen(day);
 }
 
+/// The staking list is in no record. Its points are what they were before, and those staked out are nothing special.
+void leaveStakingList(SiteDay &day)
+{
+    day.coding.stakingList().ClearList();
+    QStringList staked;
+    for (const CgPoint *point : day.project.points().collection()->points()) {
+        if (point->getRole() == EnumSurveyRoleType::stakedOut)
+            staked << point->getName();
+    }
+    EXPECT_FALSE(day.project.points().EditPoints(
+        staked, [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::userEnteredPoint); }));
+}
+
 void expectSame(SiteDay &day, void (*step)(SiteDay &), int parts, const char *when)
 {
     const QString before = describe(day, parts);
@@ -477,7 +498,7 @@ const struct {
     int weight;
 } actions[] = {{storeOne, 12}, {expectOneStepBack, 8}, {expectCorrectedStepBack, 2}, {expectAdjustedStepBack, 2},
     {chooseLine, 5}, {closeLine, 1}, {editLine, 1}, {undo, 3}, {deleteSome, 2}, {rename, 1}, {arrangeList, 3},
-    {move, 1}};
+    {move, 1}, {markControl, 2}};
 
 TEST(OneTruth, HoldsForLinesStakesAndSecondThoughts)
 {
@@ -506,6 +527,7 @@ TEST(OneTruth, HoldsForLinesStakesAndSecondThoughts)
             expectSame(day, reopen, inRecords | StakingList, "reopened");
         if (!testing::Test::HasFailure())
             expectSame(day, recompute, inRecords | StakingList, "recomputed");
+        leaveStakingList(day);
         if (!testing::Test::HasFailure())
             expectSame(day, loseTable, inRecords, "rebuilt");
         QFile raw(day.project.rawFile().fileName());

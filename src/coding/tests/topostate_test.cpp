@@ -203,6 +203,53 @@ TEST_F(Staking, PointsHaveTheirOrder)
     EXPECT_EQ(points.FindPoint("2")->getRole(), EnumSurveyRoleType::controlPoint) << "the list took the mark away";
 }
 
+// The list of another day, and a table computed anew, know only from the records what a point was.
+TEST_F(Staking, APointThatIsEditedWhileItIsListedStaysWhatItWas)
+{
+    const std::pair<const char *, std::function<void(CgPointQM &)>> edits[] = {
+        {"note", [](CgPointQM &point) { point.setNote("in the wall"); }},
+        {"code", [](CgPointQM &point) { point.setCode("NAIL, OLD"); }},
+        {"place", [](CgPointQM &point) { point.setEasting(77); }},
+        {"staked, and not after all",
+            [](CgPointQM &point) {
+                point.setRole(point.getRole() == EnumSurveyRoleType::stakedOut ? EnumSurveyRoleType::toStakeOut
+                                                                               : EnumSurveyRoleType::stakedOut);
+            }},
+    };
+    const QStringList names{"2", "9", "A"};
+    const int roles[]
+        = {EnumSurveyRoleType::controlPoint, EnumSurveyRoleType::measured, EnumSurveyRoleType::userEnteredPoint};
+    const auto recorded = [this](const QString &name) {
+        ReplayResult replayed;
+        EXPECT_FALSE(points.raw().Replay(ReplayMode::RecomputeAll, replayed));
+        return std::ranges::find(replayed.points, name, [](const ReplayedPoint &point) {
+            return point.record.name;
+        })->role;
+    };
+    for (int i = 0; i < 3; ++i) {
+        PointToStore point{.record = *points.pointRecord(names[i]), .replace = true, .role = roles[i]};
+        ++point.record.y;
+        ASSERT_FALSE(points.AddOrReplacePoint(point));
+        ASSERT_EQ(recorded(names[i]), roles[i]);
+    }
+    for (const auto &[what, edit] : edits) {
+        StakingListQM today(points, job, answers), tomorrow(points, job, answers);
+        today.AddPoints(names);
+        for (int time = 0; time < 2; ++time)
+            ASSERT_FALSE(points.EditPoints(names, edit));
+        for (int i = 0; i < 3; ++i)
+            EXPECT_EQ(recorded(names[i]), roles[i]) << what;
+        tomorrow.ClearList();
+        for (int i = 0; i < 3; ++i)
+            EXPECT_EQ(points.FindPoint(names[i])->getRole(), roles[i]) << what;
+    }
+    // The surveyor's own word counts while it is listed, too.
+    list.AddPoints(names);
+    ASSERT_FALSE(
+        points.EditPoints(names, [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::userEnteredPoint); }));
+    EXPECT_EQ(recorded("2"), EnumSurveyRoleType::userEnteredPoint);
+}
+
 TEST_F(Staking, MixedNamesHaveOneOrder)
 {
     put("10A", 40, 0); // by their characters it would stand between 10 and 9

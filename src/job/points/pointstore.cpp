@@ -323,14 +323,18 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
 
 PointChange CSvPnts::changeOf(const CgPointQM *before, const CgPointQM &after) const
 {
+    const PointTraits formerTraits = before ? traitsOf(*before) : PointTraits();
+    PointTraits traits = traitsOf(after);
+    if (traits.role == EnumSurveyRoleType::toStakeOut)
+        traits.role = formerTraits.role;
     return {.point = after.NewPnt(),
         .position = positionOf(after),
         .isNew = !before,
         .keepsPlace = before && isSamePlace(*before, after),
         .keepsPosition = before && isSamePosition(*before, after),
         .role = after.getRole(),
-        .traits = traitsOf(after),
-        .formerTraits = before ? traitsOf(*before) : PointTraits()};
+        .traits = traits,
+        .formerTraits = formerTraits};
 }
 
 std::optional<GnssPosition> CSvPnts::positionOf(const CgPointQM &point) const
@@ -536,11 +540,14 @@ std::optional<Failure> CSvPnts::edit(const QString &name, const std::function<vo
     const bool hasNewLook = after.getCode() != point->getCode() || after.getDTMAttribute() != point->getDTMAttribute();
     after.setName(name); // a new name is a matter of its own: RenamePoint
     PointChange edited = changeOf(point, after);
-    if (after.getRole() == EnumSurveyRoleType::toStakeOut)
-        edited.traits.role = edited.formerTraits.role; // the staking list is in no record, and the point may leave it
-    if (!edited.keepsPlace || !edited.keepsPosition || after.getCode() != point->getCode())
+    if (point->GetStakeOrder() > 0 && after.GetStakeOrder() == 0) // it leaves the list as what it was before
+        edited.traits.role = edited.formerTraits.role;
+    const bool hasNewTraits = edited.traits != edited.formerTraits;
+    // "The role from before" is told with a record, so that nobody takes it for that of an earlier point.
+    const bool isToldAgain = hasNewTraits && edited.traits.role == EnumSurveyRoleType::toStakeOut;
+    if (!edited.keepsPlace || !edited.keepsPosition || after.getCode() != point->getCode() || isToldAgain)
         completeRecords(records, records.lines().size(), {&edited, 1});
-    else if (edited.traits != edited.formerTraits)
+    else if (hasNewTraits)
         records.WriteNote({ReplayNote::Traits, name, edited.traits.text()});
     news.push_back({.name = name,
         .before = stateOf(*point),

@@ -67,7 +67,9 @@ RawRecords CSvPnts::recordsOfUndo(const Recent &last, const CgPointQM &before) c
     if (last.before) {
         PointChange undone = changeOf(FindPoint(last.name), before);
         undone.isTakenBack = true;
-        undone.formerTraits = traitsOf(*last.before); // which the records bring back by themselves
+        const PointChange kept = changeOf(last.before.get(), before); // the records bring that back by themselves
+        undone.traits = kept.traits;
+        undone.formerTraits = kept.formerTraits;
         completeRecords(records, 0, {&undone, 1});
     } else {
         records.WriteNote({ReplayNote::TakeBack, last.name});

@@ -64,10 +64,14 @@ void writeWholePoint(RawRecords &records, const PointChange &change)
 
 PointTraits traitsOf(const CgPoint &point)
 {
-    const int role = point.getRole(), attribute = point.getDTMAttribute();
-    const bool isMarked = role == EnumSurveyRoleType::controlPoint || role == EnumSurveyRoleType::storedDuringStakeOut;
-    return {
-        isMarked ? role : 0, attribute == EnumDTMAttributeType::determinebyfeature ? 0 : attribute, point.getNote()};
+    using Role = EnumSurveyRoleType;
+    const int attribute = point.getDTMAttribute();
+    int role = point.getRole();
+    if (role == Role::stakedOut)
+        role = Role::toStakeOut;
+    else if (role != Role::toStakeOut && role != Role::controlPoint && role != Role::storedDuringStakeOut)
+        role = 0;
+    return {role, attribute == EnumDTMAttributeType::determinebyfeature ? 0 : attribute, point.getNote()};
 }
 
 bool isMeasuredOrCalculated(int role)

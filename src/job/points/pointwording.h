@@ -21,6 +21,8 @@ struct PointChange {
     PointTraits formerTraits = {};
 };
 
+/// The staking list is in no record. Points that are or were on it have the role toStakeOut here, and a replay gives
+/// them the one from before.
 PointTraits traitsOf(const CgPoint &point);
 /// Whether an SP record alone would bring the point back as a typed one, which it is not.
 bool isMeasuredOrCalculated(int role);

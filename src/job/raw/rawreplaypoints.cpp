@@ -133,7 +133,7 @@ bool RawReplay::keepsPoint(const Pnt &point)
 {
     if (isNoted(ReplayNote::TakeBack, point.name) && m_isAsBefore)
         return true;
-    return isNoted(ReplayNote::Keep, point.name) && (!recomputes() || m_points->setCode(point.name, point.code));
+    return isNoted(ReplayNote::Keep, point.name) && (!recomputes() || m_points->keep(point.name, point.code));
 }
 
 void RawReplay::storePoint(ReplayedPoint point)
@@ -151,7 +151,7 @@ void RawReplay::storePoint(ReplayedPoint point)
     if (!recomputes())
         return;
     if (isMoved || isReplaced)
-        m_points->remove(name);
+        m_points->replace(name);
     // Without an orientation there is nothing to compute from, and no point is better than one at no place.
     if (point.origin != ReplayedPoint::Computed || crds_xyDefined(point.record))
         m_points->store(std::move(point), m_result.lines);

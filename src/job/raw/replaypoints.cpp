@@ -1,5 +1,6 @@
 #include "job/raw/replaypoints.h"
 
+#include "datamodel/xml/enumerations.h"
 #include "job/raw/rawwriter.h"
 
 #include <algorithm>
@@ -59,6 +60,16 @@ void ReplayPoints::remove(const QString &name)
     Entry &entry = m_own[name];
     entry.exists = false;
     entry.traits = {};
+    m_replaced.erase(name);
+}
+
+void ReplayPoints::replace(const QString &name)
+{
+    const Entry *own = find(name);
+    const Role role = own ? Role{own->point.role, own->traits.role} : Role();
+    remove(name);
+    if (own)
+        m_replaced[name] = role;
 }
 
 void ReplayPoints::rename(const QString &oldName, const QString &newName)
@@ -82,6 +93,7 @@ bool ReplayPoints::takeBackStep(const QString &name)
         return false;
     Entry before = std::move(steps.back());
     steps.pop_back();
+    m_replaced.erase(name);
     if (!before.exists)
         return false;
     before.point.record.name = name; // it may have been renamed since
@@ -105,12 +117,17 @@ void ReplayPoints::restore(const QString &name)
     m_own[name] = std::move(before);
 }
 
-bool ReplayPoints::setCode(const QString &name, const QString &code)
+bool ReplayPoints::keep(const QString &name, const QString &code)
 {
-    if (!find(name))
-        return false;
-    m_own[name].point.record.code = code;
-    return true;
+    m_replaced.erase(name);
+    setCode(name, code);
+    return find(name);
+}
+
+void ReplayPoints::setCode(const QString &name, const QString &code)
+{
+    if (find(name))
+        m_own[name].point.record.code = code;
 }
 
 void ReplayPoints::setRole(const QString &name, int role)
@@ -121,8 +138,17 @@ void ReplayPoints::setRole(const QString &name, int role)
 
 void ReplayPoints::setTraits(const QString &name, const PointTraits &traits)
 {
-    if (find(name))
-        m_own[name].traits = traits;
+    if (!find(name))
+        return;
+    Entry &entry = m_own[name];
+    const int marked = std::exchange(entry.traits, traits).role;
+    if (traits.role != EnumSurveyRoleType::toStakeOut)
+        return;
+    entry.traits.role = marked;
+    if (const auto replaced = m_replaced.find(name); replaced != m_replaced.end()) {
+        entry.point.role = replaced->second.told;
+        entry.traits.role = replaced->second.marked;
+    }
 }
 
 bool ReplayPoints::isAt(const Pnt &point) const

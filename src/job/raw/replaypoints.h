@@ -18,6 +18,8 @@ public:
     void store(ReplayedPoint point, qint64 line);
     /// The point that has the name ends here.
     void remove(const QString &name);
+    /// Likewise, but the next record gives it a successor.
+    void replace(const QString &name);
     void rename(const QString &oldName, const QString &newName);
     /// The point gives way to another one, or to itself with other attributes.
     void beginStep(const QString &name);
@@ -28,11 +30,13 @@ public:
     void remember(const QString &name);
     /// The point is again what was remembered, with the code and traits that it has now.
     void restore(const QString &name);
-    /// False when the records have given no such point.
-    bool setCode(const QString &name, const QString &code);
+    /// The record only tells the point again. False when the records have given no such point.
+    bool keep(const QString &name, const QString &code);
+    void setCode(const QString &name, const QString &code);
     /// Until another record gives the point.
     void setRole(const QString &name, int role);
-    /// They stay with the point until it ends.
+    /// They stay with the point until it ends. One to be staked out has the role that it, or the point that it
+    /// replaced, had before.
     void setTraits(const QString &name, const PointTraits &traits);
     /// The records have given the point at this place, as far as their decimals tell.
     bool isAt(const Pnt &point) const;
@@ -45,6 +49,7 @@ public:
     {
         m_own.clear();
         m_former.clear();
+        m_replaced.clear();
         m_isSecondPass = true;
     }
     /// In the order in which they were first recorded.
@@ -66,6 +71,11 @@ private:
     std::unordered_map<QString, Entry> m_own;
     std::unordered_map<QString, std::vector<Entry>> m_former; // before each step that was not taken back
     std::unordered_map<QString, Entry> m_remembered;
+    struct Role {
+        int told = 0; // by the record
+        int marked = 0; // by the traits
+    };
+    std::unordered_map<QString, Role> m_replaced; // by the last record of the point
     std::unordered_map<qint64, PntXYZ> m_adjusted; // by first line
     std::unordered_map<QString, PntXYZ> m_adjustedWithoutRecord; // points that only the project knew before
     bool m_isSecondPass = false;
