@@ -398,6 +398,30 @@ TEST(Base, IsEndedWhenAnotherCoordinateSystemPutsItOnAnotherSite)
     EXPECT_FALSE(base.receiver.world().broadcast);
 }
 
+TEST(Base, StaysOnItsPointWhenItsHeightIsCorrectedInAnotherProject)
+{
+    KnownBase base(oem4);
+    SurveyorHand &hand = base.hand;
+    base.start();
+    base.seeBar("Base");
+    ASSERT_TRUE(base.program.run());
+    base.program.newProject("Next", Trial::Awkward);
+    ASSERT_FALSE(base.bench.coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
+    hand.tap("Tasks").at("GNSS tasks").tap("GNSS profile").at("GNSS configuration").tap("Antenna");
+    hand.at("Antenna").enter("Antenna height", "1.5 m").then([&] {
+        base.receiver.with([](ReceiverWorld &world) { world.poleHeight = 1.5; });
+    });
+    hand.tap("Done").at("GNSS configuration").tap("Back");
+    base.seeMarkRaised(0);
+    ASSERT_TRUE(base.program.run());
+    EXPECT_FALSE(base.records().contains("BP,PN1,")); // that project has no such point
+    base.program.openProject("Mill Lane");
+    base.raisePoint(1);
+    base.seeMarkRaised(1 / feet);
+    ASSERT_TRUE(base.program.run());
+    EXPECT_EQ(base.records().count("BP,PN1,"), 2) << base.records().constData();
+}
+
 TEST(Base, IsToldOfWhenItWasLeftRunningOnAPointThatIsCorrected)
 {
     KnownBase base(oem4);

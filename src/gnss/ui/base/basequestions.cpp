@@ -34,10 +34,13 @@ bool recordAgain(GnssDesk &desk, BaseSite &site)
     // An averaged mark was reckoned down from the antenna, with the height that was wrong.
     if (site.isAveraged)
         return false;
-    const auto point = pointOf(site, desk.host);
-    site.point = point ? std::optional(point->record) : std::nullopt;
-    if (!desk.recordBaseAgain(site))
+    const auto point = pointOf(site, desk.host); // not while another project is open
+    BaseSite recorded = site;
+    recorded.point = point ? std::optional(point->record) : std::nullopt;
+    if (!desk.recordBaseAgain(recorded))
         return false;
+    if (point)
+        site.point = point->record;
     site.antennaHeight = desk.gnss.Config.GetAntennaHeight(HeightToPhaseCentre);
     return true;
 }
