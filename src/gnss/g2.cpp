@@ -275,21 +275,22 @@ void G2::resumeCorrections()
     if (m_taskRequest) // it may be about the link itself; the next position asks again
         return;
     m_resumesCorrections = false;
-    if (DriverState().LinkState == LinkIsClosed)
-        m_resumeRequest = m_receiver->Request(g2tasks::resumeCorrections(Config.Profile).operation);
+    if (DriverState().LinkState != LinkIsClosed)
+        return;
+    const structProfileG2 &profile = Config.Profile;
+    const bool hasMountpoint = profile.correctionSource() == SourceNtripClient;
+    m_resumedSource = hasMountpoint ? profile.Ntrip.NTRIPCasterMountpoint : profile.Network.NetworkIPAddress;
+    m_resumeRequest = m_receiver->Request(g2tasks::resumeCorrections(profile).operation);
 }
 
 void G2::onResumed(const G2Result &result)
 {
     m_resumeRequest = 0;
-    const structProfileG2 &profile = Config.Profile;
-    const bool hasMountpoint = profile.correctionSource() == SourceNtripClient;
-    const QString source = hasMountpoint ? profile.Ntrip.NTRIPCasterMountpoint : profile.Network.NetworkIPAddress;
     if (isAccepted(result.Verdict))
-        emit correctionsResumed(source);
+        emit correctionsResumed(m_resumedSource);
     else
         emit notified(CLoadStr(text::CorrectionsTitle),
-            CLoadStr(text::CorrectionsNotResumed).arg(source, result.Message), G2Remedy::CorrectionLink);
+            CLoadStr(text::CorrectionsNotResumed).arg(m_resumedSource, result.Message), G2Remedy::CorrectionLink);
 }
 
 void G2::onState(const G2DriverState &state)

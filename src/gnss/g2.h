@@ -163,6 +163,7 @@ private:
     QString m_interruptedProfile; // it got corrections through the handheld when its receiver was lost
     bool m_resumesCorrections = false; // at the first position, which a caster may ask for
     int m_resumeRequest = 0;
+    QString m_resumedSource; // the surveyor may choose another meanwhile
     std::pair<int, int> m_lastReferenceCheck{-1, -1}; // configured and received station of the last mismatch
     int m_dopKind = 0; // PDOP, HDOP, VDOP
     int m_linkQueryCounter = 0;

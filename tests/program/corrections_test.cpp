@@ -57,6 +57,8 @@ protected:
             caller.send(table + "ENDSOURCETABLE\r\n");
         } else if (request.startsWith("GET /BASE2017 ") && request.contains(QByteArray("anna:sesame").toBase64())) {
             ++streams;
+            while (isCasterSlow && caller.stay(20)) {
+            }
             caller.send("ICY 200 OK\r\n");
             for (caller.readUntil("$GPGGA"); isCasterUp && caller.send("RTCM") && caller.stay(20);) {
             }
@@ -109,6 +111,7 @@ protected:
 
     CorrectedReceiver receiver;
     std::atomic<bool> isCasterUp = true;
+    std::atomic<bool> isCasterSlow = false;
     std::atomic<int> streams = 0; // that the caster has begun
     ScriptedCaster caster{[this](ScriptedCaster::Caller &caller) { serve(caller); }};
     Program program;
@@ -140,8 +143,16 @@ TEST_F(Corrections, ComeBackWithAReceiverWhoseCableWasPulled)
     chooseMountpoint("sesame").at({});
     untilSolution(SOLUTION_FIXED).then([this] { receiver.port.vanish(); });
     hand.at("GNSS receiver").see("was lost").press(Qt::Key_Return).at({}).then([this] { receiver.port.returnAgain(); });
-    hand.then([this] { program.bench().subjects.get<InstrumentTools>().ChooseInstrument(); });
-    hand.at("Instrument").tap("GNSS rover").tap("Connect").at({}).until("a notice", [this] {
+    hand.then([this] {
+        isCasterSlow = true;
+        program.bench().subjects.get<InstrumentTools>().ChooseInstrument();
+    });
+    hand.at("Instrument").tap("GNSS rover").tap("Connect").at({}).until("the stream", [this] { return streams == 2; });
+    hand.then([this] {
+        gnss.Config.Profile.Ntrip.NTRIPCasterMountpoint = "BASE1"; // for the next time
+        isCasterSlow = false;
+    });
+    hand.until("a notice", [this] {
         const auto *notice = program.app.frame().findChild<PassingNotice *>();
         return notice && notice->accessibleName() == "Corrections from BASE2017 again";
     });
