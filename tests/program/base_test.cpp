@@ -480,6 +480,39 @@ TEST(Base, ThatWasLeftRunningIsKnownToTheNextRunOfTheProgram)
     }
 }
 
+TEST(Base, IsAskedAboutAgainWhenTheProgramEndedOverTheQuestion)
+{
+    const auto site = std::make_shared<Site>(oem4);
+    {
+        KnownBase base(site);
+        base.start();
+        base.seeBar("Base").then([&] { base.raisePoint(15 * feet); });
+        base.hand.at("GNSS base").see("was moved by").then([&] { base.bench.frame.close(); }).at({});
+        ASSERT_TRUE(base.program.run());
+    }
+    KnownBase base(site);
+    base.hand.at("GNSS base").see("changed by 49.2").press(Qt::Key_Return).at({});
+    base.connect();
+    base.hand.at("GNSS base").see("was moved by").tap("Keep").at({});
+    ASSERT_TRUE(base.program.run());
+}
+
+TEST(Base, StartsWhereItsPointWasMovedWhileAQuestionStood)
+{
+    KnownBase base(oem4);
+    SurveyorHand &hand = base.hand;
+    base.start();
+    base.seeBar("Base").then([&] { base.gnss.Disconnect(); });
+    base.connect();
+    base.seeBar("Base").then([&] {
+        base.receiver.with([](ReceiverWorld &world) { world.mark.latitude += 0.001; }); // 111 m
+    });
+    hand.tap("Tasks").at("GNSS tasks").tap("Correction link").at("Correction link").tap("Disconnect").tap("Connect");
+    hand.tap("Still there").see("another site").then([&] { base.raisePoint(1); }).tap("Use anyway");
+    base.seeMarkRaised(1 / feet);
+    ASSERT_TRUE(base.program.run());
+}
+
 TEST(Base, IsNotStartedUnaskedOnTheMarkOfYesterday)
 {
     const auto site = std::make_shared<Site>(oem4);

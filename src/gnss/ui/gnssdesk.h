@@ -28,5 +28,12 @@ struct GnssDesk {
     /// From the project's point list; nothing when the surveyor leaves it.
     std::function<std::optional<ChosenPoint>()> choosePoint = [] { return std::nullopt; };
     bool isLinkPageOpen = false;
+    /// Questions about the base stand one at a time. What changes meanwhile is looked at after the answer.
+    struct BaseTalk {
+        bool isOpen = false;
+        bool hasNews = false;
+        bool isCutOff = false; // by the end of the program, so the next run asks again
+    };
+    BaseTalk baseTalk = {};
     TerminalMemory terminal = {};
 };

@@ -10,7 +10,32 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/unitcodes.h"
 
+#include <QScopedValueRollback>
+
 namespace {
+
+/// Knows whether a button has closed it.
+class Question : public CPrompt {
+public:
+    using CPrompt::CPrompt;
+    bool isAnswered = false;
+
+protected:
+    void OnCancel() override
+    {
+        isAnswered = true;
+        CPrompt::OnCancel();
+    }
+};
+
+bool ask(GnssDesk &desk, const QString &title, const QString &text, bool yesIsDefault, int yes, int no)
+{
+    Question question(title);
+    const bool isYes = question.AskYesNo(text, yesIsDefault, {}, CLoadStr(yes), CLoadStr(no));
+    if (!isYes && !question.isAnswered)
+        desk.baseTalk.isCutOff = true;
+    return isYes;
+}
 
 QString textOf(const BaseDoubt &doubt, const CSurveyUtility &units)
 {
@@ -46,10 +71,10 @@ bool recordAgain(GnssDesk &desk, BaseSite &site)
 }
 
 /// False: the surveyor wants to set the base up anew.
-bool keepsWithoutPoint(const QString &title, BaseSite &site)
+bool keepsWithoutPoint(GnssDesk &desk, const QString &title, BaseSite &site)
 {
-    if (!CPrompt(title).AskYesNo(CLoadStr(text::BasePointIsGone).arg(site.point->name), 1, {},
-            CLoadStr(text::BaseKeepPosition), CLoadStr(text::BaseSetUpAnew)))
+    const QString question = CLoadStr(text::BasePointIsGone).arg(site.point->name);
+    if (!ask(desk, title, question, true, text::BaseKeepPosition, text::BaseSetUpAnew))
         return false;
     site.point.reset();
     return true;
@@ -63,8 +88,7 @@ bool takesNewPosition(GnssDesk &desk, const QString &title, const SiteNews &news
     const QString length = desk.host.Units().FormatDistance(news.distance, false, unit::Metre);
     const QString question = isCorrected ? CLoadStr(text::BasePointHasMoved).arg(news.point->name, length)
                                          : CLoadStr(text::BaseIsReckonedElsewhere).arg(length);
-    return CPrompt(title).AskYesNo(
-        question, isCorrected, {}, CLoadStr(text::BaseNewPosition), CLoadStr(text::BaseKeepPosition));
+    return ask(desk, title, question, isCorrected, text::BaseNewPosition, text::BaseKeepPosition);
 }
 
 void moveTo(GnssDesk &desk, const SiteNews &news, BaseSite &site)
@@ -79,15 +103,15 @@ void moveTo(GnssDesk &desk, const SiteNews &news, BaseSite &site)
 }
 
 /// The receiver's own position tells only whether it stands on another site. False: the base has to be set up anew.
-bool isStillThere(G2 &gnss, const QString &title)
+bool isStillThere(GnssDesk &desk, const QString &title)
 {
+    G2 &gnss = desk.gnss;
     if (!gnss.Site->isOfEarlierConnection)
         return true;
     const auto &point = gnss.Site->point;
     const QString question
         = point ? CLoadStr(text::BaseStillOnPoint).arg(point->name) : CLoadStr(text::BaseStillOnMark);
-    if (!CPrompt(title).AskYesNo(question, 1, {}, CLoadStr(text::BaseStandsThere), CLoadStr(text::BaseSetUpAnew))
-        || !gnss.Site)
+    if (!ask(desk, title, question, true, text::BaseStandsThere, text::BaseSetUpAnew))
         return false;
     gnss.Site->isOfEarlierConnection = false;
     return true;
@@ -97,22 +121,23 @@ bool isStillThere(G2 &gnss, const QString &title)
 bool followProject(GnssDesk &desk, const QString &title)
 {
     G2 &gnss = desk.gnss;
-    BaseSite site = *gnss.Site; // while a question is open the receiver may go, and its site with it
+    BaseSite site = *gnss.Site;
     const SiteNews news = newsOf(site, desk.host);
     if (news.kind == SiteNews::None)
         return true;
     if (news.kind == SiteNews::Gone) {
-        if (!keepsWithoutPoint(title, site))
+        if (!keepsWithoutPoint(desk, title, site))
             return false;
     } else if (takesNewPosition(desk, title, news)) {
         moveTo(desk, news, site);
+    } else if (desk.baseTalk.isCutOff) {
+        return false;
     } else {
         site.declined = news.mark;
     }
-    if (gnss.Site)
-        gnss.Site = site;
+    gnss.Site = site;
     desk.host.SaveSettings();
-    return gnss.Site.has_value();
+    return true;
 }
 
 /// What was corrected by no more than usual needs no check of where the receiver stands, which would end the base. One
@@ -131,7 +156,7 @@ bool startAgain(GnssDesk &desk)
 {
     G2 &gnss = desk.gnss;
     const QString title = CLoadStr(text::KindBase);
-    return (isSurelyThere(gnss) || (isStillThere(gnss, title) && ConfirmBaseSite(desk, title, *gnss.Site)))
+    return (isSurelyThere(gnss) || (isStillThere(desk, title) && ConfirmBaseSite(desk, title, *gnss.Site)))
         && recordAgain(desk, *gnss.Site)
         && RunReceiverTask(gnss, g2tasks::setUpCorrectionLink(g2tasks::linkOf(gnss.Config.Profile)));
 }
@@ -155,6 +180,49 @@ void tellOfLeftBase(GnssDesk &desk)
         .ShowMessage(CLoadStr(text).arg(desk.host.Units().FormatDistance(news.distance, false, unit::Metre)));
 }
 
+bool mayStartNow(GnssDesk &desk, const QString &title)
+{
+    std::optional<BaseSite> &site = desk.gnss.Site;
+    if (!site)
+        return true;
+    if (!isStillThere(desk, title) || !followProject(desk, title)) {
+        if (!desk.baseTalk.isCutOff)
+            site.reset();
+        return false;
+    }
+    const bool isOldAverage = site->isAveraged && !desk.gnss.Base().hasHeightOf(*site);
+    if (isOldAverage) {
+        site.reset();
+        CPrompt(title).ShowMessage(CLoadStr(text::BaseAverageIsOld));
+        return false;
+    }
+    return ConfirmBaseSite(desk, title, *site) && (desk.gnss.Base().hasHeightOf(*site) || recordAgain(desk, *site));
+}
+
+void followNow(GnssDesk &desk)
+{
+    G2 &gnss = desk.gnss;
+    if (!isReached(gnss))
+        gnss.Left = gnss.LeftByNow();
+    tellOfLeftBase(desk);
+    if (!isReached(gnss) || !gnss.Base().isOutdated())
+        return;
+    const bool isMoved = gnss.Site && newsOf(*gnss.Site, desk.host).kind != SiteNews::None;
+    const bool isWanted = gnss.Site && followProject(desk, CLoadStr(text::KindBase));
+    if (isWanted && !gnss.Base().isOutdated())
+        return; // it stays where it is
+    const bool isStarted = isWanted && startAgain(desk);
+    if (desk.baseTalk.isCutOff)
+        return;
+    const BaseCheck base = gnss.Base();
+    if (isStarted || (base.isSending() && !base.isOutdated())) // its last wait may have been cut short
+        return PassingNotice::say(CLoadStr(isMoved ? text::BaseFollowedPoint : text::BaseFollowedAntenna));
+    gnss.Site.reset();
+    if (!base.isRunning() || RunReceiverTask(gnss, g2tasks::closeCorrectionLink())) // else it has told why
+        CPrompt(CLoadStr(text::KindBase))
+            .ShowMessage(CLoadStr(isMoved ? text::BasePositionIsLost : text::BaseMustBeSetUp));
+}
+
 } // namespace
 
 bool ConfirmBaseSite(GnssDesk &desk, const QString &title, BaseSite &site)
@@ -163,13 +231,12 @@ bool ConfirmBaseSite(GnssDesk &desk, const QString &title, BaseSite &site)
     if (!gnss.Base().misfitOf(site.mark) && gnss.IsConnected() && !RunReceiverTask(gnss, g2tasks::measureOwnPosition()))
         return false;
     for (const BaseDoubt &doubt : gnss.Base().doubtsAbout(site.mark, site.answered)) {
-        CPrompt prompt(title);
         const QString text = textOf(doubt, desk.host.Units());
         if (doubt.isRefused()) {
-            prompt.ShowMessage(text);
+            CPrompt(title).ShowMessage(text);
             return false;
         }
-        if (!prompt.AskYesNo(text, 0, {}, CLoadStr(text::BaseUseAnyway), CLoadStr(text::BaseCheckAgain)))
+        if (!ask(desk, title, text, false, text::BaseUseAnyway, text::BaseCheckAgain))
             return false;
         site.answered.push_back(doubt);
     }
@@ -187,42 +254,25 @@ void SetBaseMark(GnssDesk &desk, const GeodeticPosition &mark)
 
 bool MayStartOnSite(GnssDesk &desk, const QString &title)
 {
-    std::optional<BaseSite> &site = desk.gnss.Site;
-    if (!site)
-        return true;
-    if (!isStillThere(desk.gnss, title) || !followProject(desk, title)) {
-        site.reset();
-        return false;
-    }
-    const bool isOldAverage = site->isAveraged && !desk.gnss.Base().hasHeightOf(*site);
-    if (isOldAverage) {
-        site.reset();
-        CPrompt(title).ShowMessage(CLoadStr(text::BaseAverageIsOld));
-        return false;
-    }
-    return ConfirmBaseSite(desk, title, *site) && (desk.gnss.Base().hasHeightOf(*site) || recordAgain(desk, *site));
+    GnssDesk::BaseTalk &talk = desk.baseTalk;
+    const QScopedValueRollback open(talk.isOpen, true);
+    bool mayStart = true;
+    do {
+        talk.hasNews = false;
+        mayStart = mayStartNow(desk, title);
+    } while (mayStart && talk.hasNews);
+    return mayStart;
 }
 
 void FollowEntries(GnssDesk &desk)
 {
-    G2 &gnss = desk.gnss;
-    if (!isReached(gnss))
-        gnss.Left = gnss.LeftByNow();
-    tellOfLeftBase(desk);
-    if (!isReached(gnss) || !gnss.Base().isOutdated())
+    GnssDesk::BaseTalk &talk = desk.baseTalk;
+    talk.hasNews = true;
+    if (talk.isOpen)
         return;
-    const bool isMoved = gnss.Site && newsOf(*gnss.Site, desk.host).kind != SiteNews::None;
-    const bool isWanted = gnss.Site && followProject(desk, CLoadStr(text::KindBase));
-    if (isWanted && !gnss.Base().isOutdated())
-        return; // it stays where it is
-    const bool isStarted = isWanted && startAgain(desk);
-    const BaseCheck base = gnss.Base();
-    if (isStarted || (base.isSending() && !base.isOutdated())) // its last wait may have been cut short
-        return PassingNotice::say(CLoadStr(isMoved ? text::BaseFollowedPoint : text::BaseFollowedAntenna));
-    gnss.Site.reset();
-    if (!base.isRunning() || RunReceiverTask(gnss, g2tasks::closeCorrectionLink())) // else it has told why
-        CPrompt(CLoadStr(text::KindBase))
-            .ShowMessage(CLoadStr(isMoved ? text::BasePositionIsLost : text::BaseMustBeSetUp));
+    const QScopedValueRollback open(talk.isOpen, true);
+    while (std::exchange(talk.hasNews, false) && !talk.isCutOff)
+        followNow(desk);
 }
 
 bool AskToStartAgain()

@@ -61,20 +61,17 @@ private:
     /// Not at once: a question would hold up those who are still to hear of the change.
     void lookSoon()
     {
-        m_hasNews = true;
-        if (!std::exchange(m_isLooking, true))
+        if (!std::exchange(m_isDue, true))
             QMetaObject::invokeMethod(this, &BaseWatch::look, Qt::QueuedConnection);
     }
     void look()
     {
-        while (std::exchange(m_hasNews, false)) // they also come while a question is open
-            FollowEntries(m_setup.desk);
-        m_isLooking = false;
+        m_isDue = false;
+        FollowEntries(m_setup.desk);
     }
 
     BaseSetup &m_setup;
-    bool m_hasNews = false;
-    bool m_isLooking = false;
+    bool m_isDue = false;
 };
 
 /// It steps aside while a point is picked. It is made for each set-up, as its fields have the units of that moment.
