@@ -1,6 +1,7 @@
 #include "document/points/referredpoints.h"
 
 #include "document/lxdocqm.h"
+#include "document/roads/allroads.h"
 
 #include <cmath>
 #include <map>
@@ -25,14 +26,13 @@ void addNames(const CoordGeomType &element, ReferredNames &names)
 ReferredNames referredNames(const LXDocQM &design)
 {
     ReferredNames names;
-    for (const Alignments *set : design.alignments())
-        for (const AlignmentQM *road : set->childList<AlignmentQM>()) {
-            if (const Start *start = road->getStart(); start && start->hasValue_PntRef())
-                names.emplace(start->getPntRef(), false);
-            for (const CoordGeom *line : road->coordGeom())
-                for (const CoordGeomType *element : line->GeomList())
-                    addNames(*element, names);
-        }
+    for (const AlignmentQM *road : allRoads(design)) {
+        if (const Start *start = road->getStart(); start && start->hasValue_PntRef())
+            names.emplace(start->getPntRef(), false);
+        for (const CoordGeom *line : road->coordGeom())
+            for (const CoordGeomType *element : line->GeomList())
+                addNames(*element, names);
+    }
     return names;
 }
 

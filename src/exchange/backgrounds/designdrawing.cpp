@@ -2,6 +2,7 @@
 
 #include "document/lxdocqm.h"
 #include "document/points/cgpointsqm.h"
+#include "document/roads/allroads.h"
 #include "document/roads/coordgeomqm.h"
 #include "drawing/ndcmodel.h"
 
@@ -100,10 +101,9 @@ void drawDesign(LXDocQM &design, NDCModel &model, scene::Key lineWork, const Poi
     for (CgPoints *set : design.cgPoints())
         drawPoints(*set, model, design.cgPoints().segmentKey(), rules);
     design.alignments().Rebuild(model);
-    for (const Alignments *set : design.alignments())
-        for (AlignmentQM *alignment : set->childList<AlignmentQM>())
-            if (!alignment->ElementAt(0))
-                drawTangents(*alignment, model);
+    for (AlignmentQM *alignment : allRoads(design))
+        if (!alignment->ElementAt(0))
+            drawTangents(*alignment, model);
     for (ParcelsQM *set : design.parcels())
         drawParcels(*set, model, design.parcels().segmentKey());
     drawLineWork(design.planFeatures(), model, lineWork);

@@ -1,6 +1,7 @@
 #include "exchange/backgrounds/designlayer.h"
 
 #include "document/landxml.h"
+#include "document/roads/allroads.h"
 #include "document/roads/coordgeomqm.h"
 #include "drawing/ndcmodel.h"
 #include "exchange/backgrounds/designdrawing.h"
@@ -24,9 +25,8 @@ constexpr double shortestGap = 0.1; // curves that meet overlap by the roundings
 QStringList alignmentNames(const LXDocQM &design)
 {
     QStringList names;
-    for (const Alignments *set : design.alignments())
-        for (const AlignmentQM *alignment : set->childList<AlignmentQM>())
-            names << alignment->getName();
+    for (const AlignmentQM *road : allRoads(design))
+        names << road->getName();
     return names;
 }
 

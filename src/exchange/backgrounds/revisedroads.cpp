@@ -2,6 +2,7 @@
 
 #include "document/lxdocqm.h"
 #include "document/roads/alignmentqm.h"
+#include "document/roads/allroads.h"
 #include "document/roads/crosssectsqm.h"
 #include "exchange/backgrounds/designmarks.h"
 
@@ -31,12 +32,11 @@ template <class Part> void copyMissing(const AlignmentQM &from, AlignmentQM &to)
     }
 }
 
-QMultiHash<QString, AlignmentQM *> roadsOf(const LXDocQM &design)
+QMultiHash<QString, AlignmentQM *> roadsByName(const LXDocQM &design)
 {
     QMultiHash<QString, AlignmentQM *> roads;
-    for (const Alignments *set : design.alignments())
-        for (AlignmentQM *road : set->childList<AlignmentQM>())
-            roads.insert(road->getName(), road);
+    for (AlignmentQM *road : allRoads(design))
+        roads.insert(road->getName(), road);
     return roads;
 }
 
@@ -45,7 +45,7 @@ QMultiHash<QString, AlignmentQM *> roadsOf(const LXDocQM &design)
 RevisedRoads::RevisedRoads(LXDocQM &file, LXDocQM &design) : m_file(file)
 {
     // Of several roads of one name nobody can tell which is meant.
-    const auto ours = roadsOf(design), theirs = roadsOf(file);
+    const auto ours = roadsByName(design), theirs = roadsByName(file);
     for (const auto &[name, road] : theirs.asKeyValueRange())
         if (ours.count(name) == 1 && theirs.count(name) == 1 && isRevised(*ours.value(name), *road))
             m_roads.push_back({ours.value(name), road});

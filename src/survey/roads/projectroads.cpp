@@ -1,5 +1,6 @@
 #include "survey/roads/projectroads.h"
 
+#include "document/roads/allroads.h"
 #include "document/roads/coordgeomqm.h"
 #include "document/roads/listname.h"
 #include "drawing/ndcmodel.h"
@@ -106,11 +107,7 @@ AlignmentQM *ProjectRoads::find(const QString &name) const { return m_design.Fin
 
 bool ProjectRoads::isAmbiguous(const QString &name) const
 {
-    int count = 0;
-    for (const Alignments *set : m_design.alignments())
-        for (const AlignmentQM *road : set->childList<AlignmentQM>())
-            count += road->getName() == name;
-    return count > 1;
+    return std::ranges::count(allRoads(m_design), name, &AlignmentQM::getName) > 1;
 }
 
 ProjectRoads::Templates ProjectRoads::templatesOf(const AlignmentQM &road) const
@@ -278,15 +275,14 @@ static bool takeNews(AlignmentQM &road, const std::vector<PointNews> &news)
 void ProjectRoads::keepShapes()
 {
     bool hasKept = false;
-    for (const Alignments *set : m_design.alignments())
-        for (AlignmentQM *road : set->childList<AlignmentQM>())
-            for (int i = 0; CoordGeomType *element = road->ElementAt(i); ++i) {
-                auto *chain = dynamic_cast<Chain *>(element);
-                if (!chain || chain->hasValue_Shape() || !chain->CheckPoints())
-                    continue;
-                chain->changePointRefs(chain->pointRefs());
-                hasKept = true;
-            }
+    for (AlignmentQM *road : allRoads(m_design))
+        for (int i = 0; CoordGeomType *element = road->ElementAt(i); ++i) {
+            auto *chain = dynamic_cast<Chain *>(element);
+            if (!chain || chain->hasValue_Shape() || !chain->CheckPoints())
+                continue;
+            chain->changePointRefs(chain->pointRefs());
+            hasKept = true;
+        }
     if (auto failure = hasKept ? m_design.SaveDesign() : std::nullopt)
         m_untoldFailure = std::move(failure);
 }
@@ -294,14 +290,13 @@ void ProjectRoads::keepShapes()
 void ProjectRoads::followPoints(const std::vector<PointNews> &news)
 {
     bool hasFollowed = false;
-    for (const Alignments *set : m_design.alignments())
-        for (AlignmentQM *road : set->childList<AlignmentQM>())
-            if (takeNews(*road, news)) {
-                hasFollowed = true;
-                if (lostPointOf(*road).isEmpty()) // else it would become shorter
-                    measureAnew(*road);
-                draw(*road);
-            }
+    for (AlignmentQM *road : allRoads(m_design))
+        if (takeNews(*road, news)) {
+            hasFollowed = true;
+            if (lostPointOf(*road).isEmpty()) // else it would become shorter
+                measureAnew(*road);
+            draw(*road);
+        }
     if (!hasFollowed)
         return;
     if (auto failure = m_design.SaveDesign())
@@ -325,10 +320,9 @@ void ProjectRoads::followGrowth(Change &change, const AlignmentQM &road, double 
 void ProjectRoads::noteLengths()
 {
     m_lengths.clear();
-    for (const Alignments *set : m_design.alignments())
-        for (const AlignmentQM *road : set->childList<AlignmentQM>())
-            if (!templatesOf(*road).empty())
-                m_lengths.insert(road->getName(), road->geometry().length());
+    for (const AlignmentQM *road : allRoads(m_design))
+        if (!templatesOf(*road).empty())
+            m_lengths.insert(road->getName(), road->geometry().length());
 }
 
 void ProjectRoads::followRevisions()
