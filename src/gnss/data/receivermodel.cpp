@@ -21,6 +21,7 @@ constexpr std::pair<const char *, Trait> traitNames[] = {
     {"ManyPhones", Trait::ManyPhones},
     {"MissingMedium", Trait::MissingMedium},
     {"ModemCode", Trait::ModemCode},
+    {"NamesItsLogs", Trait::NamesItsLogs},
     {"NamesRinexLogs", Trait::NamesRinexLogs},
     {"NetworkTypes", Trait::NetworkTypes},
     {"OmniStar", Trait::OmniStar},

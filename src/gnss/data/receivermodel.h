@@ -17,6 +17,7 @@ enum class Trait {
     ManyPhones, // knows several makes of mobile phones
     MissingMedium, // tells by a failed question that it has nothing to log on
     ModemCode, // its modem wants a code of the maker's
+    NamesItsLogs, // the next one itself, and none without a card
     NamesRinexLogs,
     NetworkTypes, // asks a network for a certain kind of corrections
     OmniStar,

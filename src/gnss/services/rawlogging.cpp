@@ -12,9 +12,6 @@ namespace {
 constexpr int rateBits = 11;
 constexpr int settlingMs = 1000;
 
-/// These name their next log themselves, and none without a card.
-bool proposesName(const ReceiverModelRecord &model) { return model.has(Trait::StarFire); }
-
 bool isSameLog(const QString &file, const QString &name)
 {
     return file.section(u'.', 0, 0).compare(name.section(u'.', 0, 0), Qt::CaseInsensitive) == 0;
@@ -72,7 +69,7 @@ RawLogging::Controls RawLogging::UpdateLoggingState()
     if (!m_model.LogCurrentFile) {
         controls.isLogging = m_kept.RawLoggingActive;
         controls.name = controls.isLogging ? m_kept.RawLoggingFilename : QString();
-    } else if (m_found->isAnswered || tellsMissingMedium || proposesName(m_model)) {
+    } else if (m_found->isAnswered || tellsMissingMedium || m_model.has(Trait::NamesItsLogs)) {
         controls.name = m_found->name;
         controls.isLogging = m_found->isAnswered && !controls.name.isEmpty();
     } else {
@@ -80,11 +77,11 @@ RawLogging::Controls RawLogging::UpdateLoggingState()
         controls.isLogging = !controls.name.isEmpty();
     }
     controls.mayChooseRate = !controls.isLogging;
-    controls.mayName = !controls.isLogging && m_model.LogFileNameLength != 0 && !proposesName(m_model);
-    controls.mayFormat = !tellsMissingMedium && !(proposesName(m_model) && controls.isLogging);
+    controls.mayName = !controls.isLogging && m_model.LogFileNameLength != 0 && !m_model.has(Trait::NamesItsLogs);
+    controls.mayFormat = !tellsMissingMedium && !(m_model.has(Trait::NamesItsLogs) && controls.isLogging);
     const bool lacksFlash = tellsMissingMedium && controls.name.contains(QLatin1String("flash"));
     const bool lacksCard = tellsMissingMedium ? controls.name.contains(QLatin1String("sd-card"))
-                                              : proposesName(m_model) && controls.name.isEmpty();
+                                              : m_model.has(Trait::NamesItsLogs) && controls.name.isEmpty();
     if (!controls.isLogging && (lacksFlash || lacksCard))
         return {false, CLoadStr(lacksFlash ? text::LogNoFlash : text::LogNoCard), false, false, false, false, false};
     if (m_model.has(Trait::NamesRinexLogs)) {
@@ -167,7 +164,7 @@ G2Task RawLogging::unlessRunning(G2Task task, const QString &name) const
         if (model.LogCurrentFile) {
             running.clear();
             const G2Verdict asked = driver.GetCurrentLogFile(running);
-            const bool isIdle = asked == G2Verdict::Refused && proposesName(model);
+            const bool isIdle = asked == G2Verdict::Refused && model.has(Trait::NamesItsLogs);
             if (!isAccepted(asked) && !isIdle)
                 return refuse(driver, text::LogStateUnknown);
             isLogging = !isIdle && !running.isEmpty();
