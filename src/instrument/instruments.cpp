@@ -45,9 +45,10 @@ void Instruments::setCurrent(Instrument *instrument)
     emit liveChanged();
 }
 
-void Instruments::resume()
+void Instruments::noteConnected(const QString &instrument)
 {
-    if (m_mode == MeasureMode::Idle)
+    const bool isAnother = std::exchange(m_connected, instrument) != instrument;
+    if (m_mode == MeasureMode::Idle || (isAnother && LeaveMode()))
         return ResetMeasureMode();
     m_current->prepareFor(tool() ? tool()->want() : Want());
     m_current->resume();

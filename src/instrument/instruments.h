@@ -19,8 +19,9 @@ public:
     Instrument &current() const { return *m_current; }
     /// The instrument is borrowed; null stands for none. The mode is reset when it is another one.
     void setCurrent(Instrument *instrument);
-    /// The instrument that was in use is connected again. A mode belongs to the work, so it goes on.
-    void resume();
+    /// The instrument in use was connected; the text is the same only for the same one. A mode belongs to the work, so
+    /// it goes on, unless the surveyor ends it with another instrument.
+    void noteConnected(const QString &instrument);
 
     /// The tool is borrowed until it is removed.
     void addTool(MeasureMode mode, MeasureTool &tool, ModeListing listing = {});
@@ -94,6 +95,7 @@ private:
     std::unique_ptr<Instrument> m_none;
     Instrument *m_current;
     InstrumentKind m_kind = InstrumentKind::None; // one receiver may be rover and base
+    QString m_connected; // the instrument, to know it again
     std::map<MeasureMode, Entry> m_entries;
     MeasureMode m_mode = MeasureMode::Idle;
     MeasureMode m_savedMode = MeasureMode::Idle;

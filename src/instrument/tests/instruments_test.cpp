@@ -81,8 +81,10 @@ TEST_F(Modes, AMethodThatHoldsSomethingEndsByTheSurveyorsWord)
     instruments.OnModeCommand(AngleOffset);
     method.held = "2 shots";
     instruments.setCurrent(&station);
-    instruments.resume();
-    EXPECT_EQ(instruments.mode(), AngleOffset) << "the connection changes nothing";
+    instruments.noteConnected("robot");
+    EXPECT_EQ(instruments.mode(), AngleOffset) << "he does not want to end it with another instrument";
+    instruments.noteConnected("robot");
+    EXPECT_EQ(std::exchange(questions, {}).size(), 1) << "the same one changes nothing";
     instruments.OnModeCommand(AngleOffset);
     EXPECT_EQ(method.goesOn, 1);
     EXPECT_TRUE(questions.isEmpty());

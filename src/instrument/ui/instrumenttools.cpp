@@ -221,11 +221,7 @@ QString InstrumentTools::instrumentInUse() const
 
 void InstrumentTools::noteConnected()
 {
-    const QString before = std::exchange(m_connected, instrumentInUse());
-    if (before == m_connected || !m_instruments.LeaveMode())
-        m_instruments.resume();
-    else
-        m_instruments.ResetMeasureMode();
+    m_instruments.noteConnected(instrumentInUse());
     m_position.bringIntoView();
     m_readout->SetFirstPage(offer().firstPage());
     showReadout(bool(offer().readout));

@@ -34,7 +34,7 @@ public:
     void removeKind(InstrumentKind kind);
     /// Its kind, profile and model; another text stands for another instrument.
     QString instrumentInUse() const;
-    /// The instrument in use was connected: read-out and map show it, and the mode is reset if it is another one.
+    /// The instrument in use was connected: read-out and map show it. See Instruments.
     void noteConnected();
     /// Profiles and tolerances are the administrator's to change.
     bool isAdministrator() const;
@@ -66,7 +66,6 @@ private:
     Instruments m_instruments;
     std::map<InstrumentKind, InstrumentOffer> m_offers; // in the order of the choice
     InstrumentKind m_kind = InstrumentKind::None;
-    QString m_connected; // the instrument, to know it again
     CT2DialogBar *m_bar = nullptr; // both are the frame's
     CObservationToolbar *m_readout = nullptr;
     LivePosition m_position;
