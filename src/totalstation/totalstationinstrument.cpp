@@ -162,17 +162,17 @@ void TotalStationInstrument::noteStored(const Reading &reading, const Pnt &)
 void TotalStationInstrument::track(bool on)
 {
     const bool hasTrackingMode = m_station.model().IsTrackingEDMMode(m_station.GetEDMModeIndex());
-    const bool isTracking = m_station.state().isTracking && !m_isStopping;
+    const bool isTracking = m_station.state().isTracking && !m_pendingStops;
     if (on && (hasTrackingMode || hasRunningMeasurement()) && !isTracking) {
         if (hasTrackingMode)
             m_station.SendEDMMode();
         m_station.SetContinuousMeasure(true);
         m_startedTracking = true;
     } else if (!on && std::exchange(m_startedTracking, false)) {
-        m_isStopping = true; // the next tool may want it again before the instrument has stopped
+        ++m_pendingStops; // the next tool may want it again before the instrument has stopped
         m_station.SetContinuousMeasure(false, [self = QPointer(this)](const T2Result &) {
             if (self)
-                self->m_isStopping = false;
+                --self->m_pendingStops;
         });
     }
 }

@@ -76,7 +76,7 @@ private:
     int m_measurement = 0; // counts them, so that the answer to a cancelled one is known
     bool m_wasConnected = false;
     bool m_startedTracking = false;
-    bool m_isStopping = false; // the tracking
+    int m_pendingStops = 0; // of the tracking
 
     struct Trail {
         PntXYZ place;

@@ -121,3 +121,22 @@ TEST_F(AsInstrument, TurnsSetsTheCircleAndFollowsThePrism)
     rig.sim.change([](StationWorld &world) { world.prisms[0].isVisible = false; });
     EXPECT_TRUE(rig.waitUntil([&] { return !heard; }));
 }
+
+TEST_F(AsInstrument, TrackingThatIsWantedAgainWhileItStopsGoesOn)
+{
+    setUpOnTheMark();
+    rig.station.GetCurrentTarget(T2::Foresight)->SetEDMMode(4);
+    instrument.prepareFor({});
+    ASSERT_TRUE(rig.run(&T2::SearchPrism, t2::SearchKind::Search).isGood());
+    const auto isTracking = [this] { return rig.station.state().isTracking; };
+    instrument.track(true);
+    ASSERT_TRUE(rig.waitUntil(isTracking));
+    rig.sim.fail("%R1Q,2008,2008:0", SimulatedStation::Hold, 2);
+    for (const bool on : {false, true, false})
+        instrument.track(on);
+    ASSERT_TRUE(rig.waitUntil([&] { return rig.sim.isHolding() && isTracking(); })) << "the second stop is under way";
+    instrument.track(true);
+    rig.sim.release();
+    EXPECT_TRUE(rig.run(&T2::SetLockMode, true).isGood());
+    EXPECT_TRUE(isTracking());
+}
