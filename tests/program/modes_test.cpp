@@ -5,7 +5,6 @@
 #include "shell/ui/subjects/projecttools.h"
 
 #include <QDirIterator>
-#include <QTest>
 
 #include <csignal>
 #include <sys/resource.h>
@@ -394,7 +393,6 @@ struct PowerCut : HeldShots {
     void cut()
     {
         hand.then([this] {
-            QTest::qWait(50); // the files are written a moment later
             const QString from = program.projectFolder("Yard");
             QDir(folder()).removeRecursively();
             QDirIterator files(from, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
