@@ -34,9 +34,10 @@ TEST(Program, APointGoesAllTheWay)
         hand.at("Key in points").then([&] { program.app.bench().coding.topo().SetSelectionMode(DrawLine); });
         for (const QStringList &point :
             {QStringList{"5000.125", "1000.5", "12.25"}, {"5020", "1010", ""}, {"5040", "1005", "11"}}) {
+            hand.tap("Line"); // typing goes on in the field that has the focus
             for (const QString &coordinate : point)
                 hand.type(coordinate).press(Qt::Key_Return);
-            hand.tap("Line").tap("Store");
+            hand.tap("Store");
         }
         hand.tap("Done");
         hand.at("Menu").tap("Import and export");

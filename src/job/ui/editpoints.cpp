@@ -270,6 +270,7 @@ void CDlgEditPnts::useFigureCommand(int command)
     m_command = m_command == command ? 0 : command;
     m_isCommandChosen = true;
     showFigureCommand();
+    m_choice->hideList(); // the code is done with, though its field keeps the focus
 }
 
 // ---- Reading the fields
@@ -556,6 +557,7 @@ void CDlgEditPnts::chooseCode()
         return;
     m_entry.point.code = *code;
     m_code->setText(*code);
+    m_code->selectAll(); // what is typed next is another code
     if (const int zone = m_desk.tools.zoneOfCode ? m_desk.tools.zoneOfCode(*code) : 0)
         m_entry.zone = zone;
 }

@@ -10,6 +10,18 @@
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/forms/formfield.h"
 
+namespace {
+
+void focusFirstField(const QList<QWidget *> &fields)
+{
+    const auto first = std::ranges::find_if(
+        fields, [](const QWidget *field) { return field->isVisible() && qobject_cast<const CEditEx *>(field); });
+    if (first != fields.end())
+        (*first)->setFocus();
+}
+
+} // namespace
+
 CFindDlg::CFindDlg(PointDesk &desk, std::function<int(const PointCriteria &)> search, QWidget *parent)
     : CXGDialog(parent),
       m_desk(desk),
@@ -24,7 +36,10 @@ CFindDlg::CFindDlg(PointDesk &desk, std::function<int(const PointCriteria &)> se
     for (std::size_t i = 0; i < 3; ++i) {
         m_pages[i] = pages->add(CLoadStr(captions[i].first), QLatin1String(captions[i].second));
         m_pages[i]->setCheckable(true);
-        connect(m_pages[i], &CBtn::clicked, this, [this, i] { showPage(Page(i)); });
+        connect(m_pages[i], &CBtn::clicked, this, [this, i] {
+            showPage(Page(i));
+            focusFirstField(m_fields[i]);
+        });
     }
     form()->addWidget(pages);
     makeFields();

@@ -10,7 +10,7 @@ SwitchBtn::SwitchBtn(const QString &caption, bool isOn, QWidget *parent) : QAbst
     setText(caption);
     setCheckable(true);
     setChecked(isOn);
-    setFocusPolicy(Qt::StrongFocus);
+    setFocusPolicy(Qt::TabFocus); // a tap leaves a field its focus, and typing goes on there
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     connect(&Theme::current(), &Theme::changed, this, [this] {
         updateGeometry();

@@ -15,6 +15,7 @@ ButtonGrid::ButtonGrid(int columns, QWidget *parent) : QWidget(parent), m_column
 CBtn *ButtonGrid::add(const QString &caption, const QString &icon)
 {
     m_buttons.append(new CBtn(caption, icon, this));
+    m_buttons.last()->setFocusPolicy(Qt::TabFocus); // a tap leaves a field its focus, and typing goes on there
     return m_buttons.last();
 }
 
