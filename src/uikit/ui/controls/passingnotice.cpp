@@ -1,6 +1,7 @@
 #include "uikit/ui/controls/passingnotice.h"
 
 #include "uikit/ui/dialogs/pagestack.h"
+#include "uikit/ui/dialogs/xgdialog.h"
 #include "uikit/ui/theme/icons.h"
 #include "uikit/ui/theme/theme.h"
 #include "units/shownunits.h"
@@ -15,6 +16,20 @@ constexpr int iconSize = 28;
 constexpr int textLeft = margin + iconSize + 12;
 
 QFont noticeFont() { return Theme::current().font(20, 700); }
+
+/// The place of its title, left of the small tools. Nothing when the page has no header.
+QRect titleOf(const CXGDialog &page)
+{
+    const auto *header = page.findChild<CXGHeader *>();
+    if (!header || header->isHidden())
+        return {};
+    int right = header->width();
+    for (const QWidget *tool : header->findChildren<QWidget *>(Qt::FindDirectChildrenOnly)) {
+        if (!tool->isHidden() && tool->x() > 0)
+            right = qMin(right, tool->x());
+    }
+    return {0, 0, right, header->height()};
+}
 } // namespace
 
 PassingNotice::PassingNotice(QWidget *window) : QWidget(window)
@@ -65,15 +80,20 @@ void PassingNotice::raiseIn(const QWidget *window)
     }
 }
 
-// Below the read-out and above the middle of the map, where the surveyor's own position is drawn. Over a page it lies
-// on the title: half a number would read as another.
+// Below the read-out and above the middle of the map, where the surveyor's own position is drawn. Over a page it covers
+// the whole title, since half a number would read as another, and leaves the tools beside it free.
 void PassingNotice::place()
 {
     const QSize window = parentWidget()->size();
+    const PageStack *stack = PageStack::existing(parentWidget());
+    if (const QRect title = stack && stack->top() ? titleOf(*stack->top()) : QRect(); !title.isEmpty()) {
+        const QRect room(0, 0, title.width() - margin - textLeft, window.height());
+        const int height = QFontMetrics(noticeFont()).boundingRect(room, Qt::TextWordWrap, m_text).height();
+        return setGeometry(0, 0, title.width(), qMax(height + 8, title.height()));
+    }
     const QRect room(0, 0, window.width() - 3 * margin - textLeft, window.height());
     const QSize text = QFontMetrics(noticeFont()).boundingRect(room, Qt::TextWordWrap, m_text).size();
     const QSize size(textLeft + text.width() + margin + 2, qMax(text.height(), iconSize) + 24);
-    const PageStack *stack = PageStack::existing(parentWidget());
     const int top = stack && stack->top() ? 0 : window.height() * 27 / 100;
     setGeometry({QPoint((window.width() - size.width()) / 2, top), size});
 }

@@ -7,6 +7,21 @@
 
 #include <QPainter>
 
+namespace {
+
+constexpr int tightLine = 18; // of text of size 16, three of which fill the strip of a high screen
+
+/// What fits into a line, up to a gap between words, and the rest.
+std::pair<QString, QString> brokenAt(const QString &text, const QFontMetrics &metrics, int width)
+{
+    qsizetype end = text.size();
+    while (end > 0 && metrics.horizontalAdvance(text.left(end)) > width)
+        end = text.lastIndexOf(u' ', end - 1);
+    return end > 0 ? std::pair(text.left(end), text.mid(end + 1)) : std::pair(text, QString());
+}
+
+} // namespace
+
 CXGHeader::CXGHeader(QWidget *parent) : QWidget(parent)
 {
     const std::pair<const char *, int> looks[] = {{"compass", text::About}, {"battery-half", text::Battery},
@@ -124,6 +139,15 @@ CXGHeader::Titles CXGHeader::titles() const
         }
         return result;
     }
+    const bool isLong = QFontMetrics(theme.font(16)).horizontalAdvance(m_subtitle) > room.width();
+    if (const QFont small = theme.font(16, 700);
+        isLong && 3 * tightLine <= room.height() && QFontMetrics(small).horizontalAdvance(m_title) <= room.width()) {
+        const int top = (room.height() - 3 * tightLine) / 2;
+        result.font = small;
+        result.title = QRect(left, top, room.width(), tightLine);
+        result.subtitle = QRect(left, top + tightLine, room.width(), 2 * tightLine);
+        return result;
+    }
     const int titleHeight = QFontMetrics(result.font).height();
     const int subtitleHeight = QFontMetrics(theme.font(16)).height();
     if (titleHeight + subtitleHeight > room.height()) { // a low strip has them side by side
@@ -162,6 +186,15 @@ void CXGHeader::paintEvent(QPaintEvent *)
         return;
     painter.setPen(theme.colour(Tone::Soft));
     painter.setFont(theme.font(16));
-    painter.drawText(place.subtitle, Qt::AlignLeft | Qt::AlignVCenter,
-        QFontMetrics(painter.font()).elidedText(m_subtitle, Qt::ElideMiddle, place.subtitle.width()));
+    const QFontMetrics metrics(painter.font());
+    const auto draw = [&](const QRect &line, const QString &text) {
+        painter.drawText(line, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextDontClip,
+            metrics.elidedText(text, Qt::ElideMiddle, line.width()));
+    };
+    if (place.subtitle.height() != 2 * tightLine)
+        return draw(place.subtitle, m_subtitle);
+    const auto [first, second] = brokenAt(m_subtitle, metrics, place.subtitle.width());
+    const QRect line(place.subtitle.topLeft(), QSize(place.subtitle.width(), tightLine));
+    draw(line, first);
+    draw(line.translated(0, tightLine), second);
 }

@@ -1,6 +1,7 @@
 #include "uikit/rowmodel.h"
 #include "uikit/ui/bars/xgtoolbar.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/keypad.h"
 #include "uikit/ui/controls/keypadsheet.h"
@@ -368,6 +369,42 @@ TEST_F(Taps, WhatASearchFindsStaysBesideTheKeyPad)
     }
 }
 
+TEST_F(Taps, AFormScrollsByADragOnItsFieldsAndButtons)
+{
+    CXGDialog dialog;
+    int presses = 0;
+    CBtn *button = dialog.form()->addButtons({{"Codes", {}}}).first();
+    QObject::connect(button, &CBtn::clicked, button, [&presses] { ++presses; });
+    CEditEx *name = dialog.form()->addText("Name", "1042");
+    CEditEx *code = dialog.form()->addText("Code", "KERB");
+    CComboEx *side = dialog.form()->addCombo("Side", {"Left", "Right"});
+    for (int number = 0; number < 20; ++number)
+        dialog.form()->addText(QString::number(number));
+    dialog.setFirstField(name);
+    dialog.ShowModeless();
+    name->selectAll();
+    QApplication::processEvents();
+    const QScrollBar &bar = *dialog.form()->verticalScrollBar();
+    for (QWidget *from : std::initializer_list<QWidget *>{button, name, code, side, code->parentWidget()}) {
+        SCOPED_TRACE(from->metaObject()->className());
+        dialog.form()->verticalScrollBar()->setValue(0);
+        const QPoint start = from->mapTo(&window, QPoint(6, from->height() / 2));
+        QTest::mousePress(window.windowHandle(), Qt::LeftButton, {}, start);
+        for (const int way : {10, 30, 20, 30}) // back onto the button, too
+            QTest::mouseMove(window.windowHandle(), start - QPoint(0, way));
+        QTest::mouseRelease(window.windowHandle(), Qt::LeftButton, {}, start - QPoint(0, 30));
+        EXPECT_EQ(bar.value(), 30);
+        EXPECT_TRUE(name->hasFocus());
+        EXPECT_EQ(name->selectedText(), "1042");
+    }
+    EXPECT_EQ(presses, 0);
+    dialog.form()->verticalScrollBar()->setValue(0);
+    touch(button);
+    EXPECT_EQ(presses, 1);
+    touch(code);
+    EXPECT_EQ(code->selectedText(), "KERB");
+}
+
 TEST_F(Taps, ADragScrollsAndChoosesNothing)
 {
     RowModel rows({"Point"});
@@ -450,6 +487,16 @@ TEST_F(Taps, ANoticeLetsTapsThroughAndGoes)
     ASSERT_TRUE(notice && notice->isVisible());
     EXPECT_EQ(window.childAt(notice->geometry().center()), nullptr);
     EXPECT_TRUE(QTest::qWaitFor([&] { return notice->isHidden(); }, 30'000));
+
+    CXGDialog dialog;
+    dialog.ShowModeless();
+    for (const QSize size : {QSize(480, 800), QSize(800, 480), QSize(1280, 800)}) {
+        window.resize(size);
+        PassingNotice::say("1042 stored, and a line of some length with it");
+        picture("notice-on-page");
+        for (const CBtn *tool : dialog.findChild<CXGHeader *>()->findChildren<CBtn *>())
+            EXPECT_FALSE(tool->isVisible() && notice->geometry().intersects(tool->geometry()));
+    }
 }
 
 TEST_F(Taps, ANoticeFollowsTheScreenWhenItIsTurned)
