@@ -1,5 +1,6 @@
 #include "survey/control/editreach.h"
 
+#include "coordsys/localtransformation.h"
 #include "foundation/geometry/cogorecords.h"
 #include "foundation/text.h"
 #include "job/raw/rawfields.h"
@@ -252,6 +253,8 @@ QStringList pairsOutOfReach(const QStringList &lines, const RawEdit &edit)
     QList<Pnt> corrected;
     QMap<QString, bool> pairs; // as they were recorded last
     for (qsizetype line = 0; line < lines.size(); ++line) {
+        if (isRecord(lines[line], "CT") && fieldOf(lines[line], 2) == QString::number(PairDeleted))
+            pairs.remove(fieldOf(lines[line], 1));
         const bool isPair = isRecord(lines[line], "RP");
         const auto before = isPair || changed[line] != lines[line] ? placeIn(lines[line]) : std::nullopt;
         if (!before)

@@ -257,6 +257,8 @@ TEST(RawEdit, NamesThePairsOfAFitThatKeepACorrectedPlace)
     EXPECT_EQ(pairs(lines, 2, "GS,PN1,N 5661002.8722,E 614924.5787,EL1308.0093,--NAIL"), "");
     const QStringList again = lines + QStringList("RP,PNK1,N 5661002.8722,E 614924.5787,EL1308.2093,--");
     EXPECT_EQ(pairs(again, 0, "AH,DC2,MA1.800,ME2,RA1.800"), "K2");
+    const QStringList without = lines + QStringList("CT,PNK1,DM0,RH0.000,RV0.000");
+    EXPECT_EQ(pairs(without, 0, "AH,DC2,MA1.800,ME2,RA1.800"), "K2") << "K1 was taken out of the fit";
 }
 
 // An adjustment spreads what all its legs and closing points gave, and a mean or a benchmark counts two sights.
