@@ -15,6 +15,7 @@
 #include "survey/roads/projectroads.h"
 #include "survey/roads/ui/roadstakingtools.h"
 #include "survey/roads/ui/roadtools.h"
+#include "survey/roads/zoneediting.h"
 #include "survey/stakeout/aiming.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
@@ -291,6 +292,30 @@ TEST_F(RoadStakes, ARoadThatIsEditedMeanwhileIsStakedAsItIsNow)
         walk({east + 1, 5049, 16});
         reads("North 1.000 | East 1.000 | On grade 0.000").tap("Stop").at(page).tap("Done");
         ASSERT_TRUE(run());
+    }
+}
+
+TEST_F(RoadStakes, TemplatesReachAsFarAsARoadThatAMovedPointMadeLonger)
+{
+    program.newProject("Yard");
+    program.addPoint("1", {1000, 5000});
+    program.addPoint("2", {1000, 5100});
+    load(R"(<LandXML version="1.2"><Units><Metric linearUnit="meter"/></Units><Alignments>
+<Alignment name="Main" staStart="0"><CoordGeom><Line><Start pntRef="1"/><End pntRef="2"/></Line></CoordGeom></Alignment>
+</Alignments></LandXML>)");
+    AlignmentQM &road = *roadsOf(bench)->find("Main");
+    const auto edited = newTemplate("T", "Main");
+    for (const double end : {100.0, 90.0})
+        appendZone(haveZonesOfSide(*edited, 1), QString::number(end), 0, end);
+    ASSERT_FALSE(roadsOf(bench)->store(nullptr, *edited));
+    for (const auto &[north, reached] : {std::pair(5080, 100), {5100, 100}, {5120, 120}, {5110, 120}, {5130, 130}}) {
+        SCOPED_TRACE(north);
+        Pnt moved(PntXYZ{1000, double(north)});
+        moved.name = "2";
+        ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = moved, .replace = true}));
+        const auto zones = zonesOfSide(*roadsOf(bench)->currentTemplate(road), 1)->zonesByPriority();
+        EXPECT_NEAR(zones[0]->getStaEnd(), reached, 1e-6);
+        EXPECT_EQ(zones[1]->getStaEnd(), 90);
     }
 }
 

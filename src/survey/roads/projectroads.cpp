@@ -301,7 +301,13 @@ void ProjectRoads::followPoints(const std::vector<PointNews> &news)
         return;
     if (auto failure = m_design.SaveDesign())
         m_untoldFailure = std::move(failure);
+    followRevisions();
+    const QHash<QString, double> before = m_lengths;
     emit changed();
+    // A point may come back from where it was moved, or from the deleted ones. Until then templates reach as far as the
+    // longer road, and zones that end before that do so on purpose.
+    for (auto length = m_lengths.begin(); length != m_lengths.end(); ++length)
+        *length = std::fmax(*length, before.value(length.key(), *length));
 }
 
 void ProjectRoads::followGrowth(Change &change, const AlignmentQM &road, double oldLength, QStringList *shortZones)
