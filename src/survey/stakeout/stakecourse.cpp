@@ -20,11 +20,14 @@ double poleHeight(const Reading &reading)
     return isDefined(height) ? height : 0;
 }
 
-bool isSameSlope(const SlopeDesign &a, const SlopeDesign &b)
+bool isSameSlope(const StakeTarget &a, const StakeTarget &b)
 {
-    const auto numbers = [](const SlopeDesign &slope) {
+    if (!a.slope || !b.slope)
+        return false;
+    const auto numbers = [](const StakeTarget &target) {
+        const SlopeDesign &slope = *target.slope;
         return std::array{slope.hinge.x, slope.hinge.y, slope.hinge.z, slope.cutSlope, slope.fillSlope, slope.hubOffset,
-            slope.centreElevation};
+            slope.centreElevation, target.offset, target.line->forwardAt(target.station)};
     };
     return std::ranges::equal(numbers(a), numbers(b),
         [](double one, double other) { return one == other || (!isDefined(one) && !isDefined(other)); });
@@ -183,13 +186,17 @@ bool StakeCourse::renewTarget()
         return true;
     auto present = renew();
     const bool isLedTo = m_phase == Starting || m_phase == Leading;
-    // Where a slope is as it was, the guide goes on with the ground that it has learnt.
-    if (present && isLedTo && !(present->slope && target().slope && isSameSlope(*present->slope, *target().slope))) {
-        present->renewed = renew;
+    if (!present || !isLedTo)
+        return present.has_value();
+    present->renewed = renew;
+    // Where a slope is as it was, the guide goes on with the ground that it has learnt. Its station may have another
+    // number.
+    if (isSameSlope(*present, target()))
+        m_guide.target() = std::move(*present);
+    else
         lead(std::move(*present));
-        completeTarget();
-    }
-    return present.has_value();
+    completeTarget();
+    return true;
 }
 
 void StakeCourse::followProject()

@@ -155,6 +155,34 @@ TEST_F(Course, FollowsWhatChangedWhileAStakeWasNotStoredAfterAll)
     EXPECT_NEAR(course.way().missDistance, 1, 1e-9);
 }
 
+TEST_F(Course, ASlopeThatGetsAnotherStationKeepsItsGround)
+{
+    double start = 0, hingeElevation = 100;
+    const auto slopeTarget = [&] {
+        const StakeLine road = *StakeLine::ofPath({{{{1010, 2000}}, {{1110, 2000}}}}, start, 1);
+        return StakeTarget::ofSlope(
+            road, start + 40, {.hinge = {1050, 1995, hingeElevation}, .cutSlope = 2, .fillSlope = 2});
+    };
+    StakeTarget target = slopeTarget();
+    target.renewed = [&] { return std::optional(slopeTarget()); };
+    course.start(target, {});
+    QSignalSpy changed(&course, &StakeCourse::changed);
+    while (!course.isLeading() && changed.wait()) {
+    }
+    for (int step = 0; step < 8; ++step) // the ground of the next test
+        moveTo({1050, 1995 - 0.3 * step, 103 - 0.09 * step});
+    for (const double newStart : {0, 1000}) {
+        start = newStart;
+        course.followProject();
+        EXPECT_EQ(course.target().station, start + 40);
+        EXPECT_NEAR(course.way().onLine.station, start + 40, 1e-6);
+        EXPECT_NEAR(course.way().aim.y, 1995 - 3.75, 1e-6) << "it has learnt the ground";
+    }
+    hingeElevation = 101;
+    course.followProject();
+    EXPECT_EQ(course.target().slope->hinge.z, 101);
+}
+
 TEST_F(Course, AnotherPoleOrSolutionDoesNotMoveTheCatchPoint)
 {
     // Ground 103 - 0.3 d from the hinge meets the cut slope 100 + 0.5 d at 3.75 m.
