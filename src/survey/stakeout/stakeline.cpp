@@ -10,6 +10,15 @@ namespace {
 
 constexpr double samePlace = 0.0005;
 
+/// 1 / radius, above 0 to the right, at this distance from the start of the piece.
+double curvatureOf(const PlanPiece &piece, double distance)
+{
+    if (piece.shape() == PlanPiece::Straight)
+        return 0;
+    const double step = piece.length() / 8, from = std::clamp(distance - step, 0.0, piece.length() - 2 * step);
+    return degToRad(difazm(piece.azimuthAt(from), piece.azimuthAt(from + 2 * step))) / (2 * step);
+}
+
 } // namespace
 
 StationOffset seenFrom(const PntXYZ &from, double azimuth, const PntXYZ &place)
@@ -96,6 +105,14 @@ double StakeLine::forwardAt(double station) const
     return normang(m_geometry->piece(number).azimuthAt(distanceOf(station) - m_geometry->pieceStart(number)));
 }
 
+double StakeLine::curvatureAt(double station) const
+{
+    if (pieceCount() == 0)
+        return 0;
+    const int number = pieceAt(distanceOf(station));
+    return curvatureOf(m_geometry->piece(number), distanceOf(station) - m_geometry->pieceStart(number));
+}
+
 std::optional<StationOffset> StakeLine::StationOffsetOfPoint(const PntXYZ &place, double expectedStation) const
 {
     if (!crds_xyDefined(place))
@@ -165,8 +182,7 @@ StationOffset StakeLine::besideExtension(const PntXYZ &place, int number, bool a
     const double from = atEnd ? piece.length() : 0;
     double along = seenFrom(piece.pointAt(from), piece.azimuthAt(from), place).station;
     if (piece.shape() == PlanPiece::Arc) {
-        const double step = piece.length() / 4;
-        const double curvature = degToRad(difazm(piece.azimuthAt(0), piece.azimuthAt(step))) / step;
+        const double curvature = curvatureOf(piece, 0);
         const double right = seenFrom(piece.pointAt(from), piece.azimuthAt(from), place).offset;
         along = std::atan2(curvature * along, 1 - curvature * right) / curvature;
     }

@@ -33,6 +33,8 @@ public:
     std::optional<StationOffset> StationOffsetOfPoint(const PntXYZ &place, double expectedStation = undefined) const;
     /// The azimuth in which the stations go on.
     double forwardAt(double station) const;
+    /// 1 / radius as a grid length, above 0 where the line bends to the right.
+    double curvatureAt(double station) const;
     /// Where the endless line through a place meets this one, the nearest first.
     std::vector<PntXYZ> crossings(const PntXYZ &place, double azimuth) const;
     /// For drawing: one run of points for each piece.

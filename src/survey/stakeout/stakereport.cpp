@@ -5,11 +5,14 @@
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
 #include "job/raw/replaynote.h"
+#include "survey/stakeout/stakedplace.h"
 #include "text_stakeout.h"
 
 namespace {
 
-using Stake = TscStat::Stake;
+struct Stake : TscStat::Stake {
+    std::optional<StakedPlace> besideLine; // older records do not have it
+};
 enum Kind { PointStake = 1, StationStake = 2, SlopeStake = 4, SlopeStakeWithHub = 8 };
 
 /// Gathers the records of one stake, up to the SK or GK that closes them.
@@ -19,7 +22,9 @@ public:
     {
         if (fields.is("SK") || fields.is("GK"))
             return close(fields);
-        if (fields.is("CF"))
+        if (const auto place = StakedPlace::read(fields))
+            m_stake.besideLine = place;
+        else if (fields.is("CF"))
             readCutFill(fields);
         else if (fields.is("OE"))
             readOffsetElevation(fields);
@@ -123,23 +128,68 @@ private:
     bool m_hasDesign = false;
 };
 
-/// The stake's point may lie elsewhere since, because a pole's height or a station was corrected in the records.
-void followPoint(Stake &stake, const Pnt &point)
+constexpr double rounding = 0.0015; // design and differences have three decimals
+
+void setSide(Stake &stake, double offset)
 {
-    constexpr double rounding = 0.0015; // design and difference have three decimals
-    const double north = stake.design.y - stake.northDifference - point.y,
-                 east = stake.design.x - stake.eastDifference - point.x, up = stake.elevation - point.z;
-    if (std::hypot(north, east) > rounding) {
-        stake.northDifference += north;
-        stake.eastDifference += east;
-    }
+    const bool isOnLine = stake.kind < SlopeStake && std::abs(offset) < 0.001;
+    stake.side = isOnLine ? 0 : offset > 0 ? 1 : 2;
+}
+
+/// What the records tell of the place beside the line.
+double &recordedOffset(Stake &stake) { return stake.kind < SlopeStake ? stake.offset : stake.stakedOffset; }
+
+void followBesideLine(Stake &stake, const PntXYZ &now)
+{
+    const StakedPlace &before = *stake.besideLine;
+    double &offset = recordedOffset(stake);
+    const StationOffset moved = before.moveTo(now, stake.side == 2 ? -offset : offset);
+    offset = std::abs(moved.offset);
+    setSide(stake, moved.offset);
+    stake.stationDifference += moved.station;
+    stake.hingeDistance = dist(before.hinge, now, before.scale);
+}
+
+/// Nobody knows where the line ran.
+void forgetPlaceBesideLine(Stake &stake)
+{
+    recordedOffset(stake) = stake.stationDifference = stake.hingeDistance = undefined;
+    if (stake.kind < SlopeStake)
+        stake.side = 0;
+}
+
+/// False where the point has not moved.
+bool followInPlan(Stake &stake, const PntXYZ &now, double centimetre)
+{
+    PntXYZ before{stake.design.x - stake.eastDifference, stake.design.y - stake.northDifference};
+    if (stake.besideLine)
+        before = stake.besideLine->place;
+    const double north = before.y - now.y, east = before.x - now.x, moved = std::hypot(north, east);
+    if (!(moved > (stake.besideLine ? recordedPrecision : rounding)))
+        return false;
+    stake.northDifference += north;
+    stake.eastDifference += east;
+    if (stake.besideLine)
+        followBesideLine(stake, now);
+    else if (moved > centimetre)
+        forgetPlaceBesideLine(stake);
+    return true;
+}
+
+/// The stake's point may lie elsewhere since, because a pole's height or a station was corrected in the records.
+void followPoint(Stake &stake, const Pnt &point, double centimetre)
+{
+    bool hasMoved = followInPlan(stake, point, centimetre);
+    const double up = stake.elevation - point.z;
     if (std::abs(up) > rounding) {
         stake.elevation -= up;
         stake.elevationDifference += up;
         stake.gradeDifference -= up;
         stake.hingeHeight -= up;
-        stake.observedSlope = stake.hingeHeight == 0 ? undefined : std::abs(stake.hingeDistance / stake.hingeHeight);
+        hasMoved = true;
     }
+    if (hasMoved)
+        stake.observedSlope = stake.hingeHeight == 0 ? undefined : std::abs(stake.hingeDistance / stake.hingeHeight);
 }
 
 /// The rows of a report. One goes again when the surveyor took the stake back; a stake that was deleted later, to clear
@@ -163,7 +213,7 @@ public:
     }
 
     /// Those whose points are still there lie where these are now.
-    std::vector<Stake> stakes(const CSvPnts &points) const
+    std::vector<Stake> stakes(const CSvPnts &points, double centimetre) const
     {
         QHash<int, QString> names;
         for (const auto &[name, stake] : m_points.asKeyValueRange())
@@ -172,7 +222,7 @@ public:
         for (const Row &row : m_rows) {
             stakes.push_back(row.stake);
             if (const auto point = names.contains(row.id) ? points.pointRecord(names.value(row.id)) : std::nullopt)
-                followPoint(stakes.back(), *point);
+                followPoint(stakes.back(), *point, centimetre);
         }
         return stakes;
     }
@@ -339,7 +389,8 @@ std::optional<Failure> WriteStakeReport(
     if (failure)
         return failure;
     QByteArray text = headerOf(type, units).toUtf8() + '\n';
-    for (const Stake &stake : rows.stakes(points)) {
+    const double centimetre = units.ConvertDistance(0.01, unit::Metre, unit::Display);
+    for (const Stake &stake : rows.stakes(points, centimetre)) {
         QStringList cells = cellsOf(stake, type, units.GetPlainDecimals());
         std::ranges::transform(cells, cells.begin(), quoted);
         if (!cells.isEmpty())

@@ -18,6 +18,7 @@ void fillLinePoint(StakeResult &result, const StakeTarget &target)
     stake.side = std::abs(here.offset) < 0.001 ? OnLine : here.offset > 0 ? Right : Left;
     stake.offset = std::abs(here.offset);
     stake.offsetDifference = stake.offset - std::abs(target.offset);
+    result.besideLine = StakedPlace::beside(*target.line, here.station, stake.staked);
 }
 
 /// The place of a slope stake or its hub beside the road, and how far above or below the design it stands.
@@ -32,6 +33,8 @@ void measureFromHinge(StakeResult &result, const StakeLine &line, const SlopeDes
     stake.hingeHeight = stake.staked.z - slope.hinge.z;
     stake.stakedOffset = std::abs(here.offset);
     stake.gradeDifference = stake.staked.z - slope.centreElevation;
+    result.besideLine = StakedPlace::beside(line, here.station, stake.staked);
+    result.besideLine->hinge = slope.hinge;
 }
 
 void fillSlope(StakeResult &result, const Guide &guide)
@@ -100,6 +103,8 @@ void writeStake(RawWriter &records, const JobState &job, const StakeResult &resu
         station.method = TscStat::Method(result.kind);
         station.stake = result.stake;
         records.WriteStakeRecords(station);
+        if (result.besideLine)
+            records.WriteComment(result.besideLine->comment());
     }
     const Pnt &staked = result.stake.staked;
     const std::optional<Pnt> occupied = job.orientation.GetOccupiedPoint();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "survey/stakeout/navigation.h"
+#include "survey/stakeout/stakedplace.h"
 
 class CSurveyUtility;
 class RawWriter;
@@ -14,6 +15,7 @@ struct StakeResult {
     Kind kind = Point;
     TscStat::Stake stake = {};
     Navigation way = {};
+    std::optional<StakedPlace> besideLine = {};
     double miss = undefined; // in the plan; for surfaces and elevations in height
 
     /// A miss of exactly the tolerance is outside. A line has no place to miss.

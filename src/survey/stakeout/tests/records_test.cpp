@@ -109,6 +109,82 @@ TEST_F(Staking, AStakeThatWasTakenBackIsNotReported)
     EXPECT_EQ(std::ranges::count(rowsOf(StakeReportType::Deltas), '\n'), 2);
 }
 
+/// Clockwise from the northernmost point of a circle of radius 50 around E 500, N 500; offsets lead inwards.
+PntXYZ besideCircle(double station, double offset, double elevation = undefined)
+{
+    const double angle = station / 50, radius = 50 - offset;
+    return {500 + radius * std::sin(angle), 500 + radius * std::cos(angle), elevation};
+}
+
+TEST_F(Staking, AStakeBesideALineIsReportedWhereItsPointLiesNow)
+{
+    const StakeLine curve = *StakeLine::ofPath(
+        {{{Pnt(besideCircle(0, 0))}, {Pnt(besideCircle(30, 0)), ArcThrough}, {Pnt(besideCircle(70, 0))}}}, 0, 1);
+    const PntXYZ hinge = besideCircle(40, -5, 100);
+    const std::pair<const char *, StakeTarget> targets[]
+        = {{"slope", StakeTarget::ofSlope(curve, 40, {.hinge = hinge})},
+            {"hub", StakeTarget::ofSlope(curve, 40, {.hinge = hinge, .hubOffset = 2})},
+            {"peg", *StakeTarget::onLine(curve, 40, -5)}};
+    for (const auto &[name, target] : targets) {
+        Pnt staked(besideCircle(40.1, -9, 102));
+        staked.name = name;
+        Guide guide(target);
+        guide.setSlopes(2, 2);
+        RawRecords records = points.raw().records();
+        writeStake(records, job, RecordStakeResult(staked, guide, {}, job.units), {.place = staked});
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = staked}, records));
+    }
+    const auto correct = [&](const PntXYZ &place) {
+        ReplayResult corrected;
+        for (const auto &[name, target] : targets) {
+            corrected.points.push_back({.record = Pnt(place)});
+            corrected.points.back().record.name = name;
+        }
+        ASSERT_FALSE(points.takeOver(corrected));
+    };
+    const auto cellsOf = [&](StakeReportType type, const char *name) {
+        for (const QString &row : QString::fromStdString(rowsOf(type)).split('\n')) {
+            if (row.contains(QLatin1String(name)))
+                return row.split(',');
+        }
+        return QStringList();
+    };
+    const struct {
+        double station, offset;
+    } places[] = {{40.1, -9}, {40.102, -8.999}, {43, -6.5}, {39, 1.5}};
+    for (const auto &now : places) {
+        SCOPED_TRACE(now.station);
+        const PntXYZ place = besideCircle(now.station, now.offset, 103);
+        correct(place);
+        for (const char *name : {"slope", "hub"}) {
+            const QStringList cells = cellsOf(StakeReportType::Slopes, name);
+            ASSERT_EQ(cells.size(), 15);
+            EXPECT_EQ(cells[1], now.offset < 0 ? "Left" : "Right");
+            EXPECT_NEAR(cells[8].toDouble(), now.station - 40, 0.0011);
+            EXPECT_NEAR(cells[9].toDouble(), std::hypot(place.x - hinge.x, place.y - hinge.y), 0.0011);
+            EXPECT_NEAR(cells[11].toDouble(), std::abs(now.offset), 0.0011);
+            EXPECT_NEAR(cells[13].chopped(2).toDouble(), std::hypot(place.x - hinge.x, place.y - hinge.y) / 3, 0.0051);
+        }
+        const QStringList cells = cellsOf(StakeReportType::PointsAndStations, "peg");
+        ASSERT_EQ(cells.size(), 14);
+        EXPECT_EQ(cells[1], now.offset < 0 ? "Left" : "Right");
+        EXPECT_NEAR(cells[2].toDouble(), std::abs(now.offset), 0.0011);
+        EXPECT_NEAR(cells[11].toDouble(), besideCircle(40, -5).x - place.x, 0.0011);
+    }
+
+    // Records of older days do not say how the line ran.
+    QStringList lines;
+    for (const QByteArray &line : read("site.raw").split('\n')) {
+        if (!line.isEmpty() && !line.startsWith("--LP,"))
+            lines << QString::fromUtf8(line);
+    }
+    ASSERT_FALSE(points.raw().BackupFile(lines));
+    EXPECT_EQ(cellsOf(StakeReportType::PointsAndStations, "peg").mid(0, 3), (QStringList{"40.000", "", ""}));
+    EXPECT_EQ(cellsOf(StakeReportType::Slopes, "hub").mid(8, 4), (QStringList{"", "", "3.000", ""}));
+    correct(besideCircle(40.102, -8.999, 102));
+    EXPECT_EQ(cellsOf(StakeReportType::PointsAndStations, "peg").mid(0, 3), (QStringList{"40.000", "Left", "9.000"}));
+}
+
 TEST_F(Staking, AnOffsetAndASurfaceAreToldInRecordsAndReports)
 {
     add("26", 1060, 1980, 99, "KERB");

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "survey/stakeout/stakeline.h"
+
+#include <QString>
+
+class RawFields;
+
+/// Where a stake stood beside its line. The records carry it, so that the figures of the stake can follow its point
+/// when that is corrected later.
+struct StakedPlace {
+    PntXYZ place = {};
+    double forward = undefined; ///< azimuth of the line there
+    double curvature = 0; ///< of the line; above 0 it bends to the right
+    double scale = 1; ///< grid lengths of one unit of station or offset
+    PntXYZ hinge = {}; ///< only of slope stakes
+
+    static StakedPlace beside(const StakeLine &line, double station, const PntXYZ &place);
+    /// A comment record, and back. Nothing for any other record.
+    QString comment() const;
+    static std::optional<StakedPlace> read(const RawFields &record);
+
+    /// How much farther along the line the point lies now, and its offset, which was `offset`.
+    StationOffset moveTo(const PntXYZ &now, double offset) const;
+};
