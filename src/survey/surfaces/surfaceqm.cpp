@@ -71,7 +71,7 @@ scene::Net netOfColour(const SurfaceFaces &faces, int colour)
 
 } // namespace
 
-std::vector<PntXYZ> figureVertices(const SurfaceSources &sources, const figure_rec &figure, int pieces)
+std::vector<PntXYZ> figureVertices(const SurfaceSources &sources, const Path &line, int pieces)
 {
     NDCModel &model = sources.model;
     std::vector<PntXYZ> vertices;
@@ -81,7 +81,7 @@ std::vector<PntXYZ> figureVertices(const SurfaceSources &sources, const figure_r
         if (vertices.empty() || !isSamePlace(vertices.back(), vertex))
             vertices.push_back(vertex);
     });
-    sources.coding.figures().DrawFigure(figure, 0, false);
+    sources.coding.figures().DrawFigure(line, 0, false);
     model.CaptureBreakLines(nullptr);
     model.SetViewResolution(resolution);
     return vertices;
@@ -167,10 +167,18 @@ void SurfaceQM::BuildFromPoints()
     module.nvAddBrkListEnd_multiple();
 }
 
+/// A point that stays out of surfaces lies above the ground or has a borrowed elevation, also where a line runs
+/// through.
 void SurfaceQM::AddFigureBreakLines(const figure_rec &figure)
 {
+    Path line = figure;
+    for (PathVertex &vertex : line.vertices) {
+        const CgPoint *point = m_sources.project.points().FindPoint(vertex.point.name);
+        if (point && point->getDTMAttribute() == EnumDTMAttributeType::donotinclude)
+            vertex.point.z = undefined;
+    }
     bool beginsLine = true;
-    for (const PntXYZ &vertex : figureVertices(m_sources, figure, breakLinePieces))
+    for (const PntXYZ &vertex : figureVertices(m_sources, line, breakLinePieces))
         m_sources.module.nvAddBrkListPnt_multiple(std::exchange(beginsLine, false), vertex.x, vertex.y, vertex.z);
 }
 

@@ -17,6 +17,7 @@ class JobQuestions;
 class NDCModel;
 class ProjectCoding;
 class SurfaceModule;
+struct Path;
 struct SurfaceFaces;
 struct figure_rec;
 
@@ -29,8 +30,8 @@ struct SurfaceSources {
     SurfaceModule &module;
 };
 
-/// A figure as a line of vertices, its arcs and curves in pieces: twice as many for an arc as for a span of a curve.
-std::vector<PntXYZ> figureVertices(const SurfaceSources &sources, const figure_rec &figure, int pieces);
+/// A path as a line of vertices, its arcs and curves in pieces: twice as many for an arc as for a span of a curve.
+std::vector<PntXYZ> figureVertices(const SurfaceSources &sources, const Path &line, int pieces);
 
 /// One surface of the project. It hands its points and lines to the surface module while any display option is on, and
 /// draws what the module makes of them. It is registered there for as long as it lives.

@@ -3,6 +3,7 @@
 #include "datamodel/xml/enumerations.h"
 #include "exchange/newpoints.h"
 #include "foundation/text.h"
+#include "project/projectsession.h"
 #include "text_boundary.h"
 
 #include <span>
@@ -33,10 +34,16 @@ std::optional<Failure> StorePartition(
     const auto side = sideAt(*start.figure, start.index);
     if (!side)
         return Failure{CLoadStr(text::BoundaryNoLength)};
-    NewPoints points(project, EnumSurveyRoleType::userEnteredPoint);
+    const FigureVertex end = side->isArc() ? start.next().next() : start.next();
+    // Their elevations lie between those of the ends, and are as good for surfaces as these.
+    const auto staysOut = [&project](FigureVertex corner) {
+        const CgPoint *point = project.points().FindPoint(corner->point.name);
+        return point && point->getDTMAttribute() == EnumDTMAttributeType::donotinclude;
+    };
+    const int surfaceUse = staysOut(start) || staysOut(end) ? EnumDTMAttributeType::donotinclude : 0;
+    NewPoints points(project, EnumSurveyRoleType::userEnteredPoint, surfaceUse);
     auto divided = std::make_unique<figure_rec>(*start.figure);
     divided->vertices.resize(side->first + 1);
-    const FigureVertex end = side->isArc() ? start.next().next() : start.next();
     Path pieces{{{start->point}}};
     for (std::size_t i = 0; i <= places.size(); ++i) {
         const Pnt to = i < places.size() ? Pnt(places[i]) : end->point;

@@ -126,6 +126,19 @@ TEST_F(ProjectSurfacesTest, AnArcAsBreakLineRunsThroughItsMeasuredMiddle)
     EXPECT_NEAR(at(10 + 7.5 * std::sin(std::asin(0.8) / 2), 9.5 - 7.5 * std::cos(std::asin(0.8) / 2)), 2, 1e-6);
 }
 
+TEST_F(ProjectSurfacesTest, ALineBesideTheGroundLeavesItAlone)
+{
+    for (const Pnt &computed : {named("11", 2, 5, 9), named("12", 18, 5, 9)})
+        ASSERT_FALSE(project.points().AddOrReplacePoint(
+            {.record = computed, .dtmAttribute = EnumDTMAttributeType::donotinclude}));
+    coding.figures().InsertFigure(Path{{{named("11", 2, 5, 9)}, {named("12", 18, 5, 9)}}}.toFigure());
+    EXPECT_NEAR(at(10, 5), 3, 1e-9);
+    // A measured line that touches it is still one up to there.
+    coding.figures().InsertFigure(
+        Path{{{named("1", 0, 0, 0)}, {named("5", 10, 10, 6)}, {named("12", 18, 5, 9)}}}.toFigure());
+    EXPECT_NEAR(at(10, 5), 3, 1e-9);
+}
+
 TEST_F(ProjectSurfacesTest, ADesignKeepsItsOutlineOrSaysThatItDoesNot)
 {
     DesignLayer layer(project, model, surveyor);
