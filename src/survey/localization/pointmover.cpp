@@ -6,20 +6,7 @@
 #include "text_localization.h"
 
 #include <algorithm>
-
-PointMover::PointMover(CQuillmarkDoc &project) : m_project(project)
-{
-    connect(&project.points(), &CSvPnts::pointsChanged, this, &PointMover::noteChanges);
-}
-
-void PointMover::noteChanges(const std::vector<PointNews> &news)
-{
-    const auto hasMoved = [this](const PointNews &one) {
-        const auto now = one.kind == PointNews::Changed ? m_project.points().pointRecord(one.name) : std::nullopt;
-        return now && one.before && !now->IsNear(*one.before, recordedPrecision);
-    };
-    m_haveOthersMoved = m_haveOthersMoved || (canUndo() && std::ranges::any_of(news, hasMoved));
-}
+#include <unordered_map>
 
 std::optional<Failure> PointMover::findPoints(const QString &list, QStringList &names) const
 {
@@ -82,13 +69,39 @@ PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStri
     if (!outcome.failure) {
         m_before = std::move(before);
         m_after = std::move(after);
-        m_haveOthersMoved = false;
     }
     return outcome;
 }
 
+/// The records tell where the points would be without the move.
+std::optional<Failure> PointMover::correctBefore()
+{
+    RawRecords undone = m_project.rawFile().records();
+    for (const Pnt &point : m_before)
+        undone.WriteNote({ReplayNote::Restore, point.name});
+    ReplayResult replayed;
+    if (auto failure = m_project.rawFile().Replay(ReplayMode::RecomputeAll, replayed, nullptr, {}, &undone))
+        return failure;
+    std::unordered_map<QString, Pnt> told;
+    for (const ReplayedPoint &point : replayed.points)
+        told.emplace(point.record.name, point.record);
+    for (std::size_t i = 0; i < m_before.size(); ++i) {
+        const auto found = told.find(m_before[i].name);
+        if (found == told.end() || found->second.IsNear(m_after[i], recordedPrecision)) // no record before the move
+            continue;
+        PntXYZ place = found->second;
+        if (place.z == m_after[i].z) // of a point whose observations give no elevation
+            place.z = m_before[i].z;
+        if (!m_before[i].IsNear(place, recordedPrecision))
+            static_cast<PntXYZ &>(m_before[i]) = place;
+    }
+    return std::nullopt;
+}
+
 PointMover::Outcome PointMover::undo()
 {
+    if (const auto failure = correctBefore())
+        return {.failure = failure};
     RawRecords records = m_project.rawFile().records();
     records.WriteLine(CLoadStr(text::MoveUndoNote));
     std::vector<Pnt> places;
@@ -102,8 +115,7 @@ PointMover::Outcome PointMover::undo()
         static_cast<PntXYZ &>(*point) = m_before[i];
         places.push_back(*point);
         records.WriteAddPoint(*point);
-        if (!m_haveOthersMoved)
-            records.WriteNote({ReplayNote::Restore, point->name});
+        records.WriteNote({ReplayNote::Restore, point->name});
     }
     Outcome outcome = places.empty() ? Outcome() : store(places, records);
     if (!outcome.failure) {

@@ -3,17 +3,16 @@
 #include "foundation/failure.h"
 #include "survey/localization/pointmove.h"
 
-#include <QObject>
+#include <vector>
 
 class CQuillmarkDoc;
 class RawRecords;
-struct PointNews;
 
 /// Rotates, shifts and scales points of the open project as one step, and takes the last such step back. It ends with
 /// the project.
-class PointMover : public QObject {
+class PointMover {
 public:
-    explicit PointMover(CQuillmarkDoc &project);
+    explicit PointMover(CQuillmarkDoc &project) : m_project(project) { }
 
     struct Outcome {
         std::optional<Failure> failure = {}; // then nothing has changed
@@ -28,15 +27,15 @@ public:
     Outcome ApplyToPoints(const PointMove &move, const QStringList &names);
 
     bool canUndo() const { return !m_before.empty(); }
+    /// Where records were corrected or stations adjusted since, the points return to where these put them now.
     Outcome undo();
 
 private:
     [[nodiscard]] std::optional<Failure> whyNot(const PointMove &move) const;
     Outcome store(const std::vector<Pnt> &places, const RawRecords &records);
-    void noteChanges(const std::vector<PointNews> &news);
+    [[nodiscard]] std::optional<Failure> correctBefore();
 
     CQuillmarkDoc &m_project;
     std::vector<Pnt> m_before;
     std::vector<Pnt> m_after;
-    bool m_haveOthersMoved = false; // since the last move: its points may then no longer fit their observations
 };

@@ -363,3 +363,24 @@ TEST_F(Site, AfterAnUndoPointsAreTheObservationsThatTheyWere)
     ASSERT_FALSE(SiteFit(project).apply(positions));
     expectAlways([&] { expectAt("shot", {1100, 2000, 50}); });
 }
+
+TEST_F(Site, AnUndoneMoveKeepsWhatWasCorrectedMeanwhile)
+{
+    type("control", 1000, 2000, 50);
+    for (const char *shot : {"shot", "other"})
+        shoot("control", shot);
+    PointMover mover(project);
+    ASSERT_FALSE(mover.ApplyToPoints({.offset = {0, 0, 7}}, {"shot"}).failure);
+    QStringList lines;
+    ASSERT_FALSE(
+        project.rawFile().readRecords([&](qint64, QByteArrayView record, bool) { lines << recordText(record); }));
+    lines.replaceInStrings(QStringLiteral("LS,HI0.0"), QStringLiteral("LS,HI0.2"));
+    ASSERT_FALSE(project.rawFile().BackupFile(lines));
+    ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
+    expectAt("shot", {1100, 2000, 57});
+    EXPECT_EQ(mover.undo().count, 1);
+    expectAlways([&] {
+        for (const char *shot : {"shot", "other"})
+            expectAt(shot, {1100, 2000, 50.2});
+    });
+}
