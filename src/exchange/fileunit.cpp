@@ -36,18 +36,6 @@ QString nameOfLength(double metres)
     return length ? length->getLinearLongDesc() : QStringLiteral("%1 m").arg(metres);
 }
 
-/// One of the three units that files have. The two feet differ by metres where coordinates have seven digits.
-int askForUnit(const CSurveyUtility &units, JobQuestions &questions, const QString &title, const QString &file)
-{
-    const bool isProjectInFeet = CSurveyUtility::GetUnitCode(units.GetDistanceUnits()) != unit::Metre;
-    const int question = isProjectInFeet ? text::NumbersInMetres : text::NumbersWithoutUnit;
-    if (questions.askToDo(title, CLoadStr(question).arg(file), {text::AnswerMetres, text::AnswerFeet}))
-        return unit::Metre;
-    const bool isUsFoot = questions.askToDo(
-        title, CLoadStr(text::NumbersInWhichFeet), {text::AnswerUsFeet, text::AnswerInternationalFeet});
-    return isUsFoot ? unit::UsFoot : unit::Foot;
-}
-
 QString aboutUnit(int text, const CSurveyUtility &units)
 {
     const auto length = Units::forLengthUnit(CSurveyUtility::GetUnitCode(units.GetDistanceUnits()));
@@ -56,12 +44,18 @@ QString aboutUnit(int text, const CSurveyUtility &units)
 
 } // namespace
 
-double askForFileUnit(const CSurveyUtility &units, JobQuestions &questions, const QString &title, const QString &file)
+// The two feet differ by metres where coordinates have seven digits.
+int askForUnit(const CSurveyUtility &units, JobQuestions &questions, const QString &title, const QString &file,
+    bool isUsuallyInMetres)
 {
-    const double metre = units.ConvertDistance(1, unit::Metre, unit::Display);
-    const bool isInMetres = metre != 1
-        && questions.askToDo(title, CLoadStr(text::NumbersInMetres).arg(file), {text::AnswerMetres, text::AnswerFeet});
-    return isInMetres ? metre : 1;
+    const bool isProjectInFeet = CSurveyUtility::GetUnitCode(units.GetDistanceUnits()) != unit::Metre;
+    const int question = isProjectInFeet ? text::NumbersInMetres : text::NumbersWithoutUnit;
+    if ((isUsuallyInMetres && !isProjectInFeet)
+        || questions.askToDo(title, CLoadStr(question).arg(file), {text::AnswerMetres, text::AnswerFeet}))
+        return unit::Metre;
+    const bool isUsFoot = questions.askToDo(
+        title, CLoadStr(text::NumbersInWhichFeet), {text::AnswerUsFeet, text::AnswerInternationalFeet});
+    return isUsFoot ? unit::UsFoot : unit::Foot;
 }
 
 std::variant<NumberFactors, Failure> factorsOfFile(

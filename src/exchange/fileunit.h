@@ -9,9 +9,10 @@
 class CSurveyUtility;
 class JobQuestions;
 
-/// From the numbers of a file that says no unit, and has metres by its kind, to those of the project, whose units are
-/// given. In a project in feet the surveyor is asked. `file` is its name as he knows it.
-double askForFileUnit(const CSurveyUtility &units, JobQuestions &questions, const QString &title, const QString &file);
+/// The unit of a file that says none: unit::Metre, unit::Foot or unit::UsFoot. The surveyor is asked, unless the file has
+/// metres by its kind and the project too. `file` is its name as he knows it.
+int askForUnit(const CSurveyUtility &units, JobQuestions &questions, const QString &title, const QString &file,
+    bool isUsuallyInMetres = false);
 
 /// From the numbers of a file to those of the project.
 struct NumberFactors {

@@ -226,9 +226,10 @@ ExchangeOutcome BackgroundLayers::loadPicture(RecTree &layer, bool isNew, const 
         return outcome;
 
     if (isNew)
-        layer.isInMetres = askForFileUnit(m_project.job().units, m_questions, CLoadStr(text::LayersTitle), wanted) != 1;
-    const double metre = m_project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
-    const auto corners = world->corners(picture.size(), layer.isInMetres ? metre : 1);
+        layer.worldFileUnit
+            = askForUnit(m_project.job().units, m_questions, CLoadStr(text::LayersTitle), wanted, true);
+    const double factor = m_project.job().units.ConvertDistance(1, layer.worldFileUnit, unit::Display);
+    const auto corners = world->corners(picture.size(), factor);
     layer.pixels = picture.size();
     layer.topLeft = corners[0];
     layer.bottomRight = corners[2];

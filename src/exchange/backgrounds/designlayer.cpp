@@ -160,7 +160,9 @@ double DesignLayer::factorOf(const LXDocQM &file, const QString &path) const
     const Units *theirs = file.units().first(), *ours = m_project.design().units().first();
     if (theirs && ours)
         return theirs->getLinearScale() / ours->getLinearScale();
-    return askForFileUnit(m_project.job().units, m_questions, CLoadStr(text::LayersTitle), QFileInfo(path).fileName());
+    const CSurveyUtility &units = m_project.job().units;
+    const QString title = CLoadStr(text::LayersTitle), name = QFileInfo(path).fileName();
+    return units.ConvertDistance(1, askForUnit(units, m_questions, title, name, true), unit::Display);
 }
 
 ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, const ExchangeProgress &progress)

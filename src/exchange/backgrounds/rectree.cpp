@@ -57,8 +57,8 @@ QString RecTree::state() const
         fields << QString::number(textOn);
     if (kind == Picture)
         fields << QString::number(isVisible) << QString::number(percent);
-    if (kind == Picture && !isInMetres)
-        fields << u"0"_qs;
+    if (kind == Picture && worldFileUnit != unit::Metre)
+        fields << QString::number(worldFileUnit);
     for (const RecTree &child : children)
         if (!child.isVisible)
             fields << fieldOf(child);
@@ -75,7 +75,10 @@ void RecTree::takeState(const QString &state)
         const int strength = fields.value(1).toInt(&isNumber);
         isVisible = fields[0] != u"0";
         percent = isNumber ? std::clamp(strength, 0, 100) : 100;
-        isInMetres = fields.value(2) != u"0";
+        const int stored = fields.size() > 2 ? fields[2].toInt() : unit::Metre;
+        for (const int known : {unit::Display, unit::Metre, unit::Foot, unit::UsFoot})
+            if (stored == known)
+                worldFileUnit = known;
         return;
     }
     if (kind == DxfFile)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kit/scene/scene.h"
+#include "units/unitcodes.h"
 
 #include <QStringList>
 
@@ -21,7 +22,7 @@ struct RecTree {
     bool textOn = true; // of a DXF file
     // Of a picture
     int percent = 100; // how strongly it is drawn
-    bool isInMetres = true; // its world file; else in the project's unit
+    int worldFileUnit = unit::Metre; // or one of the feet; unit::Display for the project's unit
     QSize pixels = {};
     scene::Point topLeft = {}, bottomRight = {};
 

@@ -144,15 +144,22 @@ TEST_F(Layers, AWorldFileNamesTheCentreOfTheFirstPixel)
 
 TEST(LayersInFeet, ThePictureKeepsTheUnitThatTheSurveyorNamed)
 {
-    for (const bool isInMetres : {true, false}) {
+    const struct {
+        bool yes;
+        const char *refuses;
+        double left;
+    } rows[] = {{true, "", 1968500}, {true, "metres?", 600000}, {false, "", 599998.8}};
+    for (const auto &row : rows) {
         WithLayers job(unit::UsFoot);
-        job.given("air.jgw", "1 0 0 -1 1200.5 2000");
-        job.surveyor.yes = isInMetres;
+        job.given("air.jgw", "1 0 0 -1 600000.5 2000");
+        job.surveyor.yes = row.yes;
+        job.surveyor.refuses = row.refuses;
         job.added("air.jpg", sampleJpeg());
+        const qsizetype questions = job.surveyor.asked.size();
         job.surveyor.yes = true;
         job.reopen();
-        EXPECT_NEAR(job.layers.layers().back().topLeft.x, isInMetres ? 3937 : 1200, 1e-9);
-        EXPECT_EQ(job.surveyor.asked.size(), 1);
+        EXPECT_NEAR(job.layers.layers().back().topLeft.x, row.left, 1e-6);
+        EXPECT_EQ(job.surveyor.asked.size(), questions);
     }
 }
 

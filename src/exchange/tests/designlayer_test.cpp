@@ -262,12 +262,18 @@ TEST(DesignLayer, HexagonPointsWithoutAUnitGetTheOneThatTheSurveyorNames)
     OpenProject job(unit::UsFoot);
     DesignLayer layer(job.project, job.model, job.surveyor);
     const QString path = job.given("points.xml",
-        "<HexagonLandXML><Point uniqueID='A'><Coordinates><Local><Grid e='1200' n='2400'/></Local></Coordinates>"
+        "<HexagonLandXML><Point uniqueID='A'><Coordinates><Local><Grid e='600000' n='2400000'/></Local></Coordinates>"
         "</Point></HexagonLandXML>");
-    for (const bool isInMetres : {true, false}) {
-        job.surveyor.yes = isInMetres;
+    const struct {
+        bool yes;
+        const char *refuses;
+        double easting;
+    } rows[] = {{true, "", 1968500}, {true, "metres?", 600000}, {false, "", 599998.8}};
+    for (const auto &row : rows) {
+        job.surveyor.yes = row.yes;
+        job.surveyor.refuses = row.refuses;
         ASSERT_TRUE(layer.bringIn(path).isDone());
+        EXPECT_NEAR(
+            job.project.points().pointRecord(QString::number(job.project.points().GetCount()))->x, row.easting, 1e-6);
     }
-    EXPECT_NEAR(job.project.points().pointRecord("1")->x, 3937, 1e-9);
-    EXPECT_EQ(job.project.points().pointRecord("2")->x, 1200);
 }
