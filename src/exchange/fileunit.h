@@ -9,8 +9,8 @@
 class CSurveyUtility;
 class JobQuestions;
 
-/// The unit of a file that says none: unit::Metre, unit::Foot or unit::UsFoot. The surveyor is asked, unless the file has
-/// metres by its kind and the project too. `file` is its name as he knows it.
+/// The unit of a file that says none: unit::Metre, unit::Foot or unit::UsFoot. The surveyor is asked, unless the file
+/// has metres by its kind and the project too. `file` is its name as he knows it.
 int askForUnit(const CSurveyUtility &units, JobQuestions &questions, const QString &title, const QString &file,
     bool isUsuallyInMetres = false);
 

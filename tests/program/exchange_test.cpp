@@ -144,8 +144,9 @@ TEST_P(Exchange, ADesignAndAPictureComeAndGo)
     choose("Import LandXML",
         given("lane.xml",
             "<LandXML><Units><Metric linearUnit='meter'/></Units><CgPoints><CgPoint name='D1'>2410 1220</CgPoint>"
-            "</CgPoints><Alignments><Alignment name='Lane'><CoordGeom><Line><Start>2400 1210</Start><End>2400 2400"
-            "</End></Line></CoordGeom></Alignment></Alignments></LandXML>"));
+            "<CgPoint name='D2'>2410 1320</CgPoint></CgPoints><Alignments><Alignment name='Lane'><CoordGeom><Line>"
+            "<Start>2400 1210</Start><End>2400 2400</End></Line></CoordGeom></Alignment><Alignment name='Path'>"
+            "<CoordGeom><Chain>D1 D2</Chain></CoordGeom></Alignment></Alignments></LandXML>"));
     if (isInFeet)
         hand.at("Map layers").see("Units do not match").picture("units-differ").tap("Go on");
     hand.at("Map layers").tap("Add");
@@ -162,7 +163,7 @@ TEST_P(Exchange, ADesignAndAPictureComeAndGo)
     openLayers();
     hand.row("+  lane.xml").tap("Delete").see("made or changed in the field stays").tap("Delete").tap("Done");
     ASSERT_TRUE(program.run());
-    EXPECT_FALSE(bench.project.design().FindAlignment("Lane"));
+    EXPECT_TRUE(bench.project.design().alignments().isEmpty());
 }
 
 TEST_P(Exchange, TheDaysWorkGoesOutAndShapesComeBack)

@@ -226,8 +226,7 @@ ExchangeOutcome BackgroundLayers::loadPicture(RecTree &layer, bool isNew, const 
         return outcome;
 
     if (isNew)
-        layer.worldFileUnit
-            = askForUnit(m_project.job().units, m_questions, CLoadStr(text::LayersTitle), wanted, true);
+        layer.worldFileUnit = askForUnit(m_project.job().units, m_questions, CLoadStr(text::LayersTitle), wanted, true);
     const double factor = m_project.job().units.ConvertDistance(1, layer.worldFileUnit, unit::Display);
     const auto corners = world->corners(picture.size(), factor);
     layer.pixels = picture.size();
@@ -244,8 +243,10 @@ bool BackgroundLayers::remove(const RecTree &layer)
 {
     const QString title = CLoadStr(text::LayersTitle);
     if (layer.kind == RecTree::LandXmlFile) {
-        if (!m_questions.askToDo(
-                title, CLoadStr(text::DesignDeleteQuestion).arg(layer.name), {text::AnswerDelete, text::AnswerKeep}))
+        QString question = CLoadStr(text::DesignDeleteQuestion).arg(layer.name);
+        if (const QStringList replaced = m_design->replacedRoads(); !replaced.isEmpty())
+            question += QStringLiteral("\n\n") + CLoadStr(text::DesignReplacedComeBack).arg(shortList(replaced));
+        if (!m_questions.askToDo(title, question, {text::AnswerDelete, text::AnswerKeep}))
             return false;
         if (const auto failure = m_design->remove()) {
             m_questions.tell(title, failure->text);

@@ -142,6 +142,8 @@ DesignLayer::DesignLayer(CQuillmarkDoc &project, NDCModel &model, JobQuestions &
 
 QString DesignLayer::marksFile() const { return m_project.MakeProjectPath(QStringLiteral("_landxml.lst")); }
 
+QString DesignLayer::replacedFile() const { return m_project.MakeProjectPath(QStringLiteral("_replaced.xml")); }
+
 bool DesignLayer::isBroughtIn() const { return QFile::exists(marksFile()); }
 
 bool DesignLayer::acceptsUnits(const LXDocQM &file) const
@@ -184,11 +186,8 @@ ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, con
     QStringList movedPoints;
     findMovedPoints(file.cgPoints(), m_project.points(), movedPoints);
     std::optional<RevisedRoads> revised(std::in_place, file, design);
-    if (const QStringList roads = revised->names(); !roads.isEmpty()
-        && m_questions.askToDo(CLoadStr(text::LayersTitle), CLoadStr(text::DesignRoadsRevised).arg(shortList(roads)),
-            {text::AnswerReplace, text::AnswerKeep}))
-        revised->takeOver();
-    const QStringList sameNames = design.take(reader.takeDocument());
+    QStringList sameNames = takeRevised(*revised);
+    sameNames << design.take(reader.takeDocument());
     const DesignMarks brought = marksOf(design).subtract(before);
     ExchangeOutcome outcome;
     if (const auto failure
@@ -209,14 +208,39 @@ ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, con
     return outcome;
 }
 
+QStringList DesignLayer::takeRevised(RevisedRoads &revised) const
+{
+    QStringList left;
+    for (const auto &[kind, question] : {std::pair(RevisedRoads::Roads, int(text::DesignRoadsRevised)),
+             std::pair(RevisedRoads::Templates, int(text::DesignTemplatesRevised))}) {
+        const QStringList names = revised.names(kind);
+        if (names.isEmpty())
+            continue;
+        if (m_questions.askToDo(CLoadStr(text::LayersTitle), CLoadStr(question).arg(shortList(names)),
+                {text::AnswerReplace, text::AnswerKeep})) {
+            revised.takeOver(kind);
+        } else {
+            revised.leave(kind);
+            left << names;
+        }
+    }
+    return left;
+}
+
 std::optional<Failure> DesignLayer::keep(
     const DesignMarks &brought, std::optional<double> pointFactor, RevisedRoads &revised, QStringList &remarks)
 {
     LXDocQM &design = m_project.design();
-    auto failure = design.SaveDesign();
-    const bool isSaved = !failure;
+    if (!isBroughtIn())
+        QFile::remove(replacedFile()); // from an import that was cut off
+    auto failure = revised.keepReplaced(replacedFile());
+    bool isSaved = false;
+    if (!failure) {
+        failure = design.SaveDesign();
+        isSaved = !failure;
+    }
     if (!failure)
-        failure = writeWholeFile(marksFile(), toLines(brought));
+        failure = writeWholeFile(marksFile(), toLines(readMarks(marksFile()).unite(brought)));
     if (!failure && pointFactor)
         failure = storeHexagonPoints(*pointFactor, remarks);
     if (!failure)
@@ -248,14 +272,26 @@ std::optional<Failure> DesignLayer::storeHexagonPoints(double factor, QStringLis
     return std::nullopt;
 }
 
+QStringList DesignLayer::replacedRoads() const
+{
+    return ReplacedRoads(replacedFile(), m_project.design(), readMarks(marksFile())).names();
+}
+
 std::optional<Failure> DesignLayer::remove()
 {
-    removeMarked(m_project.design(), readMarks(marksFile()));
+    const DesignMarks brought = readMarks(marksFile());
+    ReplacedRoads replaced(replacedFile(), m_project.design(), brought);
+    if (replaced.failure())
+        return replaced.failure();
+    replaced.comeBack();
+    removeMarked(m_project.design(), brought);
     draw();
     emit m_project.designChanged();
     auto failure = m_project.design().SaveDesign();
-    if (!failure)
+    if (!failure) {
         QFile::remove(marksFile());
+        QFile::remove(replacedFile());
+    }
     return failure;
 }
 

@@ -20,13 +20,16 @@ public:
     /// All borrowed; the project is open, or being opened.
     DesignLayer(CQuillmarkDoc &project, NDCModel &model, JobQuestions &questions);
 
-    /// Asks when the file's length unit is not the project's, and converts. Asks whether its roads replace those of the
-    /// same names. With `storesPoints` the points of a
-    /// HexagonLandXML file become points of the project. The remarks name what cannot be staked.
+    /// Asks when the file's length unit is not the project's, and converts. Asks whether its roads and templates
+    /// replace those of the same names. With `storesPoints` the points of a HexagonLandXML file become points of the
+    /// project. The remarks name what cannot be staked.
     ExchangeOutcome bringIn(const QString &path, bool storesPoints = true, const ExchangeProgress &progress = {});
     /// Whether a file has been taken over, in this session or an earlier one.
     bool isBroughtIn() const;
-    /// Takes away what the file brought. What was made or changed in the field stays, with all that it refers to.
+    /// The roads and templates that come back when the layer goes.
+    QStringList replacedRoads() const;
+    /// Takes away what the file brought. What was made or changed in the field stays, with all that it refers to, and
+    /// what the file replaced comes back.
     [[nodiscard]] std::optional<Failure> remove();
 
     /// Draws all of the design, also what no file brought.
@@ -37,12 +40,15 @@ public:
 private:
     bool acceptsUnits(const LXDocQM &file) const;
     double factorOf(const LXDocQM &file, const QString &path) const;
+    /// Returns the names of what stays as it is.
+    QStringList takeRevised(RevisedRoads &revised) const;
     /// Writes what was taken over, or takes it out again. Points are stored when their unit factor is given.
     [[nodiscard]] std::optional<Failure> keep(
         const DesignMarks &brought, std::optional<double> pointFactor, RevisedRoads &revised, QStringList &remarks);
     [[nodiscard]] std::optional<Failure> storeHexagonPoints(double factor, QStringList &remarks);
     Object *objectOf(Collection collection) const; // null for chains, which lie in several
     QString marksFile() const;
+    QString replacedFile() const;
 
     CQuillmarkDoc &m_project;
     NDCModel &m_model;

@@ -24,13 +24,14 @@ quint64 markOfPoint(const CgPoint &point)
 /// The collections whose children are sets of named objects.
 std::vector<Element *> collectionsOfSets(const LXDocQM &design)
 {
-    return {&design.alignments(), &design.parcels(), &design.planFeatures(), &design.roadways(), &design.surfaces()};
+    return {&design.gradeModels(), &design.alignments(), &design.parcels(), &design.planFeatures(), &design.roadways(),
+        &design.surfaces()};
 }
 
 /// The elements whose children have marks.
 std::vector<Element *> holders(const LXDocQM &design)
 {
-    std::vector<Element *> all{&design.gradeModels(), &design.kept()};
+    std::vector<Element *> all{&design.kept()};
     for (const Element *collection : collectionsOfSets(design))
         for (Element *set : collection->childList<Element>())
             all.push_back(set);
@@ -127,7 +128,7 @@ DesignMarks marksOf(const LXDocQM &design)
 
 void removeMarked(LXDocQM &design, const DesignMarks &marks)
 {
-    // Grade models come first and points last: what stays tells what else is needed.
+    // Road templates come first and points last: what stays tells what else is needed.
     References used;
     for (Element *holder : holders(design))
         removeChildren(*holder, marks, used);
@@ -153,8 +154,12 @@ void bindToOwnPoints(LXDocQM &file, const LXDocQM &design)
                     name = newNames.value(name, name);
                 chain->setPointRefs(std::move(names));
             }
-            if (chain->CheckPoints())
+            if (chain->CheckPoints()) {
                 chain->bindToDesignPoints();
+                // Roads fix their shape later, which must not look like a change that was made here.
+                if (!chain->hasValue_Shape())
+                    chain->changePointRefs(chain->pointRefs());
+            }
         }
         const auto point = dynamic_cast<PointType *>(&object);
         if (point && newNames.contains(point->getPntRef()))

@@ -1,86 +1,208 @@
 #include "exchange/backgrounds/revisedroads.h"
 
-#include "document/lxdocqm.h"
-#include "document/roads/alignmentqm.h"
-#include "document/roads/allroads.h"
+#include "document/landxml.h"
 #include "document/roads/crosssectsqm.h"
-#include "exchange/backgrounds/designmarks.h"
+#include "document/roads/grademodelqm.h"
+
+#include <QFile>
 
 namespace {
 
-Element &setOf(const AlignmentQM &road) { return static_cast<Element &>(*road.parent()); }
+constexpr RevisedRoads::Kind bothKinds[] = {RevisedRoads::Roads, RevisedRoads::Templates};
+
+Element &setOf(const Element &part) { return static_cast<Element &>(*part.parent()); }
+
+Element &setsOf(const LXDocQM &design, RevisedRoads::Kind kind)
+{
+    if (kind == RevisedRoads::Roads)
+        return design.alignments();
+    return design.gradeModels();
+}
+
+/// A template may have its name from its set, or none.
+QString nameOf(const Element &part)
+{
+    const auto roadTemplate = dynamic_cast<const GradeSurface *>(&part);
+    if (!roadTemplate)
+        return QString::fromUtf8(part.rawName());
+    const QString own = roadTemplate->getName(), road = roadTemplate->getAlignmentRef();
+    const QString name = own.isEmpty() ? QString::fromUtf8(setOf(part).rawName()) : own;
+    return name.isEmpty() ? road : QStringLiteral("%1 (%2)").arg(name, road);
+}
+
+using Parts = QMultiMap<QString, Element *>;
+
+Parts partsOf(const LXDocQM &design, RevisedRoads::Kind kind)
+{
+    Parts parts;
+    for (const Element *set : setsOf(design, kind).childList<Element>())
+        for (Element *part : set->childList<Element>())
+            if (dynamic_cast<AlignmentQM *>(part) || dynamic_cast<GradeSurface *>(part))
+                parts.insert(nameOf(*part), part);
+    return parts;
+}
 
 /// Whether the file says anything about the road that the design does not. What was added to the road here is none.
-bool isRevised(const AlignmentQM &ours, const AlignmentQM &theirs)
+bool isRevised(const Element &ours, const Element &theirs)
 {
+    const auto ourRoad = dynamic_cast<const AlignmentQM *>(&ours), road = dynamic_cast<const AlignmentQM *>(&theirs);
+    if (!ourRoad || !road)
+        return markOf(ours) != markOf(theirs);
     DesignMarks known;
     for (const auto &part : ours.children())
         known.insert(markOf(*part));
-    const bool startsElsewhere = theirs.hasValue_StaStart() && theirs.getStaStart() != ours.getStaStart();
+    const bool startsElsewhere = road->hasValue_StaStart() && road->getStaStart() != ourRoad->getStaStart();
     return startsElsewhere
         || std::ranges::any_of(theirs.children(), [&](const auto &part) { return !known.contains(markOf(*part)); });
 }
 
-template <class Part> void copyMissing(const AlignmentQM &from, AlignmentQM &to)
+template <class Part> void copyMissing(const Element &from, Element &to)
 {
     if (!to.childList<Part>().isEmpty())
         return;
-    for (const Part *part : from.childList<Part>()) {
-        auto copy = part->newOfKind();
-        Object &added = *to.addChild(std::move(copy));
-        added.Copy(*part);
-    }
+    for (const Part *part : from.childList<Part>())
+        to.addChild(part->newOfKind())->Copy(*part);
 }
 
-QMultiHash<QString, AlignmentQM *> roadsByName(const LXDocQM &design)
+/// Into the set of the same name, or a new one.
+void addCopy(const Element &part, LXDocQM &document, RevisedRoads::Kind kind)
 {
-    QMultiHash<QString, AlignmentQM *> roads;
-    for (AlignmentQM *road : allRoads(design))
-        roads.insert(road->getName(), road);
-    return roads;
+    const Element &original = setOf(part);
+    Element *set = setsOf(document, kind).childList<Element>().find(QString::fromUtf8(original.rawName()));
+    if (!set) {
+        set = static_cast<Element *>(document.add(original.newOfKind()));
+        set->Object::Copy(original);
+    }
+    set->addChild(part.newOfKind())->Copy(part);
+}
+
+/// The numbers of what was replaced are in the project's unit, whatever that is called by now.
+void takeUnits(LXDocQM &kept, const LXDocQM &design)
+{
+    kept.units().DeleteAll();
+    for (const Units *own : design.units())
+        kept.units().append(std::make_unique<Units>())->Copy(*own);
 }
 
 } // namespace
 
-RevisedRoads::RevisedRoads(LXDocQM &file, LXDocQM &design) : m_file(file)
+RevisedRoads::RevisedRoads(LXDocQM &file, LXDocQM &design) : m_file(file), m_design(design)
 {
     // Of several roads of one name nobody can tell which is meant.
-    const auto ours = roadsByName(design), theirs = roadsByName(file);
-    for (const auto &[name, road] : theirs.asKeyValueRange())
-        if (ours.count(name) == 1 && theirs.count(name) == 1 && isRevised(*ours.value(name), *road))
-            m_roads.push_back({ours.value(name), road});
+    for (const Kind kind : bothKinds) {
+        const Parts ours = partsOf(design, kind), theirs = partsOf(file, kind);
+        for (const auto &[name, part] : theirs.asKeyValueRange())
+            if (Element *own = ours.value(name); ours.count(name) == 1 && theirs.count(name) == 1
+                && own->rawName() == part->rawName() && isRevised(*own, *part))
+                m_parts[kind].push_back({name, own, part});
+    }
 }
 
 RevisedRoads::~RevisedRoads() = default;
 
-QStringList RevisedRoads::names() const
+QStringList RevisedRoads::names(Kind kind) const
 {
     QStringList names;
-    for (const Road &road : m_roads)
-        names << road.theirs->getName();
-    names.sort();
+    for (const Part &part : m_parts[kind])
+        names << part.name;
     return names;
 }
 
-void RevisedRoads::takeOver()
+void RevisedRoads::removeEmptySets()
 {
-    for (Road &road : m_roads) {
-        copyMissing<Profile>(*road.ours, *road.theirs);
-        copyMissing<CrossSectsQM>(*road.ours, *road.theirs);
-        Element &set = setOf(*road.ours), &theirSet = setOf(*road.theirs);
-        road.replaced = set.takeChild(road.ours);
-        set.addChild(theirSet.takeChild(road.theirs));
-        if (theirSet.children().empty())
-            m_file.alignments().takeChild(&theirSet);
+    for (const Kind kind : bothKinds)
+        for (const Element *set : setsOf(m_file, kind).childList<Element>().list())
+            if (set->children().empty())
+                setsOf(m_file, kind).takeChild(set);
+}
+
+void RevisedRoads::takeOver(Kind kind)
+{
+    for (Part &part : m_parts[kind]) {
+        copyMissing<Profile>(*part.ours, *part.theirs);
+        copyMissing<CrossSectsQM>(*part.ours, *part.theirs);
+        Element &set = setOf(*part.ours);
+        part.replaced = set.takeChild(part.ours);
+        set.addChild(setOf(*part.theirs).takeChild(part.theirs));
     }
+    removeEmptySets();
+}
+
+void RevisedRoads::leave(Kind kind)
+{
+    for (const Part &part : m_parts[kind])
+        setOf(*part.theirs).takeChild(part.theirs);
+    m_parts[kind].clear();
+    removeEmptySets();
 }
 
 void RevisedRoads::takeBack()
 {
-    for (Road &road : m_roads)
-        if (road.replaced) {
-            Element &set = setOf(*road.theirs);
-            set.takeChild(road.theirs);
-            set.addChild(std::move(road.replaced));
+    for (const Kind kind : bothKinds)
+        for (Part &part : m_parts[kind])
+            if (part.replaced) {
+                Element &set = setOf(*part.theirs);
+                set.takeChild(part.theirs);
+                set.addChild(std::move(part.replaced));
+            }
+}
+
+std::optional<Failure> RevisedRoads::keepReplaced(const QString &path) const
+{
+    LXDocQM kept;
+    if (auto failure = QFile::exists(path) ? LandXML().Load(path, kept) : std::nullopt)
+        return failure;
+    bool hasNew = false;
+    for (const Kind kind : bothKinds)
+        for (const Part &part : m_parts[kind])
+            if (part.replaced && !partsOf(kept, kind).contains(part.name)) {
+                addCopy(*part.ours, kept, kind);
+                hasNew = true;
+            }
+    takeUnits(kept, m_design);
+    return hasNew ? kept.SaveAsLandXML(path, {.alignments = true, .gradeModels = true}) : std::nullopt;
+}
+
+ReplacedRoads::ReplacedRoads(const QString &path, LXDocQM &design, const DesignMarks &brought) : m_design(design)
+{
+    if (!QFile::exists(path))
+        return;
+    LandXML reader;
+    if ((m_failure = reader.ParseFile(path)))
+        return;
+    m_kept = reader.takeDocument();
+    takeUnits(*m_kept, design);
+    design.adaptUnits(*m_kept);
+    for (const RevisedRoads::Kind kind : bothKinds) {
+        const Parts present = partsOf(design, kind);
+        for (const auto &[name, older] : partsOf(*m_kept, kind).asKeyValueRange()) {
+            const QList<Element *> successors = present.values(name);
+            const auto unchanged = std::ranges::find_if(
+                successors, [&](const Element *successor) { return brought.contains(markOf(*successor)); });
+            if (successors.isEmpty() || unchanged != successors.end())
+                m_parts.push_back({kind, older, successors.isEmpty() ? nullptr : *unchanged});
+        }
+    }
+}
+
+ReplacedRoads::~ReplacedRoads() = default;
+
+QStringList ReplacedRoads::names() const
+{
+    QStringList names;
+    for (const Part &part : m_parts)
+        names << nameOf(*part.older);
+    return names;
+}
+
+void ReplacedRoads::comeBack()
+{
+    for (const Part &part : m_parts)
+        if (part.successor) {
+            Element &set = setOf(*part.successor);
+            const auto gone = set.takeChild(part.successor);
+            set.addChild(setOf(*part.older).takeChild(part.older));
+        } else {
+            addCopy(*part.older, m_design, part.kind);
         }
 }

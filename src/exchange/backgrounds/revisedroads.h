@@ -1,34 +1,69 @@
 #pragma once
 
+#include "exchange/backgrounds/designmarks.h"
+#include "foundation/failure.h"
+
 #include <QStringList>
 
+#include <array>
 #include <memory>
 #include <vector>
 
-class AlignmentQM;
-class LXDocQM;
-class Object;
+class Element;
 
-/// The roads of a file that the design has under the same names in another version. Templates, choices and staking know
-/// a road by its name, so they stay when its line and profiles are replaced.
+/// The roads and road templates of a file that the design has under the same names in another version. Templates,
+/// choices and staking know a road by its name, so they stay when its line and profiles are replaced.
 class RevisedRoads {
 public:
+    enum Kind { Roads, Templates };
+
     /// Both borrowed, and in the same units.
     RevisedRoads(LXDocQM &file, LXDocQM &design);
     ~RevisedRoads();
 
-    QStringList names() const;
+    QStringList names(Kind kind) const;
     /// The file's versions take the place of the design's. Sections and profiles that they lack stay.
-    void takeOver();
-    /// Undoes it.
+    void takeOver(Kind kind);
+    /// The design's versions stay, and the file loses its own.
+    void leave(Kind kind);
+    /// Undoes what was taken over.
     void takeBack();
 
+    /// Adds what was replaced to a file of its own. What that holds already stays: it is older.
+    [[nodiscard]] std::optional<Failure> keepReplaced(const QString &path) const;
+
 private:
-    struct Road {
-        AlignmentQM *ours;
-        AlignmentQM *theirs;
+    struct Part {
+        QString name;
+        Element *ours, *theirs;
         std::unique_ptr<Object> replaced = nullptr;
     };
+    void removeEmptySets();
+
     LXDocQM &m_file;
-    std::vector<Road> m_roads;
+    const LXDocQM &m_design;
+    std::array<std::vector<Part>, 2> m_parts;
+};
+
+/// What a design file replaced, from the file that keeps it. It comes back when the design goes, unless the version
+/// that replaced it was changed here.
+class ReplacedRoads {
+public:
+    /// The design is borrowed; `brought` are the marks of what the design file brought.
+    ReplacedRoads(const QString &path, LXDocQM &design, const DesignMarks &brought);
+    ~ReplacedRoads();
+
+    const std::optional<Failure> &failure() const { return m_failure; }
+    QStringList names() const;
+    void comeBack();
+
+private:
+    struct Part {
+        RevisedRoads::Kind kind;
+        Element *older, *successor; // none when that was deleted
+    };
+    LXDocQM &m_design;
+    std::unique_ptr<LXDocQM> m_kept;
+    std::vector<Part> m_parts;
+    std::optional<Failure> m_failure;
 };

@@ -167,6 +167,59 @@ TEST_F(DesignLayerTest, ARevisedRoadReplacesTheOldOneUnderItsTemplatesWhenTheSur
     const QByteArray withoutProfile = alignment("Lane", "<Line><Start>0 0</Start><End>0 160</End></Line>");
     ASSERT_TRUE(layer->bringIn(given("third.xml", landXml(withoutProfile))).isDone());
     expectRoad(160, 13);
+    EXPECT_EQ(layer->replacedRoads(), QStringList("Lane"));
+    ASSERT_FALSE(layer->remove());
+    expectRoad(100, 11);
+    reopenWithLayer();
+    expectRoad(100, 11);
+    EXPECT_TRUE(layer->replacedRoads().isEmpty());
+}
+
+TEST_F(DesignLayerTest, ReplacedRoadsAndTemplatesComeBackUnlessTheOfficesWereChangedHere)
+{
+    const auto roadTemplate = [](const QByteArray &name, const QByteArray &width) {
+        return "<GradeSurface alignmentRef='A' name='" + name + "'><Zones side='right'><Zone startWidth='" + width
+            + "'/></Zones></GradeSurface>";
+    };
+    const auto version = [](const QByteArray &length, const QByteArray &templates) {
+        QByteArray roads;
+        for (const char *name : {"A", "B", "C"})
+            roads += alignment(name, "<Line><Start>0 0</Start><End>0 " + length + "</End></Line>");
+        return landXml(roads + "<GradeModel>" + templates + "</GradeModel>");
+    };
+    LandXML field;
+    ASSERT_FALSE(
+        field.ParseFile(given("field.xml", version("100", roadTemplate("Typical", "3") + roadTemplate("Own", "1")))));
+    project.design().take(field.takeDocument());
+    ASSERT_FALSE(project.design().SaveDesign());
+    const QString office = given("office.xml", version("140", roadTemplate("Typical", "4")));
+    const auto expectDesign = [this](std::vector<double> lengths, double typicalWidth) {
+        for (const char *name : {"C", "B", "A"}) {
+            ASSERT_TRUE(road(name)) << name;
+            EXPECT_DOUBLE_EQ(road(name)->geometry().length(), lengths.back()) << name;
+            lengths.pop_back();
+        }
+        QMap<QString, double> widths;
+        for (const GradeModel *set : project.design().gradeModels())
+            for (const GradeSurface *each : set->gradeSurfaces())
+                widths[each->getName()] = each->zones().first()->zone().first()->getStartWidth();
+        EXPECT_EQ(widths, (QMap<QString, double>{{"Typical", typicalWidth}, {"Own", 1}}));
+    };
+
+    for (int session = 0; session < 2; ++session) {
+        ASSERT_TRUE(layer->bringIn(office).isDone());
+        expectDesign({140, 140, 140}, 4);
+        reopenWithLayer();
+        road("B")->setDesc("checked");
+        static_cast<Element *>(road("C")->parent())->takeChild(road("C"));
+        ASSERT_FALSE(layer->remove());
+        expectDesign({100, 140, 100}, 3);
+        reopenWithLayer();
+        expectDesign({100, 140, 100}, 3);
+    }
+    surveyor.yes = false;
+    EXPECT_THAT(layer->bringIn(office).text().toStdString(), HasSubstr("keeps its own: A, C, Typical (A)"));
+    expectDesign({100, 140, 100}, 3);
 }
 
 TEST_F(DesignLayerTest, OtherUnitsAreAskedForAndConverted)
