@@ -59,6 +59,17 @@ struct SecondThoughts : SetupInTheProgram, testing::WithParamInterface<Trial> {
         });
         hand.tap("Apply").see("backup").tap("Change");
     }
+    /// In the records, from 1.5 to 1.7 m.
+    void liftInstrument()
+    {
+        const auto height = [this](double metres) {
+            const double shown = bench.units.ConvertDistance(metres, unit::Metre, unit::Display);
+            return "HI" + QString::number(shown, 'f', GetParam() == Trial::Plain ? 3 : 4);
+        };
+        hand.at({}).menu("Survey", "Raw data file").at("Raw data file");
+        changeRecord("LS,HI", height(1.5), height(1.7));
+        hand.tap("Recompute").tap("Done").at("Menu").tap("Map");
+    }
     enum class Night { Closed, LeftOn };
     void correctYesterdaysHeight(bool hasDistance, Night night);
 };
@@ -104,13 +115,7 @@ TEST_P(SecondThoughts, WhatReturnsHasBeenCorrectedMeanwhile)
 {
     shootCorners(3, 3);
     shootAs("3", corner(8));
-    const auto height = [this](double metres) {
-        const double shown = bench.units.ConvertDistance(metres, unit::Metre, unit::Display);
-        return "HI" + QString::number(shown, 'f', GetParam() == Trial::Plain ? 3 : 4);
-    };
-    hand.at({}).menu("Survey", "Raw data file").at("Raw data file");
-    changeRecord("LS,HI", height(1.5), height(1.7));
-    hand.tap("Recompute").tap("Done").at("Menu").tap("Map");
+    liftInstrument();
     takeBack().tap("Take back");
     ASSERT_TRUE(run());
     expectForGood({{"3", {corner(3).x, corner(3).y, corner(3).z + 0.2}}}, 0.003);
@@ -134,13 +139,7 @@ void SecondThoughts::correctYesterdaysHeight(bool hasDistance, Night night)
     }
     setUpAt(1.5);
     shootCorners(4, 4);
-    const auto height = [this](double metres) {
-        const double shown = bench.units.ConvertDistance(metres, unit::Metre, unit::Display);
-        return "HI" + QString::number(shown, 'f', GetParam() == Trial::Plain ? 3 : 4);
-    };
-    hand.at({}).menu("Survey", "Raw data file").at("Raw data file");
-    changeRecord("LS,HI", height(1.5), height(1.7));
-    hand.tap("Recompute").tap("Done").at("Menu").tap("Map");
+    liftInstrument();
     ASSERT_TRUE(run());
     expectForGood({{"3", corner(3)}, {"4", corner(4)}}, 0.003);
 }
@@ -161,6 +160,31 @@ TEST_P(SecondThoughts, TheSetupDoesNotGoUnasked)
     takeBack().see("is the backsight").tap("Delete").at({});
     ASSERT_TRUE(run());
     EXPECT_FALSE(station.manager().IsInstrumentOriented());
+}
+
+TEST_P(SecondThoughts, SeveralPointsGetAnotherCodeAtOnce)
+{
+    program.addPoint("50", station.inProject({1050, 1950, 99}));
+    shootCorners(3, 5);
+    hand.menu("Data", "Points").at("Points").tap("Several").row("3").row("4").row("50").picture("points-several");
+    hand.tap("Code").at("Code of 3 points").type("WALL").picture("points-code").tap("Accept").see("WALL").tap("Add it");
+    hand.at("Points").tap("Done").at("Menu").tap("Map").at({});
+    ASSERT_TRUE(run());
+    const auto codes = [this] {
+        QStringList all;
+        for (const char *name : {"3", "4", "5", "50"})
+            all << bench.points.pointRecord(name).value_or(Pnt()).code;
+        return all.join(' ').toStdString();
+    };
+    EXPECT_EQ(codes(), "WALL WALL KERB WALL");
+    EXPECT_EQ(lines(), "3-4-5");
+    // They are measured points as before, and follow their station.
+    liftInstrument();
+    ASSERT_TRUE(run());
+    const auto lifted = [](int number) { return PntXYZ{corner(number).x, corner(number).y, corner(number).z + 0.2}; };
+    expectForGood({{"3", lifted(3)}, {"4", lifted(4)}, {"5", lifted(5)}, {"50", {1050, 1950, 99}}}, 0.003);
+    EXPECT_EQ(codes(), "WALL WALL KERB WALL");
+    EXPECT_EQ(lines(), "3-4-5");
 }
 
 TEST_P(SecondThoughts, DeletedCornersAreGoneFromTheLine)

@@ -2,6 +2,7 @@
 
 #include "foundation/portabletext.h"
 #include "foundation/text.h"
+#include "job/points/codechange.h"
 #include "job/points/nextpointid.h"
 #include "job/raw/observedpoints.h"
 #include "text_datamodel.h"
@@ -132,9 +133,7 @@ std::optional<Failure> PointEntry::check() const
 {
     if (!crds_xyDefined(point) && !has(NeedsNoPlace))
         return Failure{CLoadStr(text::EntryWithoutPlace)};
-    if (point.code.contains(QLatin1Char(',')) || point.code.contains(QLatin1Char('"')))
-        return Failure{CLoadStr(text::EntryCodeUnsafe)};
-    return std::nullopt;
+    return checkCode(point.code);
 }
 
 PointEntry::NameVerdict PointEntry::ValidateName(const QString &name, const PointNameRules &rules, bool isNew) const

@@ -203,7 +203,7 @@ QString PointListModel::icon(const CgPointQM &point) const
     case 39:
         return QStringLiteral("record-circle");
     case 40:
-        return QStringLiteral("pencil");
+        return QStringLiteral("keyboard"); // typed; a pencil would look like a button to change it
     default:
         return QStringLiteral("dot");
     }

@@ -1,6 +1,9 @@
 #include "job/ui/codechoice.h"
 
+#include "job/ui/pointdesk.h"
+#include "text_job_ui.h"
 #include "uikit/ui/controls/editex.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/theme/theme.h"
@@ -121,4 +124,15 @@ bool CodeChoice::eventFilter(QObject *watched, QEvent *event)
     if (event->type() == QEvent::FocusOut)
         m_hideTimer.start(); // a tap into the list comes first
     return QObject::eventFilter(watched, event);
+}
+
+bool isCodeSettled(const PointDesk &desk, const QString &title, const QString &code)
+{
+    const PointTools &tools = desk.tools;
+    if (code.isEmpty() || !tools.isCode || tools.isCode(code) || !desk.asksForNewCodes)
+        return true;
+    const bool isNew = CPrompt(title).AskYesNo(CLoadStr(text::NewCodeQuestion).arg(code), 1, {},
+                           CLoadStr(text::AddCode), CLoadStr(text::StoreWithout))
+        == 1;
+    return !isNew || !tools.addCode || tools.addCode(code);
 }

@@ -8,6 +8,7 @@
 class CEditEx;
 class GridView;
 class QKeyEvent;
+struct PointDesk;
 
 /// Completes a feature code while it is typed, and shows the list of codes below its field.
 class CodeChoice : public QObject {
@@ -42,3 +43,7 @@ private:
     QTimer m_hideTimer;
     bool m_completes = true; // not after a letter was taken away
 };
+
+/// A code that nobody knows is a typing mistake or a new one: the surveyor may add it to the list. False when that
+/// failed.
+bool isCodeSettled(const PointDesk &desk, const QString &title, const QString &code);

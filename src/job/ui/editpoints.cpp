@@ -465,18 +465,9 @@ bool CDlgEditPnts::isTakenNameSettled(const PointEntry::NameVerdict &verdict)
     return answer == 1;
 }
 
-/// A code that nobody knows is a typing mistake or a new one.
 bool CDlgEditPnts::isCodeSettled()
 {
-    const PointTools &tools = m_desk.tools;
-    const QString &code = m_entry.point.code;
-    if (code.isEmpty() || !tools.isCode || tools.isCode(code) || !m_desk.asksForNewCodes
-        || m_entry.has(PointEntry::AcceptsAnyCode))
-        return true;
-    const bool isNew = CPrompt(title()).AskYesNo(CLoadStr(text::NewCodeQuestion).arg(code), 1, {},
-                           CLoadStr(text::AddCode), CLoadStr(text::StoreWithout))
-        == 1;
-    if (!isNew || !tools.addCode || tools.addCode(code))
+    if (m_entry.has(PointEntry::AcceptsAnyCode) || ::isCodeSettled(m_desk, title(), m_entry.point.code))
         return true;
     form()->refuse(m_code);
     return false;

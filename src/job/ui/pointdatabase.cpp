@@ -6,6 +6,7 @@
 #include "job/raw/rawreplay.h"
 #include "job/ui/editpoints.h"
 #include "job/ui/finddlg.h"
+#include "job/ui/pointcodes.h"
 #include "text_answers.h"
 #include "text_job.h"
 #include "text_job_ui.h"
@@ -27,6 +28,7 @@ constexpr int pageCount = 3;
 enum Command {
     FindCommand = 1157,
     EditCommand = 1184,
+    CodesCommand = 1185, // in the place of Edit while several points are chosen
     DeleteCommand = 1188,
     AddCommand = 1190,
     MapCommand = 1186,
@@ -121,6 +123,7 @@ void CCgPointDBFDlg::makeButtons()
         m_functions.append({command, page, addButton(CLoadStr(caption), QLatin1String(icon), command)});
     };
     add(EditCommand, 0, text::DatabaseEdit, "pencil");
+    add(CodesCommand, 0, text::DatabaseCodes, "tag");
     add(AddCommand, 0, text::DatabaseAdd, "plus-lg");
     add(DeleteCommand, 0, text::DatabaseDelete, "trash");
     add(FindCommand, 0, text::DatabaseFind, "search");
@@ -184,7 +187,16 @@ void CCgPointDBFDlg::ShowPage(int page)
             function.button->setText(CLoadStr(isPortrait ? text::DatabaseTransformShort : text::DatabaseTransform));
         if (function.command == DescribeCommand)
             function.button->setText(CLoadStr(isPortrait ? text::DatabaseDescribeShort : text::DatabaseDescribe));
-        function.button->setVisible(m_mode == Manage && (function.page == page || function.page < 0));
+    }
+    showFunctions();
+}
+
+void CCgPointDBFDlg::showFunctions()
+{
+    const int instead = countSelected() > 1 ? EditCommand : CodesCommand;
+    for (const Function &function : m_functions) {
+        const bool isOnPage = function.page == m_page || function.page < 0;
+        function.button->setVisible(m_mode == Manage && isOnPage && function.command != instead);
     }
     UpdateHeaderButtons();
 }
@@ -218,6 +230,7 @@ void CCgPointDBFDlg::UpdateButtons()
             break;
         }
     }
+    showFunctions();
 }
 
 void CCgPointDBFDlg::showCount()
@@ -272,6 +285,9 @@ void CCgPointDBFDlg::OnCommand(int command)
         break;
     case EditCommand:
         EditSelectedPoint();
+        break;
+    case CodesCommand:
+        changeCodes();
         break;
     case DeleteCommand:
         deleteChosen();
@@ -339,6 +355,13 @@ void CCgPointDBFDlg::EditSelectedPoint()
     CDlgEditPnts dialog(m_desk, this);
     dialog.isNewPoint = false;
     dialog.DoModal(record, 0);
+}
+
+void CCgPointDBFDlg::changeCodes()
+{
+    PointCodesDlg dialog(m_desk, selectedNames(), this);
+    dialog.prepareAttributes = prepareAttributes;
+    dialog.DoModal();
 }
 
 void CCgPointDBFDlg::deleteChosen()

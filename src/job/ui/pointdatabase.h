@@ -24,6 +24,9 @@ public:
     explicit CCgPointDBFDlg(PointDesk &desk, QWidget *parent = nullptr);
     ~CCgPointDBFDlg() override;
 
+    /// Before several codes change: attribute values may go with the old ones. Gets the new code by the point's name.
+    std::function<void(const QHash<QString, QString> &codes)> prepareAttributes;
+
     int DoModalInMode(int mode);
     void ShowDatabase(int mode);
     QString pickedPoint() const { return m_picked; }
@@ -41,6 +44,7 @@ private:
     void makeList();
     void makeButtons();
     void ShowPage(int page);
+    void showFunctions();
     void UpdateButtons();
     void showCount();
     int countSelected() const;
@@ -50,6 +54,7 @@ private:
 
     void find();
     void EditSelectedPoint();
+    void changeCodes();
     void deleteChosen();
     void DeleteSelectedPoints(const QStringList &names);
     void storeByHand();

@@ -1,10 +1,12 @@
 #include "shell/ui/subjects/pointtools.h"
 
+#include "coding/ui/featuredlg.h"
 #include "job/raw/projectpositionconverter.h"
 #include "job/ui/editpoints.h"
 #include "job/ui/pointdatabase.h"
 #include "mapview/ndcview.h"
 #include "project/perproject.h"
+#include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
@@ -52,12 +54,21 @@ public:
         // Its columns are those of the day it was made.
         const std::pair columns(m_bench.units.coordinateOrder, m_bench.units.GetDistanceUnits());
         if (std::exchange(m_columns, columns) != columns)
-            m_dialog = std::make_unique<CCgPointDBFDlg>(m_bench.pointDesk, &m_bench.frame);
+            m_dialog = makeList();
         m_dialog->ShowDatabase(CCgPointDBFDlg::Manage);
         m_dialog->ShowModeless();
     }
 
 private:
+    std::unique_ptr<CCgPointDBFDlg> makeList() const
+    {
+        auto list = std::make_unique<CCgPointDBFDlg>(m_bench.pointDesk, &m_bench.frame);
+        list->prepareAttributes = [&bench = m_bench](const QHash<QString, QString> &codes) {
+            PrepareAttributes(bench.coding.attributes(), codes);
+        };
+        return list;
+    }
+
     Workbench &m_bench;
     std::pair<int, int> m_columns;
     std::unique_ptr<CCgPointDBFDlg> m_dialog;

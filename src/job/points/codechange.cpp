@@ -1,0 +1,54 @@
+#include "job/points/codechange.h"
+
+#include "foundation/text.h"
+#include "job/points/pointstore.h"
+#include "text_job_ui.h"
+
+namespace {
+
+QString codeOf(const CgPointQM &point)
+{
+    const QString code = point.hasValue_Code() ? point.getCode() : point.getDesc();
+    return CCgPointDBQM::isNoDescription(code) ? QString() : code;
+}
+
+} // namespace
+
+std::optional<QString> sharedCode(const CSvPnts &points, const QStringList &names)
+{
+    std::optional<QString> shared;
+    for (const QString &name : names) {
+        const CgPointQM *point = points.FindPoint(name);
+        if (!point)
+            continue;
+        if (shared && *shared != codeOf(*point))
+            return std::nullopt;
+        shared = codeOf(*point);
+    }
+    return shared;
+}
+
+std::optional<Failure> checkCode(const QString &code)
+{
+    const bool isSafe = !code.contains(QLatin1Char(',')) && !code.contains(QLatin1Char('"'));
+    return isSafe ? std::nullopt : std::optional(Failure{CLoadStr(text::EntryCodeUnsafe)});
+}
+
+std::optional<Failure> changeCodes(CSvPnts &points, const QStringList &names, const QString &code, int zone)
+{
+    std::vector<PointToStore> changed;
+    for (const QString &name : names) {
+        const CgPointQM *point = points.FindPoint(name);
+        if (!point || codeOf(*point) == code)
+            continue;
+        Pnt record = point->NewPnt();
+        record.code = code;
+        record.note = point->getNote(); // a plain record has less room for it
+        changed.push_back({.record = record,
+            .replace = true,
+            .pointSurvey = point->getPntSurv(),
+            .zoneNumber = zone,
+            .geometry = point->hasValue_PointGeometry() ? std::optional(point->getPointGeometry()) : std::nullopt});
+    }
+    return changed.empty() ? std::nullopt : points.AddOrReplacePoints(changed);
+}

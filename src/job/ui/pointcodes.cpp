@@ -1,0 +1,81 @@
+#include "job/ui/pointcodes.h"
+
+#include "foundation/somenames.h"
+#include "job/points/codechange.h"
+#include "job/ui/codechoice.h"
+#include "job/ui/pointdesk.h"
+#include "text_job_ui.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/editex.h"
+#include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/forms/buttongrid.h"
+#include "uikit/ui/forms/form.h"
+
+PointCodesDlg::PointCodesDlg(PointDesk &desk, const QStringList &names, QWidget *parent)
+    : CXGDialog(parent),
+      m_desk(desk),
+      m_names(names)
+{
+    SetTitle(CLoadStr(text::CodesTitle).arg(QLocale().toString(names.size())));
+    SetHelpPage(QStringLiteral("coordinate_database.htm"));
+    m_code = form()->addText(CLoadStr(text::FieldCode), sharedCode(desk.points, names).value_or(QString()));
+    m_choice = new CodeChoice(m_code, form());
+    m_choice->setCodes(desk.tools.codes ? desk.tools.codes() : QStringList());
+    connect(m_choice, &CodeChoice::changed, this, [this](const QString &code) { take(code, 0); });
+    if (desk.tools.chooseCode) {
+        auto *more = new ButtonGrid(1);
+        connect(more->add(CLoadStr(text::ButtonCodes), QStringLiteral("list-ul")), &CBtn::clicked, this,
+            &PointCodesDlg::chooseCode);
+        form()->addWidget(more);
+    }
+    form()->addNote(someNames(names));
+    setFirstField(m_code);
+}
+
+bool PointCodesDlg::PreTranslateMessage(QKeyEvent *key)
+{
+    return (m_code->hasFocus() && m_choice->take(key)) || CXGDialog::PreTranslateMessage(key);
+}
+
+void PointCodesDlg::chooseCode()
+{
+    const auto code = m_desk.tools.chooseCode(m_code->text());
+    if (!code)
+        return;
+    m_code->setText(*code);
+    m_code->selectAll();
+    take(*code, m_desk.tools.zoneOfCode ? m_desk.tools.zoneOfCode(*code) : 0);
+}
+
+void PointCodesDlg::take(const QString &code, int zone)
+{
+    m_new = code.trimmed();
+    m_zone = zone;
+}
+
+/// A field that was left alone changes nothing: where the codes differ it is empty.
+void PointCodesDlg::OnOK()
+{
+    if (!m_new)
+        return CXGDialog::OnOK();
+    const QString code = *m_new;
+    if (const auto failure = checkCode(code)) {
+        CPrompt(title()).ShowMessage(failure->text);
+        return form()->refuse(m_code);
+    }
+    if (!isCodeSettled(m_desk, title(), code))
+        return form()->refuse(m_code);
+    if (prepareAttributes) {
+        QHash<QString, QString> codes;
+        for (const QString &name : m_names)
+            codes[name] = code;
+        prepareAttributes(codes);
+    }
+    if (const auto failure = changeCodes(m_desk.points, m_names, code, m_zone))
+        return CPrompt(title()).ShowMessage(failure->text);
+    const QString count = QLocale().toString(m_names.size());
+    PassingNotice::say(
+        code.isEmpty() ? CLoadStr(text::CodesRemoved).arg(count) : CLoadStr(text::CodesChanged).arg(count, code));
+    CXGDialog::OnOK();
+}

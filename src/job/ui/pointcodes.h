@@ -1,0 +1,34 @@
+#pragma once
+
+#include "uikit/ui/dialogs/xgdialog.h"
+
+class CEditEx;
+class CodeChoice;
+struct PointDesk;
+
+/// One code for several points.
+///     PointCodesDlg(desk, names).DoModal();
+class PointCodesDlg : public CXGDialog {
+    Q_OBJECT
+public:
+    /// The desk is borrowed.
+    PointCodesDlg(PointDesk &desk, const QStringList &names, QWidget *parent = nullptr);
+
+    /// Before the codes change: attribute values may go with the old ones. Gets the new code by the point's name.
+    std::function<void(const QHash<QString, QString> &codes)> prepareAttributes;
+
+protected:
+    void OnOK() override;
+    bool PreTranslateMessage(QKeyEvent *key) override;
+
+private:
+    void chooseCode();
+    void take(const QString &code, int zone);
+
+    PointDesk &m_desk;
+    QStringList m_names;
+    std::optional<QString> m_new; // none while the surveyor has entered nothing
+    int m_zone = 0; // of a code that was chosen from the list
+    CEditEx *m_code;
+    CodeChoice *m_choice;
+};
