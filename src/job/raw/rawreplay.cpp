@@ -197,6 +197,34 @@ double recordedAngle(double recorded, const CSurveyUtility &units)
                                                          : ddms2d(recorded);
 }
 
+// A record tells only the family of a unit. When the one comes back that the job began with, so does the way that its
+// numbers are shown in.
+void RawReplay::setLengthUnit(int recorded)
+{
+    CSurveyUtility &units = m_state.units;
+    const auto isOfFamily = [family = CSurveyUtility::GetUnitCode(recorded)](const CSurveyUtility &shown) {
+        return CSurveyUtility::GetUnitCode(shown.GetDistanceUnits()) == family;
+    };
+    if (isOfFamily(units))
+        return;
+    const bool isBack = isOfFamily(m_start.units);
+    units.SetDistanceUnits(isBack ? m_start.units.GetDistanceUnits() : recorded);
+    units.SetDistanceDecimals(isBack ? m_start.units.GetDistanceDecimals() : -1);
+}
+
+void RawReplay::setAngleUnit(int recorded)
+{
+    CSurveyUtility &units = m_state.units;
+    const auto isOfFamily = [family = CSurveyUtility::GetAngleFamily(recorded)](const CSurveyUtility &shown) {
+        return CSurveyUtility::GetAngleFamily(shown.GetAngleUnits()) == family;
+    };
+    if (isOfFamily(units))
+        return;
+    const bool isBack = isOfFamily(m_start.units);
+    units.SetAngleUnits(isBack ? m_start.units.GetAngleUnits() : recorded);
+    units.SetAngleDecimals(isBack ? m_start.units.GetAngleDecimals() : -1);
+}
+
 bool RawReplay::readUnits(Fields fields)
 {
     int direction = 0, length = 0, curvature = 0, angleUnit = 0;
@@ -206,16 +234,8 @@ bool RawReplay::readUnits(Fields fields)
         return false;
     CSurveyUtility &units = m_state.units;
     m_state.orientation.SetDirectionType(units, direction == 1 || direction == 2 ? direction : 0);
-    const int lengthUnit = lengthUnitOfRecord(length);
-    if (CSurveyUtility::GetUnitCode(units.GetDistanceUnits()) != CSurveyUtility::GetUnitCode(lengthUnit)) {
-        units.SetDistanceUnits(lengthUnit);
-        units.SetDistanceDecimals(-1);
-    }
-    const int angles = angleUnit == 1 ? unit::Gon : angleUnit == 2 ? unit::Radian : unit::Dms;
-    if (CSurveyUtility::GetAngleFamily(units.GetAngleUnits()) != CSurveyUtility::GetAngleFamily(angles)) {
-        units.SetAngleUnits(angles);
-        units.SetAngleDecimals(units.DefaultAngleDecimals());
-    }
+    setLengthUnit(lengthUnitOfRecord(length));
+    setAngleUnit(angleUnit == 1 ? unit::Gon : angleUnit == 2 ? unit::Radian : unit::Dms);
     m_state.scale.cogoCalc_setScaleFactor(scale);
     m_state.curvature = curvature == 1;
     return true;

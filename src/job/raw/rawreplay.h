@@ -105,6 +105,8 @@ private:
     bool recomputes() const { return m_mode == ReplayMode::RecomputeMissing || m_mode == ReplayMode::RecomputeAll; }
 
     bool readUnits(Fields fields);
+    void setLengthUnit(int recorded);
+    void setAngleUnit(int recorded);
     bool readCoordinateSystem(Fields fields);
     bool readPosition(Fields fields);
     bool readNote(QByteArrayView line);

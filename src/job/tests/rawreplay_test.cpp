@@ -221,6 +221,27 @@ TEST(RawReplay, RestoresTheStateOfTheJob)
     EXPECT_EQ(job.state.units.GetDirectionType(), 0) << "reading changes nothing by itself";
 }
 
+TEST(RawReplay, UnitsThatComeBackAreShownAsTheyWere)
+{
+    Job job;
+    CSurveyUtility &units = job.state.units;
+    units.SetDistanceUnits(unit::UsFootInches);
+    units.SetDistanceDecimals(8);
+    units.SetAngleUnits(unit::Gon);
+    units.SetAngleDecimals(2);
+    job.raw.WriteUnits(0, unit::Metre, unit::Dms, 1, false);
+    const auto away = job.replay(ReplayMode::RestoreState).state.units;
+    EXPECT_EQ(away.GetDistanceUnits(), unit::Metre);
+    EXPECT_EQ(away.GetDistanceDecimals(), away.DefaultDistanceDecimals());
+    EXPECT_EQ(away.GetAngleDecimals(), away.DefaultAngleDecimals());
+    job.raw.WriteUnits(0, unit::UsFoot, unit::Gon, 1, false);
+    const auto back = job.replay(ReplayMode::RestoreState).state.units;
+    EXPECT_EQ(back.GetDistanceUnits(), unit::UsFootInches);
+    EXPECT_EQ(back.GetDistanceDecimals(), 8);
+    EXPECT_EQ(back.GetAngleUnits(), unit::Gon);
+    EXPECT_EQ(back.GetAngleDecimals(), 2);
+}
+
 TEST(RawReplay, StoredPointsSurviveWhatTheRecordsSay)
 {
     Job job;
