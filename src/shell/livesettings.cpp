@@ -21,6 +21,12 @@ bool LiveSettings::write()
     return !failure;
 }
 
+bool LiveSettings::saveAsAsked()
+{
+    m_isFailureTold = false;
+    return save();
+}
+
 bool LiveSettings::save()
 {
     const bool isWritten = write();

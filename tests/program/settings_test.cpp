@@ -175,6 +175,23 @@ TEST_F(Settings, ARefusedOrCancelledPageChangesNothing)
     EXPECT_EQ(bench.settings->program.pointIdRangeMax, 999999);
 }
 
+TEST_F(Settings, SaveTellsThatNothingWasSavedEachTime)
+{
+    const QString file = bench.settings.file();
+    ASSERT_TRUE(QFile::remove(file) && QDir().mkdir(file)); // nothing can be written there any more
+    const auto readAndClose = [this] { hand.at("Quillmark").see("was not saved").tap("Continue"); };
+    hand.then([this] { bench.settings.save(); });
+    readAndClose();
+    hand.at({}).then([this] { EXPECT_FALSE(bench.settings.save()) << "by itself it tells once"; });
+    for (int i = 0; i < 2; ++i) {
+        open();
+        hand.tap("Save");
+        readAndClose();
+        hand.at("Menu").tap("Map").at({});
+    }
+    ASSERT_TRUE(program.run());
+}
+
 TEST_F(Settings, RowsFollowEachOther)
 {
     const auto expect = [&](const QString &label, const QString &value) {

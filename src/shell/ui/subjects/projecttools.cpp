@@ -74,7 +74,7 @@ void keepAsDefault(Workbench &bench, const UnitChoice &choice, bool isNewProject
     defaults.correction = choice.correction;
     defaults.scaleFactor = choice.scaleFactor;
     choice.applyTo(bench.units, 1);
-    if (!bench.settings.save())
+    if (!bench.settings.saveAsAsked())
         return;
     CPrompt notice(CLoadStr(text::DefaultsTitle));
     notice.SetHelpPage("save_as_default_settings.htm");

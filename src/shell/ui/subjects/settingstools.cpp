@@ -130,7 +130,7 @@ bool ShowSettingsDlg(Workbench &bench, SettingsPage page)
     applySwitches(bench, sheet.map);
     for (const auto &accept : sheet.whenAccepted)
         accept();
-    if (bench.settings.save() && hasOtherLanguage)
+    if (bench.settings.saveAsAsked() && hasOtherLanguage)
         CPrompt(dialog.title()).ShowNotice(CLoadStr(text::AfterNextStart));
     return true;
 }
@@ -149,7 +149,7 @@ void installSettingsTools(Workbench &bench)
     bench.menu.bind(MenuId::ProgramSettings, [&bench] { ShowSettingsDlg(bench, SettingsPage::AllBranches); });
     bench.menu.bind(MenuId::Keys, [&bench] {
         if (CKeyMapDlg(bench.keys, bench.settings->shortcuts, &bench.frame).DoModal() == CXGDialog::Ok)
-            bench.settings.save();
+            bench.settings.saveAsAsked();
     });
     bench.viewBar.offer(CViewControlDlg::MapSettings);
     QObject::connect(&bench.viewBar, &CViewControlDlg::commandGiven, &bench.frame, [&bench](int command) {
