@@ -2,6 +2,7 @@
 
 #include "drawing/ndcmodel.h"
 #include "foundation/files/filetext.h"
+#include "foundation/files/freename.h"
 #include "foundation/files/smallfile.h"
 #include "foundation/portabletext.h"
 #include "foundation/text.h"
@@ -133,10 +134,7 @@ std::optional<Failure> CEdFcfDoc::readCodeList(const QString &path)
 
 std::optional<Failure> CEdFcfDoc::setAside(const QString &path)
 {
-    const QString stem = path.left(path.lastIndexOf(u'.')) + QStringLiteral("_damaged");
-    QString kept = stem + QStringLiteral(".csv");
-    for (int number = 2; QFile::exists(kept); ++number)
-        kept = stem + QStringLiteral("_%1.csv").arg(number);
+    const QString kept = freeNameForDamaged(path);
     if (QFile::rename(path, kept))
         m_automap.setPath(path);
     return Failure{CLoadStr(text::CodeListDamaged).arg(path, kept)};

@@ -1,9 +1,12 @@
 #include "coordsys/geocscollection.h"
 
+#include "coordsys/coordsyshost.h"
+#include "foundation/files/freename.h"
 #include "foundation/files/smallfile.h"
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "text_coordsys.h"
+#include "text_foundation.h"
 
 #include <QDir>
 #include <QFile>
@@ -22,15 +25,33 @@ int positionIn(const QStringList &keys, const QString &key)
     return -1;
 }
 
-std::optional<std::vector<UserDefinition>> readWhole(const QString &path)
+struct StoredSystems {
+    std::vector<UserDefinition> systems;
+    bool isWhole = false;
+};
+
+StoredSystems readStored(const QString &path)
 {
     const QByteArray bytes = readSmallFile(path).value_or(QByteArray());
-    const auto systems = readCsmap(bytes);
-    // A cut or damaged file would bring in half of what the surveyor expects.
+    auto systems = readCsmap(bytes);
+    if (!systems)
+        return {};
     const bool isCurrent = bytes.size() > 4 && bytes[4] == char(0xFF);
     const qsizetype records = bytes.size() - (isCurrent ? 5 : 4);
     const int size = isCurrent ? UserDefinition::storedSize : UserDefinition::olderSize;
-    return systems && records % size == 0 ? systems : std::nullopt;
+    // What a power cut leaves of a record has no name.
+    const auto lost = std::erase_if(*systems, [](const UserDefinition &system) { return system.key().isEmpty(); });
+    return {std::move(*systems), lost == 0 && records % size == 0};
+}
+
+/// The deleted systems are nowhere else, so the next backup must not take a damaged one's place.
+std::optional<Failure> keepDamagedBackup(const QString &path, CoordSysHost &host)
+{
+    const QString kept = freeNameForDamaged(path);
+    if (!QFile::rename(path, kept))
+        return Failure{CLoadStr(text::FileNotSaved).arg(path)};
+    host.ShowNotice(CLoadStr(text::ProjectSystemTitle), CLoadStr(text::SystemBackupDamaged).arg(kept));
+    return std::nullopt;
 }
 
 } // namespace
@@ -97,10 +118,11 @@ std::optional<Failure> CGeocsCollection::WriteCsmapFile(const QString &path, int
 
 std::optional<Failure> CGeocsCollection::ReadCsmapFile(const QString &path, const TakeQuestion &mayTake, Import &import)
 {
-    const auto systems = readWhole(path);
-    if (!systems)
+    // A cut or damaged file would bring in half of what the surveyor expects.
+    const StoredSystems stored = readStored(path);
+    if (!stored.isWhole)
         return Failure{CLoadStr(text::CsmapNotReadable).arg(path)};
-    for (const UserDefinition &records : *systems) {
+    for (const UserDefinition &records : stored.systems) {
         CGeoCoordSys system(m_dictionary);
         system.ReadDefinition(records);
         const auto existing = m_dictionary.find(records.key());
@@ -119,7 +141,7 @@ std::optional<Failure> CGeocsCollection::ReadCsmapFile(const QString &path, cons
     return std::nullopt;
 }
 
-std::optional<Failure> BackupUserCoordSys(Dictionary &dictionary)
+std::optional<Failure> BackupUserCoordSys(Dictionary &dictionary, CoordSysHost &host)
 {
     std::vector<UserDefinition> systems;
     for (const QString &key : CGeocsCollection(dictionary).ListGroupSystems()) {
@@ -127,9 +149,14 @@ std::optional<Failure> BackupUserCoordSys(Dictionary &dictionary)
             systems.push_back(*records);
     }
     const QString path = QDir(dictionary.folder()).filePath(QStringLiteral("BackupUserCoordSys.csmap"));
-    for (const UserDefinition &before : readWhole(path).value_or(std::vector<UserDefinition>())) {
-        if (!dictionary.find(before.key()))
-            systems.push_back(before);
+    const StoredSystems before = readStored(path);
+    if (!before.isWhole && QFile::exists(path)) {
+        if (auto failure = keepDamagedBackup(path, host))
+            return failure;
+    }
+    for (const UserDefinition &system : before.systems) {
+        if (!dictionary.find(system.key()))
+            systems.push_back(system);
     }
     return writeWholeFile(path, writeCsmap(systems));
 }

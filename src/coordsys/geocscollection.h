@@ -6,6 +6,8 @@
 
 #include <functional>
 
+class CoordSysHost;
+
 /// The surveyor's list of coordinate systems while a dialog works on it, and the user-defined systems that wait to be
 /// deleted until the choice is confirmed.
 class CGeocsCollection {
@@ -47,5 +49,5 @@ private:
 };
 
 /// Writes all user-defined systems to BackupUserCoordSys.csmap in the mapping folder. It keeps those that were deleted:
-/// other projects may use them.
-[[nodiscard]] std::optional<Failure> BackupUserCoordSys(geodesy::Dictionary &dictionary);
+/// other projects may use them. A damaged file from before stays beside the new one, and the surveyor is told.
+[[nodiscard]] std::optional<Failure> BackupUserCoordSys(geodesy::Dictionary &dictionary, CoordSysHost &host);

@@ -92,7 +92,7 @@ void SystemSelection::carryOutDeletions()
     if (!m_needsBackup && m_pendingDeletions.isEmpty())
         return;
     // It comes first, since it keeps what is deleted now.
-    if (const auto failure = BackupUserCoordSys(m_positions.dictionary()))
+    if (const auto failure = BackupUserCoordSys(m_positions.dictionary(), m_host))
         return m_host.ShowNotice(CLoadStr(text::ProjectSystemTitle), failure->text);
     QStringList kept;
     for (const QString &key : std::as_const(m_pendingDeletions))

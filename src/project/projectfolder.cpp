@@ -1,5 +1,6 @@
 #include "project/projectfolder.h"
 
+#include "foundation/files/freename.h"
 #include "foundation/files/wholefile.h"
 
 #include <QFile>
@@ -12,18 +13,7 @@ namespace {
 
 const QString asideEnding = QStringLiteral(".ignored");
 
-bool isTaken(const QString &path) { return QFileInfo::exists(path) || QFileInfo(path).isSymLink(); }
-
 } // namespace
-
-QString freeName(const QString &folder, const QString &fileName)
-{
-    const QFileInfo wanted(fileName);
-    QString path = folder + fileName;
-    for (int number = 2; isTaken(path); ++number)
-        path = folder + wanted.completeBaseName() + QStringLiteral("_%1.").arg(number) + wanted.suffix();
-    return path;
-}
 
 bool copyWhole(const QString &from, const QString &to)
 {

@@ -2,9 +2,6 @@
 
 #include <QStringList>
 
-/// The first path of this kind that nothing has: job.raw, job_2.raw, job_3.raw. The folder ends with a separator.
-QString freeName(const QString &folder, const QString &fileName);
-
 /// False, and no copy, unless `from` is a regular file that can be read to its end.
 bool copyWhole(const QString &from, const QString &to);
 

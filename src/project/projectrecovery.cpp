@@ -2,6 +2,7 @@
 #include "project/projectsession.h"
 
 #include "coordsys/localtransformation.h"
+#include "foundation/files/freename.h"
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "job/points/pointwording.h"

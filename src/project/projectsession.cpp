@@ -3,6 +3,7 @@
 #include "coding/automap.h"
 #include "coordsys/geocscollection.h"
 #include "document/landxml.h"
+#include "foundation/files/freename.h"
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "job/raw/projectpositionconverter.h"

@@ -90,6 +90,37 @@ TEST_F(Choices, DeletionsHappenOnConfirmation)
     EXPECT_EQ(backup.keys(), QStringList("SITE:1")) << "another project may use it";
 }
 
+TEST_F(Choices, ADamagedBackupIsKeptAndTold)
+{
+    const QString path = folder.filePath("BackupUserCoordSys.csmap");
+    const auto backUp = [&] {
+        const auto failure = BackupUserCoordSys(dictionary, host);
+        EXPECT_FALSE(failure) << qPrintable(failure->text);
+    };
+    for (const char *key : {"SITE:1", "SITE:2"})
+        madeSystem(key);
+    backUp();
+    EXPECT_EQ(host.notice, QString());
+    for (const char *key : {"SITE:1", "SITE:2"})
+        ASSERT_FALSE(CGeoCoordSys(dictionary, key).DeleteFromDictionaries());
+
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.resize(file.size() - 20));
+    const QByteArray cut = file.readAll();
+    file.close();
+    madeSystem("SITE:3");
+    backUp();
+    CGeocsCollection backup(dictionary);
+    CGeocsCollection::Import import;
+    ASSERT_FALSE(backup.ReadCsmapFile(path, {}, import));
+    EXPECT_EQ(backup.GetCount(), 2) << "the new system, and the one that can still be read";
+    const QStringList kept = QDir(folder.path()).entryList({"BackupUserCoordSys_*"});
+    ASSERT_EQ(kept.size(), 1);
+    QFile aside(folder.filePath(kept.first()));
+    EXPECT_TRUE(aside.open(QIODevice::ReadOnly) && aside.readAll() == cut);
+    EXPECT_TRUE(host.notice.contains(kept.first())) << qPrintable(host.notice);
+}
+
 TEST_F(Choices, EditorLeadsToTheFirstProblem)
 {
     SystemEditor editor(dictionary, utility, SystemEditor::New);

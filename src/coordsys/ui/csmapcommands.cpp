@@ -47,7 +47,7 @@ void ImportUserCoordSys(geodesy::Dictionary &dictionary, CoordSysHost &host)
     host.SetCoordSysList(list.keys());
     host.SaveSettings();
     if (!failure && import.stored > 0)
-        failure = BackupUserCoordSys(dictionary);
+        failure = BackupUserCoordSys(dictionary, host);
     if (failure)
         return CPrompt(title).ShowMessage(failure->text);
     QString message = CLoadStr(text::SystemsImported).arg(import.stored);

@@ -1,5 +1,6 @@
 #include "project/settings/programsettings.h"
 
+#include "foundation/files/freename.h"
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "project/projectfolder.h"
@@ -306,9 +307,8 @@ bool isDamaged(const QString &path, const IniStore &store)
 /// The next save replaces the file, and somebody may still find lost profiles in it.
 Failure keepDamaged(const QString &path)
 {
-    const QFileInfo file(path);
-    const QString kept = freeName(file.path() + '/', file.completeBaseName() + QStringLiteral("_damaged.ini"));
-    if (file.size() == 0 || !copyWhole(path, kept))
+    const QString kept = freeNameForDamaged(path);
+    if (QFileInfo(path).size() == 0 || !copyWhole(path, kept))
         return Failure{CLoadStr(text::SettingsEmptied)};
     makePrivate(kept);
     return Failure{CLoadStr(text::SettingsDamaged).arg(kept)};

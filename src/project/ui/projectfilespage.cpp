@@ -1,6 +1,6 @@
 #include "project/ui/projectfilespage.h"
 
-#include "project/projectfolder.h"
+#include "foundation/files/freename.h"
 #include "text_answers.h"
 #include "text_app_ui.h"
 #include "uikit/ui/controls/btn.h"

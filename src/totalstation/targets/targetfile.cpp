@@ -2,6 +2,7 @@
 #include "totalstation/targets/targetcollection.h"
 
 #include "foundation/files/filetext.h"
+#include "foundation/files/freename.h"
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "text_totalstation.h"
@@ -153,14 +154,6 @@ void write(Node &collection, const CTarget &target)
     addElement(node, "EdmMode", QString::number(target.GetEDMMode()));
 }
 
-QString freeNameBeside(const QString &path)
-{
-    QString name = path + ".unreadable";
-    for (int number = 2; QFile::exists(name); ++number)
-        name = path + ".unreadable" + QString::number(number);
-    return name;
-}
-
 } // namespace
 
 bool CTargetCollection::Load(const QString &path, DefaultTargetHeights heights)
@@ -185,7 +178,7 @@ std::optional<Failure> CTargetCollection::loadOrSetDefaults(const QString &path,
     SetDefaults();
     if (!QFile::exists(path))
         return std::nullopt;
-    const QString aside = freeNameBeside(path);
+    const QString aside = freeNameForDamaged(path);
     return Failure{CLoadStr(text::T2TargetFileUnreadable).arg(QFile::rename(path, aside) ? aside : path)};
 }
 

@@ -45,7 +45,7 @@ struct Files : testing::Test {
     }
 
     QTemporaryDir folder;
-    QString path = folder.filePath("file");
+    QString path = folder.filePath("targets.xml");
     SecretKey secrets{folder.filePath("key")};
 };
 
@@ -190,7 +190,7 @@ TEST_F(Targets, AnUnreadableFileIsKeptAside)
     CTargetCollection targets;
     EXPECT_TRUE(targets.loadOrSetDefaults(path));
     EXPECT_EQ(targets.GetCount(), 18);
-    EXPECT_TRUE(QFile::exists(path + ".unreadable"));
+    EXPECT_TRUE(QFile::exists(folder.filePath("targets_damaged.xml")));
     EXPECT_FALSE(targets.loadOrSetDefaults(path)); // no file is no fault
 }
 
