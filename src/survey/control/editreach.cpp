@@ -242,40 +242,39 @@ static std::optional<Pnt> placeIn(const QString &line)
     return isPlace ? std::optional(place) : std::nullopt;
 }
 
-QStringList pairsOutOfReach(const QStringList &lines, const RawEdit &edit)
+QStringList pairsOutOfReach(const QStringList &lines, const QStringList &changed, const RawEdit &edit)
 {
     if (!edit.changesPoints())
         return {};
     constexpr double rounding = 0.001;
-    QStringList changed = withRepeats(lines, edit);
-    if (edit.kind == RawEdit::Replace)
-        changed[edit.line] = edit.record();
+    const auto lineAfter = [&](qsizetype line) {
+        return edit.kind == RawEdit::Replace && line == edit.line ? edit.record() : changed[line];
+    };
     QList<Pnt> corrected;
     QMap<QString, bool> pairs; // as they were recorded last
     for (qsizetype line = 0; line < lines.size(); ++line) {
         if (isRecord(lines[line], "CT") && fieldOf(lines[line], 2) == QString::number(PairDeleted))
             pairs.remove(fieldOf(lines[line], 1));
         const bool isPair = isRecord(lines[line], "RP");
-        const auto before = isPair || changed[line] != lines[line] ? placeIn(lines[line]) : std::nullopt;
+        const auto before = isPair || lineAfter(line) != lines[line] ? placeIn(lines[line]) : std::nullopt;
         if (!before)
             continue;
         if (isPair) {
             pairs[fieldOf(lines[line], 1)] = std::ranges::any_of(
                 corrected, [&before](const Pnt &place) { return place.IsNear(*before, rounding); });
-        } else if (const auto now = placeIn(changed[line]); !now || !now->IsNear(*before, rounding)) {
+        } else if (const auto now = placeIn(lineAfter(line)); !now || !now->IsNear(*before, rounding)) {
             corrected << *before;
         }
     }
     return pairs.keys(true);
 }
 
-QStringList pointsOutOfReach(const QStringList &lines, const RawEdit &edit)
+QStringList pointsOutOfReach(const QStringList &lines, const QStringList &changed, const RawEdit &edit)
 {
     if (!edit.changesPoints())
         return {};
     const QString before = recordAbove(lines, edit.line, QLatin1String("LS"));
     Reach reach(before.section(u',', 1, 1) != edit.record().section(u',', 1, 1));
-    const QStringList changed = withRepeats(lines, edit);
     for (qsizetype line = 0; line < lines.size(); ++line) {
         if (line == edit.line && edit.kind == RawEdit::InsertHeights)
             reach.read(edit.record().toUtf8(), true);

@@ -2,14 +2,16 @@
 
 #include "survey/control/rawedit.h"
 
+// `lines` are those before the edit, `changed` what withRepeats() makes of them.
+
 /// The points that rest on what the edit changes, and that recomputing will leave where they are because their
 /// coordinates stand in the file: stakes, free stations, points that were adjusted or moved later, and a point whose
-/// old coordinates a later set-up repeats. `lines` are those before the edit.
-QStringList pointsOutOfReach(const QStringList &lines, const RawEdit &edit);
+/// old coordinates a later set-up repeats.
+QStringList pointsOutOfReach(const QStringList &lines, const QStringList &changed, const RawEdit &edit);
 
 /// The control points whose pairs in the local transformation have the coordinates that the edit corrects. These stay,
 /// so that the transformation would no longer put what was measured on the control.
-QStringList pairsOutOfReach(const QStringList &lines, const RawEdit &edit);
+QStringList pairsOutOfReach(const QStringList &lines, const QStringList &changed, const RawEdit &edit);
 
 /// The point that the edited record gave and that no record gives any more. It stays as it is, whatever is corrected.
 /// Empty when there is none.

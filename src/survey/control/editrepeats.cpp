@@ -323,18 +323,14 @@ void EditedRun::passBy(qsizetype line, qsizetype setup, Repeats &repeats, const 
 
 bool beginsMeanLeg(const QString &line) { return line == QLatin1String("--") + CLoadStr(text::SetupReciprocalNote); }
 
-QStringList withRepeats(const QStringList &lines, const RawEdit &edit)
+WithRepeats withRepeats(const QStringList &lines, const RawEdit &edit)
 {
     const QString before = lines.value(edit.line);
     if (edit.kind == RawEdit::Replace && givesPlace(before) && givesPlace(edit.record()))
-        return withGnssRecords(
-            withStationsMoved(lines, edit.line, before.split(u','), edit.record().split(u',')), edit);
-    return withGnssRecords(EditedRun(lines, edit).changed(), edit);
-}
-
-QStringList pointsOfLaterSetups(const QStringList &lines, const RawEdit &edit)
-{
-    QStringList names = EditedRun(lines, edit).leftBehind();
+        return {
+            withGnssRecords(withStationsMoved(lines, edit.line, before.split(u','), edit.record().split(u',')), edit)};
+    const EditedRun run(lines, edit);
+    QStringList names = run.leftBehind();
     names.removeDuplicates();
-    return names;
+    return {withGnssRecords(run.changed(), edit), names};
 }

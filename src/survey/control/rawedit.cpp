@@ -80,7 +80,7 @@ void putInForce(QStringList &lines, qsizetype corrected)
 qsizetype changeRepeats(QStringList &lines, const RawEdit &edit)
 {
     qsizetype edited = edit.line;
-    const QStringList changed = withRepeats(lines, edit);
+    const QStringList changed = withRepeats(lines, edit).lines;
     for (qsizetype line = changed.size() - 1; line >= 0; --line) {
         if (changed[line] != lines[line]) {
             replaceRecord(lines, line, changed[line]);

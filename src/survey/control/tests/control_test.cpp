@@ -42,6 +42,11 @@ std::vector<Pnt> loop(const std::vector<double> &lengths, double angleError = 0)
     return points;
 }
 
+template <class Rule> QStringList outOfReach(Rule rule, const QStringList &lines, const RawEdit &edit)
+{
+    return rule(lines, withRepeats(lines, edit).lines, edit);
+}
+
 } // namespace
 
 // The figures are those of two independent adjustment programs.
@@ -235,11 +240,11 @@ TEST(RawEdit, NamesThePointsThatCannotFollow)
         {"a comment", {RawEdit::InsertComment, 2}, ""},
     };
     for (const auto &row : rows)
-        EXPECT_EQ(pointsOutOfReach(lines, row.edit).join(' ').toStdString(), row.held) << row.what;
+        EXPECT_EQ(outOfReach(pointsOutOfReach, lines, row.edit).join(' ').toStdString(), row.held) << row.what;
 
     const QStringList renamed{"LS", "BK,OP1,BP2", "TR,OP1,FP3", "--QM:Rename,PN3,--T3", "DP,PN3", "SP,PNT3", "LS",
         "BK,OPT3,BP1", "SK,OPT3,FPstake"};
-    EXPECT_EQ(pointsOutOfReach(renamed, {RawEdit::Replace, 0}), QStringList("stake"));
+    EXPECT_EQ(outOfReach(pointsOutOfReach, renamed, {RawEdit::Replace, 0}), QStringList("stake"));
 }
 
 TEST(RawEdit, NamesThePairsOfAFitThatKeepACorrectedPlace)
@@ -250,7 +255,7 @@ TEST(RawEdit, NamesThePairsOfAFitThatKeepACorrectedPlace)
         "RP,PNK1,N 5661002.872176,E 614924.578702,EL1308.00926,--",
         "RP,PNK2,N 5661114.064244,E 614922.09656,EL1307.98972,--", "RP,PNK3,N 5661000,E 614000,EL1300,--"};
     const auto pairs = [](const QStringList &records, qsizetype line, const char *text) {
-        return pairsOutOfReach(records, {RawEdit::Replace, line, text}).join(' ').toStdString();
+        return outOfReach(pairsOutOfReach, records, {RawEdit::Replace, line, text}).join(' ').toStdString();
     };
     EXPECT_EQ(pairs(lines, 0, "AH,DC2,MA1.800,ME2,RA1.800"), "K1 K2");
     EXPECT_EQ(pairs(lines, 2, "GS,PN1,N 5661002.8722,E 614924.5787,EL1309.0093,--"), "K1");
@@ -282,7 +287,8 @@ TEST(RawEdit, NamesThePointsWhoseRecordsJoinSeveralSights)
         {"a benchmark's heights", 21, "7"},
     };
     for (const auto &row : rows)
-        EXPECT_EQ(pointsOutOfReach(lines, {RawEdit::Replace, row.line}).join(' ').toStdString(), row.held) << row.what;
+        EXPECT_EQ(outOfReach(pointsOutOfReach, lines, {RawEdit::Replace, row.line}).join(' ').toStdString(), row.held)
+            << row.what;
     const QStringList resected{
         "LS,HI1,HR2", "RS,PN1", "RS,PN2", "SP,PNfree", "LS,HI1,HR2", "BK,OPfree,BP1", "LS,HI1,HR3"};
     const struct {
@@ -295,11 +301,11 @@ TEST(RawEdit, NamesThePointsWhoseRecordsJoinSeveralSights)
         {{RawEdit::Replace, 6, "LS,HI3,HR3"}, ""},
     };
     for (const auto &[edit, held] : heights)
-        EXPECT_EQ(pointsOutOfReach(resected, edit).join(' '), held) << edit.line << qPrintable(edit.text);
+        EXPECT_EQ(outOfReach(pointsOutOfReach, resected, edit).join(' '), held) << edit.line << qPrintable(edit.text);
     const QStringList unadjusted = lines.first(14);
     for (const qsizetype line : {2, 4, 10}) // the leg's heights, the leg itself, and the heights of the sight back
-        EXPECT_EQ(pointsOutOfReach(unadjusted, {RawEdit::Replace, line}), QStringList("3")) << line;
-    EXPECT_EQ(withRepeats(unadjusted, {RawEdit::Replace, 2, "LS,HI1.1,HR2"}), unadjusted);
+        EXPECT_EQ(outOfReach(pointsOutOfReach, unadjusted, {RawEdit::Replace, line}), QStringList("3")) << line;
+    EXPECT_EQ(withRepeats(unadjusted, {RawEdit::Replace, 2, "LS,HI1.1,HR2"}).lines, unadjusted);
 }
 
 TEST(RawEdit, NamesThePointThatIsLeftWithoutARecord)
@@ -343,7 +349,7 @@ using Changes = std::map<int, QString>;
 
 static Changes changesWith(const QStringList &lines, const RawEdit &edit)
 {
-    const QStringList changed = withRepeats(lines, edit);
+    const QStringList changed = withRepeats(lines, edit).lines;
     Changes found;
     for (int line = 0; line < lines.size(); ++line)
         if (changed[line] != lines[line])
@@ -398,7 +404,7 @@ TEST(RawEdit, AnotherStationIsWhereItsRecordsPutItAndTheNextDayIsLeftAlone)
         toObservedPoint{{5, "BR,OP4,BP0,AR0.00000,ZE90.00000,SD0.0000"}};
     const RawEdit edit{RawEdit::Replace, 4, "BK,OP3,BP0,BS45.00000,BC0.00000"};
     EXPECT_EQ(changesWith(lines, edit), toKnownPoint);
-    EXPECT_EQ(pointsOutOfReach(lines, edit), QStringList()) << "the station itself does not move";
+    EXPECT_EQ(outOfReach(pointsOutOfReach, lines, edit), QStringList()) << "the station itself does not move";
     EXPECT_EQ(changesWith(lines, {RawEdit::Replace, 4, "BK,OP4,BP0,BS45.00000,BC0.00000"}), toObservedPoint);
 }
 
@@ -438,8 +444,8 @@ TEST(RawEdit, ReachesThroughANewOrientationButNotToAnotherDay)
     for (const auto &row : rows) {
         SCOPED_TRACE(row.what);
         const RawEdit edit{RawEdit::Replace, 2, "LS,HI1.7,HR1.8"};
-        EXPECT_EQ(withRepeats(row.lines, edit)[row.lines.size() - 4].toStdString(), row.heights);
-        EXPECT_EQ(pointsOfLaterSetups(row.lines, edit).join(' ').toStdString(), row.left);
+        EXPECT_EQ(withRepeats(row.lines, edit).lines[row.lines.size() - 4].toStdString(), row.heights);
+        EXPECT_EQ(withRepeats(row.lines, edit).pointsOfLaterSetups.join(' ').toStdString(), row.left);
     }
 }
 
@@ -481,7 +487,7 @@ TEST(RawEdit, TheHeightOfAGnssPointIsOneInAllItsRecords)
         {{RawEdit::InsertHeights, 7, "AH,DC2,MA1.8,ME2,RA1.880"}, {{7, "600.2000"}, {8, "550.2000"}}},
     };
     for (const auto &row : rows)
-        EXPECT_EQ(heights(withRepeats(lines, row.edit)).join(' ').toStdString(), with(row.follow))
+        EXPECT_EQ(heights(withRepeats(lines, row.edit).lines).join(' ').toStdString(), with(row.follow))
             << qPrintable(row.edit.text);
 
     EXPECT_EQ(editOfHeights(lines, 8).text, lines[0]);

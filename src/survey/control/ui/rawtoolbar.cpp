@@ -262,15 +262,15 @@ QString CRawToolbar::askChange(const QStringList &before, const RawEdit &edit) c
 {
     QString question = edit.kind == RawEdit::TakeOut ? CLoadStr(text::RawAskTakeOut).arg(edit.count)
                                                      : CLoadStr(text::RawAskChange).arg(edit.line + 1);
-    const QStringList after = withRepeats(before, edit);
-    if (const auto repeats
-        = std::inner_product(before.begin(), before.end(), after.begin(), 0, std::plus(), std::not_equal_to<QString>()))
+    const WithRepeats after = withRepeats(before, edit);
+    if (const auto repeats = std::inner_product(
+            before.begin(), before.end(), after.lines.begin(), 0, std::plus(), std::not_equal_to<QString>()))
         question += u' ' + CLoadStr(text::RawRepeatsToo).arg(repeats);
-    const QStringList held = pointsOutOfReach(before, edit);
-    QStringList passedBy = pointsOfLaterSetups(before, edit);
+    const QStringList held = pointsOutOfReach(before, after.lines, edit);
+    QStringList passedBy = after.pointsOfLaterSetups;
     passedBy.removeIf([&held](const QString &name) { return held.contains(name); });
     for (const auto &[text, names] : {std::pair{text::RawOutOfReach, held}, {text::RawLaterSetups, passedBy},
-             {text::RawPairsOutOfReach, pairsOutOfReach(before, edit)}}) {
+             {text::RawPairsOutOfReach, pairsOutOfReach(before, after.lines, edit)}}) {
         QStringList present = names;
         present.removeIf(
             [this](const QString &name) { return !m_bench.points.PointExists(m_bench.points.nameInRecords(name)); });
