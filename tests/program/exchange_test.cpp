@@ -96,24 +96,39 @@ TEST_P(Exchange, ADrawingIsTappedStoredAndSentBack)
     EXPECT_EQ(onMap().high.y, 2010); // without the text of the hidden layer
 }
 
-TEST_P(Exchange, AVertexDrawnAtHeightZeroHasNoElevationOnceTheSurveyorHasSaidSo)
+TEST_P(Exchange, AVertexDrawnAtHeightZeroHasNoElevationOnceTheSurveyorHasSaidSoOfItsDrawing)
 {
-    QByteArray plan = "0\nSECTION\n2\nENTITIES\n";
-    for (const char *north : {"2000", "2010"})
-        plan += QByteArray("0\nLINE\n8\nKERB\n10\n1000\n20\n") + north + "\n30\n95.5\n11\n1010\n21\n" + north
-            + "\n31\n0.0\n";
-    hand.menu(exchangePage, "Import DXF");
-    choose("Import DXF", given("day.dxf", plan + "0\nENDSEC\n0\nEOF\n"));
-    hand.at("Map layers").tap("Done").at({}).tapMap({1005, 2000}).tap("Points");
-    const QString title = "Store line of the drawing";
-    hand.at(title).tap("With line").see("What does 0 mean").picture("drawing-zero").tap("No elevation");
-    hand.at({}).tap("Done").tapMap({1005, 2010}).tap("Points").at(title).tap("With line").at({}).tap("Done");
-    ASSERT_TRUE(program.run());
-    ASSERT_EQ(bench.points.GetCount(), 4);
-    for (const char *name : {"1", "3"})
-        EXPECT_EQ(bench.points.pointRecord(name)->z, 95.5);
-    for (const char *name : {"2", "4"})
-        EXPECT_TRUE(bench.points.pointRecord(name)->Is2d());
+    const auto plan = [this](const QString &name, const QByteArray &east) {
+        QByteArray lines = "0\nSECTION\n2\nENTITIES\n";
+        for (const char *north : {"2000", "2010", "2020"})
+            lines += "0\nLINE\n8\nKERB\n10\n" + east + "00\n20\n" + north + "\n30\n95.5\n11\n" + east + "10\n21\n"
+                + north + "\n31\n0.0\n";
+        return given(name, lines + "0\nENDSEC\n0\nEOF\n");
+    };
+    for (const QString &drawing : {plan("day.dxf", "10"), plan("sea.dxf", "11")}) {
+        hand.menu(exchangePage, "Import DXF");
+        choose("Import DXF", drawing);
+        hand.at("Map layers").tap("Done").at({});
+    }
+    const auto storeLine = [this](const PntXYZ &place, const QString &answer) {
+        hand.at({}).tapMap(place).tap("Points").at("Store line of the drawing").tap("With line");
+        if (!answer.isEmpty())
+            hand.see("What does 0 mean").picture("drawing-zero").tap(answer);
+        hand.at({}).tap("Done");
+        ASSERT_TRUE(program.run());
+    };
+    storeLine({1005, 2000}, "No elevation");
+    storeLine({1005, 2010}, {});
+    storeLine({1105, 2000}, "Height 0");
+    program.reopenProject();
+    storeLine({1005, 2020}, {});
+    storeLine({1105, 2010}, {});
+    ASSERT_EQ(bench.points.GetCount(), 10);
+    for (int i = 1; i < 10; i += 2) {
+        EXPECT_EQ(bench.points.pointRecord(QString::number(i))->z, 95.5);
+        const bool isMissing = i != 5 && i != 9;
+        EXPECT_EQ(bench.points.pointRecord(QString::number(i + 1))->Is2d(), isMissing) << i + 1;
+    }
 }
 
 TEST_P(Exchange, ALowMemoryWarnsUntilTheCheckIsSwitchedOff)

@@ -9,6 +9,8 @@ namespace {
 
 // A code has no comma, so no code can be taken for this.
 const QString noCodeField = QStringLiteral("%2Cno code");
+// Nor does the name of a layer begin like this, since its % is written as %25.
+const QString zeroMeansNone = QStringLiteral("%none"), zeroIsHeight = QStringLiteral("%zero");
 
 QString fieldOf(const RecTree &child)
 {
@@ -55,6 +57,8 @@ QString RecTree::state() const
     QStringList fields;
     if (kind == DxfFile)
         fields << QString::number(textOn);
+    if (isZeroMissing)
+        fields << (*isZeroMissing ? zeroMeansNone : zeroIsHeight);
     if (kind == Picture)
         fields << QString::number(isVisible) << QString::number(percent);
     if (kind == Picture && worldFileUnit != unit::Metre)
@@ -81,8 +85,11 @@ void RecTree::takeState(const QString &state)
                 worldFileUnit = known;
         return;
     }
-    if (kind == DxfFile)
+    if (kind == DxfFile) {
         textOn = fields.takeFirst() != u"0";
+        if (const bool isNone = fields.removeAll(zeroMeansNone); isNone || fields.removeAll(zeroIsHeight))
+            isZeroMissing = isNone;
+    }
     QSet<QString> hidden;
     for (const QString &field : fields)
         hidden.insert(nameOf(field));

@@ -19,7 +19,9 @@ struct RecTree {
     std::optional<QString> unreadState = {};
     scene::Key segment = 0; // of a picture or a DXF layer
 
-    bool textOn = true; // of a DXF file
+    // Of a DXF file
+    bool textOn = true;
+    std::optional<bool> isZeroMissing = {}; // whether height 0 stands for none; asked when it first matters
     // Of a picture
     int percent = 100; // how strongly it is drawn
     int worldFileUnit = unit::Metre; // or one of the feet; unit::Display for the project's unit

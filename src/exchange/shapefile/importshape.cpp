@@ -75,15 +75,13 @@ ExchangeOutcome CImportShape::Import(
     return outcome;
 }
 
-bool CImportShape::isZeroMissing(const ShapeReader &reader) const
+bool CImportShape::isZeroMissing(const std::vector<ShapeReader::Shape> &shapes, bool hasElevationField) const
 {
-    const bool hasField = elevationFieldOf(reader) >= 0;
     ZeroHeights heights;
-    for (int record = 0; record < reader.count(); ++record) {
-        const auto shape = reader.shape(record);
-        if (!shape || (hasField && shape->kind == ShapeReader::Points))
+    for (const ShapeReader::Shape &shape : shapes) {
+        if (hasElevationField && shape.kind == ShapeReader::Points)
             return false;
-        for (const auto &part : shape->parts)
+        for (const auto &part : shape.parts)
             for (const PntXYZ &place : part)
                 heights.add(place.z);
     }
@@ -93,9 +91,7 @@ bool CImportShape::isZeroMissing(const ShapeReader &reader) const
 ExchangeOutcome CImportShape::readShapes(const ShapeReader &reader, int field, const ExchangeProgress &progress)
 {
     ExchangeOutcome outcome;
-    const int elevationField = elevationFieldOf(reader);
-    const bool isZeroNone = isZeroMissing(reader);
-    int shapes = 0, withoutPlace = 0;
+    std::vector<ShapeReader::Shape> shapes;
     for (int record = 0; record < reader.count(); ++record) {
         if (record % shapesBetweenNews == 0 && progress && !progress(int(100LL * record / reader.count()))) {
             outcome.remark(CLoadStr(text::ShapeImportCancelled));
@@ -104,27 +100,38 @@ ExchangeOutcome CImportShape::readShapes(const ShapeReader &reader, int field, c
         auto shape = reader.shape(record);
         if (!shape)
             return ExchangeOutcome::failed(CLoadStr(text::ShapeDamaged).arg(record + 1));
-        if (shape->parts.empty()) {
-            ++withoutPlace;
+        shapes.push_back(std::move(*shape));
+    }
+    takeShapes(reader, shapes, field, outcome);
+    return outcome;
+}
+
+void CImportShape::takeShapes(
+    const ShapeReader &reader, std::vector<ShapeReader::Shape> &shapes, int field, ExchangeOutcome &outcome)
+{
+    const int elevationField = elevationFieldOf(reader);
+    const bool isZeroNone = isZeroMissing(shapes, elevationField >= 0);
+    int taken = 0;
+    for (int record = 0; record < int(shapes.size()); ++record) {
+        ShapeReader::Shape &shape = shapes[std::size_t(record)];
+        if (shape.parts.empty())
             continue;
-        }
-        const bool hasField = elevationField >= 0 && shape->kind == ShapeReader::Points;
+        const bool hasField = elevationField >= 0 && shape.kind == ShapeReader::Points;
         if (isZeroNone || (hasField && reader.value(record, elevationField).isEmpty()))
-            dropElevations(*shape);
+            dropElevations(shape);
         const QString name = reader.value(record, field).simplified();
         addCode(name);
-        for (const std::vector<PntXYZ> &part : shape->parts)
-            addPart(part, shape->kind, name);
-        ++shapes;
+        for (std::vector<PntXYZ> &part : shape.parts)
+            addPart(std::move(part), shape.kind, name);
+        ++taken;
     }
-    outcome.remark(CLoadStr(text::ShapeImported).arg(shapes).arg(reader.typeName()).arg(m_new.count()));
+    outcome.remark(CLoadStr(text::ShapeImported).arg(taken).arg(reader.typeName()).arg(m_new.count()));
     if (reader.fieldNames().size() > 1)
         outcome.remark(CLoadStr(text::ShapeOtherFields));
-    if (withoutPlace)
+    if (const int withoutPlace = int(shapes.size()) - taken)
         outcome.remark(CLoadStr(text::ShapesWithoutPlace).arg(withoutPlace));
     outcome.remark(m_factors.unit.isEmpty() ? CLoadStr(text::ShapeCoordinatesAsTheyStand)
                                             : CLoadStr(text::ShapeConvertedFrom).arg(m_factors.unit));
-    return outcome;
 }
 
 void CImportShape::addCode(const QString &name)

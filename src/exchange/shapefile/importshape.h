@@ -26,8 +26,10 @@ public:
     ExchangeOutcome Import(const QString &path, const FieldChoice &chooseField, const ExchangeProgress &progress = {});
 
 private:
-    bool isZeroMissing(const ShapeReader &reader) const;
+    bool isZeroMissing(const std::vector<ShapeReader::Shape> &shapes, bool hasElevationField) const;
     ExchangeOutcome readShapes(const ShapeReader &reader, int field, const ExchangeProgress &progress);
+    void takeShapes(
+        const ShapeReader &reader, std::vector<ShapeReader::Shape> &shapes, int field, ExchangeOutcome &outcome);
     void addCode(const QString &name);
     void addPart(std::vector<PntXYZ> places, ShapeReader::Kind kind, const QString &name);
 

@@ -31,7 +31,6 @@ public:
           m_lastFolder(bench.folders.projects)
     {
         connect(&m_layers, &BackgroundLayers::changed, &bench.map, &NDCView::UpdateSafe);
-        connect(&m_layers, &BackgroundLayers::changed, this, [this] { m_isZeroMissing.reset(); });
         m_layers.hasMemoryFor = std::bind_front(&MemoryCheck::CheckMemoryForImage, &bench.subjects.get<MemoryCheck>());
     }
 
@@ -48,10 +47,12 @@ public:
         dialog.DoModal();
     }
 
+    std::optional<MapPick> pickInDrawing(const DXFObjectQM &layer, scene::Key item);
     void storeLine(const MapPick &pick);
 
 private:
-    void dropZeroHeights(Path &line);
+    RecTree *drawingOf(scene::Key item);
+    void askAboutZeroHeights(MapPick &pick);
     void showOnMap(const scene::Box &extents)
     {
         m_bench.map.LookFromAbove(zoomedTo(m_bench.map.GetCamera(), extents, true));
@@ -61,11 +62,10 @@ private:
     Workbench &m_bench;
     BackgroundLayers m_layers;
     QString m_lastFolder;
-    std::optional<bool> m_isZeroMissing; // in the drawings; asked when it first matters
 };
 
 /// A tap near a vertex means that point, unless the tool wants lines only.
-std::optional<MapPick> pickInDrawing(const Workbench &bench, const DXFObjectQM &layer, scene::Key item)
+std::optional<MapPick> readDrawing(const Workbench &bench, const DXFObjectQM &layer, scene::Key item)
 {
     constexpr double fingerPixels = 16;
     if (const auto marker = layer.PointFromMarker(item))
@@ -85,17 +85,49 @@ std::optional<MapPick> pickInDrawing(const Workbench &bench, const DXFObjectQM &
         .name = layer.getName()};
 }
 
+void dropZeroHeights(MapPick &pick)
+{
+    const auto drop = [](double &height) { height = height == 0 ? undefined : height; };
+    drop(pick.point.z);
+    for (PathVertex &vertex : pick.path.vertices)
+        drop(vertex.point.z);
+}
+
+/// Null when the drawing is gone.
+RecTree *LayerTools::drawingOf(scene::Key item)
+{
+    const auto layer = dynamic_cast<const DXFObjectQM *>(m_bench.map.ObjectFromKey(item));
+    const auto drawing = std::ranges::find_if(
+        m_layers.layers(), [&](const RecTree &each) { return layer && each.file == layer->getFile(); });
+    return drawing == m_layers.layers().end() ? nullptr : &*drawing;
+}
+
+std::optional<MapPick> LayerTools::pickInDrawing(const DXFObjectQM &layer, scene::Key item)
+{
+    auto pick = readDrawing(m_bench, layer, item);
+    const RecTree *drawing = drawingOf(item);
+    if (pick && drawing && drawing->isZeroMissing.value_or(false))
+        dropZeroHeights(*pick);
+    return pick;
+}
+
 /// A vertex that was never levelled lies at 0 in a drawing with heights, and would be a pit in the next surface.
-void LayerTools::dropZeroHeights(Path &line)
+void LayerTools::askAboutZeroHeights(MapPick &pick)
 {
     ZeroHeights heights;
-    for (const PathVertex &vertex : line.vertices)
+    for (const PathVertex &vertex : pick.path.vertices)
         heights.add(vertex.point.z);
-    if (!m_isZeroMissing && heights.areDoubtful())
-        m_isZeroMissing = heights.areMissing(m_bench.questions, CLoadStr(text::DxfStoreLineTitle));
-    for (PathVertex &vertex : line.vertices)
-        if (heights.areDoubtful() && *m_isZeroMissing && vertex.point.z == 0)
-            vertex.point.z = undefined;
+    RecTree *drawing = drawingOf(pick.key);
+    std::optional<bool> isMissing = drawing ? drawing->isZeroMissing : std::nullopt;
+    if (!isMissing && heights.areDoubtful()) {
+        isMissing = heights.areMissing(m_bench.questions, CLoadStr(text::DxfStoreLineTitle));
+        if (drawing) {
+            drawing->isZeroMissing = isMissing;
+            m_layers.apply();
+        }
+    }
+    if (isMissing.value_or(false))
+        dropZeroHeights(pick);
 }
 
 void LayerTools::storeLine(const MapPick &pick)
@@ -108,10 +140,11 @@ void LayerTools::storeLine(const MapPick &pick)
     const int answer = question.PromptWithExtraButton(CLoadStr(text::DxfStoreLineQuestion).arg(pick.name));
     if (answer == 0)
         return;
-    Path line = pick.path;
-    dropZeroHeights(line);
+    MapPick line = pick;
+    askAboutZeroHeights(line);
     const int before = m_bench.points.GetCount();
-    if (const auto failure = CreatePointsFromLinework(m_bench.project, m_bench.coding, line, answer == CPrompt::Extra))
+    if (const auto failure
+        = CreatePointsFromLinework(m_bench.project, m_bench.coding, line.path, answer == CPrompt::Extra))
         m_bench.questions.tell(question.title(), failure->text);
     else
         PassingNotice::say(CLoadStr(text::DxfLineStored).arg(m_bench.points.GetCount() - before));
@@ -133,9 +166,9 @@ void installLayerTools(Workbench &bench)
             show();
     });
 
-    bench.frame.addPickReader([&bench](Object *object, scene::Key item) {
+    bench.frame.addPickReader([&tools](Object *object, scene::Key item) {
         const auto layer = dynamic_cast<const DXFObjectQM *>(object);
-        return layer ? pickInDrawing(bench, *layer, item) : std::nullopt;
+        return layer ? tools.pickInDrawing(*layer, item) : std::nullopt;
     });
     const auto store = [&tools](const MapPick &pick) { tools.storeLine(pick); };
     bench.commands.bind(MapCommand::StoreLine, store);
