@@ -1,4 +1,4 @@
-#include "units/surveyutility.h"
+#include "units/coordinateorder.h"
 
 #include "foundation/geometry/intersections.h"
 #include "foundation/text.h"
@@ -42,8 +42,7 @@ QString CSurveyUtility::FormatCoordinate(int which, int from, int to, int decima
 
 QString CSurveyUtility::FormatCoordinate(const PntXYZ &point, int which, int from, int to, int decimals) const
 {
-    const bool isNorthing = which == (coordinateOrder == 1 ? 0 : 1);
-    return FormatDistance(which == 2 ? point.z : isNorthing ? point.y : point.x, false, from, to, decimals);
+    return FormatDistance(coordinateOf(point, which, *this), false, from, to, decimals);
 }
 
 QString CSurveyUtility::GetCoordinateLabel(int which, int kind, bool colon, int width) const

@@ -6,7 +6,7 @@
 #include "job/points/pointcriteria.h"
 #include "text_exchange.h"
 #include "text_job_ui.h"
-#include "units/surveyutility.h"
+#include "units/coordinateorder.h"
 
 #include <QSaveFile>
 
@@ -70,9 +70,9 @@ void CExportXYZ::writeHeadings(QByteArray &out) const
 
 void CExportXYZ::writeCoordinates(const Pnt &record, QByteArray &out) const
 {
-    const bool isNorthingFirst = m_units.coordinateOrder == 1;
-    out += field(record.name) + m_separator + number(isNorthingFirst ? record.y : record.x) + m_separator
-        + number(isNorthingFirst ? record.x : record.y) + m_separator + number(record.z) + m_separator;
+    out += field(record.name) + m_separator;
+    for (int which = 0; which < 3; ++which)
+        out += number(coordinateOf(record, which, m_units)) + m_separator;
 }
 
 void CExportXYZ::writePosition(const CgPointQM &point, QByteArray &out) const

@@ -1,6 +1,6 @@
 #include "exchange/ui/exportxyzpage.h"
 
-#include "text_job_ui.h"
+#include "exchange/ui/pointlayouts.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/filebrowse.h"
@@ -10,22 +10,6 @@
 
 #include <QFileInfo>
 
-namespace {
-
-struct Layout {
-    int name;
-    PointLine line;
-    bool hasHeadings;
-};
-constexpr Layout layouts[] = {{text::ExportFormatLongHeadings, PointLine::Long, true},
-    {text::ExportFormatLong, PointLine::Long, false}, {text::ExportFormatShortHeadings, PointLine::Short, true},
-    {text::ExportFormatShort, PointLine::Short, false}, {text::ExportFormatAnglesHeadings, PointLine::Angles, true},
-    {text::ExportFormatAngles, PointLine::Angles, false}, {text::ExportFormatQualityHeadings, PointLine::Quality, true},
-    {text::ExportFormatQuality, PointLine::Quality, false}};
-constexpr int usualLayout = 3;
-
-} // namespace
-
 CDlgExportXYZ::CDlgExportXYZ(PointDesk &desk, QWidget *parent) : CXGDialog(parent), m_desk(desk)
 {
     SetTitle(CLoadStr(text::ExportTitle));
@@ -34,9 +18,9 @@ CDlgExportXYZ::CDlgExportXYZ(PointDesk &desk, QWidget *parent) : CXGDialog(paren
     m_points = form()->addText(CLoadStr(text::ExportPoints), CLoadStr(text::AllPoints));
     m_points->setMaxLength(100);
     m_layout = form()->addCombo(CLoadStr(text::ExportFormat));
-    for (const Layout &layout : layouts)
+    for (const PointLayout &layout : pointLayouts)
         m_layout->addItem(CLoadStr(layout.name));
-    m_layout->setCurrentIndex(usualLayout);
+    m_layout->setCurrentIndex(usualPointLayout);
     m_separator
         = form()->addCombo(CLoadStr(text::ExportSeparator), {CLoadStr(text::ExportComma), CLoadStr(text::ExportBlank)});
     m_decimals = form()->addCombo(CLoadStr(text::ExportDecimals), {"0", "1", "2", "3", "4", "5", "6"}, 3);
@@ -44,7 +28,7 @@ CDlgExportXYZ::CDlgExportXYZ(PointDesk &desk, QWidget *parent) : CXGDialog(paren
 
 ExportOptions CDlgExportXYZ::options() const
 {
-    const Layout &layout = layouts[m_layout->currentIndex()];
+    const PointLayout &layout = pointLayouts[m_layout->currentIndex()];
     return {m_points->text(), layout.line, layout.hasHeadings,
         m_separator->GetSelectedData() == 1 ? QStringLiteral(" ") : QStringLiteral(","), m_decimals->GetSelectedData()};
 }

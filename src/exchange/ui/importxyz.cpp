@@ -1,11 +1,11 @@
 #include "exchange/ui/importxyz.h"
 
 #include "exchange/outcome.h"
+#include "exchange/ui/pointlayouts.h"
 #include "job/points/pointreport.h"
 #include "job/points/pointwords.h"
 #include "job/raw/rawreplay.h"
 #include "text_answers.h"
-#include "text_job_ui.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
@@ -15,6 +15,7 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/forms/valuecard.h"
+#include "units/coordinateorder.h"
 
 #include <QFileInfo>
 #include <QLabel>
@@ -22,16 +23,6 @@
 namespace {
 
 constexpr int wholeFile = 1000;
-
-struct Layout {
-    int name;
-    PointLine line;
-    bool hasHeadings;
-};
-constexpr Layout layouts[]
-    = {{text::ImportFormatLongHeadings, PointLine::Long, true}, {text::ImportFormatLong, PointLine::Long, false},
-        {text::ImportFormatShortHeadings, PointLine::Short, true}, {text::ImportFormatShort, PointLine::Short, false}};
-constexpr int usualLayout = 3;
 
 } // namespace
 
@@ -66,11 +57,11 @@ void CDlgImportXYZ::makeFields()
     m_counts = form()->addValues({{}, {}, {}});
     m_remark = form()->addNote({});
     m_format = form()->addCombo(CLoadStr(text::ImportFormat));
-    for (const Layout &layout : layouts)
-        m_format->addItem(CLoadStr(layout.name));
-    m_format->setCurrentIndex(usualLayout);
+    for (int i = 0; i < readablePointLayouts; ++i)
+        m_format->addItem(CLoadStr(pointLayouts[i].name));
+    m_format->setCurrentIndex(usualPointLayout);
     m_separator
-        = form()->addCombo(CLoadStr(text::ImportSeparator), {CLoadStr(text::ImportComma), CLoadStr(text::ImportBlank)});
+        = form()->addCombo(CLoadStr(text::ImportSeparator), {CLoadStr(text::ExportComma), CLoadStr(text::ExportBlank)});
     m_replaces = form()->addSwitch(CLoadStr(text::ImportReplaces));
     m_firstHeading = form()->addHeading(CLoadStr(text::ImportFirstPoint));
     m_first = form()->addValues({{}, {}, {}, {}, {}});
@@ -109,10 +100,10 @@ bool CDlgImportXYZ::openFile(const QString &path)
         return false;
     }
     const CoordinateLayout likely = m_import.likelyLayout();
-    const auto layout = std::ranges::find_if(layouts, [&likely](const Layout &offered) {
+    const auto layout = std::ranges::find_if(pointLayouts, [&likely](const PointLayout &offered) {
         return offered.line == likely.line && offered.hasHeadings == likely.hasHeadings;
     });
-    m_format->setCurrentIndex(int(layout - std::begin(layouts)));
+    m_format->setCurrentIndex(int(layout - std::begin(pointLayouts)));
     m_separator->setCurrentIndex(likely.separator == ' ');
     const auto isNorthingFirst = m_import.isNorthingFirstByHeadings();
     m_order->setCurrentIndex(isNorthingFirst ? !*isNorthingFirst : m_chosenOrder);
@@ -123,7 +114,7 @@ bool CDlgImportXYZ::openFile(const QString &path)
 ImportOptions CDlgImportXYZ::options() const
 {
     ImportOptions options;
-    const Layout &layout = layouts[m_format->currentIndex()];
+    const PointLayout &layout = pointLayouts[m_format->currentIndex()];
     options.layout = {.line = layout.line,
         .hasHeadings = layout.hasHeadings,
         .separator = m_separator->currentIndex() == 1 ? ' ' : ',',
@@ -173,13 +164,10 @@ void CDlgImportXYZ::showFirstPoint()
     const Pnt &point = m_plan.firstPoints.front();
     const CSurveyUtility &units = m_desk.job.units;
     QVector<ValueCard::Row> rows{{CLoadStr(text::FieldName), point.name}};
-    const double first = units.coordinateOrder == 1 ? point.y : point.x,
-                 second = units.coordinateOrder == 1 ? point.x : point.y;
-    int which = 0;
-    for (const double value : {first, second, point.z}) {
-        const ShownLength shown = shownLength(value, units);
+    for (int which = 0; which < 3; ++which) {
+        const ShownLength shown = shownLength(coordinateOf(point, which, units), units);
         rows.append(
-            {units.GetCoordinateLabel(which++), shown.number.isEmpty() ? CLoadStr(text::ImportMissing) : shown.number,
+            {units.GetCoordinateLabel(which), shown.number.isEmpty() ? CLoadStr(text::ImportMissing) : shown.number,
                 shown.number.isEmpty() ? QString() : shown.unit});
     }
     rows.append({CLoadStr(text::FieldCode), point.code});

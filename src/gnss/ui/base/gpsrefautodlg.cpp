@@ -98,10 +98,8 @@ void CGPSDlgRefAuto::Refresh()
     m_mean->setValue(3, m_setup.antennaHeightText());
     const std::optional<Pnt> point = m_point->point();
     const PntXYZ place = point ? PntXYZ(*point) : KnownPosition().place;
-    const bool isNorthingFirst = units.coordinateOrder == 1;
-    m_pointPlace->setValue(0, units.FormatDistance(isNorthingFirst ? place.y : place.x));
-    m_pointPlace->setValue(1, units.FormatDistance(isNorthingFirst ? place.x : place.y));
-    m_pointPlace->setValue(2, units.FormatDistance(place.z));
+    for (int which = 0; which < 3; ++which)
+        m_pointPlace->setValue(which, units.FormatCoordinate(place, which));
     okButton()->setEnabled(m_average.epochCount() > 0);
 }
 

@@ -13,6 +13,7 @@
 #include "uikit/ui/forms/limitslist.h"
 #include "uikit/ui/forms/panes.h"
 #include "uikit/ui/forms/valuecard.h"
+#include "units/coordinateorder.h"
 
 CGPSMeasureDlg::CGPSMeasureDlg(GnssDesk &desk, QWidget *parent)
     : CXGDialog(parent),
@@ -124,10 +125,8 @@ void CGPSMeasureDlg::showPlace(const GnssMeasure::View &view)
         const ShownLength shown = shownLength(length, units);
         rows.append({label, isDefined(length) ? shown.number : QString(), shown.unit});
     };
-    const bool isNorthingFirst = units.coordinateOrder == 1;
-    add(units.GetCoordinateLabel(0), isNorthingFirst ? view.place.y : view.place.x);
-    add(units.GetCoordinateLabel(1), isNorthingFirst ? view.place.x : view.place.y);
-    add(units.GetCoordinateLabel(2), view.place.z);
+    for (int which = 0; which < 3; ++which)
+        add(units.GetCoordinateLabel(which), coordinateOf(view.place, which, units));
     add(CLoadStr(text::MeasuredAntennaHeight), view.antennaHeight);
     m_place->setRows(rows);
 }
