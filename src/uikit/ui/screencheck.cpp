@@ -187,8 +187,15 @@ QStringList screencheck::run(const QString &name, const std::function<void()> &o
             window.show();
             window.activateWindow();
 
-            bool wasSeen = false;
-            const auto look = [&] {
+            bool wasSeen = false, hasReturned = false;
+            const std::function<void()> look = [&] {
+                if (wasSeen)
+                    return;
+                // What makes a page may let events pass before it shows the page, which would then wait for ever.
+                if (!hasReturned && !stack.top()) {
+                    QTimer::singleShot(10, &window, look);
+                    return;
+                }
                 wasSeen = true;
                 QApplication::processEvents();
                 const auto note = [&](const QString &circumstance) {
@@ -208,6 +215,7 @@ QStringList screencheck::run(const QString &name, const std::function<void()> &o
             };
             QTimer::singleShot(0, &window, look);
             open();
+            hasReturned = true;
             if (!wasSeen)
                 QApplication::processEvents();
             if (!wasSeen)
