@@ -16,7 +16,7 @@ CObservationToolbar::CObservationToolbar(int textSize, QWidget *parent)
     const auto add = [this](const QString &caption, const QString &icon, int name) {
         auto *button = new CBtn(caption, icon, this);
         button->setRole(CBtn::Flat);
-        button->setFocusPolicy(Qt::NoFocus);
+        button->setFocusPolicy(Qt::TabFocus); // a tap leaves the focus where it is
         button->setAccessibleName(CLoadStr(name));
         button->setTip(CLoadStr(name));
         return button;

@@ -37,10 +37,13 @@ bool mayBeShortcut(const QKeyEvent &press)
     return typesCharacter(press) && press.text().front().isLetterOrNumber() && !(press.modifiers() & Qt::AltModifier);
 }
 
-/// Lists and drop-downs look for what is typed.
-bool searches(const QWidget *widget)
+/// Lists and drop-downs look for what is typed, and a calculator reckons with it.
+bool usesText(const QWidget *widget)
 {
-    return qobject_cast<const QAbstractItemView *>(widget) || qobject_cast<const QComboBox *>(widget);
+    bool isTaken = qobject_cast<const QAbstractItemView *>(widget) || qobject_cast<const QComboBox *>(widget);
+    for (; widget && !isTaken; widget = widget->parentWidget())
+        isTaken = widget->property(tapguard::takesText).toBool();
+    return isTaken;
 }
 
 class Guard;
@@ -206,7 +209,7 @@ private:
         if (!typesCharacter(press))
             return false;
         m_typedAt = press.timestamp();
-        if (searches(QApplication::focusWidget()))
+        if (usesText(QApplication::focusWidget()))
             return false;
         if (!mayBeShortcut(press))
             return isByMachine || (m_inRow > 0 && press.key() == Qt::Key_Space);
@@ -231,7 +234,7 @@ private:
     bool waits(QObject &window, const QKeyEvent &press)
     {
         const QWidget *focus = QApplication::focusWidget();
-        if (!mayBeShortcut(press) || KeyPadPanel::canTypeInto(focus) || searches(focus))
+        if (!mayBeShortcut(press) || KeyPadPanel::canTypeInto(focus) || usesText(focus))
             return false;
         m_shortcuts.push_back({&window, press.key(), press.modifiers(), press.text(), press.text()});
         m_quiet.start(int(m_delayMs * quietAfterShortcut));

@@ -12,6 +12,9 @@ namespace tapguard {
 
 constexpr int usualDelayMs = 300;
 
+/// The property of a page that takes what is typed wherever its focus is.
+inline constexpr char takesText[] = "takesText";
+
 /// For how long taps and keys are ignored after start(); 0 switches the guard off.
 void setDelay(int milliseconds);
 /// Something else is there now. Dialogs, tools and menus call this by themselves.

@@ -2,12 +2,18 @@
 
 #include "uikit/ui/forms/formfield.h"
 
+#include <QVariant>
 #include <QWidget>
+
+bool isLateStop(const QWidget &widget)
+{
+    return FormField::isFetchButton(&widget) || widget.property(tabsLast).toBool();
+}
 
 QList<QWidget *> focusStopsIn(const QWidget &area)
 {
     struct Stop {
-        bool isFetchButton;
+        bool isLate;
         QPoint at;
         QWidget *widget;
     };
@@ -17,12 +23,12 @@ QList<QWidget *> focusStopsIn(const QWidget &area)
         if (!takesFocus || !widget->isVisibleTo(&area) || widget->window() != area.window())
             continue;
         const QPoint at = widget->mapTo(&area, QPoint(0, widget->height() / 2));
-        stops.append({FormField::isFetchButton(widget), at, widget});
+        stops.append({isLateStop(*widget), at, widget});
     }
     // A fetch button between two fields would swallow what is typed for the second, which then keeps its old value.
     // Neighbours in one row may differ by a few pixels in height.
     std::ranges::stable_sort(
-        stops, {}, [](const Stop &stop) { return std::tuple(stop.isFetchButton, stop.at.y() / 8, stop.at.x()); });
+        stops, {}, [](const Stop &stop) { return std::tuple(stop.isLate, stop.at.y() / 8, stop.at.x()); });
     QList<QWidget *> order;
     for (const Stop &stop : std::as_const(stops))
         order.append(stop.widget);

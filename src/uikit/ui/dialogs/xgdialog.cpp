@@ -286,10 +286,10 @@ bool CXGDialog::wantsKeyPad() const
 
 QList<QWidget *> CXGDialog::focusOrder() const
 {
-    enum Part { Content, Bar, FetchButtons, Header };
+    enum Part { Content, Bar, Late, Header };
     const auto partOf = [this](const QWidget *widget) {
-        if (FormField::isFetchButton(widget))
-            return FetchButtons;
+        if (isLateStop(*widget))
+            return Late;
         return m_header->isAncestorOf(widget) ? Header : m_bar->isAncestorOf(widget) ? Bar : Content;
     };
     QList<QWidget *> order = focusStopsIn(*this);

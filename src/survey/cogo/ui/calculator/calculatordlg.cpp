@@ -8,6 +8,7 @@
 #include "survey/cogo/ui/calculator/calculatorface.h"
 #include "text_calculator.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/tapguard.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/gridview.h"
@@ -73,6 +74,8 @@ CCalculatorDlg::CCalculatorDlg(
     m_face->entry->setAccessibleName(CLoadStr(text::CalculatorEntry));
     connect(m_face->back, &CBtn::clicked, this, &CCalculatorDlg::OnReturn);
     setContent(m_face);
+    setFirstField(m_face->stack);
+    setProperty(tapguard::takesText, true);
     m_stack.LoadStack(m_folder);
     SetEditing(false);
     SetShift(false);
@@ -184,7 +187,8 @@ bool CCalculatorDlg::isEditing() const { return m_face->entry->isEnabled(); }
 void CCalculatorDlg::SetEditing(bool isOn)
 {
     if (!isOn) {
-        m_face->stack->setFocus();
+        if (m_face->entry->hasFocus()) // a key that has the ring keeps it
+            m_face->stack->setFocus();
         m_face->entry->clear();
     }
     m_face->entry->setEnabled(isOn);

@@ -1,6 +1,7 @@
 #include "survey/cogo/ui/calculator/calculatorface.h"
 
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/focusstops.h"
 #include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/theme/theme.h"
 
@@ -32,7 +33,8 @@ CBtn *CalculatorFace::addKey(const QString &caption)
 {
     auto *key = new CBtn(caption, {}, this);
     key->setRole(m_keys.size() < functionCount ? CBtn::Tonal : CBtn::Key);
-    key->setFocusPolicy(Qt::NoFocus);
+    key->setFocusPolicy(Qt::TabFocus); // a tap leaves the focus in the entry
+    key->setProperty(tabsLast, true);
     m_keys << key;
     return key;
 }
