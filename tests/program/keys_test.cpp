@@ -4,6 +4,7 @@
 #include "mapview/ndcview.h"
 #include "shell/livesettings.h"
 #include "shell/ui/viewcontrolbar.h"
+#include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/keypadsheet.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/tapguard.h"
@@ -178,6 +179,33 @@ TEST_F(Keys, AreNotTheLettersOfALabel)
     EXPECT_EQ(bench.points.GetCount(), points);
 }
 
+// A thick glove trembles, and a tracked prism gives its shot at once.
+TEST_F(Keys, MeasureOnceWhenStruckTwice)
+{
+    tapguard::setDelay(tapguard::usualDelayMs);
+    press(Qt::Key_I);
+    awaitMode(MeasureMode::StoreChecked);
+    const auto strike = [this] { QTest::keyClick(bench.frame.windowHandle(), Qt::Key_Return); };
+    const auto tap = [this] {
+        for (CBtn *button : bench.frame.findChildren<CBtn *>())
+            if (button->text() == "Measure")
+                QTest::mouseClick(button, Qt::LeftButton);
+    };
+    int points = bench.points.GetCount();
+    for (const std::function<void()> &measure : std::initializer_list<std::function<void()>>{strike, tap}) {
+        hand.then([measure] {
+            measure();
+            QTest::qWait(200);
+            measure();
+        });
+        ++points;
+        hand.until("the point", [=, this] { return bench.points.GetCount() >= points; });
+        ASSERT_TRUE(run());
+        EXPECT_EQ(bench.points.GetCount(), points);
+    }
+    tapguard::setDelay(20);
+}
+
 TEST_F(Keys, EndACheckAndBringHelpOnTheMap)
 {
     press(Qt::Key_N).at("Check the backsight").tap("By hand").at({});
@@ -209,6 +237,33 @@ TEST_F(Keys, FindTheFocusWhereSomethingCanBeDone)
     awaitBar(AreaMode);
     hand.type("3").press(Qt::Key_Return).see("Area").press(Qt::Key_Escape);
     hand.at("Area").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+}
+
+TEST_F(Keys, ReckonWithTheRingOnAFunction)
+{
+    const auto type = [this](const char *digits) {
+        hand.then([=, this] {
+            for (const char *digit = digits; *digit; ++digit)
+                QTest::keyClick(bench.frame.windowHandle(), *digit);
+        });
+    };
+    press(Qt::Key_F).at("Calculator");
+    type("150");
+    hand.until("the ring on sin", [this] {
+        const auto *button = qobject_cast<const CBtn *>(QApplication::focusWidget());
+        const bool isThere = button && button->text() == "sin";
+        if (!isThere)
+            QTimer::singleShot(0, [this] { QTest::keyClick(bench.frame.windowHandle(), Qt::Key_Tab); });
+        return isThere;
+    });
+    hand.press(Qt::Key_Return);
+    type("300"); // as quickly as no shortcuts are
+    hand.press(Qt::Key_Return).press(Qt::Key_Plus).then([this] {
+        const QAbstractItemModel &levels = *bench.frame.pages().top()->findChild<GridView *>()->model();
+        EXPECT_EQ(levels.index(levels.rowCount() - 1, 1).data().toString().toDouble(), 300.5);
+        bench.frame.pages().cancelAll();
+    });
     ASSERT_TRUE(run());
 }
 

@@ -82,7 +82,7 @@ void InstrumentTools::bindKeysAndMenu()
             return true;
         };
     };
-    m_bench.keys.bind(KeyId::Measure, whereMeasuring([this] { m_instruments.Measure(); }));
+    m_bench.keys.bind(KeyId::Measure, whereMeasuring([this] { m_bar->measure(); }));
     m_bench.frame.endMethod = [this] {
         if (!isPlainMode(m_instruments.mode()))
             m_instruments.LeaveMode();

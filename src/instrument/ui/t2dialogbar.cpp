@@ -4,6 +4,7 @@
 #include "instrument/instruments.h"
 #include "text_instrument.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/tapguard.h"
 #include "uikit/ui/dialogs/menupage.h"
 #include "uikit/ui/theme/theme.h"
 
@@ -47,11 +48,19 @@ CT2DialogBar::CT2DialogBar(Instruments &instruments, QWidget *parent) : QWidget(
     column->setStretchFactor(m_measure, 1);
     connect(m_modeButton, &CBtn::clicked, this, &CT2DialogBar::OnModeMenu);
     connect(m_tasks, &CBtn::clicked, this, &CT2DialogBar::showTasks);
-    connect(m_measure, &CBtn::clicked, &instruments, &Instruments::Measure);
+    connect(m_measure, &CBtn::clicked, this, &CT2DialogBar::measure);
     connect(&instruments, &Instruments::changed, this, &CT2DialogBar::refresh);
     connect(&Theme::current(), &Theme::changed, this, &CT2DialogBar::arrangeForScreen);
     arrangeForScreen();
     refresh();
+}
+
+/// Where a shot is stored without a question, the second strike or tap of a thick glove would store another one.
+void CT2DialogBar::measure()
+{
+    if (m_instruments.canMeasure())
+        tapguard::start();
+    m_instruments.Measure();
 }
 
 CBtn *CT2DialogBar::addButton()

@@ -19,6 +19,8 @@ public:
     void CreateButtons(const InstrumentOffer &offer);
     /// The list of modes. False when the surveyor left it without a choice.
     bool ChooseMeasureMode();
+    /// The large button.
+    void measure();
     /// The mode button: what the running method offers, or else the list of modes.
     void OnModeMenu();
 
