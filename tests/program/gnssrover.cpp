@@ -47,6 +47,12 @@ void GnssRover::setCorrectionAge(double seconds)
     m_source.setCorrectionAge(seconds);
 }
 
+void GnssRover::setQuality(int quality)
+{
+    const std::lock_guard lock(m_mutex);
+    m_source.setQuality(quality);
+}
+
 void GnssRover::walkTo(double latitude, double longitude)
 {
     m_program.hand.at({}).then([=, this] {

@@ -19,7 +19,9 @@ public:
     void connectByTaps() const;
     /// Gives the hand the step of carrying the pole there.
     void walkTo(double latitude, double longitude);
-    void setCorrectionAge(double seconds); // from the next epoch on
+    // From the next epoch on
+    void setCorrectionAge(double seconds);
+    void setQuality(int quality); // as in GGA
 
 private:
     Program &m_program;
