@@ -166,9 +166,25 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
     const ExchangeOutcome outcome = load(*layer, std::nullopt, progress);
     if (outcome.isDone()) {
         m_layers.push_back(std::move(*layer));
+        replaceEarlier(m_layers.back());
         apply();
     }
     return outcome;
+}
+
+/// Two versions of a drawing, one over the other, would leave it to the finger which of them is staked.
+void BackgroundLayers::replaceEarlier(RecTree &drawing)
+{
+    const auto earlier = std::ranges::find_if(m_layers, [&](const RecTree &each) {
+        return &each != &drawing && each.kind == RecTree::DxfFile && drawing.kind == each.kind
+            && each.name.compare(drawing.name, Qt::CaseInsensitive) == 0;
+    });
+    if (earlier == m_layers.end()
+        || !m_questions.askToDo(CLoadStr(text::LayersTitle), CLoadStr(text::DxfReplaceEarlier).arg(drawing.name),
+            {text::AnswerReplace, text::AnswerKeepBoth}))
+        return;
+    drawing.takeState(earlier->state());
+    remove(*earlier);
 }
 
 ExchangeOutcome BackgroundLayers::load(

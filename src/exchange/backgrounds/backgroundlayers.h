@@ -29,7 +29,8 @@ public:
     void RefreshLayers();
     void apply();
 
-    /// A file that the surveyor chose; its extension tells its kind.
+    /// A file that the surveyor chose; its extension tells its kind. Asks whether a drawing replaces another of its
+    /// name.
     ExchangeOutcome add(const QString &path, const ExchangeProgress &progress = {});
     /// Asks before a design goes. False when the surveyor said no, or was told of a failure.
     bool remove(const RecTree &layer);
@@ -57,6 +58,7 @@ private:
     ExchangeOutcome loadDxf(RecTree &layer, const ExchangeProgress &progress);
     ExchangeOutcome loadLandXml(RecTree &layer, bool isNew, const ExchangeProgress &progress);
     ExchangeOutcome loadPicture(RecTree &layer, bool isNew, const ExchangeProgress &progress);
+    void replaceEarlier(RecTree &drawing);
     void listCodes(const QSet<QString> &codes);
     void show(const RecTree &layer);
     void showAll();

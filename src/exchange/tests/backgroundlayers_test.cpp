@@ -76,6 +76,23 @@ TEST_F(Layers, DrawingsKeepTheirOwnLayersAndStates)
     EXPECT_EQ(onMap(), 3);
 }
 
+TEST_F(Layers, ANewVersionOfADrawingTakesThePlaceOfTheOldOneWhenTheSurveyorWantsIt)
+{
+    RecTree &first = added("plan.dxf", twoLayers);
+    first.children.at(1).show(false);
+    first.isZeroMissing = true;
+    layers.apply();
+    ASSERT_TRUE(QDir(folder.path()).mkdir("revised"));
+    for (const bool replaces : {true, false}) {
+        surveyor.yes = replaces;
+        const RecTree &next = added(replaces ? "revised/Plan.dxf" : "plan.dxf", twoLayers);
+        EXPECT_EQ(surveyor.asked.size(), replaces ? 1 : 2);
+        EXPECT_EQ(next.shown(), replaces ? RecTree::Partly : RecTree::All);
+        EXPECT_EQ(next.isZeroMissing.has_value(), replaces);
+        EXPECT_EQ(onMap(), replaces ? 1 : 4);
+    }
+}
+
 TEST_F(Layers, ARefusedFileLeavesTheOthers)
 {
     added("first.dxf", twoLayers);
