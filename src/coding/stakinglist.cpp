@@ -92,22 +92,32 @@ bool StakingListQM::AddPoints(const QStringList &names)
     });
 }
 
-/// Of points that were listed before the project was opened the raw data file tells it.
-void StakingListQM::readRolesBefore()
+/// Of points that were listed before the project was opened the raw data file tells it. It is read once, since that
+/// takes a while in a large project.
+std::optional<Failure> StakingListQM::readRolesBefore()
 {
     ReplayResult recorded;
-    if (m_points.raw().Replay(ReplayMode::RecomputeAll, recorded))
-        return;
+    if (auto failure = m_points.raw().Replay(ReplayMode::RecomputeAll, recorded))
+        return failure;
+    QHash<QString, int> roles;
+    for (const CgPointQM *point : entries())
+        roles.insert(point->getName(), EnumSurveyRoleType::null);
     for (const ReplayedPoint &point : recorded.points) {
-        if (GetStakeOrderOf(point.record.name) > 0 && !m_rolesBefore.contains(point.record.name))
-            m_rolesBefore.insert(point.record.name, point.role);
+        if (const auto listed = roles.find(point.record.name); listed != roles.end())
+            *listed = point.role;
     }
+    roles.insert(m_rolesBefore);
+    m_rolesBefore = std::move(roles);
+    return std::nullopt;
 }
 
 void StakingListQM::takeOff(const QStringList &names)
 {
-    if (!std::ranges::all_of(names, [this](const QString &name) { return m_rolesBefore.contains(name); }))
-        readRolesBefore();
+    const auto isUnknown = [this](const QString &name) {
+        return m_points.FindPoint(name)->getRole() == EnumSurveyRoleType::toStakeOut && !m_rolesBefore.contains(name);
+    };
+    if (const auto failure = std::ranges::any_of(names, isUnknown) ? readRolesBefore() : std::nullopt)
+        return m_questions.tell(CLoadStr(text::StakingListTitle), failure->text);
     edit(names, [this](CgPointQM &point) {
         point.SetStakeOrder(0);
         if (point.getRole() == EnumSurveyRoleType::toStakeOut)

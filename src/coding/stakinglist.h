@@ -60,7 +60,7 @@ private:
     std::optional<Pnt> neighbour(const QString &current, InstrumentKind instrument, bool forward) const;
     bool edit(const QStringList &names, const std::function<void(CgPointQM &)> &change);
     void takeOff(const QStringList &names);
-    void readRolesBefore();
+    [[nodiscard]] std::optional<Failure> readRolesBefore();
     void number(const std::vector<CgPointQM *> &order);
     void follow(const std::vector<PointNews> &news);
 

@@ -7,6 +7,8 @@
 #include "text_coding.h"
 #include "text_datamodel.h"
 
+#include <sys/resource.h>
+
 namespace {
 
 struct Topo : testing::Test, Coding {
@@ -201,6 +203,23 @@ TEST_F(Staking, PointsHaveTheirOrder)
     EXPECT_EQ(order(), "");
     EXPECT_EQ(points.FindPoint("9")->getRole(), EnumSurveyRoleType::userEnteredPoint) << "as its record has it";
     EXPECT_EQ(points.FindPoint("2")->getRole(), EnumSurveyRoleType::controlPoint) << "the list took the mark away";
+}
+
+TEST_F(Staking, APointStaysListedWhenNobodyCanTellWhatItWas)
+{
+    ASSERT_TRUE(list.AddPoints({"9", "10"}));
+    emit points.pointsReplaced(); // as on the next day
+    rlimit before{};
+    getrlimit(RLIMIT_NOFILE, &before);
+    const rlimit none{3, before.rlim_max}; // nothing more can be opened
+    setrlimit(RLIMIT_NOFILE, &none);
+    list.RemovePoint("9");
+    setrlimit(RLIMIT_NOFILE, &before);
+    EXPECT_TRUE(answers.told.join('\n').contains("cannot be read")) << qPrintable(answers.told.join('\n'));
+    EXPECT_EQ(order(), "9 10");
+    list.RemovePoint("9");
+    EXPECT_EQ(order(), "10");
+    EXPECT_EQ(points.FindPoint("9")->getRole(), EnumSurveyRoleType::userEnteredPoint);
 }
 
 // The list of another day, and a table computed anew, know only from the records what a point was.
