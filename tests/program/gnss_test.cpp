@@ -5,6 +5,7 @@
 #include "job/ui/pointdesk.h"
 #include "project/projectcoordsys.h"
 #include "shell/livesettings.h"
+#include "support/lostmedium.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/passingnotice.h"
@@ -202,6 +203,32 @@ TEST(Gnss, RecordsNothingByItselfWhileCorrectionsAreOld)
     });
     field.hand.until("a point", [&] { return points.GetCount() == 1; });
     ASSERT_TRUE(field.program.run());
+}
+
+TEST(Gnss, APointWaitsUntilTheMemoryCardIsBack)
+{
+    Rover field{.settings = {.rate = 20}};
+    const CSvPnts &points = field.program.bench().points;
+    SurveyorHand &hand = field.hand;
+    field.begin("Kerb");
+    field.measure();
+    const QString card = field.program.projectFolder("Kerb");
+    const auto takeOut = [&] {
+        loseOpenFiles(card);
+        ASSERT_TRUE(QDir().rename(card, card + "-out"));
+    };
+    const auto putBack = [&] { ASSERT_TRUE(QDir().rename(card + "-out", card)); };
+    hand.then(takeOut).tap("Measure").at("Measure").tap("Accept").at("New point").tap("Store").see("out of reach");
+    hand.tap("Continue").at("New point").then(putBack).tap("Store").at({});
+    hand.until("the point", [&] { return points.GetCount() == 2; });
+    field.chooseMode("Point", "Auto-record");
+    hand.then(takeOut).tap("Measure").at("Point not stored").see("out of reach").tap("Continue").at({});
+    hand.until("the end", [&] { return !field.rover.gnss().IsRecording(); });
+    hand.then(putBack).tap("Measure").until("the point", [&] { return points.GetCount() == 3; });
+    ASSERT_TRUE(field.program.run());
+    field.program.reopenProject();
+    EXPECT_EQ(points.GetCount(), 3);
+    field.expectTheSameRecomputed({"1", "2", "3"});
 }
 
 TEST(Gnss, EndsALineWhereTheFixWasLost)

@@ -173,3 +173,64 @@ TEST_F(Systems, AnOffsetPointFollowsFromOneOldDatumToAnother)
         ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
     }
 }
+
+TEST_F(Systems, AMarkKeepsOnePlaceThroughChangesThatAreTakenBack)
+{
+    GnssRover rover(program, {.rate = 50, .noiseFactor = 0});
+    const QString fitTitle = "Local transformation", unitsTitle = "Units and scale";
+    bench.settings->coordinateSystems << "UTM83-12";
+    for (const Trial trial : {Trial::Plain, Trial::Awkward, Trial::Bearings}) {
+        SCOPED_TRACE(int(trial));
+        program.newProject(QString("Site %1").arg(int(trial)), trial);
+        rover.useSystem();
+        if (trial == Trial::Plain)
+            rover.connectByTaps();
+        int points = 0;
+        const auto expectOnePlace = [&](const std::string &after) {
+            for (const CgPoint *each : bench.points.collection()->points())
+                EXPECT_TRUE(point(each->getName()).IsNear(point("1"), 1e-3))
+                    << after << ", " << each->getName().toStdString();
+        };
+        const auto measureAfter = [&](const char *change) {
+            measure(QString::number(++points));
+            hand.then([=] { expectOnePlace(change); });
+        };
+        const auto fit = [&](const QString &field, const QString &value) {
+            hand.menu("Survey", fitTitle).at(fitTitle).enter(field, value).tap("Apply").see("move").tap("Apply");
+            hand.at(fitTitle).tap("Done").at("Menu").tap("Map").at({});
+        };
+        const auto changeSystemAndApply = [&](const QString &name) {
+            changeSystem(name);
+            hand.at(systemTitle).see("has measured points").tap("Yes").at("Menu").tap("Map").at({});
+            fit("Shift east", "0");
+        };
+        measureAfter("nothing");
+        Pnt first;
+        hand.then([&] { first = point("1"); });
+        hand.menu("Settings", unitsTitle).at(unitsTitle).enter("Scale factor", "0.9991").tap("Use");
+        hand.at("Menu").tap("Map").at({});
+        measureAfter("another scale");
+        fit("Shift east", "10");
+        fit("Height shift", "2");
+        measureAfter("a fit");
+        hand.then([&] { EXPECT_NEAR(point("1").x, first.x + 10, 1e-3); });
+        fit("Height shift", "0");
+        fit("Shift east", "0");
+        measureAfter("the fit was taken back");
+        hand.then([&] { EXPECT_TRUE(point("1").IsNear(first, 1e-3)); });
+        changeSystemAndApply("NAD83 / UTM zone 12N");
+        hand.tap("Measure").at("Outside the system's area").tap("Yes").at("Measure").tap("Cancel").tap("End").at({});
+        hand.until("the end", [this] { return !instrument().isMeasuring(); });
+        measureAfter("another zone");
+        changeSystemAndApply("NAD83 / UTM zone 11N");
+        measureAfter("the zone before");
+        ASSERT_TRUE(program.run());
+        program.reopenProject();
+        expectOnePlace("reopening");
+        measureAfter("a night");
+        ASSERT_TRUE(program.run());
+        ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
+        expectOnePlace("recomputing");
+        EXPECT_TRUE(point("1").IsNear(first, 1e-3));
+    }
+}
