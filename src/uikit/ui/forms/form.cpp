@@ -66,6 +66,18 @@ private:
     QList<CBtn *> m_buttons;
 };
 
+/// A way or a part of a page was chosen: what is typed next belongs into the first field below.
+void goOnBelow(const QWidget &form, const CBtn &chosen)
+{
+    const auto heightOf = [&form](const QWidget &piece) { return piece.mapTo(&form, QPoint()).y(); };
+    for (QWidget *next = chosen.nextInFocusChain(); next != &chosen; next = next->nextInFocusChain()) {
+        const auto *edit = qobject_cast<const CEditEx *>(next);
+        if (edit && form.isAncestorOf(edit) && edit->isVisible() && edit->isEnabled() && !edit->isReadOnly()
+            && heightOf(*edit) > heightOf(chosen))
+            return next->setFocus(Qt::TabFocusReason);
+    }
+}
+
 } // namespace
 
 CForm::CForm(QWidget *parent) : TouchScroll(parent)
@@ -143,8 +155,17 @@ QList<CBtn *> CForm::addButtons(const QList<std::pair<QString, QString>> &button
     auto *row = new ButtonRow;
     QList<CBtn *> made;
     for (const auto &[caption, icon] : buttons) {
-        made.append(new CBtn(caption, icon, row));
-        row->add(made.last());
+        CBtn *button = new CBtn(caption, icon, row);
+        made.append(button);
+        row->add(button);
+        // Later: the choice may show other fields.
+        connect(
+            button, &CBtn::clicked, this,
+            [this, button] {
+                if (button->isCheckable() && button->hasFocus())
+                    goOnBelow(*this, *button);
+            },
+            Qt::QueuedConnection);
     }
     m_layout->add(row, false);
     return made;

@@ -405,6 +405,33 @@ TEST_F(Taps, AFormScrollsByADragOnItsFieldsAndButtons)
     EXPECT_EQ(code->selectedText(), "KERB");
 }
 
+TEST_F(Taps, WhatIsTypedAfterAChoiceGoesIntoTheFieldsThatItShows)
+{
+    CXGDialog dialog;
+    CForm *form = dialog.form();
+    CEditEx *station = form->addText("Station", "1");
+    const QList<CBtn *> ways = form->addButtons({{"Point", {}}, {"Azimuth", {}}});
+    CEditEx *point = form->addText("Backsight point", "2"), *azimuth = form->addText("Azimuth", "45");
+    form->setShown(azimuth, false);
+    for (CBtn *way : ways) {
+        way->setCheckable(true);
+        QObject::connect(way, &CBtn::clicked, way, [=] {
+            form->setShown(point, way == ways.first());
+            form->setShown(azimuth, way == ways.last());
+        });
+    }
+    dialog.setFirstField(station);
+    dialog.ShowModeless();
+    QApplication::processEvents();
+    for (const auto &[way, field] : {std::pair(ways.last(), azimuth), {ways.first(), point}}) {
+        touch(way);
+        QApplication::processEvents();
+        press(Qt::Key_7);
+        EXPECT_EQ(field->text(), "7");
+    }
+    EXPECT_EQ(station->text(), "1");
+}
+
 TEST_F(Taps, ADragScrollsAndChoosesNothing)
 {
     RowModel rows({"Point"});
