@@ -269,6 +269,33 @@ TEST_F(Staking, APointThatIsEditedWhileItIsListedStaysWhatItWas)
     EXPECT_EQ(recorded("2"), EnumSurveyRoleType::userEnteredPoint);
 }
 
+TEST_F(Staking, APointThatLiesElsewhereIsToBeStakedAgain)
+{
+    list.AddPoints({"10", "9"});
+    const auto isDone = [this] { return next("10") == "10"; };
+    const auto retype = [this](double east, double elevation) {
+        Pnt typed(east, 0, elevation);
+        typed.name = "9";
+        EXPECT_FALSE(points.AddOrReplacePoint({.record = typed, .replace = true}));
+    };
+    retype(30, 100);
+    for (const auto &[east, elevation] : {std::pair(30.5, 100.0), {30.5, 100.2}}) {
+        list.MarkStaked("9");
+        ASSERT_TRUE(isDone());
+        retype(points.FindPoint("9")->getEasting(), points.FindPoint("9")->getElevation());
+        EXPECT_TRUE(isDone()) << "it is where it was";
+        retype(east, elevation);
+        EXPECT_FALSE(isDone());
+        points.UndoLastPoint();
+        EXPECT_TRUE(isDone()) << "the stake is right again";
+        retype(east, elevation);
+    }
+    list.MarkStaked("9");
+    ASSERT_FALSE(points.EditPoint("9", [](CgPointQM &point) { point.setNorthing(1); }));
+    EXPECT_FALSE(isDone());
+    EXPECT_EQ(order(), "10 9");
+}
+
 TEST_F(Staking, MixedNamesHaveOneOrder)
 {
     put("10A", 40, 0); // by their characters it would stand between 10 and 9

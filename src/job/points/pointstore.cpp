@@ -39,6 +39,16 @@ bool isAsReplayed(const CgPointQM &point, const Pnt &replayed)
 
 std::shared_ptr<const Pnt> stateOf(const CgPointQM &point) { return std::make_shared<const Pnt>(point.NewPnt()); }
 
+/// The stake of a design point that lies elsewhere now stands wrong.
+void stakeAgainWhereMoved(const CgPointQM &before, CgPointQM &after)
+{
+    constexpr double samePlace = 0.0005; // revised lists have three decimals
+    using Role = EnumSurveyRoleType;
+    if (before.getRole() == Role::stakedOut && after.getRole() == Role::stakedOut
+        && !before.NewPnt().IsNear(after.NewPnt(), samePlace))
+        after.setRole(Role::toStakeOut);
+}
+
 void clearPosition(CgPointQM &point)
 {
     if (point.hasGeodetic())
@@ -383,6 +393,8 @@ std::optional<Failure> CSvPnts::store(
             return failure;
     }
     auto after = stateAfter(point, existing);
+    if (existing)
+        stakeAgainWhereMoved(*existing, *after);
     joinStakingList(*after);
     PointNews change{.name = name, .kind = existing ? PointNews::Changed : PointNews::Added};
     change.updateSurface = point.updateSurface;
@@ -536,6 +548,7 @@ std::optional<Failure> CSvPnts::edit(const QString &name, const std::function<vo
     edit(after);
     if (!isSamePlace(*point, after) && isSamePosition(*point, after))
         clearPosition(after);
+    stakeAgainWhereMoved(*point, after);
     joinStakingList(after);
     const bool hasNewLook = after.getCode() != point->getCode() || after.getDTMAttribute() != point->getDTMAttribute();
     after.setName(name); // a new name is a matter of its own: RenamePoint
