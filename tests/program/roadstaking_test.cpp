@@ -17,6 +17,7 @@
 #include "survey/roads/ui/roadtools.h"
 #include "survey/roads/zoneediting.h"
 #include "survey/stakeout/aiming.h"
+#include "survey/stakeout/ui/stakebar.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
 #include "totalstation/ui/totalstationtools.h"
@@ -293,6 +294,40 @@ TEST_F(RoadStakes, ARoadThatIsEditedMeanwhileIsStakedAsItIsNow)
         reads("North 1.000 | East 1.000 | On grade 0.000").tap("Stop").at(page).tap("Done");
         ASSERT_TRUE(run());
     }
+}
+
+TEST_F(RoadStakes, ASlopeIsStakedAsTheRoadIsNow)
+{
+    program.newProject("Yard");
+    load(referenceRoad());
+    useFakeReceiver();
+    hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
+    choose("1230", "5").tap("Slope");
+    for (const double out :
+        {0.5, 1.0, 1.5, 2.0, 2.5, 3.0, 3.5, 4.0}) // level ground, and the slope of 2:1 ends 2 m lower
+        walk({rightEdge.x + out / 4 * (catchPoint.x - rightEdge.x),
+            rightEdge.y + out / 4 * (catchPoint.y - rightEdge.y), catchPoint.z});
+    reads("North 0.000 | East 0.000 | On grade 0.000");
+
+    // The vertical curve is 0.061 higher at 1230 then, and the slope ends twice as far out.
+    hand.then([this] { OpenRoadSettings(bench, "Main"); }).at(settings).tap("Profile").choose("Edit");
+    hand.at("Profile: Grade").then([this] { bench.frame.pages().top()->findChild<QTableView *>()->selectRow(0); });
+    hand.tap("Edit").at("PVI").enter("Elevation", "45").tap("Use").at("Profile: Grade").tap("Save");
+    hand.at(settings).tap("Save");
+    reads("South 0.053 | East 0.110 | Fill 0.061");
+    // An edge 1 m farther out and 0.04 lower: 0.92 m more.
+    hand.then([this] { OpenRoadSettings(bench, "Main"); }).at(settings).tap("Template").choose("Edit");
+    hand.at("Template: Street").tap("Right").row("1.500m").tap("Edit").at("Zone").enter("Width", "2.5").tap("Use");
+    hand.at("Template: Street").tap("Save").at(settings).tap("Save");
+    reads("South 0.453 | East 0.939 | Fill 0.521");
+    const auto start = [this](const char *station) -> SurveyorHand & {
+        hand.at({}).then([this] { OpenRoadSettings(bench, "Main"); }).at(settings).enter("Start station", station);
+        return hand.tap("Save").at("Start station").tap("Change").at({});
+    };
+    start("2000").until("no design there", [this] { return ToolBar::of<CStakeBar>(bench).course().isGone(); });
+    start("1000");
+    reads("South 0.453 | East 0.939 | Fill 0.521").tap("Stop").at(page).tap("Done");
+    ASSERT_TRUE(run());
 }
 
 TEST_F(RoadStakes, TemplatesReachAsFarAsARoadThatAMovedPointMadeLonger)

@@ -242,8 +242,15 @@ void shoot(Day &day)
     static_cast<PntXYZ &>(point) = *observed;
     RawRecords records = day.project.rawFile().records();
     const Pnt from = *job.orientation.GetOccupiedPoint();
-    day.pick(4) ? records.WriteSideshot(from, point, shot) : records.WriteTraverse(from, point, shot, true);
-    day.store({.record = point, .role = EnumSurveyRoleType::measured}, records, truth);
+    const int way = day.pick(5);
+    if (way == 0)
+        records.WriteTraverse(from, point, shot, true);
+    else if (way == 1)
+        records.WriteStakeShot(from, point, shot);
+    else
+        records.WriteSideshot(from, point, shot);
+    const int role = way == 1 ? EnumSurveyRoleType::storedDuringStakeOut : EnumSurveyRoleType::measured;
+    day.store({.record = point, .role = role}, records, truth);
 }
 
 /// Both ways to each target, and each stored with a set-up of its own.

@@ -178,22 +178,29 @@ void setUp(SiteDay &day)
     day.project.rawFile().WriteSetupCheck();
 }
 
-void shoot(SiteDay &day)
+/// Without a shot when no instrument is set up.
+Reading sight(SiteDay &day)
 {
     JobState &job = day.project.job();
-    const auto station = job.orientation.GetOccupiedPoint();
     const Shot shot{day.pick(5400) / 60.0, 85 + day.pick(600) / 60.0, 20 + day.pick(400) / 4.0, 0};
-    const auto place
-        = station ? reduceObservation(shot, job.orientation, ReductionRules{job.units, 1, false}) : std::nullopt;
-    if (!place)
+    const auto place = job.orientation.GetOccupiedPoint()
+        ? reduceObservation(shot, job.orientation, ReductionRules{job.units, 1, false})
+        : std::nullopt;
+    return place ? Reading{.place = *place, .shot = shot} : Reading();
+}
+
+void shoot(SiteDay &day)
+{
+    const Reading reading = sight(day);
+    if (!reading.shot)
         return measure(day);
-    Pnt point(*place);
+    Pnt point(reading.place);
     point.name = day.pick(4) ? day.coding.topo().pointId() : day.anyStored();
     if (point.name == stationName)
         return;
     point.code = day.coding.topo().GetDescription();
     RawRecords records = day.records();
-    records.WriteSideshot(*station, point, shot);
+    records.WriteSideshot(*day.project.job().orientation.GetOccupiedPoint(), point, *reading.shot);
     EXPECT_FALSE(day.coding.topo().StorePoint(
         {.record = point, .replace = true, .role = EnumSurveyRoleType::measured}, &records));
 }
@@ -279,11 +286,14 @@ void stake(SiteDay &day)
     const auto design = day.project.points().pointRecord(day.anyStored());
     if (!design)
         return;
-    Pnt staked = day.pointAt(QString::number(1000 + day.pick(5)));
+    Reading reading = day.pick(2) ? sight(day) : Reading();
+    if (!reading.shot)
+        reading.place = day.pointAt();
+    Pnt staked(reading.place);
+    staked.name = QString::number(1000 + day.pick(5));
     const Guide guide(StakeTarget::ofPoint(*design));
     RawRecords records = day.records();
-    writeStake(
-        records, day.project.job(), RecordStakeResult(staked, guide, {}, day.project.job().units), {.place = staked});
+    writeStake(records, day.project.job(), RecordStakeResult(staked, guide, {}, day.project.job().units), reading);
     EXPECT_FALSE(day.project.points().AddOrReplacePoint(
         {.record = staked, .replace = true, .role = EnumSurveyRoleType::storedDuringStakeOut, .staked = design->name},
         records));

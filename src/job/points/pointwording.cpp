@@ -13,7 +13,7 @@ QString pointGivenBy(const RawFields &fields)
     QString name;
     if (fields.is("SP") || fields.is("AP") || fields.is("GS") || fields.is("GK"))
         fields.text(1, "PN", name);
-    else if (fields.is("SS") || fields.is("TR") || fields.is("OB"))
+    else if (fields.is("SS") || fields.is("TR") || fields.is("OB") || fields.is("SK"))
         fields.text(2, "FP", name);
     return name.trimmed();
 }
@@ -106,10 +106,18 @@ void completeRecords(RawRecords &records, qsizetype from, std::span<const PointC
         const auto named = waiting.find(pointGivenBy(fields));
         if (named != waiting.end() && !named->isEmpty()) {
             const std::size_t i = named->takeFirst();
-            if (!changes[i].isNew || fields.is("GK"))
+            const bool isStakeShot = fields.is("SK");
+            if (!changes[i].isNew || fields.is("GK") || isStakeShot)
                 writeNote(records, changes[i], bringsPosition(fields));
             isGiven[i] = bringsPosition(fields) || !changes[i].position || changes[i].keepsPosition;
             toldRoles[i] = roleToldBy(fields);
+            records.putLine(line);
+            // Other programs do not take the shot of a stake for a point.
+            if (isStakeShot) {
+                records.WriteNote({ReplayNote::Keep, changes[i].point.name});
+                records.WriteStorePoint(changes[i].point);
+            }
+            continue;
         }
         records.putLine(line);
     }

@@ -89,7 +89,7 @@ private:
     void readRecord(const RawFields &fields)
     {
         QString point, station;
-        if (fields.is("SS") || fields.is("TR") || fields.is("OB")) {
+        if (fields.is("SS") || fields.is("TR") || fields.is("OB") || (fields.is("SK") && m_isReplaced)) {
             fields.text(1, "OP", station);
             fields.text(2, "FP", point);
         } else if (fields.is("SP") || fields.is("GS") || fields.is("AP") || fields.is("DP")

@@ -152,6 +152,7 @@ bool RawReplay::interpret(Fields fields)
     case 'A' << 8 | 'P':
         return readPoint(fields);
     case 'G' << 8 | 'K':
+    case 'S' << 8 | 'K':
         return readStakedPoint(fields);
     case 'O' << 8 | 'C':
         return readOccupiedPoint(fields);

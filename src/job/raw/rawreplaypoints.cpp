@@ -196,7 +196,9 @@ bool RawReplay::readPoint(Fields fields)
 // A staked position is a point of the project only where a note says so.
 bool RawReplay::readStakedPoint(Fields fields)
 {
-    return !m_note || (m_note->kind != ReplayNote::Replace && m_note->kind != ReplayNote::Keep) || readPoint(fields);
+    if (!m_note || (m_note->kind != ReplayNote::Replace && m_note->kind != ReplayNote::Keep))
+        return true;
+    return fields.is("SK") ? readSideshot(fields) : readPoint(fields);
 }
 
 // A set-up repeats its station, which stays the point that it was.

@@ -71,6 +71,7 @@ private:
     bool m_areHeightsChanged = false, m_isOrientationChanged = false;
     bool m_isResection = false, m_isResectionChanged = false; // its station is the next stored point
     bool m_isRepeated = false; // the next point is only told again
+    QString m_replaced; // the next record gives it, also when that is a stake
 
     bool m_isLegChanged = false; // the last one
     bool m_isMeanLeg = false; // the next one
@@ -165,7 +166,12 @@ void Reach::read(const QByteArray &line, bool isEdited)
     if (line.startsWith("--") && !ReplayNote::isNote(line))
         return readComment(recordText(line));
     const RawFields fields(line);
+    const bool isShot = fields.is("SS") || fields.is("TR")
+        || (fields.is("SK") && !m_replaced.isEmpty() && m_replaced == field(fields, 2, "FP"));
+    if (!fields.is("JB"))
+        m_replaced.clear();
     if (const auto note = ReplayNote::isNote(line) ? ReplayNote::read(line) : std::nullopt) {
+        m_replaced = note->kind == ReplayNote::Replace ? note->name : QString();
         m_isRepeated = note->kind == ReplayNote::Keep || note->kind == ReplayNote::Rename;
         if (note->kind == ReplayNote::Restore)
             m_held.removeAll(note->name);
@@ -183,7 +189,7 @@ void Reach::read(const QByteArray &line, bool isEdited)
         m_backsight = field(fields, 2, "BP");
         if (std::exchange(m_raisedStation, {}) == m_station && m_areHeightsChanged)
             hold(m_station);
-    } else if (fields.is("SS") || fields.is("TR")) {
+    } else if (isShot) {
         if (isEdited || isSetupChanged())
             m_changed << field(fields, 2, "FP");
         else

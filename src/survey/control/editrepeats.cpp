@@ -315,7 +315,7 @@ void EditedRun::passBy(qsizetype line, qsizetype setup, Repeats &repeats, const 
     }
     if (isRecord(record, {"LS", "BK", "BR"}))
         m_keepsValue |= repeats.follow(m_lines, line, m_isOnStation) != record;
-    else if (m_keepsValue && isRecord(record, {"SS", "TR"}))
+    else if (m_keepsValue && isRecord(record, {"SS", "TR", "SK"}))
         m_leftBehind << fieldOf(record, 2);
 }
 

@@ -245,6 +245,8 @@ TEST(RawEdit, NamesThePointsThatCannotFollow)
     const QStringList renamed{"LS", "BK,OP1,BP2", "TR,OP1,FP3", "--QM:Rename,PN3,--T3", "DP,PN3", "SP,PNT3", "LS",
         "BK,OPT3,BP1", "SK,OPT3,FPstake"};
     EXPECT_EQ(outOfReach(pointsOutOfReach, renamed, {RawEdit::Replace, 0}), QStringList("stake"));
+    const QStringList staked{"LS", "BK,OP1,BP2", "--QM:Replace,PN3", "SK,OP1,FP3", "--QM:Keep,PN3", "SP,PN3"};
+    EXPECT_EQ(outOfReach(pointsOutOfReach, staked, {RawEdit::Replace, 0}), QStringList()) << "its shot gives the stake";
 }
 
 TEST(RawEdit, NamesThePairsOfAFitThatKeepACorrectedPlace)
