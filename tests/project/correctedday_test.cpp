@@ -2,8 +2,8 @@
 // must be where it truly is: live, reopened, recomputed, and computed anew into a lost or an older table.
 #include "silentsurveyor.h"
 
+#include "foundation/files/freename.h"
 #include "project/basischange.h"
-#include "project/projectfolder.h"
 
 #include "survey/control/multiset.h"
 #include "survey/control/rawedit.h"

@@ -1,8 +1,8 @@
 // After any sequence of actions the points are the same live, after reopening, after recomputing and after the table
 // was lost. A tool that stores points adds its action to the list at the end.
 #include "exchange/points/coordinateimport.h"
+#include "foundation/files/freename.h"
 #include "job/raw/gnssrecords.h"
-#include "project/projectfolder.h"
 #include "truthday.h"
 
 #include <QFile>
