@@ -2,6 +2,7 @@
 
 #include "coding/figures.h"
 #include "foundation/pointnames.h"
+#include "job/raw/computednote.h"
 #include "project/projectcoding.h"
 #include "text_exchange.h"
 
@@ -15,13 +16,15 @@ NewPoints::NewPoints(CQuillmarkDoc &project, int role, int surfaceUse)
 
 NewPoints::~NewPoints() = default;
 
-Pnt NewPoints::add(Pnt point)
+Pnt NewPoints::add(Pnt point, const QStringList &computedFrom)
 {
     const bool hasNext = !m_name.isEmpty() && (m_points.empty() || CPntNames().IncrementName(m_name));
     if (!hasNext || !m_project.points().MakeUniqueName(m_name))
         m_name.clear();
     point.name = m_name;
     point.flags = 0;
+    if (!computedFrom.isEmpty())
+        m_computedFrom.emplace_back(point.name, computedFrom);
     m_points.push_back({.record = point, .role = m_role, .dtmAttribute = m_surfaceUse, .addToRecent = false});
     return point;
 }
@@ -34,8 +37,11 @@ std::optional<Failure> NewPoints::store(CFigures *figures)
         return std::nullopt;
     if (!m_points.empty() && m_name.isEmpty())
         return Failure{CLoadStr(text::ExchangeNoFreeNames)};
-    auto failure = figures ? figures->StoreWithPoints(m_points, std::move(m_figures))
-                           : m_project.points().AddOrReplacePoints(m_points);
+    RawRecords records = m_project.rawFile().records();
+    for (const auto &[point, bases] : m_computedFrom)
+        writeComputedNote(records, point, bases);
+    auto failure = figures ? figures->StoreWithPoints(m_points, std::move(m_figures), &records)
+                           : m_project.points().AddOrReplacePoints(m_points, records);
     if (!failure)
         m_project.nextPointId().SetNextPointIdText(m_name);
     return failure;

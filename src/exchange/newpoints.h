@@ -14,8 +14,8 @@ public:
     explicit NewPoints(CQuillmarkDoc &project, int role = 0, int surfaceUse = 0);
     ~NewPoints();
 
-    /// Returns the point with its name.
-    Pnt add(Pnt point);
+    /// Returns the point with its name. The records tell of the points that it was computed from.
+    Pnt add(Pnt point, const QStringList &computedFrom = {});
     void add(std::unique_ptr<figure_rec> figure);
     int count() const { return int(m_points.size()); }
 
@@ -28,6 +28,7 @@ private:
     int m_surfaceUse;
     QString m_name; // given last; empty once the names have run out
     std::vector<PointToStore> m_points;
+    std::vector<std::pair<QString, QStringList>> m_computedFrom; // for new points
     std::vector<std::unique_ptr<figure_rec>> m_figures;
 };
 

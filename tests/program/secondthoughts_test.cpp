@@ -46,7 +46,8 @@ struct SecondThoughts : SetupInTheProgram, testing::WithParamInterface<Trial> {
         }
         return texts.join(", ").toStdString();
     }
-    void changeRecord(const char *start, const QString &wrong, const QString &right)
+    void changeRecord(
+        const char *start, const QString &wrong, const QString &right, const QString &told = QStringLiteral("backup"))
     {
         hand.then([=, this] {
             auto *grid = bench.frame.pages().top()->findChild<GridView *>();
@@ -57,7 +58,7 @@ struct SecondThoughts : SetupInTheProgram, testing::WithParamInterface<Trial> {
                 if (field->isVisible())
                     field->setText(field->text().replace(wrong, right));
         });
-        hand.tap("Apply").see("backup").tap("Change");
+        hand.tap("Apply").see(told).tap("Change");
     }
     /// In the records, from 1.5 to 1.7 m.
     void liftInstrument()
@@ -149,6 +150,26 @@ TEST_P(SecondThoughts, TheNextMorningKeepsItsOwnInstrumentHeight) { correctYeste
 TEST_P(SecondThoughts, TheNextMorningIsKnownWithoutADistance) { correctYesterdaysHeight(false, Night::Closed); }
 
 TEST_P(SecondThoughts, TheNextMorningIsKnownWhereTheProgramWasLeftOn) { correctYesterdaysHeight(false, Night::LeftOn); }
+
+TEST_P(SecondThoughts, ACorrectionNamesWhatWasComputedFromThePoint)
+{
+    shootCorners(3, 4);
+    hand.at({}).menu("Calculations", "Traverse and intersect").select("Method", "Two distances").enter("Point A", "1");
+    hand.enter("Distance A", "30 m").enter("Point B", "3").enter("Distance B", "20 m").tap("Store");
+    hand.at("*").tap("Solution 1").at("New point").enter("Name", "X").tap("Store").at({}).tap("Done");
+    hand.at("Menu").tap("Map").at({});
+    ASSERT_TRUE(run());
+    const PntXYZ middle{(corner(3).x + corner(4).x) / 2, (corner(3).y + corner(4).y) / 2, 0};
+    bench.project.nextPointId().SetNextPointIdText("50");
+    hand.tapMap(station.inProject(middle)).tap("Offset").select("Find", "Offset line").enter("Offset", "1 m");
+    hand.tap("Store").tap("Done").tap("Done").menu("Data", "Points").at("Points").row("1").tap("Edit").at("Edit point");
+    hand.enter("Elevation", "99").tap("Store").see("stay where they are: 3, 4, X").tap("Cancel").at("Edit point");
+    hand.tap("Cancel").at("Points").tap("Done").at("Menu").tap("Map").menu("Survey", "Raw data file");
+    hand.at("Raw data file");
+    changeRecord("SS,OP1,FP3", "SD", "SD1", "old numbers: X, 50, 51");
+    hand.tap("Recompute").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+}
 
 TEST_P(SecondThoughts, TheSetupDoesNotGoUnasked)
 {

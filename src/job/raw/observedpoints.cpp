@@ -1,5 +1,6 @@
 #include "job/raw/observedpoints.h"
 
+#include "job/raw/computednote.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
 #include "job/raw/replaynote.h"
@@ -22,6 +23,8 @@ public:
                 readNote(*note);
             return;
         }
+        if (const auto computed = ComputedNote::read(line))
+            m_bases[computed->point] << computed->bases;
         const RawFields fields(line);
         if (fields.isComment() || fields.is("JB") || fields.is("EP"))
             return;
@@ -34,7 +37,8 @@ public:
     {
         QStringList points;
         for (auto shot = m_shots.begin(); shot != m_shots.end(); ++shot) {
-            if (shot->station == station)
+            // A mean may have taken the place of a point that it was computed from.
+            if (shot->station == station || (shot->bases.contains(station) && shot.key() != station))
                 points << shot.key();
         }
         std::ranges::sort(points, {}, [this](const QString &name) { return m_shots.value(name).order; });
@@ -63,6 +67,7 @@ private:
         int stationOrder = 0; // which point had the station's name then
         bool isGnss = false;
         int order = 0; // tells this point from others of its name
+        QStringList bases = {}; // that it was computed from
     };
 
     void readNote(const ReplayNote &note)
@@ -76,8 +81,10 @@ private:
         } else if (note.kind == ReplayNote::Rename) {
             m_shots.insert(newName, m_shots.take(name));
             m_former.insert(newName, m_former.take(name));
-            for (Shot &shot : m_shots)
+            for (Shot &shot : m_shots) {
                 shot.station = shot.station == name ? newName : shot.station;
+                std::ranges::replace(shot.bases, name, newName);
+            }
             m_isRepeated = true;
         } else if (note.kind == ReplayNote::Keep) {
             m_isRepeated = true;
@@ -106,7 +113,7 @@ private:
         const bool isAdjusted = fields.is("AP") && !m_isReplaced && !m_isMoved && shot.order > 0;
         const bool isGnss = fields.is("GS") || fields.is("GK") || (shot.isGnss && (isAdjusted || m_isMoved));
         const int stationOrder = station.isEmpty() ? 0 : m_shots.value(station).order;
-        shot = {station, stationOrder, isGnss, isAdjusted ? shot.order : int(m_all.size())};
+        shot = {station, stationOrder, isGnss, isAdjusted ? shot.order : int(m_all.size()), m_bases.take(point)};
         if (isAdjusted)
             m_all[shot.order] = shot;
         else
@@ -115,6 +122,7 @@ private:
 
     QHash<QString, Shot> m_shots;
     QHash<QString, QList<Shot>> m_former; // before the steps that can be taken back
+    QHash<QString, QStringList> m_bases; // of the points that come next
     bool m_isRepeated = false; // the next record only tells its point again
     bool m_isReplaced = false; // the next record begins another point
     bool m_isMoved = false; // likewise, with the GNSS position that it had

@@ -9,8 +9,8 @@
 
 class CTDSRaw;
 
-/// The points whose place rests on a shot from this station, in the order in which they were shot. They stay where they
-/// are when the station gets other coordinates; a corrected record takes them along.
+/// The points that were shot from this one or computed from it, in that order. They stay where they are when it gets
+/// other coordinates; a corrected record takes along what was shot.
 [[nodiscard]] std::optional<Failure> readPointsObservedFrom(
     const CTDSRaw &raw, const QString &station, QStringList &points);
 

@@ -1,6 +1,7 @@
 #include "survey/cogo/coordaverager.h"
 
 #include "foundation/geometry/cogocalc.h"
+#include "job/raw/computednote.h"
 #include "job/raw/rawwriter.h"
 #include "text_cogo.h"
 #include "units/surveyutility.h"
@@ -34,12 +35,15 @@ CCoordAverager::Residual CCoordAverager::GetResidual(const PntXYZ &mean, int i, 
 void CCoordAverager::WriteRawRecords(RawWriter &records, const Pnt &mean, const CSurveyUtility &units) const
 {
     records.WriteComment(QStringLiteral("Coordinate Averaging"));
+    QStringList averaged;
     for (const auto &[point, isIncluded] : m_entries) {
         if (isIncluded) {
+            averaged << point.name;
             records.WriteLine(CLoadStr(text::AverageRecord)
                                   .arg(point.name, units.FormatDistance(mean.y - point.y),
                                       units.FormatDistance(mean.x - point.x), units.FormatDistance(mean.z - point.z)));
         }
     }
+    writeComputedNote(records, mean.name, averaged);
     records.WriteStorePoint(mean);
 }

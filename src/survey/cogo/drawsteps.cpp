@@ -4,6 +4,7 @@
 #include "coding/topostate.h"
 #include "datamodel/points/pointorigin.h"
 #include "foundation/geometry/cogocalc.h"
+#include "job/raw/computednote.h"
 #include "text_cogo.h"
 
 namespace {
@@ -68,8 +69,10 @@ std::unique_ptr<figure_rec> DrawSteps::figureFor(const Path &segment) const
 RawRecords DrawSteps::recordsFor(const DrawStep &step) const
 {
     RawRecords records = m_points.raw().records();
-    if (isNew(step.middle))
+    if (isNew(step.middle)) {
+        writeComputedNote(records, step.middle.name, {step.start.name});
         records.WriteStorePoint(step.middle);
+    }
     if (isNew(step.end)) {
         const double distance = dist(step.start, step.end, m_job.scale.cogoCalc_getScaleFactor());
         records.WriteAzimuthShot(

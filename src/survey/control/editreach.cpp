@@ -3,6 +3,7 @@
 #include "coordsys/localtransformation.h"
 #include "foundation/geometry/cogorecords.h"
 #include "foundation/text.h"
+#include "job/raw/computednote.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawlines.h"
 #include "job/raw/replaynote.h"
@@ -51,6 +52,7 @@ public:
 
 private:
     void readComment(const QString &comment);
+    void readComputed(const ComputedNote &note);
     void readLeg(const QString &end, bool isEdited);
     void readAdjusted(const QString &name);
     void readCoordinates(const RawFields &fields, const QString &name, bool isEdited);
@@ -67,6 +69,7 @@ private:
     QSet<QString> m_changed;
     QHash<QString, QList<bool>> m_wereChanged; // before each step that was not taken back
     QStringList m_held;
+    QSet<QString> m_computed; // from what has changed, by the records that come next
     QString m_station, m_backsight, m_editedPoint;
     bool m_areHeightsChanged = false, m_isOrientationChanged = false;
     bool m_isResection = false, m_isResectionChanged = false; // its station is the next stored point
@@ -134,6 +137,13 @@ void Reach::readComment(const QString &comment)
     }
 }
 
+void Reach::readComputed(const ComputedNote &note)
+{
+    const auto isMoved = [this](const QString &base) { return m_changed.contains(base) || m_held.contains(base); };
+    if (std::ranges::any_of(note.bases, isMoved))
+        m_computed << note.point;
+}
+
 void Reach::readLeg(const QString &end, bool isEdited)
 {
     if (!std::exchange(m_isMeanLeg, false)) {
@@ -163,6 +173,8 @@ void Reach::readAdjusted(const QString &name)
 
 void Reach::read(const QByteArray &line, bool isEdited)
 {
+    if (const auto computed = ComputedNote::read(line))
+        return readComputed(*computed);
     if (line.startsWith("--") && !ReplayNote::isNote(line))
         return readComment(recordText(line));
     const RawFields fields(line);
@@ -196,6 +208,11 @@ void Reach::read(const QByteArray &line, bool isEdited)
             m_changed.remove(field(fields, 2, "FP"));
         if (fields.is("TR"))
             readLeg(field(fields, 2, "FP"), isEdited);
+    } else if (fields.is("OB")) { // drawn from another point, which takes it along
+        if (isEdited || m_changed.contains(field(fields, 1, "OP")))
+            m_changed << field(fields, 2, "FP");
+        else
+            m_changed.remove(field(fields, 2, "FP"));
     } else if (fields.is("RE")) {
         m_isBenchmarkChanged = isEdited || m_areHeightsChanged;
     } else if (fields.is("SK") && (isEdited || isSetupChanged())) {
@@ -224,7 +241,7 @@ void Reach::readCoordinates(const RawFields &fields, const QString &name, bool i
         m_changed.remove(name);
         if (std::exchange(m_isResection, false) && m_isInstrumentRaised)
             m_raisedStation = name;
-        if (std::exchange(m_isResectionChanged, false))
+        if (std::exchange(m_isResectionChanged, false) || m_computed.remove(name))
             hold(name);
     }
 }

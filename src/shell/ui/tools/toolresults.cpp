@@ -1,5 +1,6 @@
 #include "shell/ui/tools/toolresults.h"
 
+#include "job/raw/computednote.h"
 #include "job/ui/editpoints.h"
 #include "project/cogohistory.h"
 #include "project/projectdesign.h"
@@ -14,15 +15,12 @@
 
 namespace {
 
-std::optional<QString> storeNew(Workbench &bench, const PntXYZ &place, const QString &code, int flags)
+std::optional<QString> storeNew(
+    Workbench &bench, const PntXYZ &place, int flags, const PointEntry::Records &writeRecords = {})
 {
     Pnt point(place);
-    point.code = code;
-    if (!code.isEmpty()) {
-        point.name = bench.project.nextPointId().GetNextPointIdString();
-        flags |= PointEntry::KeepsNameAndCode;
-    }
     CDlgEditPnts dialog(bench.pointDesk, &bench.frame);
+    dialog.writeRecords = writeRecords;
     if (dialog.DoModal(point, flags) != CXGDialog::Ok)
         return std::nullopt;
     return dialog.lastStoredName();
@@ -30,9 +28,12 @@ std::optional<QString> storeNew(Workbench &bench, const PntXYZ &place, const QSt
 
 } // namespace
 
-std::optional<QString> storeComputedPoint(Workbench &bench, const PntXYZ &place, const QString &code)
+std::optional<QString> storeComputedPoint(Workbench &bench, const PntXYZ &place, const QStringList &computedFrom)
 {
-    return storeNew(bench, place, code, PointEntry::Calculated | PointEntry::HasOtherHeight);
+    const auto tellBases = [&computedFrom](RawWriter &records, const Pnt &point) {
+        writeComputedNote(records, point.name, computedFrom);
+    };
+    return storeNew(bench, place, PointEntry::Calculated | PointEntry::HasOtherHeight, tellBases);
 }
 
 std::optional<QString> projectPointOf(Workbench &bench, const MapPick &pick, const QString &title)
@@ -45,7 +46,7 @@ std::optional<QString> projectPointOf(Workbench &bench, const MapPick &pick, con
         = pick.origin == MapPick::Design ? text::StoreDesignPointQuestion : text::StoreDrawingPointQuestion;
     if (!bench.questions.askToDo(title, CLoadStr(question), {text::AnswerStore, text::AnswerCancel}))
         return std::nullopt;
-    return storeNew(bench, pick.point, {}, PointEntry::UserEntered);
+    return storeNew(bench, pick.point, PointEntry::UserEntered);
 }
 
 std::optional<QString> storeDesignPoint(Workbench &bench, const QString &name, const QString &title)

@@ -9,9 +9,9 @@ struct Workbench;
 // What tools do with their results. Many points with their figures are stored by CFigures::StoreWithPoints.
 
 /// A point that was computed in the plan goes through the store dialog; without a code it gets the usual one. It
-/// carries nothing of the point that it was computed from but the elevation, and stays out of surfaces. Returns its
-/// name, or nothing when the surveyor cancels.
-std::optional<QString> storeComputedPoint(Workbench &bench, const PntXYZ &place, const QString &code = {});
+/// carries nothing of the points that it was computed from but the elevation, and stays out of surfaces; the records
+/// name them. Returns its name, or nothing when the surveyor cancels.
+std::optional<QString> storeComputedPoint(Workbench &bench, const PntXYZ &place, const QStringList &computedFrom = {});
 
 /// The name of a picked point. One of a design or drawing is stored first, if the surveyor wants that.
 std::optional<QString> projectPointOf(Workbench &bench, const MapPick &pick, const QString &title);

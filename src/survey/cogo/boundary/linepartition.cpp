@@ -53,8 +53,11 @@ std::optional<Failure> StorePartition(
         pieces.vertices.push_back({to});
     }
     pieces = withoutHalfCircles(pieces);
+    QStringList segment;
+    for (const PathVertex &vertex : start.figure->segment(start.index).vertices)
+        segment << vertex.point.name;
     for (const PathVertex &vertex : std::span(pieces.vertices).subspan(1, pieces.vertices.size() - 2)) {
-        const Pnt point = vertex.point.name.isEmpty() ? points.add(vertex.point) : vertex.point;
+        const Pnt point = vertex.point.name.isEmpty() ? points.add(vertex.point, segment) : vertex.point;
         CFigures::NewVertex(*divided, point, vertex.kind);
     }
     for (FigureVertex rest = end; rest; rest = rest.next())

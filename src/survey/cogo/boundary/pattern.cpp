@@ -61,7 +61,7 @@ std::optional<Failure> storePattern(CQuillmarkDoc &project, const Pattern &patte
         Pnt point(placed(entry, base, azimuth));
         point.code = base.code;
         point.note = CLoadStr(text::PatternPointNote);
-        points.add(point);
+        points.add(point, {base.name});
     }
     return points.store();
 }

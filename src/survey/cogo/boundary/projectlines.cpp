@@ -23,6 +23,19 @@ std::optional<Path> withPresentPoints(Path path, const CSvPnts &points)
     return path;
 }
 
+QStringList cornersBeside(const Path &line, const PntXYZ &place)
+{
+    const auto &vertices = line.vertices;
+    const auto beside
+        = std::ranges::min_element(vertices, {}, [&](const PathVertex &vertex) { return dist(vertex.point, place); });
+    constexpr std::ptrdiff_t reach = 2; // an arc has its middle vertex before the next corner
+    QStringList names;
+    for (auto i = std::max(std::ptrdiff_t(0), beside - vertices.begin() - reach);
+         i < std::min(std::ssize(vertices), beside - vertices.begin() + reach + 1); ++i)
+        names << vertices[std::size_t(i)].point.name;
+    return names;
+}
+
 std::optional<Failure> storeLines(
     CQuillmarkDoc &project, ProjectCoding &coding, const std::vector<Path> &lines, const LineStoring &how, int &count)
 {
@@ -34,7 +47,7 @@ std::optional<Failure> storeLines(
         if (again != made.end())
             return *again;
         const CgPointQM *there = how.reusesPoints ? project.points().pointToReuse(place) : nullptr;
-        return made.emplace_back(there ? there->NewPnt() : points.add(place));
+        return made.emplace_back(there ? there->NewPnt() : points.add(place, cornersBeside(how.besideLine, place)));
     };
     for (const Path &line : lines) {
         auto figure = CFigures::AllocFigure();

@@ -3,6 +3,8 @@
 #include "coding/path.h"
 #include "foundation/failure.h"
 
+#include <QStringList>
+
 #include <optional>
 
 class CQuillmarkDoc;
@@ -16,12 +18,16 @@ Path withoutNames(Path path);
 /// With its points where they are now; nothing when one of them is gone.
 std::optional<Path> withPresentPoints(Path path, const CSvPnts &points);
 
+/// The names of the vertex beside this place and of its neighbours, from which a place beside the line was computed.
+QStringList cornersBeside(const Path &line, const PntXYZ &place);
+
 struct LineStoring {
     int role = 0; // of the new points, one of EnumSurveyRoleType
     int surfaceUse = 0; // likewise, one of EnumDTMAttributeType
     bool hasFigures = true; // they get the code of the next measured point
     bool isFinished = false;
     bool reusesPoints = false; // that lie at the same place, if the surveyor wants that
+    Path besideLine = {}; // of the project, from which they were computed
 };
 /// Each vertex without a name becomes a new point, and each path a figure: all or nothing. A place that comes again,
 /// such as the first corner of a closed line, is one point. `count` gets the number of new points.

@@ -1,5 +1,6 @@
 #include "survey/cogo/ui/inverttool.h"
 
+#include "job/raw/computednote.h"
 #include "shell/report.h"
 #include "survey/cogo/ui/storerecorded.h"
 #include "text_cogo.h"
@@ -35,6 +36,7 @@ void CInvertTool::StoreInvert()
     storeRecordedPoint(m_bench, m_result, flags, [&](RawWriter &records, const Pnt &point) {
         records.WriteLine(
             QStringLiteral("OS,OP%1,FP%2,ND0.000,ED0.000,LD%3").arg(inRecord(above), inRecord(point.name), depth));
+        writeComputedNote(records, point.name, {above});
         records.WriteStorePoint(point);
     });
 }

@@ -60,4 +60,7 @@ void COffsetX::DrawOffsetLine(scene::Key sketch, const OffsetLine &line)
     m_bench.model.InsertSketchLine(sketch, beside, line.point, helpLine());
 }
 
-void COffsetX::store() { storeComputedPoint(m_bench, PntXYZ(*m_result)); }
+void COffsetX::store()
+{
+    storeComputedPoint(m_bench, PntXYZ(*m_result), {m_first.point->name(), m_second.point->name()});
+}

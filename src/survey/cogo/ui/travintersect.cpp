@@ -171,7 +171,7 @@ void CTravIntersect::OnStore()
 {
     const TravIntersectInput input = m_input;
     const auto place = chooseSolution();
-    const auto name = place ? storeComputedPoint(m_bench, *place) : std::nullopt;
+    const auto name = place ? storeComputedPoint(m_bench, *place, {input.a.name, input.b.name}) : std::nullopt;
     if (const auto stored = name ? m_bench.points.pointRecord(*name) : std::nullopt) {
         AppendCogoHistory(m_bench, travIntersectReport(input, {*stored}, m_bench.units, scale()));
         // A traverse goes on from the new point, with the last one as its backsight.

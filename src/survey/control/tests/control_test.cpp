@@ -223,20 +223,21 @@ TEST(RawEdit, NamesThePointsThatCannotFollow)
 {
     const QStringList lines{"SP,PN1", "SP,PN2", "LS", "OC,OP1", "BK,OP1,BP2", "TR,OP1,FP3", "LS", "SS,OP1,FP4", "LS",
         "OC,OP3", "BK,OP3,BP1", "TR,OP3,FP5", "LS", "SK,OP3,FPstake", "SP,PNstake", "AP,PN5", "--QM:Keep,PN4", "SP,PN4",
-        "LS", "RS,PN4", "SP,PNfree", "SP,PNtyped"};
+        "LS", "RS,PN4", "SP,PNfree", "SP,PNtyped", "OB,OPtyped,FPdrawn", "--Computed,PNbeside,FP4,FPdrawn",
+        "SP,PNbeside", "--Computed,PNon,FPbeside", "SP,PNon", "SP,PNbeside"};
     const struct {
         const char *what;
         RawEdit edit;
         const char *held;
     } rows[] = {
         {"a leg's heights reach on through the next station", {RawEdit::Replace, 2}, "stake 5"},
-        {"a side shot that a resection uses", {RawEdit::Replace, 7}, "free"},
+        {"a side shot that a resection uses", {RawEdit::Replace, 7}, "free beside on"},
         {"an adjusted leg", {RawEdit::InsertHeights, 11, "LS,HI1,HR2"}, "5"},
         {"a stake's heights", {RawEdit::Replace, 12}, "stake"},
         {"a resection's heights", {RawEdit::Replace, 18}, "free"},
-        {"a station that its set-up repeats", {RawEdit::Replace, 0}, "1 stake 5 free"},
+        {"a station that its set-up repeats", {RawEdit::Replace, 0}, "1 stake 5 free beside on"},
         {"the adjustment itself", {RawEdit::Replace, 15}, ""},
-        {"a point that nothing rests on", {RawEdit::Replace, 21}, ""},
+        {"a point from which others were drawn and computed", {RawEdit::Replace, 21}, "beside on"},
         {"a comment", {RawEdit::InsertComment, 2}, ""},
     };
     for (const auto &row : rows)

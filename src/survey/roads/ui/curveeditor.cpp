@@ -124,7 +124,7 @@ void CCurveEditor::solve()
 void CCurveEditor::storePoint(const PointType &point)
 {
     if (isUsable())
-        storeComputedPoint(m_bench, planPlaceOf(&point));
+        storeComputedPoint(m_bench, planPlaceOf(&point), m_pointNames.values());
 }
 
 void CCurveEditor::OnOK() { m_draft ? ElementEditor::OnOK() : storePoint(*m_curve->getEnd()); }

@@ -77,15 +77,22 @@ void CAreaCalcDlg::addPartitionPage()
     connect(m_target, &QLineEdit::textChanged, this, &CAreaCalcDlg::forgetCut);
     connect(m_direction, &QLineEdit::textChanged, this, &CAreaCalcDlg::forgetCut);
     connect(m_actions[Compute], &CBtn::clicked, this, &CAreaCalcDlg::OnCompute);
-    connect(m_actions[StoreFirst], &CBtn::clicked, this, [this] { storeComputedPoint(m_bench, PntXYZ(m_cut->first)); });
-    connect(
-        m_actions[StoreSecond], &CBtn::clicked, this, [this] { storeComputedPoint(m_bench, PntXYZ(m_cut->second)); });
+    connect(m_actions[StoreFirst], &CBtn::clicked, this, [this] { storeCut(m_cut->first); });
+    connect(m_actions[StoreSecond], &CBtn::clicked, this, [this] { storeCut(m_cut->second); });
     // Also while the map is looked at, or when a new point replaces a corner.
     connect(&m_bench.points, &CSvPnts::pointsChanged, this, &CAreaCalcDlg::followPoints);
 }
 
 bool CAreaCalcDlg::isByDirection() const { return m_method->currentIndex() == 1; }
 double CAreaCalcDlg::scale() const { return m_bench.job.scale.cogoCalc_getScaleFactor(); }
+
+void CAreaCalcDlg::storeCut(const PntXYZ &place)
+{
+    QStringList corners;
+    for (const PathVertex &vertex : m_figure->vertices)
+        corners << vertex.point.name;
+    storeComputedPoint(m_bench, PntXYZ(place), corners);
+}
 
 void CAreaCalcDlg::takeFigure()
 {

@@ -36,6 +36,7 @@ private:
     void showCut();
     void forgetCut();
     void OnCompute();
+    void storeCut(const PntXYZ &place);
     void takeFigure();
     void followPoints();
 

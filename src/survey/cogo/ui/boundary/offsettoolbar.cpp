@@ -196,7 +196,7 @@ void COffsetToolbar::store()
     if (kind() == OffsetFigures)
         StoreOffsetFigures();
     else
-        storeComputedPoint(m_bench, PntXYZ(m_result));
+        storeComputedPoint(m_bench, PntXYZ(m_result), cornersBeside(presentLine().value_or(Path()), m_result));
 }
 
 void COffsetToolbar::StoreOffsetFigures()
@@ -204,7 +204,8 @@ void COffsetToolbar::StoreOffsetFigures()
     int count = 0;
     const std::vector<Path> copies = m_copies; // storing computes them anew
     const LineStoring how{.role = EnumSurveyRoleType::userEnteredPoint,
-        .surfaceUse = surfaceUseOf(PointOrigin::ComputedInPlan)}; // beside the line the ground may lie elsewhere
+        .surfaceUse = surfaceUseOf(PointOrigin::ComputedInPlan), // beside the line the ground may lie elsewhere
+        .besideLine = presentLine().value_or(Path())};
     if (const auto failure = storeLines(m_bench.project, m_bench.coding, copies, how, count))
         m_bench.questions.tell(CLoadStr(text::CogoOffset), failure->text);
     else
