@@ -76,6 +76,6 @@ std::variant<NumberFactors, Failure> factorsOfFile(
     return factors;
 }
 
-QString remarkOnTakenUnit(const CSurveyUtility &units) { return aboutUnit(text::DrawingUnitTaken, units); }
+QString remarkOnTakenUnit(const CSurveyUtility &units) { return aboutUnit(text::FileUnitTaken, units); }
 
 QString remarkOnUnit(const CSurveyUtility &units) { return aboutUnit(text::ExchangeUnitNotHeld, units); }

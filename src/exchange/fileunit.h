@@ -25,7 +25,7 @@ struct NumberFactors {
 std::variant<NumberFactors, Failure> factorsOfFile(
     const CSurveyUtility &units, JobQuestions &questions, const QString &title, const QString &path);
 
-/// After an import that takes the numbers of a file as they stand.
+/// For an import that takes the numbers of a file as they stand.
 QString remarkOnTakenUnit(const CSurveyUtility &units);
 
 /// For the report of an export whose format holds no unit.

@@ -8,6 +8,7 @@
 #include "exchange/backgrounds/revisedroads.h"
 #include "exchange/fileunit.h"
 #include "exchange/newpoints.h"
+#include "foundation/files/freename.h"
 #include "foundation/files/wholefile.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
@@ -281,8 +282,11 @@ std::optional<Failure> DesignLayer::remove()
 {
     const DesignMarks brought = readMarks(marksFile());
     ReplacedRoads replaced(replacedFile(), m_project.design(), brought);
-    if (replaced.failure())
+    if (replaced.failure()) {
+        // It stays under another name, so that the next attempt gets by without it.
+        QFile::rename(replacedFile(), freeNameForDamaged(replacedFile()));
         return replaced.failure();
+    }
     replaced.comeBack();
     removeMarked(m_project.design(), brought);
     draw();

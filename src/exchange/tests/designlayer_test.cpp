@@ -220,6 +220,14 @@ TEST_F(DesignLayerTest, ReplacedRoadsAndTemplatesComeBackUnlessTheOfficesWereCha
     surveyor.yes = false;
     EXPECT_THAT(layer->bringIn(office).text().toStdString(), HasSubstr("keeps its own: A, C, Typical (A)"));
     expectDesign({100, 140, 100}, 3);
+
+    surveyor.yes = true;
+    ASSERT_TRUE(layer->bringIn(office).isDone());
+    write("Job7_replaced.xml", "<LandXML><Align");
+    EXPECT_TRUE(layer->remove());
+    expectDesign({140, 140, 140}, 4);
+    EXPECT_FALSE(layer->remove()) << "the surveyor knows by now";
+    EXPECT_FALSE(road("C"));
 }
 
 TEST_F(DesignLayerTest, OtherUnitsAreAskedForAndConverted)

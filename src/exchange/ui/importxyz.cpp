@@ -1,5 +1,6 @@
 #include "exchange/ui/importxyz.h"
 
+#include "exchange/fileunit.h"
 #include "exchange/outcome.h"
 #include "exchange/ui/pointlayouts.h"
 #include "job/points/pointreport.h"
@@ -145,10 +146,11 @@ void CDlgImportXYZ::showPlan()
             {CLoadStr(m_replaces->isChecked() ? text::ImportReplaced : text::ImportKept),
                 locale.toString(m_plan.existing + m_plan.repeated)},
             {CLoadStr(text::ImportLeftOut), locale.toString(m_plan.refused)}});
-        m_remark->setText(m_plan.isCancelled ? CLoadStr(text::ImportNotLookedThrough)
-                : m_plan.problems.empty()
-                ? CLoadStr(text::ImportAllGood)
-                : CLoadStr(text::ImportLineProblem).arg(m_plan.problems[0].line).arg(m_plan.problems[0].text));
+        const QString remark = m_plan.isCancelled ? CLoadStr(text::ImportNotLookedThrough)
+            : m_plan.problems.empty()
+            ? CLoadStr(text::ImportAllGood)
+            : CLoadStr(text::ImportLineProblem).arg(m_plan.problems[0].line).arg(m_plan.problems[0].text);
+        m_remark->setText(remark + u'\n' + remarkOnTakenUnit(m_desk.job.units));
     }
     showFirstPoint();
 }
