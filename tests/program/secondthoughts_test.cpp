@@ -166,7 +166,7 @@ TEST_P(SecondThoughts, ACorrectionNamesWhatWasComputedFromThePoint)
     hand.enter("Elevation", "99").tap("Store").see("stay where they are: 3, 4, X").tap("Cancel").at("Edit point");
     hand.tap("Cancel").at("Points").tap("Done").at("Menu").tap("Map").menu("Survey", "Raw data file");
     hand.at("Raw data file");
-    changeRecord("SS,OP1,FP3", "SD", "SD1", "old numbers: X, 50, 51");
+    changeRecord("SS,OP1,FP3", "SD", "SD1", "again: X, 50, 51");
     hand.tap("Recompute").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(run());
 }
