@@ -6,11 +6,15 @@
 
 #include <QStringList>
 
+#include <vector>
+
 /// A change of what the project's coordinates depend on besides observations. What is not given stays.
 struct BasisChange {
     std::optional<UnitChoice> units = {}; // with directions, scale factor and earth curvature
     std::optional<ProjectSystem> system = {};
     std::optional<TscStat::Localization> fit = {};
     QStringList notes = {}; // comments before the records
-    QString systemGroup = {}; // for the records; whoever opens the system fills it in
+    // Whoever opens the system fills these in.
+    QString systemGroup = {}; // for the records
+    std::vector<TscStat::LocalizationPoint> pairs = {}; // all of them, where the grid is another one
 };

@@ -63,6 +63,8 @@ void CQuillmarkDoc::writeBasis(RawRecords &records, const BasisChange &change) c
     // Without its note the next opening would take the shift of the system before.
     if (change.system && !(change.system->datumShift.isEmpty() && system().datumShift.isEmpty()))
         records.WriteNote({ReplayNote::DatumShift, {}, change.system->datumShift});
+    for (const TscStat::LocalizationPoint &pair : change.pairs)
+        records.WriteReferencePoint(pair);
 }
 
 UnitChoice CQuillmarkDoc::units() const
@@ -91,6 +93,8 @@ void CQuillmarkDoc::putInForce(const BasisChange &change)
         m_job.geoid = change.system->geoidName;
         m_job.datumShift = change.system->datumShift;
     }
+    if (!change.pairs.empty())
+        m_job.localizationPoints = change.pairs;
     if (change.fit)
         m_job.station.localization = *change.fit;
     for (ProjectPart *part : m_parts)

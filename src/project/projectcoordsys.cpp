@@ -25,10 +25,28 @@ std::optional<Failure> ProjectCoordSys::open(CQuillmarkDoc &)
 
 void ProjectCoordSys::close() { m_positions.ClearCoordinateSystem(CLoadStr(text::ProjectHasNoSystem)); }
 
-ProjectPositions ProjectCoordSys::positionsWith(const TscStat::Localization &localization) const
+ProjectPositions ProjectCoordSys::positionsWith(
+    std::shared_ptr<const ProjectConverter> converter, const TscStat::Localization &localization) const
 {
-    return {
-        m_positions.Converter(), localization, CSurveyUtility::GetUnitCode(m_project.job().units.GetDistanceUnits())};
+    const int unit = CSurveyUtility::GetUnitCode(m_project.job().units.GetDistanceUnits());
+    return {std::move(converter), localization, unit};
+}
+
+// What was measured for a pair stays where it is on the ground. A transformation computed from grid coordinates of the
+// system before would fit the control, and put every new point elsewhere.
+std::vector<structPntPairs> ProjectCoordSys::pairsIn(std::shared_ptr<const ProjectConverter> coming) const
+{
+    const ProjectPositions before = positionsOnGrid(), after = positionsWith(std::move(coming), {});
+    std::vector<structPntPairs> pairs = m_project.job().localizationPoints;
+    for (structPntPairs &pair : pairs) {
+        const GeodeticPosition ground = before.toWgs84(sourceOf(pair));
+        const auto found = after.toProject(ground.latitude, ground.longitude, ground.height);
+        const PntXYZ source = found.result == PositionFailed ? PntXYZ(undefined, undefined, undefined) : found.point;
+        pair.sourceEast = source.x;
+        pair.sourceNorth = source.y;
+        pair.sourceElevation = source.z;
+    }
+    return pairs;
 }
 
 std::optional<Failure> ProjectCoordSys::ChangeProjectSystem(const ProjectSystem &names)
@@ -45,6 +63,8 @@ std::optional<Failure> ProjectCoordSys::prepareBasis(BasisChange &change)
     if (const auto *failure = std::get_if<Failure>(&opened))
         return *failure;
     m_coming = std::get<std::shared_ptr<const ProjectConverter>>(opened);
+    if (converter() && !m_placeCheck.awaitsDatumShift() && converter()->names() != m_coming->names())
+        change.pairs = pairsIn(m_coming);
     change.systemGroup = m_positions.FindGroupOfSystem(change.system->systemKey, false).value_or(QString());
     return std::nullopt;
 }
@@ -76,9 +96,14 @@ std::optional<geodesy::LatLon> ProjectCoordSys::GetProjectPlace() const
     if (const CgPointQM *point = measuredPoint())
         return geodesy::LatLon{point->getLatitude(), point->getLongitude()};
     const GnssPosition &last = m_project.job().position; // of a point that is gone, or of a base
-    if (!isDefined(last.latitude) || !isDefined(last.longitude))
-        return std::nullopt;
-    return geodesy::LatLon{last.latitude, last.longitude};
+    if (isDefined(last.latitude) && isDefined(last.longitude))
+        return geodesy::LatLon{last.latitude, last.longitude};
+    if (const auto &pairs = m_project.job().localizationPoints; !pairs.empty() && !m_placeCheck.awaitsDatumShift()) {
+        const GeodeticPosition ground = positionsOnGrid().toWgs84(sourceOf(pairs.front()));
+        if (ground.result != PositionFailed)
+            return geodesy::LatLon{ground.latitude, ground.longitude};
+    }
+    return std::nullopt;
 }
 
 // Point pairs may have been measured without storing a point, and a typed local transformation belongs to a system too.

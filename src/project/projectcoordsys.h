@@ -30,9 +30,9 @@ public:
     /// The coordinates grow towards south and west. Without a system only the surveyor knows, and turned the map.
     bool countsSouthwards() const { return converter() ? m_positions.SouthOriented() : GetMapRotation() != 0; }
     /// For converting many positions, on any thread.
-    ProjectPositions positions() const { return positionsWith(m_project.job().station.localization); }
+    ProjectPositions positions() const { return positionsWith(converter(), m_project.job().station.localization); }
     /// Into the coordinate system's own grid, as point pairs need it.
-    ProjectPositions positionsOnGrid() const { return positionsWith({}); }
+    ProjectPositions positionsOnGrid() const { return positionsWith(converter(), {}); }
     /// Before a GNSS position is relied on.
     PlaceCheck &placeCheck() { return m_placeCheck; }
     /// Neither a geoid nor the local transformation turns GNSS heights into elevations.
@@ -72,7 +72,9 @@ private:
     void close() override;
     /// Some point that was measured by GNSS.
     const CgPointQM *measuredPoint() const;
-    ProjectPositions positionsWith(const TscStat::Localization &localization) const;
+    ProjectPositions positionsWith(
+        std::shared_ptr<const ProjectConverter> converter, const TscStat::Localization &localization) const;
+    std::vector<TscStat::LocalizationPoint> pairsIn(std::shared_ptr<const ProjectConverter> coming) const;
 
     CQuillmarkDoc &m_project;
     CGPSPosition &m_positions;

@@ -234,3 +234,40 @@ TEST_F(Systems, AMarkKeepsOnePlaceThroughChangesThatAreTakenBack)
         EXPECT_TRUE(point("1").IsNear(first, 1e-3));
     }
 }
+
+TEST_F(Systems, PointPairsFollowIntoAnotherSystem)
+{
+    GnssRover rover(program, {.rate = 50, .noiseFactor = 0});
+    const QString fitTitle = "Local transformation";
+    const std::pair<double, double> marks[] = {{51.089, -115.359}, {51.091, -115.358}, {51.0885, -115.355}};
+    bench.settings->coordinateSystems << "UTM83-12";
+    for (const Trial trial : {Trial::Plain, Trial::Awkward, Trial::Bearings}) {
+        SCOPED_TRACE(int(trial));
+        program.newProject(QString("Site %1").arg(int(trial)), trial);
+        rover.useSystem();
+        for (int i = 0; i < 3; ++i) {
+            const PntXYZ grid = bench.coordSys.positionsOnGrid().toProject(marks[i].first, marks[i].second, 50).point;
+            program.addPoint(QChar('A' + i), {grid.x + 700, grid.y - 300, grid.z + 5});
+        }
+        if (trial == Trial::Plain)
+            rover.connectByTaps();
+        hand.at({}).tap("Point").at("Measuring modes").tap("Control pair").at({});
+        for (int i = 0; i < 3; ++i) {
+            rover.walkTo(marks[i].first + 1e-9 * int(trial), marks[i].second);
+            hand.tap("Measure").at("Measure").tap("Accept").at("Point pair").tap("Skip");
+            hand.enter("Control point", QChar('A' + i)).tap("Store").at("Point pairs").tap("Done").at({});
+        }
+        hand.tap("Pair").at("Measuring modes").tap("Point").at({});
+        changeSystem("NAD83 / UTM zone 12N");
+        hand.at(systemTitle).see("has measured points").tap("Yes").at("Menu").tap("Map").at({});
+        hand.menu("Survey", fitTitle).at(fitTitle).tap("Pairs").at("Point pairs").tap("Compute").tap("Done");
+        hand.at(fitTitle).tap("Done").at("Menu").tap("Map").at({});
+        hand.tap("Measure").at("Outside the system's area").tap("Yes").at("Measure");
+        storeAs("1");
+        hand.until("the end", [this] { return !instrument().isMeasuring(); });
+        ASSERT_TRUE(program.run());
+        const Pnt control = point("C"), measured = point("1");
+        EXPECT_NEAR(measured.x, control.x, 5e-3);
+        EXPECT_NEAR(measured.y, control.y, 5e-3);
+    }
+}

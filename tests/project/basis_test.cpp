@@ -56,6 +56,10 @@ struct Site {
     {
         const UnitChoice units = project.units();
         const PntXYZ at = place();
+        const auto grid = coordSys.positionsOnGrid().toProject(mark.latitude, mark.longitude, mark.height).point;
+        for (const TscStat::LocalizationPoint &pair : project.job().localizationPoints)
+            EXPECT_TRUE(Pnt(grid).IsNear({pair.sourceEast, pair.sourceNorth, pair.sourceElevation}, 1e-3))
+                << "a fit would be computed in another grid";
         return QStringLiteral("%1 %2 %3 scale %4 directions %5, mark at %6 %7 %8")
             .arg(project.system().systemKey, project.system().geoidName, project.system().datumShift)
             .arg(units.scaleFactor)
@@ -117,6 +121,15 @@ struct Basis : testing::Test {
         ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"ED50.UTM-31N", noGeoid, {}}));
         ASSERT_TRUE(site.coordSys.placeCheck().confirm({mark.latitude, mark.longitude}));
         site.measure("1");
+        const PntXYZ source = site.place();
+        TscStat::LocalizationPoint pair;
+        pair.point.name = "1";
+        pair.sourceEast = source.x, pair.sourceNorth = source.y, pair.sourceElevation = source.z;
+        site.project.job().localizationPoints = {pair};
+        RawRecords records = site.project.rawFile().records();
+        records.WriteControlPoint(pair);
+        records.WriteReferencePoint(pair);
+        ASSERT_FALSE(site.project.rawFile().Append(records));
     }
 };
 
