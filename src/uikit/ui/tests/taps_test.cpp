@@ -489,6 +489,34 @@ TEST_F(Taps, AFingerOnATouchScreenScrollsAndTapsToo)
     EXPECT_EQ(list.selectedRow(), row);
 }
 
+TEST_F(Taps, AFingerScrollsAFormByItsFields)
+{
+    CXGDialog dialog;
+    CEditEx *name = dialog.form()->addText("Name", "1042");
+    CEditEx *code = dialog.form()->addText("Code", "KERB");
+    for (int number = 0; number < 20; ++number)
+        dialog.form()->addText(QString::number(number));
+    dialog.setFirstField(name);
+    dialog.ShowModeless();
+    QApplication::processEvents();
+    QPointingDevice *screen = QTest::createTouchDevice();
+    const auto touch = [&] { return QTest::touchEvent(window.windowHandle(), screen); };
+    const QPoint from = code->mapTo(&window, code->rect().center());
+    touch().press(0, from);
+    touch().release(0, from);
+    EXPECT_EQ(code->selectedText(), "KERB");
+    EXPECT_TRUE(KeyPadSheet::shownIn(&window));
+    name->setFocus();
+    touch().press(0, from);
+    for (int way = 20; way <= 100; way += 20) {
+        QTest::qWait(10);
+        touch().move(0, from - QPoint(0, way));
+    }
+    touch().release(0, from - QPoint(0, 100));
+    EXPECT_GT(dialog.form()->verticalScrollBar()->value(), 50);
+    EXPECT_TRUE(name->hasFocus());
+}
+
 TEST_F(Taps, AnInputThatIsTooLongIsRefusedNotCut)
 {
     CDlgPromptInput box;
