@@ -109,17 +109,21 @@ TEST_F(Staking, AStakeThatWasTakenBackIsNotReported)
     EXPECT_EQ(std::ranges::count(rowsOf(StakeReportType::Deltas), '\n'), 2);
 }
 
-/// Clockwise from the northernmost point of a circle of radius 50 around E 500, N 500; offsets lead inwards.
+constexpr double gridScale = 0.9;
+
+/// Clockwise from the northernmost point of a circle around E 500, N 500, of radius 50 on the ground; offsets lead
+/// inwards.
 PntXYZ besideCircle(double station, double offset, double elevation = undefined)
 {
-    const double angle = station / 50, radius = 50 - offset;
+    const double angle = station / 50, radius = (50 - offset) * gridScale;
     return {500 + radius * std::sin(angle), 500 + radius * std::cos(angle), elevation};
 }
 
 TEST_F(Staking, AStakeBesideALineIsReportedWhereItsPointLiesNow)
 {
     const StakeLine curve = *StakeLine::ofPath(
-        {{{Pnt(besideCircle(0, 0))}, {Pnt(besideCircle(30, 0)), ArcThrough}, {Pnt(besideCircle(70, 0))}}}, 0, 1);
+        {{{Pnt(besideCircle(0, 0))}, {Pnt(besideCircle(30, 0)), ArcThrough}, {Pnt(besideCircle(70, 0))}}}, 0,
+        gridScale);
     const PntXYZ hinge = besideCircle(40, -5, 100);
     const std::pair<const char *, StakeTarget> targets[]
         = {{"slope", StakeTarget::ofSlope(curve, 40, {.hinge = hinge})},
@@ -155,15 +159,16 @@ TEST_F(Staking, AStakeBesideALineIsReportedWhereItsPointLiesNow)
     for (const auto &now : places) {
         SCOPED_TRACE(now.station);
         const PntXYZ place = besideCircle(now.station, now.offset, 103);
+        const double fromHinge = std::hypot(place.x - hinge.x, place.y - hinge.y) / gridScale;
         correct(place);
         for (const char *name : {"slope", "hub"}) {
             const QStringList cells = cellsOf(StakeReportType::Slopes, name);
             ASSERT_EQ(cells.size(), 15);
             EXPECT_EQ(cells[1], now.offset < 0 ? "Left" : "Right");
             EXPECT_NEAR(cells[8].toDouble(), now.station - 40, 0.0011);
-            EXPECT_NEAR(cells[9].toDouble(), std::hypot(place.x - hinge.x, place.y - hinge.y), 0.0011);
+            EXPECT_NEAR(cells[9].toDouble(), fromHinge, 0.0011);
             EXPECT_NEAR(cells[11].toDouble(), std::abs(now.offset), 0.0011);
-            EXPECT_NEAR(cells[13].chopped(2).toDouble(), std::hypot(place.x - hinge.x, place.y - hinge.y) / 3, 0.0051);
+            EXPECT_NEAR(cells[13].chopped(2).toDouble(), fromHinge / 3, 0.0051);
         }
         const QStringList cells = cellsOf(StakeReportType::PointsAndStations, "peg");
         ASSERT_EQ(cells.size(), 14);
