@@ -176,9 +176,17 @@ bool followInPlan(Stake &stake, const PntXYZ &now, double centimetre)
     return true;
 }
 
+/// A hub tells the slope of its stake, and not of its own place.
+bool tellsOwnSlope(const Stake &stake)
+{
+    const double difference = stake.observedSlope * std::abs(stake.hingeHeight) - stake.hingeDistance;
+    return !(std::abs(difference) > rounding * (1 + stake.observedSlope));
+}
+
 /// The stake's point may lie elsewhere since, because a pole's height or a station was corrected in the records.
 void followPoint(Stake &stake, const Pnt &point, double centimetre)
 {
+    const bool hasOwnSlope = tellsOwnSlope(stake);
     bool hasMoved = followInPlan(stake, point, centimetre);
     const double up = stake.elevation - point.z;
     if (std::abs(up) > rounding) {
@@ -188,7 +196,7 @@ void followPoint(Stake &stake, const Pnt &point, double centimetre)
         stake.hingeHeight -= up;
         hasMoved = true;
     }
-    if (hasMoved)
+    if (hasMoved && hasOwnSlope)
         stake.observedSlope = stake.hingeHeight == 0 ? undefined : std::abs(stake.hingeDistance / stake.hingeHeight);
 }
 

@@ -129,18 +129,25 @@ TEST_F(Staking, AStakeBesideALineIsReportedWhereItsPointLiesNow)
         = {{"slope", StakeTarget::ofSlope(curve, 40, {.hinge = hinge})},
             {"hub", StakeTarget::ofSlope(curve, 40, {.hinge = hinge, .hubOffset = 2})},
             {"peg", *StakeTarget::onLine(curve, 40, -5)}};
-    for (const auto &[name, target] : targets) {
+    const auto store = [&](const char *name, const StakeTarget &target) {
         Pnt staked(besideCircle(40.1, -9, 102));
         staked.name = name;
         Guide guide(target);
         guide.setSlopes(2, 2);
         RawRecords records = points.raw().records();
-        writeStake(records, job, RecordStakeResult(staked, guide, {}, job.units), {.place = staked});
-        ASSERT_FALSE(points.AddOrReplacePoint({.record = staked}, records));
-    }
+        const StakeResult result = RecordStakeResult(staked, guide, {}, job.units);
+        writeStake(records, job, result, {.place = staked});
+        EXPECT_FALSE(points.AddOrReplacePoint({.record = staked}, records));
+        return result;
+    };
+    for (const auto &[name, target] : targets)
+        store(name, target);
+    StakeResult high = store("high", targets[1].second);
+    high.stake.observedSlope = 1.5; // so the hub's can be told from it
+    store("nail", *hubOf(high, targets[1].second));
     const auto correct = [&](const PntXYZ &place) {
         ReplayResult corrected;
-        for (const auto &[name, target] : targets) {
+        for (const char *name : {"slope", "hub", "peg", "nail"}) {
             corrected.points.push_back({.record = Pnt(place)});
             corrected.points.back().record.name = name;
         }
@@ -170,6 +177,7 @@ TEST_F(Staking, AStakeBesideALineIsReportedWhereItsPointLiesNow)
             EXPECT_NEAR(cells[11].toDouble(), std::abs(now.offset), 0.0011);
             EXPECT_NEAR(cells[13].chopped(2).toDouble(), fromHinge / 3, 0.0051);
         }
+        EXPECT_EQ(cellsOf(StakeReportType::Slopes, "nail").value(13), "1.50:1") << "a hub tells the slope of its stake";
         const QStringList cells = cellsOf(StakeReportType::PointsAndStations, "peg");
         ASSERT_EQ(cells.size(), 14);
         EXPECT_EQ(cells[1], now.offset < 0 ? "Left" : "Right");
