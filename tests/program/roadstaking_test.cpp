@@ -12,11 +12,13 @@
 #include "shell/livesettings.h"
 #include "support/fakeinstrument.h"
 #include "support/referenceroad.h"
+#include "survey/control/rawedit.h"
 #include "survey/roads/projectroads.h"
 #include "survey/roads/ui/roadstakingtools.h"
 #include "survey/roads/ui/roadtools.h"
 #include "survey/roads/zoneediting.h"
 #include "survey/stakeout/aiming.h"
+#include "survey/stakeout/stakereport.h"
 #include "survey/stakeout/ui/stakebar.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
@@ -489,6 +491,47 @@ TEST_P(MeasuredRoadStakes, ATotalStationFillsTheCutSheets)
     measureAt({1010, 5210, 48});
     reads("0.000 | On grade 0.000").tap("Store").at("Staked point").tap("Record only").at({});
     expectSheets("5.000");
+}
+
+TEST_P(MeasuredRoadStakes, AStationThatIsCorrectedTakesItsStakesAlongInTheCutSheets)
+{
+    StandardStation station(program);
+    station.measureExactly();
+    station.origin = stationInMetres;
+    program.newProject("Yard", GetParam());
+    load(referenceRoad({}, {1000, 5000, 44}, isInFeet));
+    station.connect();
+    station.setUp();
+    hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
+    choose("1230", "5").tap("Slope");
+    const auto isAtRest = [&] { return tools.instruments().canMeasure() && !station.station().isBusy(); };
+    hand.at({}).until("the bar", isAtRest).then([&station] { station.aimAt(catchPoint); }).tap("Measure");
+    reads("On grade 0.000").tap("Store").at("Slope stake").tap("Accept").at("New point").enter("Name", "PEG");
+    hand.tap("Store").at(page).tap("Done");
+    ASSERT_TRUE(run());
+
+    QStringList lines;
+    ASSERT_FALSE(readRawLines(bench.points.raw(), lines));
+    const qsizetype line = lines.indexOf(QRegularExpression("^SP,PN1,.*"));
+    QStringList record = lines.value(line).split(",E ");
+    const double east = record.value(1).section(u',', 0, 0).toDouble() + 0.5;
+    record[1] = QString::number(east, 'f', 4) + ',' + record[1].section(u',', 1);
+    ASSERT_FALSE(applyRawEdit(bench.points.raw(), {RawEdit::Replace, line, record.join(",E ")}, lines, true));
+    ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
+    const Pnt peg = bench.points.pointRecord("PEG").value_or(Pnt());
+    EXPECT_NEAR(peg.x, catchPoint.x + 0.5, 0.001);
+
+    const QString path = bench.project.place().file(".csv");
+    ASSERT_FALSE(WriteStakeReport(bench.points, StakeReportType::Slopes, bench.units, path));
+    QFile sheet(path);
+    ASSERT_TRUE(sheet.open(QIODevice::ReadOnly));
+    const QStringList cells = QString::fromUtf8(sheet.readAll().trimmed().split('\n').last()).split(',');
+    ASSERT_EQ(cells.size(), 15);
+    const auto here = roadsOf(bench)->find("Main")->geometry().StationOffsetOfPoint(peg, false, {});
+    ASSERT_TRUE(here);
+    EXPECT_NEAR(cells[8].toDouble(), here->station - 1230, 0.002);
+    EXPECT_NEAR(cells[9].toDouble(), dist(peg, rightEdge), 0.002);
+    EXPECT_NEAR(cells[11].toDouble(), here->offset, 0.002);
 }
 
 TEST_P(MeasuredRoadStakes, TypedShotsFillTheCutSheets)
