@@ -36,6 +36,13 @@ JobState emptyJob(const JobState &before, const PointSource &points)
     return job;
 }
 
+/// Another card may hold a project of that name, with settings of its own.
+std::optional<Failure> saveInPlace(CTDSRaw &raw, const ProjectPlace &place, const ProjectSettings &settings)
+{
+    auto failure = raw.findAgain();
+    return failure ? failure : saveProjectSettings(place, settings);
+}
+
 /// The settings may be lost, and the name of a user-defined system may get another meaning. Records of older programs
 /// hold nothing else.
 std::optional<Failure> recordDatumShift(CQuillmarkDoc &project, geodesy::Dictionary &dictionary)
@@ -65,6 +72,7 @@ CQuillmarkDoc::CQuillmarkDoc(ProgramSettings &settings, const QString &settingsF
       m_points(m_job, questions),
       m_nextPointId(m_points)
 {
+    m_design->checkPlace = [this] { return rawFile().findAgain(); };
     saveProgram = [this, settingsFile] {
         if (const auto failure = saveProgramSettings(settingsFile, m_program))
             tell(failure->text);
@@ -525,7 +533,7 @@ void CQuillmarkDoc::setJobTexts(const decltype(ProjectSettings::jobTexts) &texts
 {
     m_hasNewJobTexts |= texts != m_settings.jobTexts;
     m_settings.jobTexts = texts;
-    if (const auto failure = saveProjectSettings(m_place, m_settings))
+    if (const auto failure = saveInPlace(rawFile(), m_place, m_settings))
         tell(failure->text);
     if (m_isOpen)
         recordJobTexts();
@@ -567,7 +575,7 @@ bool CQuillmarkDoc::SaveProjectIni()
     m_settings.angleUnit = m_job.units.GetAngleUnits();
     m_settings.angleDecimals = m_job.units.GetAngleDecimals();
     m_settings.datumShift = system().datumShift;
-    const auto failure = saveProjectSettings(m_place, m_settings);
+    const auto failure = saveInPlace(rawFile(), m_place, m_settings);
     if (failure)
         tell(failure->text);
     return !failure;

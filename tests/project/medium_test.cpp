@@ -1,4 +1,6 @@
 // What a project does on media that take no more, or that nobody may write.
+#include "project/basischange.h"
+#include "project/projectdesign.h"
 #include "silentsurveyor.h"
 #include "support/lostmedium.h"
 
@@ -150,6 +152,50 @@ TEST_F(Medium, AStickThatIsPutBackGoesOnWhereItWas)
     ASSERT_TRUE(project.OnOpenDocument(place)) << qPrintable(surveyor.told.join('\n'));
     EXPECT_FALSE(store(10));
     expectPoints(10);
+}
+
+TEST_F(Medium, AProjectOfThatNameOnAnotherCardIsLeftAsItIs)
+{
+    const QString away = folder.filePath("away"), other = folder.filePath("other");
+    const auto files = [this] {
+        std::map<QString, QByteArray> all;
+        for (const QFileInfo &each : QDir(place).entryInfoList(QDir::Files)) {
+            QFile file(each.filePath());
+            EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+            all[each.fileName()] = file.readAll();
+        }
+        return all;
+    };
+    for (const bool isOther : {true, false}) {
+        ASSERT_TRUE(project.CreateProject(place));
+        for (int i = 1; i <= 3; ++i) {
+            PointToStore point = pointOf(i);
+            point.record.x += isOther;
+            ASSERT_FALSE(project.points().AddOrReplacePoint(point));
+        }
+        UnitChoice units = project.units();
+        units.distanceDecimals = isOther ? 2 : 4;
+        ASSERT_FALSE(project.changeBasis({.units = units}));
+        ASSERT_FALSE(project.design().SaveDesign());
+        if (isOther) {
+            project.OnCloseDocument();
+            ASSERT_TRUE(QDir().rename(place, other));
+        }
+    }
+    loseOpenFiles(place);
+    ASSERT_TRUE(QDir().rename(place, away) && QDir().rename(other, place));
+    const auto before = files();
+    EXPECT_TRUE(project.points().AddOrReplacePoint(pointOf(4)));
+    EXPECT_TRUE(project.design().SaveDesign());
+    EXPECT_FALSE(project.SaveProjectIni());
+    project.setJobTexts({"crew"});
+    project.OnCloseDocument();
+    EXPECT_TRUE(files() == before);
+    surveyor.told.clear();
+    ASSERT_TRUE(project.OnOpenDocument(place));
+    EXPECT_TRUE(surveyor.told.isEmpty()) << qPrintable(surveyor.told.join('\n'));
+    EXPECT_EQ(project.units().distanceDecimals, 2);
+    expectPoints(3);
 }
 
 /// Runs the test's part as somebody who may not write everywhere. Answers what it answers.

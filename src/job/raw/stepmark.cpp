@@ -130,7 +130,8 @@ void StepMark::close()
 {
     if (m_file < 0)
         return;
+    const bool isHere = isStillThere(m_file, m_path); // and not that of a project on another card
     ::close(std::exchange(m_file, -1));
-    if (!std::exchange(m_isSet, false))
+    if (!std::exchange(m_isSet, false) && isHere)
         QFile::remove(m_path);
 }
