@@ -7,6 +7,7 @@
 #include "project/projectcoordsys.h"
 #include "shell/keymap.h"
 #include "shell/livesettings.h"
+#include "shell/ui/viewcontrolbar.h"
 #include "standardstation.h"
 #include "support/fakeinstrument.h"
 #include "survey/stakeout/aiming.h"
@@ -418,6 +419,34 @@ TEST_F(StakeoutByFake, ALineIsStakedAsItsPointsLieNow)
     reads("North 1.000! | East 1.000! | Cut 1.000!").then([=] { correct("2", {1000, 2100, 104}); });
     reads("North 51.000! | West 49.000! | On grade 0.000=");
     hand.then([this] { bench.points.DeletePoint("2", false); });
+    hand.until("the line to be gone", [this] { return !isOn("Measure"); }).tap("Stop");
+    ASSERT_TRUE(run());
+}
+
+TEST_F(StakeoutByFake, ALineIsNotStakedAfterItsDrawingWasReplaced)
+{
+    begin(InstrumentKind::GnssRover);
+    const auto addDrawing = [this](const QString &folder, const QByteArray &north) {
+        const QString path = program.projectFolder("Yard") + folder + "/plan.dxf";
+        QDir().mkpath(QFileInfo(path).path());
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write("0\nSECTION\n2\nENTITIES\n0\nLINE\n8\nKERB\n10\n1000\n20\n" + north + "\n30\n100\n11\n1100\n21\n"
+            + north + "\n31\n100\n0\nENDSEC\n0\nEOF\n");
+        file.close();
+        hand.at({}).then([this] { bench.viewBar.button(CViewControlDlg::BackgroundLayers)->click(); });
+        hand.at("Map layers").tap("Add").at("Add layer").then([=, this] { program.chooseFile(path); }).tap("Open");
+        hand.at("Map layers");
+    };
+    addDrawing("/first", "2010");
+    hand.tap("Done").menu("Stake out", "Line or arc").tapMap({1030, 2010}).tap("Take").at("Stake line");
+    hand.enter("Station", "50").tap("Stake");
+    walk({1049, 2009, 102});
+    reads("North 1.000! | East 1.000! | Cut 2.000!").then([this] {
+        EXPECT_TRUE(bench.viewBar.button(CViewControlDlg::BackgroundLayers)->isEnabled());
+    });
+    addDrawing("/revised", "2012");
+    hand.see("another plan.dxf").picture("drawing-revised").tap("Replace").at("Map layers").tap("Done").at({});
     hand.until("the line to be gone", [this] { return !isOn("Measure"); }).tap("Stop");
     ASSERT_TRUE(run());
 }

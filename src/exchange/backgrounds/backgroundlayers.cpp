@@ -273,6 +273,8 @@ bool BackgroundLayers::remove(const RecTree &layer)
             m_design->setShown(DesignLayer::Collection(i), true);
     }
     m_dxfLayers->removeFile(layer.file);
+    if (layer.kind == RecTree::DxfFile)
+        emit m_project.designChanged(); // one of its lines may be staked
     m_model.scene().remove(layer.segment);
     m_layers.remove_if([&](const RecTree &each) { return &each == &layer; });
     apply();

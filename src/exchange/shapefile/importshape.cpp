@@ -113,7 +113,7 @@ void CImportShape::takeShapes(
     const bool isZeroNone = isZeroMissing(shapes, elevationField >= 0);
     int taken = 0;
     for (int record = 0; record < int(shapes.size()); ++record) {
-        ShapeReader::Shape &shape = shapes[std::size_t(record)];
+        ShapeReader::Shape shape = std::move(shapes[std::size_t(record)]);
         if (shape.parts.empty())
             continue;
         const bool hasField = elevationField >= 0 && shape.kind == ShapeReader::Points;

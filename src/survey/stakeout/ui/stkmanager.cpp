@@ -1,6 +1,7 @@
 #include "survey/stakeout/ui/stkmanager.h"
 
 #include "coding/figures.h"
+#include "drawing/ndcmodel.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/renamedpoint.h"
 #include "job/ui/finddlg.h"
@@ -376,8 +377,11 @@ void StkManager::chooseLine(const std::optional<MapPick> &present)
 
 void StkManager::offerLine(const MapPick &chosen)
 {
-    const auto present = [this, path = chosen.path, isOfProject = chosen.origin == MapPick::Project] {
-        return isOfProject ? presentLine(path, m_bench.coding.figures(), m_bench.points) : std::optional(path);
+    const auto present = [this, chosen] {
+        if (chosen.origin == MapPick::Project)
+            return presentLine(chosen.path, m_bench.coding.figures(), m_bench.points);
+        const bool isGone = chosen.origin == MapPick::Drawing && !m_bench.model.scene().exists(chosen.key);
+        return isGone ? std::nullopt : std::optional(chosen.path);
     };
     MapPick line = chosen;
     if (const auto path = present())
