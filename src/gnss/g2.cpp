@@ -110,8 +110,8 @@ void G2::Disconnect()
     StaticInitOff = true;
     m_isConnected = m_isConnecting = m_isMeasuring = m_isRecording = false;
     m_task.reset();
-    m_linkQueryCounter = m_resumeRequest = 0;
-    m_resumesCorrections = false;
+    m_linkQueryCounter = m_resumeRequest = m_reviewRequest = 0;
+    m_resumesCorrections = m_isBaseSilent = false;
     if (std::exchange(m_taskRequest, 0)) // somebody waits for it
         emit taskFinished(false, {});
     emit refreshed();
@@ -208,6 +208,14 @@ void G2::onFinished(const G2Result &result)
 {
     if (m_resumeRequest && result.Request == m_resumeRequest)
         return onResumed(result);
+    if (m_reviewRequest && result.Request == m_reviewRequest) {
+        m_reviewRequest = 0;
+        if (isAccepted(result.Verdict))
+            emit baseReturned();
+        else
+            emit notified(CLoadStr(text::KindBase), CLoadStr(text::BaseWasSilent), G2Remedy::CorrectionLink);
+        return;
+    }
     if (result.Request != m_taskRequest)
         return;
     m_taskRequest = 0;
@@ -293,6 +301,18 @@ void G2::onResumed(const G2Result &result)
             CLoadStr(text::CorrectionsNotResumed).arg(m_resumedSource, result.Message), G2Remedy::CorrectionLink);
 }
 
+/// Switched off and on, it is no base any more, and answers all the same when it is polled.
+void G2::reviewBase()
+{
+    Left = LeftByNow();
+    if (Site)
+        Site->isOfEarlierConnection = true;
+    m_reviewRequest = m_receiver->Request([given = Left->given](G2Base &driver) {
+        const bool isKnown = driver.RecogniseBase(given) || driver.State().Given;
+        return isKnown ? G2Verdict::Accepted : G2Verdict::Refused;
+    });
+}
+
 void G2::onState(const G2DriverState &state)
 {
     if (state.PortLost && m_isConnected && !std::exchange(m_isLossTold, true)) {
@@ -302,6 +322,8 @@ void G2::onState(const G2DriverState &state)
         SetRecording(false);
         emit notified(CLoadStr(text::GnssReceiver), CLoadStr(text::ConnectionLost));
     }
+    if (m_isConnected && state.Given && std::exchange(m_isBaseSilent, !state.Responding) && state.Responding)
+        reviewBase();
     std::optional<std::pair<G2DataPosGeod, double>> given;
     if (state.Given)
         given = {state.Given->Mark, state.Given->AntennaHeight};

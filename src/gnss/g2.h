@@ -117,6 +117,7 @@ signals:
     void newData(const G2Data &data); // each position, speed and course completed
     void recordDue(const G2Data &data, bool isWayUnknown); // the way from the last point to this one
     void recordingHeld(const QString &reason); // once a second, while the position is not good enough
+    void baseReturned(); // from a silence, and it still works
     void correctionsResumed(const QString &source); // the link that a lost receiver had closed is open again
     void panned(const PntXYZ &point);
     void trackCleared();
@@ -134,6 +135,7 @@ private:
     void onConnected();
     bool hasHandheldsLink() const;
     void resumeCorrections();
+    void reviewBase();
     void onResumed(const G2Result &result);
     void onState(const G2DriverState &state);
     void onReport(const G2Report &report);
@@ -163,6 +165,8 @@ private:
     QString m_interruptedProfile; // it got corrections through the handheld when its receiver was lost
     bool m_resumesCorrections = false; // at the first position, which a caster may ask for
     int m_resumeRequest = 0;
+    bool m_isBaseSilent = false; // its receiver, which may have been switched off
+    int m_reviewRequest = 0;
     QString m_resumedSource; // the surveyor may choose another meanwhile
     std::pair<int, int> m_lastReferenceCheck{-1, -1}; // configured and received station of the last mismatch
     int m_dopKind = 0; // PDOP, HDOP, VDOP

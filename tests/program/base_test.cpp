@@ -454,6 +454,28 @@ TEST(Base, FollowsItsPointOnceItIsConnectedAgain)
     }
 }
 
+// It is polled, so it answers again by itself, as if nothing had happened.
+TEST(Base, IsStartedAgainAfterItsReceiverWasSwitchedOffAndOn)
+{
+    constexpr quint32 proMark = 0x200001;
+    KnownBase base(std::make_shared<Site>(proMark, SimulatedLine::Pty));
+    SurveyorHand &hand = base.hand;
+    base.profile.Antenna.LeavesOutPhaseCentre = true;
+    base.start();
+    base.seeBar("Base").then([&] { base.receiver.setBaud(300); });
+    base.seeBar("No receiver").then([&] { base.raisePoint(1); });
+    hand.at("GNSS base").see("changed by 1.000'").press(Qt::Key_Return).at({}).then([&] {
+        base.receiver.restart();
+        base.receiver.with([](ReceiverWorld &world) { world.broadcast.reset(); });
+        base.receiver.setBaud(0);
+    });
+    hand.at("GNSS base").see("did not answer for a while").picture("base-was-silent").press(Qt::Key_Return);
+    hand.at("Correction link").tap("Connect").see("on point 1 before").tap("Still there");
+    base.seeMarkRaised(1 / feet);
+    base.seeBar("Base");
+    ASSERT_TRUE(base.program.run());
+}
+
 TEST(Base, ThatWasLeftRunningIsKnownToTheNextRunOfTheProgram)
 {
     for (const quint32 model : {aps3, oem4}) {

@@ -20,7 +20,9 @@ inline constexpr PntXYZ baseOnSite{5000, 10000, 100};
 
 /// What outlasts a run of the program.
 struct Site {
-    explicit Site(quint32 model) : model(model), receiver(model) { }
+    explicit Site(quint32 model, SimulatedLine::Kind line = SimulatedLine::Tcp)
+        : model(model),
+          receiver(model, line) { }
     const quint32 model;
     SimulatedReceiver receiver;
     QTemporaryDir home;

@@ -157,18 +157,26 @@ bool G2Base::RecogniseBase(const G2GivenPosition &left)
 {
     constexpr double sameDegrees = 1e-7, sameMetres = 0.01; // a centimetre, as receivers round what they tell
     G2DataPosGeod told;
-    if (m_state.Given || m_state.Measures || !isAccepted(QueryBasePosition(told)))
+    const bool isAnother
+        = m_state.Given && (m_state.Given->Mark != left.Mark || m_state.Given->AntennaHeight != left.AntennaHeight);
+    if (isAnother || m_state.Measures)
         return false;
+    const G2Verdict answer = QueryBasePosition(told);
     // Some tell the mark, others the antenna's reference point or its phase centre.
     const double rise = told.Height - left.Mark.Height;
-    const bool isThere = std::abs(told.Latitude - left.Mark.Latitude) <= sameDegrees
+    const bool isThere = isAccepted(answer) && std::abs(told.Latitude - left.Mark.Latitude) <= sameDegrees
         && std::abs(told.Longitude - left.Mark.Longitude) <= sameDegrees && rise >= -sameMetres
         && rise <= left.AntennaHeight + sameMetres;
     if (isThere) {
         m_state.Given = left;
-        m_state.Given->IsOfEarlierConnection = true;
-        SetLinkState(LinkIsFoundWorking);
+        m_state.LinkState = std::max<int>(m_state.LinkState, LinkIsFoundWorking);
+    } else if (answer != G2Verdict::NotSupported) {
+        m_state.Given.reset();
+        m_state.LinkState = LinkIsClosed;
     }
+    if (m_state.Given)
+        m_state.Given->IsOfEarlierConnection = true;
+    PublishState();
     return isThere;
 }
 

@@ -161,13 +161,12 @@ bool startAgain(GnssDesk &desk)
         && RunReceiverTask(gnss, g2tasks::setUpCorrectionLink(g2tasks::linkOf(gnss.Config.Profile)));
 }
 
-bool isReached(const G2 &gnss) { return gnss.IsConnected() && !gnss.DriverState().PortLost; }
-
 /// It cannot be reached to be started again.
 void tellOfLeftBase(GnssDesk &desk)
 {
     auto &left = desk.gnss.Left;
-    if (!left || !left->site || (isReached(desk.gnss) && left->profile == desk.gnss.Config.Profile.GNSSProfile))
+    if (!left || !left->site
+        || (desk.gnss.IsReceiverResponding() && left->profile == desk.gnss.Config.Profile.GNSSProfile))
         return;
     const SiteNews news = newsOf(*left->site, desk.host);
     const bool isElsewhere = news.kind == SiteNews::Corrected || news.kind == SiteNews::Reckoned;
@@ -202,10 +201,10 @@ bool mayStartNow(GnssDesk &desk, const QString &title)
 void followNow(GnssDesk &desk)
 {
     G2 &gnss = desk.gnss;
-    if (!isReached(gnss))
+    if (!gnss.IsReceiverResponding())
         gnss.Left = gnss.LeftByNow();
     tellOfLeftBase(desk);
-    if (!isReached(gnss) || !gnss.Base().isOutdated())
+    if (!gnss.IsReceiverResponding() || !gnss.Base().isOutdated())
         return;
     const bool isMoved = gnss.Site && newsOf(*gnss.Site, desk.host).kind != SiteNews::None;
     const bool isWanted = gnss.Site && followProject(desk, CLoadStr(text::KindBase));

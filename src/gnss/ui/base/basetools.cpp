@@ -50,6 +50,7 @@ public:
         connect(&points, &CSvPnts::pointsChanged, this, &BaseWatch::lookSoon);
         connect(&points, &CSvPnts::pointsReplaced, this, &BaseWatch::lookSoon);
         connect(&setup.bench.project, &CQuillmarkDoc::opened, this, &BaseWatch::lookSoon);
+        connect(&setup.desk.gnss, &G2::baseReturned, this, &BaseWatch::lookSoon);
         setup.bench.project.addPart(this);
     }
     ~BaseWatch() override { m_setup.bench.project.removePart(this); }
