@@ -287,6 +287,29 @@ TEST_F(Basis, ATypedFitBelongsToItsSystem)
     EXPECT_EQ(site.surveyor.questions.size(), 2);
 }
 
+TEST_F(Basis, ATypedPairTellsWhereTheSiteIs)
+{
+    Site site(home);
+    auto &pairs = site.project.job().localizationPoints;
+    const auto typePair = [&] {
+        const PntXYZ at = site.coordSys.positionsOnGrid().toProject(mark.latitude, mark.longitude, mark.height).point;
+        TscStat::LocalizationPoint pair;
+        pair.sourceEast = at.x, pair.sourceNorth = at.y, pair.sourceElevation = at.z;
+        pairs = {pair};
+    };
+    ASSERT_TRUE(site.project.CreateProject(home.filePath("Typed")));
+    ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"UTM84-31N", noGeoid, {}}));
+    typePair();
+    int questions = 0;
+    site.coordSys.chooseShift = [&questions](const auto &) { return questions++; };
+    ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"ED50.UTM-31N", noGeoid, {}}));
+    EXPECT_EQ(questions, 1);
+    EXPECT_FALSE(site.project.system().datumShift.isEmpty());
+    const double east = pairs[0].sourceEast;
+    typePair();
+    EXPECT_NEAR(pairs[0].sourceEast, east, 1e-3);
+}
+
 TEST_F(Basis, TheQuestionAboutTheScaleLeavesTheOtherUnitsAlone)
 {
     Site site(home);
