@@ -171,6 +171,28 @@ TEST_P(SecondThoughts, ACorrectionNamesWhatWasComputedFromThePoint)
     ASSERT_TRUE(run());
 }
 
+TEST_P(SecondThoughts, ADrawnArcFollowsItsStartAsAWhole)
+{
+    shootCorners(3, 3);
+    hand.at({})
+        .menu("Survey", "Draw lines")
+        .select("Draw", "Arc")
+        .enter("Start", "3")
+        .enter("Direction", GetParam() == Trial::Bearings ? "N0E" : "0");
+    hand.enter("Radius", "10 m").tap("Store").tap("Done").at("Menu").tap("Map").menu("Survey", "Raw data file");
+    hand.at("Raw data file");
+    changeRecord("SS,OP1,FP3", "SD", "SD1");
+    hand.tap("Recompute").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+    ASSERT_THAT(lines(), HasSubstr("3-4-5"));
+    const PntXYZ start = *bench.points.pointRecord("3"), centre = *bench.points.pointRecord("4");
+    const double radius
+        = bench.units.ConvertDistance(10, unit::Metre, unit::Display) * bench.job.scale.cogoCalc_getScaleFactor();
+    EXPECT_GT(dist(start, station.inProject(corner(3))), 50);
+    EXPECT_NEAR(dist(start, centre), radius, 0.001);
+    EXPECT_NEAR(dist(*bench.points.pointRecord("5"), centre), radius, 0.001);
+}
+
 TEST_P(SecondThoughts, TheSetupDoesNotGoUnasked)
 {
     measureBacksight(); // on the point that was stored last

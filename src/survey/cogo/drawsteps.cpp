@@ -4,7 +4,6 @@
 #include "coding/topostate.h"
 #include "datamodel/points/pointorigin.h"
 #include "foundation/geometry/cogocalc.h"
-#include "job/raw/computednote.h"
 #include "text_cogo.h"
 
 namespace {
@@ -37,7 +36,7 @@ bool hasNameTwice(const DrawStep &step)
 /// coordinates. With its centre a hair to the right of the chord, it is short when clockwise and long otherwise.
 DrawStep withSettledSide(DrawStep step)
 {
-    constexpr double hair = 0.0002;
+    const double hair = std::max(0.0002, 1e-6 * dist(step.start, step.middle)); // directions are rounded, too
     const bool hasCentre = step.kind == PointLineKind::ArcClockwise || step.kind == PointLineKind::ArcCounterClockwise;
     const double aside = stacalc_lineDistOff(step.start, step.end, step.middle).offset;
     if (hasCentre && isNew(step.middle) && std::abs(aside) < hair) {
@@ -69,14 +68,11 @@ std::unique_ptr<figure_rec> DrawSteps::figureFor(const Path &segment) const
 RawRecords DrawSteps::recordsFor(const DrawStep &step) const
 {
     RawRecords records = m_points.raw().records();
-    if (isNew(step.middle)) {
-        writeComputedNote(records, step.middle.name, {step.start.name});
-        records.WriteStorePoint(step.middle);
-    }
-    if (isNew(step.end)) {
-        const double distance = dist(step.start, step.end, m_job.scale.cogoCalc_getScaleFactor());
-        records.WriteAzimuthShot(
-            step.start, step.end, {.horizontal = azm(step.start, step.end), .zenith = 90, .slope = distance});
+    for (const Pnt &point : {step.middle, step.end}) { // an arc follows its start as a whole
+        const double distance = dist(step.start, point, m_job.scale.cogoCalc_getScaleFactor());
+        if (isNew(point))
+            records.WriteAzimuthShot(
+                step.start, point, {.horizontal = azm(step.start, point), .zenith = 90, .slope = distance});
     }
     return records;
 }
