@@ -289,6 +289,20 @@ TEST_P(Cogo, UndoingAStepKeepsThePointsThatItOnlyReused)
     expectPoints({{"P", {500000, 5400100, 10}}});
 }
 
+TEST_P(Cogo, UndoingAStepPutsBackThePointThatItReplaced)
+{
+    hand.menu("Survey", "Draw lines").select("Draw", "Line").tapMap(a).enter("Direction", direction(90));
+    hand.enter("Distance", ground(100)).tap("Store as").at("End point").enter("Name", "B").tap("Use").see("exists");
+    hand.tap("Replace").at({});
+    seeLines("AB");
+    hand.tap("Undo").at("Take back the last point").see("point B").tap("Take back").at({});
+    seeLines("");
+    leaveTool();
+    ASSERT_TRUE(program.run());
+    expectPoints({});
+    EXPECT_TRUE(bench.points.pointRecord("B")->IsNear(b, 0.0002));
+}
+
 TEST_P(Cogo, UndoingAnArcToAReusedEndLeavesNoChord)
 {
     hand.menu("Survey", "Draw lines").tapMap(b).tapMap(a);

@@ -96,11 +96,9 @@ std::optional<Failure> DrawSteps::store(const DrawStep &drawn)
     else if (auto failure = m_figures.StoreWithPoints(points, std::move(figures), &records))
         return failure;
 
-    DrawUndo undo{step.start.name, step.direction, {}};
-    for (const PointToStore &point : points) {
-        if (!point.replace)
-            undo.created << point.record.name;
-    }
+    DrawUndo undo{.startName = step.start.name, .direction = step.direction};
+    for (const PointToStore &point : points)
+        (point.replace ? undo.replaced : undo.created) << point.record.name;
     m_figure = !step.joinsFigure ? 0 : lengthened ? lengthened : m_figures.figures().back()->id;
     if (const figure_rec *figure = m_figures.FindFigureById(m_figure))
         undo.vertex = figure->vertices[figure->vertices.size() - segment->vertices.size()].id;
@@ -128,7 +126,10 @@ std::optional<Failure> DrawSteps::undo()
     }
     if (isShort)
         m_figure = 0;
+    const QStringList replaced = std::exchange(m_undo.back().replaced, {});
     m_undo.pop_back();
+    for (auto name = replaced.rbegin(); name != replaced.rend() && m_points.lastStored() == *name; ++name)
+        m_points.UndoLastPoint(); // asks
     return std::nullopt;
 }
 

@@ -21,7 +21,8 @@ struct DrawStep {
 struct DrawUndo {
     QString startName;
     double direction = undefined;
-    QStringList created;
+    QStringList created = {};
+    QStringList replaced = {}; // likewise, in the place of stored points
     VertexId vertex = 0; // where the step's segment starts
 };
 
