@@ -384,7 +384,7 @@ TEST_F(ControlInTheProgram, ACorrectionSaysThatAnAdjustedPointStaysUntilTheAdjus
     hand.menu("Survey", "Raw data file").at("Raw data file");
     selectRecord("TR,OP1,FP11");
     hand.tap("Heights").enter("Record", QString("LS,HI0,HR%1").arg(length(0.5))).tap("Apply");
-    hand.see("measure them again: 11").picture("raw-held").tap("Change").tap("Recompute");
+    hand.see("them again: 11").picture("raw-held").tap("Change").tap("Recompute");
     hand.then([this] { expectAt("11", {1000, 2100, 100}, 0.0002); });
     selectRecord("AP,PN11");
     hand.tap("Edit").enter("Record", "--AP,PN11").tap("Apply").see("backup").tap("Change").tap("Recompute");
