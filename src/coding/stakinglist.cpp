@@ -24,6 +24,12 @@ double distance(const CgPointQM &a, double northing, double easting)
     return std::hypot(a.getNorthing() - northing, a.getEasting() - easting);
 }
 
+bool hasMoved(const PointNews &news, const CSvPnts &points)
+{
+    const auto now = points.pointRecord(news.name);
+    return now && news.before && !now->IsNear(*news.before, recordedPrecision);
+}
+
 bool isStaked(const CgPointQM &point)
 {
     return point.getRole() == EnumSurveyRoleType::stakedOut
@@ -245,6 +251,8 @@ void StakingListQM::follow(const std::vector<PointNews> &news)
             m_rolesBefore.remove(point.name);
         else if (point.kind == PointNews::Renamed && m_rolesBefore.contains(point.oldName()))
             m_rolesBefore.insert(point.name, m_rolesBefore.take(point.oldName()));
+        else if (m_rolesBefore.contains(point.name) && hasMoved(point, m_points))
+            m_rolesBefore.remove(point.name); // it may have been typed anew, and the records tell
     }
     const auto isOfList = [](const PointNews &point) {
         return point.role == EnumSurveyRoleType::toStakeOut || point.role == EnumSurveyRoleType::stakedOut;

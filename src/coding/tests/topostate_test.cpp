@@ -271,14 +271,17 @@ TEST_F(Staking, APointThatIsEditedWhileItIsListedStaysWhatItWas)
 
 TEST_F(Staking, APointThatLiesElsewhereIsToBeStakedAgain)
 {
+    ASSERT_FALSE(points.EditPoint("9", [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::controlPoint); }));
     list.AddPoints({"10", "9"});
     const auto isDone = [this] { return next("10") == "10"; };
     const auto retype = [this](double east, double elevation) {
         Pnt typed(east, 0, elevation);
         typed.name = "9";
-        EXPECT_FALSE(points.AddOrReplacePoint({.record = typed, .replace = true}));
+        EXPECT_FALSE(
+            points.AddOrReplacePoint({.record = typed, .replace = true, .role = EnumSurveyRoleType::userEnteredPoint}));
     };
     retype(30, 100);
+    EXPECT_FALSE(isDone()) << "it stays listed";
     for (const auto &[east, elevation] : {std::pair(30.5, 100.0), {30.5, 100.2}}) {
         list.MarkStaked("9");
         ASSERT_TRUE(isDone());
@@ -294,6 +297,8 @@ TEST_F(Staking, APointThatLiesElsewhereIsToBeStakedAgain)
     ASSERT_FALSE(points.EditPoint("9", [](CgPointQM &point) { point.setNorthing(1); }));
     EXPECT_FALSE(isDone());
     EXPECT_EQ(order(), "10 9");
+    list.RemovePoint("9");
+    EXPECT_EQ(points.FindPoint("9")->getRole(), EnumSurveyRoleType::userEnteredPoint) << "it was typed since";
 }
 
 TEST_F(Staking, MixedNamesHaveOneOrder)

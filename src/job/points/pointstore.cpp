@@ -39,11 +39,16 @@ bool isAsReplayed(const CgPointQM &point, const Pnt &replayed)
 
 std::shared_ptr<const Pnt> stateOf(const CgPointQM &point) { return std::make_shared<const Pnt>(point.NewPnt()); }
 
-/// The stake of a design point that lies elsewhere now stands wrong.
-void stakeAgainWhereMoved(const CgPointQM &before, CgPointQM &after)
+/// A listed design point that is typed or computed anew stays listed. The stake of one that lies elsewhere now stands
+/// wrong.
+void keepToBeStaked(const CgPointQM &before, CgPointQM &after)
 {
     constexpr double samePlace = 0.0005; // revised lists have three decimals
     using Role = EnumSurveyRoleType;
+    const bool isListed = before.GetStakeOrder() > 0 && after.GetStakeOrder() > 0
+        && (before.getRole() == Role::toStakeOut || before.getRole() == Role::stakedOut);
+    if (isListed && (after.getRole() == Role::userEnteredPoint || after.getRole() == Role::calculated))
+        after.setRole(before.getRole());
     if (before.getRole() == Role::stakedOut && after.getRole() == Role::stakedOut
         && !before.NewPnt().IsNear(after.NewPnt(), samePlace))
         after.setRole(Role::toStakeOut);
@@ -393,8 +398,12 @@ std::optional<Failure> CSvPnts::store(
             return failure;
     }
     auto after = stateAfter(point, existing);
-    if (existing)
-        stakeAgainWhereMoved(*existing, *after);
+    if (changes) // the staking list is in no record
+        changes->push_back(changeOf(existing, *after));
+    // The page of a stored point offers its role.
+    const bool isRoleChosen = existing && point.clearsAttributes && after->getRole() != existing->getRole();
+    if (existing && !isRoleChosen)
+        keepToBeStaked(*existing, *after);
     joinStakingList(*after);
     PointNews change{.name = name, .kind = existing ? PointNews::Changed : PointNews::Added};
     change.updateSurface = point.updateSurface;
@@ -406,7 +415,6 @@ std::optional<Failure> CSvPnts::store(
     }
     change.step = remember(point, existing, *after);
     if (changes) {
-        changes->push_back(changeOf(existing, *after));
         changes->back().canBeTakenBack = change.step != 0;
         if (existing && !point.addToRecent)
             outlive(name, point.isAdjusted);
@@ -548,7 +556,8 @@ std::optional<Failure> CSvPnts::edit(const QString &name, const std::function<vo
     edit(after);
     if (!isSamePlace(*point, after) && isSamePosition(*point, after))
         clearPosition(after);
-    stakeAgainWhereMoved(*point, after);
+    if (after.getRole() == point->getRole())
+        keepToBeStaked(*point, after);
     joinStakingList(after);
     const bool hasNewLook = after.getCode() != point->getCode() || after.getDTMAttribute() != point->getDTMAttribute();
     after.setName(name); // a new name is a matter of its own: RenamePoint
