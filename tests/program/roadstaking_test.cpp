@@ -10,6 +10,7 @@
 #include "mapview/ndcview.h"
 #include "project/projectdesign.h"
 #include "shell/livesettings.h"
+#include "shell/ui/viewcontrolbar.h"
 #include "support/fakeinstrument.h"
 #include "support/referenceroad.h"
 #include "survey/control/rawedit.h"
@@ -23,6 +24,7 @@
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
 #include "totalstation/ui/totalstationtools.h"
+#include "uikit/ui/controls/btn.h"
 
 #include <QLineEdit>
 #include <QRegularExpression>
@@ -296,6 +298,38 @@ TEST_F(RoadStakes, ARoadThatIsEditedMeanwhileIsStakedAsItIsNow)
         reads("North 1.000 | East 1.000 | On grade 0.000").tap("Stop").at(page).tap("Done");
         ASSERT_TRUE(run());
     }
+}
+
+TEST_F(RoadStakes, ARoadIsStakedAsItWasOnceTheLayerThatReplacedItIsGone)
+{
+    const auto version = [](const QByteArray &east, const QByteArray &elevation) {
+        return R"(<LandXML version="1.2"><Units><Metric linearUnit="meter"/></Units><Alignments><Alignment name="Main"
+staStart="0"><CoordGeom><Line><Start>5000 )"
+            + east + "</Start><End>5100 " + east
+            + R"(</End></Line></CoordGeom><Profile name="P"><ProfAlign name="P"><PVI>0 )" + elevation
+            + "</PVI><PVI>100 " + elevation + "</PVI></ProfAlign></Profile></Alignment></Alignments></LandXML>";
+    };
+    program.newProject("Yard");
+    load(version("1000", "10"));
+    QFile revised(program.projectFolder("Yard") + "/revised.xml");
+    ASSERT_TRUE(revised.open(QIODevice::WriteOnly) && revised.write(version("1005", "12")) > 0);
+    revised.close();
+    hand.menu("Import and export", "Import LandXML").at("Import LandXML").then([&] {
+        program.chooseFile(revised.fileName());
+    });
+    hand.tap("Open").at("Map layers").see("other versions").tap("Replace").at("Map layers").tap("Done").at({});
+    ASSERT_TRUE(run());
+    useFakeReceiver();
+    hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
+    choose("50", "0").tap("Stake");
+    walk({1004, 5049, 13});
+    reads("North 1.000 | East 1.000 | Cut 1.000").then([this] {
+        bench.viewBar.button(CViewControlDlg::BackgroundLayers)->click();
+    });
+    hand.at("Map layers").row("+  revised.xml").tap("Delete").see("come back: Main").picture("design-comes-back");
+    hand.tap("Delete").at("Map layers").tap("Done");
+    reads("North 1.000 | West 4.000 | Cut 3.000").tap("Stop").at(page).tap("Done");
+    ASSERT_TRUE(run());
 }
 
 TEST_F(RoadStakes, ASlopeIsStakedAsTheRoadIsNow)

@@ -3,6 +3,7 @@
 #include "document/landxml.h"
 #include "document/roads/alignmentqm.h"
 #include "exchange/tests/openproject.h"
+#include "project/basischange.h"
 #include "project/projectdesign.h"
 
 #include <gmock/gmock.h>
@@ -147,6 +148,8 @@ TEST_F(DesignLayerTest, ARevisedRoadReplacesTheOldOneUnderItsTemplatesWhenTheSur
         EXPECT_DOUBLE_EQ(road("Lane")->currentProfile()->ElevationAtDistance(50), halfway);
         EXPECT_FALSE(project.design().gradeModels().isEmpty());
         EXPECT_EQ(project.design().alignments().first()->children().size(), 1u);
+        const scene::Scene &map = model.scene();
+        EXPECT_DOUBLE_EQ(map.extents(layer->segmentOf(DesignLayer::Alignments), true).high.x, length);
     };
     surveyor.yes = false;
     EXPECT_THAT(layer->bringIn(second).text().toStdString(), HasSubstr("keeps its own: Lane"));
@@ -168,6 +171,9 @@ TEST_F(DesignLayerTest, ARevisedRoadReplacesTheOldOneUnderItsTemplatesWhenTheSur
     ASSERT_TRUE(layer->bringIn(given("third.xml", landXml(withoutProfile))).isDone());
     expectRoad(160, 13);
     EXPECT_EQ(layer->replacedRoads(), QStringList("Lane"));
+    UnitChoice feet = project.units();
+    feet.distanceUnit = unit::UsFoot;
+    ASSERT_FALSE(project.changeBasis({.units = feet})) << "which converts nothing";
     ASSERT_FALSE(layer->remove());
     expectRoad(100, 11);
     reopenWithLayer();
