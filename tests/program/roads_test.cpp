@@ -422,6 +422,30 @@ TEST_F(RoadTools, ARoadThroughPointsStaysWhereItIsInAnotherProject)
     }
 }
 
+TEST_F(RoadTools, ARoadTurnsWithAllItsPointsOrTheSurveyorIsTold)
+{
+    const QString move = "Rotate, shift, scale";
+    for (const bool isTyped : {true, false}) {
+        program.newProject(isTyped ? "Typed" : "Tied", isTyped ? Trial::Plain : Trial::Awkward);
+        program.addPoint("1", {1000, 2000});
+        program.addPoint("2", {1000, 2100});
+        openList().tap("New").at("New road").press(Qt::Key_Return).at(settings).enter("Start point", "1");
+        hand.tap("Centre line").at(centreLine).tap("Add").choose("Line").at("Line");
+        isTyped ? hand.enter("Length", "100") : hand.enter("End point", "2");
+        hand.tap("Use").at(centreLine).tap("Save").at(settings).tap("Save").at("Roads").tap("Done").at({});
+        hand.menu("Calculations", move).at(move).enter("Pivot point", "1");
+        hand.enter("Angle, clockwise", isTyped ? "90" : "100").tap("Shift").enter("Northing", "10").tap("Move");
+        hand.see("Which points").type("1-2").press(Qt::Key_Return);
+        if (isTyped)
+            hand.see("not as a whole").see("Road 1").picture("move-road").tap("Continue");
+        hand.at("Menu").tap("Map");
+        ASSERT_TRUE(program.run());
+        if (!isTyped) {
+            EXPECT_LT(dist(road().PointAtStation(50).value_or(PntXYZ()), {1050, 2010}), 1e-4);
+        }
+    }
+}
+
 TEST_F(RoadTools, ANewStartMendsALineWhoseStartPointWasDeleted)
 {
     program.newProject("Plain");

@@ -108,6 +108,18 @@ bool isTiedToPoints(const CoordGeomType &element)
     return element.kind() == kindChain || std::ranges::any_of(points, &PointType::hasValue_PntRef);
 }
 
+bool isTiedInPartTo(const AlignmentQM &road, const QStringList &points)
+{
+    const QSet<QString> all(points.begin(), points.end()), own = surveyPointsOf(road);
+    const auto isTied = [](const CoordGeomType *element) {
+        return element->kind() == kindChain
+            || std::ranges::all_of(element->childList<PointType>().list(), &PointType::hasValue_PntRef);
+    };
+    const CoordGeom *centreLine = road.coordGeom().first();
+    return own.intersects(all)
+        && !(all.contains(own) && centreLine && std::ranges::all_of(centreLine->GeomList().list(), isTied));
+}
+
 double gapBetween(const CoordGeomType &before, const CoordGeomType &after)
 {
     const bool isPoint = before.kind() == kindChain || (before.getEnd() && before.getEnd()->hasValue_PntRef());

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <QSet>
-#include <QString>
+#include <QStringList>
 
 #include <optional>
 
@@ -20,6 +20,8 @@ QString lostPointOf(const AlignmentQM &road);
 
 /// Its place is that of survey points, at least in part.
 bool isTiedToPoints(const CoordGeomType &element);
+/// The road runs through some of these points, but not as a whole: when they move together, the rest of it stays.
+bool isTiedInPartTo(const AlignmentQM &road, const QStringList &points);
 /// How far from the end of one element the next one begins; 0 when they only differ by roundings.
 double gapBetween(const CoordGeomType &before, const CoordGeomType &after);
 struct RoadGap {

@@ -1,12 +1,17 @@
 #include "survey/localization/ui/pagerottrans.h"
 
 #include "coding/topostate.h"
+#include "document/roads/alignmentqm.h"
+#include "document/roads/allroads.h"
 #include "foundation/text.h"
 #include "project/projectcoding.h"
+#include "project/projectdesign.h"
+#include "project/projectsession.h"
 #include "project/ui/memorycheck.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/workbench.h"
 #include "survey/localization/ui/factorfield.h"
+#include "survey/roads/roadpoints.h"
 #include "text_localization.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
@@ -203,9 +208,21 @@ void CPageRotTrans::OnOK()
     tellOutcome(outcome, text::MoveDone);
     if (outcome.failure)
         return;
+    tellOfRoads(names);
     m_bench.coding.topo().SelectFigure(nullptr);
     m_bench.coding.topo().SetSelectionMode(NoLineCommand);
     CXGDialog::OnOK();
+}
+
+void CPageRotTrans::tellOfRoads(const QStringList &moved)
+{
+    QStringList bent;
+    for (const AlignmentQM *road : allRoads(m_bench.project.design())) {
+        if (isTiedInPartTo(*road, moved))
+            bent << road->getName();
+    }
+    if (!bent.isEmpty())
+        CPrompt(title()).ShowMessage(CLoadStr(text::MoveLeavesRoads).arg(bent.join(QStringLiteral(", "))));
 }
 
 void CPageRotTrans::OnCancel()
