@@ -43,9 +43,12 @@ void UnfinishedWork::keep()
     const QJsonObject held = m_instruments.heldWork();
     if (std::exchange(m_kept, held) == held)
         return;
-    if (held.isEmpty())
+    auto failure = m_project.rawFile().findAgain(); // another card may hold a project of that name
+    if (!failure && held.isEmpty())
         QFile::remove(path());
-    else if (const auto failure = writeWholeFile(path(), QJsonDocument(held).toJson()))
+    else if (!failure)
+        failure = writeWholeFile(path(), QJsonDocument(held).toJson());
+    if (failure && !held.isEmpty())
         emit m_instruments.failed(failure->text);
 }
 
@@ -53,6 +56,7 @@ void UnfinishedWork::forget()
 {
     if (std::exchange(m_isClosing, true) || !m_isOffered)
         return;
-    QFile::remove(path());
+    if (!m_project.rawFile().findAgain())
+        QFile::remove(path());
     m_kept = {};
 }

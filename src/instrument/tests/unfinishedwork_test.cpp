@@ -3,6 +3,7 @@
 #include "instrument/unfinishedwork.h"
 #include "project/tests/projectfixture.h"
 #include "support/fakeinstrument.h"
+#include "support/lostmedium.h"
 
 #include <QCoreApplication>
 
@@ -75,6 +76,24 @@ TEST(UnfinishedWork, OutlastsTheProgramUntilTheSurveyorGivesItUp)
     ProgramRun next(office);
     next.offered();
     EXPECT_EQ(next.asked, 0);
+}
+
+TEST(UnfinishedWork, OfAProjectOnAnotherCardStays)
+{
+    Office office;
+    const QString place = office.folderOfProject(), other = place + "-other";
+    ProgramRun(office).measure();
+    ASSERT_TRUE(QDir().rename(place, other));
+    {
+        ProgramRun run(office);
+        run.project.rawFile().WriteComment("another day");
+        loseOpenFiles(place);
+        ASSERT_TRUE(QDir().rename(place, place + "-out") && QDir().rename(other, place));
+        run.method.shots = 1;
+        run.letKeep();
+        run.project.OnCloseDocument();
+    }
+    EXPECT_EQ(ProgramRun(office).offered(), 2);
 }
 
 TEST(UnfinishedWork, EndsWithTheProject)
