@@ -11,6 +11,7 @@
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/prompt.h"
+#include "units/shownunits.h"
 
 #include <QDir>
 #include <QUuid>
@@ -81,7 +82,8 @@ bool HeightKeeper::wantsHeight(T2::Sight sight, const TargetHeight &then, const 
     const int question = sight == T2::Backsight ? text::SetupBacksightHeightAsked : text::SetupHeightAsked;
     return CPrompt(CLoadStr(text::SetupTargetHeight))
                .AskYesNo(CLoadStr(question).arg(worded(then), now.target, worded(now)), 1, {},
-                   CLoadStr(text::SetupHeightUse).arg(worded(then)), CLoadStr(text::SetupHeightKeep).arg(worded(now)))
+                   CLoadStr(text::SetupHeightUse).arg(withSpacedUnits(worded(then))),
+                   CLoadStr(text::SetupHeightKeep).arg(withSpacedUnits(worded(now))))
         == 1;
 }
 
