@@ -14,6 +14,9 @@ namespace {
 enum Handheld { Mine, Other };
 enum Target { Prism, Mini = 5 }; // in the list of every handheld
 
+/// An answer: the window is closed over the question.
+constexpr char cutOff[] = "";
+
 struct Visit {
     Handheld handheld;
     const char *project;
@@ -63,6 +66,11 @@ struct Heights : testing::Test {
         } else {
             QTimer::singleShot(0, &manager, &CSetupManager::confirmSetup);
             program.hand.at(visit.answer ? "Target height" : "");
+            if (visit.answer == cutOff) {
+                program.hand.then([&] { program.app.frame().close(); });
+                ASSERT_TRUE(program.run());
+                return;
+            }
             visit.answer ? program.hand.tap(visit.answer) : program.hand.then([] {});
             program.hand.at({}).then([] {});
             ASSERT_TRUE(program.run());
@@ -92,7 +100,8 @@ TEST_F(Heights, AreThoseTypedLastForTheTargetInUse)
             {{Mine, "Mill", Prism, 0, 1.8}, {Mine, "Hill", Mini, 0, 0.1}, {Mine, "Mill", Mini, 0.1, 0.1}}},
         {"on another handheld", {{Mine, "Away", Prism, 0, 1.7}, {Other, "Away", Prism, 1.7, 1.3}}},
         {"copied away and back", {{Mine, "Away", Prism, 1.3, 1.3}, {Mine, "Yard", Prism, 1.3, 1.8}}},
-        {"on another handheld with another target", {{Other, "Yard", Mini, 1.8, 1.8, "Use 1.800\u202fm"}}},
+        {"on another handheld with another target",
+            {{Other, "Yard", Mini, 0, 0, cutOff}, {Other, "Yard", Mini, 1.8, 1.8, "Use 1.800\u202fm"}}},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);

@@ -7,26 +7,12 @@
 #include "text_answers.h"
 #include "text_gnss_base.h"
 #include "uikit/ui/controls/passingnotice.h"
-#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/dialogs/question.h"
 #include "units/unitcodes.h"
 
 #include <QScopedValueRollback>
 
 namespace {
-
-/// Knows whether a button has closed it.
-class Question : public CPrompt {
-public:
-    using CPrompt::CPrompt;
-    bool isAnswered = false;
-
-protected:
-    void OnCancel() override
-    {
-        isAnswered = true;
-        CPrompt::OnCancel();
-    }
-};
 
 bool ask(GnssDesk &desk, const QString &title, const QString &text, bool yesIsDefault, int yes, int no)
 {

@@ -10,7 +10,7 @@
 #include "totalstation/totalstationinstrument.h"
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/passingnotice.h"
-#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/dialogs/question.h"
 #include "units/shownunits.h"
 
 #include <QDir>
@@ -54,9 +54,10 @@ void HeightKeeper::goOn()
         const SetupHeights before = inUse();
         const bool isSameHandheld = then->handheld == before.handheld;
         const CProfileT2 &profile = m_station.station().GetProfile();
-        if (profile.CurrentBacksightIndex != profile.CurrentForesightIndex) // else one target has one height
-            settle(T2::Backsight, then->backsight, isSameHandheld);
-        settle(T2::Foresight, then->foresight, isSameHandheld);
+        const bool hasOneTarget = profile.CurrentBacksightIndex == profile.CurrentForesightIndex; // and one height
+        if (!(hasOneTarget || settle(T2::Backsight, then->backsight, isSameHandheld))
+            || !settle(T2::Foresight, then->foresight, isSameHandheld))
+            return;
         const TargetHeight now = inUse(T2::Foresight);
         if (!isSameHeight(now, then->foresight))
             PassingNotice::say(
@@ -67,24 +68,27 @@ void HeightKeeper::goOn()
     begin();
 }
 
-void HeightKeeper::settle(T2::Sight sight, const TargetHeight &then, bool isSameHandheld)
+bool HeightKeeper::settle(T2::Sight sight, const TargetHeight &then, bool isSameHandheld)
 {
     const TargetHeight now = inUse(sight);
     const HeightFrom from = heightFrom(isSameHandheld, then, now);
-    if (from == HeightFrom::Handheld || (from == HeightFrom::Surveyor && !wantsHeight(sight, then, now)))
-        return;
-    m_station.setTargetHeight(sight, m_bench.units.ConvertDistance(then.metres, unit::Metre, unit::Display));
-    emit m_station.instrument().changed();
+    const std::optional<bool> isTaken
+        = from == HeightFrom::Surveyor ? wantsHeight(sight, then, now) : from == HeightFrom::Project;
+    if (isTaken.value_or(false)) {
+        m_station.setTargetHeight(sight, m_bench.units.ConvertDistance(then.metres, unit::Metre, unit::Display));
+        emit m_station.instrument().changed();
+    }
+    return isTaken.has_value();
 }
 
-bool HeightKeeper::wantsHeight(T2::Sight sight, const TargetHeight &then, const TargetHeight &now) const
+std::optional<bool> HeightKeeper::wantsHeight(T2::Sight sight, const TargetHeight &then, const TargetHeight &now) const
 {
     const int question = sight == T2::Backsight ? text::SetupBacksightHeightAsked : text::SetupHeightAsked;
-    return CPrompt(CLoadStr(text::SetupTargetHeight))
-               .AskYesNo(CLoadStr(question).arg(worded(then), now.target, worded(now)), 1, {},
-                   CLoadStr(text::SetupHeightUse).arg(withSpacedUnits(worded(then))),
-                   CLoadStr(text::SetupHeightKeep).arg(withSpacedUnits(worded(now))))
-        == 1;
+    Question box(CLoadStr(text::SetupTargetHeight));
+    const bool isYes = box.AskYesNo(CLoadStr(question).arg(worded(then), now.target, worded(now)), 1, {},
+        CLoadStr(text::SetupHeightUse).arg(withSpacedUnits(worded(then))),
+        CLoadStr(text::SetupHeightKeep).arg(withSpacedUnits(worded(now))));
+    return box.isAnswered ? std::optional(isYes) : std::nullopt;
 }
 
 QString HeightKeeper::worded(const TargetHeight &height) const

@@ -28,8 +28,9 @@ private:
     QString handheld();
     TargetHeight inUse(T2::Sight sight);
     SetupHeights inUse();
-    void settle(T2::Sight sight, const TargetHeight &then, bool isSameHandheld);
-    bool wantsHeight(T2::Sight sight, const TargetHeight &then, const TargetHeight &now) const;
+    /// False: the program ended over the question.
+    bool settle(T2::Sight sight, const TargetHeight &then, bool isSameHandheld);
+    std::optional<bool> wantsHeight(T2::Sight sight, const TargetHeight &then, const TargetHeight &now) const;
     QString worded(const TargetHeight &height) const;
 
     Workbench &m_bench;

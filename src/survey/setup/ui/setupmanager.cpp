@@ -16,7 +16,7 @@
 #include "totalstation/totalstationinstrument.h"
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/passingnotice.h"
-#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/dialogs/question.h"
 
 namespace {
 
@@ -304,11 +304,13 @@ void CSetupManager::confirmSetup()
         return;
     if (!isAsked)
         return m_heights.goOn();
-    CPrompt box(CLoadStr(text::SetupCaption));
+    Question box(CLoadStr(text::SetupCaption));
     const QString question = CLoadStr(text::SetupUseLast).arg(m_bench.job.orientation.GetOccupiedPoint()->name);
     const bool isKept
         = box.AskYesNo(question, 1, CLoadStr(text::SetupDoNotAsk), CLoadStr(text::SetupKeep), CLoadStr(text::SetupDrop))
         == 1;
+    if (!box.isAnswered)
+        return;
     if (box.isChecked()) {
         m_bench.settings->program.showUseLastSetup = false;
         m_bench.settings.save();
