@@ -225,6 +225,7 @@ QStringList DesignLayer::takeRevised(RevisedRoads &revised) const
             left << names;
         }
     }
+    revised.joinSets();
     return left;
 }
 

@@ -136,6 +136,18 @@ void RevisedRoads::leave(Kind kind)
     removeEmptySets();
 }
 
+void RevisedRoads::joinSets()
+{
+    for (GradeModel *set : m_file.gradeModels()) {
+        GradeModel *own = set->rawName().isEmpty() ? nullptr : m_design.gradeModels().find(set->getName());
+        const Parts known = partsOf(m_design, Templates);
+        for (const GradeSurface *each : own ? set->gradeSurfaces().list() : std::vector<GradeSurface *>())
+            if (!known.contains(nameOf(*each)))
+                own->addChild(set->takeChild(each));
+    }
+    removeEmptySets();
+}
+
 void RevisedRoads::takeBack()
 {
     for (const Kind kind : bothKinds)

@@ -26,6 +26,8 @@ public:
     void takeOver(Kind kind);
     /// The design's versions stay, and the file loses its own.
     void leave(Kind kind);
+    /// New templates join the design's set of the same name, which would stand in their way. To be called last.
+    void joinSets();
     /// Undoes what was taken over.
     void takeBack();
 

@@ -191,15 +191,15 @@ TEST_F(DesignLayerTest, ReplacedRoadsAndTemplatesComeBackUnlessTheOfficesWereCha
         QByteArray roads;
         for (const char *name : {"A", "B", "C"})
             roads += alignment(name, "<Line><Start>0 0</Start><End>0 " + length + "</End></Line>");
-        return landXml(roads + "<GradeModel>" + templates + "</GradeModel>");
+        return landXml(roads + "<GradeModel name='Job'>" + templates + "</GradeModel>");
     };
     LandXML field;
     ASSERT_FALSE(
         field.ParseFile(given("field.xml", version("100", roadTemplate("Typical", "3") + roadTemplate("Own", "1")))));
     project.design().take(field.takeDocument());
     ASSERT_FALSE(project.design().SaveDesign());
-    const QString office = given("office.xml", version("140", roadTemplate("Typical", "4")));
-    const auto expectDesign = [this](std::vector<double> lengths, double typicalWidth) {
+    const QString office = given("office.xml", version("140", roadTemplate("Typical", "4") + roadTemplate("New", "5")));
+    const auto expectDesign = [this](std::vector<double> lengths, double typicalWidth, bool hasNew) {
         for (const char *name : {"C", "B", "A"}) {
             ASSERT_TRUE(road(name)) << name;
             EXPECT_DOUBLE_EQ(road(name)->geometry().length(), lengths.back()) << name;
@@ -209,29 +209,32 @@ TEST_F(DesignLayerTest, ReplacedRoadsAndTemplatesComeBackUnlessTheOfficesWereCha
         for (const GradeModel *set : project.design().gradeModels())
             for (const GradeSurface *each : set->gradeSurfaces())
                 widths[each->getName()] = each->zones().first()->zone().first()->getStartWidth();
-        EXPECT_EQ(widths, (QMap<QString, double>{{"Typical", typicalWidth}, {"Own", 1}}));
+        QMap<QString, double> expected{{"Typical", typicalWidth}, {"Own", 1}};
+        if (hasNew)
+            expected["New"] = 5;
+        EXPECT_EQ(widths, expected);
     };
 
     for (int session = 0; session < 2; ++session) {
         ASSERT_TRUE(layer->bringIn(office).isDone());
-        expectDesign({140, 140, 140}, 4);
+        expectDesign({140, 140, 140}, 4, true);
         reopenWithLayer();
         road("B")->setDesc("checked");
         static_cast<Element *>(road("C")->parent())->takeChild(road("C"));
         ASSERT_FALSE(layer->remove());
-        expectDesign({100, 140, 100}, 3);
+        expectDesign({100, 140, 100}, 3, false);
         reopenWithLayer();
-        expectDesign({100, 140, 100}, 3);
+        expectDesign({100, 140, 100}, 3, false);
     }
     surveyor.yes = false;
     EXPECT_THAT(layer->bringIn(office).text().toStdString(), HasSubstr("keeps its own: A, C, Typical (A)"));
-    expectDesign({100, 140, 100}, 3);
+    expectDesign({100, 140, 100}, 3, true);
 
     surveyor.yes = true;
     ASSERT_TRUE(layer->bringIn(office).isDone());
     write("Job7_replaced.xml", "<LandXML><Align");
     EXPECT_TRUE(layer->remove());
-    expectDesign({140, 140, 140}, 4);
+    expectDesign({140, 140, 140}, 4, true);
     EXPECT_FALSE(layer->remove()) << "the surveyor knows by now";
     EXPECT_FALSE(road("C"));
 }
