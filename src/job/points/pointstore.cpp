@@ -479,17 +479,18 @@ std::optional<Failure> CSvPnts::AddOrReplacePoints(const std::vector<PointToStor
     return AddOrReplacePoints(points, m_raw.records());
 }
 
-/// A recomputed point in the place of the present one, which keeps what no record tells: its part in staking or
-/// control, the curve that it stands on, and a code that records have only in other words.
+/// A recomputed point in the place of the present one, which keeps what no record tells: its kind, its part in staking
+/// or control, the curve that it stands on, and a code that records have only in other words.
 PointToStore CSvPnts::replayedPoint(const ReplayedPoint &point, const CgPointQM *present)
 {
-    PointToStore store{.record = point.record, .replace = true, .role = point.role, .pointSurvey = point.origin};
+    PointToStore store{.record = point.record, .replace = true, .role = point.role};
     store.position = point.position;
     store.addToRecent = false;
     if (!present) {
         store.dtmAttribute = point.dtmAttribute;
         return store;
     }
+    store.pointSurvey = present->getPntSurv();
     const int role = present->getRole();
     if (role == EnumSurveyRoleType::controlPoint || role == EnumSurveyRoleType::toStakeOut
         || role == EnumSurveyRoleType::stakedOut || role == EnumSurveyRoleType::storedDuringStakeOut)
