@@ -181,7 +181,9 @@ bool RawReplay::readPoint(Fields fields)
         point.role = EnumSurveyRoleType::measured;
         point.position = positionOfPoint();
     } else if (fields.is("AP")) {
-        point.role = EnumSurveyRoleType::calculated;
+        // A GNSS point stays a measured one under another site fit.
+        const bool hasPosition = m_result.positions.contains(point.record.name);
+        point.role = hasPosition ? EnumSurveyRoleType::measured : EnumSurveyRoleType::calculated;
         point.origin = ReplayedPoint::Added;
     }
     storePoint(point);
