@@ -3,6 +3,9 @@
 #include "foundation/failure.h"
 #include "foundation/geometry/cogorecords.h"
 
+#include <QSet>
+#include <QStringList>
+
 #include <optional>
 #include <vector>
 
@@ -42,6 +45,9 @@ PntXYZ TransformPoint(const TscStat::Localization &parameters, const PntXYZ &gri
 /// The way back; nothing with a scale of 0.
 std::optional<PntXYZ> TransformPointBack(const TscStat::Localization &parameters, const PntXYZ &local);
 bool IsIdentity(const TscStat::Localization &parameters);
+/// The points among these that the transformation rests on: the control of its pairs.
+QStringList controlAmong(
+    const QSet<QString> &points, const TscStat::Localization &parameters, const std::vector<structPntPairs> &pairs);
 
 /// The least-squares solution of point pairs.
 struct LocalSolution {

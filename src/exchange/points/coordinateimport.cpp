@@ -1,7 +1,9 @@
 #include "exchange/points/coordinateimport.h"
 
+#include "coordsys/localtransformation.h"
 #include "datamodel/points/pointorigin.h"
 #include "foundation/text.h"
+#include "job/raw/observedpoints.h"
 #include "job/raw/rawreplay.h"
 #include "text_job.h"
 #include "text_job_ui.h"
@@ -246,13 +248,21 @@ PointToStore CoordinateImport::pointOf(const CoordinateLine &line, const ImportO
         point.role = 0;
     if (isSame)
         point.dtmAttribute = 0;
-    const COrientate &setup = m_job.orientation;
-    const QString name = before->getName();
-    if (!isSame && !result.movedUnderSetup.contains(name)
-        && (setup.IsOccupiedPoint(name, InstrumentKind::TotalStation)
-            || setup.IsBacksightPoint(name, InstrumentKind::TotalStation)))
-        result.movedUnderSetup << name;
+    if (!isSame)
+        result.moved << before->getName();
     return point;
+}
+
+void CoordinateImport::findWhatRestsOnMoved(Result &result) const
+{
+    if (result.moved.isEmpty())
+        return;
+    const COrientate &setup = m_job.orientation;
+    for (const auto &point : {setup.GetOccupiedPoint(), setup.GetBacksightPoint()})
+        if (point && result.moved.contains(point->name))
+            result.underSetup << point->name;
+    result.underFit = controlAmong(result.moved, m_job.station.localization, m_job.localizationPoints);
+    std::ignore = readPointsObservedFrom(m_points.raw(), result.moved, result.leftBehind);
 }
 
 void CoordinateImport::writeRecords(const CoordinateLine &line, RawRecords &records) const
@@ -312,5 +322,7 @@ std::optional<Failure> CoordinateImport::run(
     const auto failure = m_points.StorePoints(next, m_file.likelyPoints());
     if (failure)
         result.stored = 0;
+    else
+        findWhatRestsOnMoved(result);
     return failure;
 }

@@ -56,7 +56,11 @@ public:
     struct Result {
         int stored = 0;
         QString lastName;
-        QStringList movedUnderSetup; // the total station's own point and backsight, where they lie elsewhere now
+        QSet<QString> moved; // points that lie elsewhere now
+        // What rests on them
+        QStringList underSetup; // the total station's own point and backsight
+        QStringList underFit; // control of the local transformation
+        QStringList leftBehind; // points that were measured from them, and stay
         bool isCancelled = false; // what was stored until then stays
     };
     /// Leaves out the lines that give no point. With `upToLine` it ends before that line.
@@ -74,6 +78,7 @@ private:
     bool convert(CoordinateLine &line) const;
     void noteCode(CoordinateLine &line, QHash<QString, QString> &newCodes) const;
     PointToStore pointOf(const CoordinateLine &line, const ImportOptions &options, Result &result) const;
+    void findWhatRestsOnMoved(Result &result) const;
     void writeRecords(const CoordinateLine &line, RawRecords &records) const;
 
     CSvPnts &m_points;

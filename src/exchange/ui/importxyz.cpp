@@ -7,6 +7,7 @@
 #include "job/points/pointwords.h"
 #include "job/raw/rawreplay.h"
 #include "text_answers.h"
+#include "text_localization.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
@@ -233,7 +234,12 @@ void CDlgImportXYZ::ImportFile(qint64 upToLine, bool keepsMeasured)
     CPrompt(title()).ShowNotice(result.stored == 1 && !result.isCancelled
             ? CLoadStr(text::ImportDoneOne)
             : CLoadStr(text).arg(QLocale().toString(result.stored)));
-    if (!result.movedUnderSetup.isEmpty())
-        CPrompt(title()).ShowMessage(CLoadStr(text::ImportMovedSetup).arg(result.movedUnderSetup.join(u", ")));
+    QStringList remarks;
+    for (const auto &[text, names] : {std::pair(text::ImportMovedSetup, result.underSetup),
+             {text::FitControlMoved, result.underFit}, {text::ImportLeavesBehind, result.leftBehind}})
+        if (!names.isEmpty())
+            remarks << CLoadStr(text).arg(shortList(names));
+    if (!remarks.isEmpty())
+        CPrompt(title()).ShowMessage(remarks.join(QStringLiteral("\n\n")));
     CXGDialog::OnOK();
 }

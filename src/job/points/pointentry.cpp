@@ -125,7 +125,7 @@ QStringList PointEntry::pointsLeftBehind() const
     const CgPointQM *stored = m_points.PointFromHandle(point.id);
     QStringList observed;
     if (stored && !stored->NewPnt().IsNear(point, recordedPrecision))
-        std::ignore = readPointsObservedFrom(m_points.raw(), stored->getName(), observed);
+        std::ignore = readPointsObservedFrom(m_points.raw(), {stored->getName()}, observed);
     return observed;
 }
 

@@ -33,12 +33,13 @@ public:
         m_isReplaced = m_isMoved = false;
     }
 
-    QStringList from(const QString &station) const
+    QStringList from(const QSet<QString> &stations) const
     {
         QStringList points;
         for (auto shot = m_shots.begin(); shot != m_shots.end(); ++shot) {
+            const auto isMoved = [&](const QString &base) { return base != shot.key() && stations.contains(base); };
             // A mean may have taken the place of a point that it was computed from.
-            if (shot->station == station || (shot->bases.contains(station) && shot.key() != station))
+            if (stations.contains(shot->station) || std::ranges::any_of(shot->bases, isMoved))
                 points << shot.key();
         }
         std::ranges::sort(points, {}, [this](const QString &name) { return m_shots.value(name).order; });
@@ -137,11 +138,14 @@ std::optional<Failure> read(const CTDSRaw &raw, Observations &observations)
 
 } // namespace
 
-std::optional<Failure> readPointsObservedFrom(const CTDSRaw &raw, const QString &station, QStringList &points)
+std::optional<Failure> readPointsObservedFrom(const CTDSRaw &raw, const QSet<QString> &stations, QStringList &points)
 {
     Observations observations;
     const auto failure = read(raw, observations);
-    points = observations.from(inRecord(station));
+    QSet<QString> names;
+    for (const QString &station : stations)
+        names << inRecord(station);
+    points = observations.from(names);
     return failure;
 }
 
