@@ -5,19 +5,24 @@
 #include "week/office.h"
 
 #include <QApplication>
+#include <QDir>
 
 using namespace week;
 
 namespace {
 
-const struct {
+struct Shift {
     const char *name;
     void (*work)(Crew &);
-} shifts[] = {{"Monday morning", mondayMorning}, {"Monday afternoon", mondayAfternoon},
+};
+const Shift shifts[] = {{"Monday morning", mondayMorning}, {"Monday afternoon", mondayAfternoon},
     {"Tuesday morning", tuesdayMorning}, {"Tuesday afternoon", tuesdayAfternoon},
     {"Wednesday morning", wednesdayMorning}, {"Wednesday afternoon", wednesdayAfternoon},
     {"Thursday morning", thursdayMorning}, {"Thursday afternoon", thursdayAfternoon}, {"Friday morning", fridayMorning},
     {"Friday afternoon", fridayAfternoon}, {"Saturday", saturday}};
+
+const Shift secondWeek[] = {{"house", houseDay}, {"resection", resectionDay}, {"office", officeDay},
+    {"renaming", renamingDay}, {"other handheld", otherHandheldDay}, {"lost table", lostTable}};
 
 /// Each morning ends with the program killed; after every shift the table holds the true points, and no others.
 void workShift(Field &field, const QString &name)
@@ -57,6 +62,35 @@ TEST_P(Week, EveryPointIsTrueAndEveryExportAgrees)
     expectExportsAgree(site);
 }
 
+/// Leaves the project, and nothing else that the program wrote.
+void changeHandheld(const QString &home)
+{
+    for (const QFileInfo &entry : QDir(home).entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot))
+        if (entry.isFile())
+            EXPECT_TRUE(QFile::remove(entry.filePath()));
+        else if (entry.fileName() != "Office" && entry.fileName() != "Projects")
+            EXPECT_TRUE(QDir(entry.filePath()).removeRecursively());
+}
+
+TEST(SecondWeek, ChangesReachAllThatRestsOnThem)
+{
+    QTemporaryDir home;
+    const Site site(Trial::Awkward, home.path());
+    writeOfficeFiles(site);
+    Field field(site);
+    const std::span days(secondWeek);
+    for (const auto &day : days.first(4))
+        ASSERT_NO_FATAL_FAILURE(workShift(field, day.name));
+    expectPointsGoOut(site);
+
+    changeHandheld(home.path());
+    ASSERT_NO_FATAL_FAILURE(workShift(field, days[4].name));
+    const PointTable before = readPointTable(site);
+    ASSERT_TRUE(QFile::remove(site.projectFile(".dbf")));
+    ASSERT_NO_FATAL_FAILURE(workShift(field, days[5].name));
+    expectSameTable(before, readPointTable(site));
+}
+
 } // namespace
 
 int main(int argc, char **argv)
@@ -68,10 +102,10 @@ int main(int argc, char **argv)
     if (!orders)
         return RUN_ALL_TESTS();
     Crew crew(*orders);
-    for (const auto &shift : shifts) {
-        if (orders->shift == shift.name)
-            shift.work(crew);
-    }
+    for (const auto &week : {std::span<const Shift>(shifts), std::span<const Shift>(secondWeek)})
+        for (const auto &shift : week)
+            if (orders->shift == shift.name)
+                shift.work(crew);
     EXPECT_TRUE(crew.program.run());
     return testing::UnitTest::GetInstance()->Failed();
 }

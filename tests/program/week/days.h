@@ -18,4 +18,12 @@ void fridayAfternoon(Crew &crew);
 /// The point table is lost.
 void saturday(Crew &crew);
 
+// The second week
+void houseDay(Crew &crew);
+void resectionDay(Crew &crew);
+void officeDay(Crew &crew);
+void renamingDay(Crew &crew);
+void otherHandheldDay(Crew &crew);
+void lostTable(Crew &crew);
+
 } // namespace week

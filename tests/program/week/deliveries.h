@@ -17,6 +17,7 @@ PointTable readPointTable(const Site &site);
 void expectTruePoints(const Site &site, const FieldNotes &notes);
 void expectSameTable(const PointTable &before, const PointTable &after);
 void expectExportsAgree(const Site &site);
+void expectPointsGoOut(const Site &site);
 void removeExports(const Site &site);
 
 } // namespace week

@@ -139,6 +139,15 @@ void expectExportsAgree(const Site &site)
     }
 }
 
+void expectPointsGoOut(const Site &site)
+{
+    const Comparison comparison{site};
+    for (const auto &[ending, read, metres, feet] : surveyFiles) {
+        SCOPED_TRACE(ending);
+        comparison.expectPoints(read(site.projectFile(ending)));
+    }
+}
+
 void removeExports(const Site &site)
 {
     for (const char *ending : {".dxf", ".fbk", ".sdr", "_export.xml"})

@@ -1,6 +1,7 @@
 // Points and the road are staked, and the week's work goes out. On Saturday it goes out again, from a rebuilt table.
 #include "days.h"
 #include "stakes.h"
+#include "steps.h"
 
 namespace week {
 
@@ -33,6 +34,8 @@ void saveCutSheet(Crew &crew, const QString &layout, const QString &file)
     crew.hand.tap("Save").at("File " + file).picture("week-" + file).tap("Done");
 }
 
+} // namespace
+
 void exportEverything(Crew &crew)
 {
     SurveyorHand &hand = crew.hand;
@@ -46,8 +49,6 @@ void exportEverything(Crew &crew)
         hand.menu(page, entry).at(entry).tap("Save").see("was written").tap("Continue");
     crew.backToMap();
 }
-
-} // namespace
 
 void fridayMorning(Crew &crew)
 {
@@ -74,10 +75,15 @@ void fridayAfternoon(Crew &crew)
     crew.goHome();
 }
 
-void saturday(Crew &crew)
+void openWithoutTable(Crew &crew)
 {
     crew.hand.tap("Open").at("Project files").tap("Start work").at("*").see("is not there").press(Qt::Key_Return);
     crew.hand.tap("Continue").at("Instrument").tap("None").tap("No instrument");
+}
+
+void saturday(Crew &crew)
+{
+    openWithoutTable(crew);
     exportEverything(crew);
     crew.goHome();
 }

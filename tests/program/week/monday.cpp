@@ -1,11 +1,10 @@
 // A new project, and the office's files come in.
 #include "days.h"
+#include "steps.h"
 
 namespace week {
 
-namespace {
-
-const QString exchange = "Import and export";
+static const QString exchange = "Import and export";
 
 void makeProject(Crew &crew)
 {
@@ -37,8 +36,6 @@ void importControl(Crew &crew)
         crew.note(mark, "CTRL");
 }
 
-} // namespace
-
 void mondayMorning(Crew &crew)
 {
     makeProject(crew);
@@ -48,16 +45,22 @@ void mondayMorning(Crew &crew)
     crew.getKilled();
 }
 
-void mondayAfternoon(Crew &crew)
+void storePlot(Crew &crew, const QString &layer)
 {
     SurveyorHand &hand = crew.hand;
-    crew.openProject().tap("No instrument").menu(exchange, "Import DXF");
-    crew.openFile("Import DXF", "plot.dxf").at("Map layers").row("+  design.xml").tap("Done");
+    crew.awaitRest().menu(exchange, "Import DXF");
+    crew.openFile("Import DXF", "plot.dxf").at("Map layers").row(layer).tap("Done");
     hand.at({}).enter("Point", marks::plot[0].name).press(Qt::Key_Tab).picture("week-monday");
     hand.tapMap(crew.site.inProject((marks::plot[1].spot + marks::plot[2].spot) * 0.5)).tap("Points");
     hand.at("Store line of the drawing").tap("With line").at({}).tap("Done");
     for (const Mark &corner : marks::plot)
         crew.note(corner, "PLOT");
+}
+
+void mondayAfternoon(Crew &crew)
+{
+    crew.openProject().tap("No instrument");
+    storePlot(crew, "+  design.xml");
     crew.goHome();
 }
 

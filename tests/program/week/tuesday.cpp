@@ -1,10 +1,9 @@
 // The rover gets corrections from the caster, is fitted to the site's control, and measures coded lines.
 #include "days.h"
 #include "program/treesteps.h"
+#include "steps.h"
 
 namespace week {
-
-namespace {
 
 void makeRoverProfile(Crew &crew)
 {
@@ -53,6 +52,8 @@ void makeLineCode(Crew &crew, const QString &code)
     crew.hand.at({}).tap("Code").at("Codes").type(code).tap("New").at("New code").press(Qt::Key_Return);
     crew.hand.at("Code").tap("Join points to lines").tap("Save").at("Codes").tap("Use");
 }
+
+namespace {
 
 /// Up to the point dialog. The kerb is 0.11 high at 101, 0.12 at 102, and so on.
 void measureKerb(Crew &crew, const Mark &mark)

@@ -1,5 +1,6 @@
 // The total station is resected on the rover's points, runs a traverse, and takes offsets.
 #include "days.h"
+#include "steps.h"
 #include "totalstation/models/modelids.h"
 #include "totalstation/t2.h"
 
@@ -48,6 +49,8 @@ void measureLeg(Crew &crew, size_t from)
     crew.store({traverse[from + 1].name, unadjusted(from, sighted)}, "NAIL", "Traverse");
 }
 
+} // namespace
+
 void makeStationProfile(Crew &crew)
 {
     SurveyorHand &hand = crew.hand;
@@ -55,9 +58,15 @@ void makeStationProfile(Crew &crew)
     hand.at("Total station profile").tap("Model and port").at("Model and port");
     hand.select("Maker", t2::GetMakeName(t2::model::TpsRobot)).select("Model", t2::GetModelName(t2::model::TpsRobot));
     hand.select("Port", "Port 3").enter("Device", crew.orders.station).tap("Connect").at("Level").tap("Done");
-    hand.at({}).tap("Target").at("Targets").enter("Target height", QString("%1 m").arg(Crew::prismPoleMetres));
-    hand.tap("Use");
 }
+
+void useOwnPole(Crew &crew)
+{
+    crew.hand.at({}).tap("Target").at("Targets").enter("Target height", QString("%1 m").arg(Crew::prismPoleMetres));
+    crew.hand.tap("Use").at({});
+}
+
+namespace {
 
 void resect(Crew &crew)
 {
@@ -134,6 +143,7 @@ void wednesdayMorning(Crew &crew)
 {
     crew.openProject();
     makeStationProfile(crew);
+    useOwnPole(crew);
     resect(crew);
     measureLeg(crew, 0);
     crew.setUp(traverse[1], 1.62, traverse[0]);

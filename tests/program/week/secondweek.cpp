@@ -1,0 +1,200 @@
+// What was measured changes afterwards: heights are corrected, the office sends other coordinates, and another handheld
+// takes over.
+#include "days.h"
+#include "instrument/ui/instrumenttools.h"
+#include "steps.h"
+
+namespace week {
+
+namespace {
+
+constexpr Mark house[] = {{"H1", ground(20, 30)}, {"H2", ground(30, 30)}, {"H3", ground(34, 34)},
+    {"H4", ground(30, 38)}, {"H5", ground(20, 38)}};
+constexpr Mark tree{"TREE", ground(10, 40)};
+constexpr Mark wall[] = {{"W1", ground(-10, 35)}, {"W2", ground(-20, 38)}};
+constexpr Mark kerb[] = {{"K1", ground(0, -30)}, {"K2", ground(15, -31)}, {"K3", ground(30, -30)}};
+
+Mark moved(const Mark &mark, int times = 1) { return {mark.name, mark.spot + marks::revision * times}; }
+
+SurveyorHand &chooseInstrument(Crew &crew)
+{
+    const auto choose = [&crew] { crew.bench.subjects.get<InstrumentTools>().ChooseInstrument(); };
+    return crew.awaitRest().then(choose).at("Instrument");
+}
+
+void importOver(Crew &crew, const QString &file)
+{
+    crew.hand.menu("Import and export", "Import points").at("Import points").tap("Choose a file");
+    crew.openFile("*", file).at("Import points").tap("Replace points of the same name").tap("Import");
+}
+
+void correctTargetHeight(Crew &crew, double instrument, double wrong, double right)
+{
+    const auto record = [&crew](double metres) {
+        return QString::number(metres / crew.site.metresPerUnit, 'f', crew.site.isPlain() ? 3 : 4);
+    };
+    crew.hand.menu("Survey", "Raw data file").at("Raw data file");
+    crew.hand.row("LS,HI" + record(instrument) + ",HR" + record(wrong)).tap("Edit");
+    crew.hand.enter("Record", "LS,HI" + record(instrument) + ",HR" + record(right)).tap("Apply").see("backup");
+    crew.hand.tap("Change").tap("Recompute").tap("Done");
+    crew.backToMap();
+}
+
+/// Nothing may come of the recomputing.
+void endDay(Crew &crew)
+{
+    crew.awaitRest().then([&crew] { EXPECT_FALSE(crew.bench.project.Replay(ReplayMode::RecomputeAll)); });
+    crew.goHome();
+}
+
+void measureHouse(Crew &crew)
+{
+    SurveyorHand &hand = crew.hand;
+    makeLineCode(crew, "HOUSE");
+    for (const Mark &mark : house) {
+        crew.shoot(mark.spot).at("New point");
+        if (&mark == house + 2)
+            hand.tap("Arc");
+        crew.store(mark, "HOUSE");
+    }
+    hand.tap("Current line").at("Lines").row("HOUSE").tap("Close loop").tap("Cancel");
+    crew.chooseCode("TREE");
+    crew.shoot(tree.spot).at("New point").enter("Name", tree.name).tap("Attributes");
+    hand.at("Attributes of TREE").enter("Girth", "2.25").tap("Use");
+    crew.store(tree, "TREE");
+    crew.awaitRest().menu("Survey", "Add a comment").at("Add a comment").type("Wind").press(Qt::Key_Return);
+    crew.backToMap();
+    for (const Mark &mark : wall) { // the pole is half a metre longer than what is typed
+        crew.shoot(mark.spot).at("New point").enter("Target height", "1.3 m");
+        crew.store({mark.name, mark.spot + Spot{0, 0, 0.5}}, "NAIL");
+    }
+}
+
+void measureKerb(Crew &crew)
+{
+    makeLineCode(crew, "KERB");
+    for (const Mark &mark : kerb) {
+        crew.occupy(mark.spot).tap("Accept").at("New point").enter("Name", mark.name).tap("Attributes");
+        crew.hand.at(QString("Attributes of ") + mark.name)
+            .enter("Height", "0.12")
+            .select("Kind", "Concrete")
+            .tap("Use");
+        crew.store(mark, "KERB");
+    }
+}
+
+} // namespace
+
+void houseDay(Crew &crew)
+{
+    makeProject(crew);
+    importControl(crew);
+    chooseInstrument(crew);
+    makeStationProfile(crew);
+    useOwnPole(crew);
+    crew.setUp(marks::control[0], 1.55, marks::control[1]);
+    measureHouse(crew);
+    chooseInstrument(crew);
+    makeRoverProfile(crew);
+    connectToCaster(crew);
+    fitToControl(crew);
+    measureKerb(crew);
+    endDay(crew);
+}
+
+/// From a free station between the points of both instruments.
+void resectionDay(Crew &crew)
+{
+    SurveyorHand &hand = crew.hand;
+    const Mark freeStation{"FREE", ground(5, 5)}, stake{"1502", marks::plot[1].spot + Spot{0.02, -0.01, 0.05}};
+    crew.openProject();
+    crew.connectStation().see("last set up on C1").tap("Drop");
+    useOwnPole(crew);
+    crew.chooseMode("Resection").enter("Instrument height", "1.6 m");
+    crew.placeTripod(freeStation.spot, 1.6);
+    for (int face = 1; const Mark &known : {house[0], kerb[1], marks::control[2], kerb[0]}) {
+        hand.enter("Known point", known.name);
+        crew.shoot(known.spot, face = 3 - face);
+        crew.awaitRest();
+    }
+    hand.tap("Accept");
+    crew.store(freeStation, "NAIL").at("Backsight summary").tap("Accept");
+    storePlot(crew, "−  plot.dxf");
+    hand.menu("Stake out", "Points").at("Stake points").enter("Point", marks::plot[1].name).tap("Stake");
+    crew.shoot(stake.spot);
+    crew.awaitRest().tap("Store").at("Staked point").tap("Accept");
+    crew.store(stake, "NAIL").at("Stake points").tap("Cancel");
+    crew.backToMap();
+    correctTargetHeight(crew, 1.55, 1.3, Crew::prismPoleMetres);
+    for (const Mark &mark : wall)
+        crew.note(mark, "NAIL");
+    endDay(crew);
+}
+
+/// The GNSS points follow the control to its new place.
+void officeDay(Crew &crew)
+{
+    SurveyorHand &hand = crew.hand;
+    const QString fit = "Local transformation";
+    crew.openProject().tap("None").tap("No instrument");
+    importOver(crew, "revised control.csv");
+    hand.tap("Continue").see("transformation rests on points that lie elsewhere now: C1, C2, C3, C4");
+    hand.see("stay where they are: H1, H2, H3, H4, H5, TREE, W1, W2").picture("second-imported").tap("Continue");
+    crew.backToMap();
+    hand.menu("Survey", fit).at(fit).tap("Pairs").at("Point pairs").tap("Compute").tap("Done");
+    hand.at(fit).tap("Apply").see("3 points will move").see("stay").picture("second-fit").tap("Apply").tap("Done");
+    crew.backToMap();
+    for (const Mark &mark : marks::control)
+        crew.note(moved(mark), "CTRL");
+    for (const Mark &mark : kerb)
+        crew.note(moved(mark), "KERB");
+    endDay(crew);
+}
+
+/// Two points get other names, their old names new points, and the office moves two others.
+void renamingDay(Crew &crew)
+{
+    crew.openProject();
+    crew.connectStation().at({}).then([&crew] {
+        EXPECT_FALSE(crew.bench.points.RenamePoint("K1", "K9"));
+        EXPECT_FALSE(crew.bench.points.RenamePoint("H1", "H9"));
+    });
+    importOver(crew, "moved.csv");
+    crew.hand.see("measured in the field: H2, K2").tap("Replace").tap("Continue");
+    crew.backToMap();
+    crew.note({"K9", moved(kerb[0]).spot}, "KERB");
+    crew.note({"H9", house[0].spot}, "HOUSE");
+    crew.note(moved(house[1]), "HOUSE");
+    crew.note(moved(kerb[1], 2), "KERB");
+    crew.setUp(marks::control[2], 1.5, marks::control[3]);
+    crew.chooseCode("NAIL");
+    for (const Mark &mark : {kerb[0], house[0]}) {
+        crew.shoot(mark.spot);
+        crew.store(moved(mark), "NAIL");
+    }
+    exportEverything(crew);
+    endDay(crew);
+}
+
+/// The project comes to a handheld that knows neither the instruments nor the surveyor's settings.
+void otherHandheldDay(Crew &crew)
+{
+    const Mark last{"LAST", ground(12, 12)};
+    crew.openProject();
+    makeStationProfile(crew);
+    crew.hand.at("Set-up").see("last set up on C3").tap("Drop");
+    useOwnPole(crew);
+    crew.setUp(marks::control[0], 1.5, marks::control[3]);
+    crew.chooseCode("NAIL");
+    crew.shoot(last.spot);
+    crew.store(moved(last), "NAIL");
+    endDay(crew);
+}
+
+void lostTable(Crew &crew)
+{
+    openWithoutTable(crew);
+    crew.goHome();
+}
+
+} // namespace week
