@@ -10,6 +10,7 @@
 #include "shell/ui/viewcontrolbar.h"
 #include "standardstation.h"
 #include "support/fakeinstrument.h"
+#include "survey/control/rawedit.h"
 #include "survey/stakeout/aiming.h"
 #include "survey/stakeout/stakereport.h"
 #include "survey/stakeout/ui/stkmanager.h"
@@ -23,6 +24,7 @@
 #include "uikit/ui/lists/gridview.h"
 
 #include <QLineEdit>
+#include <QRegularExpression>
 
 namespace {
 
@@ -213,6 +215,27 @@ TEST_F(StakeoutByFake, AStakeThatIsCorrectedInTheRecordsIsCorrectInTheReport)
         EXPECT_EQ(bench.points.pointRecord("1025")->z, 99.5);
         EXPECT_EQ(report(StakeReportType::Deltas),
             "25,KERB,0.300,0.000,1052.000,1986.000,99.500,1052.0000,1986.3000,99.5000\n");
+    }
+}
+
+TEST_F(StakeoutByFake, AStakeThatWasOnlyRecordedFollowsThePolesHeight)
+{
+    settings.showPointLayout = false;
+    settings.roboticMode = false;
+    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
+        begin(InstrumentKind::TotalStation, trial);
+        hand.at({}).then([this] { bench.pointDesk.tools.stakeOut("25"); }).at("Turn to 25").tap("Stake");
+        walk({1052.3, 1986, 99.5}).tap("Store").at("Staked point").tap("Record only");
+        hand.at("Turn to 26").tap("Cancel");
+        ASSERT_TRUE(run());
+        const QByteArray plan = "25,KERB,0.300,", design = ",1052.000,1986.000,99.500,1052.3000,1986.0000,";
+        EXPECT_EQ(report(StakeReportType::Deltas), plan + "0.000" + design + "99.5000\n");
+        QStringList lines;
+        ASSERT_FALSE(readRawLines(bench.points.raw(), lines));
+        const qsizetype heights = lines.lastIndexOf(QRegularExpression("^LS,.*"));
+        const RawEdit edit{RawEdit::Replace, heights, lines.value(heights).section(u',', 0, 1) + ",HR1.5"};
+        ASSERT_FALSE(applyRawEdit(bench.points.raw(), edit, lines, true));
+        EXPECT_EQ(report(StakeReportType::Deltas), plan + "-0.500" + design + "100.0000\n");
     }
 }
 

@@ -117,6 +117,9 @@ private:
     {
         const bool isShot = fields.is("SK");
         isShot ? fields.text(2, "FP", m_stake.staked.name) : fields.text(1, "PN", m_stake.staked.name);
+        if (!isShot)
+            static_cast<PntXYZ &>(m_stake.staked)
+                = {number(fields, 3, "E "), number(fields, 2, "N "), number(fields, 4, "EL")};
         fields.description(isShot ? 6 : 5, m_stake.staked.code);
         findMissingElevations();
         const auto stake = m_hasDesign ? std::optional(m_stake) : std::nullopt;
@@ -204,10 +207,10 @@ void followPoint(Stake &stake, const Pnt &point, double centimetre)
 /// the map, has been staked all the same.
 class StakeRows {
 public:
-    void add(const Stake &stake)
+    void add(const Stake &stake, qint64 line)
     {
         const QString name = stake.staked.name.trimmed();
-        m_rows.push_back({++m_lastId, name, stake});
+        m_rows.push_back({++m_lastId, name, stake, line});
         m_points.insert(name, m_lastId);
     }
 
@@ -220,8 +223,15 @@ public:
             settle(deleted.trimmed());
     }
 
-    /// Those whose points are still there lie where these are now.
-    std::vector<Stake> stakes(const CSvPnts &points, double centimetre) const
+    bool hasUnnamedShots() const
+    {
+        return std::ranges::any_of(m_rows,
+            [](const Row &row) { return row.stake.staked.name.isEmpty() && !crds_xyDefined(row.stake.staked); });
+    }
+
+    /// Those whose points are still there lie where these are now; those that were only recorded, where their records
+    /// lead. `shots` has the places of the latter by line.
+    std::vector<Stake> stakes(const CSvPnts &points, const QHash<qint64, Pnt> &shots, double centimetre) const
     {
         QHash<int, QString> names;
         for (const auto &[name, stake] : m_points.asKeyValueRange())
@@ -231,6 +241,9 @@ public:
             stakes.push_back(row.stake);
             if (const auto point = names.contains(row.id) ? points.pointRecord(names.value(row.id)) : std::nullopt)
                 followPoint(stakes.back(), *point, centimetre);
+            else if (const Pnt recorded = shots.value(row.line, row.stake.staked);
+                     row.stake.staked.name.isEmpty() && crds_xyDefined(recorded))
+                followPoint(stakes.back(), recorded, centimetre);
         }
         return stakes;
     }
@@ -240,6 +253,7 @@ private:
         int id;
         QString staked; // empty once the stake stays for good
         Stake stake;
+        qint64 line; // of the record that closes it
     };
     struct Step {
         std::size_t rows = 0; // before it
@@ -286,6 +300,36 @@ private:
     QHash<QString, int> m_points; // the stakes that they are, by name; 0 for other points
     QHash<QString, QList<Step>> m_steps; // that can be taken back, by point
 };
+
+/// Where the shots of stakes without a point lead, with heights and set-ups as the records have them now.
+std::optional<Failure> readUnnamedShots(CSvPnts &points, const CSurveyUtility &units, QHash<qint64, Pnt> &shots)
+{
+    constexpr QLatin1Char mark('/'); // no point's name has it
+    JobState start;
+    start.units = units;
+    start.scale.dcalc_applyScaleFactor(true);
+    RawReplay replay(points, start, ReplayMode::RecomputeAll);
+    do {
+        replay.beginPass();
+        const auto failure = points.raw().readRecords([&](qint64 line, QByteArrayView record, bool isDamaged) {
+            const qsizetype name = record.startsWith("SK,") ? record.indexOf(",FP,") : -1;
+            if (isDamaged)
+                replay.passOver(record);
+            else if (name < 0)
+                replay.read(record);
+            else
+                replay.read("SS" + record.sliced(2, name + 1).toByteArray() + mark.toLatin1() + QByteArray::number(line)
+                    + record.sliced(name + 3).toByteArray());
+        });
+        if (failure)
+            return failure;
+    } while (replay.needsSecondPass());
+    for (const ReplayedPoint &point : replay.finish().points) {
+        if (point.record.name.startsWith(mark))
+            shots.insert(point.record.name.sliced(1).toLongLong(), point.record);
+    }
+    return std::nullopt;
+}
 
 QString fixed(double value, int decimals)
 {
@@ -386,19 +430,22 @@ std::optional<Failure> WriteStakeReport(
 {
     StakeReader reader;
     StakeRows rows;
-    const auto failure = points.raw().readRecords([&](qint64, QByteArrayView record, bool isDamaged) {
+    auto failure = points.raw().readRecords([&](qint64 line, QByteArrayView record, bool isDamaged) {
         if (isDamaged)
             return reader.forget();
         const RawFields fields(record);
         rows.follow(fields, record);
         if (const auto stake = reader.read(fields))
-            rows.add(*stake);
+            rows.add(*stake, line);
     });
+    QHash<qint64, Pnt> shots;
+    if (!failure && rows.hasUnnamedShots())
+        failure = readUnnamedShots(points, units, shots);
     if (failure)
         return failure;
     QByteArray text = headerOf(type, units).toUtf8() + '\n';
     const double centimetre = units.ConvertDistance(0.01, unit::Metre, unit::Display);
-    for (const Stake &stake : rows.stakes(points, centimetre)) {
+    for (const Stake &stake : rows.stakes(points, shots, centimetre)) {
         QStringList cells = cellsOf(stake, type, units.GetPlainDecimals());
         std::ranges::transform(cells, cells.begin(), quoted);
         if (!cells.isEmpty())
