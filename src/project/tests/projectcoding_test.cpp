@@ -6,6 +6,7 @@
 #include "project/basischange.h"
 #include "project/projectdesign.h"
 #include "project/tests/projectfixture.h"
+#include "support/lostmedium.h"
 
 #include <QCoreApplication>
 
@@ -62,6 +63,21 @@ TEST_F(CodedProject, KeepsItsLineWork)
     const QByteArray xml = read("out.xml");
     EXPECT_TRUE(xml.contains(">1 2 3 4</Chain>")) << xml.constData();
     EXPECT_TRUE(surveyor.told.isEmpty()) << qPrintable(surveyor.told.join('\n'));
+}
+
+TEST_F(CodedProject, LeavesTheCodesOfAProjectOnAnotherCard)
+{
+    const QString place = folderOfProject(), other = place + "-other";
+    ASSERT_TRUE(project.CreateProject(place));
+    ASSERT_FALSE(coding.codes().addToList("WALL"));
+    project.OnCloseDocument();
+    ASSERT_TRUE(QDir().rename(place, other) && project.CreateProject(place));
+    measure("POLE", 1);
+    loseOpenFiles(place);
+    ASSERT_TRUE(QDir().rename(place, place + "-out") && QDir().rename(other, place));
+    EXPECT_TRUE(coding.codes().addToList("TREE"));
+    EXPECT_FALSE(coding.codes().automap().find("TREE"));
+    EXPECT_TRUE(read("Job7_automap.csv").contains("WALL"));
 }
 
 TEST_F(CodedProject, OpensWithoutItsCodesAndFigures)
