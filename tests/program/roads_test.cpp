@@ -429,19 +429,30 @@ TEST_F(RoadTools, ARoadTurnsWithAllItsPointsOrTheSurveyorIsTold)
         program.newProject(isTyped ? "Typed" : "Tied", isTyped ? Trial::Plain : Trial::Awkward);
         program.addPoint("1", {1000, 2000});
         program.addPoint("2", {1000, 2100});
+        program.addPoint("3", {1100, 2100});
+        program.addPoint("4", {1100, 2200});
         openList().tap("New").at("New road").press(Qt::Key_Return).at(settings).enter("Start point", "1");
         hand.tap("Centre line").at(centreLine).tap("Add").choose("Line").at("Line");
         isTyped ? hand.enter("Length", "100") : hand.enter("End point", "2");
-        hand.tap("Use").at(centreLine).tap("Save").at(settings).tap("Save").at("Roads").tap("Done").at({});
+        hand.tap("Use").at(centreLine);
+        if (!isTyped) {
+            hand.tap("Add").choose("Chain").at("Chain");
+            for (const char *name : {"2", "3"})
+                hand.tap("Add point").at({}).enter("Point", name).tap("Take").at("Chain");
+            hand.tap("Use").at("New profile").tap("No profile").at(centreLine).tap("Add").choose("Line").at("Line");
+            hand.enter("End point", "4").tap("Use").at(centreLine);
+        }
+        hand.tap("Save").at(settings).tap("Save").at("Roads").tap("Done").at({});
         hand.menu("Calculations", move).at(move).enter("Pivot point", "1");
         hand.enter("Angle, clockwise", isTyped ? "90" : "100").tap("Shift").enter("Northing", "10").tap("Move");
-        hand.see("Which points").type("1-2").press(Qt::Key_Return);
+        hand.see("Which points").type("1-4").press(Qt::Key_Return);
         if (isTyped)
             hand.see("not as a whole").see("Road 1").picture("move-road").tap("Continue");
         hand.at("Menu").tap("Map");
         ASSERT_TRUE(program.run());
         if (!isTyped) {
             EXPECT_LT(dist(road().PointAtStation(50).value_or(PntXYZ()), {1050, 2010}), 1e-4);
+            EXPECT_LT(dist(road().PointAtStation(250).value_or(PntXYZ()), {1150, 1910}), 1e-4);
         }
     }
 }

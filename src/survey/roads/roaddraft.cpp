@@ -122,11 +122,19 @@ double RoadDraft::distanceBefore(int index) const
     return distance;
 }
 
+/// Of the survey point there; empty without one.
+static QString nameOfEnd(const CoordGeomType &element)
+{
+    if (const auto *chain = dynamic_cast<const Chain *>(&element))
+        return chain->isBoundToDesignPoints() || chain->pointRefs().empty() ? QString() : chain->pointRefs().back();
+    return element.getEnd() ? element.getEnd()->getPntRef() : QString();
+}
+
 std::unique_ptr<Line> RoadDraft::newLine(int index) const
 {
     const Joint joint = jointBefore(index);
     const CoordGeomType *before = m_road.ElementAt(index - 1);
-    const QString name = !before ? startName() : before->getEnd() ? before->getEnd()->getPntRef() : QString();
+    const QString name = before ? nameOfEnd(*before) : startName();
     auto line = std::make_unique<LineQM>(&centreLine());
     line->Init();
     name.isEmpty() ? setPlanPlace(*line->getStart(), joint.place) : line->getStart()->setPntRef(name);
