@@ -155,7 +155,8 @@ private:
         const bool types = typesCharacter(press);
         const bool isEntry = types && KeyPadPanel::canTypeInto(QApplication::focusWidget());
         if (m_lostEnd.hasExpired() && !isEntry) {
-            if (types && key == m_struck && !m_bounceEnd.hasExpired() && mayBeShortcut(press)) {
+            if (key == m_struck && !m_bounceEnd.hasExpired() && mayBeShortcut(press)
+                && !usesText(QApplication::focusWidget())) {
                 noteBounce(press);
                 return false;
             }

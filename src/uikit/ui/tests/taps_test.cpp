@@ -268,6 +268,20 @@ TEST_F(Taps, TextThatNoFieldTakesIsNoRowOfShortcuts)
     EXPECT_TRUE(QTest::qWaitFor([&] { return frame.acted == "k"; })) << "or when nothing follows";
 }
 
+TEST_F(Taps, AListFindsWhatIsTypedQuickly)
+{
+    RowModel rows({"Point"});
+    for (int number = 0; number < 200; ++number)
+        rows.addRow({QString::number(number)});
+    GridView list(&rows, &window);
+    list.show();
+    list.setFocus();
+    tapguard::setDelay(60'000);
+    for (const char digit : {'1', '1', '5'})
+        QTest::keyClick(window.windowHandle(), digit);
+    EXPECT_EQ(list.selectedRow(), 115);
+}
+
 TEST_F(Taps, TheKeyForAcceptGivesTheFilledAnswer)
 {
     struct Map : KitServices {
