@@ -476,6 +476,24 @@ TEST(Base, IsStartedAgainAfterItsReceiverWasSwitchedOffAndOn)
     ASSERT_TRUE(base.program.run());
 }
 
+TEST(Base, IsSetUpAgainWhenItsReceiverLacksTheLinkOfTheOneBefore)
+{
+    constexpr quint32 gps1200 = 0x100002;
+    KnownBase base(gps1200);
+    base.receiver.with([](ReceiverWorld &world) { world.phaseCentre = 0.0855; }); // of the AX1202
+    base.start();
+    base.seeBar("Base").then([&] { base.gnss.Disconnect(); });
+    ASSERT_TRUE(base.program.run());
+    base.raisePoint(1);
+    base.hand.at("GNSS base").see("changed by 1.000'").press(Qt::Key_Return).at({}).then([&] {
+        base.profile.CorrectionMode = LinkDevice;
+    });
+    base.connect();
+    base.hand.at("GNSS base").see("Set it up again").press(Qt::Key_Return);
+    base.seeBar("Silent");
+    ASSERT_TRUE(base.program.run());
+}
+
 TEST(Base, ThatWasLeftRunningIsKnownToTheNextRunOfTheProgram)
 {
     for (const quint32 model : {aps3, oem4}) {

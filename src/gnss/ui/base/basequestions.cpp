@@ -142,6 +142,8 @@ bool startAgain(GnssDesk &desk)
 {
     G2 &gnss = desk.gnss;
     const QString title = CLoadStr(text::KindBase);
+    if (gnss.Config.Profile.CorrectionMode == LinkNone) // another receiver had the link, and this one lacks it
+        return false;
     return (isSurelyThere(gnss) || (isStillThere(desk, title) && ConfirmBaseSite(desk, title, *gnss.Site)))
         && recordAgain(desk, *gnss.Site)
         && RunReceiverTask(gnss, g2tasks::setUpCorrectionLink(g2tasks::linkOf(gnss.Config.Profile)));
