@@ -90,32 +90,33 @@ bool CImportShape::isZeroMissing(const std::vector<ShapeReader::Shape> &shapes, 
 
 ExchangeOutcome CImportShape::readShapes(const ShapeReader &reader, int field, const ExchangeProgress &progress)
 {
-    ExchangeOutcome outcome;
     std::vector<ShapeReader::Shape> shapes;
     for (int record = 0; record < reader.count(); ++record) {
-        if (record % shapesBetweenNews == 0 && progress && !progress(int(100LL * record / reader.count()))) {
-            outcome.remark(CLoadStr(text::ShapeImportCancelled));
-            break;
-        }
         auto shape = reader.shape(record);
         if (!shape)
             return ExchangeOutcome::failed(CLoadStr(text::ShapeDamaged).arg(record + 1));
         shapes.push_back(std::move(*shape));
     }
-    takeShapes(reader, shapes, field, outcome);
-    return outcome;
+    return takeShapes(reader, shapes, field, progress);
 }
 
-void CImportShape::takeShapes(
-    const ShapeReader &reader, std::vector<ShapeReader::Shape> &shapes, int field, ExchangeOutcome &outcome)
+ExchangeOutcome CImportShape::takeShapes(
+    const ShapeReader &reader, std::vector<ShapeReader::Shape> &shapes, int field, const ExchangeProgress &progress)
 {
+    ExchangeOutcome outcome;
     const int elevationField = elevationFieldOf(reader);
     const bool isZeroNone = isZeroMissing(shapes, elevationField >= 0);
-    int taken = 0;
-    for (int record = 0; record < int(shapes.size()); ++record) {
+    int taken = 0, withoutPlace = 0;
+    for (int record = 0; record < reader.count(); ++record) {
+        if (record % shapesBetweenNews == 0 && progress && !progress(int(100LL * record / reader.count()))) {
+            outcome.remark(CLoadStr(text::ShapeImportCancelled));
+            break;
+        }
         ShapeReader::Shape shape = std::move(shapes[std::size_t(record)]);
-        if (shape.parts.empty())
+        if (shape.parts.empty()) {
+            ++withoutPlace;
             continue;
+        }
         const bool hasField = elevationField >= 0 && shape.kind == ShapeReader::Points;
         if (isZeroNone || (hasField && reader.value(record, elevationField).isEmpty()))
             dropElevations(shape);
@@ -128,10 +129,11 @@ void CImportShape::takeShapes(
     outcome.remark(CLoadStr(text::ShapeImported).arg(taken).arg(reader.typeName()).arg(m_new.count()));
     if (reader.fieldNames().size() > 1)
         outcome.remark(CLoadStr(text::ShapeOtherFields));
-    if (const int withoutPlace = int(shapes.size()) - taken)
+    if (withoutPlace)
         outcome.remark(CLoadStr(text::ShapesWithoutPlace).arg(withoutPlace));
     outcome.remark(m_factors.unit.isEmpty() ? CLoadStr(text::ShapeCoordinatesAsTheyStand)
                                             : CLoadStr(text::ShapeConvertedFrom).arg(m_factors.unit));
+    return outcome;
 }
 
 void CImportShape::addCode(const QString &name)

@@ -28,8 +28,8 @@ public:
 private:
     bool isZeroMissing(const std::vector<ShapeReader::Shape> &shapes, bool hasElevationField) const;
     ExchangeOutcome readShapes(const ShapeReader &reader, int field, const ExchangeProgress &progress);
-    void takeShapes(
-        const ShapeReader &reader, std::vector<ShapeReader::Shape> &shapes, int field, ExchangeOutcome &outcome);
+    ExchangeOutcome takeShapes(const ShapeReader &reader, std::vector<ShapeReader::Shape> &shapes, int field,
+        const ExchangeProgress &progress);
     void addCode(const QString &name);
     void addPart(std::vector<PntXYZ> places, ShapeReader::Kind kind, const QString &name);
 
