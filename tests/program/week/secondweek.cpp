@@ -3,6 +3,9 @@
 #include "days.h"
 #include "instrument/ui/instrumenttools.h"
 #include "steps.h"
+#include "uikit/ui/lists/gridview.h"
+
+#include <QLineEdit>
 
 namespace week {
 
@@ -40,6 +43,24 @@ void correctTargetHeight(Crew &crew, double instrument, double wrong, double rig
     crew.backToMap();
 }
 
+/// In the record of the rover's antenna that came last.
+void correctAntennaHeight(Crew &crew, double wrong, double right)
+{
+    const auto record
+        = [&crew](double metres) { return "AH,DC2,MA" + QString::number(metres / crew.site.metresPerUnit, 'f', 3); };
+    crew.hand.menu("Survey", "Raw data file").at("Raw data file").then([&crew, start = record(wrong)] {
+        auto *records = crew.bench.frame.pages().top()->findChild<GridView *>();
+        const QAbstractItemModel &rows = *records->model();
+        records->selectRow(rows.match(rows.index(0, 0), Qt::DisplayRole, start, 1, Qt::MatchStartsWith).value(0).row());
+    });
+    crew.hand.tap("Edit").then([&crew, before = record(wrong), after = record(right)] {
+        for (auto *field : crew.bench.frame.pages().top()->findChildren<QLineEdit *>())
+            field->setText(field->text().replace(before, after));
+    });
+    crew.hand.tap("Apply").see("backup").tap("Change").tap("Recompute").tap("Done");
+    crew.backToMap();
+}
+
 /// Nothing may come of the recomputing.
 void endDay(Crew &crew)
 {
@@ -72,6 +93,8 @@ void measureHouse(Crew &crew)
 
 void measureKerb(Crew &crew)
 {
+    crew.awaitFix().tap("Tasks").at("GNSS tasks").tap("Antenna height").at("Antenna");
+    crew.hand.enter("Antenna height", "2.05 m").tap("Done");
     makeLineCode(crew, "KERB");
     for (const Mark &mark : kerb) {
         crew.occupy(mark.spot).tap("Accept").at("New point").enter("Name", mark.name).tap("Attributes");
@@ -79,7 +102,7 @@ void measureKerb(Crew &crew)
             .enter("Height", "0.12")
             .select("Kind", "Concrete")
             .tap("Use");
-        crew.store(mark, "KERB");
+        crew.store({mark.name, mark.spot + Spot{0, 0, 0.1}}, "KERB");
     }
 }
 
@@ -109,6 +132,9 @@ void resectionDay(Crew &crew)
     const Mark freeStation{"FREE", ground(5, 5)}, stake{"1502", marks::plot[1].spot + Spot{0.02, -0.01, 0.05}};
     crew.openProject();
     crew.connectStation().see("last set up on C1").tap("Drop");
+    correctAntennaHeight(crew, 2.05, roverPoleMetres);
+    for (const Mark &mark : kerb)
+        crew.note(mark, "KERB");
     useOwnPole(crew);
     crew.chooseMode("Resection").enter("Instrument height", "1.6 m");
     crew.placeTripod(freeStation.spot, 1.6);
