@@ -153,16 +153,6 @@ bool IsIdentity(const TscStat::Localization &p)
         && p.scale == 1 && p.heightShift == 0 && p.eastSlope == 0 && p.northSlope == 0;
 }
 
-QStringList controlAmong(
-    const QSet<QString> &points, const TscStat::Localization &parameters, const std::vector<structPntPairs> &pairs)
-{
-    QStringList names;
-    for (const structPntPairs &pair : pairs)
-        if (!IsIdentity(parameters) && pair.usage != PairNotUsed && points.contains(pair.point.name))
-            names << pair.point.name;
-    return names;
-}
-
 std::optional<Failure> SolvePairs(
     const std::vector<structPntPairs> &pairs, SolveOptions options, LocalSolution &solution)
 {

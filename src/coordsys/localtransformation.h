@@ -3,9 +3,6 @@
 #include "foundation/failure.h"
 #include "foundation/geometry/cogorecords.h"
 
-#include <QSet>
-#include <QStringList>
-
 #include <optional>
 #include <vector>
 
@@ -45,9 +42,6 @@ PntXYZ TransformPoint(const TscStat::Localization &parameters, const PntXYZ &gri
 /// The way back; nothing with a scale of 0.
 std::optional<PntXYZ> TransformPointBack(const TscStat::Localization &parameters, const PntXYZ &local);
 bool IsIdentity(const TscStat::Localization &parameters);
-/// The points among these that the transformation rests on: the control of its pairs.
-QStringList controlAmong(
-    const QSet<QString> &points, const TscStat::Localization &parameters, const std::vector<structPntPairs> &pairs);
 
 /// The least-squares solution of point pairs.
 struct LocalSolution {

@@ -1,6 +1,5 @@
 #include "exchange/points/coordinateimport.h"
 
-#include "coordsys/localtransformation.h"
 #include "datamodel/points/pointorigin.h"
 #include "foundation/text.h"
 #include "job/raw/observedpoints.h"
@@ -261,7 +260,6 @@ void CoordinateImport::findWhatRestsOnMoved(Result &result) const
     for (const auto &point : {setup.GetOccupiedPoint(), setup.GetBacksightPoint()})
         if (point && result.moved.contains(point->name))
             result.underSetup << point->name;
-    result.underFit = controlAmong(result.moved, m_job.station.localization, m_job.localizationPoints);
     std::ignore = readPointsObservedFrom(m_points.raw(), result.moved, result.leftBehind);
 }
 

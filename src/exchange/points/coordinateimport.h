@@ -59,7 +59,6 @@ public:
         QSet<QString> moved; // points that lie elsewhere now
         // What rests on them
         QStringList underSetup; // the total station's own point and backsight
-        QStringList underFit; // control of the local transformation
         QStringList leftBehind; // points that were measured from them, and stay
         bool isCancelled = false; // what was stored until then stays
     };

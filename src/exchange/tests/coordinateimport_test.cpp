@@ -1,6 +1,5 @@
 #include "exchange/points/coordinateimport.h"
 
-#include "coordsys/localtransformation.h"
 #include "exchange/points/exportxyz.h"
 #include "job/tests/pointproject.h"
 
@@ -130,22 +129,18 @@ TEST_F(CoordinateExchange, AListThatComesBackLeavesMeasuredPointsAndStakesWhatTh
         EXPECT_EQ(points.FindPoint(name)->getNorthing(), 5);
 }
 
-TEST_F(CoordinateExchange, NamesTheMovedPointsThatSetupAndFitRestOn)
+TEST_F(CoordinateExchange, NamesTheMovedPointsThatTheSetupRestsOn)
 {
     project.add("STN", 6, 5, 7);
     project.add("BS", 60, 50);
     project.job.orientation.SetOccupiedPoint("STN");
     project.job.orientation.SetBacksightPoint("BS");
-    project.job.station.localization.shiftEast = 100;
-    for (const char *name : {"BS", "NEW"})
-        pairOf(project.job.localizationPoints, name).usage = PairBoth;
     for (const auto &[lines, moved] : std::initializer_list<std::pair<const char *, QStringList>>{
              {"STN,5,6,7\nBS,50,60\nNEW,1,2\n", {}}, {"STN,5,6,7\nBS,50.01,60\nBS,50.02,60\n", {"BS"}}}) {
         open(lines);
         CoordinateImport::Result result;
         EXPECT_FALSE(import.run({.replaces = true}, result));
         EXPECT_EQ(result.underSetup, moved) << lines;
-        EXPECT_EQ(result.underFit, moved) << lines;
     }
 }
 

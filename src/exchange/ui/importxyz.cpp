@@ -7,7 +7,6 @@
 #include "job/points/pointwords.h"
 #include "job/raw/rawreplay.h"
 #include "text_answers.h"
-#include "text_localization.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
@@ -235,8 +234,8 @@ void CDlgImportXYZ::ImportFile(qint64 upToLine, bool keepsMeasured)
             ? CLoadStr(text::ImportDoneOne)
             : CLoadStr(text).arg(QLocale().toString(result.stored)));
     QStringList remarks;
-    for (const auto &[text, names] : {std::pair(text::ImportMovedSetup, result.underSetup),
-             {text::FitControlMoved, result.underFit}, {text::ImportLeavesBehind, result.leftBehind}})
+    for (const auto &[text, names] :
+        {std::pair(text::ImportMovedSetup, result.underSetup), {text::ImportLeavesBehind, result.leftBehind}})
         if (!names.isEmpty())
             remarks << CLoadStr(text).arg(shortList(names));
     if (!remarks.isEmpty())

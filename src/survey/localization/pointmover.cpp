@@ -1,6 +1,5 @@
 #include "survey/localization/pointmover.h"
 
-#include "coordsys/localtransformation.h"
 #include "foundation/text.h"
 #include "job/points/pointcriteria.h"
 #include "project/projectsession.h"
@@ -42,13 +41,7 @@ PointMover::Outcome PointMover::store(const std::vector<Pnt> &places, const RawR
         places, [&](const Pnt &point) { return point.name == station || point.name == backsight; });
     if (auto failure = m_project.points().MovePoints(places, records, endsSetup))
         return {.failure = failure};
-    QSet<QString> moved;
-    for (const Pnt &point : places)
-        moved << point.name;
-    const JobState &job = m_project.job();
-    return {.count = int(places.size()),
-        .hasEndedSetup = endsSetup,
-        .underFit = controlAmong(moved, job.station.localization, job.localizationPoints)};
+    return {.count = int(places.size()), .hasEndedSetup = endsSetup};
 }
 
 PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStringList &names)

@@ -18,7 +18,6 @@ public:
         std::optional<Failure> failure = {}; // then nothing has changed
         int count = 0;
         bool hasEndedSetup = false; // the station or its backsight has moved
-        QStringList underFit = {}; // control of the local transformation that has moved
         QStringList left = {}; // not put back, because they were moved, renamed or deleted since
     };
 

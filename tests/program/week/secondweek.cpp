@@ -164,8 +164,12 @@ void officeDay(Crew &crew)
     const QString fit = "Local transformation";
     crew.openProject().tap("None").tap("No instrument");
     importOver(crew, "revised control.csv");
-    hand.tap("Continue").see("transformation rests on points that lie elsewhere now: C1, C2, C3, C4");
-    hand.see("stay where they are: H1, H2, H3, H4, H5, TREE, W1, W2").picture("second-imported").tap("Continue");
+    hand.at(fit)
+        .see("rests on points that lie elsewhere now: C1, C2, C3, C4")
+        .picture("second-control")
+        .tap("Continue");
+    hand.at("Import points").tap("Continue").see("stay where they are: H1, H2, H3, H4, H5, TREE, W1, W2");
+    hand.picture("second-imported").tap("Continue");
     crew.backToMap();
     hand.menu("Survey", fit).at(fit).tap("Pairs").at("Point pairs").tap("Compute").tap("Done");
     hand.at(fit).tap("Apply").see("3 points will move").see("stay").picture("second-fit").tap("Apply").tap("Done");

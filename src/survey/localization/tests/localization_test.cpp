@@ -362,8 +362,6 @@ TEST_F(Site, AfterAnUndoPointsAreTheObservationsThatTheyWere)
     fitByShift("control");
     ASSERT_FALSE(SiteFit(project).apply(positions));
     expectAlways([&] { expectAt("shot", {1100, 2000, 50}); });
-    EXPECT_TRUE(mover.ApplyToPoints({.pivot = "control", .angle = 30}, {"shot"}).underFit.isEmpty());
-    EXPECT_EQ(mover.ApplyToPoints({.pivot = "shot", .angle = 30}, {"control"}).underFit, QStringList("control"));
 }
 
 TEST_F(Site, AnUndoneMoveKeepsWhatWasCorrectedMeanwhile)

@@ -256,7 +256,5 @@ void CPageRotTrans::tellOutcome(const PointMover::Outcome &outcome, int words)
         CPrompt(title()).ShowMessage(CLoadStr(text::MoveUndoLeftSome).arg(outcome.left.join(QStringLiteral(", "))));
     if (outcome.hasEndedSetup)
         CPrompt(title()).ShowMessage(CLoadStr(text::MoveEndedSetup));
-    if (!outcome.underFit.isEmpty())
-        CPrompt(title()).ShowMessage(CLoadStr(text::FitControlMoved).arg(outcome.underFit.join(QStringLiteral(", "))));
     PassingNotice::say(CLoadStr(words).arg(outcome.count));
 }
