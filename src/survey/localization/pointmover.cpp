@@ -76,6 +76,7 @@ PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStri
 /// The records tell where the points would be without the move.
 std::optional<Failure> PointMover::correctBefore()
 {
+    constexpr double observedPrecision = 0.001; // directions and distances are rounded in records
     RawRecords undone = m_project.rawFile().records();
     for (const Pnt &point : m_before)
         undone.WriteNote({ReplayNote::Restore, point.name});
@@ -92,7 +93,7 @@ std::optional<Failure> PointMover::correctBefore()
         PntXYZ place = found->second;
         if (place.z == m_after[i].z) // of a point whose observations give no elevation
             place.z = m_before[i].z;
-        if (!m_before[i].IsNear(place, recordedPrecision))
+        if (!m_before[i].IsNear(place, observedPrecision))
             static_cast<PntXYZ &>(m_before[i]) = place;
     }
     return std::nullopt;

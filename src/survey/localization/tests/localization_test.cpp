@@ -364,6 +364,20 @@ TEST_F(Site, AfterAnUndoPointsAreTheObservationsThatTheyWere)
     expectAlways([&] { expectAt("shot", {1100, 2000, 50}); });
 }
 
+TEST_F(Site, AnUndoneMoveBringsNoRoundings)
+{
+    type("control", 1000, 2000, 50);
+    shoot("control", "shot");
+    const Pnt measured = namedPoint("exact", 1100.0004, 2000, 50);
+    RawRecords records = project.rawFile().records();
+    records.WriteSideshot(*points.pointRecord("control"), measured, {90, 90, 100, 0});
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = measured, .role = EnumSurveyRoleType::measured}, records));
+    PointMover mover(project);
+    ASSERT_FALSE(mover.ApplyToPoints({.offset = {0, 0, 7}}, {"exact"}).failure);
+    EXPECT_EQ(mover.undo().count, 1);
+    EXPECT_TRUE(points.pointRecord("exact")->IsNear(measured, 1e-6));
+}
+
 TEST_F(Site, AnUndoneMoveKeepsWhatWasCorrectedMeanwhile)
 {
     type("control", 1000, 2000, 50);
