@@ -69,7 +69,10 @@ bool G2::Connect()
         return refuse(CLoadStr(text::ModelNotDriven).arg(Config.Model.Maker, Config.Model.Name));
     if (!m_host.ApplyProjectSystem())
         return false; // the surveyor was told
-    if (std::exchange(m_lastProfile, Config.Profile.GNSSProfile) != Config.Profile.GNSSProfile)
+    // A rover's profile may have the same name, and has no part in what its base does.
+    const QString profile
+        = Config.Profile.GNSSMode == InstrumentKind::GnssReference ? Config.Profile.GNSSProfile : QString();
+    if (std::exchange(m_lastProfile, profile) != profile)
         Site = Left && Left->profile == m_lastProfile ? Left->site : std::nullopt;
     if (Site)
         Site->isOfEarlierConnection = true;

@@ -266,6 +266,23 @@ TEST(Base, IsStartedAgainWhenItsHeightIsCorrected)
     }
 }
 
+TEST(Base, IsStartedAgainWithAnotherAntenna)
+{
+    KnownBase base(propak);
+    const auto carry = [&](double phaseCentre) {
+        base.receiver.with([phaseCentre](ReceiverWorld &world) { world.phaseCentre = phaseCentre; });
+    };
+    carry(0.0905); // the GPS600LB
+    base.start();
+    base.seeBar("Base").tap("Tasks").at("GNSS tasks").tap("GNSS profile").at("GNSS configuration").tap("Antenna");
+    base.hand.at("Antenna").select("Antenna", "User Defined").enter("Phase centre L1", "100").then([&] { carry(0.1); });
+    base.hand.tap("Done").at("GNSS configuration").tap("Back");
+    base.seeMarkRaised(0);
+    base.seeBar("Base");
+    ASSERT_TRUE(base.program.run());
+    EXPECT_TRUE(base.records().mid(base.records().lastIndexOf("--Antenna: ")).contains("RA6.890")); // 2.1 m
+}
+
 TEST(Base, FollowsItsPointWhenThatIsCorrected)
 {
     for (const quint32 model : {aps3, oem4}) {
@@ -432,6 +449,21 @@ TEST(Base, IsToldOfWhenItWasLeftRunningOnAPointThatIsCorrected)
     corrected.z += 1;
     ASSERT_FALSE(base.bench.points.AddOrReplacePoint({.record = corrected, .replace = true}));
     base.hand.at("GNSS base").see("changed by 1.000'").picture("base-left").press(Qt::Key_Return).at({});
+    ASSERT_TRUE(base.program.run());
+}
+
+TEST(Base, IsToldOfWhileARoverOfTheSameNameIsConnected)
+{
+    KnownBase base;
+    base.start();
+    base.seeBar("Base").then([&] { base.gnss.Disconnect(); });
+    ASSERT_TRUE(base.program.run());
+    const QString name = base.profile.GNSSProfile;
+    base.gnss.Config.AddProfile(name, base.kind = InstrumentKind::GnssRover);
+    base.connect().at("Correction link").tap("Done").at({});
+    ASSERT_TRUE(base.program.run());
+    base.raisePoint(1);
+    base.hand.at("GNSS base").see("changed by 1.000'").press(Qt::Key_Return).at({});
     ASSERT_TRUE(base.program.run());
 }
 

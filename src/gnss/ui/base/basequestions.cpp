@@ -153,8 +153,10 @@ bool startAgain(GnssDesk &desk)
 void tellOfLeftBase(GnssDesk &desk)
 {
     auto &left = desk.gnss.Left;
-    if (!left || !left->site
-        || (desk.gnss.IsReceiverResponding() && left->profile == desk.gnss.Config.Profile.GNSSProfile))
+    const structProfileG2 &profile = desk.gnss.Config.Profile;
+    const bool isItsProfile
+        = profile.GNSSMode == InstrumentKind::GnssReference && left && left->profile == profile.GNSSProfile;
+    if (!left || !left->site || (isItsProfile && desk.gnss.IsReceiverResponding()))
         return;
     const SiteNews news = newsOf(*left->site, desk.host);
     const bool isElsewhere = news.kind == SiteNews::Corrected || news.kind == SiteNews::Reckoned;
