@@ -325,7 +325,9 @@ void G2::onState(const G2DriverState &state)
         SetRecording(false);
         emit notified(CLoadStr(text::GnssReceiver), CLoadStr(text::ConnectionLost));
     }
-    if (m_isConnected && state.Given && std::exchange(m_isBaseSilent, !state.Responding) && state.Responding)
+    if (m_isConnected && state.Given && !state.Responding)
+        m_isBaseSilent |= !m_taskRequest; // some are silent while they start as a base
+    else if (state.Given && std::exchange(m_isBaseSilent, false))
         reviewBase();
     std::optional<std::pair<G2DataPosGeod, double>> given;
     if (state.Given)
