@@ -6,6 +6,22 @@
 #include "project/basischange.h"
 #include "text_coordsys.h"
 
+namespace {
+
+/// The pairs that have measured coordinates before a change and none after it.
+QStringList lostPairs(const std::vector<structPntPairs> &before, const std::vector<structPntPairs> &after)
+{
+    const auto isWhole = [](const PntXYZ &source) { return isDefined(source.x + source.y + source.z); };
+    QStringList names;
+    for (std::size_t i = 0; i < before.size(); ++i) {
+        if (isWhole(sourceOf(before[i])) && !isWhole(sourceOf(after[i])))
+            names << before[i].point.name;
+    }
+    return names;
+}
+
+} // namespace
+
 ProjectCoordSys::ProjectCoordSys(
     CQuillmarkDoc &project, CGPSPosition &positions, ProjectQuestions &questions, std::function<void()> saveSettings)
     : m_project(project),
@@ -63,8 +79,14 @@ std::optional<Failure> ProjectCoordSys::prepareBasis(BasisChange &change)
     if (const auto *failure = std::get_if<Failure>(&opened))
         return *failure;
     m_coming = std::get<std::shared_ptr<const ProjectConverter>>(opened);
-    if (converter() && !m_placeCheck.awaitsDatumShift() && converter()->names() != m_coming->names())
+    if (converter() && !m_placeCheck.awaitsDatumShift() && converter()->names() != m_coming->names()) {
         change.pairs = pairsIn(m_coming);
+        // They were measured on the ground, and the way back from a wrong choice would not bring them back.
+        if (const QStringList lost = lostPairs(m_project.job().localizationPoints, change.pairs); !lost.isEmpty())
+            return Failure{
+                CLoadStr(text::SystemLosesPairs)
+                    .arg(change.system->systemKey, shownGeoidName(change.system->geoidName), lost.join(u", "))};
+    }
     change.systemGroup = m_positions.FindGroupOfSystem(change.system->systemKey, false).value_or(QString());
     return std::nullopt;
 }

@@ -310,6 +310,19 @@ TEST_F(Basis, ATypedPairTellsWhereTheSiteIs)
     EXPECT_NEAR(pairs[0].sourceEast, east, 1e-3);
 }
 
+TEST_F(Basis, ASystemThatDoesNotReachThePairsIsRefused)
+{
+    Site site(home);
+    ASSERT_TRUE(site.open());
+    const std::string before = site.state();
+    const auto failure = site.coordSys.ChangeProjectSystem({"DHDN.GK3-3", noGeoid, {}});
+    ASSERT_TRUE(failure);
+    EXPECT_TRUE(failure->text.contains("lie, so the system was not changed: 1.")) << qPrintable(failure->text);
+    EXPECT_EQ(site.state(), before);
+    site.project.job().localizationPoints[0].sourceEast = undefined; // it has nothing to lose
+    EXPECT_FALSE(site.coordSys.ChangeProjectSystem({"DHDN.GK3-3", noGeoid, {}}));
+}
+
 TEST_F(Basis, TheQuestionAboutTheScaleLeavesTheOtherUnitsAlone)
 {
     Site site(home);
