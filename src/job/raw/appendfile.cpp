@@ -79,10 +79,23 @@ std::optional<Failure> AppendFile::findAgain()
         = m_file < 0 ? -1 : ::open(QFile::encodeName(m_path).constData(), O_RDWR | O_APPEND | O_CLOEXEC | O_NOFOLLOW);
     if (found.m_file < 0)
         return Failure{CLoadStr(text::FileOutOfReach).arg(m_path)};
-    // Behind its end there may be what could not be taken back when the medium went.
     const qint64 size = found.size();
     const bool isKnown = !m_end.bytes.isEmpty() || m_end.at == 0;
-    if (!isKnown || size < m_end.at || (size > m_end.at && !m_wantedSize)
+    // Behind its end there may be what could not be taken back when the medium went, but nothing that somebody added.
+    const auto isLeftOver = [&] {
+        if (!m_wantedSize || size > m_endBefore.at)
+            return false;
+        const End tail = found.endAt(size);
+        const qint64 first
+            = std::max({m_end.at, tail.at - tail.bytes.size(), m_endBefore.at - m_endBefore.bytes.size()});
+        for (qint64 at = first; at < size; ++at) {
+            const char byte = tail.bytes[at - size + tail.bytes.size()];
+            if (byte != '\0' && byte != m_endBefore.bytes[at - m_endBefore.at + m_endBefore.bytes.size()])
+                return false; // zeros stand where the medium never wrote
+        }
+        return first < size;
+    };
+    if (!isKnown || size < m_end.at || (size > m_end.at && !isLeftOver())
         || !found.endAt(m_end.at).bytes.endsWith(m_end.bytes))
         return Failure{CLoadStr(text::FileIsAnother).arg(m_path)};
     std::swap(m_file, found.m_file);
@@ -98,6 +111,10 @@ std::optional<Failure> AppendFile::append(QByteArrayView bytes, bool waitForMedi
     if (!dropLeftOver())
         return failure();
     const qint64 before = size();
+    m_endBefore = m_end;
+    m_end.bytes.append(bytes.last(std::min<qsizetype>(bytes.size(), endLength)));
+    m_end.bytes = m_end.bytes.right(endLength);
+    m_end.at = before + bytes.size();
     qsizetype written = 0;
     while (written < bytes.size()) {
         const ssize_t count = ::write(m_file, bytes.data() + written, static_cast<size_t>(bytes.size() - written));
@@ -107,13 +124,8 @@ std::optional<Failure> AppendFile::append(QByteArrayView bytes, bool waitForMedi
             break;
         written += count;
     }
-    if (written == bytes.size() && (!waitForMedium || ::fdatasync(m_file) == 0)) {
-        m_endBefore = m_end;
-        m_end.bytes.append(bytes.last(std::min<qsizetype>(bytes.size(), endLength)));
-        m_end.bytes = m_end.bytes.right(endLength);
-        m_end.at = before + written;
+    if (written == bytes.size() && (!waitForMedium || ::fdatasync(m_file) == 0))
         return std::nullopt;
-    }
     m_isMediumGone = isMediumGone();
     const Failure why = failure();
     shorten(before);
@@ -131,10 +143,14 @@ bool AppendFile::shorten(qint64 size)
 {
     if (m_file < 0)
         return false;
-    if (size == m_endBefore.at)
-        m_end = m_endBefore;
-    else if (size < m_end.at)
-        m_end = {m_end.bytes.chopped(std::min<qint64>(m_end.at - size, m_end.bytes.size())), size};
+    if (size < m_end.at) {
+        // What is taken back may outlast a medium that goes now.
+        const End taken = m_end;
+        m_end = size == m_endBefore.at
+            ? m_endBefore
+            : End{taken.bytes.chopped(std::min<qint64>(taken.at - size, taken.bytes.size())), size};
+        m_endBefore = taken;
+    }
     const bool isDone = ::ftruncate(m_file, size) == 0 && ::fdatasync(m_file) == 0;
     m_isMediumGone |= !isDone && isMediumGone();
     m_wantedSize = isDone ? std::nullopt : std::optional(size);

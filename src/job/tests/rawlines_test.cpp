@@ -114,6 +114,11 @@ TEST(AppendFile, AnotherCardIsLeftAloneAfterALongStepWasRefused)
     ASSERT_FALSE(writeWholeFile(path, others));
     EXPECT_TRUE(file.append("next\n"));
     EXPECT_EQ(bytesOf(path), others);
+    // Or the same card, on which another device has gone on.
+    const QByteArray goneOn = "head\nand more\n";
+    ASSERT_FALSE(writeWholeFile(path, goneOn));
+    EXPECT_TRUE(file.append("next\n"));
+    EXPECT_EQ(bytesOf(path), goneOn);
 
     ASSERT_TRUE(QFile::remove(path) && QFile::rename(away, path));
     EXPECT_FALSE(file.append("next\n"));
