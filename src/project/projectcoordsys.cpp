@@ -13,11 +13,19 @@ QStringList lostPairs(const std::vector<structPntPairs> &before, const std::vect
 {
     const auto isWhole = [](const PntXYZ &source) { return isDefined(source.x + source.y + source.z); };
     QStringList names;
-    for (std::size_t i = 0; i < before.size(); ++i) {
+    for (std::size_t i = 0; i < after.size(); ++i) {
         if (isWhole(sourceOf(before[i])) && !isWhole(sourceOf(after[i])))
             names << before[i].point.name;
     }
     return names;
+}
+
+/// The converter in force would settle its datum shift by the first place that it is asked for.
+std::shared_ptr<const ProjectConverter> openApart(geodesy::Dictionary &dictionary, const ProjectSystem &names)
+{
+    const auto opened = ProjectConverter::open(dictionary, names);
+    const auto *converter = std::get_if<std::shared_ptr<const ProjectConverter>>(&opened);
+    return converter ? *converter : nullptr;
 }
 
 } // namespace
@@ -52,12 +60,21 @@ ProjectPositions ProjectCoordSys::positionsWith(
 // system before would fit the control, and put every new point elsewhere.
 std::vector<structPntPairs> ProjectCoordSys::pairsIn(std::shared_ptr<const ProjectConverter> coming) const
 {
-    const ProjectPositions before = positionsOnGrid(), after = positionsWith(std::move(coming), {});
+    ProjectSystem names = GetProjectSystem();
+    // A datum shift that is settled only now leaves the grid as it is.
+    if (names.datumShift.isEmpty() && names.systemKey.compare(coming->names().systemKey, Qt::CaseInsensitive) == 0)
+        names.datumShift = coming->names().datumShift;
+    const auto present = openApart(m_positions.dictionary(), names);
+    if (names.systemKey.isEmpty() || (present && present->names() == coming->names()))
+        return {};
+    const ProjectPositions before = positionsWith(present, {}), after = positionsWith(std::move(coming), {});
     std::vector<structPntPairs> pairs = m_project.job().localizationPoints;
     for (structPntPairs &pair : pairs) {
         const GeodeticPosition ground = before.toWgs84(sourceOf(pair));
         const auto found = after.toProject(ground.latitude, ground.longitude, ground.height);
-        const PntXYZ source = found.result == PositionFailed ? PntXYZ(undefined, undefined, undefined) : found.point;
+        const PntXYZ source = ground.result == PositionFailed || found.result == PositionFailed
+            ? PntXYZ(undefined, undefined, undefined)
+            : found.point;
         pair.sourceEast = source.x;
         pair.sourceNorth = source.y;
         pair.sourceElevation = source.z;
@@ -79,14 +96,14 @@ std::optional<Failure> ProjectCoordSys::prepareBasis(BasisChange &change)
     if (const auto *failure = std::get_if<Failure>(&opened))
         return *failure;
     m_coming = std::get<std::shared_ptr<const ProjectConverter>>(opened);
-    if (converter() && !m_placeCheck.awaitsDatumShift() && converter()->names() != m_coming->names()) {
-        change.pairs = pairsIn(m_coming);
-        // They were measured on the ground, and the way back from a wrong choice would not bring them back.
-        if (const QStringList lost = lostPairs(m_project.job().localizationPoints, change.pairs); !lost.isEmpty())
-            return Failure{
-                CLoadStr(text::SystemLosesPairs)
-                    .arg(change.system->systemKey, shownGeoidName(change.system->geoidName), lost.join(u", "))};
-    }
+    change.pairs = pairsIn(m_coming);
+    // They were measured on the ground, and the way back from a wrong choice would not bring them back.
+    const QString lost = lostPairs(m_project.job().localizationPoints, change.pairs).join(u", ");
+    if (!lost.isEmpty() && openApart(m_positions.dictionary(), GetProjectSystem()))
+        return Failure{CLoadStr(text::SystemLosesPairs)
+                           .arg(change.system->systemKey, shownGeoidName(change.system->geoidName), lost)};
+    if (!lost.isEmpty() && !AskYesNo(CLoadStr(text::ProjectSystemTitle), CLoadStr(text::PairsLostQuestion).arg(lost)))
+        return Failure{};
     change.systemGroup = m_positions.FindGroupOfSystem(change.system->systemKey, false).value_or(QString());
     return std::nullopt;
 }
@@ -120,8 +137,9 @@ std::optional<geodesy::LatLon> ProjectCoordSys::GetProjectPlace() const
     const GnssPosition &last = m_project.job().position; // of a point that is gone, or of a base
     if (isDefined(last.latitude) && isDefined(last.longitude))
         return geodesy::LatLon{last.latitude, last.longitude};
-    if (const auto &pairs = m_project.job().localizationPoints; !pairs.empty() && !m_placeCheck.awaitsDatumShift()) {
-        const GeodeticPosition ground = positionsOnGrid().toWgs84(sourceOf(pairs.front()));
+    if (const auto &pairs = m_project.job().localizationPoints; !pairs.empty()) {
+        const auto present = openApart(m_positions.dictionary(), GetProjectSystem());
+        const GeodeticPosition ground = positionsWith(present, {}).toWgs84(sourceOf(pairs.front()));
         if (ground.result != PositionFailed)
             return geodesy::LatLon{ground.latitude, ground.longitude};
     }

@@ -7,6 +7,7 @@
 #include "project/projectcoordsys.h"
 #include "silentsurveyor.h"
 
+#include <QDataStream>
 #include <QDir>
 #include <QTemporaryDir>
 
@@ -22,10 +23,11 @@ constexpr GnssPosition mark{.latitude = 52.1, .longitude = 5.2, .height = 60};
 struct Asked : SilentSurveyor {
     QStringList questions;
     bool says = true;
+    QString refused = "nothing"; // a part of the question that gets a No all the same
     bool askYesNo(const QString &, const QString &question) override
     {
         questions << question;
-        return says;
+        return says && !question.contains(refused);
     }
 };
 
@@ -285,6 +287,68 @@ TEST_F(Basis, ATypedFitBelongsToItsSystem)
     for (const ProjectSystem &other : {ProjectSystem{"UTM84-32N", noGeoid, {}}, {"UTM84-31N", geoid, {}}})
         EXPECT_TRUE(site.coordSys.ChangeProjectSystem(other));
     EXPECT_EQ(site.surveyor.questions.size(), 2);
+}
+
+/// A geoid of a region in America, below zero.
+void writeGeoidOfElsewhere(const QString &path)
+{
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    QDataStream out(&file);
+    out << 50.0 << -120.0 << 1.0 << 1.0 << qint32(5) << qint32(5); // south, west, steps, rows and columns
+    out.setFloatingPointPrecision(QDataStream::SinglePrecision);
+    for (int i = 0; i < 25; ++i)
+        out << -20.0f;
+}
+
+TEST_F(Basis, PointPairsAreLostOnlyByTheSurveyorsWord)
+{
+    writeGeoidOfElsewhere(home.filePath("elsewhere.gtx"));
+    for (const bool isGeoidGone : {false, true}) {
+        SCOPED_TRACE(isGeoidGone ? "the geoid's file is gone" : "the new geoid does not reach the site");
+        Site site(home);
+        EXPECT_EQ(site.open(), !isGeoidGone);
+        const ProjectSystem before = site.project.system();
+        const ProjectSystem next{before.systemKey, isGeoidGone ? noGeoid : "elsewhere.gtx", before.datumShift};
+        const auto &pair = site.project.job().localizationPoints.front();
+        const double elevation = pair.sourceElevation;
+        site.surveyor.refused = "would lose";
+        EXPECT_TRUE(site.coordSys.ChangeProjectSystem(next));
+        EXPECT_EQ(site.surveyor.questions.size(), isGeoidGone ? 2 : 1) << "or it is refused";
+        EXPECT_EQ(site.project.system(), before);
+        EXPECT_EQ(pair.sourceElevation, elevation);
+        if (isGeoidGone) {
+            site.surveyor.refused = "nothing";
+            EXPECT_FALSE(site.coordSys.ChangeProjectSystem(next));
+            EXPECT_FALSE(isDefined(pair.sourceElevation)) << "it would be wrong by the geoid's height";
+        } else {
+            ASSERT_FALSE(site.coordSys.ChangeProjectSystem({before.systemKey, geoid, before.datumShift}));
+            ASSERT_TRUE(QFile::remove(home.filePath(geoid)));
+        }
+    }
+}
+
+// In the office, before any position could settle the datum shift.
+TEST_F(Basis, PairsThatWereTypedOnAnOldDatumFollow)
+{
+    Site site(home);
+    ASSERT_TRUE(site.project.CreateProject(home.filePath("Typed")));
+    ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"ED50.UTM-31N", noGeoid, {}}));
+    TscStat::LocalizationPoint pair;
+    pair.sourceEast = 650000, pair.sourceNorth = 5774000, pair.sourceElevation = 10;
+    site.project.job().localizationPoints = {pair};
+    const auto expectPair = [&](double east, double north, double elevation) {
+        const auto &now = site.project.job().localizationPoints.front();
+        EXPECT_TRUE(Pnt(now.sourceEast, now.sourceNorth, now.sourceElevation).IsNear({east, north, elevation}, 2e-3))
+            << now.sourceEast << ' ' << now.sourceNorth << ' ' << now.sourceElevation;
+    };
+    // A country chosen for the same grid moves nothing in it.
+    ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"ED50.UTM-31N", noGeoid, {}}));
+    expectPair(650000, 5774000, 10);
+    ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"UTM84-31N", noGeoid, {}}));
+    expectPair(649907.1643, 5773789.8358, 10); // cct with the parameters of ED50 to WGS 84 (18)
+    ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"ED50.UTM-31N", noGeoid, {}}));
+    expectPair(650000, 5774000, 10);
 }
 
 TEST_F(Basis, ATypedPairTellsWhereTheSiteIs)
