@@ -275,7 +275,10 @@ QStringList pairsOutOfReach(const QStringList &lines, const QStringList &changed
     };
     QList<Pnt> corrected;
     QMap<QString, bool> pairs; // as they were recorded last
+    bool isConverted = false; // the next pair is only told again, in another coordinate system
     for (qsizetype line = 0; line < lines.size(); ++line) {
+        isConverted = isRecord(lines[line], {"CS", "VA"})
+            || (isConverted && (isRecord(lines[line], "RP") || lines[line].startsWith("--")));
         if (isRecord(lines[line], "CT") && fieldOf(lines[line], 2) == QString::number(PairDeleted))
             pairs.remove(fieldOf(lines[line], 1));
         const bool isPair = isRecord(lines[line], "RP");
@@ -283,8 +286,9 @@ QStringList pairsOutOfReach(const QStringList &lines, const QStringList &changed
         if (!before)
             continue;
         if (isPair) {
-            pairs[fieldOf(lines[line], 1)] = std::ranges::any_of(
-                corrected, [&before](const Pnt &place) { return place.IsNear(*before, rounding); });
+            const auto isOfPair = [&before](const Pnt &place) { return place.IsNear(*before, rounding); };
+            bool &isHeld = pairs[fieldOf(lines[line], 1)];
+            isHeld = (isConverted && isHeld) || std::ranges::any_of(corrected, isOfPair);
         } else if (const auto now = placeIn(lineAfter(line)); !now || !now->IsNear(*before, rounding)) {
             corrected << *before;
         }
