@@ -172,6 +172,16 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
             effect.leftBehind << point.record.name;
         }
     }
+    const QStringList names = moves.keys();
+    QStringList resting;
+    if (auto failure = readPointsObservedFrom(m_project.rawFile(), {names.begin(), names.end()}, resting))
+        return failure;
+    for (const QString &each : std::as_const(resting)) {
+        const QString name = m_project.points().nameInRecords(each);
+        if (!moves.contains(name) && !effect.leftBehind.contains(name) && !effect.ofFormerStations.contains(name)
+            && m_project.points().PointExists(name))
+            effect.computed << name;
+    }
     return findTornSetups(m_project, moves, effect.tornSetups);
 }
 

@@ -43,6 +43,7 @@ public:
         /// Measured without a receiver, and stay: this raw data file has their coordinates, not their observations.
         QStringList leftBehind;
         QStringList ofFormerStations; // shot from GNSS points that were replaced, moved or deleted since, and stay
+        QStringList computed; // from points that move, and stay
     };
     [[nodiscard]] std::optional<Failure> preview(const CGPSPosition &positions, Effect &effect) const;
     /// The GNSS points that lie elsewhere than the transformation puts them by now.

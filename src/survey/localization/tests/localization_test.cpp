@@ -1,4 +1,5 @@
 #include "coordsys/gpsposition.h"
+#include "job/raw/computednote.h"
 #include "job/raw/projectpositionconverter.h"
 #include "project/projectcoordsys.h"
 #include "project/tests/projectfixture.h"
@@ -138,12 +139,17 @@ TEST_F(Site, ApplyMovesWhatRestsOnGnssAndSaysSoBeforehand)
     ASSERT_TRUE(points.DeletePoint("deleted", false));
     type("typed", 5, 6, 7);
     ASSERT_FALSE(points.EditPoint("coded", [](CgPointQM &point) { point.setCode("TREE"); }));
+    RawRecords records = project.rawFile().records();
+    writeComputedNote(records, "mean", {"station", "coded"});
+    records.WriteStorePoint(namedPoint("mean", 536387.8082, 5455367.9809, 500));
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = namedPoint("mean", 536387.8082, 5455367.9809, 500)}, records));
     fitByShift("control");
 
     SiteFit fit(project);
     SiteFit::Effect effect;
     ASSERT_FALSE(fit.preview(positions, effect));
     EXPECT_EQ(effect.movedPoints, 3);
+    EXPECT_EQ(effect.computed, QStringList("mean"));
     EXPECT_NEAR(effect.largestMove, 13, 1e-3);
     expectAt("station", {536387.8082, 5455367.9809, 500});
     EXPECT_EQ(fit.pointsToApply(positions), 2);

@@ -136,6 +136,8 @@ bool CLTParamDlg::confirmApply()
         moves += "\n\n" + CLoadStr(text::FitLeavesBehind).arg(someNames(effect.leftBehind));
     if (!effect.ofFormerStations.isEmpty())
         moves += "\n\n" + CLoadStr(text::FitLeavesFormer).arg(someNames(effect.ofFormerStations));
+    if (!effect.computed.isEmpty())
+        moves += "\n\n" + CLoadStr(text::FitLeavesComputed).arg(someNames(effect.computed));
     return CPrompt(title()).AskYesNo(
                CLoadStr(text::FitApplyQuestion).arg(moves), 0, {}, CLoadStr(text::FitApply), CLoadStr(text::FitNotNow))
         == 1;
