@@ -99,7 +99,8 @@ TEST_F(Heights, AreThoseTypedLastForTheTargetInUse)
         {"with another target",
             {{Mine, "Mill", Prism, 0, 1.8}, {Mine, "Hill", Mini, 0, 0.1}, {Mine, "Mill", Mini, 0.1, 0.1}}},
         {"on another handheld", {{Mine, "Away", Prism, 0, 1.7}, {Other, "Away", Prism, 1.7, 1.3}}},
-        {"copied away and back", {{Mine, "Away", Prism, 1.3, 1.3}, {Mine, "Yard", Prism, 1.3, 1.8}}},
+        {"copied back, where the pole has another height",
+            {{Mine, "Away", Prism, 1.7, 1.3, "Keep 1.700\u202fm"}, {Mine, "Yard", Prism, 1.3, 1.8}}},
         {"on another handheld with another target",
             {{Other, "Yard", Mini, 0, 0, cutOff}, {Other, "Yard", Mini, 1.8, 1.8, "Use 1.800\u202fm"}}},
     };

@@ -32,10 +32,10 @@ bool isSameHeight(const TargetHeight &one, const TargetHeight &other)
 HeightFrom heightFrom(bool isSameHandheld, const TargetHeight &then, const TargetHeight &now)
 {
     const bool isSameTarget = then.target == now.target;
-    const bool isTyped = isSameTarget || now.metres != 0; // a target that nobody has used yet is at 0
-    if (isSameHeight(then, now) || (isSameHandheld && isTyped))
+    const bool isUnused = now.metres == 0;
+    if (isSameHeight(then, now) || (isSameHandheld && (isSameTarget || !isUnused)))
         return HeightFrom::Handheld;
-    return isSameTarget ? HeightFrom::Project : HeightFrom::Surveyor;
+    return isSameTarget && isUnused ? HeightFrom::Project : HeightFrom::Surveyor;
 }
 
 QString handheldName(const QString &id)

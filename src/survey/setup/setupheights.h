@@ -24,8 +24,8 @@ struct SetupHeights {
 /// Whose height holds when a set-up goes on.
 enum class HeightFrom {
     Handheld, // it was typed here last, for whatever project
-    Project, // it was typed on another handheld, for this very target
-    Surveyor // it was typed for another target, which may stand on another pole
+    Project, // it was typed on another handheld, where this target has none yet
+    Surveyor // the target may stand on another pole: it is another one, or has a height of its own on this handheld
 };
 /// For one sight: `then` was in use with the project, `now` is.
 HeightFrom heightFrom(bool isSameHandheld, const TargetHeight &then, const TargetHeight &now);

@@ -124,7 +124,7 @@ TEST(SetupHeights, HoldWhereTheyWereTypedLast)
         {"another target, with its own height", true, prism, mini, HeightFrom::Handheld},
         {"another target that nobody has used", true, prism, unused, HeightFrom::Surveyor},
         {"a new handheld", false, prism, unset, HeightFrom::Project},
-        {"a handheld with heights of its own", false, prism, raised, HeightFrom::Project},
+        {"a handheld with heights of its own", false, prism, raised, HeightFrom::Surveyor},
         {"one that uses another target", false, prism, mini, HeightFrom::Surveyor},
         {"which has the same height", false, {"Mini", 1.8}, prism, HeightFrom::Handheld},
         {"a file that does not name its target", false, {"", 1.8}, raised, HeightFrom::Surveyor},
