@@ -7,6 +7,7 @@
 #include "uikit/ui/theme/theme.h"
 #include "units/shownunits.h"
 
+#include <QKeyEvent>
 #include <QPainter>
 
 CObservationToolbar::CObservationToolbar(int textSize, QWidget *parent)
@@ -27,6 +28,8 @@ CObservationToolbar::CObservationToolbar(int textSize, QWidget *parent)
     m_larger->SetIcon(QStringLiteral("type"), 36);
     m_next = add({}, QStringLiteral("chevron-right"), text::NextReadoutPage);
     m_extra = new Readout(this);
+    m_extra->setFocusPolicy(Qt::TabFocus);
+    m_extra->setAccessibleName(m_next->accessibleName());
     m_extra->hide();
     connect(m_smaller, &CBtn::clicked, this, [this] { ApplyFontSize(-1); });
     connect(m_larger, &CBtn::clicked, this, [this] { ApplyFontSize(1); });
@@ -101,6 +104,15 @@ void CObservationToolbar::mousePressEvent(QMouseEvent *)
 {
     if (showsExtraPage())
         ShowPage(m_firstPage);
+}
+
+void CObservationToolbar::keyPressEvent(QKeyEvent *key)
+{
+    const bool isPressed = key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter || key->key() == Qt::Key_Space;
+    if (!isPressed || !m_extra->hasFocus())
+        return QWidget::keyPressEvent(key);
+    ShowPage(m_firstPage);
+    m_next->setFocus(Qt::TabFocusReason); // which leads back to it
 }
 
 // ---- Looks

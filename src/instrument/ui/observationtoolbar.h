@@ -46,7 +46,7 @@ public:
 
     /// While staking out: its own page comes last and is shown at once.
     void SetLive(bool isOn);
-    /// It leaves all the room to its figures; a tap on it goes on to the next page.
+    /// It leaves all the room to its figures; a tap on it, or Enter, goes on to the next page.
     void SetExtraPage(const QVector<Readout::Cell> &cells);
 
     bool hasHeightForWidth() const override { return true; }
@@ -61,6 +61,7 @@ signals:
 protected:
     void paintEvent(QPaintEvent *) override;
     void mousePressEvent(QMouseEvent *event) override;
+    void keyPressEvent(QKeyEvent *key) override;
     void resizeEvent(QResizeEvent *) override { arrange(); }
 
 private:

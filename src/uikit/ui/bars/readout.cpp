@@ -190,6 +190,11 @@ void Readout::paintEvent(QPaintEvent *)
         painter.setPen(theme.colour(Tone::Soft));
         painter.drawText(at.unit, Qt::AlignRight | Qt::AlignVCenter, cell.unit);
     }
+    if (hasFocus()) {
+        painter.setPen(QPen(theme.colour(Tone::Text), 3));
+        painter.setBrush(Qt::NoBrush);
+        painter.drawRect(QRectF(rect()).adjusted(1.5, 1.5, -1.5, -1.5));
+    }
 }
 
 // ---- StatusCell
