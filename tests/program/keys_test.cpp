@@ -51,6 +51,18 @@ struct Keys : SetupInTheProgram {
         assign(action, Qt::Key_F5);
         return press(Qt::Key_F5);
     }
+    /// Tab until the button of that caption has the ring.
+    SurveyorHand &reach(const QString &caption)
+    {
+        return hand.until("the ring on " + caption, [this, caption] {
+            const QWidget *focus = QApplication::focusWidget();
+            const auto *button = qobject_cast<const CBtn *>(focus);
+            const bool isThere = focus && (focus->accessibleName() == caption || (button && button->text() == caption));
+            if (!isThere)
+                QTimer::singleShot(0, [this] { QTest::keyClick(bench.frame.windowHandle(), Qt::Key_Tab); });
+            return isThere;
+        });
+    }
     void awaitMode(MeasureMode mode)
     {
         hand.until(QStringLiteral("mode %1").arg(int(mode)), [=, this] { return instruments().mode() == mode; });
@@ -145,12 +157,34 @@ TEST_F(Keys, MeasureWhereverTheLargeButtonDoes)
     awaitBar(StakeMode);
     hand.press(Qt::Key_Return);
     awaitShot(1);
+    const auto &readout = program.app.bench().subjects.get<InstrumentTools>().readout();
+    hand.then([&] { EXPECT_EQ(readout.page(), readout.pageCount() - 1); });
+    reach("Next page").press(Qt::Key_Return).then([&] { EXPECT_EQ(readout.page(), 0); });
     hand.press(Qt::Key_Escape);
     press(Qt::Key_R);
     awaitBar(ResectionMode);
     hand.type("3").press(Qt::Key_Return).then([&] { EXPECT_EQ(shots, 1) << "Enter has ended the entry"; });
     hand.press(Qt::Key_Return);
     awaitShot(2);
+    ASSERT_TRUE(run());
+    QObject::disconnect(counting);
+}
+
+// A button that is switched off while it measures would pass the ring on, and the next Enter open a menu.
+TEST_F(Keys, MeasureAgainWithTheRingOnTheMeasuringBar)
+{
+    int shots = 0;
+    const auto counting = QObject::connect(&instruments(), &Instruments::measured, [&] { ++shots; });
+    press(Qt::Key_K);
+    awaitMode(MeasureMode::ShowOnly);
+    reach("Measure");
+    for (int shot = 1; shot <= 3; ++shot) {
+        hand.press(Qt::Key_Return).until("the shot", [&shots, shot] { return shots == shot; });
+        hand.until("rest", [this] { return !instruments().current().isMeasuring(); });
+    }
+    reach("Read only").press(Qt::Key_Return).at("Measuring modes").tap("Point").at({});
+    awaitMode(MeasureMode::StorePoint);
+    hand.press(Qt::Key_Return).at("New point").tap("Cancel").at("*").tap("Drop").at({});
     ASSERT_TRUE(run());
     QObject::disconnect(counting);
 }
@@ -250,14 +284,7 @@ TEST_F(Keys, ReckonWithTheRingOnAFunction)
     };
     press(Qt::Key_F).at("Calculator");
     type("150");
-    hand.until("the ring on sin", [this] {
-        const auto *button = qobject_cast<const CBtn *>(QApplication::focusWidget());
-        const bool isThere = button && button->text() == "sin";
-        if (!isThere)
-            QTimer::singleShot(0, [this] { QTest::keyClick(bench.frame.windowHandle(), Qt::Key_Tab); });
-        return isThere;
-    });
-    hand.press(Qt::Key_Return);
+    reach("sin").press(Qt::Key_Return);
     type("300"); // as quickly as no shortcuts are
     hand.press(Qt::Key_Return).press(Qt::Key_Plus).then([this] {
         const QAbstractItemModel &levels = *bench.frame.pages().top()->findChild<GridView *>()->model();

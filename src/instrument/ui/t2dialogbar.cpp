@@ -108,7 +108,18 @@ void CT2DialogBar::refresh()
             : isGnssKind(m_offer.type) ? QStringLiteral("rover")
                                        : QStringLiteral("total-station"),
         measureIconSize);
-    m_measure->setEnabled(m_instruments.canMeasure());
+    const bool canMeasure = m_instruments.canMeasure();
+    if (!canMeasure)
+        releaseRing(*m_measure);
+    m_measure->setEnabled(canMeasure);
+}
+
+/// Enter measures where nothing has the ring. Else a button that is switched off passes it on to the next one, and the
+/// next shot would open a menu.
+void CT2DialogBar::releaseRing(const CBtn &button)
+{
+    if (button.hasFocus())
+        window()->setFocus();
 }
 
 void CT2DialogBar::showTasks()
@@ -132,8 +143,10 @@ bool CT2DialogBar::ChooseMeasureMode()
         emit connectionWanted();
         return m_offer.instrument && ChooseMeasureMode();
     }
-    if (chosen)
+    if (chosen) {
+        releaseRing(*m_modeButton);
         m_instruments.OnModeCommand(modes[*chosen].mode);
+    }
     return chosen.has_value();
 }
 
@@ -150,8 +163,10 @@ void CT2DialogBar::OnModeMenu()
         entries.emplace_back(choice.caption, QString());
     const QString helpPage = tool->helpPage().isEmpty() ? m_offer.modesHelpPage : tool->helpPage();
     const auto chosen = chooseEntry(tool->caption(), helpPage, entries);
-    if (chosen && tool == m_instruments.tool() && choices[*chosen].run)
+    if (chosen && tool == m_instruments.tool() && choices[*chosen].run) {
+        releaseRing(*m_modeButton);
         choices[*chosen].run();
+    }
 }
 
 void CT2DialogBar::paintEvent(QPaintEvent *)

@@ -35,6 +35,7 @@ private:
     CBtn *addButton();
     void showTasks();
     void refresh();
+    void releaseRing(const CBtn &button);
     void arrangeForScreen();
 
     Instruments &m_instruments;
