@@ -2,6 +2,7 @@
 // and taking back the last point leaves everything as it was before that point.
 #include "document/landxml.h"
 #include "document/roads/coordgeomqm.h"
+#include "document/roads/roadpoints.h"
 #include "drawing/ndcmodel.h"
 #include "instrument/readingrecords.h"
 #include "job/reduction.h"
@@ -10,7 +11,6 @@
 #include "project/projectdesign.h"
 #include "survey/control/multiset.h"
 #include "survey/roads/projectroads.h"
-#include "survey/roads/roadpoints.h"
 #include "survey/stakeout/stakereport.h"
 #include "survey/stakeout/stakeresult.h"
 #include "survey/surfaces/projectsurfaces.h"

@@ -1,7 +1,7 @@
 #include "survey/roads/roaddraft.h"
 
 #include "document/roads/coordgeomqm.h"
-#include "survey/roads/roadpoints.h"
+#include "document/roads/roadpoints.h"
 #include "survey/roads/workingcopy.h"
 
 #include <cmath>

@@ -1,8 +1,8 @@
 #include "survey/roads/roadsketch.h"
 
 #include "document/roads/coordgeomqm.h"
+#include "document/roads/roadpoints.h"
 #include "foundation/text.h"
-#include "survey/roads/roadpoints.h"
 #include "survey/roads/roadstations.h"
 #include "survey/roads/zoneediting.h"
 #include "text_survey_roads.h"

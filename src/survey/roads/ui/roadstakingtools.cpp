@@ -1,6 +1,7 @@
 #include "survey/roads/ui/roadstakingtools.h"
 
 #include "document/roads/coordgeomqm.h"
+#include "document/roads/roadpoints.h"
 #include "foundation/text.h"
 #include "project/perproject.h"
 #include "shell/livesettings.h"
@@ -8,7 +9,6 @@
 #include "shell/ui/workbench.h"
 #include "survey/roads/projectroads.h"
 #include "survey/roads/roaddraft.h"
-#include "survey/roads/roadpoints.h"
 #include "survey/roads/roadstaking.h"
 #include "survey/roads/ui/alignstakedlg.h"
 #include "survey/roads/ui/cutsheetrpt.h"

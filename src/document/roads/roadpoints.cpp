@@ -1,4 +1,4 @@
-#include "survey/roads/roadpoints.h"
+#include "document/roads/roadpoints.h"
 
 #include "datamodel/roads/joints.h"
 #include "document/roads/alignmentqm.h"
