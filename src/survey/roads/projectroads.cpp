@@ -1,5 +1,6 @@
 #include "survey/roads/projectroads.h"
 
+#include "datamodel/xml/fstream.h"
 #include "document/roads/allroads.h"
 #include "document/roads/coordgeomqm.h"
 #include "document/roads/listname.h"
@@ -77,6 +78,16 @@ QString chosenOrFirst(const QStringList &names, const QString &chosen)
     return names.contains(chosen) ? chosen : names.value(0);
 }
 
+QByteArray wordsOf(const GradeSurface &roadTemplate)
+{
+    QByteArray xml;
+    {
+        FStream out(xml);
+        roadTemplate.toXml(out);
+    }
+    return xml;
+}
+
 } // namespace
 
 ProjectRoads::ProjectRoads(CQuillmarkDoc &project, NDCModel &model)
@@ -90,8 +101,8 @@ ProjectRoads::ProjectRoads(CQuillmarkDoc &project, NDCModel &model)
         m_untoldFailure = Failure{CLoadStr(text::RoadChoicesLost).arg(choicesFile())};
     keepShapes();
     takeChoices();
-    noteLengths();
-    connect(this, &ProjectRoads::changed, this, &ProjectRoads::noteLengths);
+    noteTemplates();
+    connect(this, &ProjectRoads::changed, this, &ProjectRoads::noteTemplates);
     connect(&project, &CQuillmarkDoc::designChanged, this, [this] {
         keepShapes();
         followRevisions();
@@ -304,20 +315,23 @@ void ProjectRoads::followPoints(const std::vector<PointNews> &news)
     if (auto failure = m_design.SaveDesign())
         m_untoldFailure = std::move(failure);
     followRevisions();
-    const QHash<QString, double> before = m_lengths;
+    const QHash<QString, Fitted> before = m_fitted;
     emit changed();
     // A point may come back from where it was moved, or from the deleted ones. Until then templates reach as far as the
     // longer road, and zones that end before that do so on purpose.
-    for (auto length = m_lengths.begin(); length != m_lengths.end(); ++length)
-        *length = std::fmax(*length, before.value(length.key(), *length));
+    for (auto road = m_fitted.begin(); road != m_fitted.end(); ++road)
+        road->length = std::fmax(road->length, before.value(road.key(), *road).length);
 }
 
-void ProjectRoads::followGrowth(Change &change, const AlignmentQM &road, double oldLength, QStringList *shortZones)
+void ProjectRoads::followGrowth(
+    Change &change, const AlignmentQM &road, double oldLength, QStringList *shortZones, const QSet<QByteArray> *older)
 {
     const double start = road.getStaStart(), length = road.geometry().length();
     if (!(length > oldLength + 0.000001))
         return;
     for (const auto &[name, each] : templatesOf(road)) {
+        if (older && !older->contains(wordsOf(*each)))
+            continue; // it came with the road, and ends where it should
         change.remember(*each);
         const QStringList stayed = extendZones(*each, start + oldLength, start + length);
         if (shortZones)
@@ -325,21 +339,25 @@ void ProjectRoads::followGrowth(Change &change, const AlignmentQM &road, double 
     }
 }
 
-void ProjectRoads::noteLengths()
+void ProjectRoads::noteTemplates()
 {
-    m_lengths.clear();
-    for (const AlignmentQM *road : allRoads(m_design))
-        if (!templatesOf(*road).empty())
-            m_lengths.insert(road->getName(), road->geometry().length());
+    m_fitted.clear();
+    for (const AlignmentQM *road : allRoads(m_design)) {
+        QSet<QByteArray> templates;
+        for (const auto &[name, each] : templatesOf(*road))
+            templates.insert(wordsOf(*each));
+        if (!templates.isEmpty())
+            m_fitted.insert(road->getName(), {road->geometry().length(), templates});
+    }
 }
 
 void ProjectRoads::followRevisions()
 {
     Change change(m_design);
     QStringList shortZones;
-    for (const auto &[name, length] : std::as_const(m_lengths).asKeyValueRange())
+    for (const auto &[name, fitted] : std::as_const(m_fitted).asKeyValueRange())
         if (const AlignmentQM *road = find(name))
-            followGrowth(change, *road, length, &shortZones);
+            followGrowth(change, *road, fitted.length, &shortZones, &fitted.templates);
     if (!shortZones.isEmpty())
         m_untoldFailure = Failure{CLoadStr(text::RoadZonesStayShort).arg(shortZones.join(QStringLiteral(", ")))};
     if (auto failure = change.isEmpty() ? std::nullopt : change.save())

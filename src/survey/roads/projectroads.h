@@ -66,14 +66,20 @@ private:
     void draw(AlignmentQM &road);
     void followPoints(const std::vector<PointNews> &news);
     void keepShapes();
-    void noteLengths();
+    void noteTemplates();
     void followRevisions();
-    void followGrowth(Change &change, const AlignmentQM &road, double oldLength, QStringList *shortZones);
+    /// Of all templates, or of those that were there when the road had its old length.
+    void followGrowth(Change &change, const AlignmentQM &road, double oldLength, QStringList *shortZones,
+        const QSet<QByteArray> *older = nullptr);
 
     CQuillmarkDoc &m_project;
     LXDocQM &m_design;
     NDCModel &m_model;
     ChoicesByRoad m_choices;
-    QHash<QString, double> m_lengths; // of the roads with templates
+    struct Fitted {
+        double length; // of the road
+        QSet<QByteArray> templates; // by all that they say
+    };
+    QHash<QString, Fitted> m_fitted; // by road
     std::optional<Failure> m_untoldFailure;
 };
