@@ -1,6 +1,9 @@
 // Designs in and results out, by taps.
 #include "program.h"
 
+#include "document/landxml.h"
+#include "document/roads/alignmentqm.h"
+#include "document/roads/grademodelqm.h"
 #include "exchange/tests/samplefiles.h"
 #include "mapview/ndcview.h"
 #include "project/projectdesign.h"
@@ -179,6 +182,61 @@ TEST_P(Exchange, ADesignAndAPictureComeAndGo)
     hand.row("+  lane.xml").tap("Delete").see("made or changed in the field stays").tap("Delete").tap("Done");
     ASSERT_TRUE(program.run());
     EXPECT_TRUE(bench.project.design().alignments().isEmpty());
+}
+
+TEST_P(Exchange, ARoadThatAFileReplacedComesBackWithItsTemplateAndFollowsItsPoints)
+{
+    const double metre = bench.units.ConvertDistance(1, unit::Metre, unit::Display);
+    const auto store = [&](const char *name, double east, double north) {
+        Pnt point(east * metre, north * metre);
+        point.name = name;
+        EXPECT_FALSE(bench.points.AddOrReplacePoint({.record = point, .replace = true}));
+    };
+    const auto version = [this](const QByteArray &line, const QByteArray &width) {
+        return given("lane.xml",
+            "<LandXML><Units><Metric linearUnit='meter'/></Units><Alignments><Alignment name='Lane' staStart='0'>"
+            "<CoordGeom><Line>"
+                + line
+                + "</Line></CoordGeom></Alignment></Alignments><GradeModel name='Job'><GradeSurface name='Typical' "
+                  "alignmentRef='Lane'><Zones side='right'><Zone priority='1' staStart='0' staEnd='100' startWidth='"
+                + width + "'/></Zones></GradeSurface></GradeModel></LandXML>");
+    };
+    const auto expectRoad = [&](double length, double width) {
+        EXPECT_NEAR(bench.project.design().FindAlignment("Lane")->geometry().length(), length * metre, 1e-6);
+        const Zone &zone
+            = *bench.project.design().gradeModels().first()->gradeSurfaces().first()->zones().first()->zone().first();
+        EXPECT_NEAR(zone.getStartWidth(), width * metre, 1e-6);
+        EXPECT_NEAR(zone.getStaEnd(), 100 * metre, 1e-6);
+    };
+    store("1", 0, 0);
+    store("2", 0, 100);
+    LandXML field;
+    ASSERT_FALSE(field.ParseFile(version("<Start pntRef='1'/><End pntRef='2'/>", "3")));
+    bench.project.design().take(field.takeDocument());
+    ASSERT_FALSE(bench.project.design().SaveDesign());
+    emit bench.project.designChanged();
+    expectRoad(100, 3);
+
+    hand.menu(exchangePage, "Import LandXML");
+    choose("Import LandXML", version("<Start>0 0</Start><End>140 0</End>", "4"));
+    if (GetParam() != Trial::Plain)
+        hand.at("Map layers").see("Units do not match").tap("Go on");
+    hand.at("Map layers").see("alignments: Lane").tap("Replace").see("templates: Typical").tap("Replace");
+    hand.at("Map layers").tap("Done").at({});
+    ASSERT_TRUE(program.run());
+    expectRoad(140, 4);
+
+    EXPECT_FALSE(bench.points.RenamePoint("2", "2A"));
+    store("2", 700, 700);
+    store("1", 0, -50);
+    openLayers();
+    hand.row("+  lane.xml").tap("Delete").see("come back: Lane, Typical (Lane)").tap("Delete").tap("Done");
+    ASSERT_TRUE(program.run());
+    for (int session = 0; session < 2; ++session) {
+        expectRoad(150, 3);
+        EXPECT_NEAR(bench.project.design().FindAlignment("Lane")->getLength(), 150 * metre, 1e-6);
+        program.reopenProject();
+    }
 }
 
 TEST_P(Exchange, TheDaysWorkGoesOutAndShapesComeBack)

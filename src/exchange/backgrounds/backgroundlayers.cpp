@@ -13,6 +13,7 @@
 #include "text_exchange.h"
 
 #include <QFileInfo>
+#include <QTimer>
 
 namespace {
 
@@ -53,6 +54,11 @@ BackgroundLayers::BackgroundLayers(
       m_questions(questions)
 {
     m_project.addPart(this);
+    connect(&m_project.points(), &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
+        if (const auto failure = m_design ? m_design->followPoints(news) : std::nullopt)
+            QTimer::singleShot(
+                0, this, [this, failure] { m_questions.tell(CLoadStr(text::LayersTitle), failure->text); });
+    });
 }
 
 BackgroundLayers::~BackgroundLayers()

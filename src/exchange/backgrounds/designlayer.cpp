@@ -3,6 +3,7 @@
 #include "document/landxml.h"
 #include "document/roads/allroads.h"
 #include "document/roads/coordgeomqm.h"
+#include "document/roads/roadpoints.h"
 #include "drawing/ndcmodel.h"
 #include "exchange/backgrounds/designdrawing.h"
 #include "exchange/backgrounds/revisedroads.h"
@@ -120,6 +121,14 @@ void findMovedPoints(const Element &sets, const CSvPnts &points, QStringList &mo
                 moved << ours->name;
         }
     }
+}
+
+/// Survey points may have moved while a road that runs through them was away.
+void measureMovedRoads(const LXDocQM &design)
+{
+    for (AlignmentQM *road : allRoads(design))
+        if (!surveyPointsOf(*road).isEmpty() && lostPointOf(*road).isEmpty())
+            measureAnew(*road);
 }
 
 double numberOf(const QString &text)
@@ -290,6 +299,7 @@ std::optional<Failure> DesignLayer::remove()
     }
     replaced.comeBack();
     removeMarked(m_project.design(), brought);
+    measureMovedRoads(m_project.design());
     draw();
     emit m_project.designChanged();
     auto failure = m_project.design().SaveDesign();
@@ -298,6 +308,16 @@ std::optional<Failure> DesignLayer::remove()
         QFile::remove(replacedFile());
     }
     return failure;
+}
+
+std::optional<Failure> DesignLayer::followPoints(const std::vector<PointNews> &news) const
+{
+    std::vector<std::pair<QString, QString>> names;
+    for (const PointNews &each : news)
+        if (each.kind == PointNews::Renamed)
+            names.emplace_back(each.oldName(), each.name);
+    return names.empty() || !QFile::exists(replacedFile()) ? std::nullopt
+                                                           : renamePointsOfReplaced(replacedFile(), names);
 }
 
 void DesignLayer::draw() { drawDesign(m_project.design(), m_model, m_lineWork, m_rules); }

@@ -10,6 +10,7 @@ class CQuillmarkDoc;
 class JobQuestions;
 class NDCModel;
 class RevisedRoads;
+struct PointNews;
 
 /// The LandXML layer of the open project. A file is read aside and then taken over into the project's own design file,
 /// so it is not needed again. A list beside the design remembers which objects it brought.
@@ -31,6 +32,8 @@ public:
     /// Takes away what the file brought. What was made or changed in the field stays, with all that it refers to, and
     /// what the file replaced comes back.
     [[nodiscard]] std::optional<Failure> remove();
+    /// The roads that are to come back run through survey points, too.
+    [[nodiscard]] std::optional<Failure> followPoints(const std::vector<PointNews> &news) const;
 
     /// Draws all of the design, also what no file brought.
     void draw();

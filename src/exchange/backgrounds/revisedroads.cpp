@@ -1,8 +1,10 @@
 #include "exchange/backgrounds/revisedroads.h"
 
 #include "document/landxml.h"
+#include "document/roads/allroads.h"
 #include "document/roads/crosssectsqm.h"
 #include "document/roads/grademodelqm.h"
+#include "document/roads/roadpoints.h"
 
 #include <QFile>
 
@@ -82,6 +84,11 @@ void takeUnits(LXDocQM &kept, const LXDocQM &design)
     kept.units().DeleteAll();
     for (const Units *own : design.units())
         kept.units().append(std::make_unique<Units>())->Copy(*own);
+}
+
+std::optional<Failure> save(LXDocQM &kept, const QString &path)
+{
+    return kept.SaveAsLandXML(path, {.alignments = true, .gradeModels = true});
 }
 
 } // namespace
@@ -172,7 +179,23 @@ std::optional<Failure> RevisedRoads::keepReplaced(const QString &path) const
                 hasNew = true;
             }
     takeUnits(kept, m_design);
-    return hasNew ? kept.SaveAsLandXML(path, {.alignments = true, .gradeModels = true}) : std::nullopt;
+    return hasNew ? save(kept, path) : std::nullopt;
+}
+
+std::optional<Failure> renamePointsOfReplaced(
+    const QString &path, const std::vector<std::pair<QString, QString>> &names)
+{
+    LandXML reader;
+    if (auto failure = reader.ParseFile(path))
+        return failure;
+    bool isMeant = false;
+    for (AlignmentQM *road : allRoads(*reader.document()))
+        for (const auto &[oldName, newName] : names)
+            if (surveyPointsOf(*road).contains(oldName)) {
+                renameSurveyPoint(*road, oldName, newName);
+                isMeant = true;
+            }
+    return isMeant ? save(*reader.document(), path) : std::nullopt;
 }
 
 ReplacedRoads::ReplacedRoads(const QString &path, LXDocQM &design, const DesignMarks &brought) : m_design(design)

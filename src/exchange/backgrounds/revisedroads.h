@@ -47,6 +47,11 @@ private:
     std::array<std::vector<Part>, 2> m_parts;
 };
 
+/// Roads know their survey points by name, also while a file keeps them. Old and new names, one renaming after the
+/// other.
+[[nodiscard]] std::optional<Failure> renamePointsOfReplaced(
+    const QString &path, const std::vector<std::pair<QString, QString>> &names);
+
 /// What a design file replaced, from the file that keeps it. It comes back when the design goes, unless the version
 /// that replaced it was changed here.
 class ReplacedRoads {
