@@ -131,7 +131,8 @@ void Chain::toXml(FStream &out) const
         const QByteArray utf8 = name.toUtf8();
         return utf8.isEmpty() || std::any_of(utf8.begin(), utf8.end(), blank);
     };
-    if (std::any_of(m_pointRefs.begin(), m_pointRefs.end(), holdsBlank)) {
+    // Points that the file has under other names have their own beside these.
+    if (m_namesInFile.empty() && std::any_of(m_pointRefs.begin(), m_pointRefs.end(), holdsBlank)) {
         QByteArray exact;
         for (const QString &name : m_pointRefs)
             exact += (exact.isEmpty() ? "" : " ") + QUrl::toPercentEncoding(name);

@@ -80,8 +80,10 @@ void CgPointQM::toXml(FStream &out) const
     written.m_easting = m_easting;
     written.m_elevation = m_elevation;
     written.setName(nameInFile());
+    const CgPointsQM *set = setOf(*this);
+    const bool isOfProject = set && set->isProjectSet();
     if (const QString exact = exactNameInFile(); exact != written.getName())
-        written.setExactName(exact);
+        isOfProject ? written.setOID(exact) : written.setExactName(exact);
     if (hasValue_Desc())
         written.setDesc(plainCode(getDesc()));
     else if (hasValue_Note())
@@ -91,7 +93,7 @@ void CgPointQM::toXml(FStream &out) const
     if (getDTMAttribute() == 0 || getDTMAttribute() == EnumDTMAttributeType::determinebyfeature)
         written.setDTMAttribute(
             rules.staysOutOfSurfaces(getCode()) ? EnumDTMAttributeType::donotinclude : EnumDTMAttributeType::ground);
-    if (const CgPointsQM *set = setOf(*this); set && set->isProjectSet())
+    if (isOfProject)
         dropTableMarks(written);
     written.CgPoint::toXml(out);
 }

@@ -215,6 +215,7 @@ TEST_F(CodedProject, NamesWithBlanksComeBackFromAnExport)
     ASSERT_FALSE(project.ExportLandXML(file("office.xml")));
     const QByteArray xml = read("office.xml");
     EXPECT_TRUE(xml.contains("name=\"TP_7\"") && xml.contains(">1 TP_7<")) << "blanks part the points of a line";
+    EXPECT_FALSE(xml.contains(" quillmark:")) << "which the official schema does not know";
 
     LXDocQM back;
     ASSERT_FALSE(LandXML().Load(file("office.xml"), back));
