@@ -90,6 +90,8 @@ void CgPointQM::toXml(FStream &out) const
         written.setDesc(getNote());
     if (hasValue_Code())
         written.setCode(plainCode(getCode()));
+    else if (!hasValue_Desc() && hasValue_Note())
+        written.keepAttribute("code", {}); // a description alone would mean one
     if (getDTMAttribute() == 0 || getDTMAttribute() == EnumDTMAttributeType::determinebyfeature)
         written.setDTMAttribute(
             rules.staysOutOfSurfaces(getCode()) ? EnumDTMAttributeType::donotinclude : EnumDTMAttributeType::ground);

@@ -2,6 +2,7 @@
 
 #include "drawing/ndcmodel.h"
 #include "exchange/dxf/dxfreader.h"
+#include "exchange/dxf/ndcdxf.h"
 #include "foundation/geometry/segmentdistance.h"
 #include "foundation/text.h"
 #include "text_exchange.h"
@@ -38,7 +39,8 @@ Pnt DXFObjectQM::pointAt(const scene::Point &place) const
 {
     Pnt point(surveyPoint(place));
     point.name = CLoadStr(text::DxfPointName);
-    point.code = getName();
+    if (getName() != NDCDxf::layerWithoutCode)
+        point.code = getName();
     point.flags = fromDrawing;
     return point;
 }

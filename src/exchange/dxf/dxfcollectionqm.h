@@ -15,7 +15,8 @@ public:
     void getHUDInfo(QString &info) const override;
     void CacheUnload() override;
 
-    /// A point that is not stored yet, with the layer's name as its code; nothing unless the item is a marker.
+    /// A point that is not stored yet, with the code that the layer is named after; nothing unless the item is a
+    /// marker.
     std::optional<Pnt> PointFromMarker(scene::Key item) const;
     /// The same for the vertex of a polyline, or the end of an arc, that is nearest to a place.
     std::optional<Pnt> pointFromVertex(scene::Key item, const PntXYZ &near) const;

@@ -18,7 +18,7 @@ using Fixed = ExportFile::Fixed;
 constexpr int decimals = 6, labelDecimals = 3;
 constexpr double labelIndent = 0.25, labelSpacing = 1.25; // text heights
 constexpr double arcStep = 1; // degree
-const QString defaultLayer = QStringLiteral("DEFAULT");
+const QString defaultLayer = NDCDxf::layerWithoutCode.toString();
 
 /// A value line. The file is in Windows-1252; other letters are written as \U+03A9. A caret begins a control code
 /// unless a blank follows.

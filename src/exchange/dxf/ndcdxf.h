@@ -13,6 +13,7 @@ struct PntXYZ;
 class NDCDxf {
 public:
     using Options = ProgramSettings::DxfExport;
+    static constexpr QStringView layerWithoutCode = u"DEFAULT";
 
     /// Both borrowed.
     NDCDxf(CQuillmarkDoc &project, ProjectCoding &coding) : m_project(project), m_coding(coding) { }

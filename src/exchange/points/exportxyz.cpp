@@ -119,7 +119,9 @@ bool CExportXYZ::writePoint(const CgPointQM &point, QByteArray &out)
         writePosition(point, out);
     } else if (m_options.line == PointLine::Short) {
         // The rest of the line belongs to code and note. Blanks in it part nothing; a comma would, for a spreadsheet.
-        const QString rest = record.code + (record.note.isEmpty() ? QString() : QLatin1Char(':') + record.note);
+        // What begins with the colon would come back as a code; a ~ ends one.
+        const QString code = record.code.isEmpty() ? QStringLiteral("~") : record.code;
+        const QString rest = record.note.isEmpty() ? record.code : code + QLatin1Char(':') + record.note;
         out += (m_separator == " " && !rest.startsWith(QLatin1Char('"')) ? rest.toUtf8() : field(rest)) + '\n';
     } else {
         const auto angle = [&](double degrees) {

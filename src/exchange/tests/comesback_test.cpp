@@ -49,6 +49,7 @@ struct Day : OpenProject {
         coding.attributes().PrepareAttributes("9");
         EXPECT_FALSE(coding.codes().addToList("TREE"));
         point("9", 5, 5, 95.75, "TREE", "oak");
+        point("10", 7, 5, 95.75, "", "gate");
         const Pnt inlet = point("1", 10, 20, 95.5, "POND"), outlet = point("3", 30, 50, 95.25, "POND"),
                   toe = point("2", 30, 20, undefined, "POND");
         addFigure("POND", {{inlet, Straight}, {toe, Straight}, {outlet, Straight}, {inlet, Straight}});
@@ -259,7 +260,7 @@ const Format formats[] = {
         false, true},
     {"FieldBook", sendFieldBook, readFieldBook, {"file: attributes of points (1), roads (1), surfaces (1)."}},
     {"SDR33", sendSdr, readSdr,
-        {"file: notes of points (1), lines (4), attributes of points (1), roads (1), surfaces (1)."}, true, false,
+        {"file: notes of points (2), lines (4), attributes of points (1), roads (1), surfaces (1)."}, true, false,
         true},
 };
 
