@@ -160,7 +160,7 @@ TEST_P(Codes, FiguresAreBegunAndClosedInTheirList)
     hand.at("Lines").then([this] { EXPECT_EQ(figures.activeFigure()->status, 0); }).tap("Use");
     measure(10, 10);
     hand.tap("Current line").at("Lines").tap("Close loop").picture("figures").tap("Open only");
-    hand.then([this] { EXPECT_EQ(onTop<GridView>()->model()->rowCount(), 0); }).tap("Cancel");
+    hand.then([this] { EXPECT_EQ(onTop<GridView>()->model()->rowCount(), 0); }).tap("Done");
     ASSERT_TRUE(program.run());
     EXPECT_EQ(topo.selectionMode(), NoLineCommand);
 
@@ -168,8 +168,10 @@ TEST_P(Codes, FiguresAreBegunAndClosedInTheirList)
     ASSERT_EQ(figures.GetFigureCount(), 1);
     const figure_rec &wall = *figures.figures().front();
     EXPECT_TRUE(wall.isClosed() && wall.status == 1 && wall.name == "Barn" && wall.vertices.size() == 4);
-    hand.at({}).tap("Current line").at("Lines").row("WALL Barn").tap("Reopen").tap("Finish").tap("Delete");
-    hand.at("Delete line").tap("Delete").at("Lines").tap("Cancel");
+    hand.at({}).tap("Current line").at("Lines").row("WALL Barn").tap("Reopen").tap("Finish");
+    hand.then(
+        [this] { EXPECT_FALSE(bench.frame.pages().top()->okButton()->isEnabled()) << "the next point would join it"; });
+    hand.tap("Delete").at("Delete line").tap("Delete").at("Lines").tap("Done");
     ASSERT_TRUE(program.run());
     EXPECT_EQ(figures.GetFigureCount(), 0);
 }

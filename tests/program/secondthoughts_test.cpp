@@ -103,7 +103,7 @@ TEST_P(SecondThoughts, ACornerMeasuredAgainKeepsItsPlace)
 TEST_P(SecondThoughts, ALoopOpensAgainWithItsLastCorner)
 {
     shootCorners(3, 6);
-    hand.at({}).tap("Current line").at("Lines").tap("Close loop").tap("Cancel").at({});
+    hand.at({}).tap("Current line").at("Lines").tap("Close loop").tap("Done").at({});
     ASSERT_TRUE(run());
     EXPECT_EQ(lines(), "3-4-5-6-3");
     takeBack().tap("Take back");

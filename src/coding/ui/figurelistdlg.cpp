@@ -3,6 +3,7 @@
 #include "coding/edfcfdoc.h"
 #include "coding/topostate.h"
 #include "text_coding_ui.h"
+#include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/forms/buttongrid.h"
@@ -32,15 +33,16 @@ RowModel::Row rowOf(const figure_rec &figure, const CEdFcfDoc &codes)
 
 } // namespace
 
-const figure_rec *ChooseFigure(const FigureDesk &desk, bool showsAll, QWidget *parent)
+const figure_rec *ChooseFigure(const FigureDesk &desk, bool showsAll, QWidget *parent, FigureChoice choice)
 {
-    CFigureListDlg dialog(desk, showsAll, parent);
+    CFigureListDlg dialog(desk, showsAll, choice, parent);
     return dialog.DoModal() == CXGDialog::Ok ? dialog.selected() : nullptr;
 }
 
-CFigureListDlg::CFigureListDlg(const FigureDesk &desk, bool showsAll, QWidget *parent)
+CFigureListDlg::CFigureListDlg(const FigureDesk &desk, bool showsAll, FigureChoice choice, QWidget *parent)
     : CXGDialog(parent),
       m_desk(desk),
+      m_choice(choice),
       m_rows(new RowModel(
           {CLoadStr(text::FigureIndexColumn), CLoadStr(text::FigureOpenColumn), CLoadStr(text::FigureNameColumn),
               CLoadStr(text::FigurePointsColumn), CLoadStr(text::FigureLoopColumn)},
@@ -63,7 +65,7 @@ CFigureListDlg::CFigureListDlg(const FigureDesk &desk, bool showsAll, QWidget *p
     setFirstField(m_grid);
 
     connect(m_grid, &GridView::rowSelected, this, &CFigureListDlg::showButtons);
-    connect(m_grid, &GridView::chosen, this, [this] { EndDialog(Ok); });
+    connect(m_grid, &GridView::chosen, okButton(), &CBtn::click); // which does nothing while it cannot be used
     m_openOnly->setChecked(!showsAll);
     fill(m_desk.figures.activeFigure());
 }
@@ -77,6 +79,7 @@ QWidget *CFigureListDlg::makeButtons()
         connect(button, &CBtn::clicked, this, [this, action] {
             const int id = selected()->id;
             action(*selected());
+            showChanged();
             fill(m_desk.figures.FindFigureById(id));
         });
         return button;
@@ -115,16 +118,21 @@ void CFigureListDlg::showButtons()
     const figure_rec *figure = selected();
     for (CBtn *button : std::as_const(m_forSelected))
         button->setEnabled(figure);
-    okButton()->setEnabled(figure);
+    okButton()->setEnabled(figure && (m_choice == FigureChoice::ToEdit || !figure->status));
     m_status->setText(CLoadStr(figure && figure->status ? text::FigureListReopen : text::FigureListFinish));
 }
 
 void CFigureListDlg::newFigure()
 {
     CDlgNewFig dialog(m_desk, this);
-    if (dialog.DoModal() == Ok)
-        fill(m_desk.figures.BeginFigure(m_desk.codes.featureOf(dialog.code()), dialog.name()));
+    if (dialog.DoModal() != Ok)
+        return;
+    const figure_rec *begun = m_desk.figures.BeginFigure(m_desk.codes.featureOf(dialog.code()), dialog.name());
+    showChanged();
+    fill(begun);
 }
+
+void CFigureListDlg::showChanged() { SetCancelButton(CLoadStr(text::Done)); } // it is kept already
 
 void CFigureListDlg::toggleStatus(const figure_rec &figure)
 {

@@ -15,13 +15,17 @@ struct FigureDesk {
     CodeChooser chooseCode;
 };
 
+/// What a figure is chosen for. A finished one is not drawn on until it is reopened.
+enum class FigureChoice { ToDrawOn, ToEdit };
+
 /// Runs the figure list. Null when the surveyor chose none.
-const figure_rec *ChooseFigure(const FigureDesk &desk, bool showsAll, QWidget *parent);
+const figure_rec *ChooseFigure(
+    const FigureDesk &desk, bool showsAll, QWidget *parent, FigureChoice choice = FigureChoice::ToEdit);
 
 /// The project's figures: one is chosen, begun, closed, finished, reopened or deleted.
 class CFigureListDlg : public CXGDialog {
 public:
-    CFigureListDlg(const FigureDesk &desk, bool showsAll, QWidget *parent);
+    CFigureListDlg(const FigureDesk &desk, bool showsAll, FigureChoice choice, QWidget *parent);
 
     const figure_rec *selected() const;
 
@@ -29,12 +33,14 @@ private:
     QWidget *makeButtons();
     void fill(const figure_rec *figureToSelect);
     void showButtons();
+    void showChanged();
     void newFigure();
     void toggleStatus(const figure_rec &figure);
     void closeLoop(const figure_rec &figure);
     void endLineCommand(const figure_rec &figure);
 
     FigureDesk m_desk;
+    FigureChoice m_choice;
     RowModel *m_rows;
     GridView *m_grid;
     CBtn *m_openOnly = nullptr;

@@ -78,7 +78,7 @@ void measureHouse(Crew &crew)
             hand.tap("Arc");
         crew.store(mark, "HOUSE");
     }
-    hand.tap("Current line").at("Lines").row("HOUSE").tap("Close loop").tap("Cancel");
+    hand.tap("Current line").at("Lines").row("HOUSE").tap("Close loop").tap("Done");
     crew.chooseCode("TREE");
     crew.shoot(tree.spot).at("New point").enter("Name", tree.name).tap("Attributes");
     hand.at("Attributes of TREE").enter("Girth", "2.25").tap("Use");

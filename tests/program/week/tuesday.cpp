@@ -101,7 +101,7 @@ void tuesdayAfternoon(Crew &crew)
     hand.tap("Join by a line");
     makeLineCode(crew, "TOE");
     measure(crew, marks::toe, "TOE");
-    hand.tap("Current line").at("Lines").row("TOE").tap("Close loop").tap("Cancel");
+    hand.tap("Current line").at("Lines").row("TOE").tap("Close loop").tap("Done");
     crew.chooseCode("NAIL");
     measure(crew, marks::nails, "NAIL");
     hand.picture("week-tuesday");

@@ -44,9 +44,18 @@ void chooseNextCode(Workbench &bench)
         bench.coding.topo().SetDescription(*code);
 }
 
+const figure_rec *chooseFigure(Workbench &bench, FigureChoice choice)
+{
+    ProjectCoding &coding = bench.coding;
+    const FigureDesk desk{coding.figures(), coding.codes(), coding.topo(), bench.pointDesk.tools.chooseCode};
+    const figure_rec *chosen = ChooseFigure(desk, true, &bench.frame, choice);
+    bench.map.UpdateSafe();
+    return chosen;
+}
+
 void chooseNextFigure(Workbench &bench)
 {
-    if (const figure_rec *figure = ChooseFigure(bench))
+    if (const figure_rec *figure = chooseFigure(bench, FigureChoice::ToDrawOn))
         bench.coding.topo().SelectFigure(figure);
 }
 
@@ -185,14 +194,7 @@ CTopoToolbar3 *makeCommandBar(Workbench &bench)
     return bar;
 }
 
-const figure_rec *ChooseFigure(Workbench &bench)
-{
-    ProjectCoding &coding = bench.coding;
-    const figure_rec *chosen = ChooseFigure(
-        {coding.figures(), coding.codes(), coding.topo(), bench.pointDesk.tools.chooseCode}, true, &bench.frame);
-    bench.map.UpdateSafe();
-    return chosen;
-}
+const figure_rec *ChooseFigure(Workbench &bench) { return chooseFigure(bench, FigureChoice::ToEdit); }
 
 void installTopoTools(Workbench &bench)
 {
