@@ -11,6 +11,7 @@
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/kitservices.h"
+#include "units/shownunits.h"
 #include "units/surveyutility.h"
 
 #include <QVBoxLayout>
@@ -100,7 +101,8 @@ void StationCells::UpdateSearchButton()
 void StationCells::showTarget()
 {
     T2 &station = m_tools->station();
-    const QString height = m_tools->bench().units.FormatDistance(station.GetTargetHeight(), false, unit::Metre);
+    const QString height
+        = withSpacedUnits(m_tools->bench().units.FormatDistance(station.GetTargetHeight(), false, unit::Metre));
     QStringList notes{station.model().GetEDMModeShortName(station.GetEDMModeIndex())};
     if (station.GetSight() == T2::OtherSight)
         notes = {CLoadStr(text::StationBarTemporary)};

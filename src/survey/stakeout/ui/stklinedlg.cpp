@@ -7,6 +7,7 @@
 #include "text_stakeout_ui.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/typedfields.h"
+#include "units/shownunits.h"
 
 #include <QLabel>
 
@@ -89,7 +90,7 @@ void CStkLineDlg::SetLine(const Path &path)
     if (!line)
         return m_description->setText(CLoadStr(text::StkNoLine));
     const QString from = path.vertices.front().point.name, to = path.vertices.back().point.name;
-    const QString length = m_bench.units.FormatDistance(line->length());
+    const QString length = withSpacedUnits(m_bench.units.FormatDistance(line->length()));
     m_description->setText(from.isEmpty() || to.isEmpty() ? CLoadStr(text::StkLineOfLength).arg(length)
                                                           : CLoadStr(text::StkLineFromTo).arg(from, to, length));
 }
