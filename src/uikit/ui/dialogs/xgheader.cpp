@@ -4,6 +4,7 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/kitservices.h"
 #include "uikit/ui/theme/theme.h"
+#include "units/shownunits.h"
 
 #include <QPainter>
 
@@ -11,13 +12,15 @@ namespace {
 
 constexpr int tightLine = 18; // of text of size 16, three of which fill the strip of a high screen
 
-/// What fits into a line, up to a gap between words, and the rest.
+/// What fits into a line, up to a gap between words or a folder of a path, and the rest.
 std::pair<QString, QString> brokenAt(const QString &text, const QFontMetrics &metrics, int width)
 {
     qsizetype end = text.size();
-    while (end > 0 && metrics.horizontalAdvance(text.left(end)) > width)
-        end = text.lastIndexOf(u' ', end - 1);
-    return end > 0 ? std::pair(text.left(end), text.mid(end + 1)) : std::pair(text, QString());
+    while (end > 0 && metrics.horizontalAdvance(text.left(end)) > width) {
+        const QStringView before = QStringView(text).left(end - 1);
+        end = qMax(before.lastIndexOf(u' '), before.lastIndexOf(u'/')) + 1;
+    }
+    return end > 0 ? std::pair(text.left(end), text.mid(end)) : std::pair(text, QString());
 }
 
 } // namespace
@@ -47,7 +50,7 @@ CBtn *CXGHeader::button(int zone) const
 void CXGHeader::setTitle(const QString &title, const QString &subtitle)
 {
     m_title = title;
-    m_subtitle = subtitle;
+    m_subtitle = withSpacedUnits(subtitle);
     update();
 }
 
@@ -139,7 +142,7 @@ CXGHeader::Titles CXGHeader::titles() const
         }
         return result;
     }
-    const bool isLong = QFontMetrics(theme.font(16)).horizontalAdvance(m_subtitle) > room.width();
+    const bool isLong = !brokenAt(m_subtitle, QFontMetrics(theme.font(16)), room.width()).second.isEmpty();
     if (const QFont small = theme.font(16, 700);
         isLong && 3 * tightLine <= room.height() && QFontMetrics(small).horizontalAdvance(m_title) <= room.width()) {
         const int top = (room.height() - 3 * tightLine) / 2;
