@@ -9,7 +9,7 @@
 
 CMapViewBar::CMapViewBar(Workbench &bench) : ToolBar(bench, barMode)
 {
-    CBtn *back = addButton(CLoadStr(text::BackFromMap), "arrow-return-left", Escape);
+    CBtn *back = addButton(CLoadStr(text::BackFromMap), "arrow-left", Escape);
     back->setRole(CBtn::Primary);
     back->setTip(CLoadStr(text::BackFromMapTip));
 }

@@ -1,5 +1,6 @@
 // Points from two taped distances each. It needs no set-up.
 #include "coding/topostate.h"
+#include "datamodel/points/pointrecords.h"
 #include "drawing/ndcmodel.h"
 #include "foundation/pointnames.h"
 #include "foundation/text.h"
@@ -69,8 +70,9 @@ public:
         m_name->setMaxLength(longestName);
         m_side = form()->addCombo(
             CLoadStr(text::TrilatSideOfLine), {sideText(false), sideText(true)}, record.isOnTheRight);
-        const auto caption
-            = [&record] { return record.pnt.code.isEmpty() ? CLoadStr(text::TrilatNoCode) : record.pnt.code; };
+        const auto caption = [&code = record.pnt.code] {
+            return code.isEmpty() || CCgPointDBQM::isNoDescription(code) ? CLoadStr(text::TrilatNoCode) : code;
+        };
         CBtn *code = form()->addButtons({{caption(), "tag"}}).first();
         connect(code, &CBtn::clicked, this, [&tools, &record, code, caption] {
             record.pnt.code = tools.chooseCode(record.pnt.code).value_or(record.pnt.code);

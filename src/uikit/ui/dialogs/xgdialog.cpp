@@ -41,6 +41,8 @@ void giveUsualIcon(CBtn &button)
         return;
     if (button.text() == CLoadStr(text::Back))
         button.SetIcon(QStringLiteral("arrow-left"));
+    else if (button.text() == CLoadStr(text::Cancel))
+        button.SetIcon(QStringLiteral("x-lg"));
     else if (button.text() == CLoadStr(text::Done))
         button.SetIcon(button.role() == CBtn::Primary ? QStringLiteral("check-lg") : QStringLiteral("arrow-left"));
 }

@@ -100,7 +100,7 @@ void CAreaToolbar::showControls()
     }
     m_buttons[Reverse]->setEnabled(m_figure.CanReverse());
     m_buttons[Remove]->setEnabled(m_figure.HasEntries());
-    m_buttons[Results]->SetIcon(m_figure.GetEntryCount() < 3 ? "arrow-return-left" : "check-lg");
+    m_buttons[Results]->SetIcon(m_figure.GetEntryCount() < 3 ? "arrow-left" : "check-lg");
 }
 
 void CAreaToolbar::askMap()
