@@ -12,6 +12,7 @@
 #include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/theme/theme.h"
+#include "units/shownunits.h"
 
 namespace {
 
@@ -83,8 +84,9 @@ void RoadPage::addDrawingToggle(int caption)
     });
 }
 
-void RoadPage::setNote(const QString &note)
+void RoadPage::setNote(const QString &text)
 {
+    const QString note = withSpacedUnits(text);
     if (note == m_note->text())
         return;
     m_note->setText(note);
