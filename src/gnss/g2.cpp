@@ -307,10 +307,13 @@ void G2::onResumed(const G2Result &result)
 /// Switched off and on, it is no base any more, and answers all the same when it is polled.
 void G2::reviewBase()
 {
+    const auto given = Base().given();
+    if (!given) // it has been ended since it was heard again
+        return;
     Left = LeftByNow();
     if (Site)
         Site->isOfEarlierConnection = true;
-    m_reviewRequest = m_receiver->Request([given = Left->given](G2Base &driver) {
+    m_reviewRequest = m_receiver->Request([given = *given](G2Base &driver) {
         const bool isKnown = driver.RecogniseBase(given) || driver.State().Given;
         return isKnown ? G2Verdict::Accepted : G2Verdict::Refused;
     });

@@ -21,6 +21,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 #include <gtest/gtest.h>
+#include <thread>
 
 namespace {
 
@@ -552,4 +553,43 @@ TEST_F(Manager, ExchangesAntennaAndProfileWithItsDriver)
     other.Config.Profile.Antenna.AntHeight = 4;
     other.ProfileChanged();
     EXPECT_TRUE(waitFor([&] { return !notified.isEmpty(); }));
+}
+
+// Its silence and its end are told in quick succession, and by then the program may be busy.
+TEST_F(Manager, ABaseThatHasEndedIsNotAskedWhetherItStillWorks)
+{
+    struct Driver : G2NMEA {
+        using G2NMEA::G2NMEA;
+        void tell(bool isResponding, bool isBase)
+        {
+            m_state.Responding = isResponding;
+            m_state.Measures = !isBase;
+            m_state.Given = isBase ? std::optional(G2GivenPosition()) : std::nullopt;
+            PublishState();
+        }
+    };
+    G2DriverFactory factory;
+    factory.add("G2NMEA", [](G2Setup setup) { return std::make_unique<Driver>(std::move(setup)); });
+    G2 base(project, factory);
+    base.Config.Profile = gnss.Config.Profile;
+    base.Config.Profile.GNSSMode = InstrumentKind::GnssReference;
+    base.SetPlaces([this](int) { return port.name(); }, project.folder.path(), [] { return false; });
+    QSignalSpy notified(&base, &G2::notified), returned(&base, &G2::baseReturned);
+    ASSERT_TRUE(base.Connect() && waitFor([&] { return base.IsConnected(); }));
+    std::atomic<bool> isDone = false;
+    base.Request([&isDone](G2Base &driver) {
+        auto &told = static_cast<Driver &>(driver);
+        told.tell(false, true);
+        told.tell(true, true);
+        told.tell(true, false);
+        isDone = true;
+        return G2Verdict::Accepted;
+    });
+    while (!isDone)
+        std::this_thread::yield();
+    QCoreApplication::processEvents();
+    QSignalSpy answered(&base, &G2::taskFinished);
+    ASSERT_TRUE(base.StartTask({{}, {}, {}, [](G2Base &) { return G2Verdict::Accepted; }}));
+    ASSERT_TRUE(answered.wait(10000));
+    EXPECT_TRUE(notified.isEmpty() && returned.isEmpty());
 }
