@@ -179,6 +179,8 @@ double DesignLayer::factorOf(const LXDocQM &file, const QString &path) const
 
 ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, const ExchangeProgress &progress)
 {
+    if (const auto failure = m_project.rawFile().findAgain()) // another card may hold a project of that name
+        return ExchangeOutcome::failed(*failure);
     bool isCancelled = false;
     LandXML reader([&](int percent) { return !(isCancelled = progress && !progress(percent)); });
     if (const auto failure = reader.ParseFile(path))

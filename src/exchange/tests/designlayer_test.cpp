@@ -5,6 +5,7 @@
 #include "exchange/tests/openproject.h"
 #include "project/basischange.h"
 #include "project/projectdesign.h"
+#include "support/lostmedium.h"
 
 #include <gmock/gmock.h>
 
@@ -123,6 +124,21 @@ TEST_F(DesignLayerTest, DeletingLeavesWhatWasMadeOrChangedInTheField)
     EXPECT_EQ(shown(layer->segmentOf(DesignLayer::Points)), 2);
     EXPECT_EQ(shown(layer->segmentOf(DesignLayer::Chains)) + shown(layer->segmentOf(DesignLayer::Parcels)), 0);
     EXPECT_TRUE(project.points().PointExists("1"));
+}
+
+TEST_F(DesignLayerTest, TheLayerOfAProjectOnAnotherCardCanStillBeDeleted)
+{
+    const QString path = given("site.xml", site), place = folderOfProject(), other = place + "-other";
+    ASSERT_TRUE(layer->bringIn(path).isDone());
+    project.OnCloseDocument();
+    ASSERT_TRUE(QDir().rename(place, other) && project.CreateProject(place));
+    store(namedPoint("1", 1, 1));
+    loseOpenFiles(place);
+    ASSERT_TRUE(QDir().rename(place, place + "-out") && QDir().rename(other, place));
+    EXPECT_EQ(layer->bringIn(path).state, ExchangeOutcome::Failed);
+    reopenWithLayer();
+    ASSERT_FALSE(layer->remove());
+    EXPECT_FALSE(road("Lane"));
 }
 
 TEST_F(DesignLayerTest, ARevisedRoadReplacesTheOldOneUnderItsTemplatesWhenTheSurveyorWantsIt)
