@@ -3,6 +3,7 @@
 #include "foundation/files/inistore.h"
 #include "foundation/text.h"
 #include "foundation/undefined.h"
+#include "project/projectsession.h"
 #include "text_foundation.h"
 
 #include <QCryptographicHash>
@@ -44,10 +45,12 @@ QString handheldName(const QString &id)
     return QString::fromLatin1(QCryptographicHash::hash(whole, QCryptographicHash::Sha256).toHex().left(16));
 }
 
-std::optional<SetupHeights> readSetupHeights(const QString &settingsFile)
+static QString settingsFile(const CQuillmarkDoc &project) { return project.MakeProjectPath(QStringLiteral(".ini")); }
+
+std::optional<SetupHeights> readSetupHeights(const CQuillmarkDoc &project)
 {
     IniStore store;
-    store.config_setIniFileName(settingsFile);
+    store.config_setIniFileName(settingsFile(project));
     if (!store.config_openIniFile() || !store.config_loadAllGroups())
         return std::nullopt;
     const SetupHeights heights{store.config_getItemValue(group, handheldKey), readHeight(store, foresightKey),
@@ -56,12 +59,14 @@ std::optional<SetupHeights> readSetupHeights(const QString &settingsFile)
     return isWhole ? std::optional(heights) : std::nullopt;
 }
 
-std::optional<Failure> writeSetupHeights(const QString &settingsFile, const SetupHeights &heights)
+std::optional<Failure> writeSetupHeights(CQuillmarkDoc &project, const SetupHeights &heights)
 {
+    if (auto failure = project.rawFile().findAgain()) // another card may hold a project of that name
+        return failure;
     IniStore store;
-    store.config_setIniFileName(settingsFile);
+    store.config_setIniFileName(settingsFile(project));
     if (!store.config_openIniFile() || !store.config_loadAllGroups()) // all else in it would be lost
-        return Failure{CLoadStr(text::TableNotRead).arg(settingsFile)};
+        return Failure{CLoadStr(text::TableNotRead).arg(settingsFile(project))};
     store.config_setItemValue(group, handheldKey, heights.handheld);
     writeHeight(store, foresightKey, heights.foresight);
     writeHeight(store, backsightKey, heights.backsight);

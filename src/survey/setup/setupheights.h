@@ -6,6 +6,8 @@
 
 #include <optional>
 
+class CQuillmarkDoc;
+
 struct TargetHeight {
     QString target; // its name in the handheld's list
     double metres = 0;
@@ -35,6 +37,6 @@ bool isSameHeight(const TargetHeight &one, const TargetHeight &other);
 QString handheldName(const QString &id);
 
 /// From the project's settings file; nothing where no set-up has left any.
-std::optional<SetupHeights> readSetupHeights(const QString &settingsFile);
+std::optional<SetupHeights> readSetupHeights(const CQuillmarkDoc &project);
 /// All else in the file stays.
-[[nodiscard]] std::optional<Failure> writeSetupHeights(const QString &settingsFile, const SetupHeights &heights);
+[[nodiscard]] std::optional<Failure> writeSetupHeights(CQuillmarkDoc &project, const SetupHeights &heights);

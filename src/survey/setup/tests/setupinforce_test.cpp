@@ -1,6 +1,7 @@
 #include "foundation/files/smallfile.h"
 #include "foundation/files/wholefile.h"
 #include "project/tests/projectfixture.h"
+#include "support/lostmedium.h"
 #include "survey/setup/setupcommit.h"
 #include "survey/setup/setupheights.h"
 #include "survey/setup/setupinforce.h"
@@ -138,14 +139,28 @@ TEST_F(Station, KeepsItsHeightsBesideTheSettingsOfTheProject)
     const QString file = project.place().file(".ini");
     const QByteArray settings = readSmallFile(file).value();
     const SetupHeights heights{"a1", {"Default Prism", 1.8}, {"Mini = [no. 2]; old", 1.3}};
-    ASSERT_FALSE(writeSetupHeights(file, heights));
-    EXPECT_EQ(readSetupHeights(file), heights);
+    ASSERT_FALSE(writeSetupHeights(project, heights));
+    EXPECT_EQ(readSetupHeights(project), heights);
     EXPECT_GT(readSmallFile(file)->size(), settings.size());
 
     const QByteArray unreadable = settings + QByteArray(9 << 20, ' ');
     ASSERT_FALSE(writeWholeFile(file, unreadable));
-    EXPECT_TRUE(writeSetupHeights(file, heights));
+    EXPECT_TRUE(writeSetupHeights(project, heights));
     EXPECT_EQ(QFileInfo(file).size(), unreadable.size()) << "the settings are lost";
+}
+
+TEST_F(Station, LeavesTheHeightsOfAProjectOnAnotherCardAlone)
+{
+    const QString place = folderOfProject(), other = place + "-other";
+    const SetupHeights theirs{"a1", {"Prism", 1.8}, {"Prism", 1.8}};
+    ASSERT_FALSE(writeSetupHeights(project, theirs));
+    project.OnCloseDocument();
+    ASSERT_TRUE(QDir().rename(place, other) && project.CreateProject(place));
+    ASSERT_FALSE(project.points().AddOrReplacePoint({.record = namedPoint("1", 7, 7)}));
+    loseOpenFiles(place);
+    ASSERT_TRUE(QDir().rename(place, place + "-out") && QDir().rename(other, place));
+    EXPECT_TRUE(writeSetupHeights(project, {"a1", {"Prism", 2.1}, {"Prism", 2.1}}));
+    EXPECT_EQ(readSetupHeights(project), theirs);
 }
 
 } // namespace

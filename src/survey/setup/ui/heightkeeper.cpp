@@ -42,15 +42,15 @@ void HeightKeeper::keep()
     if (!m_areInForce)
         return;
     const SetupHeights heights = inUse();
-    if (readSetupHeights(settingsFile()) == heights)
+    if (readSetupHeights(m_bench.project) == heights)
         return;
-    if (const auto failure = writeSetupHeights(settingsFile(), heights))
+    if (const auto failure = writeSetupHeights(m_bench.project, heights))
         m_bench.questions.tell(CLoadStr(text::SetupCaption), failure->text);
 }
 
 void HeightKeeper::goOn()
 {
-    if (const auto then = readSetupHeights(settingsFile())) {
+    if (const auto then = readSetupHeights(m_bench.project)) {
         const SetupHeights before = inUse();
         const bool isSameHandheld = then->handheld == before.handheld;
         const CProfileT2 &profile = m_station.station().GetProfile();
@@ -95,8 +95,6 @@ QString HeightKeeper::worded(const TargetHeight &height) const
 {
     return m_bench.units.FormatDistance(height.metres, false, unit::Metre);
 }
-
-QString HeightKeeper::settingsFile() const { return m_bench.project.place().file(QStringLiteral(".ini")); }
 
 QString HeightKeeper::handheld()
 {

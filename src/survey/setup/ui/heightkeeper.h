@@ -23,7 +23,6 @@ public:
     void forget() { m_areInForce = false; }
 
 private:
-    QString settingsFile() const;
     /// How projects know this one.
     QString handheld();
     TargetHeight inUse(T2::Sight sight);
