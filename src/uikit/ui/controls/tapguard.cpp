@@ -147,8 +147,10 @@ private:
     bool takes(const QKeyEvent &press)
     {
         const int key = press.key();
-        if (isModifier(key) || key == Qt::Key_AltGr)
+        if (isModifier(key) || key == Qt::Key_AltGr) {
+            m_hasTypedAstray = false; // a part of the next character, so nobody need use it
             return true;
+        }
         if (press.isAutoRepeat())
             return key == m_down && m_mayRepeat && repeats(key);
         m_down = 0;
@@ -245,6 +247,7 @@ private:
     void noteBounce(const QKeyEvent &press)
     {
         m_typedAt = press.timestamp();
+        ++m_inRow; // 22 looks the same, and the Enter after it must not measure
         if (!m_shortcuts.empty())
             m_shortcuts.back().typed += press.text();
     }

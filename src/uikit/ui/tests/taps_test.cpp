@@ -221,7 +221,12 @@ TEST_F(Taps, TextThatNoFieldTakesIsNoRowOfShortcuts)
     struct Frame : QWidget {
         using QWidget::QWidget;
         QString acted;
-        void keyPressEvent(QKeyEvent *key) override { acted += key->text(); }
+        void keyPressEvent(QKeyEvent *key) override
+        {
+            acted += key->text();
+            if (key->text().isEmpty())
+                tapguard::keyWasUnused();
+        }
     } frame(&window);
     frame.show();
     frame.setFocus();
@@ -237,6 +242,7 @@ TEST_F(Taps, TextThatNoFieldTakesIsNoRowOfShortcuts)
         {"words", "A 17\r", 30, ""},
         {"a fast typist", "KERB12\r", 120, ""},
         {"who types a number", "12\r", 180, ""},
+        {"with equal digits", "22\r", 100, ""},
         {"one shortcut", "K", 0, "K"},
         {"two in quick succession", "KJ", 100, "KJ"},
         {"a mode, and measuring in it", "J\r", 100, "J\r"},
