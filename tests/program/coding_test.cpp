@@ -297,6 +297,29 @@ TEST_P(Codes, APointWhoseCodeIsCorrectedGivesUpTheAttributesOfTheOldOneAfterAQue
     ASSERT_TRUE(program.run());
     EXPECT_EQ(held(), "");
     EXPECT_EQ(bench.points.pointRecord("1")->code, "POLE");
+
+    hand.tap("Done").menu("Data", "Points").at("Points").row("1").tap("Edit").at("Edit point").tap("Attributes");
+    hand.at(title)
+        .tap("Use")
+        .at("Edit point")
+        .tap("Store")
+        .at("Points")
+        .tap("Several")
+        .row("S")
+        .tap("Code")
+        .at("Code of 2 points")
+        .type("TREE")
+        .tap("Accept");
+    hand.at("Attributes").see("another code: 1 (1)").tap("Remove").at("Points").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(held(), "");
+    for (int time = 0; time < 2; ++time)
+        hand.at({}).then([this] { bench.points.UndoLastPoint(); }).at("Take back the last point").tap("Take back");
+    hand.at({});
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(held(), "POLE Council");
+    ASSERT_FALSE(bench.points.EditPoint("1", [](CgPointQM &point) { point.setNote("leans"); }));
+    EXPECT_EQ(held(), "POLE Council") << "they were to go with the other code only";
 }
 
 TEST_P(Codes, ATemplateIsSavedAndPlacedByAnotherOfItsPoints)

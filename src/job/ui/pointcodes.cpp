@@ -72,7 +72,10 @@ void PointCodesDlg::OnOK()
             codes[name] = code;
         prepareAttributes(codes);
     }
-    if (const auto failure = changeCodes(m_desk.points, m_names, code, m_zone))
+    const auto failure = changeCodes(m_desk.points, m_names, code, m_zone);
+    if (prepareAttributes)
+        prepareAttributes({}); // what was to go with the old codes is no matter of later changes
+    if (failure)
         return CPrompt(title()).ShowMessage(failure->text);
     const QString count = QLocale().toString(m_names.size());
     PassingNotice::say(
