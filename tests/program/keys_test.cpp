@@ -216,28 +216,32 @@ TEST_F(Keys, AreNotTheLettersOfALabel)
 // A thick glove trembles, and a tracked prism gives its shot at once.
 TEST_F(Keys, MeasureOnceWhenStruckTwice)
 {
-    tapguard::setDelay(tapguard::usualDelayMs);
     press(Qt::Key_I);
     awaitMode(MeasureMode::StoreChecked);
-    const auto strike = [this] { QTest::keyClick(bench.frame.windowHandle(), Qt::Key_Return); };
+    const auto strike = [this](Qt::Key key) { QTest::keyClick(bench.frame.windowHandle(), key); };
     const auto tap = [this] {
         for (CBtn *button : bench.frame.findChildren<CBtn *>())
             if (button->text() == "Measure")
                 QTest::mouseClick(button, Qt::LeftButton);
     };
     int points = bench.points.GetCount();
-    for (const std::function<void()> &measure : std::initializer_list<std::function<void()>>{strike, tap}) {
-        hand.then([measure] {
-            measure();
-            QTest::qWait(200);
-            measure();
-        });
+    // The same key would not count twice in any case.
+    const std::pair<std::function<void()>, std::function<void()>> pairs[]
+        = {{[=] { strike(Qt::Key_Return); }, [=] { strike(Qt::Key_Enter); }}, {tap, tap}};
+    for (const auto &[first, second] : pairs) {
         ++points;
-        hand.until("the point", [=, this] { return bench.points.GetCount() >= points; });
+        hand.then([&, this] {
+            tapguard::setDelay(60'000); // however slow a loaded machine is
+            first();
+            EXPECT_TRUE(QTest::qWaitFor(
+                [&] { return bench.points.GetCount() == points && !instruments().current().isMeasuring(); }));
+            second();
+            EXPECT_FALSE(instruments().current().isMeasuring());
+            tapguard::setDelay(20);
+        });
         ASSERT_TRUE(run());
         EXPECT_EQ(bench.points.GetCount(), points);
     }
-    tapguard::setDelay(20);
 }
 
 TEST_F(Keys, EndACheckAndBringHelpOnTheMap)
