@@ -6,6 +6,7 @@
 #include "survey/cogo/boundary/side.h"
 
 #include <algorithm>
+#include <limits>
 
 Path withoutNames(Path path)
 {
@@ -23,16 +24,35 @@ std::optional<Path> withPresentPoints(Path path, const CSvPnts &points)
     return path;
 }
 
+/// From the segment that starts at this vertex.
+static double distanceFrom(const Path &line, std::size_t start, const PntXYZ &place)
+{
+    const auto segment = line.geometry(start);
+    const auto beside = segment ? segment->stacalc_staoff(place) : std::nullopt;
+    if (!beside)
+        return std::numeric_limits<double>::infinity();
+    const auto foot = segment->stacalc_xy(std::clamp(beside->station, 0.0, segment->stacalc_endStation()), 0);
+    return dist(foot.value_or(PntXYZ()), place);
+}
+
 QStringList cornersBeside(const Path &line, const PntXYZ &place)
 {
-    const auto &vertices = line.vertices;
-    const auto beside
-        = std::ranges::min_element(vertices, {}, [&](const PathVertex &vertex) { return dist(vertex.point, place); });
-    constexpr std::ptrdiff_t reach = 2; // an arc has its middle vertex before the next corner
+    constexpr double asNear = 0.001; // as both segments are in a corner
+    const std::size_t reach = line.hasSpline() ? 1 : 0; // the next corners bend a smooth curve, too
+    double nearest = std::numeric_limits<double>::infinity();
     QStringList names;
-    for (auto i = std::max(std::ptrdiff_t(0), beside - vertices.begin() - reach);
-         i < std::min(std::ssize(vertices), beside - vertices.begin() + reach + 1); ++i)
-        names << vertices[std::size_t(i)].point.name;
+    for (std::size_t start = 0, end = 0; start + 1 < line.vertices.size(); start = end) {
+        end = std::min(start + (isArcKind(line.vertices[start + 1].kind) ? 2 : 1), line.vertices.size() - 1);
+        const double distance = distanceFrom(line, start, place);
+        if (distance > nearest + asNear)
+            continue;
+        if (distance < nearest - asNear)
+            names.clear();
+        nearest = std::min(nearest, distance);
+        for (std::size_t i = start - std::min(start, reach); i < std::min(end + reach + 1, line.vertices.size()); ++i)
+            names << line.vertices[i].point.name;
+    }
+    names.removeDuplicates();
     return names;
 }
 

@@ -18,7 +18,7 @@ Path withoutNames(Path path);
 /// With its points where they are now; nothing when one of them is gone.
 std::optional<Path> withPresentPoints(Path path, const CSvPnts &points);
 
-/// The names of the vertex beside this place and of its neighbours, from which a place beside the line was computed.
+/// The names of the vertices of the nearest segment, from which a place beside the line was computed.
 QStringList cornersBeside(const Path &line, const PntXYZ &place);
 
 struct LineStoring {

@@ -195,6 +195,21 @@ TEST(PathStations, AreGroundValuesWithinTheLine)
     EXPECT_FALSE(stations.StationOffsetOfPoint({farEast - 5, -5}));
 }
 
+TEST(ProjectLines, APlaceBesideALineRestsOnTheCornersOfItsSegment)
+{
+    Path line = pathOf({{0, 0}, {100, 0}, {105, 5, ArcThrough}, {100, 10}, {60, 6}, {50, 6}, {40, 6}, {30, 6}});
+    for (std::size_t i = 0; i < line.vertices.size(); ++i)
+        line.vertices[i].point.name = QChar(u'A' + int(i));
+    const struct {
+        const char *name;
+        double east, north;
+        const char *corners;
+    } rows[] = {{"far from its corners, with others across", 50, 1, "AB"}, {"before a corner", 55, 5, "EF"},
+        {"in a corner", 50, 5, "EFG"}, {"at the end", 29, 7, "GH"}, {"beside an arc", 106, 5, "BCD"}};
+    for (const auto &row : rows)
+        EXPECT_EQ(cornersBeside(line, {farEast + row.east, row.north}).join(QString()), row.corners) << row.name;
+}
+
 TEST(LinePartition, CountsItsPoints)
 {
     using enum PartitionBy;

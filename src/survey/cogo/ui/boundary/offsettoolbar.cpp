@@ -194,9 +194,11 @@ ToolBar::Outcome COffsetToolbar::BuildOffsetFigures(scene::Key sketch, const Pat
 void COffsetToolbar::store()
 {
     if (kind() == OffsetFigures)
-        StoreOffsetFigures();
-    else
-        storeComputedPoint(m_bench, PntXYZ(m_result), cornersBeside(presentLine().value_or(Path()), m_result));
+        return StoreOffsetFigures();
+    QStringList from = cornersBeside(presentLine().value_or(Path()), m_result);
+    if (kind() == StationOfPoint)
+        from << m_point->name();
+    storeComputedPoint(m_bench, PntXYZ(m_result), from);
 }
 
 void COffsetToolbar::StoreOffsetFigures()
