@@ -4,6 +4,7 @@
 #include "coding/older/olderfigures.h"
 #include "datamodel/roads/alignment.h"
 #include "drawing/runs.h"
+#include "foundation/files/freename.h"
 #include "foundation/files/tablefailure.h"
 #include "foundation/text.h"
 #include "text_answers.h"
@@ -170,11 +171,8 @@ std::optional<Failure> CFigures::mendTable()
 
 QString CFigures::freeCopyName(const QString &ending) const
 {
-    const QString stem = m_tablePath.chopped(4) + ending;
-    QString copy = stem + QStringLiteral(".dbf");
-    for (int number = 2; QFileInfo::exists(copy); ++number)
-        copy = stem + QString::number(number) + QStringLiteral(".dbf");
-    return copy;
+    const QFileInfo table(m_tablePath);
+    return freeName(table.path() + '/', table.completeBaseName() + ending + QStringLiteral(".dbf"));
 }
 
 void CFigures::close()

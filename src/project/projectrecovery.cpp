@@ -130,7 +130,7 @@ bool CQuillmarkDoc::rebuildTable(const QString &path, const ProjectFiles &files)
     removeTable(aside);
     auto failure = buildTable(aside, files.startsNewRawFile ? m_previousRawFile : m_settings.rawFile);
     const bool isThere = QFileInfo::exists(path);
-    const QString kept = freeName(m_place.folder, m_place.name + QStringLiteral("_damaged.dbf"));
+    const QString kept = freeNameForDamaged(path);
     if (!failure && ((isThere && !Table::move(path, kept)) || !Table::move(aside, path)))
         failure = Failure{CLoadStr(text::TableNotRebuilt).arg(path)};
     if (failure) {
@@ -177,7 +177,7 @@ bool CQuillmarkDoc::mendTable(const QString &path, const TableProblem &problem, 
 // The next change of the design would otherwise be saved over what somebody may still repair.
 void CQuillmarkDoc::keepUnreadDesign(const Failure &reason)
 {
-    const QString kept = freeName(m_place.folder, m_place.name + QStringLiteral("_damaged.xml"));
+    const QString kept = freeNameForDamaged(m_design->designFile());
     m_report.notes << reason.text;
     if (QFile::rename(m_design->designFile(), kept))
         m_report.notes << CLoadStr(text::OpeningDesignKept).arg(QFileInfo(kept).fileName());

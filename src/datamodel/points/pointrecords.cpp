@@ -2,6 +2,7 @@
 
 #include "datamodel/points/points.h"
 #include "datamodel/tables/longtext.h"
+#include "foundation/files/freename.h"
 #include "foundation/files/tablefailure.h"
 #include "foundation/portabletext.h"
 #include "text_datamodel.h"
@@ -201,9 +202,7 @@ std::optional<Failure> CCgPointDBQM::CheckIndex()
 std::optional<Failure> CCgPointDBQM::RepairNames(const QString &path, QStringList &newNames)
 {
     const QFileInfo file(path);
-    QString copy;
-    for (int i = 1; copy.isEmpty() || QFileInfo::exists(copy); ++i)
-        copy = file.path() + '/' + file.completeBaseName() + QStringLiteral("_damaged%1.dbf").arg(i);
+    const QString copy = freeNameForDamaged(path);
     if (!QFile::copy(path, copy))
         return tableFailure(TableError::WriteFailed, copy);
     QFile::copy(file.path() + '/' + file.completeBaseName() + ".cpg", copy.chopped(4) + ".cpg");

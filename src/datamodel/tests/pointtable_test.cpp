@@ -214,7 +214,7 @@ TEST_F(PointTableTest, RefusesAndRepairsNamesThatOccurTwice)
     QStringList newNames;
     EXPECT_FALSE(CCgPointDBQM::RepairNames(path, newNames));
     EXPECT_EQ(newNames, QStringList("7_3"));
-    EXPECT_TRUE(QFile::exists(folder.filePath("job_damaged1.dbf")));
+    EXPECT_TRUE(QFile::exists(folder.filePath("job_damaged.dbf")));
     ASSERT_FALSE(table.DBOpen(path));
     EXPECT_EQ(names(), QStringList({"7", "8", "7_2", "7_3"}));
 }
