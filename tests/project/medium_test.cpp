@@ -187,6 +187,7 @@ TEST_F(Medium, AProjectOfThatNameOnAnotherCardIsLeftAsItIs)
     const auto before = files();
     EXPECT_TRUE(project.points().AddOrReplacePoint(pointOf(4)));
     EXPECT_TRUE(project.design().SaveDesign());
+    EXPECT_TRUE(project.rawFile().BackupFile({"--edited"}));
     EXPECT_FALSE(project.SaveProjectIni());
     project.setJobTexts({"crew"});
     project.OnCloseDocument();

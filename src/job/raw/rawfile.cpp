@@ -304,6 +304,8 @@ QString CTDSRaw::freeBackupName() const
 
 std::optional<Failure> CTDSRaw::BackupFile(const QStringList &records, QString *backup)
 {
+    if (auto lost = findAgain())
+        return lost;
     QByteArray present, copied;
     if (const auto failure = load(present))
         return failure;
