@@ -175,6 +175,7 @@ TEST_F(Medium, AProjectOfThatNameOnAnotherCardIsLeftAsItIs)
         }
         UnitChoice units = project.units();
         units.distanceDecimals = isOther ? 2 : 4;
+        units.scaleFactor = isOther ? 0.9996 : 1;
         ASSERT_FALSE(project.changeBasis({.units = units}));
         ASSERT_FALSE(project.design().SaveDesign());
         if (isOther) {
@@ -188,6 +189,8 @@ TEST_F(Medium, AProjectOfThatNameOnAnotherCardIsLeftAsItIs)
     EXPECT_TRUE(project.points().AddOrReplacePoint(pointOf(4)));
     EXPECT_TRUE(project.design().SaveDesign());
     EXPECT_TRUE(project.rawFile().BackupFile({"--edited"}));
+    EXPECT_TRUE(project.Replay(ReplayMode::RestoreState));
+    EXPECT_EQ(project.units().scaleFactor, 1);
     EXPECT_FALSE(project.SaveProjectIni());
     project.setJobTexts({"crew"});
     project.OnCloseDocument();
