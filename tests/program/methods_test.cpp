@@ -74,7 +74,8 @@ TEST_F(Methods, OffsetShotsOnEitherFace)
         sight(90, 90, 100, face);
         hand.at("Distance offset").enter("Along the sight", "0.5 m").enter("Sideways", "-2 m");
         if (face == 2)
-            hand.select("Seen from", "Prism").tap("Farther").tap("Right");
+            hand.select("Seen from", "Prism").see("in front of the prism").tap("Forward").tap("Right");
+        hand.see("behind the prism").see("to the right of it");
         hand.picture("distance-offset").tap("Use").at("New point").tap("Store");
 
         chooseMode("Taped distance");

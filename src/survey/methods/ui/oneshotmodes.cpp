@@ -16,6 +16,7 @@
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/prompt.h"
+#include "units/shownunits.h"
 
 namespace {
 
@@ -30,17 +31,29 @@ public:
     };
 
     CDistOffsetDlg(const CSurveyUtility &units, Directions &directions, bool offsetsAsSeen)
-        : m_radial(*form(), units, {text::DistRadial, text::DistFurther, text::DistNearer}, directions.radialPositive),
+        : m_units(units),
+          m_radial(
+              *form(), units, {text::DistRadial, text::DistForward, text::DistBackward}, directions.radialPositive),
           m_sideways(
               *form(), units, {text::DistSideways, text::DistRight, text::DistLeft}, directions.sidewaysPositive),
           m_vertical(*form(), units, {text::DistVertical, text::DistUp, text::DistDown}, directions.verticalPositive),
           m_view(form()->addCombo(CLoadStr(text::DistSeenFrom),
-              {CLoadStr(text::DistFromInstrument), CLoadStr(text::DistFromPrism)}, offsetsAsSeen ? 0 : 1))
+              {CLoadStr(text::DistFromInstrument), CLoadStr(text::DistFromPrism)}, offsetsAsSeen ? 0 : 1)),
+          m_outcome(form()->addNote({}))
     {
         SetTitle(CLoadStr(text::DistOffsetTitle));
         SetOkButton(CLoadStr(text::DistUse));
         SetHelpPage(QStringLiteral("measurement_mode_distance_offset.htm"));
         setFirstField(&m_radial.length());
+        const auto follow = [this](SignedField &field, double DistanceOffsets::*offset) {
+            field.whenEdited([this, offset](double value) {
+                m_offsets.*offset = value;
+                showOutcome();
+            });
+        };
+        follow(m_radial, &DistanceOffsets::further);
+        follow(m_sideways, &DistanceOffsets::right);
+        connect(m_view, &QComboBox::currentIndexChanged, this, [this] { showOutcome(); });
     }
 
     bool offsetsAsSeen() const { return m_view->currentIndex() == 0; }
@@ -52,16 +65,35 @@ protected:
         if (!m_radial.readInto(m_offsets.further) || !m_sideways.readInto(m_offsets.right)
             || !m_vertical.readInto(m_offsets.up))
             return;
-        if (!offsetsAsSeen())
-            m_offsets = {0 - m_offsets.further, 0 - m_offsets.right, m_offsets.up};
+        m_offsets = fromInstrument();
         CXGDialog::OnOK();
     }
 
 private:
+    DistanceOffsets fromInstrument() const
+    {
+        return offsetsAsSeen() ? m_offsets : DistanceOffsets{0 - m_offsets.further, 0 - m_offsets.right, m_offsets.up};
+    }
+
+    // Forward and right depend on who is speaking. What comes of them does not.
+    void showOutcome()
+    {
+        const auto [further, right, up] = fromInstrument();
+        const auto length = [this](double offset) { return m_units.FormatDistance(std::abs(offset)); };
+        m_outcome->setText(further == 0 && right == 0
+                ? QString()
+                : withSpacedUnits(
+                    CLoadStr(text::DistOutcome)
+                        .arg(length(further), CLoadStr(further < 0 ? text::DistOutcomeBefore : text::DistOutcomeBehind),
+                            length(right), CLoadStr(right < 0 ? text::DistOutcomeLeft : text::DistOutcomeRight))));
+    }
+
+    const CSurveyUtility &m_units;
     SignedField m_radial;
     SignedField m_sideways;
     SignedField m_vertical;
     CComboEx *m_view;
+    QLabel *m_outcome;
     DistanceOffsets m_offsets;
 };
 
