@@ -55,7 +55,7 @@ protected:
         const QRect label = inner.adjusted(0, 0, qMax(now.left, margin) - inner.right() - Theme::gap, 0);
         painter.setPen(theme.colour(Tone::Soft));
         painter.setFont(theme.font(16));
-        painter.drawText(label, Qt::AlignVCenter | Qt::TextWordWrap, m_field->accessibleName());
+        painter.drawText(label, Qt::AlignVCenter | Qt::TextWordWrap, labelFor(label.size(), painter.fontMetrics()));
         painter.drawText(inner, Qt::AlignVCenter | Qt::AlignRight, now.unit);
         painter.setClipRect(inner.adjusted(0, 0, 2, 0));
         paintText(painter, now);
@@ -87,6 +87,19 @@ private:
         int left = 0;
         int placeOf(int index) const { return left + QFontMetrics(valueFont()).horizontalAdvance(text.left(index)); }
     };
+
+    /// The field's name and, as long as there is room for both, how it reads what was typed; else that alone.
+    QString labelFor(QSize room, const QFontMetrics &metrics) const
+    {
+        const QString name = m_field->accessibleName();
+        const auto *edit = qobject_cast<QLineEdit *>(m_field);
+        const QString reading = edit ? KeyPadSheet::readingOf(*edit) : QString();
+        if (reading.isEmpty())
+            return name;
+        const QString both = name + QLatin1String("\n= ") + reading;
+        const QRect needed = metrics.boundingRect(QRect({}, room), Qt::TextWordWrap, both);
+        return needed.height() <= room.height() ? both : QLatin1String("= ") + reading;
+    }
 
     Shown shown() const
     {
@@ -130,6 +143,7 @@ namespace {
 constexpr int numberRows = 4;
 constexpr int letterRows = 8;
 constexpr char leavesRoomName[] = "leavesRoom";
+constexpr char readingName[] = "reading"; // the text that it is of, and the reading
 
 KeyPadSheet *sheetIn(const QWidget *window)
 {
@@ -185,6 +199,17 @@ void KeyPadSheet::openFor(QWidget *field)
 }
 
 void KeyPadSheet::leaveRoomFor(QWidget *field) { field->setProperty(leavesRoomName, true); }
+
+void KeyPadSheet::setReading(QLineEdit &field, const QString &reading)
+{
+    field.setProperty(readingName, QStringList{field.text(), reading});
+}
+
+QString KeyPadSheet::readingOf(const QLineEdit &field)
+{
+    const QStringList known = field.property(readingName).toStringList();
+    return known.value(0) == field.text() ? known.value(1) : QString();
+}
 
 QRect KeyPadSheet::roomLeft(const QWidget &dialog, const QRect &room)
 {

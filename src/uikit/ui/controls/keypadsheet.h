@@ -6,6 +6,7 @@
 class CBtn;
 class KeyPadLine;
 class KeyPadPanel;
+class QLineEdit;
 
 /// The key pad that a tap on a field brings where none stands beside the form. It lies over a part of the window, shows
 /// the field's name, text and unit, and types into the field as a keyboard does: the focus stays there. It follows the
@@ -23,6 +24,10 @@ public:
     /// dialog's content keeps to what it leaves.
     static void leaveRoomFor(QWidget *field);
     static QRect roomLeft(const QWidget &dialog, const QRect &room);
+
+    /// How the field reads what stands in it now. The pad says it, since it may hide the field that will.
+    static void setReading(QLineEdit &field, const QString &reading);
+    static QString readingOf(const QLineEdit &field);
 
     KeyPadPanel *keys() const { return m_keys; }
 

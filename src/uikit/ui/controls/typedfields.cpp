@@ -1,6 +1,7 @@
 #include "uikit/ui/controls/typedfields.h"
 
 #include "text_fields.h"
+#include "uikit/ui/controls/keypadsheet.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/kitservices.h"
 #include "units/shownunits.h"
@@ -45,7 +46,14 @@ TypedField::TypedField(const CSurveyUtility &units, int modes) : m_units(units)
     Init(FromKeyPad | modes);
     setTyping(Numbers);
     connect(this, &QLineEdit::editingFinished, this, &TypedField::echo);
-    connect(this, &QLineEdit::textEdited, this, [this] { m_exact = undefined; });
+    connect(this, &QLineEdit::textEdited, this, [this](const QString &text) {
+        m_exact = undefined;
+        bool isNumber = false;
+        text.toDouble(&isNumber);
+        const bool isClear = isNumber && !unit().isEmpty(); // a plain number beside its unit
+        const auto typed = isClear ? std::nullopt : value();
+        KeyPadSheet::setReading(*this, typed ? shown(*typed) : QString());
+    });
 }
 
 std::optional<double> TypedField::value() const

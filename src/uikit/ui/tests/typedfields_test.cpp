@@ -1,3 +1,4 @@
+#include "uikit/ui/controls/keypadsheet.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "units/surveyutility.h"
 
@@ -44,6 +45,30 @@ TEST(TypedFields, AnAngleIsNoBearing)
     AngleField field(units);
     retype(field, "290");
     EXPECT_EQ(field.value(), 290);
+}
+
+TEST(TypedFields, TheKeyPadSaysHowAnEntryIsRead)
+{
+    CSurveyUtility units;
+    units.SetDirectionType(QuadrantBearing);
+    units.SetDistanceUnits(unit::UsFoot);
+    DirectionField direction(units);
+    DistanceField distance(units);
+    AngleField angle(units);
+    const struct {
+        TypedField &field;
+        const char *typed;
+        const char *reading;
+    } rows[] = {{direction, "45.3015", "N5°30'15\"W"}, {direction, "145.3015", "N45°30'15\"E"}, {direction, "545", ""},
+        {angle, "45.3015", "45°30'15\""}, {distance, "25", ""}, {distance, "25/4", "25.333"},
+        {distance, "25.0/4", "6.250"}, {distance, "25/", ""}};
+    for (const auto &[field, typed, reading] : rows) {
+        retype(field, typed);
+        EXPECT_EQ(KeyPadSheet::readingOf(field), reading) << typed;
+    }
+    retype(angle, "45");
+    angle.setText("46");
+    EXPECT_EQ(KeyPadSheet::readingOf(angle), "") << "it was that of another text";
 }
 
 TEST(TypedFields, ThePadsDecimalKeyIsThePoint)
