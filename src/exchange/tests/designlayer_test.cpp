@@ -190,6 +190,10 @@ TEST_F(DesignLayerTest, ARevisedRoadReplacesTheOldOneUnderItsTemplatesWhenTheSur
     UnitChoice feet = project.units();
     feet.distanceUnit = unit::UsFoot;
     ASSERT_FALSE(project.changeBasis({.units = feet})) << "which converts nothing";
+    project.design().setDesignFile(folder.filePath("no folder/design.xml"));
+    EXPECT_TRUE(layer->remove());
+    expectRoad(160, 13);
+    project.design().setDesignFile(designFile);
     ASSERT_FALSE(layer->remove());
     expectRoad(100, 11);
     reopenWithLayer();
