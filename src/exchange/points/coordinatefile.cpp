@@ -287,6 +287,23 @@ std::optional<bool> CoordinateFile::isNorthingFirstByHeadings() const
     return isEast(first) && isNorth(second) ? std::optional(false) : std::nullopt;
 }
 
+bool CoordinateFile::seemsCutOff() const
+{
+    if (m_bytes.isEmpty() || m_bytes.endsWith('\n') || m_bytes.endsWith('\r'))
+        return false;
+    const char separator = likelyLayout().separator;
+    QList<QByteArray> lines = m_bytes.last(std::min(m_bytes.size(), 2 * longestLine)).replace('\r', '\n').split('\n');
+    lines.removeAll(QByteArray());
+    if (lines.size() < 2)
+        return false;
+    const QList<QByteArray> last = parts(lines.back(), separator), before = parts(lines[lines.size() - 2], separator);
+    const auto decimals = [](const QByteArray &number) {
+        return numberFrom(number) && number.contains('.') ? number.size() - number.indexOf('.') : 0;
+    };
+    return last.size() < before.size()
+        || (last.size() == before.size() && decimals(last.back()) < decimals(before.back()));
+}
+
 void CoordinateFile::begin(const CoordinateLayout &layout)
 {
     m_layout = layout;

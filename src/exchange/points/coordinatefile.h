@@ -51,6 +51,10 @@ public:
     /// Nothing when there are no headings, or they do not tell.
     std::optional<bool> isNorthingFirstByHeadings() const;
 
+    /// Whether the last line just stops, and says less than the one before it: a card that was taken out too early
+    /// leaves a 9 of 95.50.
+    bool seemsCutOff() const;
+
     /// Reading begins at the first point.
     void begin(const CoordinateLayout &layout);
     /// The next line that is not empty.

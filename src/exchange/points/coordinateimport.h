@@ -49,6 +49,7 @@ public:
     [[nodiscard]] std::optional<Failure> open(const QString &path) { return m_file.open(path); }
     CoordinateLayout likelyLayout() const;
     std::optional<bool> isNorthingFirstByHeadings() const { return m_file.isNorthingFirstByHeadings(); }
+    bool seemsCutOff() const { return m_file.seemsCutOff(); }
 
     /// Changes nothing.
     ImportPlan plan(const ImportOptions &options, const Progress &progress = {});

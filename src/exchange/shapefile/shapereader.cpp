@@ -69,6 +69,18 @@ std::optional<QByteArray> indexOf(const QByteArray &shapes)
     return index.replace(lengthAt, sizeof(quint32), asWords(index.size()));
 }
 
+/// Of a .dbf file. Its last records would come back empty.
+bool isCutShort(const QByteArray &table)
+{
+    constexpr qsizetype smallestHeader = 32, countAt = 4, headerSizeAt = 8, recordSizeAt = 10;
+    if (table.size() < smallestHeader)
+        return !table.isEmpty();
+    const char *header = table.constData();
+    const qint64 records = qFromLittleEndian<quint32>(header + countAt);
+    return table.size() < qFromLittleEndian<quint16>(header + headerSizeAt)
+        + records * qFromLittleEndian<quint16>(header + recordSizeAt);
+}
+
 } // namespace
 
 struct ShapeReader::Handles {
@@ -93,7 +105,7 @@ std::optional<Failure> ShapeReader::open(const QByteArray &shapes, const QByteAr
     if (typeOf(m_type)->kind == Nothing)
         return Failure{CLoadStr(text::ShapeTypeNotImported).arg(typeName())};
     const auto index = indexOf(shapes);
-    if (!index)
+    if (!index || isCutShort(table))
         return Failure{CLoadStr(text::ShapeCutShort)};
 
     MemoryFiles files;

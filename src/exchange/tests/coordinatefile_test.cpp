@@ -95,6 +95,18 @@ TEST_F(CoordinateFiles, SayWhyALineIsNoPoint)
     EXPECT_NE(only(QByteArray("1,").repeated(10000000)).problem, "");
 }
 
+TEST_F(CoordinateFiles, TellWhetherTheyWereCutOff)
+{
+    const std::pair<const char *, bool> rows[]
+        = {{"1,5.25,6.25,95.50,A\n2,5.25,6.25,9", true}, {"1,5.25,6.25,95.50\r\n2,5.25,6.25,95.5", true},
+            {"1 5.25 6.25 95.50\n2 5.25 6.", true}, {"1,5.25,6.25,95.50,A\n2,5.25,6.25,9\n", false},
+            {"1,5.25,6.25,95.50,A\n2,5.25,6.25,95.75,B", false}, {"1,5,6,7\n2,5,6,7", false}, {"1,5,6,7", false}};
+    for (const auto &[bytes, isCutOff] : rows) {
+        ASSERT_FALSE(open(bytes));
+        EXPECT_EQ(file.seemsCutOff(), isCutOff) << bytes;
+    }
+}
+
 TEST_F(CoordinateFiles, UnderstandLineEndsAndLetters)
 {
     ASSERT_FALSE(open("Name,N,E\r\n1,5,6,7,A\n\n2,5,6,7,B\r3,5,6,7,C\r\n\r\n4,5,6,7,D"));

@@ -193,6 +193,9 @@ TEST_F(ImportShape, ADamagedFileChangesNothing)
         write("given.shp", damaged);
         EXPECT_EQ(import().state, ExchangeOutcome::Failed);
     }
+    write("given.shp", sound);
+    write("given.dbf", read("given.dbf").chopped(9));
+    EXPECT_EQ(import().state, ExchangeOutcome::Failed) << "codes are missing";
     writeShapes(SHPT_ARCM, {{"NEW", {0, 1}, {0, 1}}});
     EXPECT_THAT(import().text().toStdString(), HasSubstr("POLYLINEM"));
     EXPECT_EQ(project.points().GetCount(), 0);

@@ -150,7 +150,8 @@ void CDlgImportXYZ::showPlan()
             : m_plan.problems.empty()
             ? CLoadStr(text::ImportAllGood)
             : CLoadStr(text::ImportLineProblem).arg(m_plan.problems[0].line).arg(m_plan.problems[0].text);
-        m_remark->setText(remark + u'\n' + remarkOnTakenUnit(m_desk.job.units));
+        const QString end = m_import.seemsCutOff() ? CLoadStr(text::ImportSeemsCutOff) + u'\n' : QString();
+        m_remark->setText(remark + u'\n' + end + remarkOnTakenUnit(m_desk.job.units));
     }
     showFirstPoint();
 }
