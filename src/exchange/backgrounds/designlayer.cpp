@@ -292,6 +292,9 @@ QStringList DesignLayer::replacedRoads() const
 
 std::optional<Failure> DesignLayer::remove()
 {
+    // What cannot be written would be gone from the map until the project is opened again.
+    if (auto failure = m_project.design().SaveDesign())
+        return failure;
     const DesignMarks brought = readMarks(marksFile());
     ReplacedRoads replaced(replacedFile(), m_project.design(), brought);
     if (replaced.failure()) {
@@ -299,9 +302,6 @@ std::optional<Failure> DesignLayer::remove()
         QFile::rename(replacedFile(), freeNameForDamaged(replacedFile()));
         return replaced.failure();
     }
-    // What cannot be written would be gone from the map until the project is opened again.
-    if (auto failure = m_project.design().SaveDesign())
-        return failure;
     replaced.comeBack();
     removeMarked(m_project.design(), brought);
     measureMovedRoads(m_project.design());
