@@ -44,7 +44,11 @@ Parts partsOf(const LXDocQM &design, RevisedRoads::Kind kind)
     return parts;
 }
 
-/// Whether the file says anything about the road that the design does not. What was added to the road here is none.
+/// Without one, a file only has other parts of a road, such as its profile.
+bool hasLine(const Element &road) { return !road.childList<CoordGeom>().isEmpty(); }
+
+/// Whether the file says anything about the road that the design does not. What was added to the road here is none;
+/// station equations only come from files.
 bool isRevised(const Element &ours, const Element &theirs)
 {
     const auto ourRoad = dynamic_cast<const AlignmentQM *>(&ours), road = dynamic_cast<const AlignmentQM *>(&theirs);
@@ -54,7 +58,8 @@ bool isRevised(const Element &ours, const Element &theirs)
     for (const auto &part : ours.children())
         known.insert(markOf(*part));
     const bool startsElsewhere = road->hasValue_StaStart() && road->getStaStart() != ourRoad->getStaStart();
-    return startsElsewhere
+    const bool lacksEquation = hasLine(*road) && road->staequation().size() < ourRoad->staequation().size();
+    return startsElsewhere || lacksEquation
         || std::ranges::any_of(theirs.children(), [&](const auto &part) { return !known.contains(markOf(*part)); });
 }
 
@@ -64,6 +69,18 @@ template <class Part> void copyMissing(const Element &from, Element &to)
         return;
     for (const Part *part : from.childList<Part>())
         to.addChild(part->newOfKind())->Copy(*part);
+}
+
+void copyMissingLine(const AlignmentQM &from, AlignmentQM &to)
+{
+    if (hasLine(to))
+        return;
+    copyMissing<Start>(from, to);
+    copyMissing<CoordGeom>(from, to);
+    copyMissing<StaEquation>(from, to);
+    if (!to.hasValue_StaStart())
+        to.setStaStart(from.getStaStart());
+    to.setLength(from.getLength());
 }
 
 /// Into the set of the same name, or a new one.
@@ -126,6 +143,8 @@ void RevisedRoads::removeEmptySets()
 void RevisedRoads::takeOver(Kind kind)
 {
     for (Part &part : m_parts[kind]) {
+        if (const auto road = dynamic_cast<AlignmentQM *>(part.theirs))
+            copyMissingLine(static_cast<const AlignmentQM &>(*part.ours), *road);
         copyMissing<Profile>(*part.ours, *part.theirs);
         copyMissing<CrossSectsQM>(*part.ours, *part.theirs);
         Element &set = setOf(*part.ours);

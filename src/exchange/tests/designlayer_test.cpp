@@ -201,6 +201,38 @@ TEST_F(DesignLayerTest, ARevisedRoadReplacesTheOldOneUnderItsTemplatesWhenTheSur
     EXPECT_TRUE(layer->replacedRoads().isEmpty());
 }
 
+TEST_F(DesignLayerTest, ARevisionMayLackAnEquationOrHaveTheProfileOnly)
+{
+    const QByteArray line = "<CoordGeom><Line><Start>0 0</Start><End>0 100</End></Line></CoordGeom>",
+                     equation = "<StaEquation staInternal='50' staAhead='1050'/>",
+                     profile = "<Profile><ProfAlign name='P'><PVI>0 10</PVI><PVI>100 20</PVI></ProfAlign></Profile>";
+    const auto version = [this](const QByteArray &parts) {
+        return given("lane.xml",
+            landXml("<Alignments><Alignment name='Lane' staStart='0'>" + parts + "</Alignment></Alignments>"));
+    };
+    LandXML field;
+    ASSERT_FALSE(field.ParseFile(version(line + equation)));
+    project.design().take(field.takeDocument());
+    ASSERT_FALSE(project.design().SaveDesign());
+    const struct {
+        QByteArray parts;
+        qsizetype questions;
+        double station; // at 60
+        std::size_t profiles;
+    } rows[] = {{line + equation, 0, 1060, 0}, {line, 1, 60, 0}, {profile, 1, 1060, 1}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.parts.constData());
+        surveyor.asked.clear();
+        ASSERT_TRUE(layer->bringIn(version(row.parts)).isDone());
+        EXPECT_EQ(surveyor.asked.size(), row.questions);
+        EXPECT_DOUBLE_EQ(road("Lane")->geometry().length(), 100);
+        EXPECT_DOUBLE_EQ(road("Lane")->stations().DistanceToStation(60), row.station);
+        EXPECT_EQ(road("Lane")->namedProfiles().size(), row.profiles);
+        ASSERT_FALSE(layer->remove());
+        EXPECT_DOUBLE_EQ(road("Lane")->stations().DistanceToStation(60), 1060);
+    }
+}
+
 TEST_F(DesignLayerTest, ReplacedRoadsAndTemplatesComeBackUnlessTheOfficesWereChangedHere)
 {
     const auto roadTemplate = [](const QByteArray &name, const QByteArray &width) {
