@@ -9,6 +9,8 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 using testing::HasSubstr;
 
 namespace {
@@ -139,6 +141,19 @@ TEST_F(DesignLayerTest, TheLayerOfAProjectOnAnotherCardCanStillBeDeleted)
     reopenWithLayer();
     ASSERT_FALSE(layer->remove());
     EXPECT_FALSE(road("Lane"));
+}
+
+TEST_F(DesignLayerTest, ALayerStaysWhileAnOlderCopyOfTheProjectIsInItsPlace)
+{
+    const std::string place = folderOfProject().toStdString(), copy = place + "-copy";
+    ASSERT_TRUE(layer->bringIn(given("site.xml", site)).isDone());
+    std::filesystem::copy(place, copy, std::filesystem::copy_options::recursive);
+    store(namedPoint("1", 1, 1));
+    loseOpenFiles(folderOfProject());
+    std::filesystem::rename(place, place + "-out");
+    std::filesystem::rename(copy, place);
+    EXPECT_TRUE(layer->remove());
+    EXPECT_TRUE(road("Lane")) << "the next change of a road would save the design without it";
 }
 
 TEST_F(DesignLayerTest, ARevisedRoadReplacesTheOldOneUnderItsTemplatesWhenTheSurveyorWantsIt)
