@@ -1,4 +1,5 @@
 // From the choice of the coordinate system to points that fit the site's control.
+#include "coordsys/localtransformation.h"
 #include "coordsys/systemeditor.h"
 #include "gnssrover.h"
 #include "instrument/ui/observationtoolbar.h"
@@ -277,6 +278,38 @@ TEST(Grid, NoPointIsTransformedTwice)
     ASSERT_TRUE(program.run());
     expectAt(program, "7", {614924.5794 + 0.25, 5661002.8674, 1308});
     expectAt(program, "GRID", {614900.25, 5661000, 1308});
+}
+
+TEST(Grid, ControlThatLeavesItsPlaceIsToldButNotWhenItComesBack)
+{
+    Program program;
+    Workbench &bench = program.bench();
+    SurveyorHand &hand = program.hand;
+    program.newProject("Site");
+    program.addPoint("C", {1000, 2000, 10});
+    bench.job.station.localization.shiftEast = 5;
+    TscStat::LocalizationPoint pair;
+    pair.usage = PairBoth;
+    pair.point = *bench.points.pointRecord("C");
+    bench.job.localizationPoints = {pair};
+    const auto move = [&](double east) {
+        hand.at({}).then([&bench, east] {
+            EXPECT_FALSE(bench.points.EditPoint("C", [east](CgPointQM &point) { point.setEasting(east); }));
+        });
+    };
+    const auto seeItTold = [&] { hand.at(fitTitle).see("elsewhere now: C.").tap("Continue"); };
+    move(1001);
+    seeItTold();
+    move(1000); // the move was a mistake
+    hand.at({}).then([&] {
+        EXPECT_TRUE(bench.points.DeletePoint("C", false));
+        program.addPoint("C", {1002, 2000, 10});
+    });
+    seeItTold();
+    hand.at({}).then([&] { bench.job.station.localization.shiftEast = 7; }); // computed anew
+    move(1000);
+    seeItTold();
+    ASSERT_TRUE(program.run());
 }
 
 TEST(Grid, AHeightSaysThatItIsEllipsoidalUntilItIsTiedToTheSite)

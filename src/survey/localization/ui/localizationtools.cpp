@@ -17,33 +17,49 @@
 
 namespace {
 
-/// Tells when control has moved: by an import, a correction or another measurement. GNSS would go on where it was.
+/// Tells when control has left the place that the transformation was computed for: by an import, a correction or
+/// another measurement. GNSS would go on where it was.
 class FitWatch : public QObject {
 public:
     explicit FitWatch(Workbench &bench) : m_bench(bench)
     {
         connect(&bench.points, &CSvPnts::pointsChanged, this, &FitWatch::note);
-        connect(&bench.project, &CQuillmarkDoc::closing, this, [this] { m_moved.clear(); });
+        connect(&bench.project, &CQuillmarkDoc::closing, this, [this] {
+            m_places.clear();
+            m_moved.clear();
+        });
     }
 
 private:
     void note(const std::vector<PointNews> &news)
     {
-        const bool isDue = !m_moved.isEmpty();
         const JobState &job = m_bench.job;
+        if (std::exchange(m_fit, job.station.localization) != job.station.localization)
+            m_places.clear();
+        if (IsIdentity(m_fit))
+            return;
+        const bool isDue = !m_moved.isEmpty();
         for (const structPntPairs &pair : job.localizationPoints) {
-            if (IsIdentity(job.station.localization) || pair.usage == PairNotUsed)
-                continue;
-            const auto isMove = [&](const PointNews &each) {
-                return each.kind == PointNews::Changed && each.name == pair.point.name
-                    && !each.before->IsNear(m_bench.points.pointRecord(each.name).value_or(Pnt()), recordedPrecision);
-            };
-            if (std::ranges::any_of(news, isMove) && !m_moved.contains(pair.point.name))
-                m_moved << pair.point.name;
+            for (const PointNews &each : news) {
+                if (pair.usage != PairNotUsed && each.name == pair.point.name)
+                    follow(each);
+            }
         }
         // Not at once: the message would hold up those who are still to hear of the change.
         if (!isDue && !m_moved.isEmpty())
             QMetaObject::invokeMethod(this, &FitWatch::tell, Qt::QueuedConnection);
+    }
+    void follow(const PointNews &news)
+    {
+        if (news.before && !m_places.contains(news.name))
+            m_places.insert(news.name, *news.before);
+        const Pnt now = m_bench.points.pointRecord(news.name).value_or(Pnt());
+        const auto isAt = [&now](const Pnt &place) { return now.IsNear(place, recordedPrecision); };
+        const bool hasMoved = crds_xyDefined(now) && !(news.before && isAt(*news.before));
+        if (!m_places.contains(news.name) || isAt(m_places[news.name]))
+            m_moved.removeAll(news.name);
+        else if (hasMoved && !m_moved.contains(news.name))
+            m_moved << news.name;
     }
     void tell()
     {
@@ -52,6 +68,8 @@ private:
     }
 
     Workbench &m_bench;
+    TscStat::Localization m_fit;
+    QHash<QString, Pnt> m_places; // of control that has changed since that was computed
     QStringList m_moved;
 };
 
