@@ -2,6 +2,7 @@
 
 #include "coding/figures.h"
 #include "exchange/newpoints.h"
+#include "foundation/geometry/segmentdistance.h"
 #include "project/projectcoding.h"
 #include "survey/cogo/boundary/side.h"
 
@@ -24,34 +25,40 @@ std::optional<Path> withPresentPoints(Path path, const CSvPnts &points)
     return path;
 }
 
-/// From the segment that starts at this vertex.
-static double distanceFrom(const Path &line, std::size_t start, const PntXYZ &place)
+/// From the arc that starts at this vertex.
+static double distanceToArc(const Path &line, std::size_t start, const PntXYZ &place)
 {
-    const auto segment = line.geometry(start);
-    const auto beside = segment ? segment->stacalc_staoff(place) : std::nullopt;
+    const auto arc = line.geometry(start);
+    const auto beside = arc ? arc->stacalc_staoff(place) : std::nullopt;
     if (!beside)
         return std::numeric_limits<double>::infinity();
-    const auto foot = segment->stacalc_xy(std::clamp(beside->station, 0.0, segment->stacalc_endStation()), 0);
+    const auto foot = arc->stacalc_xy(std::clamp(beside->station, 0.0, arc->stacalc_endStation()), 0);
     return dist(foot.value_or(PntXYZ()), place);
 }
 
 QStringList cornersBeside(const Path &line, const PntXYZ &place)
 {
     constexpr double asNear = 0.001; // as both segments are in a corner
-    const std::size_t reach = line.hasSpline() ? 1 : 0; // the next corners bend a smooth curve, too
+    const std::vector<PathVertex> &vertices = line.vertices;
     double nearest = std::numeric_limits<double>::infinity();
-    QStringList names;
-    for (std::size_t start = 0, end = 0; start + 1 < line.vertices.size(); start = end) {
-        end = std::min(start + (isArcKind(line.vertices[start + 1].kind) ? 2 : 1), line.vertices.size() - 1);
-        const double distance = distanceFrom(line, start, place);
-        if (distance > nearest + asNear)
+    std::vector<std::pair<std::size_t, std::size_t>> segments;
+    for (std::size_t start = 0, end = 0; start + 1 < vertices.size(); start = end) {
+        const bool isArc = isArcKind(vertices[start + 1].kind);
+        end = std::min(start + (isArc ? 2 : 1), vertices.size() - 1);
+        const double distance = isArc ? distanceToArc(line, start, place)
+                                      : distanceToSegment(place, vertices[start].point, vertices[end].point);
+        if (!(distance <= nearest + asNear))
             continue;
         if (distance < nearest - asNear)
-            names.clear();
+            segments.clear();
         nearest = std::min(nearest, distance);
-        for (std::size_t i = start - std::min(start, reach); i < std::min(end + reach + 1, line.vertices.size()); ++i)
-            names << line.vertices[i].point.name;
+        segments.emplace_back(start, end);
     }
+    const std::size_t reach = line.hasSpline() ? 1 : 0; // the next corners bend a smooth curve, too
+    QStringList names;
+    for (const auto &[start, end] : segments)
+        for (std::size_t i = start - std::min(start, reach); i < std::min(end + reach + 1, vertices.size()); ++i)
+            names << vertices[i].point.name;
     names.removeDuplicates();
     return names;
 }
