@@ -146,12 +146,18 @@ void CDlgImportXYZ::showPlan()
             {CLoadStr(m_replaces->isChecked() ? text::ImportReplaced : text::ImportKept),
                 locale.toString(m_plan.existing + m_plan.repeated)},
             {CLoadStr(text::ImportLeftOut), locale.toString(m_plan.refused)}});
-        const QString remark = m_plan.isCancelled ? CLoadStr(text::ImportNotLookedThrough)
-            : m_plan.problems.empty()
-            ? CLoadStr(text::ImportAllGood)
-            : CLoadStr(text::ImportLineProblem).arg(m_plan.problems[0].line).arg(m_plan.problems[0].text);
-        const QString end = m_import.seemsCutOff() ? CLoadStr(text::ImportSeemsCutOff) + u'\n' : QString();
-        m_remark->setText(remark + u'\n' + end + remarkOnTakenUnit(m_desk.job.units));
+        const bool isCutOff = m_import.seemsCutOff();
+        QStringList remarks;
+        if (m_plan.isCancelled)
+            remarks << CLoadStr(text::ImportNotLookedThrough);
+        else if (!m_plan.problems.empty())
+            remarks << CLoadStr(text::ImportLineProblem).arg(m_plan.problems[0].line).arg(m_plan.problems[0].text);
+        else if (!isCutOff)
+            remarks << CLoadStr(text::ImportAllGood);
+        if (isCutOff)
+            remarks << CLoadStr(text::ImportSeemsCutOff);
+        remarks << remarkOnTakenUnit(m_desk.job.units);
+        m_remark->setText(remarks.join(u'\n'));
     }
     showFirstPoint();
 }
