@@ -113,19 +113,24 @@ TEST_P(Exchange, AVertexDrawnAtHeightZeroHasNoElevationOnceTheSurveyorHasSaidSoO
         choose("Import DXF", drawing);
         hand.at("Map layers").tap("Done").at({});
     }
-    const auto storeLine = [this](const PntXYZ &place, const QString &answer) {
-        hand.at({}).tapMap(place).tap("Points").at("Store line of the drawing").tap("With line");
+    const auto tapDrawing = [this](const PntXYZ &place, const QString &drawing, const QString &answer) {
+        hand.at({}).tapMap(place);
         if (!answer.isEmpty())
-            hand.see("What does 0 mean").picture("drawing-zero").tap(answer);
-        hand.at({}).tap("Done");
+            hand.at(drawing).see("What does 0 mean").picture("drawing-zero").tap(answer).at({});
+    };
+    const auto storeLine = [&](const PntXYZ &place, const QString &drawing = {}, const QString &answer = {}) {
+        tapDrawing(place, drawing, answer);
+        hand.tap("Points").at("Store line of the drawing").tap("With line").at({}).tap("Done");
         ASSERT_TRUE(program.run());
     };
-    storeLine({1005, 2000}, "No elevation");
-    storeLine({1005, 2010}, {});
-    storeLine({1105, 2000}, "Height 0");
+    storeLine({1005, 2000}, "day.dxf", "No elevation");
+    storeLine({1005, 2010});
+    tapDrawing({1110, 2020}, "sea.dxf", "Height 0"); // a single vertex
+    hand.tap("Done");
+    storeLine({1105, 2000});
     program.reopenProject();
-    storeLine({1005, 2020}, {});
-    storeLine({1105, 2010}, {});
+    storeLine({1005, 2020});
+    storeLine({1105, 2010});
     ASSERT_EQ(bench.points.GetCount(), 10);
     for (int i = 1; i < 10; i += 2) {
         EXPECT_EQ(bench.points.pointRecord(QString::number(i))->z, 95.5);

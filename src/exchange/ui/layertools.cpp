@@ -52,7 +52,7 @@ public:
 
 private:
     RecTree *drawingOf(scene::Key item);
-    void askAboutZeroHeights(MapPick &pick);
+    bool isZeroMissing(RecTree &drawing, const MapPick &pick);
     void showOnMap(const scene::Box &extents)
     {
         m_bench.map.LookFromAbove(zoomedTo(m_bench.map.GetCamera(), extents, true));
@@ -102,32 +102,29 @@ RecTree *LayerTools::drawingOf(scene::Key item)
     return drawing == m_layers.layers().end() ? nullptr : &*drawing;
 }
 
+/// A vertex that was never levelled lies at 0 in a drawing with heights. It would be a pit in the next surface, and a
+/// stake far below the ground.
+bool LayerTools::isZeroMissing(RecTree &drawing, const MapPick &pick)
+{
+    ZeroHeights heights;
+    if (pick.kind == MapPick::Point)
+        heights.add(pick.point.z);
+    for (const PathVertex &vertex : pick.path.vertices)
+        heights.add(vertex.point.z);
+    if (!drawing.isZeroMissing && heights.areDoubtful()) {
+        drawing.isZeroMissing = heights.areMissing(m_bench.questions, drawing.name);
+        m_layers.apply();
+    }
+    return drawing.isZeroMissing.value_or(false);
+}
+
 std::optional<MapPick> LayerTools::pickInDrawing(const DXFObjectQM &layer, scene::Key item)
 {
     auto pick = readDrawing(m_bench, layer, item);
-    const RecTree *drawing = drawingOf(item);
-    if (pick && drawing && drawing->isZeroMissing.value_or(false))
+    RecTree *drawing = drawingOf(item);
+    if (pick && drawing && isZeroMissing(*drawing, *pick))
         dropZeroHeights(*pick);
     return pick;
-}
-
-/// A vertex that was never levelled lies at 0 in a drawing with heights, and would be a pit in the next surface.
-void LayerTools::askAboutZeroHeights(MapPick &pick)
-{
-    ZeroHeights heights;
-    for (const PathVertex &vertex : pick.path.vertices)
-        heights.add(vertex.point.z);
-    RecTree *drawing = drawingOf(pick.key);
-    std::optional<bool> isMissing = drawing ? drawing->isZeroMissing : std::nullopt;
-    if (!isMissing && heights.areDoubtful()) {
-        isMissing = heights.areMissing(m_bench.questions, CLoadStr(text::DxfStoreLineTitle));
-        if (drawing) {
-            drawing->isZeroMissing = isMissing;
-            m_layers.apply();
-        }
-    }
-    if (isMissing.value_or(false))
-        dropZeroHeights(pick);
 }
 
 void LayerTools::storeLine(const MapPick &pick)
@@ -140,11 +137,9 @@ void LayerTools::storeLine(const MapPick &pick)
     const int answer = question.PromptWithExtraButton(CLoadStr(text::DxfStoreLineQuestion).arg(pick.name));
     if (answer == 0)
         return;
-    MapPick line = pick;
-    askAboutZeroHeights(line);
     const int before = m_bench.points.GetCount();
     if (const auto failure
-        = CreatePointsFromLinework(m_bench.project, m_bench.coding, line.path, answer == CPrompt::Extra))
+        = CreatePointsFromLinework(m_bench.project, m_bench.coding, pick.path, answer == CPrompt::Extra))
         m_bench.questions.tell(question.title(), failure->text);
     else
         PassingNotice::say(CLoadStr(text::DxfLineStored).arg(m_bench.points.GetCount() - before));
