@@ -276,7 +276,14 @@ QStringList pairsOutOfReach(const QStringList &lines, const QStringList &changed
     QList<Pnt> corrected;
     QMap<QString, bool> pairs; // as they were recorded last
     bool isConverted = false; // the next pair is only told again, in another coordinate system
+    bool isOfOtherSystem = false, isOfOtherGeoid = false; // than its record names from now on
+    const auto isRenamed
+        = [&](qsizetype line, int field) { return fieldOf(lineAfter(line), field) != fieldOf(lines[line], field); };
     for (qsizetype line = 0; line < lines.size(); ++line) {
+        if (isRecord(lines[line], "CS"))
+            isOfOtherSystem = isRenamed(line, 3);
+        else if (isRecord(lines[line], "VA"))
+            isOfOtherGeoid = isRenamed(line, 7);
         isConverted = isRecord(lines[line], {"CS", "VA"})
             || (isConverted && (isRecord(lines[line], "RP") || lines[line].startsWith("--")));
         if (isRecord(lines[line], "CT") && fieldOf(lines[line], 2) == QString::number(PairDeleted))
@@ -288,7 +295,8 @@ QStringList pairsOutOfReach(const QStringList &lines, const QStringList &changed
         if (isPair) {
             const auto isOfPair = [&before](const Pnt &place) { return place.IsNear(*before, rounding); };
             bool &isHeld = pairs[fieldOf(lines[line], 1)];
-            isHeld = (isConverted && isHeld) || std::ranges::any_of(corrected, isOfPair);
+            isHeld = isOfOtherSystem || isOfOtherGeoid || (isConverted && isHeld)
+                || std::ranges::any_of(corrected, isOfPair);
         } else if (const auto now = placeIn(lineAfter(line)); !now || !now->IsNear(*before, rounding)) {
             corrected << *before;
         }

@@ -269,6 +269,10 @@ TEST(RawEdit, NamesThePairsOfAFitThatKeepACorrectedPlace)
         + QStringList{"CS,CO3,ZGUTM,ZNUTM83-12,DN", "VA,PV3,N 0,E 0,LZ0,SO0,SA0,GNEllipsoidal",
             "RP,PNK1,N 5672000,E 195000,EL1308.0093,--", "RP,PNK2,N 5672111,E 194998,EL1307.9897,--"};
     EXPECT_EQ(pairs(converted, 2, "GS,PN1,N 5661002.8722,E 614924.5787,EL1309.0093,--"), "K1");
+    const qsizetype system = lines.size();
+    EXPECT_EQ(pairs(converted, system, "CS,CO3,ZGUTM,ZNUTM83-13,DN"), "K1 K2");
+    EXPECT_EQ(pairs(converted, system, "CS,CO3,ZGUTM again,ZNUTM83-12,DN"), "");
+    EXPECT_EQ(pairs(converted, system + 1, "VA,PV3,N 0,E 0,LZ0,SO0,SA0,GNegm96.gtx"), "K1 K2");
     const QStringList without = lines + QStringList("CT,PNK1,DM0,RH0.000,RV0.000");
     EXPECT_EQ(pairs(without, 0, "AH,DC2,MA1.800,ME2,RA1.800"), "K2") << "K1 was taken out of the fit";
 }
