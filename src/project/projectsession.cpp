@@ -588,7 +588,9 @@ void CQuillmarkDoc::OnCloseDocument()
     if (!m_isOpen)
         return;
     emit closing();
-    SaveProjectIni();
+    // Where another card's project has taken the place of this one, whoever opens that was told already.
+    if (!rawFile().findAgain() || !QFileInfo::exists(m_place.folder))
+        SaveProjectIni();
     DeleteContents();
 }
 

@@ -193,9 +193,9 @@ TEST_F(Medium, AProjectOfThatNameOnAnotherCardIsLeftAsItIs)
     EXPECT_EQ(project.units().scaleFactor, 1);
     EXPECT_FALSE(project.SaveProjectIni());
     project.setJobTexts({"crew"});
+    surveyor.told.clear();
     project.OnCloseDocument();
     EXPECT_TRUE(files() == before);
-    surveyor.told.clear();
     ASSERT_TRUE(project.OnOpenDocument(place));
     EXPECT_TRUE(surveyor.told.isEmpty()) << qPrintable(surveyor.told.join('\n'));
     EXPECT_EQ(project.units().distanceDecimals, 2);
