@@ -367,8 +367,25 @@ QStringList withGnssRecords(const QStringList &lines, const RawEdit &edit)
     return withGnssHeights(withGnssPlaces(lines, edit), edit);
 }
 
+/// The shot of a stake is told again as a point, for programs that do not take it for one. Its heights are those of
+/// the shot.
+static qsizetype shotOfStake(const QStringList &lines, qsizetype line)
+{
+    const auto isBeside = [&lines](qsizetype at) { return isRemark(lines[at]) || isRecord(lines[at], "LS"); };
+    qsizetype told = line;
+    while (told + 1 < lines.size() && isRemark(lines[told]))
+        ++told;
+    qsizetype shot = told - 1;
+    while (shot > 0 && isBeside(shot))
+        --shot;
+    const bool isTold = shot >= 0 && isRecord(lines[told], "SP") && isRecord(lines[shot], "SK")
+        && foresightOf(lines[shot]) == nameOf(lines[told]);
+    return isTold ? std::min(line, shot) : line;
+}
+
 RawEdit editOfHeights(const QStringList &lines, qsizetype line)
 {
+    line = shotOfStake(lines, line);
     qsizetype position = line;
     while (position + 1 < lines.size() && (isRemark(lines[position]) || lines[position].startsWith(roverAntenna)))
         ++position;

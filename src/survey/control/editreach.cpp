@@ -180,7 +180,7 @@ void Reach::read(const QByteArray &line, bool isEdited)
     const RawFields fields(line);
     const bool isShot = fields.is("SS") || fields.is("TR")
         || (fields.is("SK") && !m_replaced.isEmpty() && m_replaced == field(fields, 2, "FP"));
-    if (!fields.is("JB"))
+    if (!fields.is("JB") && !fields.is("LS")) // heights go in above the note in the end
         m_replaced.clear();
     if (const auto note = ReplayNote::isNote(line) ? ReplayNote::read(line) : std::nullopt) {
         m_replaced = note->kind == ReplayNote::Replace ? note->name : QString();

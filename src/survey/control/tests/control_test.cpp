@@ -247,7 +247,10 @@ TEST(RawEdit, NamesThePointsThatCannotFollow)
         "BK,OPT3,BP1", "SK,OPT3,FPstake"};
     EXPECT_EQ(outOfReach(pointsOutOfReach, renamed, {RawEdit::Replace, 0}), QStringList("stake"));
     const QStringList staked{"LS", "BK,OP1,BP2", "--QM:Replace,PN3", "SK,OP1,FP3", "--QM:Keep,PN3", "SP,PN3"};
-    EXPECT_EQ(outOfReach(pointsOutOfReach, staked, {RawEdit::Replace, 0}), QStringList()) << "its shot gives the stake";
+    for (const RawEdit &edit : {RawEdit{RawEdit::Replace, 0}, {RawEdit::InsertHeights, 3, "LS,HI1,HR2"}})
+        EXPECT_EQ(outOfReach(pointsOutOfReach, staked, edit), QStringList()) << "its shot gives the stake";
+    for (const qsizetype line : {3, 4, 5})
+        EXPECT_EQ(editOfHeights(staked, line).line, 3);
 }
 
 TEST(RawEdit, NamesThePairsOfAFitThatKeepACorrectedPlace)
