@@ -218,24 +218,29 @@ TEST_F(StakeoutByFake, AStakeThatIsCorrectedInTheRecordsIsCorrectInTheReport)
     }
 }
 
-TEST_F(StakeoutByFake, AStakeThatWasOnlyRecordedFollowsThePolesHeight)
+TEST_F(StakeoutByFake, AStakeWithoutAPointFollowsThePolesHeight)
 {
+    settings.addToId = "1000";
     settings.showPointLayout = false;
     settings.roboticMode = false;
     for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
         begin(InstrumentKind::TotalStation, trial);
         hand.at({}).then([this] { bench.pointDesk.tools.stakeOut("25"); }).at("Turn to 25").tap("Stake");
         walk({1052.3, 1986, 99.5}).tap("Store").at("Staked point").tap("Record only");
+        hand.at("Turn to 26").tap("Cancel").at({}).then([this] { bench.pointDesk.tools.stakeOut("25"); });
+        hand.at("Turn to 25").tap("Stake");
+        walk({1052.3, 1986, 99.5}).tap("Store").at("Staked point").tap("Accept").at("New point").tap("Store");
         hand.at("Turn to 26").tap("Cancel");
         ASSERT_TRUE(run());
+        ASSERT_TRUE(bench.points.DeletePoint("1025", false)) << "it was staked all the same";
         const QByteArray plan = "25,KERB,0.300,", design = ",1052.000,1986.000,99.500,1052.3000,1986.0000,";
-        EXPECT_EQ(report(StakeReportType::Deltas), plan + "0.000" + design + "99.5000\n");
+        EXPECT_EQ(report(StakeReportType::Deltas), (plan + "0.000" + design + "99.5000\n").repeated(2));
         QStringList lines;
         ASSERT_FALSE(readRawLines(bench.points.raw(), lines));
         const qsizetype heights = lines.lastIndexOf(QRegularExpression("^LS,.*"));
         const RawEdit edit{RawEdit::Replace, heights, lines.value(heights).section(u',', 0, 1) + ",HR1.5"};
         ASSERT_FALSE(applyRawEdit(bench.points.raw(), edit, lines, true));
-        EXPECT_EQ(report(StakeReportType::Deltas), plan + "-0.500" + design + "100.0000\n");
+        EXPECT_EQ(report(StakeReportType::Deltas), (plan + "-0.500" + design + "100.0000\n").repeated(2));
     }
 }
 

@@ -2,20 +2,55 @@
 
 #include "job/raw/rawfields.h"
 
+namespace {
+
+/// As if the line ran on like that for ever.
+StationOffset movedBeside(const StakedPlace &before, const PntXYZ &now, double offset)
+{
+    const StationOffset move = seenFrom(before.place, before.forward, now);
+    const double curvature = before.curvature, right = offset * before.scale + move.offset;
+    if (curvature == 0)
+        return {move.station / before.scale, right / before.scale};
+    // Seen from the middle of the circle on which the line runs here.
+    const double ahead = curvature * move.station, inwards = 1 - curvature * right;
+    return {std::atan2(ahead, inwards) / curvature / before.scale,
+        (1 - std::hypot(ahead, inwards)) / curvature / before.scale};
+}
+
+/// Up to where the line leaves its straight or circle by more than a report shows.
+double reachOf(const StakedPlace &place, const StakeLine &line, double station)
+{
+    constexpr double shortest = 0.01, farthest = 100, growth = 1.25, unseen = 0.002;
+    const PntXYZ foot = line.PointAtStation(station).value_or(PntXYZ());
+    const double offset = seenFrom(foot, place.forward, place.place).offset / place.scale;
+    const auto runsOn = [&](double way) {
+        const auto there = line.pointAhead(station, way);
+        return !there || std::abs(movedBeside(place, *there, offset).offset) <= unseen;
+    };
+    double reach = 0;
+    for (double way = shortest; way < farthest && runsOn(way) && runsOn(-way); way *= growth)
+        reach = way;
+    return reach;
+}
+
+} // namespace
+
 StakedPlace StakedPlace::beside(const StakeLine &line, double station, const PntXYZ &place)
 {
-    return {.place = place,
+    StakedPlace beside{.place = place,
         .forward = line.forwardAt(station),
         .curvature = line.curvatureAt(station),
         .scale = line.scale()};
+    beside.reach = reachOf(beside, line, station);
+    return beside;
 }
 
 QString StakedPlace::comment() const
 {
     const auto fixed = [](double value, int decimals) { return QString::number(toStored(value), 'f', decimals); };
-    return QStringLiteral("LP,N %1,E %2,AZ%3,CV%4,SC%5,HN%6,HE%7")
+    return QStringLiteral("LP,N %1,E %2,AZ%3,CV%4,SC%5,HN%6,HE%7,RE%8")
         .arg(fixed(place.y, 4), fixed(place.x, 4), fixed(forward, 8), fixed(curvature, 10), fixed(scale, 10),
-            fixed(hinge.y, 4), fixed(hinge.x, 4));
+            fixed(hinge.y, 4), fixed(hinge.x, 4), fixed(reach, 3));
 }
 
 std::optional<StakedPlace> StakedPlace::read(const RawFields &record)
@@ -27,19 +62,14 @@ std::optional<StakedPlace> StakedPlace::read(const RawFields &record)
     const bool isPlace = fields.is("LP") && fields.number(1, "N ", read.place.y) && fields.number(2, "E ", read.place.x)
         && fields.number(3, "AZ", read.forward) && fields.number(4, "CV", read.curvature)
         && fields.number(5, "SC", read.scale) && fields.number(6, "HN", read.hinge.y)
-        && fields.number(7, "HE", read.hinge.x);
+        && fields.number(7, "HE", read.hinge.x) && fields.number(8, "RE", read.reach);
     read.hinge.x = fromStored(read.hinge.x);
     read.hinge.y = fromStored(read.hinge.y);
     return isPlace && read.scale > 0 ? std::optional(read) : std::nullopt;
 }
 
-StationOffset StakedPlace::moveTo(const PntXYZ &now, double offset) const
+std::optional<StationOffset> StakedPlace::moveTo(const PntXYZ &now, double offset) const
 {
-    const StationOffset move = seenFrom(place, forward, now);
-    const double right = offset * scale + move.offset;
-    if (curvature == 0)
-        return {move.station / scale, right / scale};
-    // Seen from the middle of the circle on which the line runs here.
-    const double ahead = curvature * move.station, inwards = 1 - curvature * right;
-    return {std::atan2(ahead, inwards) / curvature / scale, (1 - std::hypot(ahead, inwards)) / curvature / scale};
+    const StationOffset moved = movedBeside(*this, now, offset);
+    return std::abs(moved.station * scale) <= reach ? std::optional(moved) : std::nullopt;
 }

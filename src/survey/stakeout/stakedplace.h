@@ -14,12 +14,14 @@ struct StakedPlace {
     double curvature = 0; ///< of the line; above 0 it bends to the right
     double scale = 1; ///< grid lengths of one unit of station or offset
     PntXYZ hinge = {}; ///< only of slope stakes
+    double reach = 0; ///< so many grid lengths along the line it runs on like that
 
     static StakedPlace beside(const StakeLine &line, double station, const PntXYZ &place);
     /// A comment record, and back. Nothing for any other record.
     QString comment() const;
     static std::optional<StakedPlace> read(const RawFields &record);
 
-    /// How much farther along the line the point lies now, and its offset, which was `offset`.
-    StationOffset moveTo(const PntXYZ &now, double offset) const;
+    /// How much farther along the line the point lies now, and its offset, which was `offset`. Nothing where the line
+    /// may run otherwise.
+    std::optional<StationOffset> moveTo(const PntXYZ &now, double offset) const;
 };

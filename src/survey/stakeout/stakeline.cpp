@@ -113,6 +113,15 @@ double StakeLine::curvatureAt(double station) const
     return curvatureOf(m_geometry->piece(number), distanceOf(station) - m_geometry->pieceStart(number));
 }
 
+std::optional<PntXYZ> StakeLine::pointAhead(double station, double way) const
+{
+    const double distance = distanceOf(station) + way;
+    if (pieceCount() == 0 || !(distance >= 0 && distance <= m_geometry->length()))
+        return std::nullopt;
+    const int number = pieceAt(distance);
+    return m_geometry->piece(number).pointAt(distance - m_geometry->pieceStart(number));
+}
+
 std::optional<StationOffset> StakeLine::StationOffsetOfPoint(const PntXYZ &place, double expectedStation) const
 {
     if (!crds_xyDefined(place))

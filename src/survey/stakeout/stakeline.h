@@ -35,6 +35,8 @@ public:
     double forwardAt(double station) const;
     /// 1 / radius as a grid length, above 0 where the line bends to the right.
     double curvatureAt(double station) const;
+    /// The line's own point so many grid lengths farther along, or back. Nothing beyond its ends.
+    std::optional<PntXYZ> pointAhead(double station, double way) const;
     /// Where the endless line through a place meets this one, the nearest first.
     std::vector<PntXYZ> crossings(const PntXYZ &place, double azimuth) const;
     /// For drawing: one run of points for each piece.

@@ -1,5 +1,6 @@
 #include "survey/stakeout/stakereport.h"
 
+#include "datamodel/xml/enumerations.h"
 #include "foundation/files/wholefile.h"
 #include "job/points/pointstore.h"
 #include "job/raw/rawfields.h"
@@ -142,23 +143,26 @@ void setSide(Stake &stake, double offset)
 /// What the records tell of the place beside the line.
 double &recordedOffset(Stake &stake) { return stake.kind < SlopeStake ? stake.offset : stake.stakedOffset; }
 
-void followBesideLine(Stake &stake, const PntXYZ &now)
-{
-    const StakedPlace &before = *stake.besideLine;
-    double &offset = recordedOffset(stake);
-    const StationOffset moved = before.moveTo(now, stake.side == 2 ? -offset : offset);
-    offset = std::abs(moved.offset);
-    setSide(stake, moved.offset);
-    stake.stationDifference += moved.station;
-    stake.hingeDistance = dist(before.hinge, now, before.scale);
-}
-
 /// Nobody knows where the line ran.
 void forgetPlaceBesideLine(Stake &stake)
 {
     recordedOffset(stake) = stake.stationDifference = stake.hingeDistance = undefined;
     if (stake.kind < SlopeStake)
         stake.side = 0;
+}
+
+void followBesideLine(Stake &stake, const PntXYZ &now)
+{
+    const StakedPlace &before = *stake.besideLine;
+    double &offset = recordedOffset(stake);
+    if (const auto moved = before.moveTo(now, stake.side == 2 ? -offset : offset)) {
+        offset = std::abs(moved->offset);
+        setSide(stake, moved->offset);
+        stake.stationDifference += moved->station;
+    } else {
+        forgetPlaceBesideLine(stake);
+    }
+    stake.hingeDistance = dist(before.hinge, now, before.scale);
 }
 
 /// False where the point has not moved.
@@ -223,14 +227,20 @@ public:
             settle(deleted.trimmed());
     }
 
-    bool hasUnnamedShots() const
+    /// Whether stakes lie where only their shots lead.
+    bool needsShots(const CSvPnts &points) const
     {
-        return std::ranges::any_of(m_rows,
-            [](const Row &row) { return row.stake.staked.name.isEmpty() && !crds_xyDefined(row.stake.staked); });
+        QSet<int> present;
+        for (const auto &[name, stake] : m_points.asKeyValueRange()) {
+            if (points.PointExists(name))
+                present << stake;
+        }
+        return std::ranges::any_of(
+            m_rows, [&](const Row &row) { return !crds_xyDefined(row.stake.staked) && !present.contains(row.id); });
     }
 
-    /// Those whose points are still there lie where these are now; those that were only recorded, where their records
-    /// lead. `shots` has the places of the latter by line.
+    /// Those whose points are still there lie where these are now. Those that were only recorded, deleted or staked
+    /// anew lie where their records lead; `shots` has their places by line.
     std::vector<Stake> stakes(const CSvPnts &points, const QHash<qint64, Pnt> &shots, double centimetre) const
     {
         QHash<int, QString> names;
@@ -241,8 +251,7 @@ public:
             stakes.push_back(row.stake);
             if (const auto point = names.contains(row.id) ? points.pointRecord(names.value(row.id)) : std::nullopt)
                 followPoint(stakes.back(), *point, centimetre);
-            else if (const Pnt recorded = shots.value(row.line, row.stake.staked);
-                     row.stake.staked.name.isEmpty() && crds_xyDefined(recorded))
+            else if (const Pnt recorded = shots.value(row.line, row.stake.staked); crds_xyDefined(recorded))
                 followPoint(stakes.back(), recorded, centimetre);
         }
         return stakes;
@@ -266,7 +275,12 @@ private:
         if (note.kind == ReplayNote::Step) {
             m_steps[name].push_back({m_rows.size(), m_points.value(name)});
         } else if (note.kind == ReplayNote::Replace || note.kind == ReplayNote::Move) {
-            m_points.remove(name);
+            m_replaced = {name, m_points.take(name)};
+        } else if (note.kind == ReplayNote::Traits) {
+            // The surveyor has only corrected the stake's point by hand.
+            const bool isStake = PointTraits::fromText(note.text).role == EnumSurveyRoleType::storedDuringStakeOut;
+            if (isStake && m_replaced.first == name && !m_points.contains(name))
+                m_points.insert(name, m_replaced.second);
         } else if (note.kind == ReplayNote::TakeBack) {
             // Only a step that put the point in another's place has said where it begins.
             QList<Step> &steps = m_steps[name];
@@ -297,12 +311,13 @@ private:
 
     std::vector<Row> m_rows;
     int m_lastId = 0;
+    std::pair<QString, int> m_replaced; // the point that gave way last, and the stake that it was
     QHash<QString, int> m_points; // the stakes that they are, by name; 0 for other points
     QHash<QString, QList<Step>> m_steps; // that can be taken back, by point
 };
 
-/// Where the shots of stakes without a point lead, with heights and set-ups as the records have them now.
-std::optional<Failure> readUnnamedShots(CSvPnts &points, const CSurveyUtility &units, QHash<qint64, Pnt> &shots)
+/// Where the shots of stakes lead, with heights and set-ups as the records have them now.
+std::optional<Failure> readStakeShots(CSvPnts &points, const CSurveyUtility &units, QHash<qint64, Pnt> &shots)
 {
     constexpr QLatin1Char mark('/'); // no point's name has it
     JobState start;
@@ -312,14 +327,14 @@ std::optional<Failure> readUnnamedShots(CSvPnts &points, const CSurveyUtility &u
     do {
         replay.beginPass();
         const auto failure = points.raw().readRecords([&](qint64 line, QByteArrayView record, bool isDamaged) {
-            const qsizetype name = record.startsWith("SK,") ? record.indexOf(",FP,") : -1;
             if (isDamaged)
-                replay.passOver(record);
-            else if (name < 0)
-                replay.read(record);
-            else
-                replay.read("SS" + record.sliced(2, name + 1).toByteArray() + mark.toLatin1() + QByteArray::number(line)
-                    + record.sliced(name + 3).toByteArray());
+                return replay.passOver(record);
+            replay.read(record);
+            const qsizetype name = record.startsWith("SK,") ? record.indexOf(",FP") + 3 : 0;
+            const qsizetype angle = record.indexOf(',', name);
+            if (name >= 3 && angle > 0) // once more as a point of its own, which nothing replaces
+                replay.read("SS" + record.first(name).sliced(2).toByteArray() + mark.toLatin1()
+                    + QByteArray::number(line) + record.sliced(angle).toByteArray());
         });
         if (failure)
             return failure;
@@ -439,8 +454,8 @@ std::optional<Failure> WriteStakeReport(
             rows.add(*stake, line);
     });
     QHash<qint64, Pnt> shots;
-    if (!failure && rows.hasUnnamedShots())
-        failure = readUnnamedShots(points, units, shots);
+    if (!failure && rows.needsShots(points))
+        failure = readStakeShots(points, units, shots);
     if (failure)
         return failure;
     QByteArray text = headerOf(type, units).toUtf8() + '\n';

@@ -198,6 +198,44 @@ TEST_F(Staking, AStakeBesideALineIsReportedWhereItsPointLiesNow)
     EXPECT_EQ(cellsOf(StakeReportType::PointsAndStations, "peg").mid(0, 3), (QStringList{"40.000", "Left", "9.000"}));
 }
 
+// It stands 5 before a corner.
+TEST_F(Staking, NobodyKnowsTheOffsetOfAStakeThatMovedPastACorner)
+{
+    const StakeLine line = *StakeLine::ofPath({{{{500, 500}}, {{500, 520}}, {{540, 520}}}}, 0, 1);
+    Pnt staked(499, 515, 10);
+    staked.name = "peg";
+    RawRecords records = points.raw().records();
+    writeStake(records, job, RecordStakeResult(staked, Guide(*StakeTarget::onLine(line, 15, -1)), {}, job.units),
+        {.place = staked});
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = staked}, records));
+    for (const auto &[north, told] : {std::pair(518.0, "15.000,Left,1.500,"), {523.0, "15.000,,,"}}) {
+        ReplayResult corrected;
+        corrected.points.push_back({.record = Pnt(498.5, north, 10)});
+        corrected.points.back().record.name = "peg";
+        ASSERT_FALSE(points.takeOver(corrected));
+        EXPECT_TRUE(rowsOf(StakeReportType::PointsAndStations).starts_with(told)) << north;
+    }
+}
+
+TEST_F(Staking, AStakeThatIsCorrectedByHandIsReportedWhereItsPointLies)
+{
+    add("25", 1052, 1986, 99.5);
+    Pnt staked(1052, 1986, 99.5);
+    staked.name = "1025";
+    RawRecords records = points.raw().records();
+    writeStake(records, job, RecordStakeResult(staked, Guide(point("25")), {}, job.units),
+        {.place = staked, .shot = sightTo(staked, 2, job)});
+    ASSERT_FALSE(
+        points.AddOrReplacePoint({.record = staked, .role = EnumSurveyRoleType::storedDuringStakeOut}, records));
+    ASSERT_FALSE(points.EditPoints({"1025"}, [](CgPointQM &point) { point.setElevation(99.7); }));
+    const std::string design = "25,,0.000,", place = ",1052.000,1986.000,99.500,1052.0000,1986.0000,";
+    EXPECT_EQ(rowsOf(StakeReportType::Deltas), design + "-0.200" + place + "99.7000\n");
+    staked.z = 50; // another point takes its name
+    ASSERT_FALSE(
+        points.AddOrReplacePoint({.record = staked, .replace = true, .role = EnumSurveyRoleType::userEnteredPoint}));
+    EXPECT_EQ(rowsOf(StakeReportType::Deltas), design + "0.000" + place + "99.5000\n");
+}
+
 TEST_F(Staking, AnOffsetAndASurfaceAreToldInRecordsAndReports)
 {
     add("26", 1060, 1980, 99, "KERB");
