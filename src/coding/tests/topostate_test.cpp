@@ -274,14 +274,16 @@ TEST_F(Staking, APointThatLiesElsewhereIsToBeStakedAgain)
     ASSERT_FALSE(points.EditPoint("9", [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::controlPoint); }));
     list.AddPoints({"10", "9"});
     const auto isDone = [this] { return next("10") == "10"; };
-    const auto retype = [this](double east, double elevation) {
+    using Role = EnumSurveyRoleType;
+    const auto retype = [this](double east, double elevation, int role = Role::userEnteredPoint) {
         Pnt typed(east, 0, elevation);
         typed.name = "9";
-        EXPECT_FALSE(
-            points.AddOrReplacePoint({.record = typed, .replace = true, .role = EnumSurveyRoleType::userEnteredPoint}));
+        EXPECT_FALSE(points.AddOrReplacePoint({.record = typed, .replace = true, .role = role}));
     };
-    retype(30, 100);
-    EXPECT_FALSE(isDone()) << "it stays listed";
+    for (const int role : {Role::measured, Role::calculated, Role::userEnteredPoint}) {
+        retype(30, 100, role);
+        EXPECT_FALSE(isDone()) << "it stays listed";
+    }
     for (const auto &[east, elevation] : {std::pair(30.5, 100.0), {30.5, 100.2}}) {
         list.MarkStaked("9");
         ASSERT_TRUE(isDone());
@@ -298,7 +300,7 @@ TEST_F(Staking, APointThatLiesElsewhereIsToBeStakedAgain)
     EXPECT_FALSE(isDone());
     EXPECT_EQ(order(), "10 9");
     list.RemovePoint("9");
-    EXPECT_EQ(points.FindPoint("9")->getRole(), EnumSurveyRoleType::userEnteredPoint) << "it was typed since";
+    EXPECT_EQ(points.FindPoint("9")->getRole(), Role::userEnteredPoint) << "it was typed since";
 }
 
 TEST_F(Staking, MixedNamesHaveOneOrder)

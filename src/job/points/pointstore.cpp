@@ -39,15 +39,15 @@ bool isAsReplayed(const CgPointQM &point, const Pnt &replayed)
 
 std::shared_ptr<const Pnt> stateOf(const CgPointQM &point) { return std::make_shared<const Pnt>(point.NewPnt()); }
 
-/// A listed design point that is typed or computed anew stays listed. The stake of one that lies elsewhere now stands
-/// wrong.
+/// Only the surveyor takes a point off the staking list: one that is typed, computed or measured anew is still to be
+/// staked. The stake of one that lies elsewhere now stands wrong.
 void keepToBeStaked(const CgPointQM &before, CgPointQM &after)
 {
     constexpr double samePlace = 0.0005; // revised lists have three decimals
     using Role = EnumSurveyRoleType;
     const bool isListed = before.GetStakeOrder() > 0 && after.GetStakeOrder() > 0
         && (before.getRole() == Role::toStakeOut || before.getRole() == Role::stakedOut);
-    if (isListed && (after.getRole() == Role::userEnteredPoint || after.getRole() == Role::calculated))
+    if (isListed && (after.getRole() == Role::userEnteredPoint || isMeasuredOrCalculated(after.getRole())))
         after.setRole(before.getRole());
     if (before.getRole() == Role::stakedOut && after.getRole() == Role::stakedOut
         && !before.NewPnt().IsNear(after.NewPnt(), samePlace))
