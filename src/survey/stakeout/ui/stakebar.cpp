@@ -253,7 +253,7 @@ void CStakeBar::UpdateReadout()
     m_tools.readout().SetExtraPage({cellOf(rows[0]), cellOf(rows[1]), cellOf(rows[2])});
 
     m_caption->setTexts(stakeTitle(target, m_bench.units),
-        m_course.isGone()            ? CLoadStr(text::StkGone)
+        m_course.isGone()            ? CLoadStr(target.isRoad ? text::StkRoadGone : text::StkGone)
             : m_course.isTooCoarse() ? CLoadStr(text::StkCoarse)
                                      : stakeProgress(way, target, rules.tolerance, m_bench.units),
         m_course.isReached());
