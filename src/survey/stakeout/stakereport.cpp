@@ -16,6 +16,12 @@ struct Stake : TscStat::Stake {
 };
 enum Kind { PointStake = 1, StationStake = 2, SlopeStake = 4, SlopeStakeWithHub = 8 };
 
+double number(const RawFields &fields, int index, const char (&key)[3])
+{
+    double value = undefined;
+    return fields.number(index, key, value) ? fromStored(value) : undefined;
+}
+
 /// Gathers the records of one stake, up to the SK or GK that closes them.
 class StakeReader {
 public:
@@ -42,12 +48,6 @@ public:
     void forget() { *this = {}; }
 
 private:
-    static double number(const RawFields &fields, int index, const char (&key)[3])
-    {
-        double value = undefined;
-        return fields.number(index, key, value) ? fromStored(value) : undefined;
-    }
-
     void readCutFill(const RawFields &fields)
     {
         forget();
@@ -214,7 +214,7 @@ public:
     void add(const Stake &stake, qint64 line)
     {
         const QString name = stake.staked.name.trimmed();
-        m_rows.push_back({++m_lastId, name, stake, line});
+        m_rows.push_back({++m_lastId, name, stake.design.name.trimmed(), stake, line});
         m_points.insert(name, m_lastId);
     }
 
@@ -222,6 +222,8 @@ public:
     {
         if (const auto note = ReplayNote::isNote(record) ? ReplayNote::read(record) : std::nullopt)
             return followNote(*note);
+        if (fields.is("SP"))
+            m_told = {number(fields, 3, "E "), number(fields, 2, "N "), number(fields, 4, "EL")};
         QString deleted;
         if (fields.is("DP") && fields.text(1, "PN", deleted))
             settle(deleted.trimmed());
@@ -251,7 +253,8 @@ public:
             stakes.push_back(row.stake);
             if (const auto point = names.contains(row.id) ? points.pointRecord(names.value(row.id)) : std::nullopt)
                 followPoint(stakes.back(), *point, centimetre);
-            else if (const Pnt recorded = shots.value(row.line, row.stake.staked); crds_xyDefined(recorded))
+            else if (const Pnt recorded = row.corrected.value_or(shots.value(row.line, row.stake.staked));
+                     crds_xyDefined(recorded))
                 followPoint(stakes.back(), recorded, centimetre);
         }
         return stakes;
@@ -261,8 +264,10 @@ private:
     struct Row {
         int id;
         QString staked; // empty once the stake stays for good
+        QString design; // likewise once another point may have its name
         Stake stake;
         qint64 line; // of the record that closes it
+        std::optional<Pnt> corrected = {}; // by hand
     };
     struct Step {
         std::size_t rows = 0; // before it
@@ -279,8 +284,11 @@ private:
         } else if (note.kind == ReplayNote::Traits) {
             // The surveyor has only corrected the stake's point by hand.
             const bool isStake = PointTraits::fromText(note.text).role == EnumSurveyRoleType::storedDuringStakeOut;
-            if (isStake && m_replaced.first == name && !m_points.contains(name))
+            if (isStake && m_replaced.first == name && !m_points.contains(name)) {
                 m_points.insert(name, m_replaced.second);
+                for (Row &row : m_rows)
+                    row.corrected = row.id == m_replaced.second ? Pnt(m_told) : row.corrected;
+            }
         } else if (note.kind == ReplayNote::TakeBack) {
             // Only a step that put the point in another's place has said where it begins.
             QList<Step> &steps = m_steps[name];
@@ -292,8 +300,12 @@ private:
             m_points.insert(name, step.stake);
         } else if (note.kind == ReplayNote::Rename) {
             const QString newName = inRecord(note.text);
-            for (Row &row : m_rows)
-                row.staked = row.staked == name ? newName : row.staked;
+            for (Row &row : m_rows) {
+                if (row.staked == name)
+                    row.staked = row.stake.staked.name = newName;
+                if (row.design == name)
+                    row.design = row.stake.design.name = newName;
+            }
             m_steps.insert(newName, m_steps.take(name));
             m_points.insert(newName, m_points.take(name));
         }
@@ -306,12 +318,15 @@ private:
         for (Row &row : m_rows) {
             if (row.staked == name)
                 row.staked.clear();
+            if (row.design == name)
+                row.design.clear();
         }
     }
 
     std::vector<Row> m_rows;
     int m_lastId = 0;
     std::pair<QString, int> m_replaced; // the point that gave way last, and the stake that it was
+    PntXYZ m_told; // by the last record of a point
     QHash<QString, int> m_points; // the stakes that they are, by name; 0 for other points
     QHash<QString, QList<Step>> m_steps; // that can be taken back, by point
 };

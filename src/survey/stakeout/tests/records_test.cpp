@@ -228,12 +228,20 @@ TEST_F(Staking, AStakeThatIsCorrectedByHandIsReportedWhereItsPointLies)
     ASSERT_FALSE(
         points.AddOrReplacePoint({.record = staked, .role = EnumSurveyRoleType::storedDuringStakeOut}, records));
     ASSERT_FALSE(points.EditPoints({"1025"}, [](CgPointQM &point) { point.setElevation(99.7); }));
-    const std::string design = "25,,0.000,", place = ",1052.000,1986.000,99.500,1052.0000,1986.0000,";
-    EXPECT_EQ(rowsOf(StakeReportType::Deltas), design + "-0.200" + place + "99.7000\n");
+    const char *row = "25,,0.000,-0.200,1052.000,1986.000,99.500,1052.0000,1986.0000,99.7000\n";
+    EXPECT_EQ(rowsOf(StakeReportType::Deltas), row);
+    ASSERT_FALSE(points.RenamePoint("1025", "S"));
+    ASSERT_FALSE(points.RenamePoint("25", "A"));
+    add("25", 1000, 2000, 0);
+    add("1025", 1000, 2000, 0);
+    EXPECT_TRUE(rowsOf(StakeReportType::Points).starts_with("A,S,-0.200,")) << "others have these names now";
+    ASSERT_TRUE(points.DeletePoint("25", false) && points.DeletePoint("1025", false));
+    ASSERT_FALSE(points.RenamePoint("S", "1025"));
+    ASSERT_FALSE(points.RenamePoint("A", "25"));
     staked.z = 50; // another point takes its name
     ASSERT_FALSE(
         points.AddOrReplacePoint({.record = staked, .replace = true, .role = EnumSurveyRoleType::userEnteredPoint}));
-    EXPECT_EQ(rowsOf(StakeReportType::Deltas), design + "0.000" + place + "99.5000\n");
+    EXPECT_EQ(rowsOf(StakeReportType::Deltas), row);
 }
 
 TEST_F(Staking, AnOffsetAndASurfaceAreToldInRecordsAndReports)
