@@ -10,7 +10,6 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/runningtext.h"
-#include "units/shownunits.h"
 
 #include <QKeyEvent>
 
@@ -67,7 +66,7 @@ void ToolBar::refresh()
         return;
     m_outcome = recompute(m_bench.model.OpenSketch(sketchName()));
     if (m_text)
-        m_text->setText(withSpacedUnits(m_outcome.text));
+        m_text->setText(m_outcome.text);
     if (m_store)
         m_store->setEnabled(m_outcome.canStore);
     if (m_report)

@@ -9,7 +9,6 @@
 #include "uikit/ui/controls/touchscroll.h"
 #include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/kitservices.h"
-#include "units/shownunits.h"
 
 #include <QCheckBox>
 #include <QKeyEvent>
@@ -42,7 +41,7 @@ QString CPrompt::input() const { return m_input->text(); }
 
 int CPrompt::DoPrompt(const QString &message, int firstIsDefault, const QString &checkBox)
 {
-    m_message->setText(withSpacedUnits(message));
+    m_message->setText(message);
     m_firstIsDefault = firstIsDefault != 0;
     m_check->setText(checkBox);
     m_check->setVisible(!checkBox.isEmpty());
@@ -99,7 +98,7 @@ void CPrompt::prepareInput(const QString &message, const QString &initial)
     m_kind = Entry;
     if (okButton()->text() == CLoadStr(text::Accept))
         SetOkButton(CLoadStr(text::AnswerUse));
-    m_message->setText(withSpacedUnits(message));
+    m_message->setText(message);
     m_input->setAccessibleName(title());
     m_input->setText(initial);
     m_input->show();

@@ -10,6 +10,7 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/dialogs/prompt.h"
+#include "units/shownunits.h"
 #include "units/surveyutility.h"
 
 #include <QLabel>
@@ -167,7 +168,7 @@ void CAreaCalcDlg::showCut()
     if (!m_cut)
         return;
     const auto line = [this](int name, const PntXYZ &place) {
-        return CLoadStr(name) + ": " + coordinatesText(m_bench.units, place);
+        return CLoadStr(name) + ": " + withSpacedUnits(coordinatesText(m_bench.units, place));
     };
     m_cutText->setText(isByDirection()
             ? line(text::AreaNewFirst, m_cut->first) + u'\n' + line(text::AreaNewSecond, m_cut->second)
