@@ -31,6 +31,14 @@ void showValue(const SettingRow &row, COptionTreeItem &item)
     }
 }
 
+/// As the entry or button that opens it.
+QString titleOf(SettingsPage page)
+{
+    if (page == SettingsPage::AllBranches)
+        return CLoadStr(text::MenuProgramSettings);
+    return CLoadStr(page == SettingsPage::Labels ? text::SettingsLabels : text::SettingsTitle);
+}
+
 } // namespace
 
 CSettingsDlg::CSettingsDlg(SettingsSheet &sheet, SettingsPage page, QWidget *parent)
@@ -38,7 +46,7 @@ CSettingsDlg::CSettingsDlg(SettingsSheet &sheet, SettingsPage page, QWidget *par
       m_sheet(sheet),
       m_tree(new COptionTree)
 {
-    SetTitle(CLoadStr(page == SettingsPage::AllBranches ? text::MenuProgramSettings : text::SettingsTitle));
+    SetTitle(titleOf(page));
     SetHelpPage("Program_Settings.htm");
     SetOkButton(CLoadStr(text::SaveSettings), "check-lg");
     const bool isAll = page == SettingsPage::AllBranches;
