@@ -18,7 +18,6 @@
 #include "survey/stakeout/ui/storestake.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
-#include "text_fields.h"
 #include "text_mapview.h"
 #include "text_stakeout.h"
 #include "text_stakeout_ui.h"
@@ -28,6 +27,7 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/resultpage.h"
 #include "uikit/ui/kitservices.h"
+#include "units/shownunits.h"
 
 #include <QRegularExpression>
 
@@ -39,14 +39,14 @@ enum Sound { Reached = 5, Left = 6 };
 const QString lineSketch = QStringLiteral("stakeline");
 
 /// The unit stands beside the figures in a smaller size, where it can be taken from them.
-Readout::Cell cellOf(const ReadoutRow &row)
+Readout::Cell cellOf(const ReadoutRow &row, const QString &unit)
 {
     constexpr Readout::State states[] = {Readout::Unjudged, Readout::Off, Readout::On};
     Readout::Cell cell{row.label, {}, row.value, {}, states[row.verdict], row.icon};
-    static const QRegularExpression decimalLength(QStringLiteral("^[^°]*\\.\\d+([m'])$"));
-    if (const auto match = decimalLength.match(row.value); match.hasMatch()) {
+    static const QRegularExpression decimalLength(QStringLiteral("^[^°]*\\.\\d+[m']$"));
+    if (decimalLength.match(row.value).hasMatch()) {
         cell.value.chop(1);
-        cell.unit = CLoadStr(match.captured(1) == QLatin1String("m") ? text::FieldUnitMetre : text::FieldUnitFoot);
+        cell.unit = unit;
     }
     return cell;
 }
@@ -250,7 +250,8 @@ void CStakeBar::UpdateReadout()
     const ReadoutRules rules = readoutRules();
     nameDisplays(rules);
     const auto rows = FormatReadout(way, target, rules);
-    m_tools.readout().SetExtraPage({cellOf(rows[0]), cellOf(rows[1]), cellOf(rows[2])});
+    const QString unit = lengthUnitName(m_bench.units.GetDistanceUnits());
+    m_tools.readout().SetExtraPage({cellOf(rows[0], unit), cellOf(rows[1], unit), cellOf(rows[2], unit)});
 
     m_caption->setTexts(stakeTitle(target, m_bench.units),
         m_course.isGone()            ? CLoadStr(target.isRoad ? text::StkRoadGone : text::StkGone)
