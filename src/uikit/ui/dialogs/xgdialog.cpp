@@ -540,6 +540,7 @@ void CXGDialog::CloseModeless()
 void CXGDialog::EndDialog(int result)
 {
     m_result = result;
+    tapguard::startForTaps(); // a second one that came meanwhile would press the same button again
     if (m_loop) {
         m_loop->exit();
         return;

@@ -121,6 +121,25 @@ TEST_F(Taps, WhatHasJustAppearedIgnoresTheSecondTap)
     EXPECT_EQ(question.AskYesNo("Delete 5 points?"), 1);
 }
 
+TEST_F(Taps, APageThatEndsTakesNoSecondTap)
+{
+    struct Page : CXGDialog {
+        int stored = 0;
+        void OnOK() override
+        {
+            ++stored;
+            CXGDialog::OnOK();
+        }
+    } page;
+    whileShown({[&] {
+        tapguard::setDelay(60'000); // the page has been there for a while
+        touch(page.okButton());
+        touch(page.okButton()); // came while the first one stored, and is handled before the page is gone
+    }});
+    EXPECT_EQ(page.DoModal(), CXGDialog::Ok);
+    EXPECT_EQ(page.stored, 1);
+}
+
 TEST_F(Taps, OneKeyMakesOneStep)
 {
     QLineEdit field(&window);
