@@ -244,6 +244,24 @@ TEST_F(Keys, MeasureOnceWhenStruckTwice)
     }
 }
 
+TEST_F(Keys, EndAnEntryWithoutMeasuring)
+{
+    const int points = bench.points.GetCount();
+    press(Qt::Key_I);
+    awaitMode(MeasureMode::StoreChecked);
+    hand.enter("Point", "9").then([=, this] {
+        constexpr int longDelay = 4000; // on a loaded machine, too, the second strike comes between half and all of it
+        tapguard::setDelay(longDelay);
+        QTest::keyClick(bench.frame.windowHandle(), Qt::Key_Return);
+        QTest::qWait(longDelay / 2 + 100);
+        QTest::keyClick(bench.frame.windowHandle(), Qt::Key_Return);
+        EXPECT_FALSE(instruments().current().isMeasuring());
+        tapguard::setDelay(20);
+    });
+    ASSERT_TRUE(run());
+    EXPECT_EQ(bench.points.GetCount(), points);
+}
+
 TEST_F(Keys, EndACheckAndBringHelpOnTheMap)
 {
     press(Qt::Key_N).at("Check the backsight").tap("By hand").at({});

@@ -18,6 +18,7 @@
 #include "text_answers.h"
 #include "text_instrument.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/tapguard.h"
 #include "uikit/ui/dialogs/prompt.h"
 
 namespace {
@@ -82,7 +83,10 @@ void InstrumentTools::bindKeysAndMenu()
             return true;
         };
     };
-    m_bench.keys.bind(KeyId::Measure, whereMeasuring([this] { m_bar->measure(); }));
+    m_bench.keys.bind(KeyId::Measure, whereMeasuring([this] {
+        if (!tapguard::isSecondStrike()) // the first one has ended an entry
+            m_bar->measure();
+    }));
     m_bench.frame.endMethod = [this] {
         if (!isPlainMode(m_instruments.mode()))
             m_instruments.LeaveMode();

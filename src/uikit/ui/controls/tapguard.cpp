@@ -80,6 +80,7 @@ public:
             loseEntry(pauseInEntry);
     }
     bool isGuarding() const { return !m_tapsEnd.hasExpired(); }
+    bool isSecondStrike() const { return m_isSecondStrike; }
     bool isReadyForKeys() const
     {
         return m_keysEnd.hasExpired() && m_strikeEnd.hasExpired() && m_lostEnd.hasExpired() && m_shortcuts.empty()
@@ -94,6 +95,7 @@ protected:
             letShortcutsAct();
             if (!guard)
                 return true;
+            m_isSecondStrike = false;
             m_ignoresTap = isGuarding();
             if (!m_ignoresTap)
                 m_typingEnd = m_lostEnd = {}; // whoever taps has seen what is there
@@ -186,6 +188,7 @@ private:
         const bool isOneStep = !types && !repeats(key) && (!goesOn(key) || m_endedEntry);
         if (isOneStep && key == m_struck && !m_bounceEnd.hasExpired())
             return false;
+        m_isSecondStrike = key == m_struck && !m_strikeEnd.hasExpired();
         m_endedEntry = std::exchange(m_hasTyped, isEntry);
         m_hasTypedAstray = types && !isEntry;
         if (isEntry)
@@ -303,6 +306,7 @@ private:
     QDeadlineTimer m_strikeEnd; // until then the same key on something new is the same strike
     QDeadlineTimer m_bounceEnd; // and on the same thing
     int m_struck = 0;
+    bool m_isSecondStrike = false;
     int m_down = 0; // the key that is held, unless it was ignored
     bool m_mayRepeat = false; // nothing new has appeared since it went down
 
@@ -359,5 +363,6 @@ void tapguard::keyWasUnused()
         guard->keyWasUnused();
 }
 
+bool tapguard::isSecondStrike() { return guard && guard->isSecondStrike(); }
 bool tapguard::isGuarding() { return guard && guard->isGuarding(); }
 bool tapguard::isReadyForKeys() { return !guard || guard->isReadyForKeys(); }

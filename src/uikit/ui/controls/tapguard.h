@@ -26,6 +26,9 @@ void startForTaps();
 void keyWasUnused();
 /// Taps are being ignored.
 bool isGuarding();
+/// The key that is being handled was struck just before, perhaps by the same trembling finger. It counts, but should
+/// not begin what nobody is asked about.
+bool isSecondStrike();
 /// Any key would count as a step of its own.
 bool isReadyForKeys();
 
