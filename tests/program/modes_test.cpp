@@ -475,7 +475,6 @@ TEST_P(CutLine, GivesTheSamePointOnceTheSetupIsDropped)
     ASSERT_TRUE(program.run());
     startAgain().at("Set-up").tap("Drop").at(page).see(hasLengths ? "2 shots" : "3 shots").tap("Go on");
     store("B");
-    cut();
     hand.tap("Done").at({});
     ASSERT_TRUE(program.run());
     const Pnt a = bench.points.pointRecord("A").value_or(Pnt()), b = bench.points.pointRecord("B").value_or(Pnt());
