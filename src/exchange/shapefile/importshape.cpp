@@ -127,6 +127,8 @@ ExchangeOutcome CImportShape::takeShapes(
         ++taken;
     }
     outcome.remark(CLoadStr(text::ShapeImported).arg(taken).arg(reader.typeName()).arg(m_new.count()));
+    if (reader.isTableCutShort())
+        outcome.remark(CLoadStr(text::ShapeTableCutShort));
     if (reader.fieldNames().size() > 1)
         outcome.remark(CLoadStr(text::ShapeOtherFields));
     if (withoutPlace)

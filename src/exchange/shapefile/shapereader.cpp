@@ -69,7 +69,7 @@ std::optional<QByteArray> indexOf(const QByteArray &shapes)
     return index.replace(lengthAt, sizeof(quint32), asWords(index.size()));
 }
 
-/// Of a .dbf file. Its last records would come back empty.
+/// Of a .dbf file.
 bool isCutShort(const QByteArray &table)
 {
     constexpr qsizetype smallestHeader = 32, countAt = 4, headerSizeAt = 8, recordSizeAt = 10;
@@ -96,6 +96,7 @@ std::optional<Failure> ShapeReader::open(const QByteArray &shapes, const QByteAr
 {
     m_handles = std::make_unique<Handles>();
     m_codePage = codePage;
+    m_isTableCutShort = isCutShort(table);
     const char *header = shapes.constData();
     const bool isShapefile = shapes.size() >= headerSize && qFromBigEndian<qint32>(header) == fileCode
         && qFromLittleEndian<qint32>(header + versionAt) == version;
@@ -105,7 +106,7 @@ std::optional<Failure> ShapeReader::open(const QByteArray &shapes, const QByteAr
     if (typeOf(m_type)->kind == Nothing)
         return Failure{CLoadStr(text::ShapeTypeNotImported).arg(typeName())};
     const auto index = indexOf(shapes);
-    if (!index || isCutShort(table))
+    if (!index)
         return Failure{CLoadStr(text::ShapeCutShort)};
 
     MemoryFiles files;

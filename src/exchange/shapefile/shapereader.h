@@ -31,6 +31,8 @@ public:
     /// Nothing when the record is damaged.
     std::optional<Shape> shape(int record) const;
 
+    /// Its last records are missing.
+    bool isTableCutShort() const { return m_isTableCutShort; }
     /// Empty without a table that can be read.
     QStringList fieldNames() const;
     /// Empty where the table has no such record or field.
@@ -41,4 +43,5 @@ private:
     std::unique_ptr<Handles> m_handles;
     QByteArray m_codePage;
     int m_type = 0;
+    bool m_isTableCutShort = false;
 };

@@ -193,13 +193,19 @@ TEST_F(ImportShape, ADamagedFileChangesNothing)
         write("given.shp", damaged);
         EXPECT_EQ(import().state, ExchangeOutcome::Failed);
     }
-    write("given.shp", sound);
-    write("given.dbf", read("given.dbf").chopped(9));
-    EXPECT_EQ(import().state, ExchangeOutcome::Failed) << "codes are missing";
     writeShapes(SHPT_ARCM, {{"NEW", {0, 1}, {0, 1}}});
     EXPECT_THAT(import().text().toStdString(), HasSubstr("POLYLINEM"));
     EXPECT_EQ(project.points().GetCount(), 0);
     EXPECT_FALSE(coding.codes().hasFeature("NEW"));
+}
+
+TEST_F(ImportShape, ATableThatWasCutOffIsTold)
+{
+    writeShapes(SHPT_POINT, {{"MH", {10}, {20}}, {"CB", {11}, {21}}});
+    write("given.dbf", read("given.dbf").chopped(45));
+    EXPECT_THAT(import().text().toStdString(), HasSubstr("table is cut short"));
+    EXPECT_EQ(point("1").code, "MH");
+    EXPECT_EQ(point("2").code, "");
 }
 
 TEST_F(ImportShape, MoreFiguresThanFitChangeNothing)
