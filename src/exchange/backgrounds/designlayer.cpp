@@ -247,13 +247,14 @@ std::optional<Failure> DesignLayer::keep(
     if (!isBroughtIn())
         QFile::remove(replacedFile()); // from an import that was cut off
     auto failure = revised.keepReplaced(replacedFile());
+    // Before the design: should the power fail in between, what was replaced is not taken for a leftover.
+    if (!failure)
+        failure = writeWholeFile(marksFile(), toLines(readMarks(marksFile()).unite(brought)));
     bool isSaved = false;
     if (!failure) {
         failure = design.SaveDesign();
         isSaved = !failure;
     }
-    if (!failure)
-        failure = writeWholeFile(marksFile(), toLines(readMarks(marksFile()).unite(brought)));
     if (!failure && pointFactor)
         failure = storeHexagonPoints(*pointFactor, remarks);
     if (!failure)
