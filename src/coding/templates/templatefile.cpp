@@ -2,6 +2,7 @@
 
 #include "coding/edfcfdoc.h"
 #include "coding/topostate.h"
+#include "datamodel/points/pointorigin.h"
 #include "datamodel/xml/enumerations.h"
 #include "drawing/ndcmodel.h"
 #include "foundation/text.h"
@@ -82,7 +83,10 @@ std::optional<Failure> CTemplateFile::StoreToJob(
         if (name.isEmpty() || (!stored.empty() && !points.names().IncrementName(name)) || !points.MakeUniqueName(name))
             return Failure{CLoadStr(text::TemplateNoNames)};
         inProject.emplace_back(entry.placed).name = name;
-        stored.push_back({.record = inProject.back(), .role = EnumSurveyRoleType::userEnteredPoint});
+        // Its elevation is that of the target, wherever the ground lies here.
+        stored.push_back({.record = inProject.back(),
+            .role = EnumSurveyRoleType::userEnteredPoint,
+            .dtmAttribute = surfaceUseOf(PointOrigin::ComputedInPlan)});
     }
     const FEATURE_CONTROL &feature = topo.GetCurrentFeatureCode();
     std::vector<std::unique_ptr<figure_rec>> lines;
