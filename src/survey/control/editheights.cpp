@@ -228,7 +228,8 @@ void RaisedPoints::readPlace(qsizetype line)
 {
     const QString record = m_lines[line], name = nameOf(record);
     m_position = -1;
-    if (std::exchange(m_toldAgain, {}) != name && isMeasured(record)) {
+    const bool isToldAgain = std::exchange(m_toldAgain, {}) == name && !name.isEmpty();
+    if (!isToldAgain && isMeasured(record)) { // a stake that was only recorded has no name
         const double by = std::exchange(m_byPosition, 0);
         m_points.remove(name);
         if (by == 0)

@@ -520,6 +520,18 @@ TEST(RawEdit, AMissingHeightOfAGnssPointIsNotRaised)
     EXPECT_EQ(changesWith(lines, {RawEdit::Replace, 2, "GS,PN1,N 1.0000,E 2.0000,EL450.0000,--"}), Changes());
 }
 
+TEST(RawEdit, StakesWithoutAPointFollowTheAntenna)
+{
+    const QStringList lines{"AH,DC2,MA2.000,ME2,RA2.000", "EP,TM1,LA48,LN11,HT500.0000,RH0",
+        "GK,PN,N 1.0000,E 2.0000,EL450.0000,--", "EP,TM1,LA48,LN11,HT501.0000,RH0",
+        "GK,PN,N 1.0000,E 2.0000,EL451.0000,--"};
+    const QString first = "GK,PN,N 1.0000,E 2.0000,EL450.2000,--";
+    EXPECT_EQ(changesWith(lines, {RawEdit::Replace, 0, "AH,DC2,MA1.800,ME2,RA1.800"}),
+        (Changes{{1, "EP,TM1,LA48,LN11,HT500.2000,RH0"}, {2, first}, {3, "EP,TM1,LA48,LN11,HT501.2000,RH0"},
+            {4, "GK,PN,N 1.0000,E 2.0000,EL451.2000,--"}}));
+    EXPECT_EQ(changesWith(lines, {RawEdit::Replace, 1, "EP,TM1,LA48,LN11,HT500.2000,RH0"}), (Changes{{2, first}}));
+}
+
 /// In the second system north is where east is in the first.
 struct TwoSystems : PositionConverter {
     void follow(const JobState &state) override { isTurned = state.coordinateSystem == u"Turned"; }
