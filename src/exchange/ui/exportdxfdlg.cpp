@@ -2,12 +2,14 @@
 
 #include "exchange/ui/exchangerun.h"
 #include "project/projectsession.h"
+#include "project/settings/unitchoice.h"
 #include "text_exchange.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/forms/formfield.h"
+#include "units/shownunits.h"
 
 using Options = NDCDxf::Options;
 
@@ -28,7 +30,8 @@ CDlgExportDXF::CDlgExportDXF(CQuillmarkDoc &project, ProjectCoding &coding, QWid
     addLabel(text::DxfLabelCode, &Options::descriptions, &Options::descriptionLayer);
     addLabel(text::DxfLabelNote, &Options::notes, &Options::noteLayer);
     addLabel(text::DxfLabelElevation, &Options::elevations, &Options::elevationLayer);
-    m_height = form()->addNumber(CLoadStr(text::DxfTextHeight), QString::number(options.textHeight));
+    m_height = form()->addNumber(CLoadStr(text::DxfTextHeight), QString::number(options.textHeight),
+        lengthUnitName(project.units().distanceFamily()));
     connect(m_points, &SwitchBtn::toggled, this, &CDlgExportDXF::UpdateEnabling);
     UpdateEnabling();
 }

@@ -9,6 +9,8 @@
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
+#include "units/shownunits.h"
+#include "units/surveyutility.h"
 
 CPageGPSCfgAuto::CPageGPSCfgAuto(CGPSConfig &config, const CSurveyUtility &units, QWidget *parent)
     : CXGDialog(parent),
@@ -19,8 +21,11 @@ CPageGPSCfgAuto::CPageGPSCfgAuto(CGPSConfig &config, const CSurveyUtility &units
     SetHelpPage(QStringLiteral("GPS_Auto_Recording.htm"));
     SetHeaderStyle(OkOnly);
     m_method = form()->addCombo(CLoadStr(text::RecordMethod));
-    m_distance = form()->addNumber(CLoadStr(text::RecordDistance), m_page.GetDistance());
-    m_time = form()->addNumber(CLoadStr(text::RecordTime), m_page.GetTime());
+    // The units stand beside the numbers. Feet and inches have theirs between them.
+    const QString distance = m_page.GetDistance(), unit = lengthUnitName(units.GetDistanceUnits());
+    m_distance
+        = form()->addNumber(CLoadStr(text::RecordDistance), unit.isEmpty() ? distance : distance.chopped(1), unit);
+    m_time = form()->addNumber(CLoadStr(text::RecordTime), m_page.GetTime().chopped(1), QStringLiteral("s"));
     connect(m_method, &QComboBox::activated, this, [this] {
         m_page.SetMethod(m_method->GetSelectedData());
         FillControls();
