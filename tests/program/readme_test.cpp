@@ -150,3 +150,31 @@ TEST(Readme, TheDaysAfter)
     ASSERT_TRUE(program.run());
     EXPECT_EQ(program.bench().points.GetCount(), 2);
 }
+
+TEST(Readme, ABuildingIsClosedAndGetsItsCodeLater)
+{
+    QTemporaryDir home;
+    Program program(home.path());
+    SurveyorHand &hand = program.hand;
+    beginProject(hand, "House");
+    hand.at("House").tap("Later").at("Instrument").tap("No instrument");
+    hand.menu("Survey", "Key in points").at("Key in points");
+    const struct {
+        const char *northing, *easting, *button;
+    } corners[] = {{"100", "500", "Line"}, {"100", "520", "Line"}, {"105", "525", "Arc"}, {"110", "520", "Line"},
+        {"110", "500", "Line"}};
+    for (const auto &[northing, easting, button] : corners)
+        hand.enter("Northing", northing).enter("Easting", easting).tap(button).tap("Store");
+    hand.tap("Done").at("Menu").tap("Map");
+    hand.at({}).tap("Current line").at("Lines").tap("Close loop").tap("Done");
+    hand.menu("Data", "Points").at("Points").tap("Several").row("1").row("2").row("4").row("5").tap("Code");
+    hand.at("Code of 4 points").type("HOUSE").tap("Accept").tap("Add it").at("Points").tap("Done");
+    hand.at("Menu").tap("Map").at({}).then([] {});
+    ASSERT_TRUE(program.run());
+    const auto &figures = program.bench().coding.figures().figures();
+    ASSERT_EQ(figures.size(), 1);
+    EXPECT_TRUE(figures.front()->isClosed());
+    EXPECT_NEAR(figures.front()->length(1), 20 + 5 * M_PI + 20 + 10, 1e-6);
+    for (const char *name : {"1", "2", "4", "5"})
+        EXPECT_EQ(program.bench().points.pointRecord(name).value_or(Pnt()).code, "HOUSE") << name;
+}
