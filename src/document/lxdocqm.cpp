@@ -265,7 +265,8 @@ void LXDocQM::mergePoints(CgPoints &ours, CgPoints &theirs, SameName sameName, Q
         points.push_back(point);
     for (CgPoint *point : points) {
         CgPoint *same = ours.points().find(point->rawName());
-        if (same && fingerprint(*same) == fingerprint(*point))
+        std::unique_ptr<CgPoint> copy = ours.copyOf(*point); // says the same in our words
+        if (same && fingerprint(*same) == fingerprint(*copy))
             continue;
         if (same) {
             conflicts.append(same->getName());
@@ -273,7 +274,7 @@ void LXDocQM::mergePoints(CgPoints &ours, CgPoints &theirs, SameName sameName, Q
                 continue;
             ours.points().take(same);
         }
-        ours.points().append(ours.copyOf(*point));
+        ours.points().append(std::move(copy));
         theirs.points().take(point);
     }
 }

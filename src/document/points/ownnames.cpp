@@ -3,6 +3,8 @@
 #include "document/lxdocqm.h"
 
 #include <algorithm>
+#include <cmath>
+#include <functional>
 
 namespace {
 
@@ -33,19 +35,53 @@ void renameIn(const Element &sets, QHash<QString, QString> &newNames)
     }
 }
 
-void follow(Object &object, const QHash<QString, QString> &newNames)
+void visit(Object &object, const std::function<void(Object &)> &visitor)
 {
-    if (const auto chain = dynamic_cast<Chain *>(&object)) {
-        std::vector<QString> names = chain->pointRefs();
-        for (QString &name : names)
-            name = newNames.value(name, name);
-        chain->setPointRefs(std::move(names));
-    }
-    if (const auto point = dynamic_cast<PointType *>(&object); point && newNames.contains(point->getPntRef()))
-        point->setStoredPntRef(newNames.value(point->getPntRef()));
+    visitor(object);
     if (const auto element = dynamic_cast<Element *>(&object))
         for (const auto &child : element->children())
-            follow(*child, newNames);
+            visit(*child, visitor);
+}
+
+void visitLines(const LXDocQM &document, const std::function<void(Object &)> &visitor)
+{
+    for (Element *collection : std::initializer_list<Element *>{&document.alignments(), &document.surfaces(),
+             &document.planFeatures(), &document.parcels(), &document.coordGeoms()})
+        visit(*collection, visitor);
+}
+
+void rename(Chain &chain, const QHash<QString, QString> &newNames)
+{
+    std::vector<QString> names = chain.pointRefs();
+    for (QString &name : names)
+        name = newNames.value(name, name);
+    chain.setPointRefs(std::move(names));
+}
+
+bool isElsewhere(const CgPoint *other, const CgPoint &point)
+{
+    constexpr double samePlace = 0.0001;
+    return other
+        && std::hypot(other->getEasting() - point.getEasting(), other->getNorthing() - point.getNorthing()) > samePlace;
+}
+
+void leaveNames(const Element &sets, const LXDocQM &file, const LXDocQM &design, QHash<QString, QString> &newNames)
+{
+    for (CgPoints *set : sets.childList<CgPoints>()) {
+        leaveNames(*set, file, design, newNames);
+        std::vector<CgPoint *> meant;
+        for (CgPoint *point : set->points())
+            if (isElsewhere(file.FindDesignPoint(point->getName()), *point))
+                meant.push_back(point);
+        for (CgPoint *point : meant) {
+            const QString name = point->getName();
+            QString free = name;
+            for (int i = 2; file.FindDesignPoint(free) || design.FindDesignPoint(free); ++i)
+                free = QStringLiteral("%1_%2").arg(name).arg(i);
+            set->points().rename(point, free);
+            newNames.insert(name, free);
+        }
+    }
 }
 
 } // namespace
@@ -56,7 +92,22 @@ void takeOwnNames(LXDocQM &file)
     renameIn(file.cgPoints(), newNames);
     if (newNames.isEmpty())
         return;
-    for (Element *collection : std::initializer_list<Element *>{
-             &file.alignments(), &file.surfaces(), &file.planFeatures(), &file.parcels(), &file.coordGeoms()})
-        follow(*collection, newNames);
+    visitLines(file, [&](Object &object) {
+        if (const auto chain = dynamic_cast<Chain *>(&object))
+            rename(*chain, newNames);
+        if (const auto point = dynamic_cast<PointType *>(&object); point && newNames.contains(point->getPntRef()))
+            point->setStoredPntRef(newNames.value(point->getPntRef()));
+    });
+}
+
+void leaveNamesTo(const LXDocQM &file, LXDocQM &design)
+{
+    QHash<QString, QString> newNames;
+    leaveNames(design.cgPoints(), file, design, newNames);
+    if (newNames.isEmpty())
+        return;
+    visitLines(design, [&](Object &object) {
+        if (const auto chain = dynamic_cast<Chain *>(&object); chain && chain->isBoundToDesignPoints())
+            rename(*chain, newNames);
+    });
 }

@@ -1,6 +1,7 @@
 #include "exchange/backgrounds/designlayer.h"
 
 #include "document/landxml.h"
+#include "document/points/ownnames.h"
 #include "document/roads/allroads.h"
 #include "document/roads/coordgeomqm.h"
 #include "document/roads/roadpoints.h"
@@ -193,8 +194,9 @@ ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, con
     const QStringList alignments = alignmentNames(file);
     const double toOurs = storesPoints ? factorOf(file, path) : 1;
 
-    const DesignMarks before = marksOf(design);
     design.adaptUnits(file);
+    leaveNamesTo(file, design);
+    const DesignMarks before = marksOf(design);
     QStringList movedPoints;
     findMovedPoints(file.cgPoints(), m_project.points(), movedPoints);
     std::optional<RevisedRoads> revised(std::in_place, file, design);

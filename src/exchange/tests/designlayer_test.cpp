@@ -248,6 +248,29 @@ TEST_F(DesignLayerTest, ARevisionMayLackAnEquationOrHaveTheProfileOnly)
     }
 }
 
+TEST_F(DesignLayerTest, ARoadThroughTheFilesPointsFollowsThemInTheNextVersion)
+{
+    const auto version = [this](const QByteArray &second) {
+        return given("lane.xml",
+            landXml("<CgPoints><CgPoint name='1'>0 0</CgPoint><CgPoint name='2'>" + second + "</CgPoint></CgPoints>"
+                + alignment("Lane", "<Chain>1 2</Chain>")));
+    };
+    ASSERT_TRUE(layer->bringIn(version("0 100")).isDone());
+    road("Lane")->setDesc("checked");
+    ASSERT_FALSE(project.design().SaveDesign());
+    ASSERT_FALSE(layer->remove()); // which leaves the road and its points
+    reopenWithLayer();
+    const ExchangeOutcome outcome = layer->bringIn(version("0 140"));
+    EXPECT_EQ(outcome.text(), "");
+    for (int session = 0; session < 2; ++session) {
+        EXPECT_DOUBLE_EQ(road("Lane")->geometry().length(), 140);
+        EXPECT_EQ(project.design().FindDesignPoint("2")->getEasting(), 140) << "where it is staked";
+        reopenWithLayer();
+    }
+    ASSERT_FALSE(layer->remove());
+    EXPECT_DOUBLE_EQ(road("Lane")->geometry().length(), 100);
+}
+
 TEST_F(DesignLayerTest, ReplacedRoadsAndTemplatesComeBackUnlessTheOfficesWereChangedHere)
 {
     const auto roadTemplate = [](const QByteArray &name, const QByteArray &width) {
