@@ -189,12 +189,12 @@ ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, con
     LXDocQM &file = *reader.document(), &design = m_project.design();
     if (!acceptsUnits(file))
         return ExchangeOutcome::cancelled();
-    bindToOwnPoints(file, design);
     hideSurfaces(file);
     const QStringList alignments = alignmentNames(file);
     const double toOurs = storesPoints ? factorOf(file, path) : 1;
 
     design.adaptUnits(file);
+    bindToOwnPoints(file, design);
     leaveNamesTo(file, design);
     const DesignMarks before = marksOf(design);
     QStringList movedPoints;

@@ -89,9 +89,11 @@ TEST_F(DesignLayerTest, DesignPointsOfTheSameNamesDoNotMoveRoadsThroughSurveyPoi
     project.design().take(field.takeDocument());
     ASSERT_FALSE(project.design().SaveDesign());
 
-    for (const bool hasDesign : {false, true}) {
-        SCOPED_TRACE(hasDesign);
-        OpenProject other;
+    for (const auto &[hasDesign, lengthUnit] :
+        {std::pair(false, unit::Metre), {true, unit::Metre}, {true, unit::UsFoot}}) {
+        SCOPED_TRACE(hasDesign + 10 * lengthUnit);
+        const double metre = unit::convertDistance(1, unit::Metre, lengthUnit);
+        OpenProject other(lengthUnit);
         DesignLayer theirs(other.project, other.model, other.surveyor);
         if (hasDesign)
             ASSERT_TRUE(theirs.bringIn(other.given("site.xml", site)).isDone());
@@ -100,9 +102,9 @@ TEST_F(DesignLayerTest, DesignPointsOfTheSameNamesDoNotMoveRoadsThroughSurveyPoi
         EXPECT_FALSE(other.project.design().FindDesignPoint("1_3")) << "the same points once more";
         for (int session = 0; session < 2; ++session) {
             const AlignmentQM *road = other.project.design().FindAlignment("Field");
-            EXPECT_DOUBLE_EQ(road->geometry().length(), 30);
-            EXPECT_LT(dist(road->PointAtStation(25).value_or(PntXYZ()), {5000, 5025}), 1e-6);
-            EXPECT_DOUBLE_EQ(other.project.design().FindAlignment("Path")->geometry().length(), 50);
+            EXPECT_NEAR(road->geometry().length(), 30 * metre, 1e-6);
+            EXPECT_LT(dist(road->PointAtStation(25 * metre).value_or(PntXYZ()), {5000 * metre, 5025 * metre}), 1e-6);
+            EXPECT_NEAR(other.project.design().FindAlignment("Path")->geometry().length(), 50 * metre, 1e-6);
             other.reopen();
         }
     }
