@@ -221,6 +221,11 @@ TEST_P(SecondThoughts, SeveralPointsGetAnotherCodeAtOnce)
     };
     EXPECT_EQ(codes(), "WALL WALL KERB WALL");
     EXPECT_EQ(lines(), "3-4-5");
+    hand.menu("Data", "Points").at("Points").tap("Several").row("4").row("5").tap("Code").at("Code of 2 points");
+    hand.type("W").press(Qt::Key_Backspace).press(Qt::Key_Backspace).tap("Accept"); // thought better of it
+    hand.at("Points").tap("Done").at("Menu").tap("Map").at({});
+    ASSERT_TRUE(run());
+    EXPECT_EQ(codes(), "WALL WALL KERB WALL");
     // They are measured points as before, and follow their station.
     liftInstrument();
     ASSERT_TRUE(run());

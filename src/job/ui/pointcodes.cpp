@@ -15,14 +15,15 @@
 PointCodesDlg::PointCodesDlg(PointDesk &desk, const QStringList &names, QWidget *parent)
     : CXGDialog(parent),
       m_desk(desk),
-      m_names(names)
+      m_names(names),
+      m_before(sharedCode(desk.points, names).value_or(QString()))
 {
     SetTitle(CLoadStr(text::CodesTitle).arg(QLocale().toString(names.size())));
     SetHelpPage(QStringLiteral("coordinate_database.htm"));
-    m_code = form()->addText(CLoadStr(text::FieldCode), sharedCode(desk.points, names).value_or(QString()));
+    m_code = form()->addText(CLoadStr(text::FieldCode), m_before);
     m_choice = new CodeChoice(m_code, form());
     m_choice->setCodes(desk.tools.codes ? desk.tools.codes() : QStringList());
-    connect(m_choice, &CodeChoice::changed, this, [this](const QString &code) { take(code, 0); });
+    connect(m_choice, &CodeChoice::changed, this, [this] { m_zone = 0; });
     if (desk.tools.chooseCode) {
         auto *more = new ButtonGrid(1);
         connect(more->add(CLoadStr(text::ButtonCodes), QStringLiteral("list-ul")), &CBtn::clicked, this,
@@ -45,21 +46,16 @@ void PointCodesDlg::chooseCode()
         return;
     m_code->setText(*code);
     m_code->selectAll();
-    take(*code, m_desk.tools.zoneOfCode ? m_desk.tools.zoneOfCode(*code) : 0);
+    m_zone = m_desk.tools.zoneOfCode ? m_desk.tools.zoneOfCode(*code) : 0;
 }
 
-void PointCodesDlg::take(const QString &code, int zone)
-{
-    m_new = code.trimmed();
-    m_zone = zone;
-}
-
-/// A field that was left alone changes nothing: where the codes differ it is empty.
+/// A field that holds what it began with changes nothing. Where the codes differ that is no code, and a letter that was
+/// typed and taken back must not cost all of them theirs.
 void PointCodesDlg::OnOK()
 {
-    if (!m_new)
+    const QString code = m_code->text().trimmed();
+    if (code == m_before)
         return CXGDialog::OnOK();
-    const QString code = *m_new;
     if (const auto failure = checkCode(code)) {
         CPrompt(title()).ShowMessage(failure->text);
         return form()->refuse(m_code);

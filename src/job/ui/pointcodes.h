@@ -23,11 +23,10 @@ protected:
 
 private:
     void chooseCode();
-    void take(const QString &code, int zone);
 
     PointDesk &m_desk;
     QStringList m_names;
-    std::optional<QString> m_new; // none while the surveyor has entered nothing
+    QString m_before; // the code that all have; empty where they differ
     int m_zone = 0; // of a code that was chosen from the list
     CEditEx *m_code;
     CodeChoice *m_choice;
