@@ -153,7 +153,7 @@ private:
             m_hasTypedAstray = false; // a part of the next character, so nobody need use it
             return true;
         }
-        if (press.isAutoRepeat())
+        if (isStillHeld(press))
             return key == m_down && m_mayRepeat && repeats(key);
         m_down = 0;
         const bool types = typesCharacter(press);
@@ -176,8 +176,10 @@ private:
             }
             return false;
         }
-        if (!m_keysEnd.hasExpired()) {
-            if (!isEntry || (key == m_struck && !m_strikeEnd.hasExpired())) {
+        const bool isSameStrike = key == m_struck && !m_strikeEnd.hasExpired();
+        const bool isOnSomethingNew = !m_keysEnd.hasExpired() || (isSameStrike && !m_mayRepeat); // which came meanwhile
+        if (isOnSomethingNew) {
+            if (!isEntry || isSameStrike) {
                 if (types)
                     loseEntry(1);
                 return false;
@@ -188,7 +190,7 @@ private:
         const bool isOneStep = !types && !repeats(key) && (!goesOn(key) || m_endedEntry);
         if (isOneStep && key == m_struck && !m_bounceEnd.hasExpired())
             return false;
-        m_isSecondStrike = key == m_struck && !m_strikeEnd.hasExpired();
+        m_isSecondStrike = isSameStrike;
         m_endedEntry = std::exchange(m_hasTyped, isEntry);
         m_hasTypedAstray = types && !isEntry;
         if (isEntry)
@@ -290,12 +292,32 @@ private:
         PassingNotice::say(CLoadStr(text::TypedAstray).arg(text), PassingNotice::Caution);
     }
 
+    /// X11 lets a held key go and strikes it again at the same moment. When that comes in two pieces, Qt takes it for a
+    /// new strike. No finger is that fast.
+    bool isStillHeld(const QKeyEvent &press)
+    {
+        constexpr quint64 soonestRepeatMs = 100;
+        const bool isStruckAgain
+            = press.key() == m_held && press.timestamp() == m_letGoAt && m_letGoAt >= m_heldSince + soonestRepeatMs;
+        if (isStruckAgain)
+            m_down = m_letGo;
+        if (press.isAutoRepeat() || isStruckAgain)
+            return true;
+        m_held = press.key();
+        m_heldSince = press.timestamp();
+        return false;
+    }
     void release(const QKeyEvent &release)
     {
-        if (release.isAutoRepeat() || release.key() != m_down)
+        if (release.isAutoRepeat())
             return;
-        m_down = 0;
+        m_letGoAt = release.timestamp();
+        m_letGo = release.key() == m_down ? std::exchange(m_down, 0) : 0;
+        if (!m_letGo)
+            return;
         beginStrike();
+        if (m_letGoAt >= m_heldSince + quint64(m_delayMs)) // in a thick glove, which trembles more slowly than a typist
+            begin(m_bounceEnd);
     }
 
     int m_delayMs;
@@ -308,6 +330,10 @@ private:
     int m_struck = 0;
     bool m_isSecondStrike = false;
     int m_down = 0; // the key that is held, unless it was ignored
+    int m_letGo = 0; // the same at the last release
+    quint64 m_letGoAt = 0; // by the clock of the keyboard, as the next one
+    quint64 m_heldSince = 0;
+    int m_held = 0; // the last key that went down, also when it was ignored
     bool m_mayRepeat = false; // nothing new has appeared since it went down
 
     QDeadlineTimer m_typingEnd; // until then the entry may go on

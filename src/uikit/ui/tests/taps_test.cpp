@@ -199,6 +199,73 @@ TEST_F(Taps, OneKeyMakesOneStep)
     EXPECT_EQ(field.text(), "1542") << "the second strike is not typed, nor half a number after it";
 }
 
+// The second strike comes late, and the page that the first one opened has been there for a while.
+TEST_F(Taps, AHeldKeyIsStruckTwiceInVainToo)
+{
+    CBtn button("Store", {}, &window);
+    button.show();
+    int steps = 0;
+    QObject::connect(&button, &CBtn::clicked, [&] { ++steps; });
+    const auto send = [this](bool isPress) {
+        QTest::simulateEvent(window.windowHandle(), isPress, Qt::Key_Return, {}, "\r", false);
+    };
+    constexpr int delay = 1200;
+    for (const bool opensPage : {true, false}) {
+        tapguard::setDelay(delay);
+        window.setFocus();
+        if (!opensPage)
+            button.setFocus();
+        steps = 0;
+        send(true);
+        if (opensPage)
+            tapguard::start();
+        button.setFocus();
+        QTest::qWait(delay + 50);
+        send(false);
+        QTest::qWait(delay / 2 + 50);
+        send(true);
+        EXPECT_EQ(steps, opensPage ? 0 : 1);
+    }
+}
+
+// As X11 reports it, and Qt does not always see that it is one strike.
+TEST_F(Taps, AKeyThatIsLetGoAndStruckAtOnceIsHeld)
+{
+    CBtn button("Store", {}, &window);
+    QLineEdit field(&window);
+    button.show();
+    field.show();
+    int steps = 0;
+    QObject::connect(&button, &CBtn::clicked, [&] { ++steps; });
+    tapguard::setDelay(1); // so that each strike would count
+    quint64 time = 1'000'000'000;
+    const auto send = [&](QEvent::Type type, int key, const QString &text) {
+        QKeyEvent event(type, key, {}, text);
+        event.setTimestamp(time);
+        QApplication::sendEvent(window.windowHandle(), &event);
+        QTest::qWait(5);
+    };
+    const auto hold = [&](int key, const QString &text) {
+        send(QEvent::KeyPress, key, text);
+        time += 660;
+        for (int i = 0; i < 5; ++i, time += 40) {
+            send(QEvent::KeyRelease, key, text);
+            send(QEvent::KeyPress, key, text);
+        }
+        send(QEvent::KeyRelease, key, text);
+        time += 500;
+    };
+    button.setFocus();
+    hold(Qt::Key_Return, "\r");
+    EXPECT_EQ(steps, 1);
+    field.setFocus();
+    for (const char *digit : {"1", "0", "0"})
+        hold(*digit, digit);
+    EXPECT_EQ(field.text(), "100");
+    hold(Qt::Key_Backspace, "\b");
+    EXPECT_EQ(field.text(), "") << "but that repeats";
+}
+
 TEST_F(Taps, WhatIsTypedInVainPressesNothing)
 {
     const auto type = [&](const char *text) {
