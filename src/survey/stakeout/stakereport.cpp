@@ -234,7 +234,7 @@ public:
     {
         QSet<int> present;
         for (const auto &[name, stake] : m_points.asKeyValueRange()) {
-            if (points.PointExists(name))
+            if (points.PointExists(points.nameInRecords(name)))
                 present << stake;
         }
         return std::ranges::any_of(
@@ -247,15 +247,17 @@ public:
     {
         QHash<int, QString> names;
         for (const auto &[name, stake] : m_points.asKeyValueRange())
-            names.insert(stake, name);
+            names.insert(stake, points.nameInRecords(name));
         std::vector<Stake> stakes;
         for (const Row &row : m_rows) {
             stakes.push_back(row.stake);
-            if (const auto point = names.contains(row.id) ? points.pointRecord(names.value(row.id)) : std::nullopt)
+            if (const auto point = names.contains(row.id) ? points.pointRecord(names.value(row.id)) : std::nullopt) {
                 followPoint(stakes.back(), *point, centimetre);
-            else if (const Pnt recorded = row.corrected.value_or(shots.value(row.line, row.stake.staked));
-                     crds_xyDefined(recorded))
+                stakes.back().staked.code = point->code;
+            } else if (const Pnt recorded = row.corrected.value_or(shots.value(row.line, row.stake.staked));
+                       crds_xyDefined(recorded)) {
                 followPoint(stakes.back(), recorded, centimetre);
+            }
         }
         return stakes;
     }

@@ -227,14 +227,18 @@ TEST_F(Staking, AStakeThatIsCorrectedByHandIsReportedWhereItsPointLies)
         {.place = staked, .shot = sightTo(staked, 2, job)});
     ASSERT_FALSE(
         points.AddOrReplacePoint({.record = staked, .role = EnumSurveyRoleType::storedDuringStakeOut}, records));
-    ASSERT_FALSE(points.EditPoints({"1025"}, [](CgPointQM &point) { point.setElevation(99.7); }));
+    ASSERT_FALSE(points.EditPoints({"1025"}, [](CgPointQM &point) {
+        point.setElevation(99.7);
+        point.setCode("NAIL");
+    }));
     const char *row = "25,,0.000,-0.200,1052.000,1986.000,99.500,1052.0000,1986.0000,99.7000\n";
     EXPECT_EQ(rowsOf(StakeReportType::Deltas), row);
     ASSERT_FALSE(points.RenamePoint("1025", "S"));
     ASSERT_FALSE(points.RenamePoint("25", "A"));
     add("25", 1000, 2000, 0);
     add("1025", 1000, 2000, 0);
-    EXPECT_TRUE(rowsOf(StakeReportType::Points).starts_with("A,S,-0.200,")) << "others have these names now";
+    const std::string named = rowsOf(StakeReportType::Points);
+    EXPECT_TRUE(named.starts_with("A,S,-0.200,") && named.ends_with(",NAIL\n")) << named; // others have the old names
     ASSERT_TRUE(points.DeletePoint("25", false) && points.DeletePoint("1025", false));
     ASSERT_FALSE(points.RenamePoint("S", "1025"));
     ASSERT_FALSE(points.RenamePoint("A", "25"));
