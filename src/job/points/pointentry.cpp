@@ -76,7 +76,8 @@ void PointEntry::begin(const Pnt &given, int flags, const PointHabits &habits, i
             point.name = m_nextName.GetNextPointIdString();
             point.code = habits.code;
         }
-        point.note = habits.keepsNote ? habits.note : QString();
+        const bool isOfFile = has(KeepsNameAndCode) && has(UserEntered) && !given.note.isEmpty();
+        point.note = isOfFile ? given.note : habits.keepsNote ? habits.note : QString();
         dtmAttribute = surfaceUseOf(originOfNew());
         role = roleOf(originOfNew());
         geometry = isCurve(figureCommand) ? EnumPointGeometryType::curve : EnumPointGeometryType::point;

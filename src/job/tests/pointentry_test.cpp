@@ -47,6 +47,10 @@ TEST_F(PointEntries, BeginWithWhatTheLastPointSuggests)
     EXPECT_EQ(entry.point.note, "steel");
     EXPECT_EQ(entry.geometry, EnumPointGeometryType::curve);
     EXPECT_TRUE(entry.isPlaceFixed());
+
+    given.note = "brass";
+    entry.begin(given, PointEntry::UserEntered | PointEntry::KeepsNameAndCode, habits);
+    EXPECT_EQ(entry.point.note, "brass") << "of a design";
 }
 
 TEST_F(PointEntries, KeepWhatAStoredPointHas)

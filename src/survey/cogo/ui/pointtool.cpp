@@ -156,6 +156,7 @@ void CPointTool::storeForeign(const MapPick &pick)
     Pnt point(static_cast<const PntXYZ &>(pick.point));
     point.code = pick.origin == MapPick::Drawing ? m_bench.coding.topo().code() : pick.point.code; // not its layer
     point.name = pick.origin == MapPick::Drawing ? QStringLiteral("1") : pick.point.name;
+    point.note = pick.point.note;
     if (pick.origin == MapPick::Drawing)
         m_bench.points.MakeUniqueName(point.name);
     CDlgEditPnts dialog(m_bench.pointDesk, &m_bench.frame);
