@@ -9,6 +9,7 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QDeadlineTimer>
+#include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QPointer>
 #include <QTimer>
@@ -55,7 +56,7 @@ public:
     {
         m_quiet.setSingleShot(true);
         m_quiet.setTimerType(Qt::PreciseTimer);
-        connect(&m_quiet, &QTimer::timeout, this, &Guard::letShortcutsAct);
+        connect(&m_quiet, &QTimer::timeout, this, &Guard::endQuiet);
         m_astray.setSingleShot(true);
         connect(&m_astray, &QTimer::timeout, this, &Guard::tellAstray);
         qApp->installEventFilter(this);
@@ -245,8 +246,19 @@ private:
         if (!mayBeShortcut(press) || KeyPadPanel::canTypeInto(focus) || usesText(focus))
             return false;
         m_shortcuts.push_back({&window, press.key(), press.modifiers(), press.text(), press.text()});
-        m_quiet.start(int(m_delayMs * quietAfterShortcut));
+        listen(int(m_delayMs * quietAfterShortcut));
         return true;
+    }
+    void listen(int milliseconds)
+    {
+        m_listening.start();
+        m_quiet.start(milliseconds);
+    }
+    /// What came while the program was busy has not been heard yet.
+    void endQuiet()
+    {
+        constexpr int shortWhileMs = 50;
+        m_listening.elapsed() > m_quiet.interval() + shortWhileMs ? listen(shortWhileMs) : letShortcutsAct();
     }
 
     void noteBounce(const QKeyEvent &press)
@@ -352,6 +364,7 @@ private:
     };
     std::deque<Shortcut> m_shortcuts; // that may still turn out to be text
     QTimer m_quiet;
+    QElapsedTimer m_listening; // since it was started
     bool m_isActing = false; // the next key comes from there
     bool m_hasWaited = false; // what appears now was called for a moment ago
     quint64 m_typedAt = 0; // the last character that no field took; 0 before it

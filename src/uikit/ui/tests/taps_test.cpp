@@ -358,6 +358,19 @@ TEST_F(Taps, TextThatNoFieldTakesIsNoRowOfShortcuts)
     frame.acted.clear();
     QTest::keyClick(window.windowHandle(), Qt::Key_K);
     EXPECT_TRUE(QTest::qWaitFor([&] { return frame.acted == "k"; })) << "or when nothing follows";
+
+    tapguard::setDelay(100);
+    frame.acted.clear();
+    const auto send = [&](char key) {
+        QKeyEvent press(QEvent::KeyPress, key, {}, QString(QLatin1Char(key)));
+        press.setTimestamp(quint64(2'000'000'000 + key)); // a few milliseconds apart
+        QApplication::sendEvent(window.windowHandle(), &press);
+    };
+    send('K');
+    QTest::qSleep(200);
+    QTimer::singleShot(5, &frame, [&] { send('L'); });
+    QTest::qWait(100);
+    EXPECT_EQ(frame.acted, "") << "the program was busy when the rest came";
 }
 
 TEST_F(Taps, AListFindsWhatIsTypedQuickly)
