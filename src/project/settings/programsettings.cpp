@@ -314,6 +314,19 @@ Failure keepDamaged(const QString &path)
     return Failure{CLoadStr(text::SettingsDamaged).arg(kept)};
 }
 
+/// Half a line may hold a number that looks right: of an antenna height of 1.8 m it leaves 1 m.
+void dropCutLine(const QString &path, IniStore &store)
+{
+    QFile file(path);
+    const QByteArray bytes = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    if (bytes.endsWith('\n') || !QFile::resize(path, bytes.lastIndexOf('\n') + 1))
+        return;
+    std::ignore = store.config_freeAll();
+    store.config_setIniFileName(path);
+    if (store.config_openIniFile())
+        store.config_loadAllGroups();
+}
+
 } // namespace
 
 std::vector<ShortcutKey> ProgramSettings::Shortcuts::defaultKeys()
@@ -345,8 +358,10 @@ std::optional<Failure> loadProgramSettings(const QString &path, ProgramSettings 
     store.config_setIniFileName(path);
     std::optional<Failure> damage;
     if (store.config_openIniFile() && store.config_loadAllGroups()) {
-        if (isDamaged(path, store))
+        if (isDamaged(path, store)) {
             damage = keepDamaged(path);
+            dropCutLine(path, store);
+        }
         readProgram(store, settings);
         SettingsReader reader(store);
         dxfFields(reader, settings.dxf);

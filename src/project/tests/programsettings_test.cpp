@@ -125,8 +125,9 @@ TEST_F(SettingsFile, ThatWasCutShortIsReadAsFarAsItGoesAndKept)
     ASSERT_FALSE(loadProgramSettings(path, settings)) << "it is whole";
 
     const QByteArray withoutProfile = whole.first(whole.indexOf("[GNSS01]"));
+    const QByteArray inTheName = whole.first(whole.indexOf("Quay") + 2);
     for (const QByteArray &left : {withoutProfile, whole.first(whole.size() / 2), whole.first(5), QByteArray(),
-             whole.first(whole.size() / 2) + QByteArray(300, '\0')}) {
+             whole.first(whole.size() / 2) + QByteArray(300, '\0'), inTheName, inTheName + QByteArray(300, '\0')}) {
         SCOPED_TRACE(left.size());
         QFile file(path);
         ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(left) == left.size());
@@ -134,7 +135,7 @@ TEST_F(SettingsFile, ThatWasCutShortIsReadAsFarAsItGoesAndKept)
         ProgramSettings read;
         const auto damage = loadProgramSettings(path, read);
         ASSERT_TRUE(damage);
-        EXPECT_EQ(read.program.recentProject, left.contains("RecentProject") ? "Quay" : "");
+        EXPECT_EQ(read.program.recentProject, left.contains("Quay") ? "Quay" : "");
         QFile kept(folder.filePath("Tarvesta_damaged.ini"));
         EXPECT_EQ(damage->text.contains(kept.fileName()), !left.isEmpty());
         EXPECT_TRUE(left.isEmpty() || (kept.open(QIODevice::ReadOnly) && kept.readAll() == left));
