@@ -451,8 +451,6 @@ std::optional<Failure> CQuillmarkDoc::Adjust(const RawRecords &records)
 
 std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, PositionConverter *positions, const RawRecords *coming)
 {
-    if (auto lost = rawFile().findAgain()) // another card may hold a project of that name
-        return lost;
     ReplayResult result;
     // Recomputed offset points get their positions by the coordinate system that the records name.
     const auto recorded = positions ? nullptr : recordedPositions();

@@ -189,6 +189,8 @@ TEST_F(Medium, AProjectOfThatNameOnAnotherCardIsLeftAsItIs)
     EXPECT_TRUE(project.points().AddOrReplacePoint(pointOf(4)));
     EXPECT_TRUE(project.design().SaveDesign());
     EXPECT_TRUE(project.rawFile().BackupFile({"--edited"}));
+    EXPECT_TRUE(project.rawFile().readRecords(
+        [](qint64 line, QByteArrayView, bool) { ADD_FAILURE() << "reads line " << line << " of the other project"; }));
     EXPECT_TRUE(project.Replay(ReplayMode::RestoreState));
     EXPECT_EQ(project.units().scaleFactor, 1);
     EXPECT_FALSE(project.SaveProjectIni());

@@ -128,6 +128,8 @@ ExchangeOutcome ExportShapefiles(
     // There the points' table would take the place of the project's own.
     if (QDir(folder) == QDir(project.place().folder))
         return notWritten(folder);
+    if (const auto failure = project.rawFile().findAgain()) // another card may hold a project of that name
+        return ExchangeOutcome::failed(*failure);
     int flatPoints = 0, flatFigures = 0;
     auto points = pointSet(project, flatPoints, progress);
     if (!points)

@@ -211,11 +211,21 @@ void CTDSRaw::SetFlushEachLine(bool on)
         failed(*failure);
 }
 
-std::optional<Failure> CTDSRaw::load(QByteArray &bytes) const
+std::optional<Failure> CTDSRaw::openToRead(QFile &file) const
 {
-    QFile file(m_path);
+    if (auto lost = findAgain())
+        return lost;
+    file.setFileName(m_path);
     if (!file.open(QIODevice::ReadOnly))
         return Failure{CLoadStr(text::RawFileNotRead).arg(m_path, file.errorString())};
+    return std::nullopt;
+}
+
+std::optional<Failure> CTDSRaw::load(QByteArray &bytes) const
+{
+    QFile file;
+    if (auto failure = openToRead(file))
+        return failure;
     const qint64 size = std::min(file.size(), m_file.size());
     bytes = file.read(size);
     if (bytes.size() != size)
@@ -225,9 +235,9 @@ std::optional<Failure> CTDSRaw::load(QByteArray &bytes) const
 
 std::optional<Failure> CTDSRaw::readPieces(const std::function<void(QByteArrayView, qint64)> &use) const
 {
-    QFile file(m_path);
-    if (!file.open(QIODevice::ReadOnly))
-        return Failure{CLoadStr(text::RawFileNotRead).arg(m_path, file.errorString())};
+    QFile file;
+    if (auto failure = openToRead(file))
+        return failure;
     const qint64 size = std::min(file.size(), m_file.size());
     // Where an enciphered record ends may only be told from those after it.
     const qint64 pieceSize = m_lines.isEnciphered() ? size : 64 * 1024;
@@ -261,6 +271,8 @@ std::optional<Failure> CTDSRaw::readRecords(const Reader &reader, qint64 from) c
 std::optional<Failure> CTDSRaw::Replay(ReplayMode mode, ReplayResult &result, PositionConverter *positions,
     const std::function<void(int percent)> &progress, const RawRecords *coming) const
 {
+    if (auto lost = findAgain()) // before its size is asked
+        return lost;
     const QByteArray end = coming ? encode(*coming) : QByteArray();
     const qint64 fileSize = m_file.size(), size = fileSize + end.size();
     RawReplay replay(m_points, m_job, mode, positions);
@@ -304,9 +316,7 @@ QString CTDSRaw::freeBackupName() const
 
 std::optional<Failure> CTDSRaw::BackupFile(const QStringList &records, QString *backup)
 {
-    if (auto lost = findAgain())
-        return lost;
-    QByteArray present, copied;
+    QByteArray present;
     if (const auto failure = load(present))
         return failure;
     const QString name = freeBackupName();

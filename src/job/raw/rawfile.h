@@ -10,6 +10,8 @@
 
 #include <functional>
 
+class QFile;
+
 /// Records that belong together, worded but not written yet. Whoever changes a point hands them to the point store,
 /// which writes point and records as one step.
 class RawRecords : public RawWriter {
@@ -55,8 +57,9 @@ public:
     bool IsOpen() const { return m_file.isOpen(); }
     /// False after it was moved or replaced, or its medium was taken out.
     bool isInPlace() const { return m_file.isInPlace(); }
-    /// Then opens it anew where it is back, and else says what to do.
-    [[nodiscard]] std::optional<Failure> findAgain() { return IsOpen() ? m_file.findAgain() : std::nullopt; }
+    /// Then opens it anew where it is back, and else says what to do. Whoever reads or writes another file of the open
+    /// project asks this first: the card in the device may be another one, with a project of the same name.
+    [[nodiscard]] std::optional<Failure> findAgain() const { return IsOpen() ? m_file.findAgain() : std::nullopt; }
     const QString &fileName() const { return m_path; }
     void Close();
 
@@ -104,6 +107,7 @@ private:
     [[nodiscard]] std::optional<Failure> repairEnd();
     [[nodiscard]] std::optional<Failure> replaceEnd(qint64 begin, QByteArrayView rest);
     [[nodiscard]] std::optional<Failure> append(const QByteArray &bytes);
+    [[nodiscard]] std::optional<Failure> openToRead(QFile &file) const;
     [[nodiscard]] std::optional<Failure> load(QByteArray &bytes) const;
     /// The file in pieces of whole records, each with its place in the file.
     [[nodiscard]] std::optional<Failure> readPieces(const std::function<void(QByteArrayView, qint64)> &use) const;
@@ -113,7 +117,7 @@ private:
 
     const PointSource &m_points;
     QString m_path;
-    AppendFile m_file;
+    mutable AppendFile m_file; // opened anew after its medium was away, also by a reader
     RawLines m_lines;
     bool m_flushEachLine = true;
     StepMark m_mark;

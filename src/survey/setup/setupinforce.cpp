@@ -89,8 +89,17 @@ void SetupInForce::confirm()
 
 bool SetupInForce::isMarked() const { return QFile::exists(markFile()); }
 
-std::optional<Failure> SetupInForce::mark() const { return isMarked() ? std::nullopt : writeWholeFile(markFile(), {}); }
+std::optional<Failure> SetupInForce::mark() const
+{
+    if (auto failure = m_project.rawFile().findAgain()) // another card may hold a project of that name
+        return failure;
+    return isMarked() ? std::nullopt : writeWholeFile(markFile(), {});
+}
 
-void SetupInForce::removeMark() const { QFile::remove(markFile()); }
+void SetupInForce::removeMark() const
+{
+    if (!m_project.rawFile().findAgain())
+        QFile::remove(markFile());
+}
 
 QString SetupInForce::markFile() const { return m_project.MakeProjectPath(QStringLiteral("_setup.mark")); }
