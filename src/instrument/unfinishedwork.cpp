@@ -12,7 +12,10 @@ UnfinishedWork::UnfinishedWork(CQuillmarkDoc &project, Instruments &instruments)
       m_instruments(instruments)
 {
     m_keepTimer.setSingleShot(true);
+    m_retryTimer.setSingleShot(true);
+    m_retryTimer.setInterval(1000); // the card may be back
     connect(&m_keepTimer, &QTimer::timeout, this, &UnfinishedWork::keep);
+    connect(&m_retryTimer, &QTimer::timeout, this, &UnfinishedWork::keep);
     connect(&instruments, &Instruments::changed, &m_keepTimer, qOverload<>(&QTimer::start));
     // A method may show its page with the shot while the instrument is still busy.
     connect(&instruments, &Instruments::measured, &m_keepTimer, qOverload<>(&QTimer::start));
@@ -26,6 +29,7 @@ void UnfinishedWork::load()
 {
     QFile file(path());
     m_kept = file.open(QIODevice::ReadOnly) ? QJsonDocument::fromJson(file.readAll()).object() : QJsonObject();
+    m_refused = {};
     m_isOffered = m_kept.isEmpty();
     m_isClosing = false;
 }
@@ -41,14 +45,20 @@ void UnfinishedWork::keep()
     if (!m_project.isOpen() || !m_isOffered || m_isClosing)
         return;
     const QJsonObject held = m_instruments.heldWork();
-    if (std::exchange(m_kept, held) == held)
+    if (m_kept == held)
         return;
     auto failure = m_project.rawFile().findAgain(); // another card may hold a project of that name
     if (!failure && held.isEmpty())
         QFile::remove(path());
     else if (!failure)
         failure = writeWholeFile(path(), QJsonDocument(held).toJson());
-    if (failure && !held.isEmpty())
+    const bool isTold = std::exchange(m_refused, failure ? held : QJsonObject()) == held;
+    if (!failure) {
+        m_kept = held;
+        return;
+    }
+    m_retryTimer.start();
+    if (!isTold)
         emit m_instruments.failed(failure->text);
 }
 

@@ -26,7 +26,9 @@ private:
     CQuillmarkDoc &m_project;
     Instruments &m_instruments;
     QJsonObject m_kept; // as the file has it
+    QJsonObject m_refused; // what could not be written last, and was told
     QTimer m_keepTimer;
+    QTimer m_retryTimer;
     bool m_isOffered = true; // what was found at the opening
     bool m_isClosing = false;
 };

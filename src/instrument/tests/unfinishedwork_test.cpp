@@ -6,6 +6,7 @@
 #include "support/lostmedium.h"
 
 #include <QCoreApplication>
+#include <QTest>
 
 namespace {
 
@@ -92,6 +93,26 @@ TEST(UnfinishedWork, OfAProjectOnAnotherCardStays)
         run.method.shots = 1;
         run.letKeep();
         run.project.OnCloseDocument();
+    }
+    EXPECT_EQ(ProgramRun(office).offered(), 2);
+}
+
+TEST(UnfinishedWork, IsWrittenOnceTheCardIsBack)
+{
+    Office office;
+    const QString place = office.folderOfProject();
+    {
+        ProgramRun run(office);
+        int told = 0;
+        QObject::connect(&run.instruments, &Instruments::failed, &run.work, [&told] { ++told; });
+        loseOpenFiles(place);
+        ASSERT_TRUE(QDir().rename(place, place + "-out"));
+        run.measure();
+        run.letKeep();
+        EXPECT_EQ(told, 1);
+        ASSERT_TRUE(QDir().rename(place + "-out", place));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return QFile::exists(run.project.MakeProjectPath("_measuring.json")); }))
+            << "nothing happens until the power fails";
     }
     EXPECT_EQ(ProgramRun(office).offered(), 2);
 }
