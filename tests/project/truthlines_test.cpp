@@ -61,7 +61,7 @@ QStringList describePoints(SiteDay &day, bool hasList)
         const int role = point->getRole();
         const bool isRecorded
             = hasList || role == EnumSurveyRoleType::storedDuringStakeOut || role == EnumSurveyRoleType::controlPoint;
-        texts << QStringLiteral("%1: E %2 N %3 Z %4 code %5 note %6 surface %7 role %8 place %9")
+        texts << QStringLiteral("%1: E %2 N %3 Z %4 code %5 note %6 surface %7 role %8 place %9 kind %10 zone %11")
                      .arg(point->getName())
                      .arg(point->getEasting(), 0, 'f', 4)
                      .arg(point->getNorthing(), 0, 'f', 4)
@@ -71,7 +71,9 @@ QStringList describePoints(SiteDay &day, bool hasList)
                              ? 0
                              : point->getDTMAttribute())
                      .arg(isRecorded ? role : 0)
-                     .arg(hasList ? point->GetStakeOrder() : 0);
+                     .arg(hasList ? point->GetStakeOrder() : 0)
+                     .arg(point->getPntSurv())
+                     .arg(point->getZoneNumber());
     }
     texts.sort();
     return texts;
@@ -269,8 +271,10 @@ void editTexts(SiteDay &day)
     auto point = day.project.points().pointRecord(day.anyStored());
     if (!point)
         return;
-    point->note = QString::number(day.pick(100));
-    EXPECT_FALSE(day.project.points().AddOrReplacePoint({.record = *point, .replace = true}));
+    const int number = day.pick(100);
+    point->note = QString::number(number);
+    EXPECT_FALSE(day.project.points().AddOrReplacePoint(
+        {.record = *point, .replace = true, .pointSurvey = number % 4, .zoneNumber = number % 3}));
 }
 
 void markControl(SiteDay &day)

@@ -488,6 +488,8 @@ PointToStore CSvPnts::replayedPoint(const ReplayedPoint &point, const CgPointQM 
     store.addToRecent = false;
     if (!present) {
         store.dtmAttribute = point.dtmAttribute;
+        store.pointSurvey = point.surveyKind;
+        store.zoneNumber = point.zone;
         return store;
     }
     store.pointSurvey = present->getPntSurv();

@@ -71,7 +71,8 @@ PointTraits traitsOf(const CgPoint &point)
         role = Role::toStakeOut;
     else if (role != Role::toStakeOut && role != Role::controlPoint && role != Role::storedDuringStakeOut)
         role = 0;
-    return {role, attribute == EnumDTMAttributeType::determinebyfeature ? 0 : attribute, point.getNote()};
+    return {role, attribute == EnumDTMAttributeType::determinebyfeature ? 0 : attribute, point.getNote(),
+        point.getPntSurv(), point.getZoneNumber()};
 }
 
 bool isMeasuredOrCalculated(int role)

@@ -55,6 +55,8 @@ struct ReplayedPoint {
     Origin origin = Stored;
     std::optional<GnssPosition> position = std::nullopt; ///< of the point itself, also when it was measured by offset
     int dtmAttribute = 0;
+    int surveyKind = 0;
+    int zone = 0;
 };
 
 struct ReplayResult {

@@ -7,6 +7,8 @@
 #include <QStringBuilder>
 #include <QStringList>
 
+#include <limits>
+
 namespace {
 
 const QString prefix = QStringLiteral("--QM:");
@@ -36,16 +38,24 @@ QStringView takeField(QStringView &fields)
 
 } // namespace
 
-QString PointTraits::text() const { return QString::number(role) % u',' % QString::number(dtmAttribute) % u',' % note; }
+// "3,0,note"; few points have a survey kind or a zone: "3:1:7,0,note".
+QString PointTraits::text() const
+{
+    const QString more = surveyKind || zone ? QStringLiteral(":%1:%2").arg(surveyKind).arg(zone) : QString();
+    return QString::number(role) % more % u',' % QString::number(dtmAttribute) % u',' % note;
+}
 
 PointTraits PointTraits::fromText(const QString &text)
 {
-    const auto choice = [&text](int field, int last) {
-        const int value = text.section(u',', field, field).toInt();
+    const QString first = text.section(u',', 0, 0);
+    const auto choice = [](const QString &number, int last) {
+        const int value = number.toInt();
         return value > 0 && value <= last ? value : 0;
     };
-    return {choice(0, EnumSurveyRoleType::storedDuringStakeOut), choice(1, EnumDTMAttributeType::user),
-        text.section(u',', 2)};
+    return {choice(first.section(u':', 0, 0), EnumSurveyRoleType::storedDuringStakeOut),
+        choice(text.section(u',', 1, 1), EnumDTMAttributeType::user), text.section(u',', 2),
+        choice(first.section(u':', 1, 1), EnumSurvPntType::sideShot),
+        choice(first.section(u':', 2, 2), std::numeric_limits<int>::max())};
 }
 
 QString ReplayNote::line() const

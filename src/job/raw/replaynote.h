@@ -10,6 +10,8 @@ struct PointTraits {
     int role = 0; ///< only of control points and stakes; the kind of record tells the others
     int dtmAttribute = 0; ///< only when it overrules the code
     QString note = {};
+    int surveyKind = 0;
+    int zone = 0;
 
     bool operator==(const PointTraits &) const = default;
     QString text() const;

@@ -196,6 +196,8 @@ ReplayedPoint ReplayPoints::Entry::take()
     ReplayedPoint taken = std::move(point);
     taken.record.note = traits.note;
     taken.dtmAttribute = traits.dtmAttribute;
+    taken.surveyKind = traits.surveyKind;
+    taken.zone = traits.zone;
     if (traits.role)
         taken.role = traits.role;
     return taken;
