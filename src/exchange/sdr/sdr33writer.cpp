@@ -95,7 +95,8 @@ ExchangeOutcome Sdr33Writer::Export(const CTDSRaw &raw, const QString &path, con
     int damaged = 0;
     const auto write = [&](qint64, QByteArrayView record, bool isDamaged) {
         damaged += isDamaged;
-        if (const QByteArray line = file.step() && !isDamaged ? ExportSdr33Record(RawFields(record)) : QByteArray();
+        if (const QByteArray line
+            = file.step() && !isDamaged && !isOwnComment(record) ? ExportSdr33Record(RawFields(record)) : QByteArray();
             !line.isEmpty())
             file << line << lineEnd;
     };
@@ -114,8 +115,6 @@ ExchangeOutcome Sdr33Writer::Export(const CTDSRaw &raw, const QString &path, con
 
 QByteArray Sdr33Writer::ExportSdr33Record(const RawFields &fields)
 {
-    if (ReplayNote::isNote(fields.code()))
-        return {};
     if (fields.isComment())
         return "13NM" + windows1252Line(recordText(fields.comment()));
     if (fields.is("SP") || fields.is("AP"))

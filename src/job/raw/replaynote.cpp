@@ -7,6 +7,7 @@
 #include <QStringBuilder>
 #include <QStringList>
 
+#include <algorithm>
 #include <limits>
 
 namespace {
@@ -63,6 +64,12 @@ QString ReplayNote::line() const
     const QString named
         = namesPoint(kind) ? prefix % words[kind] % QStringView(u",PN") % inRecord(name) : prefix + words[kind];
     return hasText(kind) ? QString(named % QStringView(u",--") % text) : named;
+}
+
+bool isOwnComment(QByteArrayView record)
+{
+    constexpr QByteArrayView beginnings[] = {"--QM:", "--Computed,PN", "--LP,N "};
+    return std::ranges::any_of(beginnings, [&](QByteArrayView beginning) { return record.startsWith(beginning); });
 }
 
 std::optional<ReplayNote> ReplayNote::read(QByteArrayView record)

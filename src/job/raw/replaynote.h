@@ -49,3 +49,6 @@ struct ReplayNote {
     /// Nothing when the record is no note or is spoiled.
     static std::optional<ReplayNote> read(QByteArrayView record);
 };
+
+/// A comment that only this program reads, such as a ReplayNote. Files for others leave it out.
+bool isOwnComment(QByteArrayView record);
