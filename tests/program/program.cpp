@@ -11,6 +11,7 @@
 #include "uikit/ui/lists/foldertree.h"
 #include "uikit/ui/lists/gridview.h"
 
+#include <QLabel>
 #include <QTest>
 
 namespace {
@@ -25,6 +26,24 @@ void answerTopPage(PageStack &pages, QObject &whileAlive)
         const bool isQuestion = qobject_cast<CPrompt *>(page) && page->cancelButton()->isVisible();
         (isQuestion || !page->okButton()->isVisible() ? page->cancelButton() : page->okButton())->click();
     }
+}
+
+/// Nobody would answer it, and the test would wait for ever.
+void failAtMessages(QObject &whileAlive)
+{
+    constexpr int timeToAnswerMs = 200; // for a test that does so itself
+    QTimer::singleShot(timeToAnswerMs, &whileAlive, [&whileAlive] {
+        failAtMessages(whileAlive);
+        PageStack *pages = PageStack::existing(nullptr);
+        if (!pages || !pages->top())
+            return;
+        QStringList texts;
+        for (const QLabel *label : pages->top()->findChildren<QLabel *>())
+            texts << label->text();
+        texts.removeAll(QString());
+        ADD_FAILURE() << "The program ends with a message: " << qPrintable(texts.join(" | "));
+        pages->cancelAll();
+    });
 }
 
 } // namespace
@@ -43,6 +62,8 @@ Program::Program(const QString &folder, Start start) : app(foldersIn(folder))
     if (start == AsMainDoes)
         QTimer::singleShot(0, &app, &CQuillmarkApp::RunStartWorkflow);
 }
+
+Program::~Program() { failAtMessages(m_end); }
 
 void Program::show()
 {

@@ -33,6 +33,8 @@ public:
     enum Start { AsMainDoes, NotStarted };
     /// Over this folder.
     explicit Program(const QString &folder, Start start = AsMainDoes);
+    /// A message that the program shows while it ends is a failure.
+    ~Program();
 
     Workbench &bench() const { return app.bench(); }
     QString projectFolder(const QString &name) const { return app.bench().folders.projects + '/' + name; }
@@ -57,6 +59,7 @@ private:
     void answerWhile(const std::function<void()> &work);
 
     QTemporaryDir m_home;
+    QObject m_end; // comes after the program's
 
 public:
     CQuillmarkApp app;
