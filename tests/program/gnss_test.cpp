@@ -3,6 +3,7 @@
 #include "gnssrover.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/ui/pointdesk.h"
+#include "kit/table/table.h"
 #include "project/projectcoordsys.h"
 #include "shell/livesettings.h"
 #include "support/lostmedium.h"
@@ -229,6 +230,39 @@ TEST(Gnss, APointWaitsUntilTheMemoryCardIsBack)
     field.program.reopenProject();
     EXPECT_EQ(points.GetCount(), 3);
     field.expectTheSameRecomputed({"1", "2", "3"});
+}
+
+// The records are the same, so only the table tells.
+TEST(Gnss, AProjectWhoseTableWasChangedElsewhereIsOpenedAgain)
+{
+    Rover field{.settings = {.rate = 20}};
+    SurveyorHand &hand = field.hand;
+    field.begin("Kerb");
+    field.measure();
+    const QString card = field.program.projectFolder("Kerb");
+    const auto correctElsewhere = [&] {
+        loseOpenFiles(card);
+        ASSERT_TRUE(QDir().rename(card, card + "-out"));
+        Table table;
+        ASSERT_EQ(table.open(card + "-out/Kerb.dbf"), TableError::None);
+        auto record = table.read(1);
+        ASSERT_TRUE(record && record->setText(table.field("DESC"), "KERB"));
+        ASSERT_EQ(table.update(1, *record), TableError::None);
+        table.close();
+        ASSERT_TRUE(QDir().rename(card + "-out", card));
+    };
+    const auto openAgain = [&]() -> SurveyorHand & {
+        return hand.tap("Menu").at("Menu").tap("Projects").at("Projects").row("Kerb").tap("Open");
+    };
+    openAgain().see("open already").tap("Continue").at("Projects").tap("Done").at("Menu").tap("Map");
+    hand.at({}).then(correctElsewhere).tap("Measure").at("Measure").tap("Accept").at("New point").tap("Store");
+    hand.see("Open the project again").tap("Continue").at("New point").tap("Cancel").at("Measure").tap("Cancel");
+    hand.tap("End").at({});
+    openAgain().at("Project files").tap("Start work").at("Menu").tap("Map");
+    field.measure();
+    ASSERT_TRUE(field.program.run());
+    EXPECT_EQ(field.point("1").code, "KERB");
+    EXPECT_TRUE(field.point("2").IsDefined());
 }
 
 TEST(Gnss, EndsALineWhereTheFixWasLost)

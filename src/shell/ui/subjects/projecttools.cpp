@@ -4,7 +4,9 @@
 #include "kit/device/devicefolders.h"
 #include "mapview/ndcview.h"
 #include "project/basischange.h"
+#include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
+#include "project/projectlist.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "project/ui/jobpage.h"
@@ -25,6 +27,8 @@
 #include "uikit/ui/dialogs/prompt.h"
 
 #include <QDir>
+
+#include <algorithm>
 
 namespace {
 
@@ -151,6 +155,18 @@ MenuThen ChangeProject(Workbench &bench)
     return MenuThen::Closes;
 }
 
+/// Files that were changed or replaced elsewhere take nothing more until the project is opened again.
+bool isInPlace(Workbench &bench)
+{
+    const ProjectPlace &place = bench.project.place();
+    QStringList tables{place.file(QStringLiteral(".dbf")), place.file(QStringLiteral("_figures.dbf"))};
+    for (const auto &table : bench.coding.attributes().tables())
+        tables << place.folder + table->name() + QStringLiteral(".dbf");
+    return bench.project.rawFile().isInPlace() && std::ranges::all_of(tables, [](const QString &table) {
+        return !QFileInfo::exists(table) || isTableOpen(table);
+    });
+}
+
 } // namespace
 
 int ShowProjectStart(Workbench &bench)
@@ -160,7 +176,7 @@ int ShowProjectStart(Workbench &bench)
     for (;;) {
         const QString openFolder = bench.project.isOpen() ? bench.project.place().folder : QString();
         CDlgStart dialog(folder, bench.settings->program.recentProject, openFolder, &bench.frame);
-        dialog.setMayReopen(!bench.project.rawFile().isInPlace());
+        dialog.setMayReopen(!isInPlace(bench));
         QObject::connect(&dialog, &CDlgStart::administratorAsked, &dialog, [&bench] { ShowAdminDlg(bench); });
         const int result = dialog.DoModal();
         if (result != CDlgStart::CreateNew && result != CDlgStart::OpenExisting)
