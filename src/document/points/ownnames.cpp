@@ -65,13 +65,22 @@ bool isElsewhere(const CgPoint *other, const CgPoint &point)
         && std::hypot(other->getEasting() - point.getEasting(), other->getNorthing() - point.getNorthing()) > samePlace;
 }
 
-void leaveNames(const Element &sets, const LXDocQM &file, const LXDocQM &design, QHash<QString, QString> &newNames)
+void visitChains(const LXDocQM &design, const std::function<void(Chain &)> &visitor)
+{
+    visitLines(design, [&](Object &object) {
+        if (const auto chain = dynamic_cast<Chain *>(&object); chain && chain->isBoundToDesignPoints())
+            visitor(*chain);
+    });
+}
+
+void leaveNames(const Element &sets, const LXDocQM &file, const LXDocQM &design, const QSet<QString> &used,
+    QHash<QString, QString> &newNames)
 {
     for (CgPoints *set : sets.childList<CgPoints>()) {
-        leaveNames(*set, file, design, newNames);
+        leaveNames(*set, file, design, used, newNames);
         std::vector<CgPoint *> meant;
         for (CgPoint *point : set->points())
-            if (isElsewhere(file.FindDesignPoint(point->getName()), *point))
+            if (used.contains(point->getName()) && isElsewhere(file.FindDesignPoint(point->getName()), *point))
                 meant.push_back(point);
         for (CgPoint *point : meant) {
             const QString name = point->getName();
@@ -100,14 +109,14 @@ void takeOwnNames(LXDocQM &file)
     });
 }
 
-void leaveNamesTo(const LXDocQM &file, LXDocQM &design)
+QHash<QString, QString> leaveNamesTo(const LXDocQM &file, LXDocQM &design)
 {
+    QSet<QString> used;
+    visitChains(design, [&](const Chain &chain) { used.unite({chain.pointRefs().begin(), chain.pointRefs().end()}); });
     QHash<QString, QString> newNames;
-    leaveNames(design.cgPoints(), file, design, newNames);
-    if (newNames.isEmpty())
-        return;
-    visitLines(design, [&](Object &object) {
-        if (const auto chain = dynamic_cast<Chain *>(&object); chain && chain->isBoundToDesignPoints())
-            rename(*chain, newNames);
-    });
+    if (!used.isEmpty())
+        leaveNames(design.cgPoints(), file, design, used, newNames);
+    if (!newNames.isEmpty())
+        visitChains(design, [&](Chain &chain) { rename(chain, newNames); });
+    return newNames;
 }

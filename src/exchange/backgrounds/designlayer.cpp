@@ -195,7 +195,9 @@ ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, con
 
     design.adaptUnits(file);
     bindToOwnPoints(file, design);
-    leaveNamesTo(file, design);
+    QStringList renamedPoints;
+    for (const auto &[name, newName] : leaveNamesTo(file, design).asKeyValueRange())
+        renamedPoints << CLoadStr(text::ExchangeNameChange).arg(name, newName);
     const DesignMarks before = marksOf(design);
     QStringList movedPoints;
     findMovedPoints(file.cgPoints(), m_project.points(), movedPoints);
@@ -208,6 +210,8 @@ ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, con
         = keep(brought, storesPoints ? std::optional(toOurs) : std::nullopt, *revised, outcome.remarks))
         return ExchangeOutcome::failed(*failure);
     revised.reset(); // the old roads leave the map
+    if (!renamedPoints.isEmpty())
+        outcome.remarks << CLoadStr(text::DesignPointsRenamed).arg(shortList(renamedPoints));
     if (!movedPoints.isEmpty())
         outcome.remarks << CLoadStr(text::DesignPointsElsewhere).arg(shortList(movedPoints));
     if (!sameNames.isEmpty())

@@ -11,6 +11,7 @@
 
 #include <filesystem>
 
+using testing::EndsWith;
 using testing::HasSubstr;
 
 namespace {
@@ -263,7 +264,7 @@ TEST_F(DesignLayerTest, ARoadThroughTheFilesPointsFollowsThemInTheNextVersion)
     ASSERT_FALSE(layer->remove()); // which leaves the road and its points
     reopenWithLayer();
     const ExchangeOutcome outcome = layer->bringIn(version("0 140"));
-    EXPECT_EQ(outcome.text(), "");
+    EXPECT_THAT(outcome.text().toStdString(), EndsWith("under other names: 2 as 2_2."));
     for (int session = 0; session < 2; ++session) {
         EXPECT_DOUBLE_EQ(road("Lane")->geometry().length(), 140);
         EXPECT_EQ(project.design().FindDesignPoint("2")->getEasting(), 140) << "where it is staked";
