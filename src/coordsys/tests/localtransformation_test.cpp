@@ -142,6 +142,12 @@ TEST_F(LocalTransformation, SolvesWhatThePairsDetermine)
     EXPECT_EQ(p.rotation, 0);
     EXPECT_EQ(p.scale, 1);
     EXPECT_EQ(p.heightShift, 2);
+    auto withGroundScale = p;
+    withGroundScale.scale = 1.00044;
+    transformation.SetParameters(withGroundScale);
+    ASSERT_FALSE(transformation.SolveFromPairs({}, &remark));
+    EXPECT_EQ(p.scale, 1);
+    EXPECT_TRUE(remark.contains("1.00044000")) << "the loss is not told";
 
     pair("B", {600, 600, 10}, {1600.1, 2600, 16});
     ASSERT_FALSE(transformation.SolveFromPairs({}, &remark));
