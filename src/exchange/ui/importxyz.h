@@ -36,10 +36,11 @@ private:
     void makePlan();
     void showPlan();
     void showFirstPoint();
-    /// The line before which the import ends, 0 for none; nothing when the surveyor gives up.
-    qint64 askAboutLines();
+    // Nothing when the program ended over a question.
+    /// The line before which the import ends, 0 for none.
+    std::optional<qint64> askAboutLines();
     /// Asks whether points of the field stay where the file has them elsewhere.
-    bool keepsMeasured();
+    std::optional<bool> keepsMeasured();
     void ImportFile(qint64 upToLine, bool keepsMeasured);
 
     PointDesk &m_desk;

@@ -11,7 +11,7 @@
 #include "text_uikit.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
-#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/dialogs/question.h"
 #include "uikit/ui/forms/form.h"
 
 CPageGPSCfgAnt::CPageGPSCfgAnt(GnssDesk &desk, QWidget *parent)
@@ -114,14 +114,16 @@ bool CPageGPSCfgAnt::settlePhaseCentre()
 {
     if (!m_page.LacksPhaseCentre())
         return true;
-    if (CPrompt(title()).AskYesNo(CLoadStr(text::PhaseCentreQuestion), 1, {}, CLoadStr(text::EnterPhaseCentre),
+    Question question(title());
+    if (question.AskYesNo(CLoadStr(text::PhaseCentreQuestion), 1, {}, CLoadStr(text::EnterPhaseCentre),
             CLoadStr(text::LeaveOutPhaseCentre))) {
         m_phaseCentre->setFocus();
         m_phaseCentre->selectAll();
-        return false;
+    } else if (question.isAnswered) {
+        m_page.LeaveOutPhaseCentre();
+        return true;
     }
-    m_page.LeaveOutPhaseCentre();
-    return true;
+    return false;
 }
 
 void CPageGPSCfgAnt::OnOK()

@@ -276,11 +276,10 @@ void CSetupManager::settleDoubt()
     if (m_isAsking || !m_setup.takeDoubt(instruments().mode()))
         return;
     const QString question = CLoadStr(text::SetupUseLast).arg(m_bench.job.orientation.GetOccupiedPoint()->name);
-    if (CPrompt(CLoadStr(text::SetupCaption))
-            .AskYesNo(question, 1, {}, CLoadStr(text::SetupKeep), CLoadStr(text::SetupDrop))
-        == 1)
+    Question box(CLoadStr(text::SetupCaption));
+    if (box.AskYesNo(question, 1, {}, CLoadStr(text::SetupKeep), CLoadStr(text::SetupDrop)) == 1)
         m_setup.confirm();
-    else
+    else if (box.isAnswered)
         ClearOrientation();
 }
 
