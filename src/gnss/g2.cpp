@@ -314,8 +314,10 @@ void G2::reviewBase()
     if (Site)
         Site->isOfEarlierConnection = true;
     m_reviewRequest = m_receiver->Request([given = *given](G2Base &driver) {
-        const bool isKnown = driver.RecogniseBase(given) || driver.State().Given;
-        return isKnown ? G2Verdict::Accepted : G2Verdict::Refused;
+        if (driver.RecogniseBase(given) || driver.State().Given)
+            return G2Verdict::Accepted;
+        driver.Prepare();
+        return G2Verdict::Refused;
     });
 }
 
@@ -361,8 +363,10 @@ G2DriverState G2::DriverState() const
 BaseCheck G2::Base() const
 {
     G2DriverState state = DriverState();
-    if (!state.Given && !state.Measures && Left && Left->profile == m_lastProfile)
+    if (!state.Given && !state.Measures && Left && Left->profile == m_lastProfile) {
         state.Given = Left->given;
+        state.Given->IsUncertain = true;
+    }
     if (!Site)
         return {Config, state, GetDataCopy()};
     const SiteNews news = newsOf(*Site, m_host);
@@ -479,8 +483,9 @@ QString G2::GetSolutionStatusText() const
     const int solution = GetSolutionStatus();
     if (solution > SOLUTION_NONE && Config.Profile.GNSSMode == InstrumentKind::GnssReference) {
         const BaseCheck base = Base();
-        const bool mayStillSend = base.isRunning() && !DriverState().Given; // from an earlier connection
-        return CLoadStr(base.isSending() ? text::BaseSolution : mayStillSend ? text::BaseMaySend : text::BaseIsSilent);
+        return CLoadStr(base.isSending() ? text::BaseSolution
+                : base.isUncertain()     ? text::BaseMaySend
+                                         : text::BaseIsSilent);
     }
     return GetSolutionText(solution, Config.Model);
 }

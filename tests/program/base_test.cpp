@@ -486,26 +486,32 @@ TEST(Base, FollowsItsPointOnceItIsConnectedAgain)
     }
 }
 
-// It is polled, so it answers again by itself, as if nothing had happened.
+// These are polled, so they answer again by themselves, as if nothing had happened. The second cannot be asked whether
+// it still is a base.
 TEST(Base, IsStartedAgainAfterItsReceiverWasSwitchedOffAndOn)
 {
-    constexpr quint32 proMark = 0x200001;
-    KnownBase base(std::make_shared<Site>(proMark, SimulatedLine::Pty));
-    SurveyorHand &hand = base.hand;
-    base.profile.Antenna.LeavesOutPhaseCentre = true;
-    base.start();
-    base.seeBar("Base").then([&] { base.receiver.setBaud(300); });
-    base.seeBar("No receiver").then([&] { base.raisePoint(1); });
-    hand.at("GNSS base").see("changed by 1.000'").press(Qt::Key_Return).at({}).then([&] {
-        base.receiver.restart();
-        base.receiver.with([](ReceiverWorld &world) { world.broadcast.reset(); });
-        base.receiver.setBaud(0);
-    });
-    hand.at("GNSS base").see("did not answer for a while").picture("base-was-silent").press(Qt::Key_Return);
-    hand.at("Correction link").tap("Connect").see("on point 1 before").tap("Still there");
-    base.seeMarkRaised(1 / feet);
-    base.seeBar("Base");
-    ASSERT_TRUE(base.program.run());
+    constexpr quint32 proMark = 0x200001, oem3 = 0x800002;
+    for (const quint32 model : {proMark, oem3}) {
+        KnownBase base(std::make_shared<Site>(model, SimulatedLine::Pty));
+        SurveyorHand &hand = base.hand;
+        base.profile.Antenna.LeavesOutPhaseCentre = true;
+        base.start();
+        base.seeBar("Base").then([&] { base.receiver.setBaud(300); });
+        base.seeBar("No receiver").then([&] { base.raisePoint(1); });
+        hand.at("GNSS base").see("changed by 1.000'").press(Qt::Key_Return).at({}).then([&] {
+            base.receiver.restart();
+            base.receiver.with([](ReceiverWorld &world) { world.broadcast.reset(); });
+            base.receiver.setBaud(0);
+        });
+        hand.at("GNSS base").see("did not answer for a while").picture("base-was-silent").then([&] {
+            EXPECT_EQ(base.gnss.GetSolutionStatusText(), "Base?");
+        });
+        hand.press(Qt::Key_Return);
+        hand.at("Correction link").tap("Connect").see("on point 1 before").tap("Still there");
+        base.seeMarkRaised(1 / feet);
+        base.seeBar("Base");
+        ASSERT_TRUE(base.program.run()) << model;
+    }
 }
 
 TEST(Base, IsSetUpAgainWhenItsReceiverLacksTheLinkOfTheOneBefore)
@@ -567,6 +573,22 @@ TEST(Base, IsAskedAboutAgainWhenTheProgramEndedOverTheQuestion)
     base.connect();
     base.hand.at("GNSS base").see("was moved by").tap("Keep").at({});
     ASSERT_TRUE(base.program.run());
+}
+
+TEST(Base, IsAskedForItsPhaseCentreAgainWhenTheProgramEndedOverThat)
+{
+    const auto site = std::make_shared<Site>(oem4);
+    {
+        Crew base(InstrumentKind::GnssReference, site);
+        base.program.addPoint("1", {baseGrid.x * feet, baseGrid.y * feet, baseGrid.z * feet});
+        base.connect();
+        base.awaitPosition().tap("Measure").at("Base on a known position").tap("Point");
+        base.hand.at({}).type("1").press(Qt::Key_Return).at("Base on a known position").tap("Use");
+        base.hand.at("Antenna").tap("Done").see("phase centre").then([&] { base.bench.frame.close(); }).at({});
+        ASSERT_TRUE(base.program.run());
+    }
+    const Crew base(InstrumentKind::GnssReference, site);
+    EXPECT_TRUE(base.gnss.Config.LacksAntenna());
 }
 
 TEST(Base, StartsWhereItsPointWasMovedWhileAQuestionStood)
@@ -812,6 +834,27 @@ TEST(Base, ItsRadioLimitsAndTerminalAreReachedFromTheMenus)
     hand.at("GNSS configuration").tap("Back").at({});
     ASSERT_TRUE(base.program.run());
     EXPECT_EQ(base.profile.Tolerances[0].SVMask, 13);
+}
+
+// It forgets from which point of its antenna it is to count heights.
+TEST(Rover, MeasuresTheTrueHeightAfterItWasSwitchedOffAndOn)
+{
+    constexpr quint32 sr520 = 0x100010;
+    Crew rover(InstrumentKind::GnssRover, std::make_shared<Site>(sr520, SimulatedLine::Pty));
+    rover.receiver.with([](ReceiverWorld &world) { world.phaseCentre = 0.0618; }); // of the AT502
+    rover.connect().at("Correction link").tap("Done");
+    rover.awaitPosition().then([&] { rover.receiver.setBaud(300); });
+    rover.hand.until("silence", [&] { return !rover.gnss.IsReceiverResponding(); }).then([&] {
+        rover.receiver.restart();
+        rover.receiver.setBaud(0);
+        QObject::connect(&rover.gnss, &G2::newData, &rover.bench.frame, [](const G2Data &data) {
+            if (data.Position.SolutionType > SOLUTION_NONE) {
+                EXPECT_NEAR(data.Position.Geodetic.Height, 1310, 0.001);
+            }
+        });
+    });
+    rover.awaitPosition().until("positions", [epochs = 0]() mutable { return ++epochs > 100; });
+    ASSERT_TRUE(rover.program.run());
 }
 
 TEST(Rover, ItsSatelliteServiceIsSetUpAndSeeded)

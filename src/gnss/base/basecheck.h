@@ -73,7 +73,9 @@ public:
     bool isRunning() const { return m_given.has_value(); }
     const std::optional<G2GivenPosition> &given() const { return m_given; }
     /// Its corrections go out.
-    bool isSending() const { return isRunning() && m_isLinkUp; }
+    bool isSending() const { return isRunning() && !isUncertain() && m_isLinkUp; }
+    /// They may go out: the receiver was told to end that, or left to itself, and has not said what it does now.
+    bool isUncertain() const { return isRunning() && m_given->IsUncertain; }
     /// It runs, and its antenna or its mark is no longer the one that the surveyor has entered.
     bool isOutdated() const;
     /// The antenna is as high as it was recorded with the site.

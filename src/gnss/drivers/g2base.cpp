@@ -121,25 +121,32 @@ G2Verdict G2Base::ConnectReceiver()
         Pause(readingMs);
     }
     Progress(CLoadStr(text::InitialisingReceiver));
-    verdict = Initialise();
+    verdict = Prepare();
     if (!isAccepted(verdict))
-        return verdict;
-    // A family without these starts by itself.
-    const bool isRover = m_setup.InstrumentType == InstrumentKind::GnssRover;
-    const auto hasFailed = [](G2Verdict step) { return !isAccepted(step) && step != G2Verdict::NotSupported; };
-    if (isRover && hasFailed(verdict = StartRover(-1)))
-        return verdict;
-    if (hasFailed(verdict = StartOutput()))
         return verdict;
     m_sincePosition.start();
     PublishState();
-    if (isRover && !hasTrait(m_setup.Profile.GNSSModel, Trait::PlainNmea) && SupportsLinkSettings()
-        && m_setup.SkipModemSetting) {
+    if (m_setup.InstrumentType == InstrumentKind::GnssRover && !hasTrait(m_setup.Profile.GNSSModel, Trait::PlainNmea)
+        && SupportsLinkSettings() && m_setup.SkipModemSetting) {
         Progress(CLoadStr(text::WaitingForSolution));
         Pause(linkShowsMs);
     }
     m_isConnected = !IsCancelled();
     return m_isConnected ? G2Verdict::Accepted : G2Verdict::Cancelled;
+}
+
+G2Verdict G2Base::Prepare()
+{
+    const G2Verdict initialised = Initialise();
+    if (!isAccepted(initialised))
+        return initialised;
+    // A family without these starts by itself.
+    const auto hasFailed = [](G2Verdict step) { return !isAccepted(step) && step != G2Verdict::NotSupported; };
+    const bool isRover = m_setup.InstrumentType == InstrumentKind::GnssRover;
+    if (const G2Verdict started = isRover ? StartRover(-1) : G2Verdict::Accepted; hasFailed(started))
+        return started;
+    const G2Verdict output = StartOutput();
+    return hasFailed(output) ? output : G2Verdict::Accepted;
 }
 
 G2Verdict G2Base::BecomeBase(const G2LinkRequest &request)
@@ -161,21 +168,20 @@ bool G2Base::RecogniseBase(const G2GivenPosition &left)
         = m_state.Given && (m_state.Given->Mark != left.Mark || m_state.Given->AntennaHeight != left.AntennaHeight);
     if (isAnother || m_state.Measures)
         return false;
-    const G2Verdict answer = QueryBasePosition(told);
+    const bool isTold = isAccepted(QueryBasePosition(told));
     // Some tell the mark, others the antenna's reference point or its phase centre.
     const double rise = told.Height - left.Mark.Height;
-    const bool isThere = isAccepted(answer) && std::abs(told.Latitude - left.Mark.Latitude) <= sameDegrees
+    const bool isThere = isTold && std::abs(told.Latitude - left.Mark.Latitude) <= sameDegrees
         && std::abs(told.Longitude - left.Mark.Longitude) <= sameDegrees && rise >= -sameMetres
         && rise <= left.AntennaHeight + sameMetres;
     if (isThere) {
         m_state.Given = left;
+        m_state.Given->IsOfEarlierConnection = true;
         m_state.LinkState = std::max<int>(m_state.LinkState, LinkIsFoundWorking);
-    } else if (answer != G2Verdict::NotSupported) {
+    } else {
         m_state.Given.reset();
         m_state.LinkState = LinkIsClosed;
     }
-    if (m_state.Given)
-        m_state.Given->IsOfEarlierConnection = true;
     PublishState();
     return isThere;
 }
@@ -190,6 +196,7 @@ G2Verdict G2Base::BecomeRover()
         m_state.Given.reset();
         PublishState();
     } else if (m_state.Given) {
+        m_state.Given->IsUncertain = true;
         SetLinkState(LinkIsSetUp); // so that it can be closed once more
     }
     return verdict;
@@ -350,6 +357,8 @@ void G2Base::takeMessages(const Deadline &deadline, const std::function<bool()> 
 void G2Base::Attend(int timeoutMs)
 {
     attendOnce(timeoutMs);
+    if (std::exchange(m_mayHaveForgotten, false) && !isAccepted(Prepare()))
+        m_mayHaveForgotten = !IsCancelled();
     DoDeferredWork();
 }
 
@@ -387,6 +396,8 @@ void G2Base::handle(const PortMessage &message)
     }
     if (!m_state.Responding) {
         m_state.Responding = true;
+        // One that sends by itself was not switched off, and a base is asked whether it still works.
+        m_mayHaveForgotten |= !m_pollCommands.empty() && m_setup.InstrumentType == InstrumentKind::GnssRover;
         PublishState();
     }
     ResponseStatus = 2;
@@ -428,6 +439,8 @@ void G2Base::sendPollCommands()
 
 void G2Base::PublishData(bool isNewPosition)
 {
+    if (isNewPosition && m_mayHaveForgotten && WorkingData.Position.SolutionType > SOLUTION_NONE)
+        return; // it may be the position of another point of the antenna
     if (isNewPosition) {
         WorkingData.Position.IsMeasured = m_state.Measures && !std::exchange(m_hasOldPosition, false);
         m_sincePosition.start();

@@ -19,6 +19,7 @@ struct G2GivenPosition {
     int AntennaId = 0;
     double AntennaHeight = 0; // metres from the mark to the L1 phase centre
     bool IsOfEarlierConnection = false; // so the receiver may have been carried on since
+    bool IsUncertain = false; // nobody can tell whether it still sends
 };
 
 /// What windows may know of a driver besides the receiver's data.
@@ -159,6 +160,9 @@ public:
     // For the thread that runs the driver
     void SetHost(G2DriverHost *host) { m_host = host; }
     G2Verdict ConnectReceiver();
+    /// Tells the receiver how it is to work. Switched off, it forgets that, and a base's height may then count from
+    /// somewhere else.
+    G2Verdict Prepare();
     /// Starts a base. After a failure it has ended whatever was begun.
     G2Verdict BecomeBase(const G2LinkRequest &request);
     /// A base that was left running may still send this: true when the receiver says so.
@@ -293,6 +297,7 @@ private:
     QElapsedTimer m_sincePosition; // invalid: there is none to end
     bool m_hasOldPosition = false; // one that it computed as a base may still be on its way
     bool m_isConnected = false;
+    bool m_mayHaveForgotten = false; // a rover that was silent, perhaps switched off, is to be prepared again
     bool m_answered = false;
     bool m_isSending = false;
     std::vector<QByteArray> m_pollCommands;

@@ -195,6 +195,7 @@ TEST_P(EveryReceiver, AsABaseIsNotAveragedUntilItHasLeftItsLastPosition)
                                             << rig.receiver.commands().value(before + step - 1).toStdString());
             EXPECT_EQ(rig.check().isRunning(), !hasLeft);
             if (!hasLeft) {
+                EXPECT_FALSE(rig.check().isSending()); // for all that is known
                 EXPECT_FALSE(rig.average());
                 ASSERT_EQ(rig.driver().BecomeRover(), accepted);
             }
