@@ -3,9 +3,11 @@
 #include "project/ui/memorycheck.h"
 #include "project/ui/openingprogress.h"
 #include "shell/ui/subjects/projecttools.h"
+#include "support/lostmedium.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/progresswnd.h"
 #include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/lists/gridview.h"
 
 #include <QDir>
 #include <QLabel>
@@ -222,6 +224,34 @@ TEST(LowMemory, IsToldAboveTheProgressAndTheProjectOpens)
     hand.at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     EXPECT_TRUE(bench.points.PointExists("1"));
+}
+
+TEST(AnotherCard, ShowsNothingOfItsProjectOfThatName)
+{
+    Program program;
+    const QString place = program.projectFolder("Yard");
+    for (const char *point : {"theirs", "ours"}) {
+        program.newProject("Yard");
+        program.addPoint(point, {1000, 2000, 10});
+        if (point == QLatin1String("theirs")) {
+            program.bench().project.OnCloseDocument();
+            ASSERT_TRUE(QDir().rename(place, place + "-theirs"));
+        }
+    }
+    loseOpenFiles(place);
+    ASSERT_TRUE(QDir().rename(place, place + "-ours") && QDir().rename(place + "-theirs", place));
+    SurveyorHand &hand = program.hand;
+    hand.menu("Survey", "Raw data file").at("Raw data file").see("changed elsewhere").tap("Continue");
+    hand.until("an empty list", [&] {
+        const auto *records = program.app.frame().pages().top()->findChild<GridView *>();
+        return records && records->model()->rowCount() == 0;
+    });
+    hand.tap("Done").at("Menu").tap("Map").at({}).menu("Data", "Points").at("Points").row("2000.000").tap("Edit");
+    hand.at("Edit point").tap("Add note").see("changed elsewhere").tap("Continue").tap("Cancel");
+    hand.at("Points").tap("Done").at("Menu").tap("Map").at({}).menu("Import and export", "Export SDR33");
+    hand.at("Export SDR33").tap("Save").see("changed elsewhere").tap("Continue");
+    ASSERT_TRUE(program.run());
+    EXPECT_FALSE(QFile::exists(place + "/Yard.sdr"));
 }
 
 TEST(ProjectChange, KeepsJobInformationAndUnitsAndNeverRunsWithoutAProject)

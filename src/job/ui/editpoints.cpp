@@ -555,6 +555,9 @@ void CDlgEditPnts::chooseCode()
 
 void CDlgEditPnts::editNote()
 {
+    // Another card may have a photo and a voice note of that name.
+    if (const auto lost = m_desk.points.raw().findAgain())
+        return CPrompt(title()).ShowMessage(lost->text);
     PointHabits &habits = m_desk.habits;
     // A point that is not stored yet has no name for certain, and its files must not become those of another.
     const PointFiles &files = m_desk.points.files();
