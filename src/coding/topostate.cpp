@@ -23,7 +23,10 @@ TopoState::TopoState(CSvPnts &points, NextPointId &nextPoint, CEdFcfDoc &codes, 
 
 void TopoState::followPoints(const std::vector<PointNews> &news)
 {
+    std::uint16_t step = 0;
     for (const PointNews &point : news) {
+        if (point.step == std::exchange(step, point.step))
+            continue;
         if (point.canBeUndone()) {
             m_before.push_front({point.step, m_description, m_hasBegunArc ? int(DrawArcThrough) : m_mode});
             m_before.resize(std::min(m_before.size(), CSvPnts::mostRecent));

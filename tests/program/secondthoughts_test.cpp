@@ -230,8 +230,12 @@ TEST_P(SecondThoughts, SeveralPointsGetAnotherCodeAtOnce)
     liftInstrument();
     ASSERT_TRUE(run());
     const auto lifted = [](int number) { return PntXYZ{corner(number).x, corner(number).y, corner(number).z + 0.2}; };
-    expectForGood({{"3", lifted(3)}, {"4", lifted(4)}, {"5", lifted(5)}, {"50", {1050, 1950, 99}}}, 0.003);
     EXPECT_EQ(codes(), "WALL WALL KERB WALL");
+    takeBack().see("3 points").tap("Take back");
+    ASSERT_TRUE(run());
+    EXPECT_EQ(codes(), "KERB KERB KERB ");
+    expectForGood({{"3", lifted(3)}, {"4", lifted(4)}, {"5", lifted(5)}, {"50", {1050, 1950, 99}}}, 0.003);
+    EXPECT_EQ(codes(), "KERB KERB KERB ");
     EXPECT_EQ(lines(), "3-4-5");
 }
 

@@ -3,6 +3,7 @@
 #include "foundation/files/filetext.h"
 #include "foundation/files/smallfile.h"
 #include "foundation/text.h"
+#include "job/points/laststeps.h"
 #include "text_coding_files.h"
 
 #include <QFile>
@@ -238,7 +239,7 @@ std::optional<Failure> CFeatureDB::followPoint(const PointNews &point)
     }
     if (point.kind == PointNews::Changed && point.canBeUndone()) {
         m_replaced.push_front(holdingOf(point.name));
-        m_replaced.resize(std::min(m_replaced.size(), CSvPnts::mostRecent));
+        m_replaced.front().step = point.step;
     }
     if (m_selection && point.name == m_preparedPoint)
         return storeSelection(point.name);
@@ -322,7 +323,7 @@ void CFeatureDB::finishStep(const std::vector<PointNews> &news)
             ResetSelection();
     }
     m_history.insert(m_history.begin(), m_replaced.begin(), m_replaced.end());
-    m_history.resize(std::min(m_history.size(), CSvPnts::mostRecent));
+    keepLastSteps(m_history);
     const bool hasChanges = !m_coming.empty();
     takeOver(m_coming);
     forgetStep();

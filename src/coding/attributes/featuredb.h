@@ -73,6 +73,7 @@ private:
         QString point = {};
         FeatureTable *table = nullptr;
         std::optional<TableRecord> record = std::nullopt;
+        std::uint16_t step = 0; // that changed it
     };
 
     void addFeature(structFEAT feature, const QString &projectFolder);

@@ -1,6 +1,7 @@
 #include "coding/attributes/featuredb.h"
 
 #include "coding/tests/codingfixture.h"
+#include "job/points/codechange.h"
 
 #include <QDir>
 
@@ -128,6 +129,24 @@ TEST_F(Attributes, FollowTheirPoint)
     EXPECT_TRUE(points.DeletePoint("9", false));
     EXPECT_EQ(held("9"), "");
     EXPECT_EQ(answers.told, QStringList());
+}
+
+TEST_F(Attributes, OfManyPointsReturnWithTheirCodes)
+{
+    QStringList names;
+    for (int i = 1; i <= 12; ++i) {
+        names << QString::number(i);
+        ASSERT_FALSE(store(names.back(), {tree, {"2.50", names.back(), "T"}}));
+    }
+    db.dropValuesOf({names.begin(), names.end()});
+    ASSERT_FALSE(changeCodes(points, names, "POLE"));
+    put("20", 5, 5);
+    put("20", 6, 6);
+    EXPECT_EQ(held("1"), "");
+    for (int i = 0; i < 3; ++i)
+        points.UndoLastPoint();
+    for (const QString &name : names)
+        EXPECT_EQ(held(name), "TREE:2.50|" + name.toStdString() + "|T");
 }
 
 TEST_F(Attributes, StayAsTheyWereWhenTheStepFails)

@@ -14,8 +14,11 @@ constexpr int longestName = 32;
 NextPointId::NextPointId(const CSvPnts &points) : m_points(points)
 {
     connect(&m_points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
-        for (const PointNews &point : news)
-            follow(point);
+        std::uint16_t step = 0;
+        for (const PointNews &point : news) {
+            if (point.step != std::exchange(step, point.step))
+                follow(point);
+        }
     });
 }
 

@@ -2,6 +2,7 @@
 
 #include "foundation/portabletext.h"
 #include "foundation/text.h"
+#include "job/points/laststeps.h"
 #include "job/points/nextpointid.h"
 #include "job/points/pointwording.h"
 #include "job/renamedpoint.h"
@@ -256,17 +257,19 @@ StepInDoubt CSvPnts::witnessOf(const std::vector<PointNews> &news) const
 
 void CSvPnts::afterwards(const std::vector<PointNews> &news)
 {
-    std::erase_if(m_recent, [&](const Recent &recent) {
-        return std::ranges::any_of(news,
-            [&](const PointNews &point) { return point.kind == PointNews::Deleted && point.name == recent.name; });
-    });
+    QSet<QString> deleted, changed;
+    for (const PointNews &point : news) {
+        if (!m_recent.empty() && point.kind != PointNews::Added)
+            (point.kind == PointNews::Deleted ? deleted : changed) << point.name;
+    }
+    std::erase_if(m_recent, [&](const Recent &recent) { return deleted.contains(recent.name); });
+    // The other points of its step can still be taken back.
     for (Recent &recent : m_recent)
-        recent.isPast |= std::ranges::count(m_outlived, recent.step) > 0;
+        recent.isPast |= changed.contains(recent.name) && std::ranges::count(m_outlived, recent.step) > 0;
     for (Recent &stored : m_stepRecent)
         m_recent.push_front(std::move(stored));
     m_stepRecent.clear();
-    if (m_recent.size() > mostRecent)
-        m_recent.resize(mostRecent);
+    keepLastSteps(m_recent);
     eachRenamed(news, [this](const QString &from, const QString &to) { followRenamedPoint(m_job, from, to); });
     bool hasLostOrientation = false;
     for (const PointNews &point : news) {

@@ -1,5 +1,6 @@
 // "Undo last point": the store remembers what each stored point replaced, and until when it can return.
 #include "foundation/files/wholefile.h"
+#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/points/pointstore.h"
 #include "job/points/pointwording.h"
@@ -7,6 +8,7 @@
 #include "text_job.h"
 
 #include <QFile>
+#include <QLocale>
 
 #include <limits>
 
@@ -27,7 +29,10 @@ std::uint16_t CSvPnts::remember(const PointToStore &point, const CgPointQM *befo
 {
     if (!point.addToRecent)
         return 0;
-    m_lastStep = m_lastStep == std::numeric_limits<std::uint16_t>::max() ? 1 : m_lastStep + 1;
+    // What replaces several points at once, as another code for all of them does, is taken back at once.
+    const bool isOneStep = before && !m_stepRecent.empty() && m_stepRecent.back().before;
+    if (!isOneStep)
+        m_lastStep = m_lastStep == std::numeric_limits<std::uint16_t>::max() ? 1 : m_lastStep + 1;
     Recent recent{.name = point.record.name.trimmed(),
         .step = m_lastStep,
         .role = after.getRole(),
@@ -36,8 +41,6 @@ std::uint16_t CSvPnts::remember(const PointToStore &point, const CgPointQM *befo
         recent.before = std::make_unique<CgPointQM>();
         recent.before->Assign(*before);
     }
-    if (m_stepRecent.size() == mostRecent)
-        m_stepRecent.erase(m_stepRecent.begin());
     m_stepRecent.push_back(std::move(recent));
     return m_lastStep;
 }
@@ -92,31 +95,47 @@ void CSvPnts::assignBefore(const Recent &last, CgPointQM &before) const
         before.setRole(EnumSurveyRoleType::null);
 }
 
+/// With the other points of its step.
 std::optional<Failure> CSvPnts::undo(const Recent &last)
 {
-    CgPointQM *point = FindPoint(last.name);
-    if (!point)
+    std::vector<const Recent *> step{&last};
+    for (const Recent &other : m_recent) {
+        if (other.step == last.step)
+            step.push_back(&other);
+    }
+    std::erase_if(step, [this](const Recent *each) { return each->isPast || !PointExists(each->name); });
+    if (step.empty())
         return std::nullopt;
-    CgPointQM before(m_points.get());
-    if (last.before)
-        assignBefore(last, before);
-    RawRecords records = recordsOfUndo(last, before);
+    RawRecords records = m_raw.records();
+    const auto takeBack = [&](const Recent &each, std::vector<PointNews> &news) -> std::optional<Failure> {
+        CgPointQM *point = FindPoint(each.name);
+        CgPointQM before(m_points.get());
+        if (each.before)
+            assignBefore(each, before);
+        for (const QByteArray &line : recordsOfUndo(each, before).takeLines(0))
+            records.putLine(line);
+        news.push_back({.name = each.name,
+            .before = std::make_shared<const Pnt>(point->NewPnt()),
+            .role = each.before ? before.getRole() : point->getRole(),
+            .kind = each.before ? PointNews::Changed : PointNews::Deleted,
+            .lookChanged = each.before != nullptr,
+            .isUndo = true,
+            .step = each.step});
+        if (auto failure = each.before ? m_points->ReplacePoint(*point, before) : m_points->RemovePoint(*point))
+            return failure;
+        const CgPointQM *design = FindPoint(each.staked);
+        if (!design || design->getRole() != EnumSurveyRoleType::stakedOut)
+            return std::nullopt;
+        return edit(
+            each.staked, [&](CgPointQM &freed) { freed.setRole(each.stakedRole); }, records, news);
+    };
     const auto failure = change(
         [&](std::vector<PointNews> &news) -> std::optional<Failure> {
-            news.push_back({.name = last.name,
-                .before = std::make_shared<const Pnt>(point->NewPnt()),
-                .role = last.before ? before.getRole() : point->getRole(),
-                .kind = last.before ? PointNews::Changed : PointNews::Deleted,
-                .lookChanged = last.before != nullptr,
-                .isUndo = true,
-                .step = last.step});
-            if (auto failure = last.before ? m_points->ReplacePoint(*point, before) : m_points->RemovePoint(*point))
-                return failure;
-            const CgPointQM *design = FindPoint(last.staked);
-            if (!design || design->getRole() != EnumSurveyRoleType::stakedOut)
-                return std::nullopt;
-            return edit(
-                last.staked, [&](CgPointQM &freed) { freed.setRole(last.stakedRole); }, records, news);
+            for (const Recent *each : step) {
+                if (auto failure = takeBack(*each, news))
+                    return failure;
+            }
+            return std::nullopt;
         },
         &records);
     if (!failure && !last.before)
@@ -129,14 +148,25 @@ std::optional<Failure> CSvPnts::undo(const Recent &last)
 bool CSvPnts::mayTakeBack(const Recent &last) const
 {
     const QString title = CLoadStr(text::UndoPointTitle);
-    if (last.isPast) {
-        m_questions.tell(title, CLoadStr(text::UndoPointPast).arg(last.name));
+    QStringList returning, past;
+    for (const Recent &each : m_recent) {
+        if (each.step == last.step)
+            (each.isPast ? past : returning) << each.name;
+    }
+    const QString remark = past.isEmpty() ? QString()
+        : past.size() == 1                ? CLoadStr(text::UndoPointPast).arg(past.first())
+                                          : CLoadStr(text::UndoPointsPast).arg(someNames(past));
+    if (returning.isEmpty()) {
+        m_questions.tell(title, remark);
         return true;
     }
-    const auto answer = last.before ? std::nullopt : maySetUpGo(last.name, title);
-    return answer ? *answer
-                  : m_questions.askToDo(title, CLoadStr(text::UndoPointQuestion).arg(last.name),
-                      {text::AnswerTakeBack, text::AnswerKeep});
+    if (const auto answer = last.before ? std::nullopt : maySetUpGo(last.name, title))
+        return *answer;
+    const QString question = returning.size() == 1
+        ? CLoadStr(text::UndoPointQuestion).arg(returning.first())
+        : CLoadStr(text::UndoPointsQuestion).arg(QLocale().toString(returning.size()), someNames(returning));
+    return m_questions.askToDo(
+        title, past.isEmpty() ? question : question + "\n\n" + remark, {text::AnswerTakeBack, text::AnswerKeep});
 }
 
 void CSvPnts::UndoLastPoint()
@@ -150,8 +180,10 @@ void CSvPnts::UndoLastPoint()
         return;
     Recent last = std::move(m_recent.front());
     m_recent.pop_front();
-    if (const auto failure = last.isPast ? std::nullopt : undo(last)) {
+    if (const auto failure = undo(last)) {
         m_questions.tell(title, failure->text);
         m_recent.push_front(std::move(last));
+        return;
     }
+    std::erase_if(m_recent, [&last](const Recent &other) { return other.step == last.step; });
 }

@@ -1,5 +1,6 @@
 #include "job/points/pointentry.h"
 
+#include "job/points/codechange.h"
 #include "job/tests/pointproject.h"
 
 namespace {
@@ -154,4 +155,101 @@ TEST_F(PointEntries, AStationThatMovesLeavesItsShotsBehind)
     EXPECT_EQ(entry.pointsLeftBehind(), QStringList()) << "it has not moved";
     entry.point.x += 0.01;
     EXPECT_EQ(entry.pointsLeftBehind(), QStringList({"12", "8"}));
+}
+
+namespace {
+
+/// Points of all kinds, which a new code must leave as they are.
+struct MixedProject : PointProject {
+    QStringList names;
+
+    MixedProject()
+    {
+        using Role = EnumSurveyRoleType;
+        const GnssPosition position{48.1, 11.5, 500, 0.01, 0.01, 0.02};
+        for (const int role : {Role::null, Role::userEnteredPoint, Role::measured, Role::calculated, Role::controlPoint,
+                 Role::toStakeOut, Role::stakedOut, Role::storedDuringStakeOut}) {
+            for (const bool hasPosition : {false, true}) {
+                names << QString::number(names.size() + 1);
+                Pnt point(names.size() / 3.0, 20);
+                point.name = names.back();
+                point.code = names.back() == "4" ? "TREE" : "OLD" + names.back();
+                point.note = QString(60, 'n');
+                PointToStore stored{.record = point, .role = role, .pointSurvey = 2, .zoneNumber = 3};
+                stored.dtmAttribute = EnumDTMAttributeType::donotinclude;
+                if (hasPosition)
+                    stored.position = position;
+                else
+                    stored.figureCommand = DrawSpline;
+                EXPECT_FALSE(points.AddOrReplacePoint(stored));
+            }
+        }
+    }
+    /// All that the table and the records say.
+    std::string state()
+    {
+        QStringList all;
+        for (const QString &name : std::as_const(names)) {
+            const CgPointQM &point = *points.FindPoint(name);
+            all << QStringList{name, point.getCode(), point.getNote(), QString::number(point.getEasting(), 'g', 17),
+                QString::number(point.getRole()), QString::number(point.GetStakeOrder()),
+                QString::number(point.getDTMAttribute()), QString::number(point.getPntSurv()),
+                QString::number(point.getZoneNumber()), QString::number(point.getPointGeometry()),
+                QString::number(point.getLatitude())}
+                       .join(' ');
+        }
+        ReplayResult replayed;
+        EXPECT_FALSE(points.raw().Replay(ReplayMode::RecomputeAll, replayed));
+        for (const ReplayedPoint &point : replayed.points)
+            all << QStringList{point.record.name, point.record.code, QString::number(point.role),
+                QString::number(point.dtmAttribute), QString::number(point.position.has_value())}
+                       .join(' ');
+        return all.join('\n').toStdString();
+    }
+};
+
+} // namespace
+
+TEST(PointCodes, ManyChangeAsOneThatIsEdited)
+{
+    MixedProject edited, together;
+    for (const QString &name : edited.names) {
+        PointEntry entry{edited.points, edited.nextName};
+        entry.begin(edited.points.FindPoint(name)->NewPnt(), 0, {});
+        entry.point.code = "TREE";
+        ASSERT_FALSE(entry.store(0));
+    }
+    const std::string before = together.state();
+    ASSERT_FALSE(changeCodes(together.points, together.names, "TREE"));
+    EXPECT_EQ(together.state(), edited.state());
+    together.points.UndoLastPoint();
+    EXPECT_EQ(together.state(), before) << "one step, however many points";
+}
+
+TEST(PointCodes, ReturnButWherePointsChangedSince)
+{
+    PointProject project;
+    CSvPnts &points = project.points;
+    QStringList names;
+    for (int i = 1; i <= 15; ++i) {
+        names << QString::number(i);
+        project.add(names.back(), i, i, 0, "OLD" + names.back());
+    }
+    ASSERT_FALSE(changeCodes(points, names, "NEW"));
+    for (int i = 16; i <= 24; ++i)
+        project.add(QString::number(i), i, i);
+    Pnt imported(50, 50);
+    imported.name = "3";
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = imported, .replace = true, .addToRecent = false}));
+    ASSERT_TRUE(points.DeletePoint("15", false));
+    ASSERT_FALSE(points.RenamePoint("14", "A"));
+    for (int i = 0; i < 10; ++i)
+        points.UndoLastPoint();
+    QStringList codes;
+    for (const char *name : {"1", "2", "3", "4", "13", "A"})
+        codes << points.FindPoint(name)->getCode();
+    EXPECT_EQ(codes.join(' ').toStdString(), "OLD1 OLD2  OLD4 OLD13 OLD14");
+    EXPECT_EQ(points.GetCount(), 14);
+    EXPECT_EQ(project.told, QStringList());
+    EXPECT_EQ(points.lastStored(), "") << "ten steps: the codes and nine points";
 }

@@ -128,7 +128,7 @@ std::optional<Failure> DrawSteps::undo()
         m_figure = 0;
     const QStringList replaced = std::exchange(m_undo.back().replaced, {});
     m_undo.pop_back();
-    for (auto name = replaced.rbegin(); name != replaced.rend() && m_points.lastStored() == *name; ++name)
+    if (!replaced.isEmpty() && m_points.lastStored() == replaced.back())
         m_points.UndoLastPoint(); // asks
     return std::nullopt;
 }
