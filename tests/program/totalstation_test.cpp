@@ -312,6 +312,7 @@ TEST_F(TotalStationInTheProgram, AnInstrumentThatDoesNotTellItsLevelIsSilentAndN
     const auto silence = [this](bool on) { hand.then([=, this] { station.sim.setSilent(on); }); };
     silence(true);
     hand.tap("Measure").tap("Cancel");
+    hand.then([this] { EXPECT_FALSE(instruments().current().isMeasuring()) << "a late answer would be a shot"; });
     silence(false);
     hand.tap("Measure").at("New point").tap("Store").at({});
     silence(true);

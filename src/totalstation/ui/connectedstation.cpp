@@ -144,9 +144,8 @@ void ConnectedStation::showProgress()
             return;
         m_progress = std::make_unique<CProgressWnd>(&frame, CLoadStr(text::StationMeasuring));
         m_progress->SetRange(0, progressSteps);
+        connect(m_progress.get(), &CProgressWnd::cancelled, this, &ConnectedStation::cancel);
     }
-    if (m_progress->isCancelled())
-        return cancel();
     m_progress->SetText(m_progressText);
     if (m_progress->StepIt() >= progressSteps)
         m_progress->SetPos(0);
@@ -155,5 +154,8 @@ void ConnectedStation::showProgress()
 void ConnectedStation::hideProgress()
 {
     m_progressTimer.stop();
-    m_progress.reset();
+    if (!m_progress)
+        return;
+    m_progress->Hide();
+    m_progress.release()->deleteLater(); // perhaps its button is being pressed
 }
