@@ -92,6 +92,14 @@ QString CFigures::warningOfDeletion(const QStringList &points) const
     return labels.isEmpty() ? QString() : CLoadStr(text::LinesLoseCorner).arg(someNames(labels));
 }
 
+QString CFigures::warningOfReplacement(const QString &point) const
+{
+    QStringList labels;
+    for (const figure_rec *figure : usersOf(point))
+        labels << GetFigureLabel(figure);
+    return labels.isEmpty() ? QString() : CLoadStr(text::LinesFollowReplacement).arg(someNames(labels));
+}
+
 int CFigures::NextFreeFigureId(int start) const
 {
     int id = start < 1 || start > highestId ? 1 : start;

@@ -2,6 +2,7 @@
 #include "setupfixture.h"
 #include "uikit/ui/lists/gridview.h"
 
+#include <QLabel>
 #include <QLineEdit>
 
 namespace {
@@ -98,6 +99,26 @@ TEST_P(SecondThoughts, ACornerMeasuredAgainKeepsItsPlace)
     ASSERT_TRUE(run());
     EXPECT_EQ(lines(), "3-4-5-6-7");
     expectForGood({{"4", corner(9)}}, 0.003);
+}
+
+TEST_P(SecondThoughts, ATypedPointBendsALineOnlyWhenTheSurveyorKnows)
+{
+    shootCorners(3, 4);
+    hand.menu("Survey", "Key in points").at("Key in points").enter("Name", "4").enter("Northing", "1 m");
+    hand.enter("Easting", "1 m")
+        .tap("Store")
+        .at("Key in points")
+        .see("run through the new point: KERB:1")
+        .tap("Cancel");
+    hand.tap("Cancel").tap("Drop").at("Menu").tap("Map").at({});
+    shoot(corner(5));
+    hand.enter("Name", "4").tap("Store").at("New point").see("exists").until("no other warning", [this] {
+        const auto labels = bench.frame.pages().top()->findChildren<QLabel *>();
+        return std::ranges::none_of(labels, [](const QLabel *label) { return label->text().contains("run through"); });
+    });
+    hand.tap("Replace").at({});
+    ASSERT_TRUE(run());
+    EXPECT_EQ(lines(), "3-4");
 }
 
 TEST_P(SecondThoughts, ALoopOpensAgainWithItsLastCorner)

@@ -449,13 +449,17 @@ bool CDlgEditPnts::isTakenNameSettled(const PointEntry::NameVerdict &verdict)
         refuse(m_name, CLoadStr(isNewPoint ? text::EntryNameInSetup : text::CoordinateLineNameTaken).arg(name));
         return false;
     }
+    // A corner that is measured again stays one. A stake would bend the line.
+    const bool isCornerAgain = joinsLine(m_entry.originOfNew()) || !m_desk.tools.warningOfReplacement;
+    const QString bentLines = isCornerAgain ? QString() : m_desk.tools.warningOfReplacement(name);
+    const QString question = bentLines.isEmpty() ? verdict.text : verdict.text + "\n\n" + bentLines;
     CPrompt box(title());
     box.SetOkButton(CLoadStr(text::ReplacePoint));
     box.SetExtraButton(CLoadStr(text::StoreAsFreeName).arg(verdict.freeName));
     box.SetCancelButton(CLoadStr(text::Cancel));
     const int answer = verdict.freeName.isEmpty()
-        ? box.AskYesNo(verdict.text, 0, {}, CLoadStr(text::ReplacePoint), CLoadStr(text::Cancel))
-        : box.PromptWithExtraButton(verdict.text, 0);
+        ? box.AskYesNo(question, 0, {}, CLoadStr(text::ReplacePoint), CLoadStr(text::Cancel))
+        : box.PromptWithExtraButton(question, 0);
     if (answer == Extra) {
         m_name->setText(verdict.freeName);
         return isNameSettled();

@@ -60,6 +60,8 @@ struct PointTools {
 
     /// What lines lose when these points are deleted; empty for nothing.
     std::function<QString(const QStringList &names)> warningOfDeletion;
+    /// Which lines would run through a point that takes this one's place; empty for none.
+    std::function<QString(const QString &name)> warningOfReplacement;
 
     /// Another antenna height was typed. Returns by how much that lifts the point, in metres.
     std::function<double(double heightMetres)> setAntennaHeight;

@@ -109,6 +109,7 @@ void buildCodeTools(Workbench &bench)
     tools.setFigureCommand = [&topo](int command) { topo.SetSelectionMode(command); };
     tools.canEndArc = [&topo] { return topo.canDrawArc(); };
     tools.warningOfDeletion = [&figures](const QStringList &names) { return figures.warningOfDeletion(names); };
+    tools.warningOfReplacement = [&figures](const QString &name) { return figures.warningOfReplacement(name); };
     tools.joinFigure = [&codes, &figures](const Pnt &point, int command) {
         const figure_rec *figure = figures.activeFigure();
         figures.JoinWhenStored(command == NoLineCommand ? FigureJoin()
