@@ -285,7 +285,7 @@ void CFigures::keepCopy()
 
 void CFigures::matchPointGeometry()
 {
-    enum { OnNoLine, OnLine, OnCurve };
+    enum { OnLine = 1, OnCurve = 2 };
     std::vector<char> uses; // by the points' identifiers
     for (const auto &figure : m_figures) {
         for (const PathVertex &vertex : figure->vertices) {
@@ -294,14 +294,15 @@ void CFigures::matchPointGeometry()
             const auto id = static_cast<std::size_t>(vertex.point.id);
             if (uses.size() <= id)
                 uses.resize(2 * id + 1);
-            // For whoever reads a chain, a curve point bends its two legs into one arc. A smooth line is none.
-            uses[id] = std::max<char>(uses[id], vertex.kind == ArcThrough ? OnCurve : OnLine);
+            // For whoever reads a chain, a curve point bends its two legs into one arc: those of every line through it.
+            // A smooth line is none.
+            uses[id] |= char(vertex.kind == ArcThrough ? OnCurve : OnLine);
         }
     }
     QHash<QString, int> differing;
     for (std::size_t id = 1; id < uses.size(); ++id) {
         const int geometry = uses[id] == OnCurve ? EnumPointGeometryType::curve : EnumPointGeometryType::point;
-        const CgPointQM *point = uses[id] == OnNoLine ? nullptr : m_points.PointFromHandle(static_cast<long>(id));
+        const CgPointQM *point = uses[id] == 0 ? nullptr : m_points.PointFromHandle(static_cast<long>(id));
         if (point && point->getPointGeometry() != geometry)
             differing.insert(point->getName(), geometry);
     }
@@ -365,13 +366,21 @@ std::optional<Failure> CFigures::eraseRecords(const figure_rec &figure, int last
 }
 
 // A chain knows arcs by three points on them, so an arc about a centre gets a point halfway in the centre's place.
-std::optional<Pnt> CFigures::halfwayPoint(FigureVertex centre) const
+/// On an arc through a point that another line bends at, that point cannot stand for the arc.
+static bool hasOwnArcPoint(const PathVertex &vertex, const CSvPnts &points)
 {
-    const FigureVertex start = centre.previous(), end = centre.next();
+    const CgPointQM *point = vertex.kind == ArcThrough ? points.FindPoint(vertex.point.name) : nullptr;
+    return isAboutCentre(vertex.kind) || (point && point->getPointGeometry() != EnumPointGeometryType::curve);
+}
+
+std::optional<Pnt> CFigures::halfwayPoint(FigureVertex arc) const
+{
+    const FigureVertex start = arc.previous(), end = arc.next();
     if (!start || !end)
         return std::nullopt;
-    Pnt halfway(middleOfArc(start->point, centre->point, end->point, centre->kind == LongArc));
-    halfway.name = QStringLiteral("ARC%1-%2").arg(centre.figure->id).arg(centre.index + 1);
+    Pnt halfway(arc->kind == ArcThrough ? static_cast<const PntXYZ &>(arc->point)
+                                        : middleOfArc(start->point, arc->point, end->point, arc->kind == LongArc));
+    halfway.name = QStringLiteral("ARC%1-%2").arg(arc.figure->id).arg(arc.index + 1);
     while (m_points.PointExists(halfway.name))
         halfway.name += u'_';
     return crds_xyDefined(halfway) ? std::optional(halfway) : std::nullopt;
@@ -383,7 +392,7 @@ void CFigures::WriteArcPoints(FStream &out) const
     points.setName(QStringLiteral("ARCS"));
     for (const auto &figure : m_figures) {
         for (FigureVertex vertex = figure->first(); vertex; vertex = vertex.next()) {
-            const auto halfway = isAboutCentre(vertex->kind) ? halfwayPoint(vertex) : std::nullopt;
+            const auto halfway = hasOwnArcPoint(*vertex, m_points) ? halfwayPoint(vertex) : std::nullopt;
             if (!halfway)
                 continue;
             auto point = std::make_unique<CgPoint>();
@@ -416,7 +425,7 @@ void CFigures::WriteChainElement(FStream &out, const figure_rec &figure) const
     chain.setDTMAttribute(feature.staysOutOfSurfaces ? EnumDTMAttributeType::feature : EnumDTMAttributeType::ground);
     std::vector<QString> names, inFile;
     for (FigureVertex vertex = figure.first(); vertex; vertex = vertex.next()) {
-        if (isAboutCentre(vertex->kind)) {
+        if (hasOwnArcPoint(*vertex, m_points)) {
             if (const auto halfway = halfwayPoint(vertex)) {
                 names.push_back(halfway->name);
                 inFile.push_back(halfway->name);

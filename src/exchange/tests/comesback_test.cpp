@@ -349,5 +349,27 @@ static std::string rowName(const testing::TestParamInfo<ComesBack::ParamType> &i
     const UnitPair &units = std::get<1>(info.param);
     return std::get<0>(info.param).name + std::to_string(units.day) + "To" + std::to_string(units.next);
 }
+// A chain leaves it to its points whether it bends there.
+TEST(LandXmlLines, KeepTheirShapeWhereAnArcAndACornerShareAPoint)
+{
+    OpenProject day, next;
+    for (const auto &[name, east, north] :
+        {std::tuple("A", 0, 0), {"M", 4, 8}, {"B", 12, 12}, {"C", 0, 20}, {"D", 30, 0}})
+        day.store(namedPoint(name, east, north, 5));
+    const auto stored = [&](const char *name) { return day.project.points().pointRecord(name).value(); };
+    day.addFigure("KERB", {{stored("A"), Straight}, {stored("M"), ArcThrough}, {stored("B"), Straight}});
+    day.addFigure("WALL", {{stored("C"), Straight}, {stored("M"), Straight}, {stored("D"), Straight}});
+    const QString path = day.folder.filePath("out.xml");
+    ASSERT_TRUE(ExportLandXML(day.project, day.coding, path).isDone());
+    ASSERT_TRUE(DesignLayer(next.project, next.model, next.surveyor).bringIn(path).isDone());
+
+    QMap<QString, double> lengths;
+    for (const Chain *chain : next.project.design().surfaces().first()->surfaces().first()->sourceData()->Chains())
+        for (const PlanPiece &piece : chain->pieces())
+            lengths[chain->getCode()] += piece.length();
+    EXPECT_NEAR(lengths["KERB"], 2 * std::sqrt(200) * std::asin(0.6), 1e-9); // about (14, -2)
+    EXPECT_NEAR(lengths["WALL"], std::hypot(4, 12) + std::hypot(26, 8), 1e-9);
+}
+
 INSTANTIATE_TEST_SUITE_P(
     Formats, ComesBack, testing::Combine(testing::ValuesIn(formats), testing::ValuesIn(units)), rowName);
