@@ -269,6 +269,34 @@ TEST_F(Staking, APointThatIsEditedWhileItIsListedStaysWhatItWas)
     EXPECT_EQ(recorded("2"), EnumSurveyRoleType::userEnteredPoint);
 }
 
+// The list has no coordinate system to find the place of an offset point by.
+TEST_F(Staking, AGnssPointUnderAnotherSiteFitStaysMeasured)
+{
+    QStringList names;
+    for (const bool hasOffset : {false, true}) {
+        Pnt point(40, 40, 5);
+        point.name = hasOffset ? "G2" : "G1";
+        names << point.name;
+        GnssPointRecord record;
+        record.latitude = 48, record.longitude = 11, record.height = 600;
+        if (hasOffset)
+            record.offset = GnssPointRecord::Offset{90, 90, 10, 0, 0};
+        RawRecords records = points.raw().records();
+        records.WriteGnssStatistics(point, 2, record);
+        ASSERT_FALSE(points.AddOrReplacePoint(
+            {.record = point, .role = EnumSurveyRoleType::measured, .position = GnssPosition{48, 11, 600}}, records));
+        RawRecords fitted = points.raw().records();
+        for (int time = 0; time < 2; ++time)
+            fitted.WriteAddPoint(point);
+        ASSERT_FALSE(points.raw().Append(fitted));
+    }
+    list.AddPoints(names);
+    emit points.pointsReplaced(); // as on the next day
+    list.ClearList();
+    for (const QString &name : names)
+        EXPECT_EQ(points.FindPoint(name)->getRole(), EnumSurveyRoleType::measured) << qPrintable(name);
+}
+
 TEST_F(Staking, APointThatLiesElsewhereIsToBeStakedAgain)
 {
     ASSERT_FALSE(points.EditPoint("9", [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::controlPoint); }));

@@ -10,6 +10,14 @@
 
 #include <algorithm>
 
+namespace {
+
+/// Nobody can tell where a point beside the receiver is while there is no coordinate system. It was measured by GNSS
+/// all the same, so it has a position without a place until the replay ends.
+bool isUnknown(const GnssPosition &position) { return !isDefined(position.latitude); }
+
+} // namespace
+
 bool RawReplay::readNote(QByteArrayView line)
 {
     m_note.reset();
@@ -182,11 +190,13 @@ bool RawReplay::readPoint(Fields fields)
         point.position = positionOfPoint();
     } else if (fields.is("AP")) {
         // A GNSS point stays a measured one under another site fit.
-        const bool hasPosition = m_result.positions.contains(point.record.name);
-        point.role = hasPosition ? EnumSurveyRoleType::measured : EnumSurveyRoleType::calculated;
+        const bool isGnssPoint = m_result.positions.contains(point.record.name);
+        point.role = isGnssPoint ? EnumSurveyRoleType::measured : EnumSurveyRoleType::calculated;
         point.origin = ReplayedPoint::Added;
     }
     storePoint(point);
+    if (isMeasured && !point.position)
+        m_result.positions.insert(point.record.name, {});
     if (isMeasured && m_mode == ReplayMode::ReprocessPositions) {
         const bool isKnown = point.position && m_positions;
         m_reprocessed.insert(point.record.name,
@@ -239,11 +249,14 @@ bool RawReplay::readDeleted(Fields fields)
 
 void RawReplay::finishPoints()
 {
+    m_result.positions.removeIf([](const auto &measured) { return isUnknown(*measured); });
     m_result.former = m_points->takeFormer();
     for (auto &[name, steps] : m_result.former) {
         const QList<Measured> positions = m_formerPositions.value(name);
-        for (std::size_t i = 0; i < steps.size(); ++i)
-            steps[i].position = positions[qsizetype(i)].position;
+        for (std::size_t i = 0; i < steps.size(); ++i) {
+            const auto &position = positions[qsizetype(i)].position;
+            steps[i].position = position && isUnknown(*position) ? std::nullopt : position;
+        }
     }
     for (ReplayedPoint &point : m_points->take()) {
         const auto stored = m_project.pointRecord(point.record.name);
