@@ -19,6 +19,7 @@
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/forms/valuecard.h"
+#include "units/coordinateorder.h"
 
 #include <QKeyEvent>
 
@@ -28,20 +29,9 @@ constexpr int longestName = 32;
 constexpr int longestCode = 50;
 constexpr int widthOfCoordinates = 360; // pixels, also for those in the millions
 
-double coordinateOf(const PntXYZ &point, int which, const CSurveyUtility &units)
-{
-    const bool isNorthing = (which == 0) == (units.coordinateOrder == 1);
-    return which == 2 ? point.z : isNorthing ? point.y : point.x;
-}
-
 void setCoordinate(PntXYZ &point, int which, double value, const CSurveyUtility &units)
 {
-    if (which == 0)
-        units.SetFirstCoordinate(value, point);
-    else if (which == 1)
-        units.SetSecondCoordinate(value, point);
-    else
-        units.SetElevationCoordinate(value, point);
+    (which == 2 ? point.z : which == placeOfNorthing(units) ? point.y : point.x) = value;
 }
 
 } // namespace

@@ -5,6 +5,7 @@
 #include "text_gnss_base.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/typedfields.h"
+#include "units/coordinateorder.h"
 #include "units/unitcodes.h"
 
 namespace {
@@ -73,7 +74,8 @@ void PositionFields::setPosition(const KnownPosition &position)
 
 TypedField *&PositionFields::gridField(bool isNorthing)
 {
-    return m_grid[isNorthing == (m_host.Units().coordinateOrder == 1) ? 0 : 1];
+    const int north = placeOfNorthing(m_host.Units());
+    return m_grid[isNorthing ? north : 1 - north];
 }
 
 void PositionFields::takeEntry()

@@ -4,13 +4,14 @@
 #include "text_gnss_base.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/prompt.h"
+#include "units/coordinateorder.h"
 #include "units/unitcodes.h"
 
 CGPSDlgSeed::CGPSDlgSeed(GnssDesk &desk, QWidget *parent)
     : CXGDialog(parent),
       m_desk(desk),
       m_fields(*form(), desk.host, CLoadStr(text::PositionCartesian)),
-      m_north(desk.host.Units().coordinateOrder == 1 ? 0 : 1)
+      m_north(size_t(placeOfNorthing(desk.host.Units())))
 {
     SetTitle(CLoadStr(text::SeedTitle));
     SetHelpPage(QStringLiteral("GPS_NavComStarFireQuickStart.htm"));
