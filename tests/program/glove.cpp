@@ -7,6 +7,7 @@
 #include <QTimer>
 
 static constexpr int repeatsInASecond = 25;
+static constexpr int shortestPauseMs = 2; // between two strikes, or they would be one held key
 
 Glove &Glove::at(const QString &title)
 {
@@ -32,7 +33,7 @@ void Glove::play(Events events)
     if (!m_isPlaying)
         return;
     const auto event = events.takeFirst();
-    QTimer::singleShot(0, &m_program.app.frame(), [=, this] { play(events); });
+    QTimer::singleShot(shortestPauseMs, Qt::PreciseTimer, &m_program.app.frame(), [=, this] { play(events); });
     event();
 }
 

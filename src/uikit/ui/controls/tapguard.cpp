@@ -308,7 +308,7 @@ private:
     /// new strike. No finger is that fast.
     bool isStillHeld(const QKeyEvent &press)
     {
-        constexpr quint64 soonestRepeatMs = 100;
+        constexpr quint64 soonestRepeatMs = 200;
         const bool isStruckAgain
             = press.key() == m_held && press.timestamp() == m_letGoAt && m_letGoAt >= m_heldSince + soonestRepeatMs;
         if (isStruckAgain)
