@@ -452,6 +452,26 @@ TEST(Base, IsToldOfWhenItWasLeftRunningOnAPointThatIsCorrected)
     ASSERT_TRUE(base.program.run());
 }
 
+TEST(Base, IsToldOfWhenTheHeightIsCorrectedWhileItIsOutOfReach)
+{
+    KnownBase base(oem4);
+    SurveyorHand &hand = base.hand;
+    base.start();
+    base.seeBar("Base").then([&] { base.receiver.pullCable(); });
+    hand.at("GNSS receiver").see("was lost").press(Qt::Key_Return).at({}).then([&] {
+        base.bench.subjects.get<InstrumentTools>().ChooseInstrument();
+    });
+    hand.at("Instrument").tap("GNSS base").tap("Edit").at("GNSS configuration").tap("Antenna");
+    hand.at("Antenna").enter("Antenna height", "1.5 m").tap("Done").at("GNSS base").see("off by 1.640'");
+    hand.press(Qt::Key_Return).at("GNSS configuration").tap("Back").at("Instrument").tap("Done").at({}).then([&] {
+        base.receiver.with([](ReceiverWorld &world) { world.poleHeight = 1.5; });
+    });
+    base.connect();
+    hand.at("GNSS base").see("on point 1 before").tap("Still there");
+    base.seeMarkRaised(0);
+    ASSERT_TRUE(base.program.run());
+}
+
 TEST(Base, IsToldOfWhileARoverOfTheSameNameIsConnected)
 {
     KnownBase base;

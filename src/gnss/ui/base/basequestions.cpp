@@ -14,6 +14,8 @@
 
 namespace {
 
+constexpr double sameHeightMetres = 0.0005;
+
 bool ask(GnssDesk &desk, const QString &title, const QString &text, bool yesIsDefault, int yes, int no)
 {
     Question question(title);
@@ -262,6 +264,18 @@ void FollowEntries(GnssDesk &desk)
     const QScopedValueRollback open(talk.isOpen, true);
     while (std::exchange(talk.hasNews, false) && !talk.isCutOff)
         followNow(desk);
+}
+
+void TellOfLeftAntenna(GnssDesk &desk, double heightBefore)
+{
+    const G2 &gnss = desk.gnss;
+    const structProfileG2 &profile = gnss.Config.Profile;
+    const double change = std::abs(gnss.Config.GetAntennaHeight(HeightToPhaseCentre) - heightBefore);
+    if (gnss.IsReceiverResponding() || profile.GNSSMode != InstrumentKind::GnssReference || !gnss.Left
+        || gnss.Left->profile != profile.GNSSProfile || !(change > sameHeightMetres))
+        return;
+    const QString length = desk.host.Units().FormatDistance(change, false, unit::Metre);
+    CPrompt(CLoadStr(text::KindBase)).ShowMessage(CLoadStr(text::BaseLeftWithOldAntenna).arg(length));
 }
 
 bool AskToStartAgain()

@@ -22,5 +22,9 @@ bool MayStartOnSite(GnssDesk &desk, const QString &title);
 /// started again where it stands by now, or ended. One that was left running out of reach is told about.
 void FollowEntries(GnssDesk &desk);
 
+/// After the height to the phase centre was changed: a base that was left running out of reach goes on with the one
+/// before.
+void TellOfLeftAntenna(GnssDesk &desk, double heightBefore);
+
 /// For a window that has ended a base and is left without another.
 bool AskToStartAgain();

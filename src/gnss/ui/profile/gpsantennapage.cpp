@@ -17,7 +17,8 @@
 CPageGPSCfgAnt::CPageGPSCfgAnt(GnssDesk &desk, QWidget *parent)
     : CXGDialog(parent),
       m_desk(desk),
-      m_page(desk.gnss, desk.host)
+      m_page(desk.gnss, desk.host),
+      m_heightBefore(desk.gnss.Config.GetAntennaHeight(HeightToPhaseCentre))
 {
     SetTitle(CLoadStr(text::AntennaTitle));
     SetOkButton(CLoadStr(text::AnswerDone));
@@ -136,5 +137,6 @@ void CPageGPSCfgAnt::OnOK()
     config.NormaliseProfile(config.Profile.GNSSMode);
     m_desk.host.SaveSettings();
     FollowEntries(m_desk);
+    TellOfLeftAntenna(m_desk, m_heightBefore);
     CXGDialog::OnOK();
 }
