@@ -137,10 +137,12 @@ std::optional<geodesy::LatLon> ProjectCoordSys::GetProjectPlace() const
     const GnssPosition &last = m_project.job().position; // of a point that is gone, or of a base
     if (isDefined(last.latitude) && isDefined(last.longitude))
         return geodesy::LatLon{last.latitude, last.longitude};
-    if (const auto &pairs = m_project.job().localizationPoints; !pairs.empty()) {
-        const auto present = openApart(m_positions.dictionary(), GetProjectSystem());
-        const GeodeticPosition ground = positionsWith(present, {}).toWgs84(sourceOf(pairs.front()));
-        if (ground.result != PositionFailed)
+    const auto &pairs = m_project.job().localizationPoints;
+    const ProjectPositions grid
+        = positionsWith(pairs.empty() ? nullptr : openApart(m_positions.dictionary(), GetProjectSystem()), {});
+    for (const structPntPairs &pair : pairs) { // some may lack their coordinates
+        const GeodeticPosition ground = grid.toWgs84(sourceOf(pair));
+        if (ground.result != PositionFailed && isDefined(ground.latitude + ground.longitude))
             return geodesy::LatLon{ground.latitude, ground.longitude};
     }
     return std::nullopt;

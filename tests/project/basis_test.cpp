@@ -1,6 +1,7 @@
 // A change of system, geoid, datum shift, units, scale or local transformation on a disk that fails at any moment, and
 // in any order after the first measurement.
 #include "coordsys/gpsposition.h"
+#include "coordsys/localtransformation.h"
 #include "faultydisk.h"
 #include "kit/geodesy/definitiontext.h"
 #include "project/basischange.h"
@@ -359,7 +360,7 @@ TEST_F(Basis, ATypedPairTellsWhereTheSiteIs)
         const PntXYZ at = site.coordSys.positionsOnGrid().toProject(mark.latitude, mark.longitude, mark.height).point;
         TscStat::LocalizationPoint pair;
         pair.sourceEast = at.x, pair.sourceNorth = at.y, pair.sourceElevation = at.z;
-        pairs = {pair};
+        pairs = {newPair("2"), pair}; // nothing was measured for the first one yet
     };
     ASSERT_TRUE(site.project.CreateProject(home.filePath("Typed")));
     ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"UTM84-31N", noGeoid, {}}));
@@ -369,9 +370,9 @@ TEST_F(Basis, ATypedPairTellsWhereTheSiteIs)
     ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"ED50.UTM-31N", noGeoid, {}}));
     EXPECT_EQ(questions, 1);
     EXPECT_FALSE(site.project.system().datumShift.isEmpty());
-    const double east = pairs[0].sourceEast;
+    const double east = pairs[1].sourceEast;
     typePair();
-    EXPECT_NEAR(pairs[0].sourceEast, east, 1e-3);
+    EXPECT_NEAR(pairs[1].sourceEast, east, 1e-3);
 }
 
 TEST_F(Basis, ASystemThatDoesNotReachThePairsIsRefused)
