@@ -16,6 +16,14 @@ double tangentOf(double radius, double delta)
     return std::abs(delta - 180) < 1e-9 ? undefined : radius * std::tan(degToRad(delta / 2));
 }
 
+/// The chord of a half circle is its diameter, which rounding may have made too long.
+double deltaOfChord(double radius, double chord)
+{
+    constexpr double rounding = 1e-9;
+    const double sine = chord / 2 / radius;
+    return sine > 1 && sine < 1 + rounding ? 180 : 2 * cogo_radToDeg(std::asin(sine));
+}
+
 constexpr double smallest = 1e-12;
 
 } // namespace
@@ -136,7 +144,7 @@ bool Curve::calcFromStart()
         delta = cogo_radToDeg(getStoredLength() / radius);
         break;
     case fromChord:
-        delta = 2 * cogo_radToDeg(std::asin(getChord() / 2 / radius));
+        delta = deltaOfChord(radius, getChord());
         break;
     case fromDelta | fromLength:
         delta = getDelta();

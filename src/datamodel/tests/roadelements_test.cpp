@@ -39,6 +39,13 @@ TEST(Curve, FollowsFromWhatIsGiven)
         EXPECT_NEAR(curve.getEnd()->getEasting(), 100, 1e-6);
         EXPECT_NEAR(curve.getEnd()->getNorthing(), 100, 1e-6);
     }
+    Curve half;
+    half.Init({2'000'000, 6'000'000}, {2'000'070.2, 6'000'000}, {}, true);
+    half.setDirStart(0);
+    half.setChord(140.4);
+    half.calcMask = 2123;
+    ASSERT_TRUE(half.CalcCurv()) << "the centre's coordinates are rounded";
+    EXPECT_NEAR(half.getDelta(), 180, 0.001);
     Curve left;
     left.Init({0, 0}, {-100, 0}, {-100, 100}, false);
     ASSERT_TRUE(left.Validate());
