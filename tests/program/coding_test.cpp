@@ -313,9 +313,7 @@ TEST_P(Codes, APointWhoseCodeIsCorrectedGivesUpTheAttributesOfTheOldOneAfterAQue
     hand.at("Attributes").see("another code: 1 (1)").tap("Remove").at("Points").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     EXPECT_EQ(held(), "");
-    for (int time = 0; time < 2; ++time)
-        hand.at({}).then([this] { bench.points.UndoLastPoint(); }).at("Take back the last point").tap("Take back");
-    hand.at({});
+    hand.at({}).then([this] { bench.points.UndoLastPoint(); }).at("Take back the last point").tap("Take back").at({});
     ASSERT_TRUE(program.run());
     EXPECT_EQ(held(), "POLE Council");
     ASSERT_FALSE(bench.points.EditPoint("1", [](CgPointQM &point) { point.setNote("leans"); }));
