@@ -1,4 +1,5 @@
 // Changing one's mind: a point is taken back, replaced, deleted or corrected while lines hang on it.
+#include "job/points/codechange.h"
 #include "setupfixture.h"
 #include "uikit/ui/lists/gridview.h"
 
@@ -325,7 +326,12 @@ TEST_P(SecondThoughts, SetsOutliveTheirPoint)
     takeBack().see("Take back point 60?").tap("Take back").at({}).tap("Measure");
     store("60");
     store("61");
-    hand.tap("Done");
+    // A code that is taken back is none of their business: they are still stored.
+    hand.then([this] {
+        EXPECT_FALSE(changeCodes(bench.points, {"60", "61"}, "WALL"));
+        bench.points.UndoLastPoint();
+    });
+    hand.at("Take back the last point").tap("Take back").at("Multiple sets").tap("Done").at({});
     ASSERT_TRUE(run());
     expectForGood({{"60", corner(5)}, {"61", corner(6)}}, 0.003);
 }

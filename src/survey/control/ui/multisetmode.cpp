@@ -27,16 +27,25 @@ static void exchange(HeldWork &work, structMultiSetListRec &target)
 
 namespace {
 
+/// Deleted, or taken back to what was at another place before. A code that is taken back leaves the point.
+bool isLost(const PointNews &news, const CSvPnts &points)
+{
+    if (news.kind == PointNews::Deleted || !news.isUndo)
+        return news.kind == PointNews::Deleted;
+    const auto now = points.pointRecord(news.name);
+    return !now || !now->IsNear(*news.before, recordedPrecision);
+}
+
 class MultiSetTool : public ControlMode {
 public:
     explicit MultiSetTool(CSetupManager &manager) : ControlMode(manager, MeasureMode::MultiSet, text::SetsBar)
     {
-        QObject::connect(
-            &manager.bench().points, &CSvPnts::pointsChanged, &m_lifetime, [this](const std::vector<PointNews> &news) {
+        QObject::connect(&manager.bench().points, &CSvPnts::pointsChanged, &m_lifetime,
+            [this, &manager](const std::vector<PointNews> &news) {
                 eachRenamed(
                     news, [this](const QString &from, const QString &to) { m_work.sets.pointRenamed(from, to); });
                 for (const PointNews &point : news) {
-                    if (point.isUndo || point.kind == PointNews::Deleted)
+                    if (isLost(point, manager.bench().points))
                         m_work.sets.pointLost(point.name);
                 }
             });
