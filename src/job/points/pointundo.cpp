@@ -151,7 +151,7 @@ bool CSvPnts::mayTakeBack(const Recent &last) const
     QStringList returning, past;
     for (const Recent &each : m_recent) {
         if (each.step == last.step)
-            (each.isPast ? past : returning) << each.name;
+            (each.isPast ? past : returning).prepend(each.name); // newest first in the history
     }
     const QString remark = past.isEmpty() ? QString()
         : past.size() == 1                ? CLoadStr(text::UndoPointPast).arg(past.first())
