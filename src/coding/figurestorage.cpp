@@ -365,7 +365,6 @@ std::optional<Failure> CFigures::eraseRecords(const figure_rec &figure, int last
     return std::nullopt;
 }
 
-// A chain knows arcs by three points on them, so an arc about a centre gets a point halfway in the centre's place.
 /// On an arc through a point that another line bends at, that point cannot stand for the arc.
 static bool hasOwnArcPoint(const PathVertex &vertex, const CSvPnts &points)
 {
@@ -373,6 +372,7 @@ static bool hasOwnArcPoint(const PathVertex &vertex, const CSvPnts &points)
     return isAboutCentre(vertex.kind) || (point && point->getPointGeometry() != EnumPointGeometryType::curve);
 }
 
+// A chain knows arcs by three points on them, so an arc about a centre gets a point halfway in the centre's place.
 std::optional<Pnt> CFigures::halfwayPoint(FigureVertex arc) const
 {
     const FigureVertex start = arc.previous(), end = arc.next();
@@ -425,13 +425,13 @@ void CFigures::WriteChainElement(FStream &out, const figure_rec &figure) const
     chain.setDTMAttribute(feature.staysOutOfSurfaces ? EnumDTMAttributeType::feature : EnumDTMAttributeType::ground);
     std::vector<QString> names, inFile;
     for (FigureVertex vertex = figure.first(); vertex; vertex = vertex.next()) {
-        if (hasOwnArcPoint(*vertex, m_points)) {
-            if (const auto halfway = halfwayPoint(vertex)) {
-                names.push_back(halfway->name);
-                inFile.push_back(halfway->name);
-            }
+        if (const auto halfway = hasOwnArcPoint(*vertex, m_points) ? halfwayPoint(vertex) : std::nullopt) {
+            names.push_back(halfway->name);
+            inFile.push_back(halfway->name);
             continue;
         }
+        if (isAboutCentre(vertex->kind))
+            continue; // of an arc without an end
         const CgPointQM *point = m_points.FindPoint(vertex->point.name);
         names.push_back(point ? point->exactNameInFile() : vertex->point.name);
         inFile.push_back(point ? point->nameInFile() : vertex->point.name);

@@ -417,6 +417,13 @@ TEST_F(Figures, ChainsRunAlongArcsAndNotThroughTheirCentres)
     draw("S-M-E");
     figures.matchPointGeometry();
     EXPECT_EQ(points.FindPoint("M")->getPointGeometry(), EnumPointGeometryType::point) << "a corner of the last line";
+    const figure_rec *withoutEnd = draw("S-E-(M");
+    xml.clear();
+    {
+        FStream out(xml);
+        figures.WriteChainElement(out, *withoutEnd);
+    }
+    EXPECT_TRUE(xml.contains(">S E M<")) << xml.constData();
 }
 
 TEST_F(Figures, PointsThatComeLaterFindTheirLines)
