@@ -7,6 +7,7 @@
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "job/raw/projectpositionconverter.h"
+#include "job/raw/reprocessednote.h"
 #include "kit/geodesy/definitiontext.h"
 #include "project/basischange.h"
 #include "project/editmark.h"
@@ -503,10 +504,12 @@ std::optional<Failure> CQuillmarkDoc::previewReprocessing(
 
 std::optional<Failure> CQuillmarkDoc::writeReprocessed(const ReplayResult &result)
 {
-    const RawRecords records = reprocessedRecords(result);
+    RawRecords records = reprocessedRecords(result);
     if (!result.withoutPosition.isEmpty())
         m_questions.tell(CLoadStr(text::PositionsNotReprocessedTitle), CLoadStr(text::PositionsNotReprocessed));
-    return records.isEmpty() ? std::nullopt : Adjust(records);
+    const bool movesPoints = !records.isEmpty();
+    records.WriteComment(QString::fromLatin1(reprocessedNote.sliced(2)));
+    return movesPoints ? Adjust(records) : rawFile().Append(records);
 }
 
 void CQuillmarkDoc::takeState(const ReplayResult &result)

@@ -11,6 +11,7 @@
 #include "standardstation.h"
 #include "support/fakeinstrument.h"
 #include "survey/control/rawedit.h"
+#include "survey/localization/sitefit.h"
 #include "survey/stakeout/aiming.h"
 #include "survey/stakeout/stakereport.h"
 #include "survey/stakeout/ui/stkmanager.h"
@@ -57,7 +58,9 @@ struct Stakeout : testing::Test {
     QByteArray report(StakeReportType type) const
     {
         QFile file(bench.project.place().file(".csv"));
-        EXPECT_FALSE(WriteStakeReport(bench.points, type, bench.units, file.fileName()));
+        const auto positions = bench.project.recordedPositions();
+        EXPECT_FALSE(
+            WriteStakeReport(bench.points, type, bench.units, file.fileName(), {.positions = positions.get()}));
         EXPECT_TRUE(file.open(QIODevice::ReadOnly));
         file.readLine();
         return file.readAll();
@@ -602,6 +605,43 @@ TEST_F(Stakeout, AReceiverStakesAPoint)
     EXPECT_TRUE(report(StakeReportType::Deltas).startsWith("25,KERB,4.472,-0.300,"));
     EXPECT_TRUE(bench.points.positionOf(*bench.points.FindPoint("1025")));
     expectLasting("1025", mark, 0.001);
+}
+
+TEST_F(Stakeout, AStakeWithoutAPointFollowsALaterSiteFit)
+{
+    const GnssRover rover(program, {.rate = 20, .noiseFactor = 0});
+    program.newProject("Field");
+    rover.useSystem();
+    rover.connectByTaps();
+    ASSERT_TRUE(run());
+    const PntXYZ mark = tools.instruments().current().live()->place;
+    program.addPoint("25", {mark.x + 2, mark.y - 4, mark.z - 0.3}, "KERB");
+    program.addPoint("30", {mark.x + 200, mark.y, mark.z});
+    settings.addToId = "1000";
+    hand.menu("Stake out", "Points");
+    for (const char *answer : {"Record only", "Accept"}) {
+        hand.at("Stake points").enter("Point", "25").tap("Stake").at({}).tap("Measure").at("Measure").tap("Accept");
+        hand.at("Staked point").tap(answer);
+    }
+    hand.at("New point").tap("Store").at("Stake points").tap("Cancel").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+    const auto expectRows = [this](double off, double height) {
+        const QByteArrayList rows = report(StakeReportType::Deltas).trimmed().split('\n');
+        ASSERT_EQ(rows.size(), 2);
+        for (const QByteArray &row : rows) {
+            EXPECT_NEAR(row.split(',').value(2).toDouble(), off, 0.0021) << row.constData();
+            EXPECT_NEAR(row.split(',').value(3).toDouble(), height, 0.0021) << row.constData();
+        }
+    };
+    expectRows(std::hypot(2, 4), -0.3);
+    SiteFit fit(bench.project);
+    fit.transformation().SetParameters({.shiftEast = 0.5, .heightShift = 0.2});
+    ASSERT_FALSE(fit.recordParameters());
+    expectRows(std::hypot(2, 4), -0.3); // until it is applied
+    ASSERT_FALSE(fit.apply(bench.positions));
+    expectRows(std::hypot(1.5, 4), -0.5);
+    ASSERT_TRUE(bench.points.DeletePoint("1025", false));
+    expectRows(std::hypot(1.5, 4), -0.5);
 }
 
 TEST_F(Stakeout, ACoarsePositionIsNeverOnThePoint)

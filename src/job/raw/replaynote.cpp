@@ -3,6 +3,7 @@
 #include "datamodel/xml/enumerations.h"
 #include "job/raw/rawlines.h"
 #include "job/raw/rawwriter.h"
+#include "job/raw/reprocessednote.h"
 
 #include <QStringBuilder>
 #include <QStringList>
@@ -68,7 +69,7 @@ QString ReplayNote::line() const
 
 bool isOwnComment(QByteArrayView record)
 {
-    constexpr QByteArrayView beginnings[] = {"--QM:", "--Computed,PN", "--LP,N "};
+    constexpr QByteArrayView beginnings[] = {"--QM:", "--Computed,PN", "--LP,N ", reprocessedNote};
     return std::ranges::any_of(beginnings, [&](QByteArrayView beginning) { return record.startsWith(beginning); });
 }
 

@@ -6,6 +6,7 @@
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
 #include "job/raw/replaynote.h"
+#include "job/raw/reprocessednote.h"
 #include "survey/stakeout/stakedplace.h"
 #include "text_stakeout.h"
 
@@ -218,8 +219,10 @@ public:
         m_points.insert(name, m_lastId);
     }
 
-    void follow(const RawFields &fields, QByteArrayView record)
+    void follow(const RawFields &fields, QByteArrayView record, qint64 line)
     {
+        if (record.startsWith(reprocessedNote))
+            m_reprocessed = line;
         if (const auto note = ReplayNote::isNote(record) ? ReplayNote::read(record) : std::nullopt)
             return followNote(*note);
         if (fields.is("SP"))
@@ -229,7 +232,7 @@ public:
             settle(deleted.trimmed());
     }
 
-    /// Whether stakes lie where only their shots lead.
+    /// Whether stakes lie where only their shots or GNSS positions lead.
     bool needsShots(const CSvPnts &points) const
     {
         QSet<int> present;
@@ -237,8 +240,10 @@ public:
             if (points.PointExists(points.nameInRecords(name)))
                 present << stake;
         }
-        return std::ranges::any_of(
-            m_rows, [&](const Row &row) { return !crds_xyDefined(row.stake.staked) && !present.contains(row.id); });
+        return std::ranges::any_of(m_rows, [&](const Row &row) {
+            const bool isRecordedPlace = crds_xyDefined(row.stake.staked) && row.line > m_reprocessed;
+            return !isRecordedPlace && !present.contains(row.id);
+        });
     }
 
     /// Those whose points are still there lie where these are now. Those that were only recorded, deleted or staked
@@ -327,41 +332,103 @@ private:
 
     std::vector<Row> m_rows;
     int m_lastId = 0;
+    qint64 m_reprocessed = 0; // so far GNSS points lie where a later local transformation put them
     std::pair<QString, int> m_replaced; // the point that gave way last, and the stake that it was
     PntXYZ m_told; // by the last record of a point
     QHash<QString, int> m_points; // the stakes that they are, by name; 0 for other points
     QHash<QString, QList<Step>> m_steps; // that can be taken back, by point
 };
 
-/// Where the shots of stakes lead, with heights and set-ups as the records have them now.
-std::optional<Failure> readStakeShots(CSvPnts &points, const CSurveyUtility &units, QHash<qint64, Pnt> &shots)
-{
-    constexpr QLatin1Char mark('/'); // no point's name has it
-    JobState start;
-    start.units = units;
-    start.scale.dcalc_applyScaleFactor(true);
-    RawReplay replay(points, start, ReplayMode::RecomputeAll);
-    do {
-        replay.beginPass();
-        const auto failure = points.raw().readRecords([&](qint64 line, QByteArrayView record, bool isDamaged) {
-            if (isDamaged)
-                return replay.passOver(record);
-            replay.read(record);
-            const qsizetype name = record.startsWith("SK,") ? record.indexOf(",FP") + 3 : 0;
-            const qsizetype angle = record.indexOf(',', name);
-            if (name >= 3 && angle > 0) // once more as a point of its own, which nothing replaces
-                replay.read("SS" + record.first(name).sliced(2).toByteArray() + mark.toLatin1()
-                    + QByteArray::number(line) + record.sliced(angle).toByteArray());
-        });
-        if (failure)
-            return failure;
-    } while (replay.needsSecondPass());
-    for (const ReplayedPoint &point : replay.finish().points) {
-        if (point.record.name.startsWith(mark))
-            shots.insert(point.record.name.sliced(1).toLongLong(), point.record);
+/// Reads the records as they count now, and every stake once more as a point of its own, which nothing replaces.
+class StakeReplay {
+public:
+    StakeReplay(const CSvPnts &points, const JobState &start, PositionConverter *positions)
+        : m_positions(positions),
+          m_replay(points, start, ReplayMode::RecomputeAll, positions)
+    {
     }
-    return std::nullopt;
-}
+
+    [[nodiscard]] std::optional<Failure> read(const CTDSRaw &raw)
+    {
+        do {
+            m_replay.beginPass();
+            const auto failure = raw.readRecords([this](qint64 line, QByteArrayView record, bool isDamaged) {
+                isDamaged ? passOver(record) : read(line, record);
+            });
+            if (failure)
+                return failure;
+        } while (m_replay.needsSecondPass());
+        return std::nullopt;
+    }
+
+    /// By the line of the record that closes the stake.
+    QHash<qint64, Pnt> places()
+    {
+        if (m_positions && m_reprocessed)
+            m_positions->follow(*m_reprocessed);
+        QHash<qint64, Pnt> places;
+        for (const ReplayedPoint &point : m_replay.finish().points) {
+            if (point.record.name.startsWith(mark))
+                places.insert(point.record.name.sliced(1).toLongLong(), Pnt(placeOf(point)));
+        }
+        return places;
+    }
+
+private:
+    static constexpr QLatin1Char mark = QLatin1Char('/'); // no point's name has it
+
+    void passOver(QByteArrayView damaged)
+    {
+        m_position.clear();
+        m_replay.passOver(damaged);
+    }
+
+    void read(qint64 line, QByteArrayView record)
+    {
+        m_replay.read(record);
+        if (record.startsWith(reprocessedNote)) {
+            m_reprocessed = m_replay.state();
+            m_reprocessedLine = line;
+        } else if (record.startsWith("EP,")) {
+            m_position = {record.toByteArray()};
+        } else if (record.startsWith("GO,")) {
+            m_position << record.toByteArray();
+        } else if (record.startsWith("SK,")) {
+            readAgain("SS", record, record.indexOf(",FP") + 3, line);
+        } else if (record.startsWith("GK,")) {
+            for (const QByteArray &each : std::exchange(m_position, {}))
+                m_replay.read(each);
+            readAgain("GS", record, record.indexOf(",PN") + 3, line);
+        } else if (record.startsWith("GS,")) {
+            m_position.clear();
+        }
+    }
+
+    void readAgain(const char *code, QByteArrayView record, qsizetype name, qint64 line)
+    {
+        const qsizetype end = record.indexOf(',', name);
+        if (name >= 3 && end > 0)
+            m_replay.read(code + record.first(name).sliced(2).toByteArray() + mark.toLatin1() + QByteArray::number(line)
+                + record.sliced(end).toByteArray());
+    }
+
+    PntXYZ placeOf(const ReplayedPoint &stake) const
+    {
+        const bool isFollowing = stake.position && m_positions && m_reprocessed
+            && stake.record.name.sliced(1).toLongLong() < m_reprocessedLine;
+        if (!isFollowing)
+            return stake.record;
+        const double height = m_reprocessed->units.ConvertDistance(stake.position->height, unit::Display, unit::Metre);
+        return m_positions->toProject(stake.position->latitude, stake.position->longitude, height)
+            .value_or(stake.record);
+    }
+
+    PositionConverter *m_positions;
+    RawReplay m_replay;
+    QByteArrayList m_position; // the records of the next GNSS point's position
+    std::optional<JobState> m_reprocessed; // what was in force when GNSS points were last reprocessed
+    qint64 m_reprocessedLine = 0;
+};
 
 QString fixed(double value, int decimals)
 {
@@ -457,8 +524,8 @@ QStringList cellsOf(const Stake &s, StakeReportType type, int decimals)
 
 } // namespace
 
-std::optional<Failure> WriteStakeReport(
-    CSvPnts &points, StakeReportType type, const CSurveyUtility &units, const QString &path)
+std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type, const CSurveyUtility &units,
+    const QString &path, const StakeSources &project)
 {
     StakeReader reader;
     StakeRows rows;
@@ -466,13 +533,19 @@ std::optional<Failure> WriteStakeReport(
         if (isDamaged)
             return reader.forget();
         const RawFields fields(record);
-        rows.follow(fields, record);
+        rows.follow(fields, record, line);
         if (const auto stake = reader.read(fields))
             rows.add(*stake, line);
     });
     QHash<qint64, Pnt> shots;
-    if (!failure && rows.needsShots(points))
-        failure = readStakeShots(points, units, shots);
+    if (!failure && rows.needsShots(points)) {
+        JobState start;
+        start.units = units;
+        start.scale.dcalc_applyScaleFactor(true);
+        StakeReplay replay(points, start, project.positions);
+        failure = replay.read(points.raw());
+        shots = replay.places();
+    }
     if (failure)
         return failure;
     QByteArray text = headerOf(type, units).toUtf8() + '\n';

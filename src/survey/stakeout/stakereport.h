@@ -6,10 +6,18 @@
 
 class CSurveyUtility;
 class CSvPnts;
+class PositionConverter;
 
 enum class StakeReportType { Points = 1, Stations = 2, PointsAndStations = 3, Slopes = 12, Deltas = 16 };
 
+/// What stakes follow when something is corrected after them.
+struct StakeSources {
+    /// As the records name the coordinate systems; without it, stakes that were only recorded do not follow a later
+    /// local transformation.
+    PositionConverter *positions = nullptr;
+};
+
 /// A comma-separated file with one row for each stake in the raw data file, at the place that its point has by now.
 /// Differences are design minus staked. What is not known stays empty, since 0.000 would read as "on grade".
-[[nodiscard]] std::optional<Failure> WriteStakeReport(
-    CSvPnts &points, StakeReportType type, const CSurveyUtility &units, const QString &path);
+[[nodiscard]] std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type,
+    const CSurveyUtility &units, const QString &path, const StakeSources &project = {});

@@ -67,7 +67,9 @@ void CCutSheetRpt::OnOK()
     const QString path = chooseFile(text::CutSheetSaveTitle, CFileBrowse::Save | CFileBrowse::MayReplace);
     if (path.isEmpty())
         return;
-    if (const auto failure = WriteStakeReport(m_bench.points, type, m_bench.units, path))
+    const auto positions = m_bench.project.recordedPositions();
+    if (const auto failure
+        = WriteStakeReport(m_bench.points, type, m_bench.units, path, {.positions = positions.get()}))
         CPrompt(title()).ShowMessage(CLoadStr(text::CutSheetFailed) + u'\n' + failure->text);
     else
         view(path, type == StakeReportType::Slopes ? QString() : CLoadStr(text::CutSheetSigns));

@@ -1,0 +1,7 @@
+#pragma once
+
+#include <QByteArrayView>
+
+/// The comment record that closes those of GNSS points which were put where the coordinate system and the local
+/// transformation in force have them. Stakes without a point have no such record of their own, and follow this one.
+constexpr QByteArrayView reprocessedNote = "--Reprocessed,GS";
