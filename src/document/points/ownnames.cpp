@@ -73,24 +73,22 @@ void visitChains(const LXDocQM &design, const std::function<void(Chain &)> &visi
     });
 }
 
-void leaveNames(const Element &sets, const LXDocQM &file, const LXDocQM &design, const QSet<QString> &used,
-    QHash<QString, QString> &newNames)
+void renamePoints(const Element &sets, const QHash<QString, QString> &newNames)
 {
     for (CgPoints *set : sets.childList<CgPoints>()) {
-        leaveNames(*set, file, design, used, newNames);
-        std::vector<CgPoint *> meant;
-        for (CgPoint *point : set->points())
-            if (used.contains(point->getName()) && isElsewhere(file.FindDesignPoint(point->getName()), *point))
-                meant.push_back(point);
-        for (CgPoint *point : meant) {
-            const QString name = point->getName();
-            QString free = name;
-            for (int i = 2; file.FindDesignPoint(free) || design.FindDesignPoint(free); ++i)
-                free = QStringLiteral("%1_%2").arg(name).arg(i);
-            set->points().rename(point, free);
-            newNames.insert(name, free);
-        }
+        renamePoints(*set, newNames);
+        for (const auto &[name, newName] : newNames.asKeyValueRange())
+            if (CgPoint *point = set->points().find(name))
+                set->points().rename(point, newName);
     }
+}
+
+void renameWithChains(LXDocQM &design, const QHash<QString, QString> &newNames)
+{
+    if (newNames.isEmpty())
+        return;
+    renamePoints(design.cgPoints(), newNames);
+    visitChains(design, [&](Chain &chain) { rename(chain, newNames); });
 }
 
 } // namespace
@@ -114,9 +112,24 @@ QHash<QString, QString> leaveNamesTo(const LXDocQM &file, LXDocQM &design)
     QSet<QString> used;
     visitChains(design, [&](const Chain &chain) { used.unite({chain.pointRefs().begin(), chain.pointRefs().end()}); });
     QHash<QString, QString> newNames;
-    if (!used.isEmpty())
-        leaveNames(design.cgPoints(), file, design, used, newNames);
-    if (!newNames.isEmpty())
-        visitChains(design, [&](Chain &chain) { rename(chain, newNames); });
+    for (const QString &name : std::as_const(used)) {
+        const CgPoint *point = design.FindDesignPoint(name);
+        if (!point || !isElsewhere(file.FindDesignPoint(name), *point))
+            continue;
+        QString free = name;
+        for (int i = 2; file.FindDesignPoint(free) || design.FindDesignPoint(free); ++i)
+            free = QStringLiteral("%1_%2").arg(name).arg(i);
+        newNames.insert(name, free);
+    }
+    renameWithChains(design, newNames);
     return newNames;
+}
+
+void takeNamesBack(LXDocQM &design, const QHash<QString, QString> &newNames)
+{
+    QHash<QString, QString> names;
+    for (const auto &[name, newName] : newNames.asKeyValueRange())
+        if (!design.FindDesignPoint(name))
+            names.insert(newName, name);
+    renameWithChains(design, names);
 }

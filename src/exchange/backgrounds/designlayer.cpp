@@ -195,9 +195,7 @@ ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, con
 
     design.adaptUnits(file);
     bindToOwnPoints(file, design);
-    QStringList renamedPoints;
-    for (const auto &[name, newName] : leaveNamesTo(file, design).asKeyValueRange())
-        renamedPoints << CLoadStr(text::ExchangeNameChange).arg(name, newName);
+    const QHash<QString, QString> newNames = leaveNamesTo(file, design);
     const DesignMarks before = marksOf(design);
     QStringList movedPoints;
     findMovedPoints(file.cgPoints(), m_project.points(), movedPoints);
@@ -207,9 +205,14 @@ ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, con
     const DesignMarks brought = marksOf(design).subtract(before);
     ExchangeOutcome outcome;
     if (const auto failure
-        = keep(brought, storesPoints ? std::optional(toOurs) : std::nullopt, *revised, outcome.remarks))
+        = keep(brought, storesPoints ? std::optional(toOurs) : std::nullopt, *revised, outcome.remarks)) {
+        takeNamesBack(design, newNames);
         return ExchangeOutcome::failed(*failure);
+    }
     revised.reset(); // the old roads leave the map
+    QStringList renamedPoints;
+    for (const auto &[name, newName] : newNames.asKeyValueRange())
+        renamedPoints << CLoadStr(text::ExchangeNameChange).arg(name, newName);
     if (!renamedPoints.isEmpty())
         outcome.remarks << CLoadStr(text::DesignPointsRenamed).arg(shortList(renamedPoints));
     if (!movedPoints.isEmpty())

@@ -263,6 +263,11 @@ TEST_F(DesignLayerTest, ARoadThroughTheFilesPointsFollowsThemInTheNextVersion)
     ASSERT_FALSE(project.design().SaveDesign());
     ASSERT_FALSE(layer->remove()); // which leaves the road and its points
     reopenWithLayer();
+    const QString designFile = project.design().designFile();
+    project.design().setDesignFile(folder.filePath("no folder/design.xml"));
+    EXPECT_EQ(layer->bringIn(version("0 140")).state, ExchangeOutcome::Failed);
+    project.design().setDesignFile(designFile);
+    EXPECT_DOUBLE_EQ(road("Lane")->geometry().length(), 100);
     const ExchangeOutcome outcome = layer->bringIn(version("0 140"));
     EXPECT_THAT(outcome.text().toStdString(), EndsWith("under other names: 2 as 2_2."));
     for (int session = 0; session < 2; ++session) {
