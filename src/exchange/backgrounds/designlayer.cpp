@@ -253,7 +253,8 @@ std::optional<Failure> DesignLayer::keep(
     const DesignMarks &brought, std::optional<double> pointFactor, RevisedRoads &revised, QStringList &remarks)
 {
     LXDocQM &design = m_project.design();
-    if (!isBroughtIn())
+    const bool hasEarlier = isBroughtIn(); // its layer may have been lost by a power cut
+    if (!hasEarlier)
         QFile::remove(replacedFile()); // from an import that was cut off
     auto failure = revised.keepReplaced(replacedFile());
     // Before the design: should the power fail in between, what was replaced is not taken for a leftover.
@@ -270,7 +271,8 @@ std::optional<Failure> DesignLayer::keep(
         return std::nullopt;
     revised.takeBack();
     removeMarked(design, brought);
-    QFile::remove(marksFile());
+    if (!hasEarlier)
+        QFile::remove(marksFile());
     if (const auto notRestored = isSaved ? design.SaveDesign() : std::nullopt)
         failure->text += u'\n' + notRestored->text;
     return failure;

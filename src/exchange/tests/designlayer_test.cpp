@@ -202,7 +202,13 @@ TEST_F(DesignLayerTest, ARevisedRoadReplacesTheOldOneUnderItsTemplatesWhenTheSur
     ASSERT_TRUE(layer->bringIn(second).isDone());
     EXPECT_TRUE(surveyor.asked.isEmpty()) << "the same version once more";
     const QByteArray withoutProfile = alignment("Lane", "<Line><Start>0 0</Start><End>0 160</End></Line>");
-    ASSERT_TRUE(layer->bringIn(given("third.xml", landXml(withoutProfile))).isDone());
+    const QString third = given("third.xml", landXml(withoutProfile));
+    project.design().setDesignFile(folder.filePath("no folder/design.xml"));
+    EXPECT_EQ(layer->bringIn(third).state, ExchangeOutcome::Failed);
+    expectRoad(140, 13);
+    EXPECT_EQ(layer->replacedRoads(), QStringList("Lane"));
+    project.design().setDesignFile(designFile);
+    ASSERT_TRUE(layer->bringIn(third).isDone());
     expectRoad(160, 13);
     EXPECT_EQ(layer->replacedRoads(), QStringList("Lane"));
     UnitChoice feet = project.units();
