@@ -516,6 +516,28 @@ TEST_F(StakeoutByFake, LinesSurfacesAndElevations)
     EXPECT_EQ(report(StakeReportType::Stations), "-90.000,Right,2.000,-0.050,100.250,100.200,\n");
 }
 
+TEST_F(StakeoutByFake, TheCutSheetTakesTheElevationBelowAStakeThatWasCorrected)
+{
+    begin(InstrumentKind::GnssRover);
+    program.addPoint("2", {1100, 2000, 102});
+    settings.showPointLayout = false;
+    // Between the points 1, 2 and 25 the surface rises by 0.02 to the east and falls by 0.11 to the south.
+    hand.at({}).then([this] { surfacesOf(bench)->toggle("Point Database"); });
+    hand.at("Surfaces").tap("Continue").at({});
+    hand.menu("Stake out", "Surface").at("Choose a surface").tap("Use");
+    walk({1050, 1999, 101}).tap("Measure").at("Staked point").tap("Record only").at({}).tap("Stop");
+    ASSERT_TRUE(run());
+    QStringList lines;
+    ASSERT_FALSE(readRawLines(bench.points.raw(), lines));
+    const RawEdit edit{RawEdit::Replace, lines.lastIndexOf(QRegularExpression("^GK,.*")),
+        "GK,PN,N 1999.0000,E 1060.0000,EL101.0000,--"};
+    ASSERT_FALSE(applyRawEdit(bench.points.raw(), edit, lines, true));
+    hand.menu("Stake out", "Cut sheet").at("Cut sheet").row("Points").tap("Save").at("Save cut sheet");
+    hand.enter("File name", "1.csv").press(Qt::Key_Tab).tap("Save").at("File 1.csv").row("0.090").row("101.090");
+    hand.picture("cutsheet-surface").tap("Done").at("Cut sheet").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+}
+
 TEST_F(StakeoutByFake, ASlopeStakeLeadsOnToItsHub)
 {
     begin(InstrumentKind::TotalStation);

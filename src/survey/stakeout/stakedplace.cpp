@@ -1,8 +1,11 @@
 #include "survey/stakeout/stakedplace.h"
 
 #include "job/raw/rawfields.h"
+#include "job/raw/rawlines.h"
 
 namespace {
+
+QString fixed(double value, int decimals) { return QString::number(toStored(value), 'f', decimals); }
 
 /// As if the line ran on like that for ever.
 StationOffset movedBeside(const StakedPlace &before, const PntXYZ &now, double offset)
@@ -47,7 +50,6 @@ StakedPlace StakedPlace::beside(const StakeLine &line, double station, const Pnt
 
 QString StakedPlace::comment() const
 {
-    const auto fixed = [](double value, int decimals) { return QString::number(toStored(value), 'f', decimals); };
     return QStringLiteral("LP,N %1,E %2,AZ%3,CV%4,SC%5,HN%6,HE%7,RE%8")
         .arg(fixed(place.y, 4), fixed(place.x, 4), fixed(forward, 8), fixed(curvature, 10), fixed(scale, 10),
             fixed(hinge.y, 4), fixed(hinge.x, 4), fixed(reach, 3));
@@ -72,4 +74,23 @@ std::optional<StationOffset> StakedPlace::moveTo(const PntXYZ &now, double offse
 {
     const StationOffset moved = movedBeside(*this, now, offset);
     return std::abs(moved.station * scale) <= reach ? std::optional(moved) : std::nullopt;
+}
+
+QString SurfacePlace::comment() const
+{
+    return QStringLiteral("SZ,N %1,E %2,EL%3,--").arg(fixed(place.y, 4), fixed(place.x, 4), fixed(place.z, 4))
+        + surface;
+}
+
+std::optional<SurfacePlace> SurfacePlace::read(const RawFields &record)
+{
+    if (!record.isComment())
+        return std::nullopt;
+    const RawFields fields(record.comment());
+    SurfacePlace read;
+    if (!fields.is("SZ") || !fields.number(1, "N ", read.place.y) || !fields.number(2, "E ", read.place.x)
+        || !fields.number(3, "EL", read.place.z) || !fields.has(4, "--"))
+        return std::nullopt;
+    read.surface = recordText(record.comment().sliced(record.comment().indexOf(",--") + 3)); // commas included
+    return read;
 }

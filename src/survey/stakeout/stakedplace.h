@@ -25,3 +25,12 @@ struct StakedPlace {
     /// may run otherwise.
     std::optional<StationOffset> moveTo(const PntXYZ &now, double offset) const;
 };
+
+/// Where a stake stood whose design elevation is that of a surface. The records carry it likewise.
+struct SurfacePlace {
+    PntXYZ place = {}; ///< on the surface
+    QString surface = {};
+
+    QString comment() const;
+    static std::optional<SurfacePlace> read(const RawFields &record);
+};

@@ -14,6 +14,7 @@ namespace {
 
 struct Stake : TscStat::Stake {
     std::optional<StakedPlace> besideLine; // older records do not have it
+    std::optional<SurfacePlace> onSurface; // likewise
 };
 enum Kind { PointStake = 1, StationStake = 2, SlopeStake = 4, SlopeStakeWithHub = 8 };
 
@@ -32,6 +33,8 @@ public:
             return close(fields);
         if (const auto place = StakedPlace::read(fields))
             m_stake.besideLine = place;
+        else if (const auto surface = SurfacePlace::read(fields))
+            m_stake.onSurface = surface;
         else if (fields.is("CF"))
             readCutFill(fields);
         else if (fields.is("OE"))
@@ -208,6 +211,24 @@ void followPoint(Stake &stake, const Pnt &point, double centimetre)
         stake.observedSlope = stake.hingeHeight == 0 ? undefined : std::abs(stake.hingeDistance / stake.hingeHeight);
 }
 
+/// The design elevation is the surface's where the stake stands now. It is unknown when the surface is gone or has
+/// changed, unless the stake has hardly moved.
+void followSurface(Stake &stake, const PntXYZ &now, double centimetre, const StakeSources &project)
+{
+    const auto &[before, surface] = *stake.onSurface;
+    const double moved = std::hypot(now.x - before.x, now.y - before.y);
+    if (!(moved > recordedPrecision))
+        return;
+    const bool isSame
+        = project.elevationAt && std::abs(project.elevationAt(surface, before.x, before.y) - before.z) <= rounding;
+    const double rise = isSame ? project.elevationAt(surface, now.x, now.y) - before.z : undefined;
+    if (!isDefined(rise) && moved <= centimetre)
+        return;
+    stake.design.z += rise;
+    stake.designElevation += rise;
+    stake.elevationDifference += rise;
+}
+
 /// The rows of a report. One goes again when the surveyor took the stake back; a stake that was deleted later, to clear
 /// the map, has been staked all the same.
 class StakeRows {
@@ -248,21 +269,23 @@ public:
 
     /// Those whose points are still there lie where these are now. Those that were only recorded, deleted or staked
     /// anew lie where their records lead; `shots` has their places by line.
-    std::vector<Stake> stakes(const CSvPnts &points, const QHash<qint64, Pnt> &shots, double centimetre) const
+    std::vector<Stake> stakes(
+        const CSvPnts &points, const QHash<qint64, Pnt> &shots, double centimetre, const StakeSources &project) const
     {
         QHash<int, QString> names;
         for (const auto &[name, stake] : m_points.asKeyValueRange())
             names.insert(stake, points.nameInRecords(name));
         std::vector<Stake> stakes;
         for (const Row &row : m_rows) {
-            stakes.push_back(row.stake);
-            if (const auto point = names.contains(row.id) ? points.pointRecord(names.value(row.id)) : std::nullopt) {
-                followPoint(stakes.back(), *point, centimetre);
-                stakes.back().staked.code = point->code;
-            } else if (const Pnt recorded = row.corrected.value_or(shots.value(row.line, row.stake.staked));
-                       crds_xyDefined(recorded)) {
-                followPoint(stakes.back(), recorded, centimetre);
-            }
+            Stake &stake = stakes.emplace_back(row.stake);
+            const auto point = names.contains(row.id) ? points.pointRecord(names.value(row.id)) : std::nullopt;
+            if (point)
+                stake.staked.code = point->code;
+            const Pnt now = point ? *point : row.corrected.value_or(shots.value(row.line, row.stake.staked));
+            if (point || crds_xyDefined(now))
+                followPoint(stake, now, centimetre);
+            if (stake.onSurface)
+                followSurface(stake, now, centimetre, project);
         }
         return stakes;
     }
@@ -550,7 +573,7 @@ std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type, c
         return failure;
     QByteArray text = headerOf(type, units).toUtf8() + '\n';
     const double centimetre = units.ConvertDistance(0.01, unit::Metre, unit::Display);
-    for (const Stake &stake : rows.stakes(points, shots, centimetre)) {
+    for (const Stake &stake : rows.stakes(points, shots, centimetre, project)) {
         QStringList cells = cellsOf(stake, type, units.GetPlainDecimals());
         std::ranges::transform(cells, cells.begin(), quoted);
         if (!cells.isEmpty())

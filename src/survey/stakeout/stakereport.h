@@ -2,6 +2,7 @@
 
 #include "foundation/failure.h"
 
+#include <functional>
 #include <optional>
 
 class CSurveyUtility;
@@ -15,6 +16,9 @@ struct StakeSources {
     /// As the records name the coordinate systems; without it, stakes that were only recorded do not follow a later
     /// local transformation.
     PositionConverter *positions = nullptr;
+    /// Of a surface by its name, undefined where it has none; without it, a stake that has moved on a surface has no
+    /// design elevation any more.
+    std::function<double(const QString &surface, double easting, double northing)> elevationAt = {};
 };
 
 /// A comma-separated file with one row for each stake in the raw data file, at the place that its point has by now.

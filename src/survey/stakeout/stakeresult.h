@@ -16,6 +16,7 @@ struct StakeResult {
     TscStat::Stake stake = {};
     Navigation way = {};
     std::optional<StakedPlace> besideLine = {};
+    std::optional<SurfacePlace> onSurface = {};
     double miss = undefined; // in the plan; for surfaces and elevations in height
 
     /// A miss of exactly the tolerance is outside. A line has no place to miss.

@@ -6,6 +6,8 @@
 #include "shell/ui/mainframe.h"
 #include "shell/ui/workbench.h"
 #include "survey/stakeout/stakereport.h"
+#include "survey/surfaces/projectsurfaces.h"
+#include "survey/surfaces/ui/surfacetools.h"
 #include "text_road_staking.h"
 #include "text_survey_roads.h"
 #include "uikit/rowmodel.h"
@@ -68,8 +70,11 @@ void CCutSheetRpt::OnOK()
     if (path.isEmpty())
         return;
     const auto positions = m_bench.project.recordedPositions();
-    if (const auto failure
-        = WriteStakeReport(m_bench.points, type, m_bench.units, path, {.positions = positions.get()}))
+    const auto elevationAt = [surfaces = surfacesOf(m_bench)](const QString &name, double easting, double northing) {
+        return surfaces ? surfaces->elevationAt(name, easting, northing) : undefined;
+    };
+    if (const auto failure = WriteStakeReport(
+            m_bench.points, type, m_bench.units, path, {.positions = positions.get(), .elevationAt = elevationAt}))
         CPrompt(title()).ShowMessage(CLoadStr(text::CutSheetFailed) + u'\n' + failure->text);
     else
         view(path, type == StakeReportType::Slopes ? QString() : CLoadStr(text::CutSheetSigns));

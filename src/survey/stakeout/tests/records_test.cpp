@@ -34,9 +34,9 @@ struct Staking : testing::Test, PointProject {
         writeStake(points.raw(), job, RecordStakeResult(staked, guide, {}, job.units),
             {.place = place, .shot = sightTo(place, 2, job)});
     }
-    std::string rowsOf(StakeReportType type)
+    std::string rowsOf(StakeReportType type, const StakeSources &project = {})
     {
-        EXPECT_FALSE(WriteStakeReport(points, type, job.units, folder.filePath("report.csv")));
+        EXPECT_FALSE(WriteStakeReport(points, type, job.units, folder.filePath("report.csv"), project));
         const QByteArray report = read("report.csv");
         const QByteArrayList lines = report.trimmed().split('\n');
         EXPECT_EQ(lines.first().count(','), lines.last().count(','));
@@ -214,6 +214,51 @@ TEST_F(Staking, NobodyKnowsTheOffsetOfAStakeThatMovedPastACorner)
         corrected.points.back().record.name = "peg";
         ASSERT_FALSE(points.takeOver(corrected));
         EXPECT_TRUE(rowsOf(StakeReportType::PointsAndStations).starts_with(told)) << north;
+    }
+}
+
+TEST_F(Staking, AStakeOnASurfaceIsReportedWithTheElevationBelowItsPoint)
+{
+    const auto ramp = [](double x, double) { return x < 105 ? x / 10 : undefined; };
+    const auto surfaceOf = [&](double raised) {
+        return StakeSources{.elevationAt = [=](const QString &name, double x, double y) {
+            return name == "Pad, north" ? ramp(x, y) + raised : undefined;
+        }};
+    };
+    StakeTarget beside = *StakeTarget::onLine(*StakeLine::ofPath({{{{0, 0, 50}}, {{500, 0, 50}}}}, 0, 1), 100, 0);
+    beside.surface = ramp;
+    beside.surfaceName = "Pad, north";
+    for (const auto &[name, target] :
+        {std::pair("pad", StakeTarget::ofSurface("Pad, north", ramp)), {"line", beside}}) {
+        Pnt staked(100, 0, 10.2);
+        staked.name = name;
+        RawRecords records = points.raw().records();
+        writeStake(records, job, RecordStakeResult(staked, Guide(target), {}, job.units), {.place = staked});
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = staked}, records));
+    }
+    const struct {
+        const char *name;
+        double east;
+        StakeSources project;
+        const char *pad, *line; // cut or fill, and the design elevation
+    } rows[] = {{"not moved", 100, {}, "-0.200,,,10.000", "-0.200,10.200,10.000"},
+        {"moved by millimetres", 100.009, {}, "-0.200,,,10.000", "-0.200,10.200,10.000"},
+        {"moved up the ramp", 104, surfaceOf(0), "0.200,,,10.400", "0.200,10.200,10.400"},
+        {"off the surface", 106, surfaceOf(0), ",,,,", ",10.200,,"},
+        {"without the surface", 104, {}, ",,,,", ",10.200,,"},
+        {"the surface was changed", 104, surfaceOf(0.5), ",,,,", ",10.200,,"}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        ReplayResult corrected;
+        for (const char *name : {"pad", "line"}) {
+            corrected.points.push_back({.record = Pnt(row.east, 0, 10.2)});
+            corrected.points.back().record.name = name;
+        }
+        ASSERT_FALSE(points.takeOver(corrected));
+        const std::string pads = rowsOf(StakeReportType::Points, row.project),
+                          lines = rowsOf(StakeReportType::Stations, row.project);
+        EXPECT_NE(pads.find(std::string(",pad,") + row.pad), std::string::npos) << pads;
+        EXPECT_NE(lines.find(std::string("0.000,") + row.line), std::string::npos) << lines;
     }
 }
 
