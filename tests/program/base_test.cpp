@@ -461,9 +461,13 @@ TEST(Base, IsToldOfWhenTheHeightIsCorrectedWhileItIsOutOfReach)
     hand.at("GNSS receiver").see("was lost").press(Qt::Key_Return).at({}).then([&] {
         base.bench.subjects.get<InstrumentTools>().ChooseInstrument();
     });
-    hand.at("Instrument").tap("GNSS base").tap("Edit").at("GNSS configuration").tap("Antenna");
-    hand.at("Antenna").enter("Antenna height", "1.5 m").tap("Done").at("GNSS base").see("off by 1.640'");
-    hand.press(Qt::Key_Return).at("GNSS configuration").tap("Back").at("Instrument").tap("Done").at({}).then([&] {
+    hand.at("Instrument").tap("GNSS base").tap("Edit").at("GNSS configuration");
+    hand.tap("Antenna").at("Antenna").enter("Antenna height", "1.4 m").tap("Done").at("GNSS base");
+    hand.see("off by 1.969'").press(Qt::Key_Return).at("GNSS configuration");
+    hand.tap("Antenna").at("Antenna").enter("Antenna height", "2 m").tap("Done").at("GNSS configuration");
+    hand.tap("Antenna").at("Antenna").enter("Antenna height", "1.5 m").tap("Done").at("GNSS base");
+    hand.see("off by 1.640'").press(Qt::Key_Return).at("GNSS configuration");
+    hand.tap("Back").at("Instrument").tap("Done").at({}).then([&] {
         base.receiver.with([](ReceiverWorld &world) { world.poleHeight = 1.5; });
     });
     base.connect();

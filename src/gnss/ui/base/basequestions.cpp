@@ -270,11 +270,14 @@ void TellOfLeftAntenna(GnssDesk &desk, double heightBefore)
 {
     const G2 &gnss = desk.gnss;
     const structProfileG2 &profile = gnss.Config.Profile;
-    const double change = std::abs(gnss.Config.GetAntennaHeight(HeightToPhaseCentre) - heightBefore);
     if (gnss.IsReceiverResponding() || profile.GNSSMode != InstrumentKind::GnssReference || !gnss.Left
-        || gnss.Left->profile != profile.GNSSProfile || !(change > sameHeightMetres))
+        || gnss.Left->profile != profile.GNSSProfile)
         return;
-    const QString length = desk.host.Units().FormatDistance(change, false, unit::Metre);
+    const double height = gnss.Config.GetAntennaHeight(HeightToPhaseCentre);
+    const double error = std::abs(height - gnss.Left->given.AntennaHeight);
+    if (!(std::abs(height - heightBefore) > sameHeightMetres) || !(error > sameHeightMetres))
+        return;
+    const QString length = desk.host.Units().FormatDistance(error, false, unit::Metre);
     CPrompt(CLoadStr(text::KindBase)).ShowMessage(CLoadStr(text::BaseLeftWithOldAntenna).arg(length));
 }
 

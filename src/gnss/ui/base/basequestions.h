@@ -23,7 +23,7 @@ bool MayStartOnSite(GnssDesk &desk, const QString &title);
 void FollowEntries(GnssDesk &desk);
 
 /// After the height to the phase centre was changed: a base that was left running out of reach goes on with the one
-/// before.
+/// that it was started with.
 void TellOfLeftAntenna(GnssDesk &desk, double heightBefore);
 
 /// For a window that has ended a base and is left without another.
