@@ -357,8 +357,8 @@ void G2Base::takeMessages(const Deadline &deadline, const std::function<bool()> 
 void G2Base::Attend(int timeoutMs)
 {
     attendOnce(timeoutMs);
-    if (std::exchange(m_mayHaveForgotten, false) && !isAccepted(Prepare()))
-        m_mayHaveForgotten = !IsCancelled();
+    if (m_mayHaveForgotten)
+        m_mayHaveForgotten = !isAccepted(Prepare()); // until then its positions are not published
     DoDeferredWork();
 }
 

@@ -75,6 +75,21 @@ public:
     }
 };
 
+/// Asks for positions, and needs a while to tell the receiver how it is to work.
+class PreparingDriver : public HastyDriver {
+public:
+    using HastyDriver::HastyDriver;
+    G2Verdict Initialise() override
+    {
+        WorkingData.Hardware.IdentTexts[0] = "forgetful";
+        const G2Verdict verdict = HastyDriver::Initialise();
+        Pause(300);
+        WorkingData.Hardware.IdentTexts[0] = "prepared";
+        SetPollCommands({"poll\r"}, 0);
+        return verdict;
+    }
+};
+
 /// Tells when it begins to listen for a receiver.
 class SearchingDriver : public G2NMEA {
 public:
@@ -244,6 +259,23 @@ TEST(Receiver, SilenceHealsAndAVanishedPortIsReported)
     sim.port.vanish();
     EXPECT_TRUE(waitFor([&] { return session.receiver.State().PortLost; }, 2000));
     EXPECT_EQ(session.receiver.GetDataSnapshot().Position.SolutionType, SOLUTION_NONE);
+}
+
+TEST(Receiver, PositionsWaitUntilOneThatWasSwitchedOffIsPreparedAgain)
+{
+    NmeaPort sim(SimulatedPort::Pty);
+    Session session(std::make_unique<PreparingDriver>(setupFor(sim.port.name())));
+    ASSERT_EQ(session.run(connectReceiver).Verdict, G2Verdict::Accepted);
+    sim.port.setSilent(true);
+    ASSERT_TRUE(waitFor([&] { return !session.receiver.State().Responding; }));
+    session.positions.clear();
+    sim.port.setSilent(false);
+    ASSERT_TRUE(waitFor([&] { return session.positions.size() > 10; }));
+    for (const G2Data &data : session.positions) {
+        if (data.Position.SolutionType > SOLUTION_NONE) {
+            EXPECT_EQ(data.Hardware.IdentTexts[0], "prepared");
+        }
+    }
 }
 
 TEST(Receiver, CommandsAreRepeatedUntilTheyAreAccepted)
