@@ -405,8 +405,11 @@ std::optional<Failure> CSvPnts::store(
         changes->push_back(changeOf(existing, *after));
     // The page of a stored point offers its role.
     const bool isRoleChosen = existing && point.clearsAttributes && after->getRole() != existing->getRole();
+    const bool isWish = after->getRole() == EnumSurveyRoleType::toStakeOut;
     if (existing && !isRoleChosen)
         keepToBeStaked(*existing, *after);
+    if (existing)
+        rememberWhyToStake(m_recent, *existing, *after, isWish);
     joinStakingList(*after);
     PointNews change{.name = name, .kind = existing ? PointNews::Changed : PointNews::Added};
     change.updateSurface = point.updateSurface;
@@ -562,8 +565,11 @@ std::optional<Failure> CSvPnts::edit(const QString &name, const std::function<vo
     edit(after);
     if (!isSamePlace(*point, after) && isSamePosition(*point, after))
         clearPosition(after);
-    if (after.getRole() == point->getRole())
+    const bool hasNewRole = after.getRole() != point->getRole();
+    if (!hasNewRole)
         keepToBeStaked(*point, after);
+    if (news.empty() || !news.front().isUndo) // what returns is no new wish
+        rememberWhyToStake(m_recent, *point, after, hasNewRole);
     joinStakingList(after);
     const bool hasNewLook = after.getCode() != point->getCode() || after.getDTMAttribute() != point->getDTMAttribute();
     after.setName(name); // a new name is a matter of its own: RenamePoint

@@ -2,6 +2,7 @@
 #include "foundation/files/wholefile.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
+#include "job/points/laststeps.h"
 #include "job/points/pointstore.h"
 #include "job/points/pointwording.h"
 #include "text_answers.h"
@@ -11,6 +12,27 @@
 #include <QLocale>
 
 #include <limits>
+
+namespace {
+
+/// The design point has its present role by this stake, or by a correction after it. Where the point was staked before,
+/// too, that stake stands wrong as well, and the point is still to be staked.
+bool hasRoleByStake(const CgPointQM &design, int remembered)
+{
+    using Role = EnumSurveyRoleType;
+    const bool isToStakeAgain = design.getRole() == Role::toStakeOut && (remembered & stakedrole::isCorrected)
+        && (remembered & stakedrole::before) != Role::stakedOut;
+    return design.getRole() == Role::stakedOut || isToStakeAgain;
+}
+
+void giveRoleBack(CgPointQM &design, int remembered)
+{
+    design.setRole(remembered & stakedrole::before);
+    if (remembered & stakedrole::hasJoinedList)
+        design.SetStakeOrder(0);
+}
+
+} // namespace
 
 void CSvPnts::outlive(const QString &name, bool isAdjusted)
 {
@@ -124,10 +146,10 @@ std::optional<Failure> CSvPnts::undo(const Recent &last)
         if (auto failure = each.before ? m_points->ReplacePoint(*point, before) : m_points->RemovePoint(*point))
             return failure;
         const CgPointQM *design = FindPoint(each.staked);
-        if (!design || design->getRole() != EnumSurveyRoleType::stakedOut)
+        if (!design || !hasRoleByStake(*design, each.stakedRole))
             return std::nullopt;
         return edit(
-            each.staked, [&](CgPointQM &freed) { freed.setRole(each.stakedRole); }, records, news);
+            each.staked, [&](CgPointQM &freed) { giveRoleBack(freed, each.stakedRole); }, records, news);
     };
     const auto failure = change(
         [&](std::vector<PointNews> &news) -> std::optional<Failure> {

@@ -197,6 +197,80 @@ TEST_F(PointStore, UndoFreesTheStakedPoint)
     EXPECT_EQ(store->FindPoint("26")->GetStakeOrder(), 0);
 }
 
+/// A stake and a correction of its design point, and what the surveyor makes of the staking list meanwhile.
+TEST_F(PointStore, UndoOfAStakeGivesTheRoleBackThatACorrectionChanged)
+{
+    using Role = EnumSurveyRoleType;
+    const auto give = [this](int role, long place) {
+        ASSERT_FALSE(
+            store->EditPoint("26", [&](CgPointQM &point) { point.setRole(role), point.SetStakeOrder(place); }));
+    };
+    const auto stake = [this](const QString &name) {
+        ASSERT_FALSE(store->AddOrReplacePoint(
+            {.record = makePoint(name, 1, 1.01), .role = Role::storedDuringStakeOut, .staked = "26"}));
+    };
+    const auto raise = [this] {
+        ASSERT_FALSE(store->EditPoint("26", [](CgPointQM &point) { point.setElevation(point.getElevation() + 0.2); }));
+        EXPECT_EQ(store->FindPoint("26")->getRole(), Role::toStakeOut) << "its stake stands wrong";
+    };
+    const auto import = [this] {
+        ASSERT_FALSE(
+            store->AddOrReplacePoint({.record = makePoint("26", 5, 5, 7), .replace = true, .addToRecent = false}));
+    };
+    const struct {
+        const char *what;
+        int role;
+        long place;
+        std::function<void()> meanwhile;
+        int roleAfter;
+        long placeAfter;
+    } cases[] = {
+        {"corrected", Role::controlPoint, 0, raise, Role::controlPoint, 0},
+        {"corrected twice", Role::controlPoint, 0, [&] { raise(), raise(); }, Role::controlPoint, 0},
+        {"imported again", Role::controlPoint, 0, import, Role::controlPoint, 0},
+        {"in the list", Role::toStakeOut, 4, raise, Role::toStakeOut, 4},
+        {"control in the list", Role::controlPoint, 4, raise, Role::controlPoint, 4},
+        {"staked again", Role::controlPoint, 0,
+            [&] {
+                stake("2026");
+                raise();
+                store->UndoLastPoint();
+                EXPECT_EQ(store->FindPoint("26")->getRole(), Role::toStakeOut) << "the first stake stands wrong, too";
+            },
+            Role::controlPoint, 0},
+        {"staked again after the correction", Role::controlPoint, 0,
+            [&] {
+                raise();
+                stake("2026");
+                raise();
+                store->UndoLastPoint();
+            },
+            Role::controlPoint, 0},
+        {"listed by the surveyor", Role::controlPoint, 0, [&] { give(Role::toStakeOut, 9); }, Role::toStakeOut, 9},
+        {"listed, then corrected", Role::controlPoint, 0, [&] { give(Role::toStakeOut, 9), raise(); }, Role::toStakeOut,
+            9},
+        {"corrected, taken off and listed", Role::controlPoint, 0,
+            [&] { raise(), give(Role::controlPoint, 0), give(Role::toStakeOut, 9); }, Role::toStakeOut, 9},
+    };
+    add("26", 1, 1);
+    for (const auto &each : cases) {
+        SCOPED_TRACE(each.what);
+        give(each.role, each.place);
+        stake("1026");
+        each.meanwhile();
+        store->UndoLastPoint();
+        EXPECT_FALSE(store->PointExists("1026"));
+        EXPECT_EQ(store->FindPoint("26")->getRole(), each.roleAfter);
+        EXPECT_EQ(store->FindPoint("26")->GetStakeOrder(), each.placeAfter);
+        ReplayResult recorded;
+        ASSERT_FALSE(store->raw().Replay(ReplayMode::RecomputeAll, recorded));
+        const auto point = std::ranges::find(
+            recorded.points, QString("26"), [](const ReplayedPoint &replayed) { return replayed.record.name; });
+        ASSERT_NE(point, recorded.points.end());
+        EXPECT_EQ(point->role, Role::controlPoint) << "as which it leaves the list";
+    }
+}
+
 TEST_F(PointStore, UndoGivesThePointItsVoiceNoteBack)
 {
     const QString ofNew = folder.filePath("NewVoice.wav"), ofPoint = folder.filePath("Voice_7.wav");
