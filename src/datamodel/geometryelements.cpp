@@ -1,6 +1,7 @@
 // The elements of coordinate geometry as lines in the plan.
 #include "datamodel/lxdoc.h"
 #include "datamodel/roads/alignment.h"
+#include "datamodel/roads/chainshape.h"
 #include "datamodel/roads/crosssections.h"
 #include "datamodel/surfaces.h"
 
@@ -223,6 +224,15 @@ void Chain::changePointRefs(std::vector<QString> names)
         shape += known.value(m_pointRefs[i], isCurvePoint(i)) ? curveMark : lineMark;
     if (!shape.isEmpty())
         setShape(shape);
+}
+
+void makeCurvePoint(Chain &chain, const QString &name)
+{
+    QString shape = chain.getShape();
+    const auto index = std::ranges::find(chain.pointRefs(), name) - chain.pointRefs().begin();
+    if (index < shape.size())
+        shape[index] = curveMark;
+    chain.setShape(shape);
 }
 
 std::vector<PlanPiece> Chain::pieces() const

@@ -353,6 +353,8 @@ TEST_F(RoadTools, AChainKeepsItsShapeWhenTheLineThatItCameFromChanges)
     program.addPoint("2", {1050, 2050});
     program.addPoint("3", {1100, 2000});
     program.addPoint("4", {1100, 1920});
+    program.addPoint("5", {1020, 2090});
+    program.addPoint("6", {1060, 2090});
     CFigures &figures = bench.coding.figures();
     const struct {
         QString road;
@@ -362,6 +364,7 @@ TEST_F(RoadTools, AChainKeepsItsShapeWhenTheLineThatItCameFromChanges)
         {"Road 2", Straight, ArcThrough, 100 * std::numbers::sqrt2}};
     for (const auto &[road, kind, laterKind, length] : rows) {
         const int line = program.addFigure({{"1", Straight}, {"2", kind}, {"3", Straight}});
+        const int wall = program.addFigure({{"5", Straight}, {"2", Straight}, {"6", Straight}});
         openList().tap("New").at("New road").press(Qt::Key_Return).at("Road: " + road).enter("Start point", "1");
         hand.tap("Centre line").at("Centre line: " + road).tap("Add").choose("Chain").at("Chain").tap("Add line");
         hand.at({}).tapMap(kind == Straight ? PntXYZ{1075, 2025} : PntXYZ{1080, 2040}).tap("Take").at("Chain");
@@ -370,7 +373,8 @@ TEST_F(RoadTools, AChainKeepsItsShapeWhenTheLineThatItCameFromChanges)
         hand.tap("Use").at("New profile").tap("No profile").at("Centre line: " + road).tap("Save");
         hand.at("Road: " + road).tap("Save").at("Roads").tap("Done");
         ASSERT_TRUE(program.run());
-        EXPECT_TRUE(figures.DeleteFigure(*figures.FindFigureById(line)));
+        for (const int id : {line, wall})
+            EXPECT_TRUE(figures.DeleteFigure(*figures.FindFigureById(id)));
         const int later = program.addFigure({{"1", Straight}, {"2", laterKind}, {"3", Straight}});
         program.reopenProject();
         EXPECT_NEAR(roadsOf(bench)->find(road)->geometry().length(), length, 1e-6);

@@ -1,5 +1,6 @@
 #include "survey/roads/ui/chaineditor.h"
 
+#include "datamodel/roads/chainshape.h"
 #include "document/roads/coordgeomqm.h"
 #include "foundation/text.h"
 #include "project/projectcoding.h"
@@ -94,13 +95,15 @@ void CChainEditor::pickLine()
     });
 }
 
-void CChainEditor::AddPointName(const QString &name)
+void CChainEditor::AddPointName(const QString &name, bool isOnArc)
 {
     std::vector<QString> names = m_chain->pointRefs();
     if (name.isEmpty() || std::ranges::count(names, name))
         return;
     names.push_back(name);
     setNames(std::move(names));
+    if (isOnArc) // the point itself may tell of another line's corner
+        makeCurvePoint(*m_chain, name);
 }
 
 void CChainEditor::LoadChain(const Path &line)
@@ -109,7 +112,7 @@ void CChainEditor::LoadChain(const Path &line)
     for (const PathVertex &vertex : line.vertices) {
         isCurved |= vertex.kind != Straight;
         if (vertex.kind != ShortArc && vertex.kind != LongArc) // a centre does not lie on the line
-            AddPointName(vertex.point.name);
+            AddPointName(vertex.point.name, vertex.kind == ArcThrough);
     }
     FillGrid();
     if (isCurved)

@@ -20,7 +20,7 @@ private:
     void showSelection() override;
     void pickPoint();
     void pickLine();
-    void AddPointName(const QString &name);
+    void AddPointName(const QString &name, bool isOnArc = false);
     void LoadChain(const Path &line);
     void RemovePointName(const QString &name);
     void setNames(std::vector<QString> names);
