@@ -58,13 +58,6 @@ void rename(Chain &chain, const QHash<QString, QString> &newNames)
     chain.setPointRefs(std::move(names));
 }
 
-bool isElsewhere(const CgPoint *other, const CgPoint &point)
-{
-    constexpr double samePlace = 0.0001;
-    return other
-        && std::hypot(other->getEasting() - point.getEasting(), other->getNorthing() - point.getNorthing()) > samePlace;
-}
-
 void visitChains(const LXDocQM &design, const std::function<void(Chain &)> &visitor)
 {
     visitLines(design, [&](Object &object) {
@@ -92,6 +85,13 @@ void renameWithChains(LXDocQM &design, const QHash<QString, QString> &newNames)
 }
 
 } // namespace
+
+bool isElsewhere(const CgPoint *other, const CgPoint &point)
+{
+    constexpr double samePlace = 0.0001;
+    return other
+        && std::hypot(other->getEasting() - point.getEasting(), other->getNorthing() - point.getNorthing()) > samePlace;
+}
 
 void takeOwnNames(LXDocQM &file)
 {

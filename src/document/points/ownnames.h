@@ -3,7 +3,11 @@
 #include <QHash>
 #include <QString>
 
+class CgPoint;
 class LXDocQM;
+
+/// Whether the other one of that name, if there is one, means another place.
+bool isElsewhere(const CgPoint *other, const CgPoint &point);
 
 /// A point whose name has blanks is written under another one, since lines part their points by blanks, and has its own
 /// beside that as an identifier. After reading, it has its own again, also for all that refers to it.

@@ -1,9 +1,9 @@
 #include "document/points/referredpoints.h"
 
 #include "document/lxdocqm.h"
+#include "document/points/ownnames.h"
 #include "document/roads/allroads.h"
 
-#include <cmath>
 #include <map>
 
 namespace {
@@ -43,13 +43,6 @@ std::vector<CgPoints *> markedSets(const LXDocQM &file)
         if (set->getDesc() == mark)
             sets.push_back(set);
     return sets;
-}
-
-bool isElsewhere(const CgPoint *other, const CgPoint &point)
-{
-    constexpr double samePlace = 0.0001;
-    return other
-        && std::hypot(other->getEasting() - point.getEasting(), other->getNorthing() - point.getNorthing()) > samePlace;
 }
 
 } // namespace

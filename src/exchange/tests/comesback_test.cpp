@@ -349,6 +349,10 @@ static std::string rowName(const testing::TestParamInfo<ComesBack::ParamType> &i
     const UnitPair &units = std::get<1>(info.param);
     return std::get<0>(info.param).name + std::to_string(units.day) + "To" + std::to_string(units.next);
 }
+
+INSTANTIATE_TEST_SUITE_P(
+    Formats, ComesBack, testing::Combine(testing::ValuesIn(formats), testing::ValuesIn(units)), rowName);
+
 // A chain leaves it to its points whether it bends there.
 TEST(LandXmlLines, KeepTheirShapeWhereAnArcAndACornerShareAPoint)
 {
@@ -370,6 +374,3 @@ TEST(LandXmlLines, KeepTheirShapeWhereAnArcAndACornerShareAPoint)
     EXPECT_NEAR(lengths["KERB"], 2 * std::sqrt(200) * std::asin(0.6), 1e-9); // about (14, -2)
     EXPECT_NEAR(lengths["WALL"], std::hypot(4, 12) + std::hypot(26, 8), 1e-9);
 }
-
-INSTANTIATE_TEST_SUITE_P(
-    Formats, ComesBack, testing::Combine(testing::ValuesIn(formats), testing::ValuesIn(units)), rowName);
