@@ -152,9 +152,9 @@ ChoiceList AutoRecordPage::GetMethods() const
     return choices({{CLoadStr(text::RecordByDistance), 1}, {CLoadStr(text::RecordByTime), 0}}, m_record.AutoRecordMode);
 }
 
-QString AutoRecordPage::GetDistance() const
+ShownLength AutoRecordPage::GetDistance() const
 {
-    return m_units.FormatDistance(m_record.AutoRecordDistance, false, unit::Metre);
+    return shownLength(m_units.ConvertDistance(m_record.AutoRecordDistance, unit::Metre, unit::Display), m_units);
 }
 
 bool AutoRecordPage::SetDistance(const QString &text)

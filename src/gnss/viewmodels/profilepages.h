@@ -2,6 +2,8 @@
 
 #include "gnss/g2.h"
 
+struct ShownLength;
+
 /// The pages on which a GNSS profile is edited. They work on the manager's working profile; every change counts at
 /// once.
 
@@ -110,7 +112,7 @@ public:
 
     ChoiceList GetMethods() const;
     bool ByDistance() const { return m_record.AutoRecordMode; }
-    QString GetDistance() const;
+    ShownLength GetDistance() const;
     QString GetTime() const { return QStringLiteral("%1s").arg(m_record.AutoRecordTime); }
     void SetMethod(int byDistance) { m_record.AutoRecordMode = byDistance; }
     bool SetDistance(const QString &text); // false: not understood, or not above 0

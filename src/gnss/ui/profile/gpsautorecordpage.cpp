@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "instrument/ui/choicecombo.h"
+#include "job/points/pointreport.h"
 #include "text_answers.h"
 #include "text_gnss.h"
 #include "text_gnss_ui.h"
@@ -9,8 +10,6 @@
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
-#include "units/shownunits.h"
-#include "units/surveyutility.h"
 
 CPageGPSCfgAuto::CPageGPSCfgAuto(CGPSConfig &config, const CSurveyUtility &units, QWidget *parent)
     : CXGDialog(parent),
@@ -21,10 +20,8 @@ CPageGPSCfgAuto::CPageGPSCfgAuto(CGPSConfig &config, const CSurveyUtility &units
     SetHelpPage(QStringLiteral("GPS_Auto_Recording.htm"));
     SetHeaderStyle(OkOnly);
     m_method = form()->addCombo(CLoadStr(text::RecordMethod));
-    // The units stand beside the numbers. Feet and inches have theirs between them.
-    const QString distance = m_page.GetDistance(), unit = lengthUnitName(units.GetDistanceUnits());
-    m_distance
-        = form()->addNumber(CLoadStr(text::RecordDistance), unit.isEmpty() ? distance : distance.chopped(1), unit);
+    const ShownLength distance = m_page.GetDistance();
+    m_distance = form()->addNumber(CLoadStr(text::RecordDistance), distance.number, distance.unit);
     m_time = form()->addNumber(CLoadStr(text::RecordTime), m_page.GetTime().chopped(1), QStringLiteral("s"));
     connect(m_method, &QComboBox::activated, this, [this] {
         m_page.SetMethod(m_method->GetSelectedData());
