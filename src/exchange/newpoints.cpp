@@ -25,7 +25,7 @@ Pnt NewPoints::add(Pnt point, const QStringList &computedFrom)
     point.flags = 0;
     if (!computedFrom.isEmpty())
         m_computedFrom.emplace_back(point.name, computedFrom);
-    m_points.push_back({.record = point, .role = m_role, .dtmAttribute = m_surfaceUse});
+    m_points.push_back({.record = point, .role = m_role, .dtmAttribute = m_surfaceUse, .addToRecent = !m_isFromFile});
     return point;
 }
 

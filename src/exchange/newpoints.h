@@ -17,6 +17,8 @@ public:
     /// Returns the point with its name. The records tell of the points that it was computed from.
     Pnt add(Pnt point, const QStringList &computedFrom = {});
     void add(std::unique_ptr<figure_rec> figure);
+    /// Points of a whole file leave "undo last point" to what was stored before them. To be called first.
+    void setFromFile() { m_isFromFile = true; }
     int count() const { return int(m_points.size()); }
 
     /// All or nothing; afterwards the project's next name lies behind them. Figures need their keeper.
@@ -26,6 +28,7 @@ private:
     CQuillmarkDoc &m_project;
     int m_role;
     int m_surfaceUse;
+    bool m_isFromFile = false;
     QString m_name; // given last; empty once the names have run out
     std::vector<PointToStore> m_points;
     std::vector<std::pair<QString, QStringList>> m_computedFrom; // for new points

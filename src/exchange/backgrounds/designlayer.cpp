@@ -282,6 +282,7 @@ std::optional<Failure> DesignLayer::storeHexagonPoints(double factor, QStringLis
 {
     const CHexPointCollection &found = m_project.design().hexPoints();
     NewPoints points(m_project);
+    points.setFromFile();
     for (unsigned i = 0; i < found.GetCount(); ++i) {
         const CHexPoint &read = *found.GetAt(i);
         Pnt point(factor * numberOf(read.GetEasting()), factor * numberOf(read.GetNorthing()),

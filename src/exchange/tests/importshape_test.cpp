@@ -60,6 +60,7 @@ TEST_F(ImportShape, PointsGetFreeNamesAndTheirOwnRowsCode)
         AllOf(HasSubstr("POINTZ imported: 2. Points stored: 2."), HasSubstr("left out: 1.")));
     EXPECT_FALSE(QFile::exists(file("given.shx")));
     EXPECT_EQ(project.nextPointId().GetNextPointIdString(), "4");
+    EXPECT_EQ(project.points().lastStored(), "2") << "which can still be taken back";
     reopen();
     EXPECT_TRUE(point("1").IsNearXYZ(10, 20, 1, 1e-9));
     EXPECT_EQ(point("3").code, "CB");
