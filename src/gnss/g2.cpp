@@ -215,7 +215,7 @@ void G2::onFinished(const G2Result &result)
         m_reviewRequest = 0;
         if (isAccepted(result.Verdict))
             emit baseReturned();
-        else
+        else if (result.Verdict != G2Verdict::Cancelled)
             emit notified(CLoadStr(text::KindBase), CLoadStr(text::BaseWasSilent), G2Remedy::CorrectionLink);
         return;
     }
@@ -314,6 +314,8 @@ void G2::reviewBase()
     if (Site)
         Site->isOfEarlierConnection = true;
     m_reviewRequest = m_receiver->Request([given = *given](G2Base &driver) {
+        if (driver.State().Measures)
+            return G2Verdict::Cancelled; // the task before has ended it
         if (driver.RecogniseBase(given) || driver.State().Given)
             return G2Verdict::Accepted;
         driver.Prepare();
@@ -330,9 +332,11 @@ void G2::onState(const G2DriverState &state)
         SetRecording(false);
         emit notified(CLoadStr(text::GnssReceiver), CLoadStr(text::ConnectionLost));
     }
-    if (m_isConnected && state.Given && !state.Responding)
-        m_isBaseSilent |= !m_taskRequest; // some are silent while they start as a base
-    else if (state.Given && std::exchange(m_isBaseSilent, false))
+    if (!state.Given || (m_task && m_task->startsBase))
+        m_isBaseSilent = false; // whatever it did before
+    else if (!state.Responding)
+        m_isBaseSilent = m_isConnected;
+    else if (std::exchange(m_isBaseSilent, false))
         reviewBase();
     std::optional<std::pair<G2DataPosGeod, double>> given;
     if (state.Given)
@@ -365,6 +369,8 @@ BaseCheck G2::Base() const
     G2DriverState state = DriverState();
     if (!state.Given && !state.Measures && Left && Left->profile == m_lastProfile) {
         state.Given = Left->given;
+        state.Given->IsUncertain = true;
+    } else if (state.Given && m_reviewRequest) {
         state.Given->IsUncertain = true;
     }
     if (!Site)

@@ -177,6 +177,7 @@ bool G2Base::RecogniseBase(const G2GivenPosition &left)
     if (isThere) {
         m_state.Given = left;
         m_state.Given->IsOfEarlierConnection = true;
+        m_state.Given->IsUncertain = false;
         m_state.LinkState = std::max<int>(m_state.LinkState, LinkIsFoundWorking);
     } else {
         m_state.Given.reset();

@@ -555,8 +555,7 @@ TEST_F(Manager, ExchangesAntennaAndProfileWithItsDriver)
     EXPECT_TRUE(waitFor([&] { return !notified.isEmpty(); }));
 }
 
-// Its silence and its end are told in quick succession, and by then the program may be busy.
-TEST_F(Manager, ABaseThatHasEndedIsNotAskedWhetherItStillWorks)
+TEST_F(Manager, ABaseIsAskedWhetherItStillWorksAfterASilenceThatNothingExplains)
 {
     struct Driver : G2NMEA {
         using G2NMEA::G2NMEA;
@@ -576,6 +575,8 @@ TEST_F(Manager, ABaseThatHasEndedIsNotAskedWhetherItStillWorks)
     base.SetPlaces([this](int) { return port.name(); }, project.folder.path(), [] { return false; });
     QSignalSpy notified(&base, &G2::notified), returned(&base, &G2::baseReturned);
     ASSERT_TRUE(base.Connect() && waitFor([&] { return base.IsConnected(); }));
+
+    // Its silence and its end are told in quick succession, and by then the program may be busy.
     std::atomic<bool> isDone = false;
     base.Request([&isDone](G2Base &driver) {
         auto &told = static_cast<Driver &>(driver);
@@ -589,7 +590,31 @@ TEST_F(Manager, ABaseThatHasEndedIsNotAskedWhetherItStillWorks)
         std::this_thread::yield();
     QCoreApplication::processEvents();
     QSignalSpy answered(&base, &G2::taskFinished);
-    ASSERT_TRUE(base.StartTask({{}, {}, {}, [](G2Base &) { return G2Verdict::Accepted; }}));
-    ASSERT_TRUE(answered.wait(10000));
+    const auto run = [&](const std::function<void(Driver &)> &steps, bool startsBase = false) {
+        const auto operation = [steps](G2Base &driver) {
+            steps(static_cast<Driver &>(driver));
+            return G2Verdict::Accepted;
+        };
+        ASSERT_TRUE(base.StartTask({{}, {}, {}, operation, startsBase}));
+        ASSERT_TRUE(answered.wait(10000));
+    };
+    run([](Driver &) {});
     EXPECT_TRUE(notified.isEmpty() && returned.isEmpty());
+
+    // Some are silent while they start as a base, or end that.
+    const auto fallSilent = [](Driver &driver) {
+        driver.tell(false, true);
+        driver.tell(true, true);
+        driver.Pause(200); // until the program knows
+    };
+    run(fallSilent, true);
+    run([&](Driver &driver) {
+        fallSilent(driver);
+        driver.tell(true, false);
+    });
+    run([](Driver &) {});
+    EXPECT_TRUE(notified.isEmpty() && returned.isEmpty());
+
+    run(fallSilent); // at any other task it may have been switched off
+    EXPECT_TRUE(waitFor([&] { return !notified.isEmpty(); }));
 }
