@@ -867,6 +867,8 @@ TEST(Rover, MeasuresTheTrueHeightAfterItWasSwitchedOffAndOn)
     Crew rover(InstrumentKind::GnssRover, std::make_shared<Site>(sr520, SimulatedLine::Pty));
     rover.receiver.with([](ReceiverWorld &world) { world.phaseCentre = 0.0618; }); // of the AT502
     rover.connect().at("Correction link").tap("Done");
+    rover.awaitPosition().then([&] { rover.gnss.StartTask(g2tasks::setConstellations(0)); });
+    rover.hand.until("GPS alone", [&] { return rover.gnss.DriverState().SelectedConstellations == 0; });
     rover.awaitPosition().then([&] { rover.receiver.setBaud(300); });
     rover.hand.until("silence", [&] { return !rover.gnss.IsReceiverResponding(); }).then([&] {
         rover.receiver.restart();
@@ -879,6 +881,9 @@ TEST(Rover, MeasuresTheTrueHeightAfterItWasSwitchedOffAndOn)
     });
     rover.awaitPosition().until("positions", [epochs = 0]() mutable { return ++epochs > 100; });
     ASSERT_TRUE(rover.program.run());
+    const QByteArray commands = rover.receiver.commands().join(' ');
+    EXPECT_EQ(commands.mid(commands.lastIndexOf("$PLEIS,CFG,64,"), 15), "$PLEIS,CFG,64,0");
+    EXPECT_EQ(rover.gnss.DriverState().SelectedConstellations, 0);
 }
 
 TEST(Rover, ItsSatelliteServiceIsSetUpAndSeeded)

@@ -137,9 +137,13 @@ G2Verdict G2Base::ConnectReceiver()
 
 G2Verdict G2Base::Prepare()
 {
-    const G2Verdict initialised = Initialise();
+    const int chosen = m_state.SelectedConstellations;
+    const G2Verdict initialised = Initialise(); // with all systems that it has
+    const bool isOtherChoice = m_isConnected && std::exchange(m_state.SelectedConstellations, chosen) != chosen;
     if (!isAccepted(initialised))
         return initialised;
+    if (isOtherChoice && SetConstellations(chosen) == G2Verdict::NoAnswer)
+        return G2Verdict::NoAnswer;
     // A family without these starts by itself.
     const auto hasFailed = [](G2Verdict step) { return !isAccepted(step) && step != G2Verdict::NotSupported; };
     const bool isRover = m_setup.InstrumentType == InstrumentKind::GnssRover;
