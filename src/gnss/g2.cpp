@@ -72,6 +72,8 @@ bool G2::Connect()
     // A rover's profile may have the same name, and has no part in what its base does.
     const QString profile
         = Config.Profile.GNSSMode == InstrumentKind::GnssReference ? Config.Profile.GNSSProfile : QString();
+    if (Left && isBaseOf(*Left, Config))
+        Left->profile = profile;
     if (std::exchange(m_lastProfile, profile) != profile)
         Site = Left && Left->profile == m_lastProfile ? Left->site : std::nullopt;
     if (Site)

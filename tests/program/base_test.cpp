@@ -476,6 +476,26 @@ TEST(Base, IsToldOfWhenTheHeightIsCorrectedWhileItIsOutOfReach)
     ASSERT_TRUE(base.program.run());
 }
 
+// A profile gets another name when its copy takes its place.
+TEST(Base, IsKnownUnderTheCopyOfItsProfile)
+{
+    KnownBase base(oem4);
+    SurveyorHand &hand = base.hand;
+    base.start();
+    base.seeBar("Base").then([&] { base.bench.subjects.get<InstrumentTools>().ChooseInstrument(); });
+    hand.at("Instrument").tap("New").at("New profile").type("Hill").press(Qt::Key_Return).at("Instrument");
+    hand.select("Profile", "Reference Sample").tap("Delete").at("*").tap("Delete").at("Instrument");
+    hand.tap("Edit").at("GNSS configuration").tap("Antenna");
+    hand.at("Antenna").enter("Antenna height", "1.5 m").tap("Done").at("GNSS base").see("off by 1.640'");
+    hand.press(Qt::Key_Return).at("GNSS configuration").tap("Back").at("Instrument").tap("Done").at({}).then([&] {
+        base.receiver.with([](ReceiverWorld &world) { world.poleHeight = 1.5; });
+    });
+    base.connect();
+    hand.at("GNSS base").see("on point 1 before").tap("Still there");
+    base.seeMarkRaised(0);
+    ASSERT_TRUE(base.program.run());
+}
+
 TEST(Base, IsToldOfWhileARoverOfTheSameNameIsConnected)
 {
     KnownBase base;

@@ -1,6 +1,7 @@
 #include "gnss/base/leftbase.h"
 
 #include "foundation/files/inistore.h"
+#include "gnss/profile/g2config.h"
 
 namespace {
 
@@ -74,6 +75,20 @@ std::optional<BaseSite> readSite(const Reader &read)
 }
 
 } // namespace
+
+bool isBaseOf(const LeftBase &left, const CGPSConfig &config)
+{
+    const structProfileG2 &profile = config.Profile;
+    if (profile.GNSSMode != InstrumentKind::GnssReference || left.profile == profile.GNSSProfile)
+        return profile.GNSSMode == InstrumentKind::GnssReference;
+    for (int i = 0; i < config.GetCount(); ++i)
+        if (config.GetAt(i).GNSSMode == InstrumentKind::GnssReference && config.GetAt(i).GNSSProfile == left.profile)
+            return false;
+    const structReferenceG2 &base = profile.Reference;
+    const G2DataPosGeod &mark = left.given.Mark;
+    return isSameMark(geodeticAt(base.ReferenceLatitude, base.ReferenceLongitude, base.ReferenceHeight),
+        geodeticAt(mark.Latitude, mark.Longitude, mark.Height));
+}
 
 void writeLeftBase(IniStore &settings, const std::optional<LeftBase> &left)
 {

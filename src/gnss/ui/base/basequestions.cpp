@@ -155,10 +155,7 @@ bool startAgain(GnssDesk &desk)
 void tellOfLeftBase(GnssDesk &desk)
 {
     auto &left = desk.gnss.Left;
-    const structProfileG2 &profile = desk.gnss.Config.Profile;
-    const bool isItsProfile
-        = profile.GNSSMode == InstrumentKind::GnssReference && left && left->profile == profile.GNSSProfile;
-    if (!left || !left->site || (isItsProfile && desk.gnss.IsReceiverResponding()))
+    if (!left || !left->site || (isBaseOf(*left, desk.gnss.Config) && desk.gnss.IsReceiverResponding()))
         return;
     const SiteNews news = newsOf(*left->site, desk.host);
     const bool isElsewhere = news.kind == SiteNews::Corrected || news.kind == SiteNews::Reckoned;
@@ -269,9 +266,7 @@ void FollowEntries(GnssDesk &desk)
 void TellOfLeftAntenna(GnssDesk &desk, double heightBefore)
 {
     const G2 &gnss = desk.gnss;
-    const structProfileG2 &profile = gnss.Config.Profile;
-    if (gnss.IsReceiverResponding() || profile.GNSSMode != InstrumentKind::GnssReference || !gnss.Left
-        || gnss.Left->profile != profile.GNSSProfile)
+    if (gnss.IsReceiverResponding() || !gnss.Left || !isBaseOf(*gnss.Left, gnss.Config))
         return;
     const double height = gnss.Config.GetAntennaHeight(HeightToPhaseCentre);
     const double error = std::abs(height - gnss.Left->given.AntennaHeight);
