@@ -558,6 +558,23 @@ TEST(Base, IsStartedAgainAfterItsReceiverWasSwitchedOffAndOn)
     }
 }
 
+TEST(Base, TellsItsTrueHeightWhenItsReceiverWasSwitchedOffBeforeItWasSetUp)
+{
+    constexpr quint32 oem3 = 0x800002;
+    KnownBase base(std::make_shared<Site>(oem3, SimulatedLine::Pty));
+    base.profile.Antenna.LeavesOutPhaseCentre = true;
+    base.connect();
+    base.awaitPosition().then([&] { base.receiver.setBaud(300); });
+    base.seeBar("No receiver").then([&] {
+        base.receiver.restart();
+        base.receiver.setBaud(0);
+    });
+    base.awaitPosition().tap("Measure");
+    base.usePoint("1");
+    base.startBase();
+    ASSERT_TRUE(base.program.run());
+}
+
 TEST(Base, IsSetUpAgainWhenItsReceiverLacksTheLinkOfTheOneBefore)
 {
     constexpr quint32 gps1200 = 0x100002;

@@ -149,12 +149,16 @@ G2Verdict G2Base::Prepare()
     const bool isRover = m_setup.InstrumentType == InstrumentKind::GnssRover;
     if (const G2Verdict started = isRover ? StartRover(-1) : G2Verdict::Accepted; hasFailed(started))
         return started;
-    const G2Verdict output = StartOutput();
-    return hasFailed(output) ? output : G2Verdict::Accepted;
+    if (const G2Verdict output = StartOutput(); hasFailed(output))
+        return output;
+    m_mayHaveForgotten = false;
+    return G2Verdict::Accepted;
 }
 
 G2Verdict G2Base::BecomeBase(const G2LinkRequest &request)
 {
+    if (const G2Verdict prepared = m_mayHaveForgotten ? Prepare() : G2Verdict::Accepted; !isAccepted(prepared))
+        return prepared;
     m_state.Measures = false;
     m_state.Given = {{request.ReferenceLatitude, request.ReferenceLongitude, request.ReferenceHeight},
         m_setup.Profile.Antenna.AntModel, m_setup.GetAntennaHeight(HeightToPhaseCentre)};
@@ -182,6 +186,7 @@ bool G2Base::RecogniseBase(const G2GivenPosition &left)
         m_state.Given = left;
         m_state.Given->IsOfEarlierConnection = true;
         m_state.Given->IsUncertain = false;
+        m_mayHaveForgotten = false;
         m_state.LinkState = std::max<int>(m_state.LinkState, LinkIsFoundWorking);
     } else {
         m_state.Given.reset();
@@ -362,8 +367,8 @@ void G2Base::takeMessages(const Deadline &deadline, const std::function<bool()> 
 void G2Base::Attend(int timeoutMs)
 {
     attendOnce(timeoutMs);
-    if (m_mayHaveForgotten)
-        m_mayHaveForgotten = !isAccepted(Prepare()); // until then its positions are not published
+    if (m_mayHaveForgotten && !m_state.Given) // a base is asked first whether it still works
+        Prepare();
     DoDeferredWork();
 }
 
@@ -401,8 +406,7 @@ void G2Base::handle(const PortMessage &message)
     }
     if (!m_state.Responding) {
         m_state.Responding = true;
-        // One that sends by itself was not switched off, and a base is asked whether it still works.
-        m_mayHaveForgotten |= !m_pollCommands.empty() && m_setup.InstrumentType == InstrumentKind::GnssRover;
+        m_mayHaveForgotten |= !m_pollCommands.empty(); // one that sends by itself was not switched off
         PublishState();
     }
     ResponseStatus = 2;
@@ -444,7 +448,7 @@ void G2Base::sendPollCommands()
 
 void G2Base::PublishData(bool isNewPosition)
 {
-    if (isNewPosition && m_mayHaveForgotten && WorkingData.Position.SolutionType > SOLUTION_NONE)
+    if (isNewPosition && m_mayHaveForgotten && !m_state.Given && WorkingData.Position.SolutionType > SOLUTION_NONE)
         return; // it may be the position of another point of the antenna
     if (isNewPosition) {
         WorkingData.Position.IsMeasured = m_state.Measures && !std::exchange(m_hasOldPosition, false);

@@ -297,7 +297,7 @@ private:
     QElapsedTimer m_sincePosition; // invalid: there is none to end
     bool m_hasOldPosition = false; // one that it computed as a base may still be on its way
     bool m_isConnected = false;
-    bool m_mayHaveForgotten = false; // a rover that was silent, perhaps switched off, is to be prepared again
+    bool m_mayHaveForgotten = false; // it was silent, perhaps switched off, and is to be prepared again
     bool m_answered = false;
     bool m_isSending = false;
     std::vector<QByteArray> m_pollCommands;
