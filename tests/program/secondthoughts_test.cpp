@@ -1,6 +1,9 @@
 // Changing one's mind: a point is taken back, replaced, deleted or corrected while lines hang on it.
 #include "job/points/codechange.h"
+#include "project/cogohistory.h"
 #include "setupfixture.h"
+#include "survey/surfaces/projectsurfaces.h"
+#include "survey/surfaces/ui/surfacetools.h"
 #include "uikit/ui/lists/gridview.h"
 
 #include <QLabel>
@@ -63,14 +66,14 @@ struct SecondThoughts : SetupInTheProgram, testing::WithParamInterface<Trial> {
         hand.tap("Apply").see(told).tap("Change");
     }
     /// In the records, from 1.5 to 1.7 m.
-    void liftInstrument()
+    void liftInstrument(const QString &told = QStringLiteral("backup"))
     {
         const auto height = [this](double metres) {
             const double shown = bench.units.ConvertDistance(metres, unit::Metre, unit::Display);
             return "HI" + QString::number(shown, 'f', GetParam() == Trial::Plain ? 3 : 4);
         };
         hand.at({}).menu("Survey", "Raw data file").at("Raw data file");
-        changeRecord("LS,HI", height(1.5), height(1.7));
+        changeRecord("LS,HI", height(1.5), height(1.7), told);
         hand.tap("Recompute").tap("Done").at("Menu").tap("Map");
     }
     enum class Night { Closed, LeftOn };
@@ -191,6 +194,29 @@ TEST_P(SecondThoughts, ACorrectionNamesWhatWasComputedFromThePoint)
     changeRecord("SS,OP1,FP3", "SD", "SD1", "again: X, 50, 51");
     hand.tap("Recompute").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(run());
+}
+
+TEST_P(SecondThoughts, WhatKeepsTheOldGroundSaysSo)
+{
+    shootCorners(3, 5);
+    ASSERT_TRUE(run());
+    const QString ground = "Point Database", file = program.projectFolder("Yard") + "/Monday.nvb";
+    ProjectSurfaces &surfaces = *surfacesOf(bench);
+    surfaces.setDisplay(ground, SurfaceQM::Edges);
+    ASSERT_FALSE(surfaces.write(ground, file, "MONDAY"));
+    ASSERT_FALSE(surfaces.AddSurfaceSet(file));
+    surfaces.setDisplay("MONDAY", SurfaceQM::Edges);
+    const auto compute = [&] {
+        const auto report = surfaces.volumeReport({ground, "MONDAY"});
+        return report.index() == 0 ? std::get<QString>(report).toStdString() : std::string();
+    };
+    compute();
+    liftInstrument("Monday.nvb");
+    ASSERT_TRUE(run());
+    EXPECT_THAT(compute(), HasSubstr("without later corrections"));
+    const QString history = readCogoHistory(bench.project.place());
+    EXPECT_EQ(history.count("What stands above"), 1);
+    EXPECT_FALSE(history.endsWith("they were before.\n"));
 }
 
 TEST_P(SecondThoughts, ADrawnArcFollowsItsStartAsAWhole)

@@ -7,7 +7,9 @@
 #include "surface/surfacemodule.h"
 #include "text_survey_surfaces.h"
 
+#include <QDateTime>
 #include <QFileInfo>
+#include <QLocale>
 #include <QPointer>
 
 namespace {
@@ -23,6 +25,17 @@ bool holdsSurveyLines(const Surface &surface)
     const SourceData *source = surface.sourceData();
     return source && !surface.getDefinition() && !source->Chains().isEmpty()
         && std::ranges::all_of(source->children(), [](const auto &child) { return child->kind() == kindChain; });
+}
+
+/// Of the file that the surface comes from.
+QString savingTime(const std::vector<SurfacesQM> &sets, const SurfaceQM &surface)
+{
+    const auto found = std::ranges::find_if(sets, [&](const SurfacesQM &set) {
+        return std::ranges::any_of(set.surfaces, [&](const auto &each) { return each.get() == &surface; });
+    });
+    return found == sets.end()
+        ? QString()
+        : QLocale::system().toString(QFileInfo(found->file).lastModified(), QLocale::ShortFormat);
 }
 
 } // namespace
@@ -400,8 +413,12 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
     }
     QStringList lines = volumeLines(question, boundary, std::get<Volumes>(result), m_sources.project.job());
     for (const QString &name : {question.top, question.second}) {
-        if (const SurfaceQM *used = surface(name); used && !used->remarks().isEmpty())
-            lines << QString() << name << used->remarks();
+        const SurfaceQM *used = surface(name);
+        QStringList remarks = used ? used->remarks() : QStringList();
+        if (used && used->source() == SurfaceQM::SurfaceFile)
+            remarks.prepend(CLoadStr(text::SurfaceSavedOn).arg(savingTime(m_sets, *used)));
+        if (!remarks.isEmpty())
+            lines << QString() << name << remarks;
     }
     const QString report = lines.join(u'\n');
     if (const auto failure = AppendCogoHistory(m_sources.project.place(), CLoadStr(text::VolumeTitle) + u'\n' + report))

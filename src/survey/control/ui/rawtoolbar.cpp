@@ -5,9 +5,11 @@
 #include "job/raw/recordview.h"
 #include "mapview/ndcview.h"
 #include "mapview/ui/ndccontrol.h"
+#include "project/cogohistory.h"
 #include "project/editmark.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
+#include "shell/ui/tools/toolresults.h"
 #include "shell/ui/tools/viewbars.h"
 #include "survey/control/editheights.h"
 #include "survey/control/editreach.h"
@@ -26,6 +28,7 @@
 #include "uikit/ui/theme/theme.h"
 
 #include <QBoxLayout>
+#include <QDir>
 #include <QKeyEvent>
 
 #include <numeric>
@@ -33,6 +36,26 @@
 namespace {
 
 const QString sketchName = QStringLiteral("rawdata");
+
+/// Those beside the project, and those that are open in it from elsewhere.
+QStringList surfaceFiles(CQuillmarkDoc &project)
+{
+    QStringList names = QDir(project.place().folder).entryList({QStringLiteral("*.nvb")}, QDir::Files);
+    for (const ProjectLayer &layer : project.settings().layers) {
+        if (layer.isSurfaceSet())
+            names << QFileInfo(layer.file).fileName();
+    }
+    names.removeDuplicates();
+    return names;
+}
+
+/// The history of calculations holds results of the points as they were.
+void noteInHistory(Workbench &bench)
+{
+    const QString note = CLoadStr(text::HistoryBeforeRecompute), history = readCogoHistory(bench.project.place());
+    if (!history.isEmpty() && !history.endsWith(note.section(u'\n', 1) + u'\n'))
+        AppendCogoHistory(bench, note);
+}
 
 } // namespace
 
@@ -277,6 +300,8 @@ QString CRawToolbar::askChange(const QStringList &before, const RawEdit &edit) c
         if (!present.isEmpty())
             question += "\n\n" + CLoadStr(text).arg(someNames(present));
     }
+    if (const QStringList files = surfaceFiles(m_bench.project); edit.changesPoints() && !files.isEmpty())
+        question += "\n\n" + CLoadStr(text::RawSavedSurfaces).arg(someNames(files));
     if (const QString left = pointWithoutRecord(before, edit); m_bench.points.PointExists(left))
         question += "\n\n" + CLoadStr(text::RawWithoutRecord).arg(left);
     return question;
@@ -329,6 +354,7 @@ void CRawToolbar::replay(bool recomputesPoints)
         return m_bench.questions.tell(title(), failure->text);
     if (!recomputesPoints)
         return;
+    noteInHistory(m_bench);
     if (const auto &damaged = project.report().damagedRecords; !damaged.empty())
         m_bench.questions.tell(title(), CLoadStr(text::RawPassedOver).arg(damaged.size()).arg(damaged.front().line));
     else
