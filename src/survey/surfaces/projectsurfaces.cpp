@@ -296,12 +296,12 @@ QString ProjectSurfaces::freeName(const QString &name, const QString &setName) c
     return free;
 }
 
-/// A surface that the design still has keeps its display, and is built anew because its content may be new.
+/// A surface that the design still has, or has again, keeps its display, and is built anew because its content may be
+/// new.
 void ProjectSurfaces::takeDesign()
 {
-    QHash<QString, int> displays;
     for (const SurfaceQM *each : surfaces())
-        displays[each->name()] = each->source() == SurfaceQM::LandXml ? each->display() : 0;
+        m_designDisplays[each->name()] = each->source() == SurfaceQM::LandXml ? each->display() : 0;
     std::erase_if(m_sets, [](const SurfacesQM &set) { return set.source == SurfaceQM::LandXml; });
     SurfaceQM::DesignPlace place{};
     for (const Surfaces *stored : m_sources.project.design().surfaces()) {
@@ -314,7 +314,7 @@ void ProjectSurfaces::takeDesign()
             }
             const QString name = freeName(each->getName(), set.name);
             set.surfaces.push_back(std::make_unique<SurfaceQM>(m_sources, name, SurfaceQM::LandXml, place));
-            set.surfaces.back()->setDisplay(displays.value(name));
+            set.surfaces.back()->setDisplay(m_designDisplays.value(name));
             build(*set.surfaces.back(), true);
             ++place.surface;
         }

@@ -4,6 +4,7 @@
 #include "survey/surfaces/surfaceqm.h"
 #include "survey/surfaces/surfacereports.h"
 
+#include <QHash>
 #include <QObject>
 #include <QTimer>
 
@@ -92,6 +93,7 @@ private:
     std::unique_ptr<SurfaceModule> m_module;
     SurfaceSources m_sources;
     std::vector<SurfacesQM> m_sets; // the points' first
+    QHash<QString, int> m_designDisplays; // also of surfaces whose design was deleted: a newer version may follow
     QString m_selected;
     QString m_forPoints;
     QTimer m_catchUpTimer;

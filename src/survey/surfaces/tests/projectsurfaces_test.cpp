@@ -158,6 +158,10 @@ TEST_F(ProjectSurfacesTest, ADesignKeepsItsOutlineOrSaysThatItDoesNot)
     ASSERT_FALSE(layer.remove());
     EXPECT_EQ(surfaces->names(), QStringList{ofPoints});
     EXPECT_EQ(surfaces->selected(), "");
+    // A newer version of the file has to be read so. What is staked to the surface goes on.
+    ASSERT_TRUE(layer.bringIn(given("pad.xml", QByteArray(design).replace(" 3</P>", " 4</P>")), false, {}).isDone());
+    EXPECT_EQ(surfaces->selected(), "Pad");
+    EXPECT_DOUBLE_EQ(at(15, 10, "Pad"), 2);
 }
 
 TEST_F(ProjectSurfacesTest, FilesAndSettingsGoWithTheirProject)
