@@ -76,6 +76,15 @@ std::optional<Failure> BackgroundLayers::open(CQuillmarkDoc &project)
     m_design->draw();
     m_layers.push_back({RecTree::Database, databaseEntry, databaseEntry});
     QStringList failures;
+    const auto isDesign = [](const ProjectLayer &stored) {
+        const auto layer = layerFor(stored.file);
+        return layer && layer->kind == RecTree::LandXmlFile;
+    };
+    if (std::ranges::none_of(project.settings().layers, isDesign))
+        if (const QString unlisted = m_design->findUnlisted(); !unlisted.isEmpty()) {
+            project.settings().layers.push_back({unlisted, {}});
+            failures << CLoadStr(text::DesignListedAgain).arg(QFileInfo(unlisted).fileName());
+        }
     for (const ProjectLayer &stored : std::vector(project.settings().layers)) {
         if (mayOpen(stored.file))
             failures << AddLayerFile(stored.file, stored.state);

@@ -17,6 +17,7 @@
 #include "text_answers.h"
 #include "text_exchange.h"
 
+#include <QCryptographicHash>
 #include <QFileInfo>
 
 namespace {
@@ -89,21 +90,35 @@ void hideSurfaces(const LXDocQM &file)
             surface->clearBits(Object::faces | Object::edges | Object::lines);
 }
 
-QByteArray toLines(const DesignMarks &marks)
+QByteArray checksumOf(const QString &path)
+{
+    QCryptographicHash hash(QCryptographicHash::Sha1);
+    if (QFile file(path); file.open(QIODevice::ReadOnly))
+        hash.addData(&file);
+    return hash.result().toHex();
+}
+
+/// Ends with the checksum of the design file as it was before, and the file that brought the objects. Neither reads as
+/// a mark.
+QByteArray toLines(const DesignMarks &marks, const QString &designFile, const QString &source)
 {
     QByteArray lines;
     for (const quint64 mark : marks)
         lines += QByteArray::number(mark, 16) + '\n';
-    return lines;
+    return lines + checksumOf(designFile) + '\n' + source.toUtf8();
+}
+
+QList<QByteArray> readLines(const QString &path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? file.readAll().split('\n') : QList<QByteArray>();
 }
 
 DesignMarks readMarks(const QString &path)
 {
     DesignMarks marks;
-    QFile file(path);
-    if (file.open(QIODevice::ReadOnly))
-        for (const QByteArray &line : file.readAll().split('\n'))
-            marks.insert(line.toULongLong(nullptr, 16));
+    for (const QByteArray &line : readLines(path))
+        marks.insert(line.toULongLong(nullptr, 16));
     return marks;
 }
 
@@ -157,6 +172,20 @@ QString DesignLayer::replacedFile() const { return m_project.MakeProjectPath(QSt
 
 bool DesignLayer::isBroughtIn() const { return QFile::exists(marksFile()); }
 
+QString DesignLayer::findUnlisted() const
+{
+    if (!isBroughtIn())
+        return {};
+    const QList<QByteArray> lines = readLines(marksFile());
+    if (lines.value(lines.size() - 2) != checksumOf(m_project.design().designFile())) {
+        const QString source = QString::fromUtf8(lines.value(lines.size() - 1));
+        return source.isEmpty() ? m_project.MakeProjectPath(QStringLiteral("_landxml.xml")) : source; // an older list
+    }
+    QFile::remove(marksFile());
+    QFile::remove(replacedFile()); // the design still has all of it
+    return {};
+}
+
 bool DesignLayer::acceptsUnits(const LXDocQM &file) const
 {
     const Units *theirs = file.units().first(), *ours = m_project.design().units().first();
@@ -205,7 +234,7 @@ ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, con
     const DesignMarks brought = marksOf(design).subtract(before);
     ExchangeOutcome outcome;
     if (const auto failure
-        = keep(brought, storesPoints ? std::optional(toOurs) : std::nullopt, *revised, outcome.remarks)) {
+        = keep(path, brought, storesPoints ? std::optional(toOurs) : std::nullopt, *revised, outcome.remarks)) {
         takeNamesBack(design, newNames);
         return ExchangeOutcome::failed(*failure);
     }
@@ -249,8 +278,8 @@ QStringList DesignLayer::takeRevised(RevisedRoads &revised) const
     return left;
 }
 
-std::optional<Failure> DesignLayer::keep(
-    const DesignMarks &brought, std::optional<double> pointFactor, RevisedRoads &revised, QStringList &remarks)
+std::optional<Failure> DesignLayer::keep(const QString &path, const DesignMarks &brought,
+    std::optional<double> pointFactor, RevisedRoads &revised, QStringList &remarks)
 {
     LXDocQM &design = m_project.design();
     const bool hasEarlier = isBroughtIn(); // its layer may have been lost by a power cut
@@ -259,7 +288,8 @@ std::optional<Failure> DesignLayer::keep(
     auto failure = revised.keepReplaced(replacedFile());
     // Before the design: should the power fail in between, what was replaced is not taken for a leftover.
     if (!failure)
-        failure = writeWholeFile(marksFile(), toLines(readMarks(marksFile()).unite(brought)));
+        failure
+            = writeWholeFile(marksFile(), toLines(readMarks(marksFile()).unite(brought), design.designFile(), path));
     bool isSaved = false;
     if (!failure) {
         failure = design.SaveDesign();

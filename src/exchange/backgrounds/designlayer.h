@@ -27,6 +27,9 @@ public:
     ExchangeOutcome bringIn(const QString &path, bool storesPoints = true, const ExchangeProgress &progress = {});
     /// Whether a file has been taken over, in this session or an earlier one.
     bool isBroughtIn() const;
+    /// For a project that lists no design: the power may have failed while one was brought in. Returns the file of one
+    /// that is there all the same, and forgets one that was not written yet.
+    QString findUnlisted() const;
     /// The roads and templates that come back when the layer goes.
     QStringList replacedRoads() const;
     /// Takes away what the file brought. What was made or changed in the field stays, with all that it refers to, and
@@ -46,8 +49,8 @@ private:
     /// Returns the names of what stays as it is.
     QStringList takeRevised(RevisedRoads &revised) const;
     /// Writes what was taken over, or takes it out again. Points are stored when their unit factor is given.
-    [[nodiscard]] std::optional<Failure> keep(
-        const DesignMarks &brought, std::optional<double> pointFactor, RevisedRoads &revised, QStringList &remarks);
+    [[nodiscard]] std::optional<Failure> keep(const QString &path, const DesignMarks &brought,
+        std::optional<double> pointFactor, RevisedRoads &revised, QStringList &remarks);
     [[nodiscard]] std::optional<Failure> storeHexagonPoints(double factor, QStringList &remarks);
     Object *objectOf(Collection collection) const; // null for chains, which lie in several
     QString marksFile() const;

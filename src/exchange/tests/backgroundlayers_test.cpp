@@ -1,4 +1,7 @@
 #include "exchange/backgrounds/backgroundlayers.h"
+
+#include "document/landxml.h"
+#include "document/roads/alignmentqm.h"
 #include "exchange/backgrounds/picturefile.h"
 #include "exchange/tests/openproject.h"
 #include "exchange/tests/samplefiles.h"
@@ -196,6 +199,55 @@ TEST_F(Layers, ADesignFromOutsideTheProjectIsCopiedOnlyAfterAQuestion)
         EXPECT_EQ(surveyor.asked.size(), 1);
         EXPECT_EQ(layers.layers().size(), isWanted ? 2u : 1u);
         EXPECT_EQ(read("Job7.ini").contains("Secret.xml"), isWanted);
+    }
+}
+
+// What the file brought is noted first, then the design is written, and the list of layers last.
+TEST_F(Layers, APowerCutWhileADesignIsBroughtInLeavesItDeletableAndTheFieldsRoadWhole)
+{
+    const auto version = [this](const QByteArray &length, const QByteArray &others = {}) {
+        return given("version" + length + ".xml",
+            "<LandXML><Units><Metric linearUnit='meter'/></Units>" + others
+                + "<Alignments><Alignment name='Lane'><CoordGeom><Line><Start>0 0</Start><End>0 " + length
+                + "</End></Line></CoordGeom></Alignment></Alignments></LandXML>");
+    };
+    const auto withPath = [](const QByteArray &end) {
+        return "<CgPoints><CgPoint name='1'>0 0</CgPoint><CgPoint name='2'>" + end
+            + "</CgPoint></CgPoints><Alignments><Alignment name='Path'><CoordGeom><Chain>1 2</Chain></CoordGeom>"
+              "</Alignment></Alignments>";
+    };
+    LXDocQM &design = project.design();
+    const auto laneLength = [&] { return design.FindAlignment("Lane")->geometry().length(); };
+    LandXML field;
+    ASSERT_FALSE(field.ParseFile(version("100")));
+    design.take(field.takeDocument());
+    ASSERT_FALSE(design.SaveDesign());
+    for (const bool isDesignWritten : {false, true}) {
+        SCOPED_TRACE(isDesignWritten);
+        const QByteArray settingsBefore = read("Job7.ini"), designBefore = read("Job7.xml");
+        ASSERT_TRUE(layers.add(version("140", withPath("0 50"))).isDone());
+        project.OnCloseDocument();
+        write("Job7.ini", settingsBefore);
+        if (!isDesignWritten)
+            write("Job7.xml", designBefore);
+
+        for (int session = 0; session < 2; ++session) {
+            surveyor.told.clear();
+            reopen();
+            EXPECT_EQ(surveyor.told.join("").contains("version140.xml"), isDesignWritten && session == 0);
+            EXPECT_EQ(laneLength(), isDesignWritten ? 140 : 100);
+        }
+        if (layers.layers().size() > 1)
+            EXPECT_TRUE(layers.remove(layers.layers().back()));
+        const QString checked = isDesignWritten ? "twice" : "once";
+        design.FindAlignment("Lane")->setDesc(checked);
+        ASSERT_FALSE(design.SaveDesign());
+        ASSERT_TRUE(layers.add(version("160", withPath("0 70"))).isDone());
+        EXPECT_TRUE(layers.remove(layers.layers().back()));
+        EXPECT_EQ(laneLength(), 100);
+        EXPECT_EQ(design.FindAlignment("Lane")->getDesc(), checked);
+        EXPECT_FALSE(design.FindAlignment("Path"));
+        EXPECT_TRUE(design.cgPoints().childList<CgPoints>().isEmpty());
     }
 }
 
