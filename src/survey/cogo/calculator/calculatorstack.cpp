@@ -40,6 +40,28 @@ std::optional<Value> ConvertUnit(const Value &value, Value::Unit to)
 
 Results one(double number, Value::Unit unit = Plain) { return std::vector<Value>{{number, unit}}; }
 
+/// A result that is a length or an angle keeps its unit: as a plain number, feet would go back into a field as metres,
+/// and decimal degrees as DDD.MMSS. Nothing when the units differ; a plain number goes with any.
+std::optional<Value::Unit> unitOfSum(const Value &y, const Value &x)
+{
+    if (x.unit != y.unit && x.unit != Plain && y.unit != Plain)
+        return std::nullopt;
+    return std::max(x.unit, y.unit);
+}
+
+std::optional<Value::Unit> unitOfProduct(const Value &y, const Value &x)
+{
+    return y.unit == Plain || x.unit == Plain ? std::max(x.unit, y.unit) : Plain;
+}
+
+std::optional<Value::Unit> unitOfQuotient(const Value &y, const Value &x)
+{
+    if (x.unit == Plain)
+        return y.unit;
+    const bool isRatio = y.unit != Plain && x.isLength() == y.isLength();
+    return isRatio && x.unit != y.unit ? std::nullopt : std::optional(Plain);
+}
+
 int operandsOf(CalculatorStack::Operation operation)
 {
     constexpr CalculatorStack::Operation binary[] = {Swap, Add, Subtract, Multiply, Divide, Power, Root,
@@ -71,7 +93,7 @@ Results ofAngle(CalculatorStack::Operation operation, const Value &y, const Valu
     case DegreesToDms:
         return one(CalculatorStack::DegToDms(angle->number));
     default:
-        return std::vector<Value>{{y.number * cosine, Plain}, {y.number * sine, Plain}};
+        return std::vector<Value>{{y.number * cosine, y.unit}, {y.number * sine, y.unit}};
     }
 }
 
@@ -148,19 +170,22 @@ Results resultsOf(CalculatorStack::Operation operation, const Value &y, const Va
     case Atan:
         return one(cogo_radToDeg(std::atan(x.number)), Degrees);
     case RectangularToPolar:
-        return std::vector<Value>{
-            {std::hypot(x.number, y.number), Plain}, {cogo_radToDeg(std::atan2(x.number, y.number)), Degrees}};
+        if (const auto unit = unitOfSum(y, x))
+            return std::vector<Value>{
+                {std::hypot(x.number, y.number), *unit}, {cogo_radToDeg(std::atan2(x.number, y.number)), Degrees}};
+        return std::nullopt;
     case DmsToDegrees:
     case DmsAdd:
     case DmsSubtract:
         return ofPacked(operation, y, x);
     case Add:
     case Subtract:
-        if (x.unit != y.unit && x.unit != Plain && y.unit != Plain)
-            return std::nullopt;
-        // As a plain number, a direction in decimal degrees would go back into its field as DDD.MMSS.
-        return one(
-            ofNumbers(operation, y.number, x.number), x.isLength() || y.isLength() ? Plain : std::max(x.unit, y.unit));
+    case Multiply:
+    case Divide: {
+        const auto unitOf = operation == Multiply ? unitOfProduct : operation == Divide ? unitOfQuotient : unitOfSum;
+        const auto unit = unitOf(y, x);
+        return unit ? one(ofNumbers(operation, y.number, x.number), *unit) : std::nullopt;
+    }
     default:
         return one(ofNumbers(operation, y.number, x.number));
     }
