@@ -63,6 +63,16 @@ QStringList cornersBeside(const Path &line, const PntXYZ &place)
     return names;
 }
 
+/// The same line through the same points. A second one would lie on it unseen, and be exported and staked twice.
+static bool isDrawn(const figure_rec &line, const CFigures &figures)
+{
+    const auto isSame
+        = [](const PathVertex &a, const PathVertex &b) { return a.point.name == b.point.name && a.kind == b.kind; };
+    return std::ranges::any_of(figures.figures(), [&](const auto &other) {
+        return other->code == line.code && std::ranges::equal(other->vertices, line.vertices, isSame);
+    });
+}
+
 std::optional<Failure> storeLines(
     CQuillmarkDoc &project, ProjectCoding &coding, const std::vector<Path> &lines, const LineStoring &how, int &count)
 {
@@ -84,7 +94,7 @@ std::optional<Failure> storeLines(
             const Pnt point = vertex.point.name.isEmpty() ? pointAt(vertex.point) : vertex.point;
             CFigures::NewVertex(*figure, point, vertex.kind);
         }
-        if (how.hasFigures && !line.isEmpty())
+        if (how.hasFigures && !line.isEmpty() && !isDrawn(*figure, coding.figures()))
             points.add(std::move(figure));
     }
     count = points.count();
