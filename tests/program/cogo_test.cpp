@@ -155,6 +155,22 @@ TEST_P(Cogo, FieldsFetchExactValuesFromTheMap)
     expectPoints({{"F", {b.x, b.y, 10}}, {"G", {500600, 5400800, 10}}});
 }
 
+TEST_P(Cogo, AFieldFetchesNothingFromALegThatLostItsEnd)
+{
+    const auto field = [this] {
+        const auto fields = bench.frame.toolbar(TraverseMode)->findChildren<TypedField *>();
+        return *std::ranges::find_if(
+            fields, [](const TypedField *f) { return f->isVisible() && f->accessibleName() == "Direction"; });
+    };
+    hand.menu("Calculations", "Traverse and intersect").tapMap(a).enter("Direction", direction(10));
+    hand.then([=] { field()->RunMode(CEditEx::DirectionFromMap); }).tapMap(a).tapMap(b).see("A to B");
+    hand.then([this] { bench.points.DeletePoint("B", false); }).see("no point B").tap("Done");
+    hand.until("the field to be back", [=, this] { return bench.frame.toolbar(TraverseMode)->isVisible(); });
+    hand.then([=] { EXPECT_NEAR(field()->value().value_or(0), 10, 0.001); });
+    leaveTool();
+    ASSERT_TRUE(program.run());
+}
+
 TEST_P(Cogo, AnInverseWithAFixedStartMeasuresEachLegFromIt)
 {
     hand.menu("Calculations", "Inverse").select("Legs", "Fixed start").tapMap(a).tapMap(b).see("A to B");

@@ -145,6 +145,8 @@ std::vector<Path> CInverseToolbar::segments() const
 ToolBar::Outcome CInverseToolbar::recompute(scene::Key sketch)
 {
     const std::vector<Path> legs = segments();
+    if (legs.empty() && m_selection.size() > 1) // the last leg lost a point
+        m_last = m_lastStraight = {};
     if (!legs.empty()) {
         InverseRun run(m_bench.units, scale(), legs.front().vertices.front().point);
         for (const Path &leg : legs) {
