@@ -40,26 +40,15 @@ std::optional<Value> ConvertUnit(const Value &value, Value::Unit to)
 
 Results one(double number, Value::Unit unit = Plain) { return std::vector<Value>{{number, unit}}; }
 
-/// A result that is a length or an angle keeps its unit: as a plain number, feet would go back into a field as metres,
-/// and decimal degrees as DDD.MMSS. Nothing when the units differ; a plain number goes with any.
-std::optional<Value::Unit> unitOfSum(const Value &y, const Value &x)
+/// Of a sum, difference, product or quotient. An angle stays one: as a plain number, decimal degrees would go back into
+/// a field as DDD.MMSS. But a radius times radians is a length.
+Value::Unit unitOfResult(CalculatorStack::Operation operation, const Value &y, const Value &x)
 {
-    if (x.unit != y.unit && x.unit != Plain && y.unit != Plain)
-        return std::nullopt;
-    return std::max(x.unit, y.unit);
-}
-
-std::optional<Value::Unit> unitOfProduct(const Value &y, const Value &x)
-{
-    return y.unit == Plain || x.unit == Plain ? std::max(x.unit, y.unit) : Plain;
-}
-
-std::optional<Value::Unit> unitOfQuotient(const Value &y, const Value &x)
-{
-    if (x.unit == Plain)
-        return y.unit;
-    const bool isRatio = y.unit != Plain && x.isLength() == y.isLength();
-    return isRatio && x.unit != y.unit ? std::nullopt : std::optional(Plain);
+    const Value::Unit unit = std::max(x.unit, y.unit);
+    const bool isSum = operation == Add || operation == Subtract;
+    const bool isScaled = operation == Divide ? x.unit == Plain : x.unit == Plain || y.unit == Plain;
+    const bool staysAngle = isSum || (isScaled && unit != Radians);
+    return staysAngle && !x.isLength() && !y.isLength() ? unit : Plain;
 }
 
 int operandsOf(CalculatorStack::Operation operation)
@@ -93,7 +82,7 @@ Results ofAngle(CalculatorStack::Operation operation, const Value &y, const Valu
     case DegreesToDms:
         return one(CalculatorStack::DegToDms(angle->number));
     default:
-        return std::vector<Value>{{y.number * cosine, y.unit}, {y.number * sine, y.unit}};
+        return std::vector<Value>{{y.number * cosine, Plain}, {y.number * sine, Plain}};
     }
 }
 
@@ -170,22 +159,20 @@ Results resultsOf(CalculatorStack::Operation operation, const Value &y, const Va
     case Atan:
         return one(cogo_radToDeg(std::atan(x.number)), Degrees);
     case RectangularToPolar:
-        if (const auto unit = unitOfSum(y, x))
-            return std::vector<Value>{
-                {std::hypot(x.number, y.number), *unit}, {cogo_radToDeg(std::atan2(x.number, y.number)), Degrees}};
-        return std::nullopt;
+        return std::vector<Value>{
+            {std::hypot(x.number, y.number), Plain}, {cogo_radToDeg(std::atan2(x.number, y.number)), Degrees}};
     case DmsToDegrees:
     case DmsAdd:
     case DmsSubtract:
         return ofPacked(operation, y, x);
     case Add:
     case Subtract:
+        if (x.unit != y.unit && x.unit != Plain && y.unit != Plain)
+            return std::nullopt;
+        [[fallthrough]];
     case Multiply:
-    case Divide: {
-        const auto unitOf = operation == Multiply ? unitOfProduct : operation == Divide ? unitOfQuotient : unitOfSum;
-        const auto unit = unitOf(y, x);
-        return unit ? one(ofNumbers(operation, y.number, x.number), *unit) : std::nullopt;
-    }
+    case Divide:
+        return one(ofNumbers(operation, y.number, x.number), unitOfResult(operation, y, x));
     default:
         return one(ofNumbers(operation, y.number, x.number));
     }
