@@ -4,6 +4,7 @@
 #include "foundation/geometry/cogocalc.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/ui/pointdesk.h"
+#include "project/basischange.h"
 #include "project/cogohistory.h"
 #include "shell/keymap.h"
 #include "shell/livesettings.h"
@@ -432,6 +433,19 @@ TEST_P(Cogo, ASolvedTriangleFillsTheOtherCases)
     hand.tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     EXPECT_NEAR(angleC, 90, 1e-9);
+
+    const bool isMetric = GetParam() == Trial::Plain;
+    UnitChoice other = UnitChoice::of(bench.units, 0);
+    other.setDistanceUnit(isMetric ? 4 : 1);
+    ASSERT_FALSE(bench.project.changeBasis({.units = other}));
+    double sideC = 0;
+    hand.at({}).menu("Calculations", "Triangle").at("Triangle").then([&] {
+        for (const TypedField *field : bench.frame.pages().top()->findChildren<TypedField *>())
+            sideC += field->accessibleName() == "Side c" ? field->value().value_or(0) : 0;
+    });
+    hand.tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+    EXPECT_NEAR(sideC, isMetric ? 5 * 3937 / 1200.0 : 5 * 1200 / 3937.0, 1e-9) << "as long as before";
 }
 
 TEST_P(Cogo, ADistanceMeterDrawsALegWithEachDistance)

@@ -17,6 +17,7 @@
 #include "survey/cogo/ui/travintersect.h"
 #include "survey/cogo/ui/triangledlg.h"
 #include "text_cogo.h"
+#include "units/surveyutility.h"
 
 namespace {
 
@@ -72,8 +73,15 @@ void bindMenuAndKeys(Workbench &bench)
 
     Triangle &triangle = bench.subjects.make<Triangle>();
     QObject::connect(&bench.project, &CQuillmarkDoc::opened, &bench.frame, [&triangle] { triangle = {}; });
-    bench.menu.bind(
-        MenuId::Triangle, [&bench, &triangle] { CTriangleDlg(bench.units, triangle, &bench.frame).DoModal(); });
+    bench.menu.bind(MenuId::Triangle, [&bench, &triangle, shownIn = int(unit::Metre)]() mutable {
+        // Its sides are as long as before when the project has changed to another unit.
+        const int now = CSurveyUtility::GetUnitCode(bench.units.GetDistanceUnits());
+        for (const Triangle::Part side : {Triangle::SideA, Triangle::SideB, Triangle::SideC})
+            if (double &length = triangle.parts[side]; isDefined(length))
+                length = unit::convertDistance(length, shownIn, now);
+        shownIn = now;
+        CTriangleDlg(bench.units, triangle, &bench.frame).DoModal();
+    });
 }
 
 void bindPointWindows(Workbench &bench)
