@@ -6,6 +6,7 @@
 #include "shell/livesettings.h"
 #include "shell/ui/programmaphost.h"
 #include "shell/ui/subjects/settingsdlg.h"
+#include "shell/ui/viewcontrolbar.h"
 #include "survey/stakeout/ui/stkmanager.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
@@ -57,6 +58,15 @@ struct StakeDoors : SetupInTheProgram, testing::WithParamInterface<Trial> {
     SurveyorHand &tapMap(const PntXYZ &metres)
     {
         return hand.at({}).then([this] { bench.map.FitWorld(); }).tapMap(station.inProject(metres));
+    }
+    /// In the settings that are open.
+    void chooseSurface(int entry)
+    {
+        COptionTreeModel &rows = bench.frame.findChild<CSettingsDlg *>()->tree()->model();
+        for (const auto &row : rows.item(rows.index(0, 0))->children()) {
+            if (row->GetLabelText() == "Stake to surface")
+                rows.enter(row.get(), entry);
+        }
     }
     void finish() { ASSERT_TRUE(program.run()) << "Last read: " << lastRead.toStdString(); }
 
@@ -213,16 +223,35 @@ TEST_P(StakeDoors, ATappedFigureAndASurface)
     measureAt({1050, 1980, 101.5});
     hand.select("Show", "North, east");
     reads({{"East", 50}, {"North", 20}, {"Fill", 0.5}}).tap("Settings").at("Settings").then([this] {
-        COptionTreeModel &rows = bench.frame.findChild<CSettingsDlg *>()->tree()->model();
-        for (const auto &row : rows.item(rows.index(0, 0))->children()) {
-            if (row->GetLabelText() == "Stake to surface")
-                rows.enter(row.get(), 1);
-        }
+        chooseSurface(1);
     });
     hand.tap("Save");
     reads({{"Cut to surface", 0.5}}).tap("Stop");
     finish();
     expectForGood({{"G", {1050, 1950, 101.5}}}, 0.0003);
+}
+
+TEST_P(StakeDoors, AVolumeMeanwhileLeavesTheSurfaceThatIsStaked)
+{
+    program.addPoint("E", station.inProject({1100, 2000, 102}));
+    program.addPoint("S", station.inProject({1050, 1900, 101}));
+    bench.points.DeletePoint("25", false);
+    ProjectSurfaces &surfaces = *surfacesOf(bench);
+    const QString ground = "Point Database", file = program.projectFolder("Yard") + "/pad.nvb";
+    surfaces.toggle(ground);
+    ASSERT_FALSE(surfaces.write(ground, file, "PAD"));
+    ASSERT_FALSE(surfaces.AddSurfaceSet(file));
+    surfaces.toggle("PAD");
+    program.addPoint("M", station.inProject({1050, 1950, 101.5}));
+    hand.menu("Stake out", "Surface").at("Choose a surface").select("Surface", "PAD").tap("Use");
+    measureAt({1050, 1950, 101.5});
+    reads({{"Cut", 0.5}}).then([this] { emit bench.viewBar.commandGiven(CViewControlDlg::Surfaces); });
+    hand.at("Surfaces").tap("Volume").at("Volume").select("Top surface", ground).tap("Done").at("Surfaces").tap("Done");
+    hand.at({}).tap("Settings").at("Settings").tap("Save");
+    measureAt({1050, 1950, 101.5});
+    reads({{"Cut", 0.5}}).tap("Settings").at("Settings").then([this] { chooseSurface(0); }).tap("Save");
+    reads({{"On surface", 0}}).tap("Stop");
+    finish();
 }
 
 TEST_P(StakeDoors, AVertexOfADrawingIsStoredAndStaked)

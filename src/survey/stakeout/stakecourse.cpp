@@ -162,8 +162,14 @@ void StakeCourse::completeTarget()
     takeSurface();
 }
 
-// The surface that is staked holds for that staking alone. Points have their own elevations unless the settings name a
-// surface for them.
+void StakeCourse::chooseSurface(const QString &name)
+{
+    if (target().kind == StakeTarget::Surface && !name.isEmpty())
+        m_guide.target().surfaceName = name;
+}
+
+// The surface that is staked holds for that staking, whichever is selected for a volume or on the map meanwhile. Points
+// have their own elevations unless the settings name a surface for them.
 void StakeCourse::takeSurface()
 {
     ProjectSurfaces *surfaces = m_desk.surfaces ? m_desk.surfaces() : nullptr;
@@ -171,7 +177,7 @@ void StakeCourse::takeSurface()
     if (!surfaces || staked.isRoad || staked.kind == StakeTarget::Elevation)
         return;
     const bool isSurface = staked.kind == StakeTarget::Surface;
-    const QString name = isSurface ? surfaces->selected() : surfaces->forPoints();
+    const QString name = isSurface ? staked.surfaceName : surfaces->forPoints();
     if (name.isEmpty() && isSurface)
         return;
     staked.surfaceName = name;

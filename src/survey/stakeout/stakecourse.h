@@ -46,6 +46,8 @@ public:
     void StopStaking();
     /// Another tool, instrument or project has taken its place, and nobody is told but whoever shows it.
     void breakOff();
+    /// In place of the surface that is being staked; the settings are applied next.
+    void chooseSurface(const QString &name);
     /// The project or the design may have changed what is staked.
     void followProject();
 

@@ -118,7 +118,8 @@ void StkManager::bindSurfaceSetting(SettingsSheet &sheet)
     const QStringList names = surfaces->names();
     // While a surface is staked the choice is for that staking.
     const bool needsOne = m_bench.frame.isOpen(StakeMode) && ToolBar::of<CStakeBar>(m_bench).IsElevationStaking();
-    const QString present = needsOne ? surfaces->selected() : surfaces->forPoints();
+    const QString staked = needsOne ? ToolBar::of<CStakeBar>(m_bench).course().target().surfaceName : QString();
+    const QString present = !staked.isEmpty() ? staked : needsOne ? surfaces->selected() : surfaces->forPoints();
     const auto chosen = std::make_shared<int>(int(names.indexOf(present)) + 1);
     SettingRow &row = sheet.row(text::SettingStakeSurface);
     row.value = [chosen] { return *chosen; };
@@ -132,9 +133,12 @@ void StkManager::bindSurfaceSetting(SettingsSheet &sheet)
             entries.append({names[i], i + 1});
         return entries;
     };
-    sheet.whenAccepted.push_back([=] {
+    sheet.whenAccepted.push_back([=, this] {
         const QString name = names.value(*chosen - 1);
-        needsOne ? surfaces->select(name) : surfaces->useForPoints(name);
+        if (!needsOne)
+            return surfaces->useForPoints(name);
+        ToolBar::of<CStakeBar>(m_bench).course().chooseSurface(name);
+        surfaces->select(name);
     });
 }
 
