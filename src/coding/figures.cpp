@@ -345,7 +345,9 @@ figure_rec *CFigures::joinPoint(
         break;
     case DrawArcThrough:
     case DrawArcAbout:
-        if (!last || isArcKind(last->kind) || step < shortestArcStep)
+        if (!last)
+            break; // it begins the line
+        if (isArcKind(last->kind) || step < shortestArcStep)
             return figure;
         kind = command == DrawArcThrough ? ArcThrough : isLongWay ? LongArc : ShortArc;
         break;

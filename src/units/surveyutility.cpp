@@ -390,7 +390,8 @@ CSurveyUtility::AngleParts CSurveyUtility::SplitAngle(double degrees, int decima
 
 CSurveyUtility::FeetInches CSurveyUtility::SplitFeetInches(double feet)
 {
-    const auto sixteenths = static_cast<long long>(std::floor(std::abs(feet) * 12 * 16 + 0.5));
+    constexpr double most = 9e18; // what the whole number can hold
+    const auto sixteenths = static_cast<long long>(std::min(std::floor(std::abs(feet) * 12 * 16 + 0.5), most));
     FeetInches parts;
     parts.sign = feet < 0 && sixteenths > 0 ? -1 : 1;
     parts.feet = sixteenths / (12 * 16);

@@ -63,6 +63,18 @@ TEST_F(Topo, CodesBeginLinesAndPointsJoinThem)
     EXPECT_EQ(topo.pointId(), "11");
 }
 
+TEST_F(Topo, ALineWithoutPointsMayBeginWithAnyCommand)
+{
+    for (const int command : {DrawLine, DrawSpline, DrawArcThrough}) {
+        const figure_rec *begun = figures.BeginFigure(codes.featureOf("KERB"), "KERB");
+        ASSERT_TRUE(begun);
+        topo.SelectFigure(begun);
+        topo.SetSelectionMode(command);
+        measure(), measure();
+        EXPECT_EQ(begun->vertices.size(), 2u) << command;
+    }
+}
+
 TEST_F(Topo, APointTakenBackLeavesItsLineAsItWasBefore)
 {
     topo.SetDescription("KERB");
