@@ -3,7 +3,7 @@
 
 #include "drawing/ndcmodel.h"
 #include "exchange/backgrounds/designlayer.h"
-#include "job/ui/pointdesk.h"
+#include "points/ui/pointdesk.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/keymap.h"
 #include "shell/ui/quillmarkview.h"

@@ -3,7 +3,7 @@
 #include "datamodel/xml/enumerations.h"
 #include "foundation/geometry/cogocalc.h"
 #include "instrument/ui/instrumenttools.h"
-#include "job/ui/pointdesk.h"
+#include "points/ui/pointdesk.h"
 #include "project/basischange.h"
 #include "project/cogohistory.h"
 #include "shell/keymap.h"

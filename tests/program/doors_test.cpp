@@ -2,7 +2,7 @@
 
 #include "coding/ui/topotoolbar.h"
 #include "foundation/text.h"
-#include "job/ui/pointdesk.h"
+#include "points/ui/pointdesk.h"
 #include "shell/mapcommands.h"
 #include "shell/ui/menuapp.h"
 #include "shell/ui/subjects/topotools.h"

@@ -5,9 +5,9 @@
 
 #include "document/landxml.h"
 #include "instrument/ui/instrumenttools.h"
-#include "job/ui/csvviewerdlg.h"
-#include "job/ui/pointdesk.h"
 #include "mapview/ndcview.h"
+#include "points/ui/csvviewerdlg.h"
+#include "points/ui/pointdesk.h"
 #include "project/projectdesign.h"
 #include "shell/livesettings.h"
 #include "shell/ui/viewcontrolbar.h"

@@ -1,6 +1,6 @@
 // Staking with the simulated and the typed-in total station, begun from the map, far from the origin.
-#include "job/ui/pointdesk.h"
 #include "mapview/ndcview.h"
+#include "points/ui/pointdesk.h"
 #include "project/projectcoordsys.h"
 #include "setupfixture.h"
 #include "shell/livesettings.h"

@@ -1,7 +1,7 @@
 #include "gnssrover.h"
 #include "instrument/ui/instrumenttools.h"
-#include "job/ui/pointdesk.h"
 #include "mapview/ndcview.h"
+#include "points/ui/pointdesk.h"
 #include "program.h"
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "exchange/points/exportxyz.h"
-#include "job/ui/pointdesk.h"
+#include "points/ui/pointdesk.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
 class CComboEx;

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "drawing/ndcmodel.h"
-#include "job/ui/pointdesk.h"
 #include "kit/device/devicefolders.h"
 #include "kit/geodesy/dictionary.h"
 #include "mapview/ndcview.h"
+#include "points/ui/pointdesk.h"
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
 #include "project/projectsurveycontext.h"

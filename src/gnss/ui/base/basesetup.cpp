@@ -6,7 +6,7 @@
 #include "gnss/ui/corrections/gpslinkpage.h"
 #include "gnss/ui/profile/gpsantennapage.h"
 #include "gnss/ui/receiverwait.h"
-#include "job/ui/editpoints.h"
+#include "points/ui/editpoints.h"
 #include "shell/ui/workbench.h"
 #include "text_gnss_base.h"
 #include "uikit/ui/dialogs/prompt.h"

@@ -2,9 +2,9 @@
 
 #include "coding/ui/featuredlg.h"
 #include "job/raw/projectpositionconverter.h"
-#include "job/ui/editpoints.h"
-#include "job/ui/pointdatabase.h"
 #include "mapview/ndcview.h"
+#include "points/ui/editpoints.h"
+#include "points/ui/pointdatabase.h"
 #include "project/perproject.h"
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"

@@ -1,7 +1,7 @@
 #include "shell/ui/tools/toolresults.h"
 
 #include "job/raw/computednote.h"
-#include "job/ui/editpoints.h"
+#include "points/ui/editpoints.h"
 #include "project/cogohistory.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "job/ui/pointdesk.h"
+#include "points/ui/pointdesk.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
 class CComboEx;

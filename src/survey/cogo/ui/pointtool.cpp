@@ -1,7 +1,7 @@
 #include "survey/cogo/ui/pointtool.h"
 
-#include "job/ui/editpoints.h"
 #include "mapview/ndcview.h"
+#include "points/ui/editpoints.h"
 #include "project/projectcoding.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/subjects/pointtools.h"

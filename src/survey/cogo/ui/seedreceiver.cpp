@@ -4,7 +4,7 @@
 #include "gnss/ui/receiverwait.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/points/pointstore.h"
-#include "job/ui/pointdatabase.h"
+#include "points/ui/pointdatabase.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/workbench.h"

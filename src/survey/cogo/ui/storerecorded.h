@@ -1,6 +1,6 @@
 #pragma once
 
-#include "job/ui/editpoints.h"
+#include "points/ui/editpoints.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/workbench.h"
 

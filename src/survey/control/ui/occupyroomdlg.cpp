@@ -1,5 +1,5 @@
 #include "instrument/heldwork.h"
-#include "job/ui/editpoints.h"
+#include "points/ui/editpoints.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/workbench.h"
 #include "survey/control/localstation.h"

@@ -2,7 +2,7 @@
 #include "instrument/heldwork.h"
 #include "instrument/instruments.h"
 #include "job/renamedpoint.h"
-#include "job/ui/editpoints.h"
+#include "points/ui/editpoints.h"
 #include "shell/ui/tools/toolbar.h"
 #include "survey/control/ui/controlmode.h"
 #include "survey/control/ui/resectiondlg.h"

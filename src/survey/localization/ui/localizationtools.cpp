@@ -2,7 +2,7 @@
 
 #include "foundation/text.h"
 #include "instrument/ui/instrumenttools.h"
-#include "job/ui/pointdesk.h"
+#include "points/ui/pointdesk.h"
 #include "project/perproject.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/menuapp.h"

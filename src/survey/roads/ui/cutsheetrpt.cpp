@@ -1,7 +1,7 @@
 #include "survey/roads/ui/cutsheetrpt.h"
 
 #include "foundation/text.h"
-#include "job/ui/csvviewerdlg.h"
+#include "points/ui/csvviewerdlg.h"
 #include "project/projectsession.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/workbench.h"

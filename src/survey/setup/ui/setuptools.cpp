@@ -2,7 +2,7 @@
 #include "survey/setup/ui/scandlg.h"
 
 #include "instrument/ui/instrumenttools.h"
-#include "job/ui/editpoints.h"
+#include "points/ui/editpoints.h"
 #include "shell/keymap.h"
 #include "shell/livesettings.h"
 #include "shell/ui/mainframe.h"

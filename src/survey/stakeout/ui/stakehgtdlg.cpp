@@ -1,6 +1,6 @@
 #include "survey/stakeout/ui/stakehgtdlg.h"
 
-#include "job/ui/pointdatabase.h"
+#include "points/ui/pointdatabase.h"
 #include "shell/ui/workbench.h"
 #include "text_stakeout.h"
 #include "text_stakeout_ui.h"

@@ -1,6 +1,6 @@
 #include "survey/cogo/ui/boundary/boundarytools.h"
 
-#include "job/ui/pointdesk.h"
+#include "points/ui/pointdesk.h"
 #include "project/perproject.h"
 #include "shell/mapcommands.h"
 #include "shell/ui/menuapp.h"

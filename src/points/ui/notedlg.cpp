@@ -1,4 +1,4 @@
-#include "job/ui/notedlg.h"
+#include "points/ui/notedlg.h"
 
 #include "foundation/text.h"
 #include "job/points/pointfiles.h"

@@ -1,6 +1,6 @@
-#include "job/ui/codechoice.h"
+#include "points/ui/codechoice.h"
 
-#include "job/ui/pointdesk.h"
+#include "points/ui/pointdesk.h"
 #include "text_job_ui.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/prompt.h"

@@ -1,4 +1,4 @@
-#include "job/ui/finddlg.h"
+#include "points/ui/finddlg.h"
 
 #include "job/points/pointreport.h"
 #include "text_job_ui.h"

@@ -1,10 +1,10 @@
-#include "job/ui/editpoints.h"
+#include "points/ui/editpoints.h"
 
 #include "foundation/somenames.h"
 #include "job/points/pointreport.h"
 #include "job/reduction.h"
-#include "job/ui/codechoice.h"
-#include "job/ui/notedlg.h"
+#include "points/ui/codechoice.h"
+#include "points/ui/notedlg.h"
 #include "text_answers.h"
 #include "text_job_ui.h"
 #include "text_uikit.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "job/points/pointlistmodel.h"
-#include "job/ui/pointdesk.h"
+#include "points/ui/pointdesk.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
 #include <memory>

@@ -1,9 +1,9 @@
-#include "job/ui/pointcodes.h"
+#include "points/ui/pointcodes.h"
 
 #include "foundation/somenames.h"
 #include "job/points/codechange.h"
-#include "job/ui/codechoice.h"
-#include "job/ui/pointdesk.h"
+#include "points/ui/codechoice.h"
+#include "points/ui/pointdesk.h"
 #include "text_job_ui.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"

@@ -1,4 +1,4 @@
-#include "job/ui/csvviewerdlg.h"
+#include "points/ui/csvviewerdlg.h"
 
 #include "foundation/text.h"
 #include "job/csvtable.h"
