@@ -268,14 +268,30 @@ std::optional<Failure> CTDSRaw::readRecords(const Reader &reader, qint64 from) c
     });
 }
 
+RawReplay CTDSRaw::newReplay(ReplayMode mode, PositionConverter *positions) const
+{
+    return RawReplay(m_points, m_job, mode, positions);
+}
+
 std::optional<Failure> CTDSRaw::Replay(ReplayMode mode, ReplayResult &result, PositionConverter *positions,
     const std::function<void(int percent)> &progress, const RawRecords *coming) const
+{
+    RawReplay replay = newReplay(mode, positions);
+    if (auto failure = readInto(replay, progress, coming))
+        return failure;
+    result = replay.finish();
+    if (progress)
+        progress(100);
+    return std::nullopt;
+}
+
+std::optional<Failure> CTDSRaw::readInto(
+    RawReplay &replay, const std::function<void(int percent)> &progress, const RawRecords *coming) const
 {
     if (auto lost = findAgain()) // before its size is asked
         return lost;
     const QByteArray end = coming ? encode(*coming) : QByteArray();
     const qint64 fileSize = m_file.size(), size = fileSize + end.size();
-    RawReplay replay(m_points, m_job, mode, positions);
     do {
         replay.beginPass();
         qint64 reported = 0;
@@ -296,9 +312,6 @@ std::optional<Failure> CTDSRaw::Replay(ReplayMode mode, ReplayResult &result, Po
             return failure;
         read(end, fileSize);
     } while (replay.needsSecondPass());
-    result = replay.finish();
-    if (progress)
-        progress(100);
     return std::nullopt;
 }
 

@@ -89,6 +89,11 @@ public:
         PositionConverter *positions = nullptr, const std::function<void(int percent)> &progress = {},
         const RawRecords *coming = nullptr) const;
     void takeOver(const ReplayResult &result) { m_memory = result.memory; }
+    /// For whoever wants more of a replay than its result: one that has read nothing yet, and what reads the file into
+    /// it, as often as it needs.
+    RawReplay newReplay(ReplayMode mode, PositionConverter *positions = nullptr) const;
+    [[nodiscard]] std::optional<Failure> readInto(RawReplay &replay,
+        const std::function<void(int percent)> &progress = {}, const RawRecords *coming = nullptr) const;
 
     /// Hands every record to the reader, with its line counted from 1; a damaged one as it is. `from` passes over the
     /// records that begin before that place in the file.

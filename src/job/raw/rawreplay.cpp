@@ -2,6 +2,7 @@
 
 #include "coordsys/localtransformation.h"
 #include "datamodel/xml/enumerations.h"
+#include "job/raw/footingnotes.h"
 #include "job/raw/rawlines.h"
 #include "job/raw/recordedunits.h"
 #include "job/raw/replaypoints.h"
@@ -27,6 +28,7 @@ RawReplay::RawReplay(const PointSource &project, const JobState &state, ReplayMo
       m_mode(mode),
       m_positions(positions),
       m_points(std::make_unique<ReplayPoints>(project)),
+      m_footing(std::make_unique<FootingNotes>()),
       m_start(state),
       m_result{.state = state},
       m_state(m_result.state)
@@ -48,6 +50,7 @@ void RawReplay::beginPass()
         m_points->beginAgain();
     }
     m_result = {.state = m_start};
+    m_footing->beginPass();
     m_state.units.SetContext(nullptr); // this copy follows the records; the project's own units are not touched
     m_state.orientation.setPoints(m_points.get());
     m_state.lastPointName.clear();
@@ -96,6 +99,9 @@ void RawReplay::remember(QByteArrayView line)
 void RawReplay::read(QByteArrayView line)
 {
     ++m_result.lines;
+    m_footing->begin(m_result.lines);
+    if (line.startsWith("--") && m_footing->isKept())
+        noteComment(line);
     if (ReplayNote::isNote(line) && !readNote(line))
         remember(line);
     if (line.startsWith("--") || line.trimmed().isEmpty())
@@ -185,6 +191,11 @@ bool RawReplay::interpret(Fields fields)
         return readControlPoint(fields);
     case 'R' << 8 | 'P':
         return readReferencePoint(fields);
+    case 'R' << 8 | 'S':
+    case 'R' << 8 | 'E':
+    case 'A' << 8 | 'H':
+        noteOther(fields);
+        [[fallthrough]];
     // Records without a meaning here; one letter may have turned a set-up into such a one.
     default:
         return !fields.has(1, "HI") && !fields.has(3, "BS") && !fields.has(3, "ZN");
@@ -239,6 +250,7 @@ bool RawReplay::readUnits(Fields fields)
     setAngleUnit(angleUnit == 1 ? unit::Gon : angleUnit == 2 ? unit::Radian : unit::Dms);
     m_state.scale.cogoCalc_setScaleFactor(scale);
     m_state.curvature = curvature == 1;
+    m_footing->give(FootingNotes::Units);
     return true;
 }
 
@@ -273,6 +285,9 @@ bool RawReplay::readPosition(Fields fields)
     m_state.position = position;
     m_hasPosition = true;
     m_offset.reset();
+    if (fields.is("EP"))
+        m_footing->use({FootingNotes::Antenna});
+    m_footing->give(FootingNotes::Position);
     return true;
 }
 
@@ -284,6 +299,8 @@ void RawReplay::setUp(QByteArrayView occupied, QByteArrayView backsight)
     if (m_backsight == u"0" && !isZeroAPoint) // the records' word for a set-up by azimuth
         m_backsight.clear();
     findSetupPoints();
+    m_footing->use({FootingNotes::Setup, FootingNotes::Units}); // BR tells the set-up of its BK
+    m_footing->give(FootingNotes::Setup);
 }
 
 void RawReplay::findSetupPoints()
@@ -297,6 +314,7 @@ void RawReplay::endSetup()
     m_state.orientation.Clear();
     m_station.clear();
     m_backsight.clear();
+    m_footing->end(FootingNotes::Setup);
 }
 
 bool RawReplay::readBacksight(Fields fields)
@@ -345,6 +363,8 @@ bool RawReplay::readHeights(Fields fields)
     m_result.memory.instrumentHeight = m_state.orientation.instrumentHeight = instrument;
     m_result.memory.targetHeight = target;
     m_state.orientation.instrumentHeight = instrument;
+    m_footing->give(FootingNotes::InstrumentHeight);
+    m_footing->give(FootingNotes::TargetHeight);
     return true;
 }
 
@@ -356,6 +376,8 @@ bool RawReplay::readPlanAdjustment(Fields fields)
         || !fields.number(5, "RT", read.rotation) || !fields.number(6, "SC", read.scale))
         return false;
     m_state.station.localization = read;
+    m_footing->end(FootingNotes::Fit); // the next record tells its heights
+    noteFit();
     return true;
 }
 
@@ -368,6 +390,7 @@ bool RawReplay::readHeightAdjustment(Fields fields)
         return false;
     m_state.station.localization = read;
     m_state.geoid = geoid;
+    noteFit();
     return true;
 }
 
@@ -412,6 +435,12 @@ bool RawReplay::readShot(Fields fields, const char (&angleKey)[3], Observed &obs
         || !fields.number(5, "SD", shot.slope) || !fields.text(6, "--", description))
         return false;
     observed.point.name = takeLastName(name);
+    if (!fields.is("OB")) {
+        noteShot();
+    } else {
+        m_footing->use({FootingNotes::Units});
+        m_footing->usePoint(nameOf(observed.from));
+    }
     if (!recomputes() && !fields.is("TR"))
         return true;
     shot = {angle(shot.horizontal), angle(shot.zenith), shot.slope, m_result.memory.targetHeight};
@@ -535,6 +564,7 @@ bool RawReplay::readOffset(Fields fields)
     if (!fields.number(2, "AZ", azimuth) || !fields.number(3, "ZE", zenith) || !fields.number(4, "SD", slope)
         || !fields.number(5, "HI", instrument) || !fields.number(6, "HR", target))
         return false;
+    m_footing->giveToNextPoint();
     const double up = degToRad(angle(zenith));
     m_offset = Offset{angle(azimuth), slope * std::sin(up), instrument - target + slope * std::cos(up)};
     return true;

@@ -13,6 +13,7 @@
 #include <unordered_map>
 #include <vector>
 
+class FootingNotes;
 class ReplayPoints;
 
 /// Coordinates that differ by less are the same in records, which have four decimals.
@@ -95,11 +96,18 @@ public:
     ReplayResult finish();
     /// The job as the records read so far tell it.
     const JobState &state() const { return m_state; }
+    /// What each record used, if it was told before the first pass to keep that.
+    FootingNotes &footing() { return *m_footing; }
 
 private:
     using Fields = const RawFields &;
 
     bool interpret(Fields fields);
+    void noteComment(QByteArrayView line);
+    void noteOther(Fields fields);
+    void noteSetup();
+    void noteShot();
+    void noteFit();
     void remember(QByteArrayView line);
     QString nameOf(QByteArrayView recorded) const;
     /// The next name goes on from it.
@@ -163,6 +171,7 @@ private:
     ReplayMode m_mode;
     PositionConverter *m_positions;
     std::unique_ptr<ReplayPoints> m_points;
+    std::unique_ptr<FootingNotes> m_footing;
     const JobState m_start;
     ReplayResult m_result;
     JobState &m_state;

@@ -3,6 +3,7 @@
 
 #include "datamodel/points/pointorigin.h"
 #include "datamodel/xml/enumerations.h"
+#include "job/raw/footingnotes.h"
 #include "job/raw/rawlines.h"
 #include "job/raw/replaypoints.h"
 #include "job/raw/traversenotes.h"
@@ -27,6 +28,7 @@ bool RawReplay::readNote(QByteArrayView line)
     if (!m_note)
         return false;
     m_note->name = m_project.nameInRecords(m_note->name);
+    m_footing->readNote(*m_note);
     if (m_note->kind == ReplayNote::Traits && m_note->name == m_state.lastPointName
         && !movesNextName(originOf(PointTraits::fromText(m_note->text).role)))
         m_state.lastPointName = m_nameBefore;
@@ -156,13 +158,17 @@ void RawReplay::storePoint(ReplayedPoint point)
     if (name.isEmpty())
         return;
     rememberNewest(name);
-    if (!recomputes())
-        return;
-    if (isMoved || isReplaced)
+    const bool isMovedByHand = isMoved || (isReplaced && point.origin == ReplayedPoint::Added);
+    if (recomputes() && (isMoved || isReplaced))
         m_points->replace(name);
     // Without an orientation there is nothing to compute from, and no point is better than one at no place.
-    if (point.origin != ReplayedPoint::Computed || crds_xyDefined(point.record))
-        m_points->store(std::move(point), m_result.lines);
+    const bool hasPlace = point.origin != ReplayedPoint::Computed || crds_xyDefined(point.record);
+    if (recomputes() && hasPlace && !m_points->store(std::move(point), m_result.lines))
+        return;
+    m_footing->givePoint(name,
+        isMovedByHand    ? FootingNotes::MovedPoint
+            : isReplaced ? FootingNotes::OtherPoint
+                         : FootingNotes::SamePoint);
 }
 
 bool RawReplay::readPlace(Fields fields, const char (&nameKey)[3], Pnt &point)
@@ -185,6 +191,8 @@ bool RawReplay::readPoint(Fields fields)
     if (keepsPoint(point.record))
         return true;
     const bool isMeasured = fields.is("GS") || fields.is("GK");
+    if (isMeasured && m_hasPosition)
+        m_footing->use({FootingNotes::Position});
     if (isMeasured) {
         point.role = EnumSurveyRoleType::measured;
         point.position = positionOfPoint();
@@ -219,8 +227,10 @@ bool RawReplay::readOccupiedPoint(Fields fields)
     ReplayedPoint point{.record = {}, .role = EnumSurveyRoleType::userEnteredPoint};
     if (!readPlace(fields, "OP", point.record))
         return false;
-    if (recomputes() && !point.record.name.isEmpty() && !m_points->isAt(point.record))
-        m_points->store(std::move(point), m_result.lines);
+    const QString name = point.record.name;
+    if (recomputes() && !name.isEmpty() && !m_points->isAt(point.record)
+        && m_points->store(std::move(point), m_result.lines))
+        m_footing->givePoint(name, FootingNotes::SamePoint);
     return true;
 }
 
@@ -235,6 +245,7 @@ bool RawReplay::readDeleted(Fields fields)
         return true;
     }
     forgetPosition(name);
+    m_footing->removePoint(name);
     m_formerPositions.remove(name);
     takeBackLeg(name, 0);
     m_result.newestPoints.removeAll(name);

@@ -36,12 +36,12 @@ std::optional<Pnt> ReplayPoints::pointRecord(const QString &name) const
     return stored ? std::optional(adjusted(*stored, m_adjustedWithoutRecord, name)) : std::nullopt;
 }
 
-void ReplayPoints::store(ReplayedPoint point, qint64 line)
+bool ReplayPoints::store(ReplayedPoint point, qint64 line)
 {
     const auto [place, isFirst] = m_own.try_emplace(point.record.name);
     Entry &entry = place->second;
     if (entry.exists && standsAgainst(entry.point.origin, point.origin))
-        return;
+        return false;
     const bool isAdjustment = point.origin == ReplayedPoint::Added && !m_isSecondPass;
     if (isAdjustment && entry.exists)
         m_adjusted[entry.firstLine] = point.record;
@@ -53,6 +53,7 @@ void ReplayPoints::store(ReplayedPoint point, qint64 line)
         point.record.code = entry.point.record.code; // with its commas
     entry.point = std::move(point);
     entry.exists = true;
+    return true;
 }
 
 void ReplayPoints::remove(const QString &name)

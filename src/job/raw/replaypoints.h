@@ -14,8 +14,9 @@ public:
 
     std::optional<Pnt> pointRecord(const QString &name) const override;
 
-    /// A record at this line gives the point. AP stands against all but AP, an observation against SP, GS and OC.
-    void store(ReplayedPoint point, qint64 line);
+    /// A record at this line gives the point. AP stands against all but AP, an observation against SP, GS and OC:
+    /// false.
+    bool store(ReplayedPoint point, qint64 line);
     /// The point that has the name ends here.
     void remove(const QString &name);
     /// Likewise, but the next record gives it a successor.

@@ -1,0 +1,343 @@
+// What rests on what in a raw data file: beside a plain model of random days, and by trying every number of them.
+#include "job/raw/computednote.h"
+#include "job/raw/footingnotes.h"
+#include "job/tests/jobfixture.h"
+#include "job/tests/pointproject.h"
+
+#include <random>
+#include <set>
+
+namespace {
+
+/// A point as the objects that it was made from.
+struct Made {
+    std::set<const Made *> from;
+};
+
+struct Day : PointProject {
+    explicit Day(unsigned seed) : random(seed)
+    {
+        job.orientation.setPoints(&points);
+        job.scale.dcalc_applyScaleFactor(true);
+        points.raw().WriteUnits(0, unit::Metre, unit::Dms, 1, false);
+    }
+    int pick(int count) { return int(random() % unsigned(count)); }
+    QString anyName() { return QString::number(pick(7)); }
+    QString storedName()
+    {
+        return present.empty() ? QString() : std::next(present.begin(), pick(int(present.size())))->first;
+    }
+    Pnt anyPoint()
+    {
+        Pnt point(1000 + pick(200000) / 1e3, 2000 + pick(200000) / 1e3, 100 + pick(9000) / 1e3);
+        point.name = anyName();
+        return point;
+    }
+    void store(const Pnt &point, int role, const RawRecords &records, std::set<const Made *> from)
+    {
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = point, .replace = true, .role = role}, records));
+        steps.push_front({point.name, present.contains(point.name) ? present[point.name] : nullptr});
+        steps.resize(std::min<std::size_t>(steps.size(), CSvPnts::mostRecent));
+        make(point.name, std::move(from));
+    }
+    void make(const QString &name, std::set<const Made *> from)
+    {
+        all.push_back(std::make_unique<Made>(Made{std::move(from)}));
+        present[name] = all.back().get();
+    }
+    QList<QByteArray> lines() const
+    {
+        QList<QByteArray> lines = read("site.raw").split('\n');
+        lines.removeLast();
+        return lines;
+    }
+
+    std::mt19937 random;
+    std::vector<std::unique_ptr<Made>> all;
+    std::map<QString, const Made *> present;
+    struct Step {
+        QString name;
+        const Made *before;
+        bool isPast = false; // the point was moved by hand since
+    };
+    std::deque<Step> steps; // that can be taken back, the last one first
+    QString station, backsight;
+};
+
+void type(Day &day) { day.store(day.anyPoint(), EnumSurveyRoleType::userEnteredPoint, day.points.raw().records(), {}); }
+
+void compute(Day &day)
+{
+    const Pnt point = day.anyPoint();
+    const QString one = day.storedName(), other = day.storedName();
+    if (one.isEmpty() || one == point.name || other == point.name)
+        return;
+    RawRecords records = day.points.raw().records();
+    writeComputedNote(records, point.name, {one, other});
+    records.WriteStorePoint(point);
+    day.store(point, EnumSurveyRoleType::calculated, records, {day.present[one], day.present[other]});
+}
+
+void findStation(Day &day)
+{
+    const Pnt point = day.anyPoint();
+    const QString known = day.storedName();
+    if (known.isEmpty() || known == point.name)
+        return;
+    RawRecords records = day.points.raw().records();
+    records.WriteResectionObs(known, {12, 91, 40, 1.5});
+    records.WriteStorePoint(point);
+    day.store(point, EnumSurveyRoleType::measured, records, {day.present[known]});
+}
+
+void setUp(Day &day)
+{
+    const QString station = day.storedName(), backsight = day.pick(4) ? day.storedName() : QString();
+    if (station.isEmpty() || station == backsight)
+        return;
+    day.station = station;
+    day.backsight = backsight;
+    COrientate &setup = day.job.orientation;
+    setup.SetOccupiedPoint(station);
+    setup.SetBacksightPoint(backsight);
+    setup.backsightAzimuth = day.pick(360);
+    setup.backsightShot = {double(day.pick(360)), 89, 50, 1.5};
+    setup.azimuthSet = setup.observationSet = setup.heightSet = true;
+    setup.instrumentHeight = 1.4 + day.pick(300) / 1e3;
+    day.points.raw().WriteSetupCheck();
+}
+
+void shoot(Day &day)
+{
+    const Pnt point = day.anyPoint();
+    if (day.station.isEmpty() || point.name == day.station)
+        return;
+    RawRecords records = day.points.raw().records();
+    const Shot shot{double(day.pick(360)), 90, 20.0 + day.pick(50), 1.5 + day.pick(3) / 1e1};
+    records.WriteSideshot(*day.points.pointRecord(day.station), point, shot);
+    std::set<const Made *> from{day.present[day.station]};
+    if (!day.backsight.isEmpty())
+        from.insert(day.present[day.backsight]);
+    day.store(point, EnumSurveyRoleType::measured, records, std::move(from));
+}
+
+/// The station is the same point at another height, and takes along what was measured from it.
+void raiseStation(Day &day)
+{
+    auto station = day.points.pointRecord(day.station);
+    if (!station)
+        return;
+    station->z += 0.25;
+    RawRecords records = day.points.raw().records();
+    records.WriteHeights(1.5, 1.8, true);
+    records.WriteRemoteElevation(*station, {0, 91, 30, 1.8}, station->z);
+    records.WriteAddPoint(*station);
+    ASSERT_FALSE(day.points.raw().Append(records));
+}
+
+/// It rests on what it was, wherever that should have been.
+void moveByHand(Day &day)
+{
+    const QString name = day.storedName();
+    if (name.isEmpty())
+        return;
+    ASSERT_EQ(day.points.TransformSelected({name}, [](const PntXYZ &at) { return PntXYZ{at.x + 3, at.y, at.z}; }), 1);
+    day.make(name, {day.present[name]});
+    day.station.clear();
+    bool isPast = false;
+    for (Day::Step &step : day.steps) {
+        isPast |= step.name == name && step.before;
+        step.isPast |= step.name == name && isPast;
+    }
+}
+
+void gone(Day &day, const QString &name)
+{
+    day.present.erase(name);
+    std::erase_if(day.steps, [&](const Day::Step &step) { return step.name == name; });
+    if (name == day.station || name == day.backsight)
+        day.station.clear();
+}
+
+void deletePoint(Day &day)
+{
+    if (const QString name = day.storedName(); !name.isEmpty()) {
+        ASSERT_TRUE(day.points.DeletePoint(name, true));
+        gone(day, name);
+    }
+}
+
+void renamePoint(Day &day)
+{
+    const QString from = day.storedName(), to = day.anyName();
+    if (from.isEmpty() || day.present.contains(to))
+        return;
+    ASSERT_FALSE(day.points.RenamePoint(from, to));
+    day.present[to] = day.present[from];
+    day.present.erase(from);
+    for (Day::Step &step : day.steps)
+        step.name = step.name == from ? to : step.name;
+    for (QString *name : {&day.station, &day.backsight})
+        *name = *name == from ? to : *name;
+}
+
+void changeCode(Day &day)
+{
+    auto point = day.points.pointRecord(day.storedName());
+    if (!point)
+        return;
+    point->code = "X" + day.anyName();
+    const Made *same = day.present[point->name];
+    day.store(*point, 0, day.points.raw().records(), {});
+    day.present[point->name] = same;
+}
+
+void takeBack(Day &day)
+{
+    if (day.steps.empty())
+        return;
+    day.points.UndoLastPoint();
+    const auto [name, before, isPast] = day.steps.front();
+    day.steps.pop_front();
+    if (isPast)
+        return;
+    if (!before)
+        gone(day, name);
+    else
+        day.present[name] = before;
+}
+
+void liveThrough(Day &day)
+{
+    const struct {
+        void (*run)(Day &);
+        int weight;
+    } actions[] = {{type, 4}, {compute, 2}, {findStation, 1}, {setUp, 4}, {shoot, 6}, {raiseStation, 1},
+        {moveByHand, 1}, {deletePoint, 1}, {renamePoint, 2}, {changeCode, 1}, {takeBack, 3}};
+    std::vector<int> weights;
+    for (const auto &action : actions)
+        weights.push_back(action.weight);
+    std::discrete_distribution<std::size_t> any(weights.begin(), weights.end());
+    for (int step = 0; step < 40 && !testing::Test::HasFatalFailure(); ++step)
+        actions[any(day.random)].run(day);
+}
+
+unsigned daysTo(int usual) { return unsigned(std::max(usual, qEnvironmentVariableIntValue("QUILLMARK_TRUTH_DAYS"))); }
+
+std::string restingInModel(const Day &day, const QString &on)
+{
+    const Made *base = day.present.at(on);
+    QStringList names;
+    for (const auto &[name, point] : day.present) {
+        std::set<const Made *> below;
+        for (std::vector<const Made *> next{point}; !next.empty();) {
+            const Made *made = next.back();
+            next.pop_back();
+            for (const Made *from : made->from) {
+                if (below.insert(from).second)
+                    next.push_back(from);
+            }
+        }
+        if (below.contains(base) && name != on)
+            names << name;
+    }
+    return names.join(' ').toStdString();
+}
+
+QStringList namesOf(const Footing::Values &values, const FootingNotes &notes)
+{
+    QStringList names;
+    for (const auto &[name, point] : notes.named().present().asKeyValueRange()) {
+        if (values.contains(point))
+            names << name;
+    }
+    names.sort();
+    return names;
+}
+
+TEST(Footing, KnowsWhatRestsOnEachPoint)
+{
+    for (unsigned seed = 0; seed < daysTo(16) && !HasFailure(); ++seed) {
+        Day day(seed);
+        liveThrough(day);
+        for (const auto points : {FootingNotes::InUse, FootingNotes::All}) {
+            RawReplay replay = day.points.raw().newReplay(
+                points == FootingNotes::All ? ReplayMode::RecomputeAll : ReplayMode::RestoreState);
+            replay.footing().keep(points);
+            ASSERT_FALSE(day.points.raw().readInto(replay));
+            const FootingNotes &notes = replay.footing();
+            for (const auto &[name, made] : day.present) {
+                SCOPED_TRACE("on " + name.toStdString() + (points == FootingNotes::All ? ", recomputed" : ""));
+                const auto values = notes.footing().restingOn({notes.named().find(name)});
+                QStringList names = namesOf(values, notes);
+                names.removeAll(name);
+                EXPECT_EQ(names.join(' ').toStdString(), restingInModel(day, name));
+            }
+        }
+        if (HasFailure())
+            ADD_FAILURE() << "day " << seed << ":\n" << day.read("site.raw").constData();
+    }
+}
+
+struct Recomputed {
+    explicit Recomputed(const QList<QByteArray> &lines)
+    {
+        JobState start;
+        start.scale.dcalc_applyScaleFactor(true);
+        const KnownPoints none;
+        RawReplay replay(none, start, ReplayMode::RecomputeAll);
+        replay.footing().keep(FootingNotes::All);
+        do {
+            replay.beginPass();
+            for (const QByteArray &line : lines)
+                replay.read(line);
+        } while (replay.needsSecondPass());
+        notes = replay.footing();
+        for (const ReplayedPoint &point : replay.finish().points)
+            places[point.record.name] = point.record;
+    }
+    FootingNotes notes;
+    std::map<QString, Pnt> places;
+};
+
+/// The numbers that points are computed from.
+QList<int> numbersIn(const QByteArray &code)
+{
+    static const QHash<QByteArray, QList<int>> fields{{"SP", {2, 3, 4}}, {"AP", {2, 3, 4}}, {"OC", {2, 3, 4}},
+        {"LS", {1, 2}}, {"BK", {3, 4}}, {"BR", {3, 4, 5}}, {"SS", {3, 4, 5}}, {"MO", {3}}};
+    return fields.value(code);
+}
+
+TEST(Footing, ForeseesWhateverAChangedNumberMoves)
+{
+    int moved = 0;
+    for (unsigned seed = 0; seed < daysTo(20) && !HasFailure(); ++seed) {
+        Day day(seed);
+        liveThrough(day);
+        const QList<QByteArray> lines = day.lines();
+        const Recomputed before(lines);
+        for (qsizetype line = 0; line < lines.size(); ++line) {
+            for (const int field : numbersIn(lines[line].left(2))) {
+                QList<QByteArray> changed = lines, fields = lines[line].split(',');
+                fields[field] = fields[field].left(2) + QByteArray::number(fields[field].mid(2).toDouble() + 1);
+                changed[line] = fields.join(',');
+                const Recomputed after(changed);
+                const Footing::Value value = Footing::valueAt(line + 1, lines[line].startsWith("LS") && field == 2);
+                const QStringList foreseen = namesOf(before.notes.footing().restingOn({value}), before.notes)
+                    + namesOf(after.notes.footing().restingOn({value}), after.notes);
+                for (const auto &[name, place] : after.places) {
+                    const auto was = before.places.find(name);
+                    const bool hasMoved = was == before.places.end() || !place.IsNear(was->second, 0.0003);
+                    moved += hasMoved;
+                    EXPECT_TRUE(!hasMoved || foreseen.contains(name))
+                        << name.toStdString() << " rests on field " << field << " of " << lines[line].constData();
+                }
+            }
+        }
+        if (HasFailure())
+            ADD_FAILURE() << "day " << seed << ":\n" << lines.join('\n').constData();
+    }
+    EXPECT_GT(moved, 100);
+}
+
+} // namespace
