@@ -2,7 +2,7 @@
 
 #include "datamodel/points/pointorigin.h"
 #include "foundation/text.h"
-#include "job/raw/observedpoints.h"
+#include "job/raw/consequences.h"
 #include "job/raw/rawreplay.h"
 #include "text_job.h"
 #include "text_job_ui.h"
@@ -116,6 +116,13 @@ bool isAtPlace(const CgPointQM &point, const PntXYZ &place)
 {
     constexpr double samePlace = 0.0005; // files have three decimals
     return point.NewPnt().IsNearXYZ(place.x, place.y, place.z, samePlace);
+}
+
+/// A list that comes back from the office has rounded the place, and moves nothing.
+void keepPlace(const CgPointQM &before, CoordinateLine &line)
+{
+    if (isAtPlace(before, line.point))
+        static_cast<PntXYZ &>(line.point) = before.NewPnt();
 }
 
 bool isOfTheField(const CgPointQM &point)
@@ -252,7 +259,7 @@ PointToStore CoordinateImport::pointOf(const CoordinateLine &line, const ImportO
     return point;
 }
 
-void CoordinateImport::findWhatRestsOnMoved(Result &result) const
+void CoordinateImport::findWhatRestsOnMoved(Result &result, qint64 since) const
 {
     if (result.moved.isEmpty())
         return;
@@ -260,7 +267,9 @@ void CoordinateImport::findWhatRestsOnMoved(Result &result) const
     for (const auto &point : {setup.GetOccupiedPoint(), setup.GetBacksightPoint()})
         if (point && result.moved.contains(point->name))
             result.underSetup << point->name;
-    std::ignore = readPointsObservedFrom(m_points.raw(), result.moved, result.leftBehind);
+    Consequences found;
+    std::ignore = findConsequences(m_points.raw(), result.moved.values(), found, since);
+    result.leftBehind = found.behind;
 }
 
 void CoordinateImport::writeRecords(const CoordinateLine &line, RawRecords &records) const
@@ -297,7 +306,10 @@ std::optional<Failure> CoordinateImport::run(
                 continue;
             if (isExisting && options.keepsMeasured && movesMeasuredPoint(line.point))
                 continue;
-            keepWords(isExisting ? m_points.FindPoint(line.point.name) : nullptr, line);
+            const CgPointQM *before = isExisting ? m_points.FindPoint(line.point.name) : nullptr;
+            keepWords(before, line);
+            if (before)
+                keepPlace(*before, line);
             // What older records tell of a replaced point would come back when it is computed again.
             if (options.writesRecords || isExisting) {
                 if (!std::exchange(hasHeader, true)) {
@@ -317,10 +329,11 @@ std::optional<Failure> CoordinateImport::run(
         m_file.close();
         return false;
     };
+    const qint64 recordsBefore = m_points.raw().size();
     const auto failure = m_points.StorePoints(next, m_file.likelyPoints());
     if (failure)
         result.stored = 0;
     else
-        findWhatRestsOnMoved(result);
+        findWhatRestsOnMoved(result, recordsBefore);
     return failure;
 }

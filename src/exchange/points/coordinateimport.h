@@ -78,7 +78,7 @@ private:
     bool convert(CoordinateLine &line) const;
     void noteCode(CoordinateLine &line, QHash<QString, QString> &newCodes) const;
     PointToStore pointOf(const CoordinateLine &line, const ImportOptions &options, Result &result) const;
-    void findWhatRestsOnMoved(Result &result) const;
+    void findWhatRestsOnMoved(Result &result, qint64 since) const;
     void writeRecords(const CoordinateLine &line, RawRecords &records) const;
 
     CSvPnts &m_points;

@@ -144,6 +144,25 @@ TEST_F(CoordinateExchange, NamesTheMovedPointsThatTheSetupRestsOn)
     }
 }
 
+// Rounded, it has moved nothing: what was shot from a station still rests on it.
+TEST_F(CoordinateExchange, NamesWhatWasMeasuredFromAMovedPoint)
+{
+    project.add("STN", 6.0004, 5, 7);
+    const Pnt station = *points.pointRecord("STN");
+    Pnt shot(16, 5, 7);
+    shot.name = "7";
+    RawRecords records = points.raw().records();
+    records.WriteSideshot(station, shot, {90, 90, 10, 0});
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = shot}, records));
+    for (const auto &[line, behind] :
+        {std::pair("STN,5,6,7\n", QStringList()), {"STN,5.01,6,7\n", {"7"}}, {"STN,5,6,7\n", {}}}) {
+        open(line);
+        CoordinateImport::Result result;
+        EXPECT_FALSE(import.run({.replaces = true}, result));
+        EXPECT_EQ(result.leftBehind, behind) << line;
+    }
+}
+
 TEST_F(CoordinateExchange, CoordinatesAloneMoveAPointAndKeepItsCode)
 {
     project.add("1", 1, 1, 9, "TREE", "oak");

@@ -4,7 +4,7 @@
 #include "foundation/text.h"
 #include "job/points/codechange.h"
 #include "job/points/nextpointid.h"
-#include "job/raw/observedpoints.h"
+#include "job/raw/consequences.h"
 #include "text_datamodel.h"
 #include "text_job.h"
 #include "text_job_ui.h"
@@ -124,10 +124,10 @@ std::optional<Pnt> PointEntry::pointAtPlace(const CSurveyUtility &units, double 
 QStringList PointEntry::pointsLeftBehind() const
 {
     const CgPointQM *stored = m_points.PointFromHandle(point.id);
-    QStringList observed;
+    Consequences found;
     if (stored && !stored->NewPnt().IsNear(point, recordedPrecision))
-        std::ignore = readPointsObservedFrom(m_points.raw(), {stored->getName()}, observed);
-    return observed;
+        std::ignore = findConsequences(m_points.raw(), {stored->getName()}, found);
+    return found.behind;
 }
 
 std::optional<Failure> PointEntry::check() const

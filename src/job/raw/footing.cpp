@@ -6,6 +6,8 @@ namespace {
 
 constexpr int nodeOfRecord = 2; // beside the two values that it can give
 
+bool isNode(Footing::Value value) { return value & nodeOfRecord; }
+
 } // namespace
 
 void Footing::use(Value on)
@@ -37,21 +39,27 @@ void Footing::give(Value value)
     add(value, m_sharedNode);
 }
 
-Footing::Values Footing::restingOn(const std::vector<Value> &changed) const
+Footing::Fates Footing::fatesAfter(const std::vector<Value> &changed, const Judge &judge) const
 {
     std::vector<std::pair<Value, Value>> byBase;
     byBase.reserve(m_pairs.size());
     for (const auto &[value, on] : m_pairs)
         byBase.emplace_back(on, value);
     std::ranges::sort(byBase);
-    Values found(changed.begin(), changed.end());
+    Fates fates;
+    for (const Value value : changed)
+        fates[value] = Follows;
     for (std::vector<Value> next = changed; !next.empty();) {
         const Value base = next.back();
+        const bool isBaseRight = fates[base] == Follows;
         next.pop_back();
         for (const auto &[on, value] : std::ranges::equal_range(byBase, base, {}, &std::pair<Value, Value>::first)) {
-            if (found.insert(value).second)
+            const Fate now = !isBaseRight ? Behind : judge && !isNode(value) ? judge(value) : Follows;
+            if (Fate &fate = fates[value]; fate < Held && now > fate) {
+                fate = now;
                 next.push_back(value);
+            }
         }
     }
-    return found;
+    return fates;
 }

@@ -2,7 +2,8 @@
 
 #include <QtGlobal>
 
-#include <unordered_set>
+#include <functional>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -12,7 +13,6 @@ class Footing {
 public:
     /// 0 for none; negative for a point that no record gave.
     using Value = qint32;
-    using Values = std::unordered_set<Value>;
     /// A record can give two, such as the heights of instrument and target.
     static Value valueAt(qint64 line, int which = 0) { return Value(4 * line + which); }
 
@@ -24,8 +24,18 @@ public:
     void give(Value value);
     void add(Value value, Value on);
 
-    /// All that rests on these, directly or through others, and they themselves.
-    Values restingOn(const std::vector<Value> &changed) const;
+    /// What becomes of a value when others change.
+    enum Fate : char {
+        Untouched,
+        Follows,
+        Held, ///< it stays, because its own record has its place
+        Behind, ///< it rests on one that is held, and is wrong even if it moves
+    };
+    using Fates = std::unordered_map<Value, Fate>;
+    /// Tells of a value that rests on a changed one whether it follows, is held, or is not touched by that change.
+    using Judge = std::function<Fate(Value)>;
+    /// Of these and of all that rests on them, directly or through others. Without a judge everything follows.
+    Fates fatesAfter(const std::vector<Value> &changed, const Judge &judge = {}) const;
 
 private:
     std::vector<std::pair<Value, Value>> m_pairs; // each value with one that it rests on

@@ -300,7 +300,7 @@ void RawReplay::setUp(QByteArrayView occupied, QByteArrayView backsight)
         m_backsight.clear();
     findSetupPoints();
     m_footing->use({FootingNotes::Setup, FootingNotes::Units}); // BR tells the set-up of its BK
-    m_footing->give(FootingNotes::Setup);
+    m_footing->giveSetup(m_station, m_backsight);
 }
 
 void RawReplay::findSetupPoints()
@@ -435,12 +435,8 @@ bool RawReplay::readShot(Fields fields, const char (&angleKey)[3], Observed &obs
         || !fields.number(5, "SD", shot.slope) || !fields.text(6, "--", description))
         return false;
     observed.point.name = takeLastName(name);
-    if (!fields.is("OB")) {
-        noteShot();
-    } else {
-        m_footing->use({FootingNotes::Units});
-        m_footing->usePoint(nameOf(observed.from));
-    }
+    if (m_footing->isKept())
+        noteShot(nameOf(observed.from), fields.is("OB"));
     if (!recomputes() && !fields.is("TR"))
         return true;
     shot = {angle(shot.horizontal), angle(shot.zenith), shot.slope, m_result.memory.targetHeight};

@@ -106,7 +106,7 @@ private:
     void noteComment(QByteArrayView line);
     void noteOther(Fields fields);
     void noteSetup();
-    void noteShot();
+    void noteShot(const QString &station, bool isByAzimuth);
     void noteFit();
     void remember(QByteArrayView line);
     QString nameOf(QByteArrayView recorded) const;

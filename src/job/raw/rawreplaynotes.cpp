@@ -33,9 +33,14 @@ void RawReplay::noteSetup()
     m_footing->usePoint(m_backsight);
 }
 
-void RawReplay::noteShot()
+void RawReplay::noteShot(const QString &station, bool isByAzimuth)
 {
-    noteSetup();
+    m_footing->use({FootingNotes::Units});
+    m_footing->usePoint(station);
+    if (isByAzimuth)
+        return;
+    if (station == m_station)
+        noteSetup();
     m_footing->use({FootingNotes::InstrumentHeight, FootingNotes::TargetHeight});
 }
 

@@ -205,6 +205,8 @@ bool RawReplay::readPoint(Fields fields)
     storePoint(point);
     if (isMeasured && !point.position)
         m_result.positions.insert(point.record.name, {});
+    if (m_result.positions.contains(point.record.name))
+        m_footing->markAsMeasured(point.record.name);
     if (isMeasured && m_mode == ReplayMode::ReprocessPositions) {
         const bool isKnown = point.position && m_positions;
         m_reprocessed.insert(point.record.name,

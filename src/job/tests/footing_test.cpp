@@ -244,13 +244,9 @@ std::string restingInModel(const Day &day, const QString &on)
     return names.join(' ').toStdString();
 }
 
-QStringList namesOf(const Footing::Values &values, const FootingNotes &notes)
+QStringList restingOn(Footing::Value value, const FootingNotes &notes)
 {
-    QStringList names;
-    for (const auto &[name, point] : notes.named().present().asKeyValueRange()) {
-        if (values.contains(point))
-            names << name;
-    }
+    QStringList names = notes.names(notes.footing().fatesAfter({value}), {Footing::Follows});
     names.sort();
     return names;
 }
@@ -268,8 +264,7 @@ TEST(Footing, KnowsWhatRestsOnEachPoint)
             const FootingNotes &notes = replay.footing();
             for (const auto &[name, made] : day.present) {
                 SCOPED_TRACE("on " + name.toStdString() + (points == FootingNotes::All ? ", recomputed" : ""));
-                const auto values = notes.footing().restingOn({notes.named().find(name)});
-                QStringList names = namesOf(values, notes);
+                QStringList names = restingOn(notes.named().find(name), notes);
                 names.removeAll(name);
                 EXPECT_EQ(names.join(' ').toStdString(), restingInModel(day, name));
             }
@@ -323,8 +318,7 @@ TEST(Footing, ForeseesWhateverAChangedNumberMoves)
                 changed[line] = fields.join(',');
                 const Recomputed after(changed);
                 const Footing::Value value = Footing::valueAt(line + 1, lines[line].startsWith("LS") && field == 2);
-                const QStringList foreseen = namesOf(before.notes.footing().restingOn({value}), before.notes)
-                    + namesOf(after.notes.footing().restingOn({value}), after.notes);
+                const QStringList foreseen = restingOn(value, before.notes) + restingOn(value, after.notes);
                 for (const auto &[name, place] : after.places) {
                     const auto was = before.places.find(name);
                     const bool hasMoved = was == before.places.end() || !place.IsNear(was->second, 0.0003);

@@ -2,7 +2,8 @@
 
 #include "coordsys/gpsposition.h"
 #include "foundation/text.h"
-#include "job/raw/observedpoints.h"
+#include "job/raw/consequences.h"
+#include "job/raw/footingnotes.h"
 #include "job/raw/projectpositionconverter.h"
 #include "project/basischange.h"
 #include "project/projectsession.h"
@@ -10,6 +11,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_map>
 
 namespace {
 
@@ -23,24 +25,69 @@ void writePair(RawRecords &records, const structPntPairs &pair)
     records.WriteReferencePoint(pair);
 }
 
-/// The stations of which either the station or its backsight moves, but not both.
-[[nodiscard]] std::optional<Failure> findTornSetups(
-    CQuillmarkDoc &project, const QHash<QString, double> &moves, QStringList &stations)
+/// What the GNSS points do to the others when they get new coordinates.
+class Moves {
+public:
+    Moves(const FootingNotes &notes, const std::vector<ReplayedPoint> &points, const QHash<QString, double> &lengths);
+
+    /// Those that rest on what moves, and stay or are wrong.
+    QStringList leftBehind() const;
+    /// The stations of which either the station or its backsight moves, but not both.
+    QStringList tornSetups() const;
+
+private:
+    Footing::Fate fateOf(Footing::Value value) const;
+
+    struct Point {
+        QString name;
+        double move = 0;
+        bool isComputed = false; // by each replay, from its observation
+    };
+    const FootingNotes &m_notes;
+    std::unordered_map<Footing::Value, Point> m_points;
+};
+
+Moves::Moves(const FootingNotes &notes, const std::vector<ReplayedPoint> &points, const QHash<QString, double> &lengths)
+    : m_notes(notes)
 {
-    return project.rawFile().readRecords([&](qint64, QByteArrayView record, bool) {
-        const RawFields fields(record);
-        QString station, backsight;
-        if (!fields.is("BK") || !fields.text(1, "OP", station) || !fields.text(2, "BP", backsight))
-            return;
-        const CSvPnts &points = project.points();
-        station = points.nameInRecords(station);
-        backsight = points.nameInRecords(backsight);
-        const bool isByAzimuth = backsight == u"0" && !points.PointExists(backsight);
-        const double first = moves.value(station), second = moves.value(backsight);
-        const bool isTorn = std::min(first, second) == 0 && std::max(first, second) >= smallestTear;
-        if (isTorn && !isByAzimuth && !stations.contains(station))
-            stations << station;
-    });
+    for (const ReplayedPoint &point : points) {
+        const QString &name = point.record.name;
+        if (const Footing::Value value = notes.named().find(name); value != 0)
+            m_points[value] = {name, lengths.value(name), point.origin == ReplayedPoint::Computed};
+    }
+}
+
+Footing::Fate Moves::fateOf(Footing::Value value) const
+{
+    const auto point = m_points.find(value);
+    if (point == m_points.end() || point->second.move > 0)
+        return Footing::Follows;
+    return point->second.isComputed ? Footing::Untouched : Footing::Held;
+}
+
+QStringList Moves::leftBehind() const
+{
+    std::vector<Footing::Value> moved;
+    for (const auto &[value, point] : m_points) {
+        if (point.move > 0)
+            moved.push_back(value);
+    }
+    const auto fates = m_notes.footing().fatesAfter(moved, [this](Footing::Value value) { return fateOf(value); });
+    return m_notes.names(fates, {Footing::Held, Footing::Behind});
+}
+
+QStringList Moves::tornSetups() const
+{
+    QStringList stations;
+    for (const auto &[station, backsight] : m_notes.setups()) {
+        const auto one = m_points.find(station), other = m_points.find(backsight);
+        if (one == m_points.end() || other == m_points.end())
+            continue;
+        const auto [least, most] = std::minmax(one->second.move, other->second.move);
+        if (least == 0 && most >= smallestTear && !stations.contains(one->second.name))
+            stations << one->second.name;
+    }
+    return stations;
 }
 
 } // namespace
@@ -153,9 +200,11 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
     std::vector<ReplayedPoint> points;
     if (auto failure = m_project.previewReprocessing(present, points))
         return failure;
-    QSet<QString> ofFormerStations;
-    if (auto failure = readPointsOfFormerStations(m_project.rawFile(), ofFormerStations))
+    FootingNotes notes;
+    if (auto failure = readFooting(m_project.rawFile(), notes))
         return failure;
+    const QStringList former = notes.names(notes.footing().fatesAfter(notes.formerMeasured()), {Footing::Follows});
+    const QSet<QString> ofFormerStations(former.begin(), former.end());
     QHash<QString, double> moves;
     for (const ReplayedPoint &point : points) {
         const Pnt now = FindPoint(point.record.name).value_or(Pnt());
@@ -165,24 +214,21 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
             ++effect.movedPoints;
             moves.insert(point.record.name, move);
             effect.largestMove = std::max(effect.largestMove, move);
-        } else if (ofFormerStations.contains(inRecord(point.record.name))) {
+        } else if (ofFormerStations.contains(point.record.name)) {
             effect.ofFormerStations << point.record.name;
         } else if (point.origin == ReplayedPoint::Stored && !point.position
             && point.role == EnumSurveyRoleType::measured) {
             effect.leftBehind << point.record.name;
         }
     }
-    const QStringList names = moves.keys();
-    QStringList resting;
-    if (auto failure = readPointsObservedFrom(m_project.rawFile(), {names.begin(), names.end()}, resting))
-        return failure;
-    for (const QString &each : std::as_const(resting)) {
-        const QString name = m_project.points().nameInRecords(each);
-        if (!moves.contains(name) && !effect.leftBehind.contains(name) && !effect.ofFormerStations.contains(name)
+    const Moves all(notes, points, moves);
+    for (const QString &name : all.leftBehind()) {
+        if (!effect.leftBehind.contains(name) && !effect.ofFormerStations.contains(name)
             && m_project.points().PointExists(name))
             effect.computed << name;
     }
-    return findTornSetups(m_project, moves, effect.tornSetups);
+    effect.tornSetups = all.tornSetups();
+    return std::nullopt;
 }
 
 int SiteFit::pointsToApply(const CGPSPosition &positions) const
