@@ -75,6 +75,7 @@ void ProjectCoding::restyle()
     m_isRestylePending = false;
     if (!m_project.isOpen())
         return;
+    const NDCUpdateLock lock(m_model.redrawSwitch());
     m_project.points().collection()->ApplyFeatureStyles();
     m_figures.RedrawAll();
 }

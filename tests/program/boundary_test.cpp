@@ -8,6 +8,7 @@
 #include "shell/keymap.h"
 #include "shell/ui/quillmarkview.h"
 #include "survey/cogo/boundary/side.h"
+#include "text_job_ui.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/lists/gridview.h"
@@ -192,7 +193,7 @@ TEST_P(Boundary, TheOffsetBarIsReachedFromPointsMenuAndKey)
     hand.tapMap(at(80, 40)).tap("Offset").tapMap(at(0, 30)).tap("Take").see("offset " + shown(20));
     hand.tap("Other line").select("Take", "Segment").tapMap(at(50, 0)).tap("Take").see("offset " + shown(40));
     hand.select("Find", "Point").see("N 5400040").tap("Done").tap("Done");
-    hand.then([this] { bench.pointDesk.tools.offsetFrom("B"); })
+    hand.then([this] { bench.pointDesk.run(text::DatabaseOffset, {"B"}); })
         .tapMap(at(50, 0))
         .tap("Take")
         .see("offset " + shown(60));

@@ -7,6 +7,7 @@
 #include "shell/ui/menuapp.h"
 #include "shell/ui/subjects/topotools.h"
 #include "shell/ui/viewcontrolbar.h"
+#include "text_job_ui.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/progresswnd.h"
 
@@ -83,8 +84,10 @@ TEST_F(Doors, EveryEntryKeyAndCommandIsBound)
     }
     for (int command = 0; command <= int(MapCommand::StoreLine); ++command)
         EXPECT_TRUE(bench.commands.isBound(MapCommand(command))) << "map command " << command;
-    const PointTools &tools = bench.pointDesk.tools;
-    EXPECT_TRUE(tools.showOnMap && tools.stakeOut && tools.offsetFrom && tools.rotateAndShift && tools.average);
+    for (const int caption :
+        {text::DatabaseMap, text::DatabaseRotate, text::DatabaseAverage, text::DatabaseStake, text::DatabaseOffset})
+        EXPECT_EQ(std::ranges::count(bench.pointDesk.commands, caption, &PointCommand::caption), 1)
+            << qPrintable(CLoadStr(caption));
     EXPECT_TRUE(bench.frame.fieldSources.calculator && bench.frame.fieldSources.map);
     for (int mode = 0; mode < barModeCount; ++mode)
         EXPECT_TRUE(!barHelpPage(mode) || !bench.frame.GetToolbarHelpTopic(mode).isEmpty()) << barHelpPage(mode);
@@ -107,8 +110,8 @@ TEST_F(Doors, EveryEntryOpensSomethingAndEveryBarIsReached)
     for (const auto command : {CViewControlDlg::View3D, CViewControlDlg::BackgroundLayers, CViewControlDlg::Surfaces,
              CViewControlDlg::MapSettings})
         tryDoor("a map button", [=, this] { emit bench.viewBar.commandGiven(command); });
-    tryDoor("points on the map", [this] { bench.pointDesk.tools.showOnMap({"3"}); });
-    hand.then([this] { bench.pointDesk.tools.offsetFrom("3"); });
+    tryDoor("points on the map", [this] { bench.pointDesk.run(text::DatabaseMap, {"3"}); });
+    hand.then([this] { bench.pointDesk.run(text::DatabaseOffset, {"3"}); });
     leave();
     choose(MenuId::Area).at("Area").tap("Outline");
     leave();

@@ -23,6 +23,7 @@
 #include "survey/stakeout/ui/stakebar.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
+#include "text_job_ui.h"
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/btn.h"
 
@@ -520,7 +521,7 @@ TEST_P(MeasuredRoadStakes, ATotalStationFillsTheCutSheets)
     const PntXYZ hub = *roadsOf(bench)->find("Main")->PointAtStation(1230, 11);
     measureAt({hub.x, hub.y, catchPoint.z});
     reads("0.000 | On grade 0.000").tap("Store").at("Slope stake").tap("Record only").at(page).tap("Done");
-    hand.at({}).then([this] { bench.pointDesk.tools.stakeOut("25"); }).at("Stake points").tap("Stake");
+    hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); }).at("Stake points").tap("Stake");
     hand.at("Turn to 25").tap("Stake");
     measureAt({1010, 5210, 48});
     reads("0.000 | On grade 0.000").tap("Store").at("Staked point").tap("Record only").at({});
@@ -605,7 +606,7 @@ TEST_P(MeasuredRoadStakes, TypedShotsFillTheCutSheets)
     const PntXYZ hub = *roadsOf(bench)->find("Main")->PointAtStation(1230, 11);
     typeShotAt({hub.x, hub.y, catchPoint.z});
     reads("0.000 | On grade 0.000").tap("Store").at("Slope stake").tap("Record only").at(page).tap("Done");
-    hand.at({}).then([this] { bench.pointDesk.tools.stakeOut("25"); }).at("Stake points").tap("Stake");
+    hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); }).at("Stake points").tap("Stake");
     hand.at("Turn to 25").tap("Stake");
     typeShotAt({1010, 5210, 48});
     reads("0.000 | On grade 0.000").tap("Store").at("Staked point").tap("Record only").at({});
@@ -634,7 +635,7 @@ TEST_P(MeasuredRoadStakes, AReceiverFillsTheCutSheets)
     choose("1230", "5").enter("Vertical offset", "0").enter("Extra or hub offset", "2").tap("Slope");
     record("0.000 | On grade 0.000", "Slope stake").at("Hub").tap("Stake hub");
     record("South 0.870 | East 1.801 | On grade 0.000", "Slope stake").at(page).tap("Done");
-    hand.at({}).then([this] { bench.pointDesk.tools.stakeOut("25"); }).at("Stake points").tap("Stake");
+    hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); }).at("Stake points").tap("Stake");
     record("0.000 | On grade 0.000", "Staked point").at({});
     expectSheets("9.000");
 }

@@ -10,6 +10,7 @@
 #include "survey/stakeout/ui/stkmanager.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
+#include "text_job_ui.h"
 #include "uikit/ui/lists/optiontree.h"
 
 namespace {
@@ -191,7 +192,7 @@ TEST_P(StakeDoors, ARobotStillFollowsThePoleToTheNextPoint)
     hand.then([this] { station.aimAt(station.inProject(rod)); });
     hand.then([this] { EXPECT_TRUE(bench.keys.RunAction(KeyId::PrismSearch, 0, TopoMode)); });
     hand.until("a lock", [this] { return station.station().state().lock == t2::Lock::Locked; });
-    hand.then([this] { bench.pointDesk.tools.stakeOut("25"); });
+    hand.then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
     reads({{"Away", 2.746}, {"Cut", 0.3}}).tap("Store").at("Staked point").tap("Accept").at("New point").tap("Store");
     reads({{"Away", 2.746}, {"Cut", 1.3}}).then([this] { station.aimAt(station.inProject(design)); });
     reads({{"Cut", 1}}).tap("Stop");

@@ -17,6 +17,7 @@
 #include "survey/stakeout/ui/stkmanager.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
+#include "text_job_ui.h"
 #include "totalstation/ui/totalstationtools.h"
 #include "treesteps.h"
 #include "uikit/ui/controls/btn.h"
@@ -181,7 +182,7 @@ TEST_F(StakeoutByFake, AStakeThatIsTakenBackIsStakedAgain)
         settings.showPointLayout = false;
         settings.useStakeList = true;
         ASSERT_TRUE(bench.coding.stakingList().AddPoints({"25", "26"}));
-        hand.at({}).then([this] { bench.pointDesk.tools.stakeOut("25"); });
+        hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
         walk({1052, 1986.3, 99.5}).tap("Measure").at("Staked point").tap("Accept").at("New point").tap("Store");
         hand.at({}).until("the next stake", [this] { return readout().contains("South 0.300"); }).tap("Stop");
         hand.at({}).then([this] {
@@ -202,7 +203,7 @@ TEST_F(StakeoutByFake, AStakeThatIsCorrectedInTheRecordsIsCorrectInTheReport)
     for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
         begin(InstrumentKind::GnssRover, trial);
         settings.showPointLayout = false;
-        hand.at({}).then([this] { bench.pointDesk.tools.stakeOut("25"); });
+        hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
         walk({1052, 1986.3, 99.75}).tap("Measure").at("Staked point").tap("Accept").at("New point").tap("Store");
         hand.at({}).tap("Stop").menu("Survey", "Raw data file").at("Raw data file").then([this] {
             auto *grid = bench.frame.pages().top()->findChild<GridView *>();
@@ -228,9 +229,9 @@ TEST_F(StakeoutByFake, AStakeWithoutAPointFollowsThePolesHeight)
     settings.roboticMode = false;
     for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
         begin(InstrumentKind::TotalStation, trial);
-        hand.at({}).then([this] { bench.pointDesk.tools.stakeOut("25"); }).at("Turn to 25").tap("Stake");
+        hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); }).at("Turn to 25").tap("Stake");
         walk({1052.3, 1986, 99.5}).tap("Store").at("Staked point").tap("Record only");
-        hand.at("Turn to 26").tap("Cancel").at({}).then([this] { bench.pointDesk.tools.stakeOut("25"); });
+        hand.at("Turn to 26").tap("Cancel").at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
         hand.at("Turn to 25").tap("Stake");
         walk({1052.3, 1986, 99.5}).tap("Store").at("Staked point").tap("Accept").at("New point").tap("Store");
         hand.at("Turn to 26").tap("Cancel");
@@ -257,7 +258,7 @@ TEST_F(StakeoutByFake, WalkingInSoundsOnceAndADeletedPointIsNotStored)
         void PlaySoundEvent(int event) override { heard << event; }
         QList<int> heard;
     };
-    hand.at({}).then([this] { bench.pointDesk.tools.stakeOut("25"); });
+    hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
     reads("Away 2.746! | Left 3.530! | Cut 0.300!").then([this] { bench.points.DeletePoint("1", false); });
     hand.then([this] { bench.map.SetFollowing(true); });
     reads("South 4.000! | East 2.000! | Cut 0.300!").tap("Zoom").picture("stake-far");
@@ -306,7 +307,7 @@ TEST_F(StakeoutByFake, TheMapAgreesWithTheReadoutHoweverItLies)
             bench.settings->display.mapRotation = row.mapRotation;
             settings.referenceModeGnss = row.reference;
             bench.settings.save();
-            bench.pointDesk.tools.stakeOut("25");
+            bench.pointDesk.run(text::DatabaseStake, {"25"});
         });
         hand.at("Stake points").tap("Stake");
         reads(row.readout).then([&] {
@@ -401,7 +402,7 @@ TEST_F(StakeoutByFake, TheNextNearestIsNoneThatWasStaked)
 TEST_F(StakeoutByFake, AStakeBesideItsPointFollowsIt)
 {
     begin(InstrumentKind::GnssRover);
-    hand.at({}).then([this] { bench.pointDesk.tools.stakeOut("25"); });
+    hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
     hand.at("Stake points").enter("Offset direction", "90").enter("Offset distance", "1").tap("Stake");
     walk({1053, 1986, 99.5});
     reads("North 0.000= | East 0.000= | On grade 0.000=").then([this] {
@@ -508,7 +509,7 @@ TEST_F(StakeoutByFake, LinesSurfacesAndElevations)
     hand.menu("Stake out", "Surface").at("Choose a surface").tap("Use");
     walk({1050, 2000, 101.5});
     reads("Design 101.000 | Elevation 101.500! | Cut 0.500!").tap("Stop");
-    hand.then([this] { bench.pointDesk.tools.stakeOut("26"); }).at("Stake points").tap("Stake");
+    hand.then([this] { bench.pointDesk.run(text::DatabaseStake, {"26"}); }).at("Stake points").tap("Stake");
     reads("South 14.000! | East 12.000! | Cut or fill").tap("Settings").at("Settings");
     selectInTree(program, "Stake to surface", "Point Database").at("Settings").tap("Save");
     reads("South 14.000! | East 12.000! | Cut to surface 0.500!");

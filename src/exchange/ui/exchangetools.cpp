@@ -1,6 +1,5 @@
 #include "exchange/ui/exchangetools.h"
 
-#include "coding/ui/featuredlg.h"
 #include "exchange/fieldbook/fbkwriter.h"
 #include "exchange/formatroom.h"
 #include "exchange/landxmlexport.h"
@@ -30,10 +29,7 @@ namespace {
 
 void ImportCoordinates(Workbench &bench)
 {
-    CDlgImportXYZ page(bench.pointDesk, &bench.frame);
-    page.prepareAttributes
-        = [&bench](const QHash<QString, QString> &codes) { PrepareAttributes(bench.coding.attributes(), codes); };
-    page.DoModal();
+    CDlgImportXYZ(bench.pointDesk, &bench.frame).DoModal();
     bench.view.ZoomExtents();
 }
 

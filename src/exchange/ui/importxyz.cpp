@@ -1,11 +1,13 @@
 #include "exchange/ui/importxyz.h"
 
+#include "coding/ui/featuredlg.h"
 #include "exchange/fileunit.h"
 #include "exchange/outcome.h"
 #include "exchange/ui/pointlayouts.h"
 #include "job/points/pointreport.h"
 #include "job/points/pointwords.h"
 #include "job/raw/rawreplay.h"
+#include "project/projectcoding.h"
 #include "text_answers.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
@@ -30,7 +32,7 @@ constexpr int wholeFile = 1000;
 CDlgImportXYZ::CDlgImportXYZ(PointDesk &desk, QWidget *parent)
     : CXGDialog(parent),
       m_desk(desk),
-      m_positions(desk.tools.positions ? desk.tools.positions() : nullptr),
+      m_positions(desk.positions()),
       m_import(desk.points, desk.job, m_positions.get())
 {
     SetTitle(CLoadStr(text::ImportTitle));
@@ -228,12 +230,13 @@ void CDlgImportXYZ::ImportFile(qint64 upToLine, bool keepsMeasured)
     chosen.keepsMeasured = keepsMeasured;
     CoordinateImport::Result result;
     std::optional<Failure> failure;
-    prepareAttributes(m_plan.newCodes);
+    CFeatureDB &attributes = m_desk.coding.attributes();
+    PrepareAttributes(attributes, m_plan.newCodes);
     {
         PatientProgress progress(title(), CLoadStr(text::ImportStoring), wholeFile, this);
         failure = m_import.run(chosen, result, upToLine, std::ref(progress));
     }
-    prepareAttributes({});
+    PrepareAttributes(attributes, {});
     m_stored = result.stored;
     if (failure) {
         CPrompt(title()).ShowMessage(failure->text);

@@ -21,8 +21,6 @@ public:
 
     /// As if it had been chosen in the file browser. False: it is no list of points, and the surveyor was told.
     bool openFile(const QString &path);
-    /// Hears before the import which replaced points get another code, and afterwards of none.
-    std::function<void(const QHash<QString, QString> &codes)> prepareAttributes = [](const auto &) {};
     /// Points that the last run stored.
     int storedCount() const { return m_stored; }
 

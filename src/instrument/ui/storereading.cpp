@@ -9,8 +9,6 @@
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/prompt.h"
 
-#include <QScopedValueRollback>
-
 namespace {
 
 Pnt proposedPoint(const Reading &reading, const StoreOptions &options, const TopoState &topo)
@@ -72,8 +70,8 @@ bool storeByDialog(PointDesk &points, const Instrument &instrument, StoredReadin
             = withAntennaHeight(stored.reading, measured, instrument.heightToPhaseCentre(measured), points.job.units);
         return stored.reading.gnss->height - before;
     };
-    const QScopedValueRollback<std::function<double(double)>> antenna(points.tools.setAntennaHeight, moveAntenna);
     CDlgEditPnts dialog(points);
+    dialog.setAntennaHeight = moveAntenna;
     dialog.staked = options.staked;
     dialog.SetSubtitle(options.subtitle);
     dialog.checkAntennaHeight = [&](double measured) { return instrument.checkAntennaHeight(measured); };

@@ -1,6 +1,8 @@
 #include "points/ui/codechoice.h"
 
+#include "coding/ui/automaplistdlg.h"
 #include "points/ui/pointdesk.h"
+#include "project/projectcoding.h"
 #include "text_job_ui.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/prompt.h"
@@ -126,13 +128,15 @@ bool CodeChoice::eventFilter(QObject *watched, QEvent *event)
     return QObject::eventFilter(watched, event);
 }
 
+QStringList proposedCodes(const CEdFcfDoc &codes) { return codes.codes().mid(1); }
+
 bool isCodeSettled(const PointDesk &desk, const QString &title, const QString &code)
 {
-    const PointTools &tools = desk.tools;
-    if (code.isEmpty() || !tools.isCode || tools.isCode(code) || !desk.asksForNewCodes)
+    CEdFcfDoc &codes = desk.coding.codes();
+    if (code.isEmpty() || codes.hasFeature(code) || !desk.asksForNewCodes)
         return true;
     const bool isNew = CPrompt(title).AskYesNo(CLoadStr(text::NewCodeQuestion).arg(code), 1, {},
                            CLoadStr(text::AddCode), CLoadStr(text::StoreWithout))
         == 1;
-    return !isNew || !tools.addCode || tools.addCode(code);
+    return !isNew || addCodeToList(codes, code);
 }

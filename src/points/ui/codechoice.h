@@ -5,6 +5,7 @@
 #include <QPointer>
 #include <QTimer>
 
+class CEdFcfDoc;
 class CEditEx;
 class GridView;
 class QKeyEvent;
@@ -43,6 +44,9 @@ private:
     QTimer m_hideTimer;
     bool m_completes = true; // not after a letter was taken away
 };
+
+/// For CodeChoice: those of the project, without the one that stands for no code.
+QStringList proposedCodes(const CEdFcfDoc &codes);
 
 /// A code that nobody knows is a typing mistake or a new one: the surveyor may add it to the list. False when that
 /// failed.

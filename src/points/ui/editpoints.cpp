@@ -1,10 +1,13 @@
 #include "points/ui/editpoints.h"
 
+#include "coding/ui/featuredlg.h"
 #include "foundation/somenames.h"
 #include "job/points/pointreport.h"
 #include "job/reduction.h"
 #include "points/ui/codechoice.h"
 #include "points/ui/notedlg.h"
+#include "points/ui/pnteditadvanced.h"
+#include "project/projectcoding.h"
 #include "text_answers.h"
 #include "text_job_ui.h"
 #include "text_uikit.h"
@@ -90,7 +93,8 @@ void CDlgEditPnts::makeButtons()
     m_note = add(text::ButtonAddNote, "chat-left-text", &CDlgEditPnts::editNote);
     m_attributes = m_more->add(CLoadStr(text::ButtonAttributes), QStringLiteral("tags"));
     connect(m_attributes, &CBtn::clicked, this, [this] {
-        m_desk.tools.editAttributes(isNewPoint ? m_name->text() : m_entry.point.name, m_code->text().trimmed());
+        EditAttributes(m_desk.coding.attributes(), isNewPoint ? m_name->text() : m_entry.point.name,
+            m_code->text().trimmed(), this);
     });
     m_advanced = add(text::ButtonAdvanced, "sliders", &CDlgEditPnts::editAdvanced);
     m_measurement = add(text::ButtonMeasurement, "info-circle", &CDlgEditPnts::showMeasurement);
@@ -106,8 +110,7 @@ int CDlgEditPnts::DoModal(Pnt &record, int flags, Shot *observation, GnssPointRe
     m_shot = observation ? std::optional(*observation) : std::nullopt;
     m_position = position ? std::optional(*position) : std::nullopt;
     const PointOrigin origin = PointEntry::originBy(flags);
-    if (m_desk.tools.nextCode)
-        m_desk.habits.code = m_desk.tools.nextCode(origin);
+    m_desk.habits.code = m_desk.coding.topo().codeFor(origin);
     m_command = joinsLine(origin) ? lineInForce() : 0;
     m_entry.begin(record, flags, m_desk.habits, m_command);
     SetTitle(!title.isEmpty() ? title : CLoadStr(m_entry.isStored() ? text::EditPointTitle : text::NewPointTitle));
@@ -123,8 +126,7 @@ int CDlgEditPnts::DoModal(Pnt &record, int flags, Shot *observation, GnssPointRe
         }
     }
     const int result = CXGDialog::DoModal();
-    if (m_desk.tools.resetAttributes)
-        m_desk.tools.resetAttributes();
+    m_desk.coding.attributes().ResetSelection();
     if (result != Ok)
         return Cancel;
     record = m_entry.point;
@@ -150,7 +152,7 @@ void CDlgEditPnts::OnInitDialog()
     m_height->setModified(false);
     showPoint();
     showFigureCommand();
-    m_choice->setCodes(m_desk.tools.codes ? m_desk.tools.codes() : QStringList());
+    m_choice->setCodes(proposedCodes(m_desk.coding.codes()));
     // What is typed first: the place of a point that has none, else its code.
     CEditEx *first = !crds_xyDefined(m_entry.point) && !m_entry.isPlaceFixed() ? m_coordinates[0] : m_code;
     setFirstField(first);
@@ -189,12 +191,11 @@ bool CDlgEditPnts::hasHeight() const
 {
     if (!isNewPoint || (m_flags & PointEntry::IsBrief))
         return false;
-    return m_position || (m_shot && !(m_desk.tools.hasTargetProfile && m_desk.tools.hasTargetProfile()));
+    return m_position || (m_shot && !m_desk.hasTargetProfile());
 }
 
 void CDlgEditPnts::setControls()
 {
-    const PointTools &tools = m_desk.tools;
     const bool isView = m_flags & PointEntry::IsViewOnly, isBrief = m_flags & PointEntry::IsBrief;
     const bool hasFixedName = isView || (m_flags & PointEntry::HasFixedName);
     m_name->SetReadOnly(hasFixedName || (!isNewPoint && !mayRename));
@@ -208,11 +209,11 @@ void CDlgEditPnts::setControls()
     m_height->setEnabled(!isView && !(m_flags & PointEntry::HasFixedHeight));
 
     for (CBtn *command : m_commands)
-        m_figures->setShown(command, isNewPoint && !isBrief && !isView && bool(tools.setFigureCommand));
-    m_more->setShown(m_codeList, !hasFixedName && bool(tools.chooseCode));
+        m_figures->setShown(command, isNewPoint && !isBrief && !isView);
+    m_more->setShown(m_codeList, !hasFixedName);
     m_more->setShown(m_note, !isView);
-    m_more->setShown(m_attributes, !isBrief && !isView && bool(tools.editAttributes));
-    m_more->setShown(m_advanced, !isBrief && !isView && bool(tools.editAdvanced));
+    m_more->setShown(m_attributes, !isBrief && !isView && m_desk.coding.attributes().isLoaded());
+    m_more->setShown(m_advanced, !isBrief && !isView);
     m_more->setShown(m_measurement, !isBrief && (m_shot || m_position));
 }
 
@@ -250,8 +251,7 @@ void CDlgEditPnts::showFigureCommand()
     constexpr int commands[] = {DrawLine, DrawSpline, DrawArcThrough};
     for (std::size_t i = 0; i < 3; ++i)
         m_commands[i]->setChecked(m_command == commands[i]);
-    m_commands[2]->setEnabled(
-        !m_desk.points.PointExists(m_entry.point.name) && (!m_desk.tools.canEndArc || m_desk.tools.canEndArc()));
+    m_commands[2]->setEnabled(!m_desk.points.PointExists(m_entry.point.name) && m_desk.coding.topo().canDrawArc());
 }
 
 // The choice is for this point. Without a line for one point, the line goes on with the next.
@@ -328,8 +328,8 @@ void CDlgEditPnts::observe(double targetHeight)
 
 void CDlgEditPnts::moveAntenna(double heightMetres)
 {
-    const double down = m_desk.tools.setAntennaHeight ? m_desk.tools.setAntennaHeight(heightMetres)
-                                                      : m_position->measuredAntennaHeight - heightMetres;
+    const double down
+        = setAntennaHeight ? setAntennaHeight(heightMetres) : m_position->measuredAntennaHeight - heightMetres;
     m_position->measuredAntennaHeight = heightMetres;
     m_position->height += down;
     m_entry.point.z += m_desk.job.units.ConvertDistance(down, unit::Metre, unit::Display);
@@ -383,16 +383,18 @@ void CDlgEditPnts::accept()
     CXGDialog::OnOK();
 }
 
+int CDlgEditPnts::lineInForce() const { return isNewPoint ? m_desk.coding.topo().selectionMode() : 0; }
+
 void CDlgEditPnts::keepCodeForNextPoint()
 {
     const bool isBesideLine = m_command == 0 && lineInForce() != 0;
     const QString &code = m_entry.point.code;
-    if (isBesideLine || std::exchange(m_desk.habits.code, code) == code || !m_desk.tools.setNextCode)
+    if (isBesideLine || std::exchange(m_desk.habits.code, code) == code)
         return;
-    m_desk.tools.setNextCode(code);
+    m_desk.coding.topo().SetDescription(code);
     // A new code brings its own kind of line, but not against the surveyor's choice.
     if (m_isCommandChosen)
-        m_desk.tools.setFigureCommand(m_command);
+        m_desk.coding.topo().SetSelectionMode(m_command);
     else if (joinsLine(m_entry.originOfNew()))
         m_command = lineInForce();
 }
@@ -421,8 +423,7 @@ void CDlgEditPnts::offerLetters(const QString &problem)
     if (box.isChecked()) {
         m_desk.names.allowsLetters = true;
         m_desk.points.setAlphaNumericIds(true);
-        if (m_desk.tools.allowLetters)
-            m_desk.tools.allowLetters();
+        emit m_desk.lettersAllowed();
     }
     form()->refuse(m_name);
 }
@@ -440,8 +441,8 @@ bool CDlgEditPnts::isTakenNameSettled(const PointEntry::NameVerdict &verdict)
         return false;
     }
     // A corner that is measured again stays one. A stake would bend the line.
-    const bool isCornerAgain = joinsLine(m_entry.originOfNew()) || !m_desk.tools.warningOfReplacement;
-    const QString bentLines = isCornerAgain ? QString() : m_desk.tools.warningOfReplacement(name);
+    const bool isCornerAgain = joinsLine(m_entry.originOfNew());
+    const QString bentLines = isCornerAgain ? QString() : m_desk.coding.figures().warningOfReplacement(name);
     const QString question = bentLines.isEmpty() ? verdict.text : verdict.text + "\n\n" + bentLines;
     CPrompt box(title());
     box.SetOkButton(CLoadStr(text::ReplacePoint));
@@ -479,30 +480,33 @@ bool CDlgEditPnts::isMoveSettled()
 
 bool CDlgEditPnts::store()
 {
-    PointTools &tools = m_desk.tools;
+    ProjectCoding &coding = m_desk.coding;
     if (m_position) {
         const auto shown
             = [this](double metres) { return m_desk.job.units.ConvertDistance(metres, unit::Metre, unit::Display); };
         m_entry.position = GnssPosition{m_position->latitude, m_position->longitude, shown(m_position->height),
             shown(m_position->northDeviation), shown(m_position->eastDeviation), shown(m_position->verticalDeviation)};
     }
-    if (tools.prepareAttributes)
-        tools.prepareAttributes(m_entry.point.name.trimmed(), m_entry.point.code);
+    PrepareAttributes(coding.attributes(), m_entry.point.name.trimmed(), m_entry.point.code);
     m_entry.staked = staked;
     const int command = m_command;
     if (command && command != lineInForce())
-        tools.setFigureCommand(command);
-    if (command && tools.joinFigure)
-        tools.joinFigure(m_entry.point, command);
+        coding.topo().SetSelectionMode(command);
+    if (command) {
+        const figure_rec *line = coding.figures().activeFigure();
+        coding.figures().JoinWhenStored({.point = m_entry.point.name,
+            .command = command,
+            .feature = &coding.codes().featureOf(m_entry.point.code),
+            .figure = line ? line->id : 0});
+    }
     const auto failure = m_entry.store(command, writeRecords);
-    if (command && tools.joinFigure)
-        tools.joinFigure(m_entry.point, 0);
+    coding.figures().JoinWhenStored({});
     if (failure) {
         CPrompt(title()).ShowMessage(failure->text);
         return false;
     }
     if (command == DrawArcThrough)
-        tools.setFigureCommand(DrawLine);
+        coding.topo().SetSelectionMode(DrawLine);
     if (!isNewPoint && !rename())
         return false;
     m_storedName = m_lastStored = m_entry.point.name;
@@ -537,13 +541,13 @@ bool CDlgEditPnts::PreTranslateMessage(QKeyEvent *key)
 
 void CDlgEditPnts::chooseCode()
 {
-    const auto code = m_desk.tools.chooseCode(m_code->text());
+    const auto code = m_desk.chooseCode(m_code->text(), this);
     if (!code)
         return;
     m_entry.point.code = *code;
     m_code->setText(*code);
     m_code->selectAll(); // what is typed next is another code
-    if (const int zone = m_desk.tools.zoneOfCode ? m_desk.tools.zoneOfCode(*code) : 0)
+    if (const int zone = m_desk.coding.codes().featureOf(*code).zoneNumber)
         m_entry.zone = zone;
 }
 
@@ -570,7 +574,7 @@ void CDlgEditPnts::editAdvanced()
 {
     PointAttributes attributes{
         m_entry.timeStamp(), m_entry.role, m_entry.dtmAttribute, m_entry.surveyKind, m_entry.geometry, m_entry.zone};
-    if (!m_desk.tools.editAdvanced(attributes))
+    if (CPntEditAdvanced(attributes, m_desk.job.units, this).DoModal() != Ok)
         return;
     m_entry.role = attributes.role;
     m_entry.dtmAttribute = attributes.dtmAttribute;

@@ -37,6 +37,8 @@ public:
 
     /// Why a typed antenna height, in metres, is refused.
     std::function<std::optional<Failure>(double metres)> checkAntennaHeight;
+    /// Another antenna height was typed. Returns by how much that lifts the point, in metres.
+    std::function<double(double metres)> setAntennaHeight;
 
     /// For writeRecords: the observation with the target height as it was typed.
     const std::optional<Shot> &observation() const { return m_shot; }
@@ -90,7 +92,7 @@ private:
     void showMeasurement();
     void useFigureCommand(int command);
     /// Of the line that is being drawn, whether or not this point joins it.
-    int lineInForce() const { return isNewPoint && m_desk.tools.figureCommand ? m_desk.tools.figureCommand() : 0; }
+    int lineInForce() const;
 
     PointDesk &m_desk;
     PointEntry m_entry;

@@ -1,9 +1,11 @@
 #include "points/ui/pointcodes.h"
 
+#include "coding/ui/featuredlg.h"
 #include "foundation/somenames.h"
 #include "job/points/codechange.h"
 #include "points/ui/codechoice.h"
 #include "points/ui/pointdesk.h"
+#include "project/projectcoding.h"
 #include "text_job_ui.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
@@ -22,14 +24,12 @@ PointCodesDlg::PointCodesDlg(PointDesk &desk, const QStringList &names, QWidget 
     SetHelpPage(QStringLiteral("coordinate_database.htm"));
     m_code = form()->addText(CLoadStr(text::FieldCode), m_before);
     m_choice = new CodeChoice(m_code, form());
-    m_choice->setCodes(desk.tools.codes ? desk.tools.codes() : QStringList());
+    m_choice->setCodes(proposedCodes(desk.coding.codes()));
     connect(m_choice, &CodeChoice::changed, this, [this] { m_zone = 0; });
-    if (desk.tools.chooseCode) {
-        auto *more = new ButtonGrid(1);
-        connect(more->add(CLoadStr(text::ButtonCodes), QStringLiteral("list-ul")), &CBtn::clicked, this,
-            &PointCodesDlg::chooseCode);
-        form()->addWidget(more);
-    }
+    auto *more = new ButtonGrid(1);
+    connect(more->add(CLoadStr(text::ButtonCodes), QStringLiteral("list-ul")), &CBtn::clicked, this,
+        &PointCodesDlg::chooseCode);
+    form()->addWidget(more);
     form()->addNote(someNames(names));
     setFirstField(m_code);
 }
@@ -41,12 +41,12 @@ bool PointCodesDlg::PreTranslateMessage(QKeyEvent *key)
 
 void PointCodesDlg::chooseCode()
 {
-    const auto code = m_desk.tools.chooseCode(m_code->text());
+    const auto code = m_desk.chooseCode(m_code->text(), this);
     if (!code)
         return;
     m_code->setText(*code);
     m_code->selectAll();
-    m_zone = m_desk.tools.zoneOfCode ? m_desk.tools.zoneOfCode(*code) : 0;
+    m_zone = m_desk.coding.codes().featureOf(*code).zoneNumber;
 }
 
 /// A field that holds what it began with changes nothing. Where the codes differ that is no code, and a letter that was
@@ -62,15 +62,13 @@ void PointCodesDlg::OnOK()
     }
     if (!isCodeSettled(m_desk, title(), code))
         return form()->refuse(m_code);
-    if (prepareAttributes) {
-        QHash<QString, QString> codes;
-        for (const QString &name : m_names)
-            codes[name] = code;
-        prepareAttributes(codes);
-    }
+    QHash<QString, QString> codes;
+    for (const QString &name : m_names)
+        codes[name] = code;
+    PrepareAttributes(m_desk.coding.attributes(), codes);
     const auto failure = changeCodes(m_desk.points, m_names, code, m_zone);
-    if (prepareAttributes)
-        prepareAttributes({}); // what was to go with the old codes is no matter of later changes
+    // What was to go with the old codes is no matter of later changes.
+    PrepareAttributes(m_desk.coding.attributes(), {});
     if (failure)
         return CPrompt(title()).ShowMessage(failure->text);
     const QString count = QLocale().toString(m_names.size());

@@ -14,9 +14,6 @@ public:
     /// The desk is borrowed.
     PointCodesDlg(PointDesk &desk, const QStringList &names, QWidget *parent = nullptr);
 
-    /// Before the codes change: attribute values may go with the old ones. Gets the new code by the point's name.
-    std::function<void(const QHash<QString, QString> &codes)> prepareAttributes;
-
 protected:
     void OnOK() override;
     bool PreTranslateMessage(QKeyEvent *key) override;

@@ -7,6 +7,7 @@
 #include "points/ui/editpoints.h"
 #include "points/ui/finddlg.h"
 #include "points/ui/pointcodes.h"
+#include "project/projectcoding.h"
 #include "text_answers.h"
 #include "text_job.h"
 #include "text_job_ui.h"
@@ -31,14 +32,10 @@ enum Command {
     CodesCommand = 1185, // in the place of Edit while several points are chosen
     DeleteCommand = 1188,
     AddCommand = 1190,
-    MapCommand = 1186,
-    RotateCommand = 2801,
     TransformCommand = 2800,
     DescribeCommand = 1158,
-    AverageCommand = 3235,
-    StakeCommand = 1995,
-    OffsetCommand = 2684,
-    NextPageCommand = 1739
+    NextPageCommand = 1739,
+    FirstOfTools = 10000
 };
 
 void showInTwoLines(GridView &list, const PointListModel &model)
@@ -118,7 +115,6 @@ void CCgPointDBFDlg::makeList()
 
 void CCgPointDBFDlg::makeButtons()
 {
-    const PointTools &tools = m_desk.tools;
     const auto add = [this](int command, int page, int caption, const char *icon) {
         m_functions.append({command, page, addButton(CLoadStr(caption), QLatin1String(icon), command)});
     };
@@ -127,19 +123,22 @@ void CCgPointDBFDlg::makeButtons()
     add(AddCommand, 0, text::DatabaseAdd, "plus-lg");
     add(DeleteCommand, 0, text::DatabaseDelete, "trash");
     add(FindCommand, 0, text::DatabaseFind, "search");
-    if (tools.showOnMap)
-        add(MapCommand, 1, text::DatabaseMap, "map");
-    if (tools.rotateAndShift)
-        add(RotateCommand, 1, text::DatabaseRotate, "arrows-move");
+    addCommandsOf(1);
     add(TransformCommand, 1, text::DatabaseTransform, "bounding-box-circles");
     add(DescribeCommand, 1, text::DatabaseDescribe, "card-list");
-    if (tools.average)
-        add(AverageCommand, 2, text::DatabaseAverage, "intersect");
-    if (tools.stakeOut)
-        add(StakeCommand, 2, text::DatabaseStake, "stake");
-    if (tools.offsetFrom)
-        add(OffsetCommand, 2, text::DatabaseOffset, "arrow-up-right");
+    addCommandsOf(2);
     add(NextPageCommand, -1, text::DatabaseMore, "three-dots");
+}
+
+void CCgPointDBFDlg::addCommandsOf(int page)
+{
+    for (const PointCommand &command : m_desk.commands) {
+        if (command.page != page)
+            continue;
+        const int number = FirstOfTools + int(m_functions.size());
+        CBtn *button = addButton(CLoadStr(command.caption), QLatin1String(command.icon), number);
+        m_functions.append({number, page, button, command});
+    }
 }
 
 void CCgPointDBFDlg::showEvent(QShowEvent *event)
@@ -216,17 +215,15 @@ void CCgPointDBFDlg::UpdateButtons()
     for (const Function &function : m_functions) {
         switch (function.command) {
         case EditCommand:
-        case StakeCommand:
-        case OffsetCommand:
             function.button->setEnabled(count == 1);
             break;
         case DeleteCommand:
         case TransformCommand:
-        case RotateCommand:
-        case AverageCommand:
             function.button->setEnabled(count >= 1);
             break;
         default:
+            if (function.ofTool)
+                function.button->setEnabled(function.ofTool->takes(count));
             break;
         }
     }
@@ -268,17 +265,8 @@ void CCgPointDBFDlg::OnOK()
     CXGDialog::OnOK();
 }
 
-/// Leaves the map free for what comes next.
-void CCgPointDBFDlg::Close(const std::function<void()> &next)
-{
-    CXGDialog::OnCancel();
-    next();
-}
-
 void CCgPointDBFDlg::OnCommand(int command)
 {
-    const PointTools &tools = m_desk.tools;
-    const QStringList names = command == NextPageCommand || command == FindCommand ? QStringList() : selectedNames();
     switch (command) {
     case FindCommand:
         find();
@@ -295,26 +283,11 @@ void CCgPointDBFDlg::OnCommand(int command)
     case AddCommand:
         storeByHand();
         break;
-    case MapCommand:
-        tools.showOnMap(names);
-        break;
-    case RotateCommand:
-        tools.rotateAndShift(names);
-        break;
-    case StakeCommand:
-        Close([&] { tools.stakeOut(names.first()); });
-        break;
-    case OffsetCommand:
-        Close([&] { tools.offsetFrom(names.first()); });
-        break;
     case TransformCommand:
         transform();
         break;
     case DescribeCommand:
         describe();
-        break;
-    case AverageCommand:
-        tools.average(names);
         break;
     case NextPageCommand: {
         // A page whose tools are all missing is passed over.
@@ -326,7 +299,22 @@ void CCgPointDBFDlg::OnCommand(int command)
         ShowPage(page);
         break;
     }
+    default:
+        runTool(command);
     }
+}
+
+/// A tool for one point goes on beside the map.
+void CCgPointDBFDlg::runTool(int number)
+{
+    const auto function = std::ranges::find(m_functions, number, &Function::command);
+    if (function == m_functions.end() || !function->ofTool)
+        return;
+    const PointCommand tool = *function->ofTool;
+    const QStringList names = selectedNames();
+    if (tool.chosen == PointCommand::One)
+        CXGDialog::OnCancel();
+    tool.run(names);
 }
 
 void CCgPointDBFDlg::find()
@@ -357,12 +345,7 @@ void CCgPointDBFDlg::EditSelectedPoint()
     dialog.DoModal(record, 0);
 }
 
-void CCgPointDBFDlg::changeCodes()
-{
-    PointCodesDlg dialog(m_desk, selectedNames(), this);
-    dialog.prepareAttributes = prepareAttributes;
-    dialog.DoModal();
-}
+void CCgPointDBFDlg::changeCodes() { PointCodesDlg(m_desk, selectedNames(), this).DoModal(); }
 
 void CCgPointDBFDlg::deleteChosen()
 {
@@ -371,8 +354,7 @@ void CCgPointDBFDlg::deleteChosen()
         return;
     QString question = names.size() == 1 ? CLoadStr(text::DeleteOneQuestion).arg(names.first())
                                          : CLoadStr(text::DeleteQuestion).arg(QLocale().toString(names.size()));
-    if (const QString loss = m_desk.tools.warningOfDeletion ? m_desk.tools.warningOfDeletion(names) : QString();
-        !loss.isEmpty())
+    if (const QString loss = m_desk.coding.figures().warningOfDeletion(names); !loss.isEmpty())
         question += "\n\n" + loss;
     if (CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::DatabaseDelete), CLoadStr(text::AnswerKeep)) == 1)
         DeleteSelectedPoints(names);
@@ -420,7 +402,7 @@ void CCgPointDBFDlg::storeByHand()
 QStringList CCgPointDBFDlg::takeTransformed(QStringList &names) const
 {
     constexpr double fitMetres = 0.001; // more than the rounding of stored coordinates
-    const auto positions = m_desk.tools.positions ? m_desk.tools.positions() : nullptr;
+    const auto positions = m_desk.positions();
     const double fit = m_desk.job.units.ConvertDistance(fitMetres, unit::Metre, unit::Display);
     const auto isTransformed = [&](const QString &name) {
         const CgPointQM *point = m_desk.points.FindPoint(name);

@@ -24,9 +24,6 @@ public:
     explicit CCgPointDBFDlg(PointDesk &desk, QWidget *parent = nullptr);
     ~CCgPointDBFDlg() override;
 
-    /// Before several codes change: attribute values may go with the old ones. Gets the new code by the point's name.
-    std::function<void(const QHash<QString, QString> &codes)> prepareAttributes;
-
     int DoModalInMode(int mode);
     void ShowDatabase(int mode);
     QString pickedPoint() const { return m_picked; }
@@ -43,6 +40,7 @@ protected:
 private:
     void makeList();
     void makeButtons();
+    void addCommandsOf(int page);
     void ShowPage(int page);
     void showFunctions();
     void UpdateButtons();
@@ -50,7 +48,7 @@ private:
     int countSelected() const;
     QStringList selectedNames() const;
     void select(const QString &name);
-    void Close(const std::function<void()> &next);
+    void runTool(int number);
 
     void find();
     void EditSelectedPoint();
@@ -76,6 +74,7 @@ private:
         int command;
         int page;
         CBtn *button;
+        std::optional<PointCommand> ofTool = std::nullopt;
     };
     QList<Function> m_functions;
 };

@@ -48,7 +48,7 @@ private:
     ProjectSurveyContext m_surveyContext{m_project, m_questions};
     ProjectCoordSys m_coordSys;
     ProjectCoding m_coding{m_project, m_model, m_questions};
-    PointDesk m_pointDesk{m_project.job(), m_project.points(), m_project.nextPointId()};
+    PointDesk m_pointDesk{m_project, m_coding, m_coordSys};
     CMainFrame m_frame;
     NDCView m_map{m_model, m_project.job().units, m_mapHost, m_frame};
     MapWidget *m_mapWidget; // the frame's, like the view bar

@@ -1,10 +1,16 @@
+#include "drawing/ndcmodel.h"
 #include "exchange/ui/exportxyzpage.h"
 #include "exchange/ui/importxyz.h"
-#include "job/tests/pointproject.h"
+#include "kit/geodesy/dictionary.h"
 #include "points/ui/editpoints.h"
 #include "points/ui/finddlg.h"
 #include "points/ui/notedlg.h"
 #include "points/ui/pointdatabase.h"
+#include "project/projectcoding.h"
+#include "project/projectcoordsys.h"
+#include "project/projectdesign.h"
+#include "project/tests/projectfixture.h"
+#include "text_job_ui.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
@@ -19,29 +25,44 @@
 
 namespace {
 
-struct DeskWithPoints {
-    PointProject project;
-    PointDesk desk{project.job, project.points, project.nextName};
+struct DeskWithPoints : Office {
+    NDCModel model;
+    CQuillmarkDoc project{settings, settingsFile(), surveyor};
+    geodesy::Dictionary dictionary;
+    CGPSPosition positions{dictionary};
+    ProjectCoordSys coordSys{project, positions, surveyor, [] {}};
+    ProjectCoding coding{project, model, surveyor};
+    PointDesk desk{project, coding, coordSys};
 
     DeskWithPoints()
     {
-        project.add("1", 21987.310, 48213.764, 12.482, "CURB", "by the gate");
-        project.add("2", 21990.1, 48220, undefined, "TREE");
-        project.nextName.SetNextPointIdText("3");
-        desk.folder = project.folder.path();
-        desk.tools.codes = [] { return QStringList{"CL", "CURB", "TREE"}; };
-        desk.tools.isCode = [](const QString &code) { return code != "NEW"; };
+        project.design().setScene(&model.scene());
+        EXPECT_TRUE(project.CreateProject(folderOfProject())) << qPrintable(surveyor.told.join('\n'));
+        for (const char *code : {"CL", "CURB", "TREE"})
+            coding.codes().automap().AddCode(code);
+        add("1", 21987.310, 48213.764, 12.482, "CURB", "by the gate");
+        add("2", 21990.1, 48220, undefined, "TREE");
+        desk.nextName.SetNextPointIdText("3");
+        desk.folder = folder.path();
+        const auto nothing = [](const QStringList &) {};
+        for (const int caption : {text::DatabaseMap, text::DatabaseRotate})
+            desk.commands.push_back({.caption = caption, .icon = "map", .run = nothing, .page = 1});
+        for (const int caption : {text::DatabaseAverage, text::DatabaseOffset, text::DatabaseStake})
+            desk.commands.push_back({.caption = caption, .icon = "stake", .run = nothing});
     }
-    /// As in a program in which everything is there.
-    void connectAll()
+    void add(const QString &name, double east, double north, double elevation = undefined, const QString &code = {},
+        const QString &note = {})
     {
-        desk.tools.chooseCode = [](const QString &) { return std::optional<QString>("TREE"); };
-        desk.tools.editAttributes = [](const QString &, const QString &) {};
-        desk.tools.editAdvanced = [](PointAttributes &) { return false; };
-        desk.tools.figureCommand = [] { return 2332; };
-        desk.tools.setFigureCommand = [](int) {};
-        desk.tools.showOnMap = desk.tools.rotateAndShift = desk.tools.average = [](const QStringList &) {};
-        desk.tools.stakeOut = desk.tools.offsetFrom = [](const QString &) {};
+        Pnt record = namedPoint(name, east, north, elevation, code);
+        record.note = note;
+        const auto failure
+            = desk.points.AddOrReplacePoint({.record = record, .role = EnumSurveyRoleType::userEnteredPoint});
+        EXPECT_FALSE(failure) << qPrintable(failure->text);
+    }
+    QString list(const QByteArray &lines) const
+    {
+        write("list.csv", lines);
+        return file("list.csv");
     }
 };
 
@@ -87,7 +108,6 @@ struct PointWindows : KitTest, DeskWithPoints {
 
 TEST_F(PointPages, AreReadableAtEverySize)
 {
-    connectAll();
     expectReadable("points-new", [&] {
         Pnt point;
         CDlgEditPnts(desk).DoModal(point, PointEntry::UserEntered);
@@ -121,10 +141,10 @@ TEST_F(PointPages, AreReadableAtEverySize)
     expectReadable("points-pick", [&] { PickPointFromList(desk, "2"); });
     expectReadable("points-find", [&] { CFindDlg(desk, [](const PointCriteria &) { return 0; }).DoModal(); });
     expectReadable("points-import", [&] { CDlgImportXYZ(desk).DoModal(); });
-    const QString list = project.write("list.csv", "1,5,6,7,A\n2,5,6\n17,48220.5,21990.25,12.5,TREE:oak\n18,five,6\n");
+    const QString path = list("1,5,6,7,A\n2,5,6\n17,48220.5,21990.25,12.5,TREE:oak\n18,five,6\n");
     expectReadable("points-import-plan", [&] {
         CDlgImportXYZ dialog(desk);
-        dialog.openFile(list);
+        dialog.openFile(path);
         dialog.DoModal();
     });
     expectReadable("points-export", [&] { CDlgExportXYZ(desk).DoModal(); });
@@ -160,13 +180,13 @@ TEST_F(PointWindows, TypedPointsGoIntoTheProject)
         [&] { pressCancel(); },
     });
     EXPECT_EQ(CDlgEditPnts(desk).StoreManualPoint(), 2);
-    const auto first = project.points.pointRecord("3");
+    const auto first = desk.points.pointRecord("3");
     ASSERT_TRUE(first);
     EXPECT_EQ(first->y, 15);
     EXPECT_EQ(first->code, "CL");
     EXPECT_FALSE(isDefined(first->z));
-    EXPECT_EQ(project.points.pointRecord("1")->code, "CURB");
-    EXPECT_TRUE(project.points.PointExists("4"));
+    EXPECT_EQ(desk.points.pointRecord("1")->code, "CURB");
+    EXPECT_TRUE(desk.points.PointExists("4"));
 }
 
 TEST_F(PointWindows, AStoredPointIsReplacedOnlyAfterTheQuestion)
@@ -185,13 +205,13 @@ TEST_F(PointWindows, AStoredPointIsReplacedOnlyAfterTheQuestion)
     ASSERT_EQ(dialog.DoModal(point, PointEntry::UserEntered), CXGDialog::Ok);
     ASSERT_NE(dialog.storedPoint(), nullptr);
     EXPECT_EQ(dialog.storedPoint()->getName(), "1");
-    EXPECT_EQ(project.points.FindPoint("1")->getEasting(), 1);
-    EXPECT_EQ(project.points.GetCount(), 2);
+    EXPECT_EQ(desk.points.FindPoint("1")->getEasting(), 1);
+    EXPECT_EQ(desk.points.GetCount(), 2);
 }
 
 TEST_F(PointWindows, EditingKeepsWhatWasNotTyped)
 {
-    project.add("9", 1.23456, 2.34567, 3.45678);
+    add("9", 1.23456, 2.34567, 3.45678);
     whileShown({
         [&] {
             EXPECT_TRUE(field("Name")->isReadOnly());
@@ -199,12 +219,12 @@ TEST_F(PointWindows, EditingKeepsWhatWasNotTyped)
             pressOk();
         },
     });
-    Pnt point = project.points.FindPoint("9")->NewPnt();
+    Pnt point = desk.points.FindPoint("9")->NewPnt();
     CDlgEditPnts dialog(desk);
     dialog.isNewPoint = false;
     ASSERT_EQ(dialog.DoModal(point, 0), CXGDialog::Ok);
-    EXPECT_EQ(project.points.FindPoint("9")->getEasting(), 1.23456);
-    EXPECT_EQ(project.points.FindPoint("9")->getElevation(), 4);
+    EXPECT_EQ(desk.points.FindPoint("9")->getEasting(), 1.23456);
+    EXPECT_EQ(desk.points.FindPoint("9")->getElevation(), 4);
 }
 
 TEST_F(PointWindows, TheHeightOfTheAntennaMovesThePoint)
@@ -222,13 +242,13 @@ TEST_F(PointWindows, TheHeightOfTheAntennaMovesThePoint)
     ASSERT_EQ(CDlgEditPnts(desk).DoModal(point, PointEntry::Measured, nullptr, &position), CXGDialog::Ok);
     EXPECT_NEAR(point.z, 30.2, 1e-9);
     EXPECT_NEAR(position.height, 500.2, 1e-9);
-    EXPECT_NEAR(project.points.FindPoint("3")->getElevation(), 30.2, 1e-6);
+    EXPECT_NEAR(desk.points.FindPoint("3")->getElevation(), 30.2, 1e-6);
 }
 
 TEST_F(PointWindows, TheListFindsAndDeletes)
 {
     for (int i = 10; i < 20; ++i)
-        project.add(QString::number(i), i, i, i, "X");
+        add(QString::number(i), i, i, i, "X");
     CCgPointDBFDlg dialog(desk);
     whileShown({
         [&] {
@@ -251,8 +271,8 @@ TEST_F(PointWindows, TheListFindsAndDeletes)
         [&] { pressCancel(); },
     });
     dialog.DoModalInMode(CCgPointDBFDlg::Manage);
-    EXPECT_EQ(project.points.GetCount(), 9);
-    EXPECT_FALSE(project.points.PointExists("13"));
+    EXPECT_EQ(desk.points.GetCount(), 9);
+    EXPECT_FALSE(desk.points.PointExists("13"));
 
     whileShown({
         [&] {
@@ -268,9 +288,9 @@ TEST_F(PointWindows, TheListFindsAndDeletes)
 
 TEST_F(PointWindows, AnImportAsksAboutLinesThatItLeavesOut)
 {
-    const QString list = project.write("list.csv", "1,5,6,7,A\n17,5,6,7,A\n18,five,6\n19,5,6,7,A\n");
+    const QString path = list("1,5,6,7,A\n17,5,6,7,A\n18,five,6\n19,5,6,7,A\n");
     CDlgImportXYZ dialog(desk);
-    ASSERT_TRUE(dialog.openFile(list));
+    ASSERT_TRUE(dialog.openFile(path));
     whileShown({
         [&] { pressOk(); }, [&] { pressOk(); }, // go on without the point that exists
         [&] { pressCancel(); }, // end at the bad line
@@ -278,9 +298,9 @@ TEST_F(PointWindows, AnImportAsksAboutLinesThatItLeavesOut)
     });
     EXPECT_EQ(dialog.DoModal(), CXGDialog::Ok);
     EXPECT_EQ(dialog.storedCount(), 1);
-    EXPECT_TRUE(project.points.PointExists("17"));
-    EXPECT_FALSE(project.points.PointExists("19"));
-    EXPECT_EQ(project.nextName.GetNextPointIdString(), "18");
+    EXPECT_TRUE(desk.points.PointExists("17"));
+    EXPECT_FALSE(desk.points.PointExists("19"));
+    EXPECT_EQ(desk.nextName.GetNextPointIdString(), "18");
 }
 
 TEST_F(PointWindows, AnExportSaysWhatItWroteAndWhere)
@@ -292,11 +312,11 @@ TEST_F(PointWindows, AnExportSaysWhatItWroteAndWhere)
             said << label->text();
         pressOk();
     };
-    const QString path = project.folder.filePath("out.txt");
+    const QString path = folder.filePath("out.txt");
     whileShown({hear});
     EXPECT_TRUE(dialog.exportTo(path));
     EXPECT_TRUE(said.join(' ').contains("2 points were written to " + path)) << qPrintable(said.join(' '));
     EXPECT_TRUE(said.join(' ').contains("without elevation, written with -99999999: 1"));
     whileShown({hear});
-    EXPECT_FALSE(dialog.exportTo(project.folder.filePath("none/out.txt")));
+    EXPECT_FALSE(dialog.exportTo(folder.filePath("none/out.txt")));
 }

@@ -1,13 +1,9 @@
 #include "shell/ui/subjects/pointtools.h"
 
-#include "coding/ui/featuredlg.h"
-#include "job/raw/projectpositionconverter.h"
 #include "mapview/ndcview.h"
 #include "points/ui/editpoints.h"
 #include "points/ui/pointdatabase.h"
 #include "project/perproject.h"
-#include "project/projectcoding.h"
-#include "project/projectcoordsys.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/keymap.h"
@@ -21,6 +17,7 @@
 #include "shell/ui/tools/toolresults.h"
 #include "shell/ui/workbench.h"
 #include "text_app_ui.h"
+#include "text_job_ui.h"
 
 namespace {
 
@@ -54,21 +51,12 @@ public:
         // Its columns are those of the day it was made.
         const std::pair columns(m_bench.units.coordinateOrder, m_bench.units.GetDistanceUnits());
         if (std::exchange(m_columns, columns) != columns)
-            m_dialog = makeList();
+            m_dialog = std::make_unique<CCgPointDBFDlg>(m_bench.pointDesk, &m_bench.frame);
         m_dialog->ShowDatabase(CCgPointDBFDlg::Manage);
         m_dialog->ShowModeless();
     }
 
 private:
-    std::unique_ptr<CCgPointDBFDlg> makeList() const
-    {
-        auto list = std::make_unique<CCgPointDBFDlg>(m_bench.pointDesk, &m_bench.frame);
-        list->prepareAttributes = [&bench = m_bench](const QHash<QString, QString> &codes) {
-            PrepareAttributes(bench.coding.attributes(), codes);
-        };
-        return list;
-    }
-
     Workbench &m_bench;
     std::pair<int, int> m_columns;
     std::unique_ptr<CCgPointDBFDlg> m_dialog;
@@ -84,20 +72,10 @@ void followSettings(Workbench &bench)
     };
     apply();
     QObject::connect(&bench.settings, &LiveSettings::changed, &bench.frame, apply);
-}
-
-void bindListCommands(Workbench &bench)
-{
-    PointTools &tools = bench.pointDesk.tools;
-    tools.showOnMap = [&bench](const QStringList &names) { showPointsOnMap(bench, names); };
-    tools.allowLetters = [&bench] {
+    QObject::connect(&bench.pointDesk, &PointDesk::lettersAllowed, &bench.frame, [&bench] {
         bench.settings->program.alphaNumericIds = true;
         bench.settings.save();
-    };
-    tools.positions = [&bench]() -> std::unique_ptr<PositionConverter> {
-        return bench.positions.Converter() ? std::make_unique<ProjectPositionConverter>(bench.coordSys.positions())
-                                           : nullptr;
-    };
+    });
 }
 
 /// The two bars that write most of the history can show it too, but not by a key that is part of a bearing.
@@ -143,7 +121,11 @@ void installPointTools(Workbench &bench)
 {
     QObject::connect(&bench.project, &CQuillmarkDoc::closing, &bench.frame, [&bench] { bench.pointDesk.habits = {}; });
     followSettings(bench);
-    bindListCommands(bench);
+    bench.pointDesk.commands.push_back({.caption = text::DatabaseMap,
+        .icon = "map",
+        .run = [&bench](const QStringList &names) { showPointsOnMap(bench, names); },
+        .page = 1,
+        .chosen = PointCommand::Any});
     bench.frame.fieldSources.pointList = std::bind_front(pickPointInto, std::ref(bench));
     bench.frame.fieldSources.pointDatabase = [&bench] { return ChoosePointName(bench); };
     auto &list = bench.subjects.make<PerProject<ProjectPointList>>(

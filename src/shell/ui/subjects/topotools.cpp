@@ -1,6 +1,5 @@
 #include "shell/ui/subjects/topotools.h"
 
-#include "coding/ui/featuredlg.h"
 #include "coding/ui/figurelistdlg.h"
 #include "coding/ui/topotoolbar.h"
 #include "mapview/ndcview.h"
@@ -21,33 +20,18 @@
 
 namespace {
 
-/// What the code list remembers from one use to the next.
-struct CodeListHabits {
-    bool showsUsedOnly = false;
-};
-
-std::optional<QString> ShowAutomapListDlg(Workbench &bench, const QString &code)
-{
-    bool &showsUsedOnly = bench.subjects.get<CodeListHabits>().showsUsedOnly;
-    CDlgAutomapList list(bench.coding.codes(), bench.points, bench.project.settings().automapSource, &bench.frame);
-    list.asksForNewCodes = bench.pointDesk.asksForNewCodes;
-    list.showsUsedOnly = showsUsedOnly;
-    const bool isChosen = list.DoModalWithCode(code) == CXGDialog::Ok;
-    showsUsedOnly = list.showsUsedOnly;
-    bench.map.UpdateSafe(); // a code may look different now
-    return isChosen ? std::optional(list.code()) : std::nullopt;
-}
-
 void chooseNextCode(Workbench &bench)
 {
-    if (const auto code = ShowAutomapListDlg(bench, bench.coding.topo().code()))
+    if (const auto code = bench.pointDesk.chooseCode(bench.coding.topo().code(), &bench.frame))
         bench.coding.topo().SetDescription(*code);
 }
 
 const figure_rec *chooseFigure(Workbench &bench, FigureChoice choice)
 {
     ProjectCoding &coding = bench.coding;
-    const FigureDesk desk{coding.figures(), coding.codes(), coding.topo(), bench.pointDesk.tools.chooseCode};
+    const auto chooseCode
+        = [&bench](const QString &present) { return bench.pointDesk.chooseCode(present, &bench.frame); };
+    const FigureDesk desk{coding.figures(), coding.codes(), coding.topo(), chooseCode};
     const figure_rec *chosen = ChooseFigure(desk, true, &bench.frame, choice);
     bench.map.UpdateSafe();
     return chosen;
@@ -57,23 +41,6 @@ void chooseNextFigure(Workbench &bench)
 {
     if (const figure_rec *figure = chooseFigure(bench, FigureChoice::ToDrawOn))
         bench.coding.topo().SelectFigure(figure);
-}
-
-/// The point dialog has its attribute button in projects with a feature library.
-void buildAttributeTools(Workbench &bench)
-{
-    PointTools &tools = bench.pointDesk.tools;
-    CFeatureDB &library = bench.coding.attributes();
-    tools.resetAttributes = [&library] { library.ResetSelection(); };
-    tools.prepareAttributes
-        = [&library](const QString &point, const QString &code) { PrepareAttributes(library, point, code); };
-    QObject::connect(&bench.project, &CQuillmarkDoc::opened, &bench.frame, [&] {
-        tools.editAttributes = nullptr;
-        if (library.isLoaded())
-            tools.editAttributes = [&](const QString &point, const QString &code) {
-                EditAttributes(library, point, code, &bench.frame);
-            };
-    });
 }
 
 /// The window goes with each stage, since a message may follow.
@@ -88,35 +55,6 @@ FigureProgress progressWindow(QWidget &frame)
             window = std::make_shared<CProgressWnd>(&frame, title);
         window->SetPos(percent);
         return !window->PeekAndPump();
-    };
-}
-
-/// Typed points get codes and join figures as measured ones do.
-void buildCodeTools(Workbench &bench)
-{
-    PointTools &tools = bench.pointDesk.tools;
-    CEdFcfDoc &codes = bench.coding.codes();
-    CFigures &figures = bench.coding.figures();
-    TopoState &topo = bench.coding.topo();
-    tools.codes = [&codes] { return codes.codes().mid(1); }; // without the one that stands for no code
-    tools.nextCode = [&topo](PointOrigin origin) { return topo.codeFor(origin); };
-    tools.setNextCode = [&topo](const QString &code) { topo.SetDescription(code); };
-    tools.isCode = [&codes](const QString &code) { return codes.hasFeature(code); };
-    tools.addCode = [&codes](const QString &code) { return addCodeToList(codes, code) != nullptr; };
-    tools.chooseCode = [&bench](const QString &code) { return ShowAutomapListDlg(bench, code); };
-    tools.zoneOfCode = [&codes](const QString &code) { return codes.featureOf(code).zoneNumber; };
-    tools.figureCommand = [&topo] { return topo.selectionMode(); };
-    tools.setFigureCommand = [&topo](int command) { topo.SetSelectionMode(command); };
-    tools.canEndArc = [&topo] { return topo.canDrawArc(); };
-    tools.warningOfDeletion = [&figures](const QStringList &names) { return figures.warningOfDeletion(names); };
-    tools.warningOfReplacement = [&figures](const QString &name) { return figures.warningOfReplacement(name); };
-    tools.joinFigure = [&codes, &figures](const Pnt &point, int command) {
-        const figure_rec *figure = figures.activeFigure();
-        figures.JoinWhenStored(command == NoLineCommand ? FigureJoin()
-                                                        : FigureJoin{.point = point.name,
-                                                            .command = command,
-                                                            .feature = &codes.featureOf(point.code),
-                                                            .figure = figure ? figure->id : 0});
     };
 }
 
@@ -199,10 +137,7 @@ const figure_rec *ChooseFigure(Workbench &bench) { return chooseFigure(bench, Fi
 
 void installTopoTools(Workbench &bench)
 {
-    bench.subjects.make<CodeListHabits>();
     bench.coding.figures().showProgress = progressWindow(bench.frame);
-    buildAttributeTools(bench);
-    buildCodeTools(bench);
     buildFullBar(bench);
     buildCompactBar(bench);
     bench.keys.bindAtRest(KeyId::MainMenu, [&bench] { bench.menu.ShowMainMenu(); });

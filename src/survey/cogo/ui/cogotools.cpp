@@ -1,6 +1,7 @@
 #include "survey/cogo/ui/cogotools.h"
 
 #include "instrument/ui/instrumenttools.h"
+#include "points/ui/pointdesk.h"
 #include "project/projectsession.h"
 #include "shell/keymap.h"
 #include "shell/ui/menuapp.h"
@@ -12,11 +13,11 @@
 #include "survey/cogo/ui/linecmdbar.h"
 #include "survey/cogo/ui/maptoolbar.h"
 #include "survey/cogo/ui/offsetx.h"
-#include "survey/cogo/ui/pnteditadvanced.h"
 #include "survey/cogo/ui/pointtool.h"
 #include "survey/cogo/ui/travintersect.h"
 #include "survey/cogo/ui/triangledlg.h"
 #include "text_cogo.h"
+#include "text_job_ui.h"
 #include "units/surveyutility.h"
 
 namespace {
@@ -84,15 +85,6 @@ void bindMenuAndKeys(Workbench &bench)
     });
 }
 
-void bindPointWindows(Workbench &bench)
-{
-    PointTools &tools = bench.pointDesk.tools;
-    tools.average = [&bench](const QStringList &names) { CCoordAveragerDlg(bench, names).DoModal(); };
-    tools.editAdvanced = [&bench](PointAttributes &attributes) {
-        return CPntEditAdvanced(attributes, bench.units, &bench.frame).DoModal() == CXGDialog::Ok;
-    };
-}
-
 } // namespace
 
 void bindCalculationKey(Workbench &bench, KeyId key, std::function<void()> open)
@@ -109,7 +101,9 @@ void installCogoTools(Workbench &bench, InstrumentTools &instruments)
 {
     bindTaps(bench);
     bindMenuAndKeys(bench);
-    bindPointWindows(bench);
+    bench.pointDesk.commands.push_back({.caption = text::DatabaseAverage,
+        .icon = "intersect",
+        .run = [&bench](const QStringList &names) { CCoordAveragerDlg(bench, names).DoModal(); }});
     bench.frame.fieldSources.map = [&bench](CEditEx &field, int mode) {
         if (bench.project.isOpen())
             ToolBar::of<CInverseToolbar>(bench).fetchFor(field, mode);

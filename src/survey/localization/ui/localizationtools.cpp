@@ -12,6 +12,7 @@
 #include "survey/localization/ui/ltparamdlg.h"
 #include "survey/localization/ui/pagerottrans.h"
 #include "survey/localization/ui/pairtool.h"
+#include "text_job_ui.h"
 #include "text_localization.h"
 #include "uikit/ui/controls/passingnotice.h"
 
@@ -100,7 +101,8 @@ void installPointMoves(Workbench &bench)
         page.DoModal();
     };
     bench.menu.bind(MenuId::RotateTranslateScale, [show] { show({}); });
-    bench.pointDesk.tools.rotateAndShift = show;
+    bench.pointDesk.commands.push_back(
+        {.caption = text::DatabaseRotate, .icon = "arrows-move", .run = show, .page = 1});
 }
 
 } // namespace

@@ -60,7 +60,7 @@ QString sideText(bool isOnTheRight) { return CLoadStr(isOnTheRight ? text::DistR
 
 class CTrilaterationAddDlg : public CXGDialog {
 public:
-    CTrilaterationAddDlg(const PointTools &tools, structObsRec &record) : m_record(record)
+    CTrilaterationAddDlg(PointDesk &desk, structObsRec &record) : m_record(record)
     {
         constexpr int longestName = 32;
         SetTitle(CLoadStr(text::TrilatAddTitle));
@@ -74,8 +74,8 @@ public:
             return code.isEmpty() || CCgPointDBQM::isNoDescription(code) ? CLoadStr(text::TrilatNoCode) : code;
         };
         CBtn *code = form()->addButtons({{caption(), "tag"}}).first();
-        connect(code, &CBtn::clicked, this, [&tools, &record, code, caption] {
-            record.pnt.code = tools.chooseCode(record.pnt.code).value_or(record.pnt.code);
+        connect(code, &CBtn::clicked, this, [this, &desk, &record, code, caption] {
+            record.pnt.code = desk.chooseCode(record.pnt.code, this).value_or(record.pnt.code);
             code->setText(caption());
         });
         setFirstField(m_name);
@@ -223,7 +223,7 @@ void CTrilaterationDlg::add()
     structObsRec record{.isOnTheRight = m_work.nextIsOnTheRight};
     record.pnt.name = NextPointName();
     record.pnt.code = m_bench.coding.topo().GetDescription();
-    if (CTrilaterationAddDlg(m_bench.pointDesk.tools, record).DoModal() != Ok)
+    if (CTrilaterationAddDlg(m_bench.pointDesk, record).DoModal() != Ok)
         return;
     m_work.nextIsOnTheRight = record.isOnTheRight;
     m_bench.coding.topo().SetDescription(record.pnt.code);

@@ -24,6 +24,7 @@
 #include "survey/stakeout/ui/stkpntdlg.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
+#include "text_job_ui.h"
 #include "text_settings.h"
 #include "text_stakeout_ui.h"
 #include "totalstation/simulatedshot.h"
@@ -104,10 +105,12 @@ void StkManager::bindDoors()
 
     m_bench.commands.bind(MapCommand::StakePoint, [this](const MapPick &pick) { stakePicked(pick); });
     m_bench.commands.bind(MapCommand::StakeLine, [this](const MapPick &pick) { StakeLine(pick); });
-    m_bench.pointDesk.tools.stakeOut = [this](const QString &name) {
+    const auto stakeOut = [this](const QStringList &names) {
         ChooseStakeMethod();
-        StakePoint(m_bench.points.pointRecord(name));
+        StakePoint(m_bench.points.pointRecord(names.first()));
     };
+    m_bench.pointDesk.commands.push_back(
+        {.caption = text::DatabaseStake, .icon = "stake", .run = stakeOut, .chosen = PointCommand::One});
 }
 
 void StkManager::bindSurfaceSetting(SettingsSheet &sheet)
@@ -199,8 +202,7 @@ void StkManager::stake(StakeTarget target, WhenStakeEnds ended)
 
 void StkManager::ChooseStakeMethod()
 {
-    const auto &usesProfile = m_bench.pointDesk.tools.hasTargetProfile;
-    if (!usesProfile || !usesProfile()) {
+    if (!m_bench.pointDesk.hasTargetProfile()) {
         m_method = StakeMethod::Points;
         return;
     }

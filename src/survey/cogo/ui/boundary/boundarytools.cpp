@@ -11,6 +11,7 @@
 #include "survey/cogo/ui/boundary/parceltool.h"
 #include "survey/cogo/ui/boundary/patterntoolbar.h"
 #include "survey/cogo/ui/cogotools.h"
+#include "text_job_ui.h"
 
 void installBoundaryTools(Workbench &bench)
 {
@@ -22,10 +23,12 @@ void installBoundaryTools(Workbench &bench)
     bindCalculationKey(bench, KeyId::StationOffset, offset);
     bench.commands.bind(MapCommand::OffsetFromPoint,
         [&bench](const MapPick &point) { ToolBar::of<COffsetToolbar>(bench).chooseLine(point); });
-    bench.pointDesk.tools.offsetFrom = [&bench](const QString &name) {
-        if (const auto point = bench.points.pointRecord(name))
+    const auto offsetFrom = [&bench](const QStringList &names) {
+        if (const auto point = bench.points.pointRecord(names.first()))
             bench.commands.run(MapCommand::OffsetFromPoint, {.point = *point});
     };
+    bench.pointDesk.commands.push_back(
+        {.caption = text::DatabaseOffset, .icon = "arrow-up-right", .run = offsetFrom, .chosen = PointCommand::One});
     bench.commands.bind(
         MapCommand::OffsetLine, [&bench](const MapPick &line) { ToolBar::of<COffsetToolbar>(bench).Activate(line); });
     bench.commands.bind(MapCommand::PartitionLine,

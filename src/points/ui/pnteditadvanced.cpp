@@ -1,4 +1,4 @@
-#include "survey/cogo/ui/pnteditadvanced.h"
+#include "points/ui/pnteditadvanced.h"
 
 #include "datamodel/xml/enumerations.h"
 #include "job/points/pointwords.h"
@@ -8,6 +8,7 @@
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
+#include "units/surveyutility.h"
 
 CPntEditAdvanced::CPntEditAdvanced(PointAttributes &attributes, const CSurveyUtility &units, QWidget *parent)
     : CXGDialog(parent),

@@ -1,0 +1,39 @@
+#include "points/ui/pointdesk.h"
+
+#include "coding/ui/automaplistdlg.h"
+#include "job/raw/projectpositionconverter.h"
+#include "project/projectcoding.h"
+#include "project/projectcoordsys.h"
+#include "project/projectsession.h"
+
+PointDesk::PointDesk(CQuillmarkDoc &project, ProjectCoding &coding, ProjectCoordSys &coordSys)
+    : job(project.job()),
+      points(project.points()),
+      nextName(project.nextPointId()),
+      coding(coding),
+      coordSys(coordSys),
+      m_project(project)
+{
+}
+
+void PointDesk::run(int caption, const QStringList &names) const
+{
+    const auto command = std::ranges::find(commands, caption, &PointCommand::caption);
+    if (command != commands.end())
+        command->run(names);
+}
+
+std::unique_ptr<PositionConverter> PointDesk::positions() const
+{
+    return coordSys.converter() ? std::make_unique<ProjectPositionConverter>(coordSys.positions()) : nullptr;
+}
+
+std::optional<QString> PointDesk::chooseCode(const QString &present, QWidget *parent)
+{
+    CDlgAutomapList list(coding.codes(), points, m_project.settings().automapSource, parent);
+    list.asksForNewCodes = asksForNewCodes;
+    list.showsUsedOnly = listsUsedCodesOnly;
+    const bool isChosen = list.DoModalWithCode(present) == CXGDialog::Ok;
+    listsUsedCodesOnly = list.showsUsedOnly;
+    return isChosen ? std::optional(list.code()) : std::nullopt;
+}
