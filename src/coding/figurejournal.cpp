@@ -20,6 +20,7 @@ QString text(const QString &text) { return text.isEmpty() ? QStringLiteral("") :
 
 QByteArray packed(Figures figures)
 {
+    std::erase_if(figures, [](const figure_rec *figure) { return figure->vertices.empty(); }); // the table has none
     std::sort(figures.begin(), figures.end(), [](const figure_rec *a, const figure_rec *b) { return a->id < b->id; });
     QByteArray bytes;
     QDataStream out(&bytes, QIODevice::WriteOnly);

@@ -26,6 +26,7 @@ CFigures::CFigures(CSvPnts &points, JobState &job, CEdFcfDoc &codes, NDCModel &m
       m_model(model),
       m_questions(questions)
 {
+    connect(&m_points, &CSvPnts::pointsChanged, this, &CFigures::keepLineStep);
     connect(&m_points, &CSvPnts::pointsChanged, this, &CFigures::tellNews);
     connect(&m_points, &CSvPnts::pointsChanged, this, [this] {
         if (std::exchange(m_hasLostLine, false))
@@ -626,35 +627,10 @@ void CFigures::joinStored(const PointNews &point)
     const auto record = m_points.pointRecord(point.name);
     if (!record || (line && line->hasPoint(point.name)))
         return;
-    const int status = line ? line->status : 0;
     line = joinPoint(*record, join.command, join.feature, line, join.isLongWay);
     if (!line)
         return;
     m_active = line;
-    if (point.step == 0 || line->last()->point.name != point.name)
-        return;
-    m_joined.push_front({point.step, line->last()->id, status});
-    m_joined.resize(std::min(m_joined.size(), CSvPnts::mostRecent));
-}
-
-/// The line is as it was before the point joined it, and goes on growing from there.
-void CFigures::takeBackJoin(std::uint16_t step)
-{
-    const auto joined = std::ranges::find(m_joined, step, &Joined::step);
-    const FigureVertex vertex = joined == m_joined.end() ? FigureVertex() : this->vertex(joined->vertex);
-    if (!vertex)
-        return;
-    figure_rec &line = own(*vertex.figure);
-    auto &vertices = line.vertices;
-    const std::size_t behind = vertices.size() - vertex.index - 1;
-    if (behind > 1 || (behind == 1 && !line.isClosed()))
-        return removeVertices({&line}, [&](const PathVertex &each) { return each.id == joined->vertex; });
-    touch(line);
-    vertices.resize(vertices.size() - behind - 1); // with the end of a loop that was closed since
-    line.status = joined->status;
-    m_active = &line;
-    if (vertices.empty())
-        drop(line);
 }
 
 std::optional<Failure> CFigures::addWaiting()
@@ -705,6 +681,7 @@ std::optional<Failure> CFigures::StoreWithPoints(const std::vector<PointToStore>
 
 std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
 {
+    m_lineStep = {};
     if (!isOpen()) {
         const FigureJoin join = std::exchange(m_join, {});
         m_hasLostLine = !m_tablePath.isEmpty() && !join.point.isEmpty() && join.command != NoLineCommand;
@@ -719,10 +696,13 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
     m_followed.clear();
     m_moved.clear();
     m_movedFigures.clear();
-    m_activeBefore = m_active ? m_active->id : 0;
+    const int active = m_active ? m_active->id : 0;
+    m_lineStep = {.last = m_lastVertexId,
+        .active = active,
+        .activeEnd = m_active && !m_active->vertices.empty() ? m_active->vertices.back().id : 0};
+    if (!news.empty() && news.front().isUndo)
+        takeBackLines(news.front().step);
     for (const PointNews &point : news) {
-        if (point.isUndo)
-            takeBackJoin(point.step);
         if (point.kind == PointNews::Renamed)
             renamePoint(point.oldName(), point.name);
         if (point.kind == PointNews::Deleted) {
@@ -733,6 +713,7 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
         joinStored(point);
     }
     auto failure = addWaiting();
+    m_activeBefore = active;
     if (!m_step.empty() || m_isFull || failure) {
         if (!failure)
             failure = writeJournal(news);
@@ -744,6 +725,7 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
         if (failure)
             return failure;
     }
+    m_lineStep.lastNew = m_lastVertexId;
     for (figure_rec *figure : m_movedFigures) {
         if (m_byId.value(figure->id) == figure)
             draw(*figure);
@@ -791,6 +773,7 @@ void CFigures::takeBack()
             m_questions.tell(CLoadStr(text::FiguresTitle), failure->text);
         m_hasNews = true;
     }
+    m_active = m_byId.value(m_activeBefore);
     m_movedFigures.clear();
     for (const QString &name : std::exchange(m_moved, {}))
         movePoint(name);

@@ -249,6 +249,18 @@ private:
         std::size_t kept = 0; // with `before` missing: so many vertices stood before
     };
     using Step = std::unordered_map<figure_rec *, Change>;
+    /// What a step of the point store has done to the lines. It goes when that step can't be taken back any more.
+    struct LineStep {
+        bool isOwn(const PathVertex &vertex) const { return vertex.id > last && vertex.id <= lastNew; }
+        std::optional<std::vector<PathVertex>> between(VertexId from, VertexId to) const;
+        const figure_rec *lineOf(VertexId vertex) const;
+
+        std::uint16_t step = 0;
+        VertexId last = 0, lastNew = 0; // its own vertices are those behind the first, up to the second
+        int active = 0; // the line that was being drawn,
+        VertexId activeEnd = 0; // and its last vertex, by which it is known even after it was cut or reversed
+        std::vector<figure_rec> before; // the lines that it changed
+    };
 
     // A change is made in memory by these, then finish() brings it into the table and onto the map.
     figure_rec &own(const figure_rec &figure) const { return *m_byId.value(figure.id); }
@@ -273,7 +285,9 @@ private:
     // Following the points
     using VertexTest = std::function<bool(const PathVertex &)>;
     void removeVertices(std::vector<figure_rec *> figures, const VertexTest &isGone);
-    void takeBackJoin(std::uint16_t step);
+    void withdraw(figure_rec &line, const LineStep &step);
+    void takeBackLines(std::uint16_t step);
+    void keepLineStep(const std::vector<PointNews> &news);
     void renamePoint(const QString &oldName, const QString &newName);
     void movePoint(const QString &name);
     [[nodiscard]] std::optional<Failure> addWaiting();
@@ -325,12 +339,8 @@ private:
     VertexId m_lastVertexId = 0;
     VertexId m_picked = 0;
     FigureJoin m_join;
-    struct Joined {
-        std::uint16_t step; // of the point store
-        VertexId vertex;
-        int status; // of the line before
-    };
-    std::deque<Joined> m_joined; // by steps that can be taken back; newest first
+    LineStep m_lineStep; // under way
+    std::deque<LineStep> m_lineSteps; // newest first
     std::vector<std::unique_ptr<figure_rec>> m_waiting; // for the points that are being stored
     Step m_step; // under way
     Step m_followed; // the one that takeBack() would take back

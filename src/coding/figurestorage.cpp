@@ -190,7 +190,8 @@ void CFigures::RemoveAll()
     m_active = nullptr;
     m_picked = 0;
     m_join = {};
-    m_joined.clear();
+    m_lineStep = {};
+    m_lineSteps.clear();
     m_step.clear();
     m_followed.clear();
     m_moved.clear();

@@ -29,7 +29,7 @@ void TopoState::followPoints(const std::vector<PointNews> &news)
             continue;
         if (point.canBeUndone()) {
             m_before.push_front({point.step, m_description, m_hasBegunArc ? int(DrawArcThrough) : m_mode});
-            m_before.resize(std::min(m_before.size(), CSvPnts::mostRecent));
+            std::erase_if(m_before, [this](const Before &each) { return !m_points.canBeTakenBack(each.step); });
         } else if (point.isUndo) {
             const auto before = std::ranges::find(m_before, point.step, &Before::step);
             if (before == m_before.end())

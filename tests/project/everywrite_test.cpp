@@ -7,6 +7,7 @@
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
 #include "silentsurveyor.h"
+#include "survey/cogo/boundary/linepartition.h"
 
 #include <QDir>
 #include <QTemporaryDir>
@@ -62,11 +63,26 @@ struct Session {
     ProjectCoding coding{project, map, surveyor};
 };
 
+bool divideFirstLine(Session &s)
+{
+    const FigureVertex start = s.coding.figures().figures().front()->first();
+    int count = 0;
+    const auto places = partitionPoints(*sideAt(*start.figure, 0), PartitionBy::Parts, 4, 1);
+    return !StorePartition(s.project, s.coding.figures(), start, *places, count);
+}
+bool takeBack(Session &s)
+{
+    const int before = s.project.points().GetCount();
+    s.project.points().UndoLastPoint();
+    return s.project.points().GetCount() < before;
+}
+
 using Day = std::vector<std::function<bool(Session &)>>;
 
 const Day dayOfLines = {
     [](Session &s) { return s.store("1", 1, DrawLine); }, [](Session &s) { return s.store("2", 2, DrawLine); },
-    [](Session &s) { return s.store("3", 3); }, [](Session &s) { return s.store("2", 7); },
+    [](Session &s) { return s.store("3", 3); }, divideFirstLine, takeBack, divideFirstLine,
+    [](Session &s) { return s.store("2", 7); },
     [](Session &s) { return !s.project.points().RenamePoint("1", "a long name"); },
     [](Session &s) {
         return !s.project.points().EditPoints({"2", "3"}, [](CgPointQM &point) { point.setEasting(9); });

@@ -9,6 +9,8 @@
 #include "project/perproject.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
+#include "survey/cogo/boundary/linepartition.h"
+#include "survey/cogo/boundary/projectlines.h"
 #include "survey/control/multiset.h"
 #include "survey/roads/projectroads.h"
 #include "survey/stakeout/stakereport.h"
@@ -316,6 +318,124 @@ void closeLine(SiteDay &day)
         day.coding.topo().SetSelectionMode(NoLineCommand);
 }
 
+/// As records hold it.
+void roundOff(PntXYZ &place)
+{
+    for (double *value : {&place.x, &place.y, &place.z})
+        *value = std::round(*value * 1e4) / 1e4;
+}
+
+bool divide(SiteDay &day, const figure_rec &line)
+{
+    const FigureVertex from = CFigures::GetSegmentStart(line.at(std::size_t(day.pick(int(line.vertices.size()) - 1))));
+    const auto side = from ? sideAt(line, from.index) : std::nullopt;
+    auto places = side ? partitionPoints(*side, PartitionBy::Parts, 2 + day.pick(3), 1) : std::nullopt;
+    if (places)
+        std::ranges::for_each(*places, roundOff);
+    int count = 0;
+    return places && !places->empty() && !StorePartition(day.project, day.coding.figures(), from, *places, count);
+}
+
+/// From a stored corner over new points to another one, as a parcel has it, or beside the line, as an offset has it.
+bool drawBeside(SiteDay &day, const figure_rec &line)
+{
+    Path path;
+    if (day.pick(2)) {
+        path.vertices.push_back({line.vertices.front().point});
+        for (int i = 0; i <= day.pick(3); ++i)
+            path.vertices.push_back({Pnt(PntXYZ(day.pointAt()))});
+        path.vertices.push_back({line.vertices.back().point});
+    } else {
+        path = withoutNames(line);
+        for (PathVertex &vertex : path.vertices) {
+            vertex.point.x += 0.4;
+            roundOff(vertex.point);
+            vertex.kind = Straight;
+        }
+    }
+    int count = 0;
+    EXPECT_FALSE(storeLines(day.project, day.coding, {path}, {.isFinished = true}, count));
+    return count > 0;
+}
+
+/// False: there was nothing to do.
+bool useLineTool(SiteDay &day)
+{
+    const auto &figures = day.coding.figures().figures();
+    if (figures.empty())
+        return false;
+    const figure_rec &line = *figures[std::size_t(day.pick(int(figures.size())))];
+    return line.vertices.size() > 1 && (day.pick(2) ? divide(day, line) : drawBeside(day, line));
+}
+void lineTool(SiteDay &day) { useLineTool(day); }
+
+void expectEachStepBack(SiteDay &day)
+{
+    std::vector<QString> states;
+    for (int i = 0; i <= day.pick(9); ++i) {
+        const QString before = describe(day, All);
+        const qint64 records = day.project.rawFile().size();
+        if (day.pick(2))
+            useLineTool(day);
+        else
+            storeOne(day);
+        if (day.project.rawFile().size() != records)
+            states.push_back(before);
+    }
+    for (; !states.empty() && !testing::Test::HasFailure(); states.pop_back()) {
+        const QString after = describe(day, All);
+        day.project.points().UndoLastPoint();
+        EXPECT_EQ(describe(day, All).toStdString(), states.back().toStdString()) << "after " << qPrintable(after);
+    }
+}
+
+/// Pairs of neighbours in the lines, whichever way these run.
+QStringList neighbours(SiteDay &day)
+{
+    QStringList pairs;
+    for (const auto &figure : day.coding.figures().figures()) {
+        for (FigureVertex vertex = figure->first(); vertex.next(); vertex = vertex.next())
+            pairs << std::min(vertex->point.name, vertex.next()->point.name) + u'-'
+                    + std::max(vertex->point.name, vertex.next()->point.name);
+    }
+    pairs.sort();
+    return pairs;
+}
+
+/// What the surveyor edits between a step and its being taken back stays.
+void expectEditOutlivesStepBack(SiteDay &day)
+{
+    CFigures &figures = day.coding.figures();
+    QStringList before = neighbours(day);
+    const QString named = day.anyStored();
+    if (!useLineTool(day))
+        return;
+    const figure_rec &line = *figures.figures()[std::size_t(day.pick(int(figures.GetFigureCount())))];
+    const FigureVertex vertex = line.at(std::size_t(day.pick(int(line.vertices.size()))));
+    const int edit = day.pick(5);
+    if (edit == 0) {
+        figures.ReverseFigure(line);
+    } else if (edit == 1) {
+        figures.MakeFigureSpline(line);
+    } else if (edit == 2) {
+        figures.MakeFigureStraight(line);
+    } else if (edit == 3) {
+        ASSERT_FALSE(day.project.points().RenamePoint(named, "renamed"));
+        day.project.points().UndoLastPoint();
+        ASSERT_FALSE(day.project.points().RenamePoint("renamed", named));
+    } else if (const FigureVertex next = vertex.next(); next && !isArcKind(vertex->kind) && !isArcKind(next->kind)) {
+        const QString pair
+            = std::min(vertex->point.name, next->point.name) + u'-' + std::max(vertex->point.name, next->point.name);
+        if (!before.contains(pair)) // of the step itself
+            return;
+        before.removeOne(pair);
+        figures.RemoveSegment(vertex);
+    }
+    if (edit != 3)
+        day.project.points().UndoLastPoint();
+    EXPECT_EQ(neighbours(day).join(u' ').toStdString(), before.join(u' ').toStdString()) << "edit " << edit;
+}
+
 void expectOneStepBack(SiteDay &day)
 {
     const QString before = describe(day, All);
@@ -512,7 +632,7 @@ const struct {
     int weight;
 } actions[] = {{storeOne, 12}, {expectOneStepBack, 8}, {expectCorrectedStepBack, 2}, {expectAdjustedStepBack, 2},
     {chooseLine, 5}, {closeLine, 1}, {editLine, 1}, {undo, 3}, {deleteSome, 2}, {rename, 1}, {arrangeList, 3},
-    {move, 1}, {markControl, 2}};
+    {move, 1}, {markControl, 2}, {lineTool, 3}, {expectEachStepBack, 3}, {expectEditOutlivesStepBack, 4}};
 
 TEST(OneTruth, HoldsForLinesStakesAndSecondThoughts)
 {

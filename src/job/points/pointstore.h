@@ -9,6 +9,7 @@
 
 #include <QObject>
 
+#include <algorithm>
 #include <cstdint>
 #include <deque>
 #include <memory>
@@ -182,6 +183,8 @@ public:
     /// records tell it now, corrections and adjustments since then included. What was deleted is not among them.
     void UndoLastPoint();
     void ClearRecent() { m_recent.clear(); }
+    /// Whoever remembers something for a step's being taken back may forget it by then.
+    bool canBeTakenBack(std::uint16_t step) const { return std::ranges::count(m_recent, step, &Recent::step) > 0; }
     /// The name that undo would take back, empty for none.
     QString lastStored() const { return m_recent.empty() ? QString() : m_recent.front().name; }
 

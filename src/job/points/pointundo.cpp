@@ -51,9 +51,8 @@ std::uint16_t CSvPnts::remember(const PointToStore &point, const CgPointQM *befo
 {
     if (!point.addToRecent)
         return 0;
-    // What replaces several points at once, as another code for all of them does, is taken back at once.
-    const bool isOneStep = before && !m_stepRecent.empty() && m_stepRecent.back().before;
-    if (!isOneStep)
+    // What was stored at once is taken back at once: half a division is a line that nobody drew.
+    if (m_stepRecent.empty())
         m_lastStep = m_lastStep == std::numeric_limits<std::uint16_t>::max() ? 1 : m_lastStep + 1;
     Recent recent{.name = point.record.name.trimmed(),
         .step = m_lastStep,
@@ -128,6 +127,11 @@ std::optional<Failure> CSvPnts::undo(const Recent &last)
     std::erase_if(step, [this](const Recent *each) { return each->isPast || !PointExists(each->name); });
     if (step.empty())
         return std::nullopt;
+    QStringList removed;
+    for (const Recent *each : step) {
+        if (!each->before)
+            removed << each->name;
+    }
     RawRecords records = m_raw.records();
     const auto takeBack = [&](const Recent &each, std::vector<PointNews> &news) -> std::optional<Failure> {
         CgPointQM *point = FindPoint(each.name);
@@ -160,20 +164,25 @@ std::optional<Failure> CSvPnts::undo(const Recent &last)
             return std::nullopt;
         },
         &records);
-    if (!failure && !last.before)
-        m_files.remove(last.name);
-    else if (!failure && last.voiceNote)
+    if (failure)
+        return failure;
+    for (const QString &name : std::as_const(removed))
+        m_files.remove(name);
+    if (last.voiceNote)
         takeBackVoiceNote(last);
-    return failure;
+    return std::nullopt;
 }
 
 bool CSvPnts::mayTakeBack(const Recent &last) const
 {
     const QString title = CLoadStr(text::UndoPointTitle);
-    QStringList returning, past;
+    QStringList returning, past, removed;
     for (const Recent &each : m_recent) {
-        if (each.step == last.step)
-            (each.isPast ? past : returning).prepend(each.name); // newest first in the history
+        if (each.step != last.step)
+            continue;
+        (each.isPast ? past : returning).prepend(each.name); // newest first in the history
+        if (!each.isPast && !each.before)
+            removed << each.name;
     }
     const QString remark = past.isEmpty() ? QString()
         : past.size() == 1                ? CLoadStr(text::UndoPointPast).arg(past.first())
@@ -182,11 +191,15 @@ bool CSvPnts::mayTakeBack(const Recent &last) const
         m_questions.tell(title, remark);
         return true;
     }
-    if (const auto answer = last.before ? std::nullopt : maySetUpGo(last.name, title))
-        return *answer;
+    for (const QString &name : std::as_const(removed)) {
+        const auto answer = maySetUpGo(name, title);
+        if (answer && (!*answer || returning.size() == 1))
+            return *answer;
+    }
+    const int several = removed.size() == returning.size() ? text::UndoNewPointsQuestion : text::UndoPointsQuestion;
     const QString question = returning.size() == 1
         ? CLoadStr(text::UndoPointQuestion).arg(returning.first())
-        : CLoadStr(text::UndoPointsQuestion).arg(QLocale().toString(returning.size()), someNames(returning));
+        : CLoadStr(several).arg(QLocale().toString(returning.size()), someNames(returning));
     return m_questions.askToDo(
         title, past.isEmpty() ? question : question + "\n\n" + remark, {text::AnswerTakeBack, text::AnswerKeep});
 }

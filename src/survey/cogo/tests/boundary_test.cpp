@@ -245,15 +245,12 @@ TEST_F(Stored, ADividedLongArcBecomesShortOnesInTheSameFigure)
 }
 
 // "Take back the last point" would else offer the point that was measured before.
-TEST_F(Stored, ANewLineIsTakenBackFromItsEnd)
+TEST_F(Stored, ANewLineIsTakenBackWhole)
 {
     Pnt measured(farEast, 5);
     measured.name = "M";
     ASSERT_FALSE(project.points().AddOrReplacePoint({.record = measured}));
     add(pathOf({{0, 0}, {0, 10}, {10, 10}, {0, 0}}));
-    project.points().UndoLastPoint();
-    expectPath(firstLine(), {{0, 0}, {0, 10}});
-    project.points().UndoLastPoint();
     project.points().UndoLastPoint();
     EXPECT_EQ(coding.figures().GetFigureCount(), 0);
     EXPECT_EQ(project.points().lastStored(), "M");
