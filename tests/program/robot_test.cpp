@@ -241,6 +241,35 @@ TEST(RobotInTheProgram, ACancelledScanNeedNotWaitForTheInstrumentAndLosesNoPoint
     EXPECT_EQ(f.pointCount(), 7);
 }
 
+TEST(RobotInTheProgram, AScanWaitsForAnInstrumentThatIsCutOffAndLacksNoPoint)
+{
+    Field f(model::TpsRobot);
+    f.station.setUp();
+    f.station.sim.change([](StationWorld &world) { world.sightWall(15, 80, 20); });
+    f.scanMode().enter("Step", "10").tap("Pass over failed points").tap("Scan").at("EDM mode").tap("RL Standard");
+    f.hand.at("Point scanning").see("without a prism").tap("Scan").at("*");
+    f.awaitPoints(6);
+    f.hand.then([&] { f.station.sim.pullLine(); }).at("Point scanning").see("does not answer");
+    f.hand.picture("scan-cut-off").tap("Go on").at("Total station").tap("Continue"); // still unplugged
+    f.hand.at("Point scanning").see("does not answer").then([&] {
+        f.station.sim.plugIn();
+        EXPECT_TRUE(f.station.station().GetProfile().Devices.setAddress(1, f.station.sim.name()));
+    });
+    f.hand.tap("Go on").at("Level").tap("Done").at("*");
+    f.awaitPoints(12);
+    f.hand.then([&] { f.station.sim.setSilent(true); });
+    QTimer hurry; // the driver's time-outs
+    hurry.callOnTimeout([&] { f.station.tools().clock().skip(1000); });
+    f.hand.then([&] { hurry.start(20); }).at("Point scanning").see("does not answer");
+    f.hand.then([&] {
+        hurry.stop();
+        f.station.sim.setSilent(false);
+    });
+    f.hand.see("Points visited: 28. Not stored: 0.").tap("Continue").tap("Done").at({});
+    ASSERT_TRUE(f.program.run());
+    EXPECT_EQ(f.pointCount(), 29);
+}
+
 TEST(RobotInTheProgram, ScansBetweenSightedCornersAndTellsOfFailedPoints)
 {
     Field f(model::TpsRobot, Trial::Awkward);

@@ -43,6 +43,7 @@ struct DriverState {
     ModelRecord record;
     bool isOpen = false;
     bool isConnected = false; // open and talking
+    bool isSilent = false; // since a command that it did not answer
 
     // What parsers write
     std::optional<Status> status; // of the waiting command; none while what it awaits has not come

@@ -142,6 +142,7 @@ bool Driver::ParseResponse(const PortMessage &message, const QByteArray &waiting
     if (!fromSecondPort) {
         m_silentSinceMs = record().status.use == Slot::Unsent ? std::optional(nowMs) : std::nullopt;
         state.isConnected = state.isOpen;
+        state.isSilent = false;
     }
     const Awaited awaited = waiting.isEmpty() ? Awaited::Nothing : m_awaited;
     const Verdict verdict = protocol().ParseResponse({message.bytes, waiting, settings, nowMs, awaited}, state);
@@ -173,8 +174,10 @@ Outcome Driver::awaitAnswer(const Command &command, const QByteArray &part, int 
             grace.emplace(pollGraceMs);
         if (auto stop = whyStop(); stop && (!grace || grace->hasExpired()))
             return stop;
-        if (end.hasExpired() || (m_lastWordsEnd && m_lastWordsEnd->hasExpired()))
+        if (end.hasExpired() || (m_lastWordsEnd && m_lastWordsEnd->hasExpired())) {
+            state.isSilent = true;
             return Error{Status::TimedOut};
+        }
         if (command.resendSeconds > 0 && command.isWritten && resend.hasExpired()) {
             port(command.toSecondPort).Write(part);
             resend = Deadline::timeout(clock, command.resendSeconds * secondMs);

@@ -24,6 +24,7 @@
 namespace {
 
 constexpr int pointsBeforeEstimate = 5;
+constexpr int longestPollMs = 2000;
 
 /// Lets the windows work until what `begin` has begun is over, or the surveyor cancels.
 std::optional<Failure> await(CProgressWnd &progress, const std::function<void(WhenEnded)> &begin)
@@ -218,6 +219,41 @@ bool CT2ScanDlg::wantsToStop(CProgressWnd &progress)
         == 1;
 }
 
+/// After a point that failed. One command may go astray; an instrument that is still there answers the next poll.
+bool CT2ScanDlg::hasLostInstrument() const
+{
+    const T2 &station = m_tools.station();
+    const auto isInDoubt = [&station] { return station.IsConnected() && station.state().isSilent; };
+    if (isInDoubt()) {
+        QEventLoop loop;
+        connect(&station, &T2::changed, &loop, [&] {
+            if (!isInDoubt())
+                loop.quit();
+        });
+        QTimer::singleShot(longestPollMs, &loop, &QEventLoop::quit);
+        loop.exec();
+    }
+    return !station.IsConnected() || station.state().isSilent;
+}
+
+/// False when the surveyor ends the scan. It goes on by itself as soon as the instrument speaks again.
+bool CT2ScanDlg::regainInstrument()
+{
+    const T2 &station = m_tools.station();
+    while (true) {
+        CPrompt box(title());
+        connect(&station, &T2::changed, &box, [&] {
+            if (station.IsConnected() && !station.state().isSilent)
+                box.EndDialog(Ok);
+        });
+        if (box.AskYesNo(CLoadStr(text::ScanInstrumentGone), 1, {}, CLoadStr(text::ScanGoOn), CLoadStr(text::ScanStop))
+            != 1)
+            return false;
+        if (station.state().isOpen || m_tools.Connect())
+            return true;
+    }
+}
+
 void CT2ScanDlg::scan()
 {
     const ScanGrid grid = m_grid;
@@ -227,7 +263,7 @@ void CT2ScanDlg::scan()
     m_tools.instrument().beginScan();
     bool passesFailures = m_passesFailures->isChecked();
     qint64 done = 0, failures = 0;
-    while (done < grid.count() && m_tools.station().state().isOpen) {
+    while (done < grid.count()) {
         progress.SetPos(int(100 * done / grid.count()));
         progress.SetText(timeLeft(time.elapsed(), done, grid.count()));
         progress.Show();
@@ -241,6 +277,12 @@ void CT2ScanDlg::scan()
         }
         if (isCutShort) // this point once more
             continue;
+        if (failure && hasLostInstrument()) {
+            progress.Hide();
+            if (!regainInstrument())
+                break;
+            continue;
+        }
         ++done;
         failures += failure.has_value();
         if (failure && !passesFailures) {
