@@ -71,6 +71,20 @@ bool isSpoiltNumber(QByteArrayView text)
     return false;
 }
 
+/// How programs and spreadsheets write the result of a calculation that failed: nan, -inf, 1.#QNAN, #N/A, #VALUE!
+bool isFailedNumber(QByteArrayView text)
+{
+    if (text.startsWith('-') || text.startsWith('+'))
+        text = text.sliced(1);
+    const QByteArray word = text.toByteArray().toLower();
+    const bool isOfSpreadsheet = word.size() > 2 && word.startsWith('#') && (word.endsWith('!') || word.endsWith('?'));
+    return isOfSpreadsheet || word.startsWith("1.#")
+        || QByteArrayList{"nan", "inf", "infinity", "null", "n/a", "#n/a", "#nv"}.contains(word);
+}
+
+/// A missing elevation may also be written as a point or a dash.
+bool isElevation(QByteArrayView text) { return text.isEmpty() || text == "." || text == "-" || numberFrom(text); }
+
 bool startsLikeNumber(QByteArrayView text)
 {
     text = trimmed(text);
@@ -203,6 +217,25 @@ bool CoordinateFile::hasTabbedFields() const
     return tabbed > others;
 }
 
+/// Whether the fourth field of most lines is a number. Then a word with the code behind it is no code itself.
+bool CoordinateFile::hasElevations() const
+{
+    if (m_layout.separator == ' ' && !m_isTabbed) // a code may have several words
+        return false;
+    CoordinateFile lines;
+    lines.m_bytes = m_bytes;
+    lines.m_isTabbed = m_isTabbed;
+    int numbers = 0, words = 0;
+    for (int i = 0; i < linesLookedAt && lines.m_at < m_bytes.size(); ++i) {
+        const QByteArrayView line = lines.readLine();
+        lines.split(line.first(std::min(line.size(), longestLine)), m_layout.separator);
+        const QByteArrayView text = trimmed(lines.field(3));
+        if (!text.isEmpty())
+            ++(isElevation(text) ? numbers : words);
+    }
+    return numbers > words;
+}
+
 std::optional<Failure> CoordinateFile::checkForm() const
 {
     CoordinateFile lines;
@@ -310,6 +343,7 @@ void CoordinateFile::begin(const CoordinateLayout &layout)
     m_at = 0;
     m_line = 0;
     m_repeatedBytes = {};
+    m_hasElevations = hasElevations();
     if (layout.hasHeadings)
         readHeadings();
 }
@@ -432,8 +466,9 @@ void CoordinateFile::interpret(QByteArrayView line, CoordinateLine &result)
 
     // Without an elevation the code may follow at once.
     const QByteArrayView third = trimmed(field(3));
-    const bool hasElevation = third.isEmpty() || third == "." || third == "-" || numberFrom(third);
-    if (!hasElevation && isSpoiltNumber(third))
+    const bool hasElevation = isElevation(third);
+    const bool isBeforeCode = m_hasElevations && !third.contains(':') && !trimmed(field(4)).isEmpty();
+    if (!hasElevation && (isBeforeCode || isSpoiltNumber(third) || isFailedNumber(third)))
         return refuseLine(text::CoordinateLineNoNumber, text(third));
     point.z = valueOf(third);
     const int code = hasElevation ? 4 : 3;

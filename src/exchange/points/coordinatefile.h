@@ -71,6 +71,7 @@ private:
     [[nodiscard]] std::optional<Failure> checkText();
     [[nodiscard]] std::optional<Failure> checkForm() const;
     bool hasTabbedFields() const;
+    bool hasElevations() const;
     [[nodiscard]] std::optional<Failure> refuse(int text, qint64 at) const;
     QByteArrayView readLine();
     QByteArrayView readHeadings();
@@ -89,6 +90,7 @@ private:
     bool m_isUtf8 = true;
     bool m_isTabbed = false;
     CoordinateLayout m_layout;
+    bool m_hasElevations = false;
     qsizetype m_at = 0;
     qint64 m_line = 0;
     QByteArrayView m_fields[mostFields];

@@ -87,12 +87,24 @@ TEST_F(CoordinateFiles, ReadOnePointALine)
 TEST_F(CoordinateFiles, SayWhyALineIsNoPoint)
 {
     for (const char *line : {"P1,5", "P1", "P1,five,6,7", "P1,,6,7", "P1,5 000,6,7", "P1,1-2,6", "P1,1e5,6",
-             "P1,5,200000000,7", "P1,5,6,7.5m,A"}) {
+             "P1,5,200000000,7", "P1,5,6,7.5m,A", "P1,5,6,nan,A", "P1,5,6,-inf", "P1,5,6,#VALUE!,A"}) {
         SCOPED_TRACE(line);
         EXPECT_NE(only(line).problem, "");
     }
     // Ten million columns are one line that is far too long, not points.
     EXPECT_NE(only(QByteArray("1,").repeated(10000000)).problem, "");
+}
+
+TEST_F(CoordinateFiles, TakeNoSpoiltElevationForACode)
+{
+    ASSERT_FALSE(open("1,5,6,7,A\n2,5,6,7O.5,A\n3,5,6,TREE\n4,5,6,TREE:oak, 30cm\n5,5,6,7,A\n6,5,6,7,A\n7,5,6,8,A\n"));
+    const auto mixed = lines({});
+    ASSERT_EQ(mixed.size(), 7u);
+    EXPECT_NE(mixed[1].problem, "");
+    EXPECT_EQ(mixed[2].point.code, "TREE");
+    EXPECT_EQ(mixed[3].point.note, "oak, 30cm");
+    ASSERT_FALSE(open("1,5,6,TREE,oak\n2,5,6,KERB,low\n")); // without elevations
+    EXPECT_EQ(lines({}).at(0).point.code, "TREE,oak");
 }
 
 TEST_F(CoordinateFiles, TellWhetherTheyWereCutOff)
