@@ -23,6 +23,35 @@ QString entry(const QString &code, const QString &description)
     return description.isEmpty() ? code : code + u',' + description;
 }
 
+/// Spreadsheets write semicolons where the comma is the decimal point, or tabs.
+bool isPartedByCommas(QStringView codes)
+{
+    int byComma = 0, byOther = 0;
+    bool isQuoted = false, isLineKnown = false;
+    for (const QChar letter : codes) {
+        isQuoted ^= letter == u'"';
+        const bool isOther = letter == u';' || letter == u'\t';
+        if (letter == u'\n') {
+            isQuoted = isLineKnown = false;
+        } else if (!isQuoted && !isLineKnown && (isOther || letter == u',')) {
+            ++(isOther ? byOther : byComma);
+            isLineKnown = true;
+        }
+    }
+    return byOther <= byComma;
+}
+
+std::optional<Failure> whyNoCodeList(const QString &path, const QByteArray &bytes)
+{
+    const QString text = textFromFile(bytes);
+    const qsizetype header = text.indexOf(u'\n');
+    const int reason = bytes.contains('\0')                   ? text::CodeListDamaged
+        : header < 0                                          ? text::CodeListCutOff
+        : !isPartedByCommas(QStringView(text).sliced(header)) ? text::CodeListWithoutCommas
+                                                              : 0;
+    return reason ? std::optional(Failure{CLoadStr(reason).arg(path)}) : std::nullopt;
+}
+
 QString firstWord(const QString &text) { return text.section(u' ', 0, 0); }
 
 FEATURE_CONTROL featureOfLine(const AutomapObjectQM &line, int number)
@@ -112,8 +141,8 @@ std::optional<Failure> CEdFcfDoc::readCodeList(const QString &path)
             m_automap.setPath(path);
         return Failure{CLoadStr(text::CodeListNotOpened).arg(path)};
     }
-    if (bytes->contains('\0'))
-        return setAside(path);
+    if (const auto reason = whyNoCodeList(path, *bytes))
+        return setAside(path, *reason);
     m_automap.setPath(path);
     const QStringList lines = textFromFile(*bytes).split(u'\n');
     if (!lines.front().isEmpty())
@@ -132,12 +161,18 @@ std::optional<Failure> CEdFcfDoc::readCodeList(const QString &path)
     return std::nullopt;
 }
 
-std::optional<Failure> CEdFcfDoc::setAside(const QString &path)
+std::optional<Failure> CEdFcfDoc::checkCodeList(const QString &path)
+{
+    const std::optional<QByteArray> bytes = readSmallFile(path);
+    return bytes ? whyNoCodeList(path, *bytes) : Failure{CLoadStr(text::CodeListNotOpened).arg(path)};
+}
+
+std::optional<Failure> CEdFcfDoc::setAside(const QString &path, const Failure &reason)
 {
     const QString kept = freeNameForDamaged(path);
     if (QFile::rename(path, kept))
         m_automap.setPath(path);
-    return Failure{CLoadStr(text::CodeListDamaged).arg(path, kept)};
+    return Failure{reason.text + u' ' + CLoadStr(text::CodeListKept).arg(kept)};
 }
 
 std::optional<Failure> CEdFcfDoc::OnSaveDocument(const QString &path)

@@ -19,6 +19,8 @@ public:
     /// Replaces the codes. With a failure there is only the feature without code, and points can be stored all the
     /// same.
     [[nodiscard]] std::optional<Failure> OnOpenDocument(const QString &path);
+    /// Why a file that is there cannot serve as a code list, and what to do.
+    [[nodiscard]] static std::optional<Failure> checkCodeList(const QString &path);
     /// Writes a feature-code file. A code list is saved by its collection with each change.
     [[nodiscard]] std::optional<Failure> OnSaveDocument(const QString &path);
     void close();
@@ -62,7 +64,7 @@ signals:
 
 private:
     [[nodiscard]] std::optional<Failure> readCodeList(const QString &path);
-    [[nodiscard]] std::optional<Failure> setAside(const QString &path);
+    [[nodiscard]] std::optional<Failure> setAside(const QString &path, const Failure &reason);
     void insertFeatureWithoutCode();
 
     NDCModel &m_model;

@@ -119,6 +119,23 @@ TEST_F(Codes, WithoutAListPointsAreStoredAllTheSame)
     EXPECT_TRUE(written().contains("\nWALL,"));
 }
 
+TEST_F(Codes, SayWhatCannotBeTheirList)
+{
+    const std::pair<QByteArray, bool> lists[]
+        = {{"KEY,DESC TEXT\nKERB,Kerb; low\n\"1\"\" PIPE; old\",x\nTREE", true}, {"KEY,DESC TEXT\n", true},
+            {"KEY;DESC TEXT;\nBORD;Bordstein S\xFC"
+             "d;;;0,5;\n",
+                false},
+            {"KEY,DESC TEXT\nBORD;Bordstein;;;;\n", false}, {"KEY\tDESC TEXT\nBORD\tBordstein\t\t\n", false},
+            {"KEY,DESC TE", false}, {"", false}, {QByteArray("K\0E\0Y\0\n\0", 8), false}};
+    for (const auto &[bytes, isList] : lists) {
+        write(bytes);
+        EXPECT_EQ(!CEdFcfDoc::checkCodeList(path()), isList) << bytes.constData();
+        EXPECT_EQ(!codes.OnOpenDocument(path()), isList) << bytes.constData();
+        EXPECT_EQ(QFile::exists(path()), isList) << "else the next code would replace it";
+    }
+}
+
 TEST_F(Codes, FeatureFilesWorkToo)
 {
     codes.AddFeatureCode("WALL")->description = "Wall";

@@ -1,5 +1,6 @@
 #include "project/ui/projectfilespage.h"
 
+#include "coding/edfcfdoc.h"
 #include "foundation/files/freename.h"
 #include "text_answers.h"
 #include "text_app_ui.h"
@@ -182,6 +183,12 @@ bool CProjStart::acceptFiles()
             return refuse(text::AutomapMissing, m_files.automapSource);
         if (!exists(m_files.place.file("_automap.csv")))
             return refuse(text::AutomapMissingToo, m_files.automapSource);
+    }
+    const bool isListNew = m_files.isNewProject || m_files.takesNewAutomap;
+    if (const auto failure
+        = isListNew && exists(m_files.automapSource) ? CEdFcfDoc::checkCodeList(m_files.automapSource) : std::nullopt) {
+        CPrompt(title()).ShowMessage(failure->text);
+        return false;
     }
     if (!m_files.featureLibrary.isEmpty() && !exists(m_files.featureLibrary)) {
         if (CPrompt(title()).AskYesNo(CLoadStr(text::FeatureFileMissing).arg(m_files.featureLibrary), 1, {},
