@@ -1,5 +1,7 @@
 #include "project/projectlist.h"
 
+#include "project/projectfolder.h"
+#include "project/settings/projectsettings.h"
 #include "text_app.h"
 
 #include <QDir>
@@ -39,11 +41,11 @@ private:
 } // namespace
 
 /// Settings are written when a project closes, but points and observations at once.
-static QDateTime lastChange(const QString &pathWithoutEnding)
+static QDateTime lastChange(const ProjectPlace &place)
 {
     QDateTime newest;
     for (const char *ending : {".ini", ".dbf", ".raw"})
-        if (const QFileInfo file(pathWithoutEnding + ending); file.isFile())
+        if (const QFileInfo file(place.file(ending)); file.isFile())
             newest = newest.isValid() ? std::max(newest, file.lastModified()) : file.lastModified();
     return newest;
 }
@@ -58,9 +60,9 @@ std::vector<ProjectEntry> projectsIn(const QString &projectsFolder)
 {
     std::vector<ProjectEntry> projects;
     for (const QFileInfo &folder : QDir(projectsFolder).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot)) {
-        const QString path = folder.filePath() + '/' + folder.fileName();
-        if (QFileInfo(path + ".ini").isFile())
-            projects.push_back({folder.fileName(), lastChange(path)});
+        const ProjectPlace place = ProjectPlace::of(folder.filePath());
+        if (QFileInfo(place.file(".ini")).isFile())
+            projects.push_back({folder.fileName(), lastChange(place)});
     }
     std::stable_sort(projects.begin(), projects.end(),
         [](const ProjectEntry &a, const ProjectEntry &b) { return a.changed > b.changed; });
@@ -79,7 +81,7 @@ std::optional<Failure> checkProjectName(const QString &projectsFolder, const QSt
     // The longest file of a project is named after it with 21 more characters.
     if (name.toUtf8().size() > 200)
         return Failure{CLoadStr(text::ProjectNameTooLong)};
-    if (QFileInfo::exists(QDir(projectsFolder).filePath(name)))
+    if (QFileInfo::exists(asSpelledOnDisk(QDir(projectsFolder).filePath(name))))
         return Failure{CLoadStr(text::ProjectExists).arg(name)};
     return std::nullopt;
 }
@@ -91,7 +93,7 @@ std::optional<Failure> deleteProject(const QString &projectsFolder, const QStrin
     const Failure failure{CLoadStr(text::ProjectNotDeleted).arg(QDir(projectsFolder).filePath(name))};
     if (name.isEmpty() || name.contains('/') || name.startsWith('.'))
         return failure;
-    const TableLock lock(projectsFolder + '/' + name + '/' + name + QStringLiteral(".dbf"));
+    const TableLock lock(ProjectPlace::of(projectsFolder + '/' + name).file(QStringLiteral(".dbf")));
     if (lock.isElsewhere())
         return Failure{CLoadStr(text::ProjectOpenElsewhere).arg(name)};
     // Out of the list as one step; an interruption never leaves half a project that looks whole.

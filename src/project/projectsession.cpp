@@ -158,6 +158,13 @@ bool CQuillmarkDoc::OnOpenDocument(const QString &folder)
 
 bool CQuillmarkDoc::RunProjectStart(ProjectFiles &files)
 {
+    // Whoever renames a project may forget what its settings say.
+    if (const QString own = m_place.file(m_settings.rawFile.right(4));
+        !QFileInfo::exists(m_settings.rawFile) && QFileInfo::exists(own)) {
+        m_report.notes << CLoadStr(text::OpeningOtherRawFile)
+                              .arg(QFileInfo(m_settings.rawFile).fileName(), QFileInfo(own).fileName());
+        m_settings.rawFile = own;
+    }
     m_hasLostSettings = hasLostSettings();
     m_hasNewJobTexts = false;
     m_previousRawFile = m_settings.rawFile;
@@ -304,7 +311,7 @@ void CQuillmarkDoc::openDesign()
 {
     const int family = CSurveyUtility::GetUnitCode(m_job.units.GetDistanceUnits());
     m_design->EnsureUnits(family);
-    const QString file = LXDocQM::designFileOf(m_place.folder);
+    const QString file = m_place.file(QStringLiteral(".xml"));
     m_design->setDesignFile(file);
     if (QFileInfo::exists(file)) {
         if (const auto failure = LandXML().Load(file, *m_design))
@@ -559,7 +566,7 @@ void CQuillmarkDoc::recordJobTexts()
 std::optional<Failure> CQuillmarkDoc::ExportLandXML(const QString &path)
 {
     // Memory cards do not tell capitals from small letters.
-    const QFileInfo file(path), design(LXDocQM::designFileOf(m_place.folder));
+    const QFileInfo file(path), design(m_place.file(QStringLiteral(".xml")));
     const bool isBeside = QDir(file.path()) == QDir(design.path());
     if ((isBeside && file.fileName().compare(design.fileName(), Qt::CaseInsensitive) == 0)
         || (file.exists() && file == design))

@@ -1,6 +1,7 @@
 #include "project/settings/projectsettings.h"
 
 #include "foundation/text.h"
+#include "project/projectfolder.h"
 #include "project/settings/settingsfields.h"
 #include "text_app.h"
 
@@ -62,11 +63,11 @@ void readFiles(
 {
     const auto value = [&](const char *key) { return store.config_getItemValue(filesGroup, QLatin1String(key)); };
     const QString automap = value("FCF");
-    settings.automapSource = automap.isEmpty() ? automap : projectsFolder + fileNameOf(automap);
-    settings.featureLibrary = value("FEATURELIST");
+    settings.automapSource = automap.isEmpty() ? automap : asSpelledOnDisk(projectsFolder + fileNameOf(automap));
+    settings.featureLibrary = asSpelledOnDisk(value("FEATURELIST"));
     const QString raw = fileNameOf(value("RAW"));
     const int mode = store.config_getItemIntValue(filesGroup, QStringLiteral("RAWEncrypt"));
-    settings.rawFile = raw.isEmpty() ? place.file(QStringLiteral(".raw")) : place.folder + raw;
+    settings.rawFile = raw.isEmpty() ? place.file(QStringLiteral(".raw")) : asSpelledOnDisk(place.folder + raw);
     settings.rawMode = raw.isEmpty() || mode == 1 ? RawMode::NotChosen
         : mode == 2                               ? RawMode::Enciphered
                                                   : RawMode::Plain;
@@ -79,7 +80,7 @@ void readLayers(const IniStore &store, const ProjectPlace &place, std::vector<Pr
 {
     const auto add = [&](const QString &file, const QString &state) {
         if (!file.isEmpty())
-            layers.push_back({lastSeparator(file) < 0 ? place.folder + file : file, state});
+            layers.push_back({asSpelledOnDisk(lastSeparator(file) < 0 ? place.folder + file : file), state});
     };
     // Older files name one design file and one drawing.
     const QString design = store.config_getItemValue(filesGroup, QStringLiteral("LXML"));
@@ -139,8 +140,13 @@ ProjectPlace ProjectPlace::of(const QString &projectFolder)
     QString folder = projectFolder;
     while (folder.size() > 1 && isSeparator(folder.back()))
         folder.chop(1);
+    folder = asSpelledOnDisk(folder);
     const qsizetype separator = lastSeparator(folder);
-    return {folder.left(separator + 1), folder + QLatin1Char('/'), folder.mid(separator + 1)};
+    ProjectPlace place{folder.left(separator + 1), folder + QLatin1Char('/'), folder.mid(separator + 1)};
+    // The folder may have been made anew, and its files copied into it.
+    const QString settings = asSpelledOnDisk(place.file(QStringLiteral(".ini")));
+    place.name = settings.sliced(place.folder.size()).chopped(4);
+    return place;
 }
 
 std::optional<Failure> loadProjectSettings(

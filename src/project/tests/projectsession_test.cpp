@@ -216,6 +216,50 @@ TEST_F(Session, LostSettingsComeFromTheRecordsWithTheDecimalsOfTheirUnits)
     EXPECT_EQ(project.units().distanceDecimals, 2);
 }
 
+// A Mac writes ü as u with two dots; the folder may have been made anew.
+TEST_F(Session, FilesWithTheirAccentsSpelledInTheOtherFormAreFound)
+{
+    const QString name = QStringLiteral("M\u00fcller"), onMac = name.normalized(QString::NormalizationForm_D);
+    const QString place = folder.filePath(name);
+    ASSERT_TRUE(project.CreateProject(place));
+    add("1");
+    project.settings().layers = {{place + '/' + name + ".dxf", {}}};
+    project.OnCloseDocument();
+    QFile plan(place + '/' + name + ".dxf");
+    ASSERT_TRUE(plan.open(QIODevice::WriteOnly));
+    QDir files(place);
+    for (const QString &file : files.entryList(QDir::Files))
+        ASSERT_TRUE(files.rename(file, file.normalized(QString::NormalizationForm_D)));
+    for (const QString &folderName : {name, onMac}) {
+        ASSERT_TRUE(folderName == name || QDir(folder.path()).rename(name, onMac));
+        ASSERT_EQ(projectsIn(folder.path()).size(), 1u);
+        EXPECT_TRUE(checkProjectName(folder.path(), name));
+        ASSERT_TRUE(project.OnOpenDocument(place));
+        EXPECT_EQ(project.points().GetCount(), folderName == name ? 1 : 2);
+        EXPECT_TRUE(QFile::exists(project.settings().layers.at(0).file));
+        add(folderName == name ? "2" : "3");
+        project.OnCloseDocument();
+    }
+    EXPECT_EQ(QDir(folder.filePath(onMac)).entryList({"*.raw"}).size(), 1);
+    EXPECT_TRUE(surveyor.told.isEmpty()) << qPrintable(surveyor.told.join('\n'));
+    EXPECT_TRUE(surveyor.asked.isEmpty());
+}
+
+TEST_F(Session, ARenamedProjectGoesOnWithItsRawDataFile)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    add("1");
+    project.OnCloseDocument();
+    QDir files(folderOfProject());
+    for (const QString &file : files.entryList(QDir::Files))
+        ASSERT_TRUE(files.rename(file, QString(file).replace("Job7", "Job8")));
+    ASSERT_TRUE(QDir(folder.path()).rename("Job7", "Job8"));
+    ASSERT_TRUE(project.OnOpenDocument(folder.filePath("Job8")));
+    EXPECT_TRUE(project.rawFile().fileName().endsWith("Job8.raw"));
+    EXPECT_GT(project.rawFile().size(), 0);
+    EXPECT_EQ(surveyor.told.size(), 1) << qPrintable(surveyor.told.join('\n'));
+}
+
 TEST_F(Session, ForeignRawDataFilesAreCopiedUnderAFreeName)
 {
     ASSERT_TRUE(project.CreateProject(folderOfProject()));
