@@ -1,6 +1,7 @@
 // A list of a million points: looked through, imported into a project with its raw data file, exported again.
 #include "exchange/points/coordinateimport.h"
 #include "exchange/points/exportxyz.h"
+#include "job/jobstate.h"
 #include "job/points/pointlistmodel.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"

@@ -1,4 +1,5 @@
 // A project's daily work at the sizes that surveyors reach, on the disk that TMPDIR names.
+#include "job/raw/rawreplay.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
 #include "talkingsurveyor.h"

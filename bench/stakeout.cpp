@@ -3,6 +3,7 @@
 #include "project/projectsession.h"
 #include "survey/stakeout/stakereadout.h"
 #include "talkingsurveyor.h"
+#include "units/surveyutility.h"
 
 #include <QTemporaryDir>
 

@@ -3,6 +3,7 @@
 #include "foundation/geometry/arcs.h"
 #include "foundation/geometry/intersections.h"
 #include "foundation/text.h"
+#include "job/jobstate.h"
 #include "text_coding.h"
 #include "units/surveyutility.h"
 
@@ -15,6 +16,8 @@ constexpr double squareFeetOfAcre = 43560;
 constexpr double largestPlainArea = 1e9;
 
 } // namespace
+
+double CFigures::scale() const { return m_job.scale.cogoCalc_getScaleFactor(); }
 
 std::optional<StationCalc> CFigures::SetupSegmentGeometry(FigureVertex vertex) const
 {

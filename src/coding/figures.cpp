@@ -6,6 +6,7 @@
 #include "foundation/geometry/arcs.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
+#include "job/jobstate.h"
 #include "text_answers.h"
 #include "text_coding.h"
 

@@ -4,7 +4,6 @@
 #include "datamodel/tables/figuretable.h"
 #include "foundation/geometry/cogorecords.h"
 #include "foundation/geometry/stationcalc.h"
-#include "job/jobstate.h"
 #include "job/points/pointstore.h"
 #include "kit/scene/scene.h"
 
@@ -323,7 +322,7 @@ private:
     QString figureInfo(const figure_rec &figure) const;
     QString arcInfo(FigureVertex start, const StationCalc &arc) const;
     QString lineInfo(FigureVertex start) const;
-    double scale() const { return m_job.scale.cogoCalc_getScaleFactor(); }
+    double scale() const;
 
     CSvPnts &m_points;
     JobState &m_job;

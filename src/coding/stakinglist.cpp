@@ -3,7 +3,9 @@
 #include "foundation/geometry/nearestpath.h"
 #include "foundation/portabletext.h"
 #include "foundation/text.h"
+#include "job/jobstate.h"
 #include "job/raw/rawfile.h"
+#include "job/raw/rawreplay.h"
 #include "text_coding.h"
 
 #include <algorithm>

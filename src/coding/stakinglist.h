@@ -1,6 +1,5 @@
 #pragma once
 
-#include "job/jobstate.h"
 #include "job/points/pointstore.h"
 
 #include <QHash>

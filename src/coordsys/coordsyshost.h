@@ -1,9 +1,18 @@
 #pragma once
 
-#include "coordsys/projectconverter.h"
+#include "coordsys/projectsystem.h"
+#include "foundation/failure.h"
+#include "kit/geodesy/latlon.h"
 
 #include <QString>
 #include <QStringList>
+
+#include <optional>
+#include <vector>
+
+namespace geodesy {
+struct DatumShift;
+}
 
 /// The two systems of the geodetic calculator.
 struct CalculatorSystems {

@@ -1,5 +1,6 @@
 #include "coordsys/gpsposition.h"
 
+#include "coordsys/projectconverter.h"
 #include "foundation/text.h"
 #include "text_coordsys.h"
 

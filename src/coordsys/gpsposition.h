@@ -3,7 +3,15 @@
 #include "coordsys/coordsyshost.h"
 
 #include <QMutex>
+#include <memory>
 #include <vector>
+
+class ProjectConverter;
+
+namespace geodesy {
+class Dictionary;
+class GeoidModel;
+} // namespace geodesy
 
 /// The entries of a list to choose from; `selected` is -1 for none.
 struct ChoiceList {

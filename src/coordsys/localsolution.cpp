@@ -44,8 +44,8 @@ template <typename Value> auto meanOf(const std::vector<const structPntPairs *> 
 
 /// With the source offsets counted from their mean, the similarity that fits best in the sense of least squares is a
 /// quotient of two sums of complex numbers: its length is the scale, its angle the rotation.
-std::optional<Failure> solvePlan(const std::vector<const structPntPairs *> &pairs, bool fixesScale,
-    TscStat::Localization &parameters, QString &remark)
+std::optional<Failure> solvePlan(
+    const std::vector<const structPntPairs *> &pairs, bool fixesScale, LocalTransformation &parameters, QString &remark)
 {
     if (pairs.empty())
         return std::nullopt;
@@ -84,8 +84,8 @@ double heightDifference(const structPntPairs &pair) { return pair.point.z - pair
 
 /// The plane through the height differences, solved about the middle of the points, where its slopes do not mix with
 /// its height.
-std::optional<Failure> solveHeights(const std::vector<const structPntPairs *> &pairs, bool shiftsOnly,
-    TscStat::Localization &parameters, QString &remark)
+std::optional<Failure> solveHeights(
+    const std::vector<const structPntPairs *> &pairs, bool shiftsOnly, LocalTransformation &parameters, QString &remark)
 {
     if (pairs.empty())
         return std::nullopt;
@@ -128,7 +128,7 @@ std::optional<Failure> solveHeights(const std::vector<const structPntPairs *> &p
 
 } // namespace
 
-PntXYZ TransformPoint(const TscStat::Localization &parameters, const PntXYZ &grid)
+PntXYZ TransformPoint(const LocalTransformation &parameters, const PntXYZ &grid)
 {
     const Plane offset(grid.x - parameters.originEast, grid.y - parameters.originNorth);
     const Plane turned = std::polar(parameters.scale, -parameters.rotation * radians) * offset;
@@ -136,7 +136,7 @@ PntXYZ TransformPoint(const TscStat::Localization &parameters, const PntXYZ &gri
         grid.z + parameters.heightShift + parameters.eastSlope * offset.real() + parameters.northSlope * offset.imag()};
 }
 
-std::optional<PntXYZ> TransformPointBack(const TscStat::Localization &parameters, const PntXYZ &local)
+std::optional<PntXYZ> TransformPointBack(const LocalTransformation &parameters, const PntXYZ &local)
 {
     if (!(parameters.scale > 0))
         return std::nullopt;
@@ -147,7 +147,7 @@ std::optional<PntXYZ> TransformPointBack(const TscStat::Localization &parameters
             - parameters.northSlope * offset.imag()};
 }
 
-bool IsIdentity(const TscStat::Localization &p)
+bool IsIdentity(const LocalTransformation &p)
 {
     return p.originEast == 0 && p.originNorth == 0 && p.shiftEast == 0 && p.shiftNorth == 0 && p.rotation == 0
         && p.scale == 1 && p.heightShift == 0 && p.eastSlope == 0 && p.northSlope == 0;

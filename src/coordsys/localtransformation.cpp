@@ -27,14 +27,14 @@ structPntPairs &pairOf(std::vector<structPntPairs> &pairs, const QString &name)
     return found != pairs.end() ? *found : pairs.emplace_back(newPair(name));
 }
 
-CLTParam::CLTParam(const ControlPoints &points, TscStat::Localization &parameters, std::vector<structPntPairs> &pairs)
+CLTParam::CLTParam(const ControlPoints &points, LocalTransformation &parameters, std::vector<structPntPairs> &pairs)
     : m_points(points),
       m_parameters(parameters),
       m_pairs(pairs)
 {
 }
 
-void CLTParam::SetParameters(const TscStat::Localization &parameters)
+void CLTParam::SetParameters(const LocalTransformation &parameters)
 {
     m_parameters = parameters;
     m_isModified = true;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "foundation/failure.h"
-#include "foundation/geometry/cogorecords.h"
+#include "foundation/geometry/transformrecords.h"
 
 #include <optional>
 #include <vector>
@@ -24,10 +24,6 @@ inline PairUsage usageOf(bool plan, bool height)
     return plan ? (height ? PairBoth : PairHorizontal) : (height ? PairVertical : PairNotUsed);
 }
 
-/// A project point with known coordinates, as last seen in the project, and the grid coordinates that were measured for
-/// it. The point's name identifies the pair. Residuals are transformed minus known.
-using structPntPairs = TscStat::LocalizationPoint;
-
 /// A pair without coordinates, used both ways.
 structPntPairs newPair(const QString &name);
 inline PntXYZ sourceOf(const structPntPairs &pair) { return {pair.sourceEast, pair.sourceNorth, pair.sourceElevation}; }
@@ -38,14 +34,14 @@ structPntPairs &pairOf(std::vector<structPntPairs> &pairs, const QString &name);
 
 /// Grid coordinates into local ones: rotation and scale about an origin, a shift, and a tilted plane for heights.
 /// A missing elevation stays missing.
-PntXYZ TransformPoint(const TscStat::Localization &parameters, const PntXYZ &grid);
+PntXYZ TransformPoint(const LocalTransformation &parameters, const PntXYZ &grid);
 /// The way back; nothing with a scale of 0.
-std::optional<PntXYZ> TransformPointBack(const TscStat::Localization &parameters, const PntXYZ &local);
-bool IsIdentity(const TscStat::Localization &parameters);
+std::optional<PntXYZ> TransformPointBack(const LocalTransformation &parameters, const PntXYZ &local);
+bool IsIdentity(const LocalTransformation &parameters);
 
 /// The least-squares solution of point pairs.
 struct LocalSolution {
-    TscStat::Localization parameters;
+    LocalTransformation parameters;
     QString remark; // what the pairs did not determine; empty when they determined everything
 };
 struct SolveOptions {
@@ -61,10 +57,10 @@ struct SolveOptions {
 class CLTParam {
 public:
     /// All three are the project's, which outlives this object.
-    CLTParam(const ControlPoints &points, TscStat::Localization &parameters, std::vector<structPntPairs> &pairs);
+    CLTParam(const ControlPoints &points, LocalTransformation &parameters, std::vector<structPntPairs> &pairs);
 
-    const TscStat::Localization &parameters() const { return m_parameters; }
-    void SetParameters(const TscStat::Localization &parameters);
+    const LocalTransformation &parameters() const { return m_parameters; }
+    void SetParameters(const LocalTransformation &parameters);
 
     PntXYZ TransformPoint(const PntXYZ &grid) const { return ::TransformPoint(m_parameters, grid); }
     bool HasTransformation() const { return !IsIdentity(m_parameters); }
@@ -94,7 +90,7 @@ public:
 
 private:
     const ControlPoints &m_points;
-    TscStat::Localization &m_parameters;
+    LocalTransformation &m_parameters;
     std::vector<structPntPairs> &m_pairs;
     bool m_isModified = false;
 };

@@ -2,6 +2,10 @@
 
 #include "coordsys/gpsposition.h"
 
+namespace geodesy {
+struct SystemDefinition;
+}
+
 /// Whether the project's coordinate system suits the place where the surveyor works. On the window's thread.
 class PlaceCheck {
 public:

@@ -1,12 +1,13 @@
 #include "coordsys/projectposition.h"
 
 #include "coordsys/localtransformation.h"
+#include "coordsys/projectconverter.h"
 #include "foundation/text.h"
 #include "text_coordsys.h"
 #include "units/unitcodes.h"
 
 ProjectPositions::ProjectPositions(
-    std::shared_ptr<const ProjectConverter> converter, const TscStat::Localization &localization, int unit)
+    std::shared_ptr<const ProjectConverter> converter, const LocalTransformation &localization, int unit)
     : m_converter(std::move(converter)),
       m_localization(localization),
       m_unit(unit)

@@ -1,7 +1,11 @@
 #pragma once
 
-#include "coordsys/projectconverter.h"
-#include "foundation/geometry/cogorecords.h"
+#include "coordsys/projectsystem.h"
+#include "foundation/geometry/transformrecords.h"
+
+#include <memory>
+
+class ProjectConverter;
 
 /// All steps between a receiver's position and a project point: coordinate system and geoid, the project's length unit,
 /// the local transformation. A value: a worker thread takes a copy and needs no lock.
@@ -10,7 +14,7 @@ public:
     /// Without a converter (CGPSPosition::Converter() before a system is set) every answer is a failure. The unit is
     /// that of the project's coordinates: unit::Metre, unit::Foot or unit::UsFoot.
     ProjectPositions(
-        std::shared_ptr<const ProjectConverter> converter, const TscStat::Localization &localization, int unit);
+        std::shared_ptr<const ProjectConverter> converter, const LocalTransformation &localization, int unit);
 
     struct ProjectPoint {
         PositionResult result = PositionFailed;
@@ -24,6 +28,6 @@ public:
 
 private:
     std::shared_ptr<const ProjectConverter> m_converter;
-    TscStat::Localization m_localization;
+    LocalTransformation m_localization;
     int m_unit;
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "coordsys/gpsposition.h"
+#include "coordsys/projectconverter.h"
 
 /// Changes the open project's coordinate system, geoid or datum shift, and tells when GNSS positions become too coarse
 /// for surveying. A failure without a text was the surveyor's own decision.

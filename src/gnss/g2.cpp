@@ -1,5 +1,6 @@
 #include "gnss/g2.h"
 
+#include "coordsys/projectconverter.h"
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
 #include "gnss/data/solutiontext.h"

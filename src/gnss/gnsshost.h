@@ -3,7 +3,7 @@
 #include "coordsys/projectposition.h"
 #include "foundation/geometry/cogocalc.h"
 #include "gnss/data/g2data.h"
-#include "job/jobstate.h"
+#include "job/raw/rawmemory.h"
 #include "units/surveyutility.h"
 
 /// What GNSS needs of the program around it: the open project and the surveyor. All on the window's thread.
@@ -16,7 +16,7 @@ public:
     virtual bool ApplyProjectSystem() = 0;
     /// Null: no system in force, or only the surveyor knows yet which datum shift holds here.
     virtual std::shared_ptr<const ProjectConverter> Converter() const = 0;
-    virtual const TscStat::Localization &Localization() const = 0;
+    virtual const LocalTransformation &Localization() const = 0;
     virtual const CSurveyUtility &Units() const = 0;
     virtual const CogoScale &Scale() const = 0; // from lengths on the ground to those of coordinates
     /// A stored point as it is by now, also under another name, and where it was measured.

@@ -1,5 +1,7 @@
 #include "instrument/readingrecords.h"
 
+#include "job/jobstate.h"
+
 namespace {
 
 double fromMetres(double metres, const CSurveyUtility &units)

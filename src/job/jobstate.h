@@ -1,7 +1,9 @@
 #pragma once
 
 #include "foundation/geometry/cogocalc.h"
+#include "foundation/geometry/stationstate.h"
 #include "job/orientate.h"
+#include "job/raw/rawmemory.h"
 #include "units/surveyutility.h"
 
 #include <QDateTime>
@@ -23,29 +25,6 @@ struct InstrumentState {
     bool prismOffsetApplied = true; // by the program
     bool constantInInstrument = false;
     std::optional<Target> target;
-};
-
-/// What the records of a raw data file have said last; the next record may rest on it.
-struct RawMemory {
-    Pnt occupied;
-    Pnt backsight;
-    double instrumentHeight = undefined;
-    double targetHeight = undefined;
-    double antennaHeight = undefined;
-    QString antenna;
-    QStringList toleranceNotes;
-    double prismOffset = undefined;
-    bool prismOffsetApplied = true;
-};
-
-/// The last GNSS position in the records: degrees, and lengths in the project's unit.
-struct GnssPosition {
-    double latitude = undefined;
-    double longitude = undefined;
-    double height = undefined;
-    double northDeviation = 0;
-    double eastDeviation = 0;
-    double verticalDeviation = 0;
 };
 
 /// A point of the traverse being measured, and the leg that led to it.
@@ -70,7 +49,7 @@ struct RecordedState {
     QString geoid;
     /// Between WGS 84 and the system's old datum; nothing where the records are older than its note.
     std::optional<QString> datumShift;
-    std::vector<TscStat::LocalizationPoint> localizationPoints;
+    std::vector<structPntPairs> localizationPoints;
     GnssPosition position;
     QString lastPointName;
 };

@@ -24,7 +24,7 @@ void followRenamedPoint(JobState &job, const QString &oldName, const QString &ne
     followRenamedPoint(job.station.traverse, job.traverse, oldName, newName);
     for (Pnt *point : {&job.station.referenceA, &job.station.referenceB})
         follow(*point, oldName, newName);
-    for (TscStat::LocalizationPoint &pair : job.localizationPoints)
+    for (structPntPairs &pair : job.localizationPoints)
         follow(pair.point, oldName, newName);
 }
 

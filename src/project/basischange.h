@@ -1,7 +1,7 @@
 #pragma once
 
-#include "coordsys/projectconverter.h"
-#include "foundation/geometry/cogorecords.h"
+#include "coordsys/projectsystem.h"
+#include "foundation/geometry/transformrecords.h"
 #include "project/settings/unitchoice.h"
 
 #include <QStringList>
@@ -12,9 +12,9 @@
 struct BasisChange {
     std::optional<UnitChoice> units = {}; // with directions, scale factor and earth curvature
     std::optional<ProjectSystem> system = {};
-    std::optional<TscStat::Localization> fit = {};
+    std::optional<LocalTransformation> fit = {};
     QStringList notes = {}; // comments before the records
     // Whoever opens the system fills these in.
     QString systemGroup = {}; // for the records
-    std::vector<TscStat::LocalizationPoint> pairs = {}; // all of them, where the grid is another one
+    std::vector<structPntPairs> pairs = {}; // all of them, where the grid is another one
 };

@@ -4,6 +4,7 @@
 
 #include "datamodel/xml/enumerations.h"
 #include "foundation/text.h"
+#include "job/jobstate.h"
 #include "text_answers.h"
 #include "text_app.h"
 
@@ -59,44 +60,44 @@ void CQuillmarkDoc::writeBasis(RawRecords &records, const BasisChange &change) c
         records.WriteTransform2D(*change.fit);
     if (change.system || change.fit)
         records.WriteVerticalAdjust(
-            change.fit.value_or(m_job.station.localization), change.system ? change.system->geoidName : m_job.geoid);
+            change.fit.value_or(m_job->station.localization), change.system ? change.system->geoidName : m_job->geoid);
     // Without its note the next opening would take the shift of the system before.
     if (change.system && !(change.system->datumShift.isEmpty() && system().datumShift.isEmpty()))
         records.WriteNote({ReplayNote::DatumShift, {}, change.system->datumShift});
-    for (const TscStat::LocalizationPoint &pair : change.pairs)
+    for (const structPntPairs &pair : change.pairs)
         records.WriteReferencePoint(pair);
 }
 
 UnitChoice CQuillmarkDoc::units() const
 {
-    UnitChoice choice = UnitChoice::of(m_job.units, 0);
-    choice.correction = m_job.curvature;
-    choice.scaleFactor = m_job.scale.cogoCalc_getScaleFactor();
+    UnitChoice choice = UnitChoice::of(m_job->units, 0);
+    choice.correction = m_job->curvature;
+    choice.scaleFactor = m_job->scale.cogoCalc_getScaleFactor();
     return choice;
 }
 
 ProjectSystem CQuillmarkDoc::system() const
 {
-    return {m_job.coordinateSystem, m_job.geoid, m_job.datumShift.value_or(m_settings.datumShift)};
+    return {m_job->coordinateSystem, m_job->geoid, m_job->datumShift.value_or(m_settings.datumShift)};
 }
 
 void CQuillmarkDoc::putInForce(const BasisChange &change)
 {
     if (change.units) {
-        m_job.orientation.SetDirectionType(m_job.units, change.units->directionType);
-        change.units->applyTo(m_job.units, 0);
-        m_job.curvature = change.units->correction;
-        m_job.scale.cogoCalc_setScaleFactor(change.units->scaleFactor);
+        m_job->orientation.SetDirectionType(m_job->units, change.units->directionType);
+        change.units->applyTo(m_job->units, 0);
+        m_job->curvature = change.units->correction;
+        m_job->scale.cogoCalc_setScaleFactor(change.units->scaleFactor);
     }
     if (change.system) {
-        m_job.coordinateSystem = change.system->systemKey;
-        m_job.geoid = change.system->geoidName;
-        m_job.datumShift = change.system->datumShift;
+        m_job->coordinateSystem = change.system->systemKey;
+        m_job->geoid = change.system->geoidName;
+        m_job->datumShift = change.system->datumShift;
     }
     if (!change.pairs.empty())
-        m_job.localizationPoints = change.pairs;
+        m_job->localizationPoints = change.pairs;
     if (change.fit)
-        m_job.station.localization = *change.fit;
+        m_job->station.localization = *change.fit;
     for (ProjectPart *part : m_parts)
         part->followBasis();
     followLengthUnit();

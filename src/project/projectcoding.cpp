@@ -1,6 +1,7 @@
 #include "project/projectcoding.h"
 
 #include "drawing/ndcmodel.h"
+#include "job/jobstate.h"
 #include "project/projectdesign.h"
 
 #include <QTimer>

@@ -3,6 +3,7 @@
 #include "coordsys/localtransformation.h"
 #include "coordsys/systemchange.h"
 #include "foundation/text.h"
+#include "job/jobstate.h"
 #include "project/basischange.h"
 #include "text_coordsys.h"
 
@@ -49,8 +50,13 @@ std::optional<Failure> ProjectCoordSys::open(CQuillmarkDoc &)
 
 void ProjectCoordSys::close() { m_positions.ClearCoordinateSystem(CLoadStr(text::ProjectHasNoSystem)); }
 
+ProjectPositions ProjectCoordSys::positions() const
+{
+    return positionsWith(converter(), m_project.job().station.localization);
+}
+
 ProjectPositions ProjectCoordSys::positionsWith(
-    std::shared_ptr<const ProjectConverter> converter, const TscStat::Localization &localization) const
+    std::shared_ptr<const ProjectConverter> converter, const LocalTransformation &localization) const
 {
     const int unit = CSurveyUtility::GetUnitCode(m_project.job().units.GetDistanceUnits());
     return {std::move(converter), localization, unit};

@@ -30,7 +30,7 @@ public:
     /// The coordinates grow towards south and west. Without a system only the surveyor knows, and turned the map.
     bool countsSouthwards() const { return converter() ? m_positions.SouthOriented() : GetMapRotation() != 0; }
     /// For converting many positions, on any thread.
-    ProjectPositions positions() const { return positionsWith(converter(), m_project.job().station.localization); }
+    ProjectPositions positions() const;
     /// Into the coordinate system's own grid, as point pairs need it.
     ProjectPositions positionsOnGrid() const { return positionsWith(converter(), {}); }
     /// Before a GNSS position is relied on.
@@ -73,8 +73,8 @@ private:
     /// Some point that was measured by GNSS.
     const CgPointQM *measuredPoint() const;
     ProjectPositions positionsWith(
-        std::shared_ptr<const ProjectConverter> converter, const TscStat::Localization &localization) const;
-    std::vector<TscStat::LocalizationPoint> pairsIn(std::shared_ptr<const ProjectConverter> coming) const;
+        std::shared_ptr<const ProjectConverter> converter, const LocalTransformation &localization) const;
+    std::vector<structPntPairs> pairsIn(std::shared_ptr<const ProjectConverter> coming) const;
 
     CQuillmarkDoc &m_project;
     CGPSPosition &m_positions;

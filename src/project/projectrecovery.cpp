@@ -6,6 +6,7 @@
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "job/points/pointwording.h"
+#include "job/raw/rawreplay.h"
 #include "job/raw/traversenotes.h"
 #include "project/basischange.h"
 #include "project/editmark.h"
@@ -99,16 +100,16 @@ std::optional<Failure> CQuillmarkDoc::replayAside(
 // The design is read in the project's unit, so that must be known before the raw data file's turn comes.
 void CQuillmarkDoc::recoverUnits()
 {
-    JobState job = m_job;
+    JobState job = *m_job;
     CSvPnts points(job, m_questions);
     ReplayResult result;
     if (!replayAside(points, m_settings.rawFile, ReplayMode::RestoreState, result))
-        UnitChoice::of(result.state.units, 0).applyTo(m_job.units, 0);
+        UnitChoice::of(result.state.units, 0).applyTo(m_job->units, 0);
 }
 
 std::optional<Failure> CQuillmarkDoc::buildTable(const QString &path, const QString &rawFile)
 {
-    JobState job = m_job;
+    JobState job = *m_job;
     CSvPnts points(job, m_questions);
     auto table = std::make_unique<CgPointsQM>();
     if (const auto problem = table->OpenPointTable(path))
@@ -190,13 +191,13 @@ void CQuillmarkDoc::recordPresentState()
 {
     RawRecords records = rawFile().records();
     BasisChange present{.units = units()};
-    if (!m_job.coordinateSystem.isEmpty())
+    if (!m_job->coordinateSystem.isEmpty())
         present.system = system();
-    if (present.system || !IsIdentity(m_job.station.localization))
-        present.fit = m_job.station.localization;
+    if (present.system || !IsIdentity(m_job->station.localization))
+        present.fit = m_job->station.localization;
     records.WriteJob(true);
     writeBasis(records, present);
-    for (const TscStat::LocalizationPoint &pair : m_job.localizationPoints) {
+    for (const structPntPairs &pair : m_job->localizationPoints) {
         records.WriteControlPoint(pair);
         records.WriteReferencePoint(pair);
     }
@@ -209,7 +210,7 @@ void CQuillmarkDoc::recordPresentState()
             .traits = traitsOf(point)});
     }
     completeRecords(records, records.lines().size(), points);
-    for (const QByteArray &note : traverseNotes(m_job))
+    for (const QByteArray &note : traverseNotes(*m_job))
         records.putLine(note);
     records.WriteSetupCheck();
     if (const auto failure = rawFile().Append(records))

@@ -69,8 +69,9 @@ std::optional<Failure> recordDatumShift(CQuillmarkDoc &project, geodesy::Diction
 CQuillmarkDoc::CQuillmarkDoc(ProgramSettings &settings, const QString &settingsFile, ProjectQuestions &questions)
     : m_program(settings),
       m_questions(questions),
+      m_job(std::make_unique<JobState>()),
       m_design(std::make_unique<ProjectDesign>()),
-      m_points(m_job, questions),
+      m_points(*m_job, questions),
       m_nextPointId(m_points)
 {
     m_design->checkPlace = [this] { return rawFile().findAgain(); };
@@ -188,7 +189,7 @@ bool CQuillmarkDoc::RunProjectStart(ProjectFiles &files)
 
 void CQuillmarkDoc::applyUnits()
 {
-    CSurveyUtility &units = m_job.units;
+    CSurveyUtility &units = m_job->units;
     const auto &defaults = m_program.defaults;
     for (const int selector : {0, 1}) {
         units.SetDirectionType(defaults.directionType, selector);
@@ -207,20 +208,20 @@ void CQuillmarkDoc::applyUnits()
         choice.applyTo(units, 0);
         m_report.notes << CLoadStr(text::OpeningUnitsWrong);
     }
-    m_job.projectName = m_place.name;
-    m_job.programBanner = programBanner();
-    m_job.curvature = defaults.correction;
-    m_job.scale.cogoCalc_setScaleFactor(defaults.scaleFactor);
-    m_job.scale.dcalc_applyScaleFactor(true);
+    m_job->projectName = m_place.name;
+    m_job->programBanner = programBanner();
+    m_job->curvature = defaults.correction;
+    m_job->scale.cogoCalc_setScaleFactor(defaults.scaleFactor);
+    m_job->scale.dcalc_applyScaleFactor(true);
     takeProgramSettings();
 }
 
 void CQuillmarkDoc::takeProgramSettings()
 {
-    m_job.units.stationFormat = m_program.program.stationFormat;
-    m_job.units.coordinateOrder = m_program.program.coordinateOrder;
-    m_job.timeStamp = m_program.program.timeStamp;
-    m_job.separatePrecisions = m_program.program.separatePrecisions;
+    m_job->units.stationFormat = m_program.program.stationFormat;
+    m_job->units.coordinateOrder = m_program.program.coordinateOrder;
+    m_job->timeStamp = m_program.program.timeStamp;
+    m_job->separatePrecisions = m_program.program.separatePrecisions;
     m_points.setAlphaNumericIds(m_program.program.alphaNumericIds);
     m_nextPointId.setRange(m_program.program.pointIdRangeMin, m_program.program.alphaNumericIds);
 }
@@ -309,7 +310,7 @@ bool CQuillmarkDoc::openPoints(const ProjectFiles &files)
 // The project's own design; imported files are no part of it until the surveyor takes something over.
 void CQuillmarkDoc::openDesign()
 {
-    const int family = CSurveyUtility::GetUnitCode(m_job.units.GetDistanceUnits());
+    const int family = CSurveyUtility::GetUnitCode(m_job->units.GetDistanceUnits());
     m_design->EnsureUnits(family);
     const QString file = m_place.file(QStringLiteral(".xml"));
     m_design->setDesignFile(file);
@@ -326,7 +327,8 @@ void CQuillmarkDoc::openDesign()
 // An unknown system stays the project's: converting with another one would put points into another zone.
 void CQuillmarkDoc::checkCoordinateSystem()
 {
-    const QString name = m_job.coordinateSystem.isEmpty() ? m_program.defaults.horizontalDatum : m_job.coordinateSystem;
+    const QString name
+        = m_job->coordinateSystem.isEmpty() ? m_program.defaults.horizontalDatum : m_job->coordinateSystem;
     if (name.isEmpty() || !m_dictionary)
         return;
     const auto own = geodesy::definitionFromText(system().datumShift, name);
@@ -421,7 +423,7 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
     const auto mode = !files.recomputesPoints ? ReplayMode::RestoreState
         : files.replacesPoints                ? ReplayMode::RecomputeAll
                                               : ReplayMode::RecomputeMissing;
-    const JobState carried = m_job;
+    const JobState carried = *m_job;
     if (const auto failure = Replay(mode)) {
         tell(failure->text);
         return false;
@@ -433,7 +435,7 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
     if (isEmpty && (continuesLast || m_points.GetCount() > 0)) {
         if (!isOther && !files.isNewProject)
             m_report.notes << CLoadStr(text::OpeningRawFileEmpty);
-        m_job = carried;
+        *m_job = carried;
         recordPresentState();
     }
     return true;
@@ -522,9 +524,9 @@ std::optional<Failure> CQuillmarkDoc::writeReprocessed(const ReplayResult &resul
 void CQuillmarkDoc::takeState(const ReplayResult &result)
 {
     rawFile().takeOver(result);
-    SurveyContext *const context = m_job.units.GetContext(); // a replay's units speak for nobody
-    static_cast<RecordedState &>(m_job) = result.state;
-    m_job.units.SetContext(context);
+    SurveyContext *const context = m_job->units.GetContext(); // a replay's units speak for nobody
+    static_cast<RecordedState &>(*m_job) = result.state;
+    m_job->units.SetContext(context);
     m_points.takePositions(result.positions);
     for (ProjectPart *part : m_parts)
         part->followBasis();
@@ -533,7 +535,7 @@ void CQuillmarkDoc::takeState(const ReplayResult &result)
 // The design's numbers are in the project's unit, whatever that is called.
 void CQuillmarkDoc::followLengthUnit()
 {
-    const bool hasChanged = m_design->setLengthUnit(CSurveyUtility::GetUnitCode(m_job.units.GetDistanceUnits()));
+    const bool hasChanged = m_design->setLengthUnit(CSurveyUtility::GetUnitCode(m_job->units.GetDistanceUnits()));
     if (const auto failure
         = hasChanged && QFileInfo::exists(m_design->designFile()) ? m_design->SaveDesign() : std::nullopt)
         tell(failure->text);
@@ -580,10 +582,10 @@ bool CQuillmarkDoc::SaveProjectIni()
     // Before the project is open, the job's units are those of the project before.
     if (!m_isOpen)
         return true;
-    m_settings.lengthUnit = m_job.units.GetDistanceUnits();
-    m_settings.lengthDecimals = m_job.units.GetDistanceDecimals();
-    m_settings.angleUnit = m_job.units.GetAngleUnits();
-    m_settings.angleDecimals = m_job.units.GetAngleDecimals();
+    m_settings.lengthUnit = m_job->units.GetDistanceUnits();
+    m_settings.lengthDecimals = m_job->units.GetDistanceDecimals();
+    m_settings.angleUnit = m_job->units.GetAngleUnits();
+    m_settings.angleDecimals = m_job->units.GetAngleDecimals();
     m_settings.datumShift = system().datumShift;
     const auto failure = saveInPlace(rawFile(), m_place, m_settings);
     if (failure)
@@ -618,5 +620,5 @@ void CQuillmarkDoc::unload()
     m_design->cgPoints().SetActiveSet(nullptr);
     m_points.ReleaseCollection();
     m_design->Reset();
-    m_job = emptyJob(m_job, m_points);
+    *m_job = emptyJob(*m_job, m_points);
 }

@@ -57,6 +57,7 @@ class CQuillmarkDoc;
 class ProjectDesign;
 class UnitChoice;
 struct BasisChange;
+struct ProjectSystem;
 
 /// What belongs to an open project besides its points and records: figures, feature codes, the design, the map's
 /// layers. Each part opens its own files. They are opened in the order in which they were added, and closed in reverse.
@@ -111,7 +112,7 @@ public:
     }
     const OpeningReport &report() const { return m_report; }
 
-    JobState &job() { return m_job; }
+    JobState &job() { return *m_job; }
     /// Alignments, surfaces and whatever else LandXML holds. Its drawing is set by the map.
     ProjectDesign &design() { return *m_design; }
     CSvPnts &points() { return m_points; }
@@ -196,7 +197,7 @@ private:
 
     ProgramSettings &m_program;
     ProjectQuestions &m_questions;
-    JobState m_job;
+    std::unique_ptr<JobState> m_job;
     std::unique_ptr<ProjectDesign> m_design; // outlives the points, which hang in it
     CSvPnts m_points;
     NextPointId m_nextPointId;

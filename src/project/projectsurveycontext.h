@@ -1,5 +1,6 @@
 #pragma once
 
+#include "job/jobstate.h"
 #include "project/projectsession.h"
 #include "units/surveycontext.h"
 

@@ -5,6 +5,8 @@
 #include <QString>
 #include <optional>
 
+struct TscStat;
+
 /// A notice with one button.
 struct SurveyNotice {
     QString title;

@@ -1,5 +1,6 @@
 #include "units/surveyutility.h"
 
+#include "foundation/geometry/stationstate.h"
 #include "foundation/text.h"
 #include "text_numbers.h"
 

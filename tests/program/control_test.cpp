@@ -1,4 +1,5 @@
 #include "finger.h"
+#include "job/jobstate.h"
 #include "setupfixture.h"
 #include "shell/livesettings.h"
 #include "shell/ui/subjects/projecttools.h"

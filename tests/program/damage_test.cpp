@@ -1,4 +1,5 @@
 // Damaged and hostile project folders: what the surveyor is told, and that no file is made worse.
+#include "job/jobstate.h"
 #include "program.h"
 #include "project/ui/memorycheck.h"
 #include "project/ui/openingprogress.h"

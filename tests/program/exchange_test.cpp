@@ -15,6 +15,7 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/lists/gridview.h"
+#include "units/surveyutility.h"
 
 #include <QTest>
 

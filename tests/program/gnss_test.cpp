@@ -2,6 +2,7 @@
 #include "gnss/ui/measure/gpsmeasuredlg.h"
 #include "gnssrover.h"
 #include "instrument/ui/instrumenttools.h"
+#include "job/jobstate.h"
 #include "kit/table/table.h"
 #include "points/ui/pointdesk.h"
 #include "project/projectcoordsys.h"

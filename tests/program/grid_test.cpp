@@ -3,6 +3,7 @@
 #include "coordsys/systemeditor.h"
 #include "gnssrover.h"
 #include "instrument/ui/observationtoolbar.h"
+#include "job/jobstate.h"
 #include "project/projectcoordsys.h"
 #include "shell/ui/quillmarkview.h"
 #include "treesteps.h"
@@ -288,7 +289,7 @@ TEST(Grid, ControlThatLeavesItsPlaceIsToldButNotWhenItComesBack)
     program.newProject("Site");
     program.addPoint("C", {1000, 2000, 10});
     bench.job.station.localization.shiftEast = 5;
-    TscStat::LocalizationPoint pair;
+    structPntPairs pair;
     pair.usage = PairBoth;
     pair.point = *bench.points.pointRecord("C");
     bench.job.localizationPoints = {pair};

@@ -1,4 +1,5 @@
 #include "instrument/ui/instrumenttools.h"
+#include "job/jobstate.h"
 #include "program.h"
 #include "support/fakeinstrument.h"
 

@@ -1,6 +1,7 @@
 #include "finger.h"
 #include "gnssrover.h"
 #include "instrument/ui/instrumenttools.h"
+#include "job/jobstate.h"
 #include "mapview/ndcview.h"
 #include "program.h"
 #include "project/projectcoordsys.h"

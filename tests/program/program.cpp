@@ -10,6 +10,7 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/foldertree.h"
 #include "uikit/ui/lists/gridview.h"
+#include "units/unitcodes.h"
 
 #include <QLabel>
 #include <QTest>

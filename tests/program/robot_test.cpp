@@ -1,5 +1,6 @@
 // Robots and the other families in the real frame.
 #include "instrument/ui/instrumenttools.h"
+#include "job/jobstate.h"
 #include "shell/keymap.h"
 #include "standardstation.h"
 #include "survey/setup/ui/setupmanager.h"

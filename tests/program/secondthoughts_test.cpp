@@ -1,4 +1,5 @@
 // Changing one's mind: a point is taken back, replaced, deleted or corrected while lines hang on it.
+#include "job/jobstate.h"
 #include "job/points/codechange.h"
 #include "project/cogohistory.h"
 #include "setupfixture.h"

@@ -1,4 +1,5 @@
 #include "finger.h"
+#include "job/jobstate.h"
 #include "mapview/ndcview.h"
 #include "program.h"
 #include "shell/settings/adminmode.h"

@@ -1,5 +1,6 @@
 #include "gnss/g2.h"
 #include "gnssrover.h"
+#include "job/jobstate.h"
 #include "setupfixture.h"
 #include "uikit/ui/controls/btn.h"
 

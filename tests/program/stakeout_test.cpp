@@ -1,5 +1,7 @@
 #include "gnssrover.h"
 #include "instrument/ui/instrumenttools.h"
+#include "job/jobstate.h"
+#include "job/raw/rawreplay.h"
 #include "mapview/ndcview.h"
 #include "points/ui/pointdesk.h"
 #include "program.h"

@@ -1,6 +1,7 @@
 #include "standardstation.h"
 
 #include "instrument/ui/instrumenttools.h"
+#include "job/jobstate.h"
 #include "support/stationrig.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "totalstation/ui/totalstationtools.h"

@@ -2,6 +2,7 @@
 #include "gnssrover.h"
 #include "instrument/ui/instrumenttools.h"
 #include "kit/geodesy/definitiontext.h"
+#include "kit/geodesy/dictionary.h"
 #include "project/projectcoordsys.h"
 #include "shell/livesettings.h"
 #include "shell/ui/subjects/projecttools.h"

@@ -1,6 +1,7 @@
 #include "program.h"
 
 #include "drawing/ndcmodel.h"
+#include "job/jobstate.h"
 #include "project/cogohistory.h"
 #include "shell/keymap.h"
 #include "shell/report.h"

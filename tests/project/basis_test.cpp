@@ -3,7 +3,9 @@
 #include "coordsys/gpsposition.h"
 #include "coordsys/localtransformation.h"
 #include "faultydisk.h"
+#include "job/jobstate.h"
 #include "kit/geodesy/definitiontext.h"
+#include "kit/geodesy/dictionary.h"
 #include "project/basischange.h"
 #include "project/projectcoordsys.h"
 #include "silentsurveyor.h"
@@ -60,7 +62,7 @@ struct Site {
         const UnitChoice units = project.units();
         const PntXYZ at = place();
         const auto grid = coordSys.positionsOnGrid().toProject(mark.latitude, mark.longitude, mark.height).point;
-        for (const TscStat::LocalizationPoint &pair : project.job().localizationPoints)
+        for (const structPntPairs &pair : project.job().localizationPoints)
             EXPECT_TRUE(Pnt(grid).IsNear({pair.sourceEast, pair.sourceNorth, pair.sourceElevation}, 1e-3))
                 << "a fit would be computed in another grid";
         return QStringLiteral("%1 %2 %3 scale %4 directions %5, mark at %6 %7 %8")
@@ -103,9 +105,8 @@ const std::vector<Change> changes{
             units.directionType = SouthAzimuth;
             return s.project.changeBasis({.units = units});
         }},
-    {"fit", [](Site &s) {
-         return s.project.changeBasis({.fit = TscStat::Localization{.shiftEast = 3, .heightShift = 1}});
-     }}};
+    {"fit",
+        [](Site &s) { return s.project.changeBasis({.fit = LocalTransformation{.shiftEast = 3, .heightShift = 1}}); }}};
 
 struct Basis : testing::Test {
     QTemporaryDir home;
@@ -125,7 +126,7 @@ struct Basis : testing::Test {
         ASSERT_TRUE(site.coordSys.placeCheck().confirm({mark.latitude, mark.longitude}));
         site.measure("1");
         const PntXYZ source = site.place();
-        TscStat::LocalizationPoint pair;
+        structPntPairs pair;
         pair.point.name = "1";
         pair.sourceEast = source.x, pair.sourceNorth = source.y, pair.sourceElevation = source.z;
         site.project.job().localizationPoints = {pair};
@@ -282,7 +283,7 @@ TEST_F(Basis, ATypedFitBelongsToItsSystem)
     Site site(home);
     ASSERT_TRUE(site.project.CreateProject(home.filePath("Typed")));
     ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"UTM84-31N", noGeoid, {}}));
-    ASSERT_FALSE(site.project.changeBasis({.fit = TscStat::Localization{.shiftEast = 3}}));
+    ASSERT_FALSE(site.project.changeBasis({.fit = LocalTransformation{.shiftEast = 3}}));
     EXPECT_TRUE(site.surveyor.questions.isEmpty());
     site.surveyor.says = false;
     for (const ProjectSystem &other : {ProjectSystem{"UTM84-32N", noGeoid, {}}, {"UTM84-31N", geoid, {}}})
@@ -335,7 +336,7 @@ TEST_F(Basis, PairsThatWereTypedOnAnOldDatumFollow)
     Site site(home);
     ASSERT_TRUE(site.project.CreateProject(home.filePath("Typed")));
     ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"ED50.UTM-31N", noGeoid, {}}));
-    TscStat::LocalizationPoint pair;
+    structPntPairs pair;
     pair.sourceEast = 650000, pair.sourceNorth = 5774000, pair.sourceElevation = 10;
     site.project.job().localizationPoints = {pair};
     const auto expectPair = [&](double east, double north, double elevation) {
@@ -358,7 +359,7 @@ TEST_F(Basis, ATypedPairTellsWhereTheSiteIs)
     auto &pairs = site.project.job().localizationPoints;
     const auto typePair = [&] {
         const PntXYZ at = site.coordSys.positionsOnGrid().toProject(mark.latitude, mark.longitude, mark.height).point;
-        TscStat::LocalizationPoint pair;
+        structPntPairs pair;
         pair.sourceEast = at.x, pair.sourceNorth = at.y, pair.sourceElevation = at.z;
         pairs = {newPair("2"), pair}; // nothing was measured for the first one yet
     };

@@ -3,6 +3,8 @@
 #include "silentsurveyor.h"
 
 #include "foundation/files/freename.h"
+#include "job/jobstate.h"
+#include "job/raw/rawreplay.h"
 #include "project/basischange.h"
 
 #include "survey/control/multiset.h"

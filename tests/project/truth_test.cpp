@@ -2,7 +2,9 @@
 // was lost. A tool that stores points adds its action to the list at the end.
 #include "exchange/points/coordinateimport.h"
 #include "foundation/files/freename.h"
+#include "job/jobstate.h"
 #include "job/raw/gnssrecords.h"
+#include "job/raw/rawreplay.h"
 #include "truthday.h"
 
 #include <QFile>

@@ -5,6 +5,7 @@
 #include "document/roads/roadpoints.h"
 #include "drawing/ndcmodel.h"
 #include "instrument/readingrecords.h"
+#include "job/jobstate.h"
 #include "job/reduction.h"
 #include "project/perproject.h"
 #include "project/projectcoding.h"

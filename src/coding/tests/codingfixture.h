@@ -3,6 +3,7 @@
 #include "coding/edfcfdoc.h"
 #include "coding/figures.h"
 #include "drawing/ndcmodel.h"
+#include "job/jobstate.h"
 #include "job/tests/answers.h"
 
 #include <QTemporaryDir>

@@ -4,6 +4,7 @@
 #include "coding/topostate.h"
 #include "foundation/text.h"
 #include "job/points/nextpointid.h"
+#include "job/raw/rawreplay.h"
 #include "text_coding.h"
 #include "text_datamodel.h"
 

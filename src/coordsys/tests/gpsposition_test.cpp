@@ -211,7 +211,7 @@ TEST_F(Position, GivesFactorsOnlyWhereThereAreSome)
 TEST_F(Position, LeadsToProjectPointsInTheProjectsUnit)
 {
     ASSERT_FALSE(position.SetCoordinateSystem({"UTM83-11", noGeoid, {}}));
-    TscStat::Localization shift;
+    LocalTransformation shift;
     shift.shiftEast = 100;
     shift.heightShift = -5;
     const ProjectPositions positions(position.Converter(), shift, unit::Foot);

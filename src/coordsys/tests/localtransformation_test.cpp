@@ -1,4 +1,5 @@
 #include "coordsys/localtransformation.h"
+#include "foundation/geometry/stationstate.h"
 
 #include <gtest/gtest.h>
 
@@ -26,7 +27,7 @@ struct Points : ControlPoints {
     }
 };
 
-struct LocalTransformation : testing::Test {
+struct LocalTransformationTest : testing::Test {
     Points points;
     TscStat station;
     std::vector<structPntPairs> pairs;
@@ -55,7 +56,7 @@ PntXYZ localOf(const PntXYZ &p, double clockwise, double scale)
 
 } // namespace
 
-TEST_F(LocalTransformation, FindsEveryRotationAndScale)
+TEST_F(LocalTransformationTest, FindsEveryRotationAndScale)
 {
     for (int degrees = 0; degrees < 360; degrees += 5) {
         for (const double scale : {0.9, 1.0, 1.1}) {
@@ -87,7 +88,7 @@ TEST_F(LocalTransformation, FindsEveryRotationAndScale)
 }
 
 // A least-squares solution is the one whose residuals no small change of a parameter can make smaller.
-TEST_F(LocalTransformation, IsTheLeastSquaresSolutionOfNoisyPairs)
+TEST_F(LocalTransformationTest, IsTheLeastSquaresSolutionOfNoisyPairs)
 {
     const double noise[] = {0.02, -0.013, 0.007, -0.017, 0.011, 0.004, -0.009, 0.015};
     for (int degrees = 0; degrees < 360; degrees += 45) {
@@ -127,7 +128,7 @@ TEST_F(LocalTransformation, IsTheLeastSquaresSolutionOfNoisyPairs)
     }
 }
 
-TEST_F(LocalTransformation, SolvesWhatThePairsDetermine)
+TEST_F(LocalTransformationTest, SolvesWhatThePairsDetermine)
 {
     QString remark;
     ASSERT_FALSE(transformation.SolveFromPairs({}));
@@ -159,7 +160,7 @@ TEST_F(LocalTransformation, SolvesWhatThePairsDetermine)
     EXPECT_FALSE(isDefined(transformation.TransformPoint({1, 2, undefined}).z));
 }
 
-TEST_F(LocalTransformation, RefusesPairsThatSayNothing)
+TEST_F(LocalTransformationTest, RefusesPairsThatSayNothing)
 {
     pair("GOOD", {0, 0, 0}, {100, 100, 5});
     ASSERT_FALSE(transformation.SolveFromPairs({}));
@@ -187,7 +188,7 @@ TEST_F(LocalTransformation, RefusesPairsThatSayNothing)
     EXPECT_FALSE(transformation.SolveFromPairs({.shiftsHeightsOnly = true}));
 }
 
-TEST_F(LocalTransformation, PairsFollowTheirPoints)
+TEST_F(LocalTransformationTest, PairsFollowTheirPoints)
 {
     pair("A", {0, 0, 0}, {10, 10, 1});
     transformation.SetPairSourceCoords("GONE", 1, 2, 3);

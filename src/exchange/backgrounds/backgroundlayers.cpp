@@ -7,6 +7,7 @@
 #include "exchange/companionfile.h"
 #include "exchange/dxf/dxfcollectionqm.h"
 #include "exchange/fileunit.h"
+#include "job/jobstate.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
 #include "text_answers.h"

@@ -12,6 +12,7 @@
 #include "exchange/newpoints.h"
 #include "foundation/files/freename.h"
 #include "foundation/files/wholefile.h"
+#include "job/jobstate.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
 #include "text_answers.h"

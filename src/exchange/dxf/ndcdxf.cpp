@@ -7,6 +7,7 @@
 #include "exchange/formatroom.h"
 #include "exchange/textcodepage.h"
 #include "foundation/text.h"
+#include "job/jobstate.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
 #include "text_exchange.h"

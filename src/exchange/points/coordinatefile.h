@@ -1,7 +1,7 @@
 #pragma once
 
 #include "foundation/failure.h"
-#include "job/jobstate.h"
+#include "job/raw/rawmemory.h"
 
 #include <QByteArray>
 

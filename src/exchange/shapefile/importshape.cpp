@@ -2,6 +2,7 @@
 
 #include "exchange/companionfile.h"
 #include "exchange/zeroheights.h"
+#include "job/jobstate.h"
 #include "project/projectcoding.h"
 #include "text_exchange.h"
 

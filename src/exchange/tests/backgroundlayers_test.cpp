@@ -5,6 +5,7 @@
 #include "exchange/backgrounds/picturefile.h"
 #include "exchange/tests/openproject.h"
 #include "exchange/tests/samplefiles.h"
+#include "job/jobstate.h"
 
 #include <QImageWriter>
 #include <gmock/gmock.h>

@@ -3,6 +3,7 @@
 #include "document/landxml.h"
 #include "document/roads/alignmentqm.h"
 #include "exchange/tests/openproject.h"
+#include "job/jobstate.h"
 #include "project/basischange.h"
 #include "project/projectdesign.h"
 #include "support/lostmedium.h"

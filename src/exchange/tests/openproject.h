@@ -4,6 +4,7 @@
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
 #include "project/tests/projectfixture.h"
+#include "units/unitcodes.h"
 
 /// A project with its drawing, codes and figures, and no window.
 struct OpenProject : Office {

@@ -9,6 +9,7 @@
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/gridview.h"
+#include "units/surveyutility.h"
 
 #include <QFileInfo>
 #include <QKeyEvent>

@@ -1,6 +1,7 @@
 #include "exchange/ui/exportxyzpage.h"
 
 #include "exchange/ui/pointlayouts.h"
+#include "job/jobstate.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/filebrowse.h"

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "exchange/points/coordinateimport.h"
+#include "job/raw/rawreplay.h"
 #include "points/ui/pointdesk.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 

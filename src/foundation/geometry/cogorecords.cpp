@@ -13,11 +13,3 @@ bool Pnt::IsNearXYZ(double otherX, double otherY, double otherZ, double toleranc
 {
     return agree(x, otherX, tolerance) && agree(y, otherY, tolerance) && agree(z, otherZ, tolerance);
 }
-
-void svstate_init(TscStat &state)
-{
-    TscStat fresh;
-    fresh.directionInputFormat = state.directionInputFormat;
-    fresh.directionDisplayFormat = state.directionDisplayFormat;
-    state = fresh;
-}

@@ -1,4 +1,5 @@
 #include "foundation/geometry/cogocalc.h"
+#include "foundation/geometry/stationstate.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,6 @@
 #include "gnss/base/basecheck.h"
 
+#include "coordsys/projectconverter.h"
 #include "gnss/profile/g2config.h"
 
 namespace {

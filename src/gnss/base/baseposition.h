@@ -2,7 +2,7 @@
 
 #include "gnss/gnsshost.h"
 #include "gnss/measure/occupation.h"
-#include "job/jobstate.h"
+#include "job/raw/rawmemory.h"
 
 GeodeticPosition geodeticAt(double latitude, double longitude, double heightMetres);
 /// Where a point was measured. Its record has lengths in the project's unit.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "coordsys/projectconverter.h"
+#include "coordsys/projectsystem.h"
 #include "gnss/data/g2data.h"
 #include "gnss/profile/g2profile.h"
 #include <functional>

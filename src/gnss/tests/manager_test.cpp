@@ -1,3 +1,4 @@
+#include "coordsys/projectconverter.h"
 #include "foundation/text.h"
 #include "gnss/drivers/nmea/g2nmea.h"
 #include "gnss/measure/gnssmeasure.h"
@@ -54,7 +55,7 @@ struct Project : GnssHost {
 
     bool ApplyProjectSystem() override { return converter != nullptr; }
     std::shared_ptr<const ProjectConverter> Converter() const override { return converter; }
-    const TscStat::Localization &Localization() const override { return localization; }
+    const LocalTransformation &Localization() const override { return localization; }
     const CSurveyUtility &Units() const override { return job.units; }
     const CogoScale &Scale() const override { return job.scale; }
     QString GetNextPointId() const override { return nextId.GetNextPointIdString(); }
@@ -82,7 +83,7 @@ struct Project : GnssHost {
     QTemporaryDir folder;
     geodesy::Dictionary dictionary;
     std::shared_ptr<const ProjectConverter> converter;
-    TscStat::Localization localization;
+    LocalTransformation localization;
     JobState job;
     Answers answers;
     CSvPnts points{job, answers};

@@ -2,7 +2,7 @@
 
 #include "gnss/g2.h"
 #include "gnss/services/terminal.h"
-#include "job/jobstate.h"
+#include "job/raw/rawmemory.h"
 
 /// All that the GNSS windows work with. The manager and its host are borrowed; the program sets the rest.
 struct GnssDesk {

@@ -10,6 +10,7 @@
 #include "gnss/viewmodels/inforows.h"
 #include "instrument/shareddevices.h"
 #include "instrument/ui/instrumenttools.h"
+#include "job/jobstate.h"
 #include "kit/device/devicefolders.h"
 #include "mapview/ndcview.h"
 #include "points/ui/editpoints.h"
@@ -262,7 +263,7 @@ std::shared_ptr<const ProjectConverter> GnssTools::Converter() const
     const bool isOpen = m_bench.coordSys.placeCheck().awaitsDatumShift() && m_gnss.GetSolutionStatus() > SOLUTION_NONE;
     return isOpen ? nullptr : m_bench.coordSys.converter();
 }
-const TscStat::Localization &GnssTools::Localization() const { return m_bench.job.station.localization; }
+const LocalTransformation &GnssTools::Localization() const { return m_bench.job.station.localization; }
 const CSurveyUtility &GnssTools::Units() const { return m_bench.units; }
 const CogoScale &GnssTools::Scale() const { return m_bench.job.scale; }
 QString GnssTools::ProjectFolder() const

@@ -23,7 +23,7 @@ public:
     // GnssHost
     bool ApplyProjectSystem() override;
     std::shared_ptr<const ProjectConverter> Converter() const override;
-    const TscStat::Localization &Localization() const override;
+    const LocalTransformation &Localization() const override;
     const CSurveyUtility &Units() const override;
     const CogoScale &Scale() const override;
     std::optional<StoredPoint> FindPoint(const Pnt &asItWas) const override;

@@ -1,6 +1,7 @@
 #include "gnss/viewmodels/inforows.h"
 
 #include "coordsys/localtransformation.h"
+#include "coordsys/projectconverter.h"
 #include "foundation/text.h"
 #include "gnss/data/solutiontext.h"
 #include "text_gnss.h"

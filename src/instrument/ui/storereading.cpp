@@ -3,6 +3,7 @@
 #include "coding/topostate.h"
 #include "instrument/instrument.h"
 #include "instrument/readingrecords.h"
+#include "job/jobstate.h"
 #include "points/ui/editpoints.h"
 #include "text_instrument.h"
 #include "text_uikit.h"

@@ -1,6 +1,7 @@
 #include "job/points/pointlistmodel.h"
 
 #include "foundation/text.h"
+#include "job/jobstate.h"
 #include "job/points/pointreport.h"
 #include "text_job_ui.h"
 #include "uikit/rowmodel.h"

@@ -5,6 +5,7 @@
 #include "job/points/laststeps.h"
 #include "job/points/nextpointid.h"
 #include "job/points/pointwording.h"
+#include "job/raw/rawreplay.h"
 #include "job/renamedpoint.h"
 #include "text_answers.h"
 #include "text_job.h"

@@ -2,6 +2,7 @@
 
 #include "datamodel/points/pointstorebase.h"
 #include "document/points/cgpointsqm.h"
+#include "job/orientate.h"
 #include "job/points/linecommand.h"
 #include "job/points/pointfiles.h"
 #include "job/questions.h"
@@ -16,7 +17,11 @@
 #include <vector>
 
 class NextPointId;
+class PositionConverter;
+struct JobState;
 struct PointChange;
+struct ReplayResult;
+struct ReplayedPoint;
 
 /// A point to store, and how: `.record = point, .replace = true`.
 struct PointToStore {

@@ -2,6 +2,7 @@
 
 #include "job/raw/footingnotes.h"
 #include "job/raw/rawfile.h"
+#include "job/raw/rawreplay.h"
 
 #include <QSet>
 

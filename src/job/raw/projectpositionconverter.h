@@ -1,5 +1,6 @@
 #pragma once
 
+#include "coordsys/projectconverter.h"
 #include "coordsys/projectposition.h"
 #include "job/raw/rawreplay.h"
 #include "units/unitcodes.h"

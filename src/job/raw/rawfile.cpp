@@ -2,6 +2,7 @@
 
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
+#include "job/raw/rawreplay.h"
 #include "text_job.h"
 
 #include <QFile>
@@ -252,6 +253,8 @@ std::optional<Failure> CTDSRaw::readPieces(const std::function<void(QByteArrayVi
     }
     return std::nullopt;
 }
+
+void CTDSRaw::takeOver(const ReplayResult &result) { m_memory = result.memory; }
 
 std::optional<Failure> CTDSRaw::readRecords(const Reader &reader, qint64 from) const
 {

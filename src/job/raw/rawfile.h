@@ -2,15 +2,19 @@
 
 #include "job/raw/appendfile.h"
 #include "job/raw/rawlines.h"
-#include "job/raw/rawreplay.h"
 #include "job/raw/rawwriter.h"
+#include "job/raw/replaymode.h"
 #include "job/raw/stepmark.h"
 
 #include <QStringList>
 
 #include <functional>
 
+class PointSource;
+class PositionConverter;
 class QFile;
+class RawReplay;
+struct ReplayResult;
 
 /// Records that belong together, worded but not written yet. Whoever changes a point hands them to the point store,
 /// which writes point and records as one step.
@@ -88,7 +92,7 @@ public:
     [[nodiscard]] std::optional<Failure> Replay(ReplayMode mode, ReplayResult &result,
         PositionConverter *positions = nullptr, const std::function<void(int percent)> &progress = {},
         const RawRecords *coming = nullptr) const;
-    void takeOver(const ReplayResult &result) { m_memory = result.memory; }
+    void takeOver(const ReplayResult &result);
     /// For whoever wants more of a replay than its result: one that has read nothing yet, and what reads the file into
     /// it, as often as it needs.
     RawReplay newReplay(ReplayMode mode, PositionConverter *positions = nullptr) const;

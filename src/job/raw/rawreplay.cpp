@@ -370,7 +370,7 @@ bool RawReplay::readHeights(Fields fields)
 
 bool RawReplay::readPlanAdjustment(Fields fields)
 {
-    TscStat::Localization read = m_state.station.localization;
+    LocalTransformation read = m_state.station.localization;
     if (!fields.number(1, "N ", read.originNorth) || !fields.number(2, "E ", read.originEast)
         || !fields.number(3, "TH", read.shiftNorth) || !fields.number(4, "TE", read.shiftEast)
         || !fields.number(5, "RT", read.rotation) || !fields.number(6, "SC", read.scale))
@@ -383,7 +383,7 @@ bool RawReplay::readPlanAdjustment(Fields fields)
 
 bool RawReplay::readHeightAdjustment(Fields fields)
 {
-    TscStat::Localization read = m_state.station.localization;
+    LocalTransformation read = m_state.station.localization;
     QString geoid;
     if (!fields.number(4, "LZ", read.heightShift) || !fields.number(5, "SO", read.northSlope)
         || !fields.number(6, "SA", read.eastSlope) || !fields.text(7, "GN", geoid))

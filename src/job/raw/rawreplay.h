@@ -1,8 +1,9 @@
 #pragma once
 
-#include "coordsys/projectconverter.h"
+#include "coordsys/projectsystem.h"
 #include "job/jobstate.h"
 #include "job/raw/rawfields.h"
+#include "job/raw/replaymode.h"
 #include "job/raw/replaynote.h"
 
 #include <QHash>
@@ -16,17 +17,6 @@
 class FootingNotes;
 class ReplayPoints;
 
-/// Coordinates that differ by less are the same in records, which have four decimals.
-constexpr double recordedPrecision = 0.00006;
-
-/// What replaying the raw data file is for.
-enum class ReplayMode {
-    RestoreState = 1, ///< the job's state; points stay as they are
-    RecomputeMissing = 2, ///< and the points that the project does not have
-    RecomputeAll = 3, ///< and all points, in place of those that the project has
-    ReprocessPositions = 4, ///< GNSS positions again, with the coordinate system of now
-};
-
 /// Turns GNSS positions into coordinates of the project, and back.
 class PositionConverter {
 public:
@@ -39,12 +29,6 @@ public:
     virtual GeodeticPosition toWgs84(const PntXYZ &) { return {}; }
     /// The converter of the time when the records were written; their directions count in its coordinates.
     virtual PositionConverter &recorded() { return *this; }
-};
-
-/// A record that could not be understood and was passed over.
-struct DamagedRecord {
-    qint64 line = 0; // counted from 1
-    QString text;
 };
 
 /// A point as the records give it.

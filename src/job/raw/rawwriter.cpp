@@ -1,6 +1,7 @@
 #include "job/raw/rawwriter.h"
 
 #include "foundation/text.h"
+#include "job/jobstate.h"
 #include "job/raw/rawlines.h"
 #include "job/raw/recordedunits.h"
 #include "job/reduction.h"
@@ -291,28 +292,28 @@ void RawWriter::WriteCoordSys(const QString &group, const QString &name)
                     .arg(plainGroup.remove(QLatin1Char(',')), plainName.remove(QLatin1Char(','))));
 }
 
-void RawWriter::WriteTransform2D(const TscStat::Localization &p)
+void RawWriter::WriteTransform2D(const LocalTransformation &p)
 {
     WriteRecord(QStringLiteral("HA,N %1,E %2,TH%3,TE%4")
                     .arg(exact(p.originNorth, 4), exact(p.originEast, 4), exact(p.shiftNorth, 4), exact(p.shiftEast, 4))
         + QStringLiteral(",RT%1,SC%2").arg(exact(p.rotation, 9), exact(p.scale, 10)));
 }
 
-void RawWriter::WriteVerticalAdjust(const TscStat::Localization &p, const QString &geoid)
+void RawWriter::WriteVerticalAdjust(const LocalTransformation &p, const QString &geoid)
 {
     WriteRecord(QStringLiteral("VA,PV3,N %1,E %2,LZ%3")
                     .arg(exact(p.originNorth, 4), exact(p.originEast, 4), exact(p.heightShift, 4))
         + QStringLiteral(",SO%1,SA%2,GN%3").arg(exact(p.northSlope, 5), exact(p.eastSlope, 5), inRecord(geoid)));
 }
 
-void RawWriter::WriteControlPoint(const TscStat::LocalizationPoint &pair)
+void RawWriter::WriteControlPoint(const structPntPairs &pair)
 {
     WriteRecord(QStringLiteral("CT,PN%1,DM%2,RH%3,RV%4")
                     .arg(inRecord(pair.point.name), QString::number(pair.usage), number(pair.planResidual, 3),
                         number(pair.heightResidual, 3)));
 }
 
-void RawWriter::WriteReferencePoint(const TscStat::LocalizationPoint &pair)
+void RawWriter::WriteReferencePoint(const structPntPairs &pair)
 {
     WriteRecord(QStringLiteral("RP,PN%1,N %2,E %3,EL%4,--")
                     .arg(inRecord(pair.point.name), exact(pair.sourceNorth, 4), exact(pair.sourceEast, 4),

@@ -1,10 +1,15 @@
 #pragma once
 
-#include "job/jobstate.h"
 #include "job/raw/gnsspointrecord.h"
+#include "job/raw/rawmemory.h"
 #include "job/raw/replaynote.h"
 
 #include <QString>
+
+struct JobState;
+struct LocalTransformation;
+struct TscStat;
+struct structPntPairs;
 
 /// Words every record of the raw data file. Office programs read the file, so the formats are fixed. Lengths are in
 /// the project's unit, angles in degrees, unless said otherwise.
@@ -53,11 +58,11 @@ public:
     void WriteHorizDistOffset(double distance);
     void WriteLeftRightOffset(double offset);
     void WriteElevationOffset(double offset);
-    void WriteCutFill(const TscStat::Stake &stake, bool withStation);
+    void WriteCutFill(const TscStat &station, bool withStation);
     void WriteDesignPoint(const Pnt &design);
-    void WriteStakeDelta(const TscStat::Stake &stake);
-    void WriteSlopeStake(const TscStat::Stake &stake);
-    void WriteSlopeStakeOffset(const TscStat::Stake &stake);
+    void WriteStakeDelta(const TscStat &station);
+    void WriteSlopeStake(const TscStat &station);
+    void WriteSlopeStakeOffset(const TscStat &station);
     void WriteOffsetElevation(double station, double elevation);
 
     /// Everything that belongs to one stored or staked GNSS point, the point itself last.
@@ -78,10 +83,10 @@ public:
     void WriteBasePosition(const std::optional<Pnt> &point, double latitude, double longitude, double height);
 
     void WriteCoordSys(const QString &group, const QString &name);
-    void WriteTransform2D(const TscStat::Localization &parameters);
-    void WriteVerticalAdjust(const TscStat::Localization &parameters, const QString &geoid);
-    void WriteControlPoint(const TscStat::LocalizationPoint &pair);
-    void WriteReferencePoint(const TscStat::LocalizationPoint &pair);
+    void WriteTransform2D(const LocalTransformation &parameters);
+    void WriteVerticalAdjust(const LocalTransformation &parameters, const QString &geoid);
+    void WriteControlPoint(const structPntPairs &pair);
+    void WriteReferencePoint(const structPntPairs &pair);
 
     /// The prism constant in force, when it changed.
     void WriteInstrumentNote();

@@ -1,4 +1,5 @@
 // The records of GNSS points and bases.
+#include "job/jobstate.h"
 #include "job/raw/rawwriter.h"
 
 #include <algorithm>

@@ -1,4 +1,5 @@
 // The records of stake-out and of the offset methods.
+#include "foundation/geometry/stationstate.h"
 #include "job/raw/rawwriter.h"
 
 namespace {
@@ -49,17 +50,17 @@ void RawWriter::WriteStakeRecords(const TscStat &station)
             QStringLiteral("VS,PA%1,PB%2").arg(inRecord(station.referenceA.name), inRecord(station.referenceB.name)));
         return;
     case TscStat::StakedPoint:
-        WriteCutFill(stake, false);
+        WriteCutFill(station, false);
         break;
     case TscStat::StakedOffset:
-        WriteCutFill(stake, true);
+        WriteCutFill(station, true);
         WriteOffsetElevation(stake.station, stakedElevation(stake));
         break;
     case TscStat::StakedSlope:
         if (slopeOnly)
-            WriteSlopeStake(stake);
+            WriteSlopeStake(station);
         else
-            WriteSlopeStakeOffset(stake);
+            WriteSlopeStakeOffset(station);
         break;
     default:
         return;
@@ -67,7 +68,7 @@ void RawWriter::WriteStakeRecords(const TscStat &station)
     if (slopeOnly)
         return;
     WriteDesignPoint(stake.design);
-    WriteStakeDelta(stake);
+    WriteStakeDelta(station);
 }
 
 void RawWriter::WriteStakeShot(const Pnt &occupied, const std::optional<Pnt> &staked, const Shot &shot)
@@ -108,8 +109,9 @@ void RawWriter::WriteElevationOffset(double offset)
     WriteRecord(QStringLiteral("OF,VD%1,--Elevation Offset").arg(fixed(offset, 4)));
 }
 
-void RawWriter::WriteCutFill(const TscStat::Stake &stake, bool withStation)
+void RawWriter::WriteCutFill(const TscStat &station, bool withStation)
 {
+    const TscStat::Stake &stake = station.stake;
     if (!isDefined(stakedElevation(stake)))
         return;
     const QString elevations
@@ -129,8 +131,9 @@ void RawWriter::WriteDesignPoint(const Pnt &design)
     pointRecord("DE", written, 3);
 }
 
-void RawWriter::WriteStakeDelta(const TscStat::Stake &stake)
+void RawWriter::WriteStakeDelta(const TscStat &station)
 {
+    const TscStat::Stake &stake = station.stake;
     // Missing coordinates make a missing difference; only the elevation is written as 0 then.
     const double north = firstDefined(stake.northDifference, stake.design.y - stake.staked.y);
     const double east = firstDefined(stake.eastDifference, stake.design.x - stake.staked.x);
@@ -138,13 +141,14 @@ void RawWriter::WriteStakeDelta(const TscStat::Stake &stake)
     WriteRecord(QStringLiteral("SD,ND%1,ED%2,LD%3").arg(fixed(north, 3), fixed(east, 3), fixed(orZero(up), 3)));
 }
 
-void RawWriter::WriteSlopeStake(const TscStat::Stake &stake)
+void RawWriter::WriteSlopeStake(const TscStat &station)
 {
-    WriteRecord(QStringLiteral("SL,") + slopeStakeFields(stake));
+    WriteRecord(QStringLiteral("SL,") + slopeStakeFields(station.stake));
 }
 
-void RawWriter::WriteSlopeStakeOffset(const TscStat::Stake &stake)
+void RawWriter::WriteSlopeStakeOffset(const TscStat &station)
 {
+    const TscStat::Stake &stake = station.stake;
     WriteRecord(QStringLiteral("SR,") + slopeStakeFields(stake) + QStringLiteral(",OL%1").arg(fixed(stake.offset, 3)));
 }
 

@@ -1,6 +1,8 @@
 #include "job/raw/recordview.h"
 
+#include "job/jobstate.h"
 #include "job/raw/rawfile.h"
+#include "job/raw/rawreplay.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 // What rests on what in a raw data file: beside a plain model of random days, and by trying every number of them.
 #include "job/raw/computednote.h"
 #include "job/raw/footingnotes.h"
+#include "job/raw/rawreplay.h"
 #include "job/tests/jobfixture.h"
 #include "job/tests/pointproject.h"
 

@@ -1,6 +1,8 @@
 #pragma once
 
+#include "job/jobstate.h"
 #include "job/raw/rawfile.h"
+#include "job/raw/rawreplay.h"
 
 #include <QTemporaryDir>
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "job/jobstate.h"
 #include "job/points/nextpointid.h"
 #include "job/points/pointstore.h"
 

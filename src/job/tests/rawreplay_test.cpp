@@ -1,4 +1,5 @@
 #include "datamodel/xml/enumerations.h"
+#include "job/raw/rawreplay.h"
 #include "job/tests/jobfixture.h"
 
 #include <cmath>
@@ -190,7 +191,7 @@ TEST(RawReplay, RestoresTheStateOfTheJob)
     job.state.units.SetAngleUnits(unit::Gon);
     job.raw.WriteCoordSys("UTM", "UTM83-11");
     job.raw.WriteTransform2D({.originEast = 1, .originNorth = 2, .rotation = 0.25, .scale = 1.0001});
-    TscStat::LocalizationPoint pair;
+    structPntPairs pair;
     pair.point = makePoint("50%2", 0, 0);
     pair.sourceEast = 55;
     pair.usage = 2;

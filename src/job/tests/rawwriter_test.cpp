@@ -13,7 +13,7 @@ TEST(RawWriter, WordsEveryRecordAsOfficeProgramsReadIt)
     const Pnt station = makePoint("1", 100, 200, 10.5, "STN");
     const Pnt point = makePoint("105", 1234.56789, -20, undefined, "TREE");
     const Shot shot{123.7514722222, 91.5, 45.1234, 1.8};
-    TscStat::Localization grid{.originEast = 1,
+    LocalTransformation grid{.originEast = 1,
         .originNorth = 2,
         .shiftEast = 3,
         .shiftNorth = 4,
@@ -74,7 +74,7 @@ TEST(RawWriter, WordsEveryRecordAsOfficeProgramsReadIt)
             "1.0000,LZ5.0000,SO7.00000,SA6.00000,GNEGM96\n"},
         {"localization with all its digits",
             [](auto &r) {
-                TscStat::Localization fitted;
+                LocalTransformation fitted;
                 fitted.shiftEast = 12.345678901234567;
                 fitted.rotation = -0.00012345678901;
                 fitted.eastSlope = 0.0000123456;

@@ -5,6 +5,7 @@
 #include "job/raw/gnssrecords.h"
 #include "job/raw/projectpositionconverter.h"
 #include "job/tests/jobfixture.h"
+#include "kit/geodesy/dictionary.h"
 #include "text_coordsys.h"
 
 namespace {
@@ -89,7 +90,7 @@ TEST(RawReplay, GivesOffsetPointsTheirOwnPositions)
     job.raw.WriteGnssStatistics(makePoint("G1", 0, 0, 0), 2, record);
     record.offset = GnssPointRecord::Offset{90, 90 + cogo_radToDeg(std::atan2(1.5, 30)), std::hypot(30, 1.5), 0, 0};
     job.raw.WriteGnssStatistics(makePoint("G2", 0, 0, 0), 2, record);
-    TscStat::Localization turned;
+    LocalTransformation turned;
     turned.rotation = 90;
     job.raw.WriteTransform2D(turned);
     job.raw.WriteGnssStatistics(makePoint("G3", 0, 0, 0), 2, record);

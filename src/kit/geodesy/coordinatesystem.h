@@ -1,17 +1,13 @@
 #pragma once
 
+#include "kit/geodesy/latlon.h"
+
 #include <QString>
 #include <limits>
 #include <optional>
 #include <string>
 
 namespace geodesy {
-
-/// Decimal degrees, on WGS 84 unless a function says otherwise.
-struct LatLon {
-    double latitude = std::numeric_limits<double>::quiet_NaN();
-    double longitude = std::numeric_limits<double>::quiet_NaN();
-};
 
 /// A place in a coordinate system, in metres: x runs east and y north, in a south-oriented system x runs west and
 /// y south. In a geographic system x is the longitude and y the latitude, in degrees.

@@ -2,6 +2,7 @@
 
 #include "coding/ui/featuredlg.h"
 #include "foundation/somenames.h"
+#include "job/jobstate.h"
 #include "job/points/pointreport.h"
 #include "job/reduction.h"
 #include "points/ui/codechoice.h"

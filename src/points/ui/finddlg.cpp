@@ -1,5 +1,6 @@
 #include "points/ui/finddlg.h"
 
+#include "job/jobstate.h"
 #include "job/points/pointreport.h"
 #include "text_job_ui.h"
 #include "uikit/ui/controls/btn.h"

@@ -2,6 +2,7 @@
 
 #include "coordsys/localtransformation.h"
 #include "foundation/somenames.h"
+#include "job/jobstate.h"
 #include "job/points/pointsummary.h"
 #include "job/raw/rawreplay.h"
 #include "points/ui/editpoints.h"
@@ -417,7 +418,7 @@ QStringList CCgPointDBFDlg::takeTransformed(QStringList &names) const
 
 void CCgPointDBFDlg::transform()
 {
-    const TscStat::Localization &parameters = m_desk.job.station.localization;
+    const LocalTransformation &parameters = m_desk.job.station.localization;
     if (IsIdentity(parameters)) {
         CPrompt(title()).ShowMessage(CLoadStr(text::NoLocalTransformation));
         return;

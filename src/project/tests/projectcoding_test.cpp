@@ -3,6 +3,7 @@
 #include "datamodel/xml/fstream.h"
 #include "document/landxml.h"
 #include "drawing/ndcmodel.h"
+#include "job/jobstate.h"
 #include "project/basischange.h"
 #include "project/projectdesign.h"
 #include "project/tests/projectfixture.h"

@@ -1,6 +1,7 @@
 #include "project/tests/projectfixture.h"
 
 #include "foundation/text.h"
+#include "job/jobstate.h"
 #include "kit/geodesy/dictionary.h"
 #include "project/basischange.h"
 #include "project/projectlist.h"

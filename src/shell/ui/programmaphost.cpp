@@ -1,6 +1,7 @@
 #include "shell/ui/programmaphost.h"
 
 #include "datamodel/points/points.h"
+#include "job/jobstate.h"
 
 std::optional<PntXYZ> ProgramMapHost::GetOccupiedPoint() const
 {

@@ -1,10 +1,11 @@
 #pragma once
 
-#include "job/jobstate.h"
 #include "mapview/documentmap.h"
 #include "project/settings/programsettings.h"
 
 #include <functional>
+
+struct JobState;
 
 /// The map of the program: it knows the settings, the instrument in use and where it stands, and how the project's
 /// system is oriented.

@@ -2,6 +2,7 @@
 
 #include "datamodel/parcels.h"
 #include "datamodel/roads/alignment.h"
+#include "job/jobstate.h"
 #include "mapview/ui/mapwidget.h"
 #include "mapview/ui/menupopup.h"
 #include "project/projectdesign.h"

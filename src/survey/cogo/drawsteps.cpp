@@ -4,6 +4,7 @@
 #include "coding/topostate.h"
 #include "datamodel/points/pointorigin.h"
 #include "foundation/geometry/cogocalc.h"
+#include "job/jobstate.h"
 #include "text_cogo.h"
 
 namespace {

@@ -4,6 +4,7 @@
 #include "foundation/text.h"
 #include "job/raw/rawwriter.h"
 #include "text_control.h"
+#include "units/surveyutility.h"
 
 #include <algorithm>
 

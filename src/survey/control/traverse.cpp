@@ -1,5 +1,7 @@
 #include "survey/control/traverse.h"
 
+#include "job/jobstate.h"
+
 #include <algorithm>
 
 namespace {

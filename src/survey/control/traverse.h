@@ -1,6 +1,12 @@
 #pragma once
 
-#include "job/jobstate.h"
+#include "foundation/geometry/cogorecords.h"
+
+#include <optional>
+#include <vector>
+
+class PointSource;
+struct JobState;
 
 /// How the surveyor says that a traverse ends.
 struct TraverseClosing {

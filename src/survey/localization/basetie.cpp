@@ -2,6 +2,7 @@
 
 #include "coordsys/gpsposition.h"
 #include "coordsys/projectposition.h"
+#include "job/jobstate.h"
 #include "project/projectsession.h"
 #include "survey/localization/sitefit.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "coordsys/projectconverter.h"
+#include "coordsys/projectsystem.h"
 #include "foundation/failure.h"
 
 class CGPSPosition;

@@ -27,7 +27,7 @@ bool isShift(const PntXYZ &vector)
 
 void turnAndScale(std::vector<Pnt> &points, const PntXYZ &centre, double rotation, double scale)
 {
-    const TscStat::Localization similarity{centre.x, centre.y, centre.x, centre.y, rotation, scale};
+    const LocalTransformation similarity{centre.x, centre.y, centre.x, centre.y, rotation, scale};
     for (Pnt &point : points) {
         if (isDefined(point.x + point.y))
             static_cast<PntXYZ &>(point) = TransformPoint(similarity, point);

@@ -1,7 +1,9 @@
 #include "survey/localization/pointmover.h"
 
 #include "foundation/text.h"
+#include "job/jobstate.h"
 #include "job/points/pointcriteria.h"
+#include "job/raw/rawreplay.h"
 #include "project/projectsession.h"
 #include "text_localization.h"
 

@@ -2,6 +2,7 @@
 
 #include "coordsys/gpsposition.h"
 #include "foundation/text.h"
+#include "job/jobstate.h"
 #include "job/raw/consequences.h"
 #include "job/raw/footingnotes.h"
 #include "job/raw/projectpositionconverter.h"

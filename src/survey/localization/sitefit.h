@@ -58,7 +58,7 @@ private:
     ReprocessingConverter converter(const CGPSPosition &positions) const;
 
     CQuillmarkDoc &m_project;
-    TscStat::Localization m_parameters; // the project has them once they are recorded
+    LocalTransformation m_parameters; // the project has them once they are recorded
     CLTParam m_transformation;
     QString m_scaleNote;
 };

@@ -1,6 +1,7 @@
 #include "survey/setup/checks.h"
 
 #include "foundation/text.h"
+#include "job/jobstate.h"
 #include "job/raw/rawfile.h"
 #include "survey/setup/setupcommit.h"
 #include "text_setup.h"

@@ -1,10 +1,12 @@
 #pragma once
 
 #include "foundation/failure.h"
-#include "job/jobstate.h"
+#include "foundation/geometry/cogorecords.h"
 
+class CSurveyUtility;
 class CTDSRaw;
 class RawWriter;
+struct JobState;
 
 /// A new shot to the backsight beside the one that the instrument was oriented by. Both are on face 1.
 struct BacksightCheck {

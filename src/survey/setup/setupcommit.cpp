@@ -1,6 +1,8 @@
 #include "survey/setup/setupcommit.h"
 
 #include "foundation/text.h"
+#include "job/jobstate.h"
+#include "job/raw/rawreplay.h"
 #include "text_setup.h"
 
 namespace {

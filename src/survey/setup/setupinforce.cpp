@@ -1,6 +1,7 @@
 #include "survey/setup/setupinforce.h"
 
 #include "foundation/files/wholefile.h"
+#include "job/jobstate.h"
 #include "project/projectsession.h"
 #include "survey/setup/setupcommit.h"
 

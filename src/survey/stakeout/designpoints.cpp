@@ -1,6 +1,7 @@
 #include "survey/stakeout/designpoints.h"
 
 #include "coding/stakinglist.h"
+#include "job/jobstate.h"
 
 namespace {
 

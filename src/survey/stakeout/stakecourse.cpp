@@ -1,6 +1,7 @@
 #include "survey/stakeout/stakecourse.h"
 
 #include "foundation/text.h"
+#include "job/jobstate.h"
 #include "job/reduction.h"
 #include "project/projectcoding.h"
 #include "shell/livesettings.h"

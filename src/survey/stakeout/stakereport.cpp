@@ -2,9 +2,11 @@
 
 #include "datamodel/xml/enumerations.h"
 #include "foundation/files/wholefile.h"
+#include "job/jobstate.h"
 #include "job/points/pointstore.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
+#include "job/raw/rawreplay.h"
 #include "job/raw/replaynote.h"
 #include "job/raw/reprocessednote.h"
 #include "survey/stakeout/stakedplace.h"

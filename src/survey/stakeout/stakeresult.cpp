@@ -1,6 +1,7 @@
 #include "survey/stakeout/stakeresult.h"
 
 #include "instrument/readingrecords.h"
+#include "job/jobstate.h"
 #include "text_stakeout.h"
 
 namespace {

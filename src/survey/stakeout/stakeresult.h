@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/geometry/stationstate.h"
 #include "survey/stakeout/navigation.h"
 #include "survey/stakeout/stakedplace.h"
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/geometry/stationstate.h"
 #include "survey/stakeout/stakeline.h"
 
 #include <functional>

@@ -1,5 +1,6 @@
 #include "survey/stakeout/staketexts.h"
 
+#include "foundation/geometry/stationstate.h"
 #include "survey/stakeout/stakereadout.h"
 #include "text_stakeout.h"
 #include "units/surveyutility.h"

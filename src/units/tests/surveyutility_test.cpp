@@ -1,3 +1,4 @@
+#include "foundation/geometry/stationstate.h"
 #include "units/surveyutility.h"
 
 #include <gtest/gtest.h>

@@ -1,5 +1,7 @@
 #include "site.h"
 
+#include "units/surveyutility.h"
+
 namespace week {
 
 Spot Spot::turnedRight(double angle) const

@@ -1,5 +1,6 @@
 #include "gnss/ui/services/gpsseeddlg.h"
 
+#include "coordsys/projectconverter.h"
 #include "foundation/text.h"
 #include "text_gnss_base.h"
 #include "uikit/ui/controls/typedfields.h"

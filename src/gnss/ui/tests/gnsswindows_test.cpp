@@ -1,3 +1,4 @@
+#include "coordsys/projectconverter.h"
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
 #include "gnss/ui/gnssinstrument.h"
@@ -51,7 +52,7 @@ struct Host : GnssHost {
     }
     bool ApplyProjectSystem() override { return true; }
     std::shared_ptr<const ProjectConverter> Converter() const override { return converter; }
-    const TscStat::Localization &Localization() const override { return localization; }
+    const LocalTransformation &Localization() const override { return localization; }
     const CSurveyUtility &Units() const override { return units; }
     const CogoScale &Scale() const override { return scale; }
     QString GetNextPointId() const override { return "1042"; }
@@ -63,7 +64,7 @@ struct Host : GnssHost {
     QTemporaryDir folder;
     geodesy::Dictionary dictionary;
     std::shared_ptr<const ProjectConverter> converter;
-    TscStat::Localization localization;
+    LocalTransformation localization;
     CSurveyUtility units;
     CogoScale scale;
 };

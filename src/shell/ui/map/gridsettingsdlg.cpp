@@ -1,5 +1,6 @@
 #include "shell/ui/map/gridsettingsdlg.h"
 
+#include "job/jobstate.h"
 #include "project/projectsession.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/workbench.h"

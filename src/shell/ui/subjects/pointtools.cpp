@@ -18,6 +18,7 @@
 #include "shell/ui/workbench.h"
 #include "text_app_ui.h"
 #include "text_job_ui.h"
+#include "units/surveyutility.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 #include "shell/ui/tools/selectlinebar.h"
 
 #include "drawing/ndcmodel.h"
+#include "job/jobstate.h"
 #include "project/projectcoding.h"
 #include "shell/linefrompoints.h"
 #include "text_app_ui.h"

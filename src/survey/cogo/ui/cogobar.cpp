@@ -1,5 +1,6 @@
 #include "survey/cogo/ui/cogobar.h"
 
+#include "job/jobstate.h"
 #include "mapview/ndcview.h"
 #include "project/projectcoding.h"
 #include "text_cogo.h"

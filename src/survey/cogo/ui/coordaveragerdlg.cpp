@@ -1,5 +1,6 @@
 #include "survey/cogo/ui/coordaveragerdlg.h"
 
+#include "job/jobstate.h"
 #include "shell/report.h"
 #include "survey/cogo/ui/storerecorded.h"
 #include "text_cogo.h"

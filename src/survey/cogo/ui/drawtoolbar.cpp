@@ -3,6 +3,7 @@
 #include "coding/ui/featuredlg.h"
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/pointnames.h"
+#include "job/jobstate.h"
 #include "points/ui/editpoints.h"
 #include "project/projectcoding.h"
 #include "project/ui/dialogquestions.h"

@@ -2,6 +2,7 @@
 
 #include "foundation/geometry/cogocalc.h"
 #include "instrument/ui/instrumenttools.h"
+#include "job/jobstate.h"
 #include "points/ui/editpoints.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/report.h"

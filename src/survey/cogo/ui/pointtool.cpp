@@ -1,5 +1,6 @@
 #include "survey/cogo/ui/pointtool.h"
 
+#include "job/jobstate.h"
 #include "mapview/ndcview.h"
 #include "points/ui/editpoints.h"
 #include "project/projectcoding.h"

@@ -1,4 +1,5 @@
 #include "foundation/text.h"
+#include "job/raw/rawreplay.h"
 #include "job/tests/jobfixture.h"
 #include "survey/control/editheights.h"
 #include "survey/control/editreach.h"

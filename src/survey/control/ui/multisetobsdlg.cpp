@@ -2,6 +2,7 @@
 
 #include "instrument/instruments.h"
 #include "instrument/readingrecords.h"
+#include "job/jobstate.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"

@@ -1,3 +1,4 @@
+#include "foundation/geometry/cogocalc.h"
 #include "instrument/heldwork.h"
 #include "points/ui/editpoints.h"
 #include "project/ui/dialogquestions.h"

@@ -2,6 +2,7 @@
 
 #include "foundation/somenames.h"
 #include "instrument/instruments.h"
+#include "job/raw/rawreplay.h"
 #include "job/raw/recordview.h"
 #include "mapview/ndcview.h"
 #include "mapview/ui/ndccontrol.h"

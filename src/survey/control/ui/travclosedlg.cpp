@@ -1,5 +1,6 @@
 #include "survey/control/ui/travclosedlg.h"
 
+#include "job/jobstate.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/report.h"

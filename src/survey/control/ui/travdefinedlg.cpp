@@ -1,5 +1,6 @@
 #include "survey/control/ui/travdefinedlg.h"
 
+#include "job/jobstate.h"
 #include "mapview/ndcview.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/tools/selectpointbar.h"

@@ -1,6 +1,7 @@
 #include "coordsys/gpsposition.h"
 #include "job/raw/computednote.h"
 #include "job/raw/projectpositionconverter.h"
+#include "kit/geodesy/dictionary.h"
 #include "project/projectcoordsys.h"
 #include "project/tests/projectfixture.h"
 #include "survey/control/rawedit.h"

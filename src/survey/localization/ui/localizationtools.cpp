@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "instrument/ui/instrumenttools.h"
+#include "job/jobstate.h"
 #include "points/ui/pointdesk.h"
 #include "project/perproject.h"
 #include "project/ui/dialogquestions.h"
@@ -69,7 +70,7 @@ private:
     }
 
     Workbench &m_bench;
-    TscStat::Localization m_fit;
+    LocalTransformation m_fit;
     QHash<QString, Pnt> m_places; // of control that has changed since that was computed
     QStringList m_moved;
 };

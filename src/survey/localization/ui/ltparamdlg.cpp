@@ -39,7 +39,7 @@ CLTParamDlg::CLTParamDlg(Workbench &bench, Instruments &instruments, SiteFit &fi
     const auto factor = [&](int label, FactorField::Kind kind) {
         return addField<FactorField>(*form(), CLoadStr(label), bench.units, kind);
     };
-    using Parameters = TscStat::Localization;
+    using Parameters = LocalTransformation;
     m_rows = {{length(text::FitOriginNorth), &Parameters::originNorth},
         {length(text::FitOriginEast), &Parameters::originEast}, {length(text::FitShiftNorth), &Parameters::shiftNorth},
         {length(text::FitShiftEast), &Parameters::shiftEast},
@@ -81,8 +81,8 @@ void CLTParamDlg::FillParameterGrid()
 
 bool CLTParamDlg::takeFields()
 {
-    const TscStat::Localization present = m_fit.transformation().parameters();
-    TscStat::Localization typed = present;
+    const LocalTransformation present = m_fit.transformation().parameters();
+    LocalTransformation typed = present;
     bool isChanged = false;
     for (const Row &row : m_rows) {
         if (!row.field->readInto(typed.*row.parameter))

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/geometry/cogorecords.h"
+#include "foundation/geometry/transformrecords.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
 #include <vector>
@@ -28,7 +28,7 @@ protected:
 private:
     struct Row {
         TypedField *field;
-        double TscStat::Localization::*parameter;
+        double LocalTransformation::*parameter;
     };
 
     void FillParameterGrid();

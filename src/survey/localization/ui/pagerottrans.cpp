@@ -17,6 +17,7 @@
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/dialogs/prompt.h"
+#include "units/surveyutility.h"
 
 CPageRotTrans::CPageRotTrans(Workbench &bench, Memory &memory)
     : CXGDialog(&bench.frame),

@@ -2,6 +2,7 @@
 #include "foundation/text.h"
 #include "instrument/heldwork.h"
 #include "instrument/instruments.h"
+#include "job/jobstate.h"
 #include "shell/ui/workbench.h"
 #include "survey/methods/ui/linemethoddlg.h"
 #include "survey/methods/ui/modes.h"

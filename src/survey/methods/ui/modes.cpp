@@ -4,6 +4,7 @@
 #include "foundation/text.h"
 #include "instrument/instruments.h"
 #include "instrument/readingrecords.h"
+#include "job/jobstate.h"
 #include "mapview/ndcview.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/tools/selectpointbar.h"

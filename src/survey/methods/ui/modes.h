@@ -5,6 +5,7 @@
 #include "survey/setup/ui/stationmodes.h"
 
 class PointField;
+struct TscStat;
 struct Workbench;
 
 /// A method whose page collects several shots. Its Ok asks for the next one; its Cancel ends the method.

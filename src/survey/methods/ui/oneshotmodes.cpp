@@ -2,6 +2,7 @@
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
 #include "instrument/instruments.h"
+#include "job/jobstate.h"
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"
 #include "survey/methods/offsetshots.h"

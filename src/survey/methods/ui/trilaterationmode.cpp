@@ -7,6 +7,7 @@
 #include "instrument/heldwork.h"
 #include "instrument/instruments.h"
 #include "instrument/ui/instrumenttools.h"
+#include "job/jobstate.h"
 #include "mapview/ndcview.h"
 #include "points/ui/pointdesk.h"
 #include "project/perproject.h"

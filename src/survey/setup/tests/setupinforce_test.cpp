@@ -1,5 +1,6 @@
 #include "foundation/files/smallfile.h"
 #include "foundation/files/wholefile.h"
+#include "job/jobstate.h"
 #include "project/tests/projectfixture.h"
 #include "support/lostmedium.h"
 #include "survey/setup/setupcommit.h"

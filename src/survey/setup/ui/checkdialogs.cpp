@@ -1,6 +1,7 @@
 #include "survey/setup/ui/checkdialogs.h"
 
 #include "foundation/text.h"
+#include "job/jobstate.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/workbench.h"

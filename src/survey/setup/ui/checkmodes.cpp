@@ -1,6 +1,7 @@
 #include "survey/setup/ui/checkmodes.h"
 
 #include "instrument/instruments.h"
+#include "job/jobstate.h"
 #include "job/points/pointstore.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/tools/selectpointbar.h"

@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "instrument/instruments.h"
+#include "job/jobstate.h"
 #include "mapview/ndcview.h"
 #include "shell/ui/workbench.h"
 #include "survey/setup/ui/setupmanager.h"

@@ -2,6 +2,7 @@
 #include "document/landxml.h"
 #include "document/lxdocqm.h"
 #include "document/roads/alignmentqm.h"
+#include "foundation/geometry/stationstate.h"
 #include "survey/stakeout/stakereadout.h"
 #include "survey/stakeout/stakeresult.h"
 #include "units/surveyutility.h"

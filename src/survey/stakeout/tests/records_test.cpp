@@ -1,5 +1,6 @@
 #include "coding/path.h"
 #include "coding/stakinglist.h"
+#include "job/raw/rawreplay.h"
 #include "job/reduction.h"
 #include "job/tests/pointproject.h"
 #include "support/fakeinstrument.h"

@@ -28,6 +28,7 @@
 #include "uikit/ui/dialogs/resultpage.h"
 #include "uikit/ui/kitservices.h"
 #include "units/shownunits.h"
+#include "units/surveyutility.h"
 
 #include <QRegularExpression>
 

@@ -1,6 +1,7 @@
 #include "survey/stakeout/ui/stakelistdlg.h"
 
 #include "foundation/pointnames.h"
+#include "job/jobstate.h"
 #include "points/ui/finddlg.h"
 #include "project/projectcoding.h"
 #include "shell/livesettings.h"

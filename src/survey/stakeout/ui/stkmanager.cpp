@@ -3,6 +3,7 @@
 #include "coding/figures.h"
 #include "drawing/ndcmodel.h"
 #include "instrument/ui/instrumenttools.h"
+#include "job/jobstate.h"
 #include "job/renamedpoint.h"
 #include "points/ui/finddlg.h"
 #include "points/ui/pointdatabase.h"

@@ -1,5 +1,6 @@
 #include "exchange/backgrounds/designlayer.h"
 #include "exchange/tests/openproject.h"
+#include "job/jobstate.h"
 #include "project/cogohistory.h"
 #include "project/perproject.h"
 #include "project/projectdesign.h"

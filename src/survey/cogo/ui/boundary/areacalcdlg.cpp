@@ -1,5 +1,6 @@
 #include "survey/cogo/ui/boundary/areacalcdlg.h"
 
+#include "job/jobstate.h"
 #include "job/points/pointstore.h"
 #include "shell/report.h"
 #include "shell/ui/tools/toolresults.h"

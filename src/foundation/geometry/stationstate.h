@@ -1,0 +1,88 @@
+#pragma once
+
+#include "foundation/geometry/transformrecords.h"
+
+/// The state of a total-station set-up, shared by set-up, stake-out and raw data.
+struct TscStat {
+    /// How the last point was measured.
+    enum Method {
+        SideShot = 2003,
+        HorizontalAngleOffset = 2006,
+        VerticalAngleOffset = 2007,
+        DistanceOffset = 2008,
+        VerticalPlane = 2009,
+        StakedPoint = 2011,
+        StakedOffset = 2013,
+        StakedSlope = 2014
+    };
+    struct Traverse {
+        Pnt occupied;
+        Pnt backsight;
+        double previousInstrumentHeight = 0;
+        double previousAzimuth = 0;
+        Shot previousBacksightShot;
+        Pnt previousBacksight;
+        Pnt travStation;
+        Pnt travForesight;
+        Shot travShot;
+        double travLength = 0;
+        int travLegs = 0;
+        int travStarts = 0;
+        Pnt closeStation;
+        Pnt closeBacksight;
+        double closeAzimuth = 0;
+        int closeMode = 0; // 4 on the closing station, 5 on a foresight to the known point
+    };
+    /// What the last stake-out found; the raw data writer turns it into records.
+    struct Stake {
+        int kind = 1;
+        Pnt design;
+        Pnt staked;
+        Shot offsetShot;
+        double northDifference = undefined; // design minus staked
+        double eastDifference = undefined;
+        double elevationDifference = undefined;
+        double station = undefined;
+        double elevation = undefined;
+        int side = 0; // 0 on the line, 1 right, 2 left
+        double offset = undefined;
+        double stationDifference = undefined;
+        double designElevation = undefined;
+        double offsetDifference = undefined;
+        double hingeDistance = undefined;
+        double hingeHeight = undefined;
+        double stakedOffset = undefined;
+        double gradeDifference = undefined;
+        int slopeKind = 0; // 0 cut, 1 fill
+        double designSlope = undefined;
+        double observedSlope = undefined;
+    };
+    /// What the offset methods were given.
+    struct OffsetMethod {
+        double rightAngle = undefined;
+        double verticalAngle = undefined;
+        double alongSight = undefined;
+        double acrossSight = undefined;
+        double vertical = undefined;
+    };
+
+    QString file;
+    Method method = SideShot; // chooses the records that are written
+    Shot lastShot;
+    Shot lastOffsetShot;
+    int figure = 0; // of the last point
+    int figureState = 0;
+    int directionInputFormat = 0; // these two follow the project's units
+    int directionDisplayFormat = 0;
+    LocalTransformation localization;
+    structPntPairs localizationPoint;
+    Traverse traverse;
+    Stake stake;
+    Shot distanceOffsetShot;
+    OffsetMethod offset;
+    Pnt referenceA; // the reference line, and the vertical plane of measurements, run from A to B
+    Pnt referenceB;
+};
+
+/// Empties the record. Its units stay: they are the project's, not the set-up's.
+void svstate_init(TscStat &state);

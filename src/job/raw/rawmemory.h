@@ -1,0 +1,31 @@
+#pragma once
+
+#include "foundation/geometry/cogorecords.h"
+
+#include <QStringList>
+
+/// Coordinates that differ by less are the same in records, which have four decimals.
+constexpr double recordedPrecision = 0.00006;
+
+/// What the records of a raw data file have said last; the next record may rest on it.
+struct RawMemory {
+    Pnt occupied;
+    Pnt backsight;
+    double instrumentHeight = undefined;
+    double targetHeight = undefined;
+    double antennaHeight = undefined;
+    QString antenna;
+    QStringList toleranceNotes;
+    double prismOffset = undefined;
+    bool prismOffsetApplied = true;
+};
+
+/// The last GNSS position in the records: degrees, and lengths in the project's unit.
+struct GnssPosition {
+    double latitude = undefined;
+    double longitude = undefined;
+    double height = undefined;
+    double northDeviation = 0;
+    double eastDeviation = 0;
+    double verticalDeviation = 0;
+};
