@@ -80,12 +80,13 @@ TEST_F(SurfaceTools, FromTheMenuToAVolumeInsideATappedLine)
         ASSERT_TRUE(program.run());
         EXPECT_TRUE(readCogoHistory(bench.project.place()).contains(row.inside));
 
-        // The boundary stays the same line when that is turned round and a new one gets its number.
-        CFigures &figures = bench.coding.figures();
-        const int number = figures.figures().front()->id;
-        figures.ReverseFigure(*figures.figures().front());
-        EXPECT_EQ(program.addFigure({{"1", Straight}, {"2", Straight}, {"3", Straight}}), number);
+        // The boundary keeps its corners when their line goes, and points give the same without any.
+        bench.coding.figures().DeleteFigure(*bench.coding.figures().figures().front());
         hand.menu("Data", "Surfaces").at("Surfaces").tap("Volume").at("Volume").tap("Compute");
+        read("Computed volume", row.inside).tap("Back").at("Volume").tap("Define Volume Area").at({});
+        for (const PntXYZ &corner : {onSite(2, 4), onSite(12, 4), onSite(12, 9), onSite(2, 9)})
+            hand.tapMap(corner);
+        hand.see("Boundary: 4 corners").tap("Done").at("Volume").tap("Compute");
         read("Computed volume", row.inside).tap("Back").at("Volume").tap("Done").at("Surfaces").tap("Done").at({});
         ASSERT_TRUE(program.run());
     }

@@ -163,8 +163,7 @@ ExchangeOutcome NDCDxf::ExportDxf(const QString &path, const Options &chosen, co
     file << " 0\nSECTION\n 2\nENTITIES\n";
     const int flatPoints = options.points ? writePoints(file, options) : 0;
     const int flatFigures = options.lines ? writeFigures(file) : 0;
-    if (options.contours)
-        writeContours(file);
+    const bool lacksContours = options.contours && !writeContours(file);
     file << " 0\nENDSEC\n 0\nEOF";
     ExchangeOutcome outcome = file.finish();
     if (outcome.isDone()) {
@@ -173,6 +172,8 @@ ExchangeOutcome NDCDxf::ExportDxf(const QString &path, const Options &chosen, co
         if (!m_codesWithoutLayer.isEmpty())
             outcome.remark(CLoadStr(text::DxfCodesWithoutLayer).arg(defaultLayer, shortList(m_codesWithoutLayer)));
     }
+    if (outcome.isDone() && lacksContours)
+        outcome.remark(CLoadStr(text::DxfNoContours));
     if (outcome.isDone() && flatPoints)
         outcome.remark(CLoadStr(text::ExchangeFlatPoints).arg(flatPoints));
     if (outcome.isDone() && flatFigures)
@@ -245,15 +246,17 @@ int NDCDxf::writeFigures(ExportFile &file)
     return withoutElevation;
 }
 
-void NDCDxf::writeContours(ExportFile &file) const
+bool NDCDxf::writeContours(ExportFile &file) const
 {
     const auto &shownContours = m_project.design().surfaces().shownContours;
     if (!shownContours)
-        return;
+        return false;
     const Look look{" 8\nCONTOUR\n", {}};
+    bool hasContours = false;
     shownContours([&](double elevation, const std::vector<PntXYZ> &line) {
         if (line.size() < 2 || !file.step())
             return;
+        hasContours = true;
         file << " 0\nPOLYLINE\n"
              << look.layer << " 10\n0.0\n 20\n0.0\n 30\n"
              << Fixed{elevation, decimals} << "\n 66\n1\n 70\n0\n";
@@ -261,4 +264,5 @@ void NDCDxf::writeContours(ExportFile &file) const
             WriteVertex(file, {vertex.x, vertex.y, elevation}, look, "0");
         file << " 0\nSEQEND\n" << look.layer;
     });
+    return hasContours;
 }

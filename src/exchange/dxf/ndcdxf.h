@@ -29,7 +29,8 @@ private:
     /// These two return how many lack an elevation.
     int writePoints(ExportFile &file, const Options &options);
     int writeFigures(ExportFile &file);
-    void writeContours(ExportFile &file) const;
+    /// False when there are none.
+    bool writeContours(ExportFile &file) const;
     QString layerFor(const QString &code);
 
     CQuillmarkDoc &m_project;

@@ -124,12 +124,20 @@ bool coverSameArea(const Tin &tin, const std::vector<TinFace> &given)
     return std::abs(doubleArea(tin.shownFaces()) - expected) <= tolerance * expected;
 }
 
-void hideLongTriangles(Tin &tin, double maximumSide)
+/// Returns the area that they had.
+double hideLongTriangles(Tin &tin, double maximumSide)
 {
+    double area = 0;
     for (TinIndex edge = 0; edge < tin.corners.size(); ++edge) {
-        if (planDistanceSquared(tin.start(edge), tin.start(nextEdge(edge))) > maximumSide * maximumSide)
-            tin.hidden[edge / 3] = true;
+        const TinIndex triangle = edge / 3;
+        if (tin.hidden[triangle]
+            || planDistanceSquared(tin.start(edge), tin.start(nextEdge(edge))) <= maximumSide * maximumSide)
+            continue;
+        const auto [a, b, c] = tin.triangle(triangle);
+        area += orientation(a, b, c) / 2;
+        tin.hidden[triangle] = true;
     }
+    return area;
 }
 
 } // namespace
@@ -162,6 +170,6 @@ std::optional<Triangulation> triangulate(const TinInput &input, const KeepGoing 
     else
         result.remarks.facesOverlap = crossings > 0 || !coverSameArea(result.tin, faces);
     if (input.maximumSide > 0)
-        hideLongTriangles(result.tin, input.maximumSide);
+        result.remarks.longTrianglesArea = hideLongTriangles(result.tin, input.maximumSide);
     return result;
 }

@@ -24,6 +24,7 @@ struct TinRemarks {
     int breakPiecesLeftOut = 0; // pieces of break lines of which an end was left out
     int facesLeftOut = 0; // given faces of which a corner was left out
     bool facesOverlap = false; // so they could not be kept as they are
+    double longTrianglesArea = 0; // in plan, of those that are hidden for a long side
 
     bool operator==(const TinRemarks &) const = default;
 };

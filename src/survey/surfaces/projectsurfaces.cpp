@@ -5,6 +5,7 @@
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
 #include "surface/surfacemodule.h"
+#include "survey/cogo/boundary/projectlines.h"
 #include "text_survey_surfaces.h"
 
 #include <QDateTime>
@@ -381,32 +382,28 @@ QString ProjectSurfaces::infoText(const QString &name)
     return asked ? asked->GetInfoText() : QString();
 }
 
-std::optional<VolumeBoundary> ProjectSurfaces::boundaryOf(quint32 vertexId) const
+std::vector<PntXYZ> ProjectSurfaces::ringOf(const Path &corners) const
 {
-    const CFigures &figures = m_sources.coding.figures();
-    const FigureVertex vertex = figures.vertex(vertexId);
-    if (!vertex)
-        return std::nullopt;
-    const figure_rec &line = *vertex.figure;
-    return VolumeBoundary{figures.GetFigureLabel(&line), figureVertices(m_sources, line, boundaryPieces)};
+    const auto present = withPresentPoints(corners, m_sources.project.points());
+    return present ? figureVertices(m_sources, *present, boundaryPieces) : std::vector<PntXYZ>();
 }
 
 std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestion &question)
 {
     const Work work(*this);
-    const auto boundary = question.boundary ? boundaryOf(*question.boundary) : std::nullopt;
-    if (question.boundary && (!boundary || boundary->ring.size() < 3))
+    const std::vector<PntXYZ> boundary = question.boundary ? ringOf(*question.boundary) : std::vector<PntXYZ>();
+    if (question.boundary && boundary.size() < 3)
         return Failure{CLoadStr(text::VolumeNeedsBoundary)};
     if (!names().contains(question.top) || (!question.second.isEmpty() && !names().contains(question.second)))
         return Failure{CLoadStr(text::SurfaceNotSwitchedOn)};
-    if (boundary) {
+    if (question.boundary) {
         m_module->nvVolAreaStart(question.top, question.second, question.elevation);
         m_module->nvVolAreaResetVertexList();
-        for (const PntXYZ &vertex : boundary->ring)
+        for (const PntXYZ &vertex : boundary)
             m_module->nvVolAreaAddVertex(vertex.x, vertex.y);
     }
-    const auto result = boundary ? m_module->nvVolAreaEnd()
-                                 : m_module->nvVolSurface(question.top, question.second, question.elevation);
+    const auto result = question.boundary ? m_module->nvVolAreaEnd()
+                                          : m_module->nvVolSurface(question.top, question.second, question.elevation);
     if (const auto failure = std::get_if<Failure>(&result)) {
         const bool isCancelled = failure->text.isEmpty();
         return isCancelled ? *failure : Failure{CLoadStr(text::VolumeNotComputed).arg(question.top, failure->text)};
@@ -414,9 +411,15 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
     QStringList lines = volumeLines(question, boundary, std::get<Volumes>(result), m_sources.project.job());
     for (const QString &name : {question.top, question.second}) {
         const SurfaceQM *used = surface(name);
-        QStringList remarks = used ? used->remarks() : QStringList();
+        QStringList remarks = used ? used->contentRemarks() : QStringList();
         if (used && used->source() == SurfaceQM::SurfaceFile)
             remarks.prepend(CLoadStr(text::SurfaceSavedOn).arg(savingTime(m_sets, *used)));
+        if (used && question.boundary && used->hasEdgeOn(*question.boundary))
+            remarks << CLoadStr(text::VolumeBoundaryIsEdge);
+        const SurfaceQM *other = surface(name == question.top ? question.second : question.top);
+        if (const int kept
+            = used && other && other->source() == SurfaceQM::SurfaceFile ? used->pointsAlsoIn(*other) : 0)
+            remarks << CLoadStr(text::VolumePointsKept).arg(kept).arg(other->name());
         if (!remarks.isEmpty())
             lines << QString() << name << remarks;
     }

@@ -63,9 +63,8 @@ public:
     QString infoText(const QString &name);
     /// The report, which also goes into the project's history of calculations. A Failure without a text: cancelled.
     std::variant<QString, Failure> volumeReport(const VolumeQuestion &question);
-    /// The line that bounds a volume, by the VertexId of one of its vertices: another line may get the number of one
-    /// that was deleted or turned round. Nullopt when it is gone.
-    std::optional<VolumeBoundary> boundaryOf(quint32 vertexId) const;
+    /// The boundary of a volume, its corners where they are now; empty when one of them is gone.
+    std::vector<PntXYZ> ringOf(const Path &corners) const;
 
 signals:
     /// Surfaces came, went, were switched or built anew, or another one was selected.

@@ -136,7 +136,7 @@ std::optional<Failure> SurfaceQM::feed()
     return failure;
 }
 
-void SurfaceQM::BuildFromPoints()
+std::vector<const CgPointQM *> SurfaceQM::groundPoints() const
 {
     const CEdFcfDoc &codes = m_sources.coding.codes();
     std::vector<const CgPointQM *> points;
@@ -148,12 +148,12 @@ void SurfaceQM::BuildFromPoints()
     }
     // Of points at one place the first stays, and that must be the same one after the project was opened again.
     std::ranges::sort(points, {}, &CgPointQM::tableRecord);
-    SurfaceModule &module = m_sources.module;
-    module.nvAddListStart(m_name);
-    for (const CgPointQM *point : points)
-        module.nvAddListPnt(point->getEasting(), point->getNorthing(), point->getElevation());
-    module.nvAddListEnd();
+    return points;
+}
 
+std::vector<const figure_rec *> SurfaceQM::groundLines() const
+{
+    const CEdFcfDoc &codes = m_sources.coding.codes();
     // Where lines cross, their order counts; that of the table is the same whenever the project is open.
     std::vector<const figure_rec *> lines;
     for (const auto &figure : m_sources.coding.figures().figures()) {
@@ -161,15 +161,23 @@ void SurfaceQM::BuildFromPoints()
             lines.push_back(figure.get());
     }
     std::ranges::sort(lines, {}, &figure_rec::id);
+    return lines;
+}
+
+void SurfaceQM::BuildFromPoints()
+{
+    SurfaceModule &module = m_sources.module;
+    module.nvAddListStart(m_name);
+    for (const CgPointQM *point : groundPoints())
+        module.nvAddListPnt(point->getEasting(), point->getNorthing(), point->getElevation());
+    module.nvAddListEnd();
     module.nvAddBrkListStart_multiple(m_name);
-    for (const figure_rec *line : lines)
+    for (const figure_rec *line : groundLines())
         AddFigureBreakLines(*line);
     module.nvAddBrkListEnd_multiple();
 }
 
-/// A point that stays out of surfaces lies above the ground or has a borrowed elevation, also where a line runs
-/// through.
-void SurfaceQM::AddFigureBreakLines(const figure_rec &figure)
+Path SurfaceQM::onGround(const figure_rec &figure) const
 {
     Path line = figure;
     for (PathVertex &vertex : line.vertices) {
@@ -177,8 +185,13 @@ void SurfaceQM::AddFigureBreakLines(const figure_rec &figure)
         if (point && point->getDTMAttribute() == EnumDTMAttributeType::donotinclude)
             vertex.point.z = undefined;
     }
+    return line;
+}
+
+void SurfaceQM::AddFigureBreakLines(const figure_rec &figure)
+{
     bool beginsLine = true;
-    for (const PntXYZ &vertex : figureVertices(m_sources, line, breakLinePieces))
+    for (const PntXYZ &vertex : figureVertices(m_sources, onGround(figure), breakLinePieces))
         m_sources.module.nvAddBrkListPnt_multiple(std::exchange(beginsLine, false), vertex.x, vertex.y, vertex.z);
 }
 
@@ -299,10 +312,52 @@ QStringList SurfaceQM::remarks() const
     return lines;
 }
 
+QStringList SurfaceQM::contentRemarks() const
+{
+    QStringList lines = remarks();
+    const auto built = m_sources.module.nvGetPointsCurrentSurface(m_name);
+    if (const QString left = built ? remarkOnLongTriangles(built->remarks, m_sources.project.job()) : QString();
+        !left.isEmpty())
+        lines << left;
+    return lines;
+}
+
+bool SurfaceQM::hasEdgeOn(const Path &boundary) const
+{
+    if (m_source != PointDatabase || boundary.isEmpty())
+        return false;
+    std::set<std::pair<QString, QString>> sides;
+    QString from = boundary.vertices.back().point.name;
+    for (const PathVertex &corner : boundary.vertices)
+        sides.insert(std::minmax(std::exchange(from, corner.point.name), corner.point.name));
+    return std::ranges::any_of(groundLines(), [&](const figure_rec *figure) {
+        const Path line = onGround(*figure);
+        return std::ranges::adjacent_find(line.vertices, [&](const PathVertex &start, const PathVertex &end) {
+            return isDefined(start.point.z) && isDefined(end.point.z) && !start.point.name.isEmpty()
+                && sides.contains(std::minmax(start.point.name, end.point.name));
+        }) != line.vertices.end();
+    });
+}
+
+int SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
+{
+    const auto theirs = m_sources.module.nvGetPointsCurrentSurface(other.name());
+    if (m_source != PointDatabase || !theirs)
+        return 0;
+    std::vector<PntXYZ> places = theirs->tin.vertices;
+    const auto inPlan = [](const PntXYZ &place) { return std::pair(place.x, place.y); };
+    std::ranges::sort(places, {}, inPlan);
+    return int(std::ranges::count_if(groundPoints(), [&](const CgPointQM *point) {
+        const PntXYZ place{point->getEasting(), point->getNorthing(), point->getElevation()};
+        const auto found = std::ranges::lower_bound(places, inPlan(place), {}, inPlan);
+        return found != places.end() && isSamePlace(*found, place) && found->z == place.z;
+    }));
+}
+
 QString SurfaceQM::GetInfoText() const
 {
     const auto stats = m_isBuilt ? m_sources.module.nvGetStats(m_name) : std::nullopt;
     if (!stats)
         return {};
-    return (statisticsLines(m_name, *stats, m_sources.project.job()) + remarks()).join(u'\n');
+    return (statisticsLines(m_name, *stats, m_sources.project.job()) + contentRemarks()).join(u'\n');
 }

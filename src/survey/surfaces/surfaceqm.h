@@ -17,6 +17,7 @@ class JobQuestions;
 class NDCModel;
 class ProjectCoding;
 class SurfaceModule;
+class CgPointQM;
 struct Path;
 struct SurfaceFaces;
 struct figure_rec;
@@ -62,12 +63,23 @@ public:
     [[nodiscard]] std::optional<Failure> Build(bool force);
     /// What did not go into the surface as it was given, a sentence each.
     QStringList remarks() const;
+    /// For a report: these, and what else may differ from what the surveyor expects of it.
+    QStringList contentRemarks() const;
+    /// Whether one of its lines, which are edges of the ground, runs from corner to corner of this boundary.
+    bool hasEdgeOn(const Path &boundary) const;
+    /// How many of its points lie in the other surface, too: none of them was measured since that was saved.
+    int pointsAlsoIn(const SurfaceQM &other) const;
     /// Empty unless it is built.
     QString GetInfoText() const;
 
 private:
     [[nodiscard]] std::optional<Failure> feed();
     void BuildFromPoints();
+    std::vector<const CgPointQM *> groundPoints() const;
+    std::vector<const figure_rec *> groundLines() const;
+    /// A point that stays out of surfaces lies above the ground or has a borrowed elevation, also where a line runs
+    /// through.
+    Path onGround(const figure_rec &figure) const;
     void AddFigureBreakLines(const figure_rec &figure);
     [[nodiscard]] std::optional<Failure> BuildFromDefinition(bool preservesTin);
     const Definition *definition() const;

@@ -41,6 +41,21 @@ double areaOf(const std::vector<PntXYZ> &ring)
 
 } // namespace
 
+void TappedBoundary::takePoint(const Pnt &point)
+{
+    if (std::exchange(m_beginsAnew, false))
+        m_corners = {};
+    std::vector<PathVertex> &corners = m_corners.vertices;
+    if (std::erase_if(corners, [&](const PathVertex &corner) { return isSamePlace(corner.point, point); }) == 0)
+        corners.push_back({point});
+}
+
+void TappedBoundary::takeLine(const Path &line)
+{
+    m_corners = line;
+    m_beginsAnew = true;
+}
+
 QStringList remarksOn(const TinRemarks &remarks)
 {
     const std::pair<int, int> counts[] = {{text::SurfaceWithoutElevation, remarks.withoutElevation},
@@ -55,6 +70,13 @@ QStringList remarksOn(const TinRemarks &remarks)
     if (remarks.facesOverlap)
         lines << CLoadStr(text::SurfaceFacesOverlap);
     return lines;
+}
+
+QString remarkOnLongTriangles(const TinRemarks &remarks, const JobState &job)
+{
+    return remarks.longTrianglesArea > 0
+        ? line(text::SurfaceLongTriangles, GroundFormat(job).area(remarks.longTrianglesArea))
+        : QString();
 }
 
 QStringList statisticsLines(const QString &name, const SurfaceStats &stats, const JobState &job)
@@ -82,8 +104,8 @@ QStringList statisticsLines(const QString &name, const SurfaceStats &stats, cons
     return lines + format.scaleNote();
 }
 
-QStringList volumeLines(const VolumeQuestion &question, const std::optional<VolumeBoundary> &boundary,
-    const Volumes &volumes, const JobState &job)
+QStringList volumeLines(
+    const VolumeQuestion &question, const std::vector<PntXYZ> &boundary, const Volumes &volumes, const JobState &job)
 {
     const GroundFormat format(job);
     QStringList lines{line(text::VolumeTopSurface, question.top),
@@ -94,7 +116,7 @@ QStringList volumeLines(const VolumeQuestion &question, const std::optional<Volu
         line(volumes.net() < 0 ? text::VolumeNetFill : text::VolumeNetCut, format.volume(std::abs(volumes.net()))),
         line(text::VolumeMeanHeight, format.length(volumes.meanHeight())),
         line(text::VolumeAreaCovered, format.area(volumes.area))};
-    if (boundary)
-        lines << CLoadStr(text::VolumeBoundaryArea).arg(boundary->name, format.area(areaOf(boundary->ring)));
+    if (!boundary.empty())
+        lines << line(text::VolumeBoundaryArea, format.area(areaOf(boundary)));
     return lines + format.scaleNote();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/geometry/cogorecords.h"
+#include "coding/path.h"
 
 #include <QStringList>
 
@@ -17,17 +17,32 @@ struct VolumeQuestion {
     QString top;
     QString second = {}; // empty: the plane at the elevation
     double elevation = 0;
-    std::optional<quint32> boundary = {}; // a vertex of its line, by its id; without one, the whole surface
+    std::optional<Path> boundary = {}; // its corners; without one, the whole surface
+};
+
+/// The corners of an area, as they are tapped on the map.
+class TappedBoundary {
+public:
+    explicit TappedBoundary(Path present = {}) : m_corners(std::move(present)) { }
+
+    /// The first point begins anew, and so does one after a line. A corner that is tapped again goes.
+    void takePoint(const Pnt &point);
+    /// Its corners take the place of all others.
+    void takeLine(const Path &line);
+    const Path &corners() const { return m_corners; }
+
+private:
+    Path m_corners;
+    bool m_beginsAnew = true;
 };
 
 // The texts about surfaces, line by line. Areas and volumes are on the ground, as everywhere in the program.
 
 QStringList remarksOn(const TinRemarks &remarks);
+/// Empty when no triangle was.
+QString remarkOnLongTriangles(const TinRemarks &remarks, const JobState &job);
 QStringList statisticsLines(const QString &name, const SurfaceStats &stats, const JobState &job);
 
-struct VolumeBoundary {
-    QString name;
-    std::vector<PntXYZ> ring;
-};
-QStringList volumeLines(const VolumeQuestion &question, const std::optional<VolumeBoundary> &boundary,
-    const Volumes &volumes, const JobState &job);
+/// `boundary` is empty for the whole surface.
+QStringList volumeLines(
+    const VolumeQuestion &question, const std::vector<PntXYZ> &boundary, const Volumes &volumes, const JobState &job);

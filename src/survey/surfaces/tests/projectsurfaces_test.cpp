@@ -48,7 +48,7 @@ struct ProjectSurfacesTest : testing::Test, OpenProject {
         const auto result = surfaces->volumeReport(question);
         return (result.index() == 0 ? std::get<QString>(result) : std::get<Failure>(result).text).toStdString();
     }
-    int lastFigure() { return coding.figures().figures().back()->id; }
+    Path lastFigure() { return Path::of(*coding.figures().figures().back()); }
 
     PerProject<ProjectSurfaces> surfaces{
         project, [this] { return std::make_unique<ProjectSurfaces>(project, coding, model, surveyor); }};
@@ -64,7 +64,7 @@ TEST_F(ProjectSurfacesTest, ReportsCutAndFillInWordsAndKeepsTheReport)
     EXPECT_THAT(report({ofPoints}), HasSubstr("Net: 800.6 m³ cut"));
 }
 
-TEST_F(ProjectSurfacesTest, ABoundaryIsAFigureWithItsArcs)
+TEST_F(ProjectSurfacesTest, ABoundaryMayBeALineWithItsArcs)
 {
     // A half circle of radius 10 under the south half of the pyramid, on points without elevation.
     addFigure("EDGE",
@@ -74,9 +74,49 @@ TEST_F(ProjectSurfacesTest, ABoundaryIsAFigureWithItsArcs)
     const std::string text = report({ofPoints, {}, 0, lastFigure()});
     EXPECT_THAT(text, HasSubstr(QString("Net: %1 m³ cut").arg(expected, 0, 'f', 1).toStdString()));
     EXPECT_THAT(text, HasSubstr("Points without elevation, left out: 3"));
-    const int gone = lastFigure();
-    coding.figures().DeleteFigure(*coding.figures().FindFigureById(gone));
-    EXPECT_THAT(report({ofPoints, {}, 0, gone}), HasSubstr("The boundary needs"));
+    EXPECT_THAT(text, testing::Not(HasSubstr("edge of the ground")));
+}
+
+TEST_F(ProjectSurfacesTest, ABoundaryOfPointsLeavesTheGroundAsItIs)
+{
+    const auto corner = [this](const QString &name) {
+        Pnt point;
+        EXPECT_TRUE(project.points().GetPointRecord(point, name)) << name.toStdString();
+        return point;
+    };
+    // On the flank of the pyramid, each corner a metre above the ground: an edge along them would lift it.
+    for (const Pnt &mark :
+        {named("11", 2, 4, 3.4), named("12", 12, 4, 3.4), named("13", 12, 9, 6.4), named("14", 2, 9, 2.2)})
+        ASSERT_FALSE(
+            project.points().AddOrReplacePoint({.record = mark, .dtmAttribute = EnumDTMAttributeType::donotinclude}));
+    TappedBoundary tapped;
+    for (const char *name : {"11", "12", "5", "13", "14", "5"}) // the top by mistake, which a second tap takes out
+        tapped.takePoint(corner(name));
+    const auto isAsMeasured = testing::AllOf(HasSubstr("Net: 161.4 m³ cut"), HasSubstr("inside the boundary: 50.000"),
+        testing::Not(HasSubstr("edge of the ground")));
+    EXPECT_THAT(report({ofPoints, {}, 0, tapped.corners()}), isAsMeasured);
+
+    coding.figures().InsertFigure(tapped.corners().toFigure());
+    EXPECT_THAT(report({ofPoints, {}, 0, tapped.corners()}), isAsMeasured) << "a line beside the ground";
+    addFigure("RIM",
+        {{named("21", 4, 4, 2.4), Straight}, {named("22", 12, 4, 2.4), Straight}, {named("23", 12, 9, 5.4), Straight}});
+    EXPECT_THAT(report({ofPoints, {}, 0, lastFigure()}), HasSubstr("is an edge of the ground, too"));
+    ASSERT_TRUE(project.points().DeletePoint("11", false));
+    EXPECT_THAT(report({ofPoints, {}, 0, tapped.corners()}), HasSubstr("The boundary needs"));
+}
+
+TEST_F(ProjectSurfacesTest, TellsWhatAReportHoldsAndLacksUnseen)
+{
+    const QString may = project.place().folder + "may.nvb";
+    ASSERT_FALSE(surfaces->write(ofPoints, may, "May"));
+    ASSERT_FALSE(surfaces->AddSurfaceSet(may));
+    surfaces->toggle("MAY");
+    // June's pit is dug into May's heap, whose points are still there.
+    ASSERT_FALSE(project.points().AddOrReplacePoint({.record = named("5", 10, 10, 1), .replace = true}));
+    store(named("51", 10, 5, -3));
+    EXPECT_THAT(report({"MAY", ofPoints}), HasSubstr("Points that MAY has already: 4."));
+    surfaces->applySettings({.maximumSide = 15});
+    EXPECT_THAT(report({ofPoints}), HasSubstr("Left out by Limit triangle sides: 350.000"));
 }
 
 TEST_F(ProjectSurfacesTest, NeverAnswersWhileStaleAndEqualsAFreshSurface)

@@ -2,6 +2,7 @@
 
 #include "drawing/ndcmodel.h"
 #include "foundation/text.h"
+#include "survey/cogo/boundary/projectlines.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacemgrdlg.h"
 #include "survey/surfaces/ui/surfacetools.h"
@@ -26,12 +27,18 @@ void showSurfaceText(const QString &title, const QString &text, const QString &h
     page.DoModal();
 }
 
+static QString boundaryText(const Path &boundary)
+{
+    const auto corners = boundary.vertices.size() - (boundary.isClosed() ? 1 : 0);
+    return corners > 0 ? CLoadStr(text::VolumeBoundaryIs).arg(corners) : CLoadStr(text::VolumeNoBoundaryYet);
+}
+
 CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces, VolumeQuestion &question)
     : CXGDialog(&bench.frame),
       m_bench(bench),
       m_surfaces(surfaces),
       m_question(question),
-      m_boundary(question.boundary.value_or(0))
+      m_boundary(question.boundary.value_or(Path()))
 {
     SetTitle(CLoadStr(text::VolumeTitle));
     SetHelpPage(QStringLiteral("Volume_Calculation.htm"));
@@ -73,17 +80,15 @@ void CSurfaceVolumeDlg::updateControls()
     form()->setShown(m_second, m_base->currentIndex() == ToSurface);
     form()->setShown(m_elevation, m_base->currentIndex() == ToElevation);
     m_define->setEnabled(m_isBounded->isChecked());
-    const auto boundary = m_surfaces.boundaryOf(m_boundary);
-    m_boundaryNote->setText(
-        boundary ? CLoadStr(text::VolumeBoundaryIs).arg(boundary->name) : CLoadStr(text::VolumeNoBoundaryYet));
+    m_boundaryNote->setText(boundaryText(m_boundary));
     form()->setShown(m_boundaryNote, m_isBounded->isChecked());
 }
 
 void CSurfaceVolumeDlg::defineArea()
 {
-    ToolBar::of<CSurfaceToolbar>(m_bench).start(m_boundary, [self = QPointer(this)](quint32 vertex) {
+    ToolBar::of<CSurfaceToolbar>(m_bench).start(m_boundary, [self = QPointer(this)](const Path &boundary) {
         if (self) {
-            self->m_boundary = vertex;
+            self->m_boundary = boundary;
             self->updateControls();
         }
     });
@@ -125,11 +130,11 @@ CSurfaceToolbar::CSurfaceToolbar(Workbench &bench) : ToolBar(bench, barMode)
     done->SetIcon(QStringLiteral("check-lg"));
 }
 
-void CSurfaceToolbar::start(quint32 vertex, std::function<void(quint32)> done)
+void CSurfaceToolbar::start(const Path &boundary, std::function<void(const Path &)> done)
 {
     if (m_done)
         return;
-    m_vertex = vertex;
+    m_boundary = TappedBoundary(boundary);
     m_done = std::move(done);
     m_bench.frame.pages().stepAside();
     open();
@@ -137,9 +142,12 @@ void CSurfaceToolbar::start(quint32 vertex, std::function<void(quint32)> done)
 
 void CSurfaceToolbar::askMap()
 {
-    m_bench.frame.pick(PickMode::Lines, CLoadStr(text::VolumeTapBoundary), [this](const MapPick &pick) {
-        if (pick.figure != 0)
-            m_vertex = pick.vertex;
+    m_bench.frame.pick(PickMode::PointsAndLines, CLoadStr(text::VolumeTapBoundary), [this](const MapPick &pick) {
+        const bool isOwn = pick.origin == MapPick::Project;
+        if (pick.kind == MapPick::Point)
+            m_boundary.takePoint(isOwn ? pick.point : Pnt(PntXYZ(pick.point)));
+        else if (pick.kind == MapPick::Line)
+            m_boundary.takeLine(isOwn ? pick.path : withoutNames(pick.path));
         else
             CPrompt(CLoadStr(text::VolumeBoundaryTitle)).ShowMessage(CLoadStr(text::VolumeBoundaryNotALine));
         refresh();
@@ -151,19 +159,19 @@ ToolBar::Outcome CSurfaceToolbar::recompute(scene::Key sketch)
 {
     constexpr double weight = 4;
     const ProjectSurfaces *surfaces = surfacesOf(m_bench);
-    const auto boundary = surfaces ? surfaces->boundaryOf(m_vertex) : std::nullopt;
-    if (!boundary || boundary->ring.empty())
-        return {.text = CLoadStr(text::VolumeNoBoundaryYet)};
+    const std::vector<PntXYZ> ring = surfaces ? surfaces->ringOf(m_boundary.corners()) : std::vector<PntXYZ>();
+    if (ring.empty())
+        return {.text = boundaryText({})};
     NDCModel &model = m_bench.model;
-    model.InsertPolyline(model.CreateLineStyleSegment(sketch, {.weight = weight}), boundary->ring);
-    model.InsertSketchLine(sketch, boundary->ring.back(), boundary->ring.front(),
-        {.pattern = scene::LinePattern::Dashed, .weight = weight});
-    return {.text = CLoadStr(text::VolumeBoundaryIs).arg(boundary->name)};
+    model.InsertPolyline(model.CreateLineStyleSegment(sketch, {.weight = weight}), ring);
+    model.InsertSketchLine(
+        sketch, ring.back(), ring.front(), {.pattern = scene::LinePattern::Dashed, .weight = weight});
+    return {.text = boundaryText(m_boundary.corners())};
 }
 
 void CSurfaceToolbar::ended()
 {
     m_bench.frame.pages().comeBack();
     if (const auto done = std::exchange(m_done, nullptr))
-        done(m_vertex);
+        done(m_boundary.corners());
 }

@@ -1,12 +1,12 @@
 #pragma once
 
 #include "shell/ui/tools/toolbar.h"
+#include "survey/surfaces/surfacereports.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
 class ProjectSurfaces;
 class QLabel;
 class SwitchBtn;
-struct VolumeQuestion;
 
 /// A report about a surface, with a way back.
 /// The values that begin with one of these texts are shown large.
@@ -34,7 +34,7 @@ private:
     Workbench &m_bench;
     ProjectSurfaces &m_surfaces;
     VolumeQuestion &m_question;
-    quint32 m_boundary; // a vertex of the line, 0 for none
+    Path m_boundary;
     CComboEx *m_top, *m_base, *m_second;
     DistanceField *m_elevation;
     SwitchBtn *m_isBounded;
@@ -49,8 +49,8 @@ class CSurfaceToolbar : public ToolBar {
 public:
     static constexpr BarMode barMode = SurfaceMode;
     explicit CSurfaceToolbar(Workbench &bench);
-    /// With the id of a vertex of the present boundary, or 0; `done` gets one of the line tapped last.
-    void start(quint32 vertex, std::function<void(quint32 vertex)> done);
+    /// With the present boundary; `done` gets the new one.
+    void start(const Path &boundary, std::function<void(const Path &boundary)> done);
 
 protected:
     Outcome recompute(scene::Key sketch) override;
@@ -58,6 +58,6 @@ protected:
     void ended() override;
 
 private:
-    quint32 m_vertex = 0;
-    std::function<void(quint32)> m_done;
+    TappedBoundary m_boundary;
+    std::function<void(const Path &)> m_done;
 };
