@@ -3,6 +3,16 @@
 #include "foundation/geometry/cogocalc.h"
 #include "units/surveyutility.h"
 
+#include <cmath>
+
+bool isAtPlace(const PntXYZ &one, const PntXYZ &other)
+{
+    constexpr double samePlace = 0.0005;
+    const auto agree
+        = [](double a, double b) { return std::abs(a - b) <= samePlace || !(isDefined(a) || isDefined(b)); };
+    return agree(one.x, other.x) && agree(one.y, other.y) && agree(one.z, other.z);
+}
+
 void COrientate::Clear()
 {
     m_occupied.clear();
@@ -10,7 +20,14 @@ void COrientate::Clear()
     azimuthSet = observationSet = heightSet = false;
 }
 
-QString COrientate::known(const QString &name) const { return find(name) ? name : QString(); }
+QString COrientate::known(const QString &name, PntXYZ &place) const
+{
+    const auto point = find(name);
+    if (!point)
+        return {};
+    place = *point;
+    return name;
+}
 
 std::optional<Pnt> COrientate::find(const QString &name) const
 {
@@ -19,11 +36,44 @@ std::optional<Pnt> COrientate::find(const QString &name) const
 
 bool COrientate::IsComplete(bool withObservation, const CSurveyUtility &units)
 {
-    if (!azimuthSet || !heightSet || (withObservation && !observationSet) || !GetOccupiedPoint())
+    if (!azimuthSet || !heightSet || (withObservation && !observationSet))
         return false;
-    if (withObservation)
-        ComputeBacksightAzimuth(units);
+    const auto occupied = GetOccupiedPoint(), backsight = GetBacksightPoint();
+    if (!occupied || !holdsFor(occupied, backsight))
+        return false;
+    if (withObservation && backsight)
+        backsightAzimuth = units.ApplyDirectionType(azm(*occupied, *backsight));
     return true;
+}
+
+bool COrientate::holdsWith(const Pnt &moved) const
+{
+    const auto now = [&moved](const QString &name, const std::optional<Pnt> &point) {
+        return name == moved.name ? std::optional(moved) : point;
+    };
+    return holdsFor(now(m_occupied, GetOccupiedPoint()), now(m_backsight, GetBacksightPoint()));
+}
+
+// A backsight that moves along the sight, or in height, turns nothing.
+bool COrientate::holdsFor(const std::optional<Pnt> &occupied, const std::optional<Pnt> &backsight) const
+{
+    constexpr double rounding = 0.001, recordedDirection = 0.5e-6; // radians
+    PntXYZ place = m_occupiedPlace;
+    if (occupied && !isDefined(place.z - occupied->z)) // one that gets its elevation later has not moved
+        place.z = occupied->z;
+    if (occupied && !isAtPlace(*occupied, place))
+        return false;
+    if (!occupied || !backsight || isAtPlace(*backsight, m_backsightPlace))
+        return true;
+    const double turned = degToRad(difazm(azm(*occupied, m_backsightPlace), azm(*occupied, *backsight)));
+    const double distance = dist(*occupied, *backsight);
+    return std::abs(turned) * distance < rounding + recordedDirection * distance;
+}
+
+void COrientate::holdForPresentPlaces()
+{
+    SetOccupiedPoint(m_occupied);
+    SetBacksightPoint(m_backsight);
 }
 
 void COrientate::ComputeBacksightAzimuth(const CSurveyUtility &units)
@@ -61,7 +111,7 @@ void COrientate::pointRenamed(const QString &oldName, const QString &newName)
 
 bool COrientate::pointDeleted(const QString &name)
 {
-    if (name.isEmpty() || (name != m_occupied && name != m_backsight))
+    if (!restsOn(name))
         return false;
     Clear();
     return true;

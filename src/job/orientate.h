@@ -18,9 +18,13 @@ public:
     virtual QString nameInRecords(const QString &recorded) const { return recorded; }
 };
 
+/// Whether that is the same place: a list of points that comes back with three decimals has moved nothing.
+bool isAtPlace(const PntXYZ &one, const PntXYZ &other);
+
 /// One orientation of the instrument: where it stands, what it was oriented to, and how much of that is known.
-/// Points are remembered by name and looked up when asked for, so that a moved point counts at once and a deleted
-/// one is gone. The record is a value: another thread works on a copy of its own.
+/// Points are remembered by name and looked up when asked for, so a deleted one is gone. It holds while they lie where
+/// they lay when they were set: a station that was typed over and taken back is the station again. The record is a
+/// value: another thread works on a copy of its own.
 class COrientate {
 public:
     explicit COrientate(const PointSource *points = nullptr) : m_points(points) { }
@@ -28,15 +32,24 @@ public:
 
     /// Forgets the points and what was established; the numbers stay.
     void Clear();
-    /// Station, azimuth and instrument height are known, and the backsight reading when asked for. Brings the
-    /// azimuth up to date first when both points are set.
+    /// Station, azimuth and instrument height are known, and the backsight reading when asked for; and the set-up
+    /// holds. Brings the azimuth up to date when both points are set.
     bool IsComplete(bool withObservation, const CSurveyUtility &units);
     void ComputeBacksightAzimuth(const CSurveyUtility &units);
 
-    void SetOccupiedPoint(const QString &name) { m_occupied = known(name); }
-    void SetBacksightPoint(const QString &name) { m_backsight = known(name); }
+    void SetOccupiedPoint(const QString &name) { m_occupied = known(name, m_occupiedPlace); }
+    void SetBacksightPoint(const QString &name) { m_backsight = known(name, m_backsightPlace); }
     std::optional<Pnt> GetOccupiedPoint() const { return find(m_occupied); }
     std::optional<Pnt> GetBacksightPoint() const { return find(m_backsight); }
+    /// Its points lie where they lay, as far as that turns or lifts what is measured.
+    bool holds() const { return holdsFor(GetOccupiedPoint(), GetBacksightPoint()); }
+    /// The same once this point lies there.
+    bool holdsWith(const Pnt &moved) const;
+    bool restsOn(const QString &name) const { return !name.isEmpty() && (name == m_occupied || name == m_backsight); }
+    /// From now on it holds for the places that they have now, or for those that they had.
+    void holdForPresentPlaces();
+    void holdForStationAt(const PntXYZ &place) { m_occupiedPlace = place; }
+    void holdForBacksightAt(const PntXYZ &place) { m_backsightPlace = place; }
     /// Names are compared without regard to case. Only total stations stand on a point.
     bool IsOccupiedPoint(const QString &name, InstrumentKind instrument) const;
     bool IsBacksightPoint(const QString &name, InstrumentKind instrument) const;
@@ -57,10 +70,13 @@ public:
     bool heightSet = false;
 
 private:
-    QString known(const QString &name) const;
+    QString known(const QString &name, PntXYZ &place) const;
     std::optional<Pnt> find(const QString &name) const;
+    bool holdsFor(const std::optional<Pnt> &occupied, const std::optional<Pnt> &backsight) const;
 
     const PointSource *m_points; // borrowed: the project outlives its set-ups
     QString m_occupied; // empty: not set
     QString m_backsight;
+    PntXYZ m_occupiedPlace; // where they lay when they were set
+    PntXYZ m_backsightPlace;
 };

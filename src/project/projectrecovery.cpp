@@ -212,6 +212,8 @@ void CQuillmarkDoc::recordPresentState()
     completeRecords(records, records.lines().size(), points);
     for (const QByteArray &note : traverseNotes(*m_job))
         records.putLine(note);
+    if (!m_job->orientation.holds()) // its points lay elsewhere, and this file would never know
+        m_job->orientation.Clear();
     records.WriteSetupCheck();
     if (const auto failure = rawFile().Append(records))
         m_report.notes << failure->text;

@@ -94,12 +94,14 @@ void setUp(TruthDay &day)
     const QString station = day.storedName(), backsight = day.pick(3) ? day.storedName() : QString();
     if (station.isEmpty() || station == backsight)
         return;
-    day.setup = {station, backsight, double(day.pick(360)), double(day.pick(360))};
+    day.setup = {station, backsight, double(day.pick(360)), double(day.pick(360)), 0, day.points[station].place,
+        backsight.isEmpty() ? PntXYZ() : day.points[backsight].place};
     JobState &job = day.project.job();
     COrientate &orientation = job.orientation;
     orientation.SetOccupiedPoint(station);
     orientation.SetBacksightPoint(backsight);
     orientation.backsightAzimuth = job.units.ApplyDirectionType(day.setup->azimuth);
+    orientation.ComputeBacksightAzimuth(job.units);
     orientation.backsightShot = onEitherFace(day, {day.setup->circle, 89, 50, 1.5});
     orientation.azimuthSet = orientation.observationSet = orientation.heightSet = true;
     setInstrumentHeight(day);
@@ -109,7 +111,7 @@ void setUp(TruthDay &day)
 void shoot(TruthDay &day)
 {
     const Pnt point = day.anyPoint();
-    if (!day.setup || point.name == day.setup->station)
+    if (!day.holdsSetup() || point.name == day.setup->station)
         return;
     const TruthDay::Setup &setup = *day.setup;
     const PntXYZ station = day.points[setup.station].place;
@@ -258,6 +260,7 @@ void expectTruth(TruthDay &day, const char *when)
     const COrientate &orientation = day.project.job().orientation;
     EXPECT_EQ(orientation.GetOccupiedPoint().value_or(Pnt()).name, day.setup ? day.setup->station : QString());
     EXPECT_EQ(orientation.GetBacksightPoint().value_or(Pnt()).name, day.setup ? day.setup->backsight : QString());
+    EXPECT_EQ(day.setup && orientation.holds(), day.holdsSetup());
 }
 
 void reopen(TruthDay &day)
@@ -276,6 +279,8 @@ void beginNewRawFile(TruthDay &day)
         files.rawFile = freeName(files.place.folder, "Site.raw");
         files.startsNewRawFile = true;
     };
+    if (!day.holdsSetup())
+        day.setup.reset();
     SCOPED_TRACE("new raw data file");
     reopen(day);
     day.surveyor.review = {};
@@ -372,7 +377,7 @@ TEST(OneTruth, ReprocessingMovesOnlyWhatRestsOnAPosition)
     ASSERT_FALSE(day.project.Replay(ReplayMode::ReprocessPositions, &positions));
     day.points = {{"renamed", {{1100, 2000, 100}, "NAIL", 48, true}}, {"shot", {{1110, 2000, 100}, "NAIL"}},
         {"typed", {{1010, 2000, 100}}}};
-    day.setup = {.station = "renamed", .backsight = {}};
+    day.setup = {.station = "renamed", .backsight = {}, .stationPlace = {1100, 2000, 100}};
     expectTruth(day, "reprocessed");
     loseTable(day);
 }

@@ -56,6 +56,16 @@ struct TruthDay {
         double azimuth = 0; // from north
         double circle = 0; // on face 1
         double height = 0;
+        PntXYZ stationPlace = {}; // where they were when it was made
+        PntXYZ backsightPlace = {};
     };
     std::optional<Setup> setup;
+    bool holdsSetup() const
+    {
+        const auto isAt = [this](const QString &name, const PntXYZ &place) {
+            return name.isEmpty() || (points.at(name).place.x == place.x && points.at(name).place.y == place.y);
+        };
+        return setup && isAt(setup->station, setup->stationPlace) && isAt(setup->backsight, setup->backsightPlace)
+            && points.at(setup->station).place.z == setup->stationPlace.z;
+    }
 };

@@ -214,7 +214,7 @@ void shoot(SiteDay &day)
 void shootInSets(SiteDay &day)
 {
     JobState &job = day.project.job();
-    if (!job.orientation.GetOccupiedPoint())
+    if (!job.orientation.IsComplete(true, job.units))
         return measure(day);
     MultiSet sets;
     sets.NewList(job.orientation);

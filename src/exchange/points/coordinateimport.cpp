@@ -2,7 +2,6 @@
 
 #include "datamodel/points/pointorigin.h"
 #include "foundation/text.h"
-#include "job/raw/consequences.h"
 #include "job/raw/rawreplay.h"
 #include "text_job.h"
 #include "text_job_ui.h"
@@ -112,16 +111,10 @@ void keepWords(const CgPointQM *before, CoordinateLine &line)
     line.point.note = before->getNote();
 }
 
-bool isAtPlace(const CgPointQM &point, const PntXYZ &place)
-{
-    constexpr double samePlace = 0.0005; // files have three decimals
-    return point.NewPnt().IsNearXYZ(place.x, place.y, place.z, samePlace);
-}
-
 /// A list that comes back from the office has rounded the place, and moves nothing.
 void keepPlace(const CgPointQM &before, CoordinateLine &line)
 {
-    if (isAtPlace(before, line.point))
+    if (isAtPlace(before.NewPnt(), line.point))
         static_cast<PntXYZ &>(line.point) = before.NewPnt();
 }
 
@@ -158,7 +151,7 @@ bool CoordinateImport::convert(CoordinateLine &line) const
 bool CoordinateImport::movesMeasuredPoint(const Pnt &point) const
 {
     const CgPointQM *before = m_points.FindPoint(point.name);
-    return before && isOfTheField(*before) && !isAtPlace(*before, point);
+    return before && isOfTheField(*before) && !isAtPlace(before->NewPnt(), point);
 }
 
 QString CoordinateImport::problemOf(const CoordinateLine &line, bool isExisting, const ImportOptions &options) const
@@ -231,7 +224,7 @@ void CoordinateImport::noteCode(CoordinateLine &line, QHash<QString, QString> &n
         newCodes.insert(before->getName(), line.point.code);
 }
 
-PointToStore CoordinateImport::pointOf(const CoordinateLine &line, const ImportOptions &options, Result &result) const
+PointToStore CoordinateImport::pointOf(const CoordinateLine &line, const ImportOptions &options) const
 {
     PointToStore point{.record = line.point,
         .replace = options.replaces,
@@ -244,7 +237,7 @@ PointToStore CoordinateImport::pointOf(const CoordinateLine &line, const ImportO
     const CgPointQM *before = options.replaces ? m_points.FindPoint(line.point.name) : nullptr;
     if (!before)
         return point;
-    const bool isSame = isAtPlace(*before, line.point);
+    const bool isSame = isAtPlace(before->NewPnt(), line.point);
     // A point of the staking list stays one, or it would be passed over. Where it has moved, it is staked again.
     if (before->GetStakeOrder() > 0)
         point.role = isSame ? int(EnumSurveyRoleType::null) : int(EnumSurveyRoleType::toStakeOut);
@@ -254,22 +247,7 @@ PointToStore CoordinateImport::pointOf(const CoordinateLine &line, const ImportO
         point.role = 0;
     if (isSame)
         point.dtmAttribute = 0;
-    if (!isSame)
-        result.moved << before->getName();
     return point;
-}
-
-void CoordinateImport::findWhatRestsOnMoved(Result &result, qint64 since) const
-{
-    if (result.moved.isEmpty())
-        return;
-    const COrientate &setup = m_job.orientation;
-    for (const auto &point : {setup.GetOccupiedPoint(), setup.GetBacksightPoint()})
-        if (point && result.moved.contains(point->name))
-            result.underSetup << point->name;
-    Consequences found;
-    std::ignore = findConsequences(m_points.raw(), result.moved.values(), found, since);
-    result.leftBehind = found.behind;
 }
 
 void CoordinateImport::writeRecords(const CoordinateLine &line, RawRecords &records) const
@@ -319,7 +297,7 @@ std::optional<Failure> CoordinateImport::run(
                 }
                 writeRecords(line, records);
             }
-            point = pointOf(line, options, result);
+            point = pointOf(line, options);
             result.lastName = point.record.name;
             ++result.stored;
             return true;
@@ -329,11 +307,8 @@ std::optional<Failure> CoordinateImport::run(
         m_file.close();
         return false;
     };
-    const qint64 recordsBefore = m_points.raw().size();
     const auto failure = m_points.StorePoints(next, m_file.likelyPoints());
     if (failure)
         result.stored = 0;
-    else
-        findWhatRestsOnMoved(result, recordsBefore);
     return failure;
 }

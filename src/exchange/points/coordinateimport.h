@@ -57,10 +57,6 @@ public:
     struct Result {
         int stored = 0;
         QString lastName;
-        QSet<QString> moved; // points that lie elsewhere now
-        // What rests on them
-        QStringList underSetup; // the total station's own point and backsight
-        QStringList leftBehind; // points that were measured from them, and stay
         bool isCancelled = false; // what was stored until then stays
     };
     /// Leaves out the lines that give no point. With `upToLine` it ends before that line.
@@ -77,8 +73,7 @@ private:
     QString problemOf(const CoordinateLine &line, bool isExisting, const ImportOptions &options) const;
     bool convert(CoordinateLine &line) const;
     void noteCode(CoordinateLine &line, QHash<QString, QString> &newCodes) const;
-    PointToStore pointOf(const CoordinateLine &line, const ImportOptions &options, Result &result) const;
-    void findWhatRestsOnMoved(Result &result, qint64 since) const;
+    PointToStore pointOf(const CoordinateLine &line, const ImportOptions &options) const;
     void writeRecords(const CoordinateLine &line, RawRecords &records) const;
 
     CSvPnts &m_points;

@@ -130,38 +130,16 @@ TEST_F(CoordinateExchange, AListThatComesBackLeavesMeasuredPointsAndStakesWhatTh
         EXPECT_EQ(points.FindPoint(name)->getNorthing(), 5);
 }
 
-TEST_F(CoordinateExchange, NamesTheMovedPointsThatTheSetupRestsOn)
-{
-    project.add("STN", 6, 5, 7);
-    project.add("BS", 60, 50);
-    project.job.orientation.SetOccupiedPoint("STN");
-    project.job.orientation.SetBacksightPoint("BS");
-    for (const auto &[lines, moved] : std::initializer_list<std::pair<const char *, QStringList>>{
-             {"STN,5,6,7\nBS,50,60\nNEW,1,2\n", {}}, {"STN,5,6,7\nBS,50.01,60\nBS,50.02,60\n", {"BS"}}}) {
-        open(lines);
-        CoordinateImport::Result result;
-        EXPECT_FALSE(import.run({.replaces = true}, result));
-        EXPECT_EQ(result.underSetup, moved) << lines;
-    }
-}
-
-// Rounded, it has moved nothing: what was shot from a station still rests on it.
-TEST_F(CoordinateExchange, NamesWhatWasMeasuredFromAMovedPoint)
+TEST_F(CoordinateExchange, AListThatComesBackRoundedMovesNothing)
 {
     project.add("STN", 6.0004, 5, 7);
-    const Pnt station = *points.pointRecord("STN");
-    Pnt shot(16, 5, 7);
-    shot.name = "7";
-    RawRecords records = points.raw().records();
-    records.WriteSideshot(station, shot, {90, 90, 10, 0});
-    ASSERT_FALSE(points.AddOrReplacePoint({.record = shot}, records));
-    for (const auto &[line, behind] :
-        {std::pair("STN,5,6,7\n", QStringList()), {"STN,5.01,6,7\n", {"7"}}, {"STN,5,6,7\n", {}}}) {
-        open(line);
-        CoordinateImport::Result result;
-        EXPECT_FALSE(import.run({.replaces = true}, result));
-        EXPECT_EQ(result.leftBehind, behind) << line;
-    }
+    open("STN,5,6,7\n");
+    EXPECT_EQ(run({.replaces = true}), 1);
+    EXPECT_EQ(points.pointRecord("STN")->x, 6.0004);
+    EXPECT_TRUE(project.read("site.raw").contains("--QM:Keep,PNSTN"));
+    open("STN,5,6.001,7\n");
+    EXPECT_EQ(run({.replaces = true}), 1);
+    EXPECT_EQ(points.pointRecord("STN")->x, 6.001);
 }
 
 TEST_F(CoordinateExchange, CoordinatesAloneMoveAPointAndKeepItsCode)

@@ -248,12 +248,5 @@ void CDlgImportXYZ::ImportFile(qint64 upToLine, bool keepsMeasured)
     CPrompt(title()).ShowNotice(result.stored == 1 && !result.isCancelled
             ? CLoadStr(text::ImportDoneOne)
             : CLoadStr(text).arg(QLocale().toString(result.stored)));
-    QStringList remarks;
-    for (const auto &[text, names] :
-        {std::pair(text::ImportMovedSetup, result.underSetup), {text::ImportLeavesBehind, result.leftBehind}})
-        if (!names.isEmpty())
-            remarks << CLoadStr(text).arg(shortList(names));
-    if (!remarks.isEmpty())
-        CPrompt(title()).ShowMessage(remarks.join(QStringLiteral("\n\n")));
     CXGDialog::OnOK();
 }

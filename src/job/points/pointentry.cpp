@@ -2,9 +2,9 @@
 
 #include "foundation/portabletext.h"
 #include "foundation/text.h"
+#include "job/jobstate.h"
 #include "job/points/codechange.h"
 #include "job/points/nextpointid.h"
-#include "job/raw/consequences.h"
 #include "text_datamodel.h"
 #include "text_job.h"
 #include "text_job_ui.h"
@@ -121,13 +121,16 @@ std::optional<Pnt> PointEntry::pointAtPlace(const CSurveyUtility &units, double 
     return found ? std::optional(found->NewPnt()) : std::nullopt;
 }
 
-QStringList PointEntry::pointsLeftBehind() const
+Consequences PointEntry::consequencesOfMove(const JobState &job) const
 {
-    const CgPointQM *stored = m_points.PointFromHandle(point.id);
+    const CgPointQM *stored = isStored() ? m_points.PointFromHandle(point.id) : m_points.FindPoint(point.name);
     Consequences found;
-    if (stored && !stored->NewPnt().IsNear(point, recordedPrecision))
-        std::ignore = findConsequences(m_points.raw(), {stored->getName()}, found);
-    return found.behind;
+    if (!stored || isAtPlace(stored->NewPnt(), point))
+        return found;
+    std::ignore = findConsequences(m_points.raw(), {stored->getName()}, found);
+    const COrientate &setup = job.orientation;
+    found.ofSetup = setup.azimuthSet && setup.holds() && !setup.holdsWith(point);
+    return found;
 }
 
 std::optional<Failure> PointEntry::check() const
@@ -179,7 +182,8 @@ std::optional<Failure> PointEntry::store(int figureCommand, const Records &write
         .geometry = geometry != m_proposedGeometry ? std::optional(geometry) : std::nullopt,
         .figureCommand = command,
         .position = position,
-        .staked = staked};
+        .staked = staked,
+        .isMoveSettled = isMoveSettled};
     if (!writeRecords)
         return m_points.AddOrReplacePoint(stored);
     RawRecords records = m_points.raw().records();

@@ -2,6 +2,7 @@
 
 #include "datamodel/points/pointorigin.h"
 #include "job/points/pointstore.h"
+#include "job/raw/consequences.h"
 
 #include <functional>
 
@@ -72,8 +73,9 @@ public:
     /// A stored point within a millimetre; the scale turns grid distances into those on the ground.
     std::optional<Pnt> pointAtPlace(const CSurveyUtility &units, double scale) const;
 
-    /// Points that were measured from this stored one. They stay where they are when it gets the place that was typed.
-    QStringList pointsLeftBehind() const;
+    /// What else is concerned when the stored point of this name gets the place of the entry.
+    Consequences consequencesOfMove(const JobState &job) const;
+    bool isMoveSettled = false; // the surveyor was asked about them
 
     /// Why the entry cannot be taken as it is; its name is checked by ValidateName.
     [[nodiscard]] std::optional<Failure> check() const;

@@ -212,6 +212,7 @@ std::optional<Failure> CSvPnts::change(
     if (auto lost = m_raw.findAgain())
         return lost;
     m_isChanging = true;
+    m_lastStepAt = m_raw.size();
     std::vector<PointNews> news;
     m_stepRecent.clear();
     m_outlived.clear();
@@ -276,6 +277,8 @@ void CSvPnts::afterwards(const std::vector<PointNews> &news)
     for (const PointNews &point : news) {
         if (point.kind == PointNews::Deleted)
             hasLostOrientation |= m_job.orientation.pointDeleted(point.name);
+        else
+            hasLostOrientation |= m_job.orientation.restsOn(point.name);
     }
     if (hasLostOrientation)
         emit orientationLost();
@@ -417,6 +420,7 @@ std::optional<Failure> CSvPnts::store(
     change.role = after->getRole();
     if (existing) {
         change.before = stateOf(*existing);
+        change.isMoveOpen = changes && !point.isMoveSettled && !isAtPlace(existing->NewPnt(), after->NewPnt());
         change.lookChanged
             = existing->getCode() != after->getCode() || existing->getDTMAttribute() != after->getDTMAttribute();
     }
@@ -588,7 +592,8 @@ std::optional<Failure> CSvPnts::edit(const QString &name, const std::function<vo
         .before = stateOf(*point),
         .role = after.getRole(),
         .kind = PointNews::Changed,
-        .lookChanged = hasNewLook});
+        .lookChanged = hasNewLook,
+        .isMoveOpen = !isAtPlace(point->NewPnt(), after.NewPnt())});
     return m_points->ReplacePoint(*point, after);
 }
 

@@ -39,6 +39,7 @@ struct PointToStore {
     std::optional<GnssPosition> position = std::nullopt; // without one, a point that moves loses its own
     bool isAdjusted = false; // it stays the point that it was, at a better place
     QString staked = {}; // the design point that this one stakes out: in the staking list it is done with
+    bool isMoveSettled = false; // the surveyor was asked about what rests on the place of a replaced point
 };
 
 /// One point that changed. Deleted and renamed points are gone under their old name. Small: an import brings a million.
@@ -52,6 +53,7 @@ struct PointNews {
     Kind kind = Added;
     bool lookChanged : 1 = false; // code or surface attribute
     bool updateSurface : 1 = true;
+    bool isMoveOpen : 1 = false; // it lies elsewhere now, and nobody has told what rests on its old place
     bool isUndo : 1 = false; // the step of that number is taken back: all is to be as it was before
     std::uint16_t step = 0; // the number of a step that "undo last point" can take back; else 0
     bool canBeUndone() const { return step != 0 && !isUndo; }
@@ -98,6 +100,8 @@ public:
     const PointFiles &files() const { return m_files; }
     /// Counts up before anyone is told of a change, so that what was computed from the points knows that it is stale.
     quint64 revision() const { return m_revision; }
+    /// Where the records of the last step begin in the raw data file.
+    qint64 lastStep() const { return m_lastStepAt; }
     void setFollower(PointFollower *follower) { m_follower = follower; }
     /// Point names may have letters; otherwise they are whole numbers.
     void setAlphaNumericIds(bool allowed) { m_alphaNumericIds = allowed; }
@@ -198,7 +202,8 @@ signals:
     void pointsChanged(const std::vector<PointNews> &news);
     /// Another project's points, or none.
     void pointsReplaced();
-    /// The instrument's station or backsight was deleted, and the orientation with it.
+    /// The instrument's station or backsight was deleted, and the orientation with it; or it was changed, and the
+    /// set-up may hold no longer, or again.
     void orientationLost();
 
 private:
@@ -255,6 +260,7 @@ private:
     bool m_alphaNumericIds = true;
     bool m_isChanging = false;
     quint64 m_revision = 0;
+    qint64 m_lastStepAt = 0;
     std::optional<bool> m_reusesPoints; // at the same place; asked when it first matters
     mutable std::optional<QHash<QString, QString>> m_namesWithCommas; // by their words in records
     std::deque<Recent> m_recent; // newest first

@@ -1,10 +1,16 @@
 #include "job/raw/consequences.h"
 
+#include "foundation/somenames.h"
+#include "foundation/text.h"
 #include "job/raw/footingnotes.h"
 #include "job/raw/rawfile.h"
 #include "job/raw/rawreplay.h"
+#include "text_job.h"
 
 #include <QSet>
+
+#include <cmath>
+#include <unordered_map>
 
 namespace {
 
@@ -24,6 +30,16 @@ namespace {
 }
 
 } // namespace
+
+QString Consequences::text() const
+{
+    QStringList parts;
+    if (ofSetup)
+        parts << CLoadStr(text::ConsequenceSetup);
+    if (!behind.isEmpty())
+        parts << CLoadStr(text::ConsequenceBehind).arg(someNames(behind));
+    return parts.join(QStringLiteral("\n\n"));
+}
 
 std::optional<Failure> readFooting(const CTDSRaw &raw, FootingNotes &notes)
 {
@@ -52,4 +68,111 @@ std::optional<Failure> findConsequences(
     found.behind.removeIf([&](const QString &name) { return themselves.contains(name); });
     found.ofFit = fates.contains(notes.inForce(FootingNotes::Fit));
     return std::nullopt;
+}
+
+// ---- Changed records
+
+namespace {
+
+constexpr int instrumentField = 1, targetField = 2; // of a record of heights
+
+/// All points as the records give them.
+class Recomputed {
+public:
+    Recomputed(RawReplay replay, const QStringList &lines, const RecordChange *inserts = nullptr);
+
+    struct Point {
+        PntXYZ place;
+        bool isComputed = false; // by each replay, from its observation
+    };
+    const Point *find(Footing::Value value) const
+    {
+        const auto point = m_points.find(value);
+        return point == m_points.end() ? nullptr : &point->second;
+    }
+    const FootingNotes &notes() const { return m_notes; }
+
+private:
+    FootingNotes m_notes;
+    std::unordered_map<Footing::Value, Point> m_points;
+};
+
+Recomputed::Recomputed(RawReplay replay, const QStringList &lines, const RecordChange *inserts)
+{
+    replay.footing().keep(FootingNotes::All);
+    const qsizetype insertedAt = inserts ? inserts->insertedAt.value_or(-1) : -1;
+    do {
+        replay.beginPass();
+        for (qsizetype line = 0; line < lines.size(); ++line) {
+            if (line == insertedAt)
+                replay.readInserted(inserts->inserted.toUtf8());
+            replay.read(lines[line].toUtf8());
+        }
+    } while (replay.needsSecondPass());
+    m_notes = replay.footing();
+    for (const ReplayedPoint &point : replay.finish().points) {
+        const Footing::Value value = m_notes.named().find(point.record.name);
+        m_points[value] = {point.record, point.origin == ReplayedPoint::Computed && !m_notes.isMean(value)};
+    }
+}
+
+/// The values that are others in these records. One of heights has two.
+void addChanged(std::vector<Footing::Value> &changed, qsizetype line, const QString &before, const QString &now,
+    bool isInserted = false)
+{
+    const auto differ
+        = [&](int field) { return before.section(u',', field, field) != now.section(u',', field, field); };
+    if (before.startsWith(u"OC,") && now.startsWith(u"OC,") && differ(1)) // another station, which it does not move
+        return;
+    const bool isHeights = before.startsWith(u"LS,") && now.startsWith(u"LS,");
+    const auto isOtherHeight = [&](int field) {
+        return before.section(u',', field, field).mid(2).toDouble()
+            != now.section(u',', field, field).mid(2).toDouble();
+    };
+    if (!isHeights || isOtherHeight(instrumentField))
+        changed.push_back(Footing::valueAt(line + 1, 0, isInserted));
+    if (!isHeights || isOtherHeight(targetField))
+        changed.push_back(Footing::valueAt(line + 1, 1, isInserted));
+}
+
+QString lastOfKind(const QStringList &lines, qsizetype before, const QString &record)
+{
+    const QString kind = record.section(u',', 0, 0) + u',';
+    while (--before >= 0) {
+        if (lines[before].startsWith(kind))
+            return lines[before];
+    }
+    return {};
+}
+
+} // namespace
+
+Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, PositionConverter *positions)
+{
+    const Recomputed before(raw.newReplay(ReplayMode::RecomputeAll, positions), change.before),
+        after(raw.newReplay(ReplayMode::RecomputeAll, positions), change.after, &change);
+    std::vector<Footing::Value> changed;
+    for (qsizetype line = 0; line < change.before.size(); ++line) {
+        if (change.before[line] != change.after[line])
+            addChanged(changed, line, change.before[line], change.after[line]);
+    }
+    if (change.insertedAt)
+        addChanged(changed, *change.insertedAt, lastOfKind(change.before, *change.insertedAt, change.inserted),
+            change.inserted, true);
+    std::erase_if(changed, [&](Footing::Value value) { // a set-up that looks where it looked
+        const auto turn = before.notes().turnOf(value), now = after.notes().turnOf(value);
+        constexpr double sameTurn = 1e-7;
+        return turn && now && std::abs(std::remainder(*now - *turn, 360)) < sameTurn;
+    });
+    Footing footing = before.notes().footing();
+    footing.join(after.notes().footing());
+    const auto fates = footing.fatesAfter(changed, [&](Footing::Value value) {
+        const Recomputed::Point *was = before.find(value), *is = after.find(value);
+        if (!is || !was || !Pnt(is->place).IsNear(was->place, 2 * recordedPrecision))
+            return Footing::Follows;
+        return is->isComputed ? Footing::Untouched : Footing::Held;
+    });
+    return {.held = after.notes().names(fates, {Footing::Held}),
+        .behind = after.notes().names(fates, {Footing::Behind}),
+        .ofFit = fates.contains(after.notes().inForce(FootingNotes::Fit))};
 }

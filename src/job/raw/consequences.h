@@ -8,17 +8,33 @@
 
 class CTDSRaw;
 class FootingNotes;
+class PositionConverter;
 
 /// What a change does to the rest of the job. Names are in the order of the records.
 struct Consequences {
-    QStringList behind; ///< measured or computed from what changes, at first hand or through others; they stay
+    QStringList held; ///< stay, because their own records have their place
+    QStringList behind; ///< measured or computed from what stays, at first hand or through others
     bool ofFit = false; ///< the local transformation in force was computed from it
+    bool ofSetup = false; ///< the total station's set-up holds no longer; the job knows
+
+    /// For the surveyor, before it happens or after; empty where nothing else is concerned.
+    QString text() const;
 };
 
 /// These points are about to lie elsewhere, or to be others. Their old records stay, so nothing that was measured or
 /// computed from them follows. With `since` it has happened: by the records that begin there in the file.
 [[nodiscard]] std::optional<Failure> findConsequences(
     const CTDSRaw &raw, const QStringList &points, Consequences &found, std::optional<qint64> since = std::nullopt);
+
+/// Records that take the place of others. Both lists have the same lines; one record may be inserted above such a line.
+struct RecordChange {
+    QStringList before;
+    QStringList after;
+    std::optional<qsizetype> insertedAt = std::nullopt;
+    QString inserted = {};
+};
+/// What is computed from changed records follows. The rest that should is held or behind.
+Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, PositionConverter *positions);
 
 /// What rests on what by now, of all points that are in use.
 [[nodiscard]] std::optional<Failure> readFooting(const CTDSRaw &raw, FootingNotes &notes);

@@ -39,11 +39,20 @@ void Footing::give(Value value)
     add(value, m_sharedNode);
 }
 
+void Footing::join(const Footing &other)
+{
+    m_pairs.insert(m_pairs.end(), other.m_pairs.begin(), other.m_pairs.end());
+    for (const auto &[value, on] : other.m_last)
+        add(value, on);
+}
+
 Footing::Fates Footing::fatesAfter(const std::vector<Value> &changed, const Judge &judge) const
 {
     std::vector<std::pair<Value, Value>> byBase;
-    byBase.reserve(m_pairs.size());
+    byBase.reserve(m_pairs.size() + m_last.size());
     for (const auto &[value, on] : m_pairs)
+        byBase.emplace_back(on, value);
+    for (const auto &[value, on] : m_last)
         byBase.emplace_back(on, value);
     std::ranges::sort(byBase);
     Fates fates;

@@ -13,8 +13,12 @@ class Footing {
 public:
     /// 0 for none; negative for a point that no record gave.
     using Value = qint32;
-    /// A record can give two, such as the heights of instrument and target.
-    static Value valueAt(qint64 line, int which = 0) { return Value(4 * line + which); }
+    /// A record can give two, such as the heights of instrument and target. One that is to be inserted has the number
+    /// of the line that it will stand above.
+    static Value valueAt(qint64 line, int which = 0, bool isInserted = false)
+    {
+        return Value(8 * line + which + 4 * isInserted);
+    }
 
     /// The next record.
     void begin() { m_used.clear(); }
@@ -23,6 +27,10 @@ public:
     /// The value rests on all that the record has used.
     void give(Value value);
     void add(Value value, Value on);
+    /// It rests on the last one of these, such as several adjustments.
+    void addLast(Value value, Value on) { m_last[value] = on; }
+    /// What rests on what there, too.
+    void join(const Footing &other);
 
     /// What becomes of a value when others change.
     enum Fate : char {
@@ -39,6 +47,7 @@ public:
 
 private:
     std::vector<std::pair<Value, Value>> m_pairs; // each value with one that it rests on
+    std::unordered_map<Value, Value> m_last;
     std::vector<Value> m_used;
     std::vector<Value> m_shared; // by the shots of one set-up
     Value m_sharedNode = 0;

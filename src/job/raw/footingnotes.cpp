@@ -1,7 +1,8 @@
 #include "job/raw/footingnotes.h"
 
+#include "job/orientate.h"
+
 #include <algorithm>
-#include <unordered_set>
 
 void FootingNotes::beginPass()
 {
@@ -11,9 +12,11 @@ void FootingNotes::beginPass()
     keep(points, lineAfter);
 }
 
-void FootingNotes::begin(qint64 line)
+void FootingNotes::begin(qint64 line, bool isInserted)
 {
     m_line = line;
+    m_isInserted = isInserted;
+    m_leg = 0;
     m_footing.begin();
     if (line == m_lineAfter)
         m_before = m_named;
@@ -37,15 +40,20 @@ void FootingNotes::give(Kind kind)
 {
     if (!isKept())
         return;
-    m_inForce[kind] = Footing::valueAt(m_line, kind == TargetHeight); // beside the instrument's
+    m_inForce[kind] = here(kind == TargetHeight); // beside the instrument's
     m_footing.give(m_inForce[kind]);
 }
 
 void FootingNotes::giveSetup(const QString &station, const QString &backsight)
 {
-    if (!isKept())
-        return;
     give(Setup);
+    if (const Value raised = std::exchange(m_raised, 0); raised != 0 && raised == m_named.find(station)) {
+        m_footing.add(raised, m_inForce[InstrumentHeight]);
+        if (isMean(raised))
+            m_footing.add(raised, m_inForce[TargetHeight]);
+    }
+    if (!isKept())
+        m_setups.clear();
     m_setups.push_back({m_named.use(station), m_named.use(backsight)});
 }
 
@@ -53,8 +61,46 @@ void FootingNotes::giveToNextPoint()
 {
     if (!isKept())
         return;
-    m_forNext.push_back(Footing::valueAt(m_line));
+    m_forNext.push_back(here());
     m_footing.give(m_forNext.back());
+}
+
+void FootingNotes::giveToPoint(const QString &name)
+{
+    if (!isKept())
+        return;
+    m_forNamed[name].push_back(here());
+    m_footing.give(here());
+}
+
+void FootingNotes::giveLeg(const QString &end, bool isMean)
+{
+    if (!isKept())
+        return;
+    m_leg = here(1); // beside the place of its point
+    m_isMeanLeg = isMean;
+    if (const auto before = m_legs.find(m_named.find(end)); isMean && before != m_legs.end())
+        m_footing.use(before->second);
+    m_footing.give(m_leg);
+    m_footing.begin();
+    m_footing.use(m_leg);
+}
+
+void FootingNotes::beginAdjustment()
+{
+    m_adjustment = here();
+    m_isAdjusting = false;
+}
+
+void FootingNotes::useForAdjustment(const QString &closingPoint)
+{
+    m_footing.add(m_adjustment, m_named.use(closingPoint));
+}
+
+std::optional<double> FootingNotes::turnOf(Value setup) const
+{
+    const auto turn = m_turns.find(setup);
+    return turn == m_turns.end() ? std::nullopt : std::optional(turn->second);
 }
 
 void FootingNotes::useForPoint(const QString &name, const QString &base)
@@ -63,32 +109,71 @@ void FootingNotes::useForPoint(const QString &name, const QString &base)
         m_forNamed[name].push_back(m_named.use(base));
 }
 
-void FootingNotes::givePoint(const QString &name, Beginning beginning)
+void FootingNotes::notePlace(const QString &name, const PntXYZ &place)
 {
-    if (!isKept() || name.isEmpty())
+    if (isKept() && !name.isEmpty())
+        m_places[m_named.use(name)] = place;
+}
+
+void FootingNotes::givePoint(const QString &name, const PntXYZ &place, Beginning beginning)
+{
+    const Value before = m_named.find(name);
+    if (!isKept()) {
+        if (before != 0 && beginning != SamePoint && beginning != AdjustedPoint)
+            m_named.begin(name, here());
+        return;
+    }
+    if (name.isEmpty())
         return;
     for (const Value on : std::exchange(m_forNext, {}))
         m_footing.use(on);
     for (const Value on : m_forNamed.take(name))
         m_footing.use(on);
-    const Value here = Footing::valueAt(m_line), before = m_named.find(name);
     if (beginning == MovedPoint)
         m_footing.use(before);
+    useAdjustment(before, beginning);
     const bool restsOnSomething = m_footing.hasUsed();
-    m_footing.give(here);
-    if (beginning == SamePoint && before != 0)
-        m_footing.add(before, here);
+    // One that was only rounded is still the same.
+    if (const auto known = m_places.find(before);
+        !restsOnSomething && known != m_places.end() && isAtPlace(known->second, place))
+        beginning = SamePoint;
+    m_footing.give(here());
+    if (beginning == AdjustedPoint && before != 0)
+        m_footing.addLast(before, here());
+    else if (beginning == SamePoint && before != 0)
+        m_footing.add(before, here());
     else if (restsOnSomething || m_points == All)
-        m_named.begin(name, here);
+        m_named.begin(name, here());
     else
         m_named.beginPlain(name);
+    notePresent(m_named.find(name), place);
 }
 
-void FootingNotes::removePoint(const QString &name)
+/// All that an adjustment moves rests on each of its legs and on the points that it closes on.
+void FootingNotes::useAdjustment(Value point, Beginning beginning)
 {
-    if (isKept())
-        m_named.remove(name);
+    m_isAdjusting = m_isAdjusting && beginning == AdjustedPoint;
+    if (!m_isAdjusting)
+        return;
+    m_footing.use(m_adjustment);
+    if (const auto leg = m_legs.find(point); leg != m_legs.end())
+        m_footing.add(m_adjustment, leg->second);
 }
+
+void FootingNotes::notePresent(Value point, const PntXYZ &place)
+{
+    if (point != 0 && crds_xyDefined(place))
+        m_places[point] = place;
+    if (m_leg != 0)
+        m_legs[point] = m_leg;
+    if (std::exchange(m_isMeanLeg, false))
+        m_means.insert(point);
+    if (std::exchange(m_awaitsHeights, false) || (m_leg != 0 && isMean(point)))
+        m_raised = point;
+    m_leg = 0;
+}
+
+void FootingNotes::removePoint(const QString &name) { m_named.remove(name); }
 
 void FootingNotes::markAsMeasured(const QString &name)
 {
@@ -121,8 +206,4 @@ QStringList FootingNotes::names(const Footing::Fates &fates, std::initializer_li
     return names;
 }
 
-void FootingNotes::readNote(const ReplayNote &note)
-{
-    if (isKept())
-        m_named.read(note);
-}
+void FootingNotes::readNote(const ReplayNote &note) { m_named.read(note); }

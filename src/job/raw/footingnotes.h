@@ -1,20 +1,24 @@
 #pragma once
 
+#include "foundation/geometry/cogorecords.h"
 #include "job/raw/namedpoints.h"
 
 #include <QStringList>
 
 #include <array>
 #include <optional>
+#include <unordered_map>
+#include <unordered_set>
 
-/// Notes while a replay reads which values each record uses. It costs nothing until it is asked for.
+/// Notes while a replay reads which values each record uses. Until it is asked to, it only knows which points the
+/// set-up in force was made on.
 class FootingNotes {
 public:
     using Value = Footing::Value;
     /// What holds until another record of its kind.
     enum Kind { Units, InstrumentHeight, TargetHeight, Setup, Antenna, Position, Fit, KindCount };
     enum Points {
-        None, ///< nothing is noted
+        OfSetup,
         InUse, ///< only those that rest on something, or on which something rests; a million imported ones cost nothing
         All,
     };
@@ -25,10 +29,10 @@ public:
         m_points = points;
         m_lineAfter = before;
     }
-    bool isKept() const { return m_points != None; }
+    bool isKept() const { return m_points != OfSetup; }
     /// Everything is read from the beginning.
     void beginPass();
-    void begin(qint64 line);
+    void begin(qint64 line, bool isInserted);
 
     void use(std::initializer_list<Kind> kinds);
     void usePoint(const QString &name);
@@ -38,16 +42,33 @@ public:
     void end(Kind kind) { m_inForce[kind] = 0; }
     /// The next point rests on what the record gives, such as a sight of a free station.
     void giveToNextPoint();
-    /// The next point of that name was computed from this one.
+    /// Likewise, for the next point of that name.
+    void giveToPoint(const QString &name);
+    /// It was computed from this one.
     void useForPoint(const QString &name, const QString &base);
 
     enum Beginning {
-        SamePoint, ///< the record tells it anew, perhaps at a better place
+        SamePoint, ///< the record tells it anew
+        AdjustedPoint, ///< likewise, at a better place, in force since the point began
         OtherPoint,
         MovedPoint, ///< its old place, moved by hand
     };
-    void givePoint(const QString &name, Beginning beginning);
+    void givePoint(const QString &name, const PntXYZ &place, Beginning beginning);
+    /// The point lies there; its own record may have been passed by before it was in use.
+    void notePlace(const QString &name, const PntXYZ &place);
     void removePoint(const QString &name);
+
+    // What joins several sights, which a replay cannot compute anew.
+    /// The record is a leg of the traverse to this point. A mean one counts the leg before and the sight back, too.
+    void giveLeg(const QString &end, bool isMean);
+    /// The next point is a station, whose elevation counts the instrument height of its first set-up.
+    void awaitHeights() { m_awaitsHeights = true; }
+    void beginAdjustment();
+    void useForAdjustment(const QString &closingPoint);
+    /// The adjusted points come next.
+    void giveAdjustment() { m_isAdjusting = true; }
+    /// Its own record has its place, whatever kind that is.
+    bool isMean(Value point) const { return m_means.contains(point); }
     /// The point just given has its place from a receiver.
     void markAsMeasured(const QString &name);
     void readNote(const ReplayNote &note);
@@ -64,18 +85,37 @@ public:
         Value station = 0;
         Value backsight = 0; ///< 0 when an azimuth was given
     };
+    /// The last one is always known.
     const std::vector<Standing> &setups() const { return m_setups; }
+    /// By how much a set-up turns the circle: the same for another azimuth between the same points.
+    void noteTurn(double degrees) { m_turns[m_inForce[Setup]] = degrees; }
+    std::optional<double> turnOf(Value setup) const;
 
 private:
-    Points m_points = None;
+    Value here(int which = 0) const { return Footing::valueAt(m_line, which, m_isInserted); }
+    void useAdjustment(Value point, Beginning beginning);
+    void notePresent(Value point, const PntXYZ &place);
+
+    Points m_points = OfSetup;
     Footing m_footing;
     NamedPoints m_named;
     std::array<Value, KindCount> m_inForce = {};
     std::vector<Value> m_forNext;
+    std::unordered_map<Value, PntXYZ> m_places; // of points in use, as far as known
+    std::unordered_map<Value, Value> m_legs; // the observations of points, apart from their places
+    std::unordered_set<Value> m_means;
+    std::unordered_map<Value, double> m_turns;
     std::vector<Value> m_measured;
     std::vector<Standing> m_setups;
     QHash<QString, std::vector<Value>> m_forNamed;
     qint64 m_line = 0;
+    bool m_isInserted = false;
+    Value m_leg = 0; // of the record
+    bool m_isMeanLeg = false;
+    bool m_awaitsHeights = false;
+    Value m_raised = 0; // by the heights of the next set-up, if that is on this point
+    Value m_adjustment = 0;
+    bool m_isAdjusting = false;
     qint64 m_lineAfter = 0;
     std::optional<NamedPoints> m_before;
 };

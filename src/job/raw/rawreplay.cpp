@@ -76,6 +76,7 @@ bool RawReplay::needsSecondPass() const
 
 ReplayResult RawReplay::finish()
 {
+    holdSetup();
     finishPoints();
     finishReprocessing();
     m_state.orientation.setPoints(&m_project);
@@ -96,10 +97,18 @@ void RawReplay::remember(QByteArrayView line)
     m_result.damaged.push_back({m_result.lines, recordText(line.first(std::min<qsizetype>(line.size(), 80)))});
 }
 
+void RawReplay::readInserted(QByteArrayView line)
+{
+    m_isInserted = true;
+    read(line);
+    m_isInserted = false;
+    --m_result.lines;
+}
+
 void RawReplay::read(QByteArrayView line)
 {
     ++m_result.lines;
-    m_footing->begin(m_result.lines);
+    m_footing->begin(m_result.lines, m_isInserted);
     if (line.startsWith("--") && m_footing->isKept())
         noteComment(line);
     if (ReplayNote::isNote(line) && !readNote(line))
@@ -309,6 +318,41 @@ void RawReplay::findSetupPoints()
     m_state.orientation.SetBacksightPoint(m_backsight);
 }
 
+/// The point is told anew, or gives its name to another one.
+void RawReplay::followSetupPoint(const ReplayedPoint &point, bool isOther)
+{
+    const QString &name = point.record.name;
+    if (name.isEmpty() || (name != m_station && name != m_backsight) || m_footing->setups().empty())
+        return;
+    const auto &[station, backsight] = m_footing->setups().back();
+    const FootingNotes::Value present = m_footing->named().find(name);
+    // Only a replay that computes knows where the point lay until now.
+    const auto place = !isOther ? std::optional(point.record)
+        : recomputes()          ? m_points->pointRecord(name)
+                                : std::nullopt;
+    if (!place || !crds_xyDefined(*place))
+        return;
+    if (name == m_station && present == station)
+        m_stationPlace = *place;
+    if (name == m_backsight && present == backsight)
+        m_backsightPlace = *place;
+}
+
+/// It holds for the places that its points had when it was made. Later ones count where they came by an adjustment,
+/// which takes along all that was measured.
+void RawReplay::holdSetup()
+{
+    findSetupPoints();
+    if (m_station.isEmpty() || m_footing->setups().empty())
+        return;
+    const auto &[station, backsight] = m_footing->setups().back();
+    const NamedPoints &named = m_footing->named();
+    if (named.find(m_station) != station && m_stationPlace.name == m_station)
+        m_state.orientation.holdForStationAt(m_stationPlace);
+    if (named.find(m_backsight) != backsight && crds_xyDefined(m_backsightPlace))
+        m_state.orientation.holdForBacksightAt(m_backsightPlace);
+}
+
 void RawReplay::endSetup()
 {
     m_state.orientation.Clear();
@@ -329,9 +373,13 @@ bool RawReplay::readBacksight(Fields fields)
     endSetup();
     setUp(occupied, backsight);
     orientation.backsightAzimuth = angle(azimuth);
+    constexpr double anyDistance = 100;
+    m_backsightPlace
+        = traversed(m_stationPlace, m_state.units.ApplyDirectionType(orientation.backsightAzimuth), anyDistance);
     orientation.backsightShot = {angle(circle), 90, 0, m_result.memory.targetHeight};
     orientation.instrumentHeight = m_result.memory.instrumentHeight;
     orientation.azimuthSet = orientation.observationSet = orientation.heightSet = true;
+    noteTurn();
     return true;
 }
 
@@ -352,6 +400,7 @@ bool RawReplay::readBacksightShot(Fields fields)
         orientation.azimuthSet = orientation.heightSet = true;
         m_lacksSetup = false;
     }
+    noteTurn();
     return true;
 }
 
@@ -478,6 +527,7 @@ bool RawReplay::readTraverse(Fields fields)
     if (!readShot(fields, "AR", observed))
         return false;
     reduce(observed);
+    m_footing->giveLeg(observed.point.name, std::exchange(m_isMeanLeg, false));
     storeObserved(observed.point, EnumSurveyRoleType::measured);
     continueTraverse(observed);
     return true;

@@ -74,6 +74,8 @@ public:
     void beginPass();
     /// The next record. One that cannot be understood is remembered and has no effect.
     void read(QByteArrayView line);
+    /// One that is to be inserted above the next record.
+    void readInserted(QByteArrayView line);
     void passOver(QByteArrayView damaged);
     /// Coordinates that were added later may move the stations of earlier observations: read everything again.
     bool needsSecondPass() const;
@@ -91,6 +93,8 @@ private:
     void noteOther(Fields fields);
     void noteSetup();
     void noteShot(const QString &station, bool isByAzimuth);
+    void noteStake(Fields fields);
+    void noteTurn();
     void noteFit();
     void remember(QByteArrayView line);
     QString nameOf(QByteArrayView recorded) const;
@@ -143,6 +147,8 @@ private:
     void finishReprocessing();
     void setUp(QByteArrayView occupied, QByteArrayView backsight);
     void findSetupPoints();
+    void followSetupPoint(const ReplayedPoint &point, bool isOther);
+    void holdSetup();
     void endSetup();
     void reduce(Observed &observed);
     void loseSetup(Fields fields, qsizetype size, bool wasUnclear);
@@ -165,7 +171,12 @@ private:
     // By name, since the project may have these points under other names by now, or not at all.
     QString m_station;
     QString m_backsight;
+    // Where they lay when the set-up was made, as far as the records tell.
+    Pnt m_stationPlace;
+    PntXYZ m_backsightPlace;
     QString m_nameBefore; // the last one
+    bool m_isInserted = false; // the record being read
+    bool m_isMeanLeg = false; // the next leg
     bool m_hasPosition = false; // for the next GNSS point
     bool m_lacksSetup = false; // its record was passed over
     bool m_isAfterUnclear = false; // nobody can say what the last record was

@@ -1,8 +1,13 @@
 // What a replay notes of its records: which values each of them used.
 #include "coordsys/localtransformation.h"
+#include "foundation/text.h"
 #include "job/raw/computednote.h"
 #include "job/raw/footingnotes.h"
 #include "job/raw/rawreplay.h"
+#include "job/reduction.h"
+#include "text_job.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -13,10 +18,30 @@ bool isSightOfLine(QByteArrayView comment)
         && (comment.endsWith(" of Line") || comment.endsWith("--Angle Offset"));
 }
 
+/// What tells of an adjustment of several sights. Files keep these words for good.
+struct AdjustmentWords {
+    static QByteArray of(int text) { return ("--" + CLoadStr(text).section(u'%', 0, 0)).toUtf8(); }
+    const QByteArray meanLeg = of(text::SetupReciprocalNote), closure = of(text::TravCloseTitle),
+                     closingPoint = of(text::TravPointNote), closingStation = of(text::TravStationNote);
+    const QByteArray adjusted[3]
+        = {of(text::TravCoordinatesNote), of(text::TravAnglesNote), of(text::TravElevationsNote)};
+};
+
 } // namespace
 
 void RawReplay::noteComment(QByteArrayView line)
 {
+    static const AdjustmentWords words;
+    for (const QByteArray &closing : {words.closingPoint, words.closingStation}) {
+        if (line.startsWith(closing))
+            m_footing->useForAdjustment(nameOf(line.sliced(closing.size())));
+    }
+    if (line == words.meanLeg)
+        m_isMeanLeg = true;
+    else if (line == words.closure)
+        m_footing->beginAdjustment();
+    else if (std::ranges::find(words.adjusted, line) != std::end(words.adjusted))
+        m_footing->giveAdjustment();
     if (const auto computed = ComputedNote::read(line)) {
         for (const QString &base : computed->bases)
             m_footing->useForPoint(m_project.nameInRecords(computed->point), m_project.nameInRecords(base));
@@ -44,6 +69,29 @@ void RawReplay::noteShot(const QString &station, bool isByAzimuth)
     m_footing->use({FootingNotes::InstrumentHeight, FootingNotes::TargetHeight});
 }
 
+/// Where the stake is a point, the next record of that name gives it.
+void RawReplay::noteStake(Fields fields)
+{
+    QByteArrayView station, name;
+    if (fields.is("GK") && fields.text(1, "PN", name)) {
+        m_footing->use({FootingNotes::Position});
+        m_footing->giveToPoint(nameOf(name));
+    } else if (fields.is("SK") && fields.text(1, "OP", station) && fields.text(2, "FP", name)) {
+        noteShot(nameOf(station), false);
+        m_footing->giveToPoint(nameOf(name));
+    }
+}
+
+void RawReplay::noteTurn()
+{
+    if (!m_footing->isKept())
+        return;
+    COrientate setup = m_state.orientation;
+    setup.ComputeBacksightAzimuth(m_state.units);
+    m_footing->noteTurn(
+        m_state.units.ApplyDirectionType(setup.backsightAzimuth) - onFaceOne(setup.backsightShot).horizontal);
+}
+
 /// Of records that a replay needs for nothing else.
 void RawReplay::noteOther(Fields fields)
 {
@@ -54,8 +102,10 @@ void RawReplay::noteOther(Fields fields)
         return;
     }
     // A benchmark gives its station the height, so that one is not what it rests on.
-    if (fields.is("RS") && fields.text(1, "PN", name))
+    if (fields.is("RS") && fields.text(1, "PN", name)) {
         m_footing->usePoint(nameOf(name));
+        m_footing->awaitHeights();
+    }
     m_footing->use({FootingNotes::Units, FootingNotes::InstrumentHeight, FootingNotes::TargetHeight});
     m_footing->giveToNextPoint();
 }

@@ -77,7 +77,7 @@ void RawReplay::rename(const QString &oldName, const QString &newName)
     m_formerPositions.insert(newName, m_formerPositions.take(oldName));
     followRenamedPoint(m_state, oldName, newName);
     std::ranges::replace(m_result.newestPoints, oldName, newName);
-    for (QString *name : {&m_station, &m_backsight}) {
+    for (QString *name : {&m_station, &m_backsight, &m_stationPlace.name}) {
         if (*name == oldName)
             *name = newName;
     }
@@ -158,17 +158,21 @@ void RawReplay::storePoint(ReplayedPoint point)
     if (name.isEmpty())
         return;
     rememberNewest(name);
-    const bool isMovedByHand = isMoved || (isReplaced && point.origin == ReplayedPoint::Added);
+    followSetupPoint(point, isMoved || isReplaced);
+    const PntXYZ place = point.record;
+    const bool isAdjustment = point.origin == ReplayedPoint::Added;
+    const bool isMovedByHand = isMoved || (isReplaced && isAdjustment);
     if (recomputes() && (isMoved || isReplaced))
         m_points->replace(name);
     // Without an orientation there is nothing to compute from, and no point is better than one at no place.
     const bool hasPlace = point.origin != ReplayedPoint::Computed || crds_xyDefined(point.record);
     if (recomputes() && hasPlace && !m_points->store(std::move(point), m_result.lines))
         return;
-    m_footing->givePoint(name,
-        isMovedByHand    ? FootingNotes::MovedPoint
-            : isReplaced ? FootingNotes::OtherPoint
-                         : FootingNotes::SamePoint);
+    m_footing->givePoint(name, place,
+        isMovedByHand      ? FootingNotes::MovedPoint
+            : isReplaced   ? FootingNotes::OtherPoint
+            : isAdjustment ? FootingNotes::AdjustedPoint
+                           : FootingNotes::SamePoint);
 }
 
 bool RawReplay::readPlace(Fields fields, const char (&nameKey)[3], Pnt &point)
@@ -218,8 +222,11 @@ bool RawReplay::readPoint(Fields fields)
 // A staked position is a point of the project only where a note says so.
 bool RawReplay::readStakedPoint(Fields fields)
 {
-    if (!m_note || (m_note->kind != ReplayNote::Replace && m_note->kind != ReplayNote::Keep))
+    if (!m_note || (m_note->kind != ReplayNote::Replace && m_note->kind != ReplayNote::Keep)) {
+        if (m_footing->isKept())
+            noteStake(fields);
         return true;
+    }
     return fields.is("SK") ? readSideshot(fields) : readPoint(fields);
 }
 
@@ -229,10 +236,11 @@ bool RawReplay::readOccupiedPoint(Fields fields)
     ReplayedPoint point{.record = {}, .role = EnumSurveyRoleType::userEnteredPoint};
     if (!readPlace(fields, "OP", point.record))
         return false;
-    const QString name = point.record.name;
-    if (recomputes() && !name.isEmpty() && !m_points->isAt(point.record)
+    m_stationPlace = point.record;
+    m_footing->notePlace(point.record.name, point.record);
+    if (recomputes() && !m_stationPlace.name.isEmpty() && !m_points->isAt(point.record)
         && m_points->store(std::move(point), m_result.lines))
-        m_footing->givePoint(name, FootingNotes::SamePoint);
+        m_footing->givePoint(m_stationPlace.name, m_stationPlace, FootingNotes::SamePoint);
     return true;
 }
 

@@ -190,7 +190,7 @@ void RawWriter::WriteSetupCheck()
 {
     const COrientate &setup = m_job.orientation;
     const auto occupied = setup.GetOccupiedPoint();
-    if (!occupied)
+    if (!occupied || !setup.holds())
         return;
     WriteSameSetup();
     WriteHeights(m_job.orientation.instrumentHeight, setup.backsightShot.targetHeight, true);

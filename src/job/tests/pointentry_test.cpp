@@ -153,9 +153,9 @@ TEST_F(PointEntries, AStationThatMovesLeavesItsShotsBehind)
     }
     points.UndoLastPoint();
     entry.begin(station, 0, {});
-    EXPECT_EQ(entry.pointsLeftBehind(), QStringList()) << "it has not moved";
+    EXPECT_EQ(entry.consequencesOfMove(project.job).behind, QStringList()) << "it has not moved";
     entry.point.x += 0.01;
-    EXPECT_EQ(entry.pointsLeftBehind(), QStringList({"12", "8"}));
+    EXPECT_EQ(entry.consequencesOfMove(project.job).behind, QStringList({"12", "8"}));
 }
 
 namespace {

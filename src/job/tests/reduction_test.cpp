@@ -69,10 +69,37 @@ TEST_F(Reduction, NeedsACompleteOrientation)
     EXPECT_FALSE(reduceObservation({90, 90, 100, 2}, orientation, {units})) << "the station was deleted";
 }
 
-TEST_F(Reduction, TheAzimuthFollowsTheBacksightPoint)
+TEST_F(Reduction, ASetupHoldsWhileItsPointsLieWhereTheyLay)
 {
+    const Pnt station = points.points["S"];
+    Pnt &backsight = points.add("B", 1000, 2100, 50);
     orientation.SetBacksightPoint("B");
+    const struct {
+        const char *what;
+        PntXYZ station, backsight;
+        bool holds;
+    } rows[] = {
+        {"rounded", {1000.0004, 2000.0004, 100}, {1000.0004, 2100, 50}, true},
+        {"station aside", {1000.01, 2000, 100}, {1000, 2100, 50}, false},
+        {"station raised", {1000, 2000, 100.1}, {1000, 2100, 50}, false},
+        {"station without elevation", {1000, 2000}, {1000, 2100, 50}, true},
+        {"backsight aside", {1000, 2000, 100}, {1000.01, 2100, 50}, false},
+        {"backsight farther and higher", {1000, 2000, 100}, {1000, 2150, 70}, true},
+        {"put back", station, {1000, 2100, 50}, true},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.what);
+        static_cast<PntXYZ &>(points.points["S"]) = row.station;
+        static_cast<PntXYZ &>(backsight) = row.backsight;
+        EXPECT_EQ(orientation.holds(), row.holds);
+        EXPECT_EQ(reduceObservation({90, 90, 100, 2}, orientation, {units}).has_value(), row.holds);
+    }
+}
+
+TEST_F(Reduction, TheAzimuthIsThatToTheBacksightPoint)
+{
     points.points["B"].x = 1000;
+    orientation.SetBacksightPoint("B");
     EXPECT_TRUE(orientation.IsComplete(true, units));
     EXPECT_NEAR(orientation.backsightAzimuth, 0, 1e-12);
     EXPECT_TRUE(orientation.IsBacksightPoint("b", InstrumentKind::TotalStation));

@@ -472,11 +472,14 @@ bool CDlgEditPnts::isCodeSettled()
 /// Whoever corrects a station may expect its shots to follow.
 bool CDlgEditPnts::isMoveSettled()
 {
-    const QStringList observed = isNewPoint ? QStringList() : m_entry.pointsLeftBehind();
-    if (observed.isEmpty())
-        return true;
-    const QString question = CLoadStr(text::StationMoveQuestion).arg(m_entry.point.name, someNames(observed));
-    return CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::AnswerChange), CLoadStr(text::Cancel)) == 1;
+    const QString consequences
+        = m_entry.has(PointEntry::StoresNothing) ? QString() : m_entry.consequencesOfMove(m_desk.job).text();
+    m_entry.isMoveSettled = consequences.isEmpty()
+        || CPrompt(title()).AskYesNo(
+               CLoadStr(text::StationMoveQuestion).arg(m_entry.point.name) + "\n\n" + consequences, 0, {},
+               CLoadStr(text::AnswerChange), CLoadStr(text::Cancel))
+            == 1;
+    return m_entry.isMoveSettled;
 }
 
 bool CDlgEditPnts::store()

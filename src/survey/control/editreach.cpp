@@ -10,6 +10,7 @@
 #include "survey/control/editrepeats.h"
 #include "survey/control/recordline.h"
 #include "text_control.h"
+#include "text_job.h"
 
 #include <QSet>
 

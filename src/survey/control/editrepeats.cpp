@@ -5,6 +5,7 @@
 #include "job/raw/rawreplay.h"
 #include "survey/control/editheights.h"
 #include "survey/control/recordline.h"
+#include "text_job.h"
 #include "text_setup.h"
 
 #include <algorithm>

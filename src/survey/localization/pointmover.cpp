@@ -34,18 +34,6 @@ std::optional<Failure> PointMover::whyNot(const PointMove &move) const
     return std::nullopt;
 }
 
-PointMover::Outcome PointMover::store(const std::vector<Pnt> &places, const RawRecords &records)
-{
-    const COrientate &orientation = m_project.job().orientation;
-    const QString station = orientation.GetOccupiedPoint().value_or(Pnt()).name;
-    const QString backsight = orientation.GetBacksightPoint().value_or(Pnt()).name;
-    const bool endsSetup = std::ranges::any_of(
-        places, [&](const Pnt &point) { return point.name == station || point.name == backsight; });
-    if (auto failure = m_project.points().MovePoints(places, records, endsSetup))
-        return {.failure = failure};
-    return {.count = int(places.size()), .hasEndedSetup = endsSetup};
-}
-
 PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStringList &names)
 {
     if (auto failure = whyNot(move))
@@ -67,12 +55,11 @@ PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStri
         records.WriteNote({ReplayNote::Remember, point.name});
         records.WriteAddPoint(point);
     }
-    const Outcome outcome = store(after, records);
-    if (!outcome.failure) {
-        m_before = std::move(before);
-        m_after = std::move(after);
-    }
-    return outcome;
+    if (const auto failure = m_project.points().MovePoints(after, records, false))
+        return {.failure = failure};
+    m_before = std::move(before);
+    m_after = std::move(after);
+    return {.count = int(m_after.size())};
 }
 
 /// The records tell where the points would be without the move.
@@ -120,11 +107,9 @@ PointMover::Outcome PointMover::undo()
         records.WriteAddPoint(*point);
         records.WriteNote({ReplayNote::Restore, point->name});
     }
-    Outcome outcome = places.empty() ? Outcome() : store(places, records);
-    if (!outcome.failure) {
-        outcome.left = left;
-        m_before.clear();
-        m_after.clear();
-    }
-    return outcome;
+    if (const auto failure = places.empty() ? std::nullopt : m_project.points().MovePoints(places, records, false))
+        return {.failure = failure};
+    m_before.clear();
+    m_after.clear();
+    return {.count = int(places.size()), .left = left};
 }

@@ -17,7 +17,6 @@ public:
     struct Outcome {
         std::optional<Failure> failure = {}; // then nothing has changed
         int count = 0;
-        bool hasEndedSetup = false; // the station or its backsight has moved
         QStringList left = {}; // not put back, because they were moved, renamed or deleted since
     };
 
@@ -32,7 +31,6 @@ public:
 
 private:
     [[nodiscard]] std::optional<Failure> whyNot(const PointMove &move) const;
-    Outcome store(const std::vector<Pnt> &places, const RawRecords &records);
     [[nodiscard]] std::optional<Failure> correctBefore();
 
     CQuillmarkDoc &m_project;

@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/raw/rawreplay.h"
+#include "text_job.h"
 #include "text_setup.h"
 
 namespace {
@@ -69,6 +70,7 @@ std::optional<Failure> putSetupInForce(SetupRecord &setup, const SetupSources &s
         return failure;
 
     orientation.setPoints(&points); // a free station was not among them before
+    orientation.holdForPresentPlaces();
     job.orientation = orientation;
     job.station.lastShot = orientation.backsightShot;
     if (meaned)

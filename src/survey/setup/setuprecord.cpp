@@ -40,6 +40,7 @@ SetupRecord proposedSetup(const JobState &job, const QString &occupied, const QS
 {
     SetupRecord setup{.orientation = job.orientation};
     COrientate &next = setup.orientation;
+    next.holdForPresentPlaces();
     if (!occupied.isEmpty() || !next.GetOccupiedPoint()) {
         next.SetOccupiedPoint(occupied);
         next.instrumentHeight = next.backsightAzimuth = 0;

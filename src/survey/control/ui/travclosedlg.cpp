@@ -8,6 +8,7 @@
 #include "survey/setup/setupcommit.h"
 #include "text_answers.h"
 #include "text_control.h"
+#include "text_job.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"

@@ -361,8 +361,10 @@ TEST_F(Site, AfterAnUndoPointsAreTheObservationsThatTheyWere)
     }));
     const QByteArray table = office.read("Job7.dbf");
     PointMover mover(project);
-    EXPECT_TRUE(mover.ApplyToPoints({.pivot = "control", .angle = 30}, {"station", "shot"}).hasEndedSetup);
+    EXPECT_EQ(mover.ApplyToPoints({.pivot = "control", .angle = 30}, {"station", "shot"}).count, 2);
+    EXPECT_FALSE(project.job().orientation.holds());
     EXPECT_EQ(mover.undo().count, 2);
+    EXPECT_TRUE(project.job().orientation.holds());
     EXPECT_FALSE(mover.canUndo());
     EXPECT_TRUE(office.read("Job7.dbf").startsWith(table)) << "all records, up to the mark that ends them";
 

@@ -255,7 +255,5 @@ void CPageRotTrans::tellOutcome(const PointMover::Outcome &outcome, int words)
         return CPrompt(title()).ShowMessage(outcome.failure->text);
     if (!outcome.left.isEmpty())
         CPrompt(title()).ShowMessage(CLoadStr(text::MoveUndoLeftSome).arg(outcome.left.join(QStringLiteral(", "))));
-    if (outcome.hasEndedSetup)
-        CPrompt(title()).ShowMessage(CLoadStr(text::MoveEndedSetup));
     PassingNotice::say(CLoadStr(words).arg(outcome.count));
 }

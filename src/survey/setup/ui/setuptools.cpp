@@ -2,7 +2,9 @@
 #include "survey/setup/ui/scandlg.h"
 
 #include "instrument/ui/instrumenttools.h"
+#include "job/points/movewatch.h"
 #include "points/ui/editpoints.h"
+#include "project/ui/dialogquestions.h"
 #include "shell/keymap.h"
 #include "shell/livesettings.h"
 #include "shell/ui/mainframe.h"
@@ -120,6 +122,7 @@ void OfferLastSetup(CSetupManager &manager)
 CSetupManager &installSetupTools(Workbench &bench, TotalStationTools &station)
 {
     CSetupManager &manager = bench.subjects.make<CSetupManager>(bench, station);
+    bench.subjects.make<MoveWatch>(bench.points, bench.job, bench.questions);
     bench.subjects.make<SetupModes>(manager);
     installScanTool(manager);
     bindKeys(manager);

@@ -1,0 +1,46 @@
+#include "job/points/movewatch.h"
+
+#include "foundation/somenames.h"
+#include "foundation/text.h"
+#include "job/jobstate.h"
+#include "job/raw/consequences.h"
+#include "text_job.h"
+
+#include <algorithm>
+
+MoveWatch::MoveWatch(CSvPnts &points, JobState &job, JobQuestions &questions)
+    : m_points(points),
+      m_job(job),
+      m_questions(questions)
+{
+    connect(&points, &CSvPnts::pointsChanged, this, &MoveWatch::note);
+    connect(&points, &CSvPnts::pointsReplaced, this, [this] { m_moved.clear(); });
+}
+
+// Not told at once: the message would hold up those who are still to hear of the change.
+void MoveWatch::note(const std::vector<PointNews> &news)
+{
+    const bool isDue = !m_moved.isEmpty();
+    for (const PointNews &point : news) {
+        if (point.isMoveOpen)
+            m_moved << point.name;
+    }
+    if (isDue || m_moved.isEmpty())
+        return;
+    m_since = m_points.lastStep();
+    QMetaObject::invokeMethod(this, &MoveWatch::tell, Qt::QueuedConnection);
+}
+
+void MoveWatch::tell()
+{
+    QStringList moved = std::exchange(m_moved, {});
+    moved.removeDuplicates();
+    Consequences found;
+    if (moved.isEmpty() || findConsequences(m_points.raw(), moved, found, m_since))
+        return;
+    const COrientate &setup = m_job.orientation;
+    const auto isOfSetup = [&setup](const QString &name) { return setup.restsOn(name); };
+    found.ofSetup = std::ranges::any_of(moved, isOfSetup) && setup.azimuthSet && !setup.holds();
+    if (const QString text = found.text(); !text.isEmpty())
+        m_questions.tell(CLoadStr(text::MovedTitle), CLoadStr(text::MovedPoints).arg(someNames(moved)) + text);
+}

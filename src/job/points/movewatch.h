@@ -1,0 +1,23 @@
+#pragma once
+
+#include "job/points/pointstore.h"
+
+/// Tells after a step what rests on the old places of its points, unless the surveyor was asked before. So no way of
+/// storing a point can forget it.
+class MoveWatch : public QObject {
+    Q_OBJECT
+
+public:
+    /// All borrowed; they outlive this object.
+    MoveWatch(CSvPnts &points, JobState &job, JobQuestions &questions);
+
+private:
+    void note(const std::vector<PointNews> &news);
+    void tell();
+
+    CSvPnts &m_points;
+    JobState &m_job;
+    JobQuestions &m_questions;
+    QStringList m_moved; // since then, not told yet
+    qint64 m_since = 0;
+};

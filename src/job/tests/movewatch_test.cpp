@@ -1,0 +1,61 @@
+#include "job/points/movewatch.h"
+#include "job/tests/pointproject.h"
+
+#include <QCoreApplication>
+
+namespace {
+
+TEST(MoveWatch, TellsOnceAStepWhatRestsOnTheOldPlaces)
+{
+    PointProject project;
+    CSvPnts &points = project.points;
+    const MoveWatch watch(points, project.job, project);
+    for (const char *name : {"STN", "BS", "other"})
+        project.add(name, 10, 20, 5);
+    const Pnt station = *points.pointRecord("STN");
+    COrientate &setup = project.job.orientation;
+    setup.setPoints(&points);
+    setup.SetOccupiedPoint("STN");
+    setup.azimuthSet = true;
+    RawRecords records = points.raw().records();
+    Pnt shot(20, 20, 5);
+    shot.name = "7";
+    records.WriteSetup(station, std::nullopt, 0, {0, 90, 10, 0});
+    records.WriteSideshot(station, shot, {90, 90, 10, 0});
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = shot}, records));
+
+    const auto move = [&](const char *name, double by, bool isSettled = false) {
+        Pnt point = *points.pointRecord(name);
+        point.x += by;
+        return PointToStore{.record = point, .replace = true, .isMoveSettled = isSettled};
+    };
+    const struct {
+        const char *what;
+        std::function<void()> change;
+        int messages;
+        bool isOfSetup = false;
+    } rows[] = {
+        {"rounded", [&] { ASSERT_FALSE(points.AddOrReplacePoint(move("STN", 0.0004))); }, 0},
+        {"nothing rests on it", [&] { ASSERT_FALSE(points.AddOrReplacePoint(move("other", 1))); }, 0},
+        {"both at once",
+            [&] {
+                ASSERT_FALSE(points.AddOrReplacePoints({move("STN", 1), move("other", 1)}));
+            },
+            1, true},
+        {"taken back", [&] { points.UndoLastPoint(); }, 0},
+        {"asked before", [&] { ASSERT_FALSE(points.AddOrReplacePoint(move("STN", 1, true))); }, 0},
+        {"deleted", [&] { ASSERT_TRUE(points.DeletePoint("STN", false)); }, 0},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.what);
+        project.told.clear();
+        row.change();
+        EXPECT_TRUE(project.told.isEmpty()) << "not in the middle of a step";
+        QCoreApplication::processEvents();
+        ASSERT_EQ(project.told.size(), row.messages);
+        EXPECT_TRUE(row.messages == 0 || project.told[0].contains(": 7."));
+        EXPECT_EQ(project.told.value(0).contains("set up again"), row.isOfSetup);
+    }
+}
+
+} // namespace
