@@ -1,13 +1,14 @@
 #pragma once
 
+#include "job/raw/consequences.h"
 #include "survey/control/rawedit.h"
 
 // `lines` are those before the edit, `changed` what withRepeats() makes of them.
 
-/// The points that rest on what the edit changes, and that recomputing will leave where they are because their
-/// coordinates stand in the file: stakes, free stations, points that were adjusted or moved later, and a point whose
-/// old coordinates a later set-up repeats.
-QStringList pointsOutOfReach(const QStringList &lines, const QStringList &changed, const RawEdit &edit);
+/// What the edit does to points that it does not reach: their coordinates stand in the file, or in that of a point that
+/// they were measured from.
+Consequences consequencesOf(
+    const CTDSRaw &raw, const QStringList &lines, const QStringList &changed, const RawEdit &edit);
 
 /// The control points whose pairs in the local transformation have the coordinates that the edit corrects. These stay,
 /// so that the transformation would no longer put what was measured on the control.

@@ -63,16 +63,14 @@ void putInForce(QStringList &lines, qsizetype corrected)
             return;
     }
     const QString mark = editedMark(), &record = lines[corrected];
-    const auto note = noteAbove(lines, corrected);
-    const bool isToldAgain = note == ReplayNote::Keep || note == ReplayNote::Rename || note == ReplayNote::TakeBack;
-    if (!isToldAgain || !lines[corrected - 1].startsWith(mark))
+    if (!onlyTellsAgain(lines, corrected) || !lines[corrected - 1].startsWith(mark))
         return;
     const QString before = lines[corrected - 1].sliced(mark.size()), name = fieldOf(record, 1);
     const bool isMoved = before.section(u',', firstCoordinate, lastCoordinate)
         != record.section(u',', firstCoordinate, lastCoordinate);
     if (record.startsWith(commentMark) || fieldOf(before, 1) != name)
         return;
-    if (isMoved || note == ReplayNote::TakeBack)
+    if (isMoved || noteAbove(lines, corrected) == ReplayNote::TakeBack)
         lines.insert(corrected, ReplayNote{isMoved ? ReplayNote::Replace : ReplayNote::Keep, name}.line());
 }
 
@@ -165,6 +163,12 @@ RawEdit wholeAdjustment(const QStringList &lines, qsizetype line)
         return record.contains("FP" + name + u',') || record.contains("PN" + name + u',');
     });
     return isKnown ? edit : RawEdit{.kind = RawEdit::TakeOut, .line = line};
+}
+
+bool onlyTellsAgain(const QStringList &lines, qsizetype line)
+{
+    const auto note = noteAbove(lines, line);
+    return note == ReplayNote::Keep || note == ReplayNote::Rename || note == ReplayNote::TakeBack;
 }
 
 QString recordAbove(const QStringList &lines, qsizetype line, QLatin1String kind)

@@ -48,6 +48,42 @@ template <class Rule> QStringList outOfReach(Rule rule, const QStringList &lines
     return rule(lines, withRepeats(lines, edit).lines, edit);
 }
 
+/// With the numbers that a record needs to be read: its own, but each point has one place.
+QString whole(const QString &line, int at, int by = 0)
+{
+    static const std::map<QString, QString> numbers{{"SP", ",N 2%1.000,E 1%1.000,EL100.%1,--"},
+        {"LS", ",HI1.%1,HR2.000"}, {"BK", ",BS10.%100,BC20.0000"}, {"BR", ",AR20.0000,ZE88.%100,SD50.%1"},
+        {"SS", ",AR30.%100,ZE88.%100,SD40.%1,--"}, {"OB", ",AZ30.%100,ZE88.%100,SD40.%1,--"},
+        {"RS", ",CR30.%100,ZE88.%100,SD40.%1"}, {"RE", ",FE100.%1,ZE88.%100,SD40.%1,--"}};
+    const QString code = line.left(2);
+    const bool isPlace = code == u"SP" || code == u"AP" || code == u"OC";
+    const QString like = isPlace ? "SP" : code == u"TR" || code == u"SK" ? "SS" : code;
+    const int fields = code == u"LS" ? 1 : code == u"RE" || isPlace || code == u"RS" ? 2 : 3;
+    if (!numbers.contains(like) || line.count(u',') >= fields)
+        return line;
+    const int number = 10 + by + (isPlace ? line.section(u',', 1).back().unicode() % 40 : at);
+    return line + QString(numbers.at(like)).replace("%1", QString::number(number));
+}
+
+/// What an edit leaves behind: the points with records of their own, and after a bar what was measured from those. One
+/// without a text changes all numbers of its record.
+std::string leftBehind(const QStringList &lines, RawEdit edit)
+{
+    constexpr int another = 40;
+    Job job;
+    job.points.add("1", 1000, 2000, 100);
+    job.points.add("2", 1000, 2100, 100);
+    QStringList records;
+    for (int line = 0; line < lines.size(); ++line)
+        records << whole(lines[line], line);
+    if (edit.kind == RawEdit::Replace && edit.text.isEmpty())
+        edit.text = whole(lines[edit.line], int(edit.line), another).replace("LS,HI", "LS,HI7");
+    auto [held, behind, ofFit, ofSetup] = consequencesOf(job.raw, records, withRepeats(records, edit).lines, edit);
+    held.sort();
+    behind.sort();
+    return (held + (behind.isEmpty() ? behind : QStringList("|") + behind)).join(' ').toStdString();
+}
+
 } // namespace
 
 // The figures are those of two independent adjustment programs.
@@ -231,25 +267,25 @@ TEST(RawEdit, NamesThePointsThatCannotFollow)
         RawEdit edit;
         const char *held;
     } rows[] = {
-        {"a leg's heights reach on through the next station", {RawEdit::Replace, 2}, "stake 5"},
-        {"a side shot that a resection uses", {RawEdit::Replace, 7}, "free beside on"},
+        {"a leg's heights reach on through the next station", {RawEdit::Replace, 2}, "5 stake"},
+        {"a side shot that a resection uses", {RawEdit::Replace, 7}, "beside free | on"},
         {"an adjusted leg", {RawEdit::InsertHeights, 11, "LS,HI1,HR2"}, "5"},
         {"a stake's heights", {RawEdit::Replace, 12}, "stake"},
         {"a resection's heights", {RawEdit::Replace, 18}, "free"},
-        {"a station that its set-up repeats", {RawEdit::Replace, 0}, "1 stake 5 free beside on"},
+        {"a station that its set-up repeats", {RawEdit::Replace, 0}, "5 beside free stake | on"},
         {"the adjustment itself", {RawEdit::Replace, 15}, ""},
-        {"a point from which others were drawn and computed", {RawEdit::Replace, 21}, "beside on"},
+        {"a point from which others were drawn and computed", {RawEdit::Replace, 21}, "beside | on"},
         {"a comment", {RawEdit::InsertComment, 2}, ""},
     };
     for (const auto &row : rows)
-        EXPECT_EQ(outOfReach(pointsOutOfReach, lines, row.edit).join(' ').toStdString(), row.held) << row.what;
+        EXPECT_EQ(leftBehind(lines, row.edit), row.held) << row.what;
 
     const QStringList renamed{"LS", "BK,OP1,BP2", "TR,OP1,FP3", "--QM:Rename,PN3,--T3", "DP,PN3", "SP,PNT3", "LS",
-        "BK,OPT3,BP1", "SK,OPT3,FPstake"};
-    EXPECT_EQ(outOfReach(pointsOutOfReach, renamed, {RawEdit::Replace, 0}), QStringList("stake"));
+        "BK,OPT3,BP1", "SK,OPT3,FPstake", "SP,PNstake"};
+    EXPECT_EQ(leftBehind(renamed, {RawEdit::Replace, 0}), "stake");
     const QStringList staked{"LS", "BK,OP1,BP2", "--QM:Replace,PN3", "SK,OP1,FP3", "--QM:Keep,PN3", "SP,PN3"};
     for (const RawEdit &edit : {RawEdit{RawEdit::Replace, 0}, {RawEdit::InsertHeights, 3, "LS,HI1,HR2"}})
-        EXPECT_EQ(outOfReach(pointsOutOfReach, staked, edit), QStringList()) << "its shot gives the stake";
+        EXPECT_EQ(leftBehind(staked, edit), "") << "its shot gives the stake";
     for (const qsizetype line : {3, 4, 5})
         EXPECT_EQ(editOfHeights(staked, line).line, 3);
 }
@@ -286,7 +322,7 @@ TEST(RawEdit, NamesThePointsWhoseRecordsJoinSeveralSights)
 {
     const QStringList lines{"SP,PNE1", "SP,PNE2", "LS,HI1,HR2", "BK,OP1,BP2", "TR,OP1,FP3",
         "--Traverse point by reciprocal observation", "LS,HI1,HR2", "BK,OP1,BP2", "TR,OP1,FP3", "--Set-up",
-        "LS,HI3,HR2", "BK,OP3,BP0,BS9", "BR,OP3,BP0", "TR,OP3,FP4", "--Traverse closure", "--Closing station: E1",
+        "LS,HI3,HR2", "BK,OP3,BP0", "BR,OP3,BP0", "TR,OP3,FP4", "--Traverse closure", "--Closing station: E1",
         "--Coordinates adjusted by the compass rule", "AP,PN3", "AP,PN4", "--Traverse closure", "SS,OP3,FP8",
         "LS,HI5,HR2", "RE,OP7", "AP,PN7"};
     const struct {
@@ -294,16 +330,15 @@ TEST(RawEdit, NamesThePointsWhoseRecordsJoinSeveralSights)
         qsizetype line;
         const char *held;
     } rows[] = {
-        {"the closing station", 0, "3 4"},
+        {"the closing station", 0, "3 4 | 8"},
         {"another known point", 1, ""},
-        {"the last leg", 13, "3 4"},
-        {"the azimuth of a set-up, which its second record does not repeat", 11, "3 4"},
+        {"the last leg", 13, "3 4 | 8"},
+        {"the azimuth of a set-up, which its second record does not repeat", 11, "3 4 | 8"},
         {"a side shot", 20, ""},
         {"a benchmark's heights", 21, "7"},
     };
     for (const auto &row : rows)
-        EXPECT_EQ(outOfReach(pointsOutOfReach, lines, {RawEdit::Replace, row.line}).join(' ').toStdString(), row.held)
-            << row.what;
+        EXPECT_EQ(leftBehind(lines, {RawEdit::Replace, row.line}), row.held) << row.what;
     const QStringList resected{
         "LS,HI1,HR2", "RS,PN1", "RS,PN2", "SP,PNfree", "LS,HI1,HR2", "BK,OPfree,BP1", "LS,HI1,HR3"};
     const struct {
@@ -316,10 +351,10 @@ TEST(RawEdit, NamesThePointsWhoseRecordsJoinSeveralSights)
         {{RawEdit::Replace, 6, "LS,HI3,HR3"}, ""},
     };
     for (const auto &[edit, held] : heights)
-        EXPECT_EQ(outOfReach(pointsOutOfReach, resected, edit).join(' '), held) << edit.line << qPrintable(edit.text);
+        EXPECT_EQ(leftBehind(resected, edit), held) << edit.line << qPrintable(edit.text);
     const QStringList unadjusted = lines.first(14);
     for (const qsizetype line : {2, 4, 10}) // the leg's heights, the leg itself, and the heights of the sight back
-        EXPECT_EQ(outOfReach(pointsOutOfReach, unadjusted, {RawEdit::Replace, line}), QStringList("3")) << line;
+        EXPECT_EQ(leftBehind(unadjusted, {RawEdit::Replace, line}), "3 | 4") << line;
     EXPECT_EQ(withRepeats(unadjusted, {RawEdit::Replace, 2, "LS,HI1.1,HR2"}).lines, unadjusted);
 }
 
@@ -419,7 +454,7 @@ TEST(RawEdit, AnotherStationIsWhereItsRecordsPutItAndTheNextDayIsLeftAlone)
         toObservedPoint{{5, "BR,OP4,BP0,AR0.00000,ZE90.00000,SD0.0000"}};
     const RawEdit edit{RawEdit::Replace, 4, "BK,OP3,BP0,BS45.00000,BC0.00000"};
     EXPECT_EQ(changesWith(lines, edit), toKnownPoint);
-    EXPECT_EQ(outOfReach(pointsOutOfReach, lines, edit), QStringList()) << "the station itself does not move";
+    EXPECT_EQ(leftBehind(lines, edit), "") << "the station itself does not move";
     EXPECT_EQ(changesWith(lines, {RawEdit::Replace, 4, "BK,OP4,BP0,BS45.00000,BC0.00000"}), toObservedPoint);
 }
 

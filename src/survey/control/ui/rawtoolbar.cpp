@@ -290,11 +290,12 @@ QString CRawToolbar::askChange(const QStringList &before, const RawEdit &edit) c
     if (const auto repeats = std::inner_product(
             before.begin(), before.end(), after.lines.begin(), 0, std::plus(), std::not_equal_to<QString>()))
         question += u' ' + CLoadStr(text::RawRepeatsToo).arg(repeats);
-    const QStringList held = pointsOutOfReach(before, after.lines, edit);
+    const auto [held, behind, ofFit, ofSetup] = consequencesOf(m_bench.project.rawFile(), before, after.lines, edit);
     QStringList passedBy = after.pointsOfLaterSetups;
-    passedBy.removeIf([&held](const QString &name) { return held.contains(name); });
-    for (const auto &[text, names] : {std::pair{text::RawOutOfReach, held}, {text::RawLaterSetups, passedBy},
-             {text::RawPairsOutOfReach, pairsOutOfReach(before, after.lines, edit)}}) {
+    passedBy.removeIf([&](const QString &name) { return held.contains(name) || behind.contains(name); });
+    for (const auto &[text, names] :
+        {std::pair{text::RawOutOfReach, held}, {text::RawBehind, behind}, {text::RawLaterSetups, passedBy},
+            {text::RawPairsOutOfReach, pairsOutOfReach(before, after.lines, edit)}}) {
         QStringList present = names;
         present.removeIf(
             [this](const QString &name) { return !m_bench.points.PointExists(m_bench.points.nameInRecords(name)); });
