@@ -111,6 +111,11 @@ qsizetype originOf(const QStringList &lines, qsizetype position)
     return measurement < 0 || measurement > position ? position : positionOf(lines, measurement);
 }
 
+bool isSameAntenna(const QString &one, const QString &other)
+{
+    return height(one) == height(other) && height(one, measuredField) == height(other, measuredField);
+}
+
 /// Goes through the records and raises those of a point that was measured with a wrong height, until it ends.
 class RaisedPoints {
 public:
@@ -119,7 +124,7 @@ public:
 
     /// By the height of one position, or from the edit on by that of the antenna.
     QStringList raise(qsizetype position, double by);
-    QStringList raiseAll(double by);
+    QStringList raiseAll(const QString &antenna, double by);
 
 protected:
     virtual QString raisedRecord(qsizetype line, double by) { return raised(m_lines[line], by); }
@@ -127,6 +132,7 @@ protected:
 
 private:
     void read(qsizetype line);
+    void readAntenna(qsizetype line);
     void readNote(const ReplayNote &note);
     void takeBackStep(const QString &name);
     void readPlace(qsizetype line);
@@ -145,6 +151,7 @@ private:
     QHash<QString, Raised> m_points;
     QHash<QString, QList<Raised>> m_former; // before each step that was not taken back
     double m_byAntenna = 0;
+    QString m_antenna; // as it was recorded
     double m_byPosition = 0; // of the next point
     qsizetype m_position = -1; // of the next point
     QString m_toldAgain; // the next point, after its step was taken back
@@ -160,8 +167,9 @@ QStringList RaisedPoints::raise(qsizetype position, double by)
     return m_lines;
 }
 
-QStringList RaisedPoints::raiseAll(double by)
+QStringList RaisedPoints::raiseAll(const QString &antenna, double by)
 {
+    m_antenna = antenna;
     m_byAntenna = by;
     for (qsizetype line = m_edit.line + (m_edit.kind == RawEdit::Replace); line < m_lines.size(); ++line)
         read(line);
@@ -175,7 +183,7 @@ void RaisedPoints::read(qsizetype line)
         if (const auto note = ReplayNote::read(record.toUtf8()))
             readNote(*note);
     } else if (record.startsWith(roverAntenna)) {
-        m_byAntenna = 0;
+        readAntenna(line);
     } else if (isPosition(record)) {
         m_position = line;
         m_byPosition = isRecord(record, "EP") ? m_byAntenna : 0;
@@ -192,6 +200,15 @@ void RaisedPoints::read(qsizetype line)
     } else if (endsGroup(record) || isRecord(record, "OC")) {
         readPlace(line);
     }
+}
+
+/// The program writes the height again after a restart.
+void RaisedPoints::readAntenna(qsizetype line)
+{
+    if (m_byAntenna != 0 && isSameAntenna(m_lines[line], m_antenna))
+        m_lines[line] = m_edit.record();
+    else
+        m_byAntenna = 0;
 }
 
 void RaisedPoints::readNote(const ReplayNote &note)
@@ -358,9 +375,29 @@ static QStringList withGnssHeights(const QStringList &lines, const RawEdit &edit
     if (!edit.changesPoints() || now.left(2) != before.left(2) || !(std::abs(by) > 1e-6))
         return lines;
     if (before.startsWith(roverAntenna) && now.startsWith(roverAntenna))
-        return RaisedPoints(lines, edit).raiseAll(-by);
+        return RaisedPoints(lines, edit).raiseAll(before, -by);
     const qsizetype position = edit.kind == RawEdit::Replace ? positionOfEdited(lines, edit) : -1;
     return position < 0 ? lines : RaisedPoints(lines, edit).raise(position, by);
+}
+
+QStringList pointsWithSameAntenna(const QStringList &lines, const RawEdit &edit)
+{
+    const bool isInserted = edit.kind == RawEdit::InsertHeights;
+    const QString before = isInserted ? recordAbove(lines, edit.line - 1, roverAntenna) : lines.value(edit.line);
+    if (!edit.changesPoints() || !before.startsWith(roverAntenna) || !edit.record().startsWith(roverAntenna)
+        || isSameAntenna(before, edit.record()))
+        return {};
+    bool hasOther = false, isSame = true;
+    QStringList names;
+    for (qsizetype line = edit.line + !isInserted; line < lines.size(); ++line) {
+        if (lines[line].startsWith(roverAntenna)) {
+            isSame = isSameAntenna(lines[line], before);
+            hasOther |= !isSame;
+        } else if (hasOther && isSame && isMeasured(lines[line])) {
+            names << nameOf(lines[line]);
+        }
+    }
+    return names;
 }
 
 QStringList withGnssRecords(const QStringList &lines, const RawEdit &edit)
@@ -386,6 +423,8 @@ static qsizetype shotOfStake(const QStringList &lines, qsizetype line)
 
 RawEdit editOfHeights(const QStringList &lines, qsizetype line)
 {
+    if (isRecord(lines[line], "LS") || lines[line].startsWith(roverAntenna))
+        return {RawEdit::Replace, line, lines[line]};
     line = shotOfStake(lines, line);
     qsizetype position = line;
     while (position + 1 < lines.size() && (isRemark(lines[position]) || lines[position].startsWith(roverAntenna)))

@@ -7,8 +7,11 @@
 /// follow.
 QStringList withGnssRecords(const QStringList &lines, const RawEdit &edit);
 
+/// The points measured with the same antenna height after another one was in force. It may be right there.
+QStringList pointsWithSameAntenna(const QStringList &lines, const RawEdit &edit);
+
 /// The heights that a correction of this record is about: the antenna's for a point measured by GNSS, else those of
-/// instrument and target. Their record goes in at the edit's line.
+/// instrument and target. Their record goes in at the edit's line, or is edited where it was chosen itself.
 RawEdit editOfHeights(const QStringList &lines, qsizetype line);
 
 /// The antenna's true height follows the measured one where only that was changed.

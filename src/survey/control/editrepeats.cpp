@@ -17,6 +17,7 @@ using Fields = QStringList; // as they stand in the record, the code first
 
 constexpr int heightField = 1, targetField = 2; // of LS
 constexpr int stationField = 1, backsightField = 2; // of all that names a set-up
+constexpr int scaleField = 3, curvatureField = 4; // of MO
 constexpr int circleField = 4, shotCircleField = 3; // of BK and of BR
 
 bool givesPlace(const QString &line) { return isRecord(line, {"SP", "GS", "OC"}); }
@@ -172,6 +173,19 @@ QString stationRecord(const QStringList &lines, qsizetype line, const QString &s
     return {};
 }
 
+/// A point on a wall, a remote height, or a height for one shot: the program itself sets the pole's height again. One
+/// before a set-up may be the backsight's own.
+bool isForOneShot(const QStringList &lines, qsizetype heights)
+{
+    int shots = 0;
+    qsizetype line = heights + 1;
+    for (; line < lines.size() && !isRecord(lines[line], "LS"); ++line)
+        shots += isRecord(lines[line], {"SS", "TR", "SK", "RE"});
+    const auto targetOf = [](const QString &record) { return fieldOf(record, targetField).toDouble(); };
+    return shots <= 1 && line < lines.size() && beginningSetup(lines, line) < 0
+        && targetOf(lines[line]) == targetOf(recordAbove(lines, heights - 1, QLatin1String("LS")));
+}
+
 class Repeats {
 public:
     Repeats(const QString &before, const QString &now) : m_before(before.split(u',')), m_now(now.split(u',')) { }
@@ -179,6 +193,8 @@ public:
     bool isOfOneKind() const { return m_before.size() == m_now.size() && m_before.first() == m_now.first(); }
     /// On another station only the target's height may go on.
     QString follow(const QStringList &lines, qsizetype at, bool isOnStation = true);
+    /// The last heights have the target's old one again, which may be right there.
+    bool keepsTarget() const { return m_keepsTarget; }
 
 private:
     void take(Fields &fields, int field) const
@@ -187,10 +203,11 @@ private:
             fields[field] = m_now[field];
     }
     void followSetup(Fields &fields) const;
-    void followHeights(Fields &fields, bool isOfSetup, bool isOnStation);
+    void followHeights(Fields &fields, bool isOnlyForThat, bool isOnStation);
 
     Fields m_before, m_now;
     bool m_hasNewTarget = false; // the surveyor has set another target height since
+    bool m_keepsTarget = false;
 };
 
 void Repeats::followSetup(Fields &fields) const
@@ -208,13 +225,14 @@ void Repeats::followSetup(Fields &fields) const
         fields[circle] = circleLike(fields[circle], m_before[edited], m_now[edited]);
 }
 
-void Repeats::followHeights(Fields &fields, bool isOfSetup, bool isOnStation)
+void Repeats::followHeights(Fields &fields, bool isOnlyForThat, bool isOnStation)
 {
     const auto isBefore
         = [&](int field) { return fields.value(field).mid(2).toDouble() == m_before.value(field).mid(2).toDouble(); };
+    m_keepsTarget = isBefore(targetField) && m_hasNewTarget && m_before[targetField] != m_now[targetField];
     if (isBefore(targetField) && !m_hasNewTarget)
         fields[targetField] = m_now[targetField];
-    else if (!isOfSetup) // there it may be the backsight's own
+    else if (!isOnlyForThat)
         m_hasNewTarget = true;
     if (isBefore(heightField) && isOnStation)
         fields[heightField] = m_now[heightField];
@@ -226,7 +244,7 @@ QString Repeats::follow(const QStringList &lines, qsizetype at, bool isOnStation
     Fields fields = line.split(u',');
     if (m_before.first() == u"LS") {
         if (isRecord(line, "LS") && fields.size() > targetField)
-            followHeights(fields, beginningSetup(lines, at) >= 0, isOnStation);
+            followHeights(fields, beginningSetup(lines, at) >= 0 || isForOneShot(lines, at), isOnStation);
     } else if (!isOnStation) {
         return line;
     } else if (isRecord(line, "OC") && m_before[stationField] != m_now[stationField]) {
@@ -272,6 +290,7 @@ public:
 private:
     void follow(const RawEdit &edit);
     void passBy(qsizetype line, qsizetype setup, Repeats &repeats, const StandingInstrument &instrument);
+    void leaveBehind(qsizetype line);
 
     const QStringList &m_lines;
     QStringList m_changed;
@@ -299,10 +318,13 @@ void EditedRun::follow(const RawEdit &edit)
         isHere = isHere && (next < 0 || instrument.isHereAt(next));
         if ((line == edit.line && !isInserted) || isHeightsOfMeanLeg(m_lines, line))
             continue;
-        if (isHere)
-            m_changed[line] = repeats.follow(m_lines, line);
-        else
+        if (!isHere) {
             passBy(line, next, repeats, instrument);
+            continue;
+        }
+        m_changed[line] = repeats.follow(m_lines, line);
+        m_keepsValue = repeats.keepsTarget();
+        leaveBehind(line);
     }
 }
 
@@ -316,8 +338,34 @@ void EditedRun::passBy(qsizetype line, qsizetype setup, Repeats &repeats, const 
     }
     if (isRecord(record, {"LS", "BK", "BR"}))
         m_keepsValue |= repeats.follow(m_lines, line, m_isOnStation) != record;
-    else if (m_keepsValue && isRecord(record, {"SS", "TR", "SK"}))
-        m_leftBehind << fieldOf(record, 2);
+    leaveBehind(line);
+}
+
+void EditedRun::leaveBehind(qsizetype line)
+{
+    if (m_keepsValue && isRecord(m_lines[line], {"SS", "TR", "SK"}))
+        m_leftBehind << fieldOf(m_lines[line], 2);
+}
+
+/// The program writes scale factor and earth curvature again at each opening, and when only decimals change.
+QStringList withReduction(QStringList lines, const RawEdit &edit)
+{
+    const Fields before = lines.value(edit.line).split(u','), now = edit.record().split(u',');
+    for (const int field : {scaleField, curvatureField}) {
+        const auto valueOf = [field](const Fields &fields) { return fields.value(field).mid(2).toDouble(); };
+        if (valueOf(before) == valueOf(now))
+            continue;
+        for (qsizetype line = edit.line + 1; line < lines.size(); ++line) {
+            Fields fields = isRecord(lines[line], "MO") ? lines[line].split(u',') : Fields();
+            if (fields.size() <= field)
+                continue;
+            if (valueOf(fields) != valueOf(before))
+                break;
+            fields[field] = now.value(field);
+            lines[line] = fields.join(u',');
+        }
+    }
+    return lines;
 }
 
 } // namespace
@@ -330,8 +378,10 @@ WithRepeats withRepeats(const QStringList &lines, const RawEdit &edit)
     if (edit.kind == RawEdit::Replace && givesPlace(before) && givesPlace(edit.record()))
         return {
             withGnssRecords(withStationsMoved(lines, edit.line, before.split(u','), edit.record().split(u',')), edit)};
+    if (edit.kind == RawEdit::Replace && isRecord(before, "MO") && isRecord(edit.record(), "MO"))
+        return {withReduction(lines, edit)};
     const EditedRun run(lines, edit);
-    QStringList names = run.leftBehind();
+    QStringList names = run.leftBehind() + pointsWithSameAntenna(lines, edit);
     names.removeDuplicates();
     return {withGnssRecords(run.changed(), edit), names};
 }

@@ -489,7 +489,7 @@ TEST(RawEdit, ReachesThroughANewOrientationButNotToAnotherDay)
         {"and on the next", file({tomorrow}, noDistance, "2.000", noDistance), "LS,HI1.500,HR2.000", "11"},
         {"the prism on a lower pole", file({}, lowerPrism, "1.300"), "LS,HI1.7,HR1.300", ""},
         {"our own file, without a distance", file({same}, noDistance), "LS,HI1.7,HR1.8", ""},
-        {"another target in between", file({"LS,HI1.500,HR1.300", "SS,OP1,FP9"}, alike), "LS,HI1.7,HR2.000", ""},
+        {"another target in between", file({"LS,HI1.500,HR1.300", "SS,OP1,FP9"}, alike), "LS,HI1.7,HR2.000", "11"},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.what);
@@ -497,6 +497,29 @@ TEST(RawEdit, ReachesThroughANewOrientationButNotToAnotherDay)
         EXPECT_EQ(withRepeats(row.lines, edit).lines[row.lines.size() - 4].toStdString(), row.heights);
         EXPECT_EQ(withRepeats(row.lines, edit).pointsOfLaterSetups.join(' ').toStdString(), row.left);
     }
+}
+
+// The program itself writes a height again after one that was for a single shot. Whoever sets it again himself may be
+// right.
+TEST(RawEdit, APoleHeightReachesThroughHeightsForOneShot)
+{
+    const QStringList start{
+        "LS,HI1.500,HR1.800", "SS,OP1,FP1", "LS,HI1.500,HR0.000", "SS,OP1,FP2", "LS,HI1.500,HR1.800", "SS,OP1,FP3"};
+    const QStringList later{"LS,HI1.500,HR3.600", "SS,OP1,FP4", "SS,OP1,FP5", "LS,HI1.500,HR1.800", "SS,OP1,FP6"};
+    const QStringList lines = QStringList{"BK,OP1,BP2,BS45.00000,BC0.00000"} + start + later;
+    const RawEdit edit{RawEdit::Replace, 1, "LS,HI1.500,HR2.000"};
+    EXPECT_EQ(changesWith(lines, edit), (Changes{{5, "LS,HI1.500,HR2.000"}}));
+    EXPECT_EQ(withRepeats(lines, edit).pointsOfLaterSetups, QStringList("6"));
+    EXPECT_EQ(editOfHeights(lines, 1).kind, RawEdit::Replace) << "the record with the heights itself";
+}
+
+TEST(RawEdit, AScaleFactorReachesThroughEachOpeningUntilAnotherOne)
+{
+    const QStringList lines{"MO,AD0,UN1,SF1.000000,EC0,EO0.0,AU0", "SP,PN1", "MO,AD0,UN1,SF1.0,EC0,EO0.0,AU0",
+        "MO,AD0,UN1,SF0.999500,EC0,EO0.0,AU0", "MO,AD0,UN1,SF1.000000,EC0,EO0.0,AU0"};
+    EXPECT_EQ(changesWith(lines, {RawEdit::Replace, 0, "MO,AD0,UN1,SF0.9996,EC1,EO0.0,AU0"}),
+        (Changes{{2, "MO,AD0,UN1,SF0.9996,EC1,EO0.0,AU0"}, {3, "MO,AD0,UN1,SF0.999500,EC1,EO0.0,AU0"},
+            {4, "MO,AD0,UN1,SF1.000000,EC1,EO0.0,AU0"}}));
 }
 
 TEST(RawEdit, TheHeightOfAGnssPointIsOneInAllItsRecords)
@@ -539,6 +562,14 @@ TEST(RawEdit, TheHeightOfAGnssPointIsOneInAllItsRecords)
     for (const auto &row : rows)
         EXPECT_EQ(heights(withRepeats(lines, row.edit).lines).join(' ').toStdString(), with(row.follow))
             << qPrintable(row.edit.text);
+
+    QStringList again = lines;
+    again.insert(7, lines[0]); // after a restart
+    again << lines[0] << "GS,PN4,N 1.0000,E 2.0000,EL650.0000,--"; // and after another antenna
+    const RawEdit antenna{RawEdit::Replace, 0, "AH,DC2,MA2.100,ME2,RA2.180"};
+    EXPECT_EQ(withRepeats(again, antenna).lines[7], antenna.text);
+    EXPECT_EQ(withRepeats(again, antenna).lines[9], "GS,PN2,N 1.0000,E 2.0000,EL549.9000,--");
+    EXPECT_EQ(withRepeats(again, antenna).pointsOfLaterSetups, QStringList("4"));
 
     EXPECT_EQ(editOfHeights(lines, 8).text, lines[0]);
     EXPECT_EQ(editOfHeights(lines, 8).line, 7);

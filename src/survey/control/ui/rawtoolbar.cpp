@@ -9,15 +9,18 @@
 #include "project/cogohistory.h"
 #include "project/editmark.h"
 #include "project/projectsession.h"
+#include "project/settings/unitchoice.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/tools/toolresults.h"
 #include "shell/ui/tools/viewbars.h"
 #include "survey/control/editheights.h"
 #include "survey/control/editreach.h"
 #include "survey/control/editrepeats.h"
+#include "survey/control/recordline.h"
 #include "survey/control/ui/stackedpage.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_answers.h"
+#include "text_app_ui.h"
 #include "text_control.h"
 #include "text_job.h"
 #include "uikit/ui/controls/btn.h"
@@ -256,6 +259,8 @@ void CRawToolbar::applyEdit()
     edit.positions = m_bench.project.recordedPositions();
     if (!isReadableRecord(edit.record()))
         return m_bench.questions.tell(title(), CLoadStr(text::RawUnreadable));
+    if (isRecord(edit.record(), "MO") && !isDefined(scaleFactorFrom(fieldOf(edit.record(), 3))))
+        return m_bench.questions.tell(title(), CLoadStr(text::ScaleFactorWrong));
     const QStringList before = m_lines.stringList();
     for (const QString &name : newSetupPoints(before, edit)) {
         if (!m_bench.points.PointExists(m_bench.points.nameInRecords(name)))
