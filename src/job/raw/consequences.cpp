@@ -36,7 +36,9 @@ QString Consequences::text() const
     QStringList parts;
     if (ofSetup)
         parts << CLoadStr(text::ConsequenceSetup);
-    if (!behind.isEmpty())
+    if (!held.isEmpty())
+        parts << CLoadStr(text::ConsequenceHeld).arg(someNames(held + behind));
+    else if (!behind.isEmpty())
         parts << CLoadStr(text::ConsequenceBehind).arg(someNames(behind));
     return parts.join(QStringLiteral("\n\n"));
 }
@@ -164,13 +166,20 @@ Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, Po
         constexpr double sameTurn = 1e-7;
         return turn && now && std::abs(std::remainder(*now - *turn, 360)) < sameTurn;
     });
+    const auto hasMoved = [&](Footing::Value value) {
+        const Recomputed::Point *was = before.find(value), *is = after.find(value);
+        return !is || !was || !Pnt(is->place).IsNear(was->place, 2 * recordedPrecision);
+    };
+    for (const auto &[point, adjustment] : after.notes().footing().last()) {
+        if (!hasMoved(point))
+            std::erase(changed, adjustment);
+    }
     Footing footing = before.notes().footing();
     footing.join(after.notes().footing());
     const auto fates = footing.fatesAfter(changed, [&](Footing::Value value) {
-        const Recomputed::Point *was = before.find(value), *is = after.find(value);
-        if (!is || !was || !Pnt(is->place).IsNear(was->place, 2 * recordedPrecision))
+        if (hasMoved(value))
             return Footing::Follows;
-        return is->isComputed ? Footing::Untouched : Footing::Held;
+        return after.find(value)->isComputed ? Footing::Untouched : Footing::Held;
     });
     return {.held = after.notes().names(fates, {Footing::Held}),
         .behind = after.notes().names(fates, {Footing::Behind}),

@@ -29,6 +29,7 @@ public:
     void add(Value value, Value on);
     /// It rests on the last one of these, such as several adjustments.
     void addLast(Value value, Value on) { m_last[value] = on; }
+    const std::unordered_map<Value, Value> &last() const { return m_last; }
     /// What rests on what there, too.
     void join(const Footing &other);
 

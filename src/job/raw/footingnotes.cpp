@@ -135,7 +135,7 @@ void FootingNotes::givePoint(const QString &name, const PntXYZ &place, Beginning
     const bool restsOnSomething = m_footing.hasUsed();
     // One that was only rounded is still the same.
     if (const auto known = m_places.find(before);
-        !restsOnSomething && known != m_places.end() && isAtPlace(known->second, place))
+        beginning == OtherPoint && !restsOnSomething && known != m_places.end() && isAtPlace(known->second, place))
         beginning = SamePoint;
     m_footing.give(here());
     if (beginning == AdjustedPoint && before != 0)

@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "job/jobstate.h"
+#include "job/raw/computednote.h"
 #include "job/raw/rawfile.h"
 #include "survey/setup/setupcommit.h"
 #include "text_setup.h"
@@ -113,5 +114,6 @@ void writeBenchmark(RawWriter &records, const Benchmark &benchmark, const JobSta
     station.z = stationElevation(benchmark, job);
     records.WriteHeights(benchmark.instrumentHeight, benchmark.shot.targetHeight, true);
     records.WriteRemoteElevation(station, benchmark.shot, benchmark.elevation);
+    writeComputedNote(records, station.name, {benchmark.point});
     records.WriteAddPoint(station);
 }

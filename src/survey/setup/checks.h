@@ -45,6 +45,7 @@ struct Benchmark {
     Shot shot;
     double instrumentHeight = 0;
     double elevation = undefined;
+    QString point = {}; // that has the elevation; empty for a typed one
 };
 
 double stationElevation(const Benchmark &benchmark, const JobState &job);

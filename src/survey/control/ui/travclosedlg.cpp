@@ -1,6 +1,8 @@
 #include "survey/control/ui/travclosedlg.h"
 
 #include "job/jobstate.h"
+#include "job/raw/adjustment.h"
+#include "job/raw/rawreplay.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/report.h"
@@ -113,17 +115,21 @@ void CTravCloseDlg::adjust(int question, int note, const std::vector<Pnt> &adjus
     }
     if (adjusted.empty())
         return tell(CLoadStr(traverse().length() > 0 ? text::TravNoElevation : text::TravNoLength));
-    CPrompt box(CLoadStr(text::TravAdjustCaption));
-    box.SetHelpPage(QStringLiteral("traverse_adjustment.htm"));
-    if (box.AskYesNo(CLoadStr(question) + u' ' + CLoadStr(text::TravMovesOthers), 1, {}, CLoadStr(text::AnswerAdjust),
-            CLoadStr(text::AnswerCancel))
-        != 1)
-        return;
     RawRecords records = m_bench.project.rawFile().records();
     WriteReport(records);
     records.WriteLine(CLoadStr(note));
     for (const Pnt &point : adjusted)
         records.WriteAddPoint(point);
+    Consequences found;
+    if (const auto failure
+        = findConsequences(m_bench.project.rawFile(), records, m_bench.project.recordedPositions().get(), found))
+        return tell(failure->text);
+    CPrompt box(CLoadStr(text::TravAdjustCaption));
+    box.SetHelpPage(QStringLiteral("traverse_adjustment.htm"));
+    if (box.AskYesNo(CLoadStr(question) + u' ' + CLoadStr(text::TravMovesOthers) + remarkOn(found), 1, {},
+            CLoadStr(text::AnswerAdjust), CLoadStr(text::AnswerCancel))
+        != 1)
+        return;
     if (const auto failure = m_bench.project.Adjust(records))
         tell(failure->text);
     ComputeReport();

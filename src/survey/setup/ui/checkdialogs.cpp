@@ -2,6 +2,8 @@
 
 #include "foundation/text.h"
 #include "job/jobstate.h"
+#include "job/raw/adjustment.h"
+#include "job/raw/rawreplay.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/workbench.h"
@@ -161,6 +163,7 @@ Benchmark CDlgShootBm::entered() const
     Benchmark benchmark{m_shot, m_instrumentHeight->value().value_or(undefined),
         m_isPoint ? m_point->point().value_or(Pnt()).z : m_elevation->value().value_or(undefined)};
     benchmark.shot.targetHeight = m_targetHeight->value().value_or(undefined);
+    benchmark.point = m_isPoint ? m_point->point().value_or(Pnt()).name : QString();
     return benchmark;
 }
 
@@ -185,14 +188,18 @@ void CDlgShootBm::OnOK()
     const double elevation = stationElevation(entered(), m_bench.job);
     if (!station || !isDefined(elevation))
         return;
+    RawRecords records = project.rawFile().records();
+    writeBenchmark(records, entered(), m_bench.job);
+    Consequences found;
+    if (const auto failure = findConsequences(project.rawFile(), records, project.recordedPositions().get(), found))
+        return m_bench.questions.tell(title(), failure->text);
     const QString question
-        = CLoadStr(text::BenchmarkQuestion).arg(station->name, m_bench.units.FormatDistance(elevation));
+        = CLoadStr(text::BenchmarkQuestion).arg(station->name, m_bench.units.FormatDistance(elevation))
+        + remarkOn(found);
     if (CPrompt(CLoadStr(text::BenchmarkQuestionTitle))
             .AskYesNo(question, 0, {}, CLoadStr(text::BenchmarkLift), CLoadStr(text::SetupKeep))
         != 1)
         return;
-    RawRecords records = project.rawFile().records();
-    writeBenchmark(records, entered(), m_bench.job);
     if (const auto failure = project.Adjust(records))
         return m_bench.questions.tell(title(), failure->text);
     CXGDialog::OnOK();

@@ -1,0 +1,19 @@
+#include "job/raw/adjustment.h"
+
+#include "job/raw/rawfile.h"
+
+std::optional<Failure> findConsequences(
+    const CTDSRaw &raw, const RawRecords &adjustment, PositionConverter *positions, Consequences &found)
+{
+    RecordChange change;
+    if (auto failure
+        = raw.readRecords([&](qint64, QByteArrayView record, bool) { change.before.append(recordText(record)); }))
+        return failure;
+    change.after = change.before;
+    for (const QByteArray &line : adjustment.lines().split('\n')) {
+        change.before.append(QString());
+        change.after.append(recordText(line));
+    }
+    found = findConsequences(raw, change, positions);
+    return std::nullopt;
+}
