@@ -76,8 +76,6 @@ std::optional<Failure> findConsequences(
 
 namespace {
 
-constexpr int instrumentField = 1, targetField = 2; // of a record of heights
-
 /// All points as the records give them.
 class Recomputed {
 public:
@@ -118,23 +116,27 @@ Recomputed::Recomputed(RawReplay replay, const QStringList &lines, const RecordC
     }
 }
 
-/// The values that are others in these records. One of heights has two.
+/// The fields with the two values of a record; 0 for one that has a single value.
+int firstOfTwo(const QString &record) { return record.startsWith(u"LS,") ? 1 : record.startsWith(u"MO,") ? 3 : 0; }
+
+/// The values that are others in these records.
 void addChanged(std::vector<Footing::Value> &changed, qsizetype line, const QString &before, const QString &now,
     bool isInserted = false)
 {
-    const auto differ
-        = [&](int field) { return before.section(u',', field, field) != now.section(u',', field, field); };
-    if (before.startsWith(u"OC,") && now.startsWith(u"OC,") && differ(1)) // another station, which it does not move
-        return;
-    const bool isHeights = before.startsWith(u"LS,") && now.startsWith(u"LS,");
-    const auto isOtherHeight = [&](int field) {
-        return before.section(u',', field, field).mid(2).toDouble()
-            != now.section(u',', field, field).mid(2).toDouble();
+    const auto isOther = [&](int field) {
+        const QString was = before.section(u',', field, field), is = now.section(u',', field, field);
+        return was != is && !(was.left(2) == is.left(2) && was.mid(2).toDouble() == is.mid(2).toDouble());
     };
-    if (!isHeights || isOtherHeight(instrumentField))
-        changed.push_back(Footing::valueAt(line + 1, 0, isInserted));
-    if (!isHeights || isOtherHeight(targetField))
-        changed.push_back(Footing::valueAt(line + 1, 1, isInserted));
+    if (before.startsWith(u"OC,") && now.startsWith(u"OC,") && before.section(u',', 1, 1) != now.section(u',', 1, 1))
+        return; // another station, which it does not move
+    const int first = firstOfTwo(before) == firstOfTwo(now) ? firstOfTwo(before) : 0;
+    bool isOnlyOfTwo = first != 0;
+    for (int field = 1; field <= now.count(u','); ++field)
+        isOnlyOfTwo = isOnlyOfTwo && (field == first || field == first + 1 || !isOther(field));
+    for (const int which : {0, 1}) {
+        if (!isOnlyOfTwo || isOther(first + which))
+            changed.push_back(Footing::valueAt(line + 1, which, isInserted));
+    }
 }
 
 QString lastOfKind(const QStringList &lines, qsizetype before, const QString &record)

@@ -40,7 +40,7 @@ void FootingNotes::give(Kind kind)
 {
     if (!isKept())
         return;
-    m_inForce[kind] = here(kind == TargetHeight); // beside the instrument's
+    m_inForce[kind] = here(kind == TargetHeight || kind == Curvature); // the second of its record
     m_footing.give(m_inForce[kind]);
 }
 

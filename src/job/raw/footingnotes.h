@@ -16,7 +16,7 @@ class FootingNotes {
 public:
     using Value = Footing::Value;
     /// What holds until another record of its kind.
-    enum Kind { Units, InstrumentHeight, TargetHeight, Setup, Antenna, Position, Fit, KindCount };
+    enum Kind { ScaleFactor, Curvature, InstrumentHeight, TargetHeight, Setup, Antenna, Position, Fit, KindCount };
     enum Points {
         OfSetup,
         InUse, ///< only those that rest on something, or on which something rests; a million imported ones cost nothing

@@ -259,7 +259,8 @@ bool RawReplay::readUnits(Fields fields)
     setAngleUnit(angleUnit == 1 ? unit::Gon : angleUnit == 2 ? unit::Radian : unit::Dms);
     m_state.scale.cogoCalc_setScaleFactor(scale);
     m_state.curvature = curvature == 1;
-    m_footing->give(FootingNotes::Units);
+    m_footing->give(FootingNotes::ScaleFactor);
+    m_footing->give(FootingNotes::Curvature);
     return true;
 }
 
@@ -308,7 +309,7 @@ void RawReplay::setUp(QByteArrayView occupied, QByteArrayView backsight)
     if (m_backsight == u"0" && !isZeroAPoint) // the records' word for a set-up by azimuth
         m_backsight.clear();
     findSetupPoints();
-    m_footing->use({FootingNotes::Setup, FootingNotes::Units}); // BR tells the set-up of its BK
+    m_footing->use({FootingNotes::Setup}); // BR tells the set-up of its BK
     m_footing->giveSetup(m_station, m_backsight);
 }
 

@@ -53,14 +53,14 @@ void RawReplay::noteComment(QByteArrayView line)
 
 void RawReplay::noteSetup()
 {
-    m_footing->use({FootingNotes::Setup, FootingNotes::Units});
+    m_footing->use({FootingNotes::Setup, FootingNotes::ScaleFactor, FootingNotes::Curvature});
     m_footing->usePoint(m_station);
     m_footing->usePoint(m_backsight);
 }
 
 void RawReplay::noteShot(const QString &station, bool isByAzimuth)
 {
-    m_footing->use({FootingNotes::Units});
+    m_footing->use({FootingNotes::ScaleFactor, FootingNotes::Curvature});
     m_footing->usePoint(station);
     if (isByAzimuth)
         return;
@@ -104,9 +104,10 @@ void RawReplay::noteOther(Fields fields)
     // A benchmark gives its station the height, so that one is not what it rests on.
     if (fields.is("RS") && fields.text(1, "PN", name)) {
         m_footing->usePoint(nameOf(name));
+        m_footing->use({FootingNotes::ScaleFactor});
         m_footing->awaitHeights();
     }
-    m_footing->use({FootingNotes::Units, FootingNotes::InstrumentHeight, FootingNotes::TargetHeight});
+    m_footing->use({FootingNotes::Curvature, FootingNotes::InstrumentHeight, FootingNotes::TargetHeight});
     m_footing->giveToNextPoint();
 }
 

@@ -71,6 +71,7 @@ std::string leftBehind(const QStringList &lines, RawEdit edit)
 {
     constexpr int another = 40;
     Job job;
+    job.state.scale.dcalc_applyScaleFactor(true);
     job.points.add("1", 1000, 2000, 100);
     job.points.add("2", 1000, 2100, 100);
     QStringList records;
@@ -350,6 +351,11 @@ TEST(RawEdit, NamesThePointsWhoseRecordsJoinSeveralSights)
         {{RawEdit::Replace, 4, "LS,HI1,HR3"}, ""},
         {{RawEdit::Replace, 6, "LS,HI3,HR3"}, ""},
     };
+    const QStringList raised{"MO,AD0,UN1,SF1,EC0,EO0.0,AU0", "SP,PN5", "LS", "BK,OP5,BP2", "SS,OP5,FP6", "LS", "RE,OP5",
+        "AP,PN5", "--Computed,PN7,FP6", "SP,PN7"};
+    EXPECT_EQ(leftBehind(raised, {RawEdit::Replace, 0, "MO,AD0,UN1,SF0.9,EC0,EO0.0,AU0"}), "7");
+    EXPECT_EQ(leftBehind(raised, {RawEdit::Replace, 0, "MO,AD0,UN1,SF1,EC1,EO0.0,AU0"}), "5 | 6 7")
+        << "a benchmark knows no scale factor";
     for (const auto &[edit, held] : heights)
         EXPECT_EQ(leftBehind(resected, edit), held) << edit.line << qPrintable(edit.text);
     const QStringList unadjusted = lines.first(14);
