@@ -51,8 +51,9 @@ StakedPlace StakedPlace::beside(const StakeLine &line, double station, const Pnt
 QString StakedPlace::comment() const
 {
     return QStringLiteral("LP,N %1,E %2,AZ%3,CV%4,SC%5,HN%6,HE%7,RE%8")
-        .arg(fixed(place.y, 4), fixed(place.x, 4), fixed(forward, 8), fixed(curvature, 10), fixed(scale, 10),
-            fixed(hinge.y, 4), fixed(hinge.x, 4), fixed(reach, 3));
+               .arg(fixed(place.y, 4), fixed(place.x, 4), fixed(forward, 8), fixed(curvature, 10), fixed(scale, 10),
+                   fixed(hinge.y, 4), fixed(hinge.x, 4), fixed(reach, 3))
+        + (isDefined(otherSlope) ? QStringLiteral(",OS%1").arg(fixed(otherSlope, 6)) : QString());
 }
 
 std::optional<StakedPlace> StakedPlace::read(const RawFields &record)
@@ -65,6 +66,7 @@ std::optional<StakedPlace> StakedPlace::read(const RawFields &record)
         && fields.number(3, "AZ", read.forward) && fields.number(4, "CV", read.curvature)
         && fields.number(5, "SC", read.scale) && fields.number(6, "HN", read.hinge.y)
         && fields.number(7, "HE", read.hinge.x) && fields.number(8, "RE", read.reach);
+    fields.number(9, "OS", read.otherSlope); // older records do not have it
     read.hinge.x = fromStored(read.hinge.x);
     read.hinge.y = fromStored(read.hinge.y);
     return isPlace && read.scale > 0 ? std::optional(read) : std::nullopt;

@@ -15,6 +15,7 @@ struct StakedPlace {
     double scale = 1; ///< grid lengths of one unit of station or offset
     PntXYZ hinge = {}; ///< only of slope stakes
     double reach = 0; ///< so many grid lengths along the line it runs on like that
+    double otherSlope = undefined; ///< designed where a slope stake would be in fill and not in cut, or the other way
 
     static StakedPlace beside(const StakeLine &line, double station, const PntXYZ &place);
     /// A comment record, and back. Nothing for any other record.

@@ -171,6 +171,19 @@ void followBesideLine(Stake &stake, const PntXYZ &now)
     stake.hingeDistance = dist(before.hinge, now, before.scale);
 }
 
+/// The scale factor has been corrected since, in its own record. Lengths on the ground follow.
+void followScale(Stake &stake, double scale)
+{
+    if (!stake.besideLine || !(std::abs(stake.besideLine->scale - scale) > 1e-8))
+        return;
+    const double longer = stake.besideLine->scale / scale;
+    stake.besideLine->scale = scale;
+    recordedOffset(stake) *= longer;
+    stake.stationDifference *= longer;
+    stake.hingeDistance *= longer;
+    stake.observedSlope *= longer;
+}
+
 /// False where the point has not moved.
 bool followInPlan(Stake &stake, const PntXYZ &now, double centimetre)
 {
@@ -196,10 +209,33 @@ bool tellsOwnSlope(const Stake &stake)
     return !(std::abs(difference) > rounding * (1 + stake.observedSlope));
 }
 
+bool isHubOf(const Stake &hub, const Stake &stake)
+{
+    return hub.kind == SlopeStakeWithHub && hub.observedSlope == stake.observedSlope
+        && hub.designSlope == stake.designSlope;
+}
+
+void takeSlope(Stake &hub, const Stake &stake)
+{
+    hub.observedSlope = stake.observedSlope;
+    hub.designSlope = stake.designSlope;
+}
+
+/// Those set before their station had an elevation have one by now.
+void followFirstElevation(Stake &stake, double elevation)
+{
+    stake.elevation = elevation;
+    stake.designElevation = isDefined(stake.designElevation) ? stake.designElevation : stake.design.z;
+    stake.elevationDifference = stake.design.z - elevation;
+}
+
 /// The stake's point may lie elsewhere since, because a pole's height or a station was corrected in the records.
 void followPoint(Stake &stake, const Pnt &point, double centimetre)
 {
     const bool hasOwnSlope = tellsOwnSlope(stake);
+    const double recordedHeight = stake.hingeHeight;
+    if (!isDefined(stake.elevation) && isDefined(point.z) && stake.kind < SlopeStake)
+        followFirstElevation(stake, point.z);
     bool hasMoved = followInPlan(stake, point, centimetre);
     const double up = stake.elevation - point.z;
     if (std::abs(up) > rounding) {
@@ -209,8 +245,11 @@ void followPoint(Stake &stake, const Pnt &point, double centimetre)
         stake.hingeHeight -= up;
         hasMoved = true;
     }
-    if (hasMoved && hasOwnSlope)
-        stake.observedSlope = stake.hingeHeight == 0 ? undefined : std::abs(stake.hingeDistance / stake.hingeHeight);
+    if (!hasMoved || !hasOwnSlope)
+        return;
+    stake.observedSlope = stake.hingeHeight == 0 ? undefined : std::abs(stake.hingeDistance / stake.hingeHeight);
+    if (stake.hingeHeight * recordedHeight < 0) // cut has become fill
+        stake.designSlope = stake.besideLine ? stake.besideLine->otherSlope : undefined;
 }
 
 /// The design elevation is the surface's where the stake stands now. It is unknown when the surface is gone or has
@@ -278,6 +317,7 @@ public:
         for (const auto &[name, stake] : m_points.asKeyValueRange())
             names.insert(stake, points.nameInRecords(name));
         std::vector<Stake> stakes;
+        std::pair<const Stake *, std::size_t> slopeStake; // the last one as recorded, and its row
         for (const Row &row : m_rows) {
             Stake &stake = stakes.emplace_back(row.stake);
             const auto point = names.contains(row.id) ? points.pointRecord(names.value(row.id)) : std::nullopt;
@@ -288,6 +328,10 @@ public:
                 followPoint(stake, now, centimetre);
             if (stake.onSurface)
                 followSurface(stake, now, centimetre, project);
+            if (stake.kind >= SlopeStake && tellsOwnSlope(row.stake))
+                slopeStake = {&row.stake, stakes.size() - 1};
+            else if (slopeStake.first && isHubOf(row.stake, *slopeStake.first))
+                takeSlope(stake, stakes[slopeStake.second]);
         }
         return stakes;
     }
@@ -554,13 +598,18 @@ std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type, c
 {
     StakeReader reader;
     StakeRows rows;
+    double scale = undefined;
     auto failure = points.raw().readRecords([&](qint64 line, QByteArrayView record, bool isDamaged) {
         if (isDamaged)
             return reader.forget();
         const RawFields fields(record);
         rows.follow(fields, record, line);
-        if (const auto stake = reader.read(fields))
+        if (fields.is("MO"))
+            fields.number(3, "SF", scale);
+        if (auto stake = reader.read(fields)) {
+            followScale(*stake, scale);
             rows.add(*stake, line);
+        }
     });
     QHash<qint64, Pnt> shots;
     if (!failure && rows.needsShots(points)) {

@@ -49,6 +49,7 @@ void fillSlope(StakeResult &result, const Guide &guide)
     stake.designElevation = stake.design.z;
     stake.slopeKind = result.way.isCutSlope ? Cut : Fill;
     stake.designSlope = result.way.isCutSlope ? guide.cutSlope() : guide.fillSlope();
+    result.besideLine->otherSlope = result.way.isCutSlope ? guide.fillSlope() : guide.cutSlope();
     stake.observedSlope = stake.hingeHeight == 0 ? undefined : std::abs(stake.hingeDistance / stake.hingeHeight);
 }
 

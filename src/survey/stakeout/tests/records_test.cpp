@@ -89,6 +89,38 @@ TEST_F(Staking, EachReportHoldsJustItsRows)
     EXPECT_EQ(rowsOf(StakeReportType::Stations), "-20.0000,Right,3.0100,-0.0500,10.0500,10.0000,\n");
 }
 
+TEST_F(Staking, ACorrectedStakeAndItsHubTellTheSlopeThatIsThereNow)
+{
+    const StakeLine line = *StakeLine::ofPath({{{{0, 0, 10}}, {{100, 0, 10}}}}, -50, 1);
+    const StakeTarget slope
+        = StakeTarget::ofSlope(line, -10, {.hinge = {40, 5, 100}, .hubOffset = 2, .centreElevation = 100.5});
+    const auto store = [&](const char *name, const StakeTarget &target, const PntXYZ &place) {
+        Pnt staked(place);
+        staked.name = name;
+        Guide guide(target);
+        guide.setSlopes(2, 1.5);
+        RawRecords records = points.raw().records();
+        const StakeResult result = RecordStakeResult(staked, guide, {}, job.units);
+        writeStake(records, job, result, {.place = staked});
+        EXPECT_FALSE(points.AddOrReplacePoint({.record = staked}, records));
+        return result;
+    };
+    add("25", 1052, 1986, 99.5);
+    store("peg", point("25"), {1052, 1986}); // from a station without an elevation
+    store("hub", *hubOf(store("slope", slope, {40, 9, 102}), slope), {40, 11, 104});
+    EXPECT_EQ(rowsOf(StakeReportType::Slopes),
+        "-10.000,Left,Cut,2.00:1,2.000,slope,102.000,102.000,0.000,4.000,2.000,9.000,1.500,2.00:1,\n"
+        "-10.000,Left,Cut,2.00:1,2.000,hub,104.000,102.000,0.000,6.000,4.000,11.000,3.500,2.00:1,\n");
+    ReplayResult corrected;
+    for (const auto &[name, place] : {std::pair("peg", PntXYZ{1052, 1986, 99.7}), {"slope", {40, 9, 98}}})
+        corrected.points.push_back({.record = Pnt(place)}), corrected.points.back().record.name = name;
+    ASSERT_FALSE(points.takeOver(corrected));
+    const std::string slopes = rowsOf(StakeReportType::Slopes);
+    EXPECT_NE(slopes.find("Fill,1.50:1,2.000,slope,98.000"), std::string::npos) << slopes;
+    EXPECT_NE(slopes.find("1.50:1,2.000,hub,104.000"), std::string::npos) << slopes;
+    EXPECT_EQ(rowsOf(StakeReportType::Points), "25,peg,-0.200,1986.000,1052.000,99.500,0.000,0.000,,\n");
+}
+
 TEST_F(Staking, AStakeThatWasTakenBackIsNotReported)
 {
     add("25", 1052, 1986, 99.5);
@@ -184,6 +216,18 @@ TEST_F(Staking, AStakeBesideALineIsReportedWhereItsPointLiesNow)
         EXPECT_EQ(cells[1], now.offset < 0 ? "Left" : "Right");
         EXPECT_NEAR(cells[2].toDouble(), std::abs(now.offset), 0.0011);
         EXPECT_NEAR(cells[11].toDouble(), besideCircle(40, -5).x - place.x, 0.0011);
+    }
+
+    correct(besideCircle(40, -9, 103));
+    const double offset = cellsOf(StakeReportType::PointsAndStations, "peg")[2].toDouble();
+    const QByteArray records = read("site.raw");
+    for (const double factor : {gridScale, gridScale / 2}) { // corrected in its own record
+        QStringList corrected{QStringLiteral("MO,AD0,UN1,SF%1,EC0,EO0.0,AU0").arg(factor)};
+        for (const QByteArray &line : records.trimmed().split('\n'))
+            corrected << QString::fromUtf8(line);
+        ASSERT_FALSE(points.raw().BackupFile(corrected));
+        EXPECT_NEAR(
+            cellsOf(StakeReportType::PointsAndStations, "peg")[2].toDouble(), offset * gridScale / factor, 0.002);
     }
 
     // Records of older days do not say how the line ran.
