@@ -129,8 +129,10 @@ void FootingNotes::givePoint(const QString &name, const PntXYZ &place, Beginning
         m_footing.use(on);
     for (const Value on : m_forNamed.take(name))
         m_footing.use(on);
-    if (beginning == MovedPoint)
+    if (beginning == MovedPoint) {
         m_footing.use(before);
+        m_moved.insert(here());
+    }
     useAdjustment(before, beginning);
     const bool restsOnSomething = m_footing.hasUsed();
     // One that was only rounded is still the same.

@@ -67,6 +67,8 @@ public:
     void useForAdjustment(const QString &closingPoint);
     /// The adjusted points come next.
     void giveAdjustment() { m_isAdjusting = true; }
+    /// Neither its observation nor its position gives the place that it has.
+    bool isMovedByHand(const QString &name) const { return m_moved.contains(m_named.find(name)); }
     /// Its own record has its place, whatever kind that is.
     bool isMean(Value point) const { return m_means.contains(point); }
     /// The point just given has its place from a receiver.
@@ -104,6 +106,7 @@ private:
     std::unordered_map<Value, PntXYZ> m_places; // of points in use, as far as known
     std::unordered_map<Value, Value> m_legs; // the observations of points, apart from their places
     std::unordered_set<Value> m_means;
+    std::unordered_set<Value> m_moved;
     std::unordered_map<Value, double> m_turns;
     std::vector<Value> m_measured;
     std::vector<Standing> m_setups;

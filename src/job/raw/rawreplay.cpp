@@ -33,6 +33,8 @@ RawReplay::RawReplay(const PointSource &project, const JobState &state, ReplayMo
       m_result{.state = state},
       m_state(m_result.state)
 {
+    if (mode == ReplayMode::ReprocessPositions) // not those that were moved by hand since
+        m_footing->keep(FootingNotes::InUse);
 }
 
 RawReplay::~RawReplay() = default;

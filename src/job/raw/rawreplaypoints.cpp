@@ -299,6 +299,8 @@ void RawReplay::finishReprocessing()
     QStringList names = m_reprocessed.keys();
     std::ranges::sort(names, {}, [this](const QString &name) { return m_reprocessed.constFind(name)->line; });
     for (const QString &name : names) {
+        if (m_footing->isMovedByHand(name))
+            continue;
         const Reprocessed &measured = m_reprocessed[name];
         if (!measured.place) {
             m_result.withoutPosition << name;

@@ -204,7 +204,8 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
     FootingNotes notes;
     if (auto failure = readFooting(m_project.rawFile(), notes))
         return failure;
-    const QStringList former = notes.names(notes.footing().fatesAfter(notes.formerMeasured()), {Footing::Follows});
+    QStringList former = notes.names(notes.footing().fatesAfter(notes.formerMeasured()), {Footing::Follows});
+    former.removeIf([&notes](const QString &name) { return notes.isMovedByHand(name); });
     const QSet<QString> ofFormerStations(former.begin(), former.end());
     QHash<QString, double> moves;
     for (const ReplayedPoint &point : points) {
@@ -229,20 +230,32 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
             effect.computed << name;
     }
     effect.tornSetups = all.tornSetups();
+    effect.movedByHand = pointsElsewhere(present);
+    effect.movedByHand.removeIf([&notes](const QString &name) { return !notes.isMovedByHand(name); });
     return std::nullopt;
+}
+
+QStringList SiteFit::pointsElsewhere(PositionConverter &present) const
+{
+    const CSvPnts &points = m_project.points();
+    QStringList names;
+    for (const CgPoint *each : points.collection()->points()) {
+        const auto &point = static_cast<const CgPointQM &>(*each);
+        const auto place = points.measuredPlace(point, present);
+        if (place && !point.NewPnt().IsNear(*place, smallestTear))
+            names << point.getName();
+    }
+    return names;
 }
 
 int SiteFit::pointsToApply(const CGPSPosition &positions) const
 {
     ReprocessingConverter present = converter(positions);
-    const CSvPnts &points = m_project.points();
-    int count = 0;
-    for (const CgPoint *each : points.collection()->points()) {
-        const auto &point = static_cast<const CgPointQM &>(*each);
-        const auto place = points.measuredPlace(point, present);
-        count += place && !point.NewPnt().IsNear(*place, smallestTear);
-    }
-    return count;
+    QStringList names = pointsElsewhere(present);
+    FootingNotes notes;
+    if (!names.isEmpty() && !readFooting(m_project.rawFile(), notes))
+        names.removeIf([&notes](const QString &name) { return notes.isMovedByHand(name); });
+    return int(names.size());
 }
 
 std::optional<Failure> SiteFit::apply(const CGPSPosition &positions)

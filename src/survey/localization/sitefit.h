@@ -6,6 +6,7 @@
 
 class CGPSPosition;
 class CQuillmarkDoc;
+class PositionConverter;
 class ReprocessingConverter;
 
 /// The open project's local transformation while the surveyor works on it. Pairs go to the raw data file as they
@@ -44,6 +45,7 @@ public:
         QStringList leftBehind;
         QStringList ofFormerStations; // shot from GNSS points that were replaced, moved or deleted since, and stay
         QStringList computed; // from points that move, and stay
+        QStringList movedByHand; // GNSS points that stay where they were put
     };
     [[nodiscard]] std::optional<Failure> preview(const CGPSPosition &positions, Effect &effect) const;
     /// The GNSS points that lie elsewhere than the transformation puts them by now.
@@ -56,6 +58,8 @@ private:
     std::vector<Pnt> AllPoints() const override;
 
     ReprocessingConverter converter(const CGPSPosition &positions) const;
+    /// The GNSS points that lie elsewhere than their positions.
+    QStringList pointsElsewhere(PositionConverter &present) const;
 
     CQuillmarkDoc &m_project;
     LocalTransformation m_parameters; // the project has them once they are recorded

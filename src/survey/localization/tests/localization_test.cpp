@@ -349,6 +349,29 @@ TEST_F(Site, AMoveThatCannotActChangesNothingAndKeepsTheUndo)
     });
 }
 
+TEST_F(Site, AGnssPointThatWasMovedByHandStaysThere)
+{
+    type("control", 536390.8082, 5455371.9809, 512);
+    measure("moved");
+    measure("other");
+    PointMover mover(project);
+    ASSERT_EQ(mover.ApplyToPoints({.offset = {2, 0, 0}}, {"moved"}).count, 1);
+    SiteFit fit(project);
+    EXPECT_EQ(fit.pointsToApply(positions), 0);
+    SiteFit::Effect effect;
+    ASSERT_FALSE(fit.preview(positions, effect));
+    EXPECT_EQ(effect.movedPoints, 0);
+    EXPECT_EQ(effect.movedByHand, QStringList("moved"));
+    fitByShift("control");
+    ASSERT_FALSE(SiteFit(project).apply(positions));
+    expectAlways([&] {
+        expectAt("moved", {536389.8082, 5455367.9809, 500});
+        expectAt("other", {536390.8082, 5455371.9809, 512});
+    });
+    EXPECT_EQ(mover.undo().count, 1);
+    EXPECT_EQ(SiteFit(project).pointsToApply(positions), 1);
+}
+
 TEST_F(Site, AfterAnUndoPointsAreTheObservationsThatTheyWere)
 {
     type("control", 1000, 2000, 50);

@@ -138,6 +138,8 @@ bool CLTParamDlg::confirmApply()
         moves += "\n\n" + CLoadStr(text::FitLeavesFormer).arg(someNames(effect.ofFormerStations));
     if (!effect.computed.isEmpty())
         moves += "\n\n" + CLoadStr(text::FitLeavesComputed).arg(someNames(effect.computed));
+    if (!effect.movedByHand.isEmpty())
+        moves += "\n\n" + CLoadStr(text::FitLeavesMoved).arg(someNames(effect.movedByHand));
     return CPrompt(title()).AskYesNo(
                CLoadStr(text::FitApplyQuestion).arg(moves), 0, {}, CLoadStr(text::FitApply), CLoadStr(text::FitNotNow))
         == 1;
