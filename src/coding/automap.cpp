@@ -271,11 +271,7 @@ std::optional<Failure> AutomapCollectionQM::SaveCodeList(const QString &path)
     const QString file = path.isEmpty() ? m_path : path;
     if (file.isEmpty() && m_codes.isFeatureFile())
         return std::nullopt; // saved as a whole
-    if (auto failure = path.isEmpty() ? checkPlace() : std::nullopt)
-        return failure;
-    if (!writeWholeFile(file, textForFile(text)))
-        return std::nullopt;
-    return Failure{CLoadStr(text::CodeListNotSaved).arg(file)};
+    return writeWholeFile(file, textForFile(text), {CLoadStr(text::CodeListNotSaved).arg(file)});
 }
 
 void AutomapCollectionQM::RemoveAll()

@@ -106,8 +106,6 @@ public:
     /// Takes the code and its feature record away; the caller saves.
     void RemoveCode(const QString &code);
     [[nodiscard]] std::optional<Failure> SaveCodeList(const QString &path = {});
-    /// Whether the list's own file may be written: another project may be in its place.
-    std::function<std::optional<Failure>()> checkPlace = []() -> std::optional<Failure> { return std::nullopt; };
     void RemoveAll();
 
     /// The first line of a list that is made here, with its line break.

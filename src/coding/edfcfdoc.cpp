@@ -3,6 +3,7 @@
 #include "drawing/ndcmodel.h"
 #include "foundation/files/filetext.h"
 #include "foundation/files/freename.h"
+#include "foundation/files/heldfolder.h"
 #include "foundation/files/smallfile.h"
 #include "foundation/portabletext.h"
 #include "foundation/text.h"
@@ -119,6 +120,7 @@ void CEdFcfDoc::insertFeatureWithoutCode()
 std::optional<Failure> CEdFcfDoc::OnOpenDocument(const QString &path)
 {
     close();
+    holdFile(path);
     m_isFeatureFile = path.endsWith(QLatin1String(".fcf"), Qt::CaseInsensitive);
     auto failure = m_isFeatureFile ? m_library.fcf_load(path) : readCodeList(path);
     if (m_isFeatureFile && !failure) {

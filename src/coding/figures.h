@@ -102,6 +102,7 @@ public:
     [[nodiscard]] std::optional<Failure> Open(const QString &table, scene::Key segment);
     void close();
     bool isOpen() const { return m_table.isOpen(); }
+    bool isInPlace() const { return m_table.isInPlace(); }
     /// To be called when the project's points are complete. Vertices whose points are gone leave the line work.
     void settle();
     /// Off: changes are collected, and reach the table together when it is switched on again.

@@ -401,8 +401,6 @@ std::optional<Failure> LXDocQM::SaveDesign()
 {
     if (m_designFile.isEmpty())
         return Failure{CLoadStr(text::NoDesignFile)};
-    if (auto failure = checkPlace())
-        return failure;
     return SaveAsLandXML(m_designFile, Parts::design());
 }
 

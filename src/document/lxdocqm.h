@@ -85,8 +85,6 @@ public:
     [[nodiscard]] std::optional<Failure> SaveAsLandXML(const QString &path, const Parts &parts);
     /// Writes the whole design to the project's own file. To be called after each change.
     [[nodiscard]] std::optional<Failure> SaveDesign();
-    /// Whether that file may be written: another project may be in its place.
-    std::function<std::optional<Failure>()> checkPlace = []() -> std::optional<Failure> { return std::nullopt; };
     /// The project's own file, named after the project. Imported files are never written to.
     static QString designFileOf(const QString &projectFolder);
     void setDesignFile(const QString &path) { m_designFile = path; }

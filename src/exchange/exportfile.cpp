@@ -1,5 +1,6 @@
 #include "exchange/exportfile.h"
 
+#include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "text_exchange.h"
 
@@ -31,7 +32,7 @@ ExportFile &ExportFile::operator<<(Fixed number)
 
 void ExportFile::writePending()
 {
-    // A full memory card cuts a large write short, and commit() alone would not notice.
+    // A full memory card cuts a large write short, and the end alone would not notice.
     const auto size = qint64(m_pending.size());
     if (m_state == ExchangeOutcome::Done && m_file.write(m_pending.data(), size) != size)
         m_state = ExchangeOutcome::Failed;
@@ -53,7 +54,8 @@ ExchangeOutcome ExportFile::finish()
     writePending();
     if (m_state == ExchangeOutcome::Cancelled)
         return ExchangeOutcome::cancelled();
-    if (m_state == ExchangeOutcome::Done && m_file.flush() && m_file.commit())
-        return {.remarks = {CLoadStr(text::ExchangeWritten).arg(m_file.fileName())}};
-    return ExchangeOutcome::failed(CLoadStr(text::ExchangeNotWritten).arg(m_file.fileName()));
+    const Failure notWritten{CLoadStr(text::ExchangeNotWritten).arg(m_file.fileName())};
+    if (const auto failure = m_state == ExchangeOutcome::Done ? finishWholeFile(m_file, notWritten) : notWritten)
+        return ExchangeOutcome::failed(*failure);
+    return {.remarks = {CLoadStr(text::ExchangeWritten).arg(m_file.fileName())}};
 }

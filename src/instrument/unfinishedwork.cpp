@@ -1,5 +1,6 @@
 #include "instrument/unfinishedwork.h"
 
+#include "foundation/files/heldfolder.h"
 #include "foundation/files/wholefile.h"
 #include "instrument/instruments.h"
 #include "project/projectsession.h"
@@ -27,6 +28,7 @@ QString UnfinishedWork::path() const { return m_project.MakeProjectPath(QStringL
 
 void UnfinishedWork::load()
 {
+    holdFile(path());
     QFile file(path());
     m_kept = file.open(QIODevice::ReadOnly) ? QJsonDocument::fromJson(file.readAll()).object() : QJsonObject();
     m_refused = {};
@@ -47,11 +49,8 @@ void UnfinishedWork::keep()
     const QJsonObject held = m_instruments.heldWork();
     if (m_kept == held)
         return;
-    auto failure = m_project.rawFile().findAgain(); // another card may hold a project of that name
-    if (!failure && held.isEmpty())
-        QFile::remove(path());
-    else if (!failure)
-        failure = writeWholeFile(path(), QJsonDocument(held).toJson());
+    const auto failure
+        = held.isEmpty() ? removeWholeFile(path()) : writeWholeFile(path(), QJsonDocument(held).toJson());
     const bool isTold = std::exchange(m_refused, failure ? held : QJsonObject()) == held;
     if (!failure) {
         m_kept = held;
@@ -66,7 +65,6 @@ void UnfinishedWork::forget()
 {
     if (std::exchange(m_isClosing, true) || !m_isOffered)
         return;
-    if (!m_project.rawFile().findAgain())
-        QFile::remove(path());
+    std::ignore = removeWholeFile(path());
     m_kept = {};
 }

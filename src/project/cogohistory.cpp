@@ -1,6 +1,7 @@
 #include "project/cogohistory.h"
 
 #include "datamodel/lxdoc.h"
+#include "foundation/files/heldfolder.h"
 #include "job/raw/appendfile.h"
 
 #include <QBuffer>
@@ -17,6 +18,10 @@ std::optional<Failure> AppendCogoHistory(const ProjectPlace &project, const QStr
     QBuffer block;
     block.open(QIODevice::WriteOnly);
     fldrpt_cogoResults(report, block);
+    if (HeldFolder *folder = HeldFolder::of(fileOf(project))) {
+        if (auto lost = folder->find())
+            return lost;
+    }
     AppendFile file;
     if (const auto failure = file.open(fileOf(project)))
         return failure;

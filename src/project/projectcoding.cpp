@@ -16,7 +16,6 @@ ProjectCoding::ProjectCoding(CQuillmarkDoc &project, NDCModel &model, JobQuestio
       m_stakingList(project.points(), project.job(), questions)
 {
     m_codes.units = &project.job().units;
-    m_codes.automap().checkPlace = [&project] { return project.rawFile().findAgain(); };
     m_project.addPart(this);
     m_project.setPointRules(&m_codes);
     m_project.points().setFollower(this);

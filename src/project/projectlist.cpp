@@ -86,8 +86,6 @@ std::optional<Failure> checkProjectName(const QString &projectsFolder, const QSt
     return std::nullopt;
 }
 
-bool isTableOpen(const QString &path) { return TableLock(path).isElsewhere(); }
-
 std::optional<Failure> deleteProject(const QString &projectsFolder, const QString &name)
 {
     const Failure failure{CLoadStr(text::ProjectNotDeleted).arg(QDir(projectsFolder).filePath(name))};

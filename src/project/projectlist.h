@@ -20,8 +20,5 @@ std::vector<ProjectEntry> projectsIn(const QString &projectsFolder);
 /// Why a new project cannot have this name; nothing when it can.
 [[nodiscard]] std::optional<Failure> checkProjectName(const QString &projectsFolder, const QString &name);
 
-/// Whether this program or another has the table open that lies there now.
-bool isTableOpen(const QString &path);
-
 /// Deletes the project with everything in its folder, or nothing of it.
 [[nodiscard]] std::optional<Failure> deleteProject(const QString &projectsFolder, const QString &name);

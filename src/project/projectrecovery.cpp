@@ -19,6 +19,8 @@
 #include <QFile>
 #include <QFileInfo>
 
+#include <ranges>
+
 namespace {
 
 constexpr std::size_t mostLinesNamed = 5;
@@ -146,15 +148,42 @@ bool CQuillmarkDoc::rebuildTable(const QString &path, const ProjectFiles &files)
     return true;
 }
 
+bool CQuillmarkDoc::isAsRecorded(const Pnt &recorded) const
+{
+    constexpr double samePlace = 0.001; // records and table round differently
+    const auto stored = m_points.pointRecord(recorded.name);
+    return stored && !(std::hypot(stored->x - recorded.x, stored->y - recorded.y) > samePlace);
+}
+
+/// One of the newest points of the records that the table lacks, or has at another place.
+std::optional<QString> CQuillmarkDoc::findNewerThanTable()
+{
+    const auto isOther = [this](const Pnt &recorded) { return !isAsRecorded(recorded); };
+    if (std::ranges::none_of(m_newestPoints, isOther))
+        return std::nullopt;
+    // Not every record gives a point, and what it was observed from may have moved: only computing all of them tells.
+    ReplayResult computed;
+    if (rawFile().Replay(ReplayMode::RecomputeAll, computed, recordedPositions().get()))
+        return std::nullopt;
+    for (const Pnt &newest : m_newestPoints | std::views::reverse) {
+        const auto same = std::ranges::find(
+            computed.points, newest.name, [](const ReplayedPoint &each) { return each.record.name; });
+        if (same != computed.points.end() && isOther(same->record))
+            return newest.name;
+    }
+    return std::nullopt;
+}
+
 /// A copy from an earlier time lacks the points that were stored since, and would let their names be given again.
 bool CQuillmarkDoc::wantsNewTable()
 {
-    if (m_isTableOld || m_newestPoint.isEmpty() || m_points.PointExists(m_newestPoint))
+    const auto newer = m_isTableOld || hasEditMark(m_place) ? std::nullopt : findNewerThanTable();
+    if (!newer)
         return false;
     const QString table = QFileInfo(m_place.file(QStringLiteral(".dbf"))).fileName();
-    m_isTableOld = m_questions.askToDo(m_place.name, CLoadStr(text::TableOldQuestion).arg(table, m_newestPoint),
-        {text::AnswerCompute, text::AnswerNotNow});
-    if (QString next = m_newestPoint; !m_isTableOld && m_points.names().IncrementName(next))
+    m_isTableOld = m_questions.askToDo(
+        m_place.name, CLoadStr(text::TableOldQuestion).arg(table, *newer), {text::AnswerCompute, text::AnswerNotNow});
+    if (QString next = m_newestPoints.back().name; !m_isTableOld && m_points.names().IncrementName(next))
         m_nextPointId.SetNextPointIdText(next);
     return m_isTableOld;
 }

@@ -4,6 +4,7 @@
 #include "coordsys/geocscollection.h"
 #include "document/landxml.h"
 #include "foundation/files/freename.h"
+#include "foundation/files/heldfolder.h"
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "job/raw/projectpositionconverter.h"
@@ -37,13 +38,6 @@ JobState emptyJob(const JobState &before, const PointSource &points)
     return job;
 }
 
-/// Another card may hold a project of that name, with settings of its own.
-std::optional<Failure> saveInPlace(CTDSRaw &raw, const ProjectPlace &place, const ProjectSettings &settings)
-{
-    auto failure = raw.findAgain();
-    return failure ? failure : saveProjectSettings(place, settings);
-}
-
 /// The settings may be lost, and the name of a user-defined system may get another meaning. Records of older programs
 /// hold nothing else.
 std::optional<Failure> recordDatumShift(CQuillmarkDoc &project, geodesy::Dictionary &dictionary)
@@ -74,7 +68,6 @@ CQuillmarkDoc::CQuillmarkDoc(ProgramSettings &settings, const QString &settingsF
       m_points(*m_job, questions),
       m_nextPointId(m_points)
 {
-    m_design->checkPlace = [this] { return rawFile().findAgain(); };
     saveProgram = [this, settingsFile] {
         if (const auto failure = saveProgramSettings(settingsFile, m_program))
             tell(failure->text);
@@ -124,6 +117,7 @@ bool CQuillmarkDoc::OnOpenDocument(const QString &folder)
     if (folder.isEmpty())
         return false;
     m_place = ProjectPlace::of(folder);
+    m_held = std::make_unique<HeldFolder>(m_place.folder, [this] { return rawFile().findAgain(); });
     m_report = {};
     if (!checkFolder()) {
         DeleteContents();
@@ -314,6 +308,7 @@ void CQuillmarkDoc::openDesign()
     m_design->EnsureUnits(family);
     const QString file = m_place.file(QStringLiteral(".xml"));
     m_design->setDesignFile(file);
+    holdFile(file);
     if (QFileInfo::exists(file)) {
         if (const auto failure = LandXML().Load(file, *m_design))
             keepUnreadDesign(*failure);
@@ -479,7 +474,7 @@ std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, PositionConverter 
         m_report.recomputedPoints = result.points.size();
     m_report.damagedRecords = result.damaged;
     m_report.lostCoordinateSystem = result.lostCoordinateSystem;
-    m_newestPoint = result.newestPoints.value(result.newestPoints.size() - 1);
+    m_newestPoints = result.newestPoints;
     if (mode == ReplayMode::ReprocessPositions)
         return writeReprocessed(result);
     takeState(result);
@@ -545,7 +540,7 @@ void CQuillmarkDoc::setJobTexts(const decltype(ProjectSettings::jobTexts) &texts
 {
     m_hasNewJobTexts |= texts != m_settings.jobTexts;
     m_settings.jobTexts = texts;
-    if (const auto failure = saveInPlace(rawFile(), m_place, m_settings))
+    if (const auto failure = saveSettings())
         tell(failure->text);
     if (m_isOpen)
         recordJobTexts();
@@ -577,6 +572,20 @@ std::optional<Failure> CQuillmarkDoc::ExportLandXML(const QString &path)
     return m_design->SaveAsLandXML(path, {.projectPoints = true, .figures = true});
 }
 
+// Where nothing has changed nothing is written, for somebody else may have changed the file meanwhile.
+std::optional<Failure> CQuillmarkDoc::saveSettings()
+{
+    if (auto lost = rawFile().findAgain())
+        return lost;
+    const QString text = textOfProjectSettings(m_place, m_settings);
+    if (text == m_savedSettings && QFileInfo::exists(m_place.file(QStringLiteral(".ini"))))
+        return std::nullopt;
+    auto failure = saveProjectSettings(m_place, m_settings);
+    if (!failure)
+        m_savedSettings = text;
+    return failure;
+}
+
 bool CQuillmarkDoc::SaveProjectIni()
 {
     // Before the project is open, the job's units are those of the project before.
@@ -587,7 +596,7 @@ bool CQuillmarkDoc::SaveProjectIni()
     m_settings.angleUnit = m_job->units.GetAngleUnits();
     m_settings.angleDecimals = m_job->units.GetAngleDecimals();
     m_settings.datumShift = system().datumShift;
-    const auto failure = saveInPlace(rawFile(), m_place, m_settings);
+    const auto failure = saveSettings();
     if (failure)
         tell(failure->text);
     return !failure;
@@ -604,11 +613,18 @@ void CQuillmarkDoc::OnCloseDocument()
     DeleteContents();
 }
 
+bool CQuillmarkDoc::isInPlace()
+{
+    return m_isOpen && rawFile().isInPlace() && m_points.collection()->table().isInPlace() && m_held->isAsLeft();
+}
+
 void CQuillmarkDoc::DeleteContents()
 {
     unload();
+    m_held.reset();
     m_place = {};
     m_settings = {};
+    m_savedSettings.clear();
 }
 
 void CQuillmarkDoc::unload()

@@ -54,6 +54,7 @@ namespace geodesy {
 class Dictionary;
 }
 class CQuillmarkDoc;
+class HeldFolder;
 class ProjectDesign;
 class UnitChoice;
 struct BasisChange;
@@ -104,6 +105,8 @@ public:
     bool OnOpenDocument(const QString &folder);
     void OnCloseDocument();
     bool isOpen() const { return m_isOpen; }
+    /// False after somebody else has written a file of the project. It takes nothing more until it is opened again.
+    bool isInPlace();
 
     const ProjectPlace &place() const { return m_place; }
     QString MakeProjectPath(const QString &ending) const
@@ -162,6 +165,7 @@ private:
     bool LoadProject(const ProjectFiles &files);
     bool openPoints(const ProjectFiles &files);
     QString markPath() const { return m_place.file(QStringLiteral("_open.mark")); }
+    [[nodiscard]] std::optional<Failure> saveSettings();
     void followLengthUnit();
     void recordJobTexts();
     void writeBasis(RawRecords &records, const BasisChange &change) const;
@@ -186,6 +190,8 @@ private:
     bool checkFolder();
     bool hasLostSettings() const;
     void recoverUnits();
+    bool isAsRecorded(const Pnt &recorded) const;
+    std::optional<QString> findNewerThanTable();
     bool wantsNewTable();
     bool mendTable(const QString &path, const TableProblem &problem, const ProjectFiles &files);
     bool rebuildTable(const QString &path, const ProjectFiles &files);
@@ -202,7 +208,9 @@ private:
     CSvPnts m_points;
     NextPointId m_nextPointId;
     ProjectPlace m_place;
+    std::unique_ptr<HeldFolder> m_held;
     ProjectSettings m_settings;
+    QString m_savedSettings; // as the file has them
     OpeningReport m_report;
     std::vector<ProjectPart *> m_parts;
     geodesy::Dictionary *m_dictionary = nullptr;
@@ -212,6 +220,6 @@ private:
     bool m_hasLostSettings = false;
     bool m_hasNewJobTexts = false;
     bool m_isTableOld = false; // and is to be computed anew
-    QString m_newestPoint; // that the records give
+    std::vector<Pnt> m_newestPoints; // that the records give, the last one last
     bool m_isOpen = false;
 };

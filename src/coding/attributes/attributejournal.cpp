@@ -1,7 +1,6 @@
 #include "coding/attributes/attributejournal.h"
 
 #include "foundation/files/wholefile.h"
-#include "kit/table/openfile.h"
 
 #include <QCryptographicHash>
 #include <QDataStream>
@@ -41,10 +40,7 @@ std::optional<Failure> AttributeJournal::write(const QString &path) const
     writeChanges(out, coming);
     const Pnt before = step.before.value_or(Pnt());
     out << step.witness << step.before.has_value() << before.x << before.y << before.z << before.code;
-    auto failure = writeWholeFile(path, sealOf(bytes) + bytes);
-    if (!failure)
-        syncFolderOf(path);
-    return failure;
+    return writeWholeFile(path, sealOf(bytes) + bytes);
 }
 
 std::optional<AttributeJournal> AttributeJournal::read(const QString &path)

@@ -23,6 +23,8 @@ public:
     [[nodiscard]] std::optional<Failure> OpenTable();
     /// Makes the file, unless it is open.
     [[nodiscard]] std::optional<Failure> CreateTable(const structFEAT &feature);
+    /// Also while it has no file.
+    bool isInPlace() const { return !m_table.isOpen() || m_table.isInPlace(); }
     const std::vector<TableField> &fields() const { return m_table.fields(); }
 
     bool has(const QString &point) const;

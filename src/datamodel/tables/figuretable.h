@@ -53,6 +53,7 @@ public:
     [[nodiscard]] std::optional<Failure> DBCreate(const QString &path);
     void DBClose();
     bool isOpen() const { return m_table.isOpen(); }
+    bool isInPlace() const { return m_table.isInPlace(); }
 
     /// The last DBOpen failed because the file is damaged.
     bool isDamaged() const { return m_isDamaged; }

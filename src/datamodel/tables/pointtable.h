@@ -28,6 +28,7 @@ public:
     /// Why the last DBOpen or DBCreate failed.
     TableError error() const { return m_error; }
     bool hadLostCodePage() const { return m_table.hadLostCodePage(); }
+    bool isInPlace() const { return m_table.isInPlace(); }
     /// 1: the fields of every point, 2: those of its geodetic position as well, 0: not open.
     int fieldMode() const { return m_fieldMode; }
 

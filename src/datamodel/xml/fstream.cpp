@@ -1,14 +1,13 @@
 #include "datamodel/xml/fstream.h"
 
 #include "datamodel/xml/xmlnumber.h"
+#include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "text_document.h"
 
 #include <QFileInfo>
 
 #include <charconv>
-
-#include <unistd.h>
 
 namespace {
 constexpr qsizetype fileBuffer = 256 * 1024;
@@ -125,9 +124,9 @@ std::optional<Failure> FStream::commit()
     flush();
     if (m_receiver)
         return std::nullopt;
-    // A full disk may only show when the last bytes leave the cache.
-    if (!m_failed && m_file->flush() && fsync(m_file->handle()) == 0 && m_file->commit())
-        return std::nullopt;
+    auto failure = m_failed ? Failure() : finishWholeFile(*m_file, Failure());
+    if (!failure || !failure->text.isEmpty())
+        return failure;
     // Asked before cancelling, which puts a reason of its own in its place.
     const QString reason = m_file->error() == QFileDevice::NoError ? qt_error_string() : m_file->errorString();
     m_file->cancelWriting();

@@ -2,6 +2,7 @@
 
 #include "exchange/exportedpoints.h"
 #include "exchange/fileunit.h"
+#include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "job/points/pointcriteria.h"
 #include "text_exchange.h"
@@ -169,7 +170,7 @@ std::optional<Failure> CExportXYZ::Export(
     QByteArray out;
     if (options.hasHeadings)
         writeHeadings(out);
-    // A full memory card cuts a large write short, and commit() alone would not notice.
+    // A full memory card cuts a large write short, and the end alone would not notice.
     const auto isWritten = [&] { return file.write(out) == out.size(); };
     int count = 0;
     for (const int record : m_points.collection()->table().RelateRecords(1)) {
@@ -187,8 +188,8 @@ std::optional<Failure> CExportXYZ::Export(
     }
     if (exported == 0)
         return Failure{CLoadStr(isQuality() ? text::ExportNoQuality : text::ExportNoPoints)};
-    if (isWritten() && file.flush() && file.commit())
-        return std::nullopt;
-    exported = 0;
-    return notWritten;
+    const auto failure = isWritten() ? finishWholeFile(file, notWritten) : notWritten;
+    if (failure)
+        exported = 0;
+    return failure;
 }

@@ -5,6 +5,7 @@
 #include "exchange/fileunit.h"
 #include "exchange/formatroom.h"
 #include "exchange/shapefile/shapeset.h"
+#include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "project/projectcoding.h"
@@ -107,8 +108,8 @@ ExchangeOutcome writeSets(const std::vector<ShapeSet> &sets, const QDir &folder,
         }
     }
     for (QSaveFile &file : written)
-        if (!file.commit())
-            return notWritten(file.fileName());
+        if (const auto failure = finishWholeFile(file, {CLoadStr(text::ExchangeNotWritten).arg(file.fileName())}))
+            return ExchangeOutcome::failed(*failure);
     return {};
 }
 

@@ -251,24 +251,31 @@ bool IniStore::config_setItemDblValue(const QString &group, const QString &key, 
     return config_setItemValue(group, key, QString::number(toStored(value), 'f', 10));
 }
 
-void IniStore::write(const Group &group)
+QString IniStore::textOf(const Group &group)
 {
-    m_output += '[' + group.name + "]\n";
+    QString text = '[' + group.name + "]\n";
     for (const Line &line : group.lines) {
         if (!line.key.isEmpty())
-            m_output += line.key + '=';
-        m_output += !line.key.isEmpty() && needsQuotes(line.value) ? '"' + line.value + '"' : line.value;
-        m_output += '\n';
+            text += line.key + '=';
+        text += !line.key.isEmpty() && needsQuotes(line.value) ? '"' + line.value + '"' : line.value;
+        text += '\n';
     }
-    m_output += '\n';
+    return text + '\n';
+}
+
+QString IniStore::text() const
+{
+    QString text;
+    for (const Group &group : m_groups)
+        text += textOf(group);
+    return text;
 }
 
 bool IniStore::config_wrtAllGroupsToIniFile()
 {
     if (m_mode != Mode::Writing || m_groups.empty())
         return false;
-    for (const Group &group : m_groups)
-        write(group);
+    m_output += text();
     return true;
 }
 
@@ -290,6 +297,6 @@ bool IniStore::config_wrtGroupToIniFile(const QString &group)
     const Group *present = find(group);
     if (m_mode != Mode::Writing || !present)
         return false;
-    write(*present);
+    m_output += textOf(*present);
     return true;
 }

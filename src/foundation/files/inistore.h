@@ -53,6 +53,8 @@ public:
 
     bool config_wrtAllGroupsToIniFile();
     bool config_wrtGroupToIniFile(const QString &group);
+    /// All groups as a file has them.
+    QString text() const;
 
     /// Closes what was written with a remark, by which a file that was cut short can be told.
     void writeEndMark();
@@ -77,7 +79,7 @@ private:
     Group &findOrCreate(const QString &name);
     const Line *findLine(const QString &group, const QString &key) const;
     void readSection(const QString &name, Group &group) const;
-    void write(const Group &group);
+    static QString textOf(const Group &group);
 
     QString m_fileName;
     std::vector<Group> m_groups;

@@ -1,5 +1,7 @@
 #include "foundation/files/wholefile.h"
 
+#include "foundation/files/heldfolder.h"
+#include "foundation/text.h"
 #include "text_foundation.h"
 
 #include <QFile>
@@ -13,11 +15,51 @@ void makePrivate(const QString &path)
         file.setPermissions(ownerOnly);
 }
 
+std::optional<Failure> finishWholeFile(QSaveFile &file, const Failure &notWritten)
+{
+    const QString path = file.fileName();
+    HeldFolder *const folder = HeldFolder::of(path);
+    if (auto refused = folder ? folder->check(path) : std::nullopt) {
+        file.cancelWriting();
+        return refused;
+    }
+    if (!putInPlace(file))
+        return notWritten;
+    if (folder)
+        folder->noteWritten(path);
+    return std::nullopt;
+}
+
 std::optional<Failure> writeWholeFile(const QString &path, const QByteArray &bytes)
 {
+    return writeWholeFile(path, bytes, {CLoadStr(text::FileNotSaved).arg(path)});
+}
+
+std::optional<Failure> writeWholeFile(const QString &path, const QByteArray &bytes, const Failure &notWritten)
+{
+    if (const HeldFolder *folder = HeldFolder::of(path)) {
+        if (auto lost = folder->find())
+            return lost;
+        if (folder->isLastWritten(path, bytes))
+            return std::nullopt;
+    }
     QSaveFile file(path);
-    // A full memory card cuts a large write short, and commit() alone would not notice.
-    if (file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.flush() && file.commit())
+    // A full memory card cuts a large write short, and the end alone would not notice.
+    if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size())
+        return notWritten;
+    return finishWholeFile(file, notWritten);
+}
+
+std::optional<Failure> removeWholeFile(const QString &path)
+{
+    if (!QFile::exists(path))
         return std::nullopt;
-    return Failure{CLoadStr(text::FileNotSaved).arg(path)};
+    HeldFolder *const folder = HeldFolder::of(path);
+    if (auto refused = folder ? folder->check(path) : std::nullopt)
+        return refused;
+    if (!QFile::remove(path) || !syncFolderOf(path))
+        return Failure{CLoadStr(text::FileNotSaved).arg(path)};
+    if (folder)
+        folder->noteWritten(path);
+    return std::nullopt;
 }

@@ -1,5 +1,6 @@
 #include "job/points/sound.h"
 
+#include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "text_notes.h"
 
@@ -84,9 +85,10 @@ std::optional<Failure> CSound::StopPlayback()
     const qint64 sampleBytes = file->pos() - headerSize;
     if (sampleBytes <= 0)
         return Failure{CLoadStr(text::VoiceIsEmpty)};
-    if (!file->seek(0) || file->write(headerFor(quint32(sampleBytes))) != headerSize || !file->commit())
-        return Failure{CLoadStr(text::VoiceNotWritten).arg(m_notePath)};
-    return std::nullopt;
+    const Failure notWritten{CLoadStr(text::VoiceNotWritten).arg(m_notePath)};
+    if (!file->seek(0) || file->write(headerFor(quint32(sampleBytes))) != headerSize)
+        return notWritten;
+    return finishWholeFile(*file, notWritten);
 }
 
 bool CSound::DeleteNote()

@@ -48,6 +48,7 @@ std::optional<Failure> AppendFile::open(const QString &path)
         syncFolderOf(path);
     m_isMediumGone = false;
     m_end = m_endBefore = endAt(size());
+    noteWritten();
     return std::nullopt;
 }
 
@@ -67,7 +68,7 @@ AppendFile::End AppendFile::endAt(qint64 size) const
     return {bytes, size};
 }
 
-bool AppendFile::isInPlace() const { return m_file >= 0 && !m_isMediumGone && isStillThere(m_file, m_path); }
+bool AppendFile::isInPlace() const { return m_file >= 0 && !m_isMediumGone && isAsLeft(m_file, m_path, m_left); }
 
 std::optional<Failure> AppendFile::findAgain()
 {
@@ -100,6 +101,7 @@ std::optional<Failure> AppendFile::findAgain()
         return Failure{CLoadStr(text::FileIsAnother).arg(m_path)};
     std::swap(m_file, found.m_file);
     m_isMediumGone = false;
+    noteWritten();
     return std::nullopt;
 }
 
@@ -124,7 +126,9 @@ std::optional<Failure> AppendFile::append(QByteArrayView bytes, bool waitForMedi
             break;
         written += count;
     }
-    if (written == bytes.size() && (!waitForMedium || ::fdatasync(m_file) == 0))
+    const bool isSafe = written == bytes.size() && (!waitForMedium || ::fdatasync(m_file) == 0);
+    noteWritten();
+    if (isSafe)
         return std::nullopt;
     m_isMediumGone = isMediumGone();
     const Failure why = failure();
@@ -151,8 +155,12 @@ bool AppendFile::shorten(qint64 size)
             : End{taken.bytes.chopped(std::min<qint64>(taken.at - size, taken.bytes.size())), size};
         m_endBefore = taken;
     }
-    const bool isDone = ::ftruncate(m_file, size) == 0 && ::fdatasync(m_file) == 0;
+    // What somebody else has put into the file is not ours to cut.
+    const bool isDone
+        = FileState::of(m_file).hasSameEnds(m_left) && ::ftruncate(m_file, size) == 0 && ::fdatasync(m_file) == 0;
     m_isMediumGone |= !isDone && isMediumGone();
+    if (isDone)
+        noteWritten();
     m_wantedSize = isDone ? std::nullopt : std::optional(size);
     return isDone;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/failure.h"
+#include "kit/table/openfile.h"
 
 #include <QByteArray>
 #include <QString>
@@ -20,10 +21,9 @@ public:
     bool isOpen() const { return m_file >= 0; }
     void close();
 
-    /// False after it was moved or replaced, or its medium was taken out.
+    /// False after it was moved, replaced or written by somebody else, or its medium was taken out.
     bool isInPlace() const;
-    /// After the medium was taken out and put back, opens the file there, if it is the same. Until then it says what to
-    /// do.
+    /// Then opens what is in its place, if it still holds the same. Else it says what to do.
     [[nodiscard]] std::optional<Failure> findAgain();
     [[nodiscard]] std::optional<Failure> append(QByteArrayView bytes, bool waitForMedium = true);
     [[nodiscard]] std::optional<Failure> flush();
@@ -41,12 +41,14 @@ private:
         qint64 at = 0;
     };
     Failure failure() const;
+    void noteWritten() { m_left = FileState::of(m_file); }
     End endAt(qint64 size) const;
 
     QString m_path;
     int m_file = -1;
     std::optional<qint64> m_wantedSize;
     bool m_isMediumGone = false;
+    FileState m_left;
     End m_end;
     End m_endBefore; // before the last append()
 };

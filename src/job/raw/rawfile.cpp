@@ -295,12 +295,15 @@ std::optional<Failure> CTDSRaw::readInto(
         return lost;
     const QByteArray end = coming ? encode(*coming) : QByteArray();
     const qint64 fileSize = m_file.size(), size = fileSize + end.size();
+    constexpr qint64 lengthOfEnd = 64 * 1024;
     do {
         replay.beginPass();
         qint64 reported = 0;
         const auto read = [&](QByteArrayView piece, qint64 begin) {
             QByteArrayView text;
             for (qsizetype position = 0; position < piece.size();) {
+                if (size - begin - position < lengthOfEnd)
+                    replay.nearEnd();
                 if (m_lines.next(piece, position, text) == RawLines::Found::Record)
                     replay.read(text);
                 else

@@ -230,6 +230,8 @@ void RawReplay::setLengthUnit(int recorded)
     };
     if (isOfFamily(units))
         return;
+    for (Pnt &newest : m_result.newestPoints)
+        static_cast<PntXYZ &>(newest) = {}; // the table has them in the new unit
     const bool isBack = isOfFamily(m_start.units);
     units.SetDistanceUnits(isBack ? m_start.units.GetDistanceUnits() : recorded);
     units.SetDistanceDecimals(isBack ? m_start.units.GetDistanceDecimals() : -1);
@@ -489,7 +491,7 @@ bool RawReplay::readShot(Fields fields, const char (&angleKey)[3], Observed &obs
     observed.point.name = takeLastName(name);
     if (m_footing->isKept())
         noteShot(nameOf(observed.from), fields.is("OB"));
-    if (!recomputes() && !fields.is("TR"))
+    if (!recomputes() && !m_isNearEnd && !fields.is("TR"))
         return true;
     shot = {angle(shot.horizontal), angle(shot.zenith), shot.slope, m_result.memory.targetHeight};
     observed.point.code = recordText(description);
@@ -518,7 +520,7 @@ bool RawReplay::readSideshot(Fields fields)
     Observed observed;
     if (!readShot(fields, "AR", observed))
         return false;
-    if (recomputes())
+    if (recomputes() || m_isNearEnd)
         reduce(observed);
     storeObserved(observed.point, EnumSurveyRoleType::measured);
     return true;

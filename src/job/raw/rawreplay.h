@@ -57,7 +57,8 @@ struct ReplayResult {
     std::vector<Pnt> reprocessed = {}; ///< GNSS points with their new coordinates
     bool lostCoordinateSystem = false; ///< the last record that names it is spoiled
     QStringList withoutPosition = {}; ///< GNSS points that could not be reprocessed
-    QStringList newestPoints = {}; ///< a few, the last one last, of those that no record has deleted since
+    /// A few, the last one last, of those that no record has deleted since; their places as far as the mode tells them.
+    std::vector<Pnt> newestPoints = {};
 };
 
 /// Degrees from an angle as records carry it in the project's angle unit.
@@ -72,6 +73,8 @@ public:
     ~RawReplay();
 
     void beginPass();
+    /// The records to come are the last ones. The points that they give get their places in any mode.
+    void nearEnd() { m_isNearEnd = true; }
     /// The next record. One that cannot be understood is remembered and has no effect.
     void read(QByteArrayView line);
     /// One that is to be inserted above the next record.
@@ -140,7 +143,7 @@ private:
     void storeObserved(const Pnt &point, int role);
     void rename(const QString &oldName, const QString &newName);
     void forgetPosition(const QString &name);
-    void rememberNewest(const QString &name);
+    void rememberNewest(const Pnt &point);
     void beginStep(const QString &name);
     void takeBackStep(const QString &name);
     void finishPoints();
@@ -166,6 +169,7 @@ private:
     ReplayResult m_result;
     JobState &m_state;
     int m_pass = -1;
+    bool m_isNearEnd = false;
     std::optional<ReplayNote> m_note; // about the record being read
     std::optional<ReplayNote> m_nextNote;
     // By name, since the project may have these points under other names by now, or not at all.

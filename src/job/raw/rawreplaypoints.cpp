@@ -76,7 +76,10 @@ void RawReplay::rename(const QString &oldName, const QString &newName)
         m_reprocessed.insert(newName, m_reprocessed.take(oldName));
     m_formerPositions.insert(newName, m_formerPositions.take(oldName));
     followRenamedPoint(m_state, oldName, newName);
-    std::ranges::replace(m_result.newestPoints, oldName, newName);
+    for (Pnt &newest : m_result.newestPoints) {
+        if (newest.name == oldName)
+            newest.name = newName;
+    }
     for (QString *name : {&m_station, &m_backsight, &m_stationPlace.name}) {
         if (*name == oldName)
             *name = newName;
@@ -89,14 +92,14 @@ void RawReplay::rename(const QString &oldName, const QString &newName)
     findSetupPoints();
 }
 
-void RawReplay::rememberNewest(const QString &name)
+void RawReplay::rememberNewest(const Pnt &point)
 {
-    constexpr qsizetype most = 10; // so many may be taken back
-    QStringList &newest = m_result.newestPoints;
-    newest.removeAll(name);
-    newest.append(name);
-    if (newest.size() > most)
-        newest.removeFirst();
+    constexpr std::size_t most = 10; // so many may be taken back
+    std::vector<Pnt> &newest = m_result.newestPoints;
+    std::erase_if(newest, [&point](const Pnt &each) { return each.name == point.name; });
+    if (newest.size() == most)
+        newest.erase(newest.begin());
+    newest.emplace_back(PntXYZ(point)).name = point.name;
 }
 
 void RawReplay::forgetPosition(const QString &name)
@@ -157,7 +160,7 @@ void RawReplay::storePoint(ReplayedPoint point)
         m_result.positions.insert(name, *point.position);
     if (name.isEmpty())
         return;
-    rememberNewest(name);
+    rememberNewest(point.record);
     followSetupPoint(point, isMoved || isReplaced);
     const PntXYZ place = point.record;
     const bool isAdjustment = point.origin == ReplayedPoint::Added;
@@ -258,7 +261,7 @@ bool RawReplay::readDeleted(Fields fields)
     m_footing->removePoint(name);
     m_formerPositions.remove(name);
     takeBackLeg(name, 0);
-    m_result.newestPoints.removeAll(name);
+    std::erase_if(m_result.newestPoints, [&name](const Pnt &each) { return each.name == name; });
     if (recomputes()) {
         m_points->remove(name);
         m_points->forgetSteps(name);

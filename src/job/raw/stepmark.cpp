@@ -86,6 +86,7 @@ bool StepMark::write(const QByteArray &bytes)
     const QByteArray sector = bytes.leftJustified(markSize, '\0', true);
     const bool isWritten = ::pwrite(m_file, sector.constData(), markSize, 0) == markSize;
     m_isMediumGone = !isWritten && isMediumGone();
+    m_left = FileState::of(m_file);
     return isWritten;
 }
 
@@ -130,7 +131,7 @@ void StepMark::close()
 {
     if (m_file < 0)
         return;
-    const bool isHere = isStillThere(m_file, m_path); // and not that of a project on another card
+    const bool isHere = isAsLeft(m_file, m_path, m_left); // and not that of another project
     ::close(std::exchange(m_file, -1));
     if (!std::exchange(m_isSet, false) && isHere)
         QFile::remove(m_path);

@@ -2,6 +2,7 @@
 
 #include "foundation/failure.h"
 #include "foundation/geometry/cogorecords.h"
+#include "kit/table/openfile.h"
 
 #include <optional>
 
@@ -45,4 +46,5 @@ private:
     int m_file = -1;
     bool m_isSet = false;
     bool m_isMediumGone = false;
+    FileState m_left;
 };

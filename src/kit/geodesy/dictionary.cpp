@@ -1,6 +1,7 @@
 #include "kit/geodesy/dictionary.h"
 
 #include "kit/geodesy/definitiontext.h"
+#include "kit/table/openfile.h"
 
 #include <QDir>
 #include <QFile>
@@ -127,7 +128,7 @@ bool Dictionary::write(std::vector<UserDefinition> systems)
 {
     const QByteArray bytes = writeCsmap(systems);
     QSaveFile file(QDir(m_folder).filePath(QLatin1String(userFile)));
-    if (!m_isReadable || !file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit())
+    if (!m_isReadable || !file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !putInPlace(file))
         return false;
     m_userSystems = std::move(systems);
     m_opened.clear(); // the next to open a changed system gets it as it is now

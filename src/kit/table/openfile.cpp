@@ -2,11 +2,41 @@
 
 #include <QFile>
 #include <QFileInfo>
+#include <QSaveFile>
 
 #include <cerrno>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
+
+namespace {
+
+// The header of a table begins with its date and count, and the last record of a survey is unlike any other.
+constexpr qint64 headLength = 32;
+constexpr qint64 tailLength = 512;
+
+qint64 nanoseconds(const timespec &time) { return qint64(time.tv_sec) * 1'000'000'000 + time.tv_nsec; }
+
+} // namespace
+
+FileState FileState::of(int file)
+{
+    FileState state;
+    struct stat status { };
+    if (file < 0 || ::fstat(file, &status) != 0)
+        return state;
+    state.m_device = status.st_dev;
+    state.m_number = status.st_ino;
+    state.m_size = status.st_size;
+    state.m_written = nanoseconds(status.st_mtim);
+    state.m_changed = nanoseconds(status.st_ctim);
+    const qint64 head = std::min(headLength, state.m_size), tail = std::min(tailLength, state.m_size);
+    state.m_ends.resize(head + tail);
+    if (::pread(file, state.m_ends.data(), size_t(head), 0) != head
+        || ::pread(file, state.m_ends.data() + head, size_t(tail), state.m_size - tail) != tail)
+        state.m_ends.clear();
+    return state;
+}
 
 bool isStillThere(int file, const QString &path)
 {
@@ -16,14 +46,27 @@ bool isStillThere(int file, const QString &path)
         && open.st_ino == named.st_ino && open.st_dev == named.st_dev;
 }
 
+bool isAsLeft(int file, const QString &path, const FileState &left)
+{
+    return isStillThere(file, path) && FileState::of(file) == left;
+}
+
 bool isMediumGone() { return errno == EIO || errno == ENODEV || errno == ENXIO || errno == ESTALE; }
 
-void syncFolderOf(const QString &path)
+bool syncFolderOf(const QString &path)
 {
     const QByteArray name = QFile::encodeName(QFileInfo(path).path());
     const int folder = ::open(name.constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     if (folder < 0)
-        return;
-    ::fsync(folder);
+        return errno == EACCES; // a folder that may be written but not read
+    const bool isSafe = ::fsync(folder) == 0 || errno == EINVAL; // some file systems have nothing to flush
     ::close(folder);
+    return isSafe;
+}
+
+bool putInPlace(QSaveFile &file)
+{
+    // A full medium may only show when the last bytes leave the cache.
+    return file.flush() && ::fsync(file.handle()) == 0 && file.commit()
+        && syncFolderOf(QFileInfo(file.fileName()).canonicalFilePath());
 }

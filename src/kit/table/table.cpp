@@ -262,6 +262,7 @@ TableError Table::open(const QString &path, std::vector<TableOrder> orders, Acce
         error = readHeader();
     if (error == TableError::None)
         error = setOrders(std::move(orders));
+    m_left = FileState::of(m_file);
     if (error != TableError::None)
         close();
     return error;
@@ -272,8 +273,11 @@ void Table::close()
     if (m_file < 0)
         return;
     dropBatch();
-    restore();
-    settleMark();
+    // What somebody else has written stays as it is.
+    if (!m_isReadOnly && findAgain() == TableError::None) {
+        restore();
+        settleMark();
+    }
     ::close(m_file);
     m_file = -1;
     m_path.clear();
@@ -591,14 +595,22 @@ void Table::beginBatch()
 TableError Table::commitBatch()
 {
     m_isBatch = false;
-    return isOpen() ? commit() : TableError::NotOpen;
+    if (!isOpen())
+        return TableError::NotOpen;
+    // Somebody else may have written while the batch grew.
+    const bool isPending = m_added > 0 || !m_changes.empty();
+    const TableError error = isPending && m_spilled == 0 && !isInPlace() ? openAnew() : TableError::None;
+    if (error == TableError::None)
+        return commit();
+    rollBack(false);
+    return error;
 }
 
 void Table::dropBatch()
 {
     m_isBatch = false;
     if (m_added > 0 || !m_changes.empty())
-        rollBack();
+        rollBack(m_spilled > 0);
 }
 
 // Large batches go to the file as they grow; until they are committed, the header does not count them.
@@ -622,8 +634,10 @@ TableError Table::commit()
 {
     if (m_added == 0 && m_changes.empty())
         return TableError::None;
-    if (m_hasFailed || !writeBatch()) {
-        rollBack();
+    const bool isWritten = !m_hasFailed && writeBatch();
+    m_left = FileState::of(m_file);
+    if (!isWritten) {
+        rollBack(true);
         return TableError::WriteFailed;
     }
     m_count += m_added;
@@ -705,8 +719,8 @@ bool Table::writeBatch()
     return clearMark(count);
 }
 
-// Puts the file and the orders back to where they were before the batch.
-void Table::rollBack()
+// Puts the orders, and the file if the batch has reached it, back to where they were before.
+void Table::rollBack(bool isWritten)
 {
     for (const auto &[number, change] : m_changes)
         leave(change.after, number);
@@ -717,10 +731,12 @@ void Table::rollBack()
         if (number > m_count)
             continue;
         enter(change.before, number);
-        m_unrestored[number] = change.before;
+        if (isWritten)
+            m_unrestored[number] = change.before;
     }
-    m_isBroken = true;
-    restore();
+    m_isBroken |= isWritten;
+    if (isWritten)
+        restore();
     forgetBatch();
 }
 
@@ -734,6 +750,7 @@ bool Table::restore()
         isRestored = writeAt(bytes.constData(), bytes.size(), offset(number)) && isRestored;
     // Records that could not be put back keep the mark, with which the next opening makes the batch whole.
     m_isBroken = !(isRestored && (m_unrestored.empty() || sync()) && restoreEnd());
+    m_left = FileState::of(m_file);
     if (!m_isBroken)
         m_unrestored.clear();
     return !m_isBroken;
@@ -751,24 +768,31 @@ TableError Table::makeReady()
     return restore() ? TableError::None : TableError::WriteFailed;
 }
 
-// A card that was taken out and put back brings another file, as the system sees it. Its records tell that it is this
-// one.
 TableError Table::findAgain() const
 {
     const bool isChanging = m_added > 0 || !m_changes.empty();
-    if (isChanging || (!m_isMediumGone && isStillThere(m_file, m_path)))
-        return TableError::None;
+    return isChanging || isInPlace() ? TableError::None : openAnew();
+}
+
+// A card that was taken out and put back brings another file, as the system sees it, and a colleague may copy his own
+// over this one. The records tell whether it is still ours.
+TableError Table::openAnew() const
+{
     int other = ::open(QFile::encodeName(m_path).constData(), (m_isReadOnly ? O_RDONLY : O_RDWR) | O_CLOEXEC);
     if (other < 0)
         return TableError::OutOfReach;
     std::swap(m_file, other);
     const bool wasMediumGone = std::exchange(m_isMediumGone, false);
-    TableError error = holdsTheSame() ? TableError::None : TableError::IsAnother;
+    const FileState left = std::exchange(m_left, FileState::of(m_file));
+    // Behind the records there may be the rest of our own last batch, and nothing that somebody added.
+    const bool isOurs = holdsTheSame() && (m_isBroken || m_left.size() == left.size());
+    TableError error = isOurs ? TableError::None : TableError::IsAnother;
     if (error == TableError::None && !m_isReadOnly && !passLock(other, m_file))
         error = TableError::InUse;
     if (error != TableError::None) {
         std::swap(m_file, other);
         m_isMediumGone = wasMediumGone;
+        m_left = left;
     }
     ::close(other);
     m_block.clear();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kit/table/keyorder.h"
+#include "kit/table/openfile.h"
 #include "kit/table/tablerecord.h"
 
 #include <functional>
@@ -17,7 +18,7 @@ enum class TableError {
     ReadFailed,
     WriteFailed, // nothing has changed
     OutOfReach, // nor here: the file was moved away, or its medium taken out
-    IsAnother, // nor here: what stands in the file's place holds something else
+    IsAnother, // nor here: somebody else has written the file, or another stands in its place
     DuplicateKey,
     NoSuchRecord,
 };
@@ -47,6 +48,8 @@ public:
     TableError open(const QString &path, std::vector<TableOrder> orders = {}, Access access = Access::ReadWrite);
     void close();
     bool isOpen() const { return m_file >= 0; }
+    /// False after it was moved, replaced or written by somebody else, or its medium was taken out.
+    bool isInPlace() const { return !m_isMediumGone && isAsLeft(m_file, m_path, m_left); }
     /// The file beside a table that names its code page.
     static QString codePagePath(const QString &path);
     /// Gives a closed table and its code page another name, never that of another table.
@@ -147,10 +150,11 @@ private:
     TableError commit();
     bool writeBatch();
     bool settleMark();
-    void rollBack();
+    void rollBack(bool isWritten);
     bool restore();
     TableError makeReady();
     TableError findAgain() const;
+    TableError openAnew() const;
     bool holdsTheSame() const;
     std::uint64_t printOf(std::uint32_t number, const char *record) const;
     void forgetBatch();
@@ -159,6 +163,7 @@ private:
     mutable int m_file = -1;
     bool m_isReadOnly = false;
     mutable bool m_isMediumGone = false;
+    mutable FileState m_left;
     mutable bool m_isBroken = false; // neither the new nor the old state could be written
     std::map<std::uint32_t, QByteArray> m_unrestored; // old records that are still to be put back then
     std::shared_ptr<TableLayout> m_layout = std::make_shared<TableLayout>();

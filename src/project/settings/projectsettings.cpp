@@ -1,5 +1,6 @@
 #include "project/settings/projectsettings.h"
 
+#include "foundation/files/heldfolder.h"
 #include "foundation/text.h"
 #include "project/projectfolder.h"
 #include "project/settings/settingsfields.h"
@@ -153,6 +154,7 @@ std::optional<Failure> loadProjectSettings(
     const ProjectPlace &place, const QString &programProjectsFolder, ProjectSettings &settings)
 {
     IniStore store;
+    holdFile(place.file(QStringLiteral(".ini")));
     store.config_setIniFileName(place.file(QStringLiteral(".ini")));
     if (!store.config_openIniFile() || !store.config_loadAllGroups())
         return Failure{CLoadStr(text::ProjectSettingsNotRead).arg(place.file(QStringLiteral(".ini")))};
@@ -174,12 +176,8 @@ std::optional<Failure> loadProjectSettings(
     return std::nullopt;
 }
 
-std::optional<Failure> saveProjectSettings(const ProjectPlace &place, const ProjectSettings &settings)
+static void write(IniStore &store, const ProjectPlace &place, const ProjectSettings &settings)
 {
-    IniStore store;
-    store.config_setIniFileName(place.file(QStringLiteral(".ini")));
-    if (store.config_openIniFile())
-        store.config_loadAllGroups();
     writeFiles(store, settings);
     SettingsWriter writer(store);
     writer.group("JOB");
@@ -197,6 +195,22 @@ std::optional<Failure> saveProjectSettings(const ProjectPlace &place, const Proj
         gridFields(writer, settings.grid);
     surfaceFields(writer, settings.surfaces);
     writeLayers(store, place, settings.layers);
+}
+
+QString textOfProjectSettings(const ProjectPlace &place, const ProjectSettings &settings)
+{
+    IniStore store;
+    write(store, place, settings);
+    return store.text();
+}
+
+std::optional<Failure> saveProjectSettings(const ProjectPlace &place, const ProjectSettings &settings)
+{
+    IniStore store;
+    store.config_setIniFileName(place.file(QStringLiteral(".ini")));
+    if (store.config_openIniFile())
+        store.config_loadAllGroups();
+    write(store, place, settings);
     store.config_openIniFileForWrite();
     store.config_wrtAllGroupsToIniFile();
     return store.config_closeFile();

@@ -70,5 +70,7 @@ struct ProjectPlace {
 
 [[nodiscard]] std::optional<Failure> loadProjectSettings(
     const ProjectPlace &place, const QString &programProjectsFolder, ProjectSettings &settings);
+/// What these settings make of a new file.
+QString textOfProjectSettings(const ProjectPlace &place, const ProjectSettings &settings);
 /// Replaces the file as a whole; what nobody here knows is kept.
 [[nodiscard]] std::optional<Failure> saveProjectSettings(const ProjectPlace &place, const ProjectSettings &settings);

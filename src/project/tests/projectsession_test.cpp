@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "job/jobstate.h"
+#include "job/reduction.h"
 #include "kit/geodesy/dictionary.h"
 #include "project/basischange.h"
 #include "project/projectlist.h"
@@ -153,6 +154,54 @@ TEST_F(Session, AnOlderTableDoesNotHideThePointsSince)
     surveyor.asked.clear();
     ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
     EXPECT_TRUE(surveyor.asked.isEmpty());
+}
+
+// Whatever was done last since then: the points of a backup may have all names, and one of them its old place.
+TEST_F(Session, AnyOfTheNewestPointsTellsAnOlderTable)
+{
+    const auto observe = [this](double circle) {
+        JobState &job = project.job();
+        const Shot shot{circle, 90, 10, 0};
+        Pnt point(reduceObservation(shot, job.orientation, {job.units}).value());
+        point.name = "7";
+        RawRecords records = project.rawFile().records();
+        records.WriteSideshot(*project.points().pointRecord("1"), point, shot);
+        ASSERT_FALSE(project.points().AddOrReplacePoint({.record = point, .replace = true}, records));
+    };
+    const auto type = [this](const QString &name) {
+        ASSERT_FALSE(project.points().AddOrReplacePoint({.record = namedPoint(name, 50, 60, 3), .replace = true}));
+    };
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    add("1", 0, 0);
+    add("2", 0, 100);
+    add("3", 5, 5);
+    project.rawFile().WriteSetup(
+        *project.points().pointRecord("1"), project.points().pointRecord("2"), 0, Shot{0, 90, 100, 0});
+    ASSERT_FALSE(project.Replay(ReplayMode::RestoreState));
+    observe(10);
+    const struct {
+        const char *told;
+        std::function<void()> since;
+    } rows[] = {{"point 3 ", [&] { type("3"); }}, {"point 7 ", [&] { observe(20); }}, {"point 8 ", [&] {
+                                                                                           type("8");
+                                                                                           type("8");
+                                                                                       }}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.told);
+        const QByteArray noon = read("Job7.dbf");
+        row.since();
+        project.OnCloseDocument();
+        surveyor.asked.clear();
+        ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+        EXPECT_TRUE(surveyor.asked.isEmpty()) << qPrintable(surveyor.asked.join('\n'));
+        const auto stored = project.points().pointRecord(QString(row.told).split(' ')[1]);
+        project.OnCloseDocument();
+        write("Job7.dbf", noon);
+        ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+        ASSERT_EQ(surveyor.asked.size(), 1);
+        EXPECT_TRUE(surveyor.asked[0].contains(row.told)) << qPrintable(surveyor.asked[0]);
+        EXPECT_TRUE(project.points().pointRecord(stored->name)->IsNear(*stored, 0.001));
+    }
 }
 
 // echo "649217.87496 5318235.61388 600" | cs2cs -f %.11f EPSG:32632 EPSG:4326

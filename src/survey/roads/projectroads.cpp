@@ -188,8 +188,6 @@ std::optional<Failure> ProjectRoads::choose(AlignmentQM &road, const RoadChoices
     all[road.getName()] = choices;
     if (all == m_choices)
         return std::nullopt;
-    if (auto failure = m_project.rawFile().findAgain()) // another card may hold a project of that name
-        return failure;
     if (auto failure = writeRoadChoices(choicesFile(), all))
         return failure;
     m_choices = all;

@@ -1,5 +1,6 @@
 #include "survey/roads/roadchoices.h"
 
+#include "foundation/files/heldfolder.h"
 #include "foundation/files/wholefile.h"
 
 #include <QFile>
@@ -12,6 +13,7 @@ static const QStringList sourceWords{"profile", "template", "sections", "surface
 std::optional<ChoicesByRoad> readRoadChoices(const QString &path)
 {
     ChoicesByRoad all;
+    holdFile(path);
     QFile file(path);
     if (!file.exists())
         return all;

@@ -61,8 +61,6 @@ std::optional<SetupHeights> readSetupHeights(const CQuillmarkDoc &project)
 
 std::optional<Failure> writeSetupHeights(CQuillmarkDoc &project, const SetupHeights &heights)
 {
-    if (auto failure = project.rawFile().findAgain()) // another card may hold a project of that name
-        return failure;
     IniStore store;
     store.config_setIniFileName(settingsFile(project));
     if (!store.config_openIniFile() || !store.config_loadAllGroups()) // all else in it would be lost

@@ -90,17 +90,11 @@ void SetupInForce::confirm()
 
 bool SetupInForce::isMarked() const { return QFile::exists(markFile()); }
 
-std::optional<Failure> SetupInForce::mark() const
-{
-    if (auto failure = m_project.rawFile().findAgain()) // another card may hold a project of that name
-        return failure;
-    return isMarked() ? std::nullopt : writeWholeFile(markFile(), {});
-}
+std::optional<Failure> SetupInForce::mark() const { return writeWholeFile(markFile(), {}); }
 
 void SetupInForce::removeMark() const
 {
-    if (!m_project.rawFile().findAgain())
-        QFile::remove(markFile());
+    std::ignore = removeWholeFile(markFile()); // the next start asks once too often
 }
 
 QString SetupInForce::markFile() const { return m_project.MakeProjectPath(QStringLiteral("_setup.mark")); }

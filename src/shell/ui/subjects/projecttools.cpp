@@ -158,13 +158,9 @@ MenuThen ChangeProject(Workbench &bench)
 /// Files that were changed or replaced elsewhere take nothing more until the project is opened again.
 bool isInPlace(Workbench &bench)
 {
-    const ProjectPlace &place = bench.project.place();
-    QStringList tables{place.file(QStringLiteral(".dbf")), place.file(QStringLiteral("_figures.dbf"))};
-    for (const auto &table : bench.coding.attributes().tables())
-        tables << place.folder + table->name() + QStringLiteral(".dbf");
-    return bench.project.rawFile().isInPlace() && std::ranges::all_of(tables, [](const QString &table) {
-        return !QFileInfo::exists(table) || isTableOpen(table);
-    });
+    return bench.project.isInPlace() && bench.coding.figures().isInPlace()
+        && std::ranges::all_of(
+            bench.coding.attributes().tables(), [](const auto &table) { return table->isInPlace(); });
 }
 
 } // namespace

@@ -318,9 +318,7 @@ QString CRawToolbar::askChange(const QStringList &before, const RawEdit &edit) c
 bool CRawToolbar::write(const RawEdit &edit)
 {
     QStringList lines;
-    auto failure = m_bench.project.rawFile().findAgain(); // another card may hold a project of that name
-    if (!failure && edit.changesPoints())
-        failure = setEditMark(m_bench.project.place());
+    auto failure = edit.changesPoints() ? setEditMark(m_bench.project.place()) : std::nullopt;
     if (failure || (failure = applyRawEdit(m_bench.project.rawFile(), edit, lines, m_hasBackup))) {
         m_bench.questions.tell(title(), failure->text);
         return false;
