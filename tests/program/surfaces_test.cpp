@@ -73,7 +73,7 @@ TEST_F(SurfaceTools, FromTheMenuToAVolumeInsideATappedLine)
             .tap("Compute")
             .see("boundary needs")
             .tap("Continue");
-        hand.tap("Define Volume Area").at({}).tapMap(onSite(7, 4)).see("Boundary: ").picture("surface-boundary");
+        hand.tap("Define Volume Area").at({}).tapMap(onSite(7, 4)).see("Corners of the boundary: ").picture("surface-boundary");
         hand.tap("Done").at("Volume").picture("surface-volume").tap("Compute");
         read("Computed volume", row.inside).picture("surface-report").tap("Back");
         hand.at("Volume").tap("Done").at("Surfaces").tap("Done").at({}).picture("surface-map");
@@ -86,7 +86,7 @@ TEST_F(SurfaceTools, FromTheMenuToAVolumeInsideATappedLine)
         read("Computed volume", row.inside).tap("Back").at("Volume").tap("Define Volume Area").at({});
         for (const PntXYZ &corner : {onSite(2, 4), onSite(12, 4), onSite(12, 9), onSite(2, 9)})
             hand.tapMap(corner);
-        hand.see("Boundary: 4 corners").tap("Done").at("Volume").tap("Compute");
+        hand.see("Corners of the boundary: 4").tap("Done").at("Volume").tap("Compute");
         read("Computed volume", row.inside).tap("Back").at("Volume").tap("Done").at("Surfaces").tap("Done").at({});
         ASSERT_TRUE(program.run());
     }

@@ -32,7 +32,9 @@ void computeVolume(Crew &crew)
     switchSurfaceOn(crew, "Old ground");
     hand.tap("Volume").at("Volume").select("Top surface", "Point Database").select("Compute to", "A second surface");
     hand.tap("Inside a boundary").tap("Define Volume Area").at({});
-    hand.tapMap(crew.site.inProject((marks::toe[0].spot + marks::toe[1].spot) * 0.5)).see("Boundary: ").tap("Done");
+    for (const Mark &corner : marks::toe)
+        hand.tapMap(crew.site.inProject(corner.spot));
+    hand.see("Corners of the boundary: 4").tap("Done");
     hand.at("Volume").tap("Compute").at("Computed volume").picture("week-volume");
     const double cubicUnit = std::pow(crew.site.metresPerUnit, 3);
     crew.expectFigure("Net", 600 / cubicUnit, 0.2 / cubicUnit).tap("Back");

@@ -160,12 +160,14 @@ ToolBar::Outcome CSurfaceToolbar::recompute(scene::Key sketch)
     constexpr double weight = 4;
     const ProjectSurfaces *surfaces = surfacesOf(m_bench);
     const std::vector<PntXYZ> ring = surfaces ? surfaces->ringOf(m_boundary.corners()) : std::vector<PntXYZ>();
-    if (ring.empty())
-        return {.text = boundaryText({})};
     NDCModel &model = m_bench.model;
-    model.InsertPolyline(model.CreateLineStyleSegment(sketch, {.weight = weight}), ring);
-    model.InsertSketchLine(
-        sketch, ring.back(), ring.front(), {.pattern = scene::LinePattern::Dashed, .weight = weight});
+    if (!ring.empty()) {
+        model.InsertPolyline(model.CreateLineStyleSegment(sketch, {.weight = weight}), ring);
+        model.InsertSketchLine(
+            sketch, ring.back(), ring.front(), {.pattern = scene::LinePattern::Dashed, .weight = weight});
+    }
+    for (const PathVertex &corner : m_boundary.corners().vertices)
+        model.InsertSketchMarker(sketch, corner.point, scene::Colour::Accent, QStringLiteral("(*)"), 3);
     return {.text = boundaryText(m_boundary.corners())};
 }
 
