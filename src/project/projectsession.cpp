@@ -10,6 +10,7 @@
 #include "job/raw/projectpositionconverter.h"
 #include "job/raw/reprocessednote.h"
 #include "kit/geodesy/definitiontext.h"
+#include "kit/table/openfile.h"
 #include "project/basischange.h"
 #include "project/editmark.h"
 #include "project/programbanner.h"
@@ -86,6 +87,7 @@ bool CQuillmarkDoc::CreateProject(const QString &folder)
         return false;
     }
     const QString made = m_place.folder;
+    syncFolderOf(made.chopped(1));
     const auto &defaults = m_program.defaults;
     m_settings = {};
     m_settings.automapSource = m_program.program.projectsFolder + QStringLiteral("survey.csv");

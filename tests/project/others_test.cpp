@@ -11,6 +11,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 namespace {
 
 struct Others : testing::Test {
@@ -32,6 +34,7 @@ struct Others : testing::Test {
     void write(const QString &name, const QByteArray &bytes, bool isInPlace) const
     {
         const QString path = place + '/' + name;
+        std::this_thread::sleep_for(std::chrono::milliseconds(10)); // older systems stamp files in steps of 4
         if (!isInPlace)
             QFile::rename(path, folder.filePath("away"));
         QFile file(path);

@@ -8,6 +8,7 @@
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
+#include "kit/table/openfile.h"
 #include "project/projectcoding.h"
 #include "text_exchange.h"
 
@@ -99,7 +100,7 @@ ExchangeOutcome writeSets(const std::vector<ShapeSet> &sets, const QDir &folder,
         if (set.count() == 0)
             continue;
         const auto files = set.files();
-        if (files.empty() || !folder.mkpath(QStringLiteral(".")))
+        if (files.empty() || !folder.mkpath(QStringLiteral(".")) || !syncFolderOf(folder.path()))
             return notWritten(folder.filePath(set.name() + QStringLiteral(".shp")));
         for (const auto &[extension, bytes] : files) {
             QSaveFile &file = written.emplace_back(folder.filePath(set.name() + u'.' + QLatin1String(extension)));

@@ -10,6 +10,7 @@
 namespace {
 
 constexpr qint64 pieceSize = 1 << 20;
+constexpr qint64 smallSize = 64 * 1024;
 
 std::vector<HeldFolder *> &heldFolders()
 {
@@ -61,7 +62,10 @@ std::optional<Failure> HeldFolder::check(const QString &path)
         return lost;
     const auto held = m_held.find(wholePath(path));
     QFile file(path);
-    if (held == m_held.end() || !file.open(QIODevice::ReadOnly) || FileState::of(file.handle()) == held->state)
+    if (held == m_held.end() || !file.open(QIODevice::ReadOnly))
+        return std::nullopt;
+    // Small files are read at once: that is surer than any time.
+    if (file.size() > smallSize && FileState::of(file.handle()) == held->state)
         return std::nullopt;
     const Content present = contentOf(path);
     if (present.print != held->print)

@@ -155,9 +155,10 @@ bool AppendFile::shorten(qint64 size)
             : End{taken.bytes.chopped(std::min<qint64>(taken.at - size, taken.bytes.size())), size};
         m_endBefore = taken;
     }
-    // What somebody else has put into the file is not ours to cut.
-    const bool isDone
-        = FileState::of(m_file).hasSameEnds(m_left) && ::ftruncate(m_file, size) == 0 && ::fdatasync(m_file) == 0;
+    // What somebody else has put into the file is not ours to cut. One that was moved away has other times too.
+    const FileState now = FileState::of(m_file);
+    const bool isOurs = now == m_left || (!isStillThere(m_file, m_path) && now.hasSameEnds(m_left));
+    const bool isDone = isOurs && ::ftruncate(m_file, size) == 0 && ::fdatasync(m_file) == 0;
     m_isMediumGone |= !isDone && isMediumGone();
     if (isDone)
         noteWritten();

@@ -107,7 +107,7 @@ std::optional<Failure> CTDSRaw::append(const QByteArray &bytes)
 {
     if (!m_file.isOpen())
         return Failure{CLoadStr(text::RawFileNotSet)};
-    if (auto lost = findAgain())
+    if (auto lost = m_isTakingBack ? findAgain() : std::nullopt)
         return lost;
     if (!finishTakingBack())
         return Failure{CLoadStr(text::RawFileNotCorrected).arg(m_path)};

@@ -86,7 +86,8 @@ bool StepMark::write(const QByteArray &bytes)
     const QByteArray sector = bytes.leftJustified(markSize, '\0', true);
     const bool isWritten = ::pwrite(m_file, sector.constData(), markSize, 0) == markSize;
     m_isMediumGone = !isWritten && isMediumGone();
-    m_left = FileState::of(m_file);
+    if (bytes.isEmpty()) // a mark that is set outlives the session anyway
+        m_left = FileState::of(m_file);
     return isWritten;
 }
 

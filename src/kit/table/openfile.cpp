@@ -11,7 +11,10 @@
 
 namespace {
 
-// The header of a table begins with its date and count, and the last record of a survey is unlike any other.
+// Memory cards keep times in steps of up to two seconds, in which somebody else may have written too. There the ends of
+// the file are compared as well: a table begins with its date and count, and the last record of a survey is unlike any
+// other.
+constexpr qint64 coarseStep = 10'000'000; // nanoseconds
 constexpr qint64 headLength = 32;
 constexpr qint64 tailLength = 512;
 
@@ -30,6 +33,8 @@ FileState FileState::of(int file)
     state.m_size = status.st_size;
     state.m_written = nanoseconds(status.st_mtim);
     state.m_changed = nanoseconds(status.st_ctim);
+    if (state.m_written % coarseStep != 0)
+        return state;
     const qint64 head = std::min(headLength, state.m_size), tail = std::min(tailLength, state.m_size);
     state.m_ends.resize(head + tail);
     if (::pread(file, state.m_ends.data(), size_t(head), 0) != head
@@ -48,7 +53,7 @@ bool isStillThere(int file, const QString &path)
 
 bool isAsLeft(int file, const QString &path, const FileState &left)
 {
-    return isStillThere(file, path) && FileState::of(file) == left;
+    return FileState::of(file) == left && isStillThere(file, path);
 }
 
 bool isMediumGone() { return errno == EIO || errno == ENODEV || errno == ENXIO || errno == ESTALE; }
@@ -64,9 +69,17 @@ bool syncFolderOf(const QString &path)
     return isSafe;
 }
 
+// Until it is in place the file may have no name at all, and the medium counts it as deleted. So it is flushed once
+// more.
 bool putInPlace(QSaveFile &file)
 {
     // A full medium may only show when the last bytes leave the cache.
-    return file.flush() && ::fsync(file.handle()) == 0 && file.commit()
-        && syncFolderOf(QFileInfo(file.fileName()).canonicalFilePath());
+    if (!file.flush() || ::fsync(file.handle()) != 0 || !file.commit())
+        return false;
+    const QString path = QFileInfo(file.fileName()).canonicalFilePath();
+    const int named = ::open(QFile::encodeName(path).constData(), O_RDONLY | O_CLOEXEC);
+    const bool isSafe = named >= 0 && ::fsync(named) == 0;
+    if (named >= 0)
+        ::close(named);
+    return isSafe && syncFolderOf(path);
 }

@@ -599,7 +599,8 @@ TableError Table::commitBatch()
         return TableError::NotOpen;
     // Somebody else may have written while the batch grew.
     const bool isPending = m_added > 0 || !m_changes.empty();
-    const TableError error = isPending && m_spilled == 0 && !isInPlace() ? openAnew() : TableError::None;
+    const bool isOurs = m_spilled > 0 || FileState::of(m_file) == m_left;
+    const TableError error = isPending && !isOurs ? openAnew() : TableError::None;
     if (error == TableError::None)
         return commit();
     rollBack(false);
