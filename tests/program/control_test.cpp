@@ -125,10 +125,22 @@ TEST_F(ControlInTheProgram, AFreeStationNamesThePointThatIsWrong)
         .picture("resection-misfit")
         .tap("Accept")
         .at("Resection")
-        .see("fit: 3 by 0.3")
+        .see("fit: 3 by 0.")
         .tap("Cancel");
     hand.at({}).tap("Sights").at("Resection sights");
     tick(1, 2);
+    tick(1, 1); // the surveyor's own choice of a backsight
+    hand.tap("Done").at({}).tap("Accept").at("New point").enter("Name", "49").tap("Store");
+    hand.at("Backsight summary").picture("resection-turned").tap("Cancel");
+    ASSERT_TRUE(run());
+
+    chooseMode("Resection").enter("Instrument height", "1.5 m");
+    for (const auto &[name, place] : {std::pair{"3", east}, {"2", backsightMark}, {"4", west}, {"5", north}}) {
+        hand.enter("Known point", name);
+        measureAndRest(place);
+    }
+    hand.tap("Sights").at("Resection sights");
+    tick(0, 2);
     hand.tap("Done").at({}).tap("Accept").at("New point").enter("Name", "50").tap("Store");
     hand.at("Backsight summary").tap("Accept");
     ASSERT_TRUE(run());

@@ -155,10 +155,34 @@ const ResectionObs *CResection::FindReference() const
     return found == observations.end() ? nullptr : &*found;
 }
 
-void CResection::ClearReferenceFlags()
+void CResection::chooseReference(ResectionObs *chosen)
 {
     for (ResectionObs &observation : observations)
-        observation.useAsReference = false;
+        observation.useAsReference = &observation == chosen;
+    isReferenceChosen = true;
+}
+
+void CResection::settleReference()
+{
+    if (isReferenceChosen || observations.empty())
+        return;
+    const auto used = std::ranges::find(observations, true, &ResectionObs::useForPosition);
+    for (ResectionObs &observation : observations)
+        observation.useAsReference = &observation == &(used == observations.end() ? observations.front() : *used);
+}
+
+double CResection::zeroWithoutReference() const
+{
+    const ResectionObs *reference = result ? FindReference() : nullptr;
+    double east = 0, north = 0; // the sum of the directions
+    for (const ResectionObs &observation : observations) {
+        if (!reference || !observation.useForPosition || observation.point.name == reference->point.name)
+            continue;
+        const double zero = degToRad(azm(m_station, observation.point) - onFaceOne(observation.shot).horizontal);
+        east += std::sin(zero);
+        north += std::cos(zero);
+    }
+    return std::hypot(east, north) > 0 ? normang(cogo_radToDeg(std::atan2(east, north))) : undefined;
 }
 
 std::vector<ResectionObs> CResection::usedPoints() const
@@ -174,6 +198,7 @@ std::vector<ResectionObs> CResection::usedPoints() const
 
 bool CResection::Compute(const ReductionRules &rules)
 {
+    settleReference();
     Sights sights;
     for (ResectionObs &observation : observations) {
         observation.angleResidual = observation.distanceResidual = observation.heightResidual = undefined;
@@ -237,26 +262,95 @@ void CResection::computeResiduals(const ReductionRules &rules)
     }
 }
 
-std::vector<CResection::Misfit> CResection::misfits(double tolerance) const
+static double orZero(double value) { return isDefined(value) ? value : 0; }
+
+/// Angles are against the first sight; against their mean it has its own share of what is wrong.
+double CResection::meanAngleResidual() const
 {
-    // Angles are against the first sight; against their mean it has its own share of what is wrong.
     double sum = 0, count = 0;
-    const auto orZero = [](double value) { return isDefined(value) ? value : 0; };
     for (const ResectionObs &observation : observations) {
         sum += observation.useForPosition ? orZero(observation.angleResidual) : 0;
         count += observation.useForPosition;
     }
-    std::vector<Misfit> beyond;
-    for (const ResectionObs &observation : observations) {
-        const double aside
-            = dist(m_station, observation.point) * degToRad(orZero(observation.angleResidual) - sum / count);
-        const double inPlan = observation.useForPosition ? std::hypot(aside, orZero(observation.distanceResidual)) : 0;
-        const double inHeight = observation.useForElevation ? std::abs(orZero(observation.heightResidual)) : 0;
-        if (const double length = std::max(inPlan, inHeight); result && length >= tolerance)
-            beyond.push_back({observation.point.name, length});
+    return sum / count;
+}
+
+/// In position or in elevation, whichever it is used for.
+double CResection::missOf(const ResectionObs &observation) const
+{
+    const double turned = orZero(observation.angleResidual) - meanAngleResidual();
+    const double aside = dist(m_station, observation.point) * degToRad(turned);
+    const double inPlan = observation.useForPosition ? std::hypot(aside, orZero(observation.distanceResidual)) : 0;
+    return std::max(inPlan, observation.useForElevation ? std::abs(orZero(observation.heightResidual)) : 0);
+}
+
+/// By their own sights, the worst first.
+std::vector<CResection::Misfit> CResection::missedPoints() const
+{
+    std::vector<Misfit> missed;
+    for (const ResectionObs &known : usedPoints()) {
+        Misfit &point = missed.emplace_back(known.point.name, 0);
+        for (const ResectionObs &observation : observations) {
+            if (observation.point.name == point.point)
+                point.length = std::max(point.length, missOf(observation));
+        }
     }
-    std::ranges::stable_sort(beyond, std::greater(), &Misfit::length);
-    return beyond;
+    std::ranges::stable_sort(missed, std::greater(), &Misfit::length);
+    return missed;
+}
+
+CResection CResection::without(const QString &point) const
+{
+    CResection rest = *this;
+    for (ResectionObs &observation : rest.observations) {
+        if (observation.point.name == point)
+            observation.useForPosition = observation.useForElevation = false;
+    }
+    return rest;
+}
+
+// The least squares spread a wrong point over all sights, and its own often miss by less than those to the good ones.
+std::vector<CResection::Misfit> CResection::misfits(double tolerance, const ReductionRules &rules) const
+{
+    std::vector<Misfit> wrong;
+    const auto worstOf = [](const CResection &resection) { return resection.missedPoints().front().length; };
+    CResection rest = *this;
+    while (rest.result && worstOf(rest) >= tolerance) {
+        struct Trial {
+            Misfit left;
+            double worst;
+            CResection rest;
+        };
+        std::vector<Trial> trials;
+        for (const ResectionObs &known : rest.usedPoints()) {
+            CResection trial = rest.without(known.point.name);
+            if (!trial.Compute(rules))
+                continue;
+            double length = 0;
+            for (std::size_t i = 0; i < observations.size(); ++i) {
+                ResectionObs left = trial.observations[i];
+                left.useForPosition = rest.observations[i].useForPosition;
+                left.useForElevation = rest.observations[i].useForElevation;
+                if (left.point.name == known.point.name)
+                    length = std::max(length, trial.missOf(left));
+            }
+            const double worst = worstOf(trial);
+            trials.push_back({{known.point.name, length}, worst, std::move(trial)});
+        }
+        if (trials.empty())
+            break;
+        std::ranges::stable_sort(trials, {}, &Trial::worst);
+        for (const Trial &trial : trials) {
+            if (&trial == &trials.front() || trial.worst < tolerance)
+                wrong.push_back(trial.left);
+        }
+        rest = std::move(trials.front().rest);
+    }
+    if (!rest.result || worstOf(rest) < tolerance)
+        return wrong;
+    std::vector<Misfit> missed = missedPoints();
+    std::erase_if(missed, [tolerance](const Misfit &point) { return point.length < tolerance; });
+    return missed;
 }
 
 void CResection::writeRecords(RawWriter &records, const CSurveyUtility &units) const

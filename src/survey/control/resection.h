@@ -24,28 +24,39 @@ struct ResectionObs {
 class CResection {
 public:
     void AddObservation(const Pnt &point, const Shot &shot);
-    void RemoveAll() { observations.clear(); }
+    void RemoveAll()
+    {
+        observations.clear();
+        isReferenceChosen = false;
+    }
     int GetCount() const { return int(observations.size()); }
     const ResectionObs *FindReference() const;
-    void ClearReferenceFlags();
+    /// The surveyor's choice; none takes the mark away. Until he has chosen, it is the first sight that counts for the
+    /// position.
+    void chooseReference(ResectionObs *chosen);
+    /// The azimuth of the circle's zero by all sights in use but those to the reference's point; undefined when there
+    /// are none. It tells whether the backsight fits the others.
+    double zeroWithoutReference() const;
     /// The first observation in use of each known point.
     std::vector<ResectionObs> usedPoints() const;
 
     /// From scratch. The message tells the precision, or why there is no station.
     bool Compute(const ReductionRules &rules);
     Pnt GetStationPoint() const { return Pnt(m_station); }
-    /// How far each sight in use misses its known point, in position or in elevation, when that is beyond the
-    /// tolerance; the worst first.
+    /// The known points that do not fit, when any sight misses by more than the tolerance: each point without which
+    /// the others agree, with how far it lies beside the station that they give; the likeliest first. Where no single
+    /// one is to blame, those that have to go together; where nothing can tell, each point by its own sights.
     struct Misfit {
         QString point;
         double length;
     };
-    std::vector<Misfit> misfits(double tolerance) const;
+    std::vector<Misfit> misfits(double tolerance, const ReductionRules &rules) const;
     /// What stands in the raw data file before the station's own record.
     void writeRecords(RawWriter &records, const CSurveyUtility &units) const;
 
     std::vector<ResectionObs> observations;
     double instrumentHeight = 0;
+    bool isReferenceChosen = false; // by the surveyor
 
     bool result = false;
     QString message;
@@ -53,6 +64,11 @@ public:
     double precisionNorthing = undefined;
 
 private:
+    void settleReference();
+    double meanAngleResidual() const;
+    double missOf(const ResectionObs &observation) const;
+    std::vector<Misfit> missedPoints() const;
+    CResection without(const QString &point) const;
     void computeElevation(const ReductionRules &rules);
     void computeResiduals(const ReductionRules &rules);
 

@@ -64,7 +64,10 @@ SetupRecord proposedSetup(const JobState &job, const QString &occupied, const QS
 
 void ComputeOrientationResult(SetupRecord &setup, const JobState &job)
 {
-    setup = {.orientation = setup.orientation, .isByAzimuth = setup.isByAzimuth, .circle = setup.circle};
+    setup = {.orientation = setup.orientation,
+        .isByAzimuth = setup.isByAzimuth,
+        .circle = setup.circle,
+        .zeroByOthers = setup.zeroByOthers};
     COrientate &orientation = setup.orientation;
     orientation.ComputeBacksightAzimuth(job.units);
     const auto occupied = orientation.GetOccupiedPoint(), backsight = orientation.GetBacksightPoint();
@@ -80,6 +83,8 @@ void ComputeOrientationResult(SetupRecord &setup, const JobState &job)
         shot.slope = distance / sine;
     }
     setup.heightDifference = orientation.instrumentHeight + reduceSight(shot, rules).vertical - shot.targetHeight;
+    setup.asideDifference
+        = degToRad(difazm(azm(*occupied, *backsight), normang(setup.zeroByOthers + shot.horizontal))) * distance;
     setup.backsightElevation = occupied->z + setup.heightDifference;
     setup.elevationDifference = setup.backsightElevation - backsight->z;
     const TscStat::Traverse &traverse = job.station.traverse;
@@ -104,6 +109,12 @@ double elevationTolerance(const SetupRecord &setup, double seconds)
 {
     const auto occupied = setup.orientation.GetOccupiedPoint(), backsight = setup.orientation.GetBacksightPoint();
     return occupied && backsight ? dist(*occupied, *backsight) * std::tan(degToRad(seconds / 3600)) : undefined;
+}
+
+double asideTolerance(const SetupRecord &setup, double seconds, double distance)
+{
+    const double wide = elevationTolerance(setup, seconds);
+    return std::clamp(distance, wide / 3, wide);
 }
 
 PntXYZ directionLineEnd(const PntXYZ &station, double azimuth, const PntXYZ &low, const PntXYZ &high, double shortest)

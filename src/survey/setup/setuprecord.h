@@ -14,6 +14,7 @@ struct SetupRecord {
     bool isByAzimuth = false; // there is no backsight point
     CircleChoice circle = CircleChoice::KeepReading;
     bool hasStayed = false; // the instrument stands as in the set-up in force
+    double zeroByOthers = undefined; // of a free station: the azimuth of the circle's zero by its other sights
 
     // How the backsight shot fits the points; the differences are measured minus known.
     double computedDistance = undefined;
@@ -21,6 +22,7 @@ struct SetupRecord {
     double backsightElevation = undefined;
     double elevationDifference = undefined;
     double heightDifference = undefined; // measured, from the station's mark to the backsight's
+    double asideDifference = undefined; // at the backsight, against the direction by the other sights
 
     // The station is the end of the last traverse leg, and the backsight its start.
     bool isTraverseStation = false;
@@ -41,6 +43,10 @@ double wantedReading(const SetupRecord &setup);
 
 /// The difference of the backsight's elevation that looks as large as this angle from the station.
 double elevationTolerance(const SetupRecord &setup, double seconds);
+
+/// What the backsight may lie aside of the direction by the other sights: the profile's distance, unless all points
+/// would be turned by much more or less than its angle.
+double asideTolerance(const SetupRecord &setup, double seconds, double distance);
 
 /// The end of the line that shows a backsight without a point: at the edge of the box, and at least `shortest` away.
 PntXYZ directionLineEnd(const PntXYZ &station, double azimuth, const PntXYZ &low, const PntXYZ &high, double shortest);

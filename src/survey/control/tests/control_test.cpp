@@ -104,19 +104,63 @@ TEST(Resection, AdjustsDistancesAndAnglesOnEitherFace)
     }
 }
 
-TEST(Resection, NamesTheSightsThatDoNotFit)
+/// The shots are without error, on both faces, from 1000, 2000.
+CResection resectionOn(const std::vector<Pnt> &places, const std::vector<Pnt> &typed)
+{
+    CResection resection;
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        const PntXYZ station{1000, 2000};
+        const Shot shot{normang(azm(station, places[i]) + 77), 90, dist(station, places[i]), 0};
+        resection.AddObservation(typed[i], shot);
+        resection.AddObservation(typed[i], {normang(shot.horizontal + 180), 270, shot.slope, 0});
+    }
+    return resection;
+}
+
+TEST(Resection, NamesThePointThatIsWrongAndGoesOnWithoutIt)
+{
+    const std::vector<Pnt> known{
+        makePoint("A", 1100, 2050), makePoint("B", 950, 2120), makePoint("C", 900, 1900), makePoint("D", 1080, 1930)};
+    CResection good = resectionOn(known, known);
+    ASSERT_TRUE(good.Compute({metres}));
+    EXPECT_TRUE(good.misfits(0.01, {metres}).empty());
+    for (std::size_t wrong = 0; wrong < known.size(); ++wrong) {
+        for (const double length : {0.05, 0.2, 0.6}) {
+            for (int direction = 0; direction < 360; direction += 45) {
+                SCOPED_TRACE(QString("%1 by %2 to %3").arg(known[wrong].name).arg(length).arg(direction).toStdString());
+                std::vector<Pnt> typed = known;
+                static_cast<PntXYZ &>(typed[wrong]) = traversed(known[wrong], direction, length);
+                CResection resection = resectionOn(known, typed);
+                ASSERT_TRUE(resection.Compute({metres}));
+                const auto misfits = resection.misfits(0.01, {metres});
+                ASSERT_EQ(misfits.size(), 1u);
+                EXPECT_EQ(misfits.front().point, known[wrong].name);
+                EXPECT_NEAR(misfits.front().length, length, length / 50);
+                for (ResectionObs &sight : resection.observations)
+                    sight.useForPosition = sight.point.name != known[wrong].name;
+                ASSERT_TRUE(resection.Compute({metres}));
+                expectAt(resection.GetStationPoint(), 1000, 2000);
+                EXPECT_NE(resection.FindReference()->point.name, known[wrong].name) << "all points would be turned";
+                EXPECT_TRUE(resection.misfits(0.01, {metres}).empty()) << "it is not used any more";
+                EXPECT_NEAR(difazm(resection.zeroWithoutReference(), 360 - 77), 0, 1e-6);
+            }
+        }
+    }
+}
+
+TEST(Resection, TheSurveyorsBacksightStays)
 {
     CResection resection = fourKnownPoints();
+    resection.observations[0].useForPosition = false;
     ASSERT_TRUE(resection.Compute({metres}));
-    EXPECT_TRUE(resection.misfits(0.02).empty());
-    resection.observations[1].point.x += 0.5;
+    EXPECT_EQ(resection.FindReference()->point.name, "B");
+    resection.observations[0].useForPosition = true;
     ASSERT_TRUE(resection.Compute({metres}));
-    const auto beyond = resection.misfits(0.02);
-    ASSERT_FALSE(beyond.empty());
-    EXPECT_EQ(beyond.front().point, "B");
-    resection.observations[1].useForPosition = false;
+    EXPECT_EQ(resection.FindReference()->point.name, "A");
+    resection.chooseReference(&resection.observations[2]);
+    resection.observations[2].useForPosition = false;
     ASSERT_TRUE(resection.Compute({metres}));
-    EXPECT_TRUE(resection.misfits(0.02).empty()) << "it is not used any more";
+    EXPECT_EQ(resection.FindReference()->point.name, "C");
 }
 
 TEST(Resection, TheReferenceMayBeMeasuredTwice)

@@ -53,10 +53,8 @@ void CResectionDlg::OnGridClick(const QModelIndex &cell)
     if (m_isFilling)
         return;
     ResectionObs &observation = m_resection.observations[std::size_t(cell.row())];
-    const bool isReference = m_rows.isChecked(cell.row(), Reference);
-    if (isReference)
-        m_resection.ClearReferenceFlags();
-    observation.useAsReference = isReference;
+    if (cell.column() == Reference)
+        m_resection.chooseReference(m_rows.isChecked(cell.row(), Reference) ? &observation : nullptr);
     observation.useForPosition = m_rows.isChecked(cell.row(), Position);
     observation.useForElevation = m_rows.isChecked(cell.row(), Elevation);
     FillGrid();

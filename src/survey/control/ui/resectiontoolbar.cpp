@@ -71,6 +71,7 @@ public:
     void exchange(HeldWork &work)
     {
         work.field("sights", m_resection.observations);
+        work.field("isReferenceChosen", m_resection.isReferenceChosen);
         double height = m_height->value().value_or(undefined);
         work.field("instrumentHeight", height);
         if (work.isReading())
@@ -138,8 +139,8 @@ private:
     {
         const double metres = m_manager.station().station().GetProfile().ToleranceDistance;
         QStringList sights;
-        for (const CResection::Misfit &misfit :
-            m_resection.misfits(m_bench.units.ConvertDistance(metres, unit::Metre, unit::Display)))
+        const double tolerance = m_bench.units.ConvertDistance(metres, unit::Metre, unit::Display);
+        for (const CResection::Misfit &misfit : m_resection.misfits(tolerance, reductionRules(m_bench.job)))
             sights += CLoadStr(text::ResectionMisfit).arg(misfit.point, m_bench.units.FormatDistance(misfit.length));
         return sights.isEmpty() ? QString() : CLoadStr(text::ResectionMisfits).arg(sights.join(QStringLiteral(", ")));
     }
@@ -190,6 +191,7 @@ private:
         setup.orientation.heightSet = true;
         setup.orientation.backsightShot = reference->shot;
         setup.orientation.observationSet = true;
+        setup.zeroByOthers = accepted.zeroWithoutReference();
         const auto review
             = m_manager.ReviewSetup(setup, {.hasLeftBacksight = reference != &accepted.observations.back()});
         if (review == CSetupManager::MeasureAgain || review == CSetupManager::Failed)

@@ -43,8 +43,11 @@ void COrientateResultDlg::addChecks(const CProfileT2 &profile)
         else
             checks->addRow({CLoadStr(name), {}, QStringLiteral("N/A")});
     };
-    add(text::SummaryDistanceError, m_setup.distanceDifference,
-        units.ConvertDistance(profile.ToleranceDistance, unit::Metre, unit::Display));
+    const double distance = units.ConvertDistance(profile.ToleranceDistance, unit::Metre, unit::Display);
+    add(text::SummaryDistanceError, m_setup.distanceDifference, distance);
+    if (isDefined(m_setup.asideDifference))
+        add(text::SummaryDirectionError, m_setup.asideDifference,
+            asideTolerance(m_setup, profile.ToleranceHorzAngle, distance));
     add(text::SummaryElevationError, m_setup.elevationDifference,
         elevationTolerance(m_setup, profile.ToleranceVertAngle));
     form()->addWidget(checks, true);
