@@ -3,6 +3,7 @@
 #include "coordsys/projectconverter.h"
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
+#include "gnss/data/epochclock.h"
 #include "gnss/data/solutiontext.h"
 #include "text_gnss.h"
 #include "text_gnss_base.h"
@@ -16,6 +17,7 @@ namespace {
 constexpr qint64 doublePressMs = 750;
 constexpr qint64 heldAgainMs = 1000;
 constexpr int warningSound = 4;
+constexpr int oldPositionMs = 2000;
 constexpr int measuresBetweenLinkQueries = 15;
 
 } // namespace
@@ -26,6 +28,12 @@ G2::G2(GnssHost &host, G2DriverFactory factory, QObject *parent)
       m_factory(std::move(factory))
 {
     m_clock.start();
+    m_silence.setInterval(oldPositionMs);
+    connect(&m_silence, &QTimer::timeout, this, [this] {
+        if (GetSolutionStatus() <= SOLUTION_NONE)
+            m_silence.stop();
+        emit refreshed();
+    });
 }
 
 G2::~G2() = default;
@@ -411,6 +419,7 @@ void G2::onNewData(G2Data data)
     const bool isPlaced = hasPosition && place.result != PositionFailed;
     if (isPlaced)
         completeTrack(data, place.point);
+    m_silence.start();
     emit newData(data);
     if (m_isRecording)
         recordWhenDue(data);
@@ -483,6 +492,13 @@ int G2::GetSolutionStatus() const
     data.ApplyCorrectionAgeLimit(
         Config.Profile.activeTolerance().Solution, Settings.GPSRealTimeMaxAge, isService, isService);
     return data.Position.SolutionType;
+}
+
+int G2::PositionAge() const
+{
+    const qint64 takenMs = m_receiver ? m_receiver->GetDataSnapshot().Position.TakenMs : 0;
+    const qint64 age = EpochClock::nowMs() - takenMs;
+    return takenMs && age >= oldPositionMs ? int(age / 1000) : 0;
 }
 
 QString G2::GetSolutionStatusText() const
@@ -569,6 +585,7 @@ void G2::QueryLinkNowAndThen()
 void G2::StartRecording()
 {
     m_gate.ForgetLastPoint();
+    m_recordingSinceMs = EpochClock::nowMs();
     m_heldToldMs.reset();
     SetRecording(true);
 }
@@ -608,6 +625,8 @@ OccupationTerms G2::Terms() const
 
 void G2::recordWhenDue(const G2Data &data)
 {
+    if (!data.Position.IsTakenSince(m_recordingSinceMs))
+        return;
     m_gate.SetAutoRecordParameters(Config.Profile.activeTolerance(), Config.Profile.AutoRecord);
     const OccupationTerms terms = Terms();
     const AutoRecordGate::Decision decision = m_gate.CheckAutoRecord(data, terms, Conversion());

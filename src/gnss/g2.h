@@ -8,6 +8,7 @@
 #include "gnss/profile/g2config.h"
 #include <QElapsedTimer>
 #include <QObject>
+#include <QTimer>
 
 /// The program's GNSS settings.
 struct GnssSettings {
@@ -84,6 +85,8 @@ public:
     /// The solution type, with corrections that are too old taken into account.
     int GetSolutionStatus() const;
     QString GetSolutionStatusText() const;
+    /// The last position is still on show, but was measured so many seconds ago; 0 while it is new.
+    int PositionAge() const;
     bool IsMeasureAllowed() const;
     QString FormatSatelliteCount() const;
     QString GetDopText();
@@ -172,8 +175,10 @@ private:
     int m_dopKind = 0; // PDOP, HDOP, VDOP
     int m_linkQueryCounter = 0;
     AutoRecordGate m_gate;
+    qint64 m_recordingSinceMs = 0; // by EpochClock
     std::optional<qint64> m_heldToldMs;
     QElapsedTimer m_clock;
+    QTimer m_silence; // since the last position
     QString m_lastProfile; // that was connected
     std::optional<std::pair<G2DataPosGeod, double>> m_keptGiven; // of the running base, with its antenna's height
     std::optional<qint64> m_lastStatusPressMs;

@@ -89,6 +89,7 @@ QByteArray SimulatedPort::received()
 void SimulatedPort::work()
 {
     auto next = std::chrono::steady_clock::now();
+    QByteArrayList held;
     while (!m_isStopping) {
         if (m_isNoisy) {
             QByteArray garbage(1000, 0);
@@ -99,9 +100,14 @@ void SimulatedPort::work()
             next = std::chrono::steady_clock::now();
             continue;
         }
-        const QByteArray epoch = m_source();
-        if (!m_isSilent)
-            send(spoil(epoch));
+        held << m_source();
+        while (!m_isStalled && !held.isEmpty()) {
+            const QByteArray epoch = held.takeFirst();
+            if (!m_isSilent)
+                send(spoil(epoch));
+            if (!held.isEmpty())
+                std::this_thread::sleep_for(2ms); // the line has a small buffer
+        }
         next += std::chrono::microseconds(1000000 / m_rate);
         while (!m_isStopping && !m_isNoisy && std::chrono::steady_clock::now() < next)
             std::this_thread::sleep_for(

@@ -21,6 +21,7 @@ public:
 
     // Faults, from now on
     void setSilent(bool on) { m_isSilent = on; }
+    void setStalled(bool on) { m_isStalled = on; } // all of it comes in one go when that is over
     void setDamaged(bool on) { m_isDamaged = on; } // one digit in each sentence changes
     void setCut(bool on) { m_isCut = on; } // sentences end anywhere
     void setNoisy(bool on) { m_isNoisy = on; } // garbage instead of sentences, as fast as it goes
@@ -41,7 +42,8 @@ private:
     int m_rate;
     int m_tcpPort;
     QString m_name;
-    std::atomic<bool> m_isStopping = false, m_isSilent = false, m_isDamaged = false, m_isCut = false, m_isNoisy = false;
+    std::atomic<bool> m_isStopping = false, m_isSilent = false, m_isStalled = false, m_isDamaged = false,
+                      m_isCut = false, m_isNoisy = false;
     std::mutex m_mutex; // for all below
     int m_listener = -1;
     int m_device = -1;

@@ -2,7 +2,9 @@
 
 #include "coordsys/gpsposition.h"
 #include "foundation/text.h"
+#include "gnss/data/epochclock.h"
 #include "gnss/measure/gnssreading.h"
+#include "text_gnss.h"
 #include "text_gnss_base.h"
 #include "units/unitcodes.h"
 
@@ -94,6 +96,8 @@ QString BaseAverage::take(const G2Data &epoch)
 {
     if (!epoch.Position.IsMeasured)
         return CLoadStr(text::BaseTellsGivenPosition);
+    if (!epoch.Position.IsTakenSince(m_begunMs))
+        return CLoadStr(text::WaitsForNewPositions);
     OccupationTerms terms;
     terms.isReference = true;
     if (const QString refusal = epochRefusal(epoch, m_limits, terms); !refusal.isEmpty())
@@ -109,6 +113,7 @@ QString BaseAverage::take(const G2Data &epoch)
 
 void BaseAverage::RestartAveraging()
 {
+    m_begunMs = EpochClock::nowMs();
     m_count = 0;
     m_sum = {};
 }

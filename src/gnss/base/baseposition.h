@@ -54,6 +54,7 @@ public:
 
 private:
     structToleranceG2 m_limits;
+    qint64 m_begunMs = 0; // by EpochClock
     int m_count = 0;
     G2DataPosGeod m_first;
     G2DataPosGeod m_sum; // of the differences to the first, so that the date line does no harm

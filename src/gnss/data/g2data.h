@@ -63,6 +63,7 @@ struct G2DataPosCart {
 
 struct G2DataPosition {
     QDateTime Time = gpsTimeOrigin;
+    qint64 TakenMs = 0; // the same by EpochClock::nowMs(), for comparing with what the surveyor did; 0 not known
     G2DataPosGeod Geodetic; // WGS84, of the ground mark: the antenna height is taken off
     double AntennaHeight = 0; // metres taken off
     int AntennaHeightType = 1; // 1 up to the L1 phase centre, 2 up to the antenna reference point
@@ -73,6 +74,9 @@ struct G2DataPosition {
     int ReceiverSolutionCode = -1; // the receiver's own; -1 none
     std::array<double, 3> Vector{}; // from the reference station, earth-centred metres
     std::array<double, 9> VectorCovariance{}; // row by row
+
+    /// Not on the way since before that moment, when the antenna may have been elsewhere.
+    bool IsTakenSince(qint64 ms) const { return TakenMs == 0 || TakenMs >= ms; }
 };
 
 struct G2DataCorrection {

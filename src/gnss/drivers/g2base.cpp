@@ -112,6 +112,7 @@ G2Verdict G2Base::ConnectReceiver()
     m_state.Measures
         = m_setup.InstrumentType != InstrumentKind::GnssReference; // which may go on with what it did before
     m_state.Given.reset();
+    m_epochClock = {};
     G2Verdict verdict = openPort();
     Port.SetInactivityReporting(true);
     if (!isAccepted(verdict))
@@ -452,6 +453,7 @@ void G2Base::PublishData(bool isNewPosition)
         return; // it may be the position of another point of the antenna
     if (isNewPosition) {
         WorkingData.Position.IsMeasured = m_state.Measures && !std::exchange(m_hasOldPosition, false);
+        WorkingData.Position.TakenMs = m_epochClock.takenMs(WorkingData.Position.Time, EpochClock::nowMs());
         m_sincePosition.start();
         for (G2Internet *link : m_internetLinks)
             link->positionChanged();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "gnss/corrections/g2internet.h"
+#include "gnss/data/epochclock.h"
 #include "gnss/data/g2data.h"
 #include "gnss/data/g2lists.h"
 #include "gnss/drivers/g2report.h"
@@ -294,6 +295,7 @@ private:
 
     G2Setup m_setup;
     G2DriverHost *m_host = nullptr;
+    EpochClock m_epochClock;
     QElapsedTimer m_sincePosition; // invalid: there is none to end
     bool m_hasOldPosition = false; // one that it computed as a base may still be on its way
     bool m_isConnected = false;

@@ -151,7 +151,12 @@ QDateTime ParseNmeaDateTime(QByteArrayView date, QByteArrayView time, QDate toda
     }
     const QDate valid = QDate::isValid(year, month, day) ? QDate(year, month, day) : today;
     const int seconds = pair(time, 0) * 3600 + pair(time, 2) * 60 + pair(time, 4);
-    return QDateTime(valid, QTime(0, 0), Qt::UTC).addSecs(seconds); // a leap second is the next day's first
+    int milliseconds = 0;
+    for (qsizetype at = 7, unit = 100; unit > 0 && at < time.size() && time[at] >= '0' && time[at] <= '9';
+         ++at, unit /= 10)
+        milliseconds += int(unit) * (time[at] - '0');
+    const QDateTime midnight(valid, QTime(0, 0), Qt::UTC); // a leap second is the next day's first
+    return midnight.addSecs(seconds).addMSecs(milliseconds);
 }
 
 std::optional<double> ParseNmeaAngle(QByteArrayView angle, QByteArrayView hemisphere)

@@ -1,6 +1,7 @@
 #include "gnss/measure/gnssmeasure.h"
 
 #include "foundation/text.h"
+#include "gnss/data/epochclock.h"
 #include "gnss/data/solutiontext.h"
 #include "text_gnss.h"
 #include "units/surveyutility.h"
@@ -73,8 +74,8 @@ void GnssMeasure::Begin()
     if (m_gnss.Config.Model.RawFormats) // a log that began before this connection gets its marks too
         m_gnss.Request(g2tasks::queryLogging().operation);
     m_gnss.Request([](G2Base &driver) { return driver.SetDynamics(false, true); });
-    if (const auto data = m_gnss.GetDataCopy())
-        m_startTime = data->Position.Time;
+    m_begunMs = EpochClock::nowMs();
+    m_startTime = gpsTimeOrigin;
     connect(&m_gnss, &G2::newData, this, &GnssMeasure::take, Qt::UniqueConnection);
     connect(&m_gnss, &G2::refreshed, this, &GnssMeasure::showLoss, Qt::UniqueConnection);
     m_isRunning = true;
@@ -91,6 +92,13 @@ void GnssMeasure::take(const G2Data &data)
 {
     if (!m_isRunning || m_isWaitingForName)
         return;
+    if (!data.Position.IsTakenSince(m_begunMs)) {
+        m_view.tolerance = {CLoadStr(text::WaitsForNewPositions), MeasureValue::Plain};
+        emit changed();
+        return;
+    }
+    if (m_startTime == gpsTimeOrigin)
+        m_startTime = data.Position.Time;
     OccupationTerms terms = m_gnss.Terms();
     terms.isStartedByHand = m_isStartedByHand;
     m_isOccupied = m_occupation.UpdateOccupation(data, terms, m_gnss.Conversion());

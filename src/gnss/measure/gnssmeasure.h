@@ -77,6 +77,7 @@ private:
     structToleranceG2 m_tolerance;
     GnssOccupation m_occupation;
     View m_view;
+    qint64 m_begunMs = 0; // by EpochClock
     QDateTime m_startTime = gpsTimeOrigin;
     QDateTime m_endTime = gpsTimeOrigin;
     QString m_name; // as the receiver's log has it

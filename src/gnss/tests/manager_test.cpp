@@ -96,7 +96,7 @@ struct Manager : testing::Test {
     explicit Manager(NmeaSource::Settings settings = {.rate = 20})
         : source(settings),
           port(
-              SimulatedPort::Pty, [this] { return source.next().sentences; }, settings.rate)
+              SimulatedPort::Pty, [this] { return nextSentences(); }, settings.rate)
     {
         gnss.Config.AddProfile("Rover", InstrumentKind::GnssRover);
         gnss.Config.Profile.Antenna.AntHeight = 2;
@@ -112,10 +112,17 @@ struct Manager : testing::Test {
         ASSERT_TRUE(connected.wait(10000));
         ASSERT_TRUE(connected[0][0].toBool());
     }
+    QByteArray nextSentences() // on the port's thread
+    {
+        if (isCarriedOn.exchange(false))
+            source.moveTo(51.0900, -115.3590); // 111 m to the north
+        return source.next().sentences;
+    }
     static bool waitFor(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, 15000); }
 
     Project project;
     NmeaSource source;
+    std::atomic<bool> isCarriedOn = false;
     SimulatedPort port;
     G2 gnss{project};
     QStringList notices;
@@ -218,6 +225,23 @@ TEST_F(CoarseManager, IsNotPraisedForKeepingToALaxLimit)
     for (const MeasureValue *value : {&view.solution, &view.horizontalPrecision, &view.verticalPrecision})
         EXPECT_EQ(value->mark, MeasureValue::Lax) << qPrintable(value->text);
     EXPECT_EQ(view.satellites.mark, MeasureValue::Good);
+}
+
+TEST_F(Manager, MeasuresWhereThePoleIsAndNotWhereALateLineSaysItWas)
+{
+    connectReceiver();
+    QTest::qWait(500);
+    port.setStalled(true);
+    QTest::qWait(1000);
+    isCarriedOn = true;
+    QTest::qWait(50); // one epoch, that is being sent
+    GnssMeasure measure(gnss, project);
+    QSignalSpy completed(&measure, &GnssMeasure::completed);
+    measure.Begin();
+    EXPECT_TRUE(waitFor([&] { return gnss.PositionAge() > 0; })) << "nobody sees that nothing comes";
+    port.setStalled(false);
+    ASSERT_TRUE(completed.wait(10000));
+    EXPECT_NEAR(measure.Result()->gnss->latitude, 51.0900, 1e-6);
 }
 
 TEST_F(Manager, MeasuresAPointAndAnotherByOffset)

@@ -76,7 +76,7 @@ TEST(MessageHelpers, ReadAnglesAndTimes)
     const auto utc = [](int y, int m, int d, int h, int min, int s) {
         return QDateTime(QDate(y, m, d), QTime(h, min, s), Qt::UTC);
     };
-    EXPECT_EQ(ParseNmeaDateTime("040714", "201530.75", today), utc(2014, 7, 4, 20, 15, 30));
+    EXPECT_EQ(ParseNmeaDateTime("040714", "201530.75", today), utc(2014, 7, 4, 20, 15, 30).addMSecs(750));
     EXPECT_EQ(ParseNmeaDateTime("010299", "000000", today), utc(2026, 2, 1, 0, 0, 0));
     EXPECT_EQ(ParseNmeaDateTime("", "120000", today), utc(2026, 5, 4, 12, 0, 0));
 

@@ -11,7 +11,7 @@
 namespace {
 
 constexpr const char *commands = R"(Commands while it runs:
-  silent, damaged, cut, noisy   switch a fault on, or off again
+  silent, stalled, damaged, cut, noisy   switch a fault on, or off again
   vanish, return                pull the cable and put it back
   quality N                     solution as in GGA: 0 none, 1 autonomous, 2 DGPS, 4 fixed, 5 float
   jump LAT LON                  be somewhere else
@@ -87,12 +87,14 @@ int main(int argc, char **argv)
         parser.value("tcp").toInt());
     offer(port.name(), parser.value("pty"));
 
-    bool silent = false, damaged = false, cut = false, noisy = false;
+    bool silent = false, stalled = false, damaged = false, cut = false, noisy = false;
     for (std::string line; std::getline(std::cin, line) && line != "quit";) {
         const QStringList words = QString::fromStdString(line).split(u' ', Qt::SkipEmptyParts);
         const QString command = words.value(0);
         if (command == "silent")
             port.setSilent(silent = !silent);
+        else if (command == "stalled")
+            port.setStalled(stalled = !stalled);
         else if (command == "damaged")
             port.setDamaged(damaged = !damaged);
         else if (command == "cut")

@@ -5,6 +5,7 @@
 #include "gnss/g2.h"
 #include "gnss/ui/status/gpsskyplotdlg.h"
 #include "instrument/ui/barcell.h"
+#include "text_gnss.h"
 #include "text_gnss_ui.h"
 
 #include <QVBoxLayout>
@@ -78,6 +79,8 @@ void GnssCells::showSolution()
         return m_solution->setValue(m_gnss.GetSolutionStatusText(),
             base.isSending() && !base.isOutdated() ? StatusCell::Good : StatusCell::Caution);
     }
+    if (const int age = m_gnss.PositionAge(); age && solution > SOLUTION_NONE)
+        return m_solution->setValue(CLoadStr(text::PositionIsOld).arg(age), StatusCell::Bad);
     // Within a lax tolerance is not yet good enough to build on.
     const bool isGoodEnough
         = solution >= std::max<int>(m_gnss.Config.Profile.activeTolerance().Solution, SOLUTION_PRECISE1);
