@@ -86,6 +86,7 @@ private:
     void probeCasters();
     G2Verdict startServiceOverIp();
     void noteLock();
+    QDate dayOfReceiver() const;
 
     G2Verdict awaitLogState(int pauseMs);
     double licensedInterval(int rate);

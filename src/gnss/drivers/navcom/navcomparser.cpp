@@ -1,6 +1,7 @@
 // Hands each message to its reader, and decides which command it answers.
 #include "gnss/drivers/navcom/g2navcom.h"
 
+#include "gnss/drivers/common/gpstime.h"
 #include "gnss/drivers/navcom/starfiredatum.h"
 
 using navcom::Line;
@@ -46,6 +47,13 @@ bool G2Navcom::ParseMessage(const QByteArray &message, int &status)
     return answer.has_value();
 }
 
+/// The handheld's clock may be years off, and the datum moves.
+QDate G2Navcom::dayOfReceiver() const
+{
+    const QDateTime &time = WorkingData.Position.Time;
+    return (time == gpsTimeOrigin ? QDateTime::currentDateTimeUtc() : time).date();
+}
+
 void G2Navcom::readBlock(const navcom::Block &block)
 {
     if (block.name == "PVT1B") {
@@ -55,9 +63,11 @@ void G2Navcom::readBlock(const navcom::Block &block)
         m_week = block.time.week;
         m_usedSatellites = std::move(solution->usedSatellites);
         ReportedPosition &position = solution->position;
-        if (solution->isStarFire)
+        if (solution->isStarFire) {
+            const auto *time = std::get_if<GpsTime>(&position.time);
             position.geodetic = shiftStarFireDatum(position.geodetic, Profile().LBand, StarFireDatumWay::ToProfile,
-                QDateTime::currentDateTimeUtc().date());
+                time ? utcOf(*time).date() : dayOfReceiver());
+        }
         position.heightTakenOff = m_heightTakenOff;
         PublishPosition(position);
     } else if (block.name == "RTKSTATUS1B") {

@@ -189,8 +189,8 @@ G2Verdict G2Navcom::SeedPosition(const std::optional<G2DataPosGeod> &position, G
         return Send(seed == G2Seed::ServiceFirst ? "[RTGQUICKSTART]CANCEL" : "[RTGQUICKSTART]RESET");
     if (seed != G2Seed::Position || !position)
         return verdictOf(seed != G2Seed::Position);
-    const G2DataPosGeod place = shiftStarFireDatum(
-        *position, Profile().LBand, StarFireDatumWay::ToReceiver, QDateTime::currentDateTimeUtc().date());
+    const G2DataPosGeod place
+        = shiftStarFireDatum(*position, Profile().LBand, StarFireDatumWay::ToReceiver, dayOfReceiver());
     const navcom::SplitAngle north(place.Latitude, 4), east(place.Longitude, 4);
     return Send("[RTGQUICKSTART]START,%.0f,%.0f,%.4f,%.0f,%.0f,%.4f,%.2f", north.degrees, north.minutes, north.seconds,
         east.degrees, east.minutes, east.seconds, place.Height + PhaseCentreHeight());

@@ -63,6 +63,8 @@ TEST(Navcom, ADeadCasterFailsOverToTheSecond)
     ReceiverRig rig(model);
     rig.setup.Profile.LBand.LBandDatumTransMode = 2;
     rig.setup.Profile.LBand.LBandDatumTransZ = 1.5;
+    rig.setup.Profile.LBand.LBandDatumRefYear = 2016;
+    rig.setup.Profile.LBand.LBandDatumTransZRate = 100; // millimetres a year
     ASSERT_EQ(rig.connect(), accepted);
     EXPECT_EQ(switchServiceOn(rig, true), G2Verdict::Refused);
     EXPECT_EQ(rig.failures, QStringList{CLoadStr(text::StarFireCastersMissing)});
@@ -74,7 +76,9 @@ TEST(Navcom, ADeadCasterFailsOverToTheSecond)
     ASSERT_EQ(switchServiceOn(rig, true), accepted);
     ASSERT_TRUE(rig.nextPosition(SOLUTION_PRECISE1));
     const G2DataPosGeod &place = rig.data.Position.Geodetic;
-    EXPECT_NEAR(rig.receiver.world().mark.metresTo({place.Latitude, place.Longitude, place.Height}), 1.5, 0.002);
+    const double years = 10 + rig.receiver.world().utc.date().dayOfYear() / 365.0; // by the receiver's clock
+    EXPECT_NEAR(
+        rig.receiver.world().mark.metresTo({place.Latitude, place.Longitude, place.Height}), 1.5 + years / 10, 0.002);
     EXPECT_GT(dead.callers(), 1);
 }
 
