@@ -20,10 +20,11 @@ std::optional<Shot> angleOffsetShot(const Shot &sight, const Shot &prism)
     return shot.slope > 0 ? std::optional(shot) : std::nullopt;
 }
 
-std::optional<Shot> remoteHeightShot(const Shot &sight, const Shot &prism)
+std::optional<Shot> remoteHeightShot(const Shot &sight, const Shot &prism, const ReductionRules &rules)
 {
-    const Shot below = onFaceOne(prism);
-    return shotWithDistance({below.horizontal, onFaceOne(sight).zenith, undefined, 0}, hdist(below), false);
+    const double distance = reduceSight(prism, rules).horizontal;
+    return shotWithDistance(
+        {onFaceOne(prism).horizontal, onFaceOne(sight).zenith, undefined, 0}, distance, false, rules);
 }
 
 double heightAboveGround(const Shot &point, const Shot &prism, const ReductionRules &rules)
@@ -48,20 +49,24 @@ Shot distanceOffsetShot(const Shot &prism, const DistanceOffsets &offsets)
         cogo_radToDeg(std::atan2(level, up)), std::hypot(level, up), shot.targetHeight};
 }
 
-std::optional<Shot> shotWithDistance(const Shot &sight, double distance, bool isSlope)
+std::optional<Shot> shotWithDistance(const Shot &sight, double distance, bool isSlope, const ReductionRules &rules)
 {
     Shot shot = onFaceOne(sight);
     if (!isSlope && !(shot.zenith > steepestDegrees && shot.zenith < 180 - steepestDegrees))
         return std::nullopt;
-    shot.slope = isSlope ? distance : distance / std::sin(degToRad(shot.zenith));
+    const double sine = std::sin(degToRad(shot.zenith));
+    shot.slope = isSlope ? distance : distance / sine;
+    for (int pass = 0; pass < 2 && !isSlope; ++pass) // a steep sight is shortened by more than a level one
+        shot.slope += (distance - reduceSight(shot, rules).horizontal) / sine;
     return shot;
 }
 
-std::optional<Shot> shotOntoPlane(
-    const Shot &sight, const PntXYZ &station, double azimuth, const PntXYZ &a, const PntXYZ &b, double scale)
+std::optional<Shot> shotOntoPlane(const Shot &sight, const PntXYZ &station, double azimuth, const PntXYZ &a,
+    const PntXYZ &b, const ReductionRules &rules)
 {
     const std::optional<PntXYZ> hit = whereSightMeets({a, b}, station, azimuth);
     if (!hit)
         return std::nullopt;
-    return shotWithDistance({sight.horizontal, sight.zenith, undefined, 0}, dist(station, *hit) / scale, false);
+    const double distance = dist(station, *hit) / rules.scale;
+    return shotWithDistance({sight.horizontal, sight.zenith, undefined, 0}, distance, false, rules);
 }

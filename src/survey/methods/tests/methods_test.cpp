@@ -36,7 +36,7 @@ TEST(OffsetShots, AreTheSameOnEitherFace)
         EXPECT_NEAR(beside.horizontal, 5, 1e-9);
         EXPECT_NEAR(beside.slope, 49.2404, 1e-4);
         EXPECT_NEAR(distanceInPlan(beside, prism, rules), 8.6824, 1e-4);
-        const Shot above = remoteHeightShot(onFace(first, {5, 70}), prism).value();
+        const Shot above = remoteHeightShot(onFace(first, {5, 70}), prism, rules).value();
         EXPECT_NEAR(above.horizontal, 355, 1e-9);
         EXPECT_NEAR(vdist(above), 18.1985, 1e-4);
         EXPECT_EQ(above.targetHeight, 0);
@@ -46,13 +46,27 @@ TEST(OffsetShots, AreTheSameOnEitherFace)
     EXPECT_NEAR(distanceOffsetShot({10, 90, 2, 0}, {.further = -3}).horizontal, 190, 1e-9) << "behind the instrument";
 }
 
+TEST(OffsetShots, LieOverThePrismHoweverHighTheyAre)
+{
+    const CSurveyUtility units;
+    const ReductionRules rules{units, 1, true};
+    for (const double zenith : {95.0, 84.3, 45.0}) {
+        const Shot above = remoteHeightShot({0, zenith}, {0, 90, 1000, 2}, rules).value();
+        EXPECT_NEAR(reduceSight(above, rules).horizontal, 1000, 1e-4) << "a level sight is not shortened";
+        const Shot taped = shotWithDistance({0, zenith}, 1000, false, rules).value();
+        EXPECT_NEAR(reduceSight(taped, rules).horizontal, 1000, 1e-4);
+    }
+}
+
 TEST(OffsetShots, AreRefusedWhereTheyMeanNothing)
 {
+    const CSurveyUtility units;
+    const ReductionRules rules{units};
     EXPECT_FALSE(angleOffsetShot({100, 90}, {0, 90, 50, 2}));
-    EXPECT_FALSE(remoteHeightShot({0, 0}, {0, 90, 50, 2}));
-    EXPECT_FALSE(shotWithDistance({0, 359.95}, 5, false));
+    EXPECT_FALSE(remoteHeightShot({0, 0}, {0, 90, 50, 2}, rules));
+    EXPECT_FALSE(shotWithDistance({0, 359.95}, 5, false, rules));
     for (const double azimuth : {90, 180, 270})
-        EXPECT_FALSE(shotOntoPlane({0, 80}, {5, 0, 0}, azimuth, wall.first, wall.second, 1)) << azimuth;
+        EXPECT_FALSE(shotOntoPlane({0, 80}, {5, 0, 0}, azimuth, wall.first, wall.second, rules)) << azimuth;
 }
 
 TEST(LineShots, StandWhereASideShotWould)

@@ -134,7 +134,8 @@ public:
             m_manager.bench().units, m_manager.station().station());
         if (dialog.DoModal() != CXGDialog::Ok)
             return false;
-        const auto shot = shotWithDistance(*reading.shot, dialog.distance(), dialog.isSlope());
+        const auto shot = shotWithDistance(
+            *reading.shot, dialog.distance(), dialog.isSlope(), reductionRules(m_manager.bench().job));
         if (!shot)
             CPrompt(dialog.title()).ShowMessage(CLoadStr(text::MethodTooSteep));
         return shot && storeOffsetShot(m_manager, *shot, {});
@@ -205,7 +206,7 @@ public:
         const auto a = now(how.referenceA), b = now(how.referenceB);
         const auto station = bench.job.orientation.GetOccupiedPoint();
         const auto shot = a && b && station ? shotOntoPlane(*reading.shot, *station,
-                              azimuthOfSight(bench, *reading.shot), *a, *b, bench.job.scale.cogoCalc_getScaleFactor())
+                              azimuthOfSight(bench, *reading.shot), *a, *b, reductionRules(bench.job))
                                             : std::nullopt;
         if (!shot)
             CPrompt(CLoadStr(text::PlaneTitle)).ShowMessage(CLoadStr(a && b ? text::PlaneMissed : text::PlaneGone));

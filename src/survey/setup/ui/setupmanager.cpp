@@ -261,6 +261,7 @@ bool CSetupManager::CommitSetup(SetupRecord setup, const SetupSources &sources)
 void CSetupManager::noteSetUp()
 {
     m_setup.begin(m_station.instruments().instrumentInUse());
+    m_bench.map.HideDirectionArrow(); // it led to the last shot from another station
     m_heights.begin();
 }
 
@@ -354,6 +355,7 @@ bool CSetupManager::offerToStoreBacksight()
 void CSetupManager::ClearOrientation()
 {
     tell(m_setup.end());
+    m_bench.map.HideDirectionArrow();
     DrawSetupGraphics();
     emit instruments().changed();
 }
