@@ -33,10 +33,7 @@ bool Instrument::deliver(const Reading &reading)
     const Taker take = m_run->take; // it may cancel the measurement
     const QScopedValueRollback delivering(m_isDelivering, true);
     emit measured(reading);
-    const bool isUsed = take(reading);
-    if (isUsed)
-        emit used();
-    return isUsed;
+    return take(reading);
 }
 
 void Instrument::finish(const std::optional<Failure> &failure)

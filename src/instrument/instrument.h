@@ -30,7 +30,9 @@ public:
     virtual double angleTolerance() const { return 30.0 / 3600; }
     /// It can follow the prism and measure all the time.
     virtual bool hasRunningMeasurement() const { return false; }
-    /// A height that was entered for one shot is over. Staking says so itself, since it shoots several times.
+    /// The surveyor has entered a height for what is sighted now alone.
+    virtual bool hasTemporaryHeight() const { return false; }
+    /// That is over: the point is stored, or given up.
     virtual void endTemporaryHeight() { }
     /// Lets go of the prism, so that it can be pointed elsewhere.
     virtual void stopFollowing() { }
@@ -90,8 +92,6 @@ signals:
     void targetHeightChanged();
     /// Before the taker gets it.
     void measured(const Reading &reading);
-    /// The taker has used it.
-    void used();
 
 protected:
     /// Leads to deliver() and then to finish(), now or later. whyNot() has been asked.

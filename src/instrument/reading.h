@@ -26,7 +26,7 @@ struct Reading {
     double accuracy = undefined; // horizontal
     double speed = undefined; // metres a second
     double course = undefined;
-    bool isCoarse = false; // a receiver's solution is poorer than its tolerances ask for
+    bool isCoarse = false; // a receiver's solution is poorer than its tolerances ask for, or old
     bool isWayUnknown = false; // of a series: nobody knows how it came here from the reading before
 
     // Where the surveyor named the point before it was measured
@@ -50,4 +50,7 @@ struct Want {
     bool isForStaking = false; // a receiver must then check its real-time tolerances
     bool isForScan = false; // one of very many: what was asked before the first is not asked again
     QString acceptCaption = {}; // of the button that ends an occupation; "Store" when empty
+    /// What is sighted, unless it is the next point that will be stored. A target height that was entered for one shot
+    /// holds for that alone, with all its sights.
+    QString of = {};
 };

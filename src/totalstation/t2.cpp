@@ -2,6 +2,7 @@
 
 #include "totalstation/protocols/protocol.h"
 #include <QMetaMethod>
+#include <QSet>
 
 using namespace t2;
 
@@ -16,6 +17,7 @@ void T2::InitState()
     m_profiles.DeleteAllProfiles();
     m_targets = {};
     m_targets.SetDefaults();
+    m_otherHeights.clear();
     SetSight(Foresight);
 }
 
@@ -68,8 +70,7 @@ void T2::SetTrackReading(bool on)
 
 DriverSettings T2::settings() const
 {
-    const CTarget *current = m_targets.GetAt(targetIndex(m_sight));
-    const CTarget target = current ? *current : CTarget();
+    const CTarget target = targetInUse();
     return {.profile = GetProfile(),
         .target = target,
         .targetHeightMetres = m_sight == OtherSight ? GetProfile().TargetHeightTemp : target.GetHeight(),
@@ -90,6 +91,30 @@ int T2::targetIndex(Sight sight) const
 }
 
 CTarget *T2::GetCurrentTarget(Sight sight) { return m_targets.GetAt(targetIndex(sight)); }
+
+CTarget T2::targetInUse() const
+{
+    const CTarget *target = m_targets.GetAt(targetIndex(m_sight));
+    return target ? target->countedFrom(CTarget::zeroOf(model().id)) : CTarget();
+}
+
+bool T2::settleConstants()
+{
+    bool hasSettled = false;
+    for (int index = 0; index < m_targets.GetCount(); ++index) {
+        CTarget &target = *m_targets.GetAt(index);
+        QSet<CTarget::ConstantZero> zeros;
+        for (const CProfileT2 &profile : m_profiles.stored()) {
+            if (profile.CurrentForesightIndex == index || profile.CurrentBacksightIndex == index)
+                zeros << CTarget::zeroOf(profile.ModelId);
+        }
+        if (!target.lacksConstantZero() || zeros.size() != 1)
+            continue;
+        target.setConstantZero(*zeros.begin());
+        hasSettled = true;
+    }
+    return hasSettled;
+}
 
 void T2::SetCurrentTarget(Sight sight, int index)
 {
@@ -122,9 +147,31 @@ void T2::SelectForModel()
 void T2::SetSight(Sight sight)
 {
     m_sight = sight;
-    if (sight != OtherSight)
+    if (sight == OtherSight)
+        m_otherHeights[m_aim] = GetProfile().TargetHeightTemp;
+    else
         m_targetSight = sight;
     ApplyTargetEDMMode();
+}
+
+void T2::aimAt(Sight sight, const QString &of)
+{
+    m_aim = of;
+    if (of.isEmpty())
+        m_otherHeights.removeIf([](const auto &entry) { return !entry.key().isEmpty(); });
+    m_targetSight = sight;
+    const bool hasOther = sight == Foresight && hasOtherHeight();
+    if (hasOther)
+        GetProfile().TargetHeightTemp = m_otherHeights.value(of);
+    SetSight(hasOther ? OtherSight : sight);
+}
+
+void T2::endOtherHeight()
+{
+    if (m_sight == Backsight) // it has a height of its own
+        return;
+    m_otherHeights.remove(m_aim);
+    RestoreSight();
 }
 
 void T2::ApplyTargetEDMMode()
@@ -200,7 +247,7 @@ void T2::take(const DriverState &state)
     if (state.newSearchMode)
         GetProfile().Search.Mode = *state.newSearchMode;
     // Windows edit targets in place, and polling must not go on with the old one.
-    if (const CTarget *target = GetCurrentTarget(m_sight); target && *target != m_sentTarget)
+    if (targetInUse() != m_sentTarget)
         sendSettings();
     emit changed();
 }

@@ -5,6 +5,7 @@
 #include "totalstation/profile/profilelist.h"
 #include "totalstation/profile/videoopt.h"
 #include "totalstation/targets/targetcollection.h"
+#include <QHash>
 #include <QObject>
 
 /// How a request to the total station ended.
@@ -61,15 +62,28 @@ public:
     CTargetCollection &targets() { return m_targets; }
     /// The other sight has the target of the sight before it. Null only without any targets.
     CTarget *GetCurrentTarget(Sight sight);
+    /// That of the present sight, with its constant as the instrument counts it.
+    CTarget targetInUse() const;
+    /// Targets of earlier versions count from where the instruments do that they are used with. Those that are used
+    /// with both kinds stay unsettled. True: there was one to be settled.
+    bool settleConstants();
     /// Also takes over its EDM mode, when it is that of the present sight.
     void SetCurrentTarget(Sight sight, int index);
     /// Every profile stays on its targets; one that had this target gets the first that suits.
     bool RemoveTarget(int index);
     /// Replaces current targets that do not suit the make, and checks their EDM modes.
     void SelectForModel();
-    /// Takes over the EDM mode of the sight's target.
+    /// Takes over the EDM mode of the sight's target. The other sight is the foresight with another height, which
+    /// holds for what is sighted now until endOtherHeight().
     void SetSight(Sight sight);
     void RestoreSight() { SetSight(m_targetSight); }
+    /// Foresight or backsight, for a sight of this: the next new point when empty. It has its other height again,
+    /// whatever was sighted in between; known points lose theirs with the next new one.
+    void aimAt(Sight sight, const QString &of);
+    const QString &aim() const { return m_aim; }
+    bool hasOtherHeight() const { return m_otherHeights.contains(m_aim); }
+    /// What is sighted now is stored, or given up.
+    void endOtherHeight();
     Sight GetSight() const { return m_sight; }
     double GetTargetHeight() const { return settings().targetHeightMetres; }
     /// What the program adds to a distance now; 0 where the instrument applies the constant.
@@ -163,6 +177,8 @@ private:
     CVideoOpt m_videoOptions;
     Sight m_sight = Foresight;
     Sight m_targetSight = Foresight; // the last one that was not the other sight
+    QString m_aim; // what is sighted; empty for the next new point
+    QHash<QString, double> m_otherHeights; // in metres, by what is sighted
     int m_edmMode = 0;
     int m_lengthUnit = 1;
     bool m_isOriented = false;

@@ -57,12 +57,7 @@ Reading TotalStationInstrument::toReading(Shot shot) const
 
 // ---- Measuring
 
-void TotalStationInstrument::prepareFor(const Want &want)
-{
-    // The other sight, with its temporary height, stands in for the foresight until it is restored.
-    const bool keepsOtherSight = m_station.GetSight() == T2::OtherSight && want.sight == Want::Foresight;
-    m_station.SetSight(keepsOtherSight ? T2::OtherSight : sightOf(want.sight));
-}
+void TotalStationInstrument::prepareFor(const Want &want) { m_station.aimAt(sightOf(want.sight), want.of); }
 
 void TotalStationInstrument::startMeasuring(const Want &want)
 {
@@ -130,15 +125,15 @@ void TotalStationInstrument::fail(const T2Result &result)
 /// What the raw data file's note on the prism needs.
 void TotalStationInstrument::describeToRecords()
 {
-    const CTarget *target = m_station.GetCurrentTarget(m_station.GetSight());
+    const CTarget target = m_station.targetInUse();
     const bool isGeoCom = t2::isGeoCom(m_station.model().id);
     InstrumentState &state = m_job.instrument;
-    state.prismOffset = isGeoCom && target ? target->GetPrismConstant() : m_station.GetPrismOffset() * 1000;
+    state.prismOffset = isGeoCom ? target.GetPrismConstant() : m_station.GetPrismOffset() * 1000;
     state.prismOffsetApplied = !isGeoCom && m_station.GetProfile().PrismOffsetApply;
     state.constantInInstrument = m_station.model().hasConstantInNote;
     state.target.reset();
-    if (target)
-        state.target = {target->GetKind(), target->GetName(), target->GetPrismConstant()};
+    if (m_station.GetCurrentTarget(m_station.GetSight()))
+        state.target = {target.GetKind(), target.GetName(), target.GetPrismConstant()};
 }
 
 void TotalStationInstrument::noteStored(const Reading &reading, const Pnt &)
@@ -253,11 +248,9 @@ double TotalStationInstrument::targetHeight(Want::Sight sight) const
     return m_job.units.ConvertDistance(metres, unit::Metre, unit::Display);
 }
 
-void TotalStationInstrument::endTemporaryHeight()
-{
-    if (m_station.GetSight() == T2::OtherSight)
-        m_station.RestoreSight();
-}
+bool TotalStationInstrument::hasTemporaryHeight() const { return m_station.hasOtherHeight(); }
+
+void TotalStationInstrument::endTemporaryHeight() { m_station.endOtherHeight(); }
 
 bool TotalStationInstrument::canSetCircle() const { return m_station.model().CanSetHorizontalAngle(); }
 

@@ -34,6 +34,7 @@ public:
     void turnTo(double horizontal, double zenith, WhenEnded ended) override;
     void setCircle(double horizontal, WhenEnded ended) override;
     double targetHeight(Want::Sight sight) const override;
+    bool hasTemporaryHeight() const override;
     void endTemporaryHeight() override;
     bool canSetCircle() const override;
     double angleTolerance() const override;

@@ -197,6 +197,37 @@ TEST_F(TotalStationInTheProgram, AHeightForOneShotHoldsForTheWholePoint)
     expectForGood({{"3", lower}, {"4", lower}, {"5", standardShot}});
 }
 
+TEST_F(TotalStationInTheProgram, AHeightForOneShotWaitsForItsPointWhateverComesInBetween)
+{
+    begin("Yard");
+    station.setUp();
+    hand.at({}).tap("Target").at("Targets").tap("Another height for one shot");
+    hand.enter("Height for one shot", "3.6 m").tap("Use");
+    chooseMode("Backsight check").at("Check the backsight").tap("By hand").at({});
+    const auto aimAt = [this](const PntXYZ &metres, double height) {
+        hand.then([=, this] {
+            EXPECT_NEAR(station.station().GetTargetHeight(), height, 1e-6) << "the bar shows another one";
+            station.aimAt(station.inProject(metres));
+        });
+    };
+    aimAt(backsightMark, 2);
+    hand.tap("Measure").at("Backsight check").tap("Done");
+    chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it").at("Multiple sets").tap("Done");
+    chooseMode("Corner of two lines");
+    for (const PntXYZ &metres : {PntXYZ{1000, 2300, 100}, {1100, 2300, 100}, {1300, 2000, 100}, {1300, 2100, 100}}) {
+        hand.at("Corner of two lines").tap("Measure").at({});
+        hand.until("the bar", [this] { return instruments().canMeasure(); });
+        aimAt(metres, 3.6);
+        hand.tap("Measure");
+    }
+    hand.at("Corner of two lines").tap("Accept").at("New point").enter("Name", "3").tap("Store");
+    hand.at("Corner of two lines").tap("Done");
+    shoot(standardShot);
+    hand.enter("Name", "4").tap("Store");
+    ASSERT_TRUE(run());
+    expectForGood({{"3", {1300, 2300, 100}}, {"4", standardShot}}, 0.02);
+}
+
 TEST_F(TotalStationInTheProgram, ATypedDistanceIsTheDistance)
 {
     begin("Yard");
@@ -361,19 +392,17 @@ TEST_F(TotalStationInTheProgram, AnEdmModeChosenByKeyIsThatOfTheNextShot)
     EXPECT_THAT(records(), HasSubstr("--EDM Mode: " + model.GetEDMModeName(1).toStdString()));
 }
 
-TEST_F(TotalStationInTheProgram, AnotherMakersZeroIsToldOfWhileAnOwnPrismIsInUse)
+TEST_F(TotalStationInTheProgram, AnOwnPrismKeepsItsConstantWithAnotherMakersInstrument)
 {
     program.newProject("Yard");
     CTargetCollection &targets = station.station().targets();
     ASSERT_TRUE(targets.Add({"Old prism", {}, CTarget::Prism, CTarget::UserDefined, 4.4, CTarget::OfTheSurveyor}));
     station.station().SetCurrentTarget(T2::Foresight, targets.GetCount() - 1);
     hand.then([this] { station.tools().ShowConfigurationMenu(); }).at("Total station profile").tap("Model and port");
-    hand.at("Model and port")
-        .select("Maker", t2::GetMakeName(t2::model::Srx))
-        .see("constant of 4.4 mm")
-        .tap("Continue");
-    hand.tap("Done").at("Total station profile").tap("Back").at({});
+    hand.at("Model and port").select("Maker", t2::GetMakeName(t2::model::Srx)).tap("Done");
+    hand.at("Total station profile").tap("Back").at({});
     EXPECT_TRUE(program.run());
+    EXPECT_NEAR(station.station().targetInUse().GetPrismConstant(), -30, 1e-9);
 }
 
 TEST(GsiInTheProgram, APrismOfAnAbsoluteConstantIsMeasuredWhateverTheKeyboardSays)

@@ -108,6 +108,8 @@ void StakeCourse::BeginStaking()
     m_circle = undefined;
     emit begins(wasUnderWay);
     if (!wasUnderWay) {
+        const Telescope *telescope = instrument().telescope();
+        m_hadTemporaryHeight = telescope && telescope->hasTemporaryHeight();
         m_desk.instruments.addTool(MeasureMode::StakeOut, *this);
         m_desk.instruments.SetMeasureMode(MeasureMode::StakeOut);
     }
@@ -140,7 +142,9 @@ void StakeCourse::breakOff()
     m_startDelay.stop();
     m_desk.instruments.removeTool(*this);
     instrument().track(false);
-    endTemporaryHeight();
+    // It holds until the stake is stored or left: Measure only shows the way. One from before waits for its point.
+    if (Telescope *telescope = instrument().telescope(); telescope && !m_hadTemporaryHeight)
+        telescope->endTemporaryHeight();
     emit ended();
 }
 
@@ -312,13 +316,6 @@ void StakeCourse::measureAndStore()
         });
 }
 
-/// It holds until the stake is stored or left: Measure only shows the way.
-void StakeCourse::endTemporaryHeight()
-{
-    if (Telescope *telescope = instrument().telescope())
-        telescope->endTemporaryHeight();
-}
-
 bool StakeCourse::storeReading(const Reading &reading)
 {
     if (!isReady() || isFreeMethod(m_method) || !crds_xyDefined(reading.place))
@@ -326,8 +323,7 @@ bool StakeCourse::storeReading(const Reading &reading)
     m_phase = Storing;
     m_isThrough = false;
     const auto result = m_desk.questions.storeStake(reading, m_guide, m_rules, GetTolerance());
-    if (result)
-        endTemporaryHeight();
+    m_hadTemporaryHeight &= !result;
     if (m_phase != Storing) // broken off meanwhile
         return result.has_value();
     m_result = result.value_or(m_result);

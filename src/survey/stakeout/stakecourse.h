@@ -119,7 +119,6 @@ private:
     void SetMeasurement(const std::optional<Reading> &reading);
     void navigate();
     bool storeReading(const Reading &reading);
-    void endTemporaryHeight();
     void AfterStakeStored();
 
     Desk m_desk;
@@ -137,6 +136,7 @@ private:
     PntXYZ m_lastMeasured;
     Navigation m_way;
     bool m_wasReached = false;
+    bool m_hadTemporaryHeight = false; // when staking began
     bool m_isThrough = false; // the instrument, with the measurement of the stake
     StakeResult m_result;
 };

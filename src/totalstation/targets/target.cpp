@@ -83,6 +83,17 @@ bool CTarget::suits(t2::GeoComFamily family) const
     return m_manufacturer == int(family) || m_prismType == UserDefined;
 }
 
+CTarget CTarget::countedFrom(ConstantZero zero) const
+{
+    CTarget counted = *this;
+    if (zero == AsInstrument || constantZero() == AsInstrument)
+        return counted;
+    if (zero != constantZero())
+        counted.m_constantMm += zero == RoundPrism ? roundPrismMm : -roundPrismMm;
+    counted.m_constantZero = zero;
+    return counted;
+}
+
 void CTarget::SetEDMMode(int mode) { m_edmMode = t2::ModelRecord::IsValidEDMMode(mode) ? mode : noEDMMode; }
 
 int CTarget::FindMatchingEDMMode(const t2::ModelRecord &model) const

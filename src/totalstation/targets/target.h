@@ -27,6 +27,13 @@ public:
         Mpr122,
         MiniZero,
     };
+    /// From where a prism constant counts: from the centre of the mark, or from the maker's round prism, whose own
+    /// constant is -34.4 mm. Targets of earlier versions do not know it, and count as the instrument does.
+    enum ConstantZero : int { AsInstrument = 0, Absolute = 1, RoundPrism = 2 };
+    static constexpr ConstantZero zeroOf(t2::ModelId id)
+    {
+        return t2::roundPrismOf(id) == t2::GeoComFamily::None ? Absolute : RoundPrism;
+    }
     static constexpr int longestTypedName = 16;
     static constexpr int noEDMMode = -1;
 
@@ -55,7 +62,16 @@ public:
     bool IsDefault() const;
     bool suits(t2::GeoComFamily family) const;
 
-    /// Millimetres, as the instrument counts them: some do so from the round prism, whose own constant is -34.4 mm.
+    ConstantZero constantZero() const { return m_manufacturer == OfTheSurveyor ? m_constantZero : RoundPrism; }
+    void setConstantZero(ConstantZero zero) { m_constantZero = zero; }
+    /// An own prism or tape of which nobody knows from where its constant counts.
+    bool lacksConstantZero() const
+    {
+        return !IsDefault() && m_reflectorKind != Reflectorless && constantZero() == AsInstrument;
+    }
+    /// The same target with its constant as instruments of that zero count it.
+    CTarget countedFrom(ConstantZero zero) const;
+    /// Millimetres from the target's own zero.
     double GetPrismConstant() const { return m_constantMm; }
     void SetPrismConstant(double millimetres) { m_constantMm = millimetres; }
     double GetLeicaConstant() const { return m_constantMm - roundPrismMm; }
@@ -92,5 +108,6 @@ private:
     int m_edmMode = noEDMMode;
     int m_prismType = UserDefined;
     double m_constantMm = 0;
+    ConstantZero m_constantZero = AsInstrument;
     bool m_isCloned = false;
 };

@@ -118,6 +118,8 @@ std::optional<CTarget> toTarget(const TargetElement &element, const TargetFile &
     if (child.contains("Height"))
         target.SetHeight(number(child["Height"]));
     target.SetEDMMode(child.contains("EdmMode") ? whole(child["EdmMode"]) : CTarget::noEDMMode);
+    if (const int zero = whole(child["ConstantZero"]); zero == CTarget::Absolute || zero == CTarget::RoundPrism)
+        target.setConstantZero(CTarget::ConstantZero(zero));
     return target;
 }
 
@@ -152,6 +154,8 @@ void write(Node &collection, const CTarget &target)
     addElement(node, "PrismConstant", QString::number(target.GetPrismConstant(), 'f'));
     addElement(node, "PrismDefine", QString::number(target.GetPrismType()));
     addElement(node, "EdmMode", QString::number(target.GetEDMMode()));
+    if (target.GetKind() == CTarget::OfTheSurveyor && target.constantZero() != CTarget::AsInstrument)
+        addElement(node, "ConstantZero", QString::number(target.constantZero()));
 }
 
 } // namespace

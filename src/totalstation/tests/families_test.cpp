@@ -34,8 +34,7 @@ struct Rig : StationRig {
     {
         station.GetProfile().Radio.SetConnection(connection);
         CTarget target{"Minus 30", {}, CTarget::Prism, CTarget::UserDefined, prismMm, CTarget::OfTheSurveyor};
-        if (roundPrismOf(id) == GeoComFamily::Leica)
-            target.SetFromLeicaConstant(prismMm);
+        target.setConstantZero(CTarget::Absolute);
         station.targets().Add(target);
         useTarget("Minus 30");
     }

@@ -68,7 +68,8 @@ TEST_P(EveryGeneration, MeasuresEveryTargetAndSetsItsCircleWithEveryModel)
             expectShot(rig.measure(), 90, 90, 100);
         }
         EXPECT_EQ(rig.notices, QStringList());
-        addUserTarget(rig, "Pole", 4.4);
+        addUserTarget(rig, "Pole", -30);
+        rig.station.GetCurrentTarget(T2::Foresight)->setConstantZero(CTarget::Absolute); // as other makers count
         rig.sightPrism(271.5, 265.25, 43.21, -30);
         expectShot(rig.measure(), 271.5, 265.25, 43.21);
         EXPECT_EQ(rig.notices.size(), knowsPrismNames());

@@ -158,6 +158,38 @@ TEST_F(Targets, ComeBackAsSavedInUtf8)
     EXPECT_TRUE(targets.Save(folder.filePath("no/such/folder")));
 }
 
+TEST_F(Targets, KeepFromWhereTheirConstantCounts)
+{
+    const QByteArray oldTarget = "<Target Name='Old'><PrismConstant>-30</PrismConstant></Target>";
+    CTargetCollection targets = loadTargets(
+        "<Target Name='New'><PrismConstant>-30</PrismConstant><ConstantZero>1</ConstantZero></Target>" + oldTarget);
+    ASSERT_FALSE(targets.Save(path));
+    CTargetCollection saved;
+    ASSERT_TRUE(saved.Load(path));
+    EXPECT_EQ(saved.all(), targets.all());
+    EXPECT_NEAR(saved.GetAt(0)->countedFrom(CTarget::RoundPrism).GetPrismConstant(), 4.4, 1e-9);
+    EXPECT_EQ(saved.GetAt(1)->countedFrom(CTarget::RoundPrism).GetPrismConstant(), -30) << "taken from the one before";
+
+    // An old one counts as the instrument that it was used with, if there is only one kind.
+    const struct {
+        std::vector<t2::ModelId> used;
+        CTarget::ConstantZero zero;
+    } rows[] = {{{t2::model::Srx}, CTarget::Absolute}, {{t2::model::TpsRobot, t2::model::TpsGsi}, CTarget::RoundPrism},
+        {{t2::model::TpsRobot, t2::model::Srx}, CTarget::AsInstrument}, {{}, CTarget::AsInstrument}};
+    for (const auto &row : rows) {
+        T2 station({});
+        station.targets() = loadTargets("<Target Name='Other'/>" + oldTarget);
+        for (const t2::ModelId id : row.used) {
+            station.profiles().AddProfile(QString::number(id));
+            station.GetProfile().ModelId = id;
+            station.GetProfile().CurrentForesightIndex = 1;
+            station.profiles().StoreWorkingProfile();
+        }
+        station.settleConstants();
+        EXPECT_EQ(station.targets().GetAt(1)->constantZero(), row.zero);
+    }
+}
+
 TEST_F(Targets, NothingCarriesOverOrReachesACommand)
 {
     const auto targets = loadTargets(

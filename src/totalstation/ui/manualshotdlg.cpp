@@ -18,6 +18,8 @@ CDlgManualShot::CDlgManualShot(const CSurveyUtility &units, bool withDistance)
     for (TypedField *field : {m_horizontal, m_zenith, m_slope})
         field->setMaxLength(longestEntry);
     m_slope->setEnabled(withDistance);
+    if (withDistance)
+        form()->addNote(CLoadStr(text::ManualShotNote));
     setFirstField(m_horizontal);
 }
 

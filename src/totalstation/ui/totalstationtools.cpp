@@ -15,25 +15,18 @@
 #include "totalstation/ui/manualshotdlg.h"
 #include "totalstation/ui/stationcells.h"
 #include "totalstation/ui/stationreadout.h"
+#include "totalstation/ui/targets/targetwords.h"
 #include "totalstation/ui/typedinstrument.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/pagestack.h"
-#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/dialogs/question.h"
 #include "uikit/ui/dialogs/waitdlg.h"
 #include "uikit/ui/kitservices.h"
 
 #include <QDir>
 
 namespace {
-
-/// A height that was entered for one shot holds for the one that has a prism: a method may sight the point first.
-/// Staking and sets take several shots, and end it themselves.
-bool usesHeightUp(MeasureMode mode, const Shot &shot)
-{
-    const bool isMereSight = !isDefined(shot.slope) && mode != MeasureMode::Resection;
-    return !isMereSight && mode != MeasureMode::StakeOut && mode != MeasureMode::MultiSet;
-}
 
 constexpr int measuredSound = 2;
 
@@ -70,14 +63,10 @@ TotalStationTools::TotalStationTools(Workbench &bench, InstrumentTools &instrume
     });
     for (Instrument *instrument : std::initializer_list<Instrument *>{m_device.get(), m_typed.get()}) {
         connect(instrument, &Instrument::measured, this, &TotalStationTools::noteMeasured);
-        connect(instrument, &Instrument::used, this, [this] { m_isHeightUsedUp = m_endsTemporaryHeight; });
-        connect(instrument, &Instrument::changed, this, [this, instrument] {
-            if (!instrument->isMeasuring() && std::exchange(m_isHeightUsedUp, false))
-                instrument->telescope()->endTemporaryHeight();
-            keepTargets();
-        });
+        connect(instrument, &Instrument::changed, this, &TotalStationTools::keepTargets);
     }
     connect(&m_station, &T2::changed, this, &TotalStationTools::followStation);
+    connect(&instruments.instruments(), &Instruments::changed, this, &TotalStationTools::followAim);
     connect(
         &m_station, &T2::notice, this,
         [this](const QString &caption, const QString &text) { m_bench.questions.tell(caption, text); },
@@ -123,6 +112,8 @@ void TotalStationTools::readSettings(IniStore &file)
     m_station.profiles().LoadSettings(file);
     if (m_station.profiles().stored().empty())
         m_station.profiles().AddProfile(QStringLiteral("Sample"));
+    if (m_station.settleConstants())
+        saveTargets(m_station.targets());
 }
 
 void TotalStationTools::writeSettings(IniStore &file)
@@ -150,6 +141,18 @@ void TotalStationTools::saveTargets(const CTargetCollection &targets)
     m_savedTargets = m_station.targets().all();
     if (const auto failure = targets.Save(targetsFile(m_bench)))
         m_bench.questions.tell(CLoadStr(text::StationTargets), failure->text);
+}
+
+void TotalStationTools::settleConstant(CTarget &target)
+{
+    if (m_isTyped || !target.lacksConstantZero())
+        return;
+    Question box(target.GetName());
+    const QString question = CLoadStr(text::TargetZeroQuestion).arg(constantText(target.GetPrismConstant()));
+    const bool isAbsolute
+        = box.AskYesNo(question, 1, {}, CLoadStr(text::TargetZeroAbsolute), CLoadStr(text::TargetZeroRoundPrism)) == 1;
+    if (box.isAnswered)
+        target.setConstantZero(isAbsolute ? CTarget::Absolute : CTarget::RoundPrism);
 }
 
 void TotalStationTools::saveChoiceOfTargets()
@@ -294,6 +297,13 @@ bool TotalStationTools::Connect()
         tellConnectionFailure(result);
         return m_station.IsConnected();
     }
+    for (const T2::Sight sight : {T2::Foresight, T2::Backsight}) {
+        CTarget *target = m_station.GetCurrentTarget(sight);
+        if (!target || !target->lacksConstantZero())
+            continue;
+        settleConstant(*target);
+        saveTargets(m_station.targets());
+    }
     m_instruments.noteConnected();
     if (m_station.model().HasLevel())
         ShowLevel();
@@ -360,7 +370,6 @@ void TotalStationTools::showReadout()
 
 void TotalStationTools::noteMeasured(const Reading &reading)
 {
-    m_endsTemporaryHeight = usesHeightUp(m_instruments.instruments().mode(), *reading.shot);
     m_lastShot = *reading.shot;
     m_shownTypedShot = m_isTyped ? reading.shot : std::nullopt;
     KitServices::current().PlaySoundEvent(measuredSound);
@@ -371,6 +380,16 @@ void TotalStationTools::noteMeasured(const Reading &reading)
     if (std::exchange(m_notedEdmMode, edmMode) != edmMode && !edmMode.isEmpty())
         raw.WriteLine(edmMode);
     raw.WriteInstrumentNote();
+}
+
+/// Each known point may have a height of its own, and the bar shows that of the one that is measured next.
+void TotalStationTools::followAim()
+{
+    const MeasureTool *tool = m_instruments.instruments().tool();
+    if (!tool || !isInUse() || instrument().isMeasuring() || m_bench.frame.pages().top())
+        return;
+    if (const Want want = tool->want(); want.of != m_station.aim())
+        instrument().prepareFor(want);
 }
 
 std::optional<Shot> TotalStationTools::typeShot(bool withDistance, const std::optional<Shot> &proposed)

@@ -105,6 +105,8 @@ public:
     std::function<std::optional<Shot>()> proposeTypedShot;
 
     /// Into the targets file; the surveyor is told when that fails.
+    /// Asks from where the constant of a target of earlier versions counts.
+    void settleConstant(CTarget &target);
     void saveTargets(const CTargetCollection &targets);
     /// Which targets are in use, into the settings file.
     void saveChoiceOfTargets();
@@ -126,6 +128,7 @@ private:
     void followStation();
     void tellUnit();
     void noteMeasured(const Reading &reading);
+    void followAim();
     void showReadout();
     std::optional<Shot> typeShot(bool withDistance, const std::optional<Shot> &proposed);
 
@@ -148,8 +151,6 @@ private:
     std::map<StationTask::Place, StationTask> m_tasks;
     bool m_isTyped = false;
     bool m_wasConnected = false;
-    bool m_endsTemporaryHeight = false; // it was entered for one shot, and staking takes several
-    bool m_isHeightUsedUp = false;
     int m_toldUnit = 0; // that the connected instrument must have been set to
     std::vector<CTarget> m_savedTargets;
     QString m_notedEdmMode; // in the open project's raw data file

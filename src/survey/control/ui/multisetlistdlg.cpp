@@ -9,6 +9,7 @@
 #include "survey/setup/ui/setupmanager.h"
 #include "text_control.h"
 #include "text_totalstation.h"
+#include "totalstation/totalstationinstrument.h"
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
@@ -174,10 +175,7 @@ void CMultiSetListDlg::OnOK()
         return;
     TotalStationTools &tools = m_manager.station();
     T2 &station = tools.station();
-    // Its prism goes with the measurement, and a height that was entered for one shot with all sights of one target.
-    const bool isAnother = std::exchange(m_work.sighted, m_work.current) != m_work.current;
-    if (isAnother || station.GetSight() != T2::OtherSight)
-        station.SetSight(target.isBacksight ? T2::Backsight : T2::Foresight);
+    tools.instrument().prepareFor(m_work.sight());
     if (const auto to = target.nextSight(); to && m_work.turnsToTarget && isMotorised(m_manager)) {
         ApplySetSearch();
         tools.run(CLoadStr(text::T2Turning),

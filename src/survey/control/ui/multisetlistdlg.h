@@ -1,5 +1,6 @@
 #pragma once
 
+#include "instrument/reading.h"
 #include "survey/control/multiset.h"
 #include "survey/setup/ui/methodpage.h"
 #include "uikit/rowmodel.h"
@@ -11,11 +12,17 @@ class GridView;
 struct MultiSetWork {
     MultiSet sets;
     int current = 0; // the target's place in the list
-    std::optional<int> sighted; // the last target that was
     bool turnsToTarget = false;
     std::optional<int> searchBefore; // the search mode that was changed for the sets
 
     structMultiSetListRec &target() { return sets.targets[std::size_t(current)]; }
+    /// To the current target.
+    Want sight() const { return sights(sets.targets[std::size_t(current)]); }
+    static Want sights(const structMultiSetListRec &target)
+    {
+        return {.sight = target.isBacksight ? Want::Backsight : Want::Foresight,
+            .of = QStringLiteral("set ") + target.name};
+    }
     /// Puts the changed search mode back, and says so.
     void RestoreSearch(CSetupManager &manager);
 };

@@ -56,7 +56,9 @@ public:
     }
     Want want() const override
     {
-        return {.quantity = m_quantity, .sight = m_work.current == 0 ? Want::Backsight : Want::Foresight};
+        Want want = m_work.sight();
+        want.quantity = m_quantity;
+        return want;
     }
     bool enter() override
     {
@@ -67,7 +69,6 @@ public:
     {
         ControlMode::leave();
         m_work.RestoreSearch(m_manager);
-        m_manager.station().instrument().endTemporaryHeight();
         m_manager.DrawSetupGraphics();
     }
     bool take(const Reading &reading) override
@@ -117,7 +118,6 @@ private:
             return;
         m_quantity = Want::AnglesAndDistance;
         m_work.current = 0;
-        m_work.sighted.reset();
         m_work.sets.NewList(setup->orientation);
         if (keepsSetup)
             m_work.target().AddObservation(setup->orientation.backsightShot);

@@ -6,11 +6,13 @@
 #include "project/ui/dialogquestions.h"
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"
+#include "survey/control/ui/multisetlistdlg.h"
 #include "survey/control/ui/stackedpage.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_answers.h"
 #include "text_control.h"
 #include "text_setup.h"
+#include "totalstation/totalstationinstrument.h"
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/staticex.h"
@@ -177,7 +179,7 @@ void CMultiSetObsDlg::storeForesight()
     };
     // The mean orientation comes into force with the records of the point, or not at all.
     const COrientate before = std::exchange(job.orientation, orientation);
-    m_manager.station().station().SetSight(T2::Foresight); // a corrected height is that target's
+    m_manager.station().instrument().prepareFor(MultiSetWork::sights(m_target)); // a corrected height is its own
     const auto stored = m_manager.StoreMeasuredPoint(
         {.place = *place, .shot = set.mean}, {.name = m_target.name, .writeRecords = writeRecords});
     if (!stored) {

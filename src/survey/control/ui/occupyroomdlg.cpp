@@ -115,6 +115,10 @@ private:
 class OccupyRoomTool : public ControlMode {
 public:
     explicit OccupyRoomTool(CSetupManager &manager) : ControlMode(manager, MeasureMode::OccupyRoom, text::RoomBar) { }
+    Want want() const override
+    {
+        return {.quantity = Want::AnglesAndDistance, .of = QLatin1String(m_isOriginNext ? "origin" : "baseline")};
+    }
     bool enter() override
     {
         RunOccupyRoom();

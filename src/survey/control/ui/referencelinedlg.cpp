@@ -160,6 +160,10 @@ public:
         : ControlMode(manager, MeasureMode::ReferenceLine, text::RefLineBar)
     {
     }
+    Want want() const override
+    {
+        return {.quantity = Want::AnglesAndDistance, .of = QLatin1String(m_isMeasuringSecond ? "second" : "first")};
+    }
     bool enter() override
     {
         m_line = {};

@@ -67,6 +67,7 @@ public:
     }
 
     bool HasPoint() const { return m_point->point().has_value(); }
+    QString pointName() const { return m_point->name(); }
     int sightCount() const { return m_resection.GetCount(); }
     void exchange(HeldWork &work)
     {
@@ -103,7 +104,8 @@ protected:
         m_misfit->setVisible(!m_misfit->text().isEmpty());
         m_list->setEnabled(m_resection.GetCount() > 0);
         DrawResection(sketch);
-        if (std::exchange(m_hadPoint, HasPoint()) != HasPoint())
+        const QString next = HasPoint() ? pointName() : QString();
+        if (std::exchange(m_next, next) != next)
             emit m_manager.instruments().changed();
         return {.canStore = canAccept};
     }
@@ -205,7 +207,7 @@ private:
     PointField *m_point;
     DistanceField *m_height;
     CBtn *m_list;
-    bool m_hadPoint = false;
+    QString m_next; // known point to be measured
 };
 
 class ResectionTool : public SetupTool {
@@ -215,7 +217,10 @@ public:
     {
         return m_quantity == Want::AnglesOnly ? CLoadStr(text::ResectionBarAngles) : SetupTool::caption();
     }
-    Want want() const override { return {.quantity = m_quantity}; }
+    Want want() const override
+    {
+        return {.quantity = m_quantity, .of = QStringLiteral("known ") + (isOpen() ? bar().pointName() : QString())};
+    }
     bool enter() override
     {
         m_quantity = Want::AnglesAndDistance;

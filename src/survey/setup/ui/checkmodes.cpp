@@ -86,7 +86,10 @@ private:
 class CheckShotTool : public SetupTool {
 public:
     explicit CheckShotTool(CSetupManager &manager) : SetupTool(manager, text::CheckShotBar) { }
-    Want want() const override { return {.acceptCaption = CLoadStr(text::CheckShotAccept)}; }
+    Want want() const override
+    {
+        return {.acceptCaption = CLoadStr(text::CheckShotAccept), .of = QStringLiteral("check ") + m_point};
+    }
     bool enter() override
     {
         if (m_manager.CheckSetupComplete(true)) {
@@ -158,6 +161,7 @@ private:
 class BenchmarkTool : public SetupTool {
 public:
     explicit BenchmarkTool(CSetupManager &manager) : SetupTool(manager, text::BenchmarkBar) { }
+    Want want() const override { return {.of = QStringLiteral("benchmark")}; }
     bool enter() override
     {
         m_manager.instruments().SetMeasureMode(MeasureMode::Benchmark);

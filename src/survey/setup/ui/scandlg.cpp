@@ -26,6 +26,8 @@ namespace {
 constexpr int pointsBeforeEstimate = 5;
 constexpr int longestPollMs = 2000;
 
+const Want scanned{.isForScan = true, .of = QStringLiteral("scan")};
+
 /// Lets the windows work until what `begin` has begun is over, or the surveyor cancels.
 std::optional<Failure> await(CProgressWnd &progress, const std::function<void(WhenEnded)> &begin)
 {
@@ -168,13 +170,12 @@ void CT2ScanDlg::OnOK()
         return CPrompt(title()).ShowMessage(CLoadStr(text::ScanNeedsReflectorless));
     T2 &station = m_tools.station();
     const int before = station.GetProfile().CurrentForesightIndex;
-    const T2::Sight sight = station.GetSight();
-    station.SetSight(T2::Foresight);
+    m_tools.instrument().prepareFor(scanned);
     station.SetCurrentTarget(T2::Foresight, *target);
     if (confirm())
         scan();
     station.SetCurrentTarget(T2::Foresight, before);
-    station.SetSight(sight);
+    m_tools.instrument().prepareFor({});
 }
 
 bool CT2ScanDlg::confirm()
@@ -202,8 +203,7 @@ std::optional<Failure> CT2ScanDlg::scanPoint(const Shot &direction, CProgressWnd
     const auto isStored = std::make_shared<bool>(false);
     const auto store = [&manager = m_manager, isStored](
                            const Reading &reading) { return *isStored = manager.StoreCheckObservation(reading); };
-    const auto failure
-        = await(progress, [&](WhenEnded ended) { m_tools.instrument().measure({.isForScan = true}, store, ended); });
+    const auto failure = await(progress, [&](WhenEnded ended) { m_tools.instrument().measure(scanned, store, ended); });
     m_tools.instrument().cancel();
     return *isStored ? std::nullopt : std::optional(failure.value_or(Failure()));
 }

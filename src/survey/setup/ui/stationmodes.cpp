@@ -68,8 +68,8 @@ public:
     explicit ManualShotTool(CSetupManager &manager) : SetupTool(manager, text::SetupBarManualShot) { }
     bool press() override
     {
-        if (const auto reading = m_manager.station().EnterManualShot(); reading && take(*reading))
-            m_manager.station().instrument().endTemporaryHeight();
+        if (const auto reading = m_manager.station().EnterManualShot())
+            take(*reading);
         return false;
     }
     bool take(const Reading &reading) override { return m_manager.StoreMeasuredPoint(reading).has_value(); }

@@ -109,14 +109,16 @@ void CT2CfgMakeDlg::addDeviceButton(std::size_t port)
 void CT2CfgMakeDlg::chooseModel(t2::ModelId id)
 {
     const t2::ModelId before = m_station.GetProfile().ModelId;
+    for (const T2::Sight sight : {T2::Foresight, T2::Backsight}) {
+        CTarget *target = m_station.GetCurrentTarget(sight);
+        if (id != before && target && target->lacksConstantZero()) // it has been used with the model before
+            target->setConstantZero(CTarget::zeroOf(before));
+    }
     if (id == before || !m_station.SelectModel(id, true))
         return;
     line(1).Port = noSecondPort;
     m_station.SelectForModel();
-    const CTarget *target = m_station.GetCurrentTarget(T2::Foresight);
-    if (t2::makeOf(id) != t2::makeOf(before) && target->IsPrism() && !target->IsDefault())
-        CPrompt(title()).ShowMessage(
-            CLoadStr(text::MakePageCheckConstant).arg(target->GetName(), constantText(target->GetPrismConstant())));
+    m_tools.saveTargets(m_station.targets());
 }
 
 bool CT2CfgMakeDlg::takeAddress()

@@ -13,8 +13,9 @@ CNewTargetDlg::CNewTargetDlg(const CTargetCollection &others, t2::ModelId model,
     : m_others(others),
       m_family(t2::GetGeoComFamily(model)),
       m_roundPrism(t2::roundPrismOf(model)),
-      m_target(target)
+      m_target(target.countedFrom(CTarget::zeroOf(model)))
 {
+    m_target.setConstantZero(CTarget::zeroOf(model)); // as the page's labels say
     SetTitle(CLoadStr(use == Edit ? text::TargetEditTitle : text::TargetNewTitle));
     SetHelpPage(use == New ? byMake<QString>(m_family, "Screen-TM-NewTarget-Leica.htm",
                     "Screen-TM-NewTarget-Geomax.htm", "Screen-TM-NewTarget.htm")

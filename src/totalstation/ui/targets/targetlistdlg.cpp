@@ -54,7 +54,7 @@ void CTargetListDlg::FillGrid(int selected)
 {
     QList<RowModel::Row> rows;
     for (int index = 0; index < m_targets.GetCount(); ++index) {
-        const CTarget &target = *m_targets.GetAt(index);
+        const CTarget target = m_targets.GetAt(index)->countedFrom(CTarget::zeroOf(m_model));
         QStringList texts{target.GetName(), constantText(target.GetPrismConstant())};
         if (showsAbsolutes())
             texts += constantText(target.GetLeicaConstant());
@@ -113,7 +113,7 @@ void CTargetListDlg::remove()
 
 void CTargetListDlg::copy()
 {
-    CTarget own = *selectedTarget();
+    CTarget own = selectedTarget()->countedFrom(CTarget::zeroOf(m_model));
     own.SetKind(CTarget::OfTheSurveyor);
     own.SetCloneName({});
     own.SetLeicaStyle(false);

@@ -90,6 +90,7 @@ void CTargetManager::Refresh()
     showTargets();
     m_height->setValue(units.ConvertDistance(current().GetHeight(), unit::Metre, unit::Display));
     m_temporaryHeight->setValue(units.ConvertDistance(m_temporaryMetres, unit::Metre, unit::Display));
+    form()->setShown(m_constant, !m_tools.isTyped()); // a typed distance has it in it
     form()->setShown(m_isTemporary, offersTemporary());
     form()->setShown(m_temporaryHeight, offersTemporary() && m_isTemporary->isChecked());
 }
@@ -110,7 +111,8 @@ void CTargetManager::showTargets()
     const t2::GeoComFamily roundPrism = t2::roundPrismOf(m_station.model().id);
     m_constant->setRows({{CLoadStr(byMake(roundPrism, text::TargetConstantRelative, text::TargetConstantRelative,
                               text::TargetConstant)),
-        constantText(current().GetPrismConstant()), QStringLiteral("mm")}});
+        constantText(current().countedFrom(CTarget::zeroOf(m_station.model().id)).GetPrismConstant()),
+        QStringLiteral("mm")}});
     showEDMModes();
 }
 
@@ -181,6 +183,8 @@ void CTargetManager::OnOK()
 {
     if (!UpdateFromControls())
         return;
+    for (const int index : {m_foresight, m_backsight})
+        m_tools.settleConstant(*m_targets.GetAt(index));
     m_station.targets() = m_targets;
     CProfileT2 &profile = m_station.GetProfile();
     profile.CurrentForesightIndex = m_foresight;
@@ -191,7 +195,7 @@ void CTargetManager::OnOK()
     if (m_isTemporary->isChecked() && m_station.GetSight() != T2::Backsight)
         m_station.SetSight(T2::OtherSight);
     else
-        m_station.RestoreSight();
+        m_station.endOtherHeight();
     m_tools.saveTargets(m_station.targets());
     m_tools.saveChoiceOfTargets();
     CXGDialog::OnOK();
