@@ -8,7 +8,7 @@ namespace {
 
 constexpr double dayMs = 86'400'000;
 constexpr double setBackMs = -500; // less is a message out of turn
-constexpr qint64 standsStillMs = 2000; // whole seconds do so for one
+constexpr qint64 standsStillMs = 1200; // whole seconds do so for one
 constexpr qint64 longestPaceMs = 1500; // between two positions; more is a stall
 constexpr double drift = 0.001; // between the two clocks, at most
 
