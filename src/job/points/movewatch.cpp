@@ -42,5 +42,5 @@ void MoveWatch::tell()
     const auto isOfSetup = [&setup](const QString &name) { return setup.restsOn(name); };
     found.ofSetup = std::ranges::any_of(moved, isOfSetup) && setup.azimuthSet && !setup.holds();
     if (const QString text = found.text(); !text.isEmpty())
-        m_questions.tell(CLoadStr(text::MovedTitle), CLoadStr(text::MovedPoints).arg(someNames(moved)) + text);
+        m_questions.tell(CLoadStr(text::MovedTitle), CLoadStr(text::MovedPoints).arg(someNames(moved)) + "\n\n" + text);
 }

@@ -168,8 +168,8 @@ void officeDay(Crew &crew)
         .see("rests on points that lie elsewhere now: C1, C2, C3, C4")
         .picture("second-control")
         .tap("Continue");
-    hand.at("Import points").tap("Continue").see("stay where they are: H1, H2, H3, H4, H5, TREE, W1, W2");
-    hand.picture("second-imported").tap("Continue");
+    hand.at("Moved points").see("stay where they are: H1, H2, H3, H4, H5, TREE, W1, W2");
+    hand.picture("second-imported").tap("Continue").at("Import points").tap("Continue");
     crew.backToMap();
     hand.menu("Survey", fit).at(fit).tap("Pairs").at("Point pairs").tap("Compute").tap("Done");
     hand.at(fit).tap("Apply").see("3 points will move").see("stay").picture("second-fit").tap("Apply").tap("Done");
@@ -190,7 +190,8 @@ void renamingDay(Crew &crew)
         EXPECT_FALSE(crew.bench.points.RenamePoint("H1", "H9"));
     });
     importOver(crew, "moved.csv");
-    crew.hand.see("measured in the field: H2, K2").tap("Replace").tap("Continue");
+    crew.hand.see("measured in the field: H2, K2").tap("Replace").at("Moved points").see("FREE, 1502").tap("Continue");
+    crew.hand.at("Import points").tap("Continue");
     crew.backToMap();
     crew.note({"K9", moved(kerb[0]).spot}, "KERB");
     crew.note({"H9", house[0].spot}, "HOUSE");
