@@ -171,10 +171,11 @@ void followBesideLine(Stake &stake, const PntXYZ &now)
     stake.hingeDistance = dist(before.hinge, now, before.scale);
 }
 
-/// The scale factor has been corrected since, in its own record. Lengths on the ground follow.
+/// The scale factor has been corrected since, in its own record. Lengths on the ground follow, but not those beside a
+/// road, which has none.
 void followScale(Stake &stake, double scale)
 {
-    if (!stake.besideLine || !(std::abs(stake.besideLine->scale - scale) > 1e-8))
+    if (!stake.besideLine || stake.besideLine->scale == 1 || !(std::abs(stake.besideLine->scale - scale) > 1e-8))
         return;
     const double longer = stake.besideLine->scale / scale;
     stake.besideLine->scale = scale;
