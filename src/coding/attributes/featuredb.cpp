@@ -183,7 +183,7 @@ std::optional<Failure> CFeatureDB::follow(const std::vector<PointNews> &news)
     if (!failure && !m_coming.empty())
         failure = writeJournal(news);
     if (failure)
-        forgetStep();
+        takeBack();
     return failure;
 }
 
@@ -196,7 +196,7 @@ std::optional<Failure> CFeatureDB::writeJournal(const std::vector<PointNews> &ne
     }
     journal.step = m_points.witnessOf(news);
     auto failure = journal.write(m_journalPath);
-    m_hasJournal |= !failure;
+    m_hasJournal = QFile::exists(m_journalPath); // also when it is in place, but the medium did not confirm that
     return failure;
 }
 
