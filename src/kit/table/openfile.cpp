@@ -18,6 +18,9 @@ constexpr qint64 coarseStep = 10'000'000; // nanoseconds
 constexpr qint64 headLength = 32;
 constexpr qint64 tailLength = 512;
 
+// Some file systems have nothing to flush.
+bool flush(int file) { return ::fsync(file) == 0 || errno == EINVAL; }
+
 qint64 nanoseconds(const timespec &time) { return qint64(time.tv_sec) * 1'000'000'000 + time.tv_nsec; }
 
 } // namespace
@@ -64,21 +67,21 @@ bool syncFolderOf(const QString &path)
     const int folder = ::open(name.constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     if (folder < 0)
         return errno == EACCES; // a folder that may be written but not read
-    const bool isSafe = ::fsync(folder) == 0 || errno == EINVAL; // some file systems have nothing to flush
+    const bool isSafe = flush(folder);
     ::close(folder);
     return isSafe;
 }
 
 // Until it is in place the file may have no name at all, and the medium counts it as deleted. So it is flushed once
-// more.
+// more. Where only that fails the new file is in place, and nobody can say whether it will last.
 bool putInPlace(QSaveFile &file)
 {
     // A full medium may only show when the last bytes leave the cache.
-    if (!file.flush() || ::fsync(file.handle()) != 0 || !file.commit())
+    if (!file.flush() || !flush(file.handle()) || !file.commit())
         return false;
     const QString path = QFileInfo(file.fileName()).canonicalFilePath();
     const int named = ::open(QFile::encodeName(path).constData(), O_RDONLY | O_CLOEXEC);
-    const bool isSafe = named >= 0 && ::fsync(named) == 0;
+    const bool isSafe = named >= 0 && flush(named);
     if (named >= 0)
         ::close(named);
     return isSafe && syncFolderOf(path);
