@@ -73,7 +73,11 @@ TEST_F(SurfaceTools, FromTheMenuToAVolumeInsideATappedLine)
             .tap("Compute")
             .see("boundary needs")
             .tap("Continue");
-        hand.tap("Define Volume Area").at({}).tapMap(onSite(7, 4)).see("Corners of the boundary: ").picture("surface-boundary");
+        hand.tap("Define Volume Area")
+            .at({})
+            .tapMap(onSite(7, 4))
+            .see("Corners of the boundary: ")
+            .picture("surface-boundary");
         hand.tap("Done").at("Volume").picture("surface-volume").tap("Compute");
         read("Computed volume", row.inside).picture("surface-report").tap("Back");
         hand.at("Volume").tap("Done").at("Surfaces").tap("Done").at({}).picture("surface-map");
