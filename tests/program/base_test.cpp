@@ -619,37 +619,17 @@ TEST(Base, ThatWasLeftRunningIsKnownToTheNextRunOfTheProgram)
     }
 }
 
-TEST(Base, IsAskedAboutAgainWhenTheProgramEndedOverTheQuestion)
+TEST(Base, IsAskedAboutUntilThereIsAnAnswer)
 {
     const auto site = std::make_shared<Site>(oem4);
     {
         KnownBase base(site);
         base.start();
         base.seeBar("Base").then([&] { base.raisePoint(15 * feet); });
-        base.hand.at("GNSS base").see("was moved by").then([&] { base.bench.frame.close(); }).at({});
+        base.hand.at("GNSS base").see("was moved by").then([&] { base.bench.frame.close(); });
+        base.hand.see("was moved by").tap("Keep").at({});
         ASSERT_TRUE(base.program.run());
     }
-    KnownBase base(site);
-    base.hand.at("GNSS base").see("changed by 49.2").press(Qt::Key_Return).at({});
-    base.connect();
-    base.hand.at("GNSS base").see("was moved by").tap("Keep").at({});
-    ASSERT_TRUE(base.program.run());
-}
-
-TEST(Base, IsAskedForItsPhaseCentreAgainWhenTheProgramEndedOverThat)
-{
-    const auto site = std::make_shared<Site>(oem4);
-    {
-        Crew base(InstrumentKind::GnssReference, site);
-        base.program.addPoint("1", {baseGrid.x * feet, baseGrid.y * feet, baseGrid.z * feet});
-        base.connect();
-        base.awaitPosition().tap("Measure").at("Base on a known position").tap("Point");
-        base.hand.at({}).type("1").press(Qt::Key_Return).at("Base on a known position").tap("Use");
-        base.hand.at("Antenna").tap("Done").see("phase centre").then([&] { base.bench.frame.close(); }).at({});
-        ASSERT_TRUE(base.program.run());
-    }
-    const Crew base(InstrumentKind::GnssReference, site);
-    EXPECT_TRUE(base.gnss.Config.LacksAntenna());
 }
 
 TEST(Base, StartsWhereItsPointWasMovedWhileAQuestionStood)

@@ -10,6 +10,7 @@
 #include "text_job_ui.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/progresswnd.h"
+#include "uikit/ui/dialogs/prompt.h"
 
 #include <set>
 
@@ -232,5 +233,30 @@ TEST(Window, StaysUntilWhatBlocksItIsDone)
         const CProgressWnd progress(&frame, "Import points");
         EXPECT_FALSE(frame.close());
     }
+    EXPECT_TRUE(frame.close());
+}
+
+// Nobody has answered it, so nothing may follow from it.
+TEST(Window, StaysOverAnOpenQuestionAlsoOneThatItsClosingRaises)
+{
+    Program program;
+    program.newProject("Yard");
+    CMainFrame &frame = program.app.frame();
+    int answers = 0;
+    const auto ask = [&answers] { answers += CPrompt("Yard").AskYesNo("Store it?", 1, {}, "Store", "Drop") == 0; };
+    QTimer::singleShot(0, &frame, [&] {
+        CXGDialog page;
+        page.SetTitle("Road");
+        page.DoModal();
+        ask();
+    });
+    program.hand.at("Road").then([&] { EXPECT_FALSE(frame.close()); }).at("Yard").see("Store it?").then([&] {
+        EXPECT_FALSE(frame.close());
+        EXPECT_EQ(answers, 0);
+    });
+    program.hand.tap("Drop").at({}).then([] {});
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(answers, 1);
+    EXPECT_TRUE(frame.isVisible());
     EXPECT_TRUE(frame.close());
 }

@@ -6,6 +6,7 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/tapguard.h"
 #include "uikit/ui/dialogs/pagestack.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
 #include <QApplication>
@@ -275,6 +276,7 @@ void SurveyorHand::work()
         return;
     if (!isSettled())
         return;
+    closeOverQuestion();
     const Step step = m_steps.first();
     if (step.title == anyPage || step.title == (top() ? top()->title() : QString())) {
         m_steps.removeFirst();
@@ -291,6 +293,19 @@ void SurveyorHand::work()
     m_steps.clear();
     qWarning("%s", qPrintable(m_problem));
     leaveEverything();
+}
+
+void SurveyorHand::closeOverQuestion()
+{
+    constexpr char closedOver[] = "closedOver";
+    const QPointer<CXGDialog> page = top();
+    const bool isQuestion = qobject_cast<CPrompt *>(page.data()) && page->headerStyle() != CXGDialog::CancelOnly;
+    if (!isQuestion || page->property(closedOver).toBool())
+        return;
+    page->setProperty(closedOver, true);
+    m_frame.close();
+    if (top() != page || !m_frame.isVisible())
+        m_problem = "The window closes over the question: " + sight();
 }
 
 /// The program may answer one cancelled page with the next, and run() returns only when none is left.

@@ -14,6 +14,7 @@ struct PntXYZ;
 
 /// Works with the program as a surveyor would: one step after the other, each as soon as the window that it is for lies
 /// on top. Dialogs run their own event loops meanwhile, so the steps are laid down first and then run.
+/// Over each question it closes the window first, which must neither answer it nor end the program.
 ///     SurveyorHand hand(program.frame());
 ///     hand.at("Projects").tap("New");
 ///     hand.at("New project").type("Mill Lane").tap("Create");
@@ -75,6 +76,7 @@ private:
     QString m_title;
     QList<Step> m_steps;
     int m_waits = 0;
+    void closeOverQuestion();
     bool m_isWorking = false; // a timer is under way
     QString m_problem;
     std::optional<ScreenReview> m_review;

@@ -15,7 +15,7 @@
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/dialogs/filebrowse.h"
 #include "uikit/ui/dialogs/patientprogress.h"
-#include "uikit/ui/dialogs/question.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/forms/valuecard.h"
 #include "units/coordinateorder.h"
@@ -185,32 +185,29 @@ void CDlgImportXYZ::showFirstPoint()
     m_first->setRows(rows);
 }
 
-std::optional<qint64> CDlgImportXYZ::askAboutLines()
+qint64 CDlgImportXYZ::askAboutLines()
 {
     for (const ImportPlan::Problem &problem : m_plan.problems) {
-        Question box(CLoadStr(text::ImportLineTitle));
+        CPrompt box(CLoadStr(text::ImportLineTitle));
         const QString question = CLoadStr(text::ImportLineQuestion).arg(problem.line).arg(problem.text);
         const bool goesOn = box.AskYesNo(question, 1, CLoadStr(text::ImportAskNoMore), CLoadStr(text::ImportGoOn),
                                 CLoadStr(text::ImportEndHere))
             == 1;
         if (!goesOn)
-            return box.isAnswered ? std::optional(problem.line) : std::nullopt;
+            return problem.line;
         if (box.isChecked())
             break;
     }
     return 0;
 }
 
-std::optional<bool> CDlgImportXYZ::keepsMeasured()
+bool CDlgImportXYZ::keepsMeasured()
 {
     if (m_plan.measured.isEmpty())
         return false;
     const QString question = CLoadStr(text::ImportOverMeasured).arg(shortList(m_plan.measured));
-    Question box(title());
-    if (box.AskYesNo(question, 0, {}, CLoadStr(text::AnswerReplace), CLoadStr(text::AnswerKeep)) == 1)
+    if (CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::AnswerReplace), CLoadStr(text::AnswerKeep)) == 1)
         return false;
-    if (!box.isAnswered)
-        return std::nullopt;
     for (const QString &name : m_plan.measured)
         m_plan.newCodes.remove(name);
     return true;
@@ -218,10 +215,8 @@ std::optional<bool> CDlgImportXYZ::keepsMeasured()
 
 void CDlgImportXYZ::OnOK()
 {
-    const std::optional<qint64> upToLine = askAboutLines();
-    const std::optional<bool> isKept = upToLine ? keepsMeasured() : std::nullopt;
-    if (isKept)
-        ImportFile(*upToLine, *isKept);
+    const qint64 upToLine = askAboutLines();
+    ImportFile(upToLine, keepsMeasured());
 }
 
 void CDlgImportXYZ::ImportFile(qint64 upToLine, bool keepsMeasured)

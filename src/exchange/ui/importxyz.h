@@ -35,11 +35,10 @@ private:
     void makePlan();
     void showPlan();
     void showFirstPoint();
-    // Nothing when the program ended over a question.
     /// The line before which the import ends, 0 for none.
-    std::optional<qint64> askAboutLines();
+    qint64 askAboutLines();
     /// Asks whether points of the field stay where the file has them elsewhere.
-    std::optional<bool> keepsMeasured();
+    bool keepsMeasured();
     void ImportFile(qint64 upToLine, bool keepsMeasured);
 
     PointDesk &m_desk;

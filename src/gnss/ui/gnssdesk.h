@@ -32,7 +32,6 @@ struct GnssDesk {
     struct BaseTalk {
         bool isOpen = false;
         bool hasNews = false;
-        bool isCutOff = false; // by the end of the program, so the next run asks again
     };
     BaseTalk baseTalk = {};
     TerminalMemory terminal = {};

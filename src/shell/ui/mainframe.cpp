@@ -116,7 +116,7 @@ bool CMainFrame::isAtRest() const { return m_modes.isAtRest() && !m_pages->top()
 void CMainFrame::watchForRest()
 {
     QTimer::singleShot(0, this, [this] {
-        if (isAtRest())
+        if (isAtRest() && !m_pages->isClosing())
             emit cameToRest();
     });
 }
@@ -211,12 +211,13 @@ bool CMainFrame::mayEndWork() const
 
 void CMainFrame::closeEvent(QCloseEvent *event)
 {
-    if (m_blockingWindow || !m_pages->confirmDroppingEdits() || !mayEndWork())
+    if (m_blockingWindow)
+        m_pages->stayOpen();
+    if (m_blockingWindow || !m_pages->mayClose([this] { return mayEndWork(); }))
         return event->ignore();
-    m_pages->cancelAll();
     emit closing();
     event->accept();
-    // At once: what was cancelled here would open its next page before Qt sees that the last window is gone.
+    // At once: a timer could open a page before Qt sees that the last window is gone.
     if (QApplication::quitOnLastWindowClosed())
         QApplication::exit();
 }

@@ -65,10 +65,10 @@ MenuThen CMenuApp::run(const MenuEntry &entry)
 
 void CMenuApp::RunMainMenu()
 {
-    while (!m_hasEnded) {
+    while (!m_isClosing()) {
         int result = 0;
         const MenuEntry *chosen = choose(mainPage, result);
-        if (!chosen && (m_hasEnded || result == CXGDialog::Ok || !m_confirmExit || m_confirmExit()))
+        if (!chosen && (m_isClosing() || result == CXGDialog::Ok || !m_confirmExit || m_confirmExit()))
             return;
         m_isReturnSuppressed = false;
         const MenuThen then = chosen ? run(*chosen) : MenuThen::Stays;

@@ -32,8 +32,8 @@ public:
     /// The tool that is open does not bring the menu back, since it leaves something to see on the map.
     void SetSuppressReturn(bool isSuppressed) { m_isReturnSuppressed = isSuppressed; }
     bool IsReturnSuppressed() const { return m_isReturnSuppressed; }
-    /// The window is closed, and what was open in it has been cancelled: no page comes any more.
-    void end() { m_hasEnded = true; }
+    /// Whether the window closes: what was open in it is cancelled, and no page comes back.
+    void setClosing(std::function<bool()> isClosing) { m_isClosing = std::move(isClosing); }
 
 private:
     /// Null when the surveyor leaves the page; `result` then tells by which button.
@@ -47,5 +47,5 @@ private:
     bool m_hasShortcuts = true;
     bool m_returns = false;
     bool m_isReturnSuppressed = false;
-    bool m_hasEnded = false;
+    std::function<bool()> m_isClosing = [] { return false; };
 };

@@ -86,7 +86,7 @@ Shell::Shell(LiveSettings &settings, const DeviceFolders &folders)
     m_frame.setWindowTitle(CLoadStr(text::ProgramName));
     m_frame.shortcut = [this](int key) { return m_keys.HandleKey(key, m_frame.GetBarMode()); };
     connect(&m_frame, &CMainFrame::cameToRest, this, [this] { m_menu.cameToRest(); });
-    connect(&m_frame, &CMainFrame::closing, this, [this] { m_menu.end(); });
+    m_menu.setClosing([this] { return m_frame.pages().isClosing(); });
     connect(&settings, &LiveSettings::notSaved, this,
         [this](const QString &reason) { m_questions.tell(CLoadStr(text::ProgramName), reason); });
 }

@@ -20,7 +20,7 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/pagestack.h"
-#include "uikit/ui/dialogs/question.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/waitdlg.h"
 #include "uikit/ui/kitservices.h"
 
@@ -147,12 +147,11 @@ void TotalStationTools::settleConstant(CTarget &target)
 {
     if (m_isTyped || !target.lacksConstantZero())
         return;
-    Question box(target.GetName());
+    CPrompt box(target.GetName());
     const QString question = CLoadStr(text::TargetZeroQuestion).arg(constantText(target.GetPrismConstant()));
     const bool isAbsolute
         = box.AskYesNo(question, 1, {}, CLoadStr(text::TargetZeroAbsolute), CLoadStr(text::TargetZeroRoundPrism)) == 1;
-    if (box.isAnswered)
-        target.setConstantZero(isAbsolute ? CTarget::Absolute : CTarget::RoundPrism);
+    target.setConstantZero(isAbsolute ? CTarget::Absolute : CTarget::RoundPrism);
 }
 
 void TotalStationTools::saveChoiceOfTargets()

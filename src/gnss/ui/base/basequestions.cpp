@@ -7,7 +7,7 @@
 #include "text_answers.h"
 #include "text_gnss_base.h"
 #include "uikit/ui/controls/passingnotice.h"
-#include "uikit/ui/dialogs/question.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "units/unitcodes.h"
 
 #include <QScopedValueRollback>
@@ -16,13 +16,9 @@ namespace {
 
 constexpr double sameHeightMetres = 0.0005;
 
-bool ask(GnssDesk &desk, const QString &title, const QString &text, bool yesIsDefault, int yes, int no)
+bool ask(const QString &title, const QString &text, bool yesIsDefault, int yes, int no)
 {
-    Question question(title);
-    const bool isYes = question.AskYesNo(text, yesIsDefault, {}, CLoadStr(yes), CLoadStr(no));
-    if (!isYes && !question.isAnswered)
-        desk.baseTalk.isCutOff = true;
-    return isYes;
+    return CPrompt(title).AskYesNo(text, yesIsDefault, {}, CLoadStr(yes), CLoadStr(no)) == 1;
 }
 
 QString textOf(const BaseDoubt &doubt, const CSurveyUtility &units)
@@ -59,10 +55,10 @@ bool recordAgain(GnssDesk &desk, BaseSite &site)
 }
 
 /// False: the surveyor wants to set the base up anew.
-bool keepsWithoutPoint(GnssDesk &desk, const QString &title, BaseSite &site)
+bool keepsWithoutPoint(const QString &title, BaseSite &site)
 {
     const QString question = CLoadStr(text::BasePointIsGone).arg(site.point->name);
-    if (!ask(desk, title, question, true, text::BaseKeepPosition, text::BaseSetUpAnew))
+    if (!ask(title, question, true, text::BaseKeepPosition, text::BaseSetUpAnew))
         return false;
     site.point.reset();
     return true;
@@ -76,7 +72,7 @@ bool takesNewPosition(GnssDesk &desk, const QString &title, const SiteNews &news
     const QString length = desk.host.Units().FormatDistance(news.distance, false, unit::Metre);
     const QString question = isCorrected ? CLoadStr(text::BasePointHasMoved).arg(news.point->name, length)
                                          : CLoadStr(text::BaseIsReckonedElsewhere).arg(length);
-    return ask(desk, title, question, isCorrected, text::BaseNewPosition, text::BaseKeepPosition);
+    return ask(title, question, isCorrected, text::BaseNewPosition, text::BaseKeepPosition);
 }
 
 void moveTo(GnssDesk &desk, const SiteNews &news, BaseSite &site)
@@ -99,7 +95,7 @@ bool isStillThere(GnssDesk &desk, const QString &title)
     const auto &point = gnss.Site->point;
     const QString question
         = point ? CLoadStr(text::BaseStillOnPoint).arg(point->name) : CLoadStr(text::BaseStillOnMark);
-    if (!ask(desk, title, question, true, text::BaseStandsThere, text::BaseSetUpAnew))
+    if (!ask(title, question, true, text::BaseStandsThere, text::BaseSetUpAnew))
         return false;
     gnss.Site->isOfEarlierConnection = false;
     return true;
@@ -114,12 +110,10 @@ bool followProject(GnssDesk &desk, const QString &title)
     if (news.kind == SiteNews::None)
         return true;
     if (news.kind == SiteNews::Gone) {
-        if (!keepsWithoutPoint(desk, title, site))
+        if (!keepsWithoutPoint(title, site))
             return false;
     } else if (takesNewPosition(desk, title, news)) {
         moveTo(desk, news, site);
-    } else if (desk.baseTalk.isCutOff) {
-        return false;
     } else {
         site.declined = news.mark;
     }
@@ -174,8 +168,7 @@ bool mayStartNow(GnssDesk &desk, const QString &title)
     if (!site)
         return true;
     if (!isStillThere(desk, title) || !followProject(desk, title)) {
-        if (!desk.baseTalk.isCutOff)
-            site.reset();
+        site.reset();
         return false;
     }
     const bool isOldAverage = site->isAveraged && !desk.gnss.Base().hasHeightOf(*site);
@@ -200,8 +193,6 @@ void followNow(GnssDesk &desk)
     if (isWanted && !gnss.Base().isOutdated())
         return; // it stays where it is
     const bool isStarted = isWanted && startAgain(desk);
-    if (desk.baseTalk.isCutOff)
-        return;
     const BaseCheck base = gnss.Base();
     if (isStarted || (base.isSending() && !base.isOutdated())) // its last wait may have been cut short
         return PassingNotice::say(CLoadStr(isMoved ? text::BaseFollowedPoint : text::BaseFollowedAntenna));
@@ -224,7 +215,7 @@ bool ConfirmBaseSite(GnssDesk &desk, const QString &title, BaseSite &site)
             CPrompt(title).ShowMessage(text);
             return false;
         }
-        if (!ask(desk, title, text, false, text::BaseUseAnyway, text::BaseCheckAgain))
+        if (!ask(title, text, false, text::BaseUseAnyway, text::BaseCheckAgain))
             return false;
         site.answered.push_back(doubt);
     }
@@ -259,7 +250,7 @@ void FollowEntries(GnssDesk &desk)
     if (talk.isOpen)
         return;
     const QScopedValueRollback open(talk.isOpen, true);
-    while (std::exchange(talk.hasNews, false) && !talk.isCutOff)
+    while (std::exchange(talk.hasNews, false))
         followNow(desk);
 }
 

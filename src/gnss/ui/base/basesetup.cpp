@@ -40,7 +40,7 @@ bool append(CSvPnts &points, const std::function<void(RawWriter &)> &write)
 bool BaseSetup::isReady(const GeodeticPosition &position)
 {
     if (desk.gnss.Config.LacksAntenna()) {
-        CPageGPSCfgAnt(desk).DoModal();
+        AskForAntenna(desk);
         return false; // the receiver's own position changes with the antenna
     }
     return desk.host.ConfirmPlace(position.latitude, position.longitude);

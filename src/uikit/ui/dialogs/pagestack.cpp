@@ -14,7 +14,7 @@
 #include <QCloseEvent>
 #include <QKeyEvent>
 #include <QPlainTextEdit>
-#include <QScopedValueRollback>
+#include <QTimer>
 
 namespace {
 
@@ -37,11 +37,7 @@ public:
     }
 
 protected:
-    void closeEvent(QCloseEvent *event) override
-    {
-        m_stack.cancelAll();
-        event->accept();
-    }
+    void closeEvent(QCloseEvent *event) override { event->setAccepted(!m_stack.top() || m_stack.mayClose()); }
 
 private:
     PageStack m_stack;
@@ -176,17 +172,49 @@ void PageStack::cancelAll()
     }
 }
 
+QList<CXGDialog *> PageStack::allPages() const
+{
+    QList<CXGDialog *> pages = m_pages;
+    for (const Aside &aside : m_aside)
+        pages << aside.pages;
+    return pages;
+}
+
+bool PageStack::hasOpenQuestion() const
+{
+    return std::ranges::any_of(allPages(), [](const CXGDialog *page) {
+        const int style = page->headerStyle();
+        return qobject_cast<const CPrompt *>(page) && style != CXGDialog::CancelOnly && style != CXGDialog::BackOnly;
+    });
+}
+
+bool PageStack::mayClose(const std::function<bool()> &mayEnd)
+{
+    const bool isAgreed = std::exchange(m_isClosing, false);
+    if (hasOpenQuestion()) {
+        if (!m_window->isActiveWindow()) {
+            m_window->raise();
+            m_window->activateWindow();
+        }
+        PassingNotice::say(CLoadStr(text::AnswerBeforeClosing), PassingNotice::Caution);
+        return false;
+    }
+    if (!isAgreed && !(confirmDroppingEdits() && mayEnd()))
+        return false;
+    m_isClosing = true;
+    cancelAll();
+    if (ModalRun::count == 0)
+        return true;
+    QTimer::singleShot(0, m_window, &QWidget::close);
+    return false;
+}
+
 bool PageStack::confirmDroppingEdits()
 {
-    if (m_isAskingToDrop)
-        return false;
-    QList<CXGDialog *> pages = m_pages;
-    for (const Aside &aside : std::as_const(m_aside))
-        pages << aside.pages;
+    const QList<CXGDialog *> pages = allPages();
     const auto edited = std::ranges::find_if(pages, &CXGDialog::hasOpenEdit);
     if (edited == pages.end())
         return true;
-    const QScopedValueRollback asking(m_isAskingToDrop, true);
     const QString question = CLoadStr(text::DropEditQuestion).arg((*edited)->title());
     return CPrompt(CLoadStr(text::ProgramName), 4, m_window)
         .AskYesNo(question, 0, {}, CLoadStr(text::DropEditAndEnd), CLoadStr(text::KeepEditing));

@@ -4,6 +4,8 @@
 #include <QObject>
 #include <QPointer>
 
+#include <functional>
+
 class CXGDialog;
 class QKeyEvent;
 class QWidget;
@@ -35,8 +37,21 @@ public:
 
     /// Ends every dialog as if cancelled, the top one first.
     void cancelAll();
-    /// Before the window closes: asks when a dialog holds an edit that would be lost. False: the surveyor stays.
-    bool confirmDroppingEdits();
+    /// The window is to close. False: not now. Closing answers no question, so an open one comes to the front. Other
+    /// dialogs are cancelled, once the surveyor gives up what they and `mayEnd` hold; when the work behind them has
+    /// ended without a question, the window closes by itself.
+    bool mayClose(const std::function<bool()> &mayEnd = [] { return true; });
+    /// The surveyor has agreed to that, so no page comes back by itself.
+    bool isClosing() const { return m_isClosing; }
+    void stayOpen() { m_isClosing = false; }
+
+    /// While a dialog is run modally; the work behind it goes on afterwards.
+    struct ModalRun {
+        ModalRun() { ++count; }
+        ~ModalRun() { --count; }
+        Q_DISABLE_COPY_MOVE(ModalRun)
+        static inline int count = 0;
+    };
 
     /// Qt gives the focus to the nearest widget around a tapped one that takes it. That must not be the window, or a
     /// tap on the key pad would take the focus and the selection from the field.
@@ -50,6 +65,9 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
+    QList<CXGDialog *> allPages() const;
+    bool hasOpenQuestion() const;
+    bool confirmDroppingEdits();
     void fitPages();
     void pagesChanged();
     bool routeKey(QWidget *receiver, QKeyEvent *key);
@@ -62,6 +80,6 @@ private:
         QPointer<QWidget> focus;
     };
     QList<Aside> m_aside; // a dialog that opens meanwhile may step aside in its turn
-    bool m_isAskingToDrop = false;
+    bool m_isClosing = false;
     bool m_isCovered = false;
 };

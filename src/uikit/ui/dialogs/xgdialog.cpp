@@ -493,6 +493,7 @@ int CXGDialog::DoModal()
     QEventLoop loop;
     m_loop = &loop;
     const QPointer<CXGDialog> self(this);
+    const PageStack::ModalRun run;
     begin(PageStack::of(parentWidget()));
     loop.exec();
     if (!self)

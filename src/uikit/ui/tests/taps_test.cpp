@@ -431,10 +431,12 @@ TEST_F(Taps, ClosingAsksOnlyWhenSomethingWasTyped)
     CXGDialog dialog;
     dialog.form()->addText("Name", "1");
     dialog.ShowModeless();
-    EXPECT_TRUE(stack.confirmDroppingEdits());
     press(Qt::Key_7);
     whileShown({[&] { touchKeys({"Go back"}); }});
-    EXPECT_FALSE(stack.confirmDroppingEdits());
+    EXPECT_FALSE(stack.mayClose());
+    EXPECT_EQ(stack.top(), &dialog);
+    dialog.findChild<QLineEdit *>()->setModified(false);
+    EXPECT_TRUE(stack.mayClose());
 }
 
 TEST_F(Taps, ASearchedListGivesTheRowThatIsSeen)
