@@ -104,6 +104,7 @@ void Instruments::OnModeCommand(MeasureMode mode)
         if (!LeaveMode())
             return;
     }
+    m_whyHoldsOnly.clear();
     if (chosen.enter())
         SetMeasureMode(mode);
 }
@@ -190,6 +191,8 @@ void Instruments::SetMeasureMode(MeasureMode mode)
     // A tool that changes the mode while it takes its reading has not given that measurement up.
     if (mode != m_mode && (!m_current->isDelivering() || m_current->isMeasuringSeries()))
         m_current->cancel();
+    if (mode != m_mode)
+        m_whyHoldsOnly.clear();
     MeasureTool *before = toolOf(std::exchange(m_mode, mode));
     if (isPlainMode(mode))
         m_savedMode = mode;
@@ -213,19 +216,27 @@ void Instruments::ResetMeasureMode()
     SetMeasureMode(m_savedMode);
 }
 
+void Instruments::holdOnly(const QString &why)
+{
+    m_whyHoldsOnly = why;
+    emit changed();
+}
+
 // ---- The large button
 
 bool Instruments::canMeasure() const
 {
     if (m_current->isMeasuring())
         return m_current->isMeasuringSeries();
-    return tool() && tool()->isReady() && !m_current->whyNot(tool()->want());
+    return tool() && !holdsOnly() && tool()->isReady() && !m_current->whyNot(tool()->want());
 }
 
 QString Instruments::whyNot() const
 {
     if (canMeasure() || m_current->isMeasuring())
         return {};
+    if (holdsOnly())
+        return m_whyHoldsOnly;
     if (const auto failure = m_current->whyNot(tool() ? tool()->want() : Want()))
         return failure->text;
     return tool() ? QString() : CLoadStr(text::ChooseMode);

@@ -63,6 +63,10 @@ public:
     /// To the instrument's default mode: it was connected or set up, or another project was opened.
     void ResetMeasureMode();
 
+    /// Until the mode is left, it keeps what it holds and measures nothing more; the text says why.
+    void holdOnly(const QString &why);
+    bool holdsOnly() const { return !m_whyHoldsOnly.isEmpty(); }
+
     bool canMeasure() const;
     /// What the surveyor must do before the large button can measure; empty when it can.
     QString whyNot() const;
@@ -99,6 +103,7 @@ private:
     std::map<MeasureMode, Entry> m_entries;
     MeasureMode m_mode = MeasureMode::Idle;
     MeasureMode m_savedMode = MeasureMode::Idle;
+    QString m_whyHoldsOnly;
     bool m_isLeaving = false;
     bool m_isPressed = false;
 };

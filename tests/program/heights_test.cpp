@@ -14,9 +14,6 @@ namespace {
 enum Handheld { Mine, Other };
 enum Target { Prism, Mini = 5 }; // in the list of every handheld
 
-/// An answer: the window is closed over the question.
-constexpr char cutOff[] = "";
-
 struct Visit {
     Handheld handheld;
     const char *project;
@@ -53,7 +50,6 @@ struct Heights : testing::Test {
         const bool isNew = !places.contains(visit.project);
         bring(visit.project, visit.handheld);
         Program program(homeOf(visit.handheld), Program::NotStarted);
-        program.bench().settings->program.showUseLastSetup = false;
         auto &tools = program.bench().subjects.get<TotalStationTools>();
         auto &manager = program.bench().subjects.get<CSetupManager>();
         isNew ? program.newProject(visit.project) : program.openProject(visit.project);
@@ -65,12 +61,7 @@ struct Heights : testing::Test {
             setUp(program, manager);
         } else {
             QTimer::singleShot(0, &manager, &CSetupManager::confirmSetup);
-            program.hand.at(visit.answer ? "Target height" : "");
-            if (visit.answer == cutOff) {
-                program.hand.then([&] { program.app.frame().close(); });
-                ASSERT_TRUE(program.run());
-                return;
-            }
+            program.hand.at("Set-up").tap("Keep").at(visit.answer ? "Target height" : "");
             visit.answer ? program.hand.tap(visit.answer) : program.hand.then([] {});
             program.hand.at({}).then([] {});
             ASSERT_TRUE(program.run());
@@ -101,8 +92,7 @@ TEST_F(Heights, AreThoseTypedLastForTheTargetInUse)
         {"on another handheld", {{Mine, "Away", Prism, 0, 1.7}, {Other, "Away", Prism, 1.7, 1.3}}},
         {"copied back, where the pole has another height",
             {{Mine, "Away", Prism, 1.7, 1.3, "Keep 1.700\u202fm"}, {Mine, "Yard", Prism, 1.3, 1.8}}},
-        {"on another handheld with another target",
-            {{Other, "Yard", Mini, 0, 0, cutOff}, {Other, "Yard", Mini, 1.8, 1.8, "Use 1.800\u202fm"}}},
+        {"on another handheld with another target", {{Other, "Yard", Mini, 1.8, 1.8, "Use 1.800\u202fm"}}},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);

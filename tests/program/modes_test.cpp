@@ -44,20 +44,20 @@ struct HeldShots : SetupInTheProgram {
     QJsonObject held() { return instruments().heldWork(); }
     QFileInfo keptFile() const { return QFileInfo(bench.project.MakeProjectPath("_measuring.json")); }
     /// The files are found as they are now when the project is opened again.
-    void cutThePower()
+    void cutThePower(const QString &project = "Yard")
     {
         QFile file(keptFile().filePath());
         ASSERT_TRUE(file.open(QIODevice::ReadOnly)) << "nothing was written down";
         const QByteArray written = file.readAll();
         file.close();
-        program.openProject("Yard");
+        program.openProject(project);
         EXPECT_FALSE(file.exists()) << "the shots were given up with the project";
         EXPECT_TRUE(held().isEmpty());
         bench.project.OnCloseDocument();
         ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(written) == written.size());
         file.close();
-        hand.then([this] {
-            QTimer::singleShot(0, &bench.frame, [this] { OpenProject(bench, program.projectFolder("Yard")); });
+        hand.then([=, this] {
+            QTimer::singleShot(0, &bench.frame, [=, this] { OpenProject(bench, program.projectFolder(project)); });
         });
     }
 };
@@ -163,6 +163,8 @@ TEST_P(EachHolder, KeepsItsShotsUntilTheSurveyorGivesThemUp)
 
     cutThePower();
     hand.at("Project files").tap("Start work").at(name).see(row.held).picture("held-again").tap("Go on");
+    const bool makesSetup = name == "Resection" || name == "Occupy room" || name == "Reference line";
+    hand.at("Set-up").see("still stand").tap(makesSetup ? "Measure on" : "Keep");
     row.ask ? hand.at(name) : hand.at({});
     expectHeld("the power cut");
 
@@ -315,7 +317,7 @@ TEST_F(HeldShots, StakingFollowsThePoleAgainAfterABreak)
 }
 
 // Its shots are as good as they were, but the instrument may have been packed up since.
-TEST_F(HeldShots, ASetupFromShotsBeforeAPowerCutIsAskedAbout)
+TEST_F(HeldShots, SetsFromASetupThatIsDroppedAreStoredAndNotContinued)
 {
     begin("Yard");
     station.setUp();
@@ -325,35 +327,33 @@ TEST_F(HeldShots, ASetupFromShotsBeforeAPowerCutIsAskedAbout)
     hand.at("Multiple sets").tap("Observe").at({});
     ASSERT_TRUE(program.run());
     cutThePower();
-    hand.at("Project files").tap("Start work").at("Multiple sets").see("60").tap("Go on").at("Multiple sets");
+    hand.at("Project files").tap("Start work").at("Multiple sets").see("60").tap("Go on");
+    hand.at("Set-up").see("last set up on 1").tap("Drop").at("Multiple sets").row("60");
+    hand.tap("Observe").at({}).then([this] {
+        EXPECT_FALSE(instruments().canMeasure());
+        EXPECT_THAT(instruments().whyNot().toStdString(), HasSubstr("has left"));
+    });
+    hand.tap("Sets").at("Sets").tap("List of targets").at("Multiple sets");
     hand.row("60").tap("Review").at("Observations").tap("Accept").at("New point").tap("Store");
-    hand.at("Multiple sets").tap("Done").at("Set-up").see("last set up on 1").tap("Drop").at({});
+    hand.at("Multiple sets").tap("Done").at({});
     ASSERT_TRUE(program.run());
-    EXPECT_FALSE(instruments().canMeasure());
+    EXPECT_FALSE(station.manager().IsInstrumentOriented());
     expectForGood({{"60", standardShot}});
 }
 
-// The typed readings may have come from any instrument.
-TEST_F(HeldShots, AnotherInstrumentTakesTheSetupOverOnlyByTheSurveyorsWord)
+// Its tripod never stood there, so there is nothing to ask.
+TEST_F(HeldShots, AnotherInstrumentMustBeSetUp)
 {
     begin("Yard");
     station.tools().Disconnect();
     station.tools().instruments().setKind(InstrumentKind::SimulatedTotalStation);
     ASSERT_TRUE(station.tools().Connect());
     station.setUp();
-    for (const char *answer : {"Keep", "Drop"}) {
-        hand.then([this] { station.tools().instruments().ChooseInstrument(); });
-        hand.at("Instrument").tap("Total station").tap("Connect").at("Level").tap("Done");
-        hand.at("Set-up").see("last set up on 1").tap(answer).at({});
-        hand.then([this] { station.tools().instruments().ChooseInstrument(); }).at("Instrument").tap("Done").at({});
-        ASSERT_TRUE(program.run());
-        EXPECT_EQ(station.manager().IsInstrumentOriented(), answer[0] == 'K');
-        if (answer[0] == 'K') {
-            station.tools().instruments().setKind(InstrumentKind::SimulatedTotalStation);
-            ASSERT_TRUE(station.tools().Connect());
-            station.setUp();
-        }
-    }
+    hand.then([this] { station.tools().instruments().ChooseInstrument(); });
+    hand.at("Instrument").tap("Total station").tap("Connect").at("Level").tap("Done").at({});
+    ASSERT_TRUE(program.run());
+    EXPECT_FALSE(station.manager().IsInstrumentOriented());
+    EXPECT_EQ(bench.map.GetTitle(), "Set up the instrument: tap Mode");
 }
 
 TEST_F(HeldShots, TheMapSaysWhyMeasureIsOff)
@@ -430,9 +430,53 @@ TEST_F(PowerCut, LeavesWhatTwoModesHold)
     const QJsonObject before = held();
     startAgain().at("Set-up").see("last set up on 1").tap("Drop");
     hand.at(page).see("not stored: T").tap("Go on").at(page).tap("Done").at(page).tap("Leave");
-    hand.at("Resection").see("1 shot").tap("Go on").at({});
+    hand.at("Resection").see("1 shot").tap("Go on").at("Set-up").see("still stand").tap("Measure on").at({});
     ASSERT_TRUE(program.run());
     EXPECT_EQ(held(), before);
+}
+
+TEST_F(PowerCut, AsksWhereTheInstrumentStandsBeforeAFreeStationGoesOn)
+{
+    for (const bool stands : {true, false}) {
+        const QString project = stands ? "Yard" : "Lane";
+        begin(project);
+        program.addPoint("5", station.inProject({1060, 1990, 101}));
+        chooseMode("Resection").enter("Instrument height", "1.5 m").enter("Known point", "2");
+        shot(backsightMark);
+        hand.until("the shot", [this] { return held().size() == 1; }).enter("Known point", "5");
+        shot({1060, 1990, 101});
+        hand.until("both", [this] { return instruments().tool()->unstored() == "2 shots"; });
+        hand.until("the file", [this] { return keptFile().exists() && !instruments().current().isMeasuring(); });
+        ASSERT_TRUE(program.run());
+        cutThePower(project);
+        hand.at("Project files").tap("Start work").at("Resection").see("2 shots").tap("Go on").at("Set-up");
+        hand.see("still stand where").tap(stands ? "Measure on" : "Only store").at({});
+        hand.then([=, this] { EXPECT_EQ(instruments().whyNot().contains("has left"), !stands); });
+        hand.tap("Accept").at("New point").enter("Name", "S8").tap("Store");
+        if (stands)
+            hand.at("Backsight summary").tap("Accept");
+        hand.at({}).then([] {});
+        ASSERT_TRUE(program.run());
+        EXPECT_TRUE(bench.points.PointExists("S8"));
+        EXPECT_EQ(station.manager().IsInstrumentOriented(), stands);
+    }
+}
+
+TEST_F(PowerCut, ASetupThatNobodyIsAskedAboutHasEnded)
+{
+    begin("Yard");
+    station.setUp();
+    cut();
+    hand.at({}).then([this] { bench.settings->program.showUseLastSetup = false; });
+    startAgain().at({}).then([] {});
+    ASSERT_TRUE(program.run());
+    EXPECT_FALSE(station.manager().IsInstrumentOriented());
+    EXPECT_EQ(bench.map.GetTitle(), "Set up the instrument: tap Mode");
+    station.setUp();
+    dropTheLine();
+    connectAgain();
+    ASSERT_TRUE(program.run());
+    EXPECT_TRUE(station.manager().IsInstrumentOriented()) << "a cable that was out for a moment";
 }
 
 struct CutLine : PowerCut, testing::WithParamInterface<const char *> { };
@@ -482,12 +526,10 @@ TEST_P(CutLine, GivesTheSamePointOnceTheSetupIsDropped)
     EXPECT_LT(std::hypot(a.x - b.x, a.y - b.y, a.z - b.z), 0.0005) << a.x << ' ' << a.y << ", " << b.x << ' ' << b.y;
 }
 
-// "Do not ask again" speaks of the mornings, not of a set-up that was given up half-way.
 TEST_F(PowerCut, LeavesAnOldSetupInDoubt)
 {
     begin("Yard");
     station.setUp();
-    bench.settings->program.showUseLastSetup = false;
     chooseMode("Set up").at("Set up").enter("Station point", "2").enter("Instrument height", "1.6 m");
     hand.tap("Point").enter("Backsight point", "1").tap("Accept").at({});
     hand.then([this] { station.aimAt(standardShot); }).tap("Measure").at("Backsight summary");
@@ -503,7 +545,6 @@ TEST_F(PowerCut, LeavesAnInstrumentThatWasToBeCarriedInDoubt)
 {
     begin("Yard");
     station.setUp();
-    bench.settings->program.showUseLastSetup = false;
     const QString page = "Move the instrument";
     chooseMode(page).at(page).tap("Continue");
     shot(standardShot);
@@ -521,7 +562,6 @@ TEST_F(PowerCut, LeavesASetupInDoubtWhoseEndIsNotInTheRecords)
 {
     begin("Yard");
     station.setUp();
-    bench.settings->program.showUseLastSetup = false;
     const QString page = "Move the instrument";
     chooseMode(page).at(page).tap("Continue");
     shot(standardShot);
@@ -540,7 +580,6 @@ TEST_F(PowerCut, LeavesASetupInDoubtWhoseTurnedCircleIsNotInTheRecords)
 {
     begin("Yard");
     station.setUp();
-    bench.settings->program.showUseLastSetup = false;
     bench.settings->staking.roboticMode = false;
     program.addPoint("25", {1052, 1986, 99.5});
     const QString page = "Turn to 25";

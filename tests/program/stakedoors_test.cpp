@@ -152,8 +152,7 @@ TEST_P(StakeDoors, NorthIsWhereTheCoordinateSystemHasIt)
 TEST_P(StakeDoors, ATypedShotIsStoredAsTyped)
 {
     hand.then([this] { station.tools().instruments().ChooseInstrument(); });
-    hand.at("Instrument").tap("Typed shots").tap("Connect").at("Set-up").tap("Keep");
-    hand.at("Target height").press(Qt::Key_Return); // this instrument has another target
+    hand.at("Instrument").tap("Typed shots").tap("Connect"); // which must be set up anew
     hand.at({}).then([this] { station.setTargetHeight(2); }).then([this] { station.setUp(); });
     tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").tap("Stake");
     const auto angle = [this](double degrees) {

@@ -13,6 +13,7 @@ static const QString group = QStringLiteral("SETUP");
 static const QString handheldKey = QStringLiteral("Handheld");
 static const QString foresightKey = QStringLiteral("Foresight");
 static const QString backsightKey = QStringLiteral("Backsight");
+static const QString instrumentKey = QStringLiteral("Instrument");
 
 static TargetHeight readHeight(const IniStore &store, const QString &sight)
 {
@@ -54,7 +55,7 @@ std::optional<SetupHeights> readSetupHeights(const CQuillmarkDoc &project)
     if (!store.config_openIniFile() || !store.config_loadAllGroups())
         return std::nullopt;
     const SetupHeights heights{store.config_getItemValue(group, handheldKey), readHeight(store, foresightKey),
-        readHeight(store, backsightKey)};
+        readHeight(store, backsightKey), store.config_getItemValue(group, instrumentKey)};
     const bool isWhole = isDefined(heights.foresight.metres) && isDefined(heights.backsight.metres);
     return isWhole ? std::optional(heights) : std::nullopt;
 }
@@ -68,6 +69,7 @@ std::optional<Failure> writeSetupHeights(CQuillmarkDoc &project, const SetupHeig
     store.config_setItemValue(group, handheldKey, heights.handheld);
     writeHeight(store, foresightKey, heights.foresight);
     writeHeight(store, backsightKey, heights.backsight);
+    store.config_setItemValue(group, instrumentKey, heights.instrument);
     store.config_openIniFileForWrite();
     store.config_wrtAllGroupsToIniFile();
     return store.config_closeFile();

@@ -20,6 +20,7 @@ struct SetupHeights {
     QString handheld;
     TargetHeight foresight;
     TargetHeight backsight;
+    QString instrument = {}; // that was set up, as this handheld names it; empty in older files
     bool operator==(const SetupHeights &) const = default;
 };
 

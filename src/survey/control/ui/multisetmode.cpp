@@ -58,6 +58,8 @@ public:
     {
         Want want = m_work.sight();
         want.quantity = m_quantity;
+        // With the first mean that is stored, their own set-up has come into force.
+        want.needsSetup = m_keepsSetup || std::ranges::any_of(m_work.sets.targets, &structMultiSetListRec::isStored);
         return want;
     }
     bool enter() override
@@ -84,6 +86,7 @@ public:
             m_work.sets.NewList(COrientate(&m_manager.bench().points));
         work.field("setup", m_work.sets.orientation);
         work.field("targets", m_work.sets.targets);
+        work.field("keepsSetup", m_keepsSetup);
         if (!work.isReading())
             return;
         if (m_work.sets.targets.empty()) // a damaged file
@@ -103,23 +106,23 @@ public:
 private:
     void RunMultiSet()
     {
-        const bool keepsSetup = m_manager.IsInstrumentOriented() && !m_manager.awaitsBacksight()
+        m_keepsSetup = m_manager.IsInstrumentOriented() && !m_manager.awaitsBacksight()
             && CPrompt(CLoadStr(text::SetsUseSetupCaption))
                     .AskYesNo(CLoadStr(text::SetsUseSetup), 1, {}, CLoadStr(text::SetsKeepSetup),
                         CLoadStr(text::SetsNewSetup))
                 == 1
             && m_manager.IsInstrumentOriented(); // it may have been dropped meanwhile
         m_wasOriented = m_manager.IsInstrumentOriented();
-        if (keepsSetup)
+        if (m_keepsSetup)
             m_manager.noteStanding();
         const auto setup
-            = keepsSetup ? SetupRecord{.orientation = m_manager.bench().job.orientation} : m_manager.AskSetup();
+            = m_keepsSetup ? SetupRecord{.orientation = m_manager.bench().job.orientation} : m_manager.AskSetup();
         if (!setup)
             return;
         m_quantity = Want::AnglesAndDistance;
         m_work.current = 0;
         m_work.sets.NewList(setup->orientation);
-        if (keepsSetup)
+        if (m_keepsSetup)
             m_work.target().AddObservation(setup->orientation.backsightShot);
         begin();
     }
@@ -135,6 +138,7 @@ private:
 
     MultiSetWork m_work;
     Want::Quantity m_quantity = Want::AnglesAndDistance;
+    bool m_keepsSetup = false; // the one in force is theirs
     bool m_wasOriented = false;
 };
 

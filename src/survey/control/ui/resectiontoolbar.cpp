@@ -181,6 +181,8 @@ private:
         Pnt station = accepted.GetStationPoint();
         if (dialog.DoModal(station, PointEntry::Measured | PointEntry::IsForSetup) != CXGDialog::Ok)
             return;
+        if (m_manager.instruments().holdsOnly())
+            return end();
         m_manager.ClearOrientation(); // the instrument stands on the new point, whatever follows
         end();
         const ResectionObs *reference = accepted.FindReference();

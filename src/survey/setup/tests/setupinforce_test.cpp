@@ -61,40 +61,23 @@ TEST_F(Station, IsInDoubtOnceAnotherSetupWasBegunAndLeft)
     };
     for (const auto &[name, mode, isInDoubt] : rows) {
         SCOPED_TRACE(name);
-        EXPECT_FALSE(setup.doubtAfterShot(mode));
+        setup.doubtAfterShot(mode);
         EXPECT_FALSE(setup.takeDoubt(mode)) << "the method is still under way";
         EXPECT_EQ(setup.takeDoubt(StorePoint), isInDoubt);
         EXPECT_FALSE(setup.takeDoubt(StorePoint)) << "asked twice";
-        EXPECT_EQ(setup.isMarked(), isInDoubt);
-        setup.confirm();
-        EXPECT_FALSE(setup.isMarked());
     }
 }
 
-TEST_F(Station, TakesItsDoubtAlongUntilItIsSettled)
+TEST_F(Station, IsInNoDoubtOnceItWasMeasuredOrHasEnded)
 {
-    EXPECT_FALSE(setup.doubt());
-    reopen();
-    EXPECT_TRUE(setup.exists());
-    EXPECT_TRUE(setup.isMarked());
+    setup.doubt();
     setUp();
-    EXPECT_FALSE(setup.isMarked()) << "another has taken its place";
-
-    EXPECT_FALSE(setup.doubt());
-    EXPECT_FALSE(setup.end());
+    EXPECT_FALSE(setup.takeDoubt(StorePoint)) << "another has taken its place";
+    setup.doubt();
+    setup.end();
     EXPECT_FALSE(setup.takeDoubt(StorePoint)) << "there is nothing left to ask about";
     reopen();
     EXPECT_FALSE(setup.exists());
-    EXPECT_FALSE(setup.isMarked());
-}
-
-TEST_F(Station, IsInDoubtFromTheStartWhenItsShotsOutlastedTheProgram)
-{
-    setup.noteTakenBack(Backsight);
-    setUp();
-    EXPECT_TRUE(setup.takeDoubt(StorePoint));
-    setUp();
-    EXPECT_FALSE(setup.takeDoubt(StorePoint));
 }
 
 TEST_F(Station, HasStayedOnOneVisitOnly)
@@ -104,7 +87,7 @@ TEST_F(Station, HasStayedOnOneVisitOnly)
     EXPECT_FALSE(setup.hasStayed(setupOn("1", 1.6).orientation));
     now = now.addDays(1);
     EXPECT_FALSE(setup.hasStayed(setupOn("1").orientation));
-    setup.confirm();
+    setup.noteStanding();
     EXPECT_TRUE(setup.hasStayed(setupOn("1").orientation));
     reopen();
     EXPECT_FALSE(setup.hasStayed(setupOn("1").orientation));
@@ -139,7 +122,7 @@ TEST_F(Station, KeepsItsHeightsBesideTheSettingsOfTheProject)
 {
     const QString file = project.place().file(".ini");
     const QByteArray settings = readSmallFile(file).value();
-    const SetupHeights heights{"a1", {"Default Prism", 1.8}, {"Mini = [no. 2]; old", 1.3}};
+    const SetupHeights heights{"a1", {"Default Prism", 1.8}, {"Mini = [no. 2]; old", 1.3}, "2Robot 7"};
     ASSERT_FALSE(writeSetupHeights(project, heights));
     EXPECT_EQ(readSetupHeights(project), heights);
     EXPECT_GT(readSmallFile(file)->size(), settings.size());

@@ -10,7 +10,7 @@
 #include "totalstation/totalstationinstrument.h"
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/passingnotice.h"
-#include "uikit/ui/dialogs/question.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "units/shownunits.h"
 
 #include <QDir>
@@ -31,15 +31,22 @@ HeightKeeper::HeightKeeper(Workbench &bench, TotalStationTools &station) : m_ben
     bench.settings.write();
 }
 
-void HeightKeeper::begin()
+void HeightKeeper::begin(const QString &instrument)
 {
-    m_areInForce = true;
+    m_instrument = instrument;
     keep();
+}
+
+/// Another handheld may have another name for it.
+bool HeightKeeper::isOfAnother(const QString &instrument)
+{
+    const auto then = readSetupHeights(m_bench.project);
+    return then && then->handheld == handheld() && !then->instrument.isEmpty() && then->instrument != instrument;
 }
 
 void HeightKeeper::keep()
 {
-    if (!m_areInForce)
+    if (m_instrument.isEmpty())
         return;
     const SetupHeights heights = inUse();
     if (readSetupHeights(m_bench.project) == heights)
@@ -48,16 +55,16 @@ void HeightKeeper::keep()
         m_bench.questions.tell(CLoadStr(text::SetupCaption), failure->text);
 }
 
-void HeightKeeper::goOn()
+void HeightKeeper::goOn(const QString &instrument)
 {
     if (const auto then = readSetupHeights(m_bench.project)) {
         const SetupHeights before = inUse();
         const bool isSameHandheld = then->handheld == before.handheld;
         const CProfileT2 &profile = m_station.station().GetProfile();
         const bool hasOneTarget = profile.CurrentBacksightIndex == profile.CurrentForesightIndex; // and one height
-        if (!(hasOneTarget || settle(T2::Backsight, then->backsight, isSameHandheld))
-            || !settle(T2::Foresight, then->foresight, isSameHandheld))
-            return;
+        if (!hasOneTarget)
+            settle(T2::Backsight, then->backsight, isSameHandheld);
+        settle(T2::Foresight, then->foresight, isSameHandheld);
         const TargetHeight now = inUse(T2::Foresight);
         if (!isSameHeight(now, then->foresight))
             PassingNotice::say(
@@ -65,30 +72,27 @@ void HeightKeeper::goOn()
         else if (!isSameHeight(now, before.foresight))
             PassingNotice::say(CLoadStr(text::SetupHeightTaken).arg(worded(now)), PassingNotice::Caution);
     }
-    begin();
+    begin(instrument);
 }
 
-bool HeightKeeper::settle(T2::Sight sight, const TargetHeight &then, bool isSameHandheld)
+void HeightKeeper::settle(T2::Sight sight, const TargetHeight &then, bool isSameHandheld)
 {
     const TargetHeight now = inUse(sight);
     const HeightFrom from = heightFrom(isSameHandheld, then, now);
-    const std::optional<bool> isTaken
-        = from == HeightFrom::Surveyor ? wantsHeight(sight, then, now) : from == HeightFrom::Project;
-    if (isTaken.value_or(false)) {
+    if (from == HeightFrom::Surveyor ? wantsHeight(sight, then, now) : from == HeightFrom::Project) {
         m_station.setTargetHeight(sight, m_bench.units.ConvertDistance(then.metres, unit::Metre, unit::Display));
         emit m_station.instrument().changed();
     }
-    return isTaken.has_value();
 }
 
-std::optional<bool> HeightKeeper::wantsHeight(T2::Sight sight, const TargetHeight &then, const TargetHeight &now) const
+bool HeightKeeper::wantsHeight(T2::Sight sight, const TargetHeight &then, const TargetHeight &now) const
 {
     const int question = sight == T2::Backsight ? text::SetupBacksightHeightAsked : text::SetupHeightAsked;
-    Question box(CLoadStr(text::SetupTargetHeight));
-    const bool isYes = box.AskYesNo(CLoadStr(question).arg(worded(then), now.target, worded(now)), 1, {},
-        CLoadStr(text::SetupHeightUse).arg(withSpacedUnits(worded(then))),
-        CLoadStr(text::SetupHeightKeep).arg(withSpacedUnits(worded(now))));
-    return box.isAnswered ? std::optional(isYes) : std::nullopt;
+    return CPrompt(CLoadStr(text::SetupTargetHeight))
+               .AskYesNo(CLoadStr(question).arg(worded(then), now.target, worded(now)), 1, {},
+                   CLoadStr(text::SetupHeightUse).arg(withSpacedUnits(worded(then))),
+                   CLoadStr(text::SetupHeightKeep).arg(withSpacedUnits(worded(now))))
+        == 1;
 }
 
 QString HeightKeeper::worded(const TargetHeight &height) const
@@ -112,4 +116,4 @@ TargetHeight HeightKeeper::inUse(T2::Sight sight)
     return target ? TargetHeight{target->GetName(), target->GetHeight()} : TargetHeight();
 }
 
-SetupHeights HeightKeeper::inUse() { return {handheld(), inUse(T2::Foresight), inUse(T2::Backsight)}; }
+SetupHeights HeightKeeper::inUse() { return {handheld(), inUse(T2::Foresight), inUse(T2::Backsight), m_instrument}; }

@@ -7,6 +7,7 @@
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/livesettings.h"
+#include "shell/ui/mainframe.h"
 #include "shell/ui/workbench.h"
 #include "survey/setup/circlesetting.h"
 #include "survey/setup/ui/orientateresultdlg.h"
@@ -16,7 +17,8 @@
 #include "totalstation/totalstationinstrument.h"
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/passingnotice.h"
-#include "uikit/ui/dialogs/question.h"
+#include "uikit/ui/dialogs/pagestack.h"
+#include "uikit/ui/dialogs/prompt.h"
 
 namespace {
 
@@ -54,17 +56,14 @@ CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station)
             followTraverse(bench.points, bench.job);
     });
     connect(&bench.points, &CSvPnts::orientationLost, &instruments(), &Instruments::changed);
-    connect(
-        &instruments(), &Instruments::measured, this, [this] { tell(m_setup.doubtAfterShot(instruments().mode())); });
+    connect(&instruments(), &Instruments::measured, this, [this] { m_setup.doubtAfterShot(instruments().mode()); });
     connect(&instruments(), &Instruments::changed, this, [this] {
         if (m_setup.isInDoubt())
             QTimer::singleShot(0, this, &CSetupManager::settleDoubt);
     });
-    connect(&instruments(), &Instruments::tookBack, this, [this] { m_setup.noteTakenBack(instruments().mode()); });
+    connect(&instruments(), &Instruments::tookBack, this, &CSetupManager::judgeHeldSights);
     connect(&station.instruments(), &InstrumentTools::instrumentChosen, this, [this] {
-        // The start of work asks by itself.
-        const bool isAnother = m_setup.instrument() != m_station.instruments().instrumentInUse();
-        if (m_station.isInUse() && !m_setup.instrument().isEmpty() && isAnother)
+        if (m_station.isInUse())
             confirmSetup();
     });
     connect(&instruments(), &Instruments::targetHeightChanged, this, &CSetupManager::keepHeights);
@@ -115,10 +114,8 @@ std::optional<SetupRecord> CSetupManager::AskSetup(
     m_isAsking = true;
     const bool isAccepted = dialog.DoModal() == CXGDialog::Ok;
     m_isAsking = false;
-    if (isAccepted) {
-        m_setup.forgetTakenBack();
-        tell(m_setup.doubt());
-    }
+    if (isAccepted)
+        m_setup.doubt();
     QTimer::singleShot(0, this, &CSetupManager::settleDoubt);
     DrawSetupGraphics(isAccepted ? &dialog.setup().orientation : nullptr);
     return isAccepted ? std::optional(dialog.setup()) : std::nullopt;
@@ -230,7 +227,8 @@ bool CSetupManager::CommitSetup(SetupRecord setup, const SetupSources &sources)
 {
     setup.orientation.ComputeBacksightAzimuth(m_bench.units);
     setup.hasStayed = hasStayed(setup.orientation);
-    const bool setsCircle = canSetCircle() && setup.circle != CircleChoice::KeepReading;
+    const bool hasLeft = instruments().holdsOnly();
+    const bool setsCircle = !hasLeft && canSetCircle() && setup.circle != CircleChoice::KeepReading;
     bool isCommitted = !setsCircle || setCircle(setup);
     if (const auto failure
         = isCommitted ? putSetupInForce(setup, sources, m_bench.points, m_bench.job) : std::nullopt) {
@@ -242,6 +240,11 @@ bool CSetupManager::CommitSetup(SetupRecord setup, const SetupSources &sources)
     if (!isCommitted)
         return false;
     noteSetUp();
+    if (hasLeft) {
+        instruments().ResetMeasureMode();
+        endWorkingSetup(false);
+        return true;
+    }
     const bool isBacksightNew = offerToStoreBacksight();
     writeBacksightReport(m_bench.project.rawFile(), setup, m_bench.job, isBacksightNew);
     T2 &station = m_station.station();
@@ -260,9 +263,11 @@ bool CSetupManager::CommitSetup(SetupRecord setup, const SetupSources &sources)
 
 void CSetupManager::noteSetUp()
 {
+    if (instruments().holdsOnly()) // the instrument had left before
+        return ClearOrientation();
     m_setup.begin(m_station.instruments().instrumentInUse());
     m_bench.map.HideDirectionArrow(); // it led to the last shot from another station
-    m_heights.begin();
+    m_heights.begin(m_setup.instrument());
 }
 
 void CSetupManager::keepHeights()
@@ -277,17 +282,18 @@ void CSetupManager::settleDoubt()
     if (m_isAsking || !m_setup.takeDoubt(instruments().mode()))
         return;
     const QString question = CLoadStr(text::SetupUseLast).arg(m_bench.job.orientation.GetOccupiedPoint()->name);
-    Question box(CLoadStr(text::SetupCaption));
-    if (box.AskYesNo(question, 1, {}, CLoadStr(text::SetupKeep), CLoadStr(text::SetupDrop)) == 1)
-        m_setup.confirm();
-    else if (box.isAnswered)
+    if (CPrompt(CLoadStr(text::SetupCaption))
+            .AskYesNo(question, 1, {}, CLoadStr(text::SetupKeep), CLoadStr(text::SetupDrop))
+        == 1)
+        m_setup.noteStanding();
+    else
         ClearOrientation();
 }
 
 bool CSetupManager::leaveStation(const std::function<bool()> &carries)
 {
     m_isAsking = true;
-    tell(m_setup.doubt()); // the program may be cut off while he is on his way
+    m_setup.doubt();
     const bool isCarried = carries();
     m_isAsking = false;
     if (isCarried)
@@ -296,31 +302,47 @@ bool CSetupManager::leaveStation(const std::function<bool()> &carries)
     return isCarried;
 }
 
+/// Where the surveyor is not asked, the set-up ends: the tripod may have been carried home in between.
 void CSetupManager::confirmSetup()
 {
-    m_setup.belongTo(m_station.instruments().instrumentInUse());
-    const bool isAsked = m_bench.settings->program.showUseLastSetup || m_setup.isMarked();
-    if (!IsInstrumentOriented() || !isStation(instruments().current()))
+    const QString instrument = m_station.instruments().instrumentInUse();
+    bool &isAsked = m_bench.settings->program.showUseLastSetup;
+    const bool isKnown = m_setup.instrument() == instrument || (!isAsked && !m_station.isInUse());
+    if (!IsInstrumentOriented() || !isStation(instruments().current()) || isKnown
+        || m_bench.frame.pages().isClosing()) // the next start asks
         return;
-    if (!isAsked)
-        return m_heights.goOn();
-    Question box(CLoadStr(text::SetupCaption));
+    CPrompt box(CLoadStr(text::SetupCaption));
     const QString question = CLoadStr(text::SetupUseLast).arg(m_bench.job.orientation.GetOccupiedPoint()->name);
-    const bool isKept
-        = box.AskYesNo(question, 1, CLoadStr(text::SetupDoNotAsk), CLoadStr(text::SetupKeep), CLoadStr(text::SetupDrop))
-        == 1;
-    if (!box.isAnswered)
-        return;
+    if (!isAsked || m_heights.isOfAnother(instrument)
+        || box.AskYesNo(
+               question, 1, CLoadStr(text::SetupDoNotAsk), CLoadStr(text::SetupKeep), CLoadStr(text::SetupDrop))
+            != 1) {
+        ClearOrientation();
+    } else {
+        m_setup.begin(instrument);
+        m_heights.goOn(instrument);
+    }
     if (box.isChecked()) {
-        m_bench.settings->program.showUseLastSetup = false;
+        isAsked = false;
         m_bench.settings.save();
     }
-    if (isKept) {
-        m_setup.confirm();
-        m_heights.goOn();
-    } else {
-        ClearOrientation();
-    }
+}
+
+/// Sights from before the program was cut off are gone on with only from where they were measured.
+void CSetupManager::judgeHeldSights()
+{
+    const MeasureMode mode = instruments().mode();
+    const bool restsOnSetup = instruments().tool()->want().needsSetup;
+    if (restsOnSetup)
+        confirmSetup();
+    const auto stands = [] {
+        return CPrompt(CLoadStr(text::SetupCaption))
+                   .AskYesNo(CLoadStr(text::SetupHeldStands), 1, {}, CLoadStr(text::SetupHeldGoOn),
+                       CLoadStr(text::SetupHeldStoreOnly))
+            == 1;
+    };
+    if (restsOnSetup ? !IsInstrumentOriented() : makesSetup(mode) && !stands())
+        instruments().holdOnly(CLoadStr(text::SetupHeldLeft));
 }
 
 bool CSetupManager::offerToStoreBacksight()
@@ -354,7 +376,7 @@ bool CSetupManager::offerToStoreBacksight()
 
 void CSetupManager::ClearOrientation()
 {
-    tell(m_setup.end());
+    m_setup.end();
     m_bench.map.HideDirectionArrow();
     DrawSetupGraphics();
     emit instruments().changed();

@@ -47,7 +47,8 @@ public:
     void noteStanding() { m_setup.noteStanding(); }
     /// Whether this set-up is the one in force once more: the same station and height, on one visit.
     bool hasStayed(const COrientate &setup) const { return m_setup.hasStayed(setup); }
-    /// Asks whether the instrument in use stands where the set-up in force says.
+    /// Unless that is known, asks whether the instrument in use stands where the set-up in force says. Without an
+    /// answer it does not.
     void confirmSetup();
     /// Asks the surveyor to carry the instrument away. When he does, it is set up no longer; else only by his word.
     bool leaveStation(const std::function<bool()> &carries);
@@ -83,6 +84,7 @@ private:
     void settleDoubt();
     PntXYZ directionEnd(const COrientate &orientation) const;
     void tell(const std::optional<Failure> &failure);
+    void judgeHeldSights();
 
     Workbench &m_bench;
     TotalStationTools &m_station;
