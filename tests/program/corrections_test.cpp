@@ -161,6 +161,27 @@ TEST_F(Corrections, ComeBackWithAReceiverWhoseCableWasPulled)
     EXPECT_EQ(streams, 2);
 }
 
+TEST_F(Corrections, GoOnAfterALookAtTheirSettingsAndAfterAnotherMountpointHasRefused)
+{
+    chooseMountpoint("sesame").at({});
+    untilSolution(SOLUTION_FIXED).tap("Tasks").at("GNSS tasks").tap("Correction link");
+    hand.at("Correction link").tap("Settings").at("Correction source").tap("Done").at("Correction link").tap("Done");
+    hand.at({}).then([this] { program.bench().subjects.get<InstrumentTools>().ChooseInstrument(); });
+    hand.at("Instrument").tap("Edit").at("GNSS configuration").tap("Back");
+    hand.at("Instrument").tap("Done").at({});
+    ASSERT_TRUE(program.run());
+    EXPECT_TRUE(gnss.IsReceiverResponding());
+    EXPECT_EQ(streams, 1);
+
+    hand.tap("Tasks").at("GNSS tasks").tap("NTRIP mountpoint").at("Mountpoints").enter("Search", "1999");
+    hand.row("BASE1999").tap("Use").see("(BASE1999)").tap("Connect").at(SurveyorHand::anyPage).see("refused the login");
+    hand.press(Qt::Key_Return).at("Mountpoints").tap("Cancel").at({});
+    hand.until("the stream", [this] { return streams == 2; });
+    untilSolution(SOLUTION_FIXED);
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(gnss.Config.Profile.Ntrip.NTRIPCasterMountpoint, "BASE2017");
+}
+
 TEST_F(Corrections, ARefusedLoginLeadsToThePassword)
 {
     chooseMountpoint("Sesame");

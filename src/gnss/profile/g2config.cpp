@@ -320,7 +320,8 @@ bool CGPSConfig::LacksPhaseCentre() const
 
 bool CGPSConfig::LacksAntenna() const
 {
-    return NeedsAntennaDimensions() || (Profile.Antenna.AntHeight == 0 && Profile.GNSSProfile != m_profileWithAntenna);
+    return NeedsAntennaDimensions()
+        || (Profile.Antenna.AntHeight == 0 && std::pair(Profile.GNSSMode, Profile.GNSSProfile) != m_profileWithAntenna);
 }
 
 QStringList CGPSConfig::GetToleranceText(const CSurveyUtility &units) const

@@ -76,7 +76,7 @@ public:
     /// The same for a height of 0, which is the rule in a new profile and the exception in the field: the surveyor is
     /// to see it once.
     bool LacksAntenna() const;
-    void NoteAntennaSeen() { m_profileWithAntenna = Profile.GNSSProfile; }
+    void NoteAntennaSeen() { m_profileWithAntenna = {Profile.GNSSMode, Profile.GNSSProfile}; }
     /// Elevations will be off by the phase centre's height: nobody has entered it, or said that it can stay out.
     bool LacksPhaseCentre() const;
     double GetAntennaHeight(int type) const { return antennaHeight(CurrentAntenna(), Profile.Antenna, type); }
@@ -93,5 +93,5 @@ private:
     int m_selectedRover = 0;
     int m_selectedReference = 0;
     bool m_viewDebug = false;
-    QString m_profileWithAntenna; // the surveyor has seen its antenna and height, even if that is 0
+    std::pair<InstrumentKind, QString> m_profileWithAntenna; // rover and base may have one name
 };

@@ -137,8 +137,7 @@ void GnssInstrument::ShowMeasureDialog()
 /// No point is measured without the antenna's dimensions and height, or in a system that does not suit the place.
 bool GnssInstrument::isReadyToMeasure()
 {
-    if (kind() != InstrumentKind::GnssReference && m_gnss.Config.LacksAntenna()
-        && CPageGPSCfgAnt(m_desk).DoModal() != CXGDialog::Ok)
+    if (kind() != InstrumentKind::GnssReference && m_gnss.Config.LacksAntenna() && !AskForAntenna(m_desk))
         return false;
     const G2DataPosGeod here = m_epoch.Position.Geodetic;
     return m_epoch.Position.SolutionType <= SOLUTION_NONE || m_desk.host.ConfirmPlace(here.Latitude, here.Longitude);

@@ -55,6 +55,8 @@ ReceiverPage::Lists ReceiverPage::GetLists() const
 
 void ReceiverPage::SetManufacturer(int code)
 {
+    if (quint32(code) == CGPSConfig::GetManufacturerCode(m_gnss.Config.Profile.GNSSModel))
+        return;
     // Most makers have a model 1; the list's first stands in for the others.
     const quint32 first = quint32(code) | 1;
     const ChoiceList models = m_gnss.Config.FillModelCombo(quint32(code));
@@ -68,8 +70,10 @@ void ReceiverPage::SetManufacturer(int code)
 
 void ReceiverPage::SetModel(int code)
 {
-    m_gnss.Disconnect();
     CGPSConfig &config = m_gnss.Config;
+    if (quint32(code) == config.Profile.GNSSModel && quint32(code) == config.Model.ModelCode)
+        return;
+    m_gnss.Disconnect();
     if (!config.SetModel(quint32(code)))
         return;
     config.Profile.Antenna.FollowAntenna(config.Profile.GNSSModel);

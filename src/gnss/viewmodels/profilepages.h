@@ -30,7 +30,7 @@ public:
     };
     Lists GetLists() const;
 
-    // What was connected before is disconnected by each of these but the data bits.
+    // What was connected before is disconnected when one of these but the data bits changes.
     void SetManufacturer(int code); // and its first model
     void SetModel(int code);
     void SetReceiverPort(int port) { change(m_gnss.Config.Profile.GNSSPort, port); }
@@ -43,6 +43,8 @@ public:
 private:
     void change(int &setting, int value)
     {
+        if (setting == value)
+            return;
         m_gnss.Disconnect();
         setting = value;
     }
@@ -89,8 +91,6 @@ public:
     /// To be asked before the page closes; once the surveyor knows, it is not asked again.
     bool LacksPhaseCentre() const { return m_gnss.Config.LacksPhaseCentre(); }
     void LeaveOutPhaseCentre() { m_gnss.Config.Profile.Antenna.LeavesOutPhaseCentre = true; }
-    /// The surveyor closes the page: he has seen the height, even if it is 0.
-    void Accept() { m_gnss.Config.NoteAntennaSeen(); }
     /// Sends the antenna to a connected receiver; twice when it refuses. taskFinished() of the manager tells.
     void ApplyToReceiver() { m_gnss.SendAntenna(); }
 

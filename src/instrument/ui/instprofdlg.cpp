@@ -138,9 +138,9 @@ void CInstProfDlg::deleteProfile()
 
 void CInstProfDlg::editProfile()
 {
-    kind().disconnect();
-    kind().edit();
-    if (kind().isConnected())
+    const bool wasConnected = kind().isConnected();
+    kind().edit(); // which disconnects when it changes how the instrument is reached
+    if (!wasConnected && kind().isConnected())
         Finish();
     else
         Refresh();

@@ -17,17 +17,32 @@
 
 namespace {
 
-/// Keeps the choice in the profile and connects while the surveyor waits. A format of 0 stands for the profile's.
-bool ConnectToMountpoint(G2 &gnss, const QString &mountpoint, int format, bool sendPosition)
+/// Connects while the surveyor waits. The profile keeps the choice only when it works. A format of 0 stands for the
+/// profile's.
+bool ConnectToMountpoint(GnssDesk &desk, const structNtripG2 &chosen)
 {
-    gnss.SetModemNtripTarget(mountpoint, format > 0 ? format : gnss.Config.Profile.CorrectionMsg, sendPosition);
-    return RunReceiverTask(gnss, g2tasks::connectMountpoint());
+    G2 &gnss = desk.gnss;
+    structProfileG2 &profile = gnss.Config.Profile;
+    const structProfileG2 before = profile;
+    profile.Ntrip = chosen;
+    gnss.SetModemNtripTarget(chosen.NTRIPCasterMountpoint,
+        chosen.NTRIPCasterFormat > 0 ? chosen.NTRIPCasterFormat : before.CorrectionMsg, chosen.NTRIPCasterNMEA);
+    if (RunReceiverTask(gnss, g2tasks::connectMountpoint()))
+        return true;
+    if (before.Ntrip.NTRIPCasterMountpoint.isEmpty()) // most likely only the login was wrong
+        return false;
+    profile.Ntrip = before.Ntrip;
+    profile.CorrectionMsg = before.CorrectionMsg;
+    desk.host.SaveSettings();
+    gnss.ProfileChanged();
+    return false;
 }
 
 } // namespace
 
 CGPSDlgNTRIP::CGPSDlgNTRIP(GnssDesk &desk, QWidget *parent)
     : CXGDialog(parent),
+      m_desk(desk),
       m_gnss(desk.gnss),
       m_list(desk.host.Units()),
       m_grid(new GridView(&m_list))
@@ -75,7 +90,7 @@ bool CGPSDlgNTRIP::ConnectAsLastTime()
     const structNtripG2 last = m_gnss.Config.Profile.Ntrip;
     if (last.NTRIPCasterNMEA && !m_gnss.RequirePosition())
         return false;
-    if (ConnectToMountpoint(m_gnss, last.NTRIPCasterMountpoint, last.NTRIPCasterFormat, last.NTRIPCasterNMEA))
+    if (ConnectToMountpoint(m_desk, last))
         return true;
     G2DataNTRIPMountpoint entry;
     entry.Mountpoint = last.NTRIPCasterMountpoint;
@@ -120,14 +135,17 @@ void CGPSDlgNTRIP::showLogin()
 void CGPSDlgNTRIP::OnOK()
 {
     if (!m_chosen.isEmpty()) {
-        const bool sendsPosition = m_sendsPosition->GetSelectedData();
-        if (sendsPosition && !m_gnss.RequirePosition())
+        structNtripG2 chosen = m_gnss.Config.Profile.Ntrip;
+        chosen.NTRIPCasterMountpoint = m_chosen;
+        chosen.NTRIPCasterFormat = m_format->GetSelectedData();
+        chosen.NTRIPCasterNMEA = m_sendsPosition->GetSelectedData();
+        if (chosen.NTRIPCasterNMEA && !m_gnss.RequirePosition())
             return;
         if (m_user) {
-            m_gnss.Config.Profile.Ntrip.NTRIPUsername = m_user->text();
-            m_gnss.Config.Profile.Ntrip.NTRIPPassword = m_password->text();
+            chosen.NTRIPUsername = m_user->text();
+            chosen.NTRIPPassword = m_password->text();
         }
-        if (ConnectToMountpoint(m_gnss, m_chosen, m_format->GetSelectedData(), sendsPosition))
+        if (ConnectToMountpoint(m_desk, chosen))
             CXGDialog::OnOK();
         else if (!m_user)
             showLogin();
@@ -136,10 +154,10 @@ void CGPSDlgNTRIP::OnOK()
     }
 }
 
-/// The mountpoint before has ended with the first attempt, so that a link without corrections would stay.
+/// The mountpoint before has ended with the first attempt. While the link is only being set up, there was none.
 void CGPSDlgNTRIP::OnCancel()
 {
-    if (m_user)
-        RunReceiverTask(m_gnss, g2tasks::closeCorrectionLink());
+    if (m_user && !m_desk.isLinkPageOpen)
+        RunReceiverTask(m_gnss, g2tasks::resumeCorrections(m_gnss.Config.Profile));
     CXGDialog::OnCancel();
 }

@@ -28,6 +28,7 @@ private:
     void showConfirmation(const G2DataNTRIPMountpoint &entry);
     void showLogin();
 
+    GnssDesk &m_desk;
     G2 &m_gnss;
     MountpointList m_list;
     GridView *m_grid;

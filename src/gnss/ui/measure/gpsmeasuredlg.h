@@ -21,6 +21,7 @@ public:
     void noteStored(const Pnt &point) { m_point = point; }
     /// Ends it from outside, without a question.
     void abandon();
+    bool hasOpenEdit() const override { return true; }
 
 protected:
     void OnInitDialog() override;

@@ -11,7 +11,7 @@
 #include "text_uikit.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
-#include "uikit/ui/dialogs/question.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 
 CPageGPSCfgAnt::CPageGPSCfgAnt(GnssDesk &desk, QWidget *parent)
@@ -115,23 +115,20 @@ bool CPageGPSCfgAnt::settlePhaseCentre()
 {
     if (!m_page.LacksPhaseCentre())
         return true;
-    Question question(title());
-    if (question.AskYesNo(CLoadStr(text::PhaseCentreQuestion), 1, {}, CLoadStr(text::EnterPhaseCentre),
+    if (CPrompt(title()).AskYesNo(CLoadStr(text::PhaseCentreQuestion), 1, {}, CLoadStr(text::EnterPhaseCentre),
             CLoadStr(text::LeaveOutPhaseCentre))) {
         m_phaseCentre->setFocus();
         m_phaseCentre->selectAll();
-    } else if (question.isAnswered) {
-        m_page.LeaveOutPhaseCentre();
-        return true;
+        return false;
     }
-    return false;
+    m_page.LeaveOutPhaseCentre();
+    return true;
 }
 
 void CPageGPSCfgAnt::OnOK()
 {
     if (!take() || !settlePhaseCentre())
         return;
-    m_page.Accept();
     ApplyToReceiver();
     CGPSConfig &config = m_desk.gnss.Config;
     config.NormaliseProfile(config.Profile.GNSSMode);
@@ -139,4 +136,12 @@ void CPageGPSCfgAnt::OnOK()
     FollowEntries(m_desk);
     TellOfLeftAntenna(m_desk, m_heightBefore);
     CXGDialog::OnOK();
+}
+
+bool AskForAntenna(GnssDesk &desk)
+{
+    if (CPageGPSCfgAnt(desk).DoModal() != CXGDialog::Ok)
+        return false;
+    desk.gnss.Config.NoteAntennaSeen();
+    return true;
 }

@@ -37,3 +37,6 @@ private:
     CEditEx *m_vertical;
     CEditEx *m_horizontal;
 };
+
+/// The page as the question that comes before measuring. Only then does Done say that a height of 0 is meant.
+bool AskForAntenna(GnssDesk &desk);

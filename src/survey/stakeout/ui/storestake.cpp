@@ -18,6 +18,11 @@ namespace {
 
 enum class Keeping { PointAndRecords, RecordsOnly, Nothing };
 
+struct MeasuredStakePage : ResultPage {
+    using ResultPage::ResultPage;
+    bool hasOpenEdit() const override { return true; }
+};
+
 Keeping ShowStakeResults(Workbench &bench, const StakeResult &result, const StakeTarget &target, double tolerance)
 {
     auto &settings = bench.settings->staking;
@@ -25,7 +30,7 @@ Keeping ShowStakeResults(Workbench &bench, const StakeResult &result, const Stak
     if (isGood && !settings.showPointResults)
         return settings.storeStakePoint ? Keeping::PointAndRecords : Keeping::RecordsOnly;
 
-    ResultPage page(resultTitle(result), resultSheet(result, target, tolerance, bench.units));
+    MeasuredStakePage page(resultTitle(result), resultSheet(result, target, tolerance, bench.units));
     page.SetSubtitle(stakeTitle(target, bench.units));
     page.SetHelpPage(QStringLiteral("stake_result.htm"));
     page.SetHeaderStyle(CXGDialog::OkExtraCancel);

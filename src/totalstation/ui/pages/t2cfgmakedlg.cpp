@@ -27,7 +27,13 @@ QList<std::pair<QString, int>> numbers(std::initializer_list<int> values)
     return items;
 }
 
-void select(CComboEx *choice, int value) { choice->setCurrentIndex(choice->findData(value)); }
+constexpr char shownProperty[] = "shownValue";
+
+void select(CComboEx *choice, int value)
+{
+    choice->setCurrentIndex(choice->findData(value));
+    choice->setProperty(shownProperty, value);
+}
 
 } // namespace
 
@@ -75,7 +81,7 @@ CComboEx *CT2CfgMakeDlg::addChoice(int label, const std::function<void(int)> &ta
     CComboEx *choice = form()->addCombo(CLoadStr(label));
     connect(choice, &QComboBox::activated, this, [this, choice, take] {
         const int value = choice->currentData().toInt();
-        if (takeAddress()) {
+        if (value != choice->property(shownProperty).toInt() && takeAddress()) {
             m_tools.Disconnect();
             take(value);
         }
