@@ -309,7 +309,7 @@ TEST_P(Codes, APointWhoseCodeIsCorrectedGivesUpTheAttributesOfTheOldOneAfterAQue
         .tap("Code")
         .at("Code of 2 points")
         .type("TREE")
-        .tap("Accept");
+        .tap("Change 2");
     hand.at("Attributes").see("another code: 1 (1)").tap("Remove").at("Points").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     EXPECT_EQ(held(), "");

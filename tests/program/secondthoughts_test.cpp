@@ -259,7 +259,13 @@ TEST_P(SecondThoughts, SeveralPointsGetAnotherCodeAtOnce)
     program.addPoint("50", station.inProject({1050, 1950, 99}));
     shootCorners(3, 5);
     hand.menu("Data", "Points").at("Points").tap("Several").row("3").row("4").row("50").picture("points-several");
-    hand.tap("Code").at("Code of 3 points").type("WALL").picture("points-code").tap("Accept").see("WALL").tap("Add it");
+    hand.tap("Code")
+        .at("Code of 3 points")
+        .type("WALL")
+        .picture("points-code")
+        .tap("Change 3")
+        .see("WALL")
+        .tap("Add it");
     hand.at("Points").tap("Done").at("Menu").tap("Map").at({});
     ASSERT_TRUE(run());
     const auto codes = [this] {
@@ -271,7 +277,7 @@ TEST_P(SecondThoughts, SeveralPointsGetAnotherCodeAtOnce)
     EXPECT_EQ(codes(), "WALL WALL KERB WALL");
     EXPECT_EQ(lines(), "3-4-5");
     hand.menu("Data", "Points").at("Points").tap("Several").row("4").row("5").tap("Code").at("Code of 2 points");
-    hand.type("W").press(Qt::Key_Backspace).press(Qt::Key_Backspace).tap("Accept"); // thought better of it
+    hand.type("W").press(Qt::Key_Backspace).press(Qt::Key_Backspace).tap("Change 2"); // thought better of it
     hand.at("Points").tap("Done").at("Menu").tap("Map").at({});
     ASSERT_TRUE(run());
     EXPECT_EQ(codes(), "WALL WALL KERB WALL");

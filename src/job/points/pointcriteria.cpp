@@ -57,6 +57,14 @@ bool PointSearch::accepts(const CgPoint &point) const
         && hasCode(point);
 }
 
+bool PointSearch::testsNothing() const
+{
+    const auto isOpen = [](double from, double to) { return !isDefined(from) || !isDefined(to); };
+    const PntXYZ &from = m_criteria.from, &to = m_criteria.to;
+    return !m_hasNames && !m_centre && m_criteria.code.isEmpty() && isOpen(from.x, to.x) && isOpen(from.y, to.y)
+        && isOpen(from.z, to.z);
+}
+
 bool PointSearch::isNear(const CgPoint &point) const
 {
     return !m_centre

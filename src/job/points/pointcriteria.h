@@ -32,6 +32,8 @@ public:
     /// Why nothing can be found like this.
     const std::optional<Failure> &failure() const { return m_failure; }
     bool accepts(const CgPoint &point) const;
+    /// Whether it accepts every point, because nothing was asked for.
+    bool testsNothing() const;
 
 private:
     bool isNear(const CgPoint &point) const;

@@ -84,6 +84,7 @@ void CFindDlg::nameCoordinates()
 
 void CFindDlg::showPage(Page shown)
 {
+    setFirstField(m_isByDistance->isChecked() ? m_centre : m_names);
     for (int page = Names; page <= Code; ++page) {
         m_pages[std::size_t(page)]->setChecked(page == shown);
         for (QWidget *field : m_fields[std::size_t(page)])

@@ -21,6 +21,7 @@ PointCodesDlg::PointCodesDlg(PointDesk &desk, const QStringList &names, QWidget 
       m_before(sharedCode(desk.points, names).value_or(QString()))
 {
     SetTitle(CLoadStr(text::CodesTitle).arg(QLocale().toString(names.size())));
+    SetOkButton(CLoadStr(text::CodesChange).arg(QLocale().toString(names.size())));
     SetHelpPage(QStringLiteral("coordinate_database.htm"));
     m_code = form()->addText(CLoadStr(text::FieldCode), m_before);
     m_choice = new CodeChoice(m_code, form());

@@ -321,16 +321,21 @@ void CCgPointDBFDlg::runTool(int number)
 void CCgPointDBFDlg::find()
 {
     if (!m_find) {
-        m_find = std::make_unique<CFindDlg>(
-            m_desk, [this](const PointCriteria &criteria) { return m_model.find(criteria) ? 0 : m_model.rowCount(); });
+        m_find = std::make_unique<CFindDlg>(m_desk, [this](const PointCriteria &criteria) {
+            // What is found is selected, and the next tap may change it all.
+            const bool isEmpty = PointSearch(m_desk.points, criteria).testsNothing();
+            return isEmpty || m_model.find(criteria) ? 0 : m_model.rowCount();
+        });
     }
-    m_find->DoModal();
+    const bool hasFound = m_find->DoModal() == Ok;
     if (!m_model.isSearch())
         return;
     if (m_model.rowCount() == 0) {
         m_model.showAll();
         return;
     }
+    if (!hasFound)
+        return;
     m_list->selectAll();
     m_list->scrollToTop();
 }

@@ -258,6 +258,12 @@ TEST_F(PointWindows, TheListFindsAndDeletes)
             button("Find")->click();
         },
         [&] {
+            EXPECT_TRUE(field("Names, such as 1-20 35")->hasFocus());
+            pressOk();
+        },
+        [&] { pressOk(); }, // nothing was asked for, and nothing found
+        [&] {
+            EXPECT_EQ(dialog.list()->selectionModel()->selectedRows().size(), 1);
             type("Names, such as 1-20 35", "12-14");
             pressOk();
         },
