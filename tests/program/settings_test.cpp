@@ -1,4 +1,5 @@
 #include "finger.h"
+#include "instrument/measuremode.h"
 #include "job/jobstate.h"
 #include "mapview/ndcview.h"
 #include "program.h"
@@ -101,6 +102,16 @@ TEST_F(Settings, EachRowIsFoundAgainAfterARestart)
             EXPECT_EQ(found == each.value(), notKept.contains(each.label));
         }
     }
+}
+
+TEST_F(Settings, GiveACheckToWhoAsksForIt)
+{
+    open();
+    choose("After a shot", "Store at once");
+    choose("After a shot", "Check, then store");
+    save();
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(MeasureMode(bench.settings->program.defaultMeasureMode), MeasureMode::StorePoint);
 }
 
 TEST_F(Settings, ActAtOnce)

@@ -263,10 +263,10 @@ void SettingsSheet::addTotalStation()
     auto &program = settings.program;
     addBranch(text::SettingsTotalStation);
     addChoice(text::SettingMeasureMode, program.defaultMeasureMode,
-        {{text::SettingStoreAtOnce, 2}, {text::SettingStoreChecked, 1}}, text::SettingMeasureModeInfo);
+        {{text::SettingStoreChecked, 2}, {text::SettingStoreAtOnce, 1}}, text::SettingMeasureModeInfo);
     addSwitch(text::SettingQuickMeasure, program.quickMeasureMode, text::SettingQuickMeasureInfo);
     addSwitch(text::SettingReciprocal, program.traverseReciprocate, text::SettingReciprocalInfo);
-    addSwitch(text::SettingOfferLastSetup, program.showUseLastSetup);
+    addSwitch(text::SettingOfferLastSetup, program.showUseLastSetup, text::SettingOfferLastSetupInfo);
 }
 
 void SettingsSheet::addGnss()
