@@ -37,7 +37,8 @@ public:
     virtual std::optional<geodesy::LatLon> GetProjectPlace() const { return std::nullopt; }
     virtual bool HasMeasuredPoints() const = 0;
 
-    virtual bool AskYesNo(const QString &title, const QString &question) = 0;
+    /// The numbers of the texts say what each answer does. Yes may go wrong unseen, so no is the usual one.
+    virtual bool AskYesNo(const QString &title, const QString &question, int yes, int no) = 0;
     /// The position in the list, or nothing when the surveyor does not choose.
     virtual std::optional<std::size_t> ChooseDatumShift(const std::vector<geodesy::DatumShift> &shifts) = 0;
     virtual void ShowNotice(const QString &title, const QString &message) = 0;

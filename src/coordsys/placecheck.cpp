@@ -2,6 +2,7 @@
 
 #include "coordsys/systemchange.h"
 #include "foundation/text.h"
+#include "text_answers.h"
 #include "text_coordsys.h"
 
 bool PlaceCheck::awaitsDatumShift() const
@@ -28,7 +29,8 @@ bool PlaceCheck::confirm(geodesy::LatLon place)
     const bool wasOutside = isOutside(place);
     if (wasOutside
         && !m_host.AskYesNo(CLoadStr(text::OutsideSystemTitle),
-            CLoadStr(text::OutsideSystemQuestion).arg(m_host.GetProjectSystem().systemKey)))
+            CLoadStr(text::OutsideSystemQuestion).arg(m_host.GetProjectSystem().systemKey), text::AnswerUseAnyway,
+            text::AnswerCancel))
         return false;
     if (!settleDatumShift(place))
         return false;

@@ -3,6 +3,7 @@
 #include "coordsys/placecheck.h"
 #include "foundation/text.h"
 #include "kit/geodesy/definitiontext.h"
+#include "text_answers.h"
 #include "text_coordsys.h"
 
 namespace {
@@ -26,7 +27,8 @@ bool mayDiffer(CoordSysHost &host, const ProjectSystem &present, const ProjectSy
         && (present.datumShift.isEmpty() || present.datumShift == next.datumShift);
     return isSame || present.systemKey.isEmpty() || !host.HasMeasuredPoints()
         || host.AskYesNo(CLoadStr(text::ProjectSystemTitle),
-            CLoadStr(text::ChangeSystemQuestion).arg(next.systemKey, shownGeoidName(next.geoidName)));
+            CLoadStr(text::ChangeSystemQuestion).arg(next.systemKey, shownGeoidName(next.geoidName)),
+            text::AnswerChange, text::AnswerKeep);
 }
 
 void tellIfCoarse(CoordSysHost &host, const ProjectConverter &converter)

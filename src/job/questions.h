@@ -8,13 +8,12 @@
 class JobQuestions {
 public:
     virtual ~JobQuestions() = default;
-    virtual bool askYesNo(const QString &title, const QString &question) = 0;
     /// The numbers of the texts that say what each answer does.
     struct Answers {
         int yes;
         int no;
+        bool isNoUsual = false; // where yes loses something, or may go wrong unseen: Enter then answers no
     };
-    /// The same question, with these words in place of Yes and No.
-    virtual bool askToDo(const QString &title, const QString &question, Answers) { return askYesNo(title, question); }
+    virtual bool askToDo(const QString &title, const QString &question, Answers answers) = 0;
     virtual void tell(const QString &title, const QString &text) = 0;
 };

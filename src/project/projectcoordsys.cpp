@@ -5,6 +5,7 @@
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "project/basischange.h"
+#include "text_answers.h"
 #include "text_coordsys.h"
 
 namespace {
@@ -108,7 +109,9 @@ std::optional<Failure> ProjectCoordSys::prepareBasis(BasisChange &change)
     if (!lost.isEmpty() && openApart(m_positions.dictionary(), GetProjectSystem()))
         return Failure{CLoadStr(text::SystemLosesPairs)
                            .arg(change.system->systemKey, shownGeoidName(change.system->geoidName), lost)};
-    if (!lost.isEmpty() && !AskYesNo(CLoadStr(text::ProjectSystemTitle), CLoadStr(text::PairsLostQuestion).arg(lost)))
+    if (!lost.isEmpty()
+        && !AskYesNo(CLoadStr(text::ProjectSystemTitle), CLoadStr(text::PairsLostQuestion).arg(lost),
+            text::AnswerChange, text::AnswerKeep))
         return Failure{};
     change.systemGroup = m_positions.FindGroupOfSystem(change.system->systemKey, false).value_or(QString());
     return std::nullopt;

@@ -43,7 +43,10 @@ public:
     [[nodiscard]] std::optional<Failure> ChangeProjectSystem(const ProjectSystem &names) override;
     std::optional<geodesy::LatLon> GetProjectPlace() const override;
     bool HasMeasuredPoints() const override;
-    bool AskYesNo(const QString &title, const QString &text) override { return m_questions.askYesNo(title, text); }
+    bool AskYesNo(const QString &title, const QString &text, int yes, int no) override
+    {
+        return m_questions.askToDo(title, text, {yes, no, true});
+    }
     std::optional<std::size_t> ChooseDatumShift(const std::vector<geodesy::DatumShift> &shifts) override
     {
         return chooseShift(shifts);

@@ -88,7 +88,7 @@ struct Crew {
         hand.at({}).then([this] { bench.subjects.get<InstrumentTools>().ChooseInstrument(); });
         hand.at("Instrument").tap(isBase ? "GNSS base" : "GNSS rover").tap("Connect");
         if (gnss.Config.Model.RawFormats)
-            hand.at("GNSS receiver").see("Start logging").tap("No");
+            hand.at("GNSS receiver").see("Start logging").tap("Later");
         if (isBase)
             hand.at("GNSS receiver").see("Set up its position").press(Qt::Key_Return);
         return hand;

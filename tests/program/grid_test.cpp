@@ -73,9 +73,9 @@ TEST(Grid, AChangedSystemOfOnesOwnIsInForceAtOnce)
     ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = measured,
         .role = EnumSurveyRoleType::measured,
         .position = GnssPosition{.latitude = 49, .longitude = -111, .height = 0}}));
-    changeZone("13").see("has measured points").tap("No").at("Menu").tap("Map");
+    changeZone("13").see("has measured points").tap("Keep").at("Menu").tap("Map");
     expectMiddle(-111);
-    changeZone("14").see("has measured points").tap("Yes").at("Menu").tap("Map");
+    changeZone("14").see("has measured points").tap("Change").at("Menu").tap("Map");
     expectMiddle(-99);
 }
 

@@ -53,7 +53,7 @@ struct Crew {
         hand.at({}).then([&] { emit program.bench().frame.workBegins(true); });
         hand.at("Instrument").tap("GNSS rover").tap("Connect");
         if (gnss.Config.Model.RawFormats)
-            hand.at("GNSS receiver").see("Start logging").tap("No");
+            hand.at("GNSS receiver").see("Start logging").tap("Later");
         return hand.at("Correction link");
     }
 

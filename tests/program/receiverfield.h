@@ -41,7 +41,7 @@ struct ReceiverField {
         hand.picture("antenna").tap("Done");
         hand.at("GNSS configuration").tap("Receiver").at("Receiver and port").tap("Connect");
         if (findReceiverModel(model.code)->RawFormats)
-            hand.at("GNSS receiver").see("Start logging").tap("No");
+            hand.at("GNSS receiver").see("Start logging").tap("Later");
     }
 
     void beginProject(const QString &name, Trial trial)

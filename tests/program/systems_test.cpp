@@ -103,7 +103,7 @@ TEST_F(Systems, AnotherSystemAsksOnTheDayOfTheFirstMeasurement)
     rover.connectByTaps();
     measure("1");
     changeSystem("NAD83 / UTM zone 12N");
-    hand.at(systemTitle).see("has measured points").tap("No").at(systemTitle).tap("Cancel").at("Menu").tap("Map");
+    hand.at(systemTitle).see("has measured points").tap("Keep").at(systemTitle).tap("Cancel").at("Menu").tap("Map");
     measure("2");
     ASSERT_TRUE(program.run());
     EXPECT_TRUE(point("2").IsNear(point("1"), 1e-3));
@@ -129,10 +129,15 @@ TEST_F(Systems, AnEditedSystemMovesPointsOnlyByTheSurveyorsWord)
         [this] { QTimer::singleShot(0, &bench.frame, [this] { OpenProject(bench, program.projectFolder("Site")); }); });
     hand.at("Project files").tap("Start work").at("Site").see("SITE:1 was changed").tap("Continue");
     measure("3");
-    hand.menu("Settings", systemTitle).at(systemTitle).tap("Use").see("has measured points").tap("No").at(systemTitle);
+    hand.menu("Settings", systemTitle)
+        .at(systemTitle)
+        .tap("Use")
+        .see("has measured points")
+        .tap("Keep")
+        .at(systemTitle);
     hand.tap("Cancel").at("Menu").tap("Map");
     measure("4");
-    hand.menu("Settings", systemTitle).at(systemTitle).tap("Use").see("has measured points").tap("Yes").at("Menu");
+    hand.menu("Settings", systemTitle).at(systemTitle).tap("Use").see("has measured points").tap("Change").at("Menu");
     hand.tap("Map");
     measure("5");
     ASSERT_TRUE(program.run());
@@ -160,7 +165,7 @@ TEST_F(Systems, AnOffsetPointFollowsFromOneOldDatumToAnother)
     hand.enter("Height difference", "0");
     storeAs("2");
     changeSystem("Amersfoort / RD New");
-    hand.at(systemTitle).see("has measured points").tap("Yes").at("Datum shift").tap("Continue");
+    hand.at(systemTitle).see("has measured points").tap("Change").at("Datum shift").tap("Continue");
     hand.at("Menu").tap("Map");
     hand.menu("Survey", "Local transformation").at("Local transformation").tap("Apply").see("will move").tap("Apply");
     hand.tap("Done").at("Menu").tap("Map");
@@ -202,7 +207,7 @@ TEST_F(Systems, AMarkKeepsOnePlaceThroughChangesThatAreTakenBack)
         };
         const auto changeSystemAndApply = [&](const QString &name) {
             changeSystem(name);
-            hand.at(systemTitle).see("has measured points").tap("Yes").at("Menu").tap("Map").at({});
+            hand.at(systemTitle).see("has measured points").tap("Change").at("Menu").tap("Map").at({});
             fit("Shift east", "0");
         };
         measureAfter("nothing");
@@ -220,7 +225,13 @@ TEST_F(Systems, AMarkKeepsOnePlaceThroughChangesThatAreTakenBack)
         measureAfter("the fit was taken back");
         hand.then([&] { EXPECT_TRUE(point("1").IsNear(first, 1e-3)); });
         changeSystemAndApply("NAD83 / UTM zone 12N");
-        hand.tap("Measure").at("Outside the system's area").tap("Yes").at("Measure").tap("Cancel").tap("End").at({});
+        hand.tap("Measure")
+            .at("Outside the system's area")
+            .tap("Use anyway")
+            .at("Measure")
+            .tap("Cancel")
+            .tap("End")
+            .at({});
         hand.until("the end", [this] { return !instrument().isMeasuring(); });
         measureAfter("another zone");
         changeSystemAndApply("NAD83 / UTM zone 11N");
@@ -260,10 +271,10 @@ TEST_F(Systems, PointPairsFollowIntoAnotherSystem)
         }
         hand.tap("Pair").at("Measuring modes").tap("Point").at({});
         changeSystem("NAD83 / UTM zone 12N");
-        hand.at(systemTitle).see("has measured points").tap("Yes").at("Menu").tap("Map").at({});
+        hand.at(systemTitle).see("has measured points").tap("Change").at("Menu").tap("Map").at({});
         hand.menu("Survey", fitTitle).at(fitTitle).tap("Pairs").at("Point pairs").tap("Compute").tap("Done");
         hand.at(fitTitle).tap("Done").at("Menu").tap("Map").at({});
-        hand.tap("Measure").at("Outside the system's area").tap("Yes").at("Measure");
+        hand.tap("Measure").at("Outside the system's area").tap("Use anyway").at("Measure");
         storeAs("1");
         hand.until("the end", [this] { return !instrument().isMeasuring(); });
         ASSERT_TRUE(program.run());

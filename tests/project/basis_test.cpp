@@ -27,7 +27,7 @@ struct Asked : SilentSurveyor {
     QStringList questions;
     bool says = true;
     QString refused = "nothing"; // a part of the question that gets a No all the same
-    bool askYesNo(const QString &, const QString &question) override
+    bool askToDo(const QString &, const QString &question, Answers) override
     {
         questions << question;
         return says && !question.contains(refused);

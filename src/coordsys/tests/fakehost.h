@@ -37,7 +37,7 @@ struct FakeHost : CoordSysHost {
     }
     std::optional<geodesy::LatLon> GetProjectPlace() const override { return place; }
     bool HasMeasuredPoints() const override { return hasMeasuredPoints; }
-    bool AskYesNo(const QString &, const QString &asked) override
+    bool AskYesNo(const QString &, const QString &asked, int, int) override
     {
         question = asked;
         return saysYes;

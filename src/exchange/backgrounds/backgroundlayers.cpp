@@ -278,7 +278,7 @@ bool BackgroundLayers::remove(const RecTree &layer)
         QString question = CLoadStr(text::DesignDeleteQuestion).arg(layer.name);
         if (const QStringList replaced = m_design->replacedRoads(); !replaced.isEmpty())
             question += QStringLiteral("\n\n") + CLoadStr(text::DesignReplacedComeBack).arg(shortList(replaced));
-        if (!m_questions.askToDo(title, question, {text::AnswerDelete, text::AnswerKeep}))
+        if (!m_questions.askToDo(title, question, {text::AnswerDelete, text::AnswerKeep, true}))
             return false;
         if (const auto failure = m_design->remove()) {
             m_questions.tell(title, failure->text);

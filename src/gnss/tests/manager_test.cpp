@@ -27,7 +27,7 @@
 namespace {
 
 struct Answers : JobQuestions {
-    bool askYesNo(const QString &, const QString &) override { return true; }
+    bool askToDo(const QString &, const QString &, JobQuestions::Answers) override { return true; }
     void tell(const QString &, const QString &text) override { ADD_FAILURE() << qPrintable(text); }
 };
 

@@ -28,7 +28,8 @@ void offer(GnssDesk &desk, const G2ConnectionOffers &offers)
 {
     const QString title = CLoadStr(text::GnssReceiver);
     if (offers.rawLogging && desk.showRawLogging
-        && CPrompt(title).AskYesNo(CLoadStr(text::LogRawDataQuestion), 1, {}, CLoadStr(text::AnswerStart)))
+        && CPrompt(title).AskYesNo(
+            CLoadStr(text::LogRawDataQuestion), 1, {}, CLoadStr(text::AnswerStart), CLoadStr(text::AnswerNotNow)))
         desk.showRawLogging();
     if (offers.correctionLink)
         ShowLinkPage(desk);

@@ -683,7 +683,7 @@ std::optional<bool> CSvPnts::maySetUpGo(const QString &name, const QString &titl
     const int plain = isStation ? text::DeleteStationQuestion : text::DeleteBacksightQuestion;
     const int described = isStation ? text::DeleteStationQuestionDescribed : text::DeleteBacksightQuestionDescribed;
     const QString question = code.isEmpty() ? CLoadStr(plain).arg(name) : CLoadStr(described).arg(name, code);
-    return m_questions.askToDo(title, question, {text::AnswerDelete, text::AnswerKeep});
+    return m_questions.askToDo(title, question, {text::AnswerDelete, text::AnswerKeep, true});
 }
 
 bool CSvPnts::DeletePoint(const QString &name, bool warn)

@@ -17,7 +17,7 @@ struct Surveyor : ProjectQuestions {
     std::function<void(ProjectFiles &)> review;
     std::optional<QString> otherRawFile;
 
-    bool askYesNo(const QString &, const QString &question) override
+    bool askToDo(const QString &, const QString &question, Answers) override
     {
         asked << question;
         return yes && (refuses.isEmpty() || !question.contains(refuses));

@@ -8,18 +8,11 @@
 #include <QFileInfo>
 #include <QScopedValueRollback>
 
-bool DialogQuestions::askYesNo(const QString &title, const QString &question)
-{
-    CPrompt prompt(title);
-    prompt.SetHelpPage(m_helpPage);
-    return prompt.AskYesNo(question) == 1;
-}
-
 bool DialogQuestions::askToDo(const QString &title, const QString &question, Answers answers)
 {
     CPrompt prompt(title);
     prompt.SetHelpPage(m_helpPage);
-    return prompt.AskYesNo(question, 1, {}, CLoadStr(answers.yes), CLoadStr(answers.no)) == 1;
+    return prompt.AskYesNo(question, !answers.isNoUsual, {}, CLoadStr(answers.yes), CLoadStr(answers.no)) == 1;
 }
 
 void DialogQuestions::tell(const QString &title, const QString &text)

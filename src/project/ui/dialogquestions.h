@@ -5,7 +5,6 @@
 /// Asks the surveyor with the program's dialogs what an open project wants to know.
 class DialogQuestions : public ProjectQuestions {
 public:
-    bool askYesNo(const QString &title, const QString &question) override;
     bool askToDo(const QString &title, const QString &question, Answers answers) override;
     void tell(const QString &title, const QString &text) override;
     bool reviewFiles(ProjectFiles &files) override;

@@ -6,6 +6,7 @@
 #include "project/projectdesign.h"
 #include "surface/surfacemodule.h"
 #include "survey/cogo/boundary/projectlines.h"
+#include "text_answers.h"
 #include "text_survey_surfaces.h"
 
 #include <QDateTime>
@@ -56,7 +57,8 @@ public:
     HostAnswer cad_getstring(const QString &prompt) override
     {
         tellMessages();
-        const bool isYes = askYesNo(CLoadStr(text::SurfacesTitle), prompt.section(u':', 0, -2).trimmed());
+        const bool isYes = askToDo(CLoadStr(text::SurfacesTitle), prompt.section(u':', 0, -2).trimmed(),
+            {text::AnswerStore, text::AnswerNotNow});
         return {HostNormal, isYes ? QStringLiteral("Yes") : QStringLiteral("No")};
     }
     bool cad_usrbrk(double done) override
@@ -65,10 +67,10 @@ public:
             m_progress = makeProgress();
         return m_progress && !m_progress(done);
     }
-    bool askYesNo(const QString &title, const QString &question) override
+    bool askToDo(const QString &title, const QString &question, Answers answers) override
     {
         m_progress = nullptr;
-        return m_surveyor.askYesNo(title, question);
+        return m_surveyor.askToDo(title, question, answers);
     }
     void tell(const QString &title, const QString &text) override
     {

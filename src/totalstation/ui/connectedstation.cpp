@@ -4,6 +4,7 @@
 #include "shell/livesettings.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/workbench.h"
+#include "text_answers.h"
 #include "text_totalstation.h"
 #include "text_totalstation_ui.h"
 #include "totalstation/levelbubble.h"
@@ -32,7 +33,8 @@ ConnectedStation::ConnectedStation(TotalStationTools &tools)
 {
     setAsker([this](const QString &question) {
         hideProgress();
-        return m_tools.bench().questions.askYesNo(CLoadStr(text::T2Caption), question);
+        return m_tools.bench().questions.askToDo(
+            CLoadStr(text::T2Caption), question, {text::AnswerStart, text::AnswerCancel});
     });
     m_progressTimer.setInterval(progressEveryMs);
     connect(&m_progressTimer, &QTimer::timeout, this, &ConnectedStation::showProgress);

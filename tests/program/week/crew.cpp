@@ -93,7 +93,7 @@ SurveyorHand &Crew::awaitBar()
 
 void Crew::connectRover()
 {
-    hand.at("Instrument").tap("GNSS rover").tap("Connect").at("GNSS receiver").see("Start logging").tap("No");
+    hand.at("Instrument").tap("GNSS rover").tap("Connect").at("GNSS receiver").see("Start logging").tap("Later");
     hand.at("Correction link").tap("Connect").at("Mountpoint").tap("Connect to 'HILL'");
     awaitFix();
 }

@@ -13,7 +13,7 @@ void makeRoverProfile(Crew &crew)
     hand.at(receiver).select("Maker", "Altus").select("Model", "APS-3 Rev 2").select("Port", "COM2");
     hand.enter("Device", crew.orders.correctionPort).tap("Done").at(menu).tap("Receiver");
     hand.at(receiver).select("Port", "COM1").enter("Device", crew.orders.receiver).tap("Connect");
-    hand.at("GNSS receiver").see("Start logging").tap("No");
+    hand.at("GNSS receiver").see("Start logging").tap("Later");
 }
 
 void connectToCaster(Crew &crew)

@@ -177,7 +177,7 @@ void CPointTool::deletePoint(const Pnt &point)
         question += "\n\n" + loss;
     if (!isOfSetup
         && !m_bench.questions.askToDo(
-            CLoadStr(text::PointToolDeleteTitle), question, {text::AnswerDelete, text::AnswerKeep}))
+            CLoadStr(text::PointToolDeleteTitle), question, {text::AnswerDelete, text::AnswerKeep, true}))
         return;
     QString neighbour;
     for (const bool isForward : {false, true}) {
