@@ -1,5 +1,6 @@
 // A wrong target height is corrected in the raw data file, the heap's volume is computed, and the plot is divided.
 #include "days.h"
+#include "mapview/ndcview.h"
 #include "uikit/ui/lists/gridview.h"
 
 #include <QTest>
@@ -32,6 +33,10 @@ void computeVolume(Crew &crew)
     switchSurfaceOn(crew, "Old ground");
     hand.tap("Volume").at("Volume").select("Top surface", "Point Database").select("Compute to", "A second surface");
     hand.tap("Inside a boundary").tap("Define Volume Area").at({});
+    hand.then([&crew] {
+        crew.program.bench().map.ZoomToStakeTarget(
+            crew.site.inProject(marks::toe[0].spot), crew.site.inProject(marks::toe[2].spot));
+    });
     for (const Mark &corner : marks::toe)
         hand.tapMap(crew.site.inProject(corner.spot));
     hand.see("Corners of the boundary: 4").tap("Done");
