@@ -40,10 +40,10 @@ int main(int argc, char **argv)
     Program program;
     program.newProject("Large");
     Workbench &bench = program.bench();
-    std::vector<PointToStore> points(pointCount);
+    std::vector<PointToStore> points;
     for (int i = 0; i < pointCount; ++i) {
-        points[i].record = Pnt(500000 + i % 250, 5400000 + i / 250, 10);
-        points[i].record.name = QString::number(i + 1);
+        points.push_back({.record = Pnt(500000 + i % 250, 5400000 + i / 250, 10), .origin = PointOrigin::typed()});
+        points.back().record.name = QString::number(i + 1);
     }
     if (bench.points.AddOrReplacePoints(points))
         return 1;

@@ -67,12 +67,13 @@ void pointsToDxf(benchmark::State &state)
 {
     Site site;
     int number = 0;
-    std::ignore = site.project.points().StorePoints([&](PointToStore &point, RawRecords &) {
-        point = {.record = Pnt(500000 + number % 1000 * 1.37, 5000000 + number / 1000 * 2.11, 100 + number % 17),
-            .addToRecent = false};
-        point.record.name = QString::number(++number);
-        point.record.code = number % 3 ? "KERB" : "TREE";
-        return number <= million;
+    std::ignore = site.project.points().StorePoints([&](RawRecords &) -> std::optional<PointToStore> {
+        Pnt point(500000 + number % 1000 * 1.37, 5000000 + number / 1000 * 2.11, 100 + number % 17);
+        point.name = QString::number(++number);
+        point.code = number % 3 ? "KERB" : "TREE";
+        if (number > million)
+            return std::nullopt;
+        return PointToStore{.record = point, .origin = PointOrigin::imported()};
     });
     for (auto _ : state)
         require(state, NDCDxf(site.project, site.coding).ExportDxf(site.folder.filePath("ours.dxf"), {}));

@@ -23,12 +23,10 @@ public:
         mustWork(kerb->SetConnect(true));
         std::vector<PointToStore> points;
         for (int i = 0; i < count; ++i) {
-            PointToStore point{.role = EnumSurveyRoleType::measured, .addToRecent = false};
-            point.record = Pnt(1000 + i % 50 * 2.0, 5000 + i / 50 * 3.0 + std::sin(i * 0.7), 100);
-            point.record.name = QString::number(i + 1);
-            point.record.code = "KERB";
-            point.figureCommand = isMiddle(i) ? DrawArcThrough : DrawLine;
-            points.push_back(point);
+            Pnt point(1000 + i % 50 * 2.0, 5000 + i / 50 * 3.0 + std::sin(i * 0.7), 100);
+            point.name = QString::number(i + 1);
+            point.code = "KERB";
+            points.push_back({.record = point, .origin = PointOrigin::imported(EnumSurveyRoleType::measured)});
         }
         mustWork(session.points().AddOrReplacePoints(points));
         coding.figures().SetRedraw(false);
@@ -36,7 +34,7 @@ public:
         for (int i = 0; i < count; ++i) {
             const Pnt point = *session.points().pointRecord(points[std::size_t(i)].record.name);
             figure = coding.figures().AddPointToFigure(
-                point, points[std::size_t(i)].figureCommand, &kerb->feature(), i % 50 ? figure : nullptr);
+                point, isMiddle(i) ? DrawArcThrough : DrawLine, &kerb->feature(), i % 50 ? figure : nullptr);
         }
         coding.figures().SetRedraw(true);
     }
@@ -69,8 +67,10 @@ void measureALine(benchmark::State &state)
     Project project(static_cast<int>(state.range(0)));
     project.coding.topo().SetDescription("KERB");
     double north = 0;
+    const PointOrigin measured = PointOrigin::measured(PointOrigin::OfGround);
     for (auto _ : state)
-        mustWork(project.coding.topo().StorePoint({.record = Pnt(0, ++north), .role = EnumSurveyRoleType::measured}));
+        mustWork(project.coding.store(
+            {.record = project.coding.topo().nextPoint({0, ++north}, measured), .origin = measured}));
 }
 BENCHMARK(measureALine)->Arg(100)->Arg(50000)->Unit(benchmark::kMicrosecond)->Iterations(200);
 

@@ -16,11 +16,10 @@ namespace {
 
 PointToStore pointOf(int number)
 {
-    PointToStore point{.role = EnumSurveyRoleType::measured, .addToRecent = false};
-    point.record = Pnt(1000 + number % 1000 * 1.37, 5000 + number / 1000 * 2.11, 100 + number % 17);
-    point.record.name = QString::number(number);
-    point.record.code = number % 3 ? "KERB" : "TREE";
-    return point;
+    Pnt point(1000 + number % 1000 * 1.37, 5000 + number / 1000 * 2.11, 100 + number % 17);
+    point.name = QString::number(number);
+    point.code = number % 3 ? "KERB" : "TREE";
+    return {.record = point, .origin = PointOrigin::imported(EnumSurveyRoleType::measured)};
 }
 
 /// A project with so many points, each observed from one of its stations.

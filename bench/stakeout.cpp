@@ -30,7 +30,8 @@ void nearestListedPoint(benchmark::State &state)
     StakingListQM list(project.points(), project.job(), surveyor);
     std::vector<PointToStore> points;
     for (int i = 0; i < 50000; ++i) {
-        points.push_back({.record = Pnt(i % 250, i / 250, 10), .role = EnumSurveyRoleType::toStakeOut});
+        points.push_back(
+            {.record = Pnt(i % 250, i / 250, 10), .origin = PointOrigin::designed(EnumSurveyRoleType::toStakeOut)});
         points.back().record.name = QString::number(i + 1);
     }
     if (project.points().AddOrReplacePoints(points) || list.entries().size() != points.size())

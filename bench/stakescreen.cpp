@@ -20,7 +20,7 @@ void positionToScreen(benchmark::State &state)
     program.newProject("Site");
     std::vector<PointToStore> points;
     for (int i = 0; i < 50000; ++i) {
-        points.push_back({.record = Pnt(i % 250 * 4, i / 250 * 4, 10)});
+        points.push_back({.record = Pnt(i % 250 * 4, i / 250 * 4, 10), .origin = PointOrigin::typed()});
         points.back().record.name = QString::number(i + 1);
     }
     if (bench.points.AddOrReplacePoints(points))

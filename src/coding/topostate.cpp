@@ -69,9 +69,30 @@ QString TopoState::GetDescription() const
     return m_description.isEmpty() ? CLoadStr(text::NoDescriptionCode) : m_description;
 }
 
-QString TopoState::codeFor(PointOrigin origin) const
+QString TopoState::codeFor(const PointOrigin &origin) const
 {
-    return m_mode == NoLineCommand || joinsLine(origin) ? m_description : QString();
+    return m_mode == NoLineCommand || origin.joinsLine() ? m_description : QString();
+}
+
+Pnt TopoState::nextPoint(const PntXYZ &place, const PointOrigin &origin) const
+{
+    Pnt point(place);
+    point.name = pointId();
+    point.code = codeFor(origin);
+    return point;
+}
+
+int TopoState::enterPoint(const QString &code, const PointOrigin &origin, std::optional<int> chosen)
+{
+    const auto command = [&] { return chosen.value_or(origin.joinsLine() ? m_mode : int(NoLineCommand)); };
+    const bool isBesideLine = command() == NoLineCommand && m_mode != NoLineCommand;
+    if (isBesideLine)
+        return NoLineCommand;
+    if (code != m_description)
+        SetDescription(code);
+    if (chosen && *chosen != m_mode)
+        SetSelectionMode(*chosen);
+    return command();
 }
 
 void TopoState::SetDescription(const QString &code)
@@ -150,29 +171,4 @@ bool TopoState::canDrawArc() const
 {
     const FigureVertex last = currentVertex();
     return !last || !isArcKind(last->kind);
-}
-
-std::optional<Failure> TopoState::StorePoint(PointToStore point, const RawRecords *records, PointOrigin origin)
-{
-    Pnt &record = point.record;
-    record.name = record.name.trimmed().isEmpty() ? pointId() : record.name.trimmed();
-    if (record.code.isEmpty())
-        record.code = GetDescription();
-    const figure_rec *figure = m_mode == NoLineCommand ? nullptr : m_figures.activeFigure();
-    const bool isInLine = figure && figure->hasPoint(record.name); // measured again
-    const bool joins = m_mode != NoLineCommand && !isInLine && joinsLine(origin);
-    if (joins) {
-        point.figureCommand = m_mode;
-        m_figures.JoinWhenStored({.point = record.name,
-            .command = m_mode,
-            .feature = &GetCurrentFeatureCode(),
-            .figure = figure ? figure->id : 0});
-    }
-    auto failure = records ? m_points.AddOrReplacePoint(point, *records) : m_points.AddOrReplacePoint(point);
-    m_figures.JoinWhenStored({});
-    if (failure)
-        return failure;
-    if (joins && m_mode == DrawArcThrough)
-        SetSelectionMode(DrawLine); // also after the first point of a line
-    return std::nullopt;
 }

@@ -31,7 +31,13 @@ public:
     /// As points get it.
     QString GetDescription() const;
     /// Empty when a new point gets none: one that does not join the line being drawn does not take its code either.
-    QString codeFor(PointOrigin origin) const;
+    QString codeFor(const PointOrigin &origin) const;
+    /// A point with the next name, and with the code that it gets by itself.
+    Pnt nextPoint(const PntXYZ &place, const PointOrigin &origin) const;
+    /// A new point was entered with this code. It holds for the next one, too, and brings its own kind of line, unless
+    /// the point stays beside the line that is being drawn. Returns how the point joins: as the surveyor chose, or by
+    /// its origin.
+    int enterPoint(const QString &code, const PointOrigin &origin, std::optional<int> chosen);
     /// The surveyor has chosen a code. A line code begins a line, unless one is being drawn.
     void SetDescription(const QString &code);
     /// The one without code when the list does not have the code.
@@ -58,11 +64,6 @@ public:
     void ToggleSelectionMode(int mode) { SetSelectionMode(mode == m_mode ? int(NoLineCommand) : mode); }
     /// An arc that has only its middle point must be ended first.
     bool canDrawArc() const;
-
-    /// Stores a point, and joins it to the figure in the same step if its origin lets it. A record without name or code
-    /// gets those that stand here; afterwards the next name does. Without records the store words them.
-    [[nodiscard]] std::optional<Failure> StorePoint(
-        PointToStore point, const RawRecords *records = nullptr, PointOrigin origin = PointOrigin::Measured);
 
 signals:
     /// Any of it; to be shown anew.

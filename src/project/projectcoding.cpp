@@ -3,12 +3,14 @@
 #include "drawing/ndcmodel.h"
 #include "job/jobstate.h"
 #include "project/projectdesign.h"
+#include "text_notes.h"
 
 #include <QTimer>
 
 ProjectCoding::ProjectCoding(CQuillmarkDoc &project, NDCModel &model, JobQuestions &questions)
     : m_project(project),
       m_model(model),
+      m_questions(questions),
       m_codes(model),
       m_figures(project.points(), project.job(), m_codes, model, questions),
       m_attributes(project.points(), questions),
@@ -34,6 +36,40 @@ ProjectCoding::~ProjectCoding()
     m_project.removePart(this);
     m_project.setPointRules(nullptr);
     m_project.points().setFollower(nullptr);
+}
+
+std::optional<Failure> ProjectCoding::store(
+    PointToStore point, const PointEntry::Records &writeRecords, std::optional<int> command)
+{
+    CSvPnts &points = m_project.points();
+    const QString name = point.record.name = point.record.name.trimmed();
+    const QString code = CCgPointDBQM::isNoDescription(point.record.code) ? QString() : point.record.code;
+    int joinsBy = m_topo.enterPoint(code, point.origin, command);
+    const figure_rec *line = joinsBy ? m_figures.activeFigure() : nullptr;
+    if (line && line->hasPoint(name)) // measured again
+        joinsBy = NoLineCommand;
+    if (joinsBy)
+        m_figures.JoinWhenStored(
+            {.point = name, .command = joinsBy, .feature = &m_codes.featureOf(code), .figure = line ? line->id : 0});
+    if (drawsCurve(joinsBy) && !(point.chosen && point.chosen->geometry)) {
+        point.chosen = point.chosen.value_or(PointAttributes::of(point.origin));
+        point.chosen->geometry = EnumPointGeometryType::curve;
+    }
+    m_attributes.PrepareAttributes(name);
+    RawRecords records = points.raw().records();
+    if (writeRecords)
+        writeRecords(records, point.record);
+    const auto failure = points.AddOrReplacePoint(point, records);
+    m_figures.JoinWhenStored({});
+    if (failure)
+        return failure;
+    if (joinsBy == DrawArcThrough)
+        m_topo.SetSelectionMode(DrawLine); // also after the first point of a line
+    if (const auto lost = points.takeNewVoiceNote(name))
+        m_questions.tell(CLoadStr(text::VoiceTitle), lost->text);
+    if (point.origin.movesNextName())
+        m_project.nextPointId().SetNextPointIdText(name);
+    return std::nullopt;
 }
 
 // Points that come back from the raw data file while a project opens are not new: their attributes stay.

@@ -5,6 +5,7 @@
 #include "coding/figures.h"
 #include "coding/stakinglist.h"
 #include "coding/topostate.h"
+#include "job/points/pointentry.h"
 #include "project/projectsession.h"
 
 /// Everything that feature codes bring into a project: its code list, attributes, figures, staking list, and what the
@@ -23,6 +24,12 @@ public:
     TopoState &topo() { return m_topo; }
     StakingListQM &stakingList() { return m_stakingList; }
 
+    /// The one way for a single new point, by its page or at once: what was entered for it goes with it, it joins the
+    /// line that is being drawn, and the next name counts on. `command` is how the surveyor wants it to join, if he
+    /// said so. Without records the store words them.
+    [[nodiscard]] std::optional<Failure> store(
+        PointToStore point, const PointEntry::Records &writeRecords = {}, std::optional<int> command = {});
+
     /// Draws points and figures as the program settings want them now.
     void ApplySettings();
 
@@ -38,6 +45,7 @@ private:
 
     CQuillmarkDoc &m_project;
     NDCModel &m_model;
+    JobQuestions &m_questions;
     CEdFcfDoc m_codes;
     CFigures m_figures;
     CFeatureDB m_attributes;

@@ -223,7 +223,8 @@ struct KnownBase : Crew {
     {
         Pnt corrected = *bench.points.pointRecord("1");
         corrected.z += height;
-        ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = corrected, .replace = true}));
+        ASSERT_FALSE(
+            bench.points.AddOrReplacePoint({.record = corrected, .origin = PointOrigin::asBefore(), .replace = true}));
     }
     /// Once the base tells it.
     SurveyorHand &seeMarkRaised(double metres)
@@ -447,7 +448,8 @@ TEST(Base, IsToldOfWhenItWasLeftRunningOnAPointThatIsCorrected)
     ASSERT_TRUE(base.program.run());
     Pnt corrected = *base.bench.points.pointRecord("1");
     corrected.z += 1;
-    ASSERT_FALSE(base.bench.points.AddOrReplacePoint({.record = corrected, .replace = true}));
+    ASSERT_FALSE(
+        base.bench.points.AddOrReplacePoint({.record = corrected, .origin = PointOrigin::asBefore(), .replace = true}));
     base.hand.at("GNSS base").see("changed by 1.000'").picture("base-left").press(Qt::Key_Return).at({});
     ASSERT_TRUE(base.program.run());
 }
@@ -934,7 +936,7 @@ TEST(Rover, IsSeededWithATappedPoint)
     const PntXYZ place{baseGrid.x * feet, baseGrid.y * feet, baseGrid.z * feet};
     Pnt point(place);
     point.name = "1";
-    ASSERT_FALSE(rover.bench.points.AddOrReplacePoint({.record = point}));
+    ASSERT_FALSE(rover.bench.points.AddOrReplacePoint({.record = point, .origin = PointOrigin::typed()}));
     rover.bench.points.takePositions({{"1", {baseMark.latitude, baseMark.longitude, place.z, 0.1, 0.1, 0.1}}});
     rover.profile.CorrectionMode = LinkLBand;
     rover.profile.OmniStar.OmniStarMode = 4; // HP

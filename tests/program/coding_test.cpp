@@ -19,6 +19,8 @@
 
 namespace {
 
+const PointOrigin measured = PointOrigin::measured(PointOrigin::OfGround);
+
 struct Codes : testing::TestWithParam<Trial> {
     Codes()
     {
@@ -88,7 +90,8 @@ TEST_P(Codes, AreMadeOnTheSpotAndShowOnTheMap)
     hand.press(Qt::Key_Return).at("Code").tap("Join points to lines").tap("Save");
     hand.at("Codes").picture("codes").tap("Use").at({}).then([this] {
         for (int i = 0; i < 3; ++i)
-            EXPECT_FALSE(topo.StorePoint({.record = Pnt(1000 + 10 * i, 2000 + 5 * i * i)}));
+            EXPECT_FALSE(bench.coding.store(
+                {.record = topo.nextPoint({1000.0 + 10 * i, 2000.0 + 5 * i * i}, measured), .origin = measured}));
         program.addPoint("T", {1005, 2012}, "TREE");
         bench.view.ZoomExtents();
         EXPECT_EQ(pixelsOnMap(Qt::blue), 0);
@@ -149,7 +152,9 @@ TEST_P(Codes, FiguresAreBegunAndClosedInTheirList)
 {
     ASSERT_FALSE(bench.coding.codes().addToList("WALL"));
     const auto measure = [this](double east, double north) {
-        hand.at({}).then([=, this] { EXPECT_FALSE(topo.StorePoint({.record = Pnt(east, north)})); });
+        hand.at({}).then([=, this] {
+            EXPECT_FALSE(bench.coding.store({.record = topo.nextPoint({east, north}, measured), .origin = measured}));
+        });
     };
     hand.at({}).tap("Current line").at("Lines").tap("New").at("New line").tap("Code of the line");
     hand.at("Codes").row("WALL").tap("Use").at("New line").see("WALL:1").enter("Name", "Barn").picture("new-figure");

@@ -79,7 +79,7 @@ struct ControlInTheProgram : SetupInTheProgram {
         RawRecords records = bench.points.raw().records();
         const Pnt from = bench.job.orientation.GetOccupiedPoint().value();
         isLeg ? records.WriteTraverse(from, point, shot, true) : records.WriteSideshot(from, point, shot);
-        ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = point}, records));
+        ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = point, .origin = PointOrigin::typed()}, records));
     }
 };
 

@@ -196,7 +196,8 @@ TEST_P(Exchange, ARoadThatAFileReplacedComesBackWithItsTemplateAndFollowsItsPoin
     const auto store = [&](const char *name, double east, double north) {
         Pnt point(east * metre, north * metre);
         point.name = name;
-        EXPECT_FALSE(bench.points.AddOrReplacePoint({.record = point, .replace = true}));
+        EXPECT_FALSE(
+            bench.points.AddOrReplacePoint({.record = point, .origin = PointOrigin::asBefore(), .replace = true}));
     };
     const auto version = [this](const QByteArray &line, const QByteArray &width) {
         return given("lane.xml",

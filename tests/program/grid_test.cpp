@@ -71,7 +71,7 @@ TEST(Grid, AChangedSystemOfOnesOwnIsInForceAtOnce)
     Pnt measured(500000, 5427000, 0);
     measured.name = "1";
     ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = measured,
-        .role = EnumSurveyRoleType::measured,
+        .origin = PointOrigin::measured(PointOrigin::OfGround),
         .position = GnssPosition{.latitude = 49, .longitude = -111, .height = 0}}));
     changeZone("13").see("has measured points").tap("Keep").at("Menu").tap("Map");
     expectMiddle(-111);

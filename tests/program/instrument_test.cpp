@@ -12,7 +12,7 @@ struct ShotTool : MeasureTool {
     bool take(const Reading &reading) override { return (stored = tools.store(reading, options)).has_value(); }
 
     InstrumentTools &tools;
-    StoreOptions options;
+    StoreOptions options{.origin = PointOrigin::measured(PointOrigin::OfGround)};
     std::optional<StoredReading> stored;
 };
 
@@ -54,7 +54,7 @@ struct TotalStationInTheProgram : testing::Test {
 
 TEST_F(TotalStationInTheProgram, StoresShotsWithTheHeightThatWasTyped)
 {
-    tool.options.flags = PointEntry::Measured;
+    tool.options.flags = 0;
     program.hand.picture("station-bar").tap("Measure").at("New point").enter("Target height", "3.6").tap("Traverse");
     program.hand.at({}).until("stored", [this] { return tool.stored.has_value(); });
     ASSERT_TRUE(program.run());
@@ -62,7 +62,7 @@ TEST_F(TotalStationInTheProgram, StoresShotsWithTheHeightThatWasTyped)
     ASSERT_EQ(station.stored.size(), 1u);
     EXPECT_EQ(station.stored[0].shot->targetHeight, 3.6);
 
-    tool.options = {.isQuick = true};
+    tool.options = {.origin = PointOrigin::measured(PointOrigin::OfGround), .isQuick = true};
     ASSERT_TRUE(program.hand.tap("Measure").run());
     EXPECT_TRUE(isAt("2", 97.9) && isAt("3", 99.5));
     ASSERT_FALSE(program.bench().project.Replay(ReplayMode::RecomputeAll));
@@ -76,7 +76,7 @@ TEST_F(TotalStationInTheProgram, StoresShotsWithTheHeightThatWasTyped)
 
 TEST_F(TotalStationInTheProgram, SaysWhyNoPointWasStored)
 {
-    tool.options = {.isQuick = true, .name = "1"};
+    tool.options = {.origin = PointOrigin::measured(PointOrigin::OfGround), .isQuick = true, .name = "1"};
     program.hand.tap("Measure").at("Point not stored").tap("Continue");
     program.hand.at({}).then([this] { station.moveTo({.shot = Shot{90, 90}}); });
     program.hand.tap("Measure").at("Point not stored").see("no coordinates").tap("Continue");

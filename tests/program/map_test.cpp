@@ -42,7 +42,8 @@ struct Map : testing::Test {
                 topo.SetSelectionMode(DrawLine);
             }
             point.name = QString::number(1000 + i);
-            ASSERT_FALSE(topo.StorePoint({.record = point}));
+            ASSERT_FALSE(bench.coding.store({.record = point, .origin = PointOrigin::typed()}, {},
+                ofKerbs >= 0 ? int(DrawLine) : int(NoLineCommand)));
         }
         bench.view.ZoomExtents();
     }

@@ -104,7 +104,7 @@ void Program::addPoint(const QString &name, const PntXYZ &place, const QString &
     Pnt point(place);
     point.name = name;
     point.code = code;
-    EXPECT_FALSE(bench().points.AddOrReplacePoint({.record = point}));
+    EXPECT_FALSE(bench().points.AddOrReplacePoint({.record = point, .origin = PointOrigin::typed()}));
     bench().view.ZoomExtents();
 }
 

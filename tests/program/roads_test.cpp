@@ -339,7 +339,7 @@ TEST_F(RoadTools, AChainComesFromTheMapAndGivesAProfile)
     ASSERT_FALSE(bench.points.RenamePoint("4", "KERB 4"));
     Pnt moved(PntXYZ{1060, 2090, 13});
     moved.name = "KERB 4";
-    ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = moved, .replace = true}));
+    ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = moved, .origin = PointOrigin::asBefore(), .replace = true}));
     EXPECT_EQ(bench.model.scene().extents(road().segmentKey()).high.y, 2090);
     program.reopenProject();
     EXPECT_NEAR(road().getLength(), 130, 1e-6);

@@ -285,7 +285,8 @@ TEST_F(RoadStakes, ARoadThatIsEditedMeanwhileIsStakedAsItIsNow)
         reads("North 1.000 | East 1.000 | Cut 1.000").then([this, east] {
             Pnt moved(PntXYZ{east + 60, 5080, 12});
             moved.name = "2";
-            EXPECT_FALSE(bench.points.AddOrReplacePoint({.record = moved, .replace = true}));
+            EXPECT_FALSE(
+                bench.points.AddOrReplacePoint({.record = moved, .origin = PointOrigin::asBefore(), .replace = true}));
         });
         walk({east + 30.6, 5037.8, 16});
         reads("North 1.000 | East 1.000 | Cut 1.000").picture("roadstake-followed");
@@ -384,7 +385,8 @@ TEST_F(RoadStakes, TemplatesReachAsFarAsARoadThatAMovedPointMadeLonger)
         SCOPED_TRACE(north);
         Pnt moved(PntXYZ{1000, double(north)});
         moved.name = "2";
-        ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = moved, .replace = true}));
+        ASSERT_FALSE(
+            bench.points.AddOrReplacePoint({.record = moved, .origin = PointOrigin::asBefore(), .replace = true}));
         const auto zones = zonesOfSide(*roadsOf(bench)->currentTemplate(road), 1)->zonesByPriority();
         EXPECT_NEAR(zones[0]->getStaEnd(), reached, 1e-6);
         EXPECT_EQ(zones[1]->getStaEnd(), 90);
@@ -410,7 +412,8 @@ TEST_F(RoadStakes, AGapThatAMovedPointLeftIsToldAndClosed)
             + row.lastEnd + "</Line></CoordGeom></Alignment></Alignments></LandXML>");
         Pnt moved(PntXYZ{1000.5, 5100});
         moved.name = "2";
-        ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = moved, .replace = true}));
+        ASSERT_FALSE(
+            bench.points.AddOrReplacePoint({.record = moved, .origin = PointOrigin::asBefore(), .replace = true}));
         hand.at({}).then([this] { StakeAlignment(bench, "Main"); }).at("The road has a gap").see("0.500m");
         hand.see(row.isClosable ? "moves all that follows" : "under Centre line").tap("Stake as is").at(page);
         hand.tap("Done").at({}).then([this] { StakeAlignment(bench); }).at(page).tap("Done").at({});
@@ -436,7 +439,8 @@ TEST_F(RoadStakes, ARoadThatBeginsWithACurveGoesToItsStartPointAgain)
     hand.at({}).then([this] { StakeAlignment(bench, "Main"); }).at(page).tap("Done").at({}).then([this] {
         Pnt moved(PntXYZ{1000, 5102});
         moved.name = "1";
-        EXPECT_FALSE(bench.points.AddOrReplacePoint({.record = moved, .replace = true}));
+        EXPECT_FALSE(
+            bench.points.AddOrReplacePoint({.record = moved, .origin = PointOrigin::asBefore(), .replace = true}));
         StakeAlignment(bench, "Main");
     });
     hand.at("The road has a gap").see("start point is 1").see("2.000m").picture("road-gap-start").tap("Close gap");

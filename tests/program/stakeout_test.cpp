@@ -394,7 +394,8 @@ TEST_F(StakeoutByFake, TheNextNearestIsNoneThatWasStaked)
     offers("1").tap("Cancel").at("Menu").tap("Map").at({}).then([this] {
         Pnt revised = *bench.points.pointRecord("A");
         revised.z += 0.1;
-        EXPECT_FALSE(bench.points.AddOrReplacePoint({.record = revised, .replace = true}));
+        EXPECT_FALSE(
+            bench.points.AddOrReplacePoint({.record = revised, .origin = PointOrigin::asBefore(), .replace = true}));
     });
     hand.menu("Stake out", "Points");
     offers("A").tap("Cancel").at("Menu").tap("Map");
@@ -411,7 +412,8 @@ TEST_F(StakeoutByFake, AStakeBesideItsPointFollowsIt)
         Pnt revised = *bench.points.pointRecord("25");
         revised.x += 2;
         revised.z += 0.1;
-        EXPECT_FALSE(bench.points.AddOrReplacePoint({.record = revised, .replace = true}));
+        EXPECT_FALSE(
+            bench.points.AddOrReplacePoint({.record = revised, .origin = PointOrigin::asBefore(), .replace = true}));
     });
     reads("North 0.000= | East 2.000! | Fill 0.100!");
     hand.then([this] { bench.points.DeletePoint("25", false); });
@@ -429,7 +431,8 @@ TEST_F(StakeoutByFake, ALineIsOfferedAgainWhereItsPointsLieNow)
     hand.tap("Stake").at({}).then([this] {
         Pnt moved(PntXYZ{1200, 2000, 102});
         moved.name = "2";
-        EXPECT_FALSE(bench.points.AddOrReplacePoint({.record = moved, .replace = true}));
+        EXPECT_FALSE(
+            bench.points.AddOrReplacePoint({.record = moved, .origin = PointOrigin::asBefore(), .replace = true}));
     });
     hand.tap("Stop").at("Stake line").see(" 200.000m long").tap("Cancel").at("Menu").tap("Map");
     ASSERT_TRUE(run());
@@ -444,7 +447,8 @@ TEST_F(StakeoutByFake, ALineIsStakedAsItsPointsLieNow)
     const auto correct = [this](const QString &name, const PntXYZ &place) {
         Pnt moved(place);
         moved.name = name;
-        EXPECT_FALSE(bench.points.AddOrReplacePoint({.record = moved, .replace = true}));
+        EXPECT_FALSE(
+            bench.points.AddOrReplacePoint({.record = moved, .origin = PointOrigin::asBefore(), .replace = true}));
     };
     hand.at({}).then([this] { bench.map.FitWorld(); });
     hand.menu("Stake out", "Line or arc").tapMap({1030, 2000}).tap("Take").at("Stake line").enter("Station", "50");

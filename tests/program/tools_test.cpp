@@ -192,7 +192,7 @@ TEST_F(Tools, PointsAndTheirFiguresAreOneStep)
         std::vector<std::unique_ptr<figure_rec>> lines;
         lines.push_back(Path{{{point}, {bench.points.pointRecord("B").value()}}}.toFigure());
         lines.push_back(Path{{{point}, {other}}}.toFigure());
-        return figures.StoreWithPoints({{.record = point}}, std::move(lines));
+        return figures.StoreWithPoints({{.record = point, .origin = PointOrigin::typed()}}, std::move(lines));
     };
     EXPECT_TRUE(store("X", "nowhere"));
     EXPECT_TRUE(store("C", "A")) << "the name is taken";

@@ -52,8 +52,11 @@ struct Site {
         epoch.latitude = mark.latitude, epoch.longitude = mark.longitude, epoch.height = mark.height;
         RawRecords records = project.rawFile().records();
         records.WriteGnssStatistics(point, 2, epoch);
-        EXPECT_FALSE(project.points().AddOrReplacePoint(
-            {.record = point, .replace = true, .role = EnumSurveyRoleType::measured, .position = mark}, records));
+        EXPECT_FALSE(project.points().AddOrReplacePoint({.record = point,
+                                                            .origin = PointOrigin::measured(PointOrigin::OfGround),
+                                                            .replace = true,
+                                                            .position = mark},
+            records));
         return point;
     }
     /// All that coordinates depend on, and what they make of the mark.
@@ -396,7 +399,8 @@ TEST_F(Basis, TheQuestionAboutTheScaleLeavesTheOtherUnitsAlone)
     Pnt point(PntXYZ{1000, 2000, 100});
     point.name = "shot";
     ASSERT_FALSE(site.project.points().AddOrReplacePoint(
-        {.record = point, .role = EnumSurveyRoleType::measured}, RawRecords(site.project.rawFile().records())));
+        {.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround)},
+        RawRecords(site.project.rawFile().records())));
     UnitChoice units = site.project.units();
     units.scaleFactor = 0.9996;
     units.directionType = SouthAzimuth;

@@ -98,7 +98,7 @@ Day::Day(unsigned seed) : random(seed)
     for (int corner = 0; corner < 4; ++corner) {
         Pnt point(1000 + 300 * (corner % 2), 2000 + 300 * (corner / 2), 100 + corner);
         point.name = 'C' + QString::number(corner);
-        store({.record = point}, project.rawFile().records(), point);
+        store({.record = point, .origin = PointOrigin::typed()}, project.rawFile().records(), point);
     }
 }
 
@@ -181,7 +181,7 @@ void typeOtherBacksight(Day &day)
 {
     Pnt other(1000 + day.pick(300), 2400 + day.pick(100), 100);
     other.name = 'D' + QString::number(day.truth.size());
-    day.store({.record = other}, day.project.rawFile().records(), other);
+    day.store({.record = other, .origin = PointOrigin::typed()}, day.project.rawFile().records(), other);
     day.legs[other.name] = 2; // nobody stands there
     day.typedBacksight = other.name;
     day.corrections[",BP" + other.name + ','] = ",BP" + day.backsight + ',';
@@ -252,7 +252,7 @@ void shoot(Day &day)
     else
         records.WriteSideshot(from, point, shot);
     const int role = way == 1 ? EnumSurveyRoleType::storedDuringStakeOut : EnumSurveyRoleType::measured;
-    day.store({.record = point, .role = role}, records, truth);
+    day.store({.record = point, .origin = PointOrigin::designed(role)}, records, truth);
 }
 
 /// Both ways to each target, and each stored with a set-up of its own.
@@ -283,7 +283,7 @@ void measureInSets(Day &day)
         RawRecords records = day.project.rawFile().records();
         sets.WriteRawRecords(records, target, point, mean.targetHeight, true);
         records.WriteSideshot(*job.orientation.GetOccupiedPoint(), point, mean);
-        day.store({.record = point, .role = EnumSurveyRoleType::measured}, records, truth);
+        day.store({.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround)}, records, truth);
     }
 }
 
@@ -310,7 +310,8 @@ void measureByGnss(Day &day)
     RawRecords records = day.project.rawFile().records();
     records.WriteGnssStatistics(point, day.antenna.typed, record);
     const GnssPosition position{record.latitude, record.longitude, point.z + FlatEarth::geoid - day.earth.rise};
-    day.store({.record = point, .role = EnumSurveyRoleType::measured, .position = position}, records, truth);
+    day.store({.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround), .position = position}, records,
+        truth);
     day.fitted.insert(point.name);
     if (slip == 0)
         return;
@@ -373,7 +374,8 @@ void takeBack(Day &day)
 {
     Pnt other(5, 6, 7);
     other.name = std::next(day.truth.begin(), day.pick(int(day.truth.size())))->first;
-    ASSERT_FALSE(day.project.points().AddOrReplacePoint({.record = other, .replace = true}));
+    ASSERT_FALSE(
+        day.project.points().AddOrReplacePoint({.record = other, .origin = PointOrigin::asBefore(), .replace = true}));
     if (day.pick(2))
         correctOne(day);
     day.project.points().UndoLastPoint();
@@ -538,7 +540,7 @@ TEST(CorrectedDay, TheLastRecordOfAPointCanBeCorrected)
     const auto typeAgain = [](CSvPnts &points) {
         Pnt other(5, 6, 7);
         other.name = "5";
-        ASSERT_FALSE(points.AddOrReplacePoint({.record = other, .replace = true}));
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = other, .origin = PointOrigin::asBefore(), .replace = true}));
     };
     const struct {
         const char *what;
@@ -564,7 +566,7 @@ TEST(CorrectedDay, TheLastRecordOfAPointCanBeCorrected)
             CSvPnts &points = day.project.points();
             Pnt point(1000, 2000, 50);
             point.name = "5";
-            PointToStore stored{.record = point};
+            PointToStore stored{.record = point, .origin = PointOrigin::typed()};
             if (isMeasured)
                 stored.position
                     = GnssPosition{FlatEarth::latitude(point), FlatEarth::longitude(point), point.z + FlatEarth::geoid};

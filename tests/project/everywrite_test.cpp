@@ -31,7 +31,7 @@ struct Session {
         point.name = name;
         point.code = "KERB";
         coding.topo().SetSelectionMode(command);
-        return !coding.topo().StorePoint({.record = point, .replace = true});
+        return !coding.store({.record = point, .origin = PointOrigin::asBefore(), .replace = true}, {}, command);
     }
     bool describe(const QString &name, double east, const FeatureValues &values)
     {

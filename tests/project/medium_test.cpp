@@ -20,10 +20,9 @@ namespace {
 
 PointToStore pointOf(int number)
 {
-    PointToStore point{.role = EnumSurveyRoleType::measured};
-    point.record = Pnt(number, 2 * number, 3);
-    point.record.name = QString::number(number);
-    return point;
+    Pnt point(number, 2 * number, 3);
+    point.name = QString::number(number);
+    return {.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround)};
 }
 
 /// Files cannot grow beyond this while the object lives, as on a full card.
@@ -87,7 +86,8 @@ TEST_F(Medium, AFullCardRefusesThePointAndKeepsTheOthers)
         expectPoints(stored);
     }
     EXPECT_GT(stored, 10);
-    EXPECT_TRUE(project.points().AddOrReplacePoint({.record = pointOf(1).record, .replace = false}));
+    EXPECT_TRUE(project.points().AddOrReplacePoint(
+        {.record = pointOf(1).record, .origin = PointOrigin::typed(), .replace = false}));
     project.OnCloseDocument();
     surveyor.told.clear();
     ASSERT_TRUE(project.OnOpenDocument(place)) << qPrintable(surveyor.told.join('\n'));

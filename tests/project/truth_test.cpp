@@ -56,14 +56,17 @@ void recordUnits(TruthDay &day)
         units.GetDirectionType(), units.GetDistanceUnits(), units.GetAngleUnits(), day.scale, false);
 }
 
-void type(TruthDay &day) { day.store({.record = day.anyPoint(), .replace = true}, day.records()); }
+void type(TruthDay &day)
+{
+    day.store({.record = day.anyPoint(), .origin = PointOrigin::asBefore(), .replace = true}, day.records());
+}
 
 void calculate(TruthDay &day)
 {
     const Pnt point = day.anyPoint();
     RawRecords records = day.records();
     records.WriteAddPoint(point);
-    day.store({.record = point, .replace = true}, records);
+    day.store({.record = point, .origin = PointOrigin::asBefore(), .replace = true}, records);
 }
 
 void measure(TruthDay &day)
@@ -77,7 +80,11 @@ void measure(TruthDay &day)
     epoch.staked = day.pick(4) == 0;
     RawRecords records = day.records();
     records.WriteGnssStatistics(point, 2, epoch);
-    day.store({.record = point, .replace = true, .position = GnssPosition{epoch.latitude, 11, 500}}, records, true);
+    day.store({.record = point,
+                  .origin = PointOrigin::asBefore(),
+                  .replace = true,
+                  .position = GnssPosition{epoch.latitude, 11, 500}},
+        records, true);
 }
 
 void setInstrumentHeight(TruthDay &day)
@@ -125,7 +132,7 @@ void shoot(TruthDay &day)
         std::hypot(across, up), 1.8};
     RawRecords records = day.records();
     records.WriteSideshot(*day.project.points().pointRecord(setup.station), point, onEitherFace(day, shot));
-    day.store({.record = point, .replace = true}, records);
+    day.store({.record = point, .origin = PointOrigin::asBefore(), .replace = true}, records);
 }
 
 // As the point's dialog does it.
@@ -138,7 +145,7 @@ void editTexts(TruthDay &day)
     point->code = day.anyPoint().code;
     TruePoint edited = day.points[point->name];
     edited.code = point->code;
-    day.store({.record = *point, .replace = true}, day.records());
+    day.store({.record = *point, .origin = PointOrigin::asBefore(), .replace = true}, day.records());
     day.points[point->name] = edited;
 }
 
@@ -358,7 +365,7 @@ TEST(OneTruth, ReprocessingMovesOnlyWhatRestsOnAPosition)
         point.name = name;
         RawRecords records = day.records();
         records.WriteGnssStatistics(point, 2, epoch);
-        day.store({.record = point, .position = GnssPosition{48, 48, 48}}, records);
+        day.store({.record = point, .origin = PointOrigin::typed(), .position = GnssPosition{48, 48, 48}}, records);
     }
     RawRecords records = day.records();
     const Pnt station = *store.pointRecord("station");
@@ -366,9 +373,9 @@ TEST(OneTruth, ReprocessingMovesOnlyWhatRestsOnAPosition)
     point = Pnt(1010, 2000, 100);
     point.name = "shot";
     records.WriteSideshot(station, point, {90, 90, 10, 0});
-    day.store({.record = point}, records);
+    day.store({.record = point, .origin = PointOrigin::typed()}, records);
     point.name = "typed";
-    day.store({.record = point, .replace = true}, day.records());
+    day.store({.record = point, .origin = PointOrigin::asBefore(), .replace = true}, day.records());
     ASSERT_TRUE(store.DeletePoint("deleted", false));
     ASSERT_FALSE(store.RenamePoint("station", "renamed"));
     ASSERT_FALSE(store.EditPoints({"renamed", "shot"}, [](CgPointQM &edited) { edited.setCode("NAIL"); }));

@@ -159,11 +159,19 @@ QString describe(SiteDay &day, int parts)
 
 // ---- What the surveyor stores, one point at a time
 
+/// Mostly a new one.
+QString nameToMeasure(SiteDay &day)
+{
+    const QString again = day.pick(4) ? QString() : day.anyStored();
+    return again.isEmpty() ? day.coding.topo().pointId() : again;
+}
+
 void measure(SiteDay &day)
 {
-    const Pnt point = day.pointAt(day.pick(4) ? QString() : day.anyStored());
+    Pnt point = day.pointAt(nameToMeasure(day));
+    point.code = day.coding.topo().code();
     EXPECT_FALSE(
-        day.coding.topo().StorePoint({.record = point, .replace = true, .role = EnumSurveyRoleType::measured}));
+        day.coding.store({.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround), .replace = true}));
 }
 
 const QString stationName = QStringLiteral("900");
@@ -173,7 +181,7 @@ void setUp(SiteDay &day)
 {
     Pnt station(950, 1950, 50);
     station.name = stationName;
-    ASSERT_FALSE(day.project.points().AddOrReplacePoint({.record = station, .addToRecent = false}));
+    ASSERT_FALSE(day.project.points().AddOrReplacePoint({.record = station, .origin = PointOrigin::imported()}));
     COrientate &setup = day.project.job().orientation;
     setup.SetOccupiedPoint(stationName);
     setup.backsightAzimuth = 0;
@@ -200,14 +208,15 @@ void shoot(SiteDay &day)
     if (!reading.shot)
         return measure(day);
     Pnt point(reading.place);
-    point.name = day.pick(4) ? day.coding.topo().pointId() : day.anyStored();
+    point.name = nameToMeasure(day);
     if (point.name == stationName)
         return;
     point.code = day.coding.topo().GetDescription();
-    RawRecords records = day.records();
-    records.WriteSideshot(*day.project.job().orientation.GetOccupiedPoint(), point, *reading.shot);
-    EXPECT_FALSE(day.coding.topo().StorePoint(
-        {.record = point, .replace = true, .role = EnumSurveyRoleType::measured}, &records));
+    const auto writeRecords = [&](RawWriter &records, const Pnt &stored) {
+        records.WriteSideshot(*day.project.job().orientation.GetOccupiedPoint(), stored, *reading.shot);
+    };
+    EXPECT_FALSE(day.coding.store(
+        {.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround), .replace = true}, writeRecords));
 }
 
 /// The set-up is recorded once more with each target.
@@ -220,7 +229,7 @@ void shootInSets(SiteDay &day)
     sets.NewList(job.orientation);
     sets.targets.front().AddObservation(job.orientation.backsightShot);
     Pnt point;
-    point.name = day.pick(4) ? day.coding.topo().pointId() : day.anyStored();
+    point.name = nameToMeasure(day);
     if (point.name == stationName)
         return;
     structMultiSetListRec &target = *sets.AddTarget(point.name);
@@ -230,11 +239,12 @@ void shootInSets(SiteDay &day)
     const Shot mean = target.ReduceTarget().mean;
     static_cast<PntXYZ &>(point) = *reduceObservation(mean, job.orientation, ReductionRules{job.units, 1, false});
     point.code = day.coding.topo().GetDescription();
-    RawRecords records = day.records();
-    sets.WriteRawRecords(records, target, point, 0, true);
-    records.WriteSideshot(*job.orientation.GetOccupiedPoint(), point, mean);
-    EXPECT_FALSE(day.coding.topo().StorePoint(
-        {.record = point, .replace = true, .role = EnumSurveyRoleType::measured}, &records));
+    const auto writeRecords = [&](RawWriter &records, const Pnt &stored) {
+        sets.WriteRawRecords(records, target, stored, 0, true);
+        records.WriteSideshot(*job.orientation.GetOccupiedPoint(), stored, mean);
+    };
+    EXPECT_FALSE(day.coding.store(
+        {.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround), .replace = true}, writeRecords));
 }
 
 /// As the editor of the raw data file does it.
@@ -266,7 +276,8 @@ void type(SiteDay &day)
     point.code = day.pick(2) ? "TREE" : "KERB, OLD";
     const int role = day.pick(2) ? EnumSurveyRoleType::toStakeOut : EnumSurveyRoleType::userEnteredPoint;
     if (!point.name.isEmpty())
-        EXPECT_FALSE(day.project.points().AddOrReplacePoint({.record = point, .replace = true, .role = role}));
+        EXPECT_FALSE(day.project.points().AddOrReplacePoint(
+            {.record = point, .origin = PointOrigin::designed(role), .replace = true}));
 }
 
 void editTexts(SiteDay &day)
@@ -276,8 +287,10 @@ void editTexts(SiteDay &day)
         return;
     const int number = day.pick(100);
     point->note = QString::number(number);
-    EXPECT_FALSE(day.project.points().AddOrReplacePoint(
-        {.record = *point, .replace = true, .pointSurvey = number % 4, .zoneNumber = number % 3}));
+    EXPECT_FALSE(day.project.points().AddOrReplacePoint({.record = *point,
+        .origin = PointOrigin::designed(),
+        .replace = true,
+        .chosen = PointAttributes{.surveyKind = number % 4, .zone = number % 3}}));
 }
 
 void markControl(SiteDay &day)
@@ -302,8 +315,7 @@ void stake(SiteDay &day)
     RawRecords records = day.records();
     writeStake(records, day.project.job(), RecordStakeResult(staked, guide, {}, day.project.job().units), reading);
     EXPECT_FALSE(day.project.points().AddOrReplacePoint(
-        {.record = staked, .replace = true, .role = EnumSurveyRoleType::storedDuringStakeOut, .staked = design->name},
-        records));
+        {.record = staked, .origin = PointOrigin::staked(design->name), .replace = true}, records));
 }
 
 void storeOne(SiteDay &day)
@@ -578,7 +590,8 @@ void openSurface(SiteDay &day) { day.surfaces->toggle(surface); }
 void layRoads(SiteDay &day)
 {
     for (int i = 1; i <= 5; ++i)
-        ASSERT_FALSE(day.project.points().AddOrReplacePoint({.record = day.pointAt(QString::number(i))}));
+        ASSERT_FALSE(day.project.points().AddOrReplacePoint(
+            {.record = day.pointAt(QString::number(i)), .origin = PointOrigin::typed()}));
     QFile file(day.folder.filePath("roads.xml"));
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
     file.write(R"(<LandXML version="1.2"><Units><Metric linearUnit="meter"/></Units><Alignments>

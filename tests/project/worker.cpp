@@ -132,11 +132,10 @@ private:
 
     static PointToStore toStore(const QString &name, const Place &place, bool replaces)
     {
-        PointToStore point{.replace = replaces, .role = EnumSurveyRoleType::measured};
-        point.record = Pnt(place.x, place.y, place.z);
-        point.record.name = name;
-        point.record.code = "KERB";
-        return point;
+        Pnt point(place.x, place.y, place.z);
+        point.name = name;
+        point.code = "KERB";
+        return {.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround), .replace = replaces};
     }
 
     /// In a project with a feature library, a measured point gets its easting as the value of one of two features.
@@ -202,7 +201,7 @@ private:
         if (!beginsArc)
             m_end = point;
         describe(name, *effect.begin()->second);
-        return done(topo.StorePoint(toStore(name, *effect.begin()->second, false)), effect);
+        return done(m_coding.store(toStore(name, *effect.begin()->second, false), {}, topo.selectionMode()), effect);
     }
 
     bool import()
@@ -213,7 +212,7 @@ private:
             const QString name = newName();
             effect[name] = next();
             points.push_back(toStore(name, *effect[name], false));
-            points.back().addToRecent = false;
+            points.back().origin = PointOrigin::imported(EnumSurveyRoleType::measured);
             points.back().record.code = "IMPORTED";
         }
         announce(effect);

@@ -31,7 +31,7 @@ struct Attributes : testing::Test, Coding {
         point.name = name;
         db.SetSelectedFeature(values);
         db.PrepareAttributes(name);
-        return points.AddOrReplacePoint({.record = point, .replace = true});
+        return points.AddOrReplacePoint({.record = point, .origin = PointOrigin::asBefore(), .replace = true});
     }
     /// "TREE:1.50|Oak|T"; checked against a second reading of the files.
     std::string held(const QString &name)

@@ -6,6 +6,7 @@
 #include "job/jobstate.h"
 #include "job/tests/answers.h"
 
+#include <QFileInfo>
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
@@ -33,7 +34,8 @@ struct Coding {
     {
         Pnt point(east, north, up);
         point.name = name;
-        const auto failure = points.AddOrReplacePoint({.record = point, .replace = true});
+        const auto failure
+            = points.AddOrReplacePoint({.record = point, .origin = PointOrigin::asBefore(), .replace = true});
         EXPECT_FALSE(failure) << qPrintable(failure->text);
         return *points.pointRecord(name);
     }
@@ -74,31 +76,7 @@ struct Coding {
         }
         return text;
     }
-    /// All figures, by id; checked against a second reader of the table.
-    QStringList drawn()
-    {
-        const auto list = [](const CFigures &figures) {
-            std::map<int, QString> texts;
-            for (const auto &figure : figures.figures())
-                texts[figure->id] = written(*figure);
-            QStringList result;
-            for (const auto &[id, text] : texts)
-                result << text;
-            return result;
-        };
-        const QStringList here = list(figures);
-        // The table is locked while it is open, but it is all in the file.
-        const QString copy = folder.filePath("copy.dbf");
-        for (const char *ending : {"dbf", "cpg"}) {
-            QFile::remove(folder.filePath(QString("copy.") + ending));
-            QFile::copy(folder.filePath(QString("p_figures.") + ending), folder.filePath(QString("copy.") + ending));
-        }
-        CFigures other(points, job, codes, model, answers);
-        const auto failure = other.Open(copy, 0);
-        EXPECT_FALSE(failure) << qPrintable(failure->text);
-        EXPECT_EQ(list(other), here);
-        return here;
-    }
+    QStringList drawn();
 
     QTemporaryDir folder;
     Answers answers;
@@ -109,3 +87,35 @@ struct Coding {
     CEdFcfDoc codes{model};
     CFigures figures{points, job, codes, model, answers};
 };
+
+/// All figures, by id; checked against a second reader of their table, whose path has no ending here.
+inline QStringList linesOf(const CFigures &figures, const QString &table, CSvPnts &points, JobState &job,
+    CEdFcfDoc &codes, NDCModel &model, JobQuestions &questions)
+{
+    const auto list = [](const CFigures &figures) {
+        std::map<int, QString> texts;
+        for (const auto &figure : figures.figures())
+            texts[figure->id] = Coding::written(*figure);
+        QStringList result;
+        for (const auto &[id, text] : texts)
+            result << text;
+        return result;
+    };
+    const QStringList here = list(figures);
+    // The table is locked while it is open, but it is all in the file.
+    const QString copy = QFileInfo(table).path() + "/copy.";
+    for (const char *ending : {"dbf", "cpg"}) {
+        QFile::remove(copy + ending);
+        QFile::copy(table + '.' + ending, copy + ending);
+    }
+    CFigures other(points, job, codes, model, questions);
+    const auto failure = other.Open(copy + "dbf", 0);
+    EXPECT_FALSE(failure) << qPrintable(failure->text);
+    EXPECT_EQ(list(other), here);
+    return here;
+}
+
+inline QStringList Coding::drawn()
+{
+    return linesOf(figures, folder.filePath("p_figures"), points, job, codes, model, answers);
+}

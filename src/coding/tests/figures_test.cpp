@@ -189,11 +189,13 @@ TEST_F(Figures, AFailedStepLeavesThemAsTheyWere)
     EXPECT_TRUE(points.RenamePoint("3", "7"));
     EXPECT_EQ(drawn(), before);
     figures.JoinWhenStored({.point = "9", .command = DrawLine, .figure = 1});
-    EXPECT_TRUE(points.AddOrReplacePoint({.record = [] {
-        Pnt p(1, 1);
-        p.name = "9";
-        return p;
-    }()}));
+    EXPECT_TRUE(points.AddOrReplacePoint({.record =
+                                              [] {
+                                                  Pnt p(1, 1);
+                                                  p.name = "9";
+                                                  return p;
+                                              }(),
+        .origin = PointOrigin::typed()}));
     EXPECT_EQ(drawn(), before);
     EXPECT_EQ(figures.activeFigure()->id, 1);
     const figure_rec &active = *figures.activeFigure();

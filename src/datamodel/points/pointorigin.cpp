@@ -6,61 +6,57 @@ namespace {
 
 using Role = EnumSurveyRoleType;
 
-struct Rule {
-    int role;
-    bool joinsLine;
-    bool isGround;
-    bool movesNextName;
-};
-
-Rule ruleOf(PointOrigin origin)
-{
-    switch (origin) {
-    case PointOrigin::Measured:
-        return {Role::measured, true, true, true};
-    case PointOrigin::MeasuredAloft:
-        return {Role::measured, true, false, true};
-    case PointOrigin::SetUp:
-        return {Role::measured, false, true, true};
-    case PointOrigin::Typed:
-        return {Role::userEnteredPoint, false, true, true};
-    case PointOrigin::Computed:
-        return {Role::calculated, false, true, true};
-    case PointOrigin::ComputedInPlan:
-        return {Role::calculated, false, false, true};
-    case PointOrigin::Staked:
-        return {Role::storedDuringStakeOut, false, false, false};
-    case PointOrigin::Unknown:
-        break;
-    }
-    return {Role::null, false, true, true};
-}
+constexpr int asStored = -1, asGiven = -2; // of a role
 
 } // namespace
 
-int roleOf(PointOrigin origin) { return ruleOf(origin).role; }
+struct PointOrigin::Rule {
+    Kind kind;
+    int role;
+    bool joinsLine;
+    bool isGround; // unless its elevation is another's
+    bool movesNextName;
+    bool canBeTakenBack;
+};
 
-PointOrigin originOf(int role)
+const PointOrigin::Rule &PointOrigin::rule() const
 {
-    switch (role) {
-    case Role::measured:
-        return PointOrigin::Measured;
-    case Role::userEnteredPoint:
-        return PointOrigin::Typed;
-    case Role::calculated:
-        return PointOrigin::Computed;
-    case Role::storedDuringStakeOut:
-        return PointOrigin::Staked;
-    default:
-        return PointOrigin::Unknown;
-    }
+    static constexpr Rule rules[] = {
+        // kind, role, joins line, ground, moves next name, can be taken back
+        {Measured, Role::measured, true, true, true, true},
+        {Aside, Role::measured, false, true, true, true},
+        {Taped, Role::measured, true, false, true, true},
+        {Staked, Role::storedDuringStakeOut, false, false, false, true},
+        {Typed, Role::userEnteredPoint, false, true, true, true},
+        {Designed, asGiven, false, true, true, true},
+        {Computed, Role::calculated, false, true, true, true},
+        {LaidOut, Role::userEnteredPoint, false, true, true, true},
+        {Imported, asGiven, false, true, true, false},
+        {Edited, asStored, false, true, false, true},
+        {Adjusted, asStored, false, true, false, false},
+        {Replayed, asGiven, false, true, false, false},
+    };
+    return rules[m_kind];
 }
 
-bool joinsLine(PointOrigin origin) { return ruleOf(origin).joinsLine; }
-
-int surfaceUseOf(PointOrigin origin)
+int PointOrigin::role() const
 {
-    return ruleOf(origin).isGround ? EnumDTMAttributeType::determinebyfeature : EnumDTMAttributeType::donotinclude;
+    const int role = rule().role;
+    return role == asGiven ? m_role : role == asStored ? int(Role::null) : role;
 }
 
-bool movesNextName(PointOrigin origin) { return ruleOf(origin).movesNextName; }
+int PointOrigin::surfaceUse() const
+{
+    if (isStoredPoint())
+        return 0;
+    const bool isGround = rule().isGround && m_elevation == OfGround;
+    return isGround ? EnumDTMAttributeType::determinebyfeature : EnumDTMAttributeType::donotinclude;
+}
+
+bool PointOrigin::joinsLine() const { return rule().joinsLine; }
+bool PointOrigin::movesNextName() const
+{
+    return m_kind == Replayed ? m_role != Role::storedDuringStakeOut : rule().movesNextName;
+}
+
+bool PointOrigin::canBeTakenBack() const { return rule().canBeTakenBack; }

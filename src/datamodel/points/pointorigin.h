@@ -1,27 +1,88 @@
 #pragma once
 
-/// How a point came to be. What may happen to it by itself follows from that here, and nowhere else: whoever stores a
-/// point says its origin and asks. The surveyor may still choose otherwise for a single point.
-enum class PointOrigin {
-    Unknown, ///< imported, or stored for another reason than its own sake
-    Measured, ///< on the ground
-    MeasuredAloft, ///< its elevation is not the ground's there: remote heights, trilateration
-    SetUp, ///< a station or a backsight, stored for the instrument: free stations too
-    Typed,
-    Computed, ///< with an elevation of its own
-    ComputedInPlan, ///< its elevation is borrowed from another point: intersections, patterns
-    Staked, ///< where the pole stood when a stake was stored
+#include <QStringList>
+
+#include <cstdint>
+
+/// How a point came to be. Whoever stores a point says it, by one of the names below. What may happen to the point by
+/// itself follows from that in one table (pointorigin.cpp), and nowhere else. The surveyor may still choose otherwise
+/// for a single point.
+class PointOrigin {
+public:
+    /// OfOther: borrowed from another point, aloft, or at the instrument's axis.
+    enum Elevation : std::uint8_t { OfGround, OfOther };
+
+    /// For its own sake: the line that is being drawn takes it.
+    static PointOrigin measured(Elevation elevation) { return {Measured, elevation}; }
+    /// For another: a station, a backsight, a traverse leg, a target of sets, a check, a pair of the site fit, a scan.
+    static PointOrigin measuredAside(Elevation elevation) { return {Aside, elevation}; }
+    /// A detail that no sight gives: from measured distances or lines.
+    static PointOrigin taped(const QStringList &from) { return {Taped, OfGround, 0, from}; }
+    /// Where the pole stood. The design point, if it is one of the project's, is done with in the staking list.
+    static PointOrigin staked(const QString &design) { return {Staked, OfGround, 0, {design}}; }
+    static PointOrigin typed() { return {Typed, OfGround}; }
+    /// Taken from a design or a drawing. Roles are those of EnumSurveyRoleType.
+    static PointOrigin designed(int role = 0) { return {Designed, OfGround, role}; }
+    /// From these points, by a calculation.
+    static PointOrigin computed(const QStringList &from, Elevation elevation) { return {Computed, elevation, 0, from}; }
+    /// Many at once, beside or between these.
+    static PointOrigin laidOut(const QStringList &from, Elevation elevation) { return {LaidOut, elevation, 0, from}; }
+    /// One of a whole file.
+    static PointOrigin imported(int role = 0) { return {Imported, OfGround, role}; }
+    /// The stored point, corrected. An adjusted one has only got a better place.
+    static PointOrigin asBefore(bool isAdjusted = false) { return {isAdjusted ? Adjusted : Edited, OfGround}; }
+    /// From the records.
+    static PointOrigin replayed(int role) { return {Replayed, OfGround, role}; }
+
+    /// One of EnumSurveyRoleType; 0 leaves a stored point its own.
+    int role() const;
+    /// One of EnumDTMAttributeType: whether surfaces leave it out, or its code decides. 0 leaves a stored point its
+    /// own.
+    int surfaceUse() const;
+    /// Whether it joins the line that is being drawn, and takes the line's code. The line goes on after any other
+    /// point.
+    bool joinsLine() const;
+    /// Whether the next ordinary name counts on from its name, as 57 follows 56. Stakes are named after their design
+    /// points.
+    bool movesNextName() const;
+    /// By "undo last point".
+    bool canBeTakenBack() const;
+    /// All that is not said anew stays as the stored point has it.
+    bool isStoredPoint() const { return m_kind == Edited || m_kind == Adjusted || m_kind == Replayed; }
+    bool isAdjusted() const { return m_kind == Adjusted; }
+    /// The points that it was computed from.
+    QStringList bases() const { return m_kind == Staked ? QStringList() : m_from; }
+    /// The point that it stakes out; empty for none.
+    QString stakedPoint() const { return m_kind == Staked ? m_from.value(0) : QString(); }
+
+private:
+    enum Kind : std::uint8_t {
+        Measured,
+        Aside,
+        Taped,
+        Staked,
+        Typed,
+        Designed,
+        Computed,
+        LaidOut,
+        Imported,
+        Edited,
+        Adjusted,
+        Replayed
+    };
+    struct Rule;
+
+    PointOrigin(Kind kind, Elevation elevation, int role = 0, const QStringList &from = {})
+        : m_kind(kind),
+          m_elevation(elevation),
+          m_role(role),
+          m_from(from)
+    {
+    }
+    const Rule &rule() const;
+
+    Kind m_kind;
+    Elevation m_elevation;
+    int m_role;
+    QStringList m_from;
 };
-
-/// One of EnumSurveyRoleType: what the project keeps of the origin.
-int roleOf(PointOrigin origin);
-/// What a role still tells of it. Control points and those to be staked out may have come in any way.
-PointOrigin originOf(int role);
-
-/// Whether it joins the line that is being drawn, and takes the line's code. The line goes on after any other point.
-bool joinsLine(PointOrigin origin);
-/// One of EnumDTMAttributeType: whether surfaces leave it out, or its code decides.
-int surfaceUseOf(PointOrigin origin);
-/// Whether the next ordinary name counts on from its name, as 57 follows 56. Stakes are named after their design
-/// points.
-bool movesNextName(PointOrigin origin);

@@ -313,14 +313,13 @@ std::optional<Failure> DesignLayer::storeHexagonPoints(double factor, QStringLis
 {
     const CHexPointCollection &found = m_project.design().hexPoints();
     NewPoints points(m_project);
-    points.setFromFile();
     for (unsigned i = 0; i < found.GetCount(); ++i) {
         const CHexPoint &read = *found.GetAt(i);
         Pnt point(factor * numberOf(read.GetEasting()), factor * numberOf(read.GetNorthing()),
             factor * numberOf(read.GetHeightO()));
         point.code = read.GetCode();
         if (crds_xyDefined(point))
-            points.add(point);
+            points.add(point, PointOrigin::imported());
     }
     if (auto failure = points.store())
         return failure;

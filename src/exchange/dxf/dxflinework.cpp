@@ -24,7 +24,7 @@ std::optional<Failure> CreatePointsFromLinework(
         else if (const CgPointQM *there = project.points().pointToReuse(point))
             point = there->NewPnt();
         else
-            point = points.add(point);
+            point = points.add(point, PointOrigin::designed());
         CFigures::NewVertex(*figure, point, vertex.kind);
     }
     if (withFigure && figure->vertices.size() > 1)

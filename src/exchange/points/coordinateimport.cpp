@@ -120,8 +120,8 @@ void keepPlace(const CgPointQM &before, CoordinateLine &line)
 
 bool isOfTheField(const CgPointQM &point)
 {
-    const PointOrigin origin = originOf(point.getRole());
-    return origin == PointOrigin::Measured || origin == PointOrigin::Staked;
+    return point.getRole() == EnumSurveyRoleType::measured
+        || point.getRole() == EnumSurveyRoleType::storedDuringStakeOut;
 }
 
 bool isTooLong(const QString &text, qsizetype bytes) { return text.size() * 3 > bytes && text.toUtf8().size() > bytes; }
@@ -226,12 +226,8 @@ void CoordinateImport::noteCode(CoordinateLine &line, QHash<QString, QString> &n
 
 PointToStore CoordinateImport::pointOf(const CoordinateLine &line, const ImportOptions &options) const
 {
-    PointToStore point{.record = line.point,
-        .replace = options.replaces,
-        .updateSurface = false,
-        .role = options.role,
-        .dtmAttribute = EnumDTMAttributeType::determinebyfeature,
-        .addToRecent = false};
+    PointToStore point{
+        .record = line.point, .origin = PointOrigin::imported(options.role), .replace = options.replaces};
     if (line.hasPosition())
         point.position = line.position;
     const CgPointQM *before = options.replaces ? m_points.FindPoint(line.point.name) : nullptr;
@@ -239,14 +235,17 @@ PointToStore CoordinateImport::pointOf(const CoordinateLine &line, const ImportO
         return point;
     const bool isSame = isAtPlace(before->NewPnt(), line.point);
     // A point of the staking list stays one, or it would be passed over. Where it has moved, it is staked again.
+    int role = options.role;
     if (before->GetStakeOrder() > 0)
-        point.role = isSame ? int(EnumSurveyRoleType::null) : int(EnumSurveyRoleType::toStakeOut);
+        role = isSame ? int(EnumSurveyRoleType::null) : int(EnumSurveyRoleType::toStakeOut);
     // A list that comes back from the office makes no typed point of a measured one, and no ground of a stake or of a
     // computed point.
     if (isSame && isOfTheField(*before) && options.role == EnumSurveyRoleType::userEnteredPoint)
-        point.role = 0;
+        role = EnumSurveyRoleType::null;
     if (isSame)
-        point.dtmAttribute = 0;
+        point.chosen = PointAttributes{.role = role};
+    else
+        point.origin = PointOrigin::imported(role);
     return point;
 }
 
@@ -270,15 +269,15 @@ std::optional<Failure> CoordinateImport::run(
     if (const auto failure = reopen())
         return failure;
     std::optional<LinesAhead> lines(std::in_place, m_file, options.layout);
-    const auto next = [&](PointToStore &point, RawRecords &records) {
+    const auto next = [&](RawRecords &records) -> std::optional<PointToStore> {
         while (CoordinateLine *read = lines->next()) {
             CoordinateLine &line = *read;
             if (lines->isGroupDone() && progress && !progress(lines->progress())) {
                 result.isCancelled = true;
-                return false;
+                return std::nullopt;
             }
             if (upToLine && line.number >= upToLine)
-                return false;
+                return std::nullopt;
             const bool isExisting = m_points.PointExists(line.point.name);
             if (!problemOf(line, isExisting, options).isEmpty() || !convert(line))
                 continue;
@@ -297,15 +296,15 @@ std::optional<Failure> CoordinateImport::run(
                 }
                 writeRecords(line, records);
             }
-            point = pointOf(line, options);
+            PointToStore point = pointOf(line, options);
             result.lastName = point.record.name;
             ++result.stored;
-            return true;
+            return point;
         }
         // Storing needs the memory.
         lines.reset();
         m_file.close();
-        return false;
+        return std::nullopt;
     };
     const auto failure = m_points.StorePoints(next, m_file.likelyPoints());
     if (failure)

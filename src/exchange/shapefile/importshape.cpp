@@ -161,7 +161,7 @@ void CImportShape::addPart(std::vector<PntXYZ> places, ShapeReader::Kind kind, c
     for (const PntXYZ &place : places) {
         Pnt point(m_factors.plan * place.x, m_factors.plan * place.y, m_factors.height * place.z);
         point.code = code;
-        CFigures::NewVertex(*figure, m_new.add(point), Straight);
+        CFigures::NewVertex(*figure, m_new.add(point, PointOrigin::imported()), Straight);
     }
     if (kind == ShapeReader::Points || places.size() < 2)
         return;

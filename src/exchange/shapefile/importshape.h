@@ -16,7 +16,6 @@ public:
           m_questions(questions),
           m_new(project)
     {
-        m_new.setFromFile();
     }
 
     /// Asked when the file has a table: the field that becomes the code, -1 for none, nothing to cancel.

@@ -238,7 +238,7 @@ TEST_F(CoordinateExchange, RefusesOtherChangesMeanwhile)
     std::optional<Failure> refusal;
     CoordinateImport::Result result;
     ASSERT_FALSE(import.run({}, result, 0, [&](int) {
-        refusal = points.AddOrReplacePoint({.record = Pnt(1, 2)});
+        refusal = points.AddOrReplacePoint({.record = Pnt(1, 2), .origin = PointOrigin::typed()});
         return true;
     }));
     EXPECT_TRUE(refusal);
@@ -280,7 +280,7 @@ TEST_F(CoordinateExchange, ReportsTheQualityThatTheRecordsTell)
     point.code = "A";
     RawRecords records = points.raw().records();
     records.WriteGnssStatistics(point, 2, record);
-    ASSERT_FALSE(points.AddOrReplacePoint({.record = point}, records));
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = point, .origin = PointOrigin::typed()}, records));
     project.add("1", 1, 1);
     // The table has no room for positions: after the project was opened again, they come from the records.
     ReplayResult replayed;

@@ -24,7 +24,7 @@ struct OpenProject : Office {
     }
     Pnt store(const Pnt &point)
     {
-        EXPECT_FALSE(project.points().AddOrReplacePoint({.record = point}));
+        EXPECT_FALSE(project.points().AddOrReplacePoint({.record = point, .origin = PointOrigin::typed()}));
         return point;
     }
     /// A figure through stored points, each with the kind of the segment that arrives at it.

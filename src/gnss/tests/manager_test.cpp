@@ -70,7 +70,8 @@ struct Project : GnssHost {
         point.name = GetNextPointId();
         RawRecords records = points.raw().records();
         writeReading(records, job, point, reading);
-        ASSERT_FALSE(points.AddOrReplacePoint({.record = point, .position = positionOf(reading, job.units)}, records));
+        ASSERT_FALSE(points.AddOrReplacePoint(
+            {.record = point, .origin = PointOrigin::typed(), .position = positionOf(reading, job.units)}, records));
         nextId.SetNextPointIdText(point.name);
     }
 

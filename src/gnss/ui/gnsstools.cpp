@@ -296,7 +296,7 @@ bool GnssTools::enterName(Pnt &point)
 {
     constexpr int nameAndCodeOnly
         = PointEntry::KeepsNameAndCode | PointEntry::IsBrief | PointEntry::NeedsNoPlace | PointEntry::HasFixedPlace;
-    return CDlgEditPnts(m_bench.pointDesk).DoModal(point, nameAndCodeOnly) == CXGDialog::Ok;
+    return CDlgEditPnts(m_bench.pointDesk).DoModal(point, PointOrigin::typed(), nameAndCodeOnly) == CXGDialog::Ok;
 }
 
 void installGnssTools(Workbench &bench, InstrumentTools &instruments)

@@ -146,7 +146,7 @@ void InstrumentTools::beginWork()
 
 std::optional<StoredReading> InstrumentTools::store(const Reading &reading, const StoreOptions &options)
 {
-    return storeReading(m_bench.pointDesk, m_bench.coding.topo(), m_instruments.current(), reading, options);
+    return storeReading(m_bench.pointDesk, m_instruments.current(), reading, options);
 }
 
 // ---- The kinds

@@ -24,7 +24,7 @@ public:
     CObservationToolbar &readout() const { return *m_readout; }
     CT2DialogBar &bar() const { return *m_bar; }
     /// See storeReading().
-    std::optional<StoredReading> store(const Reading &reading, const StoreOptions &options = {});
+    std::optional<StoredReading> store(const Reading &reading, const StoreOptions &options);
     void showReadout(bool isShown);
 
     // For the owners of instruments

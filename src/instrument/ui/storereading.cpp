@@ -1,10 +1,10 @@
 #include "instrument/ui/storereading.h"
 
-#include "coding/topostate.h"
 #include "instrument/instrument.h"
 #include "instrument/readingrecords.h"
 #include "job/jobstate.h"
 #include "points/ui/editpoints.h"
+#include "project/projectcoding.h"
 #include "text_instrument.h"
 #include "text_uikit.h"
 #include "uikit/ui/controls/passingnotice.h"
@@ -19,7 +19,7 @@ Pnt proposedPoint(const Reading &reading, const StoreOptions &options, const Top
     };
     Pnt point(reading.place);
     point.name = firstOf(options.name, reading.name, topo.pointId());
-    point.code = firstOf(options.code, reading.code, topo.codeFor(PointEntry::originBy(options.flags)));
+    point.code = firstOf(options.code, reading.code, topo.codeFor(options.origin));
     return point;
 }
 
@@ -31,22 +31,18 @@ void writeRecords(RawWriter &records, const JobState &job, const StoredReading &
         writeReading(records, job, stored.point, stored.reading, stored.isTraverse);
 }
 
-std::optional<Failure> storeQuickly(
-    PointDesk &points, TopoState &topo, const StoredReading &stored, const StoreOptions &options)
+std::optional<Failure> storeQuickly(PointDesk &desk, StoredReading &stored, const StoreOptions &options)
 {
-    PointEntry entry(points.points, points.nextName);
-    entry.begin(stored.point, options.flags | PointEntry::KeepsNameAndCode, points.habits);
-    const PointEntry::NameVerdict verdict = entry.ValidateName(stored.point.name, points.names, true);
+    PointEntry entry(desk.points, desk.nextName);
+    entry.begin(stored.point, options.origin, options.flags | PointEntry::KeepsNameAndCode, desk.habits);
+    const PointEntry::NameVerdict verdict = entry.ValidateName(stored.point.name, desk.names, true);
     if (verdict.kind != PointEntry::NameVerdict::Valid)
         return Failure{verdict.text};
-    RawRecords records = points.points.raw().records();
-    writeRecords(records, points.job, stored, options);
-    return topo.StorePoint({.record = stored.point,
-                               .role = entry.role,
-                               .dtmAttribute = entry.dtmAttribute,
-                               .position = positionOf(stored.reading, points.job.units),
-                               .staked = options.staked},
-        &records, entry.originOfNew());
+    entry.position = positionOf(stored.reading, desk.job.units);
+    return desk.coding.store(entry.toStore(), [&](RawWriter &records, const Pnt &point) {
+        stored.point = point;
+        writeRecords(records, desk.job, stored, options);
+    });
 }
 
 /// The dialog shows and stores the point's own place on the earth, not that of the pole beside it.
@@ -73,7 +69,6 @@ bool storeByDialog(PointDesk &points, const Instrument &instrument, StoredReadin
     };
     CDlgEditPnts dialog(points);
     dialog.setAntennaHeight = moveAntenna;
-    dialog.staked = options.staked;
     dialog.SetSubtitle(options.subtitle);
     dialog.checkAntennaHeight = [&](double measured) { return instrument.checkAntennaHeight(measured); };
     dialog.writeRecords = [&](RawWriter &records, const Pnt &point) {
@@ -86,7 +81,7 @@ bool storeByDialog(PointDesk &points, const Instrument &instrument, StoredReadin
     Pnt point = stored.point;
     std::optional<Shot> shot = stored.reading.shot;
     std::optional<GnssPointRecord> position = shownPosition(stored.reading);
-    return dialog.DoModal(point, options.flags | PointEntry::KeepsNameAndCode, shot ? &*shot : nullptr,
+    return dialog.DoModal(point, options.origin, options.flags | PointEntry::KeepsNameAndCode, shot ? &*shot : nullptr,
                position ? &*position : nullptr)
         == CXGDialog::Ok;
 }
@@ -94,8 +89,9 @@ bool storeByDialog(PointDesk &points, const Instrument &instrument, StoredReadin
 } // namespace
 
 std::optional<StoredReading> storeReading(
-    PointDesk &points, TopoState &topo, Instrument &instrument, const Reading &reading, const StoreOptions &options)
+    PointDesk &desk, Instrument &instrument, const Reading &reading, const StoreOptions &options)
 {
+    TopoState &topo = desk.coding.topo();
     StoredReading stored{.point = proposedPoint(reading, options, topo), .reading = reading};
     std::optional<Failure> failure;
     const bool beginsLine = reading.isWayUnknown && topo.currentVertex();
@@ -104,8 +100,8 @@ std::optional<StoredReading> storeReading(
     if (!crds_xyDefined(reading.place))
         failure = Failure{CLoadStr(text::ReadingWithoutPlace)};
     else if (options.isQuick)
-        failure = storeQuickly(points, topo, stored, options);
-    else if (!storeByDialog(points, instrument, stored, options))
+        failure = storeQuickly(desk, stored, options);
+    else if (!storeByDialog(desk, instrument, stored, options))
         return std::nullopt;
     if (failure) {
         CPrompt(CLoadStr(text::ReadingNotStored)).ShowMessage(failure->text);

@@ -4,19 +4,18 @@
 #include "job/points/pointentry.h"
 
 class Instrument;
-class TopoState;
 struct PointDesk;
 
 /// How a reading becomes a point.
 struct StoreOptions {
+    PointOrigin origin;
     bool isQuick = false; // without the point dialog
     QString name = {}; // empty: the reading's own, or else the next name
     QString code = {}; // likewise
-    QString staked = {}; // the design point that this one stakes out
     QString subtitle = {}; // of the dialog
     /// For the dialog. A tool that moved the place away from its shot adds HasFixedHeight; one that can go on from the
     /// new point leaves out HasOneWay, and the surveyor may then store a traverse leg.
-    int flags = PointEntry::Measured | PointEntry::HasOneWay;
+    int flags = PointEntry::HasOneWay;
     /// Words the records in place of writeReading(), which it may call. The reading has the height as it was typed.
     std::function<void(RawWriter &records, const Pnt &point, const Reading &reading, bool isTraverse)> writeRecords
         = {};
@@ -31,4 +30,4 @@ struct StoredReading {
 /// Stores a reading of any instrument as one step: the point, its records and its place in the figure being drawn. The
 /// next name moves on. Nothing when the surveyor cancelled, or was told why it failed.
 std::optional<StoredReading> storeReading(
-    PointDesk &points, TopoState &topo, Instrument &instrument, const Reading &reading, const StoreOptions &options);
+    PointDesk &desk, Instrument &instrument, const Reading &reading, const StoreOptions &options);

@@ -44,11 +44,12 @@ std::optional<Failure> changeCodes(CSvPnts &points, const QStringList &names, co
         Pnt record = point->NewPnt();
         record.code = code;
         record.note = point->getNote(); // a plain record has less room for it
-        changed.push_back({.record = record,
-            .replace = true,
-            .pointSurvey = point->getPntSurv(),
-            .zoneNumber = zone,
-            .geometry = point->hasValue_PointGeometry() ? std::optional(point->getPointGeometry()) : std::nullopt});
+        PointToStore again{.record = record, .origin = PointOrigin::asBefore(), .replace = true};
+        if (zone > 0) {
+            again.chosen = PointAttributes::of(*point);
+            again.chosen->zone = zone;
+        }
+        changed.push_back(std::move(again));
     }
     return changed.empty() ? std::nullopt : points.AddOrReplacePoints(changed);
 }

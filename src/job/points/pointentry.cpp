@@ -14,10 +14,7 @@
 
 namespace {
 
-constexpr int curveCommands[] = {DrawSpline, DrawArcThrough};
 constexpr double samePlaceMetres = 0.001;
-
-bool isCurve(int figureCommand) { return figureCommand == curveCommands[0] || figureCommand == curveCommands[1]; }
 
 /// CODE:note, as files and instruments have it in one text.
 void partDescription(Pnt &point)
@@ -34,66 +31,51 @@ void partDescription(Pnt &point)
 
 } // namespace
 
-PointOrigin PointEntry::originBy(int flags)
+void PointEntry::takeStored(const CgPointQM *stored)
 {
-    const bool isOnGround = !(flags & HasOtherHeight);
-    const std::pair<int, PointOrigin> origins[] = {{IsForSetup, PointOrigin::SetUp},
-        {Measured, isOnGround ? PointOrigin::Measured : PointOrigin::MeasuredAloft},
-        {Calculated, isOnGround ? PointOrigin::Computed : PointOrigin::ComputedInPlan},
-        {UserEntered, PointOrigin::Typed}, {DuringStakeOut, PointOrigin::Staked}};
-    for (const auto &[flag, origin] : origins) {
-        if (flags & flag)
-            return origin;
-    }
-    return PointOrigin::Unknown;
-}
-
-void PointEntry::takeAttributes(const CgPointQM *stored)
-{
-    dtmAttribute
-        = stored && stored->hasValue_DTMAttribute() ? stored->getDTMAttribute() : int(EnumDTMAttributeType::ground);
-    role = stored ? stored->getRole() : 0;
-    geometry
-        = stored && stored->hasValue_PointGeometry() ? stored->getPointGeometry() : int(EnumPointGeometryType::point);
-    surveyKind = stored ? stored->getPntSurv() : 0;
-    zone = stored ? stored->getZoneNumber() : 0;
+    attributes = {.dtmAttribute = EnumDTMAttributeType::ground, .geometry = EnumPointGeometryType::point};
     if (!stored)
         return;
+    const bool hasSurfaceUse = stored->hasValue_DTMAttribute();
+    attributes = PointAttributes::of(*stored);
+    if (!hasSurfaceUse)
+        attributes.dtmAttribute = EnumDTMAttributeType::ground;
     // A plain record has less room for texts than the point.
     point.code = stored->hasValue_Code() ? stored->getCode() : stored->getDesc();
     point.note = stored->getNote();
 }
 
-void PointEntry::begin(const Pnt &given, int flags, const PointHabits &habits, int figureCommand)
+void PointEntry::begin(
+    const Pnt &given, const PointOrigin &cameToBe, int flags, const PointHabits &habits, int figureCommand)
 {
     point = given;
+    origin = cameToBe;
     m_flags = flags;
     position.reset();
     if (isStored()) {
-        takeAttributes(m_points.PointFromHandle(point.id));
+        takeStored(m_points.PointFromHandle(point.id));
     } else {
         if (!has(KeepsNameAndCode)) {
             point.name = m_nextName.GetNextPointIdString();
             point.code = habits.code;
         }
-        const bool isOfFile = has(KeepsNameAndCode) && has(UserEntered) && !given.note.isEmpty();
+        attributes = PointAttributes::of(origin);
+        const bool isOfFile = has(KeepsNameAndCode) && isTyped() && !given.note.isEmpty();
         point.note = isOfFile ? given.note : habits.keepsNote ? habits.note : QString();
-        dtmAttribute = surfaceUseOf(originOfNew());
-        role = roleOf(originOfNew());
-        geometry = isCurve(figureCommand) ? EnumPointGeometryType::curve : EnumPointGeometryType::point;
-        surveyKind = zone = 0;
+        attributes.geometry = drawsCurve(figureCommand) ? EnumPointGeometryType::curve : EnumPointGeometryType::point;
     }
-    m_proposedGeometry = geometry;
+    m_proposedGeometry = attributes.geometry;
     if (CCgPointDBQM::isNoDescription(point.code))
         point.code.clear();
     partDescription(point);
 }
 
-bool PointEntry::isPlaceFixed() const
+bool PointEntry::isTyped() const
 {
-    const bool isTyped = role == EnumSurveyRoleType::null || role == EnumSurveyRoleType::userEnteredPoint;
-    return !isTyped || has(HasFixedPlace | IsViewOnly);
+    return attributes.role == EnumSurveyRoleType::null || attributes.role == EnumSurveyRoleType::userEnteredPoint;
 }
+
+bool PointEntry::isPlaceFixed() const { return !isTyped() || has(HasFixedPlace | IsViewOnly); }
 
 QString PointEntry::timeStamp() const
 {
@@ -161,32 +143,17 @@ PointEntry::NameVerdict PointEntry::ValidateName(const QString &name, const Poin
     if (!m_points.PointExists(name))
         return {};
     // Counted on from the name of a stake, it would read as the stake of the next design point.
-    const bool countsOn = !isNew || movesNextName(originOfNew());
+    const bool countsOn = !isNew || origin.movesNextName();
     QString freeName = countsOn ? name : m_nextName.GetNextPointIdString();
     if (!m_points.MakeUniqueName(freeName))
         freeName.clear();
     return {NameVerdict::Taken, CLoadStr(text::EntryNameTaken).arg(name, freeName), freeName};
 }
 
-std::optional<Failure> PointEntry::store(int figureCommand, const Records &writeRecords)
+PointToStore PointEntry::toStore() const
 {
-    // A stored arc point stays one.
-    const int command = !isStored() ? figureCommand : geometry == EnumPointGeometryType::curve ? curveCommands[0] : 0;
-    PointToStore stored{.record = point,
-        .replace = true,
-        .role = role,
-        .dtmAttribute = dtmAttribute,
-        .pointSurvey = surveyKind,
-        .zoneNumber = zone,
-        .clearsAttributes = isStored(),
-        .geometry = geometry != m_proposedGeometry ? std::optional(geometry) : std::nullopt,
-        .figureCommand = command,
-        .position = position,
-        .staked = staked,
-        .isMoveSettled = isMoveSettled};
-    if (!writeRecords)
-        return m_points.AddOrReplacePoint(stored);
-    RawRecords records = m_points.raw().records();
-    writeRecords(records, point);
-    return m_points.AddOrReplacePoint(stored, records);
+    PointToStore stored{.record = point, .origin = origin, .replace = true, .chosen = attributes, .position = position, .isMoveSettled = isMoveSettled};
+    if (!isStored() && attributes.geometry == m_proposedGeometry)
+        stored.chosen->geometry = 0; // the line tells
+    return stored;
 }

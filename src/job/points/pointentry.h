@@ -27,10 +27,6 @@ class PointEntry {
 public:
     /// How a point is entered; the values are those that callers have always used.
     enum Flag {
-        Measured = 0x1, // how a new point came to be
-        Calculated = 0x2,
-        UserEntered = 0x4,
-        DuringStakeOut = 0x8,
         KeepsNameAndCode = 0x10, // those given, in place of the next name and the last code
         IsBrief = 0x20, // no height, no further buttons
         HasFixedPlace = 0x40,
@@ -44,30 +40,23 @@ public:
         NeedsNoPlace = 0x4000, // likewise, even without coordinates
         HasFixedName = 0x8000, // and code
         IsNextStation = 0x10000, // an observation is a traverse leg unless the surveyor says otherwise
-        HasOtherHeight = 0x20000, // its elevation is not that of the ground at its place
-        IsForSetup = 0x40000, // the instrument or a backsight stands on it
     };
 
     /// Borrowed; both outlive the entry.
     PointEntry(CSvPnts &points, const NextPointId &nextName) : m_points(points), m_nextName(nextName) { }
 
     /// Takes the given point over. One with an identifier is a stored point and keeps its attributes.
-    void begin(const Pnt &given, int flags, const PointHabits &habits, int figureCommand = 0);
+    void begin(const Pnt &given, const PointOrigin &origin, int flags = 0, const PointHabits &habits = {},
+        int figureCommand = 0);
     bool has(int flag) const { return m_flags & flag; }
     bool isStored() const { return point.id != 0; }
-    static PointOrigin originBy(int flags);
-    PointOrigin originOfNew() const { return originBy(m_flags); }
     /// Measured and computed coordinates are not typed over.
     bool isPlaceFixed() const;
 
     Pnt point;
-    int role = 0;
-    int dtmAttribute = 0;
-    int geometry = 0;
-    int surveyKind = 0;
-    int zone = 0;
+    PointOrigin origin = PointOrigin::typed();
+    PointAttributes attributes;
     std::optional<GnssPosition> position; // lengths in the project's unit
-    QString staked; // the design point that this one stakes out
     QString timeStamp() const;
 
     /// A stored point within a millimetre; the scale turns grid distances into those on the ground.
@@ -87,12 +76,13 @@ public:
     };
     NameVerdict ValidateName(const QString &name, const PointNameRules &rules, bool isNew) const;
 
-    /// Words the records that tell how the point came to be. Without it they say that it was stored.
+    PointToStore toStore() const;
+    /// Words the records that tell how a point came to be.
     using Records = std::function<void(RawWriter &records, const Pnt &point)>;
-    [[nodiscard]] std::optional<Failure> store(int figureCommand, const Records &writeRecords = {});
 
 private:
-    void takeAttributes(const CgPointQM *stored);
+    bool isTyped() const;
+    void takeStored(const CgPointQM *stored);
 
     CSvPnts &m_points;
     const NextPointId &m_nextName;

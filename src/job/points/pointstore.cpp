@@ -64,6 +64,15 @@ void clearPosition(CgPointQM &point)
 
 } // namespace
 
+PointAttributes PointAttributes::of(const CgPoint &point)
+{
+    return {.role = point.getRole(),
+        .dtmAttribute = point.getDTMAttribute(),
+        .surveyKind = point.getPntSurv(),
+        .geometry = point.hasValue_PointGeometry() ? point.getPointGeometry() : int(EnumPointGeometryType::point),
+        .zone = point.getZoneNumber()};
+}
+
 CSvPnts::CSvPnts(JobState &job, JobQuestions &questions) : m_job(job), m_questions(questions), m_raw(job, *this)
 {
     m_job.orientation.setPoints(this);
@@ -300,17 +309,18 @@ void CSvPnts::joinStakingList(CgPointQM &point)
 
 std::optional<Failure> CSvPnts::markStaked(const PointToStore &stake, RawRecords &records, std::vector<PointNews> &news)
 {
-    const CgPointQM *design = stake.staked == stake.record.name.trimmed() ? nullptr : FindPoint(stake.staked);
+    const QString staked = stake.origin.stakedPoint();
+    const CgPointQM *design = staked == stake.record.name.trimmed() ? nullptr : FindPoint(staked);
     if (!design)
         return std::nullopt;
     for (Recent &recent : m_stepRecent) {
         if (recent.name == stake.record.name.trimmed()) {
-            recent.staked = stake.staked;
+            recent.staked = staked;
             recent.stakedRole = design->getRole();
         }
     }
     return edit(
-        stake.staked, [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::stakedOut); }, records, news);
+        staked, [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::stakedOut); }, records, news);
 }
 
 /// The point as it will be. What the surveyor does not give stays as it is.
@@ -326,16 +336,19 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
     after->setEasting(point.record.x);
     after->setNorthing(point.record.y);
     after->setElevation(point.record.z);
-    if (point.role || !existing || point.clearsAttributes)
-        after->setRole(point.role);
-    if (point.dtmAttribute || !existing || point.clearsAttributes)
-        after->setDTMAttribute(point.dtmAttribute);
-    after->setPntSurv(point.pointSurvey);
-    const bool isCurve = drawsCurve(point.figureCommand);
-    after->setPointGeometry(
-        point.geometry.value_or(isCurve ? EnumPointGeometryType::curve : EnumPointGeometryType::point));
-    if (point.zoneNumber > 0 || (point.clearsAttributes && point.zoneNumber != after->getZoneNumber()))
-        after->setZoneNumber(point.zoneNumber);
+    const PointAttributes given = point.chosen.value_or(PointAttributes::of(point.origin));
+    const bool isCorrected = existing && point.origin.isStoredPoint();
+    const bool isWhole = !existing || (isCorrected && point.chosen);
+    if (given.role || isWhole)
+        after->setRole(given.role);
+    if (given.dtmAttribute || isWhole)
+        after->setDTMAttribute(given.dtmAttribute);
+    if (given.zone > 0 || (isWhole && given.zone != after->getZoneNumber()))
+        after->setZoneNumber(given.zone);
+    if (isWhole || !isCorrected) {
+        after->setPntSurv(given.surveyKind);
+        after->setPointGeometry(given.geometry || isCorrected ? given.geometry : int(EnumPointGeometryType::point));
+    }
     if (point.position)
         setPosition(*after, *point.position);
     else if (existing && !isSamePlace(*existing, *after))
@@ -408,7 +421,8 @@ std::optional<Failure> CSvPnts::store(
     if (changes) // the staking list is in no record
         changes->push_back(changeOf(existing, *after));
     // The page of a stored point offers its role.
-    const bool isRoleChosen = existing && point.clearsAttributes && after->getRole() != existing->getRole();
+    const bool isRoleChosen
+        = existing && point.chosen && point.origin.isStoredPoint() && after->getRole() != existing->getRole();
     const bool isWish = after->getRole() == EnumSurveyRoleType::toStakeOut;
     if (existing && !isRoleChosen)
         keepToBeStaked(*existing, *after);
@@ -416,7 +430,6 @@ std::optional<Failure> CSvPnts::store(
         rememberWhyToStake(m_recent, *existing, *after, isWish);
     joinStakingList(*after);
     PointNews change{.name = name, .kind = existing ? PointNews::Changed : PointNews::Added};
-    change.updateSurface = point.updateSurface;
     change.role = after->getRole();
     if (existing) {
         change.before = stateOf(*existing);
@@ -427,8 +440,8 @@ std::optional<Failure> CSvPnts::store(
     change.step = remember(point, existing, *after);
     if (changes) {
         changes->back().canBeTakenBack = change.step != 0;
-        if (existing && !point.addToRecent)
-            outlive(name, point.isAdjusted);
+        if (existing && !point.origin.canBeTakenBack())
+            outlive(name, point.origin.isAdjusted());
     }
     news.push_back(std::move(change));
     return existing ? m_points->ReplacePoint(*existing, *after) : m_points->AddPoint(std::move(after));
@@ -465,14 +478,14 @@ std::optional<Failure> CSvPnts::StorePoints(const PointSupply &next, qsizetype e
             records.reserve(expected * usualRecordLength);
             std::vector<PointChange> changes;
             qsizetype from = 0;
-            for (PointToStore point; next(point, records); point = {}) {
+            while (const auto point = next(records)) {
                 changes.clear();
-                if (auto failure = store(point, news, &changes))
+                if (auto failure = store(*point, news, &changes))
                     return failure;
                 // Most are new and plain, and their records lack at most the traits.
                 const PointChange &stored = changes[0];
                 const bool hasRecords = records.lines().size() > from;
-                const bool isPlain = stored.isNew && !point.record.code.contains(QLatin1Char(','))
+                const bool isPlain = stored.isNew && !point->record.code.contains(QLatin1Char(','))
                     && !isMeasuredOrCalculated(stored.role);
                 if (hasRecords && !isPlain)
                     completeRecords(records, from, changes);
@@ -494,23 +507,20 @@ std::optional<Failure> CSvPnts::AddOrReplacePoints(const std::vector<PointToStor
 /// or control, the curve that it stands on, and a code that records have only in other words.
 PointToStore CSvPnts::replayedPoint(const ReplayedPoint &point, const CgPointQM *present)
 {
-    PointToStore store{.record = point.record, .replace = true, .role = point.role};
-    store.position = point.position;
-    store.addToRecent = false;
-    if (!present) {
-        store.dtmAttribute = point.dtmAttribute;
-        store.pointSurvey = point.surveyKind;
-        store.zoneNumber = point.zone;
-        return store;
-    }
-    store.pointSurvey = present->getPntSurv();
-    const int role = present->getRole();
-    if (role == EnumSurveyRoleType::controlPoint || role == EnumSurveyRoleType::toStakeOut
-        || role == EnumSurveyRoleType::stakedOut || role == EnumSurveyRoleType::storedDuringStakeOut)
-        store.role = 0;
-    if (present->getPointGeometry() == EnumPointGeometryType::curve)
-        store.figureCommand = DrawSpline;
-    if (inRecord(present->getCode()) == point.record.code)
+    const int role = present ? present->getRole() : 0;
+    const bool keepsRole = role == EnumSurveyRoleType::controlPoint || role == EnumSurveyRoleType::toStakeOut
+        || role == EnumSurveyRoleType::stakedOut || role == EnumSurveyRoleType::storedDuringStakeOut;
+    PointToStore store{.record = point.record,
+        .origin = PointOrigin::replayed(keepsRole ? 0 : point.role),
+        .replace = true,
+        .position = point.position};
+    if (!present)
+        store.chosen = PointAttributes{.role = point.role,
+            .dtmAttribute = point.dtmAttribute,
+            .surveyKind = point.surveyKind,
+            .geometry = EnumPointGeometryType::point,
+            .zone = point.zone};
+    else if (inRecord(present->getCode()) == point.record.code)
         store.record.code = present->getCode();
     return store;
 }
@@ -705,13 +715,8 @@ std::optional<Failure> CSvPnts::MovePoints(const std::vector<Pnt> &places, RawRe
         const CgPointQM *point = FindPoint(place.name);
         if (!point)
             return problem(text::PointUnknown, place.name);
-        PointToStore change{.record = point->NewPnt(),
-            .replace = true,
-            .pointSurvey = point->getPntSurv(),
-            .addToRecent = false,
-            .isAdjusted = true};
+        PointToStore change{.record = point->NewPnt(), .origin = PointOrigin::asBefore(true), .replace = true};
         change.record.code = point->getCode();
-        change.figureCommand = point->getPointGeometry() == EnumPointGeometryType::curve ? DrawSpline : NoLineCommand;
         static_cast<PntXYZ &>(change.record) = place;
         change.position = positionOf(*point);
         moved.push_back(std::move(change));
@@ -765,7 +770,7 @@ std::optional<Failure> CSvPnts::StoreGeneratedPoint(Pnt &record, NextPointId &ne
     record.name = nextName.GetNextPointIdString();
     if (!note.isEmpty())
         record.note = note;
-    if (auto failure = AddOrReplacePoint({.record = record}))
+    if (auto failure = AddOrReplacePoint({.record = record, .origin = PointOrigin::designed()}))
         return failure;
     GetPointRecord(record, record.name);
     nextName.SetNextPointIdText(record.name);

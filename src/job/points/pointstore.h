@@ -1,5 +1,6 @@
 #pragma once
 
+#include "datamodel/points/pointorigin.h"
 #include "datamodel/points/pointstorebase.h"
 #include "document/points/cgpointsqm.h"
 #include "job/orientate.h"
@@ -23,22 +24,32 @@ struct PointChange;
 struct ReplayResult;
 struct ReplayedPoint;
 
-/// A point to store, and how: `.record = point, .replace = true`.
+/// What a point has besides name, place and words.
+struct PointAttributes {
+    int role = 0; // EnumSurveyRoleType
+    int dtmAttribute = 0; // EnumDTMAttributeType
+    int surveyKind = 0; // EnumSurvPntType
+    int geometry = 0; // EnumPointGeometryType
+    int zone = 0;
+
+    /// Those that follow from the origin.
+    static PointAttributes of(const PointOrigin &origin)
+    {
+        return {.role = origin.role(), .dtmAttribute = origin.surfaceUse()};
+    }
+    /// Those that a stored point has.
+    static PointAttributes of(const CgPoint &point);
+};
+
+/// A point to store, and how it came to be: `{.record = point, .origin = PointOrigin::typed()}`.
 struct PointToStore {
-    Pnt record = {}; // name, place, code and note
+    Pnt record; // name, place, code and note
+    PointOrigin origin;
     bool replace = false; // put it in the place of the point that has the name
-    bool updateSurface = true;
-    int role = 0; // EnumSurveyRoleType; 0 keeps a replaced point's own
-    int dtmAttribute = 0; // EnumDTMAttributeType; 0 likewise
-    int pointSurvey = 0;
-    int zoneNumber = 0; // 0 keeps it
-    bool clearsAttributes = false; // a 0 in role, surface attribute or zone is taken too
-    std::optional<int> geometry = std::nullopt; // EnumPointGeometryType; without one the figure command tells
-    int figureCommand = NoLineCommand;
-    bool addToRecent = true; // "undo last point" can take it back
+    /// By the surveyor, on the point's page; they overrule the origin. A 0 leaves a stored point its own, unless the
+    /// page was that point's.
+    std::optional<PointAttributes> chosen = std::nullopt;
     std::optional<GnssPosition> position = std::nullopt; // without one, a point that moves loses its own
-    bool isAdjusted = false; // it stays the point that it was, at a better place
-    QString staked = {}; // the design point that this one stakes out: in the staking list it is done with
     bool isMoveSettled = false; // the surveyor was asked about what rests on the place of a replaced point
 };
 
@@ -52,7 +63,6 @@ struct PointNews {
     int role = 0;
     Kind kind = Added;
     bool lookChanged : 1 = false; // code or surface attribute
-    bool updateSurface : 1 = true;
     bool isMoveOpen : 1 = false; // it lies elsewhere now, and nobody has told what rests on its old place
     bool isUndo : 1 = false; // the step of that number is taken back: all is to be as it was before
     std::uint16_t step = 0; // the number of a step that "undo last point" can take back; else 0
@@ -75,8 +85,7 @@ public:
 ///
 ///     RawRecords records = raw.records();
 ///     records.WriteSideshot(station, point, shot);
-///     if (const auto failure = store.AddOrReplacePoint({.record = point, .role = EnumSurveyRoleType::measured},
-///     records))
+///     if (const auto failure = store.AddOrReplacePoint({.record = point, .origin = origin}, records))
 ///         questions.tell(title, failure->text);
 ///
 /// The store completes the records so that replaying them gives the table: it notes which of them replace a point, and
@@ -148,8 +157,8 @@ public:
         const std::vector<PointToStore> &points, const RawRecords &records);
     [[nodiscard]] std::optional<Failure> AddOrReplacePoints(const std::vector<PointToStore> &points);
     /// The same for any number of them, such as those of a file: `next` hands out one after the other and words its
-    /// records, false after the last. Other changes are refused until then.
-    using PointSupply = std::function<bool(PointToStore &point, RawRecords &records)>;
+    /// records. Other changes are refused until there is none.
+    using PointSupply = std::function<std::optional<PointToStore>(RawRecords &records)>;
     [[nodiscard]] std::optional<Failure> StorePoints(const PointSupply &next, qsizetype expected = 0);
     [[nodiscard]] std::optional<Failure> RenamePoint(const QString &oldName, const QString &newName);
     /// With `warn` the surveyor is asked before the station or backsight goes. False: he said no, or it failed and he

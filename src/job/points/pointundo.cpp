@@ -49,7 +49,7 @@ void CSvPnts::outlive(const QString &name, bool isAdjusted)
 /// Answers the number by which the step can be taken back; 0 for none.
 std::uint16_t CSvPnts::remember(const PointToStore &point, const CgPointQM *before, const CgPointQM &after)
 {
-    if (!point.addToRecent)
+    if (!point.origin.canBeTakenBack())
         return 0;
     // What was stored at once is taken back at once: half a division is a line that nobody drew.
     if (m_stepRecent.empty())

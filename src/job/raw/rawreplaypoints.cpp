@@ -30,7 +30,7 @@ bool RawReplay::readNote(QByteArrayView line)
     m_note->name = m_project.nameInRecords(m_note->name);
     m_footing->readNote(*m_note);
     if (m_note->kind == ReplayNote::Traits && m_note->name == m_state.lastPointName
-        && !movesNextName(originOf(PointTraits::fromText(m_note->text).role)))
+        && !PointOrigin::replayed(PointTraits::fromText(m_note->text).role).movesNextName())
         m_state.lastPointName = m_nameBefore;
     if (m_note->kind == ReplayNote::Rename)
         rename(m_note->name, m_note->text);

@@ -37,7 +37,8 @@ struct Day : PointProject {
     }
     void store(const Pnt &point, int role, const RawRecords &records, std::set<const Made *> from)
     {
-        ASSERT_FALSE(points.AddOrReplacePoint({.record = point, .replace = true, .role = role}, records));
+        ASSERT_FALSE(points.AddOrReplacePoint(
+            {.record = point, .origin = PointOrigin::designed(role), .replace = true}, records));
         steps.push_front({point.name, present.contains(point.name) ? present[point.name] : nullptr});
         steps.resize(std::min<std::size_t>(steps.size(), CSvPnts::mostRecent));
         make(point.name, std::move(from));

@@ -22,7 +22,7 @@ TEST(MoveWatch, TellsOnceAStepWhatRestsOnTheOldPlaces)
     shot.name = "7";
     records.WriteSetup(station, std::nullopt, 0, {0, 90, 10, 0});
     records.WriteSideshot(station, shot, {90, 90, 10, 0});
-    ASSERT_FALSE(points.AddOrReplacePoint({.record = shot}, records));
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = shot, .origin = PointOrigin::typed()}, records));
 
     const auto move = [&](const char *name, double by, bool isSettled = false) {
         Pnt point = *points.pointRecord(name);

@@ -31,11 +31,11 @@ struct PointEntries : testing::Test {
 
 TEST_F(PointEntries, BeginWithWhatTheLastPointSuggests)
 {
-    entry.begin(Pnt(1, 2), PointEntry::UserEntered, habits);
+    entry.begin(Pnt(1, 2), PointOrigin::typed(), 0, habits);
     EXPECT_EQ(entry.point.name, "101");
     EXPECT_EQ(entry.point.code, "CURB");
     EXPECT_EQ(entry.point.note, "");
-    EXPECT_EQ(entry.role, EnumSurveyRoleType::userEnteredPoint);
+    EXPECT_EQ(entry.attributes.role, EnumSurveyRoleType::userEnteredPoint);
     EXPECT_FALSE(entry.isPlaceFixed());
     EXPECT_FALSE(isDefined(entry.point.z)); // a missing elevation is none, not 0
 
@@ -43,15 +43,15 @@ TEST_F(PointEntries, BeginWithWhatTheLastPointSuggests)
     Pnt given(1, 2, 3);
     given.name = "BM";
     given.code = "PIPE~2:steel";
-    entry.begin(given, PointEntry::Measured | PointEntry::KeepsNameAndCode, {}, 2334);
+    entry.begin(given, PointOrigin::measured(PointOrigin::OfGround), PointEntry::KeepsNameAndCode, {}, 2334);
     EXPECT_EQ(entry.point.name, "BM");
     EXPECT_EQ(entry.point.code, "PIPE");
     EXPECT_EQ(entry.point.note, "steel");
-    EXPECT_EQ(entry.geometry, EnumPointGeometryType::curve);
+    EXPECT_EQ(entry.attributes.geometry, EnumPointGeometryType::curve);
     EXPECT_TRUE(entry.isPlaceFixed());
 
     given.note = "brass";
-    entry.begin(given, PointEntry::UserEntered | PointEntry::KeepsNameAndCode, habits);
+    entry.begin(given, PointOrigin::typed(), PointEntry::KeepsNameAndCode, habits);
     EXPECT_EQ(entry.point.note, "brass") << "of a design";
 }
 
@@ -62,11 +62,11 @@ TEST_F(PointEntries, KeepWhatAStoredPointHas)
         point.setZoneNumber(4);
         point.setNote(QString(60, 'n'));
     }));
-    entry.begin(project.points.FindPoint("7")->NewPnt(), 0, habits);
+    entry.begin(project.points.FindPoint("7")->NewPnt(), PointOrigin::asBefore(), 0, habits);
     EXPECT_TRUE(entry.isStored());
     EXPECT_EQ(entry.point.code, "TREE");
     entry.point.z = 31;
-    ASSERT_FALSE(entry.store(0));
+    ASSERT_FALSE(project.points.AddOrReplacePoint(entry.toStore()));
     const CgPointQM *stored = project.points.FindPoint("7");
     EXPECT_EQ(stored->getElevation(), 31);
     EXPECT_EQ(stored->getPointGeometry(), EnumPointGeometryType::curve);
@@ -77,7 +77,7 @@ TEST_F(PointEntries, KeepWhatAStoredPointHas)
 
 TEST_F(PointEntries, JudgeNames)
 {
-    entry.begin(Pnt(1, 2), PointEntry::UserEntered, habits);
+    entry.begin(Pnt(1, 2), PointOrigin::typed(), 0, habits);
     EXPECT_EQ(verdict("").kind, Verdict::Refused);
     EXPECT_EQ(verdict(" 5").kind, Verdict::Refused);
     EXPECT_EQ(verdict("..\\x").kind, Verdict::Refused);
@@ -89,19 +89,19 @@ TEST_F(PointEntries, JudgeNames)
     EXPECT_EQ(verdict("1001").kind, Verdict::Valid);
     EXPECT_EQ(verdict("7").kind, Verdict::Taken);
     EXPECT_EQ(verdict("7").freeName, "8");
-    entry.begin(Pnt(1, 2), PointEntry::DuringStakeOut, habits);
+    entry.begin(Pnt(1, 2), PointOrigin::staked({}), 0, habits);
     EXPECT_EQ(verdict("7").freeName, "101") << "8 would be the stake of another point";
-    entry.begin(project.points.FindPoint("7")->NewPnt(), 0, habits);
+    entry.begin(project.points.FindPoint("7")->NewPnt(), PointOrigin::asBefore(), 0, habits);
     EXPECT_EQ(verdict("7", false).kind, Verdict::Valid);
 }
 
 TEST_F(PointEntries, NeedAPlaceAndASafeCode)
 {
-    entry.begin({}, PointEntry::UserEntered, {});
+    entry.begin({}, PointOrigin::typed(), 0, {});
     EXPECT_TRUE(entry.check());
-    entry.begin({}, PointEntry::NeedsNoPlace, {});
+    entry.begin({}, PointOrigin::typed(), PointEntry::NeedsNoPlace, {});
     EXPECT_FALSE(entry.check());
-    entry.begin(Pnt(1, 2), 0, {});
+    entry.begin(Pnt(1, 2), PointOrigin::typed(), 0, {});
     for (const auto &[code, isGood] : {std::pair("A;B", true), {"A,B", false}, {"2\"", false}}) {
         entry.point.code = code;
         EXPECT_EQ(!entry.check(), isGood) << code;
@@ -111,22 +111,22 @@ TEST_F(PointEntries, NeedAPlaceAndASafeCode)
 TEST_F(PointEntries, FindThePointThatLiesThere)
 {
     const CSurveyUtility &units = project.job.units;
-    entry.begin(Pnt(10.0005, 20, 30), 0, {});
+    entry.begin(Pnt(10.0005, 20, 30), PointOrigin::typed(), 0, {});
     ASSERT_TRUE(entry.pointAtPlace(units, 1));
     EXPECT_EQ(entry.pointAtPlace(units, 1)->name, "7");
-    entry.begin(Pnt(10, 20), 0, {});
+    entry.begin(Pnt(10, 20), PointOrigin::typed(), 0, {});
     EXPECT_TRUE(entry.pointAtPlace(units, 1));
-    entry.begin(Pnt(10, 20, 30.002), 0, {});
+    entry.begin(Pnt(10, 20, 30.002), PointOrigin::typed(), 0, {});
     EXPECT_FALSE(entry.pointAtPlace(units, 1));
 }
 
 TEST_F(PointEntries, GoIntoTheProjectWithTheirOwnRecords)
 {
-    entry.begin(Pnt(1, 2, 3), PointEntry::Measured, habits);
+    entry.begin(Pnt(1, 2, 3), PointOrigin::measured(PointOrigin::OfGround), 0, habits);
     const Shot shot{10, 90, 50, 1.5};
-    ASSERT_FALSE(entry.store(0, [&](RawWriter &records, const Pnt &point) {
-        records.WriteSideshot(project.points.FindPoint("7")->NewPnt(), point, shot);
-    }));
+    RawRecords records = project.points.raw().records();
+    records.WriteSideshot(project.points.FindPoint("7")->NewPnt(), entry.point, shot);
+    ASSERT_FALSE(project.points.AddOrReplacePoint(entry.toStore(), records));
     EXPECT_TRUE(project.read("site.raw").endsWith("SS,OP7,FP101,AR10.00000,ZE90.00000,SD50.0000,--CURB\n"));
     EXPECT_EQ(project.points.FindPoint("101")->getRole(), EnumSurveyRoleType::measured);
 }
@@ -140,7 +140,8 @@ TEST_F(PointEntries, AStationThatMovesLeavesItsShotsBehind)
         point.name = name;
         RawRecords records = points.raw().records();
         records.WriteSideshot(station, point, {0, 90, 10, 0});
-        EXPECT_FALSE(points.AddOrReplacePoint({.record = point, .replace = true}, records));
+        EXPECT_FALSE(
+            points.AddOrReplacePoint({.record = point, .origin = PointOrigin::asBefore(), .replace = true}, records));
     };
     for (const char *name : {"12", "9", "10", "11"})
         shoot(name);
@@ -149,10 +150,10 @@ TEST_F(PointEntries, AStationThatMovesLeavesItsShotsBehind)
     for (const char *name : {"11", "12"}) { // typed over; one of them only for a moment
         Pnt typed(5, 5);
         typed.name = name;
-        ASSERT_FALSE(points.AddOrReplacePoint({.record = typed, .replace = true}));
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = typed, .origin = PointOrigin::asBefore(), .replace = true}));
     }
     points.UndoLastPoint();
-    entry.begin(station, 0, {});
+    entry.begin(station, PointOrigin::asBefore(), 0, {});
     EXPECT_EQ(entry.consequencesOfMove(project.job).behind, QStringList()) << "it has not moved";
     entry.point.x += 0.01;
     EXPECT_EQ(entry.consequencesOfMove(project.job).behind, QStringList({"12", "8"}));
@@ -176,12 +177,14 @@ struct MixedProject : PointProject {
                 point.name = names.back();
                 point.code = names.back() == "4" ? "TREE" : "OLD" + names.back();
                 point.note = QString(60, 'n');
-                PointToStore stored{.record = point, .role = role, .pointSurvey = 2, .zoneNumber = 3};
-                stored.dtmAttribute = EnumDTMAttributeType::donotinclude;
+                PointToStore stored{.record = point, .origin = PointOrigin::designed()};
+                stored.chosen = PointAttributes{.role = role,
+                    .dtmAttribute = EnumDTMAttributeType::donotinclude,
+                    .surveyKind = 2,
+                    .geometry = hasPosition ? EnumPointGeometryType::point : EnumPointGeometryType::curve,
+                    .zone = 3};
                 if (hasPosition)
                     stored.position = position;
-                else
-                    stored.figureCommand = DrawSpline;
                 EXPECT_FALSE(points.AddOrReplacePoint(stored));
             }
         }
@@ -216,9 +219,9 @@ TEST(PointCodes, ManyChangeAsOneThatIsEdited)
     MixedProject edited, together;
     for (const QString &name : edited.names) {
         PointEntry entry{edited.points, edited.nextName};
-        entry.begin(edited.points.FindPoint(name)->NewPnt(), 0, {});
+        entry.begin(edited.points.FindPoint(name)->NewPnt(), PointOrigin::asBefore(), 0, {});
         entry.point.code = "TREE";
-        ASSERT_FALSE(entry.store(0));
+        ASSERT_FALSE(edited.points.AddOrReplacePoint(entry.toStore()));
     }
     const std::string before = together.state();
     ASSERT_FALSE(changeCodes(together.points, together.names, "TREE"));
@@ -241,7 +244,7 @@ TEST(PointCodes, ReturnButWherePointsChangedSince)
         project.add(QString::number(i), i, i);
     Pnt imported(50, 50);
     imported.name = "3";
-    ASSERT_FALSE(points.AddOrReplacePoint({.record = imported, .replace = true, .addToRecent = false}));
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = imported, .origin = PointOrigin::imported(), .replace = true}));
     ASSERT_TRUE(points.DeletePoint("15", false));
     ASSERT_FALSE(points.RenamePoint("14", "A"));
     for (int i = 0; i < 10; ++i)

@@ -30,7 +30,7 @@ struct PointProject : JobQuestions {
         record.name = name;
         record.code = code;
         record.note = note;
-        const auto failure = points.AddOrReplacePoint({.record = record, .role = EnumSurveyRoleType::userEnteredPoint});
+        const auto failure = points.AddOrReplacePoint({.record = record, .origin = PointOrigin::typed()});
         EXPECT_FALSE(failure) << qPrintable(failure->text);
     }
     QString write(const QString &name, const QByteArray &bytes) const

@@ -32,7 +32,8 @@ struct PointStore : testing::Test {
     }
     void add(const QString &name, double east, double north, const QString &code = {})
     {
-        const auto failure = store->AddOrReplacePoint({.record = makePoint(name, east, north, 1, code)});
+        const auto failure = store->AddOrReplacePoint(
+            {.record = makePoint(name, east, north, 1, code), .origin = PointOrigin::typed()});
         ASSERT_FALSE(failure) << qPrintable(failure->text);
     }
 
@@ -50,7 +51,8 @@ TEST_F(PointStore, StoresPointAndRecordsAsOneStep)
     records.WriteSideshot(makePoint("1", 0, 0), point, shot);
     std::vector<PointNews> news;
     QObject::connect(store.get(), &CSvPnts::pointsChanged, [&](const auto &changes) { news = changes; });
-    ASSERT_FALSE(store->AddOrReplacePoint({.record = point, .role = EnumSurveyRoleType::measured}, records));
+    ASSERT_FALSE(
+        store->AddOrReplacePoint({.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround)}, records));
     EXPECT_EQ(written(), "LS,HI0.000,HR1.500\nSS,OP1,FP101,AR10.00000,ZE90.00000,SD50.0000,--TREE\n");
     ASSERT_EQ(news.size(), 1u);
     EXPECT_EQ(news[0].kind, PointNews::Added);
@@ -69,8 +71,9 @@ TEST_F(PointStore, ChangesNothingWhenTheRecordsCannotBeWritten)
     add("1", 10, 10);
     QFile::rename(rawPath(), folder.filePath("gone.raw"));
     QSignalSpy news(store.get(), &CSvPnts::pointsChanged);
-    EXPECT_TRUE(store->AddOrReplacePoint({.record = makePoint("2", 5, 5)}));
-    EXPECT_TRUE(store->AddOrReplacePoint({.record = makePoint("1", 99, 99), .replace = true}));
+    EXPECT_TRUE(store->AddOrReplacePoint({.record = makePoint("2", 5, 5), .origin = PointOrigin::typed()}));
+    EXPECT_TRUE(store->AddOrReplacePoint(
+        {.record = makePoint("1", 99, 99), .origin = PointOrigin::asBefore(), .replace = true}));
     EXPECT_FALSE(store->DeletePoint("1", false));
     EXPECT_TRUE(store->RenamePoint("1", "7"));
     EXPECT_EQ(news.count(), 0);
@@ -89,12 +92,15 @@ TEST_F(PointStore, RefusesNamesThatCannotBeKept)
     add("1", 0, 0);
     for (const QString &name : {QString(), QStringLiteral("a/b"), QStringLiteral("..\\x"), QStringLiteral("a,b"),
              QStringLiteral("a\nb"), QString(33, 'x')})
-        EXPECT_TRUE(store->AddOrReplacePoint({.record = makePoint(name, 1, 1)})) << qPrintable(name);
-    EXPECT_TRUE(store->AddOrReplacePoint({.record = makePoint("1", 1, 1)})) << "the name is taken";
-    EXPECT_FALSE(store->AddOrReplacePoint({.record = makePoint(QString(32, 'x'), 1, 1)}));
+        EXPECT_TRUE(store->AddOrReplacePoint({.record = makePoint(name, 1, 1), .origin = PointOrigin::typed()}))
+            << qPrintable(name);
+    EXPECT_TRUE(store->AddOrReplacePoint({.record = makePoint("1", 1, 1), .origin = PointOrigin::typed()}))
+        << "the name is taken";
+    EXPECT_FALSE(
+        store->AddOrReplacePoint({.record = makePoint(QString(32, 'x'), 1, 1), .origin = PointOrigin::typed()}));
     store->setAlphaNumericIds(false);
-    EXPECT_TRUE(store->AddOrReplacePoint({.record = makePoint("A1", 1, 1)}));
-    EXPECT_FALSE(store->AddOrReplacePoint({.record = makePoint("17", 1, 1)}));
+    EXPECT_TRUE(store->AddOrReplacePoint({.record = makePoint("A1", 1, 1), .origin = PointOrigin::typed()}));
+    EXPECT_FALSE(store->AddOrReplacePoint({.record = makePoint("17", 1, 1), .origin = PointOrigin::typed()}));
     EXPECT_EQ(store->GetCount(), 3);
 }
 
@@ -114,7 +120,8 @@ TEST_F(PointStore, UndoRestoresWhatWasThere)
 {
     for (int i = 1; i <= 11; ++i)
         add(QString::number(i), i, i);
-    ASSERT_FALSE(store->AddOrReplacePoint({.record = makePoint("5", 50, 50, 50, "NEW"), .replace = true}));
+    ASSERT_FALSE(store->AddOrReplacePoint(
+        {.record = makePoint("5", 50, 50, 50, "NEW"), .origin = PointOrigin::asBefore(), .replace = true}));
     store->UndoLastPoint();
     ASSERT_NE(store->FindPoint("5"), nullptr);
     EXPECT_DOUBLE_EQ(store->FindPoint("5")->getEasting(), 5);
@@ -144,9 +151,10 @@ TEST_F(PointStore, UndoTakesWhatTheRecordsSayByNow)
     job.orientation.SetOccupiedPoint("1");
     RawRecords records = store->raw().records();
     records.WriteSideshot(*store->pointRecord("1"), makePoint("5", 50, 0, 1), shot);
-    ASSERT_FALSE(
-        store->AddOrReplacePoint({.record = makePoint("5", 50, 0, 1), .role = EnumSurveyRoleType::measured}, records));
-    ASSERT_FALSE(store->AddOrReplacePoint({.record = makePoint("5", 70, 70, 7), .replace = true}));
+    ASSERT_FALSE(store->AddOrReplacePoint(
+        {.record = makePoint("5", 50, 0, 1), .origin = PointOrigin::measured(PointOrigin::OfGround)}, records));
+    ASSERT_FALSE(store->AddOrReplacePoint(
+        {.record = makePoint("5", 70, 70, 7), .origin = PointOrigin::asBefore(), .replace = true}));
     QStringList lines = QString::fromUtf8(written()).split('\n', Qt::SkipEmptyParts);
     lines.replaceInStrings("HI1.500", "HI1.700");
     ASSERT_FALSE(store->raw().BackupFile(lines));
@@ -165,13 +173,14 @@ TEST_F(PointStore, UndoLeavesAnotherPointOfTheNameAlone)
 {
     add("7", 1, 1);
     ASSERT_TRUE(store->DeletePoint("7", false));
-    const PointToStore imported{.record = makePoint("7", 2, 2), .replace = true, .addToRecent = false};
+    const PointToStore imported{.record = makePoint("7", 2, 2), .origin = PointOrigin::imported(), .replace = true};
     ASSERT_FALSE(store->AddOrReplacePoint(imported));
     store->UndoLastPoint();
     EXPECT_TRUE(store->PointExists("7"));
     EXPECT_EQ(answers.told.size(), 1);
     add("8", 1, 1);
-    ASSERT_FALSE(store->AddOrReplacePoint({.record = makePoint("8", 3, 3), .replace = true}));
+    ASSERT_FALSE(
+        store->AddOrReplacePoint({.record = makePoint("8", 3, 3), .origin = PointOrigin::asBefore(), .replace = true}));
     ASSERT_FALSE(store->MovePoints({makePoint("8", 30, 30)}, store->raw().records(), false));
     store->UndoLastPoint();
     EXPECT_DOUBLE_EQ(store->FindPoint("8")->getEasting(), 30) << "the one before was not moved along";
@@ -181,16 +190,18 @@ TEST_F(PointStore, UndoLeavesAnotherPointOfTheNameAlone)
 
 TEST_F(PointStore, UndoFreesTheStakedPoint)
 {
-    ASSERT_FALSE(store->AddOrReplacePoint({.record = makePoint("26", 1, 1), .role = EnumSurveyRoleType::toStakeOut}));
-    ASSERT_FALSE(store->AddOrReplacePoint({.record = makePoint("27", 2, 2), .role = EnumSurveyRoleType::toStakeOut}));
-    EXPECT_EQ(store->FindPoint("27")->GetStakeOrder(), 2);
     ASSERT_FALSE(store->AddOrReplacePoint(
-        {.record = makePoint("1026", 1, 1.01), .role = EnumSurveyRoleType::storedDuringStakeOut, .staked = "26"}));
+        {.record = makePoint("26", 1, 1), .origin = PointOrigin::designed(EnumSurveyRoleType::toStakeOut)}));
+    ASSERT_FALSE(store->AddOrReplacePoint(
+        {.record = makePoint("27", 2, 2), .origin = PointOrigin::designed(EnumSurveyRoleType::toStakeOut)}));
+    EXPECT_EQ(store->FindPoint("27")->GetStakeOrder(), 2);
+    ASSERT_FALSE(store->AddOrReplacePoint({.record = makePoint("1026", 1, 1.01), .origin = PointOrigin::staked("26")}));
     EXPECT_EQ(store->FindPoint("26")->getRole(), EnumSurveyRoleType::stakedOut);
     store->UndoLastPoint();
     EXPECT_EQ(store->FindPoint("26")->getRole(), EnumSurveyRoleType::toStakeOut);
     // The list goes on without a point that was replaced meanwhile.
-    ASSERT_FALSE(store->AddOrReplacePoint({.record = makePoint("26", 9, 9), .replace = true}));
+    ASSERT_FALSE(store->AddOrReplacePoint(
+        {.record = makePoint("26", 9, 9), .origin = PointOrigin::asBefore(), .replace = true}));
     ASSERT_FALSE(store->EditPoint("26", [](CgPointQM &point) { point.SetStakeOrder(0), point.setRole(0); }));
     ASSERT_FALSE(store->EditPoint("27", [](CgPointQM &point) { point.SetStakeOrder(1); }));
     store->UndoLastPoint();
@@ -207,16 +218,16 @@ TEST_F(PointStore, UndoOfAStakeGivesTheRoleBackThatACorrectionChanged)
             store->EditPoint("26", [&](CgPointQM &point) { point.setRole(role), point.SetStakeOrder(place); }));
     };
     const auto stake = [this](const QString &name) {
-        ASSERT_FALSE(store->AddOrReplacePoint(
-            {.record = makePoint(name, 1, 1.01), .role = Role::storedDuringStakeOut, .staked = "26"}));
+        ASSERT_FALSE(
+            store->AddOrReplacePoint({.record = makePoint(name, 1, 1.01), .origin = PointOrigin::staked("26")}));
     };
     const auto raise = [this] {
         ASSERT_FALSE(store->EditPoint("26", [](CgPointQM &point) { point.setElevation(point.getElevation() + 0.2); }));
         EXPECT_EQ(store->FindPoint("26")->getRole(), Role::toStakeOut) << "its stake stands wrong";
     };
     const auto import = [this] {
-        ASSERT_FALSE(
-            store->AddOrReplacePoint({.record = makePoint("26", 5, 5, 7), .replace = true, .addToRecent = false}));
+        ASSERT_FALSE(store->AddOrReplacePoint(
+            {.record = makePoint("26", 5, 5, 7), .origin = PointOrigin::imported(), .replace = true}));
     };
     const struct {
         const char *what;
@@ -278,7 +289,8 @@ TEST_F(PointStore, UndoGivesThePointItsVoiceNoteBack)
     const auto store7 = [&](const QByteArray &voice) {
         if (!voice.isEmpty())
             ASSERT_FALSE(writeWholeFile(ofNew, voice));
-        ASSERT_FALSE(store->AddOrReplacePoint({.record = makePoint("7", 1, 1), .replace = true}));
+        ASSERT_FALSE(store->AddOrReplacePoint(
+            {.record = makePoint("7", 1, 1), .origin = PointOrigin::asBefore(), .replace = true}));
         ASSERT_FALSE(store->takeNewVoiceNote("7"));
     };
     const auto heard = [&] {
@@ -336,13 +348,13 @@ TEST_F(PointStore, FollowersBelongToTheStep)
 {
     Reluctant figures;
     store->setFollower(&figures);
-    const auto failure = store->AddOrReplacePoint({.record = makePoint("1", 0, 0)});
+    const auto failure = store->AddOrReplacePoint({.record = makePoint("1", 0, 0), .origin = PointOrigin::typed()});
     ASSERT_TRUE(failure);
     EXPECT_EQ(failure->text, "no");
     EXPECT_EQ(store->GetCount(), 0);
     EXPECT_EQ(written(), "");
     figures.refuses = false;
-    EXPECT_FALSE(store->AddOrReplacePoint({.record = makePoint("1", 0, 0)}));
+    EXPECT_FALSE(store->AddOrReplacePoint({.record = makePoint("1", 0, 0), .origin = PointOrigin::typed()}));
     EXPECT_EQ(figures.takenBack, 0);
 }
 
@@ -398,9 +410,8 @@ TEST_F(PointStore, VerticesReuseThePointAtTheirPlace)
 
 TEST_F(PointStore, RecomputingKeepsWhatNoRecordTells)
 {
-    PointToStore kerb{.record = makePoint("1", 1, 1, 1, "KERB")};
-    kerb.role = EnumSurveyRoleType::controlPoint;
-    kerb.figureCommand = 2333;
+    PointToStore kerb{.record = makePoint("1", 1, 1, 1, "KERB"), .origin = PointOrigin::typed()};
+    kerb.chosen = PointAttributes{.role = EnumSurveyRoleType::controlPoint, .geometry = EnumPointGeometryType::curve};
     ASSERT_FALSE(store->AddOrReplacePoint(kerb));
     add("2", 2, 2);
     std::vector<PointNews> news;

@@ -102,7 +102,8 @@ void CDlgEditPnts::makeButtons()
     form()->addWidget(m_more);
 }
 
-int CDlgEditPnts::DoModal(Pnt &record, int flags, Shot *observation, GnssPointRecord *position, const QString &title)
+int CDlgEditPnts::DoModal(Pnt &record, const PointOrigin &origin, int flags, Shot *observation,
+    GnssPointRecord *position, const QString &title)
 {
     m_flags = flags;
     m_storedName.clear();
@@ -110,10 +111,9 @@ int CDlgEditPnts::DoModal(Pnt &record, int flags, Shot *observation, GnssPointRe
     hasContinued = true;
     m_shot = observation ? std::optional(*observation) : std::nullopt;
     m_position = position ? std::optional(*position) : std::nullopt;
-    const PointOrigin origin = PointEntry::originBy(flags);
     m_desk.habits.code = m_desk.coding.topo().codeFor(origin);
-    m_command = joinsLine(origin) ? lineInForce() : 0;
-    m_entry.begin(record, flags, m_desk.habits, m_command);
+    m_command = origin.joinsLine() ? lineInForce() : 0;
+    m_entry.begin(record, origin, flags, m_desk.habits, m_command);
     SetTitle(!title.isEmpty() ? title : CLoadStr(m_entry.isStored() ? text::EditPointTitle : text::NewPointTitle));
     if (flags & PointEntry::LooksForPoint) {
         const auto found = m_entry.pointAtPlace(m_desk.job.units, m_desk.job.scale.cogoCalc_getScaleFactor());
@@ -141,7 +141,7 @@ int CDlgEditPnts::DoModal(Pnt &record, int flags, Shot *observation, GnssPointRe
 
 int CDlgEditPnts::StoreManualPoint(const QString &title)
 {
-    for (Pnt point; DoModal(point, PointEntry::UserEntered, nullptr, nullptr, title) == Ok; point = {}) {
+    for (Pnt point; DoModal(point, PointOrigin::typed(), 0, nullptr, nullptr, title) == Ok; point = {}) {
     }
     return storedCount;
 }
@@ -377,28 +377,15 @@ void CDlgEditPnts::accept()
         return;
     if (!isCodeSettled() || !isMoveSettled())
         return;
-    if (isNewPoint) // mending an old point must not change the code of the line that is being measured
-        keepCodeForNextPoint();
-    if (!m_entry.has(PointEntry::StoresNothing | PointEntry::NeedsNoPlace) && !store())
+    const bool stores = !m_entry.has(PointEntry::StoresNothing | PointEntry::NeedsNoPlace);
+    if (stores && !store())
         return;
+    if (!stores && isNewPoint)
+        m_desk.coding.topo().enterPoint(m_entry.point.code, m_entry.origin, chosenCommand());
     CXGDialog::OnOK();
 }
 
 int CDlgEditPnts::lineInForce() const { return isNewPoint ? m_desk.coding.topo().selectionMode() : 0; }
-
-void CDlgEditPnts::keepCodeForNextPoint()
-{
-    const bool isBesideLine = m_command == 0 && lineInForce() != 0;
-    const QString &code = m_entry.point.code;
-    if (isBesideLine || std::exchange(m_desk.habits.code, code) == code)
-        return;
-    m_desk.coding.topo().SetDescription(code);
-    // A new code brings its own kind of line, but not against the surveyor's choice.
-    if (m_isCommandChosen)
-        m_desk.coding.topo().SetSelectionMode(m_command);
-    else if (joinsLine(m_entry.originOfNew()))
-        m_command = lineInForce();
-}
 
 // A measurement that is not stored yet is lost like a typed value.
 bool CDlgEditPnts::hasOpenEdit() const { return (isNewPoint && (m_shot || m_position)) || CXGDialog::hasOpenEdit(); }
@@ -442,7 +429,7 @@ bool CDlgEditPnts::isTakenNameSettled(const PointEntry::NameVerdict &verdict)
         return false;
     }
     // A corner that is measured again stays one. A stake would bend the line.
-    const bool isCornerAgain = joinsLine(m_entry.originOfNew());
+    const bool isCornerAgain = m_entry.origin.joinsLine();
     const QString bentLines = isCornerAgain ? QString() : m_desk.coding.figures().warningOfReplacement(name);
     const QString question = bentLines.isEmpty() ? verdict.text : verdict.text + "\n\n" + bentLines;
     CPrompt box(title());
@@ -484,40 +471,24 @@ bool CDlgEditPnts::isMoveSettled()
 
 bool CDlgEditPnts::store()
 {
-    ProjectCoding &coding = m_desk.coding;
+    CFeatureDB &attributes = m_desk.coding.attributes();
     if (m_position) {
         const auto shown
             = [this](double metres) { return m_desk.job.units.ConvertDistance(metres, unit::Metre, unit::Display); };
         m_entry.position = GnssPosition{m_position->latitude, m_position->longitude, shown(m_position->height),
             shown(m_position->northDeviation), shown(m_position->eastDeviation), shown(m_position->verticalDeviation)};
     }
-    PrepareAttributes(coding.attributes(), m_entry.point.name.trimmed(), m_entry.point.code);
-    m_entry.staked = staked;
-    const int command = m_command;
-    if (command && command != lineInForce())
-        coding.topo().SetSelectionMode(command);
-    if (command) {
-        const figure_rec *line = coding.figures().activeFigure();
-        coding.figures().JoinWhenStored({.point = m_entry.point.name,
-            .command = command,
-            .feature = &coding.codes().featureOf(m_entry.point.code),
-            .figure = line ? line->id : 0});
-    }
-    const auto failure = m_entry.store(command, writeRecords);
-    coding.figures().JoinWhenStored({});
+    PrepareAttributes(attributes, m_entry.point.name.trimmed(), m_entry.point.code);
+    // Mending an old point must not change the code of the line that is being measured.
+    const auto failure = isNewPoint ? m_desk.coding.store(m_entry.toStore(), writeRecords, chosenCommand())
+                                    : m_desk.points.AddOrReplacePoint(m_entry.toStore());
     if (failure) {
         CPrompt(title()).ShowMessage(failure->text);
         return false;
     }
-    if (command == DrawArcThrough)
-        coding.topo().SetSelectionMode(DrawLine);
     if (!isNewPoint && !rename())
         return false;
     m_storedName = m_lastStored = m_entry.point.name;
-    if (const auto lost = isNewPoint ? m_desk.points.takeNewVoiceNote(m_storedName) : std::nullopt)
-        CPrompt(title()).ShowMessage(lost->text);
-    if (isNewPoint && movesNextName(m_entry.originOfNew()))
-        m_desk.nextName.SetNextPointIdText(m_storedName);
     ++storedCount;
     PassingNotice::say(CLoadStr(text::PointStoredNotice).arg(m_storedName));
     return true;
@@ -552,7 +523,7 @@ void CDlgEditPnts::chooseCode()
     m_code->setText(*code);
     m_code->selectAll(); // what is typed next is another code
     if (const int zone = m_desk.coding.codes().featureOf(*code).zoneNumber)
-        m_entry.zone = zone;
+        m_entry.attributes.zone = zone;
 }
 
 void CDlgEditPnts::editNote()
@@ -576,15 +547,8 @@ void CDlgEditPnts::editNote()
 
 void CDlgEditPnts::editAdvanced()
 {
-    PointAttributes attributes{
-        m_entry.timeStamp(), m_entry.role, m_entry.dtmAttribute, m_entry.surveyKind, m_entry.geometry, m_entry.zone};
-    if (CPntEditAdvanced(attributes, m_desk.job.units, this).DoModal() != Ok)
+    if (CPntEditAdvanced(m_entry.attributes, m_entry.timeStamp(), m_desk.job.units, this).DoModal() != Ok)
         return;
-    m_entry.role = attributes.role;
-    m_entry.dtmAttribute = attributes.dtmAttribute;
-    m_entry.surveyKind = attributes.surveyKind;
-    m_entry.geometry = attributes.geometry;
-    m_entry.zone = attributes.zone;
     setControls();
 }
 

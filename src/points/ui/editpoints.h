@@ -14,7 +14,7 @@ class ValueCard;
 /// Through this dialog nearly every point passes before it is stored: measured, computed or typed.
 ///     CDlgEditPnts dialog(desk);
 ///     dialog.writeRecords = [&](RawWriter &records, const Pnt &point) { records.WriteSideshot(station, point, shot);
-///     }; if (dialog.DoModal(point, PointEntry::Measured, &shot) == CXGDialog::Ok) ...
+///     }; if (dialog.DoModal(point, PointOrigin::measured(PointOrigin::OfGround), 0, &shot) == CXGDialog::Ok) ...
 class CDlgEditPnts : public CXGDialog {
     Q_OBJECT
 public:
@@ -23,8 +23,8 @@ public:
 
     /// Ok when the point was stored (or, by its flags, only entered); the record then holds it. On Cancel record,
     /// observation and position are as they were. The flags are those of PointEntry.
-    int DoModal(Pnt &record, int flags, Shot *observation = nullptr, GnssPointRecord *position = nullptr,
-        const QString &title = {});
+    int DoModal(Pnt &record, const PointOrigin &origin, int flags = 0, Shot *observation = nullptr,
+        GnssPointRecord *position = nullptr, const QString &title = {});
     /// Point after point typed by the surveyor until he has no more. Answers how many were stored.
     int StoreManualPoint(const QString &title = {});
 
@@ -33,7 +33,6 @@ public:
     bool mayRename = false; // a stored point gets the name that was typed
     /// Words the raw records of the point to store, unless it is only typed. They are written together with it.
     PointEntry::Records writeRecords;
-    QString staked; // the design point that the new one stakes out
 
     /// Why a typed antenna height, in metres, is refused.
     std::function<std::optional<Failure>(double metres)> checkAntennaHeight;
@@ -76,7 +75,6 @@ private:
     bool readHeight();
 
     void accept();
-    void keepCodeForNextPoint();
     bool isNameSettled();
     void offerLetters(const QString &problem);
     bool isTakenNameSettled(const PointEntry::NameVerdict &verdict);
@@ -99,6 +97,7 @@ private:
     int m_flags = 0;
     int m_command = 0; // how this point joins the line; 0: not at all
     bool m_isCommandChosen = false; // by the surveyor
+    std::optional<int> chosenCommand() const { return m_isCommandChosen ? std::optional(m_command) : std::nullopt; }
     std::optional<Shot> m_shot;
     std::optional<GnssPointRecord> m_position;
     QString m_storedName; // in this run

@@ -10,7 +10,8 @@
 #include "uikit/ui/forms/form.h"
 #include "units/surveyutility.h"
 
-CPntEditAdvanced::CPntEditAdvanced(PointAttributes &attributes, const CSurveyUtility &units, QWidget *parent)
+CPntEditAdvanced::CPntEditAdvanced(
+    PointAttributes &attributes, const QString &timeStamp, const CSurveyUtility &units, QWidget *parent)
     : CXGDialog(parent),
       m_attributes(attributes)
 {
@@ -37,8 +38,8 @@ CPntEditAdvanced::CPntEditAdvanced(PointAttributes &attributes, const CSurveyUti
         {none, {EnumPointGeometryType::point, CLoadStr(text::AdvancedPoint)},
             {EnumPointGeometryType::curve, CLoadStr(text::AdvancedCurve)}});
     m_zone = form()->addNumber(CLoadStr(text::AdvancedZone), QString::number(attributes.zone));
-    if (!attributes.timeStamp.isEmpty())
-        form()->addValues({{CLoadStr(text::AdvancedTime), QString(attributes.timeStamp).replace(u'T', u' ')}});
+    if (!timeStamp.isEmpty())
+        form()->addValues({{CLoadStr(text::AdvancedTime), QString(timeStamp).replace(u'T', u' ')}});
 }
 
 void CPntEditAdvanced::addChoice(int label, int &value, const QList<std::pair<int, QString>> &items)

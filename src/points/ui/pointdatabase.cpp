@@ -348,7 +348,7 @@ void CCgPointDBFDlg::EditSelectedPoint()
     Pnt record = point->NewPnt();
     CDlgEditPnts dialog(m_desk, this);
     dialog.isNewPoint = false;
-    dialog.DoModal(record, 0);
+    dialog.DoModal(record, PointOrigin::asBefore());
 }
 
 void CCgPointDBFDlg::changeCodes() { PointCodesDlg(m_desk, selectedNames(), this).DoModal(); }

@@ -25,8 +25,9 @@ struct CodedProject : testing::Test, Office {
             coding.topo().SetDescription(code);
         for (int i = 0; i < count; ++i) {
             const double at = project.points().GetCount();
+            const PointOrigin measured = PointOrigin::measured(PointOrigin::OfGround);
             const auto failure
-                = coding.topo().StorePoint({.record = Pnt(at, at * at), .role = EnumSurveyRoleType::measured});
+                = coding.store({.record = coding.topo().nextPoint({at, at * at}, measured), .origin = measured});
             ASSERT_FALSE(failure) << qPrintable(failure->text);
         }
     }
@@ -175,8 +176,9 @@ TEST_F(CodedProject, ListsAPointThatIsOverwrittenToBeStakedOut)
 {
     ASSERT_TRUE(project.CreateProject(folderOfProject()));
     measure("PEG", 1);
-    ASSERT_FALSE(project.points().AddOrReplacePoint(
-        {.record = namedPoint("1", 5, 5), .replace = true, .role = EnumSurveyRoleType::toStakeOut}));
+    ASSERT_FALSE(project.points().AddOrReplacePoint({.record = namedPoint("1", 5, 5),
+        .origin = PointOrigin::designed(EnumSurveyRoleType::toStakeOut),
+        .replace = true}));
     EXPECT_EQ(coding.stakingList().GetStakeOrderOf("1"), 1);
 }
 
@@ -191,8 +193,10 @@ TEST_F(CodedProject, ExportsItsPointsAndLinesInItsUnit)
     EXPECT_TRUE(coding.figures().MakeFigureSpline(*coding.figures().figures().front()));
     Pnt noted(5, 6, 7);
     noted.name = "G1", noted.note = "by the gate";
-    ASSERT_FALSE(project.points().AddOrReplacePoint(
-        {.record = noted, .pointSurvey = EnumSurvPntType::control, .position = GnssPosition{51, -115, 1310}}));
+    ASSERT_FALSE(project.points().AddOrReplacePoint({.record = noted,
+        .origin = PointOrigin::typed(),
+        .chosen = PointAttributes{.surveyKind = EnumSurvPntType::control},
+        .position = GnssPosition{51, -115, 1310}}));
     EXPECT_TRUE(project.ExportLandXML(file("Job7.xml")));
     EXPECT_TRUE(project.ExportLandXML(file("../Job7/job7.XML")));
     EXPECT_FALSE(QFile::exists(file("Job7.xml")));

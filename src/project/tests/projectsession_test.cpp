@@ -17,7 +17,7 @@ struct Session : testing::Test, Office {
     void add(const QString &name, double east = 1, double north = 2)
     {
         const auto failure = project.points().AddOrReplacePoint(
-            {.record = namedPoint(name, east, north, 3), .role = EnumSurveyRoleType::userEnteredPoint});
+            {.record = namedPoint(name, east, north, 3), .origin = PointOrigin::typed()});
         ASSERT_FALSE(failure) << qPrintable(failure->text);
     }
 };
@@ -366,15 +366,15 @@ TEST_F(Session, ATraverseGoesOnInANewRawDataFile)
     for (const auto &[name, place] : {std::pair("B", PntXYZ{0, 0, 50}), {"1", {0, 100, 50}}, {"2", {80, 160, 50}},
              {"3", {150, 150, 50}}, {"4", {200, 90, 50}}})
         stations.emplace_back(place).name = name;
-    ASSERT_FALSE(project.points().AddOrReplacePoint({.record = stations[0]}));
-    ASSERT_FALSE(project.points().AddOrReplacePoint({.record = stations[1]}));
+    ASSERT_FALSE(project.points().AddOrReplacePoint({.record = stations[0], .origin = PointOrigin::typed()}));
+    ASSERT_FALSE(project.points().AddOrReplacePoint({.record = stations[1], .origin = PointOrigin::typed()}));
     const auto measureLeg = [&](std::size_t from) {
         const Pnt &back = stations[from - 1], &station = stations[from], &next = stations[from + 1];
         RawRecords records = project.rawFile().records();
         records.WriteHeights(1.5, 1.7, true);
         records.WriteSetup(station, back, azm(station, back), {azm(station, back), 91, dist(station, back), 1.6});
         records.WriteTraverse(station, next, {azm(station, next), 89, dist(station, next), 1.7}, false);
-        ASSERT_FALSE(project.points().AddOrReplacePoint({.record = next}, records));
+        ASSERT_FALSE(project.points().AddOrReplacePoint({.record = next, .origin = PointOrigin::typed()}, records));
     };
     const auto traverse = [&] {
         const TscStat::Traverse &last = project.job().station.traverse;

@@ -32,18 +32,25 @@ CCoordAverager::Residual CCoordAverager::GetResidual(const PntXYZ &mean, int i, 
     return {dist(mean, point, scale), azm(mean, point), mean.z - point.z};
 }
 
+QStringList CCoordAverager::averaged() const
+{
+    QStringList names;
+    for (const auto &[point, isIncluded] : m_entries) {
+        if (isIncluded)
+            names << point.name;
+    }
+    return names;
+}
+
 void CCoordAverager::WriteRawRecords(RawWriter &records, const Pnt &mean, const CSurveyUtility &units) const
 {
     records.WriteComment(QStringLiteral("Coordinate Averaging"));
-    QStringList averaged;
     for (const auto &[point, isIncluded] : m_entries) {
-        if (isIncluded) {
-            averaged << point.name;
+        if (isIncluded)
             records.WriteLine(CLoadStr(text::AverageRecord)
                                   .arg(point.name, units.FormatDistance(mean.y - point.y),
                                       units.FormatDistance(mean.x - point.x), units.FormatDistance(mean.z - point.z)));
-        }
     }
-    writeComputedNote(records, mean.name, averaged);
+    writeComputedNote(records, mean.name, averaged());
     records.WriteStorePoint(mean);
 }

@@ -27,6 +27,7 @@ public:
     /// Nothing while no point is included. Its elevation is the mean of those that are known.
     std::optional<PntXYZ> ComputeMean() const;
     Residual GetResidual(const PntXYZ &mean, int i, double scale) const;
+    QStringList averaged() const;
     /// How far each included point lies from the mean, then the mean itself.
     void WriteRawRecords(RawWriter &records, const Pnt &mean, const CSurveyUtility &units) const;
 

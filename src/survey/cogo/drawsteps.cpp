@@ -20,9 +20,8 @@ std::vector<PointToStore> newPointsOf(const DrawStep &step)
     for (const Pnt &point : {step.middle, step.end}) {
         if (isNew(point)) {
             points.push_back({.record = point,
-                .replace = step.replaced.contains(point.name),
-                .role = roleOf(PointOrigin::ComputedInPlan),
-                .dtmAttribute = surfaceUseOf(PointOrigin::ComputedInPlan)});
+                .origin = PointOrigin::computed({}, PointOrigin::OfOther), // its record names the start
+                .replace = step.replaced.contains(point.name)});
         }
     }
     return points;

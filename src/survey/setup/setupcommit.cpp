@@ -60,7 +60,7 @@ std::optional<Failure> putSetupInForce(SetupRecord &setup, const SetupSources &s
     const auto meaned = setup.storesTraversePoint ? UpdateTraverseStation(setup, records, points, job) : std::nullopt;
     if (meaned) {
         occupied = meaned;
-        stored.push_back({.record = *meaned, .replace = true, .addToRecent = false, .isAdjusted = true});
+        stored.push_back({.record = *meaned, .origin = PointOrigin::asBefore(true), .replace = true});
     }
     records.WriteLine(CLoadStr(text::SetupNote));
     if (setup.hasStayed)

@@ -59,9 +59,9 @@ std::optional<Pnt> BaseSetup::storePoint(const KnownPosition &position, const QS
         records.WriteGnssPoint(stored);
     };
     Pnt point(position.place);
-    constexpr int flags
-        = PointEntry::Measured | PointEntry::IsForSetup | PointEntry::HasFixedPlace | PointEntry::HasFixedHeight;
-    if (dialog.DoModal(point, flags, nullptr, &measured, title) != CXGDialog::Ok)
+    constexpr int flags = PointEntry::HasFixedPlace | PointEntry::HasFixedHeight;
+    if (dialog.DoModal(point, PointOrigin::measuredAside(PointOrigin::OfGround), flags, nullptr, &measured, title)
+        != CXGDialog::Ok)
         return std::nullopt;
     return point;
 }

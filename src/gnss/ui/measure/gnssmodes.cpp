@@ -24,7 +24,8 @@ public:
     QString caption() const override { return CLoadStr(text::ModeTopo); }
     bool take(const Reading &reading) override
     {
-        return m_store(reading, {.isQuick = m_desk.gnss.Settings.GPSAutoStore});
+        return m_store(reading,
+            {.origin = PointOrigin::measured(PointOrigin::OfGround), .isQuick = m_desk.gnss.Settings.GPSAutoStore});
     }
 };
 
@@ -41,7 +42,7 @@ public:
         const std::optional<Reading> beside = withOffset(reading, dialog.offset(), m_desk.host);
         if (!beside)
             CPrompt(dialog.title()).ShowMessage(CLoadStr(text::PositionNotConverted));
-        return beside && m_store(*beside, {});
+        return beside && m_store(*beside, {.origin = PointOrigin::measured(PointOrigin::OfGround)});
     }
 };
 
@@ -50,7 +51,10 @@ public:
     using StoringTool::StoringTool;
     QString caption() const override { return CLoadStr(text::ModeAutoRecord); }
     Want want() const override { return {.isSeries = true}; }
-    bool take(const Reading &reading) override { return m_store(reading, {.isQuick = true}); }
+    bool take(const Reading &reading) override
+    {
+        return m_store(reading, {.origin = PointOrigin::measured(PointOrigin::OfGround), .isQuick = true});
+    }
 };
 
 bool isRover(Instrument &instrument)

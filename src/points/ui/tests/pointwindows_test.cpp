@@ -55,8 +55,7 @@ struct DeskWithPoints : Office {
     {
         Pnt record = namedPoint(name, east, north, elevation, code);
         record.note = note;
-        const auto failure
-            = desk.points.AddOrReplacePoint({.record = record, .role = EnumSurveyRoleType::userEnteredPoint});
+        const auto failure = desk.points.AddOrReplacePoint({.record = record, .origin = PointOrigin::typed()});
         EXPECT_FALSE(failure) << qPrintable(failure->text);
     }
     QString list(const QByteArray &lines) const
@@ -110,18 +109,18 @@ TEST_F(PointPages, AreReadableAtEverySize)
 {
     expectReadable("points-new", [&] {
         Pnt point;
-        CDlgEditPnts(desk).DoModal(point, PointEntry::UserEntered);
+        CDlgEditPnts(desk).DoModal(point, PointOrigin::typed());
     });
     expectReadable("points-measured", [&] {
         Pnt point(21987.310, 48213.764, 12.482);
         Shot shot{10.5, 91.2, 50.123, 1.5};
-        CDlgEditPnts(desk).DoModal(point, PointEntry::Measured, &shot);
+        CDlgEditPnts(desk).DoModal(point, PointOrigin::measured(PointOrigin::OfGround), 0, &shot);
     });
     expectReadable("points-gnss", [&] {
         Pnt point(21987.310, 48213.764, 12.482);
         GnssPointRecord position;
         position.measuredAntennaHeight = 2;
-        CDlgEditPnts(desk).DoModal(point, PointEntry::Measured, nullptr, &position);
+        CDlgEditPnts(desk).DoModal(point, PointOrigin::measured(PointOrigin::OfGround), 0, nullptr, &position);
     });
     expectReadable("points-note", [&] {
         CNoteDlg dialog("1042", {"by the gate"}, PointFiles());
@@ -202,7 +201,7 @@ TEST_F(PointWindows, AStoredPointIsReplacedOnlyAfterTheQuestion)
     });
     Pnt point(1, 2, 3);
     CDlgEditPnts dialog(desk);
-    ASSERT_EQ(dialog.DoModal(point, PointEntry::UserEntered), CXGDialog::Ok);
+    ASSERT_EQ(dialog.DoModal(point, PointOrigin::typed()), CXGDialog::Ok);
     ASSERT_NE(dialog.storedPoint(), nullptr);
     EXPECT_EQ(dialog.storedPoint()->getName(), "1");
     EXPECT_EQ(desk.points.FindPoint("1")->getEasting(), 1);
@@ -222,7 +221,7 @@ TEST_F(PointWindows, EditingKeepsWhatWasNotTyped)
     Pnt point = desk.points.FindPoint("9")->NewPnt();
     CDlgEditPnts dialog(desk);
     dialog.isNewPoint = false;
-    ASSERT_EQ(dialog.DoModal(point, 0), CXGDialog::Ok);
+    ASSERT_EQ(dialog.DoModal(point, PointOrigin::asBefore()), CXGDialog::Ok);
     EXPECT_EQ(desk.points.FindPoint("9")->getEasting(), 1.23456);
     EXPECT_EQ(desk.points.FindPoint("9")->getElevation(), 4);
 }
@@ -239,7 +238,8 @@ TEST_F(PointWindows, TheHeightOfTheAntennaMovesThePoint)
     GnssPointRecord position;
     position.measuredAntennaHeight = 2;
     position.height = 500;
-    ASSERT_EQ(CDlgEditPnts(desk).DoModal(point, PointEntry::Measured, nullptr, &position), CXGDialog::Ok);
+    ASSERT_EQ(CDlgEditPnts(desk).DoModal(point, PointOrigin::measured(PointOrigin::OfGround), 0, nullptr, &position),
+        CXGDialog::Ok);
     EXPECT_NEAR(point.z, 30.2, 1e-9);
     EXPECT_NEAR(position.height, 500.2, 1e-9);
     EXPECT_NEAR(desk.points.FindPoint("3")->getElevation(), 30.2, 1e-6);

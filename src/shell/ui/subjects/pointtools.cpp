@@ -39,7 +39,7 @@ void EditPoint(Workbench &bench, const QString &name)
     Pnt record = point->NewPnt();
     CDlgEditPnts dialog(bench.pointDesk, &bench.frame);
     dialog.isNewPoint = false;
-    dialog.DoModal(record, 0);
+    dialog.DoModal(record, PointOrigin::asBefore());
 }
 
 /// The point list of one project, made when it is first asked for.
@@ -113,7 +113,7 @@ std::optional<QString> EnterNewPoint(Workbench &bench, const QString &name)
     CDlgEditPnts dialog(bench.pointDesk, &bench.frame);
     Pnt point;
     point.name = name;
-    if (dialog.DoModal(point, PointEntry::UserEntered) != CXGDialog::Ok)
+    if (dialog.DoModal(point, PointOrigin::typed()) != CXGDialog::Ok)
         return std::nullopt;
     return dialog.lastStoredName();
 }

@@ -16,12 +16,12 @@
 namespace {
 
 std::optional<QString> storeNew(
-    Workbench &bench, const PntXYZ &place, int flags, const PointEntry::Records &writeRecords = {})
+    Workbench &bench, const PntXYZ &place, const PointOrigin &origin, const PointEntry::Records &writeRecords = {})
 {
     Pnt point(place);
     CDlgEditPnts dialog(bench.pointDesk, &bench.frame);
     dialog.writeRecords = writeRecords;
-    if (dialog.DoModal(point, flags) != CXGDialog::Ok)
+    if (dialog.DoModal(point, origin) != CXGDialog::Ok)
         return std::nullopt;
     return dialog.lastStoredName();
 }
@@ -33,7 +33,7 @@ std::optional<QString> storeComputedPoint(Workbench &bench, const PntXYZ &place,
     const auto tellBases = [&computedFrom](RawWriter &records, const Pnt &point) {
         writeComputedNote(records, point.name, computedFrom);
     };
-    return storeNew(bench, place, PointEntry::Calculated | PointEntry::HasOtherHeight, tellBases);
+    return storeNew(bench, place, PointOrigin::computed(computedFrom, PointOrigin::OfOther), tellBases);
 }
 
 std::optional<QString> projectPointOf(Workbench &bench, const MapPick &pick, const QString &title)
@@ -46,7 +46,7 @@ std::optional<QString> projectPointOf(Workbench &bench, const MapPick &pick, con
         = pick.origin == MapPick::Design ? text::StoreDesignPointQuestion : text::StoreDrawingPointQuestion;
     if (!bench.questions.askToDo(title, CLoadStr(question), {text::AnswerStore, text::AnswerCancel}))
         return std::nullopt;
-    return storeNew(bench, pick.point, PointEntry::UserEntered);
+    return storeNew(bench, pick.point, PointOrigin::typed());
 }
 
 std::optional<QString> storeDesignPoint(Workbench &bench, const QString &name, const QString &title)
@@ -60,8 +60,7 @@ std::optional<QString> storeDesignPoint(Workbench &bench, const QString &name, c
     Pnt point = found->NewPnt();
     point.id = 0; // not stored yet
     CDlgEditPnts dialog(bench.pointDesk, &bench.frame);
-    const bool isStored
-        = dialog.DoModal(point, PointEntry::UserEntered | PointEntry::KeepsNameAndCode) == CXGDialog::Ok;
+    const bool isStored = dialog.DoModal(point, PointOrigin::typed(), PointEntry::KeepsNameAndCode) == CXGDialog::Ok;
     return isStored ? std::optional(dialog.lastStoredName()) : std::nullopt;
 }
 

@@ -40,8 +40,7 @@ std::optional<Failure> StorePartition(
         const CgPoint *point = project.points().FindPoint(corner->point.name);
         return point && point->getDTMAttribute() == EnumDTMAttributeType::donotinclude;
     };
-    const int surfaceUse = staysOut(start) || staysOut(end) ? EnumDTMAttributeType::donotinclude : 0;
-    NewPoints points(project, EnumSurveyRoleType::userEnteredPoint, surfaceUse);
+    NewPoints points(project);
     auto divided = std::make_unique<figure_rec>(*start.figure);
     divided->vertices.resize(side->first + 1);
     Path pieces{{{start->point}}};
@@ -56,8 +55,10 @@ std::optional<Failure> StorePartition(
     QStringList segment;
     for (const PathVertex &vertex : start.figure->segment(start.index).vertices)
         segment << vertex.point.name;
+    const auto origin = PointOrigin::laidOut(
+        segment, staysOut(start) || staysOut(end) ? PointOrigin::OfOther : PointOrigin::OfGround);
     for (const PathVertex &vertex : std::span(pieces.vertices).subspan(1, pieces.vertices.size() - 2)) {
-        const Pnt point = vertex.point.name.isEmpty() ? points.add(vertex.point, segment) : vertex.point;
+        const Pnt point = vertex.point.name.isEmpty() ? points.add(vertex.point, origin) : vertex.point;
         CFigures::NewVertex(*divided, point, vertex.kind);
     }
     for (FigureVertex rest = end; rest; rest = rest.next())

@@ -56,12 +56,12 @@ PntXYZ placed(const PatternEntry &entry, const PntXYZ &base, double azimuth)
 std::optional<Failure> storePattern(CQuillmarkDoc &project, const Pattern &pattern, const Pnt &base, double azimuth)
 {
     // All get the elevation of the base point.
-    NewPoints points(project, EnumSurveyRoleType::userEnteredPoint, surfaceUseOf(PointOrigin::ComputedInPlan));
+    NewPoints points(project);
     for (const PatternEntry &entry : pattern) {
         Pnt point(placed(entry, base, azimuth));
         point.code = base.code;
         point.note = CLoadStr(text::PatternPointNote);
-        points.add(point, {base.name});
+        points.add(point, PointOrigin::laidOut({base.name}, PointOrigin::OfOther));
     }
     return points.store();
 }

@@ -77,14 +77,20 @@ std::optional<Failure> storeLines(
     CQuillmarkDoc &project, ProjectCoding &coding, const std::vector<Path> &lines, const LineStoring &how, int &count)
 {
     constexpr double samePlace = 0.0001;
-    NewPoints points(project, how.role, how.surfaceUse);
+    NewPoints points(project);
+    // Beside the line the ground may lie elsewhere.
+    const auto originAt = [&how](const PntXYZ &place) {
+        return how.besideLine.isEmpty()
+            ? PointOrigin::designed()
+            : PointOrigin::laidOut(cornersBeside(how.besideLine, place), PointOrigin::OfOther);
+    };
     std::vector<Pnt> made;
     const auto pointAt = [&](const Pnt &place) {
         const auto again = std::ranges::find_if(made, [&](const Pnt &each) { return dist(each, place) < samePlace; });
         if (again != made.end())
             return *again;
         const CgPointQM *there = how.reusesPoints ? project.points().pointToReuse(place) : nullptr;
-        return made.emplace_back(there ? there->NewPnt() : points.add(place, cornersBeside(how.besideLine, place)));
+        return made.emplace_back(there ? there->NewPnt() : points.add(place, originAt(place)));
     };
     for (const Path &line : lines) {
         auto figure = CFigures::AllocFigure();

@@ -22,12 +22,10 @@ std::optional<Path> withPresentPoints(Path path, const CSvPnts &points);
 QStringList cornersBeside(const Path &line, const PntXYZ &place);
 
 struct LineStoring {
-    int role = 0; // of the new points, one of EnumSurveyRoleType
-    int surfaceUse = 0; // likewise, one of EnumDTMAttributeType
     bool hasFigures = true; // they get the code of the next measured point
     bool isFinished = false;
     bool reusesPoints = false; // that lie at the same place, if the surveyor wants that
-    Path besideLine = {}; // of the project, from which they were computed
+    Path besideLine = {}; // of the project, from which they were computed; without one they are those of a design
 };
 /// Each vertex without a name becomes a new point, and each path a figure: all or nothing. A place that comes again,
 /// such as the first corner of a closed line, is one point. `count` gets the number of new points.

@@ -249,7 +249,7 @@ TEST_F(Stored, ANewLineIsTakenBackWhole)
 {
     Pnt measured(farEast, 5);
     measured.name = "M";
-    ASSERT_FALSE(project.points().AddOrReplacePoint({.record = measured}));
+    ASSERT_FALSE(project.points().AddOrReplacePoint({.record = measured, .origin = PointOrigin::typed()}));
     add(pathOf({{0, 0}, {0, 10}, {10, 10}, {0, 0}}));
     project.points().UndoLastPoint();
     EXPECT_EQ(coding.figures().GetFigureCount(), 0);

@@ -60,7 +60,7 @@ void CBaselineToolbar::StorePoint()
         writeComputedNote(records, point.name, {m_start->name(), m_end->name()});
         records.WriteStorePoint(point);
     };
-    if (storeRecordedPoint(m_bench, m_result, PointEntry::Measured | PointEntry::HasOtherHeight, write,
+    if (storeRecordedPoint(m_bench, m_result, PointOrigin::taped({m_start->name(), m_end->name()}), write,
             CLoadStr(text::BaselineToolPoint)))
         focus(m_station);
 }

@@ -4,13 +4,13 @@
 #include "shell/ui/mainframe.h"
 #include "shell/ui/workbench.h"
 
-/// A new point goes through the store dialog, together with records that tell how it came to be. The flags are those
-/// of PointEntry. False: the surveyor cancelled.
-inline bool storeRecordedPoint(
-    Workbench &bench, const PntXYZ &place, int flags, PointEntry::Records records, const QString &title = {})
+/// A new point goes through the store dialog, together with records that tell how it came to be. False: the surveyor
+/// cancelled.
+inline bool storeRecordedPoint(Workbench &bench, const PntXYZ &place, const PointOrigin &origin,
+    PointEntry::Records records, const QString &title = {})
 {
     CDlgEditPnts dialog(bench.pointDesk, &bench.frame);
     dialog.writeRecords = std::move(records);
     Pnt point(place);
-    return dialog.DoModal(point, flags, nullptr, nullptr, title) == CXGDialog::Ok;
+    return dialog.DoModal(point, origin, 0, nullptr, nullptr, title) == CXGDialog::Ok;
 }

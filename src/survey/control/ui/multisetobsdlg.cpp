@@ -180,8 +180,8 @@ void CMultiSetObsDlg::storeForesight()
     // The mean orientation comes into force with the records of the point, or not at all.
     const COrientate before = std::exchange(job.orientation, orientation);
     m_manager.station().instrument().prepareFor(MultiSetWork::sights(m_target)); // a corrected height is its own
-    const auto stored = m_manager.StoreMeasuredPoint(
-        {.place = *place, .shot = set.mean}, {.name = m_target.name, .writeRecords = writeRecords});
+    const auto stored = m_manager.StoreMeasuredPoint({.place = *place, .shot = set.mean},
+        {.origin = PointOrigin::measured(PointOrigin::OfGround), .name = m_target.name, .writeRecords = writeRecords});
     if (!stored) {
         job.orientation = before;
         return;

@@ -141,7 +141,7 @@ private:
             {*m_layout->station, m_layout->firstPoint, m_layout->pointA, m_layout->pointB, m_layout->secondPoint}) {
             if ((!points.empty() && !CPntNames().IncrementName(name)) || !m_bench.points.MakeUniqueName(name))
                 return false;
-            points.push_back({.record = Pnt(place), .role = EnumSurveyRoleType::calculated});
+            points.push_back({.record = Pnt(place), .origin = PointOrigin::computed({}, PointOrigin::OfGround)});
             points.back().record.name = name;
         }
         return true;

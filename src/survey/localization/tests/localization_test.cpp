@@ -29,7 +29,8 @@ struct Site : testing::Test {
     }
     void type(const QString &name, double east, double north, double elevation = undefined)
     {
-        ASSERT_FALSE(points.AddOrReplacePoint({.record = namedPoint(name, east, north, elevation), .replace = true}));
+        ASSERT_FALSE(points.AddOrReplacePoint(
+            {.record = namedPoint(name, east, north, elevation), .origin = PointOrigin::asBefore(), .replace = true}));
     }
     /// At 536387.8082 E, 5455367.9809 N, by cs2cs.
     void measure(const QString &name)
@@ -41,8 +42,8 @@ struct Site : testing::Test {
         RawRecords records = project.rawFile().records();
         records.WriteGnssStatistics(point, 2, epoch);
         ASSERT_FALSE(points.AddOrReplacePoint({.record = point,
+                                                  .origin = PointOrigin::measured(PointOrigin::OfGround),
                                                   .replace = true,
-                                                  .role = EnumSurveyRoleType::measured,
                                                   .position = GnssPosition{49.25, -116.5, 500}},
             records));
     }
@@ -59,7 +60,8 @@ struct Site : testing::Test {
         const Pnt point = namedPoint(name, from.x + 100, from.y, from.z);
         RawRecords records = project.rawFile().records();
         records.WriteSideshot(from, point, {90, 90, 100, 0});
-        ASSERT_FALSE(points.AddOrReplacePoint({.record = point, .role = EnumSurveyRoleType::measured}, records));
+        ASSERT_FALSE(points.AddOrReplacePoint(
+            {.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround)}, records));
     }
     void expectAt(const QString &name, const PntXYZ &expected)
     {
@@ -143,7 +145,8 @@ TEST_F(Site, ApplyMovesWhatRestsOnGnssAndSaysSoBeforehand)
     RawRecords records = project.rawFile().records();
     writeComputedNote(records, "mean", {"station", "coded"});
     records.WriteStorePoint(namedPoint("mean", 536387.8082, 5455367.9809, 500));
-    ASSERT_FALSE(points.AddOrReplacePoint({.record = namedPoint("mean", 536387.8082, 5455367.9809, 500)}, records));
+    ASSERT_FALSE(points.AddOrReplacePoint(
+        {.record = namedPoint("mean", 536387.8082, 5455367.9809, 500), .origin = PointOrigin::typed()}, records));
     fitByShift("control");
 
     SiteFit fit(project);
@@ -403,7 +406,8 @@ TEST_F(Site, AnUndoneMoveBringsNoRoundings)
     const Pnt measured = namedPoint("exact", 1100.0004, 2000, 50);
     RawRecords records = project.rawFile().records();
     records.WriteSideshot(*points.pointRecord("control"), measured, {90, 90, 100, 0});
-    ASSERT_FALSE(points.AddOrReplacePoint({.record = measured, .role = EnumSurveyRoleType::measured}, records));
+    ASSERT_FALSE(points.AddOrReplacePoint(
+        {.record = measured, .origin = PointOrigin::measured(PointOrigin::OfGround)}, records));
     PointMover mover(project);
     ASSERT_FALSE(mover.ApplyToPoints({.offset = {0, 0, 7}}, {"exact"}).failure);
     EXPECT_EQ(mover.undo().count, 1);

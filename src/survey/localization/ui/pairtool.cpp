@@ -48,7 +48,7 @@ bool PairTool::take(const Reading &reading)
     if (CPrompt(CLoadStr(text::PairTitle))
             .AskYesNo(CLoadStr(text::StorePairToo), 1, {}, CLoadStr(text::AnswerStore), CLoadStr(text::AnswerSkip))
         == 1) {
-        if (const auto stored = m_instruments.store(measured))
+        if (const auto stored = m_instruments.store(measured, {.origin = PointOrigin::measured(PointOrigin::OfGround)}))
             measured = stored->reading; // with the antenna height as it was corrected there
     }
     m_grid = measured.place;

@@ -106,8 +106,7 @@ void LineMethodDlg::OnStore()
         writeComments(records);
         records.WriteStorePoint(point);
     };
-    const StoreOptions options{.flags = PointEntry::Measured | PointEntry::HasOneWay | PointEntry::HasOtherHeight,
-        .writeRecords = writeRecords};
+    const StoreOptions options{.origin = PointOrigin::taped({}), .writeRecords = writeRecords};
     if (!m_manager.StoreMeasuredPoint({.place = *place}, options))
         return;
     m_shots = {};

@@ -71,9 +71,10 @@ bool storeOffsetShot(CSetupManager &manager, const Shot &shot, const TscStat &ho
     JobState &job = manager.bench().job;
     const Reading reading{
         .place = reduceObservation(shot, job.orientation, reductionRules(job)).value_or(PntXYZ()), .shot = shot};
-    StoreOptions options;
-    if (how.method == TscStat::VerticalAngleOffset || how.method == TscStat::VerticalPlane)
-        options.flags |= PointEntry::HasFixedHeight | PointEntry::HasOtherHeight;
+    const bool isAloft = how.method == TscStat::VerticalAngleOffset || how.method == TscStat::VerticalPlane;
+    StoreOptions options{.origin = PointOrigin::measured(isAloft ? PointOrigin::OfOther : PointOrigin::OfGround)};
+    if (isAloft)
+        options.flags |= PointEntry::HasFixedHeight;
     options.writeRecords = [&](RawWriter &records, const Pnt &point, const Reading &typed, bool isTraverse) {
         if (how.method == TscStat::SideShot)
             records.WriteLine(CLoadStr(text::ManualDistanceNote));

@@ -273,9 +273,10 @@ void CTrilaterationDlg::store()
         records.WriteStorePoint(point);
     };
     const auto stored = m_manager.StoreMeasuredPoint({.place = *place},
-        {.name = record->pnt.name,
+        {.origin = PointOrigin::taped({m_a->name(), m_b->name()}),
+            .name = record->pnt.name,
             .code = record->pnt.code,
-            .flags = PointEntry::Measured | PointEntry::HasOtherHeight | PointEntry::IsBrief,
+            .flags = PointEntry::IsBrief,
             .writeRecords = writeRecords});
     if (stored) {
         record->pnt = stored->point;

@@ -17,7 +17,7 @@ struct Station : testing::Test, Office {
         EXPECT_TRUE(project.CreateProject(folderOfProject()));
         project.job().now = [this] { return now; };
         for (const Pnt &point : {namedPoint("1", 0, 0, 100), namedPoint("2", 0, 100, 100), namedPoint("3", 50, 0, 100)})
-            EXPECT_FALSE(project.points().AddOrReplacePoint({.record = point}));
+            EXPECT_FALSE(project.points().AddOrReplacePoint({.record = point, .origin = PointOrigin::typed()}));
         setUp();
     }
     SetupRecord setupOn(const QString &point, double instrumentHeight = 1.5)
@@ -140,7 +140,7 @@ TEST_F(Station, LeavesTheHeightsOfAProjectOnAnotherCardAlone)
     ASSERT_FALSE(writeSetupHeights(project, theirs));
     project.OnCloseDocument();
     ASSERT_TRUE(QDir().rename(place, other) && project.CreateProject(place));
-    ASSERT_FALSE(project.points().AddOrReplacePoint({.record = namedPoint("1", 7, 7)}));
+    ASSERT_FALSE(project.points().AddOrReplacePoint({.record = namedPoint("1", 7, 7), .origin = PointOrigin::typed()}));
     loseOpenFiles(place);
     ASSERT_TRUE(QDir().rename(place, place + "-out") && QDir().rename(other, place));
     EXPECT_TRUE(writeSetupHeights(project, {"a1", {"Prism", 2.1}, {"Prism", 2.1}}));

@@ -366,7 +366,7 @@ bool CSetupManager::offerToStoreBacksight()
     };
     m_station.station().SetSight(T2::Backsight); // a corrected height is that target's
     const auto stored = m_station.instruments().store(
-        reading, {.flags = StoreOptions().flags | PointEntry::IsForSetup, .writeRecords = writeRecords});
+        reading, {.origin = PointOrigin::measuredAside(PointOrigin::OfGround), .writeRecords = writeRecords});
     if (stored) {
         orientation.SetBacksightPoint(stored->point.name);
         orientation.backsightShot = *stored->reading.shot;
@@ -427,7 +427,8 @@ std::optional<StoredReading> CSetupManager::StoreMeasuredPoint(const Reading &re
 
 bool CSetupManager::StoreCheckObservation(const Reading &reading)
 {
-    return StoreMeasuredPoint(reading, {.isQuick = true}).has_value();
+    return StoreMeasuredPoint(reading, {.origin = PointOrigin::measured(PointOrigin::OfGround), .isQuick = true})
+        .has_value();
 }
 
 void CSetupManager::measureIfQuick()

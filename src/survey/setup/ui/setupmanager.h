@@ -58,7 +58,7 @@ public:
     void DrawSetupGraphics(const COrientate *orientation = nullptr);
 
     /// Through the point dialog, as a side shot or a traverse leg.
-    std::optional<StoredReading> StoreMeasuredPoint(const Reading &reading, StoreOptions options = {});
+    std::optional<StoredReading> StoreMeasuredPoint(const Reading &reading, StoreOptions options);
     /// At once, under the next name.
     bool StoreCheckObservation(const Reading &reading);
     /// A method's dialog has asked for a shot: where the settings say so, it is measured without a press.

@@ -96,7 +96,7 @@ void offerOccupiedPoint(CSetupManager &manager)
     Pnt point(defaults.occupiedEast, defaults.occupiedNorth, defaults.occupiedElevation);
     point.name = defaults.occupiedName;
     point.code = defaults.occupiedDescription;
-    if (CDlgEditPnts(bench.pointDesk).DoModal(point, PointEntry::UserEntered | PointEntry::KeepsNameAndCode)
+    if (CDlgEditPnts(bench.pointDesk).DoModal(point, PointOrigin::typed(), PointEntry::KeepsNameAndCode)
         != CXGDialog::Ok)
         return;
     std::tie(defaults.occupiedName, defaults.occupiedDescription) = std::tie(point.name, point.code);

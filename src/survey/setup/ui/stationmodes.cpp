@@ -56,7 +56,10 @@ public:
     }
     bool take(const Reading &reading) override
     {
-        return m_isQuick ? m_manager.StoreCheckObservation(reading) : m_manager.StoreMeasuredPoint(reading).has_value();
+        return m_isQuick
+            ? m_manager.StoreCheckObservation(reading)
+            : m_manager.StoreMeasuredPoint(reading, {.origin = PointOrigin::measured(PointOrigin::OfGround)})
+                  .has_value();
     }
 
 private:
@@ -72,7 +75,11 @@ public:
             take(*reading);
         return false;
     }
-    bool take(const Reading &reading) override { return m_manager.StoreMeasuredPoint(reading).has_value(); }
+    bool take(const Reading &reading) override
+    {
+        return m_manager.StoreMeasuredPoint(reading, {.origin = PointOrigin::measured(PointOrigin::OfGround)})
+            .has_value();
+    }
 };
 
 class BacksightTool : public SetupTool {
@@ -126,7 +133,7 @@ public:
     bool take(const Reading &reading) override
     {
         const auto stored = m_manager.StoreMeasuredPoint(
-            reading, {.flags = PointEntry::Measured | PointEntry::IsNextStation | PointEntry::IsForSetup});
+            reading, {.origin = PointOrigin::measuredAside(PointOrigin::OfGround), .flags = PointEntry::IsNextStation});
         m_manager.instruments().RestoreMeasureMode();
         if (stored) // once the measurement has ended, as the instrument is disconnected on the way
             QTimer::singleShot(0, &m_manager, [this, name = stored->point.name] { MoveInstrument(name); });

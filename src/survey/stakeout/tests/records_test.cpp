@@ -129,7 +129,8 @@ TEST_F(Staking, AStakeThatWasTakenBackIsNotReported)
         staked.name = name;
         RawRecords records = points.raw().records();
         writeStake(records, job, RecordStakeResult(staked, Guide(point("25")), {}, job.units), {.place = staked});
-        ASSERT_FALSE(points.AddOrReplacePoint({.record = staked, .replace = true}, records));
+        ASSERT_FALSE(
+            points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::asBefore(), .replace = true}, records));
     };
     store("1025");
     ASSERT_TRUE(points.DeletePoint("1025", false)); // it was staked all the same
@@ -170,7 +171,7 @@ TEST_F(Staking, AStakeBesideALineIsReportedWhereItsPointLiesNow)
         RawRecords records = points.raw().records();
         const StakeResult result = RecordStakeResult(staked, guide, {}, job.units);
         writeStake(records, job, result, {.place = staked});
-        EXPECT_FALSE(points.AddOrReplacePoint({.record = staked}, records));
+        EXPECT_FALSE(points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::typed()}, records));
         return result;
     };
     for (const auto &[name, target] : targets)
@@ -252,7 +253,7 @@ TEST_F(Staking, NobodyKnowsTheOffsetOfAStakeThatMovedPastACorner)
     RawRecords records = points.raw().records();
     writeStake(records, job, RecordStakeResult(staked, Guide(*StakeTarget::onLine(line, 15, -1)), {}, job.units),
         {.place = staked});
-    ASSERT_FALSE(points.AddOrReplacePoint({.record = staked}, records));
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::typed()}, records));
     for (const auto &[north, told] : {std::pair(518.0, "15.000,Left,1.500,"), {523.0, "15.000,,,"}}) {
         ReplayResult corrected;
         corrected.points.push_back({.record = Pnt(498.5, north, 10)});
@@ -279,7 +280,7 @@ TEST_F(Staking, AStakeOnASurfaceIsReportedWithTheElevationBelowItsPoint)
         staked.name = name;
         RawRecords records = points.raw().records();
         writeStake(records, job, RecordStakeResult(staked, Guide(target), {}, job.units), {.place = staked});
-        ASSERT_FALSE(points.AddOrReplacePoint({.record = staked}, records));
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::typed()}, records));
     }
     const struct {
         const char *name;
@@ -315,8 +316,7 @@ TEST_F(Staking, AStakeThatIsCorrectedByHandIsReportedWhereItsPointLies)
     RawRecords records = points.raw().records();
     writeStake(records, job, RecordStakeResult(staked, Guide(point("25")), {}, job.units),
         {.place = staked, .shot = sightTo(staked, 2, job)});
-    ASSERT_FALSE(
-        points.AddOrReplacePoint({.record = staked, .role = EnumSurveyRoleType::storedDuringStakeOut}, records));
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::staked({})}, records));
     ASSERT_FALSE(points.EditPoints({"1025"}, [](CgPointQM &point) {
         point.setElevation(99.7);
         point.setCode("NAIL");
@@ -333,8 +333,7 @@ TEST_F(Staking, AStakeThatIsCorrectedByHandIsReportedWhereItsPointLies)
     ASSERT_FALSE(points.RenamePoint("S", "1025"));
     ASSERT_FALSE(points.RenamePoint("A", "25"));
     staked.z = 50; // another point takes its name
-    ASSERT_FALSE(
-        points.AddOrReplacePoint({.record = staked, .replace = true, .role = EnumSurveyRoleType::userEnteredPoint}));
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::typed(), .replace = true}));
     EXPECT_EQ(rowsOf(StakeReportType::Deltas), row);
 }
 

@@ -88,10 +88,10 @@ std::optional<StakeResult> StoreStakedPoint(Workbench &bench, InstrumentTools &t
         result = RecordStakeResult(point, guide, rules, bench.units);
         writeStake(records, bench.job, result, corrected);
     };
-    const StoreOptions options{.name = MakeStakedPointName(guide.target().design, bench.settings->staking.addToId),
-        .staked = listedPoint(bench, guide.target()),
+    const StoreOptions options{.origin = PointOrigin::staked(listedPoint(bench, guide.target())),
+        .name = MakeStakedPointName(guide.target().design, bench.settings->staking.addToId),
         .subtitle = stakeTitle(guide.target(), bench.units),
-        .flags = PointEntry::DuringStakeOut | PointEntry::HasOneWay | PointEntry::HasPlainButtons,
+        .flags = PointEntry::HasOneWay | PointEntry::HasPlainButtons,
         .writeRecords = writeRecords};
     return tools.store(reading, options) ? std::optional(result) : std::nullopt;
 }

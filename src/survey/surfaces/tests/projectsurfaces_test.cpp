@@ -87,8 +87,8 @@ TEST_F(ProjectSurfacesTest, ABoundaryOfPointsLeavesTheGroundAsItIs)
     // On the flank of the pyramid, each corner a metre above the ground: an edge along them would lift it.
     for (const Pnt &mark :
         {named("11", 2, 4, 3.4), named("12", 12, 4, 3.4), named("13", 12, 9, 6.4), named("14", 2, 9, 2.2)})
-        ASSERT_FALSE(
-            project.points().AddOrReplacePoint({.record = mark, .dtmAttribute = EnumDTMAttributeType::donotinclude}));
+        ASSERT_FALSE(project.points().AddOrReplacePoint(
+            {.record = mark, .origin = PointOrigin::computed({}, PointOrigin::OfOther)}));
     TappedBoundary tapped;
     for (const char *name : {"11", "12", "5", "13", "14", "5"}) // the top by mistake, which a second tap takes out
         tapped.takePoint(corner(name));
@@ -112,7 +112,8 @@ TEST_F(ProjectSurfacesTest, TellsWhatAReportHoldsAndLacksUnseen)
     ASSERT_FALSE(surfaces->AddSurfaceSet(may));
     surfaces->toggle("MAY");
     // June's pit is dug into May's heap, whose points are still there.
-    ASSERT_FALSE(project.points().AddOrReplacePoint({.record = named("5", 10, 10, 1), .replace = true}));
+    ASSERT_FALSE(project.points().AddOrReplacePoint(
+        {.record = named("5", 10, 10, 1), .origin = PointOrigin::asBefore(), .replace = true}));
     store(named("51", 10, 5, -3));
     EXPECT_THAT(report({"MAY", ofPoints}), HasSubstr("Points that MAY has already: 4."));
     surfaces->applySettings({.maximumSide = 15});
@@ -122,7 +123,8 @@ TEST_F(ProjectSurfacesTest, TellsWhatAReportHoldsAndLacksUnseen)
 TEST_F(ProjectSurfacesTest, NeverAnswersWhileStaleAndEqualsAFreshSurface)
 {
     EXPECT_DOUBLE_EQ(at(5, 10), 3);
-    ASSERT_FALSE(project.points().AddOrReplacePoint({.record = named("5", 10, 10, 8), .replace = true}));
+    ASSERT_FALSE(project.points().AddOrReplacePoint(
+        {.record = named("5", 10, 10, 8), .origin = PointOrigin::asBefore(), .replace = true}));
     EXPECT_DOUBLE_EQ(at(5, 10), 4);
     AutomapObjectQM *pole = coding.codes().automap().AddCode("POLE");
     store(named("6", 5, 10, 20, "POLE"));
@@ -131,8 +133,9 @@ TEST_F(ProjectSurfacesTest, NeverAnswersWhileStaleAndEqualsAFreshSurface)
     EXPECT_DOUBLE_EQ(at(5, 10), 4);
     ASSERT_TRUE(project.points().DeletePoint("5", false));
     EXPECT_DOUBLE_EQ(at(5, 10), 0);
-    ASSERT_FALSE(project.points().AddOrReplacePoints({{.record = named("7", 10, 9, 4), .updateSurface = false},
-        {.record = named("8", 10, 11, 4)}, {.record = named("0", 10, 11, 9)}}));
+    ASSERT_FALSE(project.points().AddOrReplacePoints({{.record = named("7", 10, 9, 4), .origin = PointOrigin::typed()},
+        {.record = named("8", 10, 11, 4), .origin = PointOrigin::typed()},
+        {.record = named("0", 10, 11, 9), .origin = PointOrigin::typed()}}));
     EXPECT_DOUBLE_EQ(at(10, 10), 4);
     addFigure("DITCH", {{named("1", 0, 0, 0), Straight}, {named("3", 20, 20, 0), Straight}});
     EXPECT_NEAR(at(10, 10), 0, 1e-9);
@@ -171,7 +174,7 @@ TEST_F(ProjectSurfacesTest, ALineBesideTheGroundLeavesItAlone)
 {
     for (const Pnt &computed : {named("11", 2, 5, 9), named("12", 18, 5, 9)})
         ASSERT_FALSE(project.points().AddOrReplacePoint(
-            {.record = computed, .dtmAttribute = EnumDTMAttributeType::donotinclude}));
+            {.record = computed, .origin = PointOrigin::computed({}, PointOrigin::OfOther)}));
     coding.figures().InsertFigure(Path{{{named("11", 2, 5, 9)}, {named("12", 18, 5, 9)}}}.toFigure());
     EXPECT_NEAR(at(10, 5), 3, 1e-9);
     // A measured line that touches it is still one up to there.
@@ -209,7 +212,8 @@ TEST_F(ProjectSurfacesTest, FilesAndSettingsGoWithTheirProject)
 {
     const QString may = project.place().folder + "may.nvb", june = folder.filePath("june.nvb");
     ASSERT_FALSE(surfaces->write(ofPoints, may, "heap"));
-    ASSERT_FALSE(project.points().AddOrReplacePoint({.record = named("5", 10, 10, 9), .replace = true}));
+    ASSERT_FALSE(project.points().AddOrReplacePoint(
+        {.record = named("5", 10, 10, 9), .origin = PointOrigin::asBefore(), .replace = true}));
     ASSERT_FALSE(surfaces->write(ofPoints, june, "heap"));
     ASSERT_FALSE(surfaces->AddSurfaceSet(may));
     ASSERT_FALSE(surfaces->AddSurfaceSet(june));

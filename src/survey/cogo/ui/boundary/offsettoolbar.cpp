@@ -205,9 +205,7 @@ void COffsetToolbar::StoreOffsetFigures()
 {
     int count = 0;
     const std::vector<Path> copies = m_copies; // storing computes them anew
-    const LineStoring how{.role = EnumSurveyRoleType::userEnteredPoint,
-        .surfaceUse = surfaceUseOf(PointOrigin::ComputedInPlan), // beside the line the ground may lie elsewhere
-        .besideLine = presentLine().value_or(Path())};
+    const LineStoring how{.besideLine = presentLine().value_or(Path())};
     if (const auto failure = storeLines(m_bench.project, m_bench.coding, copies, how, count))
         m_bench.questions.tell(CLoadStr(text::CogoOffset), failure->text);
     else

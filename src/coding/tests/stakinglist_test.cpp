@@ -1,162 +1,10 @@
-#include "coding/tests/codingfixture.h"
-
 #include "coding/stakinglist.h"
-#include "coding/topostate.h"
-#include "foundation/text.h"
-#include "job/points/nextpointid.h"
+#include "coding/tests/codingfixture.h"
 #include "job/raw/rawreplay.h"
-#include "text_coding.h"
-#include "text_datamodel.h"
 
 #include <sys/resource.h>
 
 namespace {
-
-struct Topo : testing::Test, Coding {
-    NextPointId next{points};
-    TopoState topo{points, next, codes, figures};
-    int north = 0;
-
-    Topo() { next.ClearNextPointId(); }
-    void measure()
-    {
-        const auto failure = topo.StorePoint({.record = Pnt(10, ++north), .role = EnumSurveyRoleType::measured});
-        EXPECT_FALSE(failure) << qPrintable(failure->text);
-    }
-};
-
-TEST_F(Topo, CodesBeginLinesAndPointsJoinThem)
-{
-    EXPECT_EQ(topo.shownDescription(), CLoadStr(text::NoDescription));
-    EXPECT_EQ(topo.GetDescription(), CLoadStr(text::NoDescriptionCode));
-    measure();
-    topo.SetDescription("KERB");
-    EXPECT_EQ(topo.selectionMode(), DrawLine);
-    EXPECT_EQ(topo.figureText(), CLoadStr(text::NewFigure));
-    measure(), measure();
-    EXPECT_EQ(topo.figureText(), "KERB:1");
-    topo.ToggleSelectionMode(DrawArcThrough);
-    measure();
-    EXPECT_FALSE(topo.canDrawArc());
-    EXPECT_EQ(topo.selectionMode(), DrawLine) << "the next point ends the arc";
-    measure();
-    EXPECT_TRUE(topo.canDrawArc());
-    topo.ToggleSelectionMode(DrawLine);
-    EXPECT_EQ(topo.selectionMode(), NoLineCommand);
-    EXPECT_EQ(topo.figureText(), CLoadStr(text::NoFigure));
-    measure();
-    topo.SetDescription("CURVE");
-    EXPECT_EQ(topo.selectionMode(), DrawSpline);
-    measure(), measure();
-    topo.SelectFigure(nullptr);
-    topo.SetDescription("TREE");
-    EXPECT_EQ(topo.selectionMode(), NoLineCommand);
-    measure();
-    EXPECT_EQ(topo.ContinueFigure(figures.FindFigureById(1))->point.name, "5");
-    EXPECT_EQ(topo.GetDescription(), "KERB");
-    measure();
-    EXPECT_EQ(drawn(), QStringList({"KERB:1 2-3-(4-5-10", "CURVE:1 7~8"}));
-    EXPECT_EQ(topo.pointId(), "11");
-    EXPECT_EQ(points.FindPoint("1")->getCode(), QString());
-    EXPECT_EQ(points.FindPoint("10")->getCode(), "KERB");
-    EXPECT_EQ(points.FindPoint("4")->getPointGeometry(), EnumPointGeometryType::curve);
-    topo.SetPointId("3");
-    EXPECT_EQ(topo.pointId(), "11");
-}
-
-TEST_F(Topo, ALineWithoutPointsMayBeginWithAnyCommand)
-{
-    for (const int command : {DrawLine, DrawSpline, DrawArcThrough}) {
-        const figure_rec *begun = figures.BeginFigure(codes.featureOf("KERB"), "KERB");
-        ASSERT_TRUE(begun);
-        topo.SelectFigure(begun);
-        topo.SetSelectionMode(command);
-        measure(), measure();
-        EXPECT_EQ(begun->vertices.size(), 2u) << command;
-    }
-}
-
-TEST_F(Topo, APointTakenBackLeavesItsLineAsItWasBefore)
-{
-    topo.SetDescription("KERB");
-    measure(), measure();
-    topo.ToggleSelectionMode(DrawArcThrough);
-    measure(), measure();
-    points.UndoLastPoint();
-    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-(3"));
-    measure();
-    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-(3-4")) << "its name is free again";
-    points.UndoLastPoint();
-    points.UndoLastPoint();
-    EXPECT_EQ(topo.selectionMode(), DrawArcThrough);
-    topo.SetDescription("TREE");
-    points.UndoLastPoint();
-    EXPECT_EQ(topo.code(), "KERB");
-    measure();
-    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2"));
-}
-
-TEST_F(Topo, TakingBackAPointThatReplacedAnotherTakesItOutOfTheLine)
-{
-    put("X", 50, 50);
-    topo.SetDescription("KERB");
-    measure(), measure();
-    PointToStore again{.record = Pnt(10, 9), .replace = true};
-    again.record.name = "X";
-    ASSERT_FALSE(topo.StorePoint(again));
-    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-X"));
-    points.UndoLastPoint();
-    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2"));
-    EXPECT_EQ(points.FindPoint("X")->getEasting(), 50);
-    measure();
-    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-3"));
-}
-
-TEST_F(Topo, ALoopOpensAgainWhenItsLastCornerIsTakenBack)
-{
-    topo.SetDescription("KERB");
-    measure(), measure(), measure(), measure();
-    ASSERT_TRUE(figures.CloseFigure(*figures.activeFigure()));
-    topo.SetSelectionMode(NoLineCommand);
-    points.UndoLastPoint();
-    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-3"));
-    EXPECT_EQ(figures.FindFigureById(1)->status, 0);
-    EXPECT_EQ(topo.selectionMode(), DrawLine);
-    measure();
-    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-3-4"));
-}
-
-TEST_F(Topo, ASmoothLineBeginsBehindTheArc)
-{
-    topo.SetDescription("KERB");
-    measure();
-    topo.SetSelectionMode(DrawArcThrough);
-    measure();
-    topo.SetSelectionMode(DrawSpline);
-    measure(), measure();
-    EXPECT_EQ(drawn(), QStringList("KERB:1 1-(2-3~4"));
-}
-
-TEST_F(Topo, RefusedPointsJoinNothing)
-{
-    topo.SetDescription("KERB");
-    measure(), measure();
-    EXPECT_TRUE(topo.StorePoint({.record = *points.pointRecord("1")}));
-    put("7", 1, 1);
-    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2"));
-    // A point measured again moves, and the line does not go back to it.
-    measure();
-    for (const char *name : {"3", "2", "1"}) {
-        PointToStore again{.record = *points.pointRecord(name), .replace = true};
-        again.record.x = 77;
-        EXPECT_FALSE(topo.StorePoint(again));
-        EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-3"));
-    }
-    for (const PathVertex &vertex : figures.activeFigure()->vertices)
-        EXPECT_EQ(vertex.point.x, 77);
-    measure();
-    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-3-4"));
-}
 
 struct Staking : testing::Test, Coding {
     StakingListQM list{points, job, answers};
@@ -192,7 +40,8 @@ TEST_F(Staking, PointsHaveTheirOrder)
     EXPECT_FALSE(list.AddByName("9"));
     Pnt design(12, 0);
     design.name = "D";
-    ASSERT_FALSE(points.AddOrReplacePoint({.record = design, .role = EnumSurveyRoleType::toStakeOut}));
+    ASSERT_FALSE(
+        points.AddOrReplacePoint({.record = design, .origin = PointOrigin::designed(EnumSurveyRoleType::toStakeOut)}));
     EXPECT_TRUE(list.AddPoints({"2", "A"}));
     EXPECT_EQ(order(), "9 10 D 2 A");
     list.MoveItem("D", true);
@@ -259,7 +108,8 @@ TEST_F(Staking, APointThatIsEditedWhileItIsListedStaysWhatItWas)
         })->role;
     };
     for (int i = 0; i < 3; ++i) {
-        PointToStore point{.record = *points.pointRecord(names[i]), .replace = true, .role = roles[i]};
+        PointToStore point{
+            .record = *points.pointRecord(names[i]), .origin = PointOrigin::designed(roles[i]), .replace = true};
         ++point.record.y;
         ASSERT_FALSE(points.AddOrReplacePoint(point));
         ASSERT_EQ(recorded(names[i]), roles[i]);
@@ -296,8 +146,10 @@ TEST_F(Staking, AGnssPointUnderAnotherSiteFitStaysMeasured)
             record.offset = GnssPointRecord::Offset{90, 90, 10, 0, 0};
         RawRecords records = points.raw().records();
         records.WriteGnssStatistics(point, 2, record);
-        ASSERT_FALSE(points.AddOrReplacePoint(
-            {.record = point, .role = EnumSurveyRoleType::measured, .position = GnssPosition{48, 11, 600}}, records));
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = point,
+                                                  .origin = PointOrigin::measured(PointOrigin::OfGround),
+                                                  .position = GnssPosition{48, 11, 600}},
+            records));
         RawRecords fitted = points.raw().records();
         for (int time = 0; time < 2; ++time)
             fitted.WriteAddPoint(point);
@@ -319,7 +171,8 @@ TEST_F(Staking, APointThatLiesElsewhereIsToBeStakedAgain)
     const auto retype = [this](double east, double elevation, int role = Role::userEnteredPoint) {
         Pnt typed(east, 0, elevation);
         typed.name = "9";
-        EXPECT_FALSE(points.AddOrReplacePoint({.record = typed, .replace = true, .role = role}));
+        EXPECT_FALSE(
+            points.AddOrReplacePoint({.record = typed, .origin = PointOrigin::designed(role), .replace = true}));
     };
     for (const int role : {Role::measured, Role::calculated, Role::userEnteredPoint}) {
         retype(30, 100, role);

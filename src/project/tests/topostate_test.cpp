@@ -1,0 +1,177 @@
+#include "coding/tests/codingfixture.h"
+#include "project/projectcoding.h"
+#include "project/projectdesign.h"
+#include "project/tests/projectfixture.h"
+#include "text_coding.h"
+#include "text_datamodel.h"
+
+namespace {
+
+struct Topo : testing::Test, Office {
+    NDCModel model;
+    CQuillmarkDoc project{settings, settingsFile(), surveyor};
+    ProjectCoding coding{project, model, surveyor};
+    CSvPnts &points = project.points();
+    CEdFcfDoc &codes = coding.codes();
+    CFigures &figures = coding.figures();
+    TopoState &topo = coding.topo();
+    const PointOrigin measured = PointOrigin::measured(PointOrigin::OfGround);
+    int north = 0;
+
+    Topo()
+    {
+        project.design().setScene(&model.scene());
+        EXPECT_TRUE(project.CreateProject(folderOfProject())) << qPrintable(surveyor.told.join('\n'));
+        write("codes.csv", "KEY,DESC TEXT\nKERB,Kerb stone,,,,,,,,,,1,ROAD,,3,,1\nCURVE,,,,,,,,,,,1,,,,,0\nTREE,Oak\n");
+        EXPECT_FALSE(codes.OnOpenDocument(file("codes.csv")));
+    }
+    void measure()
+    {
+        const auto failure
+            = coding.store({.record = topo.nextPoint({10, double(++north)}, measured), .origin = measured});
+        EXPECT_FALSE(failure) << qPrintable(failure->text);
+    }
+    void put(const QString &name, double east, double up)
+    {
+        EXPECT_FALSE(points.AddOrReplacePoint({.record = namedPoint(name, east, up), .origin = PointOrigin::typed()}));
+    }
+    QStringList drawn()
+    {
+        return linesOf(figures, file("Job7_figures"), points, project.job(), codes, model, surveyor);
+    }
+};
+
+TEST_F(Topo, CodesBeginLinesAndPointsJoinThem)
+{
+    EXPECT_EQ(topo.shownDescription(), CLoadStr(text::NoDescription));
+    EXPECT_EQ(topo.GetDescription(), CLoadStr(text::NoDescriptionCode));
+    measure();
+    topo.SetDescription("KERB");
+    EXPECT_EQ(topo.selectionMode(), DrawLine);
+    EXPECT_EQ(topo.figureText(), CLoadStr(text::NewFigure));
+    measure(), measure();
+    EXPECT_EQ(topo.figureText(), "KERB:1");
+    topo.ToggleSelectionMode(DrawArcThrough);
+    measure();
+    EXPECT_FALSE(topo.canDrawArc());
+    EXPECT_EQ(topo.selectionMode(), DrawLine) << "the next point ends the arc";
+    measure();
+    EXPECT_TRUE(topo.canDrawArc());
+    topo.ToggleSelectionMode(DrawLine);
+    EXPECT_EQ(topo.selectionMode(), NoLineCommand);
+    EXPECT_EQ(topo.figureText(), CLoadStr(text::NoFigure));
+    measure();
+    topo.SetDescription("CURVE");
+    EXPECT_EQ(topo.selectionMode(), DrawSpline);
+    measure(), measure();
+    topo.SelectFigure(nullptr);
+    topo.SetDescription("TREE");
+    EXPECT_EQ(topo.selectionMode(), NoLineCommand);
+    measure();
+    EXPECT_EQ(topo.ContinueFigure(figures.FindFigureById(1))->point.name, "5");
+    EXPECT_EQ(topo.GetDescription(), "KERB");
+    measure();
+    EXPECT_EQ(drawn(), QStringList({"KERB:1 2-3-(4-5-10", "CURVE:1 7~8"}));
+    EXPECT_EQ(topo.pointId(), "11");
+    EXPECT_EQ(points.FindPoint("1")->getCode(), QString());
+    EXPECT_EQ(points.FindPoint("10")->getCode(), "KERB");
+    EXPECT_EQ(points.FindPoint("4")->getPointGeometry(), EnumPointGeometryType::curve);
+    topo.SetPointId("3");
+    EXPECT_EQ(topo.pointId(), "11");
+}
+
+TEST_F(Topo, ALineWithoutPointsMayBeginWithAnyCommand)
+{
+    for (const int command : {DrawLine, DrawSpline, DrawArcThrough}) {
+        const figure_rec *begun = figures.BeginFigure(codes.featureOf("KERB"), "KERB");
+        ASSERT_TRUE(begun);
+        topo.SelectFigure(begun);
+        topo.SetSelectionMode(command);
+        measure(), measure();
+        EXPECT_EQ(begun->vertices.size(), 2u) << command;
+    }
+}
+
+TEST_F(Topo, APointTakenBackLeavesItsLineAsItWasBefore)
+{
+    topo.SetDescription("KERB");
+    measure(), measure();
+    topo.ToggleSelectionMode(DrawArcThrough);
+    measure(), measure();
+    points.UndoLastPoint();
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-(3"));
+    measure();
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-(3-4")) << "its name is free again";
+    points.UndoLastPoint();
+    points.UndoLastPoint();
+    EXPECT_EQ(topo.selectionMode(), DrawArcThrough);
+    topo.SetDescription("TREE");
+    points.UndoLastPoint();
+    EXPECT_EQ(topo.code(), "KERB");
+    measure();
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2"));
+}
+
+TEST_F(Topo, TakingBackAPointThatReplacedAnotherTakesItOutOfTheLine)
+{
+    put("X", 50, 50);
+    topo.SetDescription("KERB");
+    measure(), measure();
+    PointToStore again{.record = topo.nextPoint({10, 9}, measured), .origin = measured, .replace = true};
+    again.record.name = "X";
+    ASSERT_FALSE(coding.store(again));
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-X"));
+    points.UndoLastPoint();
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2"));
+    EXPECT_EQ(points.FindPoint("X")->getEasting(), 50);
+    measure();
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-3"));
+}
+
+TEST_F(Topo, ALoopOpensAgainWhenItsLastCornerIsTakenBack)
+{
+    topo.SetDescription("KERB");
+    measure(), measure(), measure(), measure();
+    ASSERT_TRUE(figures.CloseFigure(*figures.activeFigure()));
+    topo.SetSelectionMode(NoLineCommand);
+    points.UndoLastPoint();
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-3"));
+    EXPECT_EQ(figures.FindFigureById(1)->status, 0);
+    EXPECT_EQ(topo.selectionMode(), DrawLine);
+    measure();
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-3-4"));
+}
+
+TEST_F(Topo, ASmoothLineBeginsBehindTheArc)
+{
+    topo.SetDescription("KERB");
+    measure();
+    topo.SetSelectionMode(DrawArcThrough);
+    measure();
+    topo.SetSelectionMode(DrawSpline);
+    measure(), measure();
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1-(2-3~4"));
+}
+
+TEST_F(Topo, RefusedPointsJoinNothing)
+{
+    topo.SetDescription("KERB");
+    measure(), measure();
+    EXPECT_TRUE(coding.store({.record = *points.pointRecord("1"), .origin = PointOrigin::typed()}));
+    put("7", 1, 1);
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2"));
+    // A point measured again moves, and the line does not go back to it.
+    measure();
+    for (const char *name : {"3", "2", "1"}) {
+        PointToStore again{.record = *points.pointRecord(name), .origin = measured, .replace = true};
+        again.record.x = 77;
+        EXPECT_FALSE(coding.store(again));
+        EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-3"));
+    }
+    for (const PathVertex &vertex : figures.activeFigure()->vertices)
+        EXPECT_EQ(vertex.point.x, 77);
+    measure();
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-3-4"));
+}
+
+} // namespace
