@@ -119,6 +119,12 @@ std::optional<Failure> StakingListQM::readRolesBefore()
     return std::nullopt;
 }
 
+int StakingListQM::roleBefore(const QString &name)
+{
+    const bool isKnown = m_rolesBefore.contains(name) || !readRolesBefore();
+    return isKnown ? m_rolesBefore.value(name) : int(EnumSurveyRoleType::null);
+}
+
 void StakingListQM::takeOff(const QStringList &names)
 {
     const auto isUnknown = [this](const QString &name) {

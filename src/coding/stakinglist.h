@@ -27,6 +27,8 @@ public:
     /// At the end of the list. False when none of them exists or is new to it.
     bool AddPoints(const QStringList &names);
     bool AddByName(const QString &name) { return AddPoints({name}); }
+    /// What a listed point was before, one of EnumSurveyRoleType; null where nobody can tell.
+    int roleBefore(const QString &name);
     /// They are again what they were before.
     void RemovePoints(const QStringList &names);
     void RemovePoint(const QString &name) { RemovePoints({name}); }

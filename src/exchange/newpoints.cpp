@@ -2,7 +2,6 @@
 
 #include "coding/figures.h"
 #include "foundation/pointnames.h"
-#include "job/raw/computednote.h"
 #include "project/projectcoding.h"
 #include "text_exchange.h"
 
@@ -31,13 +30,8 @@ std::optional<Failure> NewPoints::store(CFigures *figures)
         return std::nullopt;
     if (!m_points.empty() && m_name.isEmpty())
         return Failure{CLoadStr(text::ExchangeNoFreeNames)};
-    RawRecords records = m_project.rawFile().records();
-    for (const PointToStore &point : m_points) {
-        if (const QStringList bases = point.origin.bases(); !bases.isEmpty())
-            writeComputedNote(records, point.record.name, bases);
-    }
-    auto failure = figures ? figures->StoreWithPoints(m_points, std::move(m_figures), &records)
-                           : m_project.points().AddOrReplacePoints(m_points, records);
+    auto failure = figures ? figures->StoreWithPoints(m_points, std::move(m_figures))
+                           : m_project.points().AddOrReplacePoints(m_points);
     if (!failure)
         m_project.nextPointId().SetNextPointIdText(m_name);
     return failure;

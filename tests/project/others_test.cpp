@@ -44,7 +44,7 @@ struct Others : testing::Test {
     }
     std::optional<Failure> store(int number)
     {
-        PointToStore point{.role = EnumSurveyRoleType::measured};
+        PointToStore point{.record = {}, .origin = PointOrigin::measured(PointOrigin::OfGround)};
         point.record = Pnt(number, 2 * number, 3);
         point.record.name = QString::number(number);
         std::vector<std::unique_ptr<figure_rec>> lines;

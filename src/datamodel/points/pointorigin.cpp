@@ -28,7 +28,7 @@ const PointOrigin::Rule &PointOrigin::rule() const
         {Taped, Role::measured, true, false, true, true},
         {Staked, Role::storedDuringStakeOut, false, false, false, true},
         {Typed, Role::userEnteredPoint, false, true, true, true},
-        {Designed, asGiven, false, true, true, true},
+        {Designed, asGiven, false, false, true, true},
         {Computed, Role::calculated, false, true, true, true},
         {LaidOut, Role::userEnteredPoint, false, true, true, true},
         {Imported, asGiven, false, true, true, false},
@@ -49,7 +49,9 @@ int PointOrigin::surfaceUse() const
 {
     if (isStoredPoint())
         return 0;
-    const bool isGround = rule().isGround && m_elevation == OfGround;
+    const bool isStake
+        = m_role == Role::toStakeOut || m_role == Role::stakedOut || m_role == Role::storedDuringStakeOut;
+    const bool isGround = rule().isGround && m_elevation == OfGround && !isStake;
     return isGround ? EnumDTMAttributeType::determinebyfeature : EnumDTMAttributeType::donotinclude;
 }
 

@@ -16,23 +16,32 @@ public:
     static PointOrigin measured(Elevation elevation) { return {Measured, elevation}; }
     /// For another: a station, a backsight, a traverse leg, a target of sets, a check, a pair of the site fit, a scan.
     static PointOrigin measuredAside(Elevation elevation) { return {Aside, elevation}; }
+    /// An instrument's, found from its sights. Without a height of the instrument it lies at the axis.
+    static PointOrigin station(double instrumentHeight)
+    {
+        return measuredAside(instrumentHeight > 0 ? OfGround : OfOther);
+    }
     /// A detail that no sight gives: from measured distances or lines.
     static PointOrigin taped(const QStringList &from) { return {Taped, OfGround, 0, from}; }
     /// Where the pole stood. The design point, if it is one of the project's, is done with in the staking list.
     static PointOrigin staked(const QString &design) { return {Staked, OfGround, 0, {design}}; }
     static PointOrigin typed() { return {Typed, OfGround}; }
-    /// Taken from a design or a drawing. Roles are those of EnumSurveyRoleType.
+    /// Taken from a design or a drawing: where something is to be, not where the ground is. Roles are those of
+    /// EnumSurveyRoleType.
     static PointOrigin designed(int role = 0) { return {Designed, OfGround, role}; }
     /// From these points, by a calculation.
     static PointOrigin computed(const QStringList &from, Elevation elevation) { return {Computed, elevation, 0, from}; }
     /// Many at once, beside or between these.
     static PointOrigin laidOut(const QStringList &from, Elevation elevation) { return {LaidOut, elevation, 0, from}; }
-    /// One of a whole file.
+    /// One of a whole file. Stakes and points to be staked out are no ground.
     static PointOrigin imported(int role = 0) { return {Imported, OfGround, role}; }
     /// The stored point, corrected. An adjusted one has only got a better place.
     static PointOrigin asBefore(bool isAdjusted = false) { return {isAdjusted ? Adjusted : Edited, OfGround}; }
     /// From the records.
     static PointOrigin replayed(int role) { return {Replayed, OfGround, role}; }
+
+    /// The same point, measured for another.
+    PointOrigin aside() const { return {Aside, m_elevation}; }
 
     /// One of EnumSurveyRoleType; 0 leaves a stored point its own.
     int role() const;

@@ -152,7 +152,12 @@ PointEntry::NameVerdict PointEntry::ValidateName(const QString &name, const Poin
 
 PointToStore PointEntry::toStore() const
 {
-    PointToStore stored{.record = point, .origin = origin, .replace = true, .chosen = attributes, .position = position, .isMoveSettled = isMoveSettled};
+    PointToStore stored{.record = point,
+        .origin = origin,
+        .replace = true,
+        .chosen = attributes,
+        .position = position,
+        .isMoveSettled = isMoveSettled};
     if (!isStored() && attributes.geometry == m_proposedGeometry)
         stored.chosen->geometry = 0; // the line tells
     return stored;

@@ -5,6 +5,7 @@
 #include "job/points/laststeps.h"
 #include "job/points/nextpointid.h"
 #include "job/points/pointwording.h"
+#include "job/raw/computednote.h"
 #include "job/raw/rawreplay.h"
 #include "job/renamedpoint.h"
 #include "text_answers.h"
@@ -447,9 +448,20 @@ std::optional<Failure> CSvPnts::store(
     return existing ? m_points->ReplacePoint(*existing, *after) : m_points->AddPoint(std::move(after));
 }
 
+/// Before the records of a point, those that tell what it was computed from.
+static RawRecords withBases(const std::vector<PointToStore> &points, RawRecords records)
+{
+    const QList<QByteArray> given = records.takeLines(0);
+    for (const PointToStore &point : points)
+        writeComputedNote(records, point.record.name, point.origin.bases());
+    for (const QByteArray &line : given)
+        records.putLine(line);
+    return records;
+}
+
 std::optional<Failure> CSvPnts::AddOrReplacePoints(const std::vector<PointToStore> &points, const RawRecords &records)
 {
-    RawRecords completed = records;
+    RawRecords completed = withBases(points, records);
     return change(
         [&](std::vector<PointNews> &news) -> std::optional<Failure> {
             std::vector<PointChange> changes;

@@ -27,7 +27,8 @@ TEST(MoveWatch, TellsOnceAStepWhatRestsOnTheOldPlaces)
     const auto move = [&](const char *name, double by, bool isSettled = false) {
         Pnt point = *points.pointRecord(name);
         point.x += by;
-        return PointToStore{.record = point, .replace = true, .isMoveSettled = isSettled};
+        return PointToStore{
+            .record = point, .origin = PointOrigin::asBefore(), .replace = true, .isMoveSettled = isSettled};
     };
     const struct {
         const char *what;

@@ -50,7 +50,10 @@ CDlgEditPnts::CDlgEditPnts(PointDesk &desk, QWidget *parent)
     makeForm();
     makeButtons();
     m_choice = new CodeChoice(m_code, form());
-    connect(m_choice, &CodeChoice::changed, this, [this](const QString &code) { m_entry.point.code = code; });
+    connect(m_choice, &CodeChoice::changed, this, [this](const QString &code) {
+        m_entry.point.code = code;
+        m_isCodeChosen = true;
+    });
 }
 
 void CDlgEditPnts::makeForm()
@@ -107,7 +110,8 @@ int CDlgEditPnts::DoModal(Pnt &record, const PointOrigin &origin, int flags, Sho
 {
     m_flags = flags;
     m_storedName.clear();
-    m_isCommandChosen = false;
+    m_isCommandChosen = m_isCodeChosen = false;
+    m_origin = origin;
     hasContinued = true;
     m_shot = observation ? std::optional(*observation) : std::nullopt;
     m_position = position ? std::optional(*position) : std::nullopt;
@@ -363,11 +367,22 @@ void CDlgEditPnts::OnCancel()
         CXGDialog::OnCancel();
 }
 
+/// Only the button tells that a point is a traverse leg. It stays beside the line, whose code goes unless the surveyor
+/// chose it.
+void CDlgEditPnts::settleOrigin()
+{
+    m_entry.origin = hasContinued ? m_origin : m_origin.aside();
+    const QString code = m_code->text().trimmed();
+    const TopoState &topo = m_desk.coding.topo();
+    const bool isOfLine = !m_isCodeChosen && !m_isCommandChosen && code == topo.codeFor(m_origin);
+    m_entry.point.code = isOfLine ? topo.codeFor(m_entry.origin) : code;
+}
+
 void CDlgEditPnts::accept()
 {
     if (!readCoordinates() || !readHeight())
         return;
-    m_entry.point.code = m_code->text().trimmed();
+    settleOrigin();
     if (const auto failure = m_entry.check()) {
         refuse(!crds_xyDefined(m_entry.point) && !m_entry.has(PointEntry::NeedsNoPlace) ? m_coordinates[0] : m_code,
             failure->text);
@@ -520,6 +535,7 @@ void CDlgEditPnts::chooseCode()
     if (!code)
         return;
     m_entry.point.code = *code;
+    m_isCodeChosen = true;
     m_code->setText(*code);
     m_code->selectAll(); // what is typed next is another code
     if (const int zone = m_desk.coding.codes().featureOf(*code).zoneNumber)

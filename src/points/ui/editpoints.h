@@ -69,6 +69,7 @@ private:
     void showFigureCommand();
     bool hasHeight() const;
     void heightTyped();
+    void settleOrigin();
     void observe(double targetHeight);
     void moveAntenna(double heightMetres);
     bool readCoordinates();
@@ -96,7 +97,9 @@ private:
     PointEntry m_entry;
     int m_flags = 0;
     int m_command = 0; // how this point joins the line; 0: not at all
-    bool m_isCommandChosen = false; // by the surveyor
+    PointOrigin m_origin = PointOrigin::typed(); // unless he takes it for a traverse leg
+    bool m_isCodeChosen = false; // by the surveyor
+    bool m_isCommandChosen = false; // likewise
     std::optional<int> chosenCommand() const { return m_isCommandChosen ? std::optional(m_command) : std::nullopt; }
     std::optional<Shot> m_shot;
     std::optional<GnssPointRecord> m_position;

@@ -166,10 +166,12 @@ TEST_F(Session, AnyOfTheNewestPointsTellsAnOlderTable)
         point.name = "7";
         RawRecords records = project.rawFile().records();
         records.WriteSideshot(*project.points().pointRecord("1"), point, shot);
-        ASSERT_FALSE(project.points().AddOrReplacePoint({.record = point, .replace = true}, records));
+        ASSERT_FALSE(project.points().AddOrReplacePoint(
+            {.record = point, .origin = PointOrigin::asBefore(), .replace = true}, records));
     };
     const auto type = [this](const QString &name) {
-        ASSERT_FALSE(project.points().AddOrReplacePoint({.record = namedPoint(name, 50, 60, 3), .replace = true}));
+        ASSERT_FALSE(project.points().AddOrReplacePoint(
+            {.record = namedPoint(name, 50, 60, 3), .origin = PointOrigin::asBefore(), .replace = true}));
     };
     ASSERT_TRUE(project.CreateProject(folderOfProject()));
     add("1", 0, 0);

@@ -1,7 +1,6 @@
 #include "survey/cogo/coordaverager.h"
 
 #include "foundation/geometry/cogocalc.h"
-#include "job/raw/computednote.h"
 #include "job/raw/rawwriter.h"
 #include "text_cogo.h"
 #include "units/surveyutility.h"
@@ -51,6 +50,5 @@ void CCoordAverager::WriteRawRecords(RawWriter &records, const Pnt &mean, const 
                                   .arg(point.name, units.FormatDistance(mean.y - point.y),
                                       units.FormatDistance(mean.x - point.x), units.FormatDistance(mean.z - point.z)));
     }
-    writeComputedNote(records, mean.name, averaged());
     records.WriteStorePoint(mean);
 }

@@ -19,12 +19,25 @@ constexpr int breakLinePieces = 8;
 /// More stored edges than this that differ from the free triangulation are worth a question.
 constexpr std::size_t manyEdges = 1000;
 
-bool belongsToSurface(const CgPoint &point, const CEdFcfDoc &codes)
+bool isByCode(const CgPoint &point)
 {
     const int attribute = point.getDTMAttribute();
-    if (attribute == 0 || attribute == EnumDTMAttributeType::determinebyfeature)
-        return !codes.staysOutOfSurfaces(point.getCode());
-    return attribute != EnumDTMAttributeType::donotinclude;
+    return attribute == 0 || attribute == EnumDTMAttributeType::determinebyfeature;
+}
+
+/// What is or was to be staked out says where something is to be, unless it was measured before it came on the list.
+bool isGround(const CgPoint &point, StakingListQM &list)
+{
+    if (!isByCode(point))
+        return point.getDTMAttribute() != EnumDTMAttributeType::donotinclude;
+    return PointOrigin::imported(point.getRole()).surfaceUse() != EnumDTMAttributeType::donotinclude
+        || (point.GetStakeOrder() > 0 && list.roleBefore(point.getName()) == EnumSurveyRoleType::measured);
+}
+
+bool belongsToSurface(const CgPoint &point, ProjectCoding &coding)
+{
+    return isGround(point, coding.stakingList())
+        && !(isByCode(point) && coding.codes().staysOutOfSurfaces(point.getCode()));
 }
 
 /// Returns how many of the shown faces name a point that is not there.
@@ -138,11 +151,10 @@ std::optional<Failure> SurfaceQM::feed()
 
 std::vector<const CgPointQM *> SurfaceQM::groundPoints() const
 {
-    const CEdFcfDoc &codes = m_sources.coding.codes();
     std::vector<const CgPointQM *> points;
     if (const CgPointsQM *all = m_sources.project.points().collection()) {
         for (const CgPoint *point : all->points()) {
-            if (belongsToSurface(*point, codes))
+            if (belongsToSurface(*point, m_sources.coding))
                 points.push_back(static_cast<const CgPointQM *>(point));
         }
     }
@@ -154,10 +166,16 @@ std::vector<const CgPointQM *> SurfaceQM::groundPoints() const
 std::vector<const figure_rec *> SurfaceQM::groundLines() const
 {
     const CEdFcfDoc &codes = m_sources.coding.codes();
+    const auto runsOnGround = [this](const figure_rec &figure) {
+        return std::ranges::any_of(figure.vertices, [this](const PathVertex &vertex) {
+            const CgPoint *point = m_sources.project.points().FindPoint(vertex.point.name);
+            return !point || isGround(*point, m_sources.coding.stakingList());
+        });
+    };
     // Where lines cross, their order counts; that of the table is the same whenever the project is open.
     std::vector<const figure_rec *> lines;
     for (const auto &figure : m_sources.coding.figures().figures()) {
-        if (!codes.staysOutOfSurfaces(figure->code))
+        if (!codes.staysOutOfSurfaces(figure->code) && runsOnGround(*figure))
             lines.push_back(figure.get());
     }
     std::ranges::sort(lines, {}, &figure_rec::id);
@@ -182,7 +200,7 @@ Path SurfaceQM::onGround(const figure_rec &figure) const
     Path line = figure;
     for (PathVertex &vertex : line.vertices) {
         const CgPoint *point = m_sources.project.points().FindPoint(vertex.point.name);
-        if (point && point->getDTMAttribute() == EnumDTMAttributeType::donotinclude)
+        if (point && !isGround(*point, m_sources.coding.stakingList()))
             vertex.point.z = undefined;
     }
     return line;
@@ -319,6 +337,11 @@ QStringList SurfaceQM::contentRemarks() const
     if (const QString left = built ? remarkOnLongTriangles(built->remarks, m_sources.project.job()) : QString();
         !left.isEmpty())
         lines << left;
+    if (m_source != PointDatabase || !m_isBuilt)
+        return lines;
+    const auto isControl = [](const CgPointQM *point) { return point->getRole() == EnumSurveyRoleType::controlPoint; };
+    if (const auto count = std::ranges::count_if(groundPoints(), isControl))
+        lines << CLoadStr(text::SurfaceControlPoints).arg(m_name).arg(count);
     return lines;
 }
 

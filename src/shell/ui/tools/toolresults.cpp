@@ -1,6 +1,5 @@
 #include "shell/ui/tools/toolresults.h"
 
-#include "job/raw/computednote.h"
 #include "points/ui/editpoints.h"
 #include "project/cogohistory.h"
 #include "project/projectdesign.h"
@@ -30,10 +29,7 @@ std::optional<QString> storeNew(
 
 std::optional<QString> storeComputedPoint(Workbench &bench, const PntXYZ &place, const QStringList &computedFrom)
 {
-    const auto tellBases = [&computedFrom](RawWriter &records, const Pnt &point) {
-        writeComputedNote(records, point.name, computedFrom);
-    };
-    return storeNew(bench, place, PointOrigin::computed(computedFrom, PointOrigin::OfOther), tellBases);
+    return storeNew(bench, place, PointOrigin::computed(computedFrom, PointOrigin::OfOther));
 }
 
 std::optional<QString> projectPointOf(Workbench &bench, const MapPick &pick, const QString &title)
@@ -46,7 +42,7 @@ std::optional<QString> projectPointOf(Workbench &bench, const MapPick &pick, con
         = pick.origin == MapPick::Design ? text::StoreDesignPointQuestion : text::StoreDrawingPointQuestion;
     if (!bench.questions.askToDo(title, CLoadStr(question), {text::AnswerStore, text::AnswerCancel}))
         return std::nullopt;
-    return storeNew(bench, pick.point, PointOrigin::typed());
+    return storeNew(bench, pick.point, PointOrigin::designed(EnumSurveyRoleType::userEnteredPoint));
 }
 
 std::optional<QString> storeDesignPoint(Workbench &bench, const QString &name, const QString &title)
@@ -60,7 +56,9 @@ std::optional<QString> storeDesignPoint(Workbench &bench, const QString &name, c
     Pnt point = found->NewPnt();
     point.id = 0; // not stored yet
     CDlgEditPnts dialog(bench.pointDesk, &bench.frame);
-    const bool isStored = dialog.DoModal(point, PointOrigin::typed(), PointEntry::KeepsNameAndCode) == CXGDialog::Ok;
+    const bool isStored = dialog.DoModal(point, PointOrigin::designed(EnumSurveyRoleType::userEnteredPoint),
+                              PointEntry::KeepsNameAndCode)
+        == CXGDialog::Ok;
     return isStored ? std::optional(dialog.lastStoredName()) : std::nullopt;
 }
 

@@ -94,7 +94,7 @@ std::optional<Failure> storeLines(
     };
     for (const Path &line : lines) {
         auto figure = CFigures::AllocFigure();
-        figure->code = figure->name = coding.topo().GetCurrentFeatureCode().code;
+        figure->code = figure->name = how.code.isEmpty() ? coding.topo().GetCurrentFeatureCode().code : how.code;
         figure->status = how.isFinished;
         for (const PathVertex &vertex : (how.hasFigures ? withoutHalfCircles(line) : line).vertices) {
             const Pnt point = vertex.point.name.isEmpty() ? pointAt(vertex.point) : vertex.point;

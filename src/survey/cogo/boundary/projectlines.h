@@ -22,7 +22,8 @@ std::optional<Path> withPresentPoints(Path path, const CSvPnts &points);
 QStringList cornersBeside(const Path &line, const PntXYZ &place);
 
 struct LineStoring {
-    bool hasFigures = true; // they get the code of the next measured point
+    bool hasFigures = true;
+    QString code = {}; // of the figures; without one they get that of the next measured point
     bool isFinished = false;
     bool reusesPoints = false; // that lie at the same place, if the surveyor wants that
     Path besideLine = {}; // of the project, from which they were computed; without one they are those of a design

@@ -1,6 +1,5 @@
 #include "survey/cogo/ui/baselinetoolbar.h"
 
-#include "job/raw/computednote.h"
 #include "shell/report.h"
 #include "survey/cogo/constructions.h"
 #include "survey/cogo/ui/storerecorded.h"
@@ -55,9 +54,8 @@ void CBaselineToolbar::StorePoint()
     const QString line
         = CLoadStr(text::BaselineToolRecord)
               .arg(m_start->point()->name, m_end->point()->name, number(*m_station->value()), number(signedOffset()));
-    const auto write = [this, &line](RawWriter &records, const Pnt &point) {
+    const auto write = [&line](RawWriter &records, const Pnt &point) {
         records.WriteLine(line);
-        writeComputedNote(records, point.name, {m_start->name(), m_end->name()});
         records.WriteStorePoint(point);
     };
     if (storeRecordedPoint(m_bench, m_result, PointOrigin::taped({m_start->name(), m_end->name()}), write,

@@ -1,6 +1,5 @@
 #include "survey/cogo/ui/inverttool.h"
 
-#include "job/raw/computednote.h"
 #include "shell/report.h"
 #include "survey/cogo/ui/storerecorded.h"
 #include "text_cogo.h"
@@ -35,7 +34,6 @@ void CInvertTool::StoreInvert()
     storeRecordedPoint(m_bench, m_result, PointOrigin::taped({above}), [&](RawWriter &records, const Pnt &point) {
         records.WriteLine(
             QStringLiteral("OS,OP%1,FP%2,ND0.000,ED0.000,LD%3").arg(inRecord(above), inRecord(point.name), depth));
-        writeComputedNote(records, point.name, {above});
         records.WriteStorePoint(point);
     });
 }

@@ -161,7 +161,8 @@ void CPointTool::storeForeign(const MapPick &pick)
     if (pick.origin == MapPick::Drawing)
         m_bench.points.MakeUniqueName(point.name);
     CDlgEditPnts dialog(m_bench.pointDesk, &m_bench.frame);
-    if (dialog.DoModal(point, PointOrigin::typed(), PointEntry::KeepsNameAndCode) == CXGDialog::Ok)
+    if (dialog.DoModal(point, PointOrigin::designed(EnumSurveyRoleType::userEnteredPoint), PointEntry::KeepsNameAndCode)
+        == CXGDialog::Ok)
         showName(point.name);
 }
 

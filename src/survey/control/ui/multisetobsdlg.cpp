@@ -181,7 +181,9 @@ void CMultiSetObsDlg::storeForesight()
     const COrientate before = std::exchange(job.orientation, orientation);
     m_manager.station().instrument().prepareFor(MultiSetWork::sights(m_target)); // a corrected height is its own
     const auto stored = m_manager.StoreMeasuredPoint({.place = *place, .shot = set.mean},
-        {.origin = PointOrigin::measured(PointOrigin::OfGround), .name = m_target.name, .writeRecords = writeRecords});
+        {.origin = PointOrigin::measuredAside(PointOrigin::OfGround),
+            .name = m_target.name,
+            .writeRecords = writeRecords});
     if (!stored) {
         job.orientation = before;
         return;

@@ -92,7 +92,7 @@ private:
             return bench.questions.tell(title(), CLoadStr(text::RoomSamePlace));
         Pnt station(*place);
         if (CDlgEditPnts(bench.pointDesk)
-                .DoModal(station, PointOrigin::measuredAside(PointOrigin::OfGround), 0, nullptr, nullptr,
+                .DoModal(station, PointOrigin::station(m_room.instrumentHeight), 0, nullptr, nullptr,
                     CLoadStr(text::RoomStation))
             != Ok)
             return;

@@ -141,7 +141,8 @@ private:
             {*m_layout->station, m_layout->firstPoint, m_layout->pointA, m_layout->pointB, m_layout->secondPoint}) {
             if ((!points.empty() && !CPntNames().IncrementName(name)) || !m_bench.points.MakeUniqueName(name))
                 return false;
-            points.push_back({.record = Pnt(place), .origin = PointOrigin::computed({}, PointOrigin::OfGround)});
+            const QStringList station = points.empty() ? QStringList() : QStringList(points[0].record.name);
+            points.push_back({.record = Pnt(place), .origin = PointOrigin::computed(station, PointOrigin::OfGround)});
             points.back().record.name = name;
         }
         return true;

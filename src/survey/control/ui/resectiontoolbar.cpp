@@ -179,7 +179,7 @@ private:
             records.WriteStorePoint(point);
         };
         Pnt station = accepted.GetStationPoint();
-        if (dialog.DoModal(station, PointOrigin::measuredAside(PointOrigin::OfGround)) != CXGDialog::Ok)
+        if (dialog.DoModal(station, PointOrigin::station(accepted.instrumentHeight)) != CXGDialog::Ok)
             return;
         if (m_manager.instruments().holdsOnly())
             return end();

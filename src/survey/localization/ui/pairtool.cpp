@@ -48,7 +48,8 @@ bool PairTool::take(const Reading &reading)
     if (CPrompt(CLoadStr(text::PairTitle))
             .AskYesNo(CLoadStr(text::StorePairToo), 1, {}, CLoadStr(text::AnswerStore), CLoadStr(text::AnswerSkip))
         == 1) {
-        if (const auto stored = m_instruments.store(measured, {.origin = PointOrigin::measured(PointOrigin::OfGround)}))
+        if (const auto stored
+            = m_instruments.store(measured, {.origin = PointOrigin::measuredAside(PointOrigin::OfGround)}))
             measured = stored->reading; // with the antenna height as it was corrected there
     }
     m_grid = measured.place;

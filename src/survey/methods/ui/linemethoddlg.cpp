@@ -3,6 +3,7 @@
 #include "drawing/ndcmodel.h"
 #include "foundation/text.h"
 #include "instrument/instruments.h"
+#include "job/jobstate.h"
 #include "mapview/ndcview.h"
 #include "shell/ui/workbench.h"
 #include "survey/methods/ui/modes.h"
@@ -102,11 +103,12 @@ void LineMethodDlg::OnStore()
     const std::optional<PntXYZ> place = solve();
     if (!place)
         return CPrompt(title()).ShowNotice(CLoadStr(m_texts.failure));
+    const QString station = m_manager.bench().job.orientation.GetOccupiedPoint().value_or(Pnt()).name;
     const auto writeRecords = [this](RawWriter &records, const Pnt &point, const Reading &, bool) {
         writeComments(records);
         records.WriteStorePoint(point);
     };
-    const StoreOptions options{.origin = PointOrigin::taped({}), .writeRecords = writeRecords};
+    const StoreOptions options{.origin = PointOrigin::taped({station}), .writeRecords = writeRecords};
     if (!m_manager.StoreMeasuredPoint({.place = *place}, options))
         return;
     m_shots = {};

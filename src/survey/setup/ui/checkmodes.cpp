@@ -110,7 +110,7 @@ public:
     {
         const auto known = GetPendingPick();
         if (known && CDlgCheckShot(m_manager.bench(), {*known, reading.place, reading.shot}).Run() == CXGDialog::Ok)
-            m_manager.StoreMeasuredPoint(reading, {.origin = PointOrigin::measured(PointOrigin::OfGround)});
+            m_manager.StoreMeasuredPoint(reading, {.origin = PointOrigin::measuredAside(PointOrigin::OfGround)});
         if (reading.shot)
             PickPointFromMap();
         else

@@ -201,8 +201,10 @@ std::optional<Failure> CT2ScanDlg::scanPoint(const Shot &direction, CProgressWnd
         return failure;
     }
     const auto isStored = std::make_shared<bool>(false);
-    const auto store = [&manager = m_manager, isStored](
-                           const Reading &reading) { return *isStored = manager.StoreCheckObservation(reading); };
+    const auto store = [&manager = m_manager, isStored](const Reading &reading) {
+        const StoreOptions options{.origin = PointOrigin::measuredAside(PointOrigin::OfGround), .isQuick = true};
+        return *isStored = manager.StoreMeasuredPoint(reading, options).has_value();
+    };
     const auto failure = await(progress, [&](WhenEnded ended) { m_tools.instrument().measure(scanned, store, ended); });
     m_tools.instrument().cancel();
     return *isStored ? std::nullopt : std::optional(failure.value_or(Failure()));

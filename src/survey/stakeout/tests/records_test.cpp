@@ -102,7 +102,7 @@ TEST_F(Staking, ACorrectedStakeAndItsHubTellTheSlopeThatIsThereNow)
         RawRecords records = points.raw().records();
         const StakeResult result = RecordStakeResult(staked, guide, {}, job.units);
         writeStake(records, job, result, {.place = staked});
-        EXPECT_FALSE(points.AddOrReplacePoint({.record = staked}, records));
+        EXPECT_FALSE(points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::typed()}, records));
         return result;
     };
     add("25", 1052, 1986, 99.5);

@@ -205,7 +205,8 @@ void COffsetToolbar::StoreOffsetFigures()
 {
     int count = 0;
     const std::vector<Path> copies = m_copies; // storing computes them anew
-    const LineStoring how{.besideLine = presentLine().value_or(Path())};
+    const figure_rec *line = m_bench.coding.figures().FindFigureById(m_figure);
+    const LineStoring how{.code = line ? line->code : QString(), .besideLine = presentLine().value_or(Path())};
     if (const auto failure = storeLines(m_bench.project, m_bench.coding, copies, how, count))
         m_bench.questions.tell(CLoadStr(text::CogoOffset), failure->text);
     else

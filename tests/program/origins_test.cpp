@@ -1,0 +1,209 @@
+// Every door through which points come into a project says how they came to be. This is what follows from it, while a
+// kerb is being drawn.
+#include "setupfixture.h"
+
+#include "coding/templates/templatefile.h"
+#include "datamodel/xml/enumerations.h"
+#include "exchange/dxf/dxflinework.h"
+#include "exchange/points/coordinateimport.h"
+#include "job/raw/computednote.h"
+#include "shell/ui/subjects/pointtools.h"
+#include "shell/ui/tools/toolresults.h"
+#include "survey/cogo/boundary/linepartition.h"
+#include "survey/cogo/boundary/pattern.h"
+#include "survey/cogo/boundary/projectlines.h"
+#include "survey/control/rawedit.h"
+
+namespace {
+
+struct Origins : SetupInTheProgram {
+    QSet<QString> names() const
+    {
+        QSet<QString> all;
+        for (const CgPoint *point : bench.points.collection()->points())
+            all << point->getName();
+        return all;
+    }
+    /// "measured, ground, in the line, KERB, from 1 2"
+    QString kept(const QString &name) const
+    {
+        const CgPointQM &point = *bench.points.FindPoint(name);
+        const bool isInLine = figure && bench.coding.figures().FindFigureById(figure)
+            && bench.coding.figures().FindFigureById(figure)->hasPoint(name);
+        const bool isGround = point.getDTMAttribute() != EnumDTMAttributeType::donotinclude;
+        QStringList words{EnumSurveyRoleType::String(point.getRole()), isGround ? "ground" : "not ground",
+            isInLine ? "in the line" : "beside it", point.getCode().isEmpty() ? "no code" : point.getCode()};
+        if (const QStringList bases = basesOf(name); !bases.isEmpty())
+            words << "from " + bases.join(' ');
+        return words.join(", ");
+    }
+    QStringList basesOf(const QString &name) const
+    {
+        QStringList lines, bases;
+        EXPECT_FALSE(readRawLines(bench.project.rawFile(), lines));
+        for (const QString &line : std::as_const(lines)) {
+            const auto note = ComputedNote::read(line.toUtf8());
+            if (note && note->point == name)
+                bases = note->bases;
+        }
+        return bases;
+    }
+    void drawKerb()
+    {
+        TopoState &topo = bench.coding.topo();
+        topo.SelectFigure(nullptr);
+        topo.SetDescription("KERB");
+        const PointOrigin measured = PointOrigin::measured(PointOrigin::OfGround);
+        for (const double east : {1001, 1002})
+            ASSERT_FALSE(bench.coding.store(
+                {.record = topo.nextPoint({east, 1990.0 + kerbs, 100}, measured), .origin = measured}));
+        ++kerbs;
+        figure = bench.coding.figures().activeFigure()->id;
+    }
+    void shot(const PntXYZ &place)
+    {
+        hand.at({}).until("the bar", [this] { return instruments().canMeasure(); });
+        hand.then([=, this] { station.aimAt(place); }).tap("Measure");
+    }
+    void store(const char *button = "Store") { hand.at("New point").tap(button); }
+    FigureVertex kerb() const { return bench.coding.figures().FindFigureById(figure)->first(); }
+    QString file(const char *name, const QByteArray &contents) const
+    {
+        QFile file(bench.project.place().file(name));
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(contents);
+        return file.fileName();
+    }
+    void import(int role)
+    {
+        CoordinateImport list(bench.points, bench.job);
+        ASSERT_FALSE(list.open(file("-list.txt", QByteArray::number(700 + role) + ",2050,1050,98.5,TREE\n")));
+        CoordinateImport::Result result;
+        ASSERT_FALSE(list.run({.layout = list.likelyLayout(), .role = role}, result, 0, {}));
+    }
+
+    int figure = 0, kerbs = 0, count = 0;
+};
+
+const struct Door {
+    const char *name;
+    const char *kept;
+    std::function<void(Origins &)> store;
+} doors[] = {
+    {"a side shot", "measured, ground, in the line, KERB",
+        [](Origins &o) {
+            o.shoot({1020, 2020, 100}), o.hand.tap("Store");
+        }},
+    {"a traverse leg", "measured, ground, beside it, no code",
+        [](Origins &o) {
+            o.shoot({1030, 2020, 100}), o.hand.tap("Traverse");
+        }},
+    {"a check shot", "measured, ground, beside it, no code",
+        [](Origins &o) {
+            o.chooseMode("Check shot").type("2").press(Qt::Key_Return);
+            o.shot(backsightMark);
+            o.hand.at("Check shot").tap("Accept");
+            o.store();
+            o.hand.at({}).press(Qt::Key_Escape);
+            o.hand.until("the end", [&o] { return o.instruments().mode() == MeasureMode::StorePoint; });
+        }},
+    {"a target of sets", "measured, ground, beside it, no code",
+        [](Origins &o) {
+            o.chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it").at("Multiple sets");
+            o.hand.enter("New target", "60").tap("Add").tap("Observe");
+            o.shot({1040, 2020, 100});
+            o.hand.at("Multiple sets").tap("Review").at("Observations").tap("Accept");
+            o.store();
+            o.hand.at("Multiple sets").tap("Done");
+        }},
+    {"typed", "user entered point, ground, beside it, no code",
+        [](Origins &o) {
+            o.hand.at({}).then([&o] { EnterNewPoint(o.bench, {}); }).at("New point");
+            o.hand.enter("Northing", "2100").enter("Easting", "1100").enter("Elevation", "101").tap("Store");
+        }},
+    {"of a design", "user entered point, not ground, beside it, no code",
+        [](Origins &o) {
+            const MapPick pick{.origin = MapPick::Design, .point = Pnt(1060, 2060, 98.5)};
+            o.hand.at({}).then([&o, pick] { projectPointOf(o.bench, pick, "Design"); }).at("Design").tap("Store");
+            o.store();
+        }},
+    {"computed", "calculated, not ground, beside it, no code, from 1 2",
+        [](Origins &o) {
+            o.hand.at({}).then([&o] { storeComputedPoint(o.bench, {1070, 2070, 100}, {"1", "2"}); });
+            o.store();
+        }},
+    {"a pattern", "user entered point, not ground, beside it, no code, from 1",
+        [](Origins &o) {
+            ASSERT_FALSE(storePattern(o.bench.project, {{1, 2}, {3, 4}}, *o.bench.points.pointRecord("1"), 0));
+        }},
+    {"a template", "user entered point, not ground, beside it, no code, from 2",
+        [](Origins &o) {
+            CTemplateFile contents;
+            contents.readText("Points_Start\nPoint,R,50,70,5,\nPoint,2,60,74,6.5,\nPoints_End\n");
+            const Pnt target = *o.bench.points.pointRecord("2");
+            contents.Place(target, 30);
+            ASSERT_FALSE(contents.StoreToJob(target, o.bench.points, o.bench.coding.figures(), o.bench.coding.topo()));
+        }},
+    {"a line beside the kerb", "user entered point, not ground, beside it, no code, from the kerb",
+        [](Origins &o) {
+            const Path kerb = *o.kerb().figure;
+            Path copy = withoutNames(kerb);
+            for (PathVertex &vertex : copy.vertices)
+                vertex.point.y += 0.4;
+            ASSERT_FALSE(
+                storeLines(o.bench.project, o.bench.coding, {copy}, {.code = "KERB", .besideLine = kerb}, o.count));
+        }},
+    {"a part of the kerb", "user entered point, ground, in the line, no code, from the kerb",
+        [](Origins &o) {
+            const FigureVertex start = o.kerb();
+            const auto half = partitionPoints(*sideAt(*start.figure, 0), PartitionBy::Parts, 2, 1);
+            ASSERT_FALSE(StorePartition(o.bench.project, o.bench.coding.figures(), start, *half, o.count));
+        }},
+    {"a line of a drawing", "null, not ground, beside it, KERB",
+        [](Origins &o) {
+            const Path line{{{Pnt(1080, 2080, 50)}, {Pnt(1090, 2080, 50)}}};
+            ASSERT_FALSE(CreatePointsFromLinework(o.bench.project, o.bench.coding, line, false));
+        }},
+    {"a list of points", "user entered point, ground, beside it, TREE",
+        [](Origins &o) { o.import(EnumSurveyRoleType::userEnteredPoint); }},
+    {"a list of control points", "control point, ground, beside it, TREE",
+        [](Origins &o) { o.import(EnumSurveyRoleType::controlPoint); }},
+    {"a list to stake out", "to stake out, not ground, beside it, TREE",
+        [](Origins &o) { o.import(EnumSurveyRoleType::toStakeOut); }},
+    {"a list of stakes", "staked out, not ground, beside it, TREE",
+        [](Origins &o) { o.import(EnumSurveyRoleType::storedDuringStakeOut); }},
+};
+
+} // namespace
+
+TEST_F(Origins, DecideWhatHappensToEachPoint)
+{
+    begin("Doors");
+    station.setUp();
+    ASSERT_FALSE(bench.coding.codes().addToList("KERB"));
+    ASSERT_FALSE(bench.coding.codes().automap().find("KERB")->SetConnect(true));
+    ASSERT_FALSE(bench.coding.codes().addToList("TREE"));
+    std::vector<std::pair<QString, QString>> all;
+    for (const Door &door : doors) {
+        SCOPED_TRACE(door.name);
+        drawKerb();
+        const QString ends = kerb()->point.name + ' ' + kerb().next()->point.name;
+        const QSet<QString> before = names();
+        door.store(*this);
+        ASSERT_TRUE(run());
+        const QSet<QString> stored = names() - before;
+        ASSERT_FALSE(stored.isEmpty());
+        for (const QString &name : stored) {
+            EXPECT_EQ(kept(name).toStdString(), QString(door.kept).replace("the kerb", ends).toStdString());
+            all.emplace_back(name, kept(name));
+        }
+    }
+    // The records know it, too.
+    program.reopenProject();
+    ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
+    const auto ground = [this](const QString &name) {
+        return bench.points.FindPoint(name)->getDTMAttribute() != EnumDTMAttributeType::donotinclude;
+    };
+    for (const auto &[name, was] : all)
+        EXPECT_EQ(ground(name), !was.contains("not ground")) << qPrintable(name);
+}
