@@ -26,6 +26,12 @@ NDCView::~NDCView() { m_model.redrawSwitch().redraw = nullptr; }
 
 void NDCView::UpdateSafe()
 {
+    ++m_drawingNumber;
+    repaint();
+}
+
+void NDCView::repaint()
+{
     if (m_isRedrawAsked.exchange(true))
         return;
     QMetaObject::invokeMethod(
@@ -353,7 +359,7 @@ void NDCView::UpdatePositionMarker(double northing, double easting, double eleva
         && std::abs(position.place.y - m_painted.place.y) < tolerance && speed < 0.1 && m_painted.speed < 0.1)
         return;
     follow();
-    UpdateSafe();
+    repaint();
 }
 
 void NDCView::SetFollowing(bool follows)
@@ -374,7 +380,7 @@ bool NDCView::HideDirectionArrow()
     const bool wasShown = m_position.has_value();
     m_position.reset();
     if (wasShown)
-        UpdateSafe();
+        repaint();
     return wasShown;
 }
 
@@ -392,8 +398,30 @@ void NDCView::ShowInstrumentArrow()
 void NDCView::ResetTrack()
 {
     HideDirectionArrow();
+    m_track.clear();
     m_model.scene().clear(m_model.WorkareaKey(), Scene::Items | Scene::Children);
     m_model.scene().segment(m_model.WorkareaKey(), "orientation");
+}
+
+void NDCView::AddToTrack(const PntXYZ &place, double shortest)
+{
+    constexpr std::size_t mostPlaces = 4000;
+    if (!m_track.empty() && !(dist(m_track.back(), place) >= shortest))
+        return;
+    // A day's walk must not fill the memory: every second place goes, but not the last.
+    if (m_track.size() > mostPlaces) {
+        for (std::size_t i = 1; 2 * i < m_track.size(); ++i)
+            m_track[i] = m_track[2 * i];
+        m_track.resize((m_track.size() + 1) / 2);
+    }
+    m_track.push_back(place);
+    repaint();
+}
+
+void NDCView::ClearTrack()
+{
+    m_track.clear();
+    repaint();
 }
 
 // --- segments

@@ -32,6 +32,9 @@ public:
 
     /// Asks for a redraw, from any thread. However many ask, one follows; none while the map's redraw switch is off.
     void UpdateSafe();
+    /// Another one whenever the drawing may look otherwise than when it was painted last; what lies over it does not
+    /// count.
+    quint64 drawingNumber() const { return m_drawingNumber + m_model.scene().revision(); }
     void Paint(QPainter &painter);
     /// Paint in two steps, for a window that moves the drawing's picture along while a new one is made.
     /// With a part, only that part of the window, as a given camera sees it.
@@ -109,6 +112,9 @@ public:
     bool HideDirectionArrow();
     void ShowInstrumentArrow();
     void ResetTrack();
+    /// Draws the way that the receiver has come. A step shorter than `shortest` waits for the next one.
+    void AddToTrack(const PntXYZ &place, double shortest);
+    void ClearTrack();
 
     // Segments
     void SetMarkersSelectable(bool on);
@@ -162,10 +168,12 @@ private:
     void turnCamera();
     void letSelect(scene::Kinds kinds, bool on);
     void follow();
+    void repaint();
     QList<QRectF> overlayAreas(const scene::View &view) const;
     std::pair<double, double> overlayMargins() const;
     double scaleBarPixels(const scene::View &view) const;
     void paintLabels(QPainter &painter, const scene::View &view);
+    void paintTrack(QPainter &painter, const scene::View &view) const;
     void paintPosition(QPainter &painter, const scene::View &view);
     void paintNorthArrow(QPainter &painter, const scene::View &view);
     void paintScaleBar(QPainter &painter, const scene::View &view);
@@ -197,6 +205,8 @@ private:
     Position m_painted; // where the marker was when the map was last painted
     double m_accuracy = undefined;
     bool m_follows = false;
+    std::vector<PntXYZ> m_track;
 
+    std::atomic<quint64> m_drawingNumber = 1;
     std::atomic<bool> m_isRedrawAsked = false;
 };

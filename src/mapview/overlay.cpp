@@ -43,6 +43,7 @@ void NDCView::PaintOverlay(QPainter &painter)
 {
     const View now = view();
     painter.setRenderHint(QPainter::Antialiasing);
+    paintTrack(painter, now);
     paintPosition(painter, now);
     paintNorthArrow(painter, now);
     paintScaleBar(painter, now);
@@ -107,6 +108,21 @@ static double onScreen(const View &view, const PntXYZ &from, double azimuth)
     const double step = std::max(view.camera().width, 1e-3) * 0.01;
     const QPointF a = view.toPixel(scenePoint(from)), b = view.toPixel(scenePoint(traversed(from, azimuth, step)));
     return normang(cogo_radToDeg(std::atan2(b.x() - a.x(), a.y() - b.y())));
+}
+
+/// The faintest line on the map.
+void NDCView::paintTrack(QPainter &painter, const View &view) const
+{
+    if (m_track.size() < 2)
+        return;
+    Strokes line;
+    line.start(view);
+    line.use({m_theme.soft.rgba(), 1, LinePattern::Solid});
+    line.moveTo(view.seen(scenePoint(m_track.front())));
+    for (const PntXYZ &place : m_track)
+        line.lineTo(view.seen(scenePoint(place)));
+    line.end();
+    line.paint(painter, true, nullptr);
 }
 
 void NDCView::paintPosition(QPainter &painter, const View &view)

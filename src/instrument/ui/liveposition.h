@@ -1,7 +1,6 @@
 #pragma once
 
 #include "instrument/reading.h"
-#include "shell/ui/positiontrack.h"
 
 class CSurveyUtility;
 class NDCView;
@@ -10,17 +9,16 @@ class NDCView;
 class LivePosition {
 public:
     /// Both borrowed.
-    LivePosition(NDCView &map, const CSurveyUtility &units) : m_map(map), m_units(units), m_track(map) { }
+    LivePosition(NDCView &map, const CSurveyUtility &units) : m_map(map), m_units(units) { }
 
     /// Without a place the marker goes.
     void show(const std::optional<Reading> &reading);
     /// The map moves to the next position if that is out of view.
     void bringIntoView() { m_isFirst = true; }
-    void clearTrack() { m_track.clear(); }
+    void clearTrack();
 
 private:
     NDCView &m_map;
     const CSurveyUtility &m_units;
-    PositionTrack m_track;
     bool m_isFirst = false;
 };

@@ -57,6 +57,9 @@ void MapWidget::resizeEvent(QResizeEvent *)
     m_picture = {};
 }
 
+/// The pages that hid the map may have changed how it looks.
+void MapWidget::showEvent(QShowEvent *) { m_picture = {}; }
+
 void MapWidget::drawPicture()
 {
     QElapsedTimer timer;
@@ -69,8 +72,14 @@ void MapWidget::drawPicture()
     QPainter painter(&m_picture);
     m_map.PaintDrawing(painter);
     m_pictureCamera = m_map.GetCamera();
+    m_pictureNumber = m_map.drawingNumber();
     m_pictureRevision = m_map.model().scene().revision();
     m_pictureCost = timer.elapsed();
+}
+
+bool MapWidget::isPictureTrue() const
+{
+    return !m_picture.isNull() && m_pictureNumber == m_map.drawingNumber() && m_pictureCamera == m_map.GetCamera();
 }
 
 /// The map is being moved, and only its camera changed since the last picture, which took long.
@@ -95,6 +104,7 @@ void MapWidget::pushPicture()
     const QPoint shift = exact.toPoint();
     if (shift.isNull())
         return;
+    m_pictureNumber = 0; // drawn in full once the finger rests
     const QImage old = m_picture.copy();
     m_pictureCamera = m_pictureCamera.moved(before.toWorld({0, 0}) - before.toWorld(QPointF(shift) / ratio));
     QPainter painter(&m_picture);
@@ -116,7 +126,9 @@ void MapWidget::paintEvent(QPaintEvent *)
     if (size().isEmpty())
         return;
     QPainter painter(this);
-    if (!canReusePicture()) {
+    if (isPictureTrue()) {
+        painter.drawImage(QPointF(0, 0), m_picture);
+    } else if (!canReusePicture()) {
         drawPicture();
         painter.drawImage(QPointF(0, 0), m_picture);
     } else if (const double grown = m_pictureCamera.width / m_map.GetCamera().width; std::abs(grown - 1) < 1e-9) {

@@ -12,7 +12,8 @@ MapTheme mapTheme();
 
 /// Shows an NDCView and hands it the surveyor's fingers: one works the present tool, two move and zoom the map, the
 /// wheel zooms about the pointer. While a large map follows the finger its last picture is moved along, and drawn in
-/// full as soon as there is time.
+/// full as soon as there is time. It also serves while only something over the drawing changes: the position, or a
+/// progress bar.
 class MapWidget : public QWidget {
     Q_OBJECT
 public:
@@ -24,6 +25,7 @@ protected:
     bool event(QEvent *event) override;
     void paintEvent(QPaintEvent *) override;
     void resizeEvent(QResizeEvent *) override;
+    void showEvent(QShowEvent *) override;
     void mousePressEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
@@ -37,6 +39,7 @@ private:
     void move(const QPointF &at, Qt::KeyboardModifiers keys);
     void release(const QPointF &at, Qt::KeyboardModifiers keys);
     void drawPicture();
+    bool isPictureTrue() const;
     bool canReusePicture() const;
     void pushPicture();
     void followed();
@@ -44,6 +47,7 @@ private:
     NDCView &m_map;
     QImage m_picture; // the drawing without what lies over it
     scene::Camera m_pictureCamera;
+    quint64 m_pictureNumber = 0; // of the drawing
     quint64 m_pictureRevision = 0;
     qint64 m_pictureCost = 0; // milliseconds
     QTimer m_settled;

@@ -127,6 +127,7 @@ void Shell::connectMap()
     m_coordSys.mapRotationChanged = [this] { m_map.RefreshViewRotation(); };
     connect(&m_bench.points, &CSvPnts::pointsChanged, this, &Shell::showStored);
     connect(&m_coding.figures(), &CFigures::figuresChanged, &m_map, &NDCView::UpdateSafe);
+    connect(&m_bench.settings, &LiveSettings::changed, &m_map, &NDCView::UpdateSafe);
 }
 
 /// "101 stored" over an empty map would be no news.

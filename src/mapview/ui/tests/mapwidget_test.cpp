@@ -21,9 +21,11 @@ namespace {
 
 struct Program : MapHost, MapPicks {
     std::vector<MapLabel> labels;
+    int drawings = 0;
     InstrumentKind GetInstrumentKind() const override { return InstrumentKind::GnssRover; }
     std::vector<MapLabel> DrawPointLabels(const View &view, bool, const QFont &, const QList<QRectF> &) override
     {
+        ++drawings;
         std::vector<MapLabel> placed = labels;
         for (MapLabel &label : placed)
             label.at = view.toPixel(Point{label.at.x(), label.at.y(), 0}) + QPointF(10, -6);
@@ -88,6 +90,51 @@ TEST_F(Street, LooksRightAtEverySize)
         dialog.DoModal();
     });
     EXPECT_EQ(problems.join('\n').toStdString(), "");
+}
+
+TEST_F(Street, IsDrawnAnewOnlyWhenItLooksOtherwise)
+{
+    MapWidget map(view);
+    map.resize(800, 500);
+    map.show();
+    const struct {
+        const char *name;
+        std::function<void()> change;
+        int drawings;
+    } rows[] = {{"at first", [] {}, 1}, {"below a progress bar", [] {}, 0},
+        {"while the receiver walks",
+            [this] {
+                view.UpdatePositionMarker(35, 50, 0, 1.2, 80);
+                view.AddToTrack({50, 35, 0}, 0.25);
+            },
+            0},
+        {"when it follows the receiver",
+            [this] {
+                view.SetFollowing(true);
+                view.UpdatePositionMarker(40, 60, 0, 1.2, 80);
+            },
+            1},
+        {"with another line",
+            [this] {
+                scene.insertLine(model.ModelKey(), {0, 0, 0}, {10, 10, 0});
+            },
+            1},
+        {"with other names", [this] { view.UpdateSafe(); }, 1},
+        {"after a page that hid it",
+            [&map] {
+                map.hide();
+                map.show();
+            },
+            1}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        program.drawings = 0;
+        row.change();
+        map.grab();
+        EXPECT_EQ(program.drawings, row.drawings);
+        QCoreApplication::processEvents();
+        map.grab();
+    }
 }
 
 TEST_F(Street, TwoFingersMoveAndZoomWithoutPicking)
