@@ -1,5 +1,6 @@
 #include "job/reduction.h"
 
+#include "foundation/geometry/cogocalc.h"
 #include "job/orientate.h"
 #include "units/surveyutility.h"
 
@@ -48,4 +49,30 @@ std::optional<PntXYZ> reduceObservation(const Shot &observed, COrientate &orient
     return PntXYZ{station.x + rules.scale * std::sin(azimuth) * sight.horizontal,
         station.y + rules.scale * std::cos(azimuth) * sight.horizontal,
         station.z + orientation.instrumentHeight + sight.vertical - shot.targetHeight};
+}
+
+Shot shotReducedTo(const ReducedSight &wanted, Shot shot, const ReductionRules &rules)
+{
+    ReducedSight aimed = wanted;
+    for (int pass = 0; pass < 3; ++pass) { // curvature is so small a part that each pass gains four digits
+        shot.slope = std::hypot(aimed.horizontal, aimed.vertical);
+        shot.zenith = cogo_radToDeg(std::atan2(aimed.horizontal, aimed.vertical));
+        const ReducedSight reached = reduceSight(shot, rules);
+        aimed.horizontal += wanted.horizontal - reached.horizontal;
+        aimed.vertical += wanted.vertical - reached.vertical;
+    }
+    return shot;
+}
+
+std::optional<Shot> observationOf(
+    const PntXYZ &place, double targetHeight, COrientate &orientation, const ReductionRules &rules)
+{
+    if (!crds_xyDefined(place) || !orientation.IsComplete(true, rules.units))
+        return std::nullopt;
+    const PntXYZ station = *orientation.GetOccupiedPoint();
+    const double up = place.z + targetHeight - station.z - orientation.instrumentHeight;
+    const double fromNorth = rules.units.ApplyDirectionType(orientation.backsightAzimuth);
+    const double circle = azm(station, place) - fromNorth + onFaceOne(orientation.backsightShot).horizontal;
+    return shotReducedTo({dist(station, place, rules.scale), isDefined(up) ? up : 0},
+        {.horizontal = normang(circle), .targetHeight = targetHeight}, rules);
 }

@@ -23,7 +23,12 @@ struct ReducedSight {
     double vertical = undefined;
 };
 ReducedSight reduceSight(const Shot &shot, const ReductionRules &rules);
+/// The shot that is reduced to these; all else is as in the given one.
+Shot shotReducedTo(const ReducedSight &wanted, Shot shot, const ReductionRules &rules);
 
 /// The coordinates of an observed point: angles in degrees, lengths in the project's unit. Nothing when the
 /// orientation is incomplete; no elevation when the station has none.
 std::optional<PntXYZ> reduceObservation(const Shot &shot, COrientate &orientation, const ReductionRules &rules);
+/// The observation that would give these coordinates. Level where an elevation is missing.
+std::optional<Shot> observationOf(
+    const PntXYZ &place, double targetHeight, COrientate &orientation, const ReductionRules &rules);

@@ -111,8 +111,8 @@ void RawReplay::read(QByteArrayView line)
 {
     ++m_result.lines;
     m_footing->begin(m_result.lines, m_isInserted);
-    if (line.startsWith("--") && m_footing->isKept())
-        noteComment(line);
+    if (line.startsWith("--"))
+        readComment(line);
     if (ReplayNote::isNote(line) && !readNote(line))
         remember(line);
     if (line.startsWith("--") || line.trimmed().isEmpty())
@@ -124,8 +124,10 @@ void RawReplay::read(QByteArrayView line)
         m_lacksSetup = true;
     const bool isRead = fields.hasKnownCode() && interpret(fields);
     // A time stamp may stand between a note and its record.
-    if (!fields.is("JB"))
+    if (!fields.is("JB")) {
         m_note = std::exchange(m_nextNote, std::nullopt);
+        m_sight.reset();
+    }
     // A position belongs to the one point after it, and only when nothing between them was passed over.
     if (!isRead || fields.is("GS") || fields.is("GK"))
         m_hasPosition = false;
@@ -513,6 +515,28 @@ void RawReplay::reduce(Observed &observed)
     const ReductionRules rules{m_state.units, m_state.scale.cogoCalc_getScaleFactor(), m_state.curvature};
     if (const auto place = reduceObservation(observed.shot, m_state.orientation, rules))
         static_cast<PntXYZ &>(observed.point) = *place;
+}
+
+/// The point was found from several sights of the set-up in force, which move it as one would.
+void RawReplay::followSight(ReplayedPoint &point)
+{
+    if (m_footing->isKept())
+        noteShot(m_station, false);
+    if (!recomputes())
+        return;
+    const Shot &recorded = m_sight->shot;
+    Observed observed{.from = {},
+        .shot = {angle(recorded.horizontal), angle(recorded.zenith), recorded.slope, m_result.memory.targetHeight},
+        .point = {}};
+    const QByteArray station = m_station.toUtf8();
+    observed.from = station;
+    reduce(observed);
+    if (!crds_xyDefined(observed.point))
+        return;
+    if (!isDefined(point.record.z))
+        observed.point.z = undefined;
+    static_cast<PntXYZ &>(point.record) = observed.point;
+    point.origin = ReplayedPoint::Computed;
 }
 
 bool RawReplay::readSideshot(Fields fields)

@@ -5,6 +5,7 @@
 #include "job/raw/rawfields.h"
 #include "job/raw/replaymode.h"
 #include "job/raw/replaynote.h"
+#include "job/raw/sightnote.h"
 
 #include <QHash>
 #include <QString>
@@ -92,6 +93,7 @@ private:
     using Fields = const RawFields &;
 
     bool interpret(Fields fields);
+    void readComment(QByteArrayView line);
     void noteComment(QByteArrayView line);
     void noteOther(Fields fields);
     void noteSetup();
@@ -154,6 +156,7 @@ private:
     void holdSetup();
     void endSetup();
     void reduce(Observed &observed);
+    void followSight(ReplayedPoint &point);
     void loseSetup(Fields fields, qsizetype size, bool wasUnclear);
     void continueTraverse(const Observed &observed);
     void takeBackLeg(const QString &end, qint64 since);
@@ -179,6 +182,7 @@ private:
     Pnt m_stationPlace;
     PntXYZ m_backsightPlace;
     QString m_nameBefore; // the last one
+    std::optional<SightNote> m_sight; // of the next point
     bool m_isInserted = false; // the record being read
     bool m_isMeanLeg = false; // the next leg
     bool m_hasPosition = false; // for the next GNSS point

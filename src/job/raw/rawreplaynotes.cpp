@@ -29,6 +29,14 @@ struct AdjustmentWords {
 
 } // namespace
 
+void RawReplay::readComment(QByteArrayView line)
+{
+    if (const auto sight = SightNote::read(line))
+        m_sight = sight;
+    if (m_footing->isKept())
+        noteComment(line);
+}
+
 void RawReplay::noteComment(QByteArrayView line)
 {
     static const AdjustmentWords words;

@@ -171,6 +171,8 @@ void RawReplay::storePoint(ReplayedPoint point)
     const bool hasPlace = point.origin != ReplayedPoint::Computed || crds_xyDefined(point.record);
     if (recomputes() && hasPlace && !m_points->store(std::move(point), m_result.lines))
         return;
+    if (!m_footing->isKept() && !isMoved && !isReplaced) // a million imported points cost nothing
+        return;
     m_footing->givePoint(name, place,
         isMovedByHand      ? FootingNotes::MovedPoint
             : isReplaced   ? FootingNotes::OtherPoint
@@ -208,6 +210,8 @@ bool RawReplay::readPoint(Fields fields)
         const bool isGnssPoint = m_result.positions.contains(point.record.name);
         point.role = isGnssPoint ? EnumSurveyRoleType::measured : EnumSurveyRoleType::calculated;
         point.origin = ReplayedPoint::Added;
+    } else if (m_sight && nameOf(m_sight->point.toUtf8()) == point.record.name) {
+        followSight(point);
     }
     storePoint(point);
     if (isMeasured && !point.position)

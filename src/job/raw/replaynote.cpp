@@ -69,7 +69,8 @@ QString ReplayNote::line() const
 
 bool isOwnComment(QByteArrayView record)
 {
-    constexpr QByteArrayView beginnings[] = {"--QM:", "--Computed,PN", "--LP,N ", "--SZ,N ", reprocessedNote};
+    constexpr QByteArrayView beginnings[]
+        = {"--QM:", "--Computed,PN", "--SI,PN", "--LP,N ", "--SZ,N ", reprocessedNote};
     return std::ranges::any_of(beginnings, [&](QByteArrayView beginning) { return record.startsWith(beginning); });
 }
 

@@ -3,6 +3,8 @@
 #include "job/raw/computednote.h"
 #include "job/raw/footingnotes.h"
 #include "job/raw/rawreplay.h"
+#include "job/raw/sightnote.h"
+#include "job/reduction.h"
 #include "job/tests/jobfixture.h"
 #include "job/tests/pointproject.h"
 
@@ -364,6 +366,47 @@ TEST(Footing, AnAdjustmentNamesWhatItLeavesBehind)
     ASSERT_FALSE(findConsequences(job.raw, benchmark, nullptr, found));
     EXPECT_EQ(found.held, QStringList("mean"));
     EXPECT_EQ(found.behind, QStringList("from mean"));
+}
+
+// The corner of a wall, found from four sights, goes with its station and with the pole.
+TEST(Footing, APointFoundFromSightsFollowsLikeAShot)
+{
+    Job job;
+    job.state.scale.dcalc_applyScaleFactor(true);
+    job.state.scale.cogoCalc_setScaleFactor(0.9996);
+    job.state.curvature = true;
+    job.state.units.SetAngleUnits(unit::Gon);
+    job.raw.WriteUnits(0, unit::Metre, unit::Gon, 0.9996, true);
+    const Pnt station = makePoint("1", 1000, 2000, 100), corner = makePoint("corner", 1080, 2300, 104, "WALL");
+    job.points.points["1"] = station;
+    job.raw.WriteStorePoint(station);
+    COrientate &setup = job.state.orientation;
+    setup.SetOccupiedPoint("1");
+    setup.backsightAzimuth = 30;
+    setup.backsightShot = {10, 90, 50, 1.8};
+    setup.instrumentHeight = 1.5;
+    setup.azimuthSet = setup.observationSet = setup.heightSet = true;
+    job.raw.WriteSetupCheck();
+    const auto shot = observationOf(corner, 1.8, setup, {job.state.units, 0.9996, true});
+    ASSERT_TRUE(shot);
+    writeSightNote(job.raw, "corner", *shot);
+    job.raw.WriteStorePoint(corner);
+
+    const auto cornerIn = [&](const QByteArray &before, const QByteArray &now) {
+        RawReplay replay = job.raw.newReplay(ReplayMode::RecomputeAll);
+        replay.beginPass();
+        for (const QByteArray &line : job.written().replace(before, now).split('\n'))
+            replay.read(line);
+        for (const ReplayedPoint &point : replay.finish().points) {
+            if (point.record.name == u"corner")
+                return point.record;
+        }
+        return Pnt();
+    };
+    EXPECT_TRUE(cornerIn("", "").IsNear(corner, 0.0003));
+    EXPECT_EQ(cornerIn("", "").code, "WALL");
+    EXPECT_NEAR(cornerIn("EL100.0000", "EL100.2500").z, 104.25, 0.0003) << "the station is higher";
+    EXPECT_NEAR(cornerIn("HR1.800", "HR2.000").z, 103.8, 0.0003) << "the pole is longer";
 }
 
 } // namespace

@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "job/raw/rawfile.h"
 #include "job/raw/replaynote.h"
+#include "job/raw/sightnote.h"
 #include "survey/control/editrepeats.h"
 #include "survey/control/recordline.h"
 #include "text_control.h"
@@ -117,6 +118,8 @@ std::optional<Failure> applyRawEdit(CTDSRaw &raw, const RawEdit &edit, QStringLi
     const qsizetype edited = edit.changesPoints() ? changeRepeats(changed, edit) : edit.line;
     switch (edit.kind) {
     case RawEdit::Replace:
+        if (const qsizetype sight = sightOf(changed, edited); sight >= 0) // the corrected place holds
+            changed[sight].prepend(editedMark());
         replaceRecord(changed, edited, edit.record());
         putInForce(changed, edited + 1);
         break;
@@ -169,6 +172,17 @@ bool onlyTellsAgain(const QStringList &lines, qsizetype line)
 {
     const auto note = noteAbove(lines, line);
     return note == ReplayNote::Keep || note == ReplayNote::Rename || note == ReplayNote::TakeBack;
+}
+
+qsizetype sightOf(const QStringList &lines, qsizetype line)
+{
+    const QString name = isRecord(lines[line], "SP") ? fieldOf(lines[line], 1) : QString();
+    for (qsizetype above = line - 1; !name.isEmpty() && above >= 0 && isRemark(lines[above]); --above) {
+        const auto sight = SightNote::read(lines[above].toUtf8());
+        if (sight && sight->point == name)
+            return above;
+    }
+    return -1;
 }
 
 QString recordAbove(const QStringList &lines, qsizetype line, QLatin1String kind)

@@ -43,6 +43,8 @@ RawEdit wholeAdjustment(const QStringList &lines, qsizetype line);
 
 /// After another name or code, or a step taken back, a record gives its point no place.
 bool onlyTellsAgain(const QStringList &lines, qsizetype line);
+/// The comment with the sight by which a replay finds this record's point; -1 for none.
+qsizetype sightOf(const QStringList &lines, qsizetype line);
 /// The nearest record of this kind at or above the line; empty when there is none.
 QString recordAbove(const QStringList &lines, qsizetype line, QLatin1String kind);
 /// Whether a record of this kind has a bearing on points.

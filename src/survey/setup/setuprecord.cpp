@@ -6,26 +6,12 @@ namespace {
 
 bool isSameName(const QString &a, const QString &b) { return !a.isEmpty() && a.compare(b, Qt::CaseInsensitive) == 0; }
 
-/// The shot that the reduction turns into these components.
-Shot shotOf(const ReducedSight &wanted, Shot shot, const ReductionRules &rules)
-{
-    ReducedSight aimed = wanted;
-    for (int pass = 0; pass < 3; ++pass) { // curvature is so small a part that each pass gains four digits
-        shot.slope = std::hypot(aimed.horizontal, aimed.vertical);
-        shot.zenith = cogo_radToDeg(std::atan2(aimed.horizontal, aimed.vertical));
-        const ReducedSight reached = reduceSight(shot, rules);
-        aimed.horizontal += wanted.horizontal - reached.horizontal;
-        aimed.vertical += wanted.vertical - reached.vertical;
-    }
-    return shot;
-}
-
 void computeReciprocal(SetupRecord &setup, const JobState &job, double distance)
 {
     const TscStat::Traverse &traverse = job.station.traverse;
     const double meanBack = setup.heightDifference - setup.elevationDifference / 2;
     const double vertical = traverse.travShot.targetHeight - traverse.previousInstrumentHeight - meanBack;
-    setup.reciprocal = shotOf({distance, vertical}, onFaceOne(traverse.travShot), reductionRules(job));
+    setup.reciprocal = shotReducedTo({distance, vertical}, onFaceOne(traverse.travShot), reductionRules(job));
     setup.isTraverseStation = isDefined(vertical);
 }
 

@@ -4,6 +4,7 @@
 #include "foundation/text.h"
 #include "instrument/instruments.h"
 #include "job/jobstate.h"
+#include "job/raw/sightnote.h"
 #include "mapview/ndcview.h"
 #include "shell/ui/workbench.h"
 #include "survey/methods/ui/modes.h"
@@ -106,14 +107,35 @@ void LineMethodDlg::OnStore()
     const QString station = m_manager.bench().job.orientation.GetOccupiedPoint().value_or(Pnt()).name;
     const auto writeRecords = [this](RawWriter &records, const Pnt &point, const Reading &, bool) {
         writeComments(records);
+        writeSight(records, point);
         records.WriteStorePoint(point);
     };
-    const StoreOptions options{.origin = PointOrigin::taped({station}), .writeRecords = writeRecords};
+    const StoreOptions options{
+        .origin = PointOrigin::taped({station, m_shots.thirdPoint}), .writeRecords = writeRecords};
     if (!m_manager.StoreMeasuredPoint({.place = *place}, options))
         return;
     m_shots = {};
     showFields();
     RefreshGrid();
+}
+
+/// Where all sights are of the set-up in force and aimed at one height, the point follows like a shot.
+void LineMethodDlg::writeSight(RawWriter &records, const Pnt &point) const
+{
+    JobState &job = m_manager.bench().job;
+    const double targetHeight = m_shots.all[0].shot.value_or(Shot()).targetHeight;
+    const auto isOfThese = [&](const LineShots::Slot &slot) {
+        return slot.shot && (slot.shot->targetHeight == targetHeight || !isDefined(slot.shot->slope))
+            && slot.instrumentHeight == job.orientation.instrumentHeight;
+    };
+    const auto station = job.orientation.GetOccupiedPoint();
+    if (!station || !isAtPlace(*station, m_shots.station)
+        || !std::all_of(m_shots.all.begin(), m_shots.all.begin() + slotCount(), isOfThese))
+        return;
+    if (const auto shot = observationOf(point, targetHeight, job.orientation, reductionRules(job))) {
+        records.WriteHeights(job.orientation.instrumentHeight, targetHeight);
+        writeSightNote(records, point.name, *shot);
+    }
 }
 
 QString LineMethodDlg::labelInRecords(int slot) const { return QStringLiteral("Pnt %1 of Line").arg(slot + 1); }

@@ -50,6 +50,7 @@ protected:
 private:
     void OnStore();
     void writeComments(RawWriter &records) const;
+    void writeSight(RawWriter &records, const Pnt &point) const;
 
     const Texts m_texts;
     RowModel m_rows;
