@@ -23,6 +23,7 @@
 #include "text_app_ui.h"
 #include "text_control.h"
 #include "text_job.h"
+#include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/runningtext.h"
@@ -328,9 +329,26 @@ bool CRawToolbar::write(const RawEdit &edit)
         : edit.kind == RawEdit::TakeOut                     ? edit.line
                                         : lines.lastIndexOf(edit.record(), std::min(edit.line + 1, lines.size() - 1));
     showLines(lines, edit.kind == RawEdit::AppendComment ? lines.size() - 1 : written);
-    if (edit.changesPoints())
+    if (edit.changesPoints()) {
+        const double before = recordedPole();
         replay(false); // the next shots must rest on the set-up that the file has now
+        followPole(before);
+    }
     return true;
+}
+
+double CRawToolbar::recordedPole() const { return m_bench.project.rawFile().records().memory().targetHeight; }
+
+/// A pole that is still in use had the wrong height for the latest points, and would have it for the next.
+void CRawToolbar::followPole(double before)
+{
+    TotalStationTools &tools = m_manager.station();
+    const CTarget *target = tools.station().GetCurrentTarget(T2::Foresight);
+    const double now = recordedPole();
+    constexpr double rounding = 0.0006;
+    if (target && std::abs(now - before) > rounding
+        && std::abs(m_bench.units.ConvertDistance(target->GetHeight(), unit::Metre, unit::Display) - before) < rounding)
+        tools.setTargetHeight(T2::Foresight, now);
 }
 
 void CRawToolbar::endEdit()

@@ -47,6 +47,8 @@ private:
     void offerWholeAdjustment(const QStringList &lines, RawEdit &edit) const;
     QString askChange(const QStringList &before, const RawEdit &edit) const;
     bool write(const RawEdit &edit);
+    double recordedPole() const;
+    void followPole(double before);
     void endEdit();
     void recompute();
     void replay(bool recomputesPoints);
