@@ -1,9 +1,12 @@
-// A surveyor types wrong heights, works on with them, and corrects them later in the raw data file. Then every point
-// must be where it truly is: live, reopened, recomputed, and computed anew into a lost or an older table.
+// A surveyor types wrong heights and coordinates, works on with them, and corrects them later, in the raw data file or
+// by another door. Then every point must be where it truly is, or was named as one that stays behind: live, reopened,
+// recomputed, and computed anew into a lost or an older table.
 #include "silentsurveyor.h"
 
+#include "exchange/points/coordinateimport.h"
 #include "foundation/files/freename.h"
 #include "job/jobstate.h"
+#include "job/raw/consequences.h"
 #include "job/raw/rawreplay.h"
 #include "project/basischange.h"
 
@@ -81,6 +84,8 @@ struct Day {
     double circleZero = 0;
     TypedHeight instrument, pole{2, 2}, antenna{2, 2};
     std::map<QString, QString> corrections; // wrong fields of records, each with what it should say
+    std::set<QString> wrongControl; // typed a step aside
+    std::set<QString> named; // as staying behind
 };
 
 Day::Day(unsigned seed) : random(seed)
@@ -359,6 +364,72 @@ void adjust(Day &day)
     day.correct(wholeAdjustment(lines, lines.size() - 1));
 }
 
+void typeWrongControl(Day &day)
+{
+    Pnt point = newPoint(day);
+    point.name.prepend('E');
+    const PntXYZ truth = point;
+    point.x += 1;
+    point.z -= 0.5;
+    day.wrongControl.insert(point.name);
+    day.store({.record = point, .origin = PointOrigin::typed()}, day.project.rawFile().records(), truth);
+}
+
+void importOver(Day &day, const Pnt &point)
+{
+    QFile file(day.folder.filePath("right.csv"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(QString::asprintf("%s,%.4f,%.4f,%.4f,\n", qPrintable(point.name), point.y, point.x, point.z).toUtf8());
+    file.close();
+    CoordinateImport import(day.project.points(), day.project.job());
+    ASSERT_FALSE(import.open(file.fileName()));
+    ImportOptions options;
+    options.layout.isNorthingFirst = options.replaces = true;
+    CoordinateImport::Result result;
+    ASSERT_FALSE(import.run(options, result));
+}
+
+/// In the raw data file all follow. By another door they stay, and he leaves those alone that were named.
+void correctControl(Day &day)
+{
+    if (day.wrongControl.empty())
+        return;
+    Pnt right(day.truth[*day.wrongControl.begin()]);
+    right.name = day.wrongControl.extract(day.wrongControl.begin()).value();
+    RawRecords record = day.project.rawFile().records();
+    if (const int door = day.pick(3); door == 0) {
+        QStringList lines;
+        ASSERT_FALSE(readRawLines(day.project.rawFile(), lines));
+        const auto typed = std::ranges::find_if(
+            lines, [&](const QString &line) { return line.startsWith("SP,PN" + right.name + ','); });
+        ASSERT_NE(typed, lines.end());
+        record.WriteStorePoint(right);
+        const QString text = QString::fromUtf8(record.lines()).section('\n', -2, -2);
+        return day.correct({RawEdit::Replace, typed - lines.begin(), text});
+    } else {
+        Consequences found;
+        ASSERT_FALSE(findConsequences(day.project.rawFile(), {right.name}, found));
+        for (const QString &name : found.behind) {
+            const Pnt wrong = day.project.points().pointRecord(name).value_or(Pnt());
+            const PntXYZ &truth = day.truth[name];
+            EXPECT_GT(std::hypot(wrong.x - truth.x, wrong.y - truth.y, wrong.z - truth.z), 0.05)
+                << "a false alarm about " << qPrintable(name);
+            day.named.insert(name);
+            day.legs[name] = 2; // nobody stands there
+        }
+        if (door == 1)
+            ASSERT_FALSE(day.project.points().AddOrReplacePoint(
+                {.record = right, .origin = PointOrigin::asBefore(), .replace = true}));
+        else
+            importOver(day, right);
+    }
+    EXPECT_EQ(day.station == right.name, !day.station.isEmpty() && !day.project.job().orientation.holds());
+    if (day.station == right.name || day.named.contains(day.station)) {
+        endSetup(day.project.points(), day.project.job());
+        day.station.clear();
+    }
+}
+
 void correctOne(Day &day)
 {
     if (day.corrections.empty())
@@ -385,6 +456,8 @@ void correctAll(Day &day)
 {
     while (!day.corrections.empty())
         correctOne(day);
+    while (!day.wrongControl.empty() && !testing::Test::HasFatalFailure())
+        correctControl(day);
 }
 
 /// Its records cannot be corrected any more where they lie in the last one.
@@ -491,6 +564,8 @@ void Day::expectTruth(const char *when)
     SCOPED_TRACE(when);
     EXPECT_EQ(project.points().GetCount(), int(truth.size()));
     for (const auto &[name, expected] : truth) {
+        if (named.contains(name))
+            continue;
         const Pnt point = project.points().pointRecord(name).value_or(Pnt());
         EXPECT_NEAR(point.x, expected.x, 0.05) << qPrintable(name);
         EXPECT_NEAR(point.y, expected.y, 0.05) << qPrintable(name);
@@ -503,7 +578,8 @@ const struct {
     int weight;
 } actions[] = {{moveInstrument, 3}, {orientAgain, 3}, {turnCircle, 1}, {takeOtherPole, 2}, {shoot, 10},
     {measureInSets, 2}, {measureByGnss, 4}, {applySiteFit, 1}, {raiseSite, 1}, {adjust, 1}, {correctOne, 3},
-    {takeBack, 2}, {beginNewRawFile, 1}, {putBackOlderTable, 1}, {changeScaleAndDirections, 2}, {goOnInACopy, 1}};
+    {typeWrongControl, 2}, {correctControl, 2}, {takeBack, 2}, {beginNewRawFile, 1}, {putBackOlderTable, 1},
+    {changeScaleAndDirections, 2}, {goOnInACopy, 1}};
 
 TEST(CorrectedDay, EndsWithEveryPointInItsTruePlace)
 {
