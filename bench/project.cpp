@@ -1,4 +1,5 @@
 // A project's daily work at the sizes that surveyors reach, on the disk that TMPDIR names.
+#include "job/raw/consequences.h"
 #include "job/raw/rawreplay.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
@@ -95,6 +96,17 @@ void recompute(benchmark::State &state)
     state.counters["recomputed"] = static_cast<double>(project.session.report().recomputedPoints);
 }
 BENCHMARK(recompute)->Arg(100000)->Unit(benchmark::kMillisecond)->Iterations(2);
+
+/// Before a station gets other coordinates.
+void findWhatRestsOnAStation(benchmark::State &state)
+{
+    Project project(static_cast<int>(state.range(0)));
+    Consequences found;
+    for (auto _ : state)
+        mustWork(findConsequences(project.session.rawFile(), {pointOf(1).record.name}, found));
+    state.counters["resting"] = static_cast<double>(found.behind.size());
+}
+BENCHMARK(findWhatRestsOnAStation)->Arg(500000)->Unit(benchmark::kMillisecond)->Iterations(3);
 
 void storePoint(benchmark::State &state)
 {

@@ -46,29 +46,29 @@ void Footing::join(const Footing &other)
         add(value, on);
 }
 
+// Nearly every value rests on earlier ones, so the first round finds them all. An adjustment comes later than its
+// point.
 Footing::Fates Footing::fatesAfter(const std::vector<Value> &changed, const Judge &judge) const
 {
-    std::vector<std::pair<Value, Value>> byBase;
-    byBase.reserve(m_pairs.size() + m_last.size());
-    for (const auto &[value, on] : m_pairs)
-        byBase.emplace_back(on, value);
-    for (const auto &[value, on] : m_last)
-        byBase.emplace_back(on, value);
-    std::ranges::sort(byBase);
     Fates fates;
     for (const Value value : changed)
         fates[value] = Follows;
-    for (std::vector<Value> next = changed; !next.empty();) {
-        const Value base = next.back();
-        const bool isBaseRight = fates[base] == Follows;
-        next.pop_back();
-        for (const auto &[on, value] : std::ranges::equal_range(byBase, base, {}, &std::pair<Value, Value>::first)) {
-            const Fate now = !isBaseRight ? Behind : judge && !isNode(value) ? judge(value) : Follows;
-            if (Fate &fate = fates[value]; fate < Held && now > fate) {
-                fate = now;
-                next.push_back(value);
-            }
+    bool isSettled = false;
+    const auto follow = [&](Value value, Value on) {
+        const auto base = fates.find(on);
+        if (base == fates.end() || base->second == Untouched)
+            return;
+        const Fate now = base->second != Follows ? Behind : judge && !isNode(value) ? judge(value) : Follows;
+        if (Fate &fate = fates[value]; fate < Held && now > fate) {
+            fate = now;
+            isSettled = false;
         }
+    };
+    while (!std::exchange(isSettled, true)) {
+        for (const auto &[value, on] : m_pairs)
+            follow(value, on);
+        for (const auto &[value, on] : m_last)
+            follow(value, on);
     }
     return fates;
 }

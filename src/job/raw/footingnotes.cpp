@@ -125,10 +125,7 @@ void FootingNotes::givePoint(const QString &name, const PntXYZ &place, Beginning
     }
     if (name.isEmpty())
         return;
-    for (const Value on : std::exchange(m_forNext, {}))
-        m_footing.use(on);
-    for (const Value on : m_forNamed.take(name))
-        m_footing.use(on);
+    useFound(name);
     if (beginning == MovedPoint) {
         m_footing.use(before);
         m_moved.insert(here());
@@ -140,15 +137,27 @@ void FootingNotes::givePoint(const QString &name, const PntXYZ &place, Beginning
         beginning == OtherPoint && !restsOnSomething && known != m_places.end() && isAtPlace(known->second, place))
         beginning = SamePoint;
     m_footing.give(here());
-    if (beginning == AdjustedPoint && before != 0)
+    if (beginning == AdjustedPoint && before != 0) {
         m_footing.addLast(before, here());
-    else if (beginning == SamePoint && before != 0)
+    } else if (beginning == SamePoint && before != 0) {
         m_footing.add(before, here());
-    else if (restsOnSomething || m_points == All)
+    } else if (restsOnSomething || m_points == All) {
         m_named.begin(name, here());
-    else
+        return notePresent(here(), place);
+    } else {
         m_named.beginPlain(name);
-    notePresent(m_named.find(name), place);
+        return notePresent(0, place);
+    }
+    notePresent(before, place);
+}
+
+void FootingNotes::useFound(const QString &name)
+{
+    for (const Value on : m_forNext)
+        m_footing.use(on);
+    m_forNext.clear();
+    for (const Value on : m_forNamed.isEmpty() ? std::vector<Value>() : m_forNamed.take(name))
+        m_footing.use(on);
 }
 
 /// All that an adjustment moves rests on each of its legs and on the points that it closes on.

@@ -95,6 +95,7 @@ public:
 
 private:
     Value here(int which = 0) const { return Footing::valueAt(m_line, which, m_isInserted); }
+    void useFound(const QString &name);
     void useAdjustment(Value point, Beginning beginning);
     void notePresent(Value point, const PntXYZ &place);
 

@@ -69,7 +69,8 @@ void RawReplay::noteSetup()
 void RawReplay::noteShot(const QString &station, bool isByAzimuth)
 {
     m_footing->use({FootingNotes::ScaleFactor, FootingNotes::Curvature});
-    m_footing->usePoint(station);
+    if (isByAzimuth || station != m_station)
+        m_footing->usePoint(station);
     if (isByAzimuth)
         return;
     if (station == m_station)
