@@ -83,6 +83,9 @@ public:
     }
     /// The reading has become a point. A height that the surveyor corrected in it holds for the next ones too.
     virtual void noteStored(const Reading &, const Pnt &) { }
+    /// An antenna height of the latest points was corrected in their records. Where it is in use, the right one is from
+    /// now on. Metres, as measured.
+    virtual void correctAntennaHeight(double /*before*/, double /*now*/) { }
 
 signals:
     /// Any of the answers above but live() may have changed.

@@ -96,6 +96,16 @@ void GnssInstrument::noteStored(const Reading &reading, const Pnt &point)
     m_desk.host.SaveSettings();
 }
 
+void GnssInstrument::correctAntennaHeight(double before, double now)
+{
+    constexpr double rounding = 0.0006; // of the records
+    if (!(std::abs(m_gnss.Config.GetAntennaHeight(HeightAsMeasured) - before) < rounding) || checkAntennaHeight(now))
+        return;
+    m_gnss.Config.Profile.Antenna.AntHeight = now;
+    m_gnss.ProfileChanged();
+    m_desk.host.SaveSettings();
+}
+
 // ---- Measuring
 
 void GnssInstrument::startMeasuring(const Want &want)

@@ -319,6 +319,7 @@ QString CRawToolbar::askChange(const QStringList &before, const RawEdit &edit) c
 bool CRawToolbar::write(const RawEdit &edit)
 {
     QStringList lines;
+    const double pole = recordedPole(), antenna = recordedAntenna(m_lines.stringList());
     auto failure = edit.changesPoints() ? setEditMark(m_bench.project.place()) : std::nullopt;
     if (failure || (failure = applyRawEdit(m_bench.project.rawFile(), edit, lines, m_hasBackup))) {
         m_bench.questions.tell(title(), failure->text);
@@ -330,11 +331,22 @@ bool CRawToolbar::write(const RawEdit &edit)
                                         : lines.lastIndexOf(edit.record(), std::min(edit.line + 1, lines.size() - 1));
     showLines(lines, edit.kind == RawEdit::AppendComment ? lines.size() - 1 : written);
     if (edit.changesPoints()) {
-        const double before = recordedPole();
         replay(false); // the next shots must rest on the set-up that the file has now
-        followPole(before);
+        followPole(pole);
+        if (const double now = recordedAntenna(lines); std::abs(now - antenna) > 1e-6)
+            m_manager.instruments().current().correctAntennaHeight(antenna, now);
     }
     return true;
+}
+
+/// The rover's, as measured; in metres.
+double CRawToolbar::recordedAntenna(const QStringList &lines) const
+{
+    constexpr int measuredField = 2;
+    const QString record = recordAbove(lines, lines.size() - 1, QLatin1String("AH,DC2"));
+    return record.isEmpty()
+        ? undefined
+        : m_bench.units.ConvertDistance(fieldOf(record, measuredField).toDouble(), unit::Display, unit::Metre);
 }
 
 double CRawToolbar::recordedPole() const { return m_bench.project.rawFile().records().memory().targetHeight; }

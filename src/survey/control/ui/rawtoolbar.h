@@ -48,6 +48,7 @@ private:
     QString askChange(const QStringList &before, const RawEdit &edit) const;
     bool write(const RawEdit &edit);
     double recordedPole() const;
+    double recordedAntenna(const QStringList &lines) const;
     void followPole(double before);
     void endEdit();
     void recompute();
