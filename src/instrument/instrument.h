@@ -9,6 +9,8 @@
 
 #include <functional>
 
+class HeldWork;
+
 /// Hears how a request ended. There is no failure when it was done. The failure has no text when the surveyor cancelled
 /// or was told already.
 using WhenEnded = std::function<void(const std::optional<Failure> &failure)>;
@@ -69,6 +71,8 @@ public:
     /// The newest; nothing once lock or solution is lost.
     virtual std::optional<Reading> live() const = 0;
     virtual Telescope *telescope() { return nullptr; }
+    /// What the surveyor has entered for the point that is measured next. It outlasts a power cut.
+    virtual void exchange(HeldWork &) { }
 
     /// The mode of the measuring bar after connecting.
     virtual MeasureMode defaultMode() const = 0;

@@ -8,6 +8,8 @@
 
 namespace {
 
+constexpr QLatin1StringView instrumentKey("instrument"); // beside the modes' numbers
+
 class NoInstrument : public Instrument {
 public:
     InstrumentKind kind() const override { return InstrumentKind::None; }
@@ -144,6 +146,10 @@ bool Instruments::mayCloseProject() const
 QJsonObject Instruments::heldWork() const
 {
     QJsonObject held;
+    HeldWork own;
+    m_current->exchange(own);
+    if (!own.object().isEmpty())
+        held[instrumentKey] = own.object();
     for (const auto &[mode, entry] : m_entries) {
         if (!isActive(mode, entry) || entry.tool->unstored().isEmpty())
             continue;
@@ -160,7 +166,7 @@ void Instruments::takeBack(const QJsonObject &held)
     std::vector<std::pair<MeasureMode, Entry>> entries;
     for (const QString &key : held.keys()) {
         const auto mode = MeasureMode(key.toInt());
-        const auto entry = m_entries.find(mode);
+        const auto entry = key == instrumentKey ? m_entries.end() : m_entries.find(mode);
         if (entry == m_entries.end())
             continue;
         if (!entry->second.listing.isCommand)
@@ -168,6 +174,11 @@ void Instruments::takeBack(const QJsonObject &held)
         HeldWork work(held[key].toObject());
         entry->second.tool->exchange(work);
         entries.push_back(*entry);
+    }
+    if (held.contains(instrumentKey)) {
+        HeldWork own(held[instrumentKey].toObject());
+        m_current->exchange(own);
+        m_current->prepareFor(tool() ? tool()->want() : Want());
     }
     for (const auto &[mode, entry] : entries) {
         if (!isActive(mode, entry)) // ended meanwhile

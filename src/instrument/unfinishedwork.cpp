@@ -20,6 +20,7 @@ UnfinishedWork::UnfinishedWork(CQuillmarkDoc &project, Instruments &instruments)
     connect(&instruments, &Instruments::changed, &m_keepTimer, qOverload<>(&QTimer::start));
     // A method may show its page with the shot while the instrument is still busy.
     connect(&instruments, &Instruments::measured, &m_keepTimer, qOverload<>(&QTimer::start));
+    connect(&instruments, &Instruments::targetHeightChanged, &m_keepTimer, qOverload<>(&QTimer::start));
     connect(&project, &CQuillmarkDoc::opened, this, &UnfinishedWork::load);
     connect(&project, &CQuillmarkDoc::closing, this, &UnfinishedWork::forget);
 }

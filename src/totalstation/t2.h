@@ -82,6 +82,8 @@ public:
     void aimAt(Sight sight, const QString &of);
     const QString &aim() const { return m_aim; }
     bool hasOtherHeight() const { return m_otherHeights.contains(m_aim); }
+    /// In metres, by what is sighted. To be followed by aimAt().
+    QHash<QString, double> &otherHeights() { return m_otherHeights; }
     /// What is sighted now is stored, or given up.
     void endOtherHeight();
     Sight GetSight() const { return m_sight; }
@@ -178,7 +180,7 @@ private:
     Sight m_sight = Foresight;
     Sight m_targetSight = Foresight; // the last one that was not the other sight
     QString m_aim; // what is sighted; empty for the next new point
-    QHash<QString, double> m_otherHeights; // in metres, by what is sighted
+    QHash<QString, double> m_otherHeights;
     int m_edmMode = 0;
     int m_lengthUnit = 1;
     bool m_isOriented = false;

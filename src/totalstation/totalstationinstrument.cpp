@@ -2,6 +2,7 @@
 
 #include "foundation/geometry/angles.h"
 #include "foundation/text.h"
+#include "instrument/heldwork.h"
 #include "job/jobstate.h"
 #include "job/reduction.h"
 #include "text_totalstation.h"
@@ -19,6 +20,17 @@ T2::Done tell(WhenEnded ended)
         if (ended)
             ended(result.isGood() ? std::nullopt : std::optional(Failure{result.message}));
     };
+}
+
+struct OneShotHeight {
+    QString of; // as in Want
+    double metres = 0;
+};
+
+void exchange(HeldWork &work, OneShotHeight &height)
+{
+    work.field("of", height.of);
+    work.field("metres", height.metres);
 }
 
 } // namespace
@@ -53,6 +65,17 @@ Reading TotalStationInstrument::toReading(Shot shot) const
     shot.targetHeight = m_job.units.ConvertDistance(shot.targetHeight, unit::Metre, unit::Display);
     const ReductionRules rules{m_job.units, m_job.scale.cogoCalc_getScaleFactor(), m_job.curvature};
     return {.place = reduceObservation(shot, m_job.orientation, rules).value_or(PntXYZ()), .shot = shot};
+}
+
+void TotalStationInstrument::exchange(HeldWork &work)
+{
+    std::vector<OneShotHeight> heights;
+    for (const auto &[of, metres] : m_station.otherHeights().asKeyValueRange())
+        heights.push_back({of, metres});
+    if (work.isReading() || !heights.empty())
+        work.field("heights", heights);
+    for (const OneShotHeight &height : heights)
+        m_station.otherHeights()[height.of] = height.metres;
 }
 
 // ---- Measuring

@@ -27,6 +27,7 @@ public:
     std::optional<Reading> live() const override;
     Telescope *telescope() override { return this; }
     MeasureMode defaultMode() const override { return MeasureMode::StorePoint; }
+    void exchange(HeldWork &work) override;
     void prepareFor(const Want &want) override;
     void noteStored(const Reading &reading, const Pnt &point) override;
 
