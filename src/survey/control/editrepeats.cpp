@@ -41,6 +41,20 @@ qsizetype beginningSetup(const QStringList &lines, qsizetype line)
     return line < lines.size() && isRecord(lines[line], "BK") ? line : -1;
 }
 
+/// The same for each line. Another code for many points leaves a remark for each, and whoever asks line by line would
+/// go through them again and again.
+std::vector<qsizetype> beginningSetups(const QStringList &lines)
+{
+    std::vector<qsizetype> setups(std::size_t(lines.size()) + 1, -1);
+    for (qsizetype line = lines.size() - 1; line >= 0; --line) {
+        if (isRecord(lines[line], "BK"))
+            setups[line] = line;
+        else if (isRemark(lines[line]) || isRecord(lines[line], {"LS", "OC"}))
+            setups[line] = setups[line + 1];
+    }
+    return setups;
+}
+
 qsizetype setupOf(const QStringList &lines, qsizetype line)
 {
     for (qsizetype setup = beginningSetup(lines, line); line >= 0; --line)
@@ -241,6 +255,8 @@ void Repeats::followHeights(Fields &fields, bool isOnlyForThat, bool isOnStation
 QString Repeats::follow(const QStringList &lines, qsizetype at, bool isOnStation)
 {
     const QString &line = lines[at];
+    if (!isRecord(line, {"LS", "OC", "BK", "BR", "SS", "TR", "SK", "RB", "RF", "RE"}))
+        return line;
     Fields fields = line.split(u',');
     if (m_before.first() == u"LS") {
         if (isRecord(line, "LS") && fields.size() > targetField)
@@ -282,7 +298,13 @@ QStringList withStationsMoved(QStringList lines, qsizetype line, const Fields &b
 /// The records from an edited one on, and what becomes of them.
 class EditedRun {
 public:
-    EditedRun(const QStringList &lines, const RawEdit &edit) : m_lines(lines), m_changed(lines) { follow(edit); }
+    EditedRun(const QStringList &lines, const RawEdit &edit)
+        : m_lines(lines),
+          m_setups(beginningSetups(lines)),
+          m_changed(lines)
+    {
+        follow(edit);
+    }
 
     const QStringList &changed() const { return m_changed; }
     const QStringList &leftBehind() const { return m_leftBehind; }
@@ -293,6 +315,7 @@ private:
     void leaveBehind(qsizetype line);
 
     const QStringList &m_lines;
+    const std::vector<qsizetype> m_setups; // that each line stands at the beginning of, or -1
     QStringList m_changed;
     QStringList m_leftBehind;
     bool m_isOnStation = true, m_keepsValue = false; // the set-up passed by
@@ -311,10 +334,10 @@ void EditedRun::follow(const RawEdit &edit)
     StandingInstrument instrument(m_lines, setup);
     qsizetype line = edit.line + !isInserted;
     if (!isRecord(before, "LS"))
-        for (line = setup; line > 0 && beginningSetup(m_lines, line - 1) == setup;)
+        for (line = setup; line > 0 && m_setups[line - 1] == setup;)
             --line;
     for (bool isHere = true; line < m_lines.size(); ++line) {
-        const qsizetype next = beginningSetup(m_lines, line);
+        const qsizetype next = m_setups[line];
         isHere = isHere && (next < 0 || instrument.isHereAt(next));
         if ((line == edit.line && !isInserted) || isHeightsOfMeanLeg(m_lines, line))
             continue;
@@ -332,7 +355,7 @@ void EditedRun::follow(const RawEdit &edit)
 void EditedRun::passBy(qsizetype line, qsizetype setup, Repeats &repeats, const StandingInstrument &instrument)
 {
     const QString &record = m_lines[line];
-    if (setup >= 0 && beginningSetup(m_lines, line - 1) != setup) {
+    if (setup >= 0 && m_setups[line - 1] != setup) {
         m_isOnStation = instrument.isOnStation(setup);
         m_keepsValue = false;
     }

@@ -7,11 +7,14 @@
 // What a line of the raw data file tells an edit, which changes one field and leaves the others as they stand.
 
 /// Whether the line is a record of this kind, such as "SS".
-inline bool isRecord(const QString &line, const char (&kind)[3]) { return line.startsWith(QLatin1String(kind) + u','); }
-
-template <std::size_t count> bool isRecord(const QString &line, const char *const (&kinds)[count])
+inline bool isRecord(QStringView line, const char *kind)
 {
-    return std::ranges::any_of(kinds, [&](const char *kind) { return line.startsWith(QLatin1String(kind) + u','); });
+    return line.size() > 2 && line[2] == u',' && line[0] == QLatin1Char(kind[0]) && line[1] == QLatin1Char(kind[1]);
+}
+
+template <std::size_t count> bool isRecord(QStringView line, const char *const (&kinds)[count])
+{
+    return std::ranges::any_of(kinds, [line](const char *kind) { return isRecord(line, kind); });
 }
 
 /// Comments, notes to the replay and time stamps may stand between records that belong together.
