@@ -24,22 +24,26 @@ QString entry(const QString &code, const QString &description)
     return description.isEmpty() ? code : code + u',' + description;
 }
 
-/// Spreadsheets write semicolons where the comma is the decimal point, or tabs.
+/// Spreadsheets write semicolons where the comma is the decimal point, or tabs. A code or a description may hold some
+/// too, so what comes first in a line must also be in the majority there.
 bool isPartedByCommas(QStringView codes)
 {
-    int byComma = 0, byOther = 0;
-    bool isQuoted = false, isLineKnown = false;
-    for (const QChar letter : codes) {
-        isQuoted ^= letter == u'"';
-        const bool isOther = letter == u';' || letter == u'\t';
-        if (letter == u'\n') {
-            isQuoted = isLineKnown = false;
-        } else if (!isQuoted && !isLineKnown && (isOther || letter == u',')) {
-            ++(isOther ? byOther : byComma);
-            isLineKnown = true;
+    int linesByComma = 0, linesByOther = 0;
+    for (const QStringView line : codes.tokenize(u'\n')) {
+        int commas = 0, others = 0;
+        bool isQuoted = false, beginsWithOther = false;
+        for (const QChar letter : line) {
+            isQuoted ^= letter == u'"';
+            const bool isOther = letter == u';' || letter == u'\t';
+            if (isQuoted || (!isOther && letter != u','))
+                continue;
+            beginsWithOther |= isOther && commas == 0;
+            ++(isOther ? others : commas);
         }
+        if (commas + others > 0)
+            ++(beginsWithOther && others > commas ? linesByOther : linesByComma);
     }
-    return byOther <= byComma;
+    return linesByOther <= linesByComma;
 }
 
 std::optional<Failure> whyNoCodeList(const QString &path, const QByteArray &bytes)

@@ -123,6 +123,7 @@ TEST_F(Codes, SayWhatCannotBeTheirList)
 {
     const std::pair<QByteArray, bool> lists[]
         = {{"KEY,DESC TEXT\nKERB,Kerb; low\n\"1\"\" PIPE; old\",x\nTREE", true}, {"KEY,DESC TEXT\n", true},
+            {"KEY,DESC TEXT\nBORD;2,,,0\n", true}, // as a surveyor may type it
             {"KEY;DESC TEXT;\nBORD;Bordstein S\xFC"
              "d;;;0,5;\n",
                 false},
