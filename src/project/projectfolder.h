@@ -2,10 +2,6 @@
 
 #include <QStringList>
 
-/// The path as its folders spell it. Accented letters have two forms, and what was on a Mac has the other one. A path
-/// that leads nowhere in either form stays as it is.
-QString asSpelledOnDisk(const QString &path);
-
 /// False, and no copy, unless `from` is a regular file that can be read to its end.
 bool copyWhole(const QString &from, const QString &to);
 

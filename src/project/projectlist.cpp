@@ -1,6 +1,6 @@
 #include "project/projectlist.h"
 
-#include "project/projectfolder.h"
+#include "foundation/files/spelling.h"
 #include "project/settings/projectsettings.h"
 #include "text_app.h"
 

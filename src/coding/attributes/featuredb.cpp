@@ -54,12 +54,13 @@ std::vector<FeatureTable *> CFeatureDB::allTables() const
     return tables;
 }
 
-// Memory cards take names that differ in their letter case for one file.
+// Memory cards take names that differ in their letter case for one file, and a Mac spells accents in the other form.
 FeatureTable *CFeatureDB::tableNamed(const QString &name) const
 {
+    const QString wanted = name.normalized(QString::NormalizationForm_C);
     for (const auto *tables : {&m_tables, &m_unlistedTables}) {
         for (const auto &table : *tables) {
-            if (table->name().compare(name, Qt::CaseInsensitive) == 0)
+            if (table->name().compare(wanted, Qt::CaseInsensitive) == 0)
                 return table.get();
         }
     }

@@ -1,5 +1,6 @@
 #include "coding/attributes/featuretable.h"
 
+#include "foundation/files/spelling.h"
 #include "foundation/files/tablefailure.h"
 #include "foundation/geometry/cogorecords.h"
 #include "foundation/text.h"
@@ -33,6 +34,12 @@ bool holdsAttributes(const QString &path)
 }
 
 } // namespace
+
+FeatureTable::FeatureTable(const QString &folder, const QString &name)
+    : m_name(name.normalized(QString::NormalizationForm_C)),
+      m_path(asSpelledOnDisk(folder + name + ".dbf"))
+{
+}
 
 bool FeatureTable::isAllowedName(const QString &name, const QString &projectName)
 {

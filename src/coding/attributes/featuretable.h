@@ -10,7 +10,7 @@
 /// record. A change counts at once for whoever reads here, and waits until CommitRecords() brings it to the disk.
 class FeatureTable {
 public:
-    FeatureTable(const QString &folder, const QString &name) : m_name(name), m_path(folder + name + ".dbf") { }
+    FeatureTable(const QString &folder, const QString &name);
 
     /// Whether a table of this name lies in the project's folder, and is none of the project's own.
     static bool isAllowedName(const QString &name, const QString &projectName);

@@ -247,6 +247,24 @@ TEST_F(Attributes, OtherTablesInTheFolderAreLeftAlone)
     }
 }
 
+// A Mac writes ä as a with two dots.
+TEST_F(Attributes, AreFoundAgainAfterAVisitToAMac)
+{
+    const QByteArray accented = "$F1\nTREE,,1,,,,B\xC3\xA4ume,\n1,Species,8,\n";
+    load(accented);
+    ASSERT_FALSE(store("7", {tree, {"Oak"}}));
+    db.close();
+    QDir files(folder.path());
+    for (const QString &file : files.entryList({"B*"}, QDir::Files))
+        ASSERT_TRUE(files.rename(file, file.normalized(QString::NormalizationForm_D)));
+    load(accented);
+    ASSERT_TRUE(db.FindRecord("7"));
+    EXPECT_EQ(db.FindRecord("7")->values, QStringList{"Oak"});
+    ASSERT_FALSE(store("8", {tree, {"Elm"}}));
+    EXPECT_EQ(files.entryList({"*ume.dbf"}).size(), 1);
+    EXPECT_TRUE(answers.told.isEmpty());
+}
+
 TEST_F(Attributes, ATableOfAnotherLibraryRefusesThemButNoPlainPoint)
 {
     ASSERT_FALSE(store("1", {pole, {"Wood"}}));

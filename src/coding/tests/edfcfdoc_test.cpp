@@ -121,14 +121,13 @@ TEST_F(Codes, WithoutAListPointsAreStoredAllTheSame)
 
 TEST_F(Codes, SayWhatCannotBeTheirList)
 {
-    const std::pair<QByteArray, bool> lists[]
-        = {{"KEY,DESC TEXT\nKERB,Kerb; low\n\"1\"\" PIPE; old\",x\nTREE", true}, {"KEY,DESC TEXT\n", true},
-            {"KEY,DESC TEXT\nBORD;2,,,0\n", true}, // as a surveyor may type it
-            {"KEY;DESC TEXT;\nBORD;Bordstein S\xFC"
-             "d;;;0,5;\n",
-                false},
-            {"KEY,DESC TEXT\nBORD;Bordstein;;;;\n", false}, {"KEY\tDESC TEXT\nBORD\tBordstein\t\t\n", false},
-            {"KEY,DESC TE", false}, {"", false}, {QByteArray("K\0E\0Y\0\n\0", 8), false}};
+    const std::pair<QByteArray, bool> lists[] = {{"KEY,DESC TEXT\nKERB,Kerb; low\n\"1\"\" PIPE; old\",x\nTREE", true},
+        {"KEY,DESC TEXT\n", true}, {"KEY,DESC TEXT\nBORD;2,,,0\n", true}, // as a surveyor may type it
+        {"KEY;DESC TEXT;\nBORD;Bordstein S\xFC"
+         "d;;;0,5;\n",
+            false},
+        {"KEY,DESC TEXT\nBORD;Bordstein;;;;\n", false}, {"KEY\tDESC TEXT\nBORD\tBordstein\t\t\n", false},
+        {"KEY,DESC TE", false}, {"", false}, {QByteArray("K\0E\0Y\0\n\0", 8), false}};
     for (const auto &[bytes, isList] : lists) {
         write(bytes);
         EXPECT_EQ(!CEdFcfDoc::checkCodeList(path()), isList) << bytes.constData();

@@ -1,5 +1,6 @@
 #include "job/points/pointfiles.h"
 
+#include "foundation/files/spelling.h"
 #include "foundation/text.h"
 #include "text_job.h"
 
@@ -42,7 +43,7 @@ QString PointFiles::path(const QString &fileName) const
 {
     const bool staysInside = !fileName.contains(QLatin1Char('/')) && !fileName.contains(QLatin1Char('\\'))
         && !fileName.contains(QChar::Null);
-    return staysInside && !m_folder.isEmpty() ? m_folder + fileName : QString();
+    return staysInside && !m_folder.isEmpty() ? asSpelledOnDisk(m_folder + fileName) : QString();
 }
 
 QString PointFiles::photo(const QString &pointName) const

@@ -1,8 +1,8 @@
 #include "project/settings/projectsettings.h"
 
 #include "foundation/files/heldfolder.h"
+#include "foundation/files/spelling.h"
 #include "foundation/text.h"
-#include "project/projectfolder.h"
 #include "project/settings/settingsfields.h"
 #include "text_app.h"
 
