@@ -16,7 +16,7 @@
 
 namespace {
 
-struct Origins : SetupInTheProgram {
+struct Origins : SetupInTheProgram, testing::WithParamInterface<Trial> {
     QSet<QString> names() const
     {
         QSet<QString> all;
@@ -63,7 +63,7 @@ struct Origins : SetupInTheProgram {
     void shot(const PntXYZ &place)
     {
         hand.at({}).until("the bar", [this] { return instruments().canMeasure(); });
-        hand.then([=, this] { station.aimAt(place); }).tap("Measure");
+        hand.then([=, this] { station.aimAt(station.inProject(place)); }).tap("Measure");
     }
     void store(const char *button = "Store") { hand.at("New point").tap(button); }
     FigureVertex kerb() const { return bench.coding.figures().FindFigureById(figure)->first(); }
@@ -97,6 +97,10 @@ const struct Door {
     {"a traverse leg", "measured, ground, beside it, no code",
         [](Origins &o) {
             o.shoot({1030, 2020, 100}), o.hand.tap("Traverse");
+        }},
+    {"a leg with a code of its own", "measured, ground, beside it, TREE",
+        [](Origins &o) {
+            o.shoot({1035, 2020, 100}), o.hand.enter("Code", "TREE").tap("Traverse");
         }},
     {"a check shot", "measured, ground, beside it, no code",
         [](Origins &o) {
@@ -176,9 +180,11 @@ const struct Door {
 
 } // namespace
 
-TEST_F(Origins, DecideWhatHappensToEachPoint)
+INSTANTIATE_TEST_SUITE_P(, Origins, testing::Values(Trial::Plain, Trial::Awkward, Trial::Bearings));
+
+TEST_P(Origins, DecideWhatHappensToEachPoint)
 {
-    begin("Doors");
+    begin("Doors", GetParam());
     station.setUp();
     ASSERT_FALSE(bench.coding.codes().addToList("KERB"));
     ASSERT_FALSE(bench.coding.codes().automap().find("KERB")->SetConnect(true));

@@ -80,6 +80,16 @@ TEST_F(Topo, CodesBeginLinesAndPointsJoinThem)
     EXPECT_EQ(topo.pointId(), "11");
 }
 
+TEST_F(Topo, APointOfAnotherCodeBeginsThatLine)
+{
+    topo.SetDescription("KERB");
+    PointToStore curve{.record = topo.nextPoint({10, 10}, measured), .origin = measured};
+    curve.record.code = "CURVE";
+    ASSERT_FALSE(coding.store(curve));
+    measure();
+    EXPECT_EQ(drawn(), QStringList("CURVE:1 1~2"));
+}
+
 TEST_F(Topo, ALineWithoutPointsMayBeginWithAnyCommand)
 {
     for (const int command : {DrawLine, DrawSpline, DrawArcThrough}) {

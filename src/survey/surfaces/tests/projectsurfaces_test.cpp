@@ -208,6 +208,37 @@ TEST_F(ProjectSurfacesTest, ADesignKeepsItsOutlineOrSaysThatItDoesNot)
     EXPECT_DOUBLE_EQ(at(15, 10, "Pad"), 2);
 }
 
+TEST_F(ProjectSurfacesTest, WhatIsToBeStakedIsNoGroundUnlessItWasMeasured)
+{
+    using Role = EnumSurveyRoleType;
+    const auto put = [this](const Pnt &point, const PointOrigin &origin, bool isByCode = false) {
+        PointToStore stored{.record = point, .origin = origin};
+        if (isByCode) // as earlier versions imported them
+            stored.chosen
+                = PointAttributes{.role = origin.role(), .dtmAttribute = EnumDTMAttributeType::determinebyfeature};
+        ASSERT_FALSE(project.points().AddOrReplacePoint(stored));
+    };
+    put(named("M", 8, 5, 77), PointOrigin::measured(PointOrigin::OfGround));
+    put(named("K", 12, 15, 5), PointOrigin::imported(Role::controlPoint));
+    const double ground = at(8, 15);
+    int number = 100;
+    for (const int role : {Role::toStakeOut, Role::stakedOut, Role::storedDuringStakeOut}) {
+        for (const bool isByCode : {false, true})
+            put(named(QString::number(++number), 8, 15, 50), PointOrigin::imported(role), isByCode);
+    }
+    addFigure("KERB", {{named("104", 8, 15, 50), Straight}, {named("106", 8, 15, 50), Straight}});
+    coding.stakingList().AddPoints({"M"});
+    for (const char *stage : {"live", "reopened"}) {
+        SCOPED_TRACE(stage);
+        EXPECT_EQ(at(8, 5), 77) << "it was measured before it was listed";
+        EXPECT_EQ(at(8, 15), ground);
+        EXPECT_EQ(at(12, 15), 5);
+        EXPECT_THAT(report({ofPoints}), HasSubstr("Control points in Point Database: 1."));
+        reopen();
+        surfaces->toggle(ofPoints);
+    }
+}
+
 TEST_F(ProjectSurfacesTest, FilesAndSettingsGoWithTheirProject)
 {
     const QString may = project.place().folder + "may.nvb", june = folder.filePath("june.nvb");
