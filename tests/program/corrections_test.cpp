@@ -173,11 +173,15 @@ TEST_F(Corrections, GoOnAfterALookAtTheirSettingsAndAfterAnotherMountpointHasRef
     EXPECT_TRUE(gnss.IsReceiverResponding());
     EXPECT_EQ(streams, 1);
 
-    hand.tap("Tasks").at("GNSS tasks").tap("NTRIP mountpoint").at("Mountpoints").enter("Search", "1999");
-    hand.row("BASE1999").tap("Use").see("(BASE1999)").tap("Connect").at(SurveyorHand::anyPage).see("refused the login");
-    hand.press(Qt::Key_Return).at("Mountpoints").tap("Cancel").at({});
-    hand.until("the stream", [this] { return streams == 2; });
-    untilSolution(SOLUTION_FIXED);
+    int wanted = 1;
+    for (const QString name : {"BASE1999", "BASE1998"}) {
+        hand.tap("Tasks").at("GNSS tasks").tap("NTRIP mountpoint").at("Mountpoints").enter("Search", name.mid(4));
+        hand.row(name).tap("Use").see('(' + name + ')').tap("Connect").at(SurveyorHand::anyPage);
+        hand.see("refused the login").press(Qt::Key_Return).at("Mountpoints").tap("Connect");
+        hand.at(SurveyorHand::anyPage).see("refused the login").press(Qt::Key_Return).at("Mountpoints").tap("Cancel");
+        hand.at({}).until("the stream", [this, wanted = ++wanted] { return streams == wanted; });
+        untilSolution(SOLUTION_FIXED);
+    }
     ASSERT_TRUE(program.run());
     EXPECT_EQ(gnss.Config.Profile.Ntrip.NTRIPCasterMountpoint, "BASE2017");
 }

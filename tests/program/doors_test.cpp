@@ -5,12 +5,17 @@
 #include "points/ui/pointdesk.h"
 #include "shell/mapcommands.h"
 #include "shell/ui/menuapp.h"
+#include "shell/ui/subjects/projecttools.h"
 #include "shell/ui/subjects/topotools.h"
 #include "shell/ui/viewcontrolbar.h"
 #include "text_job_ui.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/progresswnd.h"
 #include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/forms/form.h"
+
+#include <QCloseEvent>
+#include <QWindow>
 
 #include <set>
 
@@ -259,4 +264,44 @@ TEST(Window, StaysOverAnOpenQuestionAlsoOneThatItsClosingRaises)
     EXPECT_EQ(answers, 1);
     EXPECT_TRUE(frame.isVisible());
     EXPECT_TRUE(frame.close());
+}
+
+// Qt takes a second closing for agreed while the first one still asks, and the window goes without the program.
+TEST(Window, AsksOnceHoweverOftenItIsClosed)
+{
+    Program program;
+    program.newProject("Yard");
+    CMainFrame &frame = program.app.frame();
+    QTimer::singleShot(0, &frame, [] {
+        CXGDialog page;
+        page.SetTitle("Road");
+        page.form()->addText("Name", "1");
+        page.DoModal();
+    });
+    program.hand.at("Road").enter("Name", "7").then([&] { EXPECT_FALSE(frame.close()); });
+    program.hand.at("Quillmark").see("Exit all the same?").then([&] {
+        QCloseEvent again;
+        QCoreApplication::sendEvent(frame.windowHandle(), &again);
+        QEvent endOfSession(QEvent::Quit);
+        QCoreApplication::sendEvent(qApp, &endOfSession);
+        EXPECT_FALSE(again.isAccepted() || endOfSession.isAccepted());
+    });
+    program.hand.tap("Go back").at("Road").tap("Cancel").at({}).then([] {});
+    ASSERT_TRUE(program.run());
+    EXPECT_TRUE(frame.windowHandle() && frame.windowHandle()->isVisible());
+}
+
+// The unit of lengths cannot be chosen later.
+TEST(Window, LeavesNoProjectBehindWhoseUnitsNobodyChose)
+{
+    Program program;
+    const QString folder = program.projectFolder("Yard");
+    bool isMade = true;
+    QTimer::singleShot(0, &program.app, [&] { isMade = NewProject(program.bench(), folder); });
+    program.hand.at("Project files").tap("Start work").at("Units and scale").then([&] {
+        program.app.frame().pages().cancelAll();
+    });
+    program.hand.at({}).then([] {});
+    ASSERT_TRUE(program.run());
+    EXPECT_FALSE(isMade || QFileInfo::exists(folder));
 }

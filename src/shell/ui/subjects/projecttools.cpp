@@ -97,7 +97,7 @@ UnitChoice defaultUnits(Workbench &bench)
     return choice;
 }
 
-/// Nothing when the surveyor keeps what is in force.
+/// Nothing when the surveyor keeps what is in force, or gives the new project up.
 std::optional<UnitChoice> askForUnits(Workbench &bench, const UnitChoice &present, bool isNewProject)
 {
     CPageSettingsMisc page(present, isNewProject, &bench.frame);
@@ -115,13 +115,14 @@ void ShowUnitSettings(Workbench &bench)
 }
 
 /// Records what the new project works with. Without that it would open with other units or another scale one day.
+/// False also when the window was closed over the choice: the unit of lengths could not be chosen later.
 bool beginNewProject(Workbench &bench)
 {
     if (!recordJob(bench))
         return false;
     const bool asks = bench.settings->program.showUnitSettings;
-    const auto choice = asks ? askForUnits(bench, defaultUnits(bench), true) : std::nullopt;
-    return takeUnits(bench, choice.value_or(bench.project.units()));
+    const auto choice = asks ? askForUnits(bench, defaultUnits(bench), true) : bench.project.units();
+    return choice && takeUnits(bench, *choice);
 }
 
 void ShowJobInfo(Workbench &bench)

@@ -15,6 +15,7 @@
 #include <QKeyEvent>
 #include <QPlainTextEdit>
 #include <QTimer>
+#include <QWindow>
 
 namespace {
 
@@ -127,6 +128,9 @@ void PageStack::close(CXGDialog *page)
     // A tool that was opened from the page has the focus already.
     const QPointer<QWidget> taken = page->isAncestorOf(m_window->focusWidget()) ? nullptr : m_window->focusWidget();
     page->hide();
+    auto *notice = m_window->findChild<PassingNotice *>();
+    if (notice && notice->accessibleName() == CLoadStr(text::AnswerBeforeClosing) && !hasOpenQuestion())
+        notice->hide();
     if (CXGDialog *next = top())
         next->restoreFocus();
     else if (taken && taken != page && taken != m_window && taken->isVisibleTo(m_window))
@@ -188,17 +192,23 @@ bool PageStack::hasOpenQuestion() const
     });
 }
 
+bool PageStack::staysForQuestion()
+{
+    if (!hasOpenQuestion())
+        return false;
+    if (!m_window->isActiveWindow()) {
+        m_window->raise();
+        m_window->activateWindow();
+    }
+    PassingNotice::say(CLoadStr(text::AnswerBeforeClosing), PassingNotice::Caution);
+    return true;
+}
+
 bool PageStack::mayClose(const std::function<bool()> &mayEnd)
 {
     const bool isAgreed = std::exchange(m_isClosing, false);
-    if (hasOpenQuestion()) {
-        if (!m_window->isActiveWindow()) {
-            m_window->raise();
-            m_window->activateWindow();
-        }
-        PassingNotice::say(CLoadStr(text::AnswerBeforeClosing), PassingNotice::Caution);
+    if (staysForQuestion())
         return false;
-    }
     if (!isAgreed && !(confirmDroppingEdits() && mayEnd()))
         return false;
     m_isClosing = true;
@@ -260,6 +270,12 @@ bool PageStack::routeKey(QWidget *receiver, QKeyEvent *key)
 
 bool PageStack::eventFilter(QObject *watched, QEvent *event)
 {
+    // The question may be one that closing has raised: Qt would take a second closing meanwhile for agreed.
+    const bool isEnd = event->type() == QEvent::Quit || event->type() == QEvent::Close;
+    if (isEnd && (watched == qApp || watched == m_window->windowHandle()) && staysForQuestion()) {
+        event->ignore();
+        return true;
+    }
     if (!watched->isWidgetType())
         return false;
     auto *widget = static_cast<QWidget *>(watched);

@@ -67,6 +67,7 @@ protected:
 private:
     QList<CXGDialog *> allPages() const;
     bool hasOpenQuestion() const;
+    bool staysForQuestion();
     bool confirmDroppingEdits();
     void fitPages();
     void pagesChanged();
