@@ -168,6 +168,22 @@ TEST(Gnss, TheLastEpochTakesNoFocusAway)
     ASSERT_TRUE(field.program.run());
 }
 
+// Else a point is stored that he has just given up.
+TEST(Gnss, StoresNothingByItselfWhileTheSurveyorIsAskedWhetherToEnd)
+{
+    Rover field;
+    Workbench &bench = field.program.bench();
+    bench.settings->program.gpsAutoStats = bench.settings->program.gpsAutoStore = true;
+    bench.settings.save();
+    field.begin("Harbour");
+    const auto isComplete
+        = [&] { return field.program.app.frame().findChild<CGPSMeasureDlg *>()->okButton()->isEnabled(); };
+    field.hand.tap("Measure").at("Measure").tap("Cancel").until("the last epoch", isComplete).tap("End").at({});
+    field.hand.tap("Measure").until("stored", [&] { return bench.points.GetCount() > 0; }).at({}).then([] {});
+    ASSERT_TRUE(field.program.run());
+    EXPECT_EQ(bench.points.GetCount(), 1);
+}
+
 TEST(Gnss, RecordsALineByItselfUntilTheNamesRunOut)
 {
     Rover field{.settings = {.rate = 50, .track = NmeaSource::Walking}};

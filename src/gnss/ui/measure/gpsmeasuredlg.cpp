@@ -9,6 +9,7 @@
 #include "text_uikit.h"
 #include "uikit/ui/bars/readout.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/pagestack.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/limitslist.h"
 #include "uikit/ui/forms/panes.h"
@@ -55,7 +56,8 @@ int CGPSMeasureDlg::RunForKind(const Want &want, Instrument::Taker take)
             okButton()->setEnabled(true);
             if (content()->hasFocus()) // the surveyor has not gone elsewhere, nor is he being asked something
                 okButton()->setFocus();
-            if (m_desk.gnss.Settings.GPSAutoStats)
+            // A page over the question whether to end the measurement would hide it, and store what he gives up.
+            if (m_desk.gnss.Settings.GPSAutoStats && PageStack::of(this).top() == this)
                 OnOK();
         },
         Qt::QueuedConnection);
