@@ -494,7 +494,8 @@ bool CFigures::ConfirmDeleteFigure(const figure_rec &figure)
                                                      : CLoadStr(text::DeleteFigureQuestion)
                                                            .arg(figure.first()->point.name, figure.last()->point.name)
                                                            .arg(figure.vertices.size() - 1);
-    return m_questions.askToDo(CLoadStr(text::DeleteFigureTitle), question, {text::AnswerDelete, text::AnswerKeep})
+    return m_questions.askToDo(
+               CLoadStr(text::DeleteFigureTitle), question, {text::AnswerDelete, text::AnswerKeep, true})
         && DeleteFigure(figure);
 }
 
@@ -515,7 +516,8 @@ bool CFigures::ConfirmRemoveSegment(FigureVertex vertex)
     const figure_rec &figure = *vertex.figure;
     const QString question = CLoadStr(text::RemoveSegmentQuestion) + u'\n'
         + CLoadStr(text::FigureOfSegment).arg(GetFigureLabel(&figure)) + u'\n' + segment;
-    return m_questions.askToDo(CLoadStr(text::RemoveSegmentTitle), question, {text::AnswerRemove, text::AnswerKeep})
+    return m_questions.askToDo(
+               CLoadStr(text::RemoveSegmentTitle), question, {text::AnswerRemove, text::AnswerKeep, true})
         && RemoveSegment(vertex);
 }
 

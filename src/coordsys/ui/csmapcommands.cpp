@@ -33,7 +33,7 @@ void ImportUserCoordSys(geodesy::Dictionary &dictionary, CoordSysHost &host)
         if (answerForAll)
             return *answerForAll;
         CPrompt question(CLoadStr(text::ReplaceSystemTitle));
-        const bool answer = question.AskYesNo(CLoadStr(text::ReplaceSystemQuestion).arg(key), 1,
+        const bool answer = question.AskYesNo(CLoadStr(text::ReplaceSystemQuestion).arg(key), 0,
                                 CLoadStr(text::SameForAll), CLoadStr(text::AnswerReplace), CLoadStr(text::AnswerKeep))
             == 1;
         if (question.isChecked())

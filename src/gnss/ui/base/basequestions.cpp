@@ -95,7 +95,7 @@ bool isStillThere(GnssDesk &desk, const QString &title)
     const auto &point = gnss.Site->point;
     const QString question
         = point ? CLoadStr(text::BaseStillOnPoint).arg(point->name) : CLoadStr(text::BaseStillOnMark);
-    if (!ask(title, question, true, text::BaseStandsThere, text::BaseSetUpAnew))
+    if (!ask(title, question, false, text::BaseStandsThere, text::BaseSetUpAnew))
         return false;
     gnss.Site->isOfEarlierConnection = false;
     return true;

@@ -167,7 +167,7 @@ void CMultiSetObsDlg::storeForesight()
         return m_bench.questions.tell(title(), CLoadStr(text::SetupPointGone));
     const QString question = excessOf(set.deviation, m_manager.station().station().GetProfile(), job.units);
     if (!question.isEmpty()
-        && CPrompt(title()).AskYesNo(question, 1, {}, CLoadStr(text::AnswerUseAnyway), CLoadStr(text::AnswerCancel))
+        && CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::AnswerUseAnyway), CLoadStr(text::AnswerCancel))
             != 1)
         return;
 

@@ -283,7 +283,7 @@ void CSetupManager::settleDoubt()
         return;
     const QString question = CLoadStr(text::SetupUseLast).arg(m_bench.job.orientation.GetOccupiedPoint()->name);
     if (CPrompt(CLoadStr(text::SetupCaption))
-            .AskYesNo(question, 1, {}, CLoadStr(text::SetupKeep), CLoadStr(text::SetupDrop))
+            .AskYesNo(question, 0, {}, CLoadStr(text::SetupKeep), CLoadStr(text::SetupDrop))
         == 1)
         m_setup.noteStanding();
     else
@@ -315,7 +315,7 @@ void CSetupManager::confirmSetup()
     const QString question = CLoadStr(text::SetupUseLast).arg(m_bench.job.orientation.GetOccupiedPoint()->name);
     if (!isAsked || m_heights.isOfAnother(instrument)
         || box.AskYesNo(
-               question, 1, CLoadStr(text::SetupDoNotAsk), CLoadStr(text::SetupKeep), CLoadStr(text::SetupDrop))
+               question, 0, CLoadStr(text::SetupDoNotAsk), CLoadStr(text::SetupKeep), CLoadStr(text::SetupDrop))
             != 1) {
         ClearOrientation();
     } else {
@@ -337,7 +337,7 @@ void CSetupManager::judgeHeldSights()
         confirmSetup();
     const auto stands = [] {
         return CPrompt(CLoadStr(text::SetupCaption))
-                   .AskYesNo(CLoadStr(text::SetupHeldStands), 1, {}, CLoadStr(text::SetupHeldGoOn),
+                   .AskYesNo(CLoadStr(text::SetupHeldStands), 0, {}, CLoadStr(text::SetupHeldGoOn),
                        CLoadStr(text::SetupHeldStoreOnly))
             == 1;
     };

@@ -219,7 +219,7 @@ bool CFileBrowseQM::acceptTypedName()
         return false;
     }
     return !exists
-        || CPrompt(title()).AskYesNo(CLoadStr(text::ReplaceFileQuestion).arg(m_name), 1, {},
+        || CPrompt(title()).AskYesNo(CLoadStr(text::ReplaceFileQuestion).arg(m_name), 0, {},
                CLoadStr(text::ReplaceFile), CLoadStr(text::KeepFile))
         == 1;
 }
