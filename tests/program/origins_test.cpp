@@ -65,6 +65,18 @@ struct Origins : SetupInTheProgram, testing::WithParamInterface<Trial> {
         hand.at({}).until("the bar", [this] { return instruments().canMeasure(); });
         hand.then([=, this] { station.aimAt(station.inProject(place)); }).tap("Measure");
     }
+    void findStation(const char *instrumentHeight)
+    {
+        chooseMode("Resection").enter("Instrument height", instrumentHeight);
+        for (const auto &[name, place] : {std::pair{"2", backsightMark}, {"3", PntXYZ{1080, 1930, 103}}}) {
+            hand.enter("Known point", name);
+            shot(place);
+            hand.until("the shot", [this] { return !instruments().current().isMeasuring(); });
+        }
+        hand.tap("Accept");
+        store();
+        hand.at("Backsight summary").tap("Accept");
+    }
     void store(const char *button = "Store") { hand.at("New point").tap(button); }
     FigureVertex kerb() const { return bench.coding.figures().FindFigureById(figure)->first(); }
     QString file(const char *name, const QByteArray &contents) const
@@ -120,6 +132,8 @@ const struct Door {
             o.store();
             o.hand.at("Multiple sets").tap("Done");
         }},
+    {"a free station", "measured, ground, beside it, no code", [](Origins &o) { o.findStation("1.5 m"); }},
+    {"a free station's axis", "measured, not ground, beside it, no code", [](Origins &o) { o.findStation("0"); }},
     {"typed", "user entered point, ground, beside it, no code",
         [](Origins &o) {
             o.hand.at({}).then([&o] { EnterNewPoint(o.bench, {}); }).at("New point");
@@ -185,6 +199,7 @@ INSTANTIATE_TEST_SUITE_P(, Origins, testing::Values(Trial::Plain, Trial::Awkward
 TEST_P(Origins, DecideWhatHappensToEachPoint)
 {
     begin("Doors", GetParam());
+    program.addPoint("3", station.inProject({1080, 1930, 103}));
     station.setUp();
     ASSERT_FALSE(bench.coding.codes().addToList("KERB"));
     ASSERT_FALSE(bench.coding.codes().automap().find("KERB")->SetConnect(true));
