@@ -209,6 +209,8 @@ bool PageStack::mayClose(const std::function<bool()> &mayEnd)
     const bool isAgreed = std::exchange(m_isClosing, false);
     if (staysForQuestion())
         return false;
+    if (QWidget *popup = QApplication::activePopupWidget())
+        popup->close(); // its entries would open pages over the question
     if (!isAgreed && !(confirmDroppingEdits() && mayEnd()))
         return false;
     m_isClosing = true;
