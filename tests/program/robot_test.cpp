@@ -159,6 +159,7 @@ TEST(RobotInTheProgram, ScansAWallAndKeepsThePointsOfACancelledScan)
         const bool isWhole = trial == Trial::Plain && qEnvironmentVariableIsSet("QUILLMARK_LONG");
         Field f(trial == Trial::Plain ? model::TpsRobot : model::Srx, trial);
         f.station.setUp();
+        f.bench.coding.topo().SetSelectionMode(DrawLine); // the line goes on behind the scan
         f.station.sim.change([](StationWorld &world) { world.sightWall(15, 80, 20); }); // it leans, so heights count
         f.scanMode().see("1891").picture("scan");
         if (!isWhole)
@@ -188,6 +189,7 @@ TEST(RobotInTheProgram, ScansAWallAndKeepsThePointsOfACancelledScan)
         f.hand.see("Stop the scan").tap("Stop").tap("Done").at({});
         ASSERT_TRUE(f.program.run());
         EXPECT_EQ(f.station.station().GetTargetHeight(), 2);
+        EXPECT_EQ(f.bench.coding.figures().GetFigureCount(), 0);
 
         const int stored = f.pointCount();
         EXPECT_GE(stored, count + 4);
