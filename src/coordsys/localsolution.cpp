@@ -42,8 +42,9 @@ template <typename Value> auto meanOf(const std::vector<const structPntPairs *> 
     return sum / double(pairs.size());
 }
 
-/// With the source offsets counted from their mean, the similarity that fits best in the sense of least squares is a
-/// quotient of two sums of complex numbers: its length is the scale, its angle the rotation.
+/// Helmert's transformation. With the source offsets counted from their mean, the similarity that fits best in the
+/// sense of least squares is a quotient of two sums of complex numbers: its length is the scale, its angle the
+/// rotation.
 std::optional<Failure> solvePlan(
     const std::vector<const structPntPairs *> &pairs, bool fixesScale, LocalTransformation &parameters, QString &remark)
 {

@@ -75,7 +75,7 @@ double ProfileGeometry::Vertex::elevationAt(double at) const
 {
     const double fromBegin = at - begin(), atBegin = elevation - lengthIn * gradeIn;
     switch (shape) {
-    case Parabola:
+    case Parabola: // y = g1 x + (g2 - g1) x^2 / 2L, whose grade changes evenly
         return atBegin + fromBegin * (gradeIn + fromBegin * (gradeOut - gradeIn) / (2 * (lengthIn + lengthOut)));
     case TwoParabolas: {
         // The parabolas meet below or above the break, on the line between the middles of both tangents.

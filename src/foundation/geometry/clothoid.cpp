@@ -12,7 +12,7 @@ struct Coefficients {
     std::array<double, mostTerms> y{};
 };
 
-/// The Fresnel integrals as power series of the squared deflection.
+/// Euler's spiral: the Fresnel integrals as power series of the squared deflection.
 constexpr Coefficients makeCoefficients()
 {
     Coefficients c;

@@ -81,7 +81,8 @@ bool SpiralSolution::spiral_solve(
     if (arcAngle < 0)
         return false;
     const int direction = turn > 0 ? 1 : -1;
-    // How far the spirals shift the arc inwards and its start ahead decides the length of the tangents.
+    // How far the spirals shift the arc inwards and its start ahead decides the length of the tangents:
+    // T = (R + p) tan(delta / 2) + k.
     const TangentOffset end = spiral_xyAtLength(ls, spiralAngle);
     const double shift = end.y - radius * (1 - std::cos(spiralAngle)), ahead = end.x - radius * std::sin(spiralAngle);
     const double tangent = (radius + shift) * std::tan(degToRad(delta) / 2) + ahead;

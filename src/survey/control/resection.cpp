@@ -100,6 +100,8 @@ std::vector<PntXYZ> StartFromDistances(const Sights &all)
     return starts;
 }
 
+/// Cassini's solution: the station is the foot of the perpendicular from the first point on the line between the points
+/// that lie opposite it on the two circles of equal angle.
 PntXYZ threePointStation(const Sight &a, const Sight &b, const Sight &c)
 {
     const double alpha = std::tan(degToRad(b.reading - a.reading)), beta = std::tan(degToRad(c.reading - a.reading));
@@ -125,7 +127,8 @@ std::vector<PntXYZ> StartFromDirections(const Sights &all)
     return starts;
 }
 
-/// Moves the station to the solution. Returns the text that says why there is none, else 0.
+/// Least squares by the Gauss-Newton method. Moves the station to the solution. Returns the text that says why there is
+/// none, else 0.
 int iterate(PntXYZ &station, const Sights &sights, double distanceDeviation)
 {
     for (int pass = 0; pass < mostCorrections; ++pass) {

@@ -120,7 +120,10 @@ Record readModel(const ResourceTable &models, int row)
     Record record;
     record.id = models.number(row, "id");
     record.name = models.text(row, "name");
-    record.family = families.value(models.text(row, "family"));
+    const QString family = models.text(row, "family");
+    if (!families.contains(family))
+        qFatal("The table of models names an unknown family: %s", qPrintable(family));
+    record.family = families.value(family);
     record.baud = int(models.number(row, "baud"));
     record.dataBits = int(models.number(row, "dataBits"));
     record.stopBits = int(models.number(row, "stopBits"));
