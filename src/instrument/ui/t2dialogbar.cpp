@@ -98,7 +98,10 @@ void CT2DialogBar::refresh()
 {
     const Instrument &instrument = m_instruments.current();
     MeasureTool *tool = m_instruments.tool();
-    m_modeButton->setText(tool ? tool->caption() : CLoadStr(text::BarNoMode));
+    // Without a set-up the map leads to this button, by the name that it has when no mode is chosen.
+    const bool isChosen
+        = tool && !(isPlainMode(m_instruments.mode()) && instrument.isConnected() && instrument.whyNot(tool->want()));
+    m_modeButton->setText(isChosen ? tool->caption() : CLoadStr(text::BarNoMode));
     // What a method holds can be seen and stored while the line is down.
     m_modeButton->setEnabled(instrument.isConnected() || (tool && !tool->choices().empty()));
     m_tasks->setText(CLoadStr(instrument.isConnected() ? text::BarTasks : text::ConnectInstrument));
