@@ -157,13 +157,24 @@ void T2::SetSight(Sight sight)
 void T2::aimAt(Sight sight, const QString &of)
 {
     m_aim = of;
-    if (of.isEmpty())
+    if (of.isEmpty()) {
+        if (const QString taker = std::exchange(m_taker, {}); m_otherHeights.contains(taker)) // it was not stored
+            m_otherHeights[of] = m_otherHeights.value(taker);
         m_otherHeights.removeIf([](const auto &entry) { return !entry.key().isEmpty(); });
+    }
     m_targetSight = sight;
     const bool hasOther = sight == Foresight && hasOtherHeight();
     if (hasOther)
         GetProfile().TargetHeightTemp = m_otherHeights.value(of);
     SetSight(hasOther ? OtherSight : sight);
+}
+
+void T2::takeOtherHeight(const QString &of)
+{
+    if (!m_otherHeights.contains({}) || m_otherHeights.contains(of))
+        return;
+    m_otherHeights[of] = m_otherHeights.take({});
+    m_taker = of;
 }
 
 void T2::endOtherHeight()

@@ -84,6 +84,8 @@ public:
     bool hasOtherHeight() const { return m_otherHeights.contains(m_aim); }
     /// In metres, by what is sighted. To be followed by aimAt().
     QHash<QString, double> &otherHeights() { return m_otherHeights; }
+    /// This is the next new point, so a height for that is its own; it waits on if the point is not stored.
+    void takeOtherHeight(const QString &of);
     /// What is sighted now is stored, or given up.
     void endOtherHeight();
     Sight GetSight() const { return m_sight; }
@@ -180,6 +182,7 @@ private:
     Sight m_sight = Foresight;
     Sight m_targetSight = Foresight; // the last one that was not the other sight
     QString m_aim; // what is sighted; empty for the next new point
+    QString m_taker; // what has taken the height of that
     QHash<QString, double> m_otherHeights;
     int m_edmMode = 0;
     int m_lengthUnit = 1;

@@ -197,6 +197,40 @@ TEST_F(TotalStationInTheProgram, AHeightForOneShotHoldsForTheWholePoint)
     expectForGood({{"3", lower}, {"4", lower}, {"5", standardShot}});
 }
 
+TEST_F(TotalStationInTheProgram, AHeightForOneShotIsThatOfTheFirstTargetInSets)
+{
+    begin("Yard");
+    station.setUp();
+    hand.at({}).tap("Target").at("Targets").tap("Another height for one shot");
+    hand.enter("Height for one shot", "3.6 m").tap("Use");
+    const auto observe = [this](const char *target, double height, int face) {
+        hand.at("Multiple sets").row(target).tap("Observe").at({});
+        hand.until("the bar", [this] { return instruments().canMeasure(); });
+        hand.then([=, this] {
+            EXPECT_NEAR(station.station().GetTargetHeight(), height, 1e-6) << target;
+            station.aimAt(station.inProject(standardShot), face);
+        });
+        hand.tap("Measure");
+    };
+    for (const bool stores : {false, true}) {
+        chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it").at("Multiple sets");
+        for (const char *target : {"4", "5"})
+            hand.enter("New target", target).tap("Add");
+        for (const int face : {1, 2}) {
+            observe("4", 3.6, face);
+            observe("5", 2, face);
+        }
+        hand.at("Multiple sets");
+        if (stores)
+            hand.row("4").tap("Review").at("Observations").tap("Accept").at("New point").tap("Store");
+        hand.at("Multiple sets").tap("Done").at("Multiple sets").tap("End").at({});
+        hand.then(
+            [=, this] { EXPECT_NEAR(station.station().GetTargetHeight(), stores ? 2 : 3.6, 1e-6) << "after it"; });
+    }
+    ASSERT_TRUE(run());
+    expectForGood({{"4", standardShot}});
+}
+
 TEST_F(TotalStationInTheProgram, AHeightForOneShotWaitsForItsPointWhateverComesInBetween)
 {
     begin("Yard");
