@@ -2,6 +2,7 @@
 // somebody else writes then must stay, and a point that was stored must be found again.
 #include "coding/automap.h"
 #include "drawing/ndcmodel.h"
+#include "foundation/files/wholefile.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
 #include "silentsurveyor.h"
@@ -47,6 +48,9 @@ struct Others : testing::Test {
         PointToStore point{.record = {}, .origin = PointOrigin::measured(PointOrigin::OfGround)};
         point.record = Pnt(number, 2 * number, 3);
         point.record.name = QString::number(number);
+        point.record.code = QStringLiteral("TREE");
+        coding.attributes().SetSelectedFeature({0, {QString::number(number)}});
+        coding.attributes().PrepareAttributes(point.record.name);
         std::vector<std::unique_ptr<figure_rec>> lines;
         lines.push_back(CFigures::AllocFigure());
         for (const int end : {1, number}) {
@@ -72,6 +76,11 @@ struct Others : testing::Test {
         project.OnCloseDocument();
         QDir(place).removeRecursively();
         ASSERT_TRUE(project.CreateProject(place)) << qPrintable(surveyor.told.join('\n'));
+        const QString library = project.settings().featureLibrary = folder.filePath("features.fea");
+        ASSERT_FALSE(writeWholeFile(library, "$F1\nTREE,\n1,Kind,8,\n"));
+        project.OnCloseDocument();
+        ASSERT_TRUE(project.OnOpenDocument(place));
+        ASSERT_TRUE(coding.attributes().isLoaded());
         for (int i = 1; i <= 2; ++i)
             ASSERT_FALSE(store(i));
         ASSERT_TRUE(changeFilesBeside("NOON"));
@@ -95,7 +104,7 @@ TEST_F(Others, WhatTheyWriteIntoAnOpenProjectStays)
     };
     begin();
     const QStringList names = QDir(place).entryList({"*.raw", "*.dbf", "*.ini", "*.csv", "*.xml"}, QDir::Files);
-    ASSERT_EQ(names.size(), 6) << qPrintable(names.join(' '));
+    ASSERT_EQ(names.size(), 7) << qPrintable(names.join(' '));
     for (const QString &name : names) {
         for (const auto &way : ways) {
             for (const bool isInPlace : {true, false}) {
@@ -109,17 +118,21 @@ TEST_F(Others, WhatTheyWriteIntoAnOpenProjectStays)
                 if (HasFatalFailure())
                     return;
 
+                surveyor.told.clear();
                 const bool isStored = !store(6);
                 EXPECT_EQ(project.points().PointExists("6"), isStored);
                 const bool isWritten = changeFilesBeside("NIGHT");
                 project.OnCloseDocument();
                 // Behind what somebody wrote into the records the next ones may follow.
                 EXPECT_TRUE(name.endsWith(".raw") ? read(name).startsWith(theirs) : read(name) == theirs);
-                EXPECT_FALSE(isWritten && isStored && !name.endsWith(".raw")) << "somebody was told";
+                const bool isTold = !isWritten || !isStored || !surveyor.told.isEmpty();
+                EXPECT_TRUE(isTold || name.endsWith(".raw"));
                 surveyor.told.clear();
                 if (isStored) {
                     ASSERT_TRUE(project.OnOpenDocument(place)) << qPrintable(surveyor.told.join('\n'));
                     EXPECT_TRUE(project.points().PointExists("6"));
+                    const bool isDamaged = name == "TREE.dbf" && theirs.size() < noon.size();
+                    EXPECT_EQ(!coding.attributes().FindRecord("6"), isDamaged);
                 }
             }
         }
