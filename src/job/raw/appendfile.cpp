@@ -79,7 +79,7 @@ std::optional<Failure> AppendFile::findAgain()
     found.m_file
         = m_file < 0 ? -1 : ::open(QFile::encodeName(m_path).constData(), O_RDWR | O_APPEND | O_CLOEXEC | O_NOFOLLOW);
     if (found.m_file < 0)
-        return Failure{CLoadStr(text::FileOutOfReach).arg(m_path)};
+        return Failure{CLoadStr(m_file >= 0 && isProtected() ? text::TableNoAccess : text::FileOutOfReach).arg(m_path)};
     const qint64 size = found.size();
     const bool isKnown = !m_end.bytes.isEmpty() || m_end.at == 0;
     // Behind its end there may be what could not be taken back when the medium went, but nothing that somebody added.

@@ -61,6 +61,8 @@ bool isAsLeft(int file, const QString &path, const FileState &left)
 
 bool isMediumGone() { return errno == EIO || errno == ENODEV || errno == ENXIO || errno == ESTALE; }
 
+bool isProtected() { return errno == EROFS || errno == EACCES || errno == EPERM; }
+
 bool syncFolderOf(const QString &path)
 {
     const QByteArray name = QFile::encodeName(QFileInfo(path).path());

@@ -33,6 +33,8 @@ bool isStillThere(int file, const QString &path);
 bool isAsLeft(int file, const QString &path, const FileState &left);
 /// After a failed call: errno says that the medium itself is gone.
 bool isMediumGone();
+/// Likewise: the file is there, but may not be changed, as on a card whose write protection is on.
+bool isProtected();
 /// Makes the name of a file durable that was created, renamed or removed. False when the medium refuses.
 bool syncFolderOf(const QString &path);
 /// Gives a file that was written beside its place its name. On return it is on the medium, under that name.

@@ -65,16 +65,14 @@ std::uint32_t checksumOf(std::uint32_t start, const char *bytes, std::size_t siz
 
 TableError errorFromSystem()
 {
+    if (isProtected())
+        return TableError::NoAccess;
     switch (errno) {
     case ENOENT:
     case ENOTDIR:
         return TableError::Missing;
     case EEXIST:
         return TableError::Exists;
-    case EACCES:
-    case EPERM:
-    case EROFS:
-        return TableError::NoAccess;
     case EWOULDBLOCK:
         return TableError::InUse;
     default:
@@ -781,7 +779,7 @@ TableError Table::openAnew() const
 {
     int other = ::open(QFile::encodeName(m_path).constData(), (m_isReadOnly ? O_RDONLY : O_RDWR) | O_CLOEXEC);
     if (other < 0)
-        return TableError::OutOfReach;
+        return isProtected() ? TableError::NoAccess : TableError::OutOfReach;
     std::swap(m_file, other);
     const bool wasMediumGone = std::exchange(m_isMediumGone, false);
     const FileState left = std::exchange(m_left, FileState::of(m_file));
