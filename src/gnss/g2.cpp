@@ -29,6 +29,7 @@ G2::G2(GnssHost &host, G2DriverFactory factory, QObject *parent)
 {
     m_clock.start();
     m_silence.setInterval(oldPositionMs);
+    m_silence.setTimerType(Qt::PreciseTimer); // a coarse one may ring just before the position is old
     connect(&m_silence, &QTimer::timeout, this, [this] {
         if (GetSolutionStatus() <= SOLUTION_NONE)
             m_silence.stop();
