@@ -3,6 +3,7 @@
 #include "foundation/files/inistore.h"
 #include "foundation/undefined.h"
 #include "gnss/profile/profilesettings.h"
+#include <algorithm>
 #include <map>
 
 namespace {
@@ -17,8 +18,12 @@ constexpr InstrumentKind deletedMode{0};
 
 QString groupOf(int number) { return QString::asprintf("GNSS%02d", number); }
 
-/// PINs and passwords are known by the ends of their keys.
-bool isSecret(const QString &key) { return key.endsWith(u"PIN") || key.endsWith(u"PUK") || key.endsWith(u"Password"); }
+/// PINs, passwords and a modem's code are known by the ends of their keys.
+bool isSecret(const QString &key)
+{
+    constexpr QStringView ends[] = {u"PIN", u"PUK", u"Password", u"ModemCode"};
+    return std::ranges::any_of(ends, [&key](QStringView end) { return key.endsWith(end); });
+}
 
 template <class Services, class Visitor> void visitServices(Services &services, Visitor &&visit)
 {

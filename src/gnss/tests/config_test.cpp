@@ -442,7 +442,8 @@ TEST(Profiles, KeepNoSecretInTheClear)
     structProfileG2 &profile = written.Profile;
     profile.ReceiverPort.BluetoothPIN = profile.Gsm.GSMPIN = profile.Gsm.GSMPUK = "sesame1";
     profile.Gsm.GSMPassword = profile.Ntrip.NTRIPPassword = profile.Network.NetworkPassword = "sesame2";
-    written.Services.ServicePassword = written.Services.ServiceCasterPassword = "sesame3";
+    written.Services.ServicePassword = written.Services.ServiceCasterPassword = written.Services.SouthModemCode
+        = "sesame3";
     written.AddProfile("Rover", InstrumentKind::GnssRover);
     settings.config_setItemValue("GNSS01", "InternetPassword", "sesame4");
     written.SaveProfiles(settings, InstrumentKind::GnssRover);
