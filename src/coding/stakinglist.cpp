@@ -38,6 +38,13 @@ bool isStaked(const CgPointQM &point)
         || point.getRole() == EnumSurveyRoleType::storedDuringStakeOut;
 }
 
+/// As opposed to how the point came to be.
+bool isOfStaking(int role)
+{
+    using Role = EnumSurveyRoleType;
+    return role == Role::toStakeOut || role == Role::stakedOut || role == Role::storedDuringStakeOut;
+}
+
 } // namespace
 
 StakingListQM::StakingListQM(CSvPnts &points, JobState &job, JobQuestions &questions)
@@ -94,22 +101,23 @@ bool StakingListQM::AddPoints(const QStringList &names)
     const auto listed = added.isEmpty() ? std::vector<CgPointQM *>() : entries();
     long order = listed.empty() ? 0 : listed.back()->GetStakeOrder();
     return edit(added, [&](CgPointQM &point) {
-        m_rolesBefore.insert(point.getName(), point.getRole());
         point.SetStakeOrder(++order);
         point.setRole(EnumSurveyRoleType::toStakeOut);
     });
 }
 
-/// Of points that were listed before the project was opened the raw data file tells it. It is read once, since that
-/// takes a while in a large project.
+/// Of points that were listed or staked before the project was opened the raw data file tells it. It is read once,
+/// since that takes a while in a large project.
 std::optional<Failure> StakingListQM::readRolesBefore()
 {
     ReplayResult recorded;
     if (auto failure = m_points.raw().Replay(ReplayMode::RecomputeAll, recorded))
         return failure;
     QHash<QString, int> roles;
-    for (const CgPointQM *point : entries())
-        roles.insert(point->getName(), EnumSurveyRoleType::null);
+    for (const CgPoint *point : m_points.collection()->points()) {
+        if (isOfStaking(point->getRole()))
+            roles.insert(point->getName(), EnumSurveyRoleType::null);
+    }
     for (const ReplayedPoint &point : recorded.points) {
         if (const auto listed = roles.find(point.record.name); listed != roles.end())
             *listed = point.role;
@@ -119,10 +127,12 @@ std::optional<Failure> StakingListQM::readRolesBefore()
     return std::nullopt;
 }
 
-int StakingListQM::roleBefore(const QString &name)
+int StakingListQM::roleBefore(const CgPoint &point)
 {
-    const bool isKnown = m_rolesBefore.contains(name) || !readRolesBefore();
-    return isKnown ? m_rolesBefore.value(name) : int(EnumSurveyRoleType::null);
+    if (!isOfStaking(point.getRole()))
+        return point.getRole();
+    const bool isKnown = m_rolesBefore.contains(point.getName()) || !readRolesBefore();
+    return isKnown ? m_rolesBefore.value(point.getName()) : int(EnumSurveyRoleType::null);
 }
 
 void StakingListQM::takeOff(const QStringList &names)
@@ -261,6 +271,8 @@ void StakingListQM::follow(const std::vector<PointNews> &news)
             m_rolesBefore.insert(point.name, m_rolesBefore.take(point.oldName()));
         else if (m_rolesBefore.contains(point.name) && hasMoved(point, m_points))
             m_rolesBefore.remove(point.name); // it may have been typed anew, and the records tell
+        else if (point.kind == PointNews::Changed && isOfStaking(point.role) && !isOfStaking(point.roleBefore))
+            m_rolesBefore.insert(point.name, point.roleBefore);
     }
     const auto isOfList = [](const PointNews &point) {
         return point.role == EnumSurveyRoleType::toStakeOut || point.role == EnumSurveyRoleType::stakedOut;

@@ -27,8 +27,8 @@ public:
     /// At the end of the list. False when none of them exists or is new to it.
     bool AddPoints(const QStringList &names);
     bool AddByName(const QString &name) { return AddPoints({name}); }
-    /// What a listed point was before, one of EnumSurveyRoleType; null where nobody can tell.
-    int roleBefore(const QString &name);
+    /// What a point was before it was listed or staked, one of EnumSurveyRoleType; null where nobody can tell.
+    int roleBefore(const CgPoint &point);
     /// They are again what they were before.
     void RemovePoints(const QStringList &names);
     void RemovePoint(const QString &name) { RemovePoints({name}); }
@@ -68,5 +68,5 @@ private:
     CSvPnts &m_points;
     JobState &m_job;
     JobQuestions &m_questions;
-    QHash<QString, int> m_rolesBefore; // of listed points, as far as they are known
+    QHash<QString, int> m_rolesBefore; // of listed and staked points, as far as they are known
 };

@@ -32,7 +32,10 @@ ResultSheet ResultSheet::ofReport(const QString &report, const QString &title)
     for (qsizetype i = 0; i < lines.size(); ++i) {
         const QString line = lines[i].trimmed();
         const qsizetype end = line.indexOf(between);
-        if (end > 0)
+        if (line.endsWith(u'.')) {
+            sheet.addGroup(line);
+            sheet.addGroup({});
+        } else if (end > 0)
             sheet.add(line.first(end), line.sliced(end + between.size()));
         else if (lines[i].startsWith(indent))
             for (const QString &coordinate : line.split(indent, Qt::SkipEmptyParts))

@@ -27,8 +27,9 @@ struct ResultSheet {
     /// The first row with this label becomes one of the figures. The wording of a whole line, "Cut: %1", also does.
     void enlarge(const QString &wording);
 
-    /// A report as the history keeps it: "Length: 12.500 m" is a row, an indented line has coordinates, and any other
-    /// begins a group. A first line that only repeats the page's title is left out.
+    /// A report as the history keeps it: "Length: 12.500 m" is a row, an indented line has coordinates, a sentence
+    /// with its full stop stands alone, and any other line begins a group. A first line that only repeats the page's
+    /// title is left out.
     static ResultSheet ofReport(const QString &report, const QString &title = {});
     /// All of it in words, a line for each row.
     QString text() const;

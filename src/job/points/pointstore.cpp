@@ -434,6 +434,7 @@ std::optional<Failure> CSvPnts::store(
     change.role = after->getRole();
     if (existing) {
         change.before = stateOf(*existing);
+        change.roleBefore = std::uint8_t(existing->getRole());
         change.isMoveOpen = changes && !point.isMoveSettled && !isAtPlace(existing->NewPnt(), after->NewPnt());
         change.lookChanged
             = existing->getCode() != after->getCode() || existing->getDTMAttribute() != after->getDTMAttribute();
@@ -615,7 +616,8 @@ std::optional<Failure> CSvPnts::edit(const QString &name, const std::function<vo
         .role = after.getRole(),
         .kind = PointNews::Changed,
         .lookChanged = hasNewLook,
-        .isMoveOpen = !isAtPlace(point->NewPnt(), after.NewPnt())});
+        .isMoveOpen = !isAtPlace(point->NewPnt(), after.NewPnt()),
+        .roleBefore = std::uint8_t(point->getRole())});
     return m_points->ReplacePoint(*point, after);
 }
 

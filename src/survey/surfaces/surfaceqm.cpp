@@ -2,6 +2,7 @@
 
 #include "drawing/ndcmodel.h"
 #include "foundation/text.h"
+#include "job/raw/rawmemory.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
 #include "surface/engine/predicates.h"
@@ -25,13 +26,16 @@ bool isByCode(const CgPoint &point)
     return attribute == 0 || attribute == EnumDTMAttributeType::determinebyfeature;
 }
 
-/// What is or was to be staked out says where something is to be, unless it was measured before it came on the list.
+/// What is or was to be staked out says where something is to be, unless it was there before: measured, or control that
+/// is looked for.
 bool isGround(const CgPoint &point, StakingListQM &list)
 {
     if (!isByCode(point))
         return point.getDTMAttribute() != EnumDTMAttributeType::donotinclude;
-    return PointOrigin::imported(point.getRole()).surfaceUse() != EnumDTMAttributeType::donotinclude
-        || (point.GetStakeOrder() > 0 && list.roleBefore(point.getName()) == EnumSurveyRoleType::measured);
+    if (PointOrigin::imported(point.getRole()).surfaceUse() != EnumDTMAttributeType::donotinclude)
+        return true;
+    const int before = list.roleBefore(point);
+    return before == EnumSurveyRoleType::measured || before == EnumSurveyRoleType::controlPoint;
 }
 
 bool belongsToSurface(const CgPoint &point, ProjectCoding &coding)
@@ -339,7 +343,9 @@ QStringList SurfaceQM::contentRemarks() const
         lines << left;
     if (m_source != PointDatabase || !m_isBuilt)
         return lines;
-    const auto isControl = [](const CgPointQM *point) { return point->getRole() == EnumSurveyRoleType::controlPoint; };
+    const auto isControl = [this](const CgPointQM *point) {
+        return m_sources.coding.stakingList().roleBefore(*point) == EnumSurveyRoleType::controlPoint;
+    };
     if (const auto count = std::ranges::count_if(groundPoints(), isControl))
         lines << CLoadStr(text::SurfaceControlPoints).arg(m_name).arg(count);
     return lines;
@@ -368,12 +374,14 @@ int SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
     if (m_source != PointDatabase || !theirs)
         return 0;
     std::vector<PntXYZ> places = theirs->tin.vertices;
-    const auto inPlan = [](const PntXYZ &place) { return std::pair(place.x, place.y); };
-    std::ranges::sort(places, {}, inPlan);
+    std::ranges::sort(places, {}, &PntXYZ::x);
     return int(std::ranges::count_if(groundPoints(), [&](const CgPointQM *point) {
-        const PntXYZ place{point->getEasting(), point->getNorthing(), point->getElevation()};
-        const auto found = std::ranges::lower_bound(places, inPlan(place), {}, inPlan);
-        return found != places.end() && isSamePlace(*found, place) && found->z == place.z;
+        // A correction elsewhere, or the records read again, may round the point anew.
+        constexpr double rounding = 2 * recordedPrecision;
+        const Pnt place = point->NewPnt();
+        const auto from = std::ranges::lower_bound(places, place.x - rounding, {}, &PntXYZ::x);
+        const auto to = std::ranges::upper_bound(places, place.x + rounding, {}, &PntXYZ::x);
+        return std::any_of(from, to, [&](const PntXYZ &theirs) { return place.IsNear(theirs, rounding); });
     }));
 }
 

@@ -115,6 +115,9 @@ TEST_F(ProjectSurfacesTest, TellsWhatAReportHoldsAndLacksUnseen)
     ASSERT_FALSE(project.points().AddOrReplacePoint(
         {.record = named("5", 10, 10, 1), .origin = PointOrigin::asBefore(), .replace = true}));
     store(named("51", 10, 5, -3));
+    // Rounded anew, as by a recomputation.
+    ASSERT_FALSE(project.points().AddOrReplacePoint(
+        {.record = named("1", 0.00005, 0, 0.00005), .origin = PointOrigin::asBefore(), .replace = true}));
     EXPECT_THAT(report({"MAY", ofPoints}), HasSubstr("Points that MAY has already: 4."));
     surfaces->applySettings({.maximumSide = 15});
     EXPECT_THAT(report({ofPoints}), HasSubstr("Left out by Limit triangle sides: 350.000"));
@@ -227,10 +230,20 @@ TEST_F(ProjectSurfacesTest, WhatIsToBeStakedIsNoGroundUnlessItWasMeasured)
             put(named(QString::number(++number), 8, 15, 50), PointOrigin::imported(role), isByCode);
     }
     addFigure("KERB", {{named("104", 8, 15, 50), Straight}, {named("106", 8, 15, 50), Straight}});
-    coding.stakingList().AddPoints({"M"});
+    StakingListQM &list = coding.stakingList();
+    list.AddPoints({"M", "K"});
+    // Found again by staking it out, and staked from the list, which is then cleared.
+    put(named("S1", 11, 5, 66), PointOrigin::measured(PointOrigin::OfGround));
+    put(named("S2", 14, 5, 55), PointOrigin::measured(PointOrigin::OfGround));
+    put(named("S1-stake", 11, 5, 60), PointOrigin::staked("S1"));
+    list.AddPoints({"S2"});
+    list.MarkStaked("S2");
+    list.RemovePoint("S2");
     for (const char *stage : {"live", "reopened"}) {
         SCOPED_TRACE(stage);
         EXPECT_EQ(at(8, 5), 77) << "it was measured before it was listed";
+        EXPECT_EQ(at(11, 5), 66) << "it was measured before it was staked";
+        EXPECT_EQ(at(14, 5), 55) << "it was measured before it was listed, staked and taken off the list";
         EXPECT_EQ(at(8, 15), ground);
         EXPECT_EQ(at(12, 15), 5);
         EXPECT_THAT(report({ofPoints}), HasSubstr("Control points in Point Database: 1."));

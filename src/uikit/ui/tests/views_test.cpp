@@ -324,6 +324,9 @@ TEST(ResultPages, ALargeFigureLeavesItsNameWhole)
     ResultSheet sheet = ResultSheet::ofReport("Top surface: Ground\nFill (top is below): 161.5 CubeFt(US)\nNet: 1 cut");
     sheet.enlarge("Fill (top is below): %1");
     ASSERT_EQ(sheet.figures.size(), 1);
+    const QString remark = "Control points in Ground: 2. Targets on walls and roofs are no ground.";
+    const ResultSheet remarks = ResultSheet::ofReport("Ground\n" + remark + "\nPoints left out: 3");
+    EXPECT_EQ(remarks.text(), "Ground\n" + remark + "\nPoints left out 3") << "a sentence is not cut at its colon";
     const QStringList found = screencheck::run("result", [&] { ResultPage("Computed volume", sheet).DoModal(); });
     EXPECT_EQ(found.join('\n').toStdString(), "");
 }
