@@ -1,6 +1,7 @@
 // Changing one's mind: a point is taken back, replaced, deleted or corrected while lines hang on it.
 #include "job/jobstate.h"
 #include "job/points/codechange.h"
+#include "mapview/ndcview.h"
 #include "project/cogohistory.h"
 #include "setupfixture.h"
 #include "survey/surfaces/projectsurfaces.h"
@@ -9,6 +10,7 @@
 
 #include <QLabel>
 #include <QLineEdit>
+#include <QTest>
 
 namespace {
 
@@ -382,6 +384,8 @@ TEST_P(SecondThoughts, AStationThatIsMovedNamesTheShotsThatStay)
     ASSERT_TRUE(run());
     EXPECT_NEAR(bench.points.pointRecord("1")->z, 99, 1e-9);
     expectAt("3", corner(3), 0.003);
+    QTest::qWait(500); // readings are shown at leisure
+    EXPECT_FALSE(bench.map.HideDirectionArrow()) << "the last shot is no longer there";
 }
 
 INSTANTIATE_TEST_SUITE_P(InAllProjects, SecondThoughts, testing::Values(Trial::Plain, Trial::Awkward, Trial::Bearings));

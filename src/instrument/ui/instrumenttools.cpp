@@ -108,6 +108,8 @@ void InstrumentTools::followInstrument()
     connect(&m_showTimer, &QTimer::timeout, this, &InstrumentTools::showReading);
     connect(&m_instruments, &Instruments::liveChanged, this, [this] { showSoon(std::nullopt); });
     connect(&m_instruments, &Instruments::measured, this, &InstrumentTools::showSoon);
+    // The last shot lies elsewhere now, or nowhere.
+    connect(&m_bench.points, &CSvPnts::orientationLost, this, [this] { showSoon(std::nullopt); });
     connect(&m_instruments, &Instruments::failed, this,
         [this](const QString &text) { m_bench.questions.tell(CLoadStr(text::InstrumentTitle), text); });
     connect(&m_instruments, &Instruments::changed, this, &InstrumentTools::showWhyNot);

@@ -14,7 +14,10 @@ MoveWatch::MoveWatch(CSvPnts &points, JobState &job, JobQuestions &questions)
       m_questions(questions)
 {
     connect(&points, &CSvPnts::pointsChanged, this, &MoveWatch::note);
-    connect(&points, &CSvPnts::pointsReplaced, this, [this] { m_moved.clear(); });
+    connect(&points, &CSvPnts::pointsReplaced, this, [this] {
+        m_moved.clear();
+        m_turning.clear();
+    });
 }
 
 // Not told at once: the message would hold up those who are still to hear of the change.
@@ -22,8 +25,12 @@ void MoveWatch::note(const std::vector<PointNews> &news)
 {
     const bool isDue = !m_moved.isEmpty();
     for (const PointNews &point : news) {
-        if (point.isMoveOpen)
-            m_moved << point.name;
+        if (!point.isMoveOpen)
+            continue;
+        m_moved << point.name;
+        const auto now = m_points.pointRecord(point.name);
+        if (!now || !point.before || !isAtPlaceInPlan(*point.before, *now))
+            m_turning << point.name;
     }
     if (isDue || m_moved.isEmpty())
         return;
@@ -34,9 +41,12 @@ void MoveWatch::note(const std::vector<PointNews> &news)
 void MoveWatch::tell()
 {
     QStringList moved = std::exchange(m_moved, {});
+    const QStringList turning = std::exchange(m_turning, {});
     moved.removeDuplicates();
+    QStringList lifted = moved;
+    lifted.removeIf([&](const QString &name) { return turning.contains(name); });
     Consequences found;
-    if (moved.isEmpty() || findConsequences(m_points.raw(), moved, found, m_since))
+    if (moved.isEmpty() || findConsequences(m_points.raw(), moved, found, m_since, lifted))
         return;
     const COrientate &setup = m_job.orientation;
     const auto isOfSetup = [&setup](const QString &name) { return setup.restsOn(name); };

@@ -19,5 +19,6 @@ private:
     JobState &m_job;
     JobQuestions &m_questions;
     QStringList m_moved; // since then, not told yet
+    QStringList m_turning; // of them, those that were not only lifted
     qint64 m_since = 0;
 };

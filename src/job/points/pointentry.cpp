@@ -109,7 +109,9 @@ Consequences PointEntry::consequencesOfMove(const JobState &job) const
     Consequences found;
     if (!stored || isAtPlace(stored->NewPnt(), point))
         return found;
-    std::ignore = findConsequences(m_points.raw(), {stored->getName()}, found);
+    const QStringList moved(stored->getName());
+    std::ignore = findConsequences(
+        m_points.raw(), moved, found, std::nullopt, isAtPlaceInPlan(stored->NewPnt(), point) ? moved : QStringList());
     const COrientate &setup = job.orientation;
     found.ofSetup = setup.azimuthSet && setup.holds() && !setup.holdsWith(point);
     return found;

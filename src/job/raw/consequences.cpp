@@ -2,6 +2,7 @@
 
 #include "foundation/somenames.h"
 #include "foundation/text.h"
+#include "job/orientate.h"
 #include "job/raw/footingnotes.h"
 #include "job/raw/rawfile.h"
 #include "job/raw/rawreplay.h"
@@ -9,6 +10,7 @@
 
 #include <QSet>
 
+#include <algorithm>
 #include <cmath>
 #include <unordered_map>
 
@@ -22,14 +24,22 @@ namespace {
 
 [[nodiscard]] std::optional<Failure> read(const CTDSRaw &raw, FootingNotes &notes)
 {
-    RawReplay replay = raw.newReplay(ReplayMode::RestoreState);
-    replay.footing() = std::move(notes);
-    auto failure = raw.readInto(replay);
-    notes = std::move(replay.footing());
+    std::optional<Failure> failure;
+    do {
+        RawReplay replay = raw.newReplay(ReplayMode::RestoreState);
+        replay.footing() = std::move(notes);
+        failure = raw.readInto(replay);
+        notes = std::move(replay.footing());
+    } while (!failure && notes.lacksPlaces());
     return failure;
 }
 
 } // namespace
+
+bool isAtPlaceInPlan(const PntXYZ &one, const PntXYZ &other)
+{
+    return isAtPlace({one.x, one.y, 0}, {other.x, other.y, 0});
+}
 
 QString Consequences::text() const
 {
@@ -49,8 +59,8 @@ std::optional<Failure> readFooting(const CTDSRaw &raw, FootingNotes &notes)
     return read(raw, notes);
 }
 
-std::optional<Failure> findConsequences(
-    const CTDSRaw &raw, const QStringList &points, Consequences &found, std::optional<qint64> since)
+std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &points, Consequences &found,
+    std::optional<qint64> since, const QStringList &lifted)
 {
     qint64 line = 0;
     if (auto failure = since ? findLine(raw, *since, line) : std::nullopt)
@@ -64,7 +74,12 @@ std::optional<Failure> findConsequences(
         if (const Footing::Value point = notes.namedBefore().find(name); point != 0)
             changed.push_back(point);
     }
-    const Footing::Fates fates = notes.footing().fatesAfter(changed);
+    std::vector<Footing::Value> kept;
+    for (const QString &name : lifted)
+        kept.push_back(notes.planOf(notes.namedBefore().find(name)));
+    const Footing::Fates fates = notes.footing().fatesAfter(changed, [&](Footing::Value value) {
+        return std::ranges::find(kept, value) == kept.end() ? Footing::Follows : Footing::Untouched;
+    });
     found.behind = notes.names(fates, {Footing::Follows});
     const QSet<QString> themselves(points.begin(), points.end());
     found.behind.removeIf([&](const QString &name) { return themselves.contains(name); });

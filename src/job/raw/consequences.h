@@ -7,8 +7,12 @@
 #include <optional>
 
 class CTDSRaw;
+struct PntXYZ;
 class FootingNotes;
 class PositionConverter;
+
+/// One is above the other: directions to them are the same.
+bool isAtPlaceInPlan(const PntXYZ &one, const PntXYZ &other);
 
 /// What a change does to the rest of the job. Names are in the order of the records.
 struct Consequences {
@@ -22,9 +26,10 @@ struct Consequences {
 };
 
 /// These points are about to lie elsewhere, or to be others. Their old records stay, so nothing that was measured or
-/// computed from them follows. With `since` it has happened: by the records that begin there in the file.
-[[nodiscard]] std::optional<Failure> findConsequences(
-    const CTDSRaw &raw, const QStringList &points, Consequences &found, std::optional<qint64> since = std::nullopt);
+/// computed from them follows. With `since` it has happened: by the records that begin there in the file. Those that
+/// are only lifted turn no set-up.
+[[nodiscard]] std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &points,
+    Consequences &found, std::optional<qint64> since = std::nullopt, const QStringList &lifted = {});
 
 /// Records that take the place of others. Both lists have the same lines; one record may be inserted above such a line.
 struct RecordChange {

@@ -1,15 +1,19 @@
 #include "job/raw/footingnotes.h"
 
 #include "job/orientate.h"
+#include "job/raw/consequences.h"
 
 #include <algorithm>
+#include <limits>
 
 void FootingNotes::beginPass()
 {
     const Points points = m_points;
     const qint64 lineAfter = m_lineAfter;
+    const QSet<QString> replacedBacksights = m_replacedBacksights;
     *this = FootingNotes();
     keep(points, lineAfter);
+    m_replacedBacksights = replacedBacksights;
 }
 
 void FootingNotes::begin(qint64 line, bool isInserted)
@@ -34,6 +38,24 @@ void FootingNotes::usePoint(const QString &name)
 {
     if (isKept())
         m_footing.use(m_named.use(name));
+}
+
+void FootingNotes::useDirectionTo(const QString &name)
+{
+    const Value point = isKept() ? m_named.use(name) : 0;
+    if (point == 0)
+        return;
+    constexpr Value first = std::numeric_limits<Value>::min(); // far from those of records and points
+    const auto [plan, isNew] = m_plans.try_emplace(point, first + Footing::valueAt(qint64(m_plans.size())));
+    if (isNew)
+        m_footing.add(plan->second, point);
+    m_footing.use(plan->second);
+}
+
+FootingNotes::Value FootingNotes::planOf(Value point) const
+{
+    const auto plan = m_plans.find(point);
+    return plan == m_plans.end() ? 0 : plan->second;
 }
 
 void FootingNotes::give(Kind kind)
@@ -132,17 +154,27 @@ void FootingNotes::givePoint(const QString &name, const PntXYZ &place, Beginning
     }
     useAdjustment(before, beginning);
     const bool restsOnSomething = m_footing.hasUsed();
+    const auto known = m_places.find(before);
+    const bool isKnown = beginning == OtherPoint && known != m_places.end();
+    if (beginning == OtherPoint && !isKnown && planOf(before) != 0 && !m_replacedBacksights.contains(name)) {
+        m_replacedBacksights.insert(name);
+        m_lacksPlaces = true;
+    }
     // One that was only rounded is still the same.
-    if (const auto known = m_places.find(before);
-        beginning == OtherPoint && !restsOnSomething && known != m_places.end() && isAtPlace(known->second, place))
+    if (isKnown && !restsOnSomething && isAtPlace(known->second, place))
         beginning = SamePoint;
+    const Value plan = isKnown && isAtPlaceInPlan(known->second, place) ? planOf(before) : 0;
     m_footing.give(here());
     if (beginning == AdjustedPoint && before != 0) {
         m_footing.addLast(before, here());
     } else if (beginning == SamePoint && before != 0) {
         m_footing.add(before, here());
-    } else if (restsOnSomething || m_points == All) {
+    } else if (restsOnSomething || m_points == All || plan != 0 || m_replacedBacksights.contains(name)) {
         m_named.begin(name, here());
+        if (plan != 0) { // it was lifted, and is the backsight that it was
+            m_plans[here()] = plan;
+            m_footing.add(plan, here());
+        }
         return notePresent(here(), place);
     } else {
         m_named.beginPlain(name);

@@ -3,6 +3,7 @@
 #include "foundation/geometry/cogorecords.h"
 #include "job/raw/namedpoints.h"
 
+#include <QSet>
 #include <QStringList>
 
 #include <array>
@@ -30,12 +31,18 @@ public:
         m_lineAfter = before;
     }
     bool isKept() const { return m_points != OfSetup; }
+    /// A backsight was replaced, and nobody had asked where it lay. Another reading will know.
+    bool lacksPlaces() const { return m_lacksPlaces; }
     /// Everything is read from the beginning.
     void beginPass();
     void begin(qint64 line, bool isInserted);
 
     void use(std::initializer_list<Kind> kinds);
     void usePoint(const QString &name);
+    /// Only its place in plan, such as that of a backsight.
+    void useDirectionTo(const QString &name);
+    /// What rests on the place in plan of the point that has the name; 0 for none.
+    Value planOf(Value point) const;
     /// The record gives the value of this kind from now on.
     void give(Kind kind);
     void giveSetup(const QString &station, const QString &backsight);
@@ -105,6 +112,7 @@ private:
     std::array<Value, KindCount> m_inForce = {};
     std::vector<Value> m_forNext;
     std::unordered_map<Value, PntXYZ> m_places; // of points in use, as far as known
+    std::unordered_map<Value, Value> m_plans; // one for several points in turn that lie above each other
     std::unordered_map<Value, Value> m_legs; // the observations of points, apart from their places
     std::unordered_set<Value> m_means;
     std::unordered_set<Value> m_moved;
@@ -121,5 +129,7 @@ private:
     Value m_adjustment = 0;
     bool m_isAdjusting = false;
     qint64 m_lineAfter = 0;
+    QSet<QString> m_replacedBacksights; // known from an earlier reading, too
+    bool m_lacksPlaces = false;
     std::optional<NamedPoints> m_before;
 };

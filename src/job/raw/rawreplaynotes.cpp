@@ -63,7 +63,7 @@ void RawReplay::noteSetup()
 {
     m_footing->use({FootingNotes::Setup, FootingNotes::ScaleFactor, FootingNotes::Curvature});
     m_footing->usePoint(m_station);
-    m_footing->usePoint(m_backsight);
+    m_footing->useDirectionTo(m_backsight);
 }
 
 void RawReplay::noteShot(const QString &station, bool isByAzimuth)

@@ -368,6 +368,34 @@ TEST(Footing, AnAdjustmentNamesWhatItLeavesBehind)
     EXPECT_EQ(found.behind, QStringList("from mean"));
 }
 
+// Its new elevation turns no shot. Moved in plan it would, as if it had never been lifted.
+TEST(Footing, ABacksightThatIsLiftedStaysTheBacksight)
+{
+    Job job;
+    const Pnt station = makePoint("1", 1000, 2000, 100), backsight = makePoint("2", 1000, 2100, 100);
+    job.raw.WriteStorePoint(station);
+    job.raw.WriteStorePoint(backsight);
+    job.raw.WriteHeights(1.5, 1.5, true);
+    job.raw.WriteSetup(station, backsight, 0, {0, 90, 100, 1.5});
+    job.raw.WriteSideshot(station, makePoint("shot", 1010, 2000, 100), {90, 90, 10, 1.5});
+    const auto replace = [&job](const Pnt &point) {
+        job.raw.WriteNote({ReplayNote::Replace, point.name});
+        job.raw.WriteStorePoint(point);
+    };
+    const auto behind = [&job](const QStringList &lifted) {
+        Consequences found;
+        EXPECT_FALSE(findConsequences(job.raw, {"2"}, found, std::nullopt, lifted));
+        return found.behind;
+    };
+    EXPECT_EQ(behind({"2"}), QStringList());
+    EXPECT_EQ(behind({}), QStringList("shot"));
+    replace(makePoint("2", 1000, 2100, 102));
+    EXPECT_EQ(behind({"2"}), QStringList());
+    EXPECT_EQ(behind({}), QStringList("shot"));
+    replace(makePoint("2", 1005, 2100, 102));
+    EXPECT_EQ(behind({}), QStringList()) << "the shots rest on another place";
+}
+
 // The corner of a wall, found from four sights, goes with its station and with the pole.
 TEST(Footing, APointFoundFromSightsFollowsLikeAShot)
 {
