@@ -38,6 +38,10 @@ bool isStaked(const CgPointQM &point)
         || point.getRole() == EnumSurveyRoleType::storedDuringStakeOut;
 }
 
+/// Beside a role from the raw data file, which does not tell whether the point came to be staked out or was listed
+/// later.
+constexpr int isOfRecords = 0x100;
+
 /// As opposed to how the point came to be.
 bool isOfStaking(int role)
 {
@@ -116,11 +120,11 @@ std::optional<Failure> StakingListQM::readRolesBefore()
     QHash<QString, int> roles;
     for (const CgPoint *point : m_points.collection()->points()) {
         if (isOfStaking(point->getRole()))
-            roles.insert(point->getName(), EnumSurveyRoleType::null);
+            roles.insert(point->getName(), EnumSurveyRoleType::null | isOfRecords);
     }
     for (const ReplayedPoint &point : recorded.points) {
         if (const auto listed = roles.find(point.record.name); listed != roles.end())
-            *listed = point.role;
+            *listed = point.role | isOfRecords;
     }
     roles.insert(m_rolesBefore);
     m_rolesBefore = std::move(roles);
@@ -132,7 +136,12 @@ int StakingListQM::roleBefore(const CgPoint &point)
     if (!isOfStaking(point.getRole()))
         return point.getRole();
     const bool isKnown = m_rolesBefore.contains(point.getName()) || !readRolesBefore();
-    return isKnown ? m_rolesBefore.value(point.getName()) : int(EnumSurveyRoleType::null);
+    return isKnown ? m_rolesBefore.value(point.getName()) & ~isOfRecords : int(EnumSurveyRoleType::null);
+}
+
+bool StakingListQM::isInPlace(int role)
+{
+    return role == EnumSurveyRoleType::measured || role == EnumSurveyRoleType::controlPoint;
 }
 
 void StakingListQM::takeOff(const QStringList &names)
@@ -142,10 +151,16 @@ void StakingListQM::takeOff(const QStringList &names)
     };
     if (const auto failure = std::ranges::any_of(names, isUnknown) ? readRolesBefore() : std::nullopt)
         return m_questions.tell(CLoadStr(text::StakingListTitle), failure->text);
+    using Dtm = EnumDTMAttributeType;
     edit(names, [this](CgPointQM &point) {
         point.SetStakeOrder(0);
-        if (point.getRole() == EnumSurveyRoleType::toStakeOut)
-            point.setRole(m_rolesBefore.value(point.getName()));
+        if (point.getRole() != EnumSurveyRoleType::toStakeOut)
+            return;
+        const int known = m_rolesBefore.value(point.getName()), before = known & ~isOfRecords;
+        point.setRole(before);
+        // As long as it was listed, it was no ground. Leaving the list may not bend surfaces.
+        if ((known & isOfRecords) && !isInPlace(before) && point.getDTMAttribute() <= Dtm::determinebyfeature)
+            point.setDTMAttribute(Dtm::donotinclude);
     });
 }
 

@@ -29,6 +29,8 @@ public:
     bool AddByName(const QString &name) { return AddPoints({name}); }
     /// What a point was before it was listed or staked, one of EnumSurveyRoleType; null where nobody can tell.
     int roleBefore(const CgPoint &point);
+    /// Whether a point of that role marks a place that is there, whatever is staked afterwards.
+    static bool isInPlace(int role);
     /// They are again what they were before.
     void RemovePoints(const QStringList &names);
     void RemovePoint(const QString &name) { RemovePoints({name}); }
@@ -68,5 +70,5 @@ private:
     CSvPnts &m_points;
     JobState &m_job;
     JobQuestions &m_questions;
-    QHash<QString, int> m_rolesBefore; // of listed and staked points, as far as they are known
+    QHash<QString, int> m_rolesBefore; // of listed and staked points, as far as they are known; see isOfRecords
 };

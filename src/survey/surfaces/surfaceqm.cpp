@@ -32,10 +32,8 @@ bool isGround(const CgPoint &point, StakingListQM &list)
 {
     if (!isByCode(point))
         return point.getDTMAttribute() != EnumDTMAttributeType::donotinclude;
-    if (PointOrigin::imported(point.getRole()).surfaceUse() != EnumDTMAttributeType::donotinclude)
-        return true;
-    const int before = list.roleBefore(point);
-    return before == EnumSurveyRoleType::measured || before == EnumSurveyRoleType::controlPoint;
+    return PointOrigin::imported(point.getRole()).surfaceUse() != EnumDTMAttributeType::donotinclude
+        || StakingListQM::isInPlace(list.roleBefore(point));
 }
 
 bool belongsToSurface(const CgPoint &point, ProjectCoding &coding)

@@ -250,6 +250,10 @@ TEST_F(ProjectSurfacesTest, WhatIsToBeStakedIsNoGroundUnlessItWasMeasured)
         reopen();
         surfaces->toggle(ofPoints);
     }
+    coding.stakingList().ClearList();
+    EXPECT_EQ(at(8, 5), 77);
+    EXPECT_EQ(at(8, 15), ground) << "points of earlier versions bend nothing when they leave the list";
+    EXPECT_EQ(at(12, 15), 5);
 }
 
 TEST_F(ProjectSurfacesTest, FilesAndSettingsGoWithTheirProject)
