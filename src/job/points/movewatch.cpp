@@ -50,7 +50,7 @@ void MoveWatch::tell()
         return;
     const COrientate &setup = m_job.orientation;
     const auto isOfSetup = [&setup](const QString &name) { return setup.restsOn(name); };
-    found.ofSetup = std::ranges::any_of(moved, isOfSetup) && setup.azimuthSet && !setup.holds();
+    found.ofSetup = setup.azimuthSet && (found.ofSetup || (std::ranges::any_of(moved, isOfSetup) && !setup.holds()));
     if (const QString text = found.text(); !text.isEmpty())
         m_questions.tell(CLoadStr(text::MovedTitle), CLoadStr(text::MovedPoints).arg(someNames(moved)) + "\n\n" + text);
 }

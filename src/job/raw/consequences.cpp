@@ -84,6 +84,9 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
     const QSet<QString> themselves(points.begin(), points.end());
     found.behind.removeIf([&](const QString &name) { return themselves.contains(name); });
     found.ofFit = fates.contains(notes.inForce(FootingNotes::Fit));
+    // The station itself was found from them, such as by a resection.
+    const FootingNotes::Value station = notes.setups().empty() ? 0 : notes.setups().back().station;
+    found.ofSetup = fates.contains(station) && std::ranges::find(changed, station) == changed.end();
     return std::nullopt;
 }
 
