@@ -286,7 +286,8 @@ void StakingListQM::follow(const std::vector<PointNews> &news)
             m_rolesBefore.insert(point.name, m_rolesBefore.take(point.oldName()));
         else if (m_rolesBefore.contains(point.name) && hasMoved(point, m_points))
             m_rolesBefore.remove(point.name); // it may have been typed anew, and the records tell
-        else if (point.kind == PointNews::Changed && isOfStaking(point.role) && !isOfStaking(point.roleBefore))
+        else if (point.kind == PointNews::Changed && isOfStaking(point.role) && !isOfStaking(point.roleBefore)
+            && !point.isUndo && !hasMoved(point, m_points))
             m_rolesBefore.insert(point.name, point.roleBefore);
     }
     const auto isOfList = [](const PointNews &point) {
