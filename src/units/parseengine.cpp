@@ -165,9 +165,8 @@ std::optional<double> CParseEngine::readValue(QStringView text, bool isOffset) c
 {
     switch (m_mode) {
     case Direction:
-        return readAzimuth(text);
     case Bearing:
-        return isOffset ? readAngle(text, m_input, m_output) : readBearing(text, m_input, m_output);
+        return isOffset && m_mode == Bearing ? readAngle(text, m_input, m_output) : readAzimuth(text);
     case Distance:
         return readDistance(text, m_input, m_output);
     case Station:
@@ -179,12 +178,16 @@ std::optional<double> CParseEngine::readValue(QStringView text, bool isOffset) c
 /// N45E points north-east in every project, so where azimuths count from south it is 225; as an angle it stays 45.
 std::optional<double> CParseEngine::readAzimuth(QStringView text) const
 {
-    if (m_isPlainAngle || m_utility.GetDirectionType() != SouthAzimuth || !namesCompassDirection(text))
-        return readAngle(text, m_input, m_output);
-    const auto fromNorth = readAngle(text, m_input, unit::Degrees);
+    const bool isBearing = m_mode == Bearing;
+    const auto read = isBearing ? readBearing : readAngle;
+    const bool countsFromSouth = (m_utility.GetDirectionType() == SouthAzimuth) != m_utility.AxesPointSouth();
+    const bool isOfCompass = namesCompassDirection(text) || (isBearing && isQuadrantNumber(text));
+    if (m_isPlainAngle || !countsFromSouth || !isOfCompass)
+        return read(text, m_input, m_output);
+    const auto fromNorth = read(text, m_input, unit::Degrees);
     if (!fromNorth)
         return std::nullopt;
-    return unit::convertAngle(m_utility.ApplyDirectionType(*fromNorth), unit::Degrees, m_output);
+    return unit::convertAngle(m_utility.NormalizeAngle(*fromNorth + 180, unit::Degrees), unit::Degrees, m_output);
 }
 
 std::optional<PntXYZ> CParseEngine::readPoint(QStringView text) const

@@ -30,6 +30,9 @@ public:
     /// The grid length of one unit on the ground.
     virtual double GetScaleFactor() const { return 1; }
 
+    /// Coordinates grow towards south and west, so an azimuth of 0 leads south.
+    virtual bool AxesPointSouth() const { return false; }
+
     /// Who made the device and how it is called, where the platform tells.
     virtual QString DeviceManufacturer() const { return {}; }
     virtual QString DeviceName() const { return {}; }

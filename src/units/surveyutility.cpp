@@ -445,6 +445,8 @@ QString CSurveyUtility::FormatAngle(double value, bool asDirection, int from, in
     if (!asDirection)
         return angleText(value, to, decimals);
 
+    if (m_display.directionType == QuadrantBearing && AxesPointSouth())
+        value += (unit::fullTurn(to) > 0 ? unit::fullTurn(to) : 360) / 2;
     // Rounded before it is brought into the turn: 359.99999 shows as 0.0000, not as 360.0000.
     const double steps = stepsPerUnit(to, decimals);
     const double direction = NormalizeAngle(std::round(value * steps) / steps, to);

@@ -29,6 +29,7 @@ public:
     int GetDistanceUnits(int selector = 0) const { return of(selector).distanceUnit; }
     void SetAngleUnits(int unit, int selector = 0) { of(selector).angleUnit = unit; }
     int GetAngleUnits(int selector = 0) const { return of(selector).angleUnit; }
+    bool AxesPointSouth() const { return m_context && m_context->AxesPointSouth(); }
     /// A DirectionType.
     void SetDirectionType(int type, int selector = 0);
     int GetDirectionType(int selector = 0) const { return of(selector).directionType; }

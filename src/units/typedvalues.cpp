@@ -421,15 +421,20 @@ bool namesCompassDirection(QStringView typed)
     return (text.size() == 1 && cardinals.find(text.front()) != std::string_view::npos) || takeQuadrant(text) != 0;
 }
 
+bool isQuadrantNumber(QStringView typed)
+{
+    const QStringView text = typed.trimmed();
+    return !text.isEmpty()
+        && std::all_of(text.begin(), text.end(), [](QChar c) { return (c >= u'0' && c <= u'9') || c == u'.'; });
+}
+
 std::optional<double> readBearing(QStringView typed, int input, int output)
 {
     const QStringView text = typed.trimmed();
     if (text.isEmpty() || text.front() == u'-')
         return std::nullopt;
-    for (const QChar c : text) {
-        if (!(c >= u'0' && c <= u'9') && c != u'.')
-            return readAngle(text, input, output);
-    }
+    if (!isQuadrantNumber(text))
+        return readAngle(text, input, output);
     if (text.size() == 2 && text.contains(u'.'))
         return std::nullopt;
     const auto angle = readAngle(text.sliced(1), input, unit::Degrees);

@@ -12,7 +12,10 @@ std::optional<double> readAngle(QStringView text, int input, int output);
 /// Whether the text gives a direction by the letters of the compass: N45E, w.
 bool namesCompassDirection(QStringView text);
 
-/// As readAngle; a text of digits alone begins with the quadrant: 245 is S45E.
+/// A text of digits alone, which begins with the quadrant: 245 is S45E.
+bool isQuadrantNumber(QStringView text);
+
+/// As readAngle, and quadrant numbers.
 std::optional<double> readBearing(QStringView text, int input, int output);
 
 /// 12.5, 2m, 5'6 1/2", 6", 5 6 (feet and inches unless the input is metric).

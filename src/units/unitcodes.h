@@ -1,7 +1,17 @@
 #pragma once
 
 /// How a project counts directions. Settings and raw data files store these numbers.
+/// Azimuths of the first are as the coordinates give them, those of the second half a turn more: which of them counts
+/// from north depends on where the axes point.
 enum DirectionType { NorthAzimuth = 0, SouthAzimuth = 1, QuadrantBearing = 2 };
+
+/// The type of the same name where the axes point the other way.
+constexpr int onTurnedAxes(int directionType)
+{
+    return directionType == QuadrantBearing ? directionType
+        : directionType == SouthAzimuth     ? NorthAzimuth
+                                            : SouthAzimuth;
+}
 
 /// All units share one set of codes, which settings and files store.
 namespace unit {

@@ -16,6 +16,7 @@ struct Project : SurveyContext {
     void ShowNotice(const SurveyNotice &notice) override { notices.push_back(notice); }
 
     double GetScaleFactor() const override { return scale; }
+    bool AxesPointSouth() const override { return axesPointSouth; }
 
     void add(const char *name, double x, double y)
     {
@@ -23,6 +24,7 @@ struct Project : SurveyContext {
         points.back().name = name;
     }
     double scale = 1;
+    bool axesPointSouth = false;
     std::vector<Pnt> points;
     std::vector<SurveyNotice> notices;
 };
@@ -154,6 +156,21 @@ TEST_F(TypedText, DirectionsWithQuadrantNumbers)
     // A latitude begins with no quadrant.
     directions({{"18.3030", 18 + 30.5 / 60}, {"45.3015S", -typedDms}}, unit::Latitude);
     directions({{"45.3015", typedDms}}, unit::Longitude);
+}
+
+// Letters name the compass, and an azimuth of 0 leads south there.
+TEST_F(TypedText, DirectionsWhereTheAxesPointSouth)
+{
+    project.axesPointSouth = true;
+    const double south = 0;
+    directions({{"30", 30}, {"12..17", 90}, {"N45E", 225}, {"s", south}, {"e", 270}, {"N45E+10", 235}});
+    utility.SetDirectionType(onTurnedAxes(NorthAzimuth));
+    directions({{"30", 30}, {"12..17", 270}, {"N45E", 45}, {"s", 180}});
+    utility.SetDirectionType(QuadrantBearing);
+    directions({{"N45E", 225}, {"145", 225}, {"345", 45}, {"12..17+45", 135}});
+    EXPECT_EQ(utility.FormatAngle(30, true), "S30°00'00\"W");
+    EXPECT_EQ(utility.FormatAngle(300, true), "S60°00'00\"E");
+    EXPECT_EQ(utility.FormatAngle(30), "30°00'00\"");
 }
 
 TEST_F(TypedText, DistancesInFeet)
