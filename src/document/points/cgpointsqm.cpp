@@ -79,11 +79,10 @@ CgPointQM *CgPointsQM::FindNearestPointTo(double tolerance, const CgPoint &probe
 CgPointQM *CgPointsQM::FindPointByCoords(const PntXYZ &place) const
 {
     constexpr double tolerance = 0.0001 + 1e-9;
-    const auto agrees
-        = [](double a, double b) { return std::abs(a - b) <= tolerance || (!isDefined(a) && !isDefined(b)); };
+    const auto agrees = [](double a, double b) { return std::abs(a - b) <= tolerance; };
     for (CgPoint *point : points()) {
         if (agrees(point->getNorthing(), place.y) && agrees(point->getEasting(), place.x)
-            && agrees(point->getElevation(), place.z))
+            && (!isDefined(place.z) || agrees(point->getElevation(), place.z)))
             return static_cast<CgPointQM *>(point);
     }
     return nullptr;

@@ -81,7 +81,7 @@ public:
     CgPointQM *FindNearestPoint(double tolerance, double northing, double easting, double scale = 1) const;
     /// The same, passing over points of the probe's own name.
     CgPointQM *FindNearestPointTo(double tolerance, const CgPoint &probe, double scale = 1) const;
-    /// A point whose coordinates all agree to 0.0001; two missing elevations agree.
+    /// A point whose coordinates agree to 0.0001. Without an elevation the place in plan decides.
     CgPointQM *FindPointByCoords(const PntXYZ &place) const;
 
     // The map

@@ -142,6 +142,11 @@ TEST_F(PointSet, FindsPointsByPlace)
     EXPECT_EQ(set->FindNearestPointTo(5, *set->point("1"))->getName(), "2");
     EXPECT_EQ(set->FindPointByCoords({10.0001, 20.0001})->getName(), "1");
     EXPECT_EQ(set->FindPointByCoords({10.00011, 20}), nullptr);
+    EXPECT_EQ(set->FindPointByCoords({10, 20, 5}), nullptr) << "the point has no elevation";
+    set->point("1")->setElevation(5);
+    EXPECT_EQ(set->FindPointByCoords({10, 20, 5.0001})->getName(), "1");
+    EXPECT_EQ(set->FindPointByCoords({10, 20, 6}), nullptr);
+    EXPECT_EQ(set->FindPointByCoords({10, 20})->getName(), "1") << "corners of a parcel have no elevation";
 }
 
 TEST_F(PointSet, WritesWhatOtherProgramsExpect)
