@@ -1,5 +1,6 @@
-// A simulated GeoCOM total station, for trying the program without a device.
+// A simulated total station, for trying the program without a device: GeoCOM, or the model that is named.
 #include "totalstation/geocomfront.h"
+#include "totalstation/plainfront.h"
 #include "totalstation/simulatedstation.h"
 #include <iostream>
 #include <sstream>
@@ -7,16 +8,25 @@
 int main(int count, char **arguments)
 {
     const bool isTcp = count > 1 && std::string(arguments[1]) == "--tcp";
-    SimulatedStation station(std::make_unique<GeoComFront>(), isTcp ? SimulatedStation::Tcp : SimulatedStation::Pty);
+    std::unique_ptr<StationFront> front;
+    if (count > 1 + isTcp)
+        front = makeFront(arguments[1 + isTcp]);
+    if (!front)
+        front = std::make_unique<GeoComFront>();
+    SimulatedStation station(std::move(front), isTcp ? SimulatedStation::Tcp : SimulatedStation::Pty);
     std::cout << station.name().toStdString() << "\n"
-              << "prism CIRCLE ZENITH SLOPE | wall CIRCLE ZENITH SLOPE | hide | show | tilt CROSS LENGTH" << std::endl;
+              << "prism CIRCLE ZENITH SLOPE [CONSTANT] | wall CIRCLE ZENITH SLOPE | hide | show | tilt CROSS LENGTH"
+              << std::endl;
     for (std::string line; std::getline(std::cin, line);) {
         std::string word;
-        double first = 0, second = 90, third = 100;
-        std::istringstream(line) >> word >> first >> second >> third;
+        double first = 0, second = 90, third = 100, constant = StationWorld::roundPrismMm;
+        std::istringstream words(line);
+        words >> word >> first >> second >> third;
+        if (double given; words >> given)
+            constant = given;
         station.change([&](StationWorld &world) {
             if (word == "prism")
-                world.sightPrism(first, second, third);
+                world.sightPrism(first, second, third, constant);
             if (word == "wall")
                 world.sightWall(first, second, third);
             if (word == "tilt")
