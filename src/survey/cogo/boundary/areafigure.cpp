@@ -12,10 +12,19 @@ bool isSamePlace(const PathVertex &a, const PathVertex &b)
 
 } // namespace
 
+void AreaFigure::AddToFigure(const Pnt &point, int kind)
+{
+    m_before.emplace_back(m_path, m_endsWithLine);
+    m_path.vertices.push_back({point, kind});
+    m_endsWithLine = false;
+}
+
 void AreaFigure::AddToFigure(const Path &segment)
 {
     if (segment.isEmpty())
         return;
+    m_before.emplace_back(m_path, m_endsWithLine);
+    m_endsWithLine = true;
     auto &entries = m_path.vertices;
     const bool startsAtEnd = HasEntries() && isSamePlace(entries.back(), segment.vertices.front());
     const bool endsAtEnd = HasEntries() && !startsAtEnd && isSamePlace(entries.back(), segment.vertices.back());
@@ -27,10 +36,19 @@ void AreaFigure::AddToFigure(const Path &segment)
 
 void AreaFigure::RemoveLastSegment()
 {
+    const auto removeOne = [this] {
+        std::tie(m_path, m_endsWithLine) = m_before.back();
+        m_before.pop_back();
+    };
     if (HasEntries())
-        m_path.vertices.pop_back();
+        removeOne();
     if (HasEntries() && isArcKind(m_path.vertices.back().kind))
-        m_path.vertices.pop_back();
+        removeOne();
+}
+
+bool AreaFigure::isOpen() const
+{
+    return m_endsWithLine && !isSamePlace(m_path.vertices.front(), m_path.vertices.back());
 }
 
 std::size_t AreaFigure::lastSegmentStart() const

@@ -83,12 +83,22 @@ TEST(Area, SegmentsJoinTheEndOfTheFigure)
     figure.AddToFigure(pathOf({{0, 10}, {0, 0}}));
     figure.ReverseLastSegment();
     figure.AddToFigure(pathOf({{10, 10}, {5, 10, LongArc}, {0, 10}})); // a half circle, against the figure's sense
+    EXPECT_TRUE(figure.isOpen()) << "its area is not that of the lot";
     figure.AddToFigure(pathOf({{10, 10}, {10, 0}}));
+    figure.AddToFigure(pathOf({{0, 0}, {10, 0}}));
+    EXPECT_FALSE(figure.isOpen());
+    figure.RemoveLastSegment();
+    EXPECT_TRUE(figure.isOpen());
     EXPECT_NEAR(figure.path().area(1).area, 100 + 12.5 * pi, 1e-6);
     EXPECT_FALSE(figure.CanReverse());
     figure.RemoveLastSegment();
     figure.RemoveLastSegment();
     expectPath(figure.path(), {{0, 0}, {0, 10}});
+    figure.AddToFigure(Pnt(PntXYZ{10, 10}));
+    EXPECT_FALSE(figure.isOpen()) << "points are joined by straights, the last one to the first";
+    figure.RemoveLastSegment();
+    figure.RemoveLastSegment();
+    EXPECT_FALSE(figure.HasEntries()) << "a tap on a line took both its ends";
 }
 
 TEST(AreaPartition, ByHinge)

@@ -133,7 +133,7 @@ void CAreaCalcDlg::RefreshControls()
     m_pages.first()->setChecked(!m_showsPartition);
     m_pages.last()->setChecked(m_showsPartition);
     form()->setShown(m_results, !m_showsPartition);
-    form()->setShown(m_note, !m_hasArea);
+    form()->setShown(m_note, !m_hasArea || m_bar.figure().isOpen());
     for (QWidget *piece :
         std::initializer_list<QWidget *>{m_method, m_target, m_unit, m_actions[Compute]->parentWidget()})
         form()->setShown(piece, m_showsPartition);
@@ -150,6 +150,7 @@ void CAreaCalcDlg::showArea()
 {
     m_note->setText(CLoadStr(!m_figure ? text::AreaPointGone
             : m_figure->isEmpty()      ? text::AreaNone
+            : m_hasArea                ? text::AreaLinesMissing
                                        : text::AreaBadArc));
     const CSurveyUtility &units = m_bench.units;
     const auto result = m_hasArea ? m_figure->area(scale()) : FigureArea::Result{undefined, undefined};

@@ -83,7 +83,8 @@ ToolBar::Outcome CAreaToolbar::recompute(scene::Key sketch)
         return {CLoadStr(text::AreaTapArcEnd)};
     const double area = path->area(scale()).area;
     const int unit = m_bench.units.GetAreaUnitFor();
-    return {isDefined(area) ? CLoadStr(text::AreaSoFar).arg(m_bench.units.FormatArea(area, unit, unit))
+    return {isDefined(area) ? CLoadStr(m_figure.isOpen() ? text::AreaNotClosed : text::AreaSoFar)
+                                  .arg(m_bench.units.FormatArea(area, unit, unit))
                             : CLoadStr(text::AreaBadArc)};
 }
 
@@ -100,7 +101,7 @@ void CAreaToolbar::showControls()
     }
     m_buttons[Reverse]->setEnabled(m_figure.CanReverse());
     m_buttons[Remove]->setEnabled(m_figure.HasEntries());
-    m_buttons[Results]->SetIcon(m_figure.GetEntryCount() < 3 ? "arrow-left" : "check-lg");
+    m_buttons[Results]->SetIcon(m_figure.GetEntryCount() < 3 || m_figure.isOpen() ? "arrow-left" : "check-lg");
 }
 
 void CAreaToolbar::askMap()
