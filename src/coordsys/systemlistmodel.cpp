@@ -23,19 +23,25 @@ SystemListModel::SystemListModel(
     const geodesy::Dictionary &dictionary, bool withGeographic, const QStringList &leaveOut, QObject *parent)
     : QAbstractTableModel(parent)
 {
-    QHash<QString, QString> countries;
+    QHash<QString, geodesy::Group> groups;
     for (const geodesy::Group &group : dictionary.groups())
-        countries.insert(group.name, group.description.toLower());
+        groups.insert(group.name, group);
     for (const geodesy::Group &group : dictionary.groups()) {
         if (!withGeographic && group.name == QLatin1String("LL"))
             continue;
         for (const geodesy::SystemEntry &system : dictionary.systemsOf(group.name)) {
             if (leaveOut.contains(system.key, Qt::CaseInsensitive))
                 continue;
-            QString groupWords = countries.value(group.name);
-            for (const QString &covered : system.covers)
-                groupWords += u' ' + countries.value(covered);
-            m_systems.push_back({system, (system.key + u' ' + system.description).toLower(), groupWords});
+            QString groupWords = group.description;
+            QStringList countries = group.countries + system.countries;
+            if (system.countries.isEmpty()) { // else a neighbour's name would find the zone
+                for (const QString &covered : system.covers) {
+                    groupWords += u' ' + groups.value(covered).description;
+                    countries += groups.value(covered).countries;
+                }
+            }
+            m_systems.push_back({system, (system.key + u' ' + system.description).toLower(),
+                (groupWords + u' ' + countries.join(u' ')).toLower(), countries});
         }
     }
     QCollator order;
@@ -70,7 +76,9 @@ SystemListModel::Match SystemListModel::matchOf(const Entry &entry) const
                                                                                         : NoMatch;
         weakest = std::max(weakest, match);
     }
-    return weakest;
+    const auto isTyped
+        = [country = m_words.join(u' ')](const QString &name) { return name.startsWith(country, Qt::CaseInsensitive); };
+    return weakest == ByGroup && std::ranges::any_of(entry.countries, isTyped) ? ByCountry : weakest;
 }
 
 void SystemListModel::refresh()

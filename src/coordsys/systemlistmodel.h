@@ -10,8 +10,8 @@ QString systemName(const geodesy::SystemEntry &system);
 QString systemNumbers(const geodesy::SystemEntry &system);
 
 /// The systems of one group with those of its continent that are used there too, or those of all groups that hold every
-/// searched word: first by EPSG code, then by key name and name, last with the help of their countries. One column of
-/// names; DescriptionRole tells the rest.
+/// searched word: first by EPSG code, then by key name and name, then those of the country that was typed, last with
+/// the help of their group. One column of names; DescriptionRole tells the rest.
 class SystemListModel : public QAbstractTableModel {
     Q_OBJECT
 public:
@@ -39,8 +39,9 @@ private:
         geodesy::SystemEntry system;
         QString ownWords; // both in small letters
         QString groupWords;
+        QStringList countries;
     };
-    enum Match { ByCode, ByOwnWords, ByGroup, NoMatch };
+    enum Match { ByCode, ByOwnWords, ByCountry, ByGroup, NoMatch };
 
     Match matchOf(const Entry &entry) const;
     void refresh();

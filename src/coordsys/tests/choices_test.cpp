@@ -213,6 +213,40 @@ TEST_F(Choices, SearchPutsTheSystemThatWasMeantFirst)
     }
 }
 
+TEST_F(Choices, CountriesAreFoundAsPeopleCallThem)
+{
+    SystemListModel model(dictionary, false);
+    for (const auto &[words, key] : {std::pair("England", "OSGB36.BNG"), {"great britain", "UTM84-30N"},
+             {"Holland", "AMERSFOORT.RD-NEW"}, {"Nepal", "UTM84-45N"}, {"Deutschland", "ETRS89.UTM-32N"}}) {
+        model.setSearch(words);
+        EXPECT_GE(model.rowOf(key), 0) << words;
+        EXPECT_LT(model.rowCount(), 100) << words;
+    }
+    model.setSearch("Ghana");
+    EXPECT_EQ(model.rowOf("UTM84-28N"), -1) << "Senegal's, in the same group";
+    model.setSearch("United States");
+    const int arab = model.rowOf("UTM84-40N"); // the United Arab Emirates, one of the Gulf states
+    for (const char *key : {"UTM84-11N", "UTM83-11"})
+        EXPECT_TRUE(model.rowOf(key) >= 0 && (arab < 0 || model.rowOf(key) < arab)) << key;
+}
+
+/// GNSS plans use them where the country's own systems have old datums.
+TEST_F(Choices, EachCountryOffersTheWorldsZones)
+{
+    SystemListModel model(dictionary, false);
+    for (const geodesy::Group &group : dictionary.groups()) {
+        if (group.countries.isEmpty())
+            continue;
+        model.setGroup(group.name);
+        int zones = 0;
+        for (int row = 0; row < model.rowCount(); ++row)
+            zones += model.keyAt(row).startsWith("UTM84-");
+        EXPECT_GT(zones, 0) << qPrintable(group.name);
+    }
+    model.setGroup("NIGERIA");
+    EXPECT_TRUE(model.rowOf("UTM84-31N") >= 0 && model.rowOf("UTM84-34N") < 0);
+}
+
 TEST_F(Choices, ACountryOffersTheSystemsOfItsContinent)
 {
     SystemListModel model(dictionary, false);

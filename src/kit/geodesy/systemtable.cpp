@@ -7,7 +7,7 @@
 
 namespace geodesy {
 
-SystemTable::SystemTable(const QByteArray &lines)
+SystemTable::SystemTable(const QByteArray &lines, const QByteArray &countries)
 {
     const auto count = lines.count('\n') + 1;
     m_systems.reserve(count);
@@ -40,13 +40,38 @@ SystemTable::SystemTable(const QByteArray &lines)
         m_positions.insert(system.key.toUpper(), int(m_systems.size()));
         m_systems.push_back(std::move(system));
     }
+    for (const QByteArray &country : countries.split('\n'))
+        if (const QByteArrayList fields = country.split('\t'); fields.size() == 4 && !country.startsWith('#'))
+            addCountry(fields);
+}
+
+void SystemTable::addCountry(const QByteArrayList &fields)
+{
+    const QStringList names
+        = QString::fromUtf8(fields[0] + ", " + fields[1]).split(QStringLiteral(", "), Qt::SkipEmptyParts);
+    const QStringList groups = QString::fromLatin1(fields[2]).split(u' ', Qt::SkipEmptyParts);
+    for (Group &group : m_groups)
+        if (groups.contains(group.name))
+            group.countries += names;
+    for (const QByteArray &zone : fields[3].split(' ')) {
+        SystemEntry &system
+            = m_systems[std::size_t(m_positions.value(QStringLiteral("UTM84-") + QString::fromLatin1(zone)))];
+        system.countries += names;
+        for (const QString &group : groups)
+            if (!system.covers.contains(group))
+                system.covers += group;
+    }
 }
 
 const SystemTable &SystemTable::predefined()
 {
     static const SystemTable table = [] {
-        QFile file(QStringLiteral(":/geodesy/systems.tsv"));
-        return SystemTable(file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray());
+        const auto contentOf = [](const QString &name) {
+            QFile file(name);
+            return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+        };
+        return SystemTable(
+            contentOf(QStringLiteral(":/geodesy/systems.tsv")), contentOf(QStringLiteral(":/geodesy/countries.tsv")));
     }();
     return table;
 }

@@ -14,19 +14,22 @@ struct SystemEntry {
     bool isGeographic = false; // in degrees, else in metres
     int epsg = 0; // 0 in a user-defined system
     bool hasDatumShift = true; // false: old coordinates are tens of metres off until the project is localised
-    QStringList covers = {}; // groups of countries where a system of the whole continent is used as well
+    QStringList covers = {}; // groups of countries where a system of the whole continent or world is used as well
+    QStringList countries = {}; // in which a zone of the world's UTM lies, by all names that people use
 };
 
 struct Group {
     QString name;
     QString description;
+    QStringList countries = {}; // by all names that people use
 };
 
 /// The predefined systems. Projects store their keys.
 class SystemTable {
 public:
-    /// Reads lines of key, group, group description, description, unit, EPSG code and further groups, parted by tabs.
-    explicit SystemTable(const QByteArray &lines);
+    /// Reads lines of key, group, group description, description, unit, EPSG code and further groups, parted by tabs;
+    /// and of countries: name, other names, groups and the UTM zones that cover it.
+    explicit SystemTable(const QByteArray &lines, const QByteArray &countries = {});
 
     /// The table that comes with the program.
     static const SystemTable &predefined();
@@ -37,6 +40,8 @@ public:
     const SystemEntry *find(const QString &key) const;
 
 private:
+    void addCountry(const QByteArrayList &fields);
+
     std::vector<Group> m_groups;
     std::vector<SystemEntry> m_systems;
     QHash<QString, int> m_positions; // by the key in capitals
