@@ -192,6 +192,19 @@ bool passLock(int from, int to)
 
 bool isRecord(const char *record) { return *record == ' ' || *record == '*'; }
 
+void put(QByteArray &record, int from, QByteArrayView bytes)
+{
+    std::copy(bytes.begin(), bytes.end(), record.begin() + from);
+}
+
+/// Where the bytes that differ begin, and how many there are to the last of them.
+std::pair<qsizetype, qsizetype> difference(QByteArrayView one, QByteArrayView other)
+{
+    const auto first = std::mismatch(one.begin(), one.end(), other.begin()).first;
+    const auto end = std::mismatch(one.rbegin(), std::make_reverse_iterator(first), other.rbegin()).first.base();
+    return {first - one.begin(), end - first};
+}
+
 // Text all through, as records are; what a torn write leaves behind is not.
 bool isPlausible(const char *record, int length)
 {
@@ -509,13 +522,23 @@ std::optional<TableRecord> Table::read(int number) const
     if (!isOpen() || number < 1 || number > recordCount())
         return std::nullopt;
     const auto record = static_cast<std::uint32_t>(number);
+    const auto change = m_changes.find(record);
+    if (change != m_changes.end() && change->second.isWhole())
+        return TableRecord(m_layout, change->second.after().toByteArray());
+    auto bytes = readUnchanged(record);
+    if (!bytes)
+        return std::nullopt;
+    if (change != m_changes.end())
+        put(*bytes, change->second.from, change->second.after());
+    return TableRecord(m_layout, *bytes);
+}
+
+// As it was before the batch, or was added by it.
+std::optional<QByteArray> Table::readUnchanged(std::uint32_t record) const
+{
     const int length = m_layout->recordLength;
-    if (const auto change = m_changes.find(record); change != m_changes.end())
-        return TableRecord(m_layout, change->second.after);
-    if (const auto before = m_unrestored.find(record); before != m_unrestored.end())
-        return TableRecord(m_layout, before->second);
     if (record > m_count + m_spilled)
-        return TableRecord(m_layout, QByteArray(m_tail.data() + (record - m_count - m_spilled - 1) * length, length));
+        return QByteArray(m_tail.data() + (record - m_count - m_spilled - 1) * length, length);
     if (m_block.empty() || record < m_blockFirst || record >= m_blockFirst + m_block.size() / length) {
         // Some records before this one too, for walks in either direction.
         const std::uint32_t room = std::max<std::uint32_t>(1, blockSize / length);
@@ -526,7 +549,10 @@ std::optional<TableRecord> Table::read(int number) const
             return std::nullopt;
         }
     }
-    return TableRecord(m_layout, QByteArray(m_block.data() + (record - m_blockFirst) * length, length));
+    QByteArray bytes(m_block.data() + (record - m_blockFirst) * length, length);
+    if (const auto undone = m_unrestored.find(record); undone != m_unrestored.end())
+        put(bytes, undone->second.from, undone->second.before());
+    return bytes;
 }
 
 TableError Table::append(const TableRecord &record, int *number)
@@ -562,16 +588,29 @@ TableError Table::update(int number, const TableRecord &record)
     if (old->bytes() == record.bytes())
         return TableError::None;
     const auto place = static_cast<std::uint32_t>(number);
-    if (isTaken(record.bytes(), place))
-        return TableError::DuplicateKey;
-    leave(old->bytes(), place);
-    enter(record.bytes(), place);
+    const bool staysInPlace = areOrderedAlike(old->bytes(), record.bytes());
+    if (!staysInPlace) {
+        if (isTaken(record.bytes(), place))
+            return TableError::DuplicateKey;
+        leave(old->bytes(), place);
+        enter(record.bytes(), place);
+    }
     m_printChange += printOf(place, record.bytes().constData()) - printOf(place, old->bytes().constData());
-    if (const auto present = m_changes.find(place); present != m_changes.end())
-        present->second.after = record.bytes();
-    else
-        m_changes[place] = {old->bytes(), record.bytes()};
+    noteChange(place, old->bytes(), record.bytes(), !staysInPlace);
     return m_isBatch ? TableError::None : commit();
+}
+
+void Table::noteChange(std::uint32_t number, const QByteArray &from, const QByteArray &to, bool isWhole)
+{
+    QByteArray before = from;
+    if (const auto earlier = m_changes.find(number); earlier != m_changes.end()) {
+        put(before, earlier->second.from, earlier->second.before());
+        isWhole |= earlier->second.isWhole();
+    }
+    auto [first, length] = difference(before, to);
+    if (isWhole || first == 0)
+        first = 0, length = to.size();
+    m_changes[number] = {int(first), before.sliced(first, length) + to.sliced(first, length)};
 }
 
 TableError Table::setDeleted(int number, bool isDeleted)
@@ -683,33 +722,20 @@ bool Table::writeBatch()
         return false;
     if (m_added == 0 && m_changes.size() == 1) {
         const auto &[number, change] = *m_changes.begin();
-        const auto differing = std::mismatch(change.before.begin(), change.before.end(), change.after.begin()).first;
-        const auto same = std::mismatch(change.before.rbegin(), change.before.rend(), change.after.rbegin()).first;
-        const std::int64_t first = offset(number) + (differing - change.before.begin());
-        const std::int64_t last = offset(number) + (same.base() - change.before.begin()) - 1;
+        const auto [begin, length] = difference(change.before(), change.after());
+        const std::int64_t first = offset(number) + change.from + begin;
         // A sector is written whole or not at all.
-        if (first / sectorSize == last / sectorSize)
-            return writeAt(change.after.constData() + (first - offset(number)), last - first + 1, first) && sync();
+        if (first / sectorSize == (first + length - 1) / sectorSize)
+            return writeAt(change.after().data() + begin, length, first) && sync();
     }
 
     const std::uint32_t count = m_count + m_added;
-    std::vector<char> batch = std::move(m_tail);
-    const std::size_t tailSize = batch.size();
-    batch.push_back(endMark);
-    for (const auto &[number, change] : m_changes) {
-        char place[4];
-        qToLittleEndian(number, place);
-        batch.insert(batch.end(), place, place + 4);
-        batch.insert(batch.end(), change.after.begin(), change.after.end());
-    }
-    std::uint32_t checksum = checksumOf(m_checksum, batch.data(), tailSize);
-    checksum = checksumOf(checksum, batch.data() + tailSize + 1, batch.size() - tailSize - 1);
     const auto changes = static_cast<std::uint32_t>(m_changes.size());
-    if (!writeMark(true, count, m_count, changes, checksum)
-        || !writeAt(batch.data(), batch.size(), offset(m_count + m_spilled + 1)) || !sync())
+    std::uint32_t checksum = 0;
+    if (!writeNewContents(checksum) || !writeMark(true, count, m_count, changes, checksum) || !sync())
         return false;
     for (const auto &[number, change] : m_changes)
-        if (!writeAt(change.after.constData(), change.after.size(), offset(number)))
+        if (!writeAt(change.after().data(), change.after().size(), offset(number) + change.from))
             return false;
     if (!m_changes.empty() && !sync())
         return false;
@@ -718,20 +744,48 @@ bool Table::writeBatch()
     return clearMark(count);
 }
 
+// The new records, the end mark and behind it the changed records, in portions.
+bool Table::writeNewContents(std::uint32_t &checksum)
+{
+    std::int64_t at = offset(m_count + m_spilled + 1);
+    std::vector<char> portion = m_tail;
+    checksum = checksumOf(m_checksum, portion.data(), portion.size());
+    portion.push_back(endMark);
+    for (const auto &[number, change] : m_changes) {
+        const auto record = read(static_cast<int>(number));
+        if (!record)
+            return false;
+        const std::size_t begin = portion.size();
+        portion.resize(begin + 4);
+        qToLittleEndian(number, portion.data() + begin);
+        portion.insert(portion.end(), record->bytes().begin(), record->bytes().end());
+        checksum = checksumOf(checksum, portion.data() + begin, portion.size() - begin);
+        if (portion.size() < spillSize)
+            continue;
+        if (!writeAt(portion.data(), portion.size(), at))
+            return false;
+        at += static_cast<std::int64_t>(portion.size());
+        portion.clear();
+    }
+    return writeAt(portion.data(), portion.size(), at);
+}
+
 // Puts the orders, and the file if the batch has reached it, back to where they were before.
 void Table::rollBack(bool isWritten)
 {
     for (const auto &[number, change] : m_changes)
-        leave(change.after, number);
+        if (change.isWhole())
+            leave(change.after().toByteArray(), number);
     if (m_added > 0)
         for (Order &order : m_orders)
             order.keys.removeAbove(m_count);
-    for (const auto &[number, change] : m_changes) {
+    for (auto &[number, change] : m_changes) {
         if (number > m_count)
             continue;
-        enter(change.before, number);
+        if (change.isWhole())
+            enter(change.before().toByteArray(), number);
         if (isWritten)
-            m_unrestored[number] = change.before;
+            m_unrestored[number] = std::move(change);
     }
     m_isBroken |= isWritten;
     if (isWritten)
@@ -745,8 +799,9 @@ bool Table::restore()
     if (!m_isBroken)
         return true;
     bool isRestored = true;
-    for (const auto &[number, bytes] : m_unrestored)
-        isRestored = writeAt(bytes.constData(), bytes.size(), offset(number)) && isRestored;
+    for (const auto &[number, change] : m_unrestored)
+        isRestored
+            = writeAt(change.before().data(), change.before().size(), offset(number) + change.from) && isRestored;
     // Records that could not be put back keep the mark, with which the next opening makes the batch whole.
     m_isBroken = !(isRestored && (m_unrestored.empty() || sync()) && restoreEnd());
     m_left = FileState::of(m_file);
@@ -812,8 +867,14 @@ bool Table::holdsTheSame() const
         return false;
     std::uint64_t print = 0;
     const bool isRead = scan(1, m_count, [&](std::uint32_t number, const char *record) {
-        const auto before = m_unrestored.find(number);
-        print += printOf(number, before == m_unrestored.end() ? record : before->second.constData());
+        const auto undone = m_unrestored.find(number);
+        if (undone == m_unrestored.end()) {
+            print += printOf(number, record);
+        } else {
+            QByteArray before(record, m_layout->recordLength);
+            put(before, undone->second.from, undone->second.before());
+            print += printOf(number, before.constData());
+        }
     });
     if (!isRead || print != m_print)
         return false;

@@ -113,9 +113,14 @@ private:
         KeyOrder keys;
         mutable int position = 0; // of the record asked for last
     };
+    /// What a batch changes in a record, from the first byte that differs to the last: it may change a million of them.
+    /// Where the record's place in an order changes, it is all of it.
     struct Change {
-        QByteArray before;
-        QByteArray after;
+        int from = 0;
+        QByteArray bytes; // before the batch, then after it
+        bool isWhole() const { return from == 0; }
+        QByteArrayView before() const { return QByteArrayView(bytes).first(bytes.size() / 2); }
+        QByteArrayView after() const { return QByteArrayView(bytes).last(bytes.size() / 2); }
     };
 
     TableError readHeader();
@@ -134,6 +139,7 @@ private:
     void addKey(const std::vector<int> &fields, const char *record, std::vector<char> &key) const;
     bool hasKey(const Order &order, const QByteArray &record) const; // and puts it into m_key
     bool isTaken(const QByteArray &record, std::uint32_t except) const;
+    bool areOrderedAlike(const QByteArray &record, const QByteArray &other) const;
     void enter(const QByteArray &record, std::uint32_t number);
     void leave(const QByteArray &record, std::uint32_t number);
     int position(int order, int number) const;
@@ -145,10 +151,13 @@ private:
     bool writeMark(
         bool isOpen, std::uint32_t count, std::uint32_t previous, std::uint32_t changes, std::uint32_t checksum) const;
     bool clearMark(std::uint32_t count) const;
+    std::optional<QByteArray> readUnchanged(std::uint32_t number) const;
+    void noteChange(std::uint32_t number, const QByteArray &from, const QByteArray &to, bool isWhole);
     bool spill();
     TableError rewrite(const std::vector<TableField> &added, bool dropsDeleted);
     TableError commit();
     bool writeBatch();
+    bool writeNewContents(std::uint32_t &checksum);
     bool settleMark();
     void rollBack(bool isWritten);
     bool restore();
@@ -165,7 +174,7 @@ private:
     mutable bool m_isMediumGone = false;
     mutable FileState m_left;
     mutable bool m_isBroken = false; // neither the new nor the old state could be written
-    std::map<std::uint32_t, QByteArray> m_unrestored; // old records that are still to be put back then
+    std::map<std::uint32_t, Change> m_unrestored; // changes of old records that are still to be undone then
     std::shared_ptr<TableLayout> m_layout = std::make_shared<TableLayout>();
     int m_headerLength = 0;
     bool m_isForeign = false; // written last by another program

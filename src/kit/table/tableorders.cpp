@@ -99,6 +99,15 @@ bool Table::isTaken(const QByteArray &record, std::uint32_t except) const
     });
 }
 
+bool Table::areOrderedAlike(const QByteArray &record, const QByteArray &other) const
+{
+    return std::ranges::all_of(m_orders, [&](const Order &order) {
+        const bool isIn = hasKey(order, record);
+        const std::vector<char> key = m_key;
+        return isIn == hasKey(order, other) && (!isIn || key == m_key);
+    });
+}
+
 void Table::enter(const QByteArray &record, std::uint32_t number)
 {
     for (Order &order : m_orders)
