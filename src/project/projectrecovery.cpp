@@ -93,10 +93,11 @@ std::optional<Failure> CQuillmarkDoc::replayAside(
     if (!QFileInfo(rawFile).isFile())
         return Failure{CLoadStr(text::RawRecordsMissing).arg(rawFile)};
     CTDSRaw &raw = points.raw();
+    raw.progress().tell = std::bind_front(&CQuillmarkDoc::tellProgress, this);
     raw.SetEnciphered(m_settings.rawMode == RawMode::Enciphered, m_program.program.rawFileKey.toLatin1());
     if (auto failure = raw.OpenFile(rawFile))
         return failure;
-    return raw.Replay(mode, result, nullptr, [this](int percent) { emit progressed(percent); });
+    return raw.Replay(mode, result);
 }
 
 // The design is read in the project's unit, so that must be known before the raw data file's turn comes.

@@ -73,9 +73,18 @@ CQuillmarkDoc::CQuillmarkDoc(ProgramSettings &settings, const QString &settingsF
         if (const auto failure = saveProgramSettings(settingsFile, m_program))
             tell(failure->text);
     };
+    rawFile().progress().tell = std::bind_front(&CQuillmarkDoc::tellProgress, this);
 }
 
 CQuillmarkDoc::~CQuillmarkDoc() { OnCloseDocument(); }
+
+void CQuillmarkDoc::tellProgress(double done)
+{
+    constexpr int step = 3;
+    const int percent = int(100 * done);
+    if (done == 0 || done == 1 || std::abs(percent - m_percent) >= step)
+        emit progressed(m_percent = percent);
+}
 
 bool CQuillmarkDoc::CreateProject(const QString &folder)
 {
@@ -292,8 +301,8 @@ bool CQuillmarkDoc::openPoints(const ProjectFiles &files)
     }
     if (points->table().hadLostCodePage())
         m_report.notes << CLoadStr(text::OpeningCodePageLost).arg(QFileInfo(Table::codePagePath(path)).fileName());
-    const auto failure = points->LoadPoints([this](int percent) { emit progressed(percent); });
-    emit progressed(100);
+    const auto failure = points->LoadPoints(std::bind_front(&CQuillmarkDoc::tellProgress, this));
+    tellProgress(1);
     if (failure) {
         tell(failure->text);
         return false;
@@ -458,14 +467,17 @@ std::optional<Failure> CQuillmarkDoc::Adjust(const RawRecords &records)
 
 std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, PositionConverter *positions, const RawRecords *coming)
 {
+    Progress &progress = rawFile().progress();
+    const Progress::Part work(progress);
+    std::optional<Progress::Part> reading(std::in_place, progress, 0.3);
     ReplayResult result;
     // Recomputed offset points get their positions by the coordinate system that the records name.
     const auto recorded = positions ? nullptr : recordedPositions();
     if (recorded)
         positions = recorded.get();
-    if (auto failure = rawFile().Replay(
-            mode, result, positions, [this](int percent) { emit progressed(percent); }, coming))
+    if (auto failure = rawFile().Replay(mode, result, positions, coming))
         return failure;
+    reading.reset();
     if (!result.points.empty() || coming) {
         if (auto failure = m_points.takeOver(result, coming))
             return failure;
@@ -503,7 +515,7 @@ std::optional<Failure> CQuillmarkDoc::previewReprocessing(
     if (auto failure = rawFile().Replay(ReplayMode::ReprocessPositions, reprocessed, &positions))
         return failure;
     const RawRecords records = reprocessedRecords(reprocessed);
-    auto failure = rawFile().Replay(ReplayMode::RecomputeAll, recomputed, nullptr, {}, &records);
+    auto failure = rawFile().Replay(ReplayMode::RecomputeAll, recomputed, nullptr, &records);
     points = std::move(recomputed.points);
     return failure;
 }

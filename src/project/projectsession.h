@@ -157,7 +157,7 @@ signals:
     void closing();
     /// A file brought alignments, surfaces or other objects into the design, or took them away again.
     void designChanged();
-    /// In percent, while a long step of opening runs. Each such step ends with 100.
+    /// In percent, while long work runs on the window's thread, from 0. Each such work ends with 100.
     void progressed(int percent);
 
 private:
@@ -185,6 +185,7 @@ private:
     void DeleteContents();
     void unload();
     void tell(const QString &text) { m_questions.tell(m_place.name, text); }
+    void tellProgress(double done);
 
     // Damage
     bool checkFolder();
@@ -222,4 +223,5 @@ private:
     bool m_isTableOld = false; // and is to be computed anew
     std::vector<Pnt> m_newestPoints; // that the records give, the last one last
     bool m_isOpen = false;
+    int m_percent = 100; // told last
 };

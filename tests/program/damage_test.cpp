@@ -2,7 +2,7 @@
 #include "job/jobstate.h"
 #include "program.h"
 #include "project/ui/memorycheck.h"
-#include "project/ui/openingprogress.h"
+#include "project/ui/projectprogress.h"
 #include "shell/ui/subjects/projecttools.h"
 #include "support/lostmedium.h"
 #include "uikit/ui/controls/btn.h"
@@ -194,7 +194,7 @@ TEST_F(DamagedFolder, IsToldAndNeverMadeWorse)
 
 TEST_F(DamagedFolder, ASlowOpeningShowsItsProgress)
 {
-    const OpeningProgress impatient(project, program.app.frame(), 0);
+    const ProjectProgress impatient(project, program.app.frame(), 0);
     int shown = 0;
     QObject watcher;
     QObject::connect(&project, &CQuillmarkDoc::progressed, &watcher,
@@ -211,7 +211,7 @@ TEST(LowMemory, IsToldAboveTheProgressAndTheProjectOpens)
     program.newProject("Site");
     program.addPoint("1", {1000, 2000, 10});
     program.newProject("Other");
-    const OpeningProgress impatient(bench.project, bench.frame, 0);
+    const ProjectProgress impatient(bench.project, bench.frame, 0);
     bench.subjects.get<MemoryCheck>().freeBytes = [&] { return bench.frame.findChild<CProgressWnd *>() ? 0 : 1 << 30; };
     SurveyorHand &hand = program.hand;
     hand.tap("Menu").at("Menu").tap("Projects").at("Projects").row("Site").tap("Open");

@@ -39,8 +39,8 @@ public:
     // The table
     /// Opens the project's point table. It is created only where there is none; a damaged one is left as it is.
     std::optional<TableProblem> OpenPointTable(const QString &path);
-    /// Reads all points. `progress` hears of every twentieth part.
-    [[nodiscard]] std::optional<Failure> LoadPoints(const std::function<void(int percent)> &progress = {});
+    /// Reads all points. `progress` hears the share that is done now and then.
+    [[nodiscard]] std::optional<Failure> LoadPoints(const std::function<void(double done)> &progress = {});
     bool isProjectSet() const { return m_table.isOpen(); }
     /// For lists: sorted views and texts of fields. Changes go through the point store.
     CCgPointDBQM &table() { return m_table; }

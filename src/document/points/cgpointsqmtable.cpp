@@ -25,7 +25,7 @@ std::optional<TableProblem> CgPointsQM::OpenPointTable(const QString &path)
     }
 }
 
-std::optional<Failure> CgPointsQM::LoadPoints(const std::function<void(int percent)> &progress)
+std::optional<Failure> CgPointsQM::LoadPoints(const std::function<void(double done)> &progress)
 {
     const long count = m_table.RecCount();
     const std::size_t part = std::min<std::size_t>(groupSize, count / 20 + 1);
@@ -53,9 +53,9 @@ std::optional<Failure> CgPointsQM::LoadPoints(const std::function<void(int perce
             drawMarker(*point);
             points().append(std::move(point));
         }
-        const long before = std::exchange(read, read + long(records.size()));
-        if (progress && 20 * read / count != 20 * before / count)
-            progress(static_cast<int>(100 * read / count));
+        read += long(records.size());
+        if (progress)
+            progress(double(read) / double(count));
     }
     raiseBits(loaded | complete);
     return read == count ? std::nullopt : std::optional(Failure{CLoadStr(text::PointsNotRead).arg(read).arg(count)});

@@ -221,6 +221,7 @@ std::optional<Failure> CSvPnts::change(
         return Failure{CLoadStr(text::PointStoreBusy)};
     if (auto lost = m_raw.findAgain())
         return lost;
+    std::optional<Progress::Part> work(std::in_place, m_raw.progress());
     m_isChanging = true;
     m_lastStepAt = m_raw.size();
     std::vector<PointNews> news;
@@ -250,6 +251,7 @@ std::optional<Failure> CSvPnts::change(
     else if (hasRecords)
         m_raw.endStep();
     m_isChanging = false;
+    work.reset(); // whoever hears of the change may ask something
     if (!failure)
         afterwards(news);
     return failure;
@@ -466,7 +468,9 @@ std::optional<Failure> CSvPnts::AddOrReplacePoints(const std::vector<PointToStor
     return change(
         [&](std::vector<PointNews> &news) -> std::optional<Failure> {
             std::vector<PointChange> changes;
+            Progress::Part storing(m_raw.progress(), 0.5);
             for (const PointToStore &point : points) {
+                storing.step(std::size_t(&point - points.data()), points.size());
                 if (auto failure = store(point, news, &changes))
                     return failure;
             }
@@ -545,7 +549,9 @@ std::optional<Failure> CSvPnts::takeOver(const ReplayResult &replayed, const Raw
             // An adjusted point takes its observations along, but not a point that had its name before.
             for (const QString &name : records ? adjustedPoints(*records) : QStringList())
                 outlive(name, true);
+            Progress::Part storing(m_raw.progress(), 0.6);
             for (const ReplayedPoint &point : replayed.points) {
+                storing.step(std::size_t(&point - replayed.points.data()), replayed.points.size());
                 const CgPointQM *present = FindPoint(point.record.name);
                 const PointToStore stored = replayedPoint(point, present);
                 if (present && isAsReplayed(*present, stored.record))
@@ -626,7 +632,9 @@ std::optional<Failure> CSvPnts::EditPoints(const QStringList &names, const std::
     RawRecords records = m_raw.records();
     return change(
         [&](std::vector<PointNews> &news) -> std::optional<Failure> {
+            Progress::Part storing(m_raw.progress(), 0.6);
             for (const QString &name : names) {
+                storing.step(std::size_t(&name - names.data()), std::size_t(names.size()));
                 if (auto failure = this->edit(name, edit, records, news))
                     return failure;
             }
@@ -683,7 +691,9 @@ std::optional<Failure> CSvPnts::DeletePoints(const QStringList &names, const Raw
 {
     const auto failure = change(
         [&](std::vector<PointNews> &news) -> std::optional<Failure> {
+            Progress::Part storing(m_raw.progress(), 0.6);
             for (const QString &name : names) {
+                storing.step(std::size_t(&name - names.data()), std::size_t(names.size()));
                 if (auto failure = remove(name, news))
                     return failure;
             }

@@ -19,11 +19,13 @@ namespace {
 /// The line of the first record that begins there in the file, or behind.
 [[nodiscard]] std::optional<Failure> findLine(const CTDSRaw &raw, qint64 place, qint64 &line)
 {
+    const Progress::Part search(raw.progress(), 0.1);
     return raw.readRecords([&](qint64 at, QByteArrayView, bool) { line = line ? line : at; }, place);
 }
 
 [[nodiscard]] std::optional<Failure> read(const CTDSRaw &raw, FootingNotes &notes)
 {
+    const Progress::Part work(raw.progress());
     std::optional<Failure> failure;
     do {
         RawReplay replay = raw.newReplay(ReplayMode::RestoreState);
@@ -62,6 +64,7 @@ std::optional<Failure> readFooting(const CTDSRaw &raw, FootingNotes &notes)
 std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &points, Consequences &found,
     std::optional<qint64> since, const QStringList &lifted)
 {
+    const Progress::Part work(raw.progress());
     qint64 line = 0;
     if (auto failure = since ? findLine(raw, *since, line) : std::nullopt)
         return failure;
@@ -97,7 +100,8 @@ namespace {
 /// All points as the records give them.
 class Recomputed {
 public:
-    Recomputed(RawReplay replay, const QStringList &lines, const RecordChange *inserts = nullptr);
+    Recomputed(
+        RawReplay replay, Progress::Part reading, const QStringList &lines, const RecordChange *inserts = nullptr);
 
     struct Point {
         PntXYZ place;
@@ -115,20 +119,23 @@ private:
     std::unordered_map<Footing::Value, Point> m_points;
 };
 
-Recomputed::Recomputed(RawReplay replay, const QStringList &lines, const RecordChange *inserts)
+Recomputed::Recomputed(RawReplay replay, Progress::Part reading, const QStringList &lines, const RecordChange *inserts)
 {
     replay.footing().keep(FootingNotes::All);
     const qsizetype insertedAt = inserts ? inserts->insertedAt.value_or(-1) : -1;
     do {
         replay.beginPass();
         for (qsizetype line = 0; line < lines.size(); ++line) {
+            reading.step(std::size_t(line), std::size_t(lines.size()));
             if (line == insertedAt)
                 replay.readInserted(inserts->inserted.toUtf8());
             replay.read(lines[line].toUtf8());
         }
     } while (replay.needsSecondPass());
-    m_notes = replay.footing();
-    for (const ReplayedPoint &point : replay.finish().points) {
+    const std::vector<ReplayedPoint> points = replay.finish().points;
+    m_notes = std::move(replay.footing());
+    m_points.reserve(points.size());
+    for (const ReplayedPoint &point : points) {
         const Footing::Value value = m_notes.named().find(point.record.name);
         m_points[value] = {point.record, point.origin == ReplayedPoint::Computed && !m_notes.isMean(value)};
     }
@@ -171,8 +178,12 @@ QString lastOfKind(const QStringList &lines, qsizetype before, const QString &re
 
 Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, PositionConverter *positions)
 {
-    const Recomputed before(raw.newReplay(ReplayMode::RecomputeAll, positions), change.before),
-        after(raw.newReplay(ReplayMode::RecomputeAll, positions), change.after, &change);
+    Progress &progress = raw.progress();
+    const Progress::Part work(progress);
+    const Recomputed before(
+        raw.newReplay(ReplayMode::RecomputeAll, positions), Progress::Part(progress, 0.4), change.before);
+    const Recomputed after(
+        raw.newReplay(ReplayMode::RecomputeAll, positions), Progress::Part(progress, 0.7), change.after, &change);
     std::vector<Footing::Value> changed;
     for (qsizetype line = 0; line < change.before.size(); ++line) {
         if (change.before[line] != change.after[line])

@@ -242,7 +242,9 @@ std::optional<Failure> CTDSRaw::readPieces(const std::function<void(QByteArrayVi
     const qint64 size = std::min(file.size(), m_file.size());
     // Where an enciphered record ends may only be told from those after it.
     const qint64 pieceSize = m_lines.isEnciphered() ? size : 64 * 1024;
+    Progress::Part reading(m_progress);
     for (qint64 begin = 0; begin < size; begin = file.pos()) {
+        reading.reach(double(begin) / double(size));
         const qint64 wanted = std::min(pieceSize, size - begin);
         QByteArray piece = file.read(wanted);
         if (piece.size() != wanted)
@@ -276,29 +278,28 @@ RawReplay CTDSRaw::newReplay(ReplayMode mode, PositionConverter *positions) cons
     return RawReplay(m_points, m_job, mode, positions);
 }
 
-std::optional<Failure> CTDSRaw::Replay(ReplayMode mode, ReplayResult &result, PositionConverter *positions,
-    const std::function<void(int percent)> &progress, const RawRecords *coming) const
+std::optional<Failure> CTDSRaw::Replay(
+    ReplayMode mode, ReplayResult &result, PositionConverter *positions, const RawRecords *coming) const
 {
+    const Progress::Part work(m_progress);
     RawReplay replay = newReplay(mode, positions);
-    if (auto failure = readInto(replay, progress, coming))
+    if (auto failure = readInto(replay, coming))
         return failure;
     result = replay.finish();
-    if (progress)
-        progress(100);
     return std::nullopt;
 }
 
-std::optional<Failure> CTDSRaw::readInto(
-    RawReplay &replay, const std::function<void(int percent)> &progress, const RawRecords *coming) const
+std::optional<Failure> CTDSRaw::readInto(RawReplay &replay, const RawRecords *coming) const
 {
     if (auto lost = findAgain()) // before its size is asked
         return lost;
+    const Progress::Part work(m_progress, 0.8);
     const QByteArray end = coming ? encode(*coming) : QByteArray();
     const qint64 fileSize = m_file.size(), size = fileSize + end.size();
     constexpr qint64 lengthOfEnd = 64 * 1024;
     do {
+        const Progress::Part pass(m_progress, 0.7); // nobody knows yet whether there will be another one
         replay.beginPass();
-        qint64 reported = 0;
         const auto read = [&](QByteArrayView piece, qint64 begin) {
             QByteArrayView text;
             for (qsizetype position = 0; position < piece.size();) {
@@ -308,10 +309,6 @@ std::optional<Failure> CTDSRaw::readInto(
                     replay.read(text);
                 else
                     replay.passOver(text);
-                if (progress && begin + position - reported > size / 20) {
-                    reported = begin + position;
-                    progress(static_cast<int>(100 * reported / size));
-                }
             }
         };
         if (const auto failure = readPieces(read))

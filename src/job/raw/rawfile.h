@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/progress.h"
 #include "job/raw/appendfile.h"
 #include "job/raw/rawlines.h"
 #include "job/raw/rawwriter.h"
@@ -50,6 +51,8 @@ public:
 
     /// Told whenever a record of the writers could not be written.
     std::function<void(const Failure &)> failed;
+    /// Of what is read from the file, and of large steps of the point store.
+    Progress &progress() const { return m_progress; }
 
     /// Lines of the file opened next: plain, or enciphered with the key that the surveyor chose.
     void SetEnciphered(bool enciphered, const QByteArray &key = {});
@@ -90,14 +93,12 @@ public:
     /// Reads the file from first to last and changes nothing; takeOver() puts the result in force. Records that are
     /// `coming` count as if they stood at its end.
     [[nodiscard]] std::optional<Failure> Replay(ReplayMode mode, ReplayResult &result,
-        PositionConverter *positions = nullptr, const std::function<void(int percent)> &progress = {},
-        const RawRecords *coming = nullptr) const;
+        PositionConverter *positions = nullptr, const RawRecords *coming = nullptr) const;
     void takeOver(const ReplayResult &result);
     /// For whoever wants more of a replay than its result: one that has read nothing yet, and what reads the file into
     /// it, as often as it needs.
     RawReplay newReplay(ReplayMode mode, PositionConverter *positions = nullptr) const;
-    [[nodiscard]] std::optional<Failure> readInto(RawReplay &replay,
-        const std::function<void(int percent)> &progress = {}, const RawRecords *coming = nullptr) const;
+    [[nodiscard]] std::optional<Failure> readInto(RawReplay &replay, const RawRecords *coming = nullptr) const;
 
     /// Hands every record to the reader, with its line counted from 1; a damaged one as it is. `from` passes over the
     /// records that begin before that place in the file.
@@ -125,6 +126,7 @@ private:
     QString freeBackupName() const;
 
     const PointSource &m_points;
+    mutable Progress m_progress;
     QString m_path;
     mutable AppendFile m_file; // opened anew after its medium was away, also by a reader
     RawLines m_lines;

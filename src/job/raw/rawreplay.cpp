@@ -44,6 +44,18 @@ QString RawReplay::nameOf(QByteArrayView recorded) const
     return m_project.nameInRecords(recordText(recorded).trimmed());
 }
 
+/// Thousands of points share a code, and its memory.
+QString RawReplay::codeOf(QByteArrayView recorded)
+{
+    constexpr qsizetype most = 1000; // some have attributes, which makes each another one
+    const auto known = m_codes.constFind(QByteArray::fromRawData(recorded.data(), recorded.size()));
+    if (known != m_codes.cend())
+        return *known;
+    if (m_codes.size() == most)
+        m_codes.clear();
+    return *m_codes.insert(recorded.toByteArray(), recordText(recorded));
+}
+
 void RawReplay::beginPass()
 {
     if (++m_pass > 0) {
@@ -496,7 +508,7 @@ bool RawReplay::readShot(Fields fields, const char (&angleKey)[3], Observed &obs
     if (!recomputes() && !m_isNearEnd && !fields.is("TR"))
         return true;
     shot = {angle(shot.horizontal), angle(shot.zenith), shot.slope, m_result.memory.targetHeight};
-    observed.point.code = recordText(description);
+    observed.point.code = codeOf(description);
     return true;
 }
 

@@ -103,6 +103,7 @@ private:
     void noteFit();
     void remember(QByteArrayView line);
     QString nameOf(QByteArrayView recorded) const;
+    QString codeOf(QByteArrayView recorded);
     /// The next name goes on from it.
     QString takeLastName(QByteArrayView recorded);
     bool recomputes() const { return m_mode == ReplayMode::RecomputeMissing || m_mode == ReplayMode::RecomputeAll; }
@@ -183,6 +184,7 @@ private:
     PntXYZ m_backsightPlace;
     QString m_nameBefore; // the last one
     std::optional<SightNote> m_sight; // of the next point
+    QHash<QByteArray, QString> m_codes; // read last
     bool m_isInserted = false; // the record being read
     bool m_isMeanLeg = false; // the next leg
     bool m_hasPosition = false; // for the next GNSS point

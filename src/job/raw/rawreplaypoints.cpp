@@ -188,7 +188,7 @@ bool RawReplay::readPlace(Fields fields, const char (&nameKey)[3], Pnt &point)
         return false;
     point.name = takeLastName(name);
     if (m_mode != ReplayMode::RestoreState)
-        point.code = recordText(description);
+        point.code = codeOf(description);
     return true;
 }
 
@@ -286,10 +286,12 @@ void RawReplay::finishPoints()
             steps[i].position = position && isUnknown(*position) ? std::nullopt : position;
         }
     }
-    for (ReplayedPoint &point : m_points->take()) {
+    m_result.points = m_points->take();
+    if (m_mode == ReplayMode::RecomputeMissing)
+        std::erase_if(m_result.points,
+            [this](const ReplayedPoint &point) { return m_project.pointRecord(point.record.name).has_value(); });
+    for (ReplayedPoint &point : m_result.points) {
         const auto stored = m_project.pointRecord(point.record.name);
-        if (stored && m_mode == ReplayMode::RecomputeMissing)
-            continue;
         // A recomputed point keeps the surveyor's note, and its elevation where the records give none.
         if (stored)
             point.record.note = stored->note;
@@ -297,7 +299,6 @@ void RawReplay::finishPoints()
             point.record.z = stored->z;
         const auto position = m_result.positions.constFind(point.record.name);
         point.position = position == m_result.positions.cend() ? std::nullopt : std::optional(*position);
-        m_result.points.push_back(std::move(point));
     }
 }
 

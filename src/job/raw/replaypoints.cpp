@@ -169,16 +169,21 @@ void ReplayPoints::preferProject()
 
 std::vector<ReplayedPoint> ReplayPoints::take()
 {
-    std::vector<Entry *> entries;
-    for (auto &[name, entry] : m_own) {
-        if (entry.exists)
-            entries.push_back(&entry);
+    using Node = decltype(m_own)::node_type;
+    std::vector<Node> nodes;
+    nodes.reserve(m_own.size());
+    while (!m_own.empty()) {
+        Node node = m_own.extract(m_own.begin());
+        if (node.mapped().exists)
+            nodes.push_back(std::move(node));
     }
-    std::ranges::sort(entries, {}, &Entry::firstLine);
+    std::ranges::sort(nodes, {}, [](const Node &node) { return node.mapped().firstLine; });
     std::vector<ReplayedPoint> points;
-    points.reserve(entries.size());
-    for (Entry *entry : entries)
-        points.push_back(entry->take());
+    points.reserve(nodes.size());
+    for (Node &node : nodes) {
+        points.push_back(node.mapped().take());
+        node = {}; // a million of them need as much memory as the project
+    }
     return points;
 }
 

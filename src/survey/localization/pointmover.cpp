@@ -70,7 +70,7 @@ std::optional<Failure> PointMover::correctBefore()
     for (const Pnt &point : m_before)
         undone.WriteNote({ReplayNote::Restore, point.name});
     ReplayResult replayed;
-    if (auto failure = m_project.rawFile().Replay(ReplayMode::RecomputeAll, replayed, nullptr, {}, &undone))
+    if (auto failure = m_project.rawFile().Replay(ReplayMode::RecomputeAll, replayed, nullptr, &undone))
         return failure;
     std::unordered_map<QString, Pnt> told;
     for (const ReplayedPoint &point : replayed.points)

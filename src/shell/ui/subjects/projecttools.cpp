@@ -11,8 +11,8 @@
 #include "project/ui/dialogquestions.h"
 #include "project/ui/jobpage.h"
 #include "project/ui/memorycheck.h"
-#include "project/ui/openingprogress.h"
 #include "project/ui/projectmanager.h"
+#include "project/ui/projectprogress.h"
 #include "project/ui/unitspage.h"
 #include "shell/livesettings.h"
 #include "shell/ui/mainframe.h"
@@ -260,7 +260,7 @@ void installProjectTools(Workbench &bench)
     bench.menu.bind(MenuId::Units, [&bench] { ShowUnitSettings(bench); });
     bench.menu.bind(MenuId::JobInformation, [&bench] { ShowJobInfo(bench); });
     bench.menu.setExit([&bench] { return ConfirmExit(bench); });
-    new OpeningProgress(bench.project, bench.frame);
+    new ProjectProgress(bench.project, bench.frame);
     bench.subjects.make<MemoryCheck>(bench.project);
     bench.questions.showJobPage = [&bench] { ShowJobInfo(bench); };
 }

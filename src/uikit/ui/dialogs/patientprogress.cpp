@@ -2,7 +2,7 @@
 
 #include "uikit/ui/dialogs/progresswnd.h"
 
-constexpr int momentMs = 300;
+constexpr int momentMs = 100;
 
 PatientProgress::PatientProgress(const QString &title, const QString &text, int end, QWidget *parent)
     : m_title(title),

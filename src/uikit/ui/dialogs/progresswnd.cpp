@@ -12,8 +12,9 @@
 #include <QKeyEvent>
 #include <QProgressBar>
 
-CProgressWnd::CProgressWnd(QWidget *parent, const QString &title, bool hasCancel)
+CProgressWnd::CProgressWnd(QWidget *parent, const QString &title, Kind kind)
     : QWidget(PageStack::of(parent).window()),
+      m_kind(kind),
       m_title(new CStaticEx(title.isEmpty() ? CLoadStr(text::WorkingTitle) : title, 22, 700, Tone::Text, this)),
       m_message(new CStaticEx({}, 18, 400, Tone::Soft, this)),
       m_bar(new QProgressBar(this)),
@@ -25,7 +26,7 @@ CProgressWnd::CProgressWnd(QWidget *parent, const QString &title, bool hasCancel
     m_message->setWordWrap(true);
     m_bar->setTextVisible(false);
     m_buttons->setButtons({m_cancel});
-    m_buttons->setVisible(hasCancel);
+    m_buttons->setVisible(kind == WithCancel);
     connect(m_cancel, &CBtn::clicked, this, &CProgressWnd::cancel);
     parentWidget()->installEventFilter(this);
     SetRange(0, 100);
@@ -79,6 +80,8 @@ void CProgressWnd::Show()
     show();
     raise();
     arrange();
+    if (m_kind == Still) // the focus stays where it is: leaving a field may set things going
+        return;
     m_cancel->setFocus();
     tapguard::start();
     KitServices::current().GetMainFrame().SetBlockingWindow(this);
@@ -89,6 +92,8 @@ void CProgressWnd::Hide()
     if (isHidden())
         return;
     hide();
+    if (m_kind == Still)
+        return tapguard::startForTaps();
     tapguard::start();
     KitServices::current().GetMainFrame().ReleaseBlockingWindow(this);
 }

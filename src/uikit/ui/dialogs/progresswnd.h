@@ -13,11 +13,12 @@ class QProgressBar;
 ///     CProgressWnd progress(this, CLoadStr(text::ReadingPoints));
 ///     progress.SetRange(0, count);
 ///     for (...) { ...; progress.StepIt(); if (progress.PeekAndPump()) break; }   // true: cancelled
-/// Work in a thread of its own uses CWaitDlg.
+/// Work in a thread of its own uses CWaitDlg. Work during which no events may run repaints a Still one.
 class CProgressWnd : public QWidget {
     Q_OBJECT
 public:
-    explicit CProgressWnd(QWidget *parent = nullptr, const QString &title = {}, bool hasCancel = true);
+    enum Kind { WithCancel, WithoutCancel, Still };
+    explicit CProgressWnd(QWidget *parent = nullptr, const QString &title = {}, Kind kind = WithCancel);
     ~CProgressWnd() override;
 
     void SetRange(int lower, int upper, int step = 1);
@@ -51,6 +52,7 @@ private:
     void arrange();
     void cancel();
 
+    const Kind m_kind;
     CStaticEx *m_title;
     CStaticEx *m_message;
     QProgressBar *m_bar;

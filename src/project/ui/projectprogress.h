@@ -8,12 +8,14 @@
 class CProgressWnd;
 class CQuillmarkDoc;
 
-/// Shows how far the opening of a large project is. A small one opens before anything is shown.
-class OpeningProgress : public QObject {
+/// Shows how far the opening of a large project is, or other long work on it. In a small one nothing is shown.
+class ProjectProgress : public QObject {
 public:
+    static constexpr int usualPatienceMs = 100;
+
     /// Lives as long as the frame.
-    OpeningProgress(CQuillmarkDoc &project, QWidget &frame, int patienceMs = 300);
-    ~OpeningProgress() override;
+    ProjectProgress(CQuillmarkDoc &project, QWidget &frame, int patienceMs = usualPatienceMs);
+    ~ProjectProgress() override;
 
 private:
     void show(int percent);
