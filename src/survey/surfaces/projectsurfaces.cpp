@@ -63,6 +63,8 @@ public:
     }
     bool cad_usrbrk(double done) override
     {
+        if (sign)
+            sign->reach(done);
         if (isWorking && makeProgress && !m_progress)
             m_progress = makeProgress();
         return m_progress && !m_progress(done);
@@ -86,6 +88,7 @@ public:
     QStringList messages;
     std::function<Progress()> makeProgress;
     bool isWorking = false; // on something that the surveyor asked for
+    ::Progress::Part *sign = nullptr; // of other work
 
 private:
     JobQuestions &m_surveyor;
@@ -137,9 +140,9 @@ ProjectSurfaces::ProjectSurfaces(
     m_host->tellMessages();
 
     m_catchUpTimer.setSingleShot(true);
-    m_catchUpTimer.callOnTimeout(this, &ProjectSurfaces::catchUp);
-    connect(&project.points(), &CSvPnts::pointsChanged, this, &ProjectSurfaces::markStale);
-    connect(&project.points(), &CSvPnts::pointsReplaced, this, &ProjectSurfaces::markStale);
+    m_catchUpTimer.callOnTimeout(this, &ProjectSurfaces::catchUpBeside);
+    connect(&project.points(), &CSvPnts::pointsChanged, &m_catchUpTimer, qOverload<>(&QTimer::start));
+    connect(&project.points(), &CSvPnts::pointsReplaced, &m_catchUpTimer, qOverload<>(&QTimer::start));
     connect(&coding.figures(), &CFigures::figuresChanged, this, &ProjectSurfaces::markStale);
     connect(&coding.codes(), &CEdFcfDoc::codesChanged, this, &ProjectSurfaces::markStale);
     connect(&project, &CQuillmarkDoc::designChanged, this, [this] {
@@ -149,7 +152,11 @@ ProjectSurfaces::ProjectSurfaces(
     project.design().surfaces().shownContours = std::bind_front(&ProjectSurfaces::handOutContours, this);
 }
 
-ProjectSurfaces::~ProjectSurfaces() { m_sources.project.design().surfaces().shownContours = nullptr; }
+ProjectSurfaces::~ProjectSurfaces()
+{
+    m_beside = {}; // ends it
+    m_sources.project.design().surfaces().shownContours = nullptr;
+}
 
 /// Without a progress window of its own: cancelled there, the export would go on and lack them.
 void ProjectSurfaces::handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive)
@@ -219,7 +226,7 @@ void ProjectSurfaces::build(SurfaceQM &surface, bool force)
 {
     const bool isFed = force || !surface.isBuilt();
     if (isFed && surface.source() == SurfaceQM::PointDatabase)
-        m_builtRevision = m_sources.project.points().revision();
+        m_builtState = state();
     const auto failure = surface.Build(force);
     if (failure && !failure->text.isEmpty())
         m_host->cad_alert(CLoadStr(text::SurfaceNotBuilt).arg(surface.name(), failure->text));
@@ -229,21 +236,72 @@ void ProjectSurfaces::build(SurfaceQM &surface, bool force)
 
 void ProjectSurfaces::markStale()
 {
-    m_builtRevision.reset();
+    ++m_otherChanges;
     m_catchUpTimer.start();
+}
+
+/// Grows with every change to what the points' surface is made of. Whoever hears of a change to points may ask for the
+/// surface before it has heard of it.
+quint64 ProjectSurfaces::state() const { return m_sources.project.points().revision() + m_otherChanges; }
+
+void ProjectSurfaces::tellMessages(const QStringList &messages)
+{
+    for (const QString &message : messages)
+        emit noticed(message);
 }
 
 void ProjectSurfaces::catchUp()
 {
     SurfaceQM &ofPoints = *m_sets.front().surfaces.front();
-    const quint64 revision = m_sources.project.points().revision();
-    if (m_host->isWorking || !ofPoints.isBuilt() || m_builtRevision == revision)
+    if (m_host->isWorking || !ofPoints.isBuilt() || m_builtState == state())
         return;
-    m_builtRevision = revision;
+    ::Progress::Part work(m_sources.project.rawFile().progress());
+    m_host->sign = &work;
+    m_builtState = state();
     static_cast<void>(ofPoints.Build(true)); // fails only when it is cancelled
-    for (const QString &message : std::exchange(m_host->messages, {}))
-        emit noticed(message);
+    m_host->sign = nullptr;
+    tellMessages(std::exchange(m_host->messages, {}));
     emit changed();
+}
+
+/// In portions of a moment each, then in a thread of its own. Changes meanwhile wait for the next time, so that a
+/// surveyor who never rests sees the surface grow, too.
+void ProjectSurfaces::catchUpBeside()
+{
+    constexpr int momentMs = 15;
+    const SurfaceQM &ofPoints = *m_sets.front().surfaces.front();
+    if (m_host->isWorking || !ofPoints.isBuilt() || m_builtState == state() || m_isBuildingBeside)
+        return;
+    if (!m_collecting || m_collecting->state != state())
+        m_collecting = Collecting{state()};
+    if (!ofPoints.collect(m_collecting->ground, QDeadlineTimer(momentMs, Qt::PreciseTimer)))
+        return m_catchUpTimer.start();
+    m_isBuildingBeside = true;
+    m_beside = std::jthread(
+        [this, state = m_collecting->state, ground = std::move(m_collecting->ground.found), name = ofPoints.name(),
+            settings = m_module->store().settings(), look = ofPoints.look()](const std::stop_token &stop) mutable {
+            const auto built
+                = std::make_shared<BuiltSurface>(BuiltSurface::of(name, std::move(ground), settings, look, stop));
+            QMetaObject::invokeMethod(
+                this, [=, this] { takeFromBeside(built, state, look); }, Qt::QueuedConnection);
+        });
+    m_collecting.reset();
+}
+
+void ProjectSurfaces::takeFromBeside(
+    const std::shared_ptr<BuiltSurface> &built, quint64 state, const SurfacePicture::Look &look)
+{
+    m_isBuildingBeside = false;
+    SurfaceQM &ofPoints = *m_sets.front().surfaces.front();
+    const bool isWanted = !m_host->isWorking && ofPoints.isBuilt() && m_builtState < state && ofPoints.look() == look;
+    if (isWanted && built->surface) {
+        const QStringList messages = built->messages;
+        ofPoints.take(std::move(*built));
+        m_builtState = state;
+        tellMessages(messages);
+        emit changed();
+    }
+    m_catchUpTimer.start(); // something may have changed since
 }
 
 void ProjectSurfaces::setDisplay(const QString &name, int display)

@@ -9,13 +9,15 @@
 #include <QTimer>
 
 #include <functional>
+#include <memory>
+#include <thread>
 #include <variant>
 
 /// The surfaces of the open project, known by name: that of its points, those of its design, and those of the surface
 /// files that were opened in it. It is made when the project has opened and dies when it closes.
 ///
-/// The surface of the points follows every change to points, figures and codes: once, after the change has been stored,
-/// or sooner when it is asked for something.
+/// The surface of the points follows every change to points, figures and codes. It is built beside the window's thread,
+/// which goes on working, or at once when it is asked for something.
 class ProjectSurfaces : public QObject {
     Q_OBJECT
 
@@ -86,7 +88,12 @@ private:
     void build(SurfaceQM &surface, bool force);
     void handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive);
     void markStale();
+    quint64 state() const;
+    /// Answers are never those of an older state.
     void catchUp();
+    void catchUpBeside();
+    void takeFromBeside(const std::shared_ptr<BuiltSurface> &built, quint64 state, const SurfacePicture::Look &look);
+    void tellMessages(const QStringList &messages);
 
     std::unique_ptr<Host> m_host;
     std::unique_ptr<SurfaceModule> m_module;
@@ -96,5 +103,13 @@ private:
     QString m_selected;
     QString m_forPoints;
     QTimer m_catchUpTimer;
-    std::optional<quint64> m_builtRevision; // of the points; none after a change to figures or codes
+    quint64 m_otherChanges = 0; // than to points
+    quint64 m_builtState = 0; // of the points' surface
+    struct Collecting {
+        quint64 state = 0;
+        SurfaceQM::GroundSoFar ground = {};
+    };
+    std::optional<Collecting> m_collecting;
+    std::jthread m_beside;
+    bool m_isBuildingBeside = false;
 };

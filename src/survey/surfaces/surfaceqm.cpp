@@ -59,31 +59,6 @@ int addShownFaces(const Definition &definition, CSurfaceXmlLogic &logic)
     return unknown;
 }
 
-std::vector<scene::Point> scenePoints(const std::vector<PntXYZ> &points)
-{
-    std::vector<scene::Point> converted(points.size());
-    std::ranges::transform(points, converted.begin(), scenePoint);
-    return converted;
-}
-
-scene::Net netOfColour(const SurfaceFaces &faces, int colour)
-{
-    scene::Net net;
-    std::vector<TinIndex> places(faces.vertices.size(), noTinIndex);
-    for (std::size_t i = 0; i < faces.faces.size(); ++i) {
-        if (faces.colours[i] != colour)
-            continue;
-        for (TinIndex &corner : net.triangles.emplace_back(faces.faces[i])) {
-            if (places[corner] == noTinIndex) {
-                places[corner] = TinIndex(net.points.size());
-                net.points.push_back(scenePoint(faces.vertices[corner]));
-            }
-            corner = places[corner];
-        }
-    }
-    return net;
-}
-
 } // namespace
 
 std::vector<PntXYZ> figureVertices(const SurfaceSources &sources, const Path &line, int pieces)
@@ -131,7 +106,7 @@ std::optional<Failure> SurfaceQM::Build(bool force)
     m_isBuilt = m_display != 0;
     if (!m_isBuilt)
         m_sources.module.nvClearSurface(m_name);
-    RefreshGraphics();
+    draw(m_isBuilt ? SurfacePicture::of(m_sources.module, m_name, look()) : SurfacePicture());
     return failure;
 }
 
@@ -160,41 +135,55 @@ std::vector<const CgPointQM *> SurfaceQM::groundPoints() const
                 points.push_back(static_cast<const CgPointQM *>(point));
         }
     }
-    // Of points at one place the first stays, and that must be the same one after the project was opened again.
-    std::ranges::sort(points, {}, &CgPointQM::tableRecord);
     return points;
 }
 
-std::vector<const figure_rec *> SurfaceQM::groundLines() const
+bool SurfaceQM::runsOnGround(const figure_rec &figure) const
 {
-    const CEdFcfDoc &codes = m_sources.coding.codes();
-    const auto runsOnGround = [this](const figure_rec &figure) {
-        return std::ranges::any_of(figure.vertices, [this](const PathVertex &vertex) {
-            const CgPoint *point = m_sources.project.points().FindPoint(vertex.point.name);
-            return !point || isGround(*point, m_sources.coding.stakingList());
-        });
-    };
-    // Where lines cross, their order counts; that of the table is the same whenever the project is open.
-    std::vector<const figure_rec *> lines;
-    for (const auto &figure : m_sources.coding.figures().figures()) {
-        if (!codes.staysOutOfSurfaces(figure->code) && runsOnGround(*figure))
-            lines.push_back(figure.get());
+    return !m_sources.coding.codes().staysOutOfSurfaces(figure.code)
+        && std::ranges::any_of(figure.vertices, [this](const PathVertex &vertex) {
+               const CgPoint *point = m_sources.project.points().FindPoint(vertex.point.name);
+               return !point || isGround(*point, m_sources.coding.stakingList());
+           });
+}
+
+bool SurfaceQM::collect(GroundSoFar &ground, QDeadlineTimer until) const
+{
+    constexpr std::size_t stepsBetweenLooks = 256;
+    const auto mayGoOn = [&until](std::size_t step) { return step % stepsBetweenLooks != 0 || !until.hasExpired(); };
+    const CgPointsQM *all = m_sources.project.points().collection();
+    if (!all)
+        return true;
+    std::size_t seen = 0;
+    for (const CgPoint *point : all->points()) {
+        if (seen++ < ground.points)
+            continue;
+        if (belongsToSurface(*point, m_sources.coding))
+            ground.found.points.emplace_back(static_cast<const CgPointQM *>(point)->tableRecord(),
+                PntXYZ{point->getEasting(), point->getNorthing(), point->getElevation()});
+        if (!mayGoOn(++ground.points))
+            return false;
     }
-    std::ranges::sort(lines, {}, &figure_rec::id);
-    return lines;
+    const auto &figures = m_sources.coding.figures().figures();
+    while (ground.lines < figures.size()) {
+        const figure_rec &figure = *figures[ground.lines];
+        if (runsOnGround(figure))
+            ground.found.lines.emplace_back(figure.id, figureVertices(m_sources, onGround(figure), breakLinePieces));
+        if (++ground.lines, until.hasExpired())
+            return false;
+    }
+    return true;
 }
 
 void SurfaceQM::BuildFromPoints()
 {
-    SurfaceModule &module = m_sources.module;
-    module.nvAddListStart(m_name);
-    for (const CgPointQM *point : groundPoints())
-        module.nvAddListPnt(point->getEasting(), point->getNorthing(), point->getElevation());
-    module.nvAddListEnd();
-    module.nvAddBrkListStart_multiple(m_name);
-    for (const figure_rec *line : groundLines())
-        AddFigureBreakLines(*line);
-    module.nvAddBrkListEnd_multiple();
+    constexpr int portionMs = 30;
+    Progress::Part work(m_sources.project.rawFile().progress(), 0.5);
+    const double count = m_sources.project.points().GetCount() + m_sources.coding.figures().GetFigureCount();
+    GroundSoFar ground;
+    while (!collect(ground, QDeadlineTimer(portionMs)))
+        work.reach(double(ground.points + ground.lines) / count);
+    m_sources.module.store().put(std::move(ground.found).toSurface(m_name));
 }
 
 Path SurfaceQM::onGround(const figure_rec &figure) const
@@ -206,13 +195,6 @@ Path SurfaceQM::onGround(const figure_rec &figure) const
             vertex.point.z = undefined;
     }
     return line;
-}
-
-void SurfaceQM::AddFigureBreakLines(const figure_rec &figure)
-{
-    bool beginsLine = true;
-    for (const PntXYZ &vertex : figureVertices(m_sources, onGround(figure), breakLinePieces))
-        m_sources.module.nvAddBrkListPnt_multiple(std::exchange(beginsLine, false), vertex.x, vertex.y, vertex.z);
 }
 
 const Definition *SurfaceQM::definition() const
@@ -274,11 +256,19 @@ void SurfaceQM::keepStoredFaces(CSurfaceXmlLogic &logic, const std::vector<PntXY
     m_lacksStoredFaces = false;
 }
 
-void SurfaceQM::RefreshGraphics()
+SurfacePicture::Look SurfaceQM::look() const
 {
-    SurfaceModule &module = m_sources.module;
-    const auto faces = m_display & (Edges | Shaded) ? module.nvTinNew(m_name) : std::nullopt;
-    const auto contours = m_display & Contours ? module.nvContour(m_name) : std::nullopt;
+    return {m_display, m_sources.project.programSettings().display.surfaceColours, m_sources.model.scene().palette()};
+}
+
+void SurfaceQM::take(BuiltSurface built)
+{
+    m_sources.module.store().put(std::move(*built.surface));
+    draw(std::move(built.picture));
+}
+
+void SurfaceQM::draw(SurfacePicture picture)
+{
     scene::Scene &drawing = m_sources.model.scene();
     drawing.remove(std::exchange(m_segment, 0));
     if (!m_isBuilt)
@@ -288,35 +278,17 @@ void SurfaceQM::RefreshGraphics()
     look.letSelect(scene::Geometry, false);
     look.show(scene::Faces, m_display & Shaded);
     look.show(scene::Edges, !(m_display & Shaded));
-    if (faces && !faces->faces.empty()) {
-        if (m_sources.project.programSettings().display.surfaceColours)
-            ColourFaces(*faces);
-        else
-            m_sources.model.InsertShell(m_segment, {scenePoints(faces->vertices), faces->faces, {}});
+    for (SurfacePicture::Part &part : picture.parts) {
+        const scene::Key place = part.edgeColour ? drawing.segment(m_segment) : m_segment;
+        if (part.edgeColour)
+            drawing.attributes(place).colour(scene::Edges, part.edgeColour);
+        m_sources.model.InsertShell(place, std::move(part.net));
     }
-    if (contours) {
-        const scene::Key lines = drawing.segment(m_segment, QStringLiteral("contours"));
-        for (const ContourLine &line : *contours)
-            drawing.insertPolyline(lines, scenePoints(line.points));
-    }
-}
-
-void SurfaceQM::ColourFaces(const SurfaceFaces &faces)
-{
-    scene::Scene &drawing = m_sources.model.scene();
-    if (m_display & Shaded) {
-        scene::Net net{scenePoints(faces.vertices), faces.faces, {}};
-        for (const int number : faces.colours)
-            net.colours.push_back(drawing.palette()[std::size_t(number)]);
-        m_sources.model.InsertShell(m_segment, std::move(net));
+    if (!(m_display & Contours))
         return;
-    }
-    // A net has one colour for all its edges. The palette's next entry is a darker shade, which thin lines need.
-    for (const int number : std::set(faces.colours.begin(), faces.colours.end())) {
-        const scene::Key band = drawing.segment(m_segment);
-        drawing.attributes(band).colour(scene::Edges, number + 1);
-        m_sources.model.InsertShell(band, netOfColour(faces, number));
-    }
+    const scene::Key lines = drawing.segment(m_segment, QStringLiteral("contours"));
+    for (const std::vector<scene::Point> &line : picture.contours)
+        drawing.insertPolyline(lines, line);
 }
 
 QStringList SurfaceQM::remarks() const
@@ -357,8 +329,8 @@ bool SurfaceQM::hasEdgeOn(const Path &boundary) const
     QString from = boundary.vertices.back().point.name;
     for (const PathVertex &corner : boundary.vertices)
         sides.insert(std::minmax(std::exchange(from, corner.point.name), corner.point.name));
-    return std::ranges::any_of(groundLines(), [&](const figure_rec *figure) {
-        const Path line = onGround(*figure);
+    return std::ranges::any_of(m_sources.coding.figures().figures(), [&](const auto &figure) {
+        const Path line = runsOnGround(*figure) ? onGround(*figure) : Path();
         return std::ranges::adjacent_find(line.vertices, [&](const PathVertex &start, const PathVertex &end) {
             return isDefined(start.point.z) && isDefined(end.point.z) && !start.point.name.isEmpty()
                 && sides.contains(std::minmax(start.point.name, end.point.name));

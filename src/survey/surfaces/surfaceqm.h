@@ -2,8 +2,9 @@
 
 #include "foundation/failure.h"
 #include "foundation/geometry/cogorecords.h"
-#include "kit/scene/scene.h"
+#include "survey/surfaces/surfacepicture.h"
 
+#include <QDeadlineTimer>
 #include <QStringList>
 
 #include <memory>
@@ -19,7 +20,6 @@ class ProjectCoding;
 class SurfaceModule;
 class CgPointQM;
 struct Path;
-struct SurfaceFaces;
 struct figure_rec;
 
 /// What a project's surfaces are made from and drawn into. All of it outlives them.
@@ -61,6 +61,17 @@ public:
     /// Brings the module and the map in line with the display options. When that fails or is cancelled (a Failure
     /// without a text), the surface is switched off.
     [[nodiscard]] std::optional<Failure> Build(bool force);
+
+    // The points' surface may be built in portions, and away from the window's thread: collect() goes on until then,
+    // and is true when it has all of the ground. In between nothing may have changed.
+    struct GroundSoFar {
+        Ground found = {};
+        std::size_t points = 0, lines = 0; // looked at
+    };
+    bool collect(GroundSoFar &ground, QDeadlineTimer until = QDeadlineTimer::Forever) const;
+    SurfacePicture::Look look() const;
+    void take(BuiltSurface built);
+
     /// What did not go into the surface as it was given, a sentence each.
     QStringList remarks() const;
     /// For a report: these, and what else may differ from what the surveyor expects of it.
@@ -76,16 +87,14 @@ private:
     [[nodiscard]] std::optional<Failure> feed();
     void BuildFromPoints();
     std::vector<const CgPointQM *> groundPoints() const;
-    std::vector<const figure_rec *> groundLines() const;
+    bool runsOnGround(const figure_rec &figure) const;
     /// A point that stays out of surfaces lies above the ground or has a borrowed elevation, also where a line runs
     /// through.
     Path onGround(const figure_rec &figure) const;
-    void AddFigureBreakLines(const figure_rec &figure);
     [[nodiscard]] std::optional<Failure> BuildFromDefinition(bool preservesTin);
     const Definition *definition() const;
     void keepStoredFaces(CSurfaceXmlLogic &logic, const std::vector<PntXYZ> &points);
-    void RefreshGraphics();
-    void ColourFaces(const SurfaceFaces &faces);
+    void draw(SurfacePicture picture);
 
     const SurfaceSources &m_sources;
     QString m_name;

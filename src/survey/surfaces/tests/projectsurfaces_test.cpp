@@ -7,6 +7,7 @@
 #include "survey/surfaces/projectsurfaces.h"
 
 #include <QSignalSpy>
+#include <QTest>
 #include <gmock/gmock.h>
 
 namespace {
@@ -163,6 +164,23 @@ TEST_F(ProjectSurfacesTest, IsRebuiltOnceBehindTheStore)
     ASSERT_TRUE(rebuilt.wait());
     EXPECT_EQ(rebuilt.size(), 1);
     EXPECT_EQ(shown(drawn), 1 + 8);
+}
+
+TEST_F(ProjectSurfacesTest, APointStoredWhileItIsBuiltIsInItToo)
+{
+    const scene::Key drawn = project.design().surfaces().segmentKey();
+    const auto storeWhileBuilding = [this](const QString &first, const QString &second, double x, double height) {
+        store(named(first, x, 8, 4));
+        QCoreApplication::processEvents(); // it is being built beside the window's thread
+        store(named(second, x, 12, height)); // with a contour for each metre
+    };
+    storeWhileBuilding("6", "7", 5, 20);
+    EXPECT_DOUBLE_EQ(at(5, 12), 20);
+    const int contours = shown(drawn);
+    QTest::qWait(50); // for the one without that point, which comes too late
+    EXPECT_EQ(shown(drawn), contours);
+    storeWhileBuilding("8", "9", 15, 50);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return shown(drawn) > contours + 20; }));
 }
 
 TEST_F(ProjectSurfacesTest, AnArcAsBreakLineRunsThroughItsMeasuredMiddle)
