@@ -2,6 +2,8 @@
 //     bench_program            import and opening of a million points, beside ogr2ogr and md5sum
 //     bench_program start      to the first window, beside LibreCAD; needs a display and xdotool (xvfb-run will do)
 //     bench_program stake 60   so many minutes of staking at 20 Hz
+//     bench_program day 500000 everyday work in a project of so many points: how long the window answers nobody
+#include "day.h"
 #include "exchange/points/coordinateimport.h"
 #include "instrument/ui/instrumenttools.h"
 #include "program/gnssrover.h"
@@ -181,6 +183,12 @@ int main(int argc, char **argv)
         return openFrom(argument);
     if (task == "stake")
         return stakeFor(argument.toInt());
+    if (task == "day")
+        return measureDay(app.arguments().sliced(2));
+    if (task == "make-site")
+        return makeSite(app.arguments().sliced(2));
+    if (task == "work-there")
+        return workThroughDay(app.arguments().sliced(2));
     if (task != "start")
         return compareMillion();
     timeStart(PROGRAM_PATH, "Quillmark");
