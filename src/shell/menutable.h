@@ -77,6 +77,7 @@ enum class MenuId {
 /// What follows an entry's action.
 enum class MenuThen {
     Stays, // the main page is shown again
+    StaysOnPage, // for the next of the same kind
     Closes,
     ClosesForTool // and comes back when the tool has ended
 };

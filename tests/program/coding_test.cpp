@@ -211,7 +211,7 @@ TEST_P(Codes, AttributesGoWithThePointIntoTheShapefile)
     ASSERT_FALSE(bench.points.RenamePoint("1", "T1"));
     program.reopenProject();
     hand.menu("Import and export", "Export shapefiles").at("Export shapefiles").see("TREE").tap("Continue");
-    hand.at("Menu").tap("Map");
+    hand.backToMap();
     ASSERT_TRUE(program.run());
 
     Table table;
@@ -231,7 +231,7 @@ TEST_P(Codes, AttributesGoWithThePointIntoTheShapefile)
     bench.project.settings().featureLibrary = file("library.txt");
     program.reopenProject();
     hand.menu("Import and export", "Export shapefiles").at("Export shapefiles").see("TREE").tap("Continue");
-    hand.at("Menu").tap("Map");
+    hand.backToMap();
     ASSERT_TRUE(program.run());
     ASSERT_EQ(table.open(file("Shapefiles/TREE.dbf"), {}, Table::Access::ReadOnly), TableError::None);
     ASSERT_EQ(table.recordCount(), 1);
@@ -287,7 +287,7 @@ TEST_P(Codes, APointWhoseCodeIsCorrectedGivesUpTheAttributesOfTheOldOneAfterAQue
         hand.at("Import points").tap("Replace points of the same name").tap("Import");
         if (answer)
             hand.at("Attributes").see("another code: 1 (1)").tap(answer);
-        hand.at("Import points").see("One point").tap("Continue").at("Menu").tap("Map");
+        hand.at("Import points").see("One point").tap("Continue").backToMap();
         ASSERT_TRUE(program.run());
         EXPECT_EQ(held(), left);
     }

@@ -39,7 +39,9 @@ struct Exchange : testing::TestWithParam<Trial> {
     }
     QByteArray written(const QString &name) const
     {
-        QFile file(bench.project.place().folder + name);
+        QFile file(office.filePath(name)); // where a file was taken from, the next one goes
+        if (!file.exists())
+            file.setFileName(bench.project.place().folder + name);
         return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
     }
     void choose(const QString &title, const QString &path)
@@ -90,7 +92,7 @@ TEST_P(Exchange, ADrawingIsTappedStoredAndSentBack)
     });
     hand.enter("Text height", "0.5m").tap("Export");
     hand.at("Export DXF").tap("Save").see("height 0: 2").picture("exported-dxf").tap("Continue");
-    hand.at("Menu").tap("Map");
+    hand.backToMap();
     ASSERT_TRUE(program.run());
 
     EXPECT_TRUE(bench.points.pointRecord("1").value().IsNearXYZ(1010, 2000, 6, 1e-9));
@@ -260,7 +262,7 @@ TEST_P(Exchange, TheDaysWorkGoesOutAndShapesComeBack)
     hand.at("Import shapefile").see("metres?").tap(GetParam() == Trial::Plain ? "Metres" : "Feet");
     if (GetParam() != Trial::Plain)
         hand.at("Import shapefile").see("international feet?").tap("US survey");
-    hand.at("Import shapefile").see("Points stored: 2").tap("Continue").at("Menu").tap("Map");
+    hand.at("Import shapefile").see("Points stored: 2").tap("Continue").backToMap();
     ASSERT_TRUE(program.run());
 
     EXPECT_TRUE(written("Mill Lane.fbk")
@@ -310,7 +312,7 @@ TEST_P(Exchange, AnEarthworksDayGivesTheSameGroundInAProjectWithAnotherUnit)
             hand.at("Import shapefile").see("international feet?").tap("US survey");
         if (field == QString("NAME"))
             hand.at("Import shapefile").see("height 0").tap("No elevation");
-        hand.at("Import shapefile").see("were converted").tap("Continue").at("Menu").tap("Map");
+        hand.at("Import shapefile").see("were converted").tap("Continue").backToMap();
     }
     ASSERT_TRUE(program.run());
     const std::vector<double> after = heights(isMetric ? 3937.0 / 1200 : 1200.0 / 3937);
@@ -333,7 +335,7 @@ TEST_P(Exchange, ARevisedListAsksBeforeItTakesTheNumberOfAStake)
             .select("Order in the file", "Northing, easting")
             .tap("Replace points of the same name");
         hand.tap("Import").see("measured in the field: 2.").picture("import-measured").tap(answer);
-        hand.see("imported").tap("Continue").at("Menu").tap("Map").at({});
+        hand.see("imported").tap("Continue").backToMap();
         ASSERT_TRUE(program.run());
         EXPECT_EQ(bench.points.pointRecord("1")->y, 2001);
         EXPECT_EQ(bench.points.pointRecord("2")->y, answer == QString("Keep") ? 2000 : 2050);

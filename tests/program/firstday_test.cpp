@@ -17,7 +17,7 @@ TEST(Program, APointGoesAllTheWay)
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
     file.write("101,5010.5,1020.25,7.125,TREE\n102,5030,1040,,MH\n");
     file.close();
-    const QString exported = home.filePath("Projects/Mill Lane/Mill Lane.txt");
+    const QString exported = home.filePath("Mill Lane.txt"); // where the list came from
     {
         Program program(home.path());
         SurveyorHand &hand = program.hand;
@@ -48,7 +48,7 @@ TEST(Program, APointGoesAllTheWay)
             .tap("Open")
             .tap("Import")
             .tap("Continue");
-        hand.at("Menu").tap("Map");
+        hand.backToMap();
         const auto verticesInLines = [&] {
             int count = 0;
             for (const auto &figure : program.app.bench().coding.figures().figures())
@@ -77,7 +77,7 @@ TEST(Program, APointGoesAllTheWay)
         hand.at("Menu").tap("Import and export");
         hand.at("Import and export").tap("Export points");
         hand.at("Export points").tap("Export").tap("Save").tap("Continue");
-        hand.at("Menu").tap("Exit");
+        hand.at("Import and export").tap("Back").at("Menu").tap("Exit");
         hand.at("Mill Lane").tap("Exit");
         ASSERT_TRUE(hand.run()) << hand.problem().toStdString();
     }

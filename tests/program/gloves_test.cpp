@@ -109,7 +109,14 @@ void resect(Hands &hands)
 void exportPoints(Hands &hands)
 {
     hands.at({}).press("Menu").at("Menu").press("Import and export").at("Import and export").press("Export points");
-    hands.at("Export points").press("Export").press("Save").press("Continue").at("Menu").press("Map");
+    hands.at("Export points")
+        .press("Export")
+        .press("Save")
+        .press("Continue")
+        .at("Import and export")
+        .press("Back")
+        .at("Menu")
+        .press("Map");
 }
 
 constexpr int shortDelayMs = 150; // long enough for two strikes on a loaded machine

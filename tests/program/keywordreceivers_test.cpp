@@ -122,7 +122,8 @@ TEST(Navcom, HearsItsBaseOnceItsRadioIsTuned)
     hand.picture("navcom-link").tap("Done").at({});
     // The link closes while the radio is asked, and comes back after no more than a look.
     field.task("Correction link").tap("Settings").at("Radio").tap("Cancel").at("Correction link");
-    hand.then([&] { EXPECT_NE(field.gnss.DriverState().LinkState, LinkIsClosed); }).tap("Done").at({}).then([] {});
+    hand.until("the link is back", [&] { return field.gnss.DriverState().LinkState != LinkIsClosed; });
+    hand.tap("Done").at({}).then([] {});
     ASSERT_TRUE(field.program.run());
 }
 

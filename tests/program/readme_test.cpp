@@ -169,7 +169,7 @@ TEST(Readme, ABuildingIsClosedAndGetsItsCodeLater)
     hand.at({}).tap("Current line").at("Lines").tap("Close loop").tap("Done");
     hand.menu("Data", "Points").at("Points").tap("Several").row("1").row("2").row("4").row("5").tap("Code");
     hand.at("Code of 4 points").type("HOUSE").tap("Change 4").tap("Add it").at("Points").tap("Done");
-    hand.at("Menu").tap("Map").at({}).then([] {});
+    hand.backToMap().then([] {});
     ASSERT_TRUE(program.run());
     const auto &figures = program.bench().coding.figures().figures();
     ASSERT_EQ(figures.size(), 1);

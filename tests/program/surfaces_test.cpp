@@ -141,7 +141,7 @@ TEST_F(SurfaceTools, TheChoiceLeadsThroughTheListAndTheSettingsReachTheContours)
     EXPECT_EQ(bench.project.settings().surfaces.maximumSide, 25);
 
     hand.menu("Import and export", "Export DXF").at("Export DXF").tap("Export").tap("Save").see("was written");
-    hand.tap("Continue").at("Menu").tap("Map");
+    hand.tap("Continue").backToMap();
     ASSERT_TRUE(program.run());
     QFile drawing(bench.project.place().file(".dxf"));
     ASSERT_TRUE(drawing.open(QIODevice::ReadOnly));

@@ -5,6 +5,7 @@
 #include "shell/ui/mainframe.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/tapguard.h"
+#include "uikit/ui/dialogs/menupage.h"
 #include "uikit/ui/dialogs/pagestack.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/xgdialog.h"
@@ -148,10 +149,12 @@ QString SurveyorHand::sight() const
     return texts.join(" | ");
 }
 
-SurveyorHand &SurveyorHand::menu(const QString &page, const QString &entry)
+SurveyorHand &SurveyorHand::reachMenu()
 {
-    // The menu may have come back by itself after the tool before.
-    at(anyPage).add("reach the menu", [this] {
+    // The menu may have come back by itself after the tool before, or one of its pages after an export.
+    return at(anyPage).add("reach the menu", [this] {
+        if (auto *page = dynamic_cast<CMenuPage *>(top()); page && page->title() != "Menu")
+            QTimer::singleShot(0, page, [page] { page->cancelButton()->click(); });
         if (!top() && m_frame.isAtRest())
             QTimer::singleShot(0, &m_frame, [this] {
                 for (CBtn *button : top() ? QList<CBtn *>() : inSight<CBtn>()) {
@@ -161,9 +164,15 @@ SurveyorHand &SurveyorHand::menu(const QString &page, const QString &entry)
             });
         return top() && top()->title() == "Menu";
     });
-    at("Menu").tap(page);
+}
+
+SurveyorHand &SurveyorHand::menu(const QString &page, const QString &entry)
+{
+    reachMenu().at("Menu").tap(page);
     return at(page).tap(entry).at({});
 }
+
+SurveyorHand &SurveyorHand::backToMap() { return reachMenu().at("Menu").tap("Map").at({}); }
 
 SurveyorHand &SurveyorHand::enter(const QString &label, const QString &text)
 {
@@ -332,8 +341,9 @@ bool SurveyorHand::run()
     const std::function<void()> watch = [&] {
         QTimer::singleShot(pauseMs, &whileRunning, watch);
         waits = m_steps.isEmpty() && m_problem.isEmpty() && top() ? waits + 1 : 0;
-        if (waits == waitsForMenu && top()->title() == "Menu") {
-            top()->okButton()->click();
+        if (auto *menu = dynamic_cast<CMenuPage *>(top()); menu && waits == waitsForMenu) {
+            waits = 0;
+            (menu->title() == "Menu" ? menu->okButton() : menu->cancelButton())->click();
         } else if (waits == mostWaits) {
             m_problem = QStringLiteral("\"%1\" is still open after the last step: %2").arg(top()->title(), sight());
             leaveEverything();

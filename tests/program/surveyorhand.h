@@ -36,6 +36,8 @@ public:
     SurveyorHand &choose(const QString &entry);
     /// From the map through the main menu to an entry of one of its pages; the steps after it are for the map.
     SurveyorHand &menu(const QString &page, const QString &entry);
+    /// From the main menu or one of its pages.
+    SurveyorHand &backToMap();
     /// Into the field of that label, in place of what it holds.
     SurveyorHand &enter(const QString &label, const QString &text);
     /// An item of the drop-down of that label.
@@ -59,6 +61,7 @@ public:
     QString problem() const { return m_problem; }
 
 private:
+    SurveyorHand &reachMenu();
     struct Step {
         QString title;
         QString what;

@@ -65,6 +65,12 @@ bool CQuillmarkApp::FindShortcut(KeyId action, int key) const
     return m_shell && bench().keys.FindShortcut(action, KeyMap::codeOf(key));
 }
 
+void CQuillmarkApp::SetExchangeFolder(const QString &folder)
+{
+    if (std::exchange(m_settings->program.exchangeFolder, folder) != folder)
+        m_settings.save();
+}
+
 int CQuillmarkApp::GetFetchWays() const
 {
     int ways = CEditEx::PointName | CEditEx::FromKeyPadOnLeft | CEditEx::SeedPoint;

@@ -30,6 +30,8 @@ public:
     CQMBaseMainFrame &GetMainFrame() override;
     bool FindShortcut(KeyId action, int key) const override;
     QString GetProjectsFolder() const override { return m_settings->program.projectsFolder; }
+    QString GetExchangeFolder() const override { return m_settings->program.exchangeFolder; }
+    void SetExchangeFolder(const QString &folder) override;
     int GetFetchWays() const override;
     QString ShowCalculator(const QString &text, int flag) override;
     std::optional<QString> EnterNewPoint(const QString &name) override;

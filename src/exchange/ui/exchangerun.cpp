@@ -29,7 +29,7 @@ QString askForFile(const FileQuestion &question)
         browser.SetHelpPage(question.helpPage);
     browser.SetOptions(question.name.isEmpty() ? CFileBrowse::Open : CFileBrowse::Save | CFileBrowse::MayReplace);
     browser.SetPattern(question.patterns);
-    browser.SetStartFolder(question.folder);
+    browser.SetExchangeFolder(question.folder);
     browser.SetFileName(question.name);
     return browser.DoModal() == CXGDialog::Ok ? browser.GetPathName() : QString();
 }

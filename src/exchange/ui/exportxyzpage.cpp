@@ -40,7 +40,7 @@ void CDlgExportXYZ::OnOK()
     browser.SetTitle(title());
     browser.SetOptions(CFileBrowse::Save | CFileBrowse::MayReplace);
     browser.SetPattern(QStringLiteral("*.txt"));
-    browser.SetStartFolder(m_path.isEmpty() ? m_desk.folder : QFileInfo(m_path).path());
+    browser.SetExchangeFolder(m_path.isEmpty() ? m_desk.folder : QFileInfo(m_path).path());
     browser.SetFileName(QFileInfo(m_path).fileName());
     if (browser.DoModal() != Ok)
         return;

@@ -85,11 +85,9 @@ void CDlgImportXYZ::chooseFile()
     browser.SetTitle(title());
     browser.SetOptions(CFileBrowse::Open | CFileBrowse::CanView);
     browser.SetPattern(QStringLiteral("*.csv,*.txt,*.asc,*.xyz,*.*"));
-    browser.SetStartFolder(m_desk.folder);
-    if (browser.DoModal() != Ok)
-        return;
-    m_desk.folder = browser.GetChosenFolder();
-    openFile(browser.GetPathName());
+    browser.SetExchangeFolder(m_desk.folder);
+    if (browser.DoModal() == Ok)
+        openFile(browser.GetPathName());
 }
 
 bool CDlgImportXYZ::openFile(const QString &path)

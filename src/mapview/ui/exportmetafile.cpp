@@ -25,7 +25,7 @@ void ExportMetafile(NDCView &map, const QString &proposedPath)
     browser.SetTitle(CLoadStr(text::ExportDrawing));
     browser.SetOptions(CFileBrowse::Save | CFileBrowse::MayReplace);
     browser.SetPattern("*.pdf,*.svg");
-    browser.SetStartFolder(QFileInfo(proposedPath).path());
+    browser.SetExchangeFolder(QFileInfo(proposedPath).path());
     browser.SetFileName(QFileInfo(proposedPath).fileName());
     if (browser.DoModal() != CXGDialog::Ok)
         return;

@@ -29,6 +29,7 @@ template <typename Fields, typename Settings> void programFields(Fields &f, Sett
     f.group("SETTINGS");
     f.field("DataPath", p.projectsFolder);
     f.field("RecentProject", p.recentProject);
+    f.field("ExchangePath", p.exchangeFolder);
     f.field("Language", p.language);
     f.field("CheckLanguageVersion", p.checkLanguageVersion);
     f.field("TraceLog", p.traceLog);

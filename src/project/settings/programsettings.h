@@ -29,6 +29,7 @@ struct ProgramSettings {
         QString versionNumber;
         QString projectsFolder; // ends with a separator
         QString recentProject;
+        QString exchangeFolder; // where files for the office were chosen last; empty for the project's own
         QString language;
         bool checkLanguageVersion = true;
         bool traceLog = false;

@@ -58,9 +58,14 @@ MenuThen CMenuApp::run(const MenuEntry &entry)
 {
     if (const auto action = m_actions.find(entry.id); action != m_actions.end())
         return action->second();
-    int result = 0;
-    const MenuEntry *chosen = choose(entry, result);
-    return chosen ? run(*chosen) : MenuThen::Stays;
+    while (!m_isClosing()) {
+        int result = 0;
+        const MenuEntry *chosen = choose(entry, result);
+        const MenuThen then = chosen ? run(*chosen) : MenuThen::Stays;
+        if (then != MenuThen::StaysOnPage)
+            return then;
+    }
+    return MenuThen::Stays;
 }
 
 void CMenuApp::RunMainMenu()

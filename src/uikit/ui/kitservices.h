@@ -26,6 +26,9 @@ public:
     virtual QString GetHelpFolder() const;
     /// Where the file chooser begins; empty when there is no such folder.
     virtual QString GetProjectsFolder() const { return {}; }
+    /// Where a file for the office or from it was chosen last; empty for that of the project.
+    virtual QString GetExchangeFolder() const { return {}; }
+    virtual void SetExchangeFolder(const QString &) { }
     /// Whether this key is the surveyor's own key for the action: key pad, accept or cancel.
     virtual bool FindShortcut(KeyId, int /*key*/) const { return false; }
 

@@ -4,6 +4,7 @@
 #include "instrument/ui/instrumenttools.h"
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/dialogs/resultpage.h"
+#include "uikit/ui/kitservices.h"
 
 #include <QApplication>
 #include <QRegularExpression>
@@ -44,7 +45,9 @@ void Crew::goHome() { hand.at({}).tap("Menu").at("Menu").tap("Exit").at(Site::pr
 
 SurveyorHand &Crew::openFile(const QString &title, const QString &officeFile)
 {
-    return hand.at(title).then([=, this] { program.chooseFile(site.officeFile(officeFile)); }).tap("Open");
+    hand.at(title).then([=, this] { program.chooseFile(site.officeFile(officeFile)); }).tap("Open");
+    // The office's stick is pulled out again.
+    return hand.at(hand.anyPage).then([] { KitServices::current().SetExchangeFolder({}); });
 }
 
 SurveyorHand &Crew::chooseCode(const QString &code)

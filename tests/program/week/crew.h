@@ -18,7 +18,7 @@ public:
     void getKilled();
     void goHome();
     /// After a tool that returns to the menu.
-    SurveyorHand &backToMap() { return hand.at("Menu").tap("Map").at({}); }
+    SurveyorHand &backToMap() { return hand.backToMap(); }
     SurveyorHand &openFile(const QString &title, const QString &officeFile);
     SurveyorHand &chooseCode(const QString &code);
     SurveyorHand &chooseMode(const QString &mode);

@@ -26,7 +26,7 @@ bool chooseFile(CFileBrowse &browser, Workbench &bench, int title, int options)
     browser.SetTitle(CLoadStr(title));
     browser.SetOptions(options);
     browser.SetPattern(QStringLiteral("*.tpl"));
-    browser.SetStartFolder(bench.project.place().folder);
+    browser.SetExchangeFolder(bench.project.place().folder);
     return browser.DoModal() == CXGDialog::Ok;
 }
 

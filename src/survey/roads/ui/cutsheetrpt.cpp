@@ -50,7 +50,7 @@ QString CCutSheetRpt::chooseFile(int title, int options) const
     browser.SetTitle(CLoadStr(title));
     browser.SetOptions(options);
     browser.SetPattern(QStringLiteral("*.csv"));
-    browser.SetStartFolder(QFileInfo(m_bench.project.place().file(QStringLiteral(".csv"))).path());
+    browser.SetExchangeFolder(QFileInfo(m_bench.project.place().file(QStringLiteral(".csv"))).path());
     if (options & CFileBrowse::Save)
         browser.SetFileName(m_bench.project.place().name + QStringLiteral("_cutsheet.csv"));
     return browser.DoModal() == Ok ? browser.GetPathName() : QString();

@@ -172,7 +172,7 @@ void CSurfaceMgrDlg::openFile()
     browser.SetTitle(CLoadStr(text::SurfaceOpenTitle));
     browser.SetOptions(CFileBrowse::Open);
     browser.SetPattern(filePattern);
-    browser.SetStartFolder(m_bench.project.place().folder);
+    browser.SetExchangeFolder(m_bench.project.place().folder);
     if (browser.DoModal() != Ok)
         return;
     if (hasBlankAndHyphen(browser.GetChosenName()))
@@ -214,7 +214,7 @@ void CSurfaceMgrDlg::saveSurface()
     browser.SetTitle(CLoadStr(text::SurfaceSaveTitle));
     browser.SetOptions(CFileBrowse::Save | CFileBrowse::MayReplace);
     browser.SetPattern(filePattern);
-    browser.SetStartFolder(m_bench.project.place().folder);
+    browser.SetExchangeFolder(m_bench.project.place().folder);
     browser.SetFileName(newName + filePattern.mid(1));
     while (browser.DoModal() == Ok) {
         if (hasBlankAndHyphen(browser.GetChosenName())) {

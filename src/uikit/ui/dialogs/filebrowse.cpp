@@ -248,6 +248,26 @@ void CFileBrowseQM::viewFile()
     TextPage(CLoadStr(text::FileContents), textFromFile(file.readAll()), this).DoModal();
 }
 
+void CFileBrowse::SetExchangeFolder(const QString &own)
+{
+    const QString last = KitServices::current().GetExchangeFolder();
+    m_isExchange = true;
+    SetStartFolder(!last.isEmpty() && QDir(last).exists() ? last : own);
+}
+
+int CFileBrowse::DoModal()
+{
+    const int result = m_dialog.DoModal();
+    if (m_isExchange && result == CXGDialog::Ok) {
+        KitServices &program = KitServices::current();
+        const QString projects = program.GetProjectsFolder(), chosen = m_dialog.folder();
+        // The next project begins in its own folder, not in that of this one.
+        const bool isProjects = !projects.isEmpty() && chosen.startsWith(projects);
+        program.SetExchangeFolder(isProjects ? QString() : chosen);
+    }
+    return result;
+}
+
 QString CFileBrowse::GetFileExt() const
 {
     const QString path = m_dialog.path();

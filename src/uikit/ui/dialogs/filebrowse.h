@@ -88,8 +88,11 @@ public:
     /// One or more patterns, parted by commas.
     void SetPattern(const QString &patternList) { m_dialog.SetPattern(patternList); }
     void SetStartFolder(const QString &folder) { m_dialog.SetStartFolder(folder); }
+    /// For a file that comes from the office or goes there: begins where the last one was chosen, at first in this
+    /// folder of the project.
+    void SetExchangeFolder(const QString &own);
     void SetFileName(const QString &name) { m_dialog.SetFileName(name); }
-    int DoModal() { return m_dialog.DoModal(); }
+    int DoModal();
 
     QString GetChosenFolder() const { return m_dialog.folder(); }
     QString GetChosenName() const { return m_dialog.name(); }
@@ -100,4 +103,5 @@ public:
 
 private:
     CFileBrowseQM m_dialog;
+    bool m_isExchange = false;
 };

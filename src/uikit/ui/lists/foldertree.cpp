@@ -176,8 +176,15 @@ void FolderTree::mouseReleaseEvent(QMouseEvent *event)
     QTreeView::mouseReleaseEvent(event);
     const QPoint at = event->position().toPoint();
     const QModelIndex index = indexAt(at);
-    if (index.isValid() && index == currentIndex() && at.x() < depthOf(index) * indentStep + chevronWidth)
-        toggle(index);
+    if (!index.isValid() || index != currentIndex())
+        return;
+    if (at.x() < depthOf(index) * indentStep + chevronWidth)
+        return toggle(index);
+    expand(index);
+    if (const int inside = m_folders->rowCount(index)) { // seen to be open
+        scrollTo(m_folders->index(std::min(inside, 2) - 1, 0, index));
+        scrollTo(index);
+    }
 }
 
 void FolderTree::keyPressEvent(QKeyEvent *event)

@@ -270,6 +270,24 @@ TEST_F(Views, FilesAreOpenedSavedAndProtected)
     EXPECT_EQ(save("Mill Lane.", CFileBrowse::MayReplace, {}), "Mill Lane. ");
 }
 
+TEST_F(Views, AFolderOpensByATapOnItsName)
+{
+    QTemporaryDir stick;
+    QDir(stick.path()).mkpath("Survey/March");
+    CFileBrowseQM browser;
+    browser.SetStartFolder(stick.path());
+    whileShown({[&] {
+        FolderTree &folders = *browser.folders();
+        const QModelIndex survey = folders.model()->index(0, 0, folders.currentIndex());
+        tapAt(folders, survey);
+        EXPECT_EQ(browser.folder(), stick.path() + "/Survey/");
+        const QModelIndex march = folders.model()->index(0, 0, survey);
+        EXPECT_TRUE(folders.viewport()->rect().contains(folders.visualRect(march))) << "what is in it is in sight";
+        tap(browser.cancelButton());
+    }});
+    browser.DoModal();
+}
+
 TEST_F(Views, AFileOfAnOlderDeviceIsReadBeforeItIsOpened)
 {
     QTemporaryDir folder;

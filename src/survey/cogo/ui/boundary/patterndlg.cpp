@@ -24,7 +24,7 @@ QString choosePatternFile(Workbench &bench, bool isForSaving)
     browser.SetTitle(CLoadStr(isForSaving ? text::PatternSaveTitle : text::PatternOpenTitle));
     browser.SetOptions(isForSaving ? CFileBrowse::Save | CFileBrowse::MayReplace : int(CFileBrowse::Open));
     browser.SetPattern(QStringLiteral("*.pattern"));
-    browser.SetStartFolder(bench.project.place().folder);
+    browser.SetExchangeFolder(bench.project.place().folder);
     return browser.DoModal() == CXGDialog::Ok ? browser.GetPathName() : QString();
 }
 
