@@ -157,7 +157,15 @@ void FolderTree::showFolder(const QString &path)
         expand(item->index());
     setCurrentIndex(item->index());
     scrollToTop(); // sticks and cards stay in sight where there is room
-    scrollTo(item->index());
+    bringIntoView(item->index());
+}
+
+/// With the first folders in it, so that an open one looks open.
+void FolderTree::bringIntoView(const QModelIndex &index)
+{
+    if (const int inside = isExpanded(index) ? m_folders->rowCount(index) : 0)
+        scrollTo(m_folders->index(std::min(inside, 2) - 1, 0, index));
+    scrollTo(index);
 }
 
 QString FolderTree::folder() const { return currentIndex().data(PathRole).toString(); }
@@ -181,10 +189,7 @@ void FolderTree::mouseReleaseEvent(QMouseEvent *event)
     if (at.x() < depthOf(index) * indentStep + chevronWidth)
         return toggle(index);
     expand(index);
-    if (const int inside = m_folders->rowCount(index)) { // seen to be open
-        scrollTo(m_folders->index(std::min(inside, 2) - 1, 0, index));
-        scrollTo(index);
-    }
+    bringIntoView(index);
 }
 
 void FolderTree::keyPressEvent(QKeyEvent *event)

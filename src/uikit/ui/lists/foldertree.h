@@ -30,6 +30,7 @@ private:
     QStandardItem *placeOf(const QString &path) const;
     void load(QStandardItem *item);
     void toggle(const QModelIndex &index);
+    void bringIntoView(const QModelIndex &index);
 
     QStandardItemModel *m_folders;
 };
