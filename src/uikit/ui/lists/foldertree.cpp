@@ -192,6 +192,13 @@ void FolderTree::mouseReleaseEvent(QMouseEvent *event)
     bringIntoView(index);
 }
 
+void FolderTree::resizeEvent(QResizeEvent *event)
+{
+    QTreeView::resizeEvent(event);
+    if (currentIndex().isValid())
+        bringIntoView(currentIndex());
+}
+
 void FolderTree::keyPressEvent(QKeyEvent *event)
 {
     const QModelIndex index = currentIndex();

@@ -24,6 +24,7 @@ protected:
     void drawBranches(QPainter *, const QRect &, const QModelIndex &) const override { }
     void mouseReleaseEvent(QMouseEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
 
 private:
     QStandardItem *makeItem(const QString &path, const QString &name) const;

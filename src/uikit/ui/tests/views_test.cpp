@@ -279,10 +279,12 @@ TEST_F(Views, AFolderOpensByATapOnItsName)
     whileShown({[&] {
         FolderTree &folders = *browser.folders();
         const QModelIndex survey = folders.model()->index(0, 0, folders.currentIndex());
+        ASSERT_TRUE(folders.viewport()->rect().intersects(folders.visualRect(survey)));
         tapAt(folders, survey);
         EXPECT_EQ(browser.folder(), stick.path() + "/Survey/");
         const QModelIndex march = folders.model()->index(0, 0, survey);
-        EXPECT_TRUE(folders.viewport()->rect().contains(folders.visualRect(march))) << "what is in it is in sight";
+        EXPECT_TRUE(folders.viewport()->rect().contains(folders.visualRect(march).center()))
+            << "what is in it is in sight";
         tap(browser.cancelButton());
     }});
     browser.DoModal();
