@@ -48,8 +48,8 @@ CComboEx *CPageGPSCfgSen::addChoice(int label, Setter setter)
 {
     CComboEx *combo = form()->addCombo(CLoadStr(label));
     connect(combo, &QComboBox::activated, this, [this, combo, setter] {
-        (m_page.*setter)(combo->GetSelectedData());
-        m_address->setModified(false); // it may belong to another port now
+        if (takeAddress()) // the next may belong to another port
+            (m_page.*setter)(combo->GetSelectedData());
         FillControls();
     });
     return combo;

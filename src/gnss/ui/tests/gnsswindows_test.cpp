@@ -333,6 +333,27 @@ TEST_F(GnssWindows, ConnectAndDisconnectFromTheReceiverPage)
     EXPECT_TRUE(gnss.IsReceiverResponding());
 }
 
+TEST_F(GnssWindows, EachPortKeepsTheDeviceThatWasTypedForIt)
+{
+    Window window;
+    CPageGPSCfgSen page(desk);
+    CEditEx *edit = page.findChildren<CEditEx *>().first();
+    auto *ports = page.findChildren<CComboEx *>().at(3);
+    const auto choose = [&](int row) {
+        ports->setCurrentIndex(row);
+        emit ports->activated(row);
+    };
+    for (const int row : {0, 1}) {
+        choose(row);
+        edit->setText(QStringLiteral("/dev/ttyUSB%1").arg(row));
+        edit->setModified(true);
+    }
+    choose(0);
+    EXPECT_EQ(edit->text(), "/dev/ttyUSB0");
+    choose(1);
+    EXPECT_EQ(edit->text(), "/dev/ttyUSB1");
+}
+
 TEST(ObservationToolbar, HasOneMorePageWhileStaking)
 {
     CObservationToolbar bar(99);
