@@ -13,6 +13,7 @@ template <class Array, class List> void fill(Array &array, const List &list)
 constexpr std::pair<const char *, Trait> traitNames[] = {
     {"BeamLock", Trait::BeamLock},
     {"DataSocket", Trait::DataSocket},
+    {"DifferentialBaseline", Trait::DifferentialBaseline},
     {"HemisphereService", Trait::HemisphereService},
     {"HiddenAntenna", Trait::HiddenAntenna},
     {"ListsBeams", Trait::ListsBeams},

@@ -9,6 +9,7 @@
 enum class Trait {
     BeamLock, // tells for how long it has tracked the beam of a correction service
     DataSocket, // takes corrections over its own network connection
+    DifferentialBaseline, // its vector belongs to a solution by code corrections, too
     HemisphereService, // tells its subscription to a correction service in another way
     HiddenAntenna, // keeps the dimensions of its antenna to itself
     ListsBeams, // tells which satellites of a correction service it can hear

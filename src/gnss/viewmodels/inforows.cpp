@@ -42,13 +42,11 @@ QString dilutionText(const G2DataSatelliteList &satellites)
 }
 
 /// Whether the receiver's vector belongs to this solution.
-bool hasBaseline(int solution, quint32 model)
+bool hasBaseline(int solution, const ReceiverModelRecord &model)
 {
-    if (solution == SOLUTION_FLOAT || solution == SOLUTION_FIXED)
-        return true;
-    if (model == 0x20000001 || model == 0x20000002)
-        return solution == SOLUTION_PRECISE1 || solution == SOLUTION_PRECISE3;
-    return (model == 0x2000002 || model == 0x80010001 || model == 0x80020001) && solution == SOLUTION_DGPS;
+    return solution == SOLUTION_FLOAT || solution == SOLUTION_FIXED
+        || (model.has(Trait::StarFire) && (solution == SOLUTION_PRECISE1 || solution == SOLUTION_PRECISE3))
+        || (model.has(Trait::DifferentialBaseline) && solution == SOLUTION_DGPS);
 }
 
 } // namespace
@@ -72,7 +70,7 @@ std::vector<InfoRow> positionInfo(const G2Data &data, const CGPSConfig &config, 
     addMeasured(CLoadStr(text::MeasuredAntennaHeight), format.length(config.GetAntennaHeight(HeightAsMeasured)));
     const auto &vector = data.Position.Vector;
     const double baseline = std::hypot(vector[0], vector[1], vector[2]);
-    const bool isShown = baseline != 0 && hasBaseline(solution, config.Model.ModelCode);
+    const bool isShown = baseline != 0 && hasBaseline(solution, config.Model);
     addMeasured(CLoadStr(text::BaselineLength), isShown ? format.length(baseline) : CLoadStr(text::NoBaseline), true);
 
     const auto coordinates = hasPosition ? format.coordinates(geodetic) : std::nullopt;
