@@ -275,11 +275,19 @@ void GnssOccupation::updateRealTime(const G2Data &data, const OccupationTerms &t
     }
 }
 
+/// Another station, or the same one after its place was corrected.
 bool GnssOccupation::hasOtherBase(const G2Data &data) const
 {
-    const QString &before = m_statistics.Correction.ReferenceId, &now = data.Correction.ReferenceId;
-    return m_statistics.Obs > 0 && isDifferential(data.Position.SolutionType) && !before.isEmpty() && !now.isEmpty()
-        && before != now;
+    constexpr double sameDegrees = 4e-8, sameMetres = 0.004;
+    const G2DataCorrection &before = m_statistics.Correction, &now = data.Correction;
+    const G2DataPosGeod &from = before.ReferencePosition, &to = now.ReferencePosition;
+    const auto isTold = [](const G2DataPosGeod &place) { return place.Latitude != 0 || place.Longitude != 0; };
+    const bool hasMoved = isTold(from) && isTold(to)
+        && (std::abs(to.Latitude - from.Latitude) > sameDegrees || std::abs(to.Longitude - from.Longitude) > sameDegrees
+            || std::abs(to.Height - from.Height) > sameMetres);
+    const bool isOther
+        = !before.ReferenceId.isEmpty() && !now.ReferenceId.isEmpty() && before.ReferenceId != now.ReferenceId;
+    return m_statistics.Obs > 0 && isDifferential(data.Position.SolutionType) && (isOther || hasMoved);
 }
 
 void GnssOccupation::takeEpoch(const G2Data &data)
