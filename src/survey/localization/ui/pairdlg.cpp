@@ -8,6 +8,7 @@
 #include "shell/ui/tools/selectpointbar.h"
 #include "shell/ui/workbench.h"
 #include "survey/localization/sitefit.h"
+#include "text_answers.h"
 #include "text_localization.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/switchbtn.h"
@@ -89,15 +90,19 @@ void PairDlg::OnMapPicked(const std::optional<QString> &name)
         UpdateSourceFields(gridPlaceOf(*point));
 }
 
+/// A new measurement of a monument may take the place of the one before.
 bool PairDlg::checkName()
 {
     const auto point = m_name->point();
-    if (point && !m_fit.hasPair(point->name)) {
+    if (!point)
+        CPrompt(title()).ShowMessage(CLoadStr(text::PairNameMissing));
+    else if (!m_fit.hasPair(point->name)
+        || CPrompt(title()).AskYesNo(CLoadStr(text::PairNameTaken).arg(point->name), 0, {},
+               CLoadStr(text::AnswerReplace), CLoadStr(text::AnswerKeep))
+            == 1) {
         m_name->setText(point->name);
         return true;
     }
-    CPrompt(title()).ShowMessage(
-        point ? CLoadStr(text::PairNameTaken).arg(point->name) : CLoadStr(text::PairNameMissing));
     form()->refuse(m_name);
     return false;
 }
