@@ -505,18 +505,19 @@ RawRecords CQuillmarkDoc::reprocessedRecords(const ReplayResult &result)
     }
     for (const QString &name : result.withoutPosition)
         records.WriteComment(CLoadStr(text::PositionMissingNote).arg(name));
+    for (const QString &name : result.ofOtherBases)
+        records.WriteComment(CLoadStr(text::PositionOfOtherBaseNote).arg(name));
     return records;
 }
 
-std::optional<Failure> CQuillmarkDoc::previewReprocessing(
-    PositionConverter &positions, std::vector<ReplayedPoint> &points)
+std::optional<Failure> CQuillmarkDoc::previewReprocessing(PositionConverter &positions, Reprocessing &preview)
 {
     ReplayResult reprocessed, recomputed;
     if (auto failure = rawFile().Replay(ReplayMode::ReprocessPositions, reprocessed, &positions))
         return failure;
     const RawRecords records = reprocessedRecords(reprocessed);
     auto failure = rawFile().Replay(ReplayMode::RecomputeAll, recomputed, nullptr, &records);
-    points = std::move(recomputed.points);
+    preview = {std::move(recomputed.points), reprocessed.ofOtherBases};
     return failure;
 }
 

@@ -145,10 +145,12 @@ public:
     [[nodiscard]] std::optional<Failure> Replay(ReplayMode mode, PositionConverter *positions = nullptr);
     /// Converts as the records name the coordinate systems; null before there is a project.
     std::unique_ptr<PositionConverter> recordedPositions() const;
-    /// What Replay(ReprocessPositions) would make of the points, those observed from GNSS stations included. Nothing is
-    /// written.
-    [[nodiscard]] std::optional<Failure> previewReprocessing(
-        PositionConverter &positions, std::vector<ReplayedPoint> &points);
+    struct Reprocessing {
+        std::vector<ReplayedPoint> points; ///< those observed from GNSS stations included
+        QStringList ofOtherBases; ///< GNSS points that the local transformation was not made for, so they stay
+    };
+    /// What Replay(ReprocessPositions) would do. Nothing is written.
+    [[nodiscard]] std::optional<Failure> previewReprocessing(PositionConverter &positions, Reprocessing &preview);
     /// An adjustment, as one step: its AP records move their points and all that was ever observed from them.
     [[nodiscard]] std::optional<Failure> Adjust(const RawRecords &records);
 

@@ -1,6 +1,5 @@
 #include "gnss/base/baseposition.h"
 
-#include "coordsys/gpsposition.h"
 #include "foundation/text.h"
 #include "gnss/data/epochclock.h"
 #include "gnss/measure/gnssreading.h"
@@ -11,14 +10,6 @@
 namespace {
 
 constexpr double fitMetres = 0.001; // more than the rounding of stored coordinates
-
-PntXYZ earthCentred(const GeodeticPosition &position)
-{
-    PntXYZ place;
-    CGPSPosition::LatLonHeightToXyz(
-        position.latitude, position.longitude, position.height, &place.x, &place.y, &place.z);
-    return place;
-}
 
 } // namespace
 
@@ -35,12 +26,6 @@ GeodeticPosition geodeticOf(const GnssHost &host, const GnssPosition &measured)
 {
     return geodeticAt(measured.latitude, measured.longitude,
         host.Units().ConvertDistance(measured.height, unit::Display, unit::Metre));
-}
-
-double metresBetween(const GeodeticPosition &one, const GeodeticPosition &other)
-{
-    const PntXYZ from = earthCentred(one), to = earthCentred(other);
-    return std::hypot(to.x - from.x, to.y - from.y, to.z - from.z);
 }
 
 KnownPosition KnownPosition::ofGeodetic(const GnssHost &host, double latitude, double longitude, double heightMetres)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "coordsys/earthcentred.h"
 #include "gnss/gnsshost.h"
 #include "gnss/measure/occupation.h"
 #include "job/raw/rawmemory.h"
@@ -7,8 +8,6 @@
 GeodeticPosition geodeticAt(double latitude, double longitude, double heightMetres);
 /// Where a point was measured. Its record has lengths in the project's unit.
 GeodeticPosition geodeticOf(const GnssHost &host, const GnssPosition &measured);
-/// In space.
-double metresBetween(const GeodeticPosition &one, const GeodeticPosition &other);
 
 /// One place in both its forms: latitude, longitude and ellipsoidal height in metres, and the project's coordinates
 /// with its unit and its local transformation. A form that could not be computed is missing.

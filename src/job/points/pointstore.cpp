@@ -404,7 +404,8 @@ void CSvPnts::takePositions(const QHash<QString, GnssPosition> &positions)
 {
     for (auto position = positions.begin(); position != positions.end(); ++position) {
         CgPointQM *point = FindPoint(position.key());
-        if (point && !point->hasGeodetic())
+        const bool mayBeCarried = position->base.said >= 0;
+        if (point && (mayBeCarried || !point->hasGeodetic()))
             setPosition(*point, *position);
     }
 }
@@ -580,6 +581,8 @@ void CSvPnts::correctRecent(const ReplayResult &replayed)
             = back <= former->second.size() ? former->second[former->second.size() - back] : ReplayedPoint();
         if (!isDefined(told.record.z)) // not every observation gives one
             told.record.z = recent.before->getElevation();
+        if (told.position && told.position->base.said >= 0)
+            setPosition(*recent.before, *told.position);
         if (told.record.name.isEmpty() || isAsReplayed(*recent.before, told.record))
             continue;
         PointToStore corrected = replayedPoint(told, recent.before.get());

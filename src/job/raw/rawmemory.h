@@ -20,6 +20,13 @@ struct RawMemory {
     bool prismOffsetApplied = true;
 };
 
+/// What a position was measured from. Its base's place may be known better by now (BaseSites).
+struct BaseTie {
+    static constexpr int ofOthers = -1; ///< such as a network's, or nobody knows
+    int said = ofOthers; ///< the number of what the records say of the base
+    bool isMark = false; ///< it is the base's own mark
+};
+
 /// The last GNSS position in the records: degrees, and lengths in the project's unit.
 struct GnssPosition {
     double latitude = undefined;
@@ -28,4 +35,5 @@ struct GnssPosition {
     double northDeviation = 0;
     double eastDeviation = 0;
     double verticalDeviation = 0;
+    BaseTie base = {};
 };

@@ -75,6 +75,9 @@ void RawReplay::beginPass()
     m_formerPositions.clear();
     m_legs.clear();
     m_hasPosition = m_lacksSetup = m_isAfterUnclear = false;
+    m_baseNote.reset();
+    m_statistics.clear();
+    m_measured.clear();
     m_state.traverse.clear();
     TscStat::Traverse &traverse = m_state.station.traverse;
     traverse.travStarts = 0;
@@ -91,6 +94,7 @@ bool RawReplay::needsSecondPass() const
 ReplayResult RawReplay::finish()
 {
     holdSetup();
+    carryPositions();
     finishPoints();
     finishReprocessing();
     m_state.orientation.setPoints(&m_project);
@@ -216,15 +220,21 @@ bool RawReplay::interpret(Fields fields)
         return readControlPoint(fields);
     case 'R' << 8 | 'P':
         return readReferencePoint(fields);
+    case 'A' << 8 | 'H':
+        readAntenna(fields);
+        break;
+    case 'B' << 8 | 'L':
+        readBaseline(fields);
+        break;
     case 'R' << 8 | 'S':
     case 'R' << 8 | 'E':
-    case 'A' << 8 | 'H':
         noteOther(fields);
-        [[fallthrough]];
-    // Records without a meaning here; one letter may have turned a set-up into such a one.
+        break;
     default:
-        return !fields.has(1, "HI") && !fields.has(3, "BS") && !fields.has(3, "ZN");
+        break;
     }
+    // Records without a meaning here; one letter may have turned a set-up into such a one.
+    return !fields.has(1, "HI") && !fields.has(3, "BS") && !fields.has(3, "ZN");
 }
 
 double recordedAngle(double recorded, const CSurveyUtility &units)
@@ -310,11 +320,13 @@ bool RawReplay::readPosition(Fields fields)
         position.latitude = angle(position.latitude);
         position.longitude = angle(position.longitude);
     }
+    if (fields.is("EP"))
+        m_footing->use({FootingNotes::Antenna});
+    else
+        readBase(fields, position);
     m_state.position = position;
     m_hasPosition = true;
     m_offset.reset();
-    if (fields.is("EP"))
-        m_footing->use({FootingNotes::Antenna});
     m_footing->give(FootingNotes::Position);
     return true;
 }
@@ -491,6 +503,7 @@ bool RawReplay::readReferencePoint(Fields fields)
     pair.sourceNorth = north;
     pair.sourceEast = east;
     pair.sourceElevation = elevation;
+    notePair(pair);
     return true;
 }
 

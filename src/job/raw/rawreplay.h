@@ -2,6 +2,7 @@
 
 #include "coordsys/projectsystem.h"
 #include "job/jobstate.h"
+#include "job/raw/basesites.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/replaymode.h"
 #include "job/raw/replaynote.h"
@@ -54,10 +55,14 @@ struct ReplayResult {
     /// What a point of this name was before each step that can still be taken back, the oldest first. Without a name
     /// where the records have not given it.
     std::unordered_map<QString, std::vector<ReplayedPoint>> former = {};
+    BaseSites bases = {};
     QHash<QString, GnssPosition> positions = {}; ///< of the points that were last measured by GNSS
     std::vector<Pnt> reprocessed = {}; ///< GNSS points with their new coordinates
     bool lostCoordinateSystem = false; ///< the last record that names it is spoiled
     QStringList withoutPosition = {}; ///< GNSS points that could not be reprocessed
+    QStringList ofOtherBases = {}; ///< likewise not, as the local transformation was made for others
+    /// What the pairs of the local transformation were measured from, as far as anyone can tell.
+    QHash<QString, BaseTie> basesOfPairs = {};
     /// A few, the last one last, of those that no record has deleted since; their places as far as the mode tells them.
     std::vector<Pnt> newestPoints = {};
 };
@@ -113,6 +118,17 @@ private:
     void setAngleUnit(int recorded);
     bool readCoordinateSystem(Fields fields);
     bool readPosition(Fields fields);
+    void readBase(Fields fields, GnssPosition &position);
+    void readAntenna(Fields fields);
+    void readBaseline(Fields fields);
+    BaseTie findBase();
+    std::optional<GeodeticPosition> heardBase() const;
+    GnssPosition carried(GnssPosition position) const;
+    void carryPositions();
+    GeodeticPosition placeOf(const structPntPairs &pair) const;
+    void notePair(const structPntPairs &pair);
+    void findBasesOfPairs();
+    bool fitsTransformation(const BaseTie &base) const;
     bool readNote(QByteArrayView line);
     bool readPlace(Fields fields, const char (&nameKey)[3], Pnt &point);
     bool readPoint(Fields fields);
@@ -188,6 +204,15 @@ private:
     bool m_isInserted = false; // the record being read
     bool m_isMeanLeg = false; // the next leg
     bool m_hasPosition = false; // for the next GNSS point
+    std::optional<BaseNote> m_baseNote; // for the next BP
+    struct Antenna {
+        double measured = 0; // metres
+        double toPhaseCentre = 0;
+    };
+    Antenna m_baseAntenna, m_roverAntenna;
+    QByteArray m_statistics; // of the next GNSS point, when the records know a base
+    std::optional<PntXYZ> m_baseline; // likewise, metres
+    std::vector<GnssPosition> m_measured; // all of them, for pairs to be found among them
     bool m_lacksSetup = false; // its record was passed over
     bool m_isAfterUnclear = false; // nobody can say what the last record was
     struct Offset {
@@ -199,6 +224,7 @@ private:
     struct Reprocessed {
         qint64 line = 0;
         Pnt recorded = {};
+        std::optional<GnssPosition> position = std::nullopt;
         std::optional<PntXYZ> place = std::nullopt;
     };
     QHash<QString, Reprocessed> m_reprocessed;

@@ -33,6 +33,12 @@ void RawReplay::readComment(QByteArrayView line)
 {
     if (const auto sight = SightNote::read(line))
         m_sight = sight;
+    if (const auto base = BaseNote::read(line))
+        m_baseNote = base;
+    if (!m_result.bases.isEmpty() && line.startsWith("--GNSS Statistics RT: ")) {
+        m_statistics = line.toByteArray();
+        m_baseline.reset();
+    }
     if (m_footing->isKept())
         noteComment(line);
 }
@@ -105,11 +111,6 @@ void RawReplay::noteTurn()
 void RawReplay::noteOther(Fields fields)
 {
     QByteArrayView name;
-    if (fields.is("AH")) {
-        if (fields.has(1, "DC") && fields.text(1, "DC", name) && name == "2") // the rover's
-            m_footing->give(FootingNotes::Antenna);
-        return;
-    }
     // A benchmark gives its station the height, so that one is not what it rests on.
     if (fields.is("RS") && fields.text(1, "PN", name)) {
         m_footing->usePoint(nameOf(name));

@@ -200,8 +200,10 @@ bool RawReplay::readPoint(Fields fields)
     if (keepsPoint(point.record))
         return true;
     const bool isMeasured = fields.is("GS") || fields.is("GK");
-    if (isMeasured && m_hasPosition)
+    if (isMeasured && m_hasPosition) {
         m_footing->use({FootingNotes::Position});
+        m_state.position.base = findBase();
+    }
     if (isMeasured) {
         point.role = EnumSurveyRoleType::measured;
         point.position = positionOfPoint();
@@ -221,7 +223,10 @@ bool RawReplay::readPoint(Fields fields)
     if (isMeasured && m_mode == ReplayMode::ReprocessPositions) {
         const bool isKnown = point.position && m_positions;
         m_reprocessed.insert(point.record.name,
-            {m_result.lines, point.record, isKnown ? placeOf(*point.position, *m_positions) : std::nullopt});
+            {m_result.lines, point.record, point.position,
+                isKnown ? placeOf(*point.position, *m_positions) : std::nullopt});
+        if (point.position)
+            m_measured.push_back(*point.position);
     }
     return true;
 }
@@ -304,6 +309,8 @@ void RawReplay::finishPoints()
 
 void RawReplay::finishReprocessing()
 {
+    if (m_mode == ReplayMode::ReprocessPositions)
+        findBasesOfPairs();
     QStringList names = m_reprocessed.keys();
     std::ranges::sort(names, {}, [this](const QString &name) { return m_reprocessed.constFind(name)->line; });
     for (const QString &name : names) {
@@ -312,6 +319,10 @@ void RawReplay::finishReprocessing()
         const Reprocessed &measured = m_reprocessed[name];
         if (!measured.place) {
             m_result.withoutPosition << name;
+            continue;
+        }
+        if (!fitsTransformation(measured.position->base)) {
+            m_result.ofOtherBases << name;
             continue;
         }
         Pnt point = m_project.pointRecord(name).value_or(measured.recorded);

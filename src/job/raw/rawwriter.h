@@ -67,6 +67,8 @@ public:
 
     /// Everything that belongs to one stored or staked GNSS point, the point itself last.
     void WriteGnssStatistics(const Pnt &point, double trueAntennaHeight, const GnssPointRecord &record);
+    /// The same for what was measured without becoming a point, such as a pair of the local transformation.
+    void WriteGnssOccupation(const Pnt &named, double trueAntennaHeight, const GnssPointRecord &record);
     /// The next GNSS point states its tolerances even if they have not changed.
     void repeatToleranceNotes() { m_memory.toleranceNotes.clear(); }
     void WriteGnssBase(const std::optional<Pnt> &point, double trueAntennaHeight, double measuredAntennaHeight,
@@ -93,6 +95,8 @@ public:
 
     /// An angle of degrees as records carry it: packed degrees, minutes and seconds, gons or radians.
     QString FormatAngle(double angle, int decimals = -1) const;
+    /// A length as records carry it.
+    double fromMetres(double length) const;
 
 protected:
     explicit RawWriter(const JobState &job, const RawMemory &memory) : m_memory(memory), m_job(job) { }
@@ -112,7 +116,6 @@ private:
         const char *code, const Pnt &occupied, const char *key, const std::optional<Pnt> &sighted, const Shot &shot);
     void pointRecord(const char *code, const Pnt &point, int decimals = 4);
     void realTimeNote(const GnssPointRecord &record);
-    double fromMetres(double length) const;
 };
 
 /// The words of a name or description as they go into a record: a comma would begin the next field.

@@ -40,7 +40,7 @@ void RawWriter::realTimeNote(const GnssPointRecord &record)
     WriteComment(note);
 }
 
-void RawWriter::WriteGnssStatistics(const Pnt &point, double trueAntennaHeight, const GnssPointRecord &record)
+void RawWriter::WriteGnssOccupation(const Pnt &named, double trueAntennaHeight, const GnssPointRecord &record)
 {
     if (std::exchange(m_memory.toleranceNotes, record.toleranceNotes) != record.toleranceNotes)
         for (const QString &note : record.toleranceNotes)
@@ -61,8 +61,13 @@ void RawWriter::WriteGnssStatistics(const Pnt &point, double trueAntennaHeight, 
                          .arg(fixed(time->stopSecond, 1)));
     WriteAntenna(trueAntennaHeight, fromMetres(record.measuredAntennaHeight), true, record.antenna);
     WriteEpoch(record);
-    WriteBaseline(point, record);
+    WriteBaseline(named, record);
     WriteCovariance(record);
+}
+
+void RawWriter::WriteGnssStatistics(const Pnt &point, double trueAntennaHeight, const GnssPointRecord &record)
+{
+    WriteGnssOccupation(point, trueAntennaHeight, record);
     if (record.offset && record.offset->slope != 0)
         WriteGnssOffset(point.name, *record.offset);
     if (record.staked)

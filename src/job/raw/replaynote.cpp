@@ -70,7 +70,7 @@ QString ReplayNote::line() const
 bool isOwnComment(QByteArrayView record)
 {
     constexpr QByteArrayView beginnings[]
-        = {"--QM:", "--Computed,PN", "--SI,PN", "--LP,N ", "--SZ,N ", reprocessedNote};
+        = {"--QM:", "--Computed,PN", "--SI,PN", "--LP,N ", "--SZ,N ", "--Base,", reprocessedNote};
     return std::ranges::any_of(beginnings, [&](QByteArrayView beginning) { return record.startsWith(beginning); });
 }
 

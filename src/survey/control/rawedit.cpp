@@ -196,7 +196,7 @@ QString recordAbove(const QStringList &lines, qsizetype line, QLatin1String kind
 
 bool isEditableRecord(const QString &record)
 {
-    constexpr const char *kinds[]
-        = {"MO", "SP", "OC", "GS", "AP", "BK", "BR", "LS", "HA", "VA", "CT", "RP", "SS", "SK", "TR", "EP", "AH", "CS"};
+    constexpr const char *kinds[] = {"MO", "SP", "OC", "GS", "AP", "BK", "BR", "LS", "HA", "VA", "CT", "RP", "SS", "SK",
+        "TR", "EP", "BP", "AH", "CS"};
     return std::ranges::any_of(kinds, [&](const char *kind) { return record.startsWith(QLatin1String(kind)); });
 }

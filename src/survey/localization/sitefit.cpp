@@ -198,9 +198,11 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
     if (!positions.Converter())
         return Failure{positions.LastError()};
     ReprocessingConverter present = converter(positions);
-    std::vector<ReplayedPoint> points;
-    if (auto failure = m_project.previewReprocessing(present, points))
+    CQuillmarkDoc::Reprocessing reprocessed;
+    if (auto failure = m_project.previewReprocessing(present, reprocessed))
         return failure;
+    const std::vector<ReplayedPoint> &points = reprocessed.points;
+    effect.ofOtherBases = reprocessed.ofOtherBases;
     FootingNotes notes;
     if (auto failure = readFooting(m_project.rawFile(), notes))
         return failure;
@@ -252,10 +254,11 @@ int SiteFit::pointsToApply(const CGPSPosition &positions) const
 {
     ReprocessingConverter present = converter(positions);
     QStringList names = pointsElsewhere(present);
-    FootingNotes notes;
-    if (!names.isEmpty() && !readFooting(m_project.rawFile(), notes))
-        names.removeIf([&notes](const QString &name) { return notes.isMovedByHand(name); });
-    return int(names.size());
+    ReplayResult replayed;
+    if (names.isEmpty() || m_project.rawFile().Replay(ReplayMode::ReprocessPositions, replayed, &present))
+        return int(names.size());
+    return int(
+        std::ranges::count_if(replayed.reprocessed, [&names](const Pnt &point) { return names.contains(point.name); }));
 }
 
 std::optional<Failure> SiteFit::apply(const CGPSPosition &positions)

@@ -46,6 +46,7 @@ public:
         QStringList ofFormerStations; // shot from GNSS points that were replaced, moved or deleted since, and stay
         QStringList computed; // from points that move, and stay
         QStringList movedByHand; // GNSS points that stay where they were put
+        QStringList ofOtherBases; // GNSS points that the transformation does not fit, so they stay
     };
     [[nodiscard]] std::optional<Failure> preview(const CGPSPosition &positions, Effect &effect) const;
     /// The GNSS points that lie elsewhere than the transformation puts them by now.

@@ -6,6 +6,7 @@
 #include "job/raw/recordview.h"
 #include "mapview/ndcview.h"
 #include "mapview/ui/ndccontrol.h"
+#include "project/baserecords.h"
 #include "project/cogohistory.h"
 #include "project/editmark.h"
 #include "project/projectsession.h"
@@ -262,6 +263,8 @@ void CRawToolbar::applyEdit()
         return m_bench.questions.tell(title(), CLoadStr(text::RawUnreadable));
     if (isRecord(edit.record(), "MO") && !isDefined(scaleFactorFrom(fieldOf(edit.record(), 3))))
         return m_bench.questions.tell(title(), CLoadStr(text::ScaleFactorWrong));
+    if (correctBase(edit))
+        return;
     const QStringList before = m_lines.stringList();
     for (const QString &name : newSetupPoints(before, edit)) {
         if (!m_bench.points.PointExists(m_bench.points.nameInRecords(name)))
@@ -274,6 +277,34 @@ void CRawToolbar::applyEdit()
         && !write(edit))
         return;
     endEdit();
+}
+
+/// What is said of a base takes along all that was measured from it. False: the edit is about something else.
+bool CRawToolbar::correctBase(const RawEdit &edit)
+{
+    BaseRecords bases(m_bench.project);
+    std::optional<BaseWord> word;
+    BaseEffect effect;
+    auto failure
+        = edit.kind == RawEdit::Replace ? bases.readCorrection(edit.line + 1, edit.record(), word) : std::nullopt;
+    if (!failure && !word)
+        return false;
+    const auto ask = [&] {
+        const QStringList question{CLoadStr(text::RawAskBase), effect.text(m_bench.units)};
+        return CPrompt(title()).AskYesNo(question.join(QStringLiteral("\n\n")).trimmed(), 1, {},
+                   CLoadStr(text::AnswerChange), CLoadStr(text::AnswerCancel))
+            == 1;
+    };
+    if (!failure)
+        failure = bases.preview(*word, effect);
+    QStringList lines;
+    if (!failure && ask() && !(failure = bases.record(*word))
+        && !(failure = readRawLines(m_bench.project.rawFile(), lines)))
+        showLines(lines, lines.size() - 1);
+    if (failure)
+        m_bench.questions.tell(title(), failure->text);
+    endEdit();
+    return true;
 }
 
 void CRawToolbar::offerWholeAdjustment(const QStringList &lines, RawEdit &edit) const

@@ -44,6 +44,7 @@ private:
     void drawRecord(const QString &record, const QString &setupRecord);
     void beginEdit(RawEdit::Kind kind);
     void applyEdit();
+    bool correctBase(const RawEdit &edit);
     void offerWholeAdjustment(const QStringList &lines, RawEdit &edit) const;
     QString askChange(const QStringList &before, const RawEdit &edit) const;
     bool write(const RawEdit &edit);

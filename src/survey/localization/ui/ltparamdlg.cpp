@@ -140,6 +140,8 @@ bool CLTParamDlg::confirmApply()
         moves += "\n\n" + CLoadStr(text::FitLeavesComputed).arg(someNames(effect.computed));
     if (!effect.movedByHand.isEmpty())
         moves += "\n\n" + CLoadStr(text::FitLeavesMoved).arg(someNames(effect.movedByHand));
+    if (!effect.ofOtherBases.isEmpty())
+        moves += "\n\n" + CLoadStr(text::FitLeavesOtherBases).arg(someNames(effect.ofOtherBases));
     return CPrompt(title()).AskYesNo(
                CLoadStr(text::FitApplyQuestion).arg(moves), 0, {}, CLoadStr(text::FitApply), CLoadStr(text::FitNotNow))
         == 1;

@@ -45,13 +45,27 @@ bool PairTool::take(const Reading &reading)
     measured.place = m_bench.coordSys.positionsOnGrid()
                          .toProject(reading.gnss->latitude, reading.gnss->longitude, reading.gnss->height)
                          .point;
-    if (CPrompt(CLoadStr(text::PairTitle))
-            .AskYesNo(CLoadStr(text::StorePairToo), 1, {}, CLoadStr(text::AnswerStore), CLoadStr(text::AnswerSkip))
-        == 1) {
-        if (const auto stored
-            = m_instruments.store(measured, {.origin = PointOrigin::measuredAside(PointOrigin::OfGround)}))
-            measured = stored->reading; // with the antenna height as it was corrected there
-    }
+    const bool isStored
+        = CPrompt(CLoadStr(text::PairTitle))
+              .AskYesNo(CLoadStr(text::StorePairToo), 1, {}, CLoadStr(text::AnswerStore), CLoadStr(text::AnswerSkip))
+        == 1;
+    const auto stored = isStored
+        ? m_instruments.store(measured, {.origin = PointOrigin::measuredAside(PointOrigin::OfGround)})
+        : std::nullopt;
+    if (stored)
+        measured = stored->reading; // with the antenna height as it was corrected there
+    else
+        record(*reading.gnss);
     m_grid = measured.place;
     return true;
+}
+
+/// The pair has no point that would tell which base it was measured from.
+void PairTool::record(const GnssReading &reading) const
+{
+    CTDSRaw &raw = m_bench.project.rawFile();
+    RawRecords records = raw.records();
+    records.WriteGnssOccupation({}, records.fromMetres(reading.antennaHeight), reading.record);
+    if (const auto failure = raw.Append(records))
+        CPrompt(CLoadStr(text::PairTitle)).ShowMessage(failure->text);
 }

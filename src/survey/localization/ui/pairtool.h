@@ -19,6 +19,8 @@ public:
     void finished() override;
 
 private:
+    void record(const GnssReading &reading) const;
+
     Workbench &m_bench;
     InstrumentTools &m_instruments;
     WhenMeasured m_measured;

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <QByteArrayView>
+
+#include <optional>
+
+class RawWriter;
+
+/// One of the BP records, which all may say something of one base: the number of those before it, and the place that it
+/// has, so that a file from which one was taken out is not misread.
+struct BaseReference {
+    int number = -1;
+    double latitude = 0;
+    double longitude = 0;
+};
+
+/// A comment record that tells what the next BP record says of a base, and no fixed record has room for:
+/// "--Base,Anew,Average" or "--Base,SameMark,Known,NR0,LA51.08900000000,LN-115.35900000000". Files of earlier versions
+/// lack it.
+struct BaseNote {
+    enum How {
+        Anew, ///< a base on a mark where none of the project has stood
+        SameBase, ///< a correction of what that record said; the antenna did not move
+        SameMark, ///< another set-up on that mark, whose place is better known now
+    };
+    How how = Anew;
+    bool isAverage = false; ///< the place is that of one average, and right only among its own points
+    BaseReference of = {}; ///< unless it is anew
+
+    /// Nothing for another record, or a spoiled one.
+    static std::optional<BaseNote> read(QByteArrayView record);
+};
+
+/// To be written before the base's antenna and BP.
+void writeBaseNote(RawWriter &records, const BaseNote &note);

@@ -1,0 +1,338 @@
+#include "project/baserecords.h"
+
+#include "coordsys/earthcentred.h"
+#include "coordsys/localtransformation.h"
+#include "foundation/somenames.h"
+#include "foundation/text.h"
+#include "job/jobstate.h"
+#include "job/raw/consequences.h"
+#include "job/raw/rawfields.h"
+#include "job/raw/rawreplay.h"
+#include "job/raw/reprocessednote.h"
+#include "project/projectsession.h"
+#include "text_project_records.h"
+#include "units/unitcodes.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double sameMetres = 0.0015; // records have four decimals, and heights of antennas three
+
+/// The project's way between the earth and its coordinates, with this transformation of the site.
+class Positions {
+public:
+    Positions(CQuillmarkDoc &project, const LocalTransformation &fit)
+        : m_converter(project.recordedPositions()),
+          m_units(project.job().units)
+    {
+        JobState state = project.job();
+        state.station.localization = fit;
+        m_converter->follow(state);
+    }
+    PntXYZ placeOf(const GeodeticPosition &position)
+    {
+        return m_converter->toProject(position.latitude, position.longitude, position.height).value_or(PntXYZ());
+    }
+    PntXYZ placeOf(const GnssPosition &position)
+    {
+        return placeOf(GeodeticPosition{PositionConverted, position.latitude, position.longitude,
+            m_units.ConvertDistance(position.height, unit::Display, unit::Metre), {}});
+    }
+    GeodeticPosition positionOf(const PntXYZ &place) { return m_converter->toWgs84(place); }
+
+private:
+    std::unique_ptr<PositionConverter> m_converter;
+    CSurveyUtility m_units;
+};
+
+/// The same site coordinates for the same ground, after all that they rest on has moved by this much. Moving only the
+/// origin would turn the site by a little.
+std::optional<Failure> carry(
+    LocalTransformation &fit, Positions &grid, const GeodeticPosition &about, const PntXYZ &by, double unitsPerMetre)
+{
+    const double reach = 1000 * unitsPerMetre;
+    const PntXYZ middle = grid.placeOf(about);
+    std::vector<structPntPairs> corners;
+    for (const auto &[east, north] : {std::pair(-reach, -reach), {reach, -reach}, {reach, reach}, {-reach, reach}}) {
+        const PntXYZ before{middle.x + east, middle.y + north, middle.z};
+        const PntXYZ now = grid.placeOf(shifted(grid.positionOf(before), by));
+        structPntPairs corner = newPair(QString::number(corners.size()));
+        static_cast<PntXYZ &>(corner.point) = TransformPoint(fit, before);
+        corner.sourceEast = now.x;
+        corner.sourceNorth = now.y;
+        corner.sourceElevation = now.z;
+        corners.push_back(corner);
+    }
+    LocalSolution solution;
+    if (auto failure = SolvePairs(corners, {}, solution))
+        return failure;
+    fit = solution.parameters;
+    return std::nullopt;
+}
+
+/// The step that a word on a base becomes.
+class BaseStep {
+public:
+    explicit BaseStep(CQuillmarkDoc &project)
+        : effect(),
+          records(project.rawFile().records()),
+          m_project(project),
+          m_toShown(project.job().units.ConvertDistance(1, unit::Metre, unit::Display)),
+          m_pairs(project.job().localizationPoints),
+          m_fit(project.job().station.localization)
+    {
+    }
+
+    [[nodiscard]] std::optional<Failure> make(const BaseWord &word);
+    /// What was computed from points that move, and stays.
+    [[nodiscard]] std::optional<Failure> findLeftBehind();
+
+    BaseEffect effect;
+    RawRecords records;
+
+private:
+    PntXYZ shiftOf(const BaseTie &base) const
+    {
+        return difference(m_after.bases.shiftOf(base), m_before.bases.shiftOf(base));
+    }
+    bool fitsSite(int base) const;
+    void carryPairs();
+    [[nodiscard]] std::optional<Failure> carryFit(const GeodeticPosition &about);
+    void movePoints();
+
+    CQuillmarkDoc &m_project;
+    const double m_toShown; // from metres
+    std::vector<structPntPairs> m_pairs;
+    LocalTransformation m_fit;
+    ReplayResult m_before, m_after;
+    std::optional<PntXYZ> m_shiftOfPairs; // of all that are used
+    QStringList m_moved;
+};
+
+/// One of the pairs was measured from a base that fits this one.
+bool BaseStep::fitsSite(int base) const
+{
+    if (IsIdentity(m_fit) || m_before.basesOfPairs.isEmpty())
+        return true;
+    return std::ranges::any_of(m_pairs, [&](const structPntPairs &pair) {
+        const auto of = m_before.basesOfPairs.constFind(pair.point.name);
+        return pair.usage != PairNotUsed && of != m_before.basesOfPairs.cend() && m_after.bases.fit(of->said, base);
+    });
+}
+
+/// They go where their bases go.
+void BaseStep::carryPairs()
+{
+    Positions grid(m_project, {});
+    for (structPntPairs &pair : m_pairs) {
+        const auto base = m_before.basesOfPairs.constFind(pair.point.name);
+        const PntXYZ shift = base == m_before.basesOfPairs.cend() ? PntXYZ{0, 0, 0} : shiftOf(*base);
+        if (pair.usage != PairNotUsed) {
+            m_shiftOfPairs = m_shiftOfPairs.value_or(shift);
+            effect.needsNewFit |= !(lengthOf(difference(*m_shiftOfPairs, shift)) < sameMetres);
+        }
+        if (lengthOf(shift) < sameMetres)
+            continue;
+        const PntXYZ now = grid.placeOf(shifted(grid.positionOf(sourceOf(pair)), shift));
+        pair.sourceEast = now.x;
+        pair.sourceNorth = now.y;
+        pair.sourceElevation = isDefined(pair.sourceElevation) ? now.z : undefined;
+        records.WriteReferencePoint(pair);
+    }
+    effect.needsNewFit = effect.needsNewFit && !IsIdentity(m_fit);
+}
+
+std::optional<Failure> BaseStep::carryFit(const GeodeticPosition &about)
+{
+    effect.carriesFit
+        = !effect.needsNewFit && !IsIdentity(m_fit) && m_shiftOfPairs && lengthOf(*m_shiftOfPairs) >= sameMetres;
+    if (!effect.carriesFit)
+        return std::nullopt;
+    Positions grid(m_project, {});
+    if (auto failure = carry(m_fit, grid, about, *m_shiftOfPairs, m_toShown))
+        return failure;
+    records.WriteTransform2D(m_fit);
+    records.WriteVerticalAdjust(m_fit, m_project.job().geoid);
+    return std::nullopt;
+}
+
+/// What lay where the transformation had it, lies there again.
+void BaseStep::movePoints()
+{
+    Positions before(m_project, m_project.job().station.localization), now(m_project, m_fit);
+    for (auto position = m_after.positions.cbegin(); position != m_after.positions.cend(); ++position) {
+        auto point = m_project.points().pointRecord(position.key());
+        const PntXYZ was = before.placeOf(m_before.positions.value(position.key())), is = now.placeOf(*position);
+        const double move = lengthOf(difference(is, was)) / m_toShown;
+        if (!point || !(move >= sameMetres))
+            continue;
+        const bool wasThere = lengthOf(difference(*point, was)) < 2 * sameMetres * m_toShown;
+        if (!wasThere || !fitsSite(position->base.said)) {
+            effect.left << point->name;
+            continue;
+        }
+        static_cast<PntXYZ &>(*point) = is;
+        records.WriteAddPoint(*point);
+        m_moved << point->name;
+        effect.largestMove = std::max(effect.largestMove, move);
+    }
+    effect.movedPoints = int(m_moved.size());
+}
+
+std::optional<Failure> BaseStep::make(const BaseWord &word)
+{
+    const CTDSRaw &raw = m_project.rawFile();
+    BaseRecords::write(records, word);
+    // A control point under the base stays what it is; others read its coordinates here.
+    if (const auto point = m_project.points().pointRecord(word.point)) {
+        records.WriteNote({ReplayNote::Keep, point->name});
+        records.WriteGnssPoint(*point);
+    }
+    const auto converter = m_project.recordedPositions();
+    converter->follow(m_project.job());
+    if (auto failure = raw.Replay(ReplayMode::ReprocessPositions, m_before, converter.get()))
+        return failure;
+    if (auto failure = raw.Replay(ReplayMode::ReprocessPositions, m_after, converter.get(), &records))
+        return failure;
+    carryPairs();
+    if (auto failure = carryFit(word.mark))
+        return failure;
+    effect.fitsSite = fitsSite(m_after.bases.last());
+    if (effect.needsNewFit)
+        return std::nullopt;
+    movePoints();
+    if (!effect.isNothing()) // stakes without a point follow this note
+        records.WriteComment(QString::fromLatin1(reprocessedNote.sliced(2)));
+    return std::nullopt;
+}
+
+std::optional<Failure> BaseStep::findLeftBehind()
+{
+    if (m_moved.isEmpty())
+        return std::nullopt;
+    Consequences along;
+    if (auto failure = findConsequences(m_project.rawFile(), m_moved, along))
+        return failure;
+    ReplayResult recomputed;
+    if (auto failure = m_project.rawFile().Replay(ReplayMode::RecomputeAll, recomputed, nullptr, &records))
+        return failure;
+    QHash<QString, PntXYZ> places;
+    for (const ReplayedPoint &point : recomputed.points)
+        places.insert(point.record.name, point.record);
+    for (const QString &name : along.behind) {
+        const auto present = m_project.points().pointRecord(name);
+        const bool stays = present && present->IsNear(places.value(name, *present), 2 * recordedPrecision);
+        if (stays && !effect.left.contains(name))
+            effect.left << name;
+    }
+    return std::nullopt;
+}
+
+} // namespace
+
+QString BaseEffect::text(const CSurveyUtility &units) const
+{
+    QStringList parts;
+    if (carriesFit)
+        parts << CLoadStr(text::BaseCarriesFit);
+    if (needsNewFit)
+        parts << CLoadStr(text::BaseNeedsNewFit);
+    if (movedPoints > 0)
+        parts << CLoadStr(text::BaseMovesPoints)
+                     .arg(movedPoints)
+                     .arg(units.FormatDistance(largestMove, false, unit::Metre));
+    if (!left.isEmpty())
+        parts << CLoadStr(text::BaseLeavesPoints).arg(someNames(left));
+    return parts.join(QStringLiteral("\n\n"));
+}
+
+std::optional<Failure> BaseRecords::bases(std::vector<Base> &found) const
+{
+    ReplayResult replayed;
+    if (auto failure = m_project.rawFile().Replay(ReplayMode::RestoreState, replayed))
+        return failure;
+    for (const int number : replayed.bases.setups()) {
+        const BaseSites::Said base = replayed.bases.now(number);
+        found.push_back({base.mark, base.antennaHeight, base.measuredHeight, base.point, base.isAverage,
+            base.isOwnAverage, replayed.bases.reference(number)});
+    }
+    return std::nullopt;
+}
+
+std::optional<Failure> BaseRecords::readCorrection(
+    qint64 line, const QString &text, std::optional<BaseWord> &word) const
+{
+    const QByteArray record = text.toUtf8();
+    const RawFields fields(record);
+    int device = 0;
+    const bool isHeight = fields.is("AH") && fields.number(1, "DC", device) && device == 1;
+    if (!isHeight && !fields.is("BP"))
+        return std::nullopt;
+    ReplayResult replayed;
+    if (auto failure = m_project.rawFile().Replay(ReplayMode::RestoreState, replayed))
+        return failure;
+    const BaseSites &bases = replayed.bases;
+    int number = 0; // a height stands before its BP
+    while (number <= bases.last() && bases[number].line < line)
+        ++number;
+    if (number > bases.last() || (!isHeight && bases[number].line != line))
+        return std::nullopt;
+    const BaseSites::Said &said = bases[number], now = bases.now(number);
+    BaseWord corrected{.mark = now.mark,
+        .antennaHeight = now.antennaHeight,
+        .measuredHeight = now.measuredHeight,
+        .point = now.point,
+        .isAverage = now.isAverage,
+        .how = BaseNote::SameBase,
+        .of = bases.reference(number)};
+    // What the surveyor left as it was may have been corrected since.
+    const auto take = [&fields](int field, const char(&key)[3], double before, double toMetres, double &value) {
+        double typed = undefined;
+        if (fields.number(field, key, typed) && std::abs(typed * toMetres - before) > 1e-10)
+            value = typed * toMetres;
+    };
+    const double toMetres = m_project.job().units.ConvertDistance(1, unit::Display, unit::Metre);
+    if (isHeight) {
+        take(2, "MA", said.measuredHeight, toMetres, corrected.measuredHeight);
+        take(4, "RA", said.antennaHeight, toMetres, corrected.antennaHeight);
+        if (now.isOwnAverage)
+            corrected.mark.height += now.antennaHeight - corrected.antennaHeight;
+    } else {
+        take(2, "LA", said.mark.latitude, 1, corrected.mark.latitude);
+        take(3, "LN", said.mark.longitude, 1, corrected.mark.longitude);
+        take(4, "HT", said.mark.height, toMetres, corrected.mark.height);
+    }
+    word = corrected;
+    return std::nullopt;
+}
+
+void BaseRecords::write(RawWriter &records, const BaseWord &word)
+{
+    const auto shown = [&](double metres) { return records.fromMetres(metres); };
+    writeBaseNote(records, {word.how, word.isAverage, word.of});
+    records.WriteAntenna(shown(word.antennaHeight), shown(word.measuredHeight), false, word.antenna);
+    Pnt point;
+    point.name = word.point;
+    records.WriteBasePosition(point, word.mark.latitude, word.mark.longitude, shown(word.mark.height));
+}
+
+std::optional<Failure> BaseRecords::preview(const BaseWord &word, BaseEffect &effect) const
+{
+    BaseStep step(m_project);
+    if (auto failure = step.make(word))
+        return failure;
+    if (auto failure = step.findLeftBehind())
+        return failure;
+    effect = step.effect;
+    return std::nullopt;
+}
+
+std::optional<Failure> BaseRecords::record(const BaseWord &word)
+{
+    BaseStep step(m_project);
+    if (auto failure = step.make(word))
+        return failure;
+    return m_project.Adjust(step.records);
+}

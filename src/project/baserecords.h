@@ -1,0 +1,76 @@
+#pragma once
+
+#include "coordsys/projectsystem.h"
+#include "foundation/failure.h"
+#include "foundation/geometry/cogorecords.h"
+#include "job/raw/basenote.h"
+#include "job/raw/gnsspointrecord.h"
+
+#include <QStringList>
+
+#include <vector>
+
+class CQuillmarkDoc;
+class CSurveyUtility;
+class RawWriter;
+
+/// What is said of a base: where it stands, and how that is to what was said before.
+struct BaseWord {
+    GeodeticPosition mark = {}; ///< its height in metres
+    double antennaHeight = undefined; ///< from the mark to the phase centre, metres
+    double measuredHeight = undefined; ///< as the surveyor has measured it, metres
+    std::optional<AntennaNote> antenna = {};
+    QString point = {}; ///< of the project, that it stands on; empty for none
+    bool isAverage = false;
+    BaseNote::How how = BaseNote::Anew;
+    BaseReference of = {}; ///< unless it is anew; bases() has it
+};
+
+/// What a word on a base does to the project.
+struct BaseEffect {
+    int movedPoints = 0; ///< on the site, with all that was observed from them
+    double largestMove = 0; ///< metres
+    bool carriesFit = false; ///< the local transformation goes along, so what was measured from the base stays on it
+    bool needsNewFit = false; ///< its pairs were measured from several bases, so it has to be computed anew
+    bool fitsSite = true; ///< false: the transformation was made for other bases, and what comes will lie off the rest
+    QStringList left; ///< points that stay, and are off from then on
+
+    bool isNothing() const { return movedPoints == 0 && !carriesFit && !needsNewFit && left.isEmpty(); }
+    /// For the surveyor, before it happens; empty where nothing was measured from the base.
+    QString text(const CSurveyUtility &units) const;
+};
+
+/// What the open project's records say of bases. All doors come through here: the set-up, the antenna's height, the
+/// point under the base, the raw data. What was measured from a base that is corrected goes along, pairs and local
+/// transformation included, in one step.
+class BaseRecords {
+public:
+    explicit BaseRecords(CQuillmarkDoc &project) : m_project(project) { }
+
+    /// A set-up of a base as the records have it by now.
+    struct Base {
+        GeodeticPosition mark; ///< with its height in metres
+        double antennaHeight = undefined; ///< to the phase centre, metres
+        double measuredHeight = undefined; ///< as the surveyor has measured it
+        QString point; ///< empty for none
+        bool isAverage = false;
+        bool isOwnAverage = false; ///< of this set-up's antenna, so it is the mark that moves with a wrong height
+        BaseReference reference;
+    };
+    /// The last one comes last. Several may have stood on one mark.
+    [[nodiscard]] std::optional<Failure> bases(std::vector<Base> &found) const;
+
+    /// What a surveyor means who gives a BP record, or the height of a base's antenna, this other text. The record
+    /// stays, since it tells what rovers heard. Nothing for a record of another kind; its line counts from 1.
+    [[nodiscard]] std::optional<Failure> readCorrection(
+        qint64 line, const QString &text, std::optional<BaseWord> &word) const;
+
+    [[nodiscard]] std::optional<Failure> preview(const BaseWord &word, BaseEffect &effect) const;
+    [[nodiscard]] std::optional<Failure> record(const BaseWord &word);
+    /// The records alone, for whoever stores the base's point in the same step. Only for a base to which nothing was
+    /// measured yet: one that was set up anew, or whose word stands already and only gets its point.
+    static void write(RawWriter &records, const BaseWord &word);
+
+private:
+    CQuillmarkDoc &m_project;
+};

@@ -1,0 +1,500 @@
+// Days with an own base, whose place is known better from day to day. The truth is known here: each point lies where it
+// truly is, or was named before.
+#include "coordsys/earthcentred.h"
+#include "coordsys/gpsposition.h"
+#include "job/jobstate.h"
+#include "kit/geodesy/dictionary.h"
+#include "project/baserecords.h"
+#include "project/basischange.h"
+#include "project/projectcoordsys.h"
+#include "project/tests/projectfixture.h"
+#include "survey/localization/sitefit.h"
+
+#include <cmath>
+#include <random>
+
+namespace {
+
+GeodeticPosition raised(GeodeticPosition place, double metres)
+{
+    place.height += metres;
+    return place;
+}
+
+/// A project with a base and a rover. Lengths are metres, but for those of the project.
+struct Lot {
+    explicit Lot(int unit)
+    {
+        project.setDictionary(&dictionary);
+        EXPECT_TRUE(project.CreateProject(office.folderOfProject()));
+        UnitChoice units = project.units();
+        units.setDistanceUnit(unit);
+        EXPECT_FALSE(project.changeBasis({.units = units}));
+        EXPECT_FALSE(coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
+        toShown = project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
+    }
+
+    // The truth
+    GeodeticPosition at(double east, double north, double up = 0) const
+    {
+        const ProjectPositions grid = coordSys.positionsOnGrid();
+        const PntXYZ middle = grid.toProject(mark.latitude, mark.longitude, mark.height).point;
+        return grid.toWgs84({middle.x + east * toShown, middle.y + north * toShown, middle.z + up * toShown});
+    }
+    PntXYZ onSite(const GeodeticPosition &place) const
+    {
+        return TransformPoint(
+            site, coordSys.positionsOnGrid().toProject(place.latitude, place.longitude, place.height).point);
+    }
+
+    // The work
+    void measure(const QString &name, const GeodeticPosition &truly)
+    {
+        truth[name] = truly;
+        const GeodeticPosition found = shifted(truly, difference(earthCentred(sent), earthCentred(antenna)));
+        GnssPointRecord record;
+        record.latitude = found.latitude;
+        record.longitude = found.longitude;
+        record.height = found.height;
+        record.realTime = GnssPointRecord::RealTime{.epochs = 5, .solution = "RTK fixed"};
+        if (tellsBase) {
+            record.reference = GnssPointRecord::Reference{"1", sent.latitude, sent.longitude, sent.height, "RTCM3"};
+        } else {
+            const PntXYZ vector = difference(earthCentred(raised(found, 2)), earthCentred(sent));
+            record.baseline = {vector.x, vector.y, vector.z};
+        }
+        Pnt point(coordSys.positions().toProject(found.latitude, found.longitude, found.height).point);
+        point.name = name;
+        RawRecords records = project.rawFile().records();
+        records.WriteGnssStatistics(point, 2 * toShown, record);
+        const GnssPosition position{found.latitude, found.longitude, found.height * toShown};
+        ASSERT_FALSE(project.points().AddOrReplacePoint({.record = point,
+                                                            .origin = PointOrigin::measured(PointOrigin::OfGround),
+                                                            .replace = true,
+                                                            .position = position},
+            records));
+        if (!isOfSite)
+            named << name;
+    }
+    /// Four typed points and their pairs.
+    void fitToControl()
+    {
+        SiteFit fit(project);
+        for (const auto &[name, place] : {std::pair("K1", at(-700, -600, 3)), {"K2", at(650, -700, -9)},
+                 {"K3", at(720, 610, 14)}, {"K4", at(-640, 690, 1)}}) {
+            Pnt control(onSite(place));
+            control.name = name;
+            ASSERT_FALSE(project.points().AddOrReplacePoint({.record = control, .origin = PointOrigin::typed()}));
+            const QString measured = QString("M") + name;
+            measure(measured, place);
+            const auto position = *project.points().positionOf(*project.points().FindPoint(measured));
+            const PntXYZ source = coordSys.positionsOnGrid()
+                                      .toProject(position.latitude, position.longitude, position.height / toShown)
+                                      .point;
+            ASSERT_FALSE(fit.storePair(name, source, PairBoth));
+        }
+        ASSERT_FALSE(fit.transformation().SolveFromPairs({}));
+        apply(fit);
+    }
+    void apply(SiteFit &fit)
+    {
+        ASSERT_FALSE(fit.recordParameters());
+        SiteFit::Effect effect;
+        ASSERT_FALSE(fit.preview(positions, effect));
+        named = effect.ofOtherBases;
+        ASSERT_FALSE(fit.apply(positions));
+    }
+    void apply()
+    {
+        SiteFit fit(project);
+        apply(fit);
+    }
+
+    /// What the surveyor enters; the base sends it from now on.
+    BaseEffect say(BaseWord word)
+    {
+        BaseEffect effect;
+        const auto problem = base.preview(word, effect);
+        EXPECT_FALSE(problem) << qPrintable(problem->text);
+        named << effect.left;
+        isOfSite = effect.fitsSite;
+        const auto failure = base.record(word);
+        EXPECT_FALSE(failure) << qPrintable(failure->text);
+        sent = raised(word.mark, word.antennaHeight);
+        return effect;
+    }
+    BaseReference lastSaid() const
+    {
+        std::vector<BaseRecords::Base> bases;
+        EXPECT_FALSE(base.bases(bases));
+        return bases.empty() ? BaseReference() : bases.back().reference;
+    }
+    BaseEffect average(const PntXYZ &error, double height, BaseNote::How how = BaseNote::Anew)
+    {
+        return say({.mark = raised(shifted(antenna, error), -height),
+            .antennaHeight = height,
+            .measuredHeight = height,
+            .isAverage = true,
+            .how = how,
+            .of = lastSaid()});
+    }
+    BaseEffect known(const GeodeticPosition &place, double height, BaseNote::How how)
+    {
+        return say({.mark = place, .antennaHeight = height, .measuredHeight = height, .how = how, .of = lastSaid()});
+    }
+
+    double missOf(const QString &name) const
+    {
+        const auto point = const_cast<CQuillmarkDoc &>(project).points().pointRecord(name);
+        return lengthOf(difference(point.value_or(Pnt()), onSite(truth.at(name)))) / toShown;
+    }
+    /// Of all points that nobody was told of, metres.
+    double worstMiss() const
+    {
+        double worst = 0;
+        for (const auto &[name, place] : truth) {
+            const double miss = missOf(name);
+            if (!named.contains(name) && !(miss <= worst)) {
+                worst = miss;
+                worstName = name;
+            }
+        }
+        return worst;
+    }
+
+    Office office;
+    geodesy::Dictionary dictionary;
+    CGPSPosition positions{dictionary};
+    CQuillmarkDoc project{office.settings, office.settingsFile(), office.surveyor};
+    ProjectCoordSys coordSys{project, positions, office.surveyor, [] {}};
+    BaseRecords base{project};
+    double toShown = 1;
+    bool tellsBase = true; // the rover; else only the vector from there
+
+    GeodeticPosition mark{PositionConverted, 49.25, -116.5, 600, {}};
+    GeodeticPosition antenna = raised(mark, 1.5);
+    GeodeticPosition sent;
+    LocalTransformation site; // from the true grid
+    std::map<QString, GeodeticPosition> truth;
+    QStringList named;
+    bool isOfSite = true; // what is measured now
+    mutable QString worstName;
+};
+
+constexpr double right = 0.005;
+
+} // namespace
+
+TEST(BaseDays, AveragedThenKnownThenCorrected)
+{
+    for (const int unit : {int(unit::Metre), int(unit::UsFoot)}) {
+        for (const bool isFitted : {false, true}) {
+            SCOPED_TRACE(testing::Message() << "unit " << unit << (isFitted ? ", fitted" : ", on the grid"));
+            Lot lot(unit);
+            if (isFitted) {
+                const PntXYZ middle = lot.onSite(lot.mark);
+                lot.site = {middle.x, middle.y, 5000, 10000, 1.23, 0.9998, 12};
+            }
+            lot.average({5, -4, 6}, 1.5);
+            lot.measure("T1", lot.at(512, -433, 22));
+            if (isFitted) {
+                lot.fitToControl();
+                EXPECT_LT(lot.worstMiss(), right) << qPrintable(lot.worstName);
+            }
+
+            BaseEffect effect = lot.known(lot.mark, 1.5, BaseNote::SameMark);
+            EXPECT_EQ(effect.carriesFit, isFitted);
+            EXPECT_EQ(effect.movedPoints, isFitted ? 0 : 1);
+            lot.measure("T1again", lot.at(512, -433, 22));
+            EXPECT_LT(lot.worstMiss(), right) << qPrintable(lot.worstName);
+            lot.apply();
+            EXPECT_LT(lot.worstMiss(), right) << qPrintable(lot.worstName);
+
+            // The third day begins with a slip in the mark's height, and with another tripod.
+            lot.antenna = raised(lot.mark, 1.7);
+            lot.known(raised(lot.mark, 0.15), 1.7, BaseNote::SameMark);
+            lot.measure("T2", lot.at(-300, 80, 5));
+            lot.known(lot.mark, 1.7, BaseNote::SameBase);
+            lot.measure("T2again", lot.at(-300, 80, 5));
+            EXPECT_LT(lot.worstMiss(), right) << qPrintable(lot.worstName);
+            lot.apply();
+            EXPECT_LT(lot.worstMiss(), right) << qPrintable(lot.worstName);
+            ASSERT_TRUE(lot.project.OnOpenDocument(lot.office.folderOfProject()));
+            lot.measure("T1", lot.at(512, -433, 22));
+            ASSERT_FALSE(lot.project.Replay(ReplayMode::RecomputeAll));
+            EXPECT_LT(lot.worstMiss(), right) << qPrintable(lot.worstName);
+            EXPECT_TRUE(lot.named.isEmpty()) << qPrintable(lot.named.join(' '));
+        }
+    }
+}
+
+// Each day has an average of its own, tied to the same monument. Nothing else tells that it was one mark.
+TEST(BaseDays, InFilesOfEarlierVersionsAreJoinedByTheirMonument)
+{
+    Lot lot(unit::Metre);
+    const PntXYZ middle = lot.onSite(lot.mark);
+    lot.site = {middle.x, middle.y, 5000, 10000, 0, 1, 12};
+    Pnt monument(lot.onSite(lot.mark));
+    monument.name = "K1";
+    monument.z -= 0.15; // mistyped
+    ASSERT_FALSE(lot.project.points().AddOrReplacePoint({.record = monument, .origin = PointOrigin::typed()}));
+    CTDSRaw &raw = lot.project.rawFile();
+    for (const PntXYZ &error : {PntXYZ{5, -4, 6}, {-1, 3, 2}}) {
+        const GeodeticPosition average = shifted(lot.mark, error);
+        raw.WriteAntenna(1.5, 1.5, false, {});
+        raw.WriteBasePosition(std::nullopt, average.latitude, average.longitude, average.height);
+        lot.sent = raised(average, 1.5);
+        SiteFit fit(lot.project);
+        ASSERT_FALSE(fit.storePair("K1",
+            lot.coordSys.positionsOnGrid().toProject(average.latitude, average.longitude, average.height).point,
+            PairBoth));
+        ASSERT_FALSE(fit.transformation().SolveFromPairs({}));
+        ASSERT_FALSE(fit.recordParameters());
+        lot.measure(error.x > 0 ? "T1" : "T1again", lot.at(512, -433, 22));
+    }
+    monument.z += 0.15;
+    ASSERT_FALSE(lot.project.points().AddOrReplacePoint(
+        {.record = monument, .origin = PointOrigin::asBefore(), .replace = true}));
+    SiteFit fit(lot.project);
+    ASSERT_FALSE(fit.transformation().SolveFromPairs({}));
+    lot.apply(fit);
+    EXPECT_LT(lot.worstMiss(), right) << qPrintable(lot.worstName);
+    EXPECT_TRUE(lot.named.isEmpty());
+}
+
+namespace {
+
+/// Several days as chance has them. Heights and places are mistyped and corrected, and the base is left running with
+/// what it was told before.
+class RandomDays {
+public:
+    explicit RandomDays(unsigned seed) : m_random(seed), m_lot(pick(2) ? unit::Metre : unit::UsFoot)
+    {
+        m_lot.tellsBase = pick(2);
+        m_isTied = pick(3) == 0;
+        const PntXYZ middle = m_lot.onSite(m_mark);
+        m_lot.site = {middle.x, middle.y, 5000, 10000, some(30), 1 + some(0.0005), some(20)};
+        if (m_isTied) {
+            m_lot.site.rotation = 0;
+            m_lot.site.scale = 1;
+        }
+    }
+
+    void run()
+    {
+        averageAnew(true);
+        work(2);
+        if (m_isTied)
+            tieToMark();
+        else
+            m_lot.fitToControl();
+        work(2);
+        if (!m_isTied || m_typed == m_height)
+            look("the first day");
+        correctHeight();
+        look("its height");
+        for (int day = 1 + pick(3); day > 0; --day) {
+            setTripod(true);
+            if (pick(3) == 0)
+                takePlaceOfMark();
+            else
+                know();
+            work(2);
+            correctHeight();
+            correctPlace();
+            look("a day on");
+        }
+        if (pick(2))
+            workByNetwork();
+        if (pick(2))
+            workFromOtherMark();
+    }
+
+private:
+    double some(double most) { return std::uniform_real_distribution<double>(-most, most)(m_random); }
+    int pick(int count) { return int(m_random() % unsigned(count)); }
+    PntXYZ someWay(double most) { return {some(most), some(most), some(most)}; }
+    GeodeticPosition somewhere() { return m_lot.at(some(800), some(800), some(30)); }
+    static double rounded(double height) { return std::round(height * 1000) / 1000; }
+
+    void look(const char *when)
+    {
+        EXPECT_LT(m_lot.worstMiss(), right) << when << ": " << qPrintable(m_lot.worstName);
+        m_lot.apply();
+        EXPECT_LT(m_lot.worstMiss(), right) << when << ", applied: " << qPrintable(m_lot.worstName);
+        for (const QString &name : std::as_const(m_lot.named))
+            EXPECT_GT(m_lot.missOf(name), right) << when << ", a false alarm: " << qPrintable(name);
+    }
+    QStringList work(int count)
+    {
+        QStringList names;
+        for (; count > 0; --count) {
+            names << QString("T%1").arg(++m_points);
+            m_lot.measure(names.last(), somewhere());
+        }
+        return names;
+    }
+    void setTripod(bool mayErr)
+    {
+        m_height = rounded(1.5 + some(0.4));
+        m_typed = mayErr && pick(2) ? rounded(m_height + some(0.3)) : m_height;
+        m_lot.antenna = raised(m_mark, m_height);
+    }
+    void averageAnew(bool mayErr)
+    {
+        setTripod(mayErr);
+        m_isAverage = m_isOwnAverage = true;
+        m_isSlip = false;
+        m_lot.average(someWay(6), m_typed);
+    }
+    /// The base's mark is a control point of the site.
+    void tieToMark()
+    {
+        Pnt control(m_lot.onSite(m_mark));
+        control.name = "K1";
+        ASSERT_FALSE(m_lot.project.points().AddOrReplacePoint({.record = control, .origin = PointOrigin::typed()}));
+        const GeodeticPosition said = present();
+        SiteFit fit(m_lot.project);
+        const PntXYZ source
+            = m_lot.coordSys.positionsOnGrid().toProject(said.latitude, said.longitude, said.height).point;
+        ASSERT_FALSE(fit.storePair("K1", source, PairBoth));
+        ASSERT_FALSE(fit.transformation().SolveFromPairs({}));
+        m_lot.apply(fit);
+    }
+    /// A second average is not used.
+    void takePlaceOfMark()
+    {
+        m_isOwnAverage = false;
+        say(BaseNote::SameMark, present());
+    }
+    void know()
+    {
+        m_isAverage = m_isOwnAverage = false;
+        m_isSlip = pick(2);
+        say(BaseNote::SameMark, m_isSlip ? shifted(m_mark, someWay(2)) : m_mark);
+    }
+    /// As the records have it.
+    GeodeticPosition present() const
+    {
+        std::vector<BaseRecords::Base> bases;
+        EXPECT_FALSE(m_lot.base.bases(bases));
+        return bases.back().mark;
+    }
+    void say(BaseNote::How how, const GeodeticPosition &place)
+    {
+        m_lot.say({.mark = place,
+            .antennaHeight = m_typed,
+            .measuredHeight = m_typed,
+            .isAverage = m_isAverage,
+            .how = how,
+            .of = m_lot.lastSaid()});
+    }
+    /// An antenna that was averaged stays where it is, and its mark moves.
+    void correctHeight()
+    {
+        if (m_typed == m_height)
+            return;
+        const GeodeticPosition mark = m_isOwnAverage ? raised(present(), m_typed - m_height) : present();
+        m_typed = m_height;
+        if (pick(2))
+            correct([&] { say(BaseNote::SameBase, mark); });
+        else
+            correct([&] {
+                editRecord("AH,DC1", {{"MA", m_height * m_lot.toShown, 3}, {"RA", m_height * m_lot.toShown, 3}});
+            });
+    }
+    void correctPlace()
+    {
+        if (!std::exchange(m_isSlip, false))
+            return;
+        if (pick(2))
+            correct([&] { say(BaseNote::SameBase, m_mark); });
+        else
+            correct([&] {
+                editRecord("BP,",
+                    {{"LA", m_mark.latitude, 11}, {"LN", m_mark.longitude, 11},
+                        {"HT", m_mark.height * m_lot.toShown, 4}});
+            });
+    }
+    struct Field {
+        const char *key;
+        double value;
+        int decimals;
+    };
+    /// In the raw data, where the surveyor corrects the last record of that kind.
+    void editRecord(const char *kind, const std::vector<Field> &fields)
+    {
+        qint64 line = 0;
+        QStringList record;
+        ASSERT_FALSE(m_lot.project.rawFile().readRecords([&](qint64 at, QByteArrayView text, bool) {
+            if (!text.startsWith(kind))
+                return;
+            line = at;
+            record = QString::fromUtf8(text).split(',');
+        }));
+        for (QString &each : record) {
+            for (const Field &field : fields) {
+                if (each.startsWith(field.key))
+                    each = field.key + QString::number(field.value, 'f', field.decimals);
+            }
+        }
+        std::optional<BaseWord> word;
+        ASSERT_FALSE(m_lot.base.readCorrection(line, record.join(','), word));
+        ASSERT_TRUE(word);
+        m_lot.say(*word);
+    }
+    /// For some time the base goes on with what it was told before, as the surveyor knows.
+    void correct(const std::function<void()> &correction)
+    {
+        const GeodeticPosition before = m_lot.sent;
+        correction();
+        const GeodeticPosition now = std::exchange(m_lot.sent, before);
+        m_lot.named << work(pick(2));
+        m_lot.sent = now;
+    }
+    void workByNetwork()
+    {
+        const auto sent = m_lot.sent, antenna = m_lot.antenna;
+        m_lot.sent = m_lot.antenna = m_lot.at(3000, 2000, 40);
+        m_lot.named << work(2);
+        m_lot.sent = sent;
+        m_lot.antenna = antenna;
+        look("a network");
+    }
+    void workFromOtherMark()
+    {
+        m_mark = somewhere();
+        setTripod(false);
+        m_isAverage = pick(2);
+        if (m_isAverage)
+            averageAnew(false);
+        else
+            say(BaseNote::Anew, m_mark);
+        work(2);
+        look("another mark");
+        if (m_isAverage) {
+            know();
+            work(1);
+            correctPlace();
+            look("the other mark is known");
+        }
+    }
+
+    std::mt19937 m_random;
+    Lot m_lot;
+    GeodeticPosition m_mark = m_lot.mark;
+    double m_height = 0, m_typed = 0;
+    bool m_isAverage = false, m_isOwnAverage = false, m_isSlip = false, m_isTied = false;
+    int m_points = 0;
+};
+
+} // namespace
+
+TEST(BaseDays, HoldWhateverIsLearnedOfTheBase)
+{
+    const int jobs = qEnvironmentVariableIntValue("QUILLMARK_DAYS");
+    for (unsigned seed = 0; seed < unsigned(jobs ? jobs : 12); ++seed) {
+        SCOPED_TRACE(testing::Message() << "seed " << seed);
+        RandomDays(seed).run();
+    }
+}
