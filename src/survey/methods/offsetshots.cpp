@@ -11,13 +11,15 @@ constexpr double steepestDegrees = 0.1; // from the vertical
 
 } // namespace
 
-std::optional<Shot> angleOffsetShot(const Shot &sight, const Shot &prism)
+// Only the distance in plan is shortened: the foot of the prism on the line lies as high as the prism.
+std::optional<Shot> angleOffsetShot(const Shot &sight, const Shot &prism, const ReductionRules &rules)
 {
     Shot shot = onFaceOne(prism);
     const double towards = onFaceOne(sight).horizontal;
-    shot.slope *= std::cos(degToRad(shot.horizontal - towards));
+    ReducedSight foot = reduceSight(prism, rules);
+    foot.horizontal *= std::cos(degToRad(shot.horizontal - towards));
     shot.horizontal = towards;
-    return shot.slope > 0 ? std::optional(shot) : std::nullopt;
+    return foot.horizontal > 0 ? std::optional(shotReducedTo(foot, shot, rules)) : std::nullopt;
 }
 
 std::optional<Shot> remoteHeightShot(const Shot &sight, const Shot &prism, const ReductionRules &rules)

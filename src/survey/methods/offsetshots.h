@@ -4,8 +4,9 @@
 
 // Shots may be of either face; the results are of the first. Lengths are on the ground, in the project's unit.
 
-/// Towards `sight`, as far as the foot of the prism on that line. Nothing when the prism is not in front.
-std::optional<Shot> angleOffsetShot(const Shot &sight, const Shot &prism);
+/// Towards `sight` in plan, as far as the foot of the prism on that line, and as high as the prism. Nothing when the
+/// prism is not in front.
+std::optional<Shot> angleOffsetShot(const Shot &sight, const Shot &prism, const ReductionRules &rules);
 /// Where `sight` meets the vertical through the prism; its target height is 0. Nothing for a sight straight up or down.
 std::optional<Shot> remoteHeightShot(const Shot &sight, const Shot &prism, const ReductionRules &rules);
 

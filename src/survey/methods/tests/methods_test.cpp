@@ -32,7 +32,7 @@ TEST(OffsetShots, AreTheSameOnEitherFace)
     const ReductionRules rules{units};
     for (const auto &[first, second] : {std::pair{1, 1}, {1, 2}, {2, 1}, {2, 2}}) {
         const Shot prism = onFace(second, {355, 90, 50, 2});
-        const Shot beside = angleOffsetShot(onFace(first, {5, 80}), prism).value();
+        const Shot beside = angleOffsetShot(onFace(first, {5, 80}), prism, rules).value();
         EXPECT_NEAR(beside.horizontal, 5, 1e-9);
         EXPECT_NEAR(beside.slope, 49.2404, 1e-4);
         EXPECT_NEAR(distanceInPlan(beside, prism, rules), 8.6824, 1e-4);
@@ -58,11 +58,35 @@ TEST(OffsetShots, LieOverThePrismHoweverHighTheyAre)
     }
 }
 
+// The middle of a round column, half as wide as 0.3 or 0.74 and 3 away in plan, with the prism held at its side.
+TEST(OffsetShots, HitTheMiddleHoweverSteepTheSightIs)
+{
+    const CSurveyUtility units;
+    for (const bool curvature : {false, true})
+        for (const double aside : {0.3, 0.74})
+            for (double zenith = 12; zenith <= 168; zenith += 12) {
+                SCOPED_TRACE(zenith);
+                const ReductionRules rules{units, 1, curvature};
+                const double away = std::hypot(3, aside), up = 3 / std::tan(degToRad(zenith));
+                const Shot prism{20 + cogo_radToDeg(std::atan2(aside, 3)), cogo_radToDeg(std::atan2(away, up)),
+                    std::hypot(away, up), 1.6};
+                const Shot sight{20, zenith};
+                const Shot beside = angleOffsetShot(sight, prism, rules).value();
+                EXPECT_NEAR(beside.horizontal, 20, 1e-9);
+                EXPECT_EQ(beside.targetHeight, 1.6);
+                EXPECT_NEAR(reduceSight(beside, rules).horizontal, 3, 1e-5);
+                EXPECT_NEAR(reduceSight(beside, rules).vertical, up, 1e-5);
+                const Shot taped = distanceOffsetShot(prism, {.further = 3 - away, .up = -up});
+                EXPECT_NEAR(hdist(taped), 3, 1e-9);
+                EXPECT_NEAR(vdist(taped), 0, 1e-9);
+            }
+}
+
 TEST(OffsetShots, AreRefusedWhereTheyMeanNothing)
 {
     const CSurveyUtility units;
     const ReductionRules rules{units};
-    EXPECT_FALSE(angleOffsetShot({100, 90}, {0, 90, 50, 2}));
+    EXPECT_FALSE(angleOffsetShot({100, 90}, {0, 90, 50, 2}, rules));
     EXPECT_FALSE(remoteHeightShot({0, 0}, {0, 90, 50, 2}, rules));
     EXPECT_FALSE(shotWithDistance({0, 359.95}, 5, false, rules));
     for (const double azimuth : {90, 180, 270})

@@ -79,9 +79,8 @@ private:
     {
         if (!m_shots.angleShot || !m_shots.distanceShot)
             return std::nullopt;
-        return m_isRemoteHeight
-            ? remoteHeightShot(*m_shots.angleShot, *m_shots.distanceShot, reductionRules(m_manager.bench().job))
-            : angleOffsetShot(*m_shots.angleShot, *m_shots.distanceShot);
+        return (m_isRemoteHeight ? remoteHeightShot : angleOffsetShot)(
+            *m_shots.angleShot, *m_shots.distanceShot, reductionRules(m_manager.bench().job));
     }
     QStringList columnOf(const std::optional<Shot> &shot, double instrumentHeight, bool hasDistance) const
     {
