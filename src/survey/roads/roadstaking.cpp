@@ -179,10 +179,29 @@ void RoadStaking::setOffset(double offset)
 {
     m_choice.side = offset < 0 ? -1 : 1;
     m_choice.offset = std::abs(offset);
-    const int index = m_section ? m_section->getOffsetIndex(offset) : -1;
     m_choice.corner.reset();
-    if (index >= 0)
-        chooseCorner(index);
+    if (const std::vector<int> corners = cornersAt(offset); !corners.empty())
+        chooseCorner(corners.front());
+}
+
+/// Counted from the centre line, so that an upright face gives the same edge on both sides of the road.
+std::vector<int> RoadStaking::cornersAt(double offset) const
+{
+    std::vector<int> indices;
+    for (int i = 0; m_section && i < m_section->getCount(); ++i)
+        if (std::abs(m_section->getOffsetElevAt(i)->offset - offset) < samePlace)
+            indices.push_back(i);
+    std::ranges::stable_sort(indices, {}, [this](int index) { return std::abs(m_corners[std::size_t(index)]); });
+    return indices;
+}
+
+RoadStaking::CornerPlace RoadStaking::cornerPlace() const
+{
+    const auto chosen = corner();
+    if (!chosen)
+        return {};
+    const std::vector<int> all = cornersAt(chosen->offset);
+    return {int(std::ranges::find(all, cornerIndex()) - all.begin()) + 1, int(all.size())};
 }
 
 void RoadStaking::stepOffset(int direction)
@@ -257,6 +276,8 @@ double RoadStaking::elevationAt(double offset) const
         return surfaceElevationAt(m_choice.side * offset);
     if (const auto pair = corner())
         return pair->elevation;
+    if (const std::vector<int> corners = cornersAt(m_choice.side * offset); !corners.empty())
+        return m_section->getOffsetElevAt(corners.front())->elevation;
     const double between = m_section ? m_section->getOffsetElev(m_choice.side * offset) : undefined;
     const auto outermost = outermostBefore(offset);
     return !isDefined(between) && outermost ? outermost->elevation : between;

@@ -43,10 +43,18 @@ public:
     void setDistance(double distance);
     /// Ahead (1) or back (-1): to the neighbouring stored section, or else by the interval as far as the road goes.
     void stepStation(int direction, double interval);
-    /// Positive to the right. At the offset of a point of the section, that point is taken.
+    /// Positive to the right. At the offset of a point of the section, that point is taken; of an upright face the one
+    /// that comes first from the centre line, such as the foot of a kerb.
     void setOffset(double offset);
     /// To the next point of the section on the right (1) or left (-1); without a section to that side of the road.
     void stepOffset(int direction);
+    /// Which of the points at its offset the chosen one is, counted from the centre line. There are several on an
+    /// upright face.
+    struct CornerPlace {
+        int number = 1;
+        int count = 1;
+    };
+    CornerPlace cornerPlace() const;
     void setAdjustment(double adjustment) { m_choice.adjustment = adjustment; }
     void setVerticalOffset(double offset) { m_choice.verticalOffset = offset; }
 
@@ -88,6 +96,7 @@ private:
     void stepInterval(int direction, double interval);
     /// In the section; -1 without one.
     int cornerIndex() const;
+    std::vector<int> cornersAt(double offset) const;
     std::optional<CrossSectSurf::Pair> corner() const;
     std::optional<CrossSectSurf::Pair> outermostBefore(double offset) const;
     /// On the chosen side.

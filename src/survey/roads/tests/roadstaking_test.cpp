@@ -131,6 +131,34 @@ TEST_F(StakingARoad, WhereAZoneFollowsAnotherOnlyOneCounts)
     }
 }
 
+// A kerb of 0.15 on both sides of the lane.
+TEST_F(StakingARoad, AnUprightFaceIsStakedAtTheSamePointOnBothSides)
+{
+    QByteArray xml = referenceRoad();
+    xml.replace(R"(<Zone priority="2")",
+        R"(<Zone priority="2" staStart="1000" staEnd="1460" startWidth="0" startVertValue="0.15" startVertType="vertDistance"/>)"
+        R"(<Zone priority="3")");
+    RoadStaking staking = begin(xml);
+    staking.setStation(1230);
+    for (const double side : {-1, 1}) {
+        SCOPED_TRACE(side);
+        staking.setOffset(0);
+        EXPECT_EQ(staking.cornerPlace().count, 1);
+        const double crown = staking.designElevation();
+        staking.setOffset(3.5 * side);
+        EXPECT_NEAR(staking.designElevation() - crown, -0.07, 1e-9) << "the foot";
+        EXPECT_EQ(staking.cornerPlace().number, 1);
+        staking.stepOffset(int(side));
+        EXPECT_NEAR(staking.designElevation() - crown, 0.08, 1e-9) << "the top";
+        EXPECT_EQ(staking.cornerPlace().number, 2);
+        EXPECT_EQ(staking.cornerPlace().count, 2);
+        staking.setOffset(3.3 * side);
+        staking.setAdjustment(0.2);
+        EXPECT_NEAR(staking.designElevation() - crown, -0.07, 1e-9) << "a free offset that ends there";
+        staking.setAdjustment(0);
+    }
+}
+
 TEST_F(StakingARoad, BothPlacesOfARepeatedStationCanBeStaked)
 {
     RoadStaking staking = begin(referenceRoad(R"(<StaEquation staInternal="1200" staAhead="1110"/>)"));

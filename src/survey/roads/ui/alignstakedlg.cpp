@@ -238,6 +238,8 @@ QString CAlignStakeDlg::note() const
                                            .arg(m_bench.units.FormatDistance(std::abs(offset)));
     QStringList sentences{m_bench.units.FormatDistance(m_staking.choice().station, true) + u' ' + side + u'.',
         repetitionText(m_staking, m_bench.units)};
+    if (const auto [number, count] = m_staking.cornerPlace(); count > 1)
+        sentences << CLoadStr(text::RoadStakeUprightFace).arg(number).arg(count);
     if (!m_staking.isOnRoad())
         sentences << CLoadStr(text::RoadStakeBeyondEnds);
     if (!isDefined(m_staking.designElevation()))
