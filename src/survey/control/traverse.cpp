@@ -1,6 +1,7 @@
 #include "survey/control/traverse.h"
 
 #include "job/jobstate.h"
+#include "job/points/pointstore.h"
 
 #include <algorithm>
 
@@ -99,6 +100,31 @@ std::vector<Pnt> Traverse::adjustedByAngles() const
         point.y = from.y;
     }
     return adjusted;
+}
+
+static bool isOfOtherSource(const CgPointQM &point)
+{
+    switch (point.getRole()) {
+    case EnumSurveyRoleType::measured:
+    case EnumSurveyRoleType::storedDuringStakeOut:
+        return point.hasGeodetic();
+    case EnumSurveyRoleType::calculated:
+        return false;
+    default:
+        return true;
+    }
+}
+
+std::optional<Pnt> FindNearestOtherPoint(const CSvPnts &points, const Pnt &reference, double limit)
+{
+    std::optional<Pnt> nearest;
+    for (Pnt point; crds_xyDefined(reference) && points.NextPointRecord(point);) {
+        const bool isTooFar = !(dist(reference, point) <= limit) || std::abs(point.z - reference.z) > limit;
+        if (point.name != reference.name && !isTooFar && isOfOtherSource(*points.FindPoint(point.name))
+            && (!nearest || dist(reference, point) < dist(reference, *nearest)))
+            nearest = point;
+    }
+    return nearest;
 }
 
 std::vector<Pnt> traversePoints(const JobState &job, const PointSource &points)

@@ -5,6 +5,7 @@
 #include <optional>
 #include <vector>
 
+class CSvPnts;
 class PointSource;
 struct JobState;
 
@@ -59,6 +60,10 @@ private:
     PntXYZ m_computed;
     QString m_ownEnd;
 };
+
+/// The nearest point that the total station did not measure itself, within the limit in plan and, where both have
+/// elevations, in height. Only such a point can close a traverse.
+std::optional<Pnt> FindNearestOtherPoint(const CSvPnts &points, const Pnt &reference, double limit);
 
 /// The last traverse of the records, from its start station on. Its points lie where the project has them now, so that
 /// one adjustment builds on the other.

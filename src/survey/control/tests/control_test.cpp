@@ -1,6 +1,7 @@
 #include "foundation/text.h"
 #include "job/raw/rawreplay.h"
 #include "job/tests/jobfixture.h"
+#include "job/tests/pointproject.h"
 #include "survey/control/editheights.h"
 #include "survey/control/editreach.h"
 #include "survey/control/editrepeats.h"
@@ -286,6 +287,40 @@ TEST(Traverse, CompassRuleAndElevations)
     const Traverse overKnown(points, {.kind = TraverseClosing::OnForesight, .backsight = points.back()});
     EXPECT_FALSE(overKnown.hasClosingPoint());
     EXPECT_EQ(overKnown.ownEnd(), "END");
+}
+
+TEST(Traverse, ClosesOnlyOnAPointOfAnotherSource)
+{
+    PointProject site;
+    Pnt end(100, 200, 50);
+    end.name = "END";
+    const struct {
+        const char *name;
+        double aside, elevation;
+        PointOrigin origin;
+        bool isProposed;
+    } rows[] = {
+        {"side shot", 0.1, 50, PointOrigin::measured(PointOrigin::OfGround), false},
+        {"stake", 0.1, 50, PointOrigin::staked({}), false},
+        {"mean", 0.1, 50, PointOrigin::computed({}, PointOrigin::OfGround), false},
+        {"on the next floor", 0.1, 53.5, PointOrigin::typed(), false},
+        {"too far", 3.1, 50, PointOrigin::typed(), false},
+        {"control", 2.5, 50.5, PointOrigin::typed(), true},
+        {"without elevation", 2, undefined, PointOrigin::imported(EnumSurveyRoleType::controlPoint), true},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        const Pnt point = makePoint(row.name, 100 + row.aside, 200, row.elevation);
+        ASSERT_FALSE(site.points.AddOrReplacePoint({.record = point, .origin = row.origin}));
+        const auto nearest = FindNearestOtherPoint(site.points, end, 3);
+        EXPECT_EQ(nearest.has_value(), row.isProposed);
+        EXPECT_EQ(nearest.value_or(Pnt()).name, row.isProposed ? row.name : "");
+    }
+    const PointToStore byRover{.record = makePoint("rover", 101, 200, 50),
+        .origin = PointOrigin::measured(PointOrigin::OfGround),
+        .position = GnssPosition{52, 5, 50}};
+    ASSERT_FALSE(site.points.AddOrReplacePoint(byRover));
+    EXPECT_EQ(FindNearestOtherPoint(site.points, end, 3)->name, "rover");
 }
 
 TEST(Traverse, AnEqualErrorInEachAngleIsRemoved)

@@ -41,12 +41,15 @@ CTravCloseDlg::CTravCloseDlg(Workbench &bench, const TraverseClosing &closing) :
     form()->addHeading(CLoadStr(text::TravAdjust));
     const auto buttons = form()->addButtons({{CLoadStr(text::TravAngles), {}}, {CLoadStr(text::TravCoordinates), {}},
         {CLoadStr(text::TravElevations), {}}});
+    const auto ask = [this](int question, ReportRow amount) { return CLoadStr(question).arg(m_report[amount].value); };
     connect(buttons[0], &CBtn::clicked, this,
-        [this] { adjust(text::TravAskAngles, text::TravAnglesNote, traverse().adjustedByAngles()); });
-    connect(buttons[1], &CBtn::clicked, this,
-        [this] { adjust(text::TravAskCoordinates, text::TravCoordinatesNote, traverse().adjustedByCompassRule()); });
-    connect(buttons[2], &CBtn::clicked, this,
-        [this] { adjust(text::TravAskElevations, text::TravElevationsNote, traverse().adjustedElevations()); });
+        [=, this] { adjust(ask(text::TravAskAngles, Angular), text::TravAnglesNote, traverse().adjustedByAngles()); });
+    connect(buttons[1], &CBtn::clicked, this, [=, this] {
+        adjust(ask(text::TravAskCoordinates, Linear), text::TravCoordinatesNote, traverse().adjustedByCompassRule());
+    });
+    connect(buttons[2], &CBtn::clicked, this, [=, this] {
+        adjust(ask(text::TravAskElevations, Vertical), text::TravElevationsNote, traverse().adjustedElevations());
+    });
     for (CBtn *button : buttons)
         button->setEnabled(traverse().hasClosingPoint());
     buttons[0]->setEnabled(isDefined(traverse().angularMisclosure()));
@@ -106,7 +109,7 @@ void CTravCloseDlg::WriteReport(RawWriter &records) const
         records.WriteLine(line(row));
 }
 
-void CTravCloseDlg::adjust(int question, int note, const std::vector<Pnt> &adjusted)
+void CTravCloseDlg::adjust(const QString &question, int note, const std::vector<Pnt> &adjusted)
 {
     const auto tell = [this](const QString &text) { m_bench.questions.tell(CLoadStr(text::TravAdjustCaption), text); };
     for (const Pnt &point : traversePoints(m_bench.job, m_bench.points)) {
@@ -126,7 +129,7 @@ void CTravCloseDlg::adjust(int question, int note, const std::vector<Pnt> &adjus
         return tell(failure->text);
     CPrompt box(CLoadStr(text::TravAdjustCaption));
     box.SetHelpPage(QStringLiteral("traverse_adjustment.htm"));
-    if (box.AskYesNo(CLoadStr(question) + u' ' + CLoadStr(text::TravMovesOthers) + remarkOn(found), 1, {},
+    if (box.AskYesNo(question + u' ' + CLoadStr(text::TravMovesOthers) + remarkOn(found), 1, {},
             CLoadStr(text::AnswerAdjust), CLoadStr(text::AnswerCancel))
         != 1)
         return;

@@ -19,7 +19,7 @@ private:
     Traverse traverse() const;
     void ComputeReport();
     void WriteReport(RawWriter &records) const;
-    void adjust(int question, int note, const std::vector<Pnt> &adjusted);
+    void adjust(const QString &question, int note, const std::vector<Pnt> &adjusted);
 
     Workbench &m_bench;
     const TraverseClosing m_closing; // as it was known before any adjustment

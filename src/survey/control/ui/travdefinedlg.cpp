@@ -46,7 +46,8 @@ CTravDefineDlg::CTravDefineDlg(Workbench &bench, TraverseClosing &closing) : m_b
 
     const auto propose = [this](const std::optional<Pnt> &chosen, const Pnt &end) {
         const bool isKept = chosen && m_bench.points.PointExists(chosen->name);
-        return (isKept ? chosen : FindNearestOtherPoint(end)).value_or(Pnt()).name;
+        const double limit = m_bench.units.ConvertDistance(nearMetres, unit::Metre, unit::Display);
+        return (isKept ? chosen : FindNearestOtherPoint(m_bench.points, end, limit)).value_or(Pnt()).name;
     };
     m_station->setText(propose(closing.station, station));
     m_backsight->setText(propose(closing.backsight, foresight));
@@ -58,20 +59,6 @@ CTravDefineDlg::CTravDefineDlg(Workbench &bench, TraverseClosing &closing) : m_b
         connect(field, &QLineEdit::textChanged, this, &CTravDefineDlg::RefreshClosing);
     connect(picks.first(), &CBtn::clicked, this, [this] { pickInto(m_station, text::TravTapStation); });
     connect(picks.last(), &CBtn::clicked, this, [this] { pickInto(m_backsight, text::TravTapBacksight); });
-}
-
-std::optional<Pnt> CTravDefineDlg::FindNearestOtherPoint(const Pnt &reference) const
-{
-    std::optional<Pnt> nearest;
-    double shortest = m_bench.units.ConvertDistance(nearMetres, unit::Metre, unit::Display);
-    for (Pnt point; crds_xyDefined(reference) && m_bench.points.NextPointRecord(point);) {
-        const double distance = dist(reference, point);
-        if (point.name != reference.name && (distance < shortest || (!nearest && distance == shortest))) {
-            nearest = point;
-            shortest = distance;
-        }
-    }
-    return nearest;
 }
 
 void CTravDefineDlg::RefreshClosing()

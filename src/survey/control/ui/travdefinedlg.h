@@ -18,7 +18,6 @@ protected:
     void OnOK() override;
 
 private:
-    std::optional<Pnt> FindNearestOtherPoint(const Pnt &reference) const;
     void RefreshClosing();
     void pickInto(PointField *field, int prompt);
     void DrawTraverse();
