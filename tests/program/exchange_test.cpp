@@ -334,7 +334,7 @@ TEST_P(Exchange, ARevisedListAsksBeforeItTakesTheNumberOfAStake)
             .see(GetParam() == Trial::Plain ? "taken as: Metres" : "taken as: US survey feet")
             .select("Order in the file", "Northing, easting")
             .tap("Replace points of the same name");
-        hand.tap("Import").see("measured in the field: 2.").picture("import-measured").tap(answer);
+        hand.tap("Import").see("measured or computed: 2.").picture("import-measured").tap(answer);
         hand.see("imported").tap("Continue").backToMap();
         ASSERT_TRUE(program.run());
         EXPECT_EQ(bench.points.pointRecord("1")->y, 2001);

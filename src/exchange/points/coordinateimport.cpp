@@ -118,9 +118,10 @@ void keepPlace(const CgPointQM &before, CoordinateLine &line)
         static_cast<PntXYZ &>(line.point) = before.NewPnt();
 }
 
+/// Measured, or computed from what was: a mean of double measurements is as good as each of them.
 bool isOfTheField(const CgPointQM &point)
 {
-    return point.getRole() == EnumSurveyRoleType::measured
+    return point.getRole() == EnumSurveyRoleType::measured || point.getRole() == EnumSurveyRoleType::calculated
         || point.getRole() == EnumSurveyRoleType::storedDuringStakeOut;
 }
 

@@ -11,7 +11,7 @@ struct ImportOptions {
     CoordinateLayout layout = {};
     int role = EnumSurveyRoleType::userEnteredPoint;
     bool replaces = false; // points of the project that have the same name
-    bool keepsMeasured = false; // of these, the ones that were measured or staked and lie elsewhere
+    bool keepsMeasured = false; // of these, the ones that were measured, staked or computed and lie elsewhere
     bool writesRecords = true; // into the raw data file
 };
 

@@ -90,17 +90,19 @@ TEST_F(CoordinateExchange, KeepsReplacedPointsInTheStakingList)
 
 TEST_F(CoordinateExchange, ANewPointOfTheOfficeDoesNotTakeTheNumberOfAMeasuredOne)
 {
-    for (const char *name : {"1", "2", "3", "4"})
+    for (const char *name : {"1", "2", "3", "4", "MEAN"})
         project.add(name, 6, 5, 7);
-    for (const auto &[name, role] : {std::pair("1", EnumSurveyRoleType::measured),
-             std::pair("2", EnumSurveyRoleType::storedDuringStakeOut), std::pair("3", EnumSurveyRoleType::measured)})
+    for (const auto &[name, role] :
+        {std::pair("1", EnumSurveyRoleType::measured), std::pair("2", EnumSurveyRoleType::storedDuringStakeOut),
+            std::pair("3", EnumSurveyRoleType::measured), std::pair("MEAN", EnumSurveyRoleType::calculated)})
         EXPECT_FALSE(points.EditPoints({name}, [role](CgPointQM &point) { point.setRole(role); }));
-    open("1,15,6,7\n2,15,6,7\n3,5,6,7\n4,15,6,7\n");
-    EXPECT_EQ(import.plan({.replaces = true}).measured, QStringList({"1", "2"}));
+    open("1,15,6,7\n2,15,6,7\n3,5,6,7\n4,15,6,7\nMEAN,15,6,7\n");
+    EXPECT_EQ(import.plan({.replaces = true}).measured, QStringList({"1", "2", "MEAN"}));
     EXPECT_EQ(run({.replaces = true, .keepsMeasured = true}), 2);
+    EXPECT_EQ(points.FindPoint("MEAN")->getNorthing(), 5);
     EXPECT_EQ(points.FindPoint("2")->getNorthing(), 5);
     EXPECT_EQ(points.FindPoint("4")->getNorthing(), 15);
-    EXPECT_EQ(run({.replaces = true}), 4);
+    EXPECT_EQ(run({.replaces = true}), 5);
     EXPECT_EQ(points.FindPoint("2")->getNorthing(), 15);
 }
 
@@ -123,6 +125,7 @@ TEST_F(CoordinateExchange, AListThatComesBackLeavesMeasuredPointsAndStakesWhatTh
     EXPECT_EQ(run({.replaces = true}), 3);
     for (const char *name : {"2", "3"})
         EXPECT_EQ(points.FindPoint(name)->getDTMAttribute(), EnumDTMAttributeType::donotinclude) << name;
+    EXPECT_EQ(points.FindPoint("3")->getRole(), EnumSurveyRoleType::calculated);
     open("1,5,6,7\n1,15,6,7\n2,15,6,7\n2,16,6,7\n");
     EXPECT_EQ(import.plan({.replaces = true}).measured, QStringList({"1", "2"}));
     run({.replaces = true, .keepsMeasured = true});

@@ -190,7 +190,7 @@ void renamingDay(Crew &crew)
         EXPECT_FALSE(crew.bench.points.RenamePoint("H1", "H9"));
     });
     importOver(crew, "moved.csv");
-    crew.hand.see("measured in the field: H2, K2").tap("Replace").at("Moved points").see("FREE, 1502").tap("Continue");
+    crew.hand.see("measured or computed: H2, K2").tap("Replace").at("Moved points").see("FREE, 1502").tap("Continue");
     crew.hand.at("Import points").tap("Continue");
     crew.backToMap();
     crew.note({"K9", moved(kerb[0]).spot}, "KERB");
