@@ -31,19 +31,24 @@ bool isSafePointName(const QString &name)
         case QChar::Separator_Paragraph:
             return true;
         default:
-            return letter == QLatin1Char('/') || letter == QLatin1Char('\\') || letter == QLatin1Char(',');
+            return letter == QLatin1Char('\\') || letter == QLatin1Char(',');
         }
     };
     return !name.isEmpty() && name == name.trimmed() && name.isValidUtf16()
         && std::none_of(name.begin(), name.end(), isUnsafe);
 }
 
-// Points stored by earlier programs may have names that lead out of the folder; no file was ever made for those.
-QString PointFiles::path(const QString &fileName) const
+// Many registers number by 130/12. No point's name has a comma, so it stands for the slash in the names of files, and
+// all other names are as they always were. Points stored by earlier programs may have names that lead out of the folder
+// or hold a comma beside the slash; no file was ever made for those.
+QString PointFiles::path(QString fileName) const
 {
-    const bool staysInside = !fileName.contains(QLatin1Char('/')) && !fileName.contains(QLatin1Char('\\'))
-        && !fileName.contains(QChar::Null);
-    return staysInside && !m_folder.isEmpty() ? asSpelledOnDisk(m_folder + fileName) : QString();
+    const bool hasSlash = fileName.contains(QLatin1Char('/'));
+    const bool isRefused = fileName.contains(QLatin1Char('\\')) || fileName.contains(QChar::Null)
+        || (hasSlash && fileName.contains(QLatin1Char(',')));
+    if (isRefused || m_folder.isEmpty())
+        return {};
+    return asSpelledOnDisk(m_folder + fileName.replace(QLatin1Char('/'), QLatin1Char(',')));
 }
 
 QString PointFiles::photo(const QString &pointName) const

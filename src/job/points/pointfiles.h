@@ -25,12 +25,12 @@ public:
     void dropNewVoiceNote() const;
 
 private:
-    QString path(const QString &fileName) const;
+    QString path(QString fileName) const;
 
     QString m_folder; // ends with a separator
     bool m_isOfNewPoint = false;
 };
 
-/// A name that may become part of a file's name, and that records and tables carry unchanged: no separators of paths or
-/// fields, no control characters, no blanks around it.
+/// A name that records and tables carry unchanged, and that can name a file: no separators of fields, no backslashes,
+/// no control characters, no blanks around it.
 bool isSafePointName(const QString &name);

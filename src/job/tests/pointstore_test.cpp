@@ -90,8 +90,8 @@ TEST_F(PointStore, ChangesNothingWhenTheRecordsCannotBeWritten)
 TEST_F(PointStore, RefusesNamesThatCannotBeKept)
 {
     add("1", 0, 0);
-    for (const QString &name : {QString(), QStringLiteral("a/b"), QStringLiteral("..\\x"), QStringLiteral("a,b"),
-             QStringLiteral("a\nb"), QString(33, 'x')})
+    for (const QString &name :
+        {QString(), QStringLiteral("..\\x"), QStringLiteral("a,b"), QStringLiteral("a\nb"), QString(33, 'x')})
         EXPECT_TRUE(store->AddOrReplacePoint({.record = makePoint(name, 1, 1), .origin = PointOrigin::typed()}))
             << qPrintable(name);
     EXPECT_TRUE(store->AddOrReplacePoint({.record = makePoint("1", 1, 1), .origin = PointOrigin::typed()}))

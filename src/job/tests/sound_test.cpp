@@ -59,7 +59,7 @@ TEST_F(VoiceNote, IsAWaveFileThatOutlivesAFailedRecording)
 
 TEST_F(VoiceNote, StaysInTheProjectAndPlaysNoOtherFile)
 {
-    EXPECT_TRUE(CSound(files.voiceNote("../x"), *this).Record());
+    EXPECT_TRUE(CSound(files.voiceNote("..\\x"), *this).Record());
     QFile other(files.voiceNote("8"));
     ASSERT_TRUE(other.open(QIODevice::WriteOnly));
     other.write("RIFF");
@@ -81,6 +81,19 @@ TEST_F(VoiceNote, AndPhotoGoWithTheirPointButNoMapPicture)
     EXPECT_TRUE(files.rename("Post", "Plan")) << "the photo has no place there";
     EXPECT_TRUE(QFile::exists(folder.filePath("Post.jpg")));
     EXPECT_TRUE(QFile::exists(folder.filePath("Voice_Plan.wav"))) << "another point named Post would get the note";
+}
+
+// Registers number points by 130/12, and a photo of 130 is not that of 130/12.
+TEST_F(VoiceNote, AndPhotoOfANameWithASlashStayInTheFolder)
+{
+    EXPECT_EQ(files.photo("130/12"), folder.filePath("130,12.jpg"));
+    EXPECT_EQ(files.voiceNote("../x"), folder.filePath("Voice_..,x.wav"));
+    EXPECT_EQ(files.photo("a,b/c"), QString()) << "of an earlier program";
+    say(*std::make_unique<CSound>(files.voiceNote("130/12"), *this), "by the gate");
+    EXPECT_FALSE(files.rename("130/12", "130/13"));
+    EXPECT_EQ(filesThere(), QStringList{"Voice_130,13.wav"});
+    files.remove("130/13");
+    EXPECT_TRUE(filesThere().isEmpty());
 }
 
 TEST_F(VoiceNote, OfANewPointWaitsForItsName)

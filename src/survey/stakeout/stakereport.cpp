@@ -445,7 +445,7 @@ public:
     }
 
 private:
-    static constexpr QLatin1Char mark = QLatin1Char('/'); // no point's name has it
+    static constexpr QLatin1Char mark = QLatin1Char('\\'); // no point's name has it
 
     void passOver(QByteArrayView damaged)
     {
