@@ -2,6 +2,7 @@
 
 #include "coordsys/projectsystem.h"
 #include "foundation/failure.h"
+#include "foundation/geometry/transformrecords.h"
 #include "kit/geodesy/latlon.h"
 
 #include <QString>
@@ -35,7 +36,11 @@ public:
     [[nodiscard]] virtual std::optional<Failure> ChangeProjectSystem(const ProjectSystem &names) = 0;
     /// Somewhere in the project, when it has a point or a receiver already.
     virtual std::optional<geodesy::LatLon> GetProjectPlace() const { return std::nullopt; }
+    /// What total station and GNSS would differ by in that system with the project's scale factor; empty when they
+    /// agree, or without a place.
+    virtual QString GetScaleRemark(const ProjectSystem &) const { return {}; }
     virtual bool HasMeasuredPoints() const = 0;
+    virtual LocalTransformation GetLocalTransformation() const { return {}; }
 
     /// The numbers of the texts say what each answer does. Yes may go wrong unseen, so no is the usual one.
     virtual bool AskYesNo(const QString &title, const QString &question, int yes, int no) = 0;

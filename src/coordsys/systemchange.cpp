@@ -21,13 +21,27 @@ bool isSameGeoid(const ProjectSystem &one, const ProjectSystem &other)
         || (isNoGeoid(one.geoidName) && isNoGeoid(other.geoidName));
 }
 
+/// A datum shift that is settled only now leaves the grid as it is.
+bool isSameGrid(const ProjectSystem &present, const ProjectSystem &next)
+{
+    return isSameSystem(present, next) && (present.datumShift.isEmpty() || present.datumShift == next.datumShift);
+}
+
+QString endOfFit(const LocalTransformation &fit, const ProjectSystem &present, const ProjectSystem &next)
+{
+    const bool ends = fitAfterChange(fit, present, next) != fit;
+    return !ends ? QString()
+                 : CLoadStr(isSameGrid(present, next) ? text::FitHeightsEndWithGeoid : text::FitEndsWithSystem) + u' ';
+}
+
 bool mayDiffer(CoordSysHost &host, const ProjectSystem &present, const ProjectSystem &next)
 {
-    const bool isSame = isSameSystem(present, next) && isSameGeoid(present, next)
-        && (present.datumShift.isEmpty() || present.datumShift == next.datumShift);
+    const bool isSame = isSameGrid(present, next) && isSameGeoid(present, next);
     return isSame || present.systemKey.isEmpty() || !host.HasMeasuredPoints()
         || host.AskYesNo(CLoadStr(text::ProjectSystemTitle),
-            CLoadStr(text::ChangeSystemQuestion).arg(next.systemKey, shownGeoidName(next.geoidName)),
+            CLoadStr(text::ChangeSystemQuestion)
+                .arg(next.systemKey, shownGeoidName(next.geoidName),
+                    endOfFit(host.GetLocalTransformation(), present, next)),
             text::AnswerChange, text::AnswerKeep);
 }
 
@@ -57,6 +71,19 @@ std::optional<Failure> changeProjectSystem(CGPSPosition &positions, CoordSysHost
         && (before.datumShift.isEmpty() || !isSameSystem(before, now)))
         tellIfCoarse(host, converter);
     return std::nullopt;
+}
+
+LocalTransformation fitAfterChange(
+    const LocalTransformation &fit, const ProjectSystem &present, const ProjectSystem &next)
+{
+    if (present.systemKey.isEmpty())
+        return fit;
+    if (!isSameGrid(present, next))
+        return {};
+    LocalTransformation rest = fit;
+    if (!isSameGeoid(present, next))
+        rest.heightShift = rest.eastSlope = rest.northSlope = 0;
+    return rest;
 }
 
 ProjectConverter::Opened prepareProjectSystem(geodesy::Dictionary &dictionary, CoordSysHost &host, ProjectSystem &names)

@@ -13,6 +13,11 @@
 ProjectConverter::Opened prepareProjectSystem(
     geodesy::Dictionary &dictionary, CoordSysHost &host, ProjectSystem &names);
 
+/// What stays of a local transformation. It was made for positions as the present system gives them, and its heights
+/// for those of the present geoid.
+LocalTransformation fitAfterChange(
+    const LocalTransformation &fit, const ProjectSystem &present, const ProjectSystem &next);
+
 /// The names with the datum shift for this place, where the system is on an old datum and has none yet. Asks where
 /// those of several countries fit; nothing when the surveyor does not choose.
 std::optional<ProjectSystem> withDatumShift(

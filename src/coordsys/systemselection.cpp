@@ -41,6 +41,8 @@ QString SystemSelection::descriptionLines() const
         if (choice.name.isEmpty() && !choice.place)
             lines << CLoadStr(text::DatumShiftByPlace);
     }
+    if (const QString remark = system ? m_host.GetScaleRemark(names()) : QString(); !remark.isEmpty())
+        lines << remark;
     return lines.join(u'\n');
 }
 

@@ -7,6 +7,7 @@
 #include "project/basischange.h"
 #include "text_answers.h"
 #include "text_coordsys.h"
+#include "units/shownunits.h"
 
 namespace {
 
@@ -30,6 +31,15 @@ std::shared_ptr<const ProjectConverter> openApart(geodesy::Dictionary &dictionar
     return converter ? *converter : nullptr;
 }
 
+/// The grid length of one unit on the ground.
+double scaleIn(const ProjectConverter &converter, const GeodeticPosition &ground)
+{
+    const auto factors = converter.system().factorsAt({ground.latitude, ground.longitude});
+    const double height = isDefined(ground.height) ? ground.height : 0;
+    return factors ? factors->scale / CGPSPosition::EllipsoidToGroundFactor(ground.latitude, ground.longitude, height)
+                   : undefined;
+}
+
 } // namespace
 
 ProjectCoordSys::ProjectCoordSys(
@@ -50,6 +60,13 @@ std::optional<Failure> ProjectCoordSys::open(CQuillmarkDoc &)
 }
 
 void ProjectCoordSys::close() { m_positions.ClearCoordinateSystem(CLoadStr(text::ProjectHasNoSystem)); }
+
+// The program's map may still be turned for another project.
+bool ProjectCoordSys::countsSouthwards() const
+{
+    const double rotation = m_project.settings().mapRotation;
+    return converter() ? m_positions.SouthOriented() : isDefined(rotation) && rotation != 0;
+}
 
 ProjectPositions ProjectCoordSys::positions() const
 {
@@ -113,8 +130,30 @@ std::optional<Failure> ProjectCoordSys::prepareBasis(BasisChange &change)
         && !AskYesNo(CLoadStr(text::ProjectSystemTitle), CLoadStr(text::PairsLostQuestion).arg(lost),
             text::AnswerChange, text::AnswerKeep))
         return Failure{};
+    endFit(change);
+    const bool isOther = GetProjectSystem().systemKey.compare(change.system->systemKey, Qt::CaseInsensitive) != 0;
+    if (isOther && countsSouthwards() != m_coming->system().isSouthOriented())
+        keepDirectionName(change);
     change.systemGroup = m_positions.FindGroupOfSystem(change.system->systemKey, false).value_or(QString());
     return std::nullopt;
+}
+
+void ProjectCoordSys::endFit(BasisChange &change) const
+{
+    const LocalTransformation fit = GetLocalTransformation();
+    const LocalTransformation rest = fitAfterChange(fit, GetProjectSystem(), *change.system);
+    if (change.fit || rest == fit)
+        return;
+    change.fit = rest;
+    change.notes << CLoadStr(IsIdentity(rest) ? text::FitEndedNote : text::FitHeightsEndedNote);
+}
+
+void ProjectCoordSys::keepDirectionName(BasisChange &change) const
+{
+    UnitChoice units = change.units.value_or(m_project.units());
+    const int type = onTurnedAxes(units.directionType);
+    if (std::exchange(units.directionType, type) != type)
+        change.units = units;
 }
 
 // Records that were edited may name another system. While the project is being opened, whoever opens it asks for that.
@@ -141,20 +180,56 @@ const CgPointQM *ProjectCoordSys::measuredPoint() const
 
 std::optional<geodesy::LatLon> ProjectCoordSys::GetProjectPlace() const
 {
+    const auto place = ground();
+    return place ? std::optional(geodesy::LatLon{place->latitude, place->longitude}) : std::nullopt;
+}
+
+std::optional<GeodeticPosition> ProjectCoordSys::ground() const
+{
     if (const CgPointQM *point = measuredPoint())
-        return geodesy::LatLon{point->getLatitude(), point->getLongitude()};
-    const GnssPosition &last = m_project.job().position; // of a point that is gone, or of a base
+        return GeodeticPosition{PositionConverted, point->getLatitude(), point->getLongitude(), point->getHeight(), {}};
+    const JobState &job = m_project.job();
+    const GnssPosition &last = job.position; // of a point that is gone, or of a base
     if (isDefined(last.latitude) && isDefined(last.longitude))
-        return geodesy::LatLon{last.latitude, last.longitude};
+        return GeodeticPosition{PositionConverted, last.latitude, last.longitude,
+            job.units.ConvertDistance(last.height, unit::Display, unit::Metre), {}};
     const auto &pairs = m_project.job().localizationPoints;
     const ProjectPositions grid
         = positionsWith(pairs.empty() ? nullptr : openApart(m_positions.dictionary(), GetProjectSystem()), {});
     for (const structPntPairs &pair : pairs) { // some may lack their coordinates
         const GeodeticPosition ground = grid.toWgs84(sourceOf(pair));
         if (ground.result != PositionFailed && isDefined(ground.latitude + ground.longitude))
-            return geodesy::LatLon{ground.latitude, ground.longitude};
+            return ground;
     }
     return std::nullopt;
+}
+
+double ProjectCoordSys::scaleAt(const PntXYZ &place) const
+{
+    const auto present = converter();
+    const GeodeticPosition ground = positions().toWgs84({place.x, place.y, isDefined(place.z) ? place.z : 0});
+    return present && ground.result == PositionConverted ? scaleIn(*present, ground) * GetLocalTransformation().scale
+                                                         : undefined;
+}
+
+QString ProjectCoordSys::GetScaleRemark(const ProjectSystem &names) const
+{
+    constexpr double leastDifference = 2e-5, length = 100;
+    const auto place = ground();
+    const auto system = place ? openApart(m_positions.dictionary(), names) : nullptr;
+    if (!system || !system->system().isInUsefulRange({place->latitude, place->longitude}))
+        return {};
+    const double fitted = fitAfterChange(GetLocalTransformation(), GetProjectSystem(), names).scale;
+    const double present = m_project.units().scaleFactor, here = scaleIn(*system, *place) * fitted;
+    const double difference = std::abs(here / present - 1);
+    if (!(difference > leastDifference))
+        return {};
+    const CSurveyUtility &units = m_project.job().units;
+    return withSpacedUnits(
+        CLoadStr(text::ScaleDiffersHere)
+            .arg(here, 0, 'f', 6)
+            .arg(present, 0, 'f', 6)
+            .arg(units.FormatDistance(length * difference), units.FormatDistance(length, false, 0, 0, 0)));
 }
 
 // Point pairs may have been measured without storing a point, and a typed local transformation belongs to a system too.
@@ -163,6 +238,8 @@ bool ProjectCoordSys::HasMeasuredPoints() const
     const JobState &job = m_project.job();
     return measuredPoint() || !job.localizationPoints.empty() || !IsIdentity(job.station.localization);
 }
+
+LocalTransformation ProjectCoordSys::GetLocalTransformation() const { return m_project.job().station.localization; }
 
 bool ProjectCoordSys::hasEllipsoidalHeights() const
 {
@@ -215,6 +292,12 @@ void ProjectCoordSys::keepMapRotation()
 {
     if (m_project.settings().mapRotation == GetMapRotation())
         return;
+    const bool countedSouthwards = countsSouthwards();
     m_project.settings().mapRotation = GetMapRotation();
     m_project.SaveProjectIni();
+    BasisChange change;
+    if (m_project.isOpen() && countsSouthwards() != countedSouthwards)
+        keepDirectionName(change);
+    if (const auto failure = change.units ? m_project.changeBasis(change) : std::nullopt)
+        m_questions.tell(CLoadStr(text::ProjectSystemTitle), failure->text);
 }

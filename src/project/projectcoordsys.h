@@ -28,13 +28,16 @@ public:
     /// The system in force, without the local transformation; null when there is none.
     std::shared_ptr<const ProjectConverter> converter() const { return m_positions.Converter(); }
     /// The coordinates grow towards south and west. Without a system only the surveyor knows, and turned the map.
-    bool countsSouthwards() const { return converter() ? m_positions.SouthOriented() : GetMapRotation() != 0; }
+    bool countsSouthwards() const;
     /// For converting many positions, on any thread.
     ProjectPositions positions() const;
     /// Into the coordinate system's own grid, as point pairs need it.
     ProjectPositions positionsOnGrid() const { return positionsWith(converter(), {}); }
     /// Before a GNSS position is relied on.
     PlaceCheck &placeCheck() { return m_placeCheck; }
+    /// The length in coordinates of one unit on the ground: by coordinate system, height and local transformation.
+    /// Undefined outside the system's area.
+    double scaleAt(const PntXYZ &place) const;
     /// Neither a geoid nor the local transformation turns GNSS heights into elevations.
     bool hasEllipsoidalHeights() const;
 
@@ -42,7 +45,9 @@ public:
     ProjectSystem GetProjectSystem() const override { return m_project.system(); }
     [[nodiscard]] std::optional<Failure> ChangeProjectSystem(const ProjectSystem &names) override;
     std::optional<geodesy::LatLon> GetProjectPlace() const override;
+    QString GetScaleRemark(const ProjectSystem &names) const override;
     bool HasMeasuredPoints() const override;
+    LocalTransformation GetLocalTransformation() const override;
     bool AskYesNo(const QString &title, const QString &text, int yes, int no) override
     {
         return m_questions.askToDo(title, text, {yes, no, true});
@@ -73,6 +78,11 @@ private:
     [[nodiscard]] std::optional<Failure> prepareBasis(BasisChange &change) override;
     void followBasis() override;
     void close() override;
+    void endFit(BasisChange &change) const;
+    /// For axes that point the other way: azimuths are counted from where they were, and called as before.
+    void keepDirectionName(BasisChange &change) const;
+    /// Somewhere in the project, in degrees and metres.
+    std::optional<GeodeticPosition> ground() const;
     /// Some point that was measured by GNSS.
     const CgPointQM *measuredPoint() const;
     ProjectPositions positionsWith(

@@ -21,7 +21,10 @@ public:
     }
     TscStat *GetCurrentStation() override { return &m_project.job().station; }
     double GetScaleFactor() const override { return m_project.job().scale.cogoCalc_getScaleFactor(); }
+    bool AxesPointSouth() const override { return axesPointSouth(); }
 
+    /// By the coordinate system in force.
+    std::function<bool()> axesPointSouth = [] { return false; };
     /// Lets the notice offer its help page; without windows there is none.
     std::function<void(const QString &page, const std::function<void()> &tell)> withHelp
         = [](const QString &, const std::function<void()> &tell) { tell(); };

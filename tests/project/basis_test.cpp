@@ -294,6 +294,82 @@ TEST_F(Basis, ATypedFitBelongsToItsSystem)
     EXPECT_EQ(site.surveyor.questions.size(), 2);
 }
 
+// With another geoid only its heights end.
+TEST_F(Basis, AFitEndsWithItsSystemAndThePairsStay)
+{
+    const LocalTransformation fit{.shiftEast = 3, .scale = 1.0004, .heightShift = 1, .northSlope = 1e-4};
+    const LocalTransformation plan{.shiftEast = 3, .scale = 1.0004};
+    const struct {
+        ProjectSystem next;
+        LocalTransformation rest;
+        const char *told;
+    } rows[] = {
+        {{"ED50.UTM-31N", geoid, {}}, plan, "heights of the present local transformation end"},
+        {{"UTM84-31N", noGeoid, {}}, {}, "present local transformation ends"},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.told);
+        begin();
+        Site site(home);
+        ASSERT_TRUE(site.open());
+        ASSERT_FALSE(site.project.changeBasis({.fit = fit}));
+        ProjectSystem next = row.next;
+        if (next.systemKey == site.project.system().systemKey)
+            next.datumShift = site.project.system().datumShift;
+        site.surveyor.questions.clear();
+        ASSERT_FALSE(site.coordSys.ChangeProjectSystem(next));
+        EXPECT_TRUE(site.surveyor.questions.join(' ').contains(row.told));
+        EXPECT_EQ(site.project.job().station.localization, row.rest);
+        EXPECT_EQ(site.project.job().localizationPoints.size(), 1u);
+        const std::string before = site.state();
+        site.project.OnCloseDocument();
+        ASSERT_TRUE(site.open());
+        EXPECT_EQ(site.state(), before);
+        EXPECT_EQ(site.project.job().station.localization, row.rest) << "reopened";
+    }
+}
+
+// The factor by the series of the transverse Mercator projection, and by the height of 60 m.
+TEST_F(Basis, TellsTheScaleThatTheProjectLacks)
+{
+    Site site(home);
+    ASSERT_TRUE(site.open());
+    ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"UTM84-31N", noGeoid, {}}));
+    EXPECT_NEAR(site.coordSys.scaleAt(site.place()), 0.99986932, 1e-8);
+    EXPECT_TRUE(site.coordSys.GetScaleRemark(site.project.system()).contains("0.013"));
+    ASSERT_FALSE(site.project.changeBasis({.fit = LocalTransformation{.scale = 1 / 0.99986932}}));
+    EXPECT_NEAR(site.coordSys.scaleAt(site.place()), 1, 1e-8);
+    EXPECT_EQ(site.coordSys.GetScaleRemark(site.project.system()), "") << "the fit gives ground lengths";
+    EXPECT_NE(site.coordSys.GetScaleRemark({"AMERSFOORT.RD-NEW", noGeoid, {}}), "") << "and ends with its system";
+}
+
+// An azimuth that was chosen to count from south does so, wherever the axes point; the direction of the set-up stays.
+TEST_F(Basis, DirectionsKeepTheirNameWhereTheAxesTurn)
+{
+    Site site(home);
+    ASSERT_TRUE(site.project.CreateProject(home.filePath("Cape")));
+    const auto type = [&] { return site.project.units().directionType; };
+    UnitChoice units = site.project.units();
+    units.directionType = SouthAzimuth;
+    ASSERT_FALSE(site.project.changeBasis({.units = units}));
+    ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"CAPE.LO29", noGeoid, {}}));
+    EXPECT_EQ(type(), NorthAzimuth) << "the coordinates give it";
+    ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"HART94.LO29", noGeoid, {}}));
+    EXPECT_EQ(type(), NorthAzimuth);
+    site.project.OnCloseDocument();
+    ASSERT_TRUE(site.project.OnOpenDocument(home.filePath("Cape")) && site.coordSys.apply(CGPSPosition::Silently));
+    EXPECT_EQ(type(), NorthAzimuth);
+    ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"UTM84-31N", noGeoid, {}}));
+    EXPECT_EQ(type(), SouthAzimuth);
+    // Without a system only the surveyor knows, and turns the map; with the system's choice it is turned before.
+    ASSERT_TRUE(site.project.CreateProject(home.filePath("Plan")));
+    site.coordSys.SetMapRotation(180);
+    const int turned = type();
+    EXPECT_EQ(turned, SouthAzimuth) << "from north";
+    ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"CAPE.LO29", noGeoid, {}}));
+    EXPECT_EQ(type(), turned);
+}
+
 /// A geoid of a region in America, below zero.
 void writeGeoidOfElsewhere(const QString &path)
 {

@@ -32,7 +32,7 @@ QString angleForm(int unit)
 
 } // namespace
 
-CPageSettingsMisc::CPageSettingsMisc(const UnitChoice &choice, bool isNewProject, QWidget *parent)
+CPageSettingsMisc::CPageSettingsMisc(const UnitChoice &choice, bool isNewProject, QWidget *parent, bool axesPointSouth)
     : CXGDialog(parent),
       m_choice(choice),
       m_isNewProject(isNewProject)
@@ -58,9 +58,9 @@ CPageSettingsMisc::CPageSettingsMisc(const UnitChoice &choice, bool isNewProject
     m_angleForm = form()->addCombo(CLoadStr(text::AngleForm));
     m_angleDecimals = form()->addCombo(CLoadStr(text::AngleDecimals));
     m_directions = form()->addCombo(CLoadStr(text::Directions));
-    m_directions->AddItem(CLoadStr(text::AzimuthFromNorth), 0);
-    m_directions->AddItem(CLoadStr(text::AzimuthFromSouth), 1);
-    m_directions->AddItem(CLoadStr(text::QuadrantBearing), 2);
+    for (const auto &[type, name] : {std::pair(NorthAzimuth, text::AzimuthFromNorth),
+             std::pair(SouthAzimuth, text::AzimuthFromSouth), std::pair(QuadrantBearing, text::QuadrantBearing)})
+        m_directions->AddItem(CLoadStr(name), axesPointSouth ? onTurnedAxes(type) : type);
     m_typedFeet = form()->addNote(CLoadStr(text::TypedFeet));
     m_typedBearing = form()->addNote({});
     m_scale = form()->addNumber(CLoadStr(text::ScaleFactor), QString::number(choice.scaleFactor, 'f', 6));

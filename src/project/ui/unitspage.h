@@ -14,7 +14,9 @@ class CPageSettingsMisc : public CXGDialog {
     Q_OBJECT
 
 public:
-    CPageSettingsMisc(const UnitChoice &choice, bool isNewProject, QWidget *parent = nullptr);
+    /// Where the axes point south, the two azimuths change their names.
+    CPageSettingsMisc(
+        const UnitChoice &choice, bool isNewProject, QWidget *parent = nullptr, bool axesPointSouth = false);
 
     const UnitChoice &choice() const { return m_choice; }
     /// The surveyor wants new projects to begin with these units, too.

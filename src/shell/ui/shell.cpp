@@ -124,6 +124,7 @@ void Shell::connectMap()
     };
     m_frame.setMap(m_mapWidget, &m_view);
     m_frame.setViewBar(m_viewBar);
+    m_surveyContext.axesPointSouth = [this] { return m_coordSys.countsSouthwards(); };
     m_coordSys.mapRotationChanged = [this] { m_map.RefreshViewRotation(); };
     connect(&m_bench.points, &CSvPnts::pointsChanged, this, &Shell::showStored);
     connect(&m_coding.figures(), &CFigures::figuresChanged, &m_map, &NDCView::UpdateSafe);

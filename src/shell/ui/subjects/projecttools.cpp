@@ -69,15 +69,19 @@ bool takeUnits(Workbench &bench, const UnitChoice &choice)
 
 void keepAsDefault(Workbench &bench, const UnitChoice &choice, bool isNewProject)
 {
+    // A new project has no coordinate system yet, and so axes towards north.
+    UnitChoice forNew = choice;
+    if (bench.units.AxesPointSouth())
+        forNew.directionType = onTurnedAxes(forNew.directionType);
     auto &defaults = bench.settings->defaults;
     defaults.lengthUnit = choice.distanceUnit;
     defaults.lengthDecimals = choice.distanceDecimals;
     defaults.angleUnit = choice.angleUnit;
     defaults.angleDecimals = choice.angleDecimals;
-    defaults.directionType = choice.directionType;
+    defaults.directionType = forNew.directionType;
     defaults.correction = choice.correction;
     defaults.scaleFactor = choice.scaleFactor;
-    choice.applyTo(bench.units, 1);
+    forNew.applyTo(bench.units, 1);
     if (!bench.settings.saveAsAsked())
         return;
     CPrompt notice(CLoadStr(text::DefaultsTitle));
@@ -100,7 +104,7 @@ UnitChoice defaultUnits(Workbench &bench)
 /// Nothing when the surveyor keeps what is in force, or gives the new project up.
 std::optional<UnitChoice> askForUnits(Workbench &bench, const UnitChoice &present, bool isNewProject)
 {
-    CPageSettingsMisc page(present, isNewProject, &bench.frame);
+    CPageSettingsMisc page(present, isNewProject, &bench.frame, bench.units.AxesPointSouth());
     if (page.DoModal() != CXGDialog::Ok)
         return std::nullopt;
     if (page.isDefault())
