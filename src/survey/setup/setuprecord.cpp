@@ -57,10 +57,12 @@ void ComputeOrientationResult(SetupRecord &setup, const JobState &job)
     COrientate &orientation = setup.orientation;
     orientation.ComputeBacksightAzimuth(job.units);
     const auto occupied = orientation.GetOccupiedPoint(), backsight = orientation.GetBacksightPoint();
+    const ReductionRules rules = reductionRules(job);
+    setup.distanceInPlan = reduceSight(orientation.backsightShot, rules).horizontal;
     if (!occupied || !backsight)
         return;
-    const ReductionRules rules = reductionRules(job);
     const double distance = std::hypot(backsight->x - occupied->x, backsight->y - occupied->y) / rules.scale;
+    setup.distanceInPlan = distance;
     Shot shot = onFaceOne(orientation.backsightShot);
     if (isDefined(shot.slope)) {
         setup.computedDistance = distance;
@@ -91,15 +93,39 @@ double wantedReading(const SetupRecord &setup)
     }
 }
 
-double elevationTolerance(const SetupRecord &setup, double seconds)
+/// What this angle spans at the backsight.
+static double spanAtBacksight(const SetupRecord &setup, double seconds)
 {
     const auto occupied = setup.orientation.GetOccupiedPoint(), backsight = setup.orientation.GetBacksightPoint();
     return occupied && backsight ? dist(*occupied, *backsight) * std::tan(degToRad(seconds / 3600)) : undefined;
 }
 
+double elevationTolerance(const SetupRecord &setup, double seconds, const CSurveyUtility &units)
+{
+    constexpr double leastMetres = 0.005;
+    const double span = spanAtBacksight(setup, seconds);
+    return isDefined(span) ? std::max(span, units.ConvertDistance(leastMetres, unit::Metre, unit::Display)) : undefined;
+}
+
+double directionLostAtPrism(const SetupRecord &setup, const JobState &job)
+{
+    constexpr double asideMetres = 0.002, farEnoughMetres = 0.1;
+    const double metres = job.units.ConvertDistance(setup.distanceInPlan, unit::Display, unit::Metre);
+    return metres < farEnoughMetres ? cogo_radToDeg(std::atan2(asideMetres, metres)) : undefined;
+}
+
+bool isErrorOfScale(const SetupRecord &setup, double scaleOfPlace, const JobState &job)
+{
+    constexpr double leastDifference = 2e-5, leastMetres = 0.002;
+    const double factor = job.scale.cogoCalc_getScaleFactor() / scaleOfPlace;
+    const double error = setup.distanceDifference, rest = error + setup.computedDistance * (1 - factor);
+    return std::abs(factor - 1) > leastDifference && std::abs(rest) < std::abs(error) / 3
+        && std::abs(job.units.ConvertDistance(error, unit::Display, unit::Metre)) > leastMetres;
+}
+
 double asideTolerance(const SetupRecord &setup, double seconds, double distance)
 {
-    const double wide = elevationTolerance(setup, seconds);
+    const double wide = spanAtBacksight(setup, seconds);
     return std::clamp(distance, wide / 3, wide);
 }
 

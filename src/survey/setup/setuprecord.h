@@ -23,6 +23,7 @@ struct SetupRecord {
     double elevationDifference = undefined;
     double heightDifference = undefined; // measured, from the station's mark to the backsight's
     double asideDifference = undefined; // at the backsight, against the direction by the other sights
+    double distanceInPlan = undefined; // known, or else measured
 
     // The station is the end of the last traverse leg, and the backsight its start.
     bool isTraverseStation = false;
@@ -41,8 +42,16 @@ void ComputeOrientationResult(SetupRecord &setup, const JobState &job);
 /// What the circle will read on the backsight, on face 1.
 double wantedReading(const SetupRecord &setup);
 
-/// The difference of the backsight's elevation that looks as large as this angle from the station.
-double elevationTolerance(const SetupRecord &setup, double seconds);
+/// What the backsight's elevation may differ by: what looks as large as this angle from the station, and at least as
+/// much as heights of instrument and prism are measured to.
+double elevationTolerance(const SetupRecord &setup, double seconds, const CSurveyUtility &units);
+
+/// The direction that is lost when the prism stands 2 mm aside, in degrees. Undefined unless the backsight is nearly
+/// overhead or underfoot.
+double directionLostAtPrism(const SetupRecord &setup, const JobState &job);
+
+/// The distance error is that of the project's scale factor, which is another than that of the place.
+bool isErrorOfScale(const SetupRecord &setup, double scaleOfPlace, const JobState &job);
 
 /// What the backsight may lie aside of the direction by the other sights: the profile's distance, unless all points
 /// would be turned by much more or less than its angle.

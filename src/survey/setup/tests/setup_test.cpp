@@ -37,14 +37,38 @@ TEST(BacksightShot, IsComparedOnTheGroundWithCurvatureOnEitherFace)
         setup.orientation.backsightShot = shot;
         ComputeOrientationResult(setup, site.job);
         EXPECT_NEAR(setup.elevationDifference, bulge, 1e-6);
-        EXPECT_GT(setup.elevationDifference, elevationTolerance(setup, 13));
-        EXPECT_LT(setup.elevationDifference, elevationTolerance(setup, 15));
+        EXPECT_GT(setup.elevationDifference, elevationTolerance(setup, 13, site.job.units));
+        EXPECT_LT(setup.elevationDifference, elevationTolerance(setup, 15, site.job.units));
         if (isDefined(shot.slope))
             EXPECT_NEAR(setup.distanceDifference, -10 * 1.86 * 1000 / (2 * 6370000.0), 1e-6);
         else
             EXPECT_FALSE(isDefined(setup.distanceDifference));
     }
     EXPECT_NEAR(stationElevation({{0, 270, 1000, 1.5}, 1.6, 100}, site.job), 99.9 - bulge, 1e-9);
+}
+
+TEST(BacksightShot, TellsWhatTheScaleFactorAndASteepSightDoToIt)
+{
+    Site site; // the grid is 999.6 long where 1000 were measured
+    SetupRecord setup{.orientation = site.job.orientation};
+    setup.orientation.backsightShot = {0, 90, 1000, 1.5};
+    ComputeOrientationResult(setup, site.job);
+    EXPECT_TRUE(isErrorOfScale(setup, 0.9996, site.job));
+    EXPECT_TRUE(isErrorOfScale(setup, 0.99965, site.job));
+    EXPECT_FALSE(isErrorOfScale(setup, 1.0004, site.job)) << "it makes the error larger";
+    EXPECT_FALSE(isErrorOfScale(setup, undefined, site.job));
+    EXPECT_FALSE(isDefined(directionLostAtPrism(setup, site.job)));
+    setup.orientation.backsightShot.slope = 999.601;
+    ComputeOrientationResult(setup, site.job);
+    EXPECT_FALSE(isErrorOfScale(setup, 0.9996, site.job)) << "there is no error";
+
+    setup.orientation.SetBacksightPoint({});
+    setup.orientation.backsightShot = {0, 0.0764, 3, 0}; // 4 mm away in plan
+    ComputeOrientationResult(setup, site.job);
+    EXPECT_NEAR(directionLostAtPrism(setup, site.job), 26.565, 0.01);
+    setup.orientation.backsightShot = {0, 90, undefined, 0};
+    ComputeOrientationResult(setup, site.job);
+    EXPECT_FALSE(isDefined(directionLostAtPrism(setup, site.job))) << "without a distance nobody knows";
 }
 
 TEST(BacksightShot, OfAFreeStationIsComparedWithItsOtherSights)

@@ -21,7 +21,7 @@ COrientateResultDlg::COrientateResultDlg(
     SetHeaderStyle(OkExtraCancel);
     SetOkButton(CLoadStr(text::SummaryAccept));
     SetExtraButton(CLoadStr(text::SummaryAgain), QStringLiteral("arrow-repeat"));
-    addChecks(profile);
+    addChecks(profile, offers.scaleOfPlace);
     addCircleChoice(offers.canSetCircle);
     if (setup.isTraverseStation && offers.offersReciprocal)
         connect(form()->addSwitch(CLoadStr(text::SummaryReciprocal)), &SwitchBtn::toggled, this,
@@ -29,7 +29,7 @@ COrientateResultDlg::COrientateResultDlg(
     addShot();
 }
 
-void COrientateResultDlg::addChecks(const CProfileT2 &profile)
+void COrientateResultDlg::addChecks(const CProfileT2 &profile, double scaleOfPlace)
 {
     const CSurveyUtility &units = m_job.units;
     auto *checks = new LimitsList;
@@ -49,8 +49,18 @@ void COrientateResultDlg::addChecks(const CProfileT2 &profile)
         add(text::SummaryDirectionError, m_setup.asideDifference,
             asideTolerance(m_setup, profile.ToleranceHorzAngle, distance));
     add(text::SummaryElevationError, m_setup.elevationDifference,
-        elevationTolerance(m_setup, profile.ToleranceVertAngle));
+        elevationTolerance(m_setup, profile.ToleranceVertAngle, units));
     form()->addWidget(checks, true);
+    if (const double lost = directionLostAtPrism(m_setup, m_job); isDefined(lost)) {
+        fits = false;
+        form()->addNote(CLoadStr(text::SummaryTooSteep)
+                            .arg(units.FormatDistance(m_setup.distanceInPlan),
+                                units.FormatDistance(0.002, false, unit::Metre), units.FormatAngle(lost)));
+    }
+    if (isErrorOfScale(m_setup, scaleOfPlace, m_job))
+        form()->addNote(CLoadStr(text::SummaryErrorOfScale)
+                            .arg(m_job.scale.cogoCalc_getScaleFactor(), 0, 'f', 6)
+                            .arg(scaleOfPlace, 0, 'f', 6));
     okButton()->setRole(fits ? CBtn::Primary : CBtn::Plain);
     extraButton()->setRole(fits ? CBtn::Plain : CBtn::Primary);
 }

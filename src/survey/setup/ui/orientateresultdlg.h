@@ -12,6 +12,7 @@ public:
     struct Offers {
         bool canSetCircle = false;
         bool offersReciprocal = false;
+        double scaleOfPlace = undefined; // by coordinate system, height and local transformation
     };
     /// The surveyor's choices go into the set-up.
     COrientateResultDlg(SetupRecord &setup, const JobState &job, const CProfileT2 &profile, Offers offers);
@@ -20,7 +21,7 @@ public:
 
 private:
     void OnCommand(int) override { EndDialog(MeasureAgain); }
-    void addChecks(const CProfileT2 &profile);
+    void addChecks(const CProfileT2 &profile, double scaleOfPlace);
     void addCircleChoice(bool canSetCircle);
     void addShot();
 

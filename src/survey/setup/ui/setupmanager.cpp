@@ -4,6 +4,7 @@
 #include "instrument/ui/instrumenttools.h"
 #include "job/renamedpoint.h"
 #include "mapview/ndcview.h"
+#include "project/projectcoordsys.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/livesettings.h"
@@ -190,9 +191,11 @@ bool CSetupManager::canSetCircle() const
 CSetupManager::Review CSetupManager::ReviewSetup(SetupRecord setup, const SetupSources &sources)
 {
     ComputeOrientationResult(setup, m_bench.job);
+    const auto station = setup.orientation.GetOccupiedPoint();
     COrientateResultDlg dialog(setup, m_bench.job, m_station.station().GetProfile(),
         {.canSetCircle = canSetCircle() && !sources.hasLeftBacksight,
-            .offersReciprocal = m_bench.settings->program.traverseReciprocate});
+            .offersReciprocal = m_bench.settings->program.traverseReciprocate,
+            .scaleOfPlace = station ? m_bench.coordSys.scaleAt(*station) : undefined});
     const int result = dialog.DoModal();
     if (result != CXGDialog::Ok && result != COrientateResultDlg::MeasureAgain)
         return Cancelled;
