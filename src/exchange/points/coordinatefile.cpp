@@ -280,6 +280,8 @@ CoordinateLayout CoordinateFile::likelyLayout() const
         const bool isBlankPoint = isPoint(' ');
         const bool isLongTabbed = m_isTabbed && lines.m_count >= mostFields - 1;
         const bool isCommaPoint = isPoint(',');
+        // Its place may be a GNSS position alone.
+        hasNumbers = hasNumbers || (startsLikeNumber(lines.field(6)) && startsLikeNumber(lines.field(7)));
         byComma += isCommaPoint;
         byBlank += isBlankPoint && !isCommaPoint;
         longLines += lines.m_count >= mostFields - 1 || isLongTabbed

@@ -168,6 +168,15 @@ TEST_F(CoordinateExchange, KeepsMissingElevationsMissing)
     EXPECT_EQ(points.FindPoint("3")->getElevation(), 0);
 }
 
+TEST_F(CoordinateExchange, AFirstLineWithAPositionAloneIsNoHeading)
+{
+    for (const bool hasHeading : {false, true}) {
+        open(QByteArray(hasHeading ? "Name,N,E,Z,Code,Note,Latitude,Longitude,Height,sN,sE,sZ\n" : "")
+            + "A,,,,,,52.1,5.2,60,0.01,0.01,0.02\nB,,,,,,52.2,5.2,60,0.01,0.01,0.02\n");
+        EXPECT_EQ(import.likelyLayout().hasHeadings, hasHeading);
+    }
+}
+
 TEST_F(CoordinateExchange, CodesWithZerosAndCommasGoInAndOut)
 {
     open("1,5000,2000,100,010\n2,5,6,7,\"WALL, OLD\"\n");
