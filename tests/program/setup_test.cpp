@@ -1,6 +1,7 @@
 #include "gnss/g2.h"
 #include "gnssrover.h"
 #include "job/jobstate.h"
+#include "project/projectcoordsys.h"
 #include "setupfixture.h"
 #include "uikit/ui/controls/btn.h"
 
@@ -53,6 +54,30 @@ TEST_F(SetupInTheProgram, QuickShotsNeedOneTapAndCountCurvature)
     chooseMode("Quick shot").tap("Measure").until("stored", [this] { return bench.points.PointExists("3"); });
     ASSERT_TRUE(run());
     expectForGood({{"3", {1070.7107, 1929.2893, 99.5007}}}, 0.0001);
+}
+
+// Where the axes point south, an azimuth of the register is the one that the coordinates give.
+TEST_F(SetupInTheProgram, AnAzimuthCountsFromWhereItsNameSays)
+{
+    const struct {
+        const char *name, *directions, *typed;
+    } rows[]
+        = {{"A", "Azimuth from south", "45"}, {"B", "Azimuth from north", "225"}, {"C", "Quadrant bearing", "S45W"}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.directions);
+        begin(row.name);
+        ASSERT_FALSE(bench.coordSys.ChangeProjectSystem({"CAPE.LO29", "Ellipsoidal", {}}));
+        hand.menu("Settings", "Units and scale").at("Units and scale");
+        hand.select("Directions", row.directions).tap("Use").at("Menu").tap("Map");
+        chooseMode("Set up").at("Set up").enter("Station point", "1").enter("Instrument height", "1.5 m");
+        hand.tap("Azimuth").enter("Backsight azimuth", row.typed).tap("Accept").at({});
+        hand.then([this] { station.aimAt(backsightMark); }).tap("Measure").at("Backsight summary").tap("Accept");
+        hand.at("Set-up").tap("Skip");
+        shoot(standardShot);
+        hand.tap("Store");
+        ASSERT_TRUE(run());
+        expectForGood({{"3", standardShot}}, 0.01);
+    }
 }
 
 // It would move or turn the instrument for all shots after it.

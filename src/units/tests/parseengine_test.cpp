@@ -43,6 +43,7 @@ struct TypedText : testing::Test {
         project.add("15", 30, 40);
         project.add("17", 60, 0);
         project.add("TP-1", 3, 4);
+        project.add("130/7", 5, 0);
     }
 
     template <typename Read> void check(std::initializer_list<Row> rows, Read read)
@@ -111,6 +112,7 @@ TEST_F(TypedText, DirectionsWithArithmeticAndPoints)
         {"12..15+90", first + 90},
         {"90+12..15", first + 90},
         {"12..TP-1", first},
+        {"12..130/7", 90},
         {"12..99", no},
         {"12..12", no},
         {"45..", no},
