@@ -156,7 +156,9 @@ void NDCView::BringIntoView(const PntXYZ &place)
     if (!crds_xyDefined(place))
         return;
     const scene::View seen = view();
-    if (!QRectF(QPointF(0, 0), m_size).contains(seen.toPixel(Point{place.x, place.y, seen.elevationOf(place.z)})))
+    const auto [above, below] = overlayMargins();
+    const QRectF free(0, above, m_size.width(), m_size.height() - above - below);
+    if (!free.contains(seen.toPixel(Point{place.x, place.y, seen.elevationOf(place.z)})))
         CentreOn(place);
 }
 

@@ -62,7 +62,7 @@ public:
     void LookFromAbove(scene::Camera camera);
     /// In the middle of the window, seen as before.
     void CentreOn(const PntXYZ &place);
-    /// The same for a place that the window does not show; the map stays where it does.
+    /// The same for a place that the window does not show, or only under its texts; else the map stays.
     void BringIntoView(const PntXYZ &place);
     void ZoomToObject(scene::Key key);
     void ZoomToPoint(const Pnt &point, bool mark);

@@ -16,6 +16,7 @@
 #include "survey/localization/sitefit.h"
 #include "survey/stakeout/aiming.h"
 #include "survey/stakeout/stakereport.h"
+#include "survey/stakeout/ui/stakebar.h"
 #include "survey/stakeout/ui/stkmanager.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
@@ -365,6 +366,23 @@ TEST_F(StakeoutByFake, TheListIsFilledAndWorkedOff)
     EXPECT_EQ(bench.coding.stakingList().entries().size(), 2u);
     EXPECT_EQ(report(StakeReportType::Points),
         "26,,,1986.000,1062.000,,0.000,0.000,,\n25,,0.000,1986.000,1053.000,99.500,0.000,0.000,KERB; 1.000m at 90°,\n");
+}
+
+TEST_F(StakeoutByFake, AnotherPointIsChosenOnTheWay)
+{
+    begin(InstrumentKind::GnssRover);
+    settings.showPointLayout = false; // which would offer it between two stakes
+    const QString to25 = "South 4.000! | East 2.000! | Cut 0.300!", to26 = "South 4.000! | East 12.000! | Cut or fill";
+    hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
+    reads(to25).tap("Stake").at("Stake").tap("Next");
+    reads(to26).tap("Stake").at("Stake").tap("Choose").at("Stake points").enter("Point", "25").tap("Stake");
+    // Another instrument takes over before the stake is set.
+    reads(to25).then([this] { ToolBar::of<CStakeBar>(bench).course().breakOff(); });
+    hand.menu("Stake out", "Points");
+    reads(to25).tap("Stake").at("Stake").tap("Stop staking").at({});
+    hand.menu("Stake out", "Points");
+    reads(to26);
+    ASSERT_TRUE(run());
 }
 
 TEST_F(StakeoutByFake, TheNextNearestIsNoneThatWasStaked)

@@ -80,7 +80,7 @@ std::optional<Shot> StakeCourse::GetTurnTarget() const
 
 // ---- Beginning and end
 
-void StakeCourse::start(StakeTarget target, WhenStakeEnds ended, StakeMethod method)
+void StakeCourse::start(StakeTarget target, WhenStakeEnds ended, StakeMethod method, std::vector<Choice> others)
 {
     if (!isUnderWay() && !m_desk.instruments.LeaveMode())
         return;
@@ -89,6 +89,7 @@ void StakeCourse::start(StakeTarget target, WhenStakeEnds ended, StakeMethod met
         return breakOff();
     lead(std::move(target));
     m_ended = std::move(ended);
+    m_others = std::move(others);
     m_method = method;
     BeginStaking();
 }
@@ -286,7 +287,9 @@ QString StakeCourse::caption() const { return CLoadStr(text::StkStake); }
 
 std::vector<MeasureTool::Choice> StakeCourse::choices()
 {
-    return {{CLoadStr(text::StkEnd), [this] { StopStaking(); }}};
+    std::vector<Choice> all = m_others;
+    all.push_back({CLoadStr(text::StkEnd), [this] { StopStaking(); }});
+    return all;
 }
 
 // Heights on floors and ceilings are marked where the plan is right.

@@ -41,7 +41,9 @@ public:
     };
     explicit StakeCourse(const Desk &desk);
 
-    void start(StakeTarget target, WhenStakeEnds ended, StakeMethod method = StakeMethod::Points);
+    /// The mode button offers `others` beside the end, such as another target.
+    void start(StakeTarget target, WhenStakeEnds ended, StakeMethod method = StakeMethod::Points,
+        std::vector<MeasureTool::Choice> others = {});
     /// Unless a stake was stored and what follows it is under way.
     void StopStaking();
     /// Another tool, instrument or project has taken its place, and nobody is told but whoever shows it.
@@ -125,6 +127,7 @@ private:
     Phase m_phase = AtRest;
     QTimer m_startDelay;
     WhenStakeEnds m_ended;
+    std::vector<Choice> m_others;
     StakeMethod m_method = StakeMethod::Points;
     Guide m_guide;
     NavigationRules m_rules;

@@ -142,6 +142,7 @@ void CStakeBar::begin(bool wasUnderWay)
         DrawStakeLine(m_bench.model, sketch, *target.line);
     offerControls();
     m_tools.showReadout(true);
+    m_bench.map.BringIntoView(target.design);
 }
 
 void CStakeBar::offerControls()

@@ -41,7 +41,10 @@ struct StkManager::Memory : QObject {
     explicit Memory(const CSvPnts &points)
     {
         connect(&points, &CSvPnts::pointsChanged, this, [this, &points](const std::vector<PointNews> &news) {
-            eachRenamed(news, [this](const QString &from, const QString &to) { staked.pointRenamed(from, to); });
+            eachRenamed(news, [this](const QString &from, const QString &to) {
+                staked.pointRenamed(from, to);
+                underWay = underWay == from ? to : underWay;
+            });
             for (const PointNews &point : news)
                 if (point.kind == PointNews::Changed)
                     staked.pointChanged(*point.before, points);
@@ -49,6 +52,7 @@ struct StkManager::Memory : QObject {
     }
 
     StakedPoints staked;
+    QString underWay; // proposed again when another instrument or tool has taken over
     PointOffset offset;
     LineStations stations;
     double elevation = undefined;
@@ -278,6 +282,8 @@ std::optional<Pnt> StkManager::nextPoint() const
 std::optional<Pnt> StkManager::proposePoint()
 {
     auto &settings = m_bench.settings->staking;
+    if (auto point = m_bench.points.pointRecord(std::exchange(m_memory->underWay, {})))
+        return point;
     if (auto point = nextPoint())
         return point;
 
@@ -302,8 +308,21 @@ void StkManager::offerPoint(const Pnt &point)
 {
     if (!m_bench.settings->staking.showPointLayout || isFreeMethod(m_method))
         return stakeDesignPoint(StakeTarget::ofPoint(point));
+    choosePoint(point);
+}
+
+void StkManager::passOver(const QString &point)
+{
+    if (const auto next = designPoints().FindNextPoint(point, m_bench.settings->staking.useStakeList))
+        offerPoint(*next);
+    else
+        PassingNotice::say(CLoadStr(text::StkAllStaked));
+}
+
+void StkManager::choosePoint(const Pnt &proposed)
+{
     CStkPntDlg dialog(m_bench, designPoints(), m_memory->offset, [this] { return currentPosition(); });
-    dialog.SetPoint(point);
+    dialog.SetPoint(proposed);
     const int result = dialog.DoModal();
     if (result == CXGDialog::Ok)
         stakeDesignPoint(dialog.stakeTarget());
@@ -316,9 +335,10 @@ void StkManager::stakeDesignPoint(const StakeTarget &target)
     const Pnt &point = target.design;
     if (point.id != 0 && !CheckPointToStake(point, false))
         return;
-    m_memory->staked.last = point.name;
+    m_memory->staked.last = m_memory->underWay = point.name;
     StakeCourse &course = ToolBar::of<CStakeBar>(m_bench).course();
     const auto goOn = [this, &course](StakeEnd end) {
+        m_memory->underWay.clear();
         if (end != StakeEnd::Stored)
             return;
         const QString name = m_memory->staked.last = course.target().design.name; // it may have been renamed
@@ -332,7 +352,11 @@ void StkManager::stakeDesignPoint(const StakeTarget &target)
         else
             PassingNotice::say(CLoadStr(text::StkAllStaked));
     };
-    course.start(target, goOn, m_method);
+    std::vector<MeasureTool::Choice> others;
+    if (m_method == StakeMethod::Points)
+        others = {{CLoadStr(text::StkNext), [this, &course] { passOver(course.target().design.name); }},
+            {CLoadStr(text::StkChoose), [this, &course] { choosePoint(course.target().design); }}};
+    course.start(target, goOn, m_method, std::move(others));
 }
 
 // ---- The staking list

@@ -54,6 +54,8 @@ private:
     std::optional<Pnt> nextPoint() const;
     std::optional<Pnt> proposePoint();
     void offerPoint(const Pnt &point);
+    void choosePoint(const Pnt &proposed);
+    void passOver(const QString &point);
     void stakeDesignPoint(const StakeTarget &target);
     void stakePicked(const MapPick &pick);
     void addFromMap(const std::function<void()> &back);
