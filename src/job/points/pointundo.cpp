@@ -202,7 +202,7 @@ bool CSvPnts::mayTakeBack(const Recent &last) const
         ? CLoadStr(text::UndoPointQuestion).arg(returning.first())
         : CLoadStr(several).arg(QLocale().toString(returning.size()), someNames(returning));
     return m_questions.askToDo(
-        title, past.isEmpty() ? question : question + "\n\n" + remark, {text::AnswerTakeBack, text::AnswerKeep});
+        title, past.isEmpty() ? question : question + "\n\n" + remark, {text::AnswerTakeBack, text::AnswerKeep, true});
 }
 
 void CSvPnts::UndoLastPoint()
