@@ -121,7 +121,7 @@ QString BackgroundLayers::AddLayerFile(const QString &path, const QString &state
         return {};
     }
     auto layer = layerFor(path);
-    if (!layer || (layer->kind != RecTree::Picture && !refusalOf(*layer).isEmpty()))
+    if (!layer || (layer->kind == RecTree::Picture ? sameFile(*layer) : earlierOf(*layer)) != m_layers.end())
         return {};
     const ExchangeOutcome outcome = load(*layer, state, [this](int percent) {
         emit m_project.progressed(percent);
@@ -161,15 +161,30 @@ void BackgroundLayers::SaveLayers()
 
 // Adding and deleting
 
-QString BackgroundLayers::refusalOf(const RecTree &layer) const
+std::list<RecTree>::iterator BackgroundLayers::sameFile(const RecTree &layer)
 {
-    const auto isSameFile = [&](const RecTree &other) { return QFileInfo(other.file) == QFileInfo(layer.file); };
-    if (std::ranges::count(m_layers, layer.file, &RecTree::file)
-        || (QFileInfo::exists(layer.file) && std::ranges::any_of(m_layers, isSameFile)))
-        return CLoadStr(text::LayerIsThere).arg(layer.name);
-    if (layer.kind == RecTree::DxfFile || !std::ranges::count(m_layers, layer.kind, &RecTree::kind))
-        return {};
-    return CLoadStr(layer.kind == RecTree::Picture ? int(text::LayerOnePicture) : int(text::LayerOneLandXml));
+    return std::ranges::find_if(m_layers, [&](const RecTree &other) {
+        return other.file == layer.file
+            || (QFileInfo::exists(layer.file) && QFileInfo(other.file) == QFileInfo(layer.file));
+    });
+}
+
+/// The layer whose place a new one would take. Only drawings may lie beside each other.
+std::list<RecTree>::iterator BackgroundLayers::earlierOf(const RecTree &layer)
+{
+    const auto same = sameFile(layer);
+    return same != m_layers.end() || layer.kind == RecTree::DxfFile
+        ? same
+        : std::ranges::find(m_layers, layer.kind, &RecTree::kind);
+}
+
+bool BackgroundLayers::mayReplace(const RecTree &earlier, const RecTree &layer) const
+{
+    if (earlier.kind != RecTree::LandXmlFile && earlier.name == layer.name)
+        return true;
+    const int question = earlier.kind == RecTree::Picture ? text::LayerOnePicture : text::LayerOneLandXml;
+    return m_questions.askToDo(CLoadStr(text::LayersTitle), CLoadStr(question).arg(earlier.name, layer.name),
+        {text::AnswerReplace, text::AnswerCancel});
 }
 
 ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgress &progress)
@@ -177,14 +192,27 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
     auto layer = layerFor(path);
     if (!layer)
         return ExchangeOutcome::failed(path + QStringLiteral("\r\n\r\n") + CLoadStr(text::LayerUnknownKind));
-    if (const QString refusal = refusalOf(*layer); !refusal.isEmpty())
-        return ExchangeOutcome::failed(refusal);
+    const auto earlier = earlierOf(*layer);
+    const bool replaces = earlier != m_layers.end();
+    if (replaces && !mayReplace(*earlier, *layer))
+        return ExchangeOutcome::cancelled();
+    if (replaces && layer->kind == RecTree::DxfFile)
+        layer->file = earlier->file; // perhaps by another way to it
     const ExchangeOutcome outcome = load(*layer, std::nullopt, progress);
-    if (outcome.isDone()) {
-        m_layers.push_back(std::move(*layer));
-        replaceEarlier(m_layers.back());
-        apply();
+    if (!outcome.isDone())
+        return outcome;
+    if (replaces) {
+        if (layer->kind != RecTree::Picture)
+            layer->takeState(earlier->state());
+        m_model.scene().remove(earlier->segment);
+        m_layers.erase(earlier);
     }
+    m_layers.push_back(std::move(*layer));
+    if (replaces)
+        emit m_project.designChanged(); // one of the lines may be staked
+    else
+        replaceEarlier(m_layers.back());
+    apply();
     return outcome;
 }
 
@@ -234,8 +262,10 @@ ExchangeOutcome BackgroundLayers::loadDxf(RecTree &layer, const ExchangeProgress
 ExchangeOutcome BackgroundLayers::loadLandXml(RecTree &layer, bool isNew, const ExchangeProgress &progress)
 {
     // Older projects name a file that was never taken over.
-    const ExchangeOutcome outcome
-        = isNew || !m_design->isBroughtIn() ? m_design->bringIn(layer.file, isNew, progress) : ExchangeOutcome();
+    const bool replaces = isNew && std::ranges::count(m_layers, layer.kind, &RecTree::kind) > 0;
+    const ExchangeOutcome outcome = replaces ? m_design->replaceBy(layer.file, progress)
+        : isNew || !m_design->isBroughtIn()  ? m_design->bringIn(layer.file, isNew, progress)
+                                             : ExchangeOutcome();
     if (outcome.isDone())
         for (const char *name : collectionNames)
             layer.children.push_back({RecTree::LandXmlCollection, QLatin1String(name)});
@@ -276,7 +306,7 @@ bool BackgroundLayers::remove(const RecTree &layer)
     const QString title = CLoadStr(text::LayersTitle);
     if (layer.kind == RecTree::LandXmlFile) {
         QString question = CLoadStr(text::DesignDeleteQuestion).arg(layer.name);
-        if (const QStringList replaced = m_design->replacedRoads(); !replaced.isEmpty())
+        if (const QStringList replaced = m_design->replacedParts(); !replaced.isEmpty())
             question += QStringLiteral("\n\n") + CLoadStr(text::DesignReplacedComeBack).arg(shortList(replaced));
         if (!m_questions.askToDo(title, question, {text::AnswerDelete, text::AnswerKeep, true}))
             return false;

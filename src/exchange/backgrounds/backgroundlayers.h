@@ -29,8 +29,8 @@ public:
     void RefreshLayers();
     void apply();
 
-    /// A file that the surveyor chose; its extension tells its kind. Asks whether a drawing replaces another of its
-    /// name.
+    /// A file that the surveyor chose; its extension tells its kind. One that is a layer already is read again. Asks
+    /// whether a drawing replaces another of its name, and a design or a picture the one that is there.
     ExchangeOutcome add(const QString &path, const ExchangeProgress &progress = {});
     /// Asks before a design goes. False when the surveyor said no, or was told of a failure.
     bool remove(const RecTree &layer);
@@ -52,7 +52,9 @@ private:
     bool mayOpen(const QString &path) const;
     /// A layer of the project's settings. Returns what the surveyor must hear when it could not be read.
     QString AddLayerFile(const QString &path, const QString &state);
-    QString refusalOf(const RecTree &layer) const;
+    std::list<RecTree>::iterator sameFile(const RecTree &layer);
+    std::list<RecTree>::iterator earlierOf(const RecTree &layer);
+    bool mayReplace(const RecTree &earlier, const RecTree &layer) const;
     /// `state` is that of the settings; none for a file that is new.
     ExchangeOutcome load(RecTree &layer, const std::optional<QString> &state, const ExchangeProgress &progress);
     ExchangeOutcome loadDxf(RecTree &layer, const ExchangeProgress &progress);

@@ -7,7 +7,7 @@
 #include "document/roads/roadpoints.h"
 #include "drawing/ndcmodel.h"
 #include "exchange/backgrounds/designdrawing.h"
-#include "exchange/backgrounds/revisedroads.h"
+#include "exchange/backgrounds/revisedparts.h"
 #include "exchange/fileunit.h"
 #include "exchange/newpoints.h"
 #include "foundation/files/freename.h"
@@ -18,6 +18,7 @@
 #include "text_answers.h"
 #include "text_exchange.h"
 
+#include <QBuffer>
 #include <QCryptographicHash>
 #include <QFileInfo>
 
@@ -210,6 +211,17 @@ double DesignLayer::factorOf(const LXDocQM &file, const QString &path) const
 
 ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, const ExchangeProgress &progress)
 {
+    return take(path, storesPoints, false, progress);
+}
+
+ExchangeOutcome DesignLayer::replaceBy(const QString &path, const ExchangeProgress &progress)
+{
+    return take(path, true, true, progress);
+}
+
+ExchangeOutcome DesignLayer::take(
+    const QString &path, bool storesPoints, bool replacesLayer, const ExchangeProgress &progress)
+{
     if (const auto failure = m_project.rawFile().findAgain()) // another card may hold a project of that name
         return ExchangeOutcome::failed(*failure);
     bool isCancelled = false;
@@ -223,22 +235,33 @@ ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, con
     const QStringList alignments = alignmentNames(file);
     const double toOurs = storesPoints ? factorOf(file, path) : 1;
 
+    QByteArray earlier;
+    if (replacesLayer) {
+        if (const auto failure = takeAway())
+            return ExchangeOutcome::failed(*failure);
+        if (QFile saved(design.designFile()); saved.open(QIODevice::ReadOnly))
+            earlier = saved.readAll();
+    }
     design.adaptUnits(file);
     bindToOwnPoints(file, design);
     const QHash<QString, QString> newNames = leaveNamesTo(file, design);
     const DesignMarks before = marksOf(design);
     QStringList movedPoints;
     findMovedPoints(file.cgPoints(), m_project.points(), movedPoints);
-    std::optional<RevisedRoads> revised(std::in_place, file, design);
+    std::optional<RevisedParts> revised(std::in_place, file, design);
     QStringList sameNames = takeRevised(*revised);
     sameNames << design.take(reader.takeDocument());
     const DesignMarks brought = marksOf(design).subtract(before);
     ExchangeOutcome outcome;
-    if (const auto failure
+    if (auto failure
         = keep(path, brought, storesPoints ? std::optional(toOurs) : std::nullopt, *revised, outcome.remarks)) {
         takeNamesBack(design, newNames);
+        if (const auto notRestored = replacesLayer ? restoreDesign(earlier) : std::nullopt)
+            failure->text += u'\n' + notRestored->text;
         return ExchangeOutcome::failed(*failure);
     }
+    if (replacesLayer)
+        forgetReturned(*revised);
     revised.reset(); // the old roads leave the map
     QStringList renamedPoints;
     for (const auto &[name, newName] : newNames.asKeyValueRange())
@@ -259,28 +282,31 @@ ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, con
     return outcome;
 }
 
-QStringList DesignLayer::takeRevised(RevisedRoads &revised) const
+QStringList DesignLayer::takeRevised(RevisedParts &revised) const
 {
+    using Kind = RevisedParts::Kind;
+    const std::pair<std::vector<Kind>, int> questions[]
+        = {{{Kind::Roads}, text::DesignRoadsRevised}, {{Kind::Templates}, text::DesignTemplatesRevised},
+            {{Kind::Points, Kind::Lines, Kind::Parcels, Kind::Surfaces, Kind::Roadways}, text::DesignPartsRevised}};
     QStringList left;
-    for (const auto &[kind, question] : {std::pair(RevisedRoads::Roads, int(text::DesignRoadsRevised)),
-             std::pair(RevisedRoads::Templates, int(text::DesignTemplatesRevised))}) {
-        const QStringList names = revised.names(kind);
-        if (names.isEmpty())
-            continue;
-        if (m_questions.askToDo(CLoadStr(text::LayersTitle), CLoadStr(question).arg(shortList(names)),
-                {text::AnswerReplace, text::AnswerKeep})) {
-            revised.takeOver(kind);
-        } else {
-            revised.leave(kind);
+    for (const auto &[kinds, question] : questions) {
+        QStringList names;
+        for (const Kind kind : kinds)
+            names << revised.names(kind);
+        const bool isReplaced = !names.isEmpty()
+            && m_questions.askToDo(CLoadStr(text::LayersTitle), CLoadStr(question).arg(shortList(names)),
+                {text::AnswerReplace, text::AnswerKeep});
+        for (const Kind kind : kinds)
+            isReplaced ? revised.takeOver(kind) : revised.leave(kind);
+        if (!isReplaced)
             left << names;
-        }
     }
     revised.joinSets();
     return left;
 }
 
 std::optional<Failure> DesignLayer::keep(const QString &path, const DesignMarks &brought,
-    std::optional<double> pointFactor, RevisedRoads &revised, QStringList &remarks)
+    std::optional<double> pointFactor, RevisedParts &revised, QStringList &remarks)
 {
     LXDocQM &design = m_project.design();
     const bool hasEarlier = isBroughtIn(); // its layer may have been lost by a power cut
@@ -328,18 +354,19 @@ std::optional<Failure> DesignLayer::storeHexagonPoints(double factor, QStringLis
     return std::nullopt;
 }
 
-QStringList DesignLayer::replacedRoads() const
+QStringList DesignLayer::replacedParts() const
 {
-    return ReplacedRoads(replacedFile(), m_project.design(), readMarks(marksFile())).names();
+    return ReplacedParts(replacedFile(), m_project.design(), readMarks(marksFile())).names();
 }
 
-std::optional<Failure> DesignLayer::remove()
+/// Takes the layer out of the design, but not out of the design's file.
+std::optional<Failure> DesignLayer::takeAway()
 {
     // What cannot be written would be gone from the map until the project is opened again.
     if (auto failure = m_project.design().SaveDesign())
         return failure;
     const DesignMarks brought = readMarks(marksFile());
-    ReplacedRoads replaced(replacedFile(), m_project.design(), brought);
+    ReplacedParts replaced(replacedFile(), m_project.design(), brought);
     if (replaced.failure()) {
         // It stays under another name, so that the next attempt gets by without it.
         QFile::rename(replacedFile(), freeNameForDamaged(replacedFile()));
@@ -348,6 +375,43 @@ std::optional<Failure> DesignLayer::remove()
     replaced.comeBack();
     removeMarked(m_project.design(), brought);
     measureMovedRoads(m_project.design());
+    return std::nullopt;
+}
+
+/// What came back with the earlier layer may be changed here, and must not come back once more.
+void DesignLayer::forgetReturned(const RevisedParts &revised) const
+{
+    const QString stillReplaced = replacedFile() + QStringLiteral(".new");
+    QFile::remove(stillReplaced);
+    if (revised.keepReplaced(stillReplaced))
+        return;
+    if (!QFile::exists(stillReplaced))
+        QFile::remove(replacedFile());
+    else
+        std::rename(QFile::encodeName(stillReplaced).constData(), QFile::encodeName(replacedFile()).constData());
+}
+
+/// As it was before its layer was taken away.
+std::optional<Failure> DesignLayer::restoreDesign(const QByteArray &xml)
+{
+    LXDocQM &design = m_project.design();
+    LandXML reader;
+    QBuffer saved;
+    saved.setData(xml);
+    saved.open(QIODevice::ReadOnly);
+    if (auto failure = reader.Parse(saved, QFileInfo(design.designFile()).fileName()))
+        return failure;
+    removeMarked(design, marksOf(design));
+    design.take(reader.takeDocument());
+    draw();
+    emit m_project.designChanged();
+    return writeWholeFile(design.designFile(), xml);
+}
+
+std::optional<Failure> DesignLayer::remove()
+{
+    if (auto failure = takeAway())
+        return failure;
     draw();
     emit m_project.designChanged();
     auto failure = m_project.design().SaveDesign();

@@ -9,7 +9,7 @@
 class CQuillmarkDoc;
 class JobQuestions;
 class NDCModel;
-class RevisedRoads;
+class RevisedParts;
 struct PointNews;
 
 /// The LandXML layer of the open project. A file is read aside and then taken over into the project's own design file,
@@ -21,17 +21,19 @@ public:
     /// All borrowed; the project is open, or being opened.
     DesignLayer(CQuillmarkDoc &project, NDCModel &model, JobQuestions &questions);
 
-    /// Asks when the file's length unit is not the project's, and converts. Asks whether its roads and templates
-    /// replace those of the same names. With `storesPoints` the points of a HexagonLandXML file become points of the
-    /// project. The remarks name what cannot be staked.
+    /// Asks when the file's length unit is not the project's, and converts. Asks whether its roads, templates and other
+    /// parts replace those of the same names. With `storesPoints` the points of a HexagonLandXML file become points of
+    /// the project. The remarks name what cannot be staked.
     ExchangeOutcome bringIn(const QString &path, bool storesPoints = true, const ExchangeProgress &progress = {});
+    /// The same in place of the layer that is there: that goes as by remove(), once the new file is read.
+    ExchangeOutcome replaceBy(const QString &path, const ExchangeProgress &progress = {});
     /// Whether a file has been taken over, in this session or an earlier one.
     bool isBroughtIn() const;
     /// For a project that lists no design: the power may have failed while one was brought in. Returns the file of one
     /// that is there all the same, and forgets one that was not written yet.
     QString findUnlisted() const;
-    /// The roads and templates that come back when the layer goes.
-    QStringList replacedRoads() const;
+    /// The roads and other parts that come back when the layer goes.
+    QStringList replacedParts() const;
     /// Takes away what the file brought. What was made or changed in the field stays, with all that it refers to, and
     /// what the file replaced comes back.
     [[nodiscard]] std::optional<Failure> remove();
@@ -44,13 +46,17 @@ public:
     scene::Key segmentOf(Collection collection) const;
 
 private:
+    ExchangeOutcome take(const QString &path, bool storesPoints, bool replacesLayer, const ExchangeProgress &progress);
+    [[nodiscard]] std::optional<Failure> takeAway();
+    void forgetReturned(const RevisedParts &revised) const;
+    [[nodiscard]] std::optional<Failure> restoreDesign(const QByteArray &xml);
     bool acceptsUnits(const LXDocQM &file) const;
     double factorOf(const LXDocQM &file, const QString &path) const;
     /// Returns the names of what stays as it is.
-    QStringList takeRevised(RevisedRoads &revised) const;
+    QStringList takeRevised(RevisedParts &revised) const;
     /// Writes what was taken over, or takes it out again. Points are stored when their unit factor is given.
     [[nodiscard]] std::optional<Failure> keep(const QString &path, const DesignMarks &brought,
-        std::optional<double> pointFactor, RevisedRoads &revised, QStringList &remarks);
+        std::optional<double> pointFactor, RevisedParts &revised, QStringList &remarks);
     [[nodiscard]] std::optional<Failure> storeHexagonPoints(double factor, QStringList &remarks);
     Object *objectOf(Collection collection) const; // null for chains, which lie in several
     QString marksFile() const;

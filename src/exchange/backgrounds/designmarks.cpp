@@ -106,6 +106,12 @@ void removePoints(CgPoints &set, const DesignMarks &marks, const References &use
 
 quint64 markOf(const Object &object)
 {
+    const auto point = dynamic_cast<const CgPoint *>(&object);
+    return point ? markOfPoint(*point) : contentMarkOf(object);
+}
+
+quint64 contentMarkOf(const Object &object)
+{
     QCryptographicHash hash(QCryptographicHash::Sha1);
     {
         FStream out([&](QByteArrayView bytes) { hash.addData(bytes); });

@@ -114,8 +114,10 @@ ExchangeOutcome DXFCollectionQM::ImportDxf(const QString &path, const ExchangePr
         return ExchangeOutcome::failed(CLoadStr(text::DxfNotOpened).arg(path));
     DxfReader reader(file, progress);
     const ExchangeOutcome outcome = reader.read(QFileInfo(path).fileName());
-    if (outcome.isDone())
+    if (outcome.isDone()) {
+        removeFile(path);
         draw(reader.drawing(), path);
+    }
     return outcome;
 }
 

@@ -35,7 +35,7 @@ public:
     /// Its segment lies in that of the document, which outlives it.
     explicit DXFCollectionQM(Object *document);
 
-    /// Reads a file aside, and adds its layers when all of it is sound.
+    /// Reads a file aside. When all of it is sound, its layers take the place of those that it had before.
     ExchangeOutcome ImportDxf(const QString &path, const ExchangeProgress &progress = {});
     DXFObjectQM *AddLayer(const QString &name, const QString &file);
     std::vector<DXFObjectQM *> layersOf(const QString &file) const;

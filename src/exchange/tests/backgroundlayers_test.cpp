@@ -97,13 +97,49 @@ TEST_F(Layers, ANewVersionOfADrawingTakesThePlaceOfTheOldOneWhenTheSurveyorWants
     }
 }
 
+// The office writes over the old file, or sends the next one.
+TEST_F(Layers, ADrawingIsReadAgainAndADesignOrPictureReplaced)
+{
+    const auto design = [](const QByteArray &end) {
+        return "<LandXML><Units><Metric linearUnit='meter'/></Units><Alignments><Alignment "
+               "name='Lane'><CoordGeom><Line>"
+               "<Start>0 0</Start><End>0 "
+            + end + "</End></Line></CoordGeom></Alignment></Alignments></LandXML>";
+    };
+    added("plan.dxf", twoLayers).children.at(1).show(false);
+    added("design.xml", design("100")).children.at(0).show(false);
+    given("air.jgw", "1 0 0 -1 1000 2000");
+    added("air.jpg", sampleJpeg());
+    EXPECT_EQ(surveyor.asked.size(), 0);
+    const int before = onMap();
+    EXPECT_NE(refusal("plan.dxf", twoLayers.chopped(6)), "");
+    EXPECT_EQ(onMap(), before);
+    EXPECT_EQ(added("plan.dxf", twoLayers).shown(), RecTree::Partly);
+    added("air.jpg", sampleJpeg());
+    EXPECT_EQ(surveyor.asked.size(), 0);
+    EXPECT_EQ(onMap(), before);
+
+    given("new.jgw", "1 0 0 -1 1000 2000");
+    surveyor.yes = false;
+    for (const char *name : {"new.jpg", "second.xml", "design.xml"})
+        EXPECT_EQ(layers.add(given(name, name == QByteArray("new.jpg") ? sampleJpeg() : design("140"))).state,
+            ExchangeOutcome::Cancelled);
+    EXPECT_EQ(surveyor.asked.size(), 3);
+    surveyor.yes = true;
+    added("new.jpg", sampleJpeg());
+    EXPECT_EQ(added("second.xml", design("140")).shown(), RecTree::Partly);
+    EXPECT_EQ(onMap(), before);
+    reopen();
+    EXPECT_EQ(layers.layers().size(), 4u);
+    EXPECT_DOUBLE_EQ(project.design().FindAlignment("Lane")->geometry().length(), 140);
+}
+
 TEST_F(Layers, ARefusedFileLeavesTheOthers)
 {
     added("first.dxf", twoLayers);
     added("design.xml", "<LandXML><Units><Metric linearUnit='meter'/></Units></LandXML>");
     EXPECT_THAT(refusal("cut.dxf", twoLayers.chopped(6)), HasSubstr("Line"));
-    EXPECT_THAT(refusal("first.dxf", twoLayers), HasSubstr("already"));
-    EXPECT_THAT(refusal("other.xml", {}), HasSubstr("already"));
+    EXPECT_NE(refusal("other.xml", "<LandXML"), "");
     EXPECT_THAT(refusal("plan.dwg", {}), HasSubstr("Only"));
     EXPECT_THAT(refusal("air.jpg", sampleJpeg()), HasSubstr("air.jgw"));
     given("air.jgw", "1 0 0 -1 1000");

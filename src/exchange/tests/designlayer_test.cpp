@@ -207,11 +207,11 @@ TEST_F(DesignLayerTest, ARevisedRoadReplacesTheOldOneUnderItsTemplatesWhenTheSur
     project.design().setDesignFile(folder.filePath("no folder/design.xml"));
     EXPECT_EQ(layer->bringIn(third).state, ExchangeOutcome::Failed);
     expectRoad(140, 13);
-    EXPECT_EQ(layer->replacedRoads(), QStringList("Lane"));
+    EXPECT_EQ(layer->replacedParts(), QStringList("Lane"));
     project.design().setDesignFile(designFile);
     ASSERT_TRUE(layer->bringIn(third).isDone());
     expectRoad(160, 13);
-    EXPECT_EQ(layer->replacedRoads(), QStringList("Lane"));
+    EXPECT_EQ(layer->replacedParts(), QStringList("Lane"));
     UnitChoice feet = project.units();
     feet.distanceUnit = unit::UsFoot;
     ASSERT_FALSE(project.changeBasis({.units = feet})) << "which converts nothing";
@@ -223,7 +223,7 @@ TEST_F(DesignLayerTest, ARevisedRoadReplacesTheOldOneUnderItsTemplatesWhenTheSur
     expectRoad(100, 11);
     reopenWithLayer();
     expectRoad(100, 11);
-    EXPECT_TRUE(layer->replacedRoads().isEmpty());
+    EXPECT_TRUE(layer->replacedParts().isEmpty());
 }
 
 TEST_F(DesignLayerTest, ARevisionMayLackAnEquationOrHaveTheProfileOnly)
@@ -342,6 +342,65 @@ TEST_F(DesignLayerTest, ReplacedRoadsAndTemplatesComeBackUnlessTheOfficesWereCha
     expectDesign({140, 140, 140}, 4, true);
     EXPECT_FALSE(layer->remove()) << "the surveyor knows by now";
     EXPECT_FALSE(road("C"));
+}
+
+// Parcels, points and lines of the field have names that the office has, too.
+TEST_F(DesignLayerTest, TheNextDesignTakesThePlaceOfTheOneBefore)
+{
+    const auto version = [this](const QByteArray &name, const QByteArray &end, const QByteArray &more) {
+        const QByteArray line = "<CoordGeom><Line><Start>0 0</Start><End>0 " + end + "</End></Line></CoordGeom>";
+        return given(name,
+            landXml("<CgPoints><CgPoint name='P'>0 " + end + "</CgPoint></CgPoints><Parcels><Parcel name='Lot 1'>"
+                + line + "</Parcel><Parcel name='" + more + "'>" + line
+                + "</Parcel></Parcels><PlanFeatures><PlanFeature name=" + "'Fence'>" + line
+                + "</PlanFeature></PlanFeatures>"
+                + alignment(more, "<Line><Start>0 0</Start><End>0 " + end + "</End></Line>")));
+    };
+    const auto stand = [this] {
+        const LXDocQM &design = project.design();
+        QStringList names;
+        for (const Parcels *set : design.parcels())
+            for (const Parcel *parcel : set->childList<Parcel>()) {
+                PntXYZ end;
+                parcel->child<CoordGeom>()->GeomList().first()->child<End>()->getPnt(end);
+                names << QString("%1 %2").arg(parcel->getName()).arg(end.x);
+            }
+        names.sort();
+        const CgPoint *point = design.FindDesignPoint("P");
+        return names.join(", ").toStdString() + (point ? " P " + std::to_string(int(point->getEasting())) : "");
+    };
+    LandXML field;
+    ASSERT_FALSE(field.ParseFile(version("field.xml", "1", "Own")));
+    project.design().take(field.takeDocument());
+    ASSERT_FALSE(project.design().SaveDesign());
+    ASSERT_TRUE(layer->bringIn(version("first.xml", "100", "Lot 2")).isDone());
+    EXPECT_EQ(surveyor.asked.size(), 1);
+    EXPECT_THAT(surveyor.asked.join("").toStdString(), HasSubstr("P, Fence, Lot 1"));
+    EXPECT_EQ(stand(), "Lot 1 100, Lot 2 100, Own 1 P 100");
+
+    const QString second = version("second.xml", "140", "Lot 3"), designFile = project.design().designFile();
+    for (int session = 0; session < 2; ++session) {
+        project.design().setDesignFile(folder.filePath("no folder/design.xml"));
+        EXPECT_EQ(layer->replaceBy(second).state, ExchangeOutcome::Failed);
+        EXPECT_EQ(layer->replaceBy(given("broken.xml", "<LandXML")).state, ExchangeOutcome::Failed);
+        project.design().setDesignFile(designFile);
+        EXPECT_EQ(stand(), "Lot 1 100, Lot 2 100, Own 1 P 100");
+        reopenWithLayer();
+    }
+    ASSERT_TRUE(layer->replaceBy(second).isDone());
+    for (int session = 0; session < 2; ++session) {
+        EXPECT_EQ(stand(), "Lot 1 140, Lot 3 140, Own 1 P 140");
+        reopenWithLayer();
+    }
+    surveyor.yes = false;
+    EXPECT_THAT(layer->replaceBy(version("third.xml", "180", "Lot 4")).text().toStdString(),
+        HasSubstr("keeps its own: P, Fence, Lot 1"));
+    EXPECT_EQ(stand(), "Lot 1 1, Lot 4 180, Own 1 P 1");
+    EXPECT_EQ(layer->replacedParts(), QStringList());
+    surveyor.yes = true;
+    ASSERT_TRUE(layer->replaceBy(second).isDone());
+    ASSERT_FALSE(layer->remove());
+    EXPECT_EQ(stand(), "Lot 1 1, Own 1 P 1");
 }
 
 TEST_F(DesignLayerTest, OtherUnitsAreAskedForAndConverted)

@@ -11,18 +11,19 @@
 
 class Element;
 
-/// The roads and road templates of a file that the design has under the same names in another version. Templates,
-/// choices and staking know a road by its name, so they stay when its line and profiles are replaced.
-class RevisedRoads {
+/// What a file has that the design has under the same name in another version. Templates, choices and staking know a
+/// road by its name, so they stay when its line and profiles are replaced; and so for parcels, surfaces and the others.
+class RevisedParts {
 public:
-    enum Kind { Roads, Templates };
+    enum Kind { Roads, Templates, Parcels, Lines, Surfaces, Roadways, Points };
+    static constexpr std::array allKinds{Roads, Templates, Parcels, Lines, Surfaces, Roadways, Points};
 
     /// Both borrowed, and in the same units.
-    RevisedRoads(LXDocQM &file, LXDocQM &design);
-    ~RevisedRoads();
+    RevisedParts(LXDocQM &file, LXDocQM &design);
+    ~RevisedParts();
 
     QStringList names(Kind kind) const;
-    /// The file's versions take the place of the design's. Sections and profiles that they lack stay.
+    /// The file's versions take the place of the design's. Sections and profiles that a road lacks stay.
     void takeOver(Kind kind);
     /// The design's versions stay, and the file loses its own.
     void leave(Kind kind);
@@ -37,14 +38,14 @@ public:
 private:
     struct Part {
         QString name;
-        Element *ours, *theirs;
+        Object *ours, *theirs;
         std::unique_ptr<Object> replaced = nullptr;
     };
     void removeEmptySets();
 
     LXDocQM &m_file;
     const LXDocQM &m_design;
-    std::array<std::vector<Part>, 2> m_parts;
+    std::array<std::vector<Part>, allKinds.size()> m_parts;
 };
 
 /// Roads know their survey points by name, also while a file keeps them. Old and new names, one renaming after the
@@ -54,11 +55,11 @@ private:
 
 /// What a design file replaced, from the file that keeps it. It comes back when the design goes, unless the version
 /// that replaced it was changed here.
-class ReplacedRoads {
+class ReplacedParts {
 public:
     /// The design is borrowed; `brought` are the marks of what the design file brought.
-    ReplacedRoads(const QString &path, LXDocQM &design, const DesignMarks &brought);
-    ~ReplacedRoads();
+    ReplacedParts(const QString &path, LXDocQM &design, const DesignMarks &brought);
+    ~ReplacedParts();
 
     const std::optional<Failure> &failure() const { return m_failure; }
     QStringList names() const;
@@ -66,8 +67,8 @@ public:
 
 private:
     struct Part {
-        RevisedRoads::Kind kind;
-        Element *older, *successor; // none when that was deleted
+        RevisedParts::Kind kind;
+        Object *older, *successor; // none when that was deleted
     };
     LXDocQM &m_design;
     std::unique_ptr<LXDocQM> m_kept;

@@ -1,4 +1,4 @@
-#include "exchange/backgrounds/revisedroads.h"
+#include "exchange/backgrounds/revisedparts.h"
 
 #include "document/landxml.h"
 #include "document/roads/allroads.h"
@@ -10,19 +10,21 @@
 
 namespace {
 
-constexpr RevisedRoads::Kind bothKinds[] = {RevisedRoads::Roads, RevisedRoads::Templates};
+using Kind = RevisedParts::Kind;
 
-Element &setOf(const Element &part) { return static_cast<Element &>(*part.parent()); }
+Element &setOf(const Object &part) { return static_cast<Element &>(*part.parent()); }
 
-Element &setsOf(const LXDocQM &design, RevisedRoads::Kind kind)
+CgPoints *pointSet(Element &set) { return dynamic_cast<CgPoints *>(&set); }
+
+Element &setsOf(const LXDocQM &design, Kind kind)
 {
-    if (kind == RevisedRoads::Roads)
-        return design.alignments();
-    return design.gradeModels();
+    Element *const sets[] = {&design.alignments(), &design.gradeModels(), &design.parcels(), &design.planFeatures(),
+        &design.surfaces(), &design.roadways(), &design.cgPoints()};
+    return *sets[kind];
 }
 
 /// A template may have its name from its set, or none.
-QString nameOf(const Element &part)
+QString nameOf(const Object &part)
 {
     const auto roadTemplate = dynamic_cast<const GradeSurface *>(&part);
     if (!roadTemplate)
@@ -32,16 +34,52 @@ QString nameOf(const Element &part)
     return name.isEmpty() ? road : QStringLiteral("%1 (%2)").arg(name, road);
 }
 
-using Parts = QMultiMap<QString, Element *>;
+using Parts = QMultiMap<QString, Object *>;
 
-Parts partsOf(const LXDocQM &design, RevisedRoads::Kind kind)
+void addPoints(const Element &sets, Parts &parts)
+{
+    for (const CgPoints *set : sets.childList<CgPoints>()) {
+        addPoints(*set, parts);
+        for (CgPoint *point : set->points())
+            parts.insert(point->getName(), point);
+    }
+}
+
+bool isPart(const Object &child, Kind kind)
+{
+    if (kind == Kind::Roads)
+        return dynamic_cast<const AlignmentQM *>(&child);
+    if (kind == Kind::Templates)
+        return dynamic_cast<const GradeSurface *>(&child);
+    return dynamic_cast<const Element *>(&child) && !child.rawName().isEmpty();
+}
+
+Parts partsOf(const LXDocQM &design, Kind kind)
 {
     Parts parts;
-    for (const Element *set : setsOf(design, kind).childList<Element>())
-        for (Element *part : set->childList<Element>())
-            if (dynamic_cast<AlignmentQM *>(part) || dynamic_cast<GradeSurface *>(part))
-                parts.insert(nameOf(*part), part);
+    if (kind == Kind::Points)
+        addPoints(design.cgPoints(), parts);
+    else
+        for (const Element *set : setsOf(design, kind).childList<Element>())
+            for (const auto &part : set->children())
+                if (isPart(*part, kind))
+                    parts.insert(nameOf(*part), part.get());
     return parts;
+}
+
+std::unique_ptr<Object> take(const Object &part)
+{
+    Element &set = setOf(part);
+    CgPoints *points = pointSet(set);
+    return points ? points->points().take(static_cast<CgPoint *>(const_cast<Object *>(&part))) : set.takeChild(&part);
+}
+
+/// A set of points makes its own kind of them.
+Object *put(std::unique_ptr<Object> part, Element &set)
+{
+    CgPoints *points = pointSet(set);
+    return points ? points->points().append(points->copyOf(static_cast<const CgPoint &>(*part)))
+                  : set.addChild(std::move(part));
 }
 
 /// Without one, a file only has other parts of a road, such as its profile.
@@ -49,18 +87,20 @@ bool hasLine(const Element &road) { return !road.childList<CoordGeom>().isEmpty(
 
 /// Whether the file says anything about the road that the design does not. What was added to the road here is none;
 /// station equations only come from files.
-bool isRevised(const Element &ours, const Element &theirs)
+bool isRevised(const Object &ours, const Object &theirs)
 {
+    if (CgPoints *set = pointSet(setOf(ours)))
+        return contentMarkOf(ours) != contentMarkOf(*set->copyOf(static_cast<const CgPoint &>(theirs)));
     const auto ourRoad = dynamic_cast<const AlignmentQM *>(&ours), road = dynamic_cast<const AlignmentQM *>(&theirs);
     if (!ourRoad || !road)
         return markOf(ours) != markOf(theirs);
     DesignMarks known;
-    for (const auto &part : ours.children())
+    for (const auto &part : ourRoad->children())
         known.insert(markOf(*part));
     const bool startsElsewhere = road->hasValue_StaStart() && road->getStaStart() != ourRoad->getStaStart();
     const bool lacksEquation = hasLine(*road) && road->staequation().size() < ourRoad->staequation().size();
     return startsElsewhere || lacksEquation
-        || std::ranges::any_of(theirs.children(), [&](const auto &part) { return !known.contains(markOf(*part)); });
+        || std::ranges::any_of(road->children(), [&](const auto &part) { return !known.contains(markOf(*part)); });
 }
 
 template <class Part> void copyMissing(const Element &from, Element &to)
@@ -84,15 +124,19 @@ void copyMissingLine(const AlignmentQM &from, AlignmentQM &to)
 }
 
 /// Into the set of the same name, or a new one.
-void addCopy(const Element &part, LXDocQM &document, RevisedRoads::Kind kind)
+void addCopy(const Object &part, LXDocQM &document, Kind kind)
 {
     const Element &original = setOf(part);
     Element *set = setsOf(document, kind).childList<Element>().find(QString::fromUtf8(original.rawName()));
     if (!set) {
-        set = static_cast<Element *>(document.add(original.newOfKind()));
+        set = static_cast<Element *>(document.add(
+            kind == Kind::Points ? std::unique_ptr<Object>(document.newPointSet()) : original.newOfKind()));
         set->Object::Copy(original);
     }
-    set->addChild(part.newOfKind())->Copy(part);
+    if (CgPoints *points = pointSet(*set))
+        points->points().append(points->copyOf(static_cast<const CgPoint &>(part)));
+    else
+        set->addChild(part.newOfKind())->Copy(part);
 }
 
 /// The numbers of what was replaced are in the project's unit, whatever that is called by now.
@@ -105,26 +149,26 @@ void takeUnits(LXDocQM &kept, const LXDocQM &design)
 
 std::optional<Failure> save(LXDocQM &kept, const QString &path)
 {
-    return kept.SaveAsLandXML(path, {.alignments = true, .gradeModels = true});
+    return kept.SaveAsLandXML(path, LXDocQM::Parts::design());
 }
 
 } // namespace
 
-RevisedRoads::RevisedRoads(LXDocQM &file, LXDocQM &design) : m_file(file), m_design(design)
+RevisedParts::RevisedParts(LXDocQM &file, LXDocQM &design) : m_file(file), m_design(design)
 {
     // Of several roads of one name nobody can tell which is meant.
-    for (const Kind kind : bothKinds) {
-        const Parts ours = partsOf(design, kind), theirs = partsOf(file, kind);
+    for (const Kind kind : allKinds) {
+        const Parts ours = partsOf(design, kind), theirs = ours.isEmpty() ? Parts() : partsOf(file, kind);
         for (const auto &[name, part] : theirs.asKeyValueRange())
-            if (Element *own = ours.value(name); ours.count(name) == 1 && theirs.count(name) == 1
+            if (Object *own = ours.value(name); ours.count(name) == 1 && theirs.count(name) == 1
                 && own->rawName() == part->rawName() && isRevised(*own, *part))
                 m_parts[kind].push_back({name, own, part});
     }
 }
 
-RevisedRoads::~RevisedRoads() = default;
+RevisedParts::~RevisedParts() = default;
 
-QStringList RevisedRoads::names(Kind kind) const
+QStringList RevisedParts::names(Kind kind) const
 {
     QStringList names;
     for (const Part &part : m_parts[kind])
@@ -132,37 +176,39 @@ QStringList RevisedRoads::names(Kind kind) const
     return names;
 }
 
-void RevisedRoads::removeEmptySets()
+void RevisedParts::removeEmptySets()
 {
-    for (const Kind kind : bothKinds)
-        for (const Element *set : setsOf(m_file, kind).childList<Element>().list())
-            if (set->children().empty())
+    for (const Kind kind : allKinds)
+        for (Element *set : setsOf(m_file, kind).childList<Element>().list())
+            if (set->children().empty() && !(pointSet(*set) && !pointSet(*set)->points().isEmpty()))
                 setsOf(m_file, kind).takeChild(set);
 }
 
-void RevisedRoads::takeOver(Kind kind)
+void RevisedParts::takeOver(Kind kind)
 {
     for (Part &part : m_parts[kind]) {
-        if (const auto road = dynamic_cast<AlignmentQM *>(part.theirs))
-            copyMissingLine(static_cast<const AlignmentQM &>(*part.ours), *road);
-        copyMissing<Profile>(*part.ours, *part.theirs);
-        copyMissing<CrossSectsQM>(*part.ours, *part.theirs);
+        if (const auto road = dynamic_cast<AlignmentQM *>(part.theirs)) {
+            const auto &own = static_cast<const AlignmentQM &>(*part.ours);
+            copyMissingLine(own, *road);
+            copyMissing<Profile>(own, *road);
+            copyMissing<CrossSectsQM>(own, *road);
+        }
         Element &set = setOf(*part.ours);
-        part.replaced = set.takeChild(part.ours);
-        set.addChild(setOf(*part.theirs).takeChild(part.theirs));
+        part.replaced = take(*part.ours);
+        part.theirs = put(take(*part.theirs), set);
     }
     removeEmptySets();
 }
 
-void RevisedRoads::leave(Kind kind)
+void RevisedParts::leave(Kind kind)
 {
     for (const Part &part : m_parts[kind])
-        setOf(*part.theirs).takeChild(part.theirs);
+        take(*part.theirs);
     m_parts[kind].clear();
     removeEmptySets();
 }
 
-void RevisedRoads::joinSets()
+void RevisedParts::joinSets()
 {
     for (GradeModel *set : m_file.gradeModels()) {
         GradeModel *own = set->rawName().isEmpty() ? nullptr : m_design.gradeModels().find(set->getName());
@@ -174,24 +220,24 @@ void RevisedRoads::joinSets()
     removeEmptySets();
 }
 
-void RevisedRoads::takeBack()
+void RevisedParts::takeBack()
 {
-    for (const Kind kind : bothKinds)
+    for (const Kind kind : allKinds)
         for (Part &part : m_parts[kind])
             if (part.replaced) {
                 Element &set = setOf(*part.theirs);
-                set.takeChild(part.theirs);
-                set.addChild(std::move(part.replaced));
+                take(*part.theirs);
+                put(std::move(part.replaced), set);
             }
 }
 
-std::optional<Failure> RevisedRoads::keepReplaced(const QString &path) const
+std::optional<Failure> RevisedParts::keepReplaced(const QString &path) const
 {
     LXDocQM kept;
     if (auto failure = QFile::exists(path) ? LandXML().Load(path, kept) : std::nullopt)
         return failure;
     bool hasNew = false;
-    for (const Kind kind : bothKinds)
+    for (const Kind kind : allKinds)
         for (const Part &part : m_parts[kind])
             if (part.replaced && !partsOf(kept, kind).contains(part.name)) {
                 addCopy(*part.ours, kept, kind);
@@ -217,7 +263,7 @@ std::optional<Failure> renamePointsOfReplaced(
     return isMeant ? save(*reader.document(), path) : std::nullopt;
 }
 
-ReplacedRoads::ReplacedRoads(const QString &path, LXDocQM &design, const DesignMarks &brought) : m_design(design)
+ReplacedParts::ReplacedParts(const QString &path, LXDocQM &design, const DesignMarks &brought) : m_design(design)
 {
     if (!QFile::exists(path))
         return;
@@ -227,21 +273,21 @@ ReplacedRoads::ReplacedRoads(const QString &path, LXDocQM &design, const DesignM
     m_kept = reader.takeDocument();
     takeUnits(*m_kept, design);
     design.adaptUnits(*m_kept);
-    for (const RevisedRoads::Kind kind : bothKinds) {
+    for (const Kind kind : RevisedParts::allKinds) {
         const Parts present = partsOf(design, kind);
         for (const auto &[name, older] : partsOf(*m_kept, kind).asKeyValueRange()) {
-            const QList<Element *> successors = present.values(name);
+            const QList<Object *> successors = present.values(name);
             const auto unchanged = std::ranges::find_if(
-                successors, [&](const Element *successor) { return brought.contains(markOf(*successor)); });
+                successors, [&](const Object *successor) { return brought.contains(markOf(*successor)); });
             if (successors.isEmpty() || unchanged != successors.end())
                 m_parts.push_back({kind, older, successors.isEmpty() ? nullptr : *unchanged});
         }
     }
 }
 
-ReplacedRoads::~ReplacedRoads() = default;
+ReplacedParts::~ReplacedParts() = default;
 
-QStringList ReplacedRoads::names() const
+QStringList ReplacedParts::names() const
 {
     QStringList names;
     for (const Part &part : m_parts)
@@ -249,13 +295,13 @@ QStringList ReplacedRoads::names() const
     return names;
 }
 
-void ReplacedRoads::comeBack()
+void ReplacedParts::comeBack()
 {
     for (const Part &part : m_parts)
         if (part.successor) {
             Element &set = setOf(*part.successor);
-            const auto gone = set.takeChild(part.successor);
-            set.addChild(setOf(*part.older).takeChild(part.older));
+            const auto gone = take(*part.successor);
+            put(take(*part.older), set);
         } else {
             addCopy(*part.older, m_design, part.kind);
         }
