@@ -20,7 +20,7 @@ int curvedLines(const CFigures &figures, const FormatRoom &room)
 int pointsWithAttributes(const CFeatureDB &attributes)
 {
     int count = 0;
-    for (const auto &table : attributes.tables())
+    for (const FeatureTable *table : attributes.tables())
         count += int(table->records().size());
     return count;
 }

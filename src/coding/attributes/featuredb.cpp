@@ -2,6 +2,7 @@
 
 #include "foundation/files/filetext.h"
 #include "foundation/files/smallfile.h"
+#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/points/laststeps.h"
 #include "text_coding_files.h"
@@ -35,7 +36,7 @@ bool CFeatureDB::Load(const QString &library, const QString &projectFolder, cons
         if (!tableNamed(name))
             m_unlistedTables.push_back(std::make_unique<FeatureTable>(projectFolder, name));
     }
-    for (FeatureTable *table : allTables()) {
+    for (FeatureTable *table : tables()) {
         if (const auto failure = table->OpenTable())
             remarks << CLoadStr(text::AttributeTableUnusable).arg(table->name(), failure->text);
     }
@@ -44,7 +45,7 @@ bool CFeatureDB::Load(const QString &library, const QString &projectFolder, cons
     return m_isLoaded = bytes.has_value();
 }
 
-std::vector<FeatureTable *> CFeatureDB::allTables() const
+std::vector<FeatureTable *> CFeatureDB::tables() const
 {
     std::vector<FeatureTable *> tables;
     for (const auto &table : m_tables)
@@ -71,8 +72,23 @@ void CFeatureDB::addFeature(structFEAT feature, const QString &projectFolder)
 {
     if (!tableNamed(feature.tableName))
         m_tables.push_back(std::make_unique<FeatureTable>(projectFolder, feature.tableName));
-    m_tableOfFeature.push_back(tableNamed(feature.tableName));
+    FeatureTable *table = tableNamed(feature.tableName);
+    makeFieldNamesDistinct(feature, fieldsOf(*table));
+    m_tableOfFeature.push_back(table);
     m_features.push_back(std::move(feature));
+}
+
+/// What the library wants of a table that several features may share.
+std::vector<TableField> CFeatureDB::fieldsOf(const FeatureTable &table) const
+{
+    std::vector<TableField> fields;
+    for (std::size_t i = 0; i < m_features.size(); ++i) {
+        if (m_tableOfFeature[i] != &table)
+            continue;
+        for (const structATTR &attribute : m_features[i].attributes)
+            fields.push_back(attribute.field());
+    }
+    return fields;
 }
 
 void CFeatureDB::settle()
@@ -126,6 +142,39 @@ std::optional<FeatureValues> CFeatureDB::FindRecord(const QString &point) const
     return FeatureValues{feature, holding.table->ReadRecord(*holding.record, GetFeature(feature))};
 }
 
+QStringList CFeatureDB::incompletePoints() const
+{
+    const auto needsValues = [](const structFEAT &feature) { return !feature.missing({}).isEmpty(); };
+    QStringList names;
+    if (std::ranges::none_of(m_features, needsValues) || !m_points.collection())
+        return names;
+    QHash<QString, int> features;
+    for (const CgPoint *point : m_points.collection()->points()) {
+        const QString name = point->getName(), code = point->getCode();
+        if (!features.contains(code))
+            features.insert(code, featureOfCode(code));
+        const FeatureValues held = FindRecord(name).value_or(FeatureValues{features[code]});
+        if (held.feature >= 0 && !m_features[std::size_t(held.feature)].missing(held.values).isEmpty())
+            names << name;
+    }
+    return names;
+}
+
+QString CFeatureDB::warningOfDeletion(const QStringList &points) const
+{
+    QStringList names, words;
+    for (const QString &point : points) {
+        const auto held = FindRecord(point);
+        if (!held && std::ranges::none_of(m_unlistedTables, [&](const auto &table) { return table->has(point); }))
+            continue;
+        names << point;
+        words << (held ? GetFeature(held->feature).inWords(held->values) : QString());
+    }
+    if (points.size() == 1 && !words.join(QString()).isEmpty())
+        return CLoadStr(text::AttributesGoWithPoint).arg(words.first());
+    return names.isEmpty() ? QString() : CLoadStr(text::AttributesGoWithPoints).arg(names.size()).arg(someNames(names));
+}
+
 // The point that is being entered
 
 void CFeatureDB::ResetSelection()
@@ -149,6 +198,12 @@ FeatureValues CFeatureDB::proposal(const QString &point, const QString &code) co
         return *m_selection;
     const auto stored = m_points.PointExists(point) ? FindRecord(point) : std::nullopt;
     return stored ? *stored : defaultsOf(featureOfCode(code));
+}
+
+QStringList CFeatureDB::missingValues(const QString &point, const QString &code) const
+{
+    const FeatureValues held = valuesOfOtherCode(point, code) ? defaultsOf(featureOfCode(code)) : proposal(point, code);
+    return GetFeature(held.feature).missing(held.values);
 }
 
 int CFeatureDB::featureOfCode(const QString &code) const
@@ -178,7 +233,7 @@ std::optional<Failure> CFeatureDB::follow(const std::vector<PointNews> &news)
     forgetStep();
     if (!hasTables())
         return std::nullopt;
-    std::optional<Failure> failure;
+    auto failure = makeReadyForSelection(news);
     for (auto point = news.begin(); point != news.end() && !failure; ++point)
         failure = followPoint(*point);
     if (!failure && !m_coming.empty())
@@ -188,10 +243,20 @@ std::optional<Failure> CFeatureDB::follow(const std::vector<PointNews> &news)
     return failure;
 }
 
+/// The library may have changed since the table was made. This comes first, as the step's records have its fields.
+std::optional<Failure> CFeatureDB::makeReadyForSelection(const std::vector<PointNews> &news)
+{
+    if (!m_selection || m_selection->feature == FeatureValues::noFeature
+        || std::ranges::count(news, m_preparedPoint, &PointNews::name) == 0)
+        return std::nullopt;
+    FeatureTable &table = *m_tableOfFeature[std::size_t(m_selection->feature)];
+    return table.CreateTable(fieldsOf(table));
+}
+
 std::optional<Failure> CFeatureDB::writeJournal(const std::vector<PointNews> &news)
 {
     AttributeJournal journal{.coming = m_coming};
-    for (const FeatureTable *table : allTables()) {
+    for (const FeatureTable *table : tables()) {
         for (const auto &[point, record] : table->waiting().asKeyValueRange())
             journal.owed.push_back({table->name(), point, record});
     }
@@ -254,8 +319,6 @@ std::optional<Failure> CFeatureDB::storeSelection(const QString &point)
         return give(point, {});
     const structFEAT feature = GetFeature(m_selection->feature);
     FeatureTable &table = *m_tableOfFeature[std::size_t(m_selection->feature)];
-    if (auto failure = table.CreateTable(feature))
-        return failure;
     // What the office has added to the record stays with a point that is changed.
     const bool isChanged = std::ranges::count(m_replaced, point, &Holding::point) > 0;
     TableRecord record = (isChanged ? table.FindRecord(point) : std::nullopt).value_or(table.newRecord());
@@ -273,7 +336,7 @@ std::optional<Failure> CFeatureDB::give(const QString &point, const Holding &hol
     }
     if (!holding.table)
         return std::nullopt;
-    TableRecord record = *holding.record;
+    TableRecord record = holding.table->brought(*holding.record);
     if (auto failure = holding.table->setPoint(record, point))
         return failure;
     m_coming.push_back({holding.table->name(), point, record.bytes()});
@@ -305,7 +368,7 @@ void CFeatureDB::takeOver(const std::vector<AttributeChange> &changes)
 std::optional<Failure> CFeatureDB::commitTables()
 {
     std::optional<Failure> failure;
-    for (FeatureTable *table : allTables()) {
+    for (FeatureTable *table : tables()) {
         if (auto refusal = table->CommitRecords())
             failure = refusal;
     }

@@ -15,8 +15,8 @@ struct FeatureValues {
 
 /// The project's feature library, and the attribute values of its points. A point has at most one record, in the table
 /// of its feature. The record follows the point when that is stored, renamed, deleted or taken back.
-/// Tables that the library does not name, or all when there is none, are neither shown nor exported. Their records
-/// still go with a point that is deleted or renamed, so that they are right when their library is back.
+/// Tables that the library does not name, or all when there is none, are exported, but not shown. Their records go with
+/// a point that is deleted or renamed, so that they are right when their library is back.
 ///
 /// What a step changes goes into a journal before the points take it, and into the tables afterwards. Wherever the
 /// program ends, a point is found with the values that it had or with those that it got, as its own table has it.
@@ -36,10 +36,14 @@ public:
     const std::vector<structFEAT> &features() const { return m_features; }
     /// One without attributes for noFeature.
     structFEAT GetFeature(int index) const { return index < 0 ? structFEAT() : m_features[std::size_t(index)]; }
-    /// Those of the library.
-    const std::vector<std::unique_ptr<FeatureTable>> &tables() const { return m_tables; }
+    /// Those of the library, and then the others.
+    std::vector<FeatureTable *> tables() const;
     /// What is stored for that point.
     std::optional<FeatureValues> FindRecord(const QString &point) const;
+    /// Those whose feature needs values that they do not have.
+    QStringList incompletePoints() const;
+    /// What goes with these points; empty when nothing does.
+    QString warningOfDeletion(const QStringList &points) const;
 
     // The point that is being entered
     void ResetSelection();
@@ -51,6 +55,8 @@ public:
     /// What was entered or stored for the point while it had another code, and does not belong to this one. A feature
     /// that the surveyor chose for a code without one stays until the code has its own.
     std::optional<FeatureValues> valuesOfOtherCode(const QString &point, const QString &code) const;
+    /// The attributes that need a value, and would get none if the point were stored now.
+    QStringList missingValues(const QString &point, const QString &code) const;
     /// The values have passed their checks, and belong to the point for as long as it has this code. With noFeature the
     /// point loses its record.
     void SetSelectedFeature(const FeatureValues &entered, const QString &code = {})
@@ -77,9 +83,10 @@ private:
     };
 
     void addFeature(structFEAT feature, const QString &projectFolder);
-    std::vector<FeatureTable *> allTables() const;
     bool hasTables() const { return !m_tables.empty() || !m_unlistedTables.empty(); }
     Holding holdingOf(const QString &point) const;
+    std::vector<TableField> fieldsOf(const FeatureTable &table) const;
+    [[nodiscard]] std::optional<Failure> makeReadyForSelection(const std::vector<PointNews> &news);
     [[nodiscard]] std::optional<Failure> followPoint(const PointNews &point);
     [[nodiscard]] std::optional<Failure> followInUnlistedTables(const PointNews &point);
     [[nodiscard]] std::optional<Failure> storeSelection(const QString &point);

@@ -4,8 +4,6 @@
 #include "foundation/text.h"
 #include "text_coding_files.h"
 
-#include <QSet>
-
 #include <algorithm>
 #include <cmath>
 
@@ -135,25 +133,6 @@ structFEAT featureOf(const QStringList &fields)
                                               : structFEAT::Point};
 }
 
-// Two attributes in one field would overwrite each other's values.
-void makeFieldNamesDistinct(structFEAT &feature)
-{
-    QSet<QString> taken{pointNameField};
-    int number = 1;
-    for (structATTR &attribute : feature.attributes) {
-        QString stem = attribute.fieldName.trimmed().left(longestFieldName);
-        std::replace_if(
-            stem.begin(), stem.end(), [](QChar c) { return c <= u' ' || c > u'~'; }, u'_');
-        if (stem.isEmpty())
-            stem = QStringLiteral("FIELD");
-        for (attribute.fieldName = stem; taken.contains(attribute.fieldName.toUpper());) {
-            const QString ending = u'_' + QString::number(++number);
-            attribute.fieldName = stem.left(longestFieldName - ending.size()) + ending;
-        }
-        taken.insert(attribute.fieldName.toUpper());
-    }
-}
-
 QStringList linesOf(const QString &library)
 {
     QStringList lines;
@@ -188,8 +167,40 @@ std::vector<structFEAT> readFeatures(const QString &library, QStringList *remark
     }
     if (entriesLeft < 0 && remarks)
         *remarks << CLoadStr(text::FeatureMenusTooLong);
-    std::ranges::for_each(features, makeFieldNamesDistinct);
+    for (structFEAT &feature : features)
+        makeFieldNamesDistinct(feature);
     return features;
+}
+
+QString freeFieldName(const QString &stem, const QSet<QString> &taken, int &number)
+{
+    QString name = stem.left(longestFieldName);
+    while (taken.contains(name.toUpper())) {
+        const QString ending = u'_' + QString::number(++number);
+        name = stem.left(longestFieldName - ending.size()) + ending;
+    }
+    return name;
+}
+
+// Two attributes in one field would overwrite each other's values.
+void makeFieldNamesDistinct(structFEAT &feature, const std::vector<TableField> &shared)
+{
+    QSet<QString> taken{pointNameField};
+    int number = 1;
+    for (structATTR &attribute : feature.attributes) {
+        QString stem = attribute.fieldName.trimmed();
+        std::replace_if(
+            stem.begin(), stem.end(), [](QChar c) { return c <= u' ' || c > u'~'; }, u'_');
+        if (stem.isEmpty())
+            stem = QStringLiteral("FIELD");
+        QSet<QString> notThese = taken;
+        for (const TableField &field : shared) {
+            if (field.type != attribute.field().type)
+                notThese.insert(field.name.toUpper());
+        }
+        attribute.fieldName = freeFieldName(stem, notThese, number);
+        taken.insert(attribute.fieldName.toUpper());
+    }
 }
 
 QString MakeFieldName(const QString &name)
@@ -218,6 +229,32 @@ std::optional<Failure> structATTR::check(const QString &value) const
     if (number > maximum)
         return Failure{CLoadStr(text::AttributeTooLarge).arg(numberText(maximum))};
     return std::nullopt;
+}
+
+QString structFEAT::inWords(const QStringList &values) const
+{
+    QStringList words;
+    for (std::size_t i = 0; i < attributes.size(); ++i) {
+        const QString value = values.value(qsizetype(i));
+        if (attributes[i].kind == structATTR::YesNo)
+            words << attributes[i].name + u' '
+                    + CLoadStr(value == structATTR::yes() ? text::AttributeYes : text::AttributeNo);
+        else if (!value.isEmpty())
+            words << attributes[i].name + u' ' + value;
+    }
+    return words.join(u", ");
+}
+
+QStringList structFEAT::missing(const QStringList &values) const
+{
+    QStringList names;
+    for (std::size_t i = 0; i < attributes.size(); ++i) {
+        const structATTR &attribute = attributes[i];
+        if (attribute.entryMode == structATTR::Required && attribute.kind != structATTR::YesNo
+            && values.value(qsizetype(i)).isEmpty())
+            names << attribute.name;
+    }
+    return names;
 }
 
 TableField structATTR::field() const

@@ -3,6 +3,7 @@
 #include "foundation/failure.h"
 #include "kit/table/tablerecord.h"
 
+#include <QSet>
 #include <QStringList>
 
 /// What is asked about a point of some feature. A value is a text: digits with a decimal point, an entry of the menu,
@@ -39,6 +40,11 @@ struct structFEAT {
     QString tableName = {}; // as the library has it; it may be no safe name of a file
     ShapeType shapeType = Point;
     std::vector<structATTR> attributes = {};
+
+    /// "Depth 2.25, Felled yes"
+    QString inWords(const QStringList &values) const;
+    /// The attributes that need a value and have none.
+    QStringList missing(const QStringList &values) const;
 };
 
 /// The field of every attribute table that names the point.
@@ -47,6 +53,11 @@ inline const QString pointNameField = QStringLiteral("NAME");
 /// The features of a library file, in its order. Within a feature no two attributes have the same field name. The
 /// remarks, if wanted, say what was left out.
 std::vector<structFEAT> readFeatures(const QString &library, QStringList *remarks = nullptr);
+
+/// Also from the fields of features that share the table, where those hold values of another kind.
+void makeFieldNamesDistinct(structFEAT &feature, const std::vector<TableField> &shared = {});
+/// None of those that are taken, which are in capitals; else with the next number at its end.
+QString freeFieldName(const QString &stem, const QSet<QString> &taken, int &number);
 
 /// "Pipe Dia." gives "PIPE_DIA".
 QString MakeFieldName(const QString &name);

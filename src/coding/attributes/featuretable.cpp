@@ -23,6 +23,40 @@ bool setValue(TableRecord &record, int field, structATTR::Kind kind, const QStri
     return kind == structATTR::YesNo ? record.setFlag(field, value == structATTR::yes()) : record.setText(field, value);
 }
 
+bool isSameKind(const TableField &a, const TableField &b) { return a.type == b.type || (isNumeric(a) && isNumeric(b)); }
+
+/// Whether the field had to grow.
+bool widen(TableField &field, const TableField &wanted)
+{
+    const auto beforePoint = [](const TableField &each) { return each.width - each.decimals - (each.decimals > 0); };
+    TableField wide = field;
+    wide.decimals = std::max(field.decimals, wanted.decimals);
+    wide.width = isNumeric(field)
+        ? std::max(beforePoint(field), beforePoint(wanted)) + wide.decimals + (wide.decimals > 0)
+        : std::max(field.width, wanted.width);
+    return std::exchange(field, wide).width != wide.width;
+}
+
+/// Whether the fields had no room for such values. `coming` are those that are still to get their names.
+bool makeRoom(std::vector<TableField> &fields, const TableField &wanted, const std::vector<TableField> &coming)
+{
+    const auto namesake = std::ranges::find_if(
+        fields, [&](const TableField &field) { return field.name.compare(wanted.name, Qt::CaseInsensitive) == 0; });
+    if (namesake != fields.end() && isSameKind(*namesake, wanted))
+        return widen(*namesake, wanted);
+    if (namesake != fields.end()) {
+        QSet<QString> taken;
+        for (const auto *each : {&std::as_const(fields), &coming}) {
+            for (const TableField &field : *each)
+                taken.insert(field.name.toUpper());
+        }
+        int number = 1;
+        namesake->name = freeFieldName(namesake->name, taken, number);
+    }
+    fields.push_back(wanted);
+    return true;
+}
+
 bool holdsAttributes(const QString &path)
 {
     Table table;
@@ -89,14 +123,25 @@ void FeatureTable::listRecords()
     }
 }
 
-std::optional<Failure> FeatureTable::CreateTable(const structFEAT &feature)
+std::optional<Failure> FeatureTable::CreateTable(const std::vector<TableField> &fields)
 {
-    if (auto failure = OpenTable(); failure || m_table.isOpen())
+    if (auto failure = OpenTable())
         return failure;
-    std::vector<TableField> fields{{pointNameField, 'C', nameWidth}};
-    for (const structATTR &attribute : feature.attributes)
-        fields.push_back(attribute.field());
-    return tableFailure(m_table.create(m_path, fields), m_path);
+    std::vector<TableField> all{{pointNameField, 'C', nameWidth}};
+    if (m_table.isOpen())
+        all = m_table.fields();
+    bool isChanged = false;
+    for (const TableField &field : fields)
+        isChanged |= makeRoom(all, field, fields);
+    if (!m_table.isOpen())
+        return tableFailure(m_table.create(m_path, all), m_path);
+    if (!isChanged)
+        return std::nullopt;
+    if (auto failure = CommitRecords()) // what waits has the fields of before
+        return failure;
+    const TableError error = m_table.changeFields(all);
+    listRecords();
+    return tableFailure(error, m_path);
 }
 
 bool FeatureTable::has(const QString &point) const
@@ -139,7 +184,7 @@ std::vector<TableRecord> FeatureTable::records() const
 int FeatureTable::fieldOf(const structATTR &attribute) const
 {
     const int field = m_table.field(attribute.fieldName);
-    return field >= 0 && fields()[std::size_t(field)].type == attribute.field().type ? field : -1;
+    return field >= 0 && isSameKind(fields()[std::size_t(field)], attribute.field()) ? field : -1;
 }
 
 QString FeatureTable::valueOf(const TableRecord &record, int field) const

@@ -21,8 +21,9 @@ public:
     const QString &name() const { return m_name; }
     /// A file that is not there yet is no failure.
     [[nodiscard]] std::optional<Failure> OpenTable();
-    /// Makes the file, unless it is open.
-    [[nodiscard]] std::optional<Failure> CreateTable(const structFEAT &feature);
+    /// Makes the file, or gives it what it lacks of these fields, such as width. Old records are blank in new fields.
+    /// A field of that name with values of another kind stays, under a free name.
+    [[nodiscard]] std::optional<Failure> CreateTable(const std::vector<TableField> &fields);
     /// Also while it has no file.
     bool isInPlace() const { return !m_table.isOpen() || m_table.isInPlace(); }
     const std::vector<TableField> &fields() const { return m_table.fields(); }
@@ -38,6 +39,8 @@ public:
     QString valueOf(const TableRecord &record, int field) const;
 
     TableRecord newRecord() const { return m_table.newRecord(); }
+    /// A record that was read before the table got further fields.
+    TableRecord brought(const TableRecord &record) const { return record.inLayout(newRecord().layout()); }
     [[nodiscard]] std::optional<Failure> FillRecord(
         TableRecord &record, const structFEAT &feature, const QStringList &values) const;
     [[nodiscard]] std::optional<Failure> setPoint(TableRecord &record, const QString &point) const;

@@ -193,7 +193,6 @@ TEST_F(Attributes, FollowTheirPointWithoutTheirLibrary)
             ASSERT_FALSE(store(stem + name, {tree, {"1", name, "T"}}));
         load("$F1\nPIPE,\n1,Owner,8,\n");
         db.Load(*instead ? folder.filePath(instead) : QString(), folder.path() + '/', "p");
-        EXPECT_EQ(db.tables().size(), db.features().size());
 
         EXPECT_TRUE(points.DeletePoint(stem + "remade", false));
         put(stem + "remade", 7, 7);
@@ -265,16 +264,35 @@ TEST_F(Attributes, AreFoundAgainAfterAVisitToAMac)
     EXPECT_TRUE(answers.told.isEmpty());
 }
 
-TEST_F(Attributes, ATableOfAnotherLibraryRefusesThemButNoPlainPoint)
+// The office sends another version of the library while the work goes on.
+TEST_F(Attributes, ATableGrowsWithItsLibrary)
 {
     ASSERT_FALSE(store("1", {pole, {"Wood"}}));
-    load("$F1\nPOLE,,1,,,,POLES,\n2,Kind,0,9,0,0,\n");
-    const auto failure = store("2", {0, {"3"}});
-    ASSERT_TRUE(failure);
-    EXPECT_TRUE(failure->text.contains("KIND"));
-    EXPECT_FALSE(points.PointExists("2"));
-    db.ResetSelection();
-    put("2", 0, 0);
+    ASSERT_FALSE(store("2", {pole, {"Steel"}}));
+    ASSERT_TRUE(points.DeletePoint("2", false));
+    load("$F1\nPOLE,,1,,,,POLES,\n3,Kind,2,2,Wood,0,,Aluminium,0,,\n2,Height,1,9,0,0,\n");
+    put("1", 3, 3); // remembered with the fields of before
+    ASSERT_FALSE(store("3", {0, {"Aluminium", "8.5"}}));
+    points.UndoLastPoint();
+    points.UndoLastPoint();
+    EXPECT_EQ(held("1"), "POLE:Wood|");
+    ASSERT_FALSE(store("3", {0, {"Aluminium", "8.5"}}));
+    EXPECT_EQ(held("2"), "");
+
+    load("$F1\nPOLE,,1,,,,POLES,\n2,Kind,0,9,0,0,\n2,Height,3,99,0,0,\n"
+         "$F2\nMAST,,1,,,,POLES,\n1,Height,5,\n1,Kind 2,3,\n");
+    EXPECT_EQ(held("3"), "POLE:|8.5") << "Aluminium is no number";
+    ASSERT_FALSE(store("4", {0, {"7", "12.125"}}));
+    ASSERT_FALSE(store("5", {1, {"tall", "abc"}}));
+    EXPECT_EQ(held("4"), "POLE:7|12.125");
+    QStringList rows;
+    Table table;
+    ASSERT_EQ(table.open(folder.filePath("POLES.dbf"), {}, Table::Access::ReadOnly), TableError::None);
+    for (const TableField &field : table.fields())
+        rows << QString("%1 %2%3.%4").arg(field.name).arg(field.type).arg(field.width).arg(field.decimals);
+    EXPECT_EQ(rows.join('|').toStdString(), "NAME C32.0|KIND_3 C9.0|HEIGHT N7.3|KIND N2.0|HEIGHT_2 C5.0|KIND_2 C3.0");
+    EXPECT_EQ(table.read(table.recordCount() - 2)->text(1), "Aluminium");
+    EXPECT_EQ(answers.told, QStringList());
 }
 
 TEST_F(Attributes, TablesStayInTheFolderAndOffTheProjectsOwn)

@@ -12,22 +12,6 @@
 
 namespace {
 
-/// "Depth 2.25, Felled yes"
-QString inWords(const structFEAT &feature, const QStringList &values)
-{
-    QStringList words;
-    for (std::size_t i = 0; i < feature.attributes.size(); ++i) {
-        const structATTR &attribute = feature.attributes[i];
-        const QString value = values.value(qsizetype(i));
-        if (attribute.kind == structATTR::YesNo)
-            words << attribute.name + u' '
-                    + CLoadStr(value == structATTR::yes() ? text::AttributeYes : text::AttributeNo);
-        else if (!value.isEmpty())
-            words << attribute.name + u' ' + value;
-    }
-    return words.join(u", ");
-}
-
 /// True when the surveyor gives up values that belong to a code which the point had before.
 bool dropsValuesOfOtherCode(CFeatureDB &library, const QString &point, const QString &code)
 {
@@ -35,7 +19,7 @@ bool dropsValuesOfOtherCode(CFeatureDB &library, const QString &point, const QSt
     if (!values)
         return false;
     const structFEAT feature = library.GetFeature(values->feature);
-    const QString question = CLoadStr(text::AttributesOfOtherCode).arg(feature.code, inWords(feature, values->values));
+    const QString question = CLoadStr(text::AttributesOfOtherCode).arg(feature.code, feature.inWords(values->values));
     const bool isDropped = CPrompt(CLoadStr(text::AttributesOfPoint) + point)
                                .AskYesNo(question, 0, {}, CLoadStr(text::AnswerRemove), CLoadStr(text::AnswerKeep))
         == 1;

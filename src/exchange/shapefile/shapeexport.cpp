@@ -5,6 +5,7 @@
 #include "exchange/fileunit.h"
 #include "exchange/formatroom.h"
 #include "exchange/shapefile/shapeset.h"
+#include "exchange/shapefile/writtenfiles.h"
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
@@ -65,11 +66,11 @@ ShapeSet figureSet(const QString &projectName, const CFigures &figures, int &wit
     return set;
 }
 
-/// A record whose point is gone gets a null shape.
+/// Also of features that the library no longer has. A record whose point is gone gets a null shape.
 std::vector<ShapeSet> featureSets(const CFeatureDB &library, const CSvPnts &points)
 {
     std::vector<ShapeSet> sets;
-    for (const auto &table : library.tables()) {
+    for (const FeatureTable *table : library.tables()) {
         std::vector<ShapeSet::Field> fields;
         for (const TableField &field : table->fields())
             fields.push_back({field.name.toLatin1(), field.type, field.width, field.decimals});
@@ -91,7 +92,8 @@ ExchangeOutcome notWritten(const QString &path)
 }
 
 /// Shapes and rows belong together by their order, so no file takes its place before all are written.
-ExchangeOutcome writeSets(const std::vector<ShapeSet> &sets, const QDir &folder, const ExchangeProgress &progress)
+ExchangeOutcome writeSets(
+    const std::vector<ShapeSet> &sets, const QDir &folder, WrittenFiles &known, const ExchangeProgress &progress)
 {
     std::list<QSaveFile> written;
     for (const ShapeSet &set : sets) {
@@ -106,19 +108,16 @@ ExchangeOutcome writeSets(const std::vector<ShapeSet> &sets, const QDir &folder,
             QSaveFile &file = written.emplace_back(folder.filePath(set.name() + u'.' + QLatin1String(extension)));
             if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.flush())
                 return notWritten(file.fileName());
+            known.add(QFileInfo(file.fileName()).fileName(), bytes);
         }
     }
+    if (const auto failure = known.save())
+        return ExchangeOutcome::failed(*failure);
     for (QSaveFile &file : written)
         if (const auto failure = finishWholeFile(file, {CLoadStr(text::ExchangeNotWritten).arg(file.fileName())}))
             return ExchangeOutcome::failed(*failure);
+    known.removeOthers();
     return {};
-}
-
-/// What an earlier export left of a set that is empty now would pass for today's work.
-void removeFiles(const ShapeSet &set, QDir folder)
-{
-    for (const char *extension : {".shp", ".shx", ".dbf", ".cpg"})
-        folder.remove(set.name() + QLatin1String(extension));
 }
 
 } // namespace
@@ -140,15 +139,14 @@ ExchangeOutcome ExportShapefiles(
     std::vector<ShapeSet> sets = featureSets(coding.attributes(), project.points());
     sets.insert(sets.begin(), figureSet(project.place().name, coding.figures(), flatFigures));
     sets.insert(sets.begin(), std::move(*points));
-    ExchangeOutcome outcome = writeSets(sets, QDir(folder), progress);
+    WrittenFiles known(project.place().file(QStringLiteral("_shapefiles.md5")), QDir(folder));
+    ExchangeOutcome outcome = writeSets(sets, QDir(folder), known, progress);
     if (!outcome.isDone())
         return outcome;
     QStringList files;
     for (const ShapeSet &set : sets) {
         if (set.count())
             files << CLoadStr(text::ShapeFileCount).arg(set.name(), QString::number(set.count()));
-        else
-            removeFiles(set, QDir(folder));
     }
     outcome.remark(files.isEmpty() ? CLoadStr(text::ShapeNothingToExport)
                                    : CLoadStr(text::ShapeExported).arg(folder, files.join(u'\n')));
@@ -156,6 +154,8 @@ ExchangeOutcome ExportShapefiles(
         outcome.remark(remarkOnUnit(project.job().units));
         outcome.remark(remarkOnRoom(project, coding, {.arcs = false, .smoothCurves = false, .attributes = true}));
     }
+    if (const QStringList incomplete = coding.attributes().incompletePoints(); !incomplete.isEmpty())
+        outcome.remark(CLoadStr(text::ShapeAttributesMissing).arg(shortList(incomplete)));
     if (flatPoints)
         outcome.remark(CLoadStr(text::ExchangeFlatPoints).arg(flatPoints));
     if (flatFigures)

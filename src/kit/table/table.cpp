@@ -887,19 +887,19 @@ std::uint64_t Table::printOf(std::uint32_t number, const char *record) const
     return qHashBits(record, m_layout->recordLength, number);
 }
 
-// Writes the table anew, with more fields or fewer records, and opens the new one in place of the old.
-TableError Table::rewrite(const std::vector<TableField> &added, bool dropsDeleted)
+// Writes the table anew, with other fields or fewer records, and opens the new one in place of the old.
+TableError Table::rewrite(const std::vector<TableField> &fields, bool dropsDeleted)
 {
     if (const TableError error = makeReady(); error != TableError::None)
         return error;
-    std::vector<TableField> fields = m_layout->fields;
-    fields.insert(fields.end(), added.begin(), added.end());
-    int recordLength = 1;
-    for (const TableField &field : fields)
-        recordLength += field.width;
-    if (!isValid(fields, recordLength))
+    const auto layout = std::make_shared<TableLayout>(TableLayout{fields, 1, m_layout->isUtf8});
+    for (TableField &field : layout->fields) {
+        field.offset = layout->recordLength;
+        layout->recordLength += field.width;
+    }
+    if (!isValid(fields, layout->recordLength))
         return TableError::NotATable;
-    QByteArray header = headerOf(fields, recordLength, m_layout->isUtf8);
+    QByteArray header = headerOf(fields, layout->recordLength, m_layout->isUtf8);
     if (!readAt(&header[languageAt], 1, languageAt))
         return TableError::ReadFailed;
 
@@ -908,13 +908,12 @@ TableError Table::rewrite(const std::vector<TableField> &added, bool dropsDelete
     QFile file(temporary);
     bool isWritten = file.open(QIODevice::WriteOnly) && file.write(header) == header.size();
     std::uint32_t count = 0;
-    const QByteArray blanks(recordLength - m_layout->recordLength, ' ');
     const bool isRead = scan(1, m_count, [&](std::uint32_t, const char *record) {
         if (dropsDeleted && *record == '*')
             return;
         ++count;
-        isWritten = isWritten && file.write(record, m_layout->recordLength) == m_layout->recordLength
-            && file.write(blanks) == blanks.size();
+        const TableRecord before(m_layout, QByteArray(record, m_layout->recordLength));
+        isWritten = isWritten && file.write(before.inLayout(layout).bytes()) == layout->recordLength;
     });
     toBytes(header, countAt, count);
     toBytes(header, previousAt, count);
@@ -933,6 +932,11 @@ TableError Table::rewrite(const std::vector<TableField> &added, bool dropsDelete
     return open(path, std::move(orders));
 }
 
-TableError Table::pack() { return rewrite({}, true); }
+TableError Table::pack() { return rewrite(fields(), true); }
 
-TableError Table::addFields(const std::vector<TableField> &fields) { return rewrite(fields, false); }
+TableError Table::addFields(const std::vector<TableField> &added)
+{
+    std::vector<TableField> all = fields();
+    all.insert(all.end(), added.begin(), added.end());
+    return changeFields(all);
+}

@@ -85,8 +85,11 @@ public:
 
     /// Removes the deleted records for good. The others get new numbers.
     TableError pack();
-    /// Puts new, blank fields behind the others. Both rewrite the whole file, not within a batch.
+    /// Puts new, blank fields behind the others.
     TableError addFields(const std::vector<TableField> &fields);
+    /// The first of these are the table's own in their order, perhaps wider or under another name; the others are new.
+    /// All three rewrite the whole file, not within a batch.
+    TableError changeFields(const std::vector<TableField> &fields) { return rewrite(fields, false); }
 
     // Walking in an order (numbered as given to open). 0: no more records.
     int orderCount(int order) const { return m_orders[order].keys.size(); }
@@ -154,7 +157,7 @@ private:
     std::optional<QByteArray> readUnchanged(std::uint32_t number) const;
     void noteChange(std::uint32_t number, const QByteArray &from, const QByteArray &to, bool isWhole);
     bool spill();
-    TableError rewrite(const std::vector<TableField> &added, bool dropsDeleted);
+    TableError rewrite(const std::vector<TableField> &fields, bool dropsDeleted);
     TableError commit();
     bool writeBatch();
     bool writeNewContents(std::uint32_t &checksum);

@@ -102,6 +102,18 @@ bool TableRecord::set(int field, QByteArrayView value, bool isRight)
     return true;
 }
 
+TableRecord TableRecord::inLayout(std::shared_ptr<const TableLayout> layout) const
+{
+    if (layout == m_layout)
+        return *this;
+    TableRecord record(std::move(layout));
+    record.setDeleted(isDeleted());
+    const std::size_t count = std::min(m_layout->fields.size(), record.m_layout->fields.size());
+    for (int field = 0; field < int(count); ++field)
+        record.set(field, bytes(field), isNumeric(m_layout->fields[std::size_t(field)]));
+    return record;
+}
+
 bool TableRecord::setText(int field, const QString &text)
 {
     const auto value = encoded(text);

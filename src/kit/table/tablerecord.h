@@ -67,6 +67,8 @@ public:
     const QByteArray &bytes() const { return m_bytes; }
     QByteArrayView bytes(int field) const;
     const std::shared_ptr<const TableLayout> &layout() const { return m_layout; }
+    /// The same values after the table's fields were changed; new ones are blank.
+    TableRecord inLayout(std::shared_ptr<const TableLayout> layout) const;
 
 private:
     std::optional<QByteArray> encoded(const QString &text) const;
