@@ -165,6 +165,7 @@ QString CFigures::figureInfo(const figure_rec &figure) const
 {
     const CSurveyUtility &units = m_job.units;
     const auto closed = GetClosedArea(&figure);
+    const QString caution = HasSplineSegment(&figure) ? CLoadStr(text::InfoSmoothAsStraight) : QString();
     if (!closed) {
         const double plan = GetFigureLength(&figure, true), inSpace = GetFigureLength(&figure, false);
         const QString first = figure.first()->point.name, last = figure.last()->point.name;
@@ -173,7 +174,7 @@ QString CFigures::figureInfo(const figure_rec &figure) const
             info = CLoadStr(text::InfoFigureLength).arg(first, last, units.FormatDistance(plan));
         if (inSpace > 0)
             info += CLoadStr(text::InfoFigureLengthInSpace).arg(units.FormatDistance(inSpace));
-        return info;
+        return info + caution;
     }
     const bool isMetric = CSurveyUtility::GetUnitCode(units.GetDistanceUnits()) == unit::Metre;
     const double large = closed->area / (isMetric ? squareMetresOfHectare : squareFeetOfAcre);
@@ -184,7 +185,8 @@ QString CFigures::figureInfo(const figure_rec &figure) const
             + CLoadStr(isMetric ? text::InfoHectares : text::InfoAcres).arg(largeText);
     return area
         + CLoadStr(isMetric ? text::InfoPerimeter : text::InfoPerimeterFeet)
-              .arg(units.FormatDistance(closed->perimeter));
+              .arg(units.FormatDistance(closed->perimeter))
+        + caution;
 }
 
 QString CFigures::GetSegmentInfoText(FigureVertex vertex) const

@@ -581,6 +581,43 @@ void CFigures::movePoint(const QString &name)
     }
 }
 
+void CFigures::recode(figure_rec &line, const QString &code, const QString &name, int index)
+{
+    touch(line);
+    line.code = code;
+    line.name = name;
+    line.index = index;
+}
+
+/// A line that was measured has the code of its points. When the last of them that had it gets another, and all have
+/// that one, the line goes along.
+void CFigures::followCodes(const std::vector<PointNews> &news)
+{
+    const auto featureOf = [this](const QString &code) { return m_codes.featureOf(code).code; };
+    QHash<figure_rec *, QString> lines; // with their coming codes
+    for (const PointNews &point : news) {
+        const auto now = point.kind == PointNews::Changed && point.lookChanged && !point.isUndo
+            ? m_points.pointRecord(point.name)
+            : std::nullopt;
+        if (!now || !point.before || now->code == point.before->code)
+            continue;
+        for (figure_rec *line : usersOf(point.name)) {
+            if (line->code == featureOf(point.before->code) && line->code != featureOf(now->code))
+                lines.insert(line, now->code);
+        }
+    }
+    for (const auto &[line, code] : lines.asKeyValueRange()) {
+        const bool isShared = std::ranges::all_of(line->vertices, [&](const PathVertex &vertex) {
+            return m_points.pointRecord(vertex.point.name).value_or(Pnt()).code == code;
+        });
+        if (!isShared)
+            continue;
+        const QString feature = featureOf(code);
+        recode(*line, feature, line->name == line->code ? feature : line->name, NextIndexForCode(feature));
+        m_lineStep.codes.insert(line->id, feature);
+    }
+}
+
 void CFigures::renamePoint(const QString &oldName, const QString &newName)
 {
     for (figure_rec *figure : usersOf(oldName)) {
@@ -715,6 +752,7 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
         movePoint(point.name);
         joinStored(point);
     }
+    followCodes(news);
     auto failure = addWaiting();
     m_activeBefore = active;
     if (!m_step.empty() || m_isFull || failure) {

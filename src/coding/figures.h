@@ -260,6 +260,7 @@ private:
         int active = 0; // the line that was being drawn,
         VertexId activeEnd = 0; // and its last vertex, by which it is known even after it was cut or reversed
         std::vector<figure_rec> before; // the lines that it changed
+        QHash<int, QString> codes; // those that it gave to lines, by the ids of these
     };
 
     // A change is made in memory by these, then finish() brings it into the table and onto the map.
@@ -290,6 +291,9 @@ private:
     void keepLineStep(const std::vector<PointNews> &news);
     void renamePoint(const QString &oldName, const QString &newName);
     void movePoint(const QString &name);
+    void recode(figure_rec &line, const QString &code, const QString &name, int index);
+    void followCodes(const std::vector<PointNews> &news);
+    void takeBackCodes(const LineStep &step);
     [[nodiscard]] std::optional<Failure> addWaiting();
     void joinStored(const PointNews &point);
     void remember(const figure_rec &figure, std::size_t from);

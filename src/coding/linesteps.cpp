@@ -65,11 +65,34 @@ void CFigures::withdraw(figure_rec &line, const LineStep &step)
     }
 }
 
+/// Lines may have been cut or reversed since, so their vertices tell which they are.
+void CFigures::takeBackCodes(const LineStep &step)
+{
+    QHash<VertexId, const figure_rec *> before;
+    for (const figure_rec &line : step.before) {
+        for (const PathVertex &vertex : line.vertices) {
+            if (step.codes.contains(line.id))
+                before.insert(vertex.id, &line);
+        }
+    }
+    if (before.isEmpty())
+        return;
+    for (const auto &line : m_figures) {
+        const figure_rec *was = line->vertices.empty() ? nullptr : before.value(line->vertices.front().id);
+        if (!was || line->code != step.codes[was->id])
+            continue;
+        const bool isFree = std::ranges::none_of(
+            m_figures, [was](const auto &other) { return other->code == was->code && other->index == was->index; });
+        recode(*line, was->code, was->name, isFree ? was->index : NextIndexForCode(was->code));
+    }
+}
+
 void CFigures::takeBackLines(std::uint16_t number)
 {
     const auto step = std::ranges::find(m_lineSteps, number, &LineStep::step);
     if (step == m_lineSteps.end())
         return;
+    takeBackCodes(*step);
     std::vector<figure_rec *> changed;
     for (const auto &line : m_figures) {
         if (std::ranges::any_of(line->vertices, [&](const PathVertex &vertex) { return step->isOwn(vertex); }))

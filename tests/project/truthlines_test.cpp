@@ -6,12 +6,14 @@
 #include "drawing/ndcmodel.h"
 #include "instrument/readingrecords.h"
 #include "job/jobstate.h"
+#include "job/points/codechange.h"
 #include "job/reduction.h"
 #include "project/perproject.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
 #include "survey/cogo/boundary/linepartition.h"
 #include "survey/cogo/boundary/projectlines.h"
+#include "survey/cogo/drawsteps.h"
 #include "survey/control/multiset.h"
 #include "survey/roads/projectroads.h"
 #include "survey/stakeout/stakereport.h"
@@ -46,6 +48,8 @@ struct SiteDay : TruthDay {
         return point;
     }
 
+    bool hasAllTools = false; // and a feature library
+
     NDCModel model;
     ProjectCoding coding{project, model, surveyor};
     PerProject<ProjectSurfaces> surfaces{
@@ -64,19 +68,24 @@ QStringList describePoints(SiteDay &day, bool hasList)
         const int role = point->getRole();
         const bool isRecorded
             = hasList || role == EnumSurveyRoleType::storedDuringStakeOut || role == EnumSurveyRoleType::controlPoint;
-        texts << QStringLiteral("%1: E %2 N %3 Z %4 code %5 note %6 surface %7 role %8 place %9 kind %10 zone %11")
-                     .arg(point->getName())
-                     .arg(point->getEasting(), 0, 'f', 4)
-                     .arg(point->getNorthing(), 0, 'f', 4)
-                     .arg(point->getElevation(), 0, 'f', 4)
-                     .arg(point->getCode(), point->getNote())
-                     .arg(point->getDTMAttribute() == EnumDTMAttributeType::determinebyfeature
-                             ? 0
-                             : point->getDTMAttribute())
-                     .arg(isRecorded ? role : 0)
-                     .arg(hasList ? point->GetStakeOrder() : 0)
-                     .arg(point->getPntSurv())
-                     .arg(point->getZoneNumber());
+        const auto attributes = day.coding.attributes().FindRecord(point->getName());
+        texts
+            << (attributes
+                       ? QStringLiteral("feature %1 %2 of ").arg(attributes->feature).arg(attributes->values.join(u' '))
+                       : QString())
+                + QStringLiteral("%1: E %2 N %3 Z %4 code %5 note %6 surface %7 role %8 place %9 kind %10 zone %11")
+                      .arg(point->getName())
+                      .arg(point->getEasting(), 0, 'f', 4)
+                      .arg(point->getNorthing(), 0, 'f', 4)
+                      .arg(point->getElevation(), 0, 'f', 4)
+                      .arg(point->getCode(), point->getNote())
+                      .arg(point->getDTMAttribute() == EnumDTMAttributeType::determinebyfeature
+                              ? 0
+                              : point->getDTMAttribute())
+                      .arg(isRecorded ? role : 0)
+                      .arg(hasList ? point->GetStakeOrder() : 0)
+                      .arg(point->getPntSurv())
+                      .arg(point->getZoneNumber());
     }
     texts.sort();
     return texts;
@@ -170,6 +179,8 @@ void measure(SiteDay &day)
 {
     Pnt point = day.pointAt(nameToMeasure(day));
     point.code = day.coding.topo().code();
+    if (day.hasAllTools && day.pick(2))
+        day.coding.attributes().SetSelectedFeature({day.pick(3) - 1, {QString::number(day.pick(100))}});
     EXPECT_FALSE(
         day.coding.store({.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround), .replace = true}));
 }
@@ -371,6 +382,54 @@ bool drawBeside(SiteDay &day, const figure_rec &line)
     return count > 0;
 }
 
+/// Around a parcel: some of its corners are stored points, and the last is the first once more.
+bool drawParcel(SiteDay &day)
+{
+    Path ring;
+    for (int i = 0; i < 4; ++i) {
+        const auto stored = day.pick(3) ? std::nullopt : day.project.points().pointRecord(day.anyStored());
+        const bool isThere = !stored || std::ranges::any_of(ring.vertices, [&](const PathVertex &corner) {
+            return corner.point.name == stored->name;
+        });
+        ring.vertices.push_back({isThere ? Pnt(PntXYZ(day.pointAt())) : *stored});
+    }
+    ring.vertices.push_back(ring.vertices.front());
+    int count = 0;
+    EXPECT_FALSE(storeLines(day.project, day.coding, {ring}, {.isFinished = true, .reusesPoints = true}, count));
+    return count > 0;
+}
+
+/// From the end of a line to a new point, as the drawing bar does it.
+bool drawOn(SiteDay &day, const figure_rec &line)
+{
+    const auto start = day.project.points().pointRecord(line.vertices.back().point.name);
+    if (!start)
+        return false;
+    const double distance = 5 + day.pick(40) / 4.0; // along an axis, so that records hold the place exactly
+    DrawStep step{
+        .start = *start, .end = day.pick(2) ? Pnt(start->x + distance, start->y) : Pnt(start->x, start->y + distance)};
+    step.end.z = start->z;
+    step.end.name = day.coding.topo().pointId();
+    if (day.project.points().PointExists(step.end.name))
+        return false;
+    DrawSteps bar(day.project.points(), day.coding.figures(), day.coding.topo(), day.project.job());
+    bar.setFigure(day.pick(3) ? line.id : 0);
+    EXPECT_FALSE(bar.store(step));
+    return true;
+}
+
+/// All points of a line, in the list of points.
+bool recode(SiteDay &day, const figure_rec &line)
+{
+    QStringList names;
+    for (const PathVertex &vertex : line.vertices)
+        names << vertex.point.name;
+    names.removeDuplicates();
+    const qint64 records = day.project.rawFile().size();
+    EXPECT_FALSE(changeCodes(day.project.points(), names, QStringList{"KERB", "WALL", "TREE"}[day.pick(3)]));
+    return day.project.rawFile().size() != records;
+}
+
 /// False: there was nothing to do.
 bool useLineTool(SiteDay &day)
 {
@@ -378,6 +437,10 @@ bool useLineTool(SiteDay &day)
     if (figures.empty())
         return false;
     const figure_rec &line = *figures[std::size_t(day.pick(int(figures.size())))];
+    if (day.hasAllTools && day.pick(2)) {
+        const int tool = day.pick(3);
+        return tool == 0 ? drawParcel(day) : tool == 1 ? drawOn(day, line) : recode(day, line);
+    }
     return line.vertices.size() > 1 && (day.pick(2) ? divide(day, line) : drawBeside(day, line));
 }
 void lineTool(SiteDay &day) { useLineTool(day); }
@@ -421,11 +484,14 @@ void expectEditOutlivesStepBack(SiteDay &day)
     CFigures &figures = day.coding.figures();
     QStringList before = neighbours(day);
     const QString named = day.anyStored();
+    QSet<QString> wasThere;
+    for (const CgPoint *point : day.project.points().collection()->points())
+        wasThere.insert(point->getName());
     if (!useLineTool(day))
         return;
     const figure_rec &line = *figures.figures()[std::size_t(day.pick(int(figures.GetFigureCount())))];
     const FigureVertex vertex = line.at(std::size_t(day.pick(int(line.vertices.size()))));
-    const int edit = day.pick(5);
+    const int edit = day.pick(day.hasAllTools ? 6 : 5);
     if (edit == 0) {
         figures.ReverseFigure(line);
     } else if (edit == 1) {
@@ -436,6 +502,18 @@ void expectEditOutlivesStepBack(SiteDay &day)
         ASSERT_FALSE(day.project.points().RenamePoint(named, "renamed"));
         day.project.points().UndoLastPoint();
         ASSERT_FALSE(day.project.points().RenamePoint("renamed", named));
+    } else if (edit == 5) { // two stored points are joined
+        const auto other = day.project.points().pointRecord(day.anyStored());
+        const auto from = day.project.points().pointRecord(named);
+        if (!other || !from || other->name == named || !wasThere.contains(other->name))
+            return;
+        std::vector<std::unique_ptr<figure_rec>> joined;
+        joined.push_back(CFigures::AllocFigure());
+        CFigures::NewVertex(*joined.front(), *from, Straight);
+        CFigures::NewVertex(*joined.front(), *other, Straight);
+        ASSERT_FALSE(figures.StoreWithPoints({}, std::move(joined)));
+        before << std::min(named, other->name) + u'-' + std::max(named, other->name);
+        before.sort();
     } else if (const FigureVertex next = vertex.next(); next && !isArcKind(vertex->kind) && !isArcKind(next->kind)) {
         const QString pair
             = std::min(vertex->point.name, next->point.name) + u'-' + std::max(vertex->point.name, next->point.name);
@@ -648,42 +726,65 @@ const struct {
     {chooseLine, 5}, {closeLine, 1}, {editLine, 1}, {undo, 3}, {deleteSome, 2}, {rename, 1}, {arrangeList, 3},
     {move, 1}, {markControl, 2}, {lineTool, 3}, {expectEachStepBack, 3}, {expectEditOutlivesStepBack, 4}};
 
-TEST(OneTruth, HoldsForLinesStakesAndSecondThoughts)
+/// Two features, each with one attribute, from the first day on.
+void takeLibrary(SiteDay &day)
+{
+    day.hasAllTools = true;
+    const QString path = day.folder.filePath("library.fea");
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write("$F1\nKERB,,1,,,,,\n1,Kind,8,\n$F2\nPOLE,,1,,,,,\n1,Owner,8,\n");
+    file.close();
+    day.project.settings().featureLibrary = path;
+    ASSERT_TRUE(day.project.SaveProjectIni());
+    reopen(day);
+}
+
+void liveThrough(unsigned seed, bool hasAllTools)
 {
     std::vector<int> weights;
     for (const auto &action : actions)
         weights.push_back(action.weight);
     std::discrete_distribution<std::size_t> anyAction(weights.begin(), weights.end());
-    const int days = std::max(12, qEnvironmentVariableIntValue("QUILLMARK_TRUTH_DAYS"));
     constexpr int inRecords = Points | Lines | Stakes | Surface | Roads;
-    for (int seed = 0; seed < days && !testing::Test::HasFailure(); ++seed) {
-        SiteDay day(static_cast<unsigned>(seed));
-        ASSERT_TRUE(day.project.CreateProject(day.place));
-        for (const char *code : {"KERB", "WALL"})
-            ASSERT_FALSE(day.coding.codes().addToList(code));
-        openSurface(day);
-        layRoads(day);
-        setUp(day);
-        std::vector<std::size_t> done;
-        for (int step = 0; step < 50 && !testing::Test::HasFailure(); ++step) {
-            done.push_back(anyAction(day.random));
-            actions[done.back()].run(day);
-            expectListInOrder(day);
-            describeLines(day);
-        }
-        if (!testing::Test::HasFailure())
-            expectSame(day, reopen, inRecords | StakingList, "reopened");
-        if (!testing::Test::HasFailure())
-            expectSame(day, recompute, inRecords | StakingList, "recomputed");
-        leaveStakingList(day);
-        if (!testing::Test::HasFailure())
-            expectSame(day, loseTable, inRecords, "rebuilt");
-        QFile raw(day.project.rawFile().fileName());
-        if (testing::Test::HasFailure() && raw.open(QIODevice::ReadOnly))
-            ADD_FAILURE() << "day " << seed << ", the last of " << done.size() << " actions was " << done.back()
-                          << ":\n"
-                          << raw.readAll().constData();
+    SiteDay day(seed);
+    ASSERT_TRUE(day.project.CreateProject(day.place));
+    for (const char *code : {"KERB", "WALL"})
+        ASSERT_FALSE(day.coding.codes().addToList(code));
+    openSurface(day);
+    if (hasAllTools)
+        takeLibrary(day);
+    layRoads(day);
+    setUp(day);
+    std::vector<std::size_t> done;
+    for (int step = 0; step < 50 && !testing::Test::HasFailure(); ++step) {
+        done.push_back(anyAction(day.random));
+        actions[done.back()].run(day);
+        expectListInOrder(day);
+        describeLines(day);
     }
+    if (!testing::Test::HasFailure())
+        expectSame(day, reopen, inRecords | StakingList, "reopened");
+    if (!testing::Test::HasFailure())
+        expectSame(day, recompute, inRecords | StakingList, "recomputed");
+    leaveStakingList(day);
+    if (!testing::Test::HasFailure())
+        expectSame(day, loseTable, inRecords, "rebuilt");
+    QFile raw(day.project.rawFile().fileName());
+    if (testing::Test::HasFailure() && raw.open(QIODevice::ReadOnly))
+        ADD_FAILURE() << "day " << seed << ", the last of " << done.size() << " actions was " << done.back() << ":\n"
+                      << raw.readAll().constData();
 }
+
+void liveThroughDays(bool hasAllTools)
+{
+    const int days = std::max(12, qEnvironmentVariableIntValue("QUILLMARK_TRUTH_DAYS"));
+    for (int seed = 0; seed < days && !testing::Test::HasFailure(); ++seed)
+        liveThrough(unsigned(seed), hasAllTools);
+}
+
+TEST(OneTruth, HoldsForLinesStakesAndSecondThoughts) { liveThroughDays(false); }
+
+TEST(OneTruth, HoldsForParcelsDrawingCodesAndAttributes) { liveThroughDays(true); }
 
 } // namespace

@@ -1,4 +1,5 @@
 #include "coding/tests/codingfixture.h"
+#include "job/points/codechange.h"
 
 #include "datamodel/xml/fstream.h"
 
@@ -139,6 +140,22 @@ TEST_F(Figures, FollowRenamedAndMovedPoints)
     put("2", 1000, 2000);
     EXPECT_EQ(ring->vertices[1].point.y, 2000);
     EXPECT_EQ(model.scene().points(ring->items[0])[1].y, 2000) << "the map shows the old place";
+}
+
+TEST_F(Figures, GetAnotherCodeWithTheLastOfTheirPoints)
+{
+    draw("1-2-3");
+    draw("4-5", "CURVE"); // over points of another code
+    ASSERT_FALSE(changeCodes(points, {"1", "2", "3", "4", "5"}, "KERB"));
+    ASSERT_FALSE(changeCodes(points, {"1", "2", "4", "5"}, "TREE"));
+    EXPECT_EQ(drawn(), QStringList({"KERB:1 1-2-3", "CURVE:1 4-5"}));
+    ASSERT_FALSE(changeCodes(points, {"3"}, "TREE"));
+    EXPECT_EQ(drawn(), QStringList({"TREE:1 1-2-3", "CURVE:1 4-5"}));
+    figures.ReverseFigure(*figures.figures().front());
+    points.UndoLastPoint();
+    EXPECT_EQ(drawn(), QStringList({"CURVE:1 4-5", "KERB:1 3-2-1"}));
+    EXPECT_FALSE(figures.Open(table(), figuresKey));
+    EXPECT_EQ(drawn().size(), 2);
 }
 
 TEST_F(Figures, TheLineBeingMeasuredSurvivesUndo)

@@ -90,11 +90,13 @@ std::optional<Failure> storeLines(
         if (again != made.end())
             return *again;
         const CgPointQM *there = how.reusesPoints ? project.points().pointToReuse(place) : nullptr;
-        return made.emplace_back(there ? there->NewPnt() : points.add(place, originAt(place)));
+        Pnt coded = place;
+        coded.code = how.code.value_or(QString());
+        return made.emplace_back(there ? there->NewPnt() : points.add(coded, originAt(place)));
     };
     for (const Path &line : lines) {
         auto figure = CFigures::AllocFigure();
-        figure->code = figure->name = how.code.isEmpty() ? coding.topo().GetCurrentFeatureCode().code : how.code;
+        figure->code = figure->name = how.code.value_or(coding.topo().GetCurrentFeatureCode().code);
         figure->status = how.isFinished;
         for (const PathVertex &vertex : (how.hasFigures ? withoutHalfCircles(line) : line).vertices) {
             const Pnt point = vertex.point.name.isEmpty() ? pointAt(vertex.point) : vertex.point;

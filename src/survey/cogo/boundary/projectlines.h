@@ -23,7 +23,8 @@ QStringList cornersBeside(const Path &line, const PntXYZ &place);
 
 struct LineStoring {
     bool hasFigures = true;
-    QString code = {}; // of the figures; without one they get that of the next measured point
+    /// Of the figures and their new points. Without one the figures get that of the next measured point.
+    std::optional<QString> code = {};
     bool isFinished = false;
     bool reusesPoints = false; // that lie at the same place, if the surveyor wants that
     Path besideLine = {}; // of the project, from which they were computed; without one they are those of a design

@@ -2,6 +2,7 @@
 
 #include "datamodel/points/pointorigin.h"
 #include "datamodel/xml/enumerations.h"
+#include "exchange/newpoints.h"
 #include "project/projectcoding.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/report.h"
@@ -53,6 +54,7 @@ void COffsetToolbar::Activate(const MapPick &line, const QString &point)
 {
     m_line = line.origin == MapPick::Project ? line.path : withoutNames(line.path);
     m_figure = line.figure;
+    m_lineName = line.name;
     const figure_rec *figure = m_bench.coding.figures().FindFigureById(m_figure);
     const auto name = [](const auto &vertex) { return vertex.point.name; };
     m_isWhole = figure && std::ranges::equal(figure->vertices, m_line.vertices, {}, name, name);
@@ -206,7 +208,8 @@ void COffsetToolbar::StoreOffsetFigures()
     int count = 0;
     const std::vector<Path> copies = m_copies; // storing computes them anew
     const figure_rec *line = m_bench.coding.figures().FindFigureById(m_figure);
-    const LineStoring how{.code = line ? line->code : QString(), .besideLine = presentLine().value_or(Path())};
+    const LineStoring how{.code = line ? line->code : lineCodeFor(m_bench.coding, m_lineName),
+        .besideLine = presentLine().value_or(Path())};
     if (const auto failure = storeLines(m_bench.project, m_bench.coding, copies, how, count))
         m_bench.questions.tell(CLoadStr(text::CogoOffset), failure->text);
     else
