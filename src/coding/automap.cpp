@@ -38,6 +38,29 @@ qsizetype endOfField(const QString &line, qsizetype start)
     return comma < 0 ? line.size() : comma;
 }
 
+QStringList fieldsOfLine(QString text)
+{
+    while (text.endsWith(u'\n') || text.endsWith(u'\r'))
+        text.chop(1);
+    QStringList fields;
+    for (qsizetype start = 0; start <= text.size();) {
+        const qsizetype end = endOfField(text, start);
+        fields << text.mid(start, end - start);
+        start = end + 1;
+    }
+    return fields;
+}
+
+/// Without quotes and blanks around it.
+QString valueOf(QString text)
+{
+    const auto control = std::find_if(text.cbegin(), text.cend(), [](QChar c) { return c < QChar(11); });
+    text = text.left(control - text.cbegin()).trimmed();
+    if (text.startsWith(u'"'))
+        text = text.mid(1, text.size() - 2).replace(QStringLiteral("\"\""), QStringLiteral("\"")).trimmed();
+    return text == QLatin1String("(null)") ? QString() : text;
+}
+
 QString asField(QString text)
 {
     for (QChar &c : text) {
@@ -58,28 +81,12 @@ const char *AutomapObjectQM::symbolText(int number)
 
 void AutomapObjectQM::SetLine(const QString &line)
 {
-    QString text = line;
-    while (text.endsWith(u'\n') || text.endsWith(u'\r'))
-        text.chop(1);
-    m_fields.clear();
-    for (qsizetype start = 0; start <= text.size();) {
-        const qsizetype end = endOfField(text, start);
-        m_fields << text.mid(start, end - start);
-        start = end + 1;
-    }
+    m_fields = fieldsOfLine(line);
     while (m_fields.size() < fieldsOfALine)
         m_fields << QString();
 }
 
-QString AutomapObjectQM::field(int number) const
-{
-    QString text = m_fields.value(number - 1);
-    const auto control = std::find_if(text.cbegin(), text.cend(), [](QChar c) { return c < QChar(11); });
-    text = text.left(control - text.cbegin()).trimmed();
-    if (text.startsWith(u'"'))
-        text = text.mid(1, text.size() - 2).replace(QStringLiteral("\"\""), QStringLiteral("\"")).trimmed();
-    return text == QLatin1String("(null)") ? QString() : text;
-}
+QString AutomapObjectQM::field(int number) const { return valueOf(m_fields.value(number - 1)); }
 
 void AutomapObjectQM::SetField(int number, const QString &text)
 {
@@ -272,6 +279,39 @@ std::optional<Failure> AutomapCollectionQM::SaveCodeList(const QString &path)
     if (file.isEmpty() && m_codes.isFeatureFile())
         return std::nullopt; // saved as a whole
     return writeWholeFile(file, textForFile(text), {CLoadStr(text::CodeListNotSaved).arg(file)});
+}
+
+std::optional<Failure> AutomapCollectionQM::removeUnused(const QStringList &codes, const QSet<QString> &used)
+{
+    bool isChanged = false;
+    for (const QString &code : codes) {
+        if (used.contains(code.toCaseFolded()) || !find(code))
+            continue;
+        RemoveCode(code);
+        isChanged = true;
+    }
+    return isChanged ? SaveCodeList() : std::nullopt;
+}
+
+QStringList AutomapCollectionQM::addMissingCodes(QString &list, const QString &former)
+{
+    const auto codesOf = [](const QStringList &lines) {
+        QStringList codes;
+        for (const QString &line : lines)
+            codes << valueOf(fieldsOfLine(line).value(AutomapObjectQM::Code - 1));
+        return codes;
+    };
+    const QStringList known = codesOf(list.split(u'\n')), lines = former.split(u'\n').mid(1), codes = codesOf(lines);
+    QStringList missing;
+    for (qsizetype i = 0; i < lines.size(); ++i) {
+        if (codes[i].isEmpty() || known.contains(codes[i], Qt::CaseInsensitive))
+            continue;
+        if (!list.endsWith(u'\n'))
+            list += u'\n';
+        list += lines[i] + u'\n';
+        missing << codes[i];
+    }
+    return missing;
 }
 
 void AutomapCollectionQM::RemoveAll()

@@ -4,6 +4,7 @@
 #include "kit/scene/scene.h"
 
 #include <QHash>
+#include <QSet>
 #include <QStringList>
 
 #include <functional>
@@ -107,6 +108,11 @@ public:
     void RemoveCode(const QString &code);
     [[nodiscard]] std::optional<Failure> SaveCodeList(const QString &path = {});
     void RemoveAll();
+
+    /// When another list takes the place of the project's, the codes that it lacks stay for the points that have them.
+    /// The first of the two puts them behind those of the list, and answers them.
+    static QStringList addMissingCodes(QString &list, const QString &former);
+    [[nodiscard]] std::optional<Failure> removeUnused(const QStringList &codes, const QSet<QString> &used);
 
     /// The first line of a list that is made here, with its line break.
     static QByteArray standardHeader();

@@ -23,6 +23,7 @@ ProjectCoding::ProjectCoding(CQuillmarkDoc &project, NDCModel &model, JobQuestio
     m_project.points().setFollower(this);
     connect(&m_project, &CQuillmarkDoc::opened, &m_figures, &CFigures::settle);
     connect(&m_project, &CQuillmarkDoc::opened, &m_attributes, &CFeatureDB::settle);
+    connect(&m_project, &CQuillmarkDoc::opened, this, &ProjectCoding::removeFormerCodes);
     // Many codes may come at once, as in an import.
     connect(&m_codes, &CEdFcfDoc::codesChanged, this, [this] {
         if (!std::exchange(m_isRestylePending, true))
@@ -114,6 +115,19 @@ void ProjectCoding::restyle()
     const NDCUpdateLock lock(m_model.redrawSwitch());
     m_project.points().collection()->ApplyFeatureStyles();
     m_figures.RedrawAll();
+}
+
+void ProjectCoding::removeFormerCodes()
+{
+    if (m_project.formerCodes().isEmpty())
+        return;
+    QSet<QString> used;
+    for (const CgPoint *point : m_project.points().collection()->points())
+        used.insert(point->getCode().toCaseFolded());
+    for (const auto &figure : m_figures.figures())
+        used.insert(figure->code.toCaseFolded());
+    if (const auto failure = m_codes.automap().removeUnused(m_project.formerCodes(), used))
+        m_questions.tell(m_project.place().name, failure->text);
 }
 
 std::optional<Failure> ProjectCoding::prepare(CQuillmarkDoc &project)

@@ -42,6 +42,7 @@ private:
     void takeBack() override;
     void takeSettings();
     void restyle();
+    void removeFormerCodes();
 
     CQuillmarkDoc &m_project;
     NDCModel &m_model;

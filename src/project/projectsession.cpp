@@ -3,8 +3,10 @@
 #include "coding/automap.h"
 #include "coordsys/geocscollection.h"
 #include "document/landxml.h"
+#include "foundation/files/filetext.h"
 #include "foundation/files/freename.h"
 #include "foundation/files/heldfolder.h"
+#include "foundation/files/smallfile.h"
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "job/raw/projectpositionconverter.h"
@@ -263,12 +265,15 @@ bool CQuillmarkDoc::LoadProject(const ProjectFiles &files)
 // The project works with its own copy of the feature-code list, so that the common one can change without it.
 void CQuillmarkDoc::prepareAutomap(const ProjectFiles &files)
 {
+    m_formerCodes.clear();
     const QString own = m_place.file(QStringLiteral("_automap.csv"));
     if (QFileInfo::exists(own) && !files.takesNewAutomap && m_settings.automapSource == m_previousAutomap)
         return;
     const bool hasSource = !m_settings.automapSource.isEmpty() && QFileInfo::exists(m_settings.automapSource);
-    if (hasSource ? copyWhole(m_settings.automapSource, own)
-                  : !writeWholeFile(own, AutomapCollectionQM::standardHeader()))
+    const auto source = hasSource ? readSmallFile(m_settings.automapSource) : AutomapCollectionQM::standardHeader();
+    QString list = textFromFile(source.value_or(QByteArray()));
+    m_formerCodes = AutomapCollectionQM::addMissingCodes(list, textFromFile(readSmallFile(own).value_or(QByteArray())));
+    if (source && !writeWholeFile(own, m_formerCodes.isEmpty() ? *source : textForFile(list)))
         return;
     tell(CLoadStr(text::AutomapNotCopied).arg(m_settings.automapSource));
 }

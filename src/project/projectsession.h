@@ -114,6 +114,8 @@ public:
         return m_isOpen || !m_place.name.isEmpty() ? m_place.file(ending) : QString();
     }
     const OpeningReport &report() const { return m_report; }
+    /// Codes that a new code list lacks. They are in the project's list all the same.
+    const QStringList &formerCodes() const { return m_formerCodes; }
 
     JobState &job() { return *m_job; }
     /// Alignments, surfaces and whatever else LandXML holds. Its drawing is set by the map.
@@ -220,6 +222,7 @@ private:
     const PointRules *m_pointRules = nullptr;
     QString m_previousRawFile;
     QString m_previousAutomap;
+    QStringList m_formerCodes;
     bool m_hasLostSettings = false;
     bool m_hasNewJobTexts = false;
     bool m_isTableOld = false; // and is to be computed anew

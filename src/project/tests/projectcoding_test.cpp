@@ -82,6 +82,36 @@ TEST_F(CodedProject, LeavesTheCodesOfAProjectOnAnotherCard)
     EXPECT_TRUE(read("Job7_automap.csv").contains("WALL"));
 }
 
+// The office sends another one, which does not know what the surveyor has made in the field.
+TEST_F(CodedProject, ANewCodeListLeavesTheCodesThatAreInUse)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    for (const char *code : {"OLD", "Wall", "POLE", "TREE"})
+        ASSERT_FALSE(coding.codes().automap().AddCode(code)->SetLineLayer(QString(code) + " of the field"));
+    measure("WALL", 2);
+    measure("TREE", 1);
+    measure("POLE", 1);
+    ASSERT_FALSE(project.points().AddOrReplacePoint(
+        {.record = namedPoint("4", 5, 5, 5, "TREE"), .origin = PointOrigin::asBefore(), .replace = true}));
+    const QString list = folder.filePath("office.csv");
+    write("../office.csv", "KEY,DESC TEXT\nTREE,\"Oak, old\",,,,,,,,,,0,TREES OF THE OFFICE\nNEW,New");
+    surveyor.review = [&list](ProjectFiles &files) {
+        files.takesNewAutomap = true;
+        files.automapSource = list;
+    };
+    for (int opening = 0; opening < 3; ++opening) {
+        ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+        QStringList codes;
+        for (const auto &code : coding.codes().automap())
+            codes << code->getName() + ": " + code->feature().lineLayer;
+        EXPECT_EQ(codes.join(", ").toStdString(), "TREE: TREES OF THE OFFICE, NEW: 0, Wall: Wall of the field");
+        EXPECT_FALSE(read("Job7_automap.csv").contains("OLD"));
+        if (opening == 1)
+            surveyor.review = {};
+    }
+    EXPECT_EQ(surveyor.told, QStringList());
+}
+
 TEST_F(CodedProject, OpensWithoutItsCodesAndFigures)
 {
     ASSERT_TRUE(project.CreateProject(folderOfProject()));
