@@ -2,6 +2,7 @@
 
 #include "drawing/ndcmodel.h"
 #include "job/jobstate.h"
+#include "job/points/codechange.h"
 #include "project/projectdesign.h"
 #include "text_notes.h"
 
@@ -44,6 +45,7 @@ std::optional<Failure> ProjectCoding::store(
 {
     CSvPnts &points = m_project.points();
     const QString name = point.record.name = point.record.name.trimmed();
+    takeTypedCode(point.record, QString(point.record.code));
     const QString code = CCgPointDBQM::isNoDescription(point.record.code) ? QString() : point.record.code;
     int joinsBy = m_topo.enterPoint(code, point.origin, command);
     const figure_rec *line = joinsBy ? m_figures.activeFigure() : nullptr;
@@ -71,6 +73,13 @@ std::optional<Failure> ProjectCoding::store(
     if (point.origin.movesNextName())
         m_project.nextPointId().SetNextPointIdText(name);
     return std::nullopt;
+}
+
+QString ProjectCoding::warningOfDeletion(const QStringList &points) const
+{
+    QStringList warnings{m_figures.warningOfDeletion(points), m_attributes.warningOfDeletion(points)};
+    warnings.removeAll(QString());
+    return warnings.join(QStringLiteral("\n\n"));
 }
 
 // Points that come back from the raw data file while a project opens are not new: their attributes stay.

@@ -30,6 +30,9 @@ public:
     [[nodiscard]] std::optional<Failure> store(
         PointToStore point, const PointEntry::Records &writeRecords = {}, std::optional<int> command = {});
 
+    /// What the surveyor should know before these points are deleted: what becomes of their lines and attributes.
+    QString warningOfDeletion(const QStringList &points) const;
+
     /// Draws points and figures as the program settings want them now.
     void ApplySettings();
 

@@ -192,13 +192,19 @@ TEST_P(Codes, AttributesGoWithThePointIntoTheShapefile)
     const QString first = "Attributes of 1", second = "Attributes of 2";
     hand.menu("Survey", "Key in points");
     keyIn("TREE", 1000, 2000);
-    hand.tap("Attributes").at(first).enter("Depth", "10.5").tap("Use").at("Depth").see("10.00").press(Qt::Key_Return);
+    hand.tap("Attributes: 1 missing")
+        .at(first)
+        .enter("Depth", "10.5")
+        .tap("Use")
+        .at("Depth")
+        .see("10.00")
+        .press(Qt::Key_Return);
     hand.at(first).enter("Depth", "2.25").tap("Use").at("Kind").press(Qt::Key_Return);
     hand.at(first).select("Kind", "Ash").tap("Felled").picture("attributes").tap("Use");
     hand.at("Key in points").tap("Attributes").at(first).select("Feature", "POLE").see("Owner").tap("Cancel");
     hand.at("Key in points").tap("Store");
     keyIn("TREE", 1010, 2000);
-    hand.tap("Attributes")
+    hand.tap("Attributes: 1 missing")
         .at(second)
         .enter("Depth", "")
         .select("Kind", "Oak")
@@ -210,7 +216,7 @@ TEST_P(Codes, AttributesGoWithThePointIntoTheShapefile)
     ASSERT_TRUE(program.run());
     ASSERT_FALSE(bench.points.RenamePoint("1", "T1"));
     program.reopenProject();
-    hand.menu("Import and export", "Export shapefiles").at("Export shapefiles").see("TREE").tap("Continue");
+    hand.menu("Import and export", "Export shapefiles").at("Export shapefiles").see("requires: 3.").tap("Continue");
     hand.backToMap();
     ASSERT_TRUE(program.run());
 

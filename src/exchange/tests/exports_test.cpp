@@ -121,6 +121,38 @@ TEST_F(Exports, ShapefilesHoldArcsAsChordsAndLeaveTheProjectAlone)
     EXPECT_FALSE(QFile::exists(file("Shapefiles/Job7_PolyLine.shp")));
 }
 
+// The office has renamed a feature, or dropped it.
+TEST_F(Exports, ShapefilesHoldAllThatWasMeasuredAndNothingOfYesterday)
+{
+    const auto useLibrary = [this](const QByteArray &text) {
+        project.settings().featureLibrary = given("library.fea", text);
+        ASSERT_TRUE(project.SaveProjectIni());
+        reopen();
+    };
+    const auto describe = [this](const QString &name, const FeatureValues &values) {
+        coding.attributes().SetSelectedFeature(values);
+        coding.attributes().PrepareAttributes(name);
+        store(namedPoint(name, 1, 2, 3, "LAMP"));
+    };
+    const auto written = [this] { return QDir(file("Shapefiles")).entryList({"*.shp"}, QDir::Files).join(' '); };
+    useLibrary("$F1\nLAMP,,1,,,,,\n1,Owner,8,\n100,OWNER,1,,\n$F2\nTREE,,1,,,,,\n1,Kind,8,\n");
+    describe("1", {0, {"Town"}});
+    describe("2", {1, {"Oak"}});
+    store(namedPoint("3", 5, 6, 7, "LAMP"));
+    EXPECT_THAT(exportShapes().text().toStdString(), HasSubstr("requires: 3."));
+    write("Shapefiles/own.shp", "somebody's");
+
+    useLibrary("$F1\nLIGHT,,1,,,,,\n1,Owner,8,\n");
+    EXPECT_THAT(coding.warningOfDeletion({"1"}).toStdString(), HasSubstr("attributes"));
+    ASSERT_TRUE(exportShapes().isDone());
+    EXPECT_EQ(written(), "Job7.shp LAMP.shp own.shp TREE.shp");
+    write("Shapefiles/TREE.shp", "somebody's too");
+    ASSERT_TRUE(project.points().DeletePoint("1", false) && project.points().DeletePoint("2", false));
+    ASSERT_TRUE(exportShapes().isDone());
+    EXPECT_EQ(written(), "Job7.shp own.shp TREE.shp");
+    EXPECT_FALSE(QFile::exists(file("Shapefiles/LAMP.dbf")) || QFile::exists(file("Shapefiles/TREE.dbf")));
+}
+
 TEST_F(Exports, AnArcPassesThePointThatWasMeasuredOnIt)
 {
     // A flat kerb of radius 126 that was measured 0.3 m below the line between its ends.

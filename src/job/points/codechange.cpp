@@ -1,5 +1,6 @@
 #include "job/points/codechange.h"
 
+#include "foundation/portabletext.h"
 #include "foundation/text.h"
 #include "job/points/pointstore.h"
 #include "text_job_ui.h"
@@ -13,6 +14,29 @@ QString codeOf(const CgPointQM &point)
 }
 
 } // namespace
+
+void partDescription(Pnt &point)
+{
+    if (!point.code.contains(QLatin1Char(':')))
+        return;
+    const DescriptionParts parts = fcode_brkDesc(point.code);
+    if (parts.code.isEmpty())
+        return;
+    point.code = parts.code;
+    if (point.note.isEmpty())
+        point.note = parts.rest;
+}
+
+void takeTypedCode(Pnt &point, const QString &typed)
+{
+    Pnt parted;
+    parted.code = typed;
+    partDescription(parted);
+    point.code = parted.code;
+    const QString note = parted.note.trimmed();
+    if (!point.note.contains(note))
+        point.note = point.note.isEmpty() ? note : point.note + u' ' + note;
+}
 
 std::optional<QString> sharedCode(const CSvPnts &points, const QStringList &names)
 {
@@ -39,11 +63,13 @@ std::optional<Failure> changeCodes(CSvPnts &points, const QStringList &names, co
     std::vector<PointToStore> changed;
     for (const QString &name : names) {
         const CgPointQM *point = points.FindPoint(name);
-        if (!point || codeOf(*point) == code)
+        if (!point)
             continue;
         Pnt record = point->NewPnt();
-        record.code = code;
         record.note = point->getNote(); // a plain record has less room for it
+        takeTypedCode(record, code);
+        if (codeOf(*point) == record.code && point->getNote() == record.note)
+            continue;
         PointToStore again{.record = record, .origin = PointOrigin::asBefore(), .replace = true};
         if (zone > 0) {
             again.chosen = PointAttributes::of(*point);

@@ -5,9 +5,15 @@
 #include <QStringList>
 
 class CSvPnts;
+struct Pnt;
 
 /// The code that all these points have; none when they differ.
 std::optional<QString> sharedCode(const CSvPnts &points, const QStringList &names);
+
+/// CODE:note, as files and instruments have it in one text. The point's own note outranks that.
+void partDescription(Pnt &point);
+/// The surveyor may type both, too. His note joins the one that the point has.
+void takeTypedCode(Pnt &point, const QString &typed);
 
 /// Why a text cannot be a code: some characters end it in files.
 [[nodiscard]] std::optional<Failure> checkCode(const QString &code);

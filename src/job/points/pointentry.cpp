@@ -16,19 +16,6 @@ namespace {
 
 constexpr double samePlaceMetres = 0.001;
 
-/// CODE:note, as files and instruments have it in one text.
-void partDescription(Pnt &point)
-{
-    if (!point.code.contains(QLatin1Char(':')))
-        return;
-    const DescriptionParts parts = fcode_brkDesc(point.code);
-    if (parts.code.isEmpty())
-        return;
-    point.code = parts.code;
-    if (point.note.isEmpty())
-        point.note = parts.rest;
-}
-
 } // namespace
 
 void PointEntry::takeStored(const CgPointQM *stored)

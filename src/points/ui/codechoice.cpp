@@ -67,7 +67,8 @@ void CodeChoice::showList()
 
 void CodeChoice::complete(const QString &typed)
 {
-    const QString text = typed.toUpper();
+    const qsizetype note = typed.indexOf(u':'); // stays as it is typed
+    const QString text = note < 0 ? typed.toUpper() : typed.left(note).toUpper() + typed.mid(note);
     int row = -1;
     for (int i = 0; m_completes && !text.isEmpty() && row < 0 && i < m_codes.rowCount(); ++i) {
         if (m_codes.text(i, 0).startsWith(text, Qt::CaseInsensitive))

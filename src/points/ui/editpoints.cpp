@@ -3,6 +3,7 @@
 #include "coding/ui/featuredlg.h"
 #include "foundation/somenames.h"
 #include "job/jobstate.h"
+#include "job/points/codechange.h"
 #include "job/points/pointreport.h"
 #include "job/reduction.h"
 #include "points/ui/codechoice.h"
@@ -97,9 +98,11 @@ void CDlgEditPnts::makeButtons()
     m_note = add(text::ButtonAddNote, "chat-left-text", &CDlgEditPnts::editNote);
     m_attributes = m_more->add(CLoadStr(text::ButtonAttributes), QStringLiteral("tags"));
     connect(m_attributes, &CBtn::clicked, this, [this] {
-        EditAttributes(m_desk.coding.attributes(), isNewPoint ? m_name->text() : m_entry.point.name,
-            m_code->text().trimmed(), this);
+        partCode();
+        EditAttributes(m_desk.coding.attributes(), nameOfAttributes(), m_code->text().trimmed(), this);
+        showMissingAttributes();
     });
+    connect(m_code, &QLineEdit::textChanged, this, &CDlgEditPnts::showMissingAttributes);
     m_advanced = add(text::ButtonAdvanced, "sliders", &CDlgEditPnts::editAdvanced);
     m_measurement = add(text::ButtonMeasurement, "info-circle", &CDlgEditPnts::showMeasurement);
     form()->addWidget(m_more);
@@ -236,7 +239,27 @@ void CDlgEditPnts::showPoint()
                              : undefined,
             units)
                               .number);
-    m_note->setText(point.note.isEmpty() ? CLoadStr(text::ButtonAddNote) : point.note);
+    showNote();
+    showMissingAttributes();
+}
+
+void CDlgEditPnts::showNote()
+{
+    const QString &note = m_entry.point.note;
+    m_note->setText(note.isEmpty() ? CLoadStr(text::ButtonAddNote) : note);
+}
+
+QString CDlgEditPnts::nameOfAttributes() const { return isNewPoint ? m_name->text() : m_entry.point.name; }
+
+/// The point can be stored without, and nobody is asked again before the office misses them.
+void CDlgEditPnts::showMissingAttributes()
+{
+    Pnt typed;
+    takeTypedCode(typed, m_code->text().trimmed());
+    const auto missing = m_desk.coding.attributes().missingValues(nameOfAttributes(), typed.code).size();
+    m_attributes->setText(
+        missing ? CLoadStr(text::ButtonAttributesMissing).arg(missing) : CLoadStr(text::ButtonAttributes));
+    m_attributes->SetIcon(missing ? QStringLiteral("exclamation-triangle") : QStringLiteral("tags"));
 }
 
 void CDlgEditPnts::showPlace()
@@ -367,6 +390,20 @@ void CDlgEditPnts::OnCancel()
         CXGDialog::OnCancel();
 }
 
+/// What was typed behind a colon is a note.
+void CDlgEditPnts::partCode()
+{
+    const QString typed = m_code->text().trimmed();
+    Pnt parted = m_entry.point;
+    takeTypedCode(parted, typed);
+    if (parted.code == typed)
+        return;
+    m_entry.point.note = parted.note;
+    m_code->setText(parted.code);
+    m_code->setModified(true);
+    showNote();
+}
+
 /// Only the button tells that a point is a traverse leg. It stays beside the line, whose code goes unless the surveyor
 /// chose it.
 void CDlgEditPnts::settleOrigin()
@@ -382,6 +419,7 @@ void CDlgEditPnts::accept()
 {
     if (!readCoordinates() || !readHeight())
         return;
+    partCode();
     settleOrigin();
     if (const auto failure = m_entry.check()) {
         refuse(!crds_xyDefined(m_entry.point) && !m_entry.has(PointEntry::NeedsNoPlace) ? m_coordinates[0] : m_code,
@@ -558,7 +596,7 @@ void CDlgEditPnts::editNote()
     habits.keepsNote = dialog.note().isKept;
     if (habits.keepsNote)
         habits.note = m_entry.point.note;
-    m_note->setText(m_entry.point.note.isEmpty() ? CLoadStr(text::ButtonAddNote) : m_entry.point.note);
+    showNote();
 }
 
 void CDlgEditPnts::editAdvanced()

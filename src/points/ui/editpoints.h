@@ -66,6 +66,10 @@ private:
     void setControls();
     void showPoint();
     void showPlace();
+    void showNote();
+    QString nameOfAttributes() const;
+    void showMissingAttributes();
+    void partCode();
     void showFigureCommand();
     bool hasHeight() const;
     void heightTyped();

@@ -54,9 +54,12 @@ void PointCodesDlg::chooseCode()
 /// typed and taken back must not cost all of them theirs.
 void PointCodesDlg::OnOK()
 {
-    const QString code = m_code->text().trimmed();
-    if (code == m_before)
+    const QString typed = m_code->text().trimmed();
+    if (typed == m_before)
         return CXGDialog::OnOK();
+    Pnt parted;
+    takeTypedCode(parted, typed);
+    const QString code = parted.code;
     if (const auto failure = checkCode(code)) {
         CPrompt(title()).ShowMessage(failure->text);
         return form()->refuse(m_code);
@@ -67,7 +70,7 @@ void PointCodesDlg::OnOK()
     for (const QString &name : m_names)
         codes[name] = code;
     PrepareAttributes(m_desk.coding.attributes(), codes);
-    const auto failure = changeCodes(m_desk.points, m_names, code, m_zone);
+    const auto failure = changeCodes(m_desk.points, m_names, typed, m_zone);
     // What was to go with the old codes is no matter of later changes.
     PrepareAttributes(m_desk.coding.attributes(), {});
     if (failure)

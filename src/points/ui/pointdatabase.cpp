@@ -360,7 +360,7 @@ void CCgPointDBFDlg::deleteChosen()
         return;
     QString question = names.size() == 1 ? CLoadStr(text::DeleteOneQuestion).arg(names.first())
                                          : CLoadStr(text::DeleteQuestion).arg(QLocale().toString(names.size()));
-    if (const QString loss = m_desk.coding.figures().warningOfDeletion(names); !loss.isEmpty())
+    if (const QString loss = m_desk.coding.warningOfDeletion(names); !loss.isEmpty())
         question += "\n\n" + loss;
     if (CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::DatabaseDelete), CLoadStr(text::AnswerKeep)) == 1)
         DeleteSelectedPoints(names);

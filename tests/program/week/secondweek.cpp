@@ -97,7 +97,7 @@ void measureKerb(Crew &crew)
     crew.hand.enter("Antenna height", "2.05 m").tap("Done");
     makeLineCode(crew, "KERB");
     for (const Mark &mark : kerb) {
-        crew.occupy(mark.spot).tap("Accept").at("New point").enter("Name", mark.name).tap("Attributes");
+        crew.occupy(mark.spot).tap("Accept").at("New point").enter("Name", mark.name).tap("Attributes: 1 missing");
         crew.hand.at(QString("Attributes of ") + mark.name)
             .enter("Height", "0.12")
             .select("Kind", "Concrete")

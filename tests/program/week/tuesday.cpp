@@ -58,7 +58,7 @@ namespace {
 /// Up to the point dialog. The kerb is 0.11 high at 101, 0.12 at 102, and so on.
 void measureKerb(Crew &crew, const Mark &mark)
 {
-    crew.occupy(mark.spot).tap("Accept").at("New point").enter("Name", mark.name).tap("Attributes");
+    crew.occupy(mark.spot).tap("Accept").at("New point").enter("Name", mark.name).tap("Attributes: 1 missing");
     crew.hand.at(QString("Attributes of ") + mark.name).enter("Height", QString("0.1") + mark.name[2]);
     crew.hand.select("Kind", "Concrete").tap("Use").at("New point");
 }

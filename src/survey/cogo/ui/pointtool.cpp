@@ -174,9 +174,10 @@ void CPointTool::deletePoint(const Pnt &point)
     const bool isOfSetup = isThis(setup.GetOccupiedPoint()) || isThis(setup.GetBacksightPoint());
     QString question = point.code.isEmpty() ? CLoadStr(text::PointToolDeleteQuestion).arg(point.name)
                                             : CLoadStr(text::PointToolDeleteCoded).arg(point.name, point.code);
-    if (const QString loss = m_bench.coding.figures().warningOfDeletion({point.name}); !loss.isEmpty())
+    const QString loss = m_bench.coding.warningOfDeletion({point.name});
+    if (!loss.isEmpty())
         question += "\n\n" + loss;
-    if (!isOfSetup
+    if ((!isOfSetup || !loss.isEmpty())
         && !m_bench.questions.askToDo(
             CLoadStr(text::PointToolDeleteTitle), question, {text::AnswerDelete, text::AnswerKeep, true}))
         return;
