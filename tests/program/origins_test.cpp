@@ -162,7 +162,7 @@ const struct Door {
             contents.Place(target, 30);
             ASSERT_FALSE(contents.StoreToJob(target, o.bench.points, o.bench.coding.figures(), o.bench.coding.topo()));
         }},
-    {"a line beside the kerb", "user entered point, not ground, beside it, no code, from the kerb",
+    {"a line beside the kerb", "user entered point, not ground, beside it, KERB, from the kerb",
         [](Origins &o) {
             const Path kerb = *o.kerb().figure;
             Path copy = withoutNames(kerb);

@@ -96,6 +96,9 @@ ExchangeOutcome writeSets(
     const std::vector<ShapeSet> &sets, const QDir &folder, WrittenFiles &known, const ExchangeProgress &progress)
 {
     std::list<QSaveFile> written;
+    for (const ShapeSet &set : sets)
+        for (const char *extension : {".shp", ".shx", ".dbf", ".cpg"})
+            known.takeForOurs(set.name() + QLatin1String(extension));
     for (const ShapeSet &set : sets) {
         if (progress && !progress(gatheredPercent))
             return ExchangeOutcome::cancelled();

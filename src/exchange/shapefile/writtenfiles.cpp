@@ -19,7 +19,10 @@ QByteArray sumOf(const QString &path)
 
 } // namespace
 
-WrittenFiles::WrittenFiles(const QString &list, const QDir &folder) : m_list(list), m_folder(folder)
+WrittenFiles::WrittenFiles(const QString &list, const QDir &folder)
+    : m_list(list),
+      m_hasList(QFile::exists(list)),
+      m_folder(folder)
 {
     for (const QByteArray &line : readSmallFile(list).value_or(QByteArray()).split('\n')) {
         const qsizetype end = line.indexOf("  ");
@@ -27,6 +30,12 @@ WrittenFiles::WrittenFiles(const QString &list, const QDir &folder) : m_list(lis
         if (end > 0 && !name.contains(u'/') && !name.contains(u'\\'))
             m_earlier.insert(name, line.left(end));
     }
+}
+
+void WrittenFiles::takeForOurs(const QString &name)
+{
+    if (!m_hasList && m_folder.exists(name))
+        m_earlier.insert(name, sumOf(m_folder.filePath(name)));
 }
 
 void WrittenFiles::add(const QString &name, const QByteArray &bytes)

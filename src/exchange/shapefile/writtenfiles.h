@@ -11,6 +11,8 @@ class WrittenFiles {
 public:
     /// `list` is a file of the project, in the form of md5sum.
     WrittenFiles(const QString &list, const QDir &folder);
+    /// Before there was a list, exports wrote files of this name.
+    void takeForOurs(const QString &name);
 
     void add(const QString &name, const QByteArray &bytes);
     /// To be called before the new files take their places.
@@ -20,6 +22,7 @@ public:
 
 private:
     QString m_list;
+    bool m_hasList;
     QDir m_folder;
     QMap<QString, QByteArray> m_earlier, m_added; // sums by name
 };

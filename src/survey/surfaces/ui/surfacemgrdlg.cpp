@@ -9,6 +9,7 @@
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacesettingdlg.h"
 #include "survey/surfaces/ui/surfacevolumedlg.h"
+#include "text_answers.h"
 #include "text_surface.h"
 #include "text_survey_surfaces.h"
 #include "uikit/ui/controls/btn.h"
@@ -20,6 +21,7 @@
 #include "uikit/ui/theme/theme.h"
 
 #include <QComboBox>
+#include <QFileInfo>
 #include <QScrollBar>
 #include <QVBoxLayout>
 
@@ -166,6 +168,21 @@ void CSurfaceMgrDlg::showInfo()
         showSurfaceText(CLoadStr(text::SurfaceInfoTitle), info, helpPage());
 }
 
+/// The office may send the next version of a file into another folder. Empty when both stay.
+QString CSurfaceMgrDlg::earlierToReplace(const QString &path) const
+{
+    const QString name = QFileInfo(path).fileName();
+    const auto earlier = std::ranges::find_if(m_surfaces.sets(), [&](const SurfacesQM &set) {
+        return !set.file.isEmpty() && set.file != path && set.name.compare(name, Qt::CaseInsensitive) == 0;
+    });
+    const bool isReplaced = earlier != m_surfaces.sets().end()
+        && CPrompt(CLoadStr(text::SurfaceOpenTitle))
+                .AskYesNo(CLoadStr(text::SurfaceReplaceEarlier).arg(name), 0, {}, CLoadStr(text::AnswerReplace),
+                    CLoadStr(text::AnswerKeepBoth))
+            == 1;
+    return isReplaced ? earlier->file : QString();
+}
+
 void CSurfaceMgrDlg::openFile()
 {
     CFileBrowse browser;
@@ -177,8 +194,13 @@ void CSurfaceMgrDlg::openFile()
         return;
     if (hasBlankAndHyphen(browser.GetChosenName()))
         return tell(text::SurfaceOpenNameRefused);
-    if (const auto failure = m_surfaces.AddSurfaceSet(browser.GetPathName()))
+    const QString earlier = earlierToReplace(browser.GetPathName());
+    m_surfaces.RemoveSurfaceSet(earlier); // first, as its surfaces have the names
+    if (const auto failure = m_surfaces.AddSurfaceSet(browser.GetPathName())) {
+        if (!earlier.isEmpty())
+            std::ignore = m_surfaces.AddSurfaceSet(earlier);
         return CPrompt(CLoadStr(text::SurfaceOpenTitle)).ShowMessage(failure->text);
+    }
     FillTree();
     m_list->scrollToBottom();
     if (const Units *units = m_bench.project.design().units().first())

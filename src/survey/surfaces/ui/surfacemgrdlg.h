@@ -35,6 +35,7 @@ private:
     void editSettings();
     void computeVolume();
     void showInfo();
+    QString earlierToReplace(const QString &path) const;
     void openFile();
     void saveSurface();
     QString askForName(const QString &surface);
