@@ -251,7 +251,7 @@ ExchangeOutcome DesignLayer::take(
     std::optional<RevisedParts> revised(std::in_place, file, design);
     QStringList sameNames = takeRevised(*revised);
     sameNames << design.take(reader.takeDocument());
-    const DesignMarks brought = marksOf(design).subtract(before);
+    const DesignMarks present = marksOf(design), brought = DesignMarks(present).subtract(before);
     ExchangeOutcome outcome;
     if (auto failure
         = keep(path, brought, storesPoints ? std::optional(toOurs) : std::nullopt, *revised, outcome.remarks)) {
@@ -261,7 +261,7 @@ ExchangeOutcome DesignLayer::take(
         return ExchangeOutcome::failed(*failure);
     }
     if (replacesLayer)
-        forgetReturned(*revised);
+        forgetEarlier(*revised, present);
     revised.reset(); // the old roads leave the map
     QStringList renamedPoints;
     for (const auto &[name, newName] : newNames.asKeyValueRange())
@@ -378,17 +378,23 @@ std::optional<Failure> DesignLayer::takeAway()
     return std::nullopt;
 }
 
-/// What came back with the earlier layer may be changed here, and must not come back once more.
-void DesignLayer::forgetReturned(const RevisedParts &revised) const
+/// What came back with the earlier layer may be changed here, and must not come back once more; and what went may be
+/// made here again.
+void DesignLayer::forgetEarlier(const RevisedParts &revised, const DesignMarks &present) const
 {
     const QString stillReplaced = replacedFile() + QStringLiteral(".new");
     QFile::remove(stillReplaced);
-    if (revised.keepReplaced(stillReplaced))
-        return;
-    if (!QFile::exists(stillReplaced))
-        QFile::remove(replacedFile());
-    else
-        std::rename(QFile::encodeName(stillReplaced).constData(), QFile::encodeName(replacedFile()).constData());
+    if (!revised.keepReplaced(stillReplaced)) {
+        if (!QFile::exists(stillReplaced))
+            QFile::remove(replacedFile());
+        else
+            std::rename(QFile::encodeName(stillReplaced).constData(), QFile::encodeName(replacedFile()).constData());
+    }
+    QList<QByteArray> lines = readLines(marksFile());
+    const QList<QByteArray> ending = lines.mid(lines.size() - 2); // not marks
+    lines.resize(lines.size() - 2);
+    lines.removeIf([&](const QByteArray &line) { return !present.contains(line.toULongLong(nullptr, 16)); });
+    std::ignore = writeWholeFile(marksFile(), (lines + ending).join('\n'));
 }
 
 /// As it was before its layer was taken away.

@@ -48,7 +48,7 @@ public:
 private:
     ExchangeOutcome take(const QString &path, bool storesPoints, bool replacesLayer, const ExchangeProgress &progress);
     [[nodiscard]] std::optional<Failure> takeAway();
-    void forgetReturned(const RevisedParts &revised) const;
+    void forgetEarlier(const RevisedParts &revised, const DesignMarks &present) const;
     [[nodiscard]] std::optional<Failure> restoreDesign(const QByteArray &xml);
     bool acceptsUnits(const LXDocQM &file) const;
     double factorOf(const LXDocQM &file, const QString &path) const;

@@ -11,6 +11,7 @@
 #include <gmock/gmock.h>
 
 #include <filesystem>
+#include <random>
 
 using testing::EndsWith;
 using testing::HasSubstr;
@@ -401,6 +402,81 @@ TEST_F(DesignLayerTest, TheNextDesignTakesThePlaceOfTheOneBefore)
     ASSERT_TRUE(layer->replaceBy(second).isDone());
     ASSERT_FALSE(layer->remove());
     EXPECT_EQ(stand(), "Lot 1 1, Own 1 P 1");
+}
+
+/// A design as a plain model has it: parcels by their names, each with one number.
+TEST_F(DesignLayerTest, ManyVersionsLeaveWhatTheFieldHasMade)
+{
+    std::mt19937 random(7);
+    const auto pick = [&random](int count) { return int(random() % unsigned(count)); };
+    const auto write = [this](const QMap<QString, int> &parcels) {
+        QByteArray text;
+        for (const auto &[name, size] : parcels.asKeyValueRange())
+            text += "<Parcel name='" + name.toUtf8() + "' desc='" + QByteArray::number(size) + "'/>";
+        return given("version.xml", landXml("<Parcels>" + text + "</Parcels>"));
+    };
+    const auto design = [this] {
+        QMap<QString, int> parcels;
+        for (const Parcels *set : project.design().parcels())
+            for (const Parcel *parcel : set->childList<Parcel>())
+                parcels.insert(parcel->getName(), parcel->getDesc().toInt());
+        return parcels;
+    };
+    struct Kept {
+        int office = 0, field = 0; // 0: none
+    };
+    QMap<QString, Kept> model;
+    const auto expected = [&model] {
+        QMap<QString, int> parcels;
+        for (const auto &[name, kept] : model.asKeyValueRange())
+            if (const int size = kept.office ? kept.office : kept.field)
+                parcels.insert(name, size);
+        return parcels;
+    };
+    int edits = 100;
+    for (int step = 0; step < 100 && !HasFailure(); ++step) {
+        const int action = pick(5);
+        SCOPED_TRACE(QString("step %1, action %2").arg(step).arg(action).toStdString());
+        const QString name(QChar('A' + pick(6)));
+        if (action < 2) { // the field makes a parcel, or changes what there is
+            ++edits;
+            QMap<QString, int> parcels = design();
+            if (parcels.contains(name)) {
+                for (const Parcels *set : project.design().parcels())
+                    if (Parcel *parcel = set->childList<Parcel>().find(name))
+                        parcel->setDesc(QString::number(edits));
+            } else {
+                LandXML reader;
+                ASSERT_FALSE(reader.ParseFile(write({{name, edits}})));
+                project.design().take(reader.takeDocument());
+            }
+            model[name] = {0, edits};
+            ASSERT_FALSE(project.design().SaveDesign());
+        } else if (action == 2) {
+            ASSERT_FALSE(layer->remove());
+            for (Kept &kept : model)
+                kept.office = 0;
+        } else {
+            QMap<QString, int> version;
+            for (int i = pick(6); i >= 0; --i)
+                version.insert(QString(QChar('A' + pick(6))), 1 + pick(4));
+            surveyor.yes = pick(4) > 0;
+            const bool isFirst = !layer->isBroughtIn();
+            const QString path = write(version);
+            ASSERT_TRUE((isFirst ? layer->bringIn(path) : layer->replaceBy(path)).isDone());
+            for (Kept &kept : model)
+                kept.office = 0;
+            for (const auto &[parcel, size] : version.asKeyValueRange())
+                if (!model[parcel].field || surveyor.yes)
+                    model[parcel].office = size;
+            surveyor.yes = true;
+        }
+        EXPECT_EQ(design(), expected());
+        if (pick(4) == 0) {
+            reopenWithLayer();
+            EXPECT_EQ(design(), expected()) << "reopened";
+        }
+    }
 }
 
 TEST_F(DesignLayerTest, OtherUnitsAreAskedForAndConverted)
