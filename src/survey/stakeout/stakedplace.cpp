@@ -7,6 +7,15 @@ namespace {
 
 QString fixed(double value, int decimals) { return QString::number(toStored(value), 'f', decimals); }
 
+/// What was added to these records later. It stands behind the first nine fields, in any order, and older ones lack it.
+double addedNumber(const RawFields &fields, const char (&key)[3])
+{
+    double value = undefined;
+    for (int index = 9; index < 24 && !isDefined(value); ++index)
+        fields.number(index, key, value);
+    return value;
+}
+
 /// As if the line ran on like that for ever.
 StationOffset movedBeside(const StakedPlace &before, const PntXYZ &now, double offset)
 {
@@ -66,7 +75,7 @@ std::optional<StakedPlace> StakedPlace::read(const RawFields &record)
         && fields.number(3, "AZ", read.forward) && fields.number(4, "CV", read.curvature)
         && fields.number(5, "SC", read.scale) && fields.number(6, "HN", read.hinge.y)
         && fields.number(7, "HE", read.hinge.x) && fields.number(8, "RE", read.reach);
-    fields.number(9, "OS", read.otherSlope); // older records do not have it
+    read.otherSlope = addedNumber(fields, "OS");
     read.hinge.x = fromStored(read.hinge.x);
     read.hinge.y = fromStored(read.hinge.y);
     return isPlace && read.scale > 0 ? std::optional(read) : std::nullopt;

@@ -1,6 +1,7 @@
 #include "survey/stakeout/stakereadout.h"
 
 #include "text_stakeout.h"
+#include "units/shownunits.h"
 #include "units/surveyutility.h"
 
 namespace {
@@ -82,7 +83,19 @@ public:
     }
 
 private:
-    QString length(double value) const { return m_rules.units.FormatDistance(value); }
+    QString unit() const { return lengthUnitName(m_rules.units.GetDistanceUnits()); }
+    /// Without the unit that stands beside it.
+    QString length(double value) const
+    {
+        QString text = m_rules.units.FormatDistance(value);
+        text.chop(unit().isEmpty() ? 0 : 1);
+        return text;
+    }
+    ReadoutRow lengthRow(
+        const QString &label, const QString &value, ReadoutRow::Verdict verdict, const QString &icon) const
+    {
+        return {label, value, verdict, icon, value.isEmpty() ? QString() : unit()};
+    }
     bool isShownAsZero(double value) const { return length(std::abs(value)) == length(0); }
     ReadoutRow::Verdict judge(double difference) const
     {
@@ -95,8 +108,8 @@ private:
         if (!isDefined(value))
             return {};
         const Word &word = value >= 0 ? words.first : words.second;
-        return {CLoadStr(whenZero && isShownAsZero(value) ? whenZero : word.text), length(std::abs(value)),
-            judge(value), QLatin1String(word.icon)};
+        return lengthRow(CLoadStr(whenZero && isShownAsZero(value) ? whenZero : word.text), length(std::abs(value)),
+            judge(value), QLatin1String(word.icon));
     }
 
     ReadoutRow ahead() const { return move(m_way.ahead, wordsAhead(m_rules)); }
@@ -135,7 +148,7 @@ private:
         const QString direction
             = m_rules.units.FormatAngle(m_rules.units.ApplyDirectionType(azm(m_way.position, m_way.aim)), true);
         return {ReadoutRow{CLoadStr(text::StkDirection), direction, {}, "compass"},
-            {CLoadStr(text::StkDistance), length(m_way.missDistance), judge(m_way.missDistance), "rulers"}};
+            lengthRow(CLoadStr(text::StkDistance), length(m_way.missDistance), judge(m_way.missDistance), "rulers")};
     }
 
     /// Where the station and the offset should be; for a slope stake at its catch point.
@@ -160,8 +173,8 @@ private:
                     isPoint ? judge(m_target.line->distanceBetween(here.station, m_target.station))
                             : verdictOf(m_target.line->hasStation(here.station)),
                     "arrow-down-up"},
-            {CLoadStr(text::StkOffset), offset, judge(isPoint ? wanted().offset - here.offset : here.offset),
-                "arrow-left-right"}};
+            lengthRow(CLoadStr(text::StkOffset), offset, judge(isPoint ? wanted().offset - here.offset : here.offset),
+                "arrow-left-right")};
     }
 
     PlanRows stationToGo() const
@@ -178,9 +191,10 @@ private:
     PlanRows elevations() const
     {
         const ReadoutRow design = isDefined(m_way.aim.z)
-            ? ReadoutRow{CLoadStr(text::StkDesignElevation), length(m_way.aim.z), {}, "align-bottom"}
+            ? lengthRow(CLoadStr(text::StkDesignElevation), length(m_way.aim.z), {}, "align-bottom")
             : ReadoutRow{CLoadStr(text::StkNoDesignElevation), {}, ReadoutRow::Outside, "x-lg"};
-        return {design, {CLoadStr(text::StkElevation), length(m_way.position.z), judge(m_way.cutFill), "rover"}};
+        return {
+            design, lengthRow(CLoadStr(text::StkElevation), length(m_way.position.z), judge(m_way.cutFill), "rover")};
     }
 
     const Navigation &m_way;

@@ -13,9 +13,10 @@ struct ReadoutRow {
     enum Verdict { Unjudged, Outside, Within };
 
     QString label = {};
-    QString value = {}; // with its unit; empty when it is not known
+    QString value = {}; // empty when it is not known
     Verdict verdict = Unjudged;
     QString icon = QStringLiteral("dash-lg");
+    QString unit = {}; // of a length; angles, and feet and inches, have their marks in the value
 };
 
 struct ReadoutRules {

@@ -543,53 +543,74 @@ QString unitName(const CSurveyUtility &units)
     }
 }
 
-QString headerOf(StakeReportType type, const CSurveyUtility &units)
+QString cutOrFill(const Stake &stake)
 {
-    switch (type) {
-    case StakeReportType::Points:
-        return CLoadStr(text::StkPointHeader);
-    case StakeReportType::Stations:
-        return CLoadStr(text::StkStationHeader);
-    case StakeReportType::PointsAndStations:
-        return CLoadStr(text::StkBothHeader);
-    case StakeReportType::Slopes:
-        return CLoadStr(text::StkSlopeHeader);
-    case StakeReportType::Deltas:
-        break;
-    }
-    return QStringLiteral("NAME,DESC,H-DELTA(%1),V-DELTA(%1),DESIGN-E(x),DESIGN-N(y),DESIGN-z,STAKED-E(x),STAKED-N(y),"
-                          "STAKED-z")
-        .arg(unitName(units));
+    return isDefined(stake.hingeHeight) ? CLoadStr(stake.hingeHeight > 0 ? text::StkCut : text::StkFill) : QString();
 }
 
-/// Empty when the report has no row for this kind of stake.
-QStringList cellsOf(const Stake &s, StakeReportType type, int decimals)
+/// %1 stands for the unit of length.
+struct Column {
+    const char *heading;
+    QString (*cell)(const Stake &stake, int decimals);
+};
+
+struct Layout {
+    StakeReportType type;
+    int kinds; // of stakes that have a row
+    std::vector<Column> columns;
+};
+
+const std::vector<Layout> &layouts()
 {
-    using enum StakeReportType;
-    const auto d = [decimals](double value) { return fixed(value, decimals); };
-    const Pnt &design = s.design;
-    if (type == Points && s.kind == PointStake)
-        return {design.name, s.staked.name, d(s.elevationDifference), d(design.y), d(design.x), d(design.z),
-            d(s.northDifference), d(s.eastDifference), design.code, s.staked.code};
-    if (type == Stations && s.kind == StationStake)
-        return {d(s.station), sideOf(s), d(s.offset), d(s.elevationDifference), d(s.elevation), d(s.designElevation),
-            s.staked.code};
-    if (type == PointsAndStations && s.kind <= StationStake)
-        return {d(s.station), sideOf(s), d(s.offset), design.name, s.staked.name, d(design.y), d(design.x), d(design.z),
-            d(s.elevation), d(s.elevationDifference), d(s.northDifference), d(s.eastDifference), design.code,
-            s.staked.code};
-    if (type == Slopes && s.kind >= SlopeStake)
-        return {d(s.station), sideOf(s),
-            isDefined(s.hingeHeight) ? CLoadStr(s.hingeHeight > 0 ? text::StkCut : text::StkFill) : QString(),
-            ratio(s.designSlope), s.kind == SlopeStake ? QStringLiteral("N/A") : d(s.offset), s.staked.name,
-            d(s.elevation), d(s.designElevation), d(s.stationDifference), d(s.hingeDistance), d(s.hingeHeight),
-            d(s.stakedOffset), d(s.gradeDifference), ratio(s.observedSlope), s.staked.code};
-    if (type == Deltas && s.kind == PointStake)
-        return {design.name, design.code, d(std::hypot(s.northDifference, s.eastDifference)), d(s.elevationDifference),
-            d(design.x), d(design.y), d(design.z), fixed(design.x - s.eastDifference, 4),
-            fixed(design.y - s.northDifference, 4),
-            fixed(isDefined(s.elevationDifference) ? design.z - s.elevationDifference : s.elevation, 4)};
-    return {};
+    using S = const Stake &;
+    static const Column station{"STATION", [](S s, int d) { return fixed(s.station, d); }};
+    static const Column side{"SIDE", [](S s, int) { return sideOf(s); }};
+    static const Column offset{"OFFSET", [](S s, int d) { return fixed(s.offset, d); }};
+    static const Column designName{"DESIGN-NAME", [](S s, int) { return s.design.name; }};
+    static const Column designNorth{"DESIGN-N", [](S s, int d) { return fixed(s.design.y, d); }};
+    static const Column designEast{"DESIGN-E", [](S s, int d) { return fixed(s.design.x, d); }};
+    static const Column designHeight{"DESIGN-z", [](S s, int d) { return fixed(s.design.z, d); }};
+    static const Column designElevation{"DESIGN-z", [](S s, int d) { return fixed(s.designElevation, d); }};
+    static const Column designCode{"DESIGN-DESC", [](S s, int) { return s.design.code; }};
+    static const Column name{"STAKED-NAME", [](S s, int) { return s.staked.name; }};
+    static const Column elevation{"STAKED-z", [](S s, int d) { return fixed(s.elevation, d); }};
+    static const Column code{"STAKED-DESC", [](S s, int) { return s.staked.code; }};
+    static const Column up{"DESIGN-MINUS-STAKED-z", [](S s, int d) { return fixed(s.elevationDifference, d); }};
+    static const Column north{"DESIGN-MINUS-STAKED-N", [](S s, int d) { return fixed(s.northDifference, d); }};
+    static const Column east{"DESIGN-MINUS-STAKED-E", [](S s, int d) { return fixed(s.eastDifference, d); }};
+
+    static const std::vector<Layout> all{
+        {StakeReportType::Points, PointStake,
+            {designName, name, up, designNorth, designEast, designHeight, north, east, designCode, code}},
+        {StakeReportType::Stations, StationStake, {station, side, offset, up, elevation, designElevation, code}},
+        {StakeReportType::PointsAndStations, PointStake | StationStake,
+            {station, side, offset, designName, name, designNorth, designEast, designHeight, elevation, up, north, east,
+                designCode, code}},
+        {StakeReportType::Slopes, SlopeStake | SlopeStakeWithHub,
+            {station, side, {"CUT/FILL", [](S s, int) { return cutOrFill(s); }},
+                {"DESIGN-SLOPE", [](S s, int) { return ratio(s.designSlope); }},
+                {"HUB-OFFSET", [](S s, int d) { return s.kind == SlopeStake ? u"N/A"_qs : fixed(s.offset, d); }}, name,
+                elevation, designElevation,
+                {"AHEAD-OF-STATION", [](S s, int d) { return fixed(s.stationDifference, d); }},
+                {"H-TO-HINGE", [](S s, int d) { return fixed(s.hingeDistance, d); }},
+                {"V-TO-HINGE", [](S s, int d) { return fixed(s.hingeHeight, d); }},
+                {"H-TO-CENTRE", [](S s, int d) { return fixed(s.stakedOffset, d); }},
+                {"V-TO-CENTRE", [](S s, int d) { return fixed(s.gradeDifference, d); }},
+                {"OBSERVED-SLOPE", [](S s, int) { return ratio(s.observedSlope); }}, code}},
+        {StakeReportType::Deltas, PointStake,
+            {{"NAME", designName.cell}, {"DESC", designCode.cell},
+                {"H-DELTA(%1)", [](S s, int d) { return fixed(std::hypot(s.northDifference, s.eastDifference), d); }},
+                {"V-DELTA(%1)", up.cell}, {"DESIGN-E(x)", designEast.cell}, {"DESIGN-N(y)", designNorth.cell},
+                {"DESIGN-z", designHeight.cell},
+                {"STAKED-E(x)", [](S s, int) { return fixed(s.design.x - s.eastDifference, 4); }},
+                {"STAKED-N(y)", [](S s, int) { return fixed(s.design.y - s.northDifference, 4); }},
+                {"STAKED-z",
+                    [](S s, int) {
+                        return fixed(
+                            isDefined(s.elevationDifference) ? s.design.z - s.elevationDifference : s.elevation, 4);
+                    }}}},
+    };
+    return all;
 }
 
 } // namespace
@@ -623,13 +644,19 @@ std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type, c
     }
     if (failure)
         return failure;
-    QByteArray text = headerOf(type, units).toUtf8() + '\n';
+    const Layout &layout = *std::ranges::find(layouts(), type, &Layout::type);
+    QStringList headings;
+    for (const Column &column : layout.columns)
+        headings << QString::fromLatin1(column.heading).replace(u"%1"_qs, unitName(units));
+    QByteArray text = headings.join(u',').toUtf8() + '\n';
     const double centimetre = units.ConvertDistance(0.01, unit::Metre, unit::Display);
     for (const Stake &stake : rows.stakes(points, shots, centimetre, project)) {
-        QStringList cells = cellsOf(stake, type, units.GetPlainDecimals());
-        std::ranges::transform(cells, cells.begin(), quoted);
-        if (!cells.isEmpty())
-            text += cells.join(QLatin1Char(',')).toUtf8() + '\n';
+        if (!(stake.kind & layout.kinds))
+            continue;
+        QStringList cells;
+        for (const Column &column : layout.columns)
+            cells << quoted(column.cell(stake, units.GetPlainDecimals()));
+        text += cells.join(u',').toUtf8() + '\n';
     }
     return writeWholeFile(path, text);
 }

@@ -36,7 +36,7 @@ std::string read(const PntXYZ &pole, const StakeTarget &target, const Navigation
     QStringList words;
     for (const ReadoutRow &row : FormatReadout(ComputeNavigation(pole, target, rules), target,
              {units, display, rules.reference.mode, 0.03, countsSouthwards}))
-        words << (row.label + ' ' + row.value + " !="[row.verdict]).trimmed();
+        words << (row.label + ' ' + row.value + row.unit + " !="[row.verdict]).trimmed();
     return words.join(" | ").toStdString();
 }
 

@@ -27,10 +27,7 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/resultpage.h"
 #include "uikit/ui/kitservices.h"
-#include "units/shownunits.h"
 #include "units/surveyutility.h"
-
-#include <QRegularExpression>
 
 namespace {
 
@@ -39,17 +36,10 @@ constexpr double smallestMapTurn = 5;
 enum Sound { Reached = 5, Left = 6 };
 const QString lineSketch = QStringLiteral("stakeline");
 
-/// The unit stands beside the figures in a smaller size, where it can be taken from them.
-Readout::Cell cellOf(const ReadoutRow &row, const QString &unit)
+Readout::Cell cellOf(const ReadoutRow &row)
 {
     constexpr Readout::State states[] = {Readout::Unjudged, Readout::Off, Readout::On};
-    Readout::Cell cell{row.label, {}, row.value, {}, states[row.verdict], row.icon};
-    static const QRegularExpression decimalLength(QStringLiteral("^[^°]*\\.\\d+[m']$"));
-    if (decimalLength.match(row.value).hasMatch()) {
-        cell.value.chop(1);
-        cell.unit = unit;
-    }
-    return cell;
+    return {row.label, {}, row.value, row.unit, states[row.verdict], row.icon};
 }
 
 QString facingWords(Reference::Mode mode)
@@ -252,8 +242,7 @@ void CStakeBar::UpdateReadout()
     const ReadoutRules rules = readoutRules();
     nameDisplays(rules);
     const auto rows = FormatReadout(way, target, rules);
-    const QString unit = lengthUnitName(m_bench.units.GetDistanceUnits());
-    m_tools.readout().SetExtraPage({cellOf(rows[0], unit), cellOf(rows[1], unit), cellOf(rows[2], unit)});
+    m_tools.readout().SetExtraPage({cellOf(rows[0]), cellOf(rows[1]), cellOf(rows[2])});
 
     m_caption->setTexts(stakeTitle(target, m_bench.units),
         m_course.isGone()            ? CLoadStr(target.isRoad ? text::StkRoadGone : text::StkGone)
