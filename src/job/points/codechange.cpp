@@ -29,11 +29,10 @@ void partDescription(Pnt &point)
 
 void takeTypedCode(Pnt &point, const QString &typed)
 {
-    Pnt parted;
-    parted.code = typed;
-    partDescription(parted);
-    point.code = parted.code;
-    const QString note = parted.note.trimmed();
+    const bool hasNote = typed.contains(u':'), hasCode = !typed.startsWith(u':');
+    const DescriptionParts parts = fcode_brkDesc(typed);
+    point.code = !hasNote ? typed : hasCode ? parts.code : QString();
+    const QString note = !hasNote ? QString() : (hasCode ? parts.rest : typed.mid(1)).trimmed();
     if (!point.note.contains(note))
         point.note = point.note.isEmpty() ? note : point.note + u' ' + note;
 }

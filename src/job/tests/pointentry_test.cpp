@@ -55,6 +55,23 @@ TEST_F(PointEntries, BeginWithWhatTheLastPointSuggests)
     EXPECT_EQ(entry.point.note, "brass") << "of a design";
 }
 
+TEST(TypedCode, MayHaveANoteBehindAColon)
+{
+    const struct {
+        const char *typed, *before, *code, *note;
+    } rows[] = {{"TREE", "near the gate", "TREE", "near the gate"}, {"TREE:oak", "", "TREE", "oak"},
+        {"TREE: oak", "near the gate", "TREE", "near the gate oak"},
+        {"TREE:gate", "near the gate", "TREE", "near the gate"}, {":oak", "", "", "oak"}, {"TREE:", "", "TREE", ""},
+        {"TREE:at 12:30", "", "TREE", "at 12:30"}};
+    for (const auto &row : rows) {
+        Pnt point;
+        point.note = row.before;
+        takeTypedCode(point, row.typed);
+        EXPECT_EQ(point.code, row.code) << row.typed;
+        EXPECT_EQ(point.note, row.note) << row.typed;
+    }
+}
+
 TEST_F(PointEntries, KeepWhatAStoredPointHas)
 {
     ASSERT_FALSE(project.points.EditPoint("7", [](CgPointQM &point) {
