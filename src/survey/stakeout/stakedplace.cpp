@@ -52,7 +52,8 @@ StakedPlace StakedPlace::beside(const StakeLine &line, double station, const Pnt
     StakedPlace beside{.place = place,
         .forward = line.forwardAt(station),
         .curvature = line.curvatureAt(station),
-        .scale = line.scale()};
+        .scale = line.scale(),
+        .isOnGround = line.isOnGround()};
     beside.reach = reachOf(beside, line, station);
     return beside;
 }
@@ -62,7 +63,8 @@ QString StakedPlace::comment() const
     return QStringLiteral("LP,N %1,E %2,AZ%3,CV%4,SC%5,HN%6,HE%7,RE%8")
                .arg(fixed(place.y, 4), fixed(place.x, 4), fixed(forward, 8), fixed(curvature, 10), fixed(scale, 10),
                    fixed(hinge.y, 4), fixed(hinge.x, 4), fixed(reach, 3))
-        + (isDefined(otherSlope) ? QStringLiteral(",OS%1").arg(fixed(otherSlope, 6)) : QString());
+        + (isDefined(otherSlope) ? QStringLiteral(",OS%1").arg(fixed(otherSlope, 6)) : QString())
+        + (isOnGround ? QStringLiteral(",GL1") : QString());
 }
 
 std::optional<StakedPlace> StakedPlace::read(const RawFields &record)
@@ -76,6 +78,7 @@ std::optional<StakedPlace> StakedPlace::read(const RawFields &record)
         && fields.number(5, "SC", read.scale) && fields.number(6, "HN", read.hinge.y)
         && fields.number(7, "HE", read.hinge.x) && fields.number(8, "RE", read.reach);
     read.otherSlope = addedNumber(fields, "OS");
+    read.isOnGround = isDefined(addedNumber(fields, "GL")) || read.scale != 1;
     read.hinge.x = fromStored(read.hinge.x);
     read.hinge.y = fromStored(read.hinge.y);
     return isPlace && read.scale > 0 ? std::optional(read) : std::nullopt;

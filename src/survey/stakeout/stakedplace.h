@@ -13,6 +13,7 @@ struct StakedPlace {
     double forward = undefined; ///< azimuth of the line there
     double curvature = 0; ///< of the line; above 0 it bends to the right
     double scale = 1; ///< grid lengths of one unit of station or offset
+    bool isOnGround = false; ///< the scale is the project's, which may be corrected later; a road takes none
     PntXYZ hinge = {}; ///< only of slope stakes
     double reach = 0; ///< so many grid lengths along the line it runs on like that
     double otherSlope = undefined; ///< designed where a slope stake would be in fill and not in cut, or the other way

@@ -22,6 +22,8 @@ public:
     double length() const { return m_geometry->length() / m_scale; }
     /// Grid lengths of one unit of station or offset.
     double scale() const { return m_scale; }
+    /// Stations and offsets are ground values.
+    bool isOnGround() const { return m_isFigure; }
     bool hasStation(double station) const;
     /// How far `to` lies ahead of `from`, also across a station equation.
     double distanceBetween(double from, double to) const { return (distanceOf(to) - distanceOf(from)) / m_scale; }

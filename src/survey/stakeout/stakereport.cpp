@@ -175,7 +175,7 @@ void followBesideLine(Stake &stake, const PntXYZ &now)
 /// road, which has none.
 void followScale(Stake &stake, double scale)
 {
-    if (!stake.besideLine || stake.besideLine->scale == 1 || !(std::abs(stake.besideLine->scale - scale) > 1e-8))
+    if (!stake.besideLine || !stake.besideLine->isOnGround || !(std::abs(stake.besideLine->scale - scale) > 1e-8))
         return;
     const double longer = stake.besideLine->scale / scale;
     stake.besideLine->scale = scale;

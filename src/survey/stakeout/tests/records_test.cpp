@@ -1,5 +1,6 @@
 #include "coding/path.h"
 #include "coding/stakinglist.h"
+#include "document/roads/coordgeomqm.h"
 #include "job/raw/rawreplay.h"
 #include "job/reduction.h"
 #include "job/tests/pointproject.h"
@@ -242,6 +243,24 @@ TEST_F(Staking, AStakeBesideALineIsReportedWhereItsPointLiesNow)
     EXPECT_EQ(cellsOf(StakeReportType::Slopes, "hub").mid(8, 4), (QStringList{"", "", "3.000", ""}));
     correct(besideCircle(40.102, -8.999, 102));
     EXPECT_EQ(cellsOf(StakeReportType::PointsAndStations, "peg").mid(0, 3), (QStringList{"40.000", "Left", "9.000"}));
+}
+
+// Staked at 1, where the project has another scale factor. A road takes none, whatever is corrected.
+TEST_F(Staking, AStakeBesideALineFollowsACorrectedScaleFactor)
+{
+    CoordGeomQM road;
+    const segment_pnt ends[] = {{.point = Pnt(500, 500)}, {.point = Pnt(500, 600)}};
+    road.BuildFromFigure(ends);
+    points.raw().WriteUnits(0, unit::Metre, unit::Dms, 1, false);
+    for (const StakeLine &line :
+        {*StakeLine::ofPath({{{{500, 500}}, {{500, 600}}}}, 0, 1), StakeLine::ofAlignment(AlignmentGeometry(road))})
+        stake(*StakeTarget::onLine(line, 40, -10), {490, 540, 10});
+    QStringList lines = QString::fromUtf8(read("site.raw")).split('\n', Qt::SkipEmptyParts);
+    lines.replaceInStrings("SF1.", "SF0.5");
+    ASSERT_FALSE(points.raw().BackupFile(lines));
+    const QStringList rows = QString::fromStdString(rowsOf(StakeReportType::Stations)).split('\n');
+    EXPECT_TRUE(rows[0].startsWith("40.000,Left,20.000,")) << qPrintable(rows[0]);
+    EXPECT_TRUE(rows[1].startsWith("40.000,Left,10.000,")) << qPrintable(rows[1]);
 }
 
 // It stands 5 before a corner.
