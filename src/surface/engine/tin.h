@@ -32,7 +32,8 @@ struct Tin {
     std::vector<PntXYZ> vertices;
     std::vector<TinIndex> corners; // the vertex at which each edge starts
     std::vector<TinIndex> twins; // the same edge in the neighbouring triangle; noTinIndex on the hull
-    std::vector<std::uint8_t> hidden; // for each triangle
+    static constexpr std::uint8_t tooLong = 2; // hidden for a long side
+    std::vector<std::uint8_t> hidden; // for each triangle; 0 for those that are shown
 
     TinIndex triangleCount() const { return TinIndex(hidden.size()); }
     TinIndex shownCount() const;

@@ -135,7 +135,7 @@ double hideLongTriangles(Tin &tin, double maximumSide)
             continue;
         const auto [a, b, c] = tin.triangle(triangle);
         area += orientation(a, b, c) / 2;
-        tin.hidden[triangle] = true;
+        tin.hidden[triangle] = Tin::tooLong;
     }
     return area;
 }

@@ -251,3 +251,13 @@ VolumeResult volumesOf(const VolumeInput &input, const KeepGoing &keepGoing)
     return site || input.base ? clippedVolumes(input, site ? &*site : nullptr, keepGoing)
                               : volumesToPlane(input, keepGoing);
 }
+
+double longTrianglesArea(const Tin &tin, std::span<const PntXYZ> boundary)
+{
+    Tin left = tin;
+    for (std::uint8_t &hidden : left.hidden)
+        hidden = hidden != Tin::tooLong;
+    const VolumeResult result = volumesOf({.top = left, .boundary = boundary});
+    const auto volumes = std::get_if<Volumes>(&result);
+    return volumes ? volumes->area : 0;
+}

@@ -27,3 +27,6 @@ using VolumeResult = std::variant<Volumes, VolumeProblem>;
 
 /// Exact: the triangles are cut by each other, by the boundary and along the line where the surfaces meet.
 VolumeResult volumesOf(const VolumeInput &input, const KeepGoing &keepGoing = {});
+
+/// In plan, of the triangles within the ring that are hidden for a long side.
+double longTrianglesArea(const Tin &tin, std::span<const PntXYZ> boundary);

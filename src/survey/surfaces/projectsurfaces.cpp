@@ -471,7 +471,7 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
     QStringList lines = volumeLines(question, boundary, std::get<Volumes>(result), m_sources.project.job());
     for (const QString &name : {question.top, question.second}) {
         const SurfaceQM *used = surface(name);
-        QStringList remarks = used ? used->contentRemarks() : QStringList();
+        QStringList remarks = used ? used->contentRemarks(boundary) : QStringList();
         if (used && used->source() == SurfaceQM::SurfaceFile)
             remarks.prepend(CLoadStr(text::SurfaceSavedOn).arg(savingTime(m_sets, *used)));
         if (used && question.boundary && used->hasEdgeOn(*question.boundary))

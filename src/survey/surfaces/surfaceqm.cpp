@@ -304,11 +304,11 @@ QStringList SurfaceQM::remarks() const
     return lines;
 }
 
-QStringList SurfaceQM::contentRemarks() const
+QStringList SurfaceQM::contentRemarks(const std::vector<PntXYZ> &boundary) const
 {
     QStringList lines = remarks();
     const auto built = m_sources.module.nvGetPointsCurrentSurface(m_name);
-    if (const QString left = built ? remarkOnLongTriangles(built->remarks, m_sources.project.job()) : QString();
+    if (const QString left = built ? remarkOnLongTriangles(*built, boundary, m_sources.project.job()) : QString();
         !left.isEmpty())
         lines << left;
     if (m_source != PointDatabase || !m_isBuilt)

@@ -74,8 +74,9 @@ public:
 
     /// What did not go into the surface as it was given, a sentence each.
     QStringList remarks() const;
-    /// For a report: these, and what else may differ from what the surveyor expects of it.
-    QStringList contentRemarks() const;
+    /// For a report: these, and what else may differ from what the surveyor expects of it, within the boundary if there
+    /// is one.
+    QStringList contentRemarks(const std::vector<PntXYZ> &boundary = {}) const;
     /// Whether one of its lines, which are edges of the ground, runs from corner to corner of this boundary.
     bool hasEdgeOn(const Path &boundary) const;
     /// How many of its points lie in the other surface, too: none of them was measured since that was saved.

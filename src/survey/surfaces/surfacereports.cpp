@@ -72,11 +72,12 @@ QStringList remarksOn(const TinRemarks &remarks)
     return lines;
 }
 
-QString remarkOnLongTriangles(const TinRemarks &remarks, const JobState &job)
+QString remarkOnLongTriangles(const Triangulation &surface, const std::vector<PntXYZ> &boundary, const JobState &job)
 {
-    return remarks.longTrianglesArea > 0
-        ? line(text::SurfaceLongTriangles, GroundFormat(job).area(remarks.longTrianglesArea))
-        : QString();
+    double area = surface.remarks.longTrianglesArea;
+    if (area > 0 && !boundary.empty())
+        area = longTrianglesArea(surface.tin, boundary);
+    return area > 0 ? line(text::SurfaceLongTriangles, GroundFormat(job).area(area)) : QString();
 }
 
 QStringList statisticsLines(const QString &name, const SurfaceStats &stats, const JobState &job)

@@ -10,6 +10,7 @@
 struct JobState;
 struct SurfaceStats;
 struct TinRemarks;
+struct Triangulation;
 struct Volumes;
 
 /// What the surveyor wants a volume of.
@@ -39,8 +40,8 @@ private:
 // The texts about surfaces, line by line. Areas and volumes are on the ground, as everywhere in the program.
 
 QStringList remarksOn(const TinRemarks &remarks);
-/// Empty when no triangle was.
-QString remarkOnLongTriangles(const TinRemarks &remarks, const JobState &job);
+/// Within the boundary, if there is one. Empty when no triangle was too long.
+QString remarkOnLongTriangles(const Triangulation &surface, const std::vector<PntXYZ> &boundary, const JobState &job);
 QStringList statisticsLines(const QString &name, const SurfaceStats &stats, const JobState &job);
 
 /// `boundary` is empty for the whole surface.
