@@ -38,10 +38,6 @@ bool isStaked(const CgPointQM &point)
         || point.getRole() == EnumSurveyRoleType::storedDuringStakeOut;
 }
 
-/// Beside a role from the raw data file, which does not tell whether the point came to be staked out or was listed
-/// later.
-constexpr int isOfRecords = 0x100;
-
 /// As opposed to how the point came to be.
 bool isOfStaking(int role)
 {
@@ -58,7 +54,7 @@ StakingListQM::StakingListQM(CSvPnts &points, JobState &job, JobQuestions &quest
 {
     connect(&m_points, &CSvPnts::pointsChanged, this, &StakingListQM::follow);
     connect(&m_points, &CSvPnts::pointsReplaced, this, [this] {
-        m_rolesBefore.clear();
+        m_before.clear();
         emit changed();
     });
 }
@@ -117,17 +113,18 @@ std::optional<Failure> StakingListQM::readRolesBefore()
     ReplayResult recorded;
     if (auto failure = m_points.raw().Replay(ReplayMode::RecomputeAll, recorded))
         return failure;
-    QHash<QString, int> roles;
+    QHash<QString, Before> all;
     for (const CgPoint *point : m_points.collection()->points()) {
         if (isOfStaking(point->getRole()))
-            roles.insert(point->getName(), EnumSurveyRoleType::null | isOfRecords);
+            all.insert(point->getName(), {EnumSurveyRoleType::null, true, false});
     }
     for (const ReplayedPoint &point : recorded.points) {
-        if (const auto listed = roles.find(point.record.name); listed != roles.end())
-            *listed = point.role | isOfRecords;
+        if (const auto listed = all.find(point.record.name); listed != all.end())
+            *listed = {point.role, true, point.wasMeasured};
     }
-    roles.insert(m_rolesBefore);
-    m_rolesBefore = std::move(roles);
+    for (const auto &[name, known] : m_before.asKeyValueRange())
+        all.insert(name, {known.role, known.isOfRecords, all.value(name).wasMeasured});
+    m_before = std::move(all);
     return std::nullopt;
 }
 
@@ -135,8 +132,18 @@ int StakingListQM::roleBefore(const CgPoint &point)
 {
     if (!isOfStaking(point.getRole()))
         return point.getRole();
-    const bool isKnown = m_rolesBefore.contains(point.getName()) || !readRolesBefore();
-    return isKnown ? m_rolesBefore.value(point.getName()) & ~isOfRecords : int(EnumSurveyRoleType::null);
+    const auto known = m_before.constFind(point.getName());
+    const bool isKnown
+        = known != m_before.cend() && (known->role != EnumSurveyRoleType::calculated || known->wasMeasured);
+    if (!isKnown && readRolesBefore())
+        return EnumSurveyRoleType::null;
+    return m_before.value(point.getName()).roleOnGround();
+}
+
+int StakingListQM::Before::roleOnGround() const
+{
+    const bool isAdjusted = role == EnumSurveyRoleType::calculated && wasMeasured.value_or(false);
+    return isAdjusted ? int(EnumSurveyRoleType::measured) : role;
 }
 
 bool StakingListQM::isInPlace(int role)
@@ -147,7 +154,7 @@ bool StakingListQM::isInPlace(int role)
 void StakingListQM::takeOff(const QStringList &names)
 {
     const auto isUnknown = [this](const QString &name) {
-        return m_points.FindPoint(name)->getRole() == EnumSurveyRoleType::toStakeOut && !m_rolesBefore.contains(name);
+        return m_points.FindPoint(name)->getRole() == EnumSurveyRoleType::toStakeOut && !m_before.contains(name);
     };
     if (const auto failure = std::ranges::any_of(names, isUnknown) ? readRolesBefore() : std::nullopt)
         return m_questions.tell(CLoadStr(text::StakingListTitle), failure->text);
@@ -156,10 +163,11 @@ void StakingListQM::takeOff(const QStringList &names)
         point.SetStakeOrder(0);
         if (point.getRole() != EnumSurveyRoleType::toStakeOut)
             return;
-        const int known = m_rolesBefore.value(point.getName()), before = known & ~isOfRecords;
-        point.setRole(before);
+        const Before before = m_before.value(point.getName());
+        point.setRole(before.role);
         // As long as it was listed, it was no ground. Leaving the list may not bend surfaces.
-        if ((known & isOfRecords) && !isInPlace(before) && point.getDTMAttribute() <= Dtm::determinebyfeature)
+        if (before.isOfRecords && !isInPlace(before.roleOnGround())
+            && point.getDTMAttribute() <= Dtm::determinebyfeature)
             point.setDTMAttribute(Dtm::donotinclude);
     });
 }
@@ -281,14 +289,14 @@ void StakingListQM::follow(const std::vector<PointNews> &news)
 {
     for (const PointNews &point : news) {
         if (point.kind == PointNews::Deleted)
-            m_rolesBefore.remove(point.name);
-        else if (point.kind == PointNews::Renamed && m_rolesBefore.contains(point.oldName()))
-            m_rolesBefore.insert(point.name, m_rolesBefore.take(point.oldName()));
-        else if (m_rolesBefore.contains(point.name) && hasMoved(point, m_points))
-            m_rolesBefore.remove(point.name); // it may have been typed anew, and the records tell
+            m_before.remove(point.name);
+        else if (point.kind == PointNews::Renamed && m_before.contains(point.oldName()))
+            m_before.insert(point.name, m_before.take(point.oldName()));
+        else if (m_before.contains(point.name) && hasMoved(point, m_points))
+            m_before.remove(point.name); // it may have been typed anew, and the records tell
         else if (point.kind == PointNews::Changed && isOfStaking(point.role) && !isOfStaking(point.roleBefore)
             && !point.isUndo && !hasMoved(point, m_points))
-            m_rolesBefore.insert(point.name, point.roleBefore);
+            m_before.insert(point.name, {point.roleBefore});
     }
     const auto isOfList = [](const PointNews &point) {
         return point.role == EnumSurveyRoleType::toStakeOut || point.role == EnumSurveyRoleType::stakedOut;

@@ -27,7 +27,8 @@ public:
     /// At the end of the list. False when none of them exists or is new to it.
     bool AddPoints(const QStringList &names);
     bool AddByName(const QString &name) { return AddPoints({name}); }
-    /// What a point was before it was listed or staked, one of EnumSurveyRoleType; null where nobody can tell.
+    /// What a point was before it was listed or staked, one of EnumSurveyRoleType; null where nobody can tell. An
+    /// adjusted point that was measured is still a measured one.
     int roleBefore(const CgPoint &point);
     /// Whether a point of that role marks a place that is there, whatever is staked afterwards.
     static bool isInPlace(int role);
@@ -70,5 +71,11 @@ private:
     CSvPnts &m_points;
     JobState &m_job;
     JobQuestions &m_questions;
-    QHash<QString, int> m_rolesBefore; // of listed and staked points, as far as they are known; see isOfRecords
+    struct Before {
+        int role = 0;
+        bool isOfRecords = false; ///< they do not tell whether the point came to be staked out or was listed later
+        std::optional<bool> wasMeasured = std::nullopt; ///< before an adjustment; the records tell
+        int roleOnGround() const;
+    };
+    QHash<QString, Before> m_before; // of listed and staked points, as far as it is known
 };

@@ -44,6 +44,7 @@ struct ReplayedPoint {
     int dtmAttribute = 0;
     int surveyKind = 0;
     int zone = 0;
+    bool wasMeasured = false; ///< also where an adjustment has made it a calculated point
 };
 
 struct ReplayResult {

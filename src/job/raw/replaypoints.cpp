@@ -47,6 +47,8 @@ bool ReplayPoints::store(ReplayedPoint point, qint64 line)
         m_adjusted[entry.firstLine] = point.record;
     else if (isAdjustment && isFirst && m_project.pointRecord(point.record.name))
         m_adjustedWithoutRecord[point.record.name] = point.record;
+    point.wasMeasured = point.role == EnumSurveyRoleType::measured
+        || (entry.exists && point.origin == ReplayedPoint::Added && entry.point.wasMeasured);
     if (!entry.exists)
         entry.firstLine = line;
     else if (inRecord(entry.point.record.code) == point.record.code)
@@ -67,7 +69,7 @@ void ReplayPoints::remove(const QString &name)
 void ReplayPoints::replace(const QString &name)
 {
     const Entry *own = find(name);
-    const Role role = own ? Role{own->point.role, own->traits.role} : Role();
+    const Role role = own ? Role{own->point.role, own->traits.role, own->point.wasMeasured} : Role();
     remove(name);
     if (own)
         m_replaced[name] = role;
@@ -133,8 +135,10 @@ void ReplayPoints::setCode(const QString &name, const QString &code)
 
 void ReplayPoints::setRole(const QString &name, int role)
 {
-    if (find(name))
-        m_own[name].point.role = role;
+    if (!find(name))
+        return;
+    m_own[name].point.role = role;
+    m_own[name].point.wasMeasured = role == EnumSurveyRoleType::measured;
 }
 
 void ReplayPoints::setTraits(const QString &name, const PointTraits &traits)
@@ -148,6 +152,7 @@ void ReplayPoints::setTraits(const QString &name, const PointTraits &traits)
     entry.traits.role = marked;
     if (const auto replaced = m_replaced.find(name); replaced != m_replaced.end()) {
         entry.point.role = replaced->second.told;
+        entry.point.wasMeasured = replaced->second.wasMeasured;
         entry.traits.role = replaced->second.marked;
     }
 }

@@ -75,6 +75,7 @@ private:
     struct Role {
         int told = 0; // by the record
         int marked = 0; // by the traits
+        bool wasMeasured = false;
     };
     std::unordered_map<QString, Role> m_replaced; // by the last record of the point
     std::unordered_map<qint64, PntXYZ> m_adjusted; // by first line

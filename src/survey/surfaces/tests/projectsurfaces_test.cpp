@@ -122,6 +122,8 @@ TEST_F(ProjectSurfacesTest, TellsWhatAReportHoldsAndLacksUnseen)
     EXPECT_THAT(report({"MAY", ofPoints}), HasSubstr("Points that MAY has already: 4."));
     surfaces->applySettings({.maximumSide = 15});
     EXPECT_THAT(report({ofPoints}), HasSubstr("Left out by Limit triangle sides: 350.000"));
+    const Path south{{{named("1", 0, 0, 0)}, {named("2", 20, 0, 0)}, {named("5", 10, 10, 1)}}};
+    EXPECT_THAT(report({ofPoints, {}, 0, south}), HasSubstr("Left out by Limit triangle sides: 50.000"));
 }
 
 TEST_F(ProjectSurfacesTest, NeverAnswersWhileStaleAndEqualsAFreshSurface)
@@ -241,6 +243,9 @@ TEST_F(ProjectSurfacesTest, WhatIsToBeStakedIsNoGroundUnlessItWasMeasured)
     };
     put(named("M", 8, 5, 77), PointOrigin::measured(PointOrigin::OfGround));
     put(named("K", 12, 15, 5), PointOrigin::imported(Role::controlPoint));
+    RawRecords adjustment = project.rawFile().records();
+    adjustment.WriteAddPoint(named("M", 8, 5, 78)); // by a benchmark, say
+    ASSERT_FALSE(project.Adjust(adjustment));
     const double ground = at(8, 15);
     int number = 100;
     for (const int role : {Role::toStakeOut, Role::stakedOut, Role::storedDuringStakeOut}) {
@@ -259,7 +264,7 @@ TEST_F(ProjectSurfacesTest, WhatIsToBeStakedIsNoGroundUnlessItWasMeasured)
     list.RemovePoint("S2");
     for (const char *stage : {"live", "reopened"}) {
         SCOPED_TRACE(stage);
-        EXPECT_EQ(at(8, 5), 77) << "it was measured before it was listed";
+        EXPECT_EQ(at(8, 5), 78) << "it was measured before it was adjusted and listed";
         EXPECT_EQ(at(11, 5), 66) << "it was measured before it was staked";
         EXPECT_EQ(at(14, 5), 55) << "it was measured before it was listed, staked and taken off the list";
         EXPECT_EQ(at(8, 15), ground);
@@ -269,7 +274,7 @@ TEST_F(ProjectSurfacesTest, WhatIsToBeStakedIsNoGroundUnlessItWasMeasured)
         surfaces->toggle(ofPoints);
     }
     coding.stakingList().ClearList();
-    EXPECT_EQ(at(8, 5), 77);
+    EXPECT_EQ(at(8, 5), 78);
     EXPECT_EQ(at(8, 15), ground) << "points of earlier versions bend nothing when they leave the list";
     EXPECT_EQ(at(12, 15), 5);
 }
