@@ -78,6 +78,25 @@ struct Origins : SetupInTheProgram, testing::WithParamInterface<Trial> {
         hand.at("Backsight summary").tap("Accept");
     }
     void store(const char *button = "Store") { hand.at("New point").tap(button); }
+    void markLine()
+    {
+        chooseMode("Reference line").at("Reference line").enter("Direction", GetParam() == Trial::Bearings ? "N0E" : "0").enter("First point to A", "10 m");
+        hand.enter("A to B", "20 m").enter("B to second point", "30 m").tap("First point");
+        shot({1015, 1980, 101});
+        hand.at("Reference line").tap("Second point");
+        shot({1015, 2040, 102});
+        hand.at("Reference line").enter("Instrument height", "1.5 m").tap("Accept");
+    }
+    void occupyRoom()
+    {
+        chooseMode("Occupy room").at("Occupy room").tap("Set up");
+        hand.at("Occupy room").enter("Instrument height", "1.5 m").enter("Origin easting", "2100 m");
+        hand.enter("Origin northing", "2500 m").enter("Origin elevation", "10 m").tap("Observe");
+        shot({990, 2005, 101});
+        hand.until("the shot", [this] { return !instruments().current().isMeasuring(); });
+        shot({1020, 2005, 100});
+        hand.at("Occupy room").tap("Accept").at("Station in the room").tap("Store").at("Set-up").tap("Skip");
+    }
     FigureVertex kerb() const { return bench.coding.figures().FindFigureById(figure)->first(); }
     QString file(const char *name, const QByteArray &contents) const
     {
@@ -134,6 +153,14 @@ const struct Door {
         }},
     {"a free station", "measured, ground, beside it, no code", [](Origins &o) { o.findStation("1.5 m"); }},
     {"a free station's axis", "measured, not ground, beside it, no code", [](Origins &o) { o.findStation("0"); }},
+    {"a station in a room", "measured, ground, beside it, no code", [](Origins &o) { o.occupyRoom(); }},
+    {"a reference line",
+        "calculated, ground, beside it, no code\n"
+        "calculated, ground, beside it, no code, from the station\n"
+        "calculated, not ground, beside it, no code, from the station\n"
+        "calculated, not ground, beside it, no code, from the station\n"
+        "calculated, ground, beside it, no code, from the station",
+        [](Origins &o) { o.markLine(); }},
     {"typed", "user entered point, ground, beside it, no code",
         [](Origins &o) {
             o.hand.at({}).then([&o] { EnterNewPoint(o.bench, {}); }).at("New point");
@@ -212,11 +239,15 @@ TEST_P(Origins, DecideWhatHappensToEachPoint)
         const QSet<QString> before = names();
         door.store(*this);
         ASSERT_TRUE(run());
-        const QSet<QString> stored = names() - before;
+        QStringList stored = (names() - before).values();
         ASSERT_FALSE(stored.isEmpty());
-        for (const QString &name : stored) {
-            EXPECT_EQ(kept(name).toStdString(), QString(door.kept).replace("the kerb", ends).toStdString());
-            all.emplace_back(name, kept(name));
+        std::ranges::sort(
+            stored, {}, [this](const QString &name) { return bench.points.FindPoint(name)->tableRecord(); });
+        const QStringList rows
+            = QString(door.kept).replace("the kerb", ends).replace("the station", stored[0]).split('\n');
+        for (qsizetype i = 0; i < stored.size(); ++i) {
+            EXPECT_EQ(kept(stored[i]).toStdString(), rows.value(i, rows.last()).toStdString());
+            all.emplace_back(stored[i], kept(stored[i]));
         }
     }
     // The records know it, too.

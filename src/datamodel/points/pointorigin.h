@@ -43,6 +43,7 @@ public:
     /// The same point, measured for another.
     PointOrigin aside() const { return {Aside, m_elevation}; }
 
+    Elevation elevation() const { return m_elevation; }
     /// One of EnumSurveyRoleType; 0 leaves a stored point its own.
     int role() const;
     /// One of EnumDTMAttributeType: whether surfaces leave it out, or its code decides. 0 leaves a stored point its
