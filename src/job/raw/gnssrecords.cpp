@@ -1,5 +1,6 @@
 #include "job/raw/gnssrecords.h"
 
+#include "job/raw/namedpoints.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
 
@@ -63,10 +64,9 @@ QString pairOf(const RawFields &fields, const char (&firstKey)[3], const char (&
 /// Follows the records of the points; statistics stay with a point for as long as its position does.
 class StatisticsReader {
 public:
-    explicit StatisticsReader(QHash<QString, GnssStatistics> &points) : m_points(points) { }
-
     void read(QByteArrayView line)
     {
+        ++m_line;
         const RawFields fields(line);
         if (ReplayNote::isNote(line))
             readNote(ReplayNote::read(line));
@@ -77,39 +77,30 @@ public:
         else if (!fields.isComment() && !fields.is("JB"))
             readRecord(fields);
     }
+    /// Of the present points, by name.
+    void take(QHash<QString, GnssStatistics> &points) const
+    {
+        for (const auto &[name, point] : m_named.present().asKeyValueRange()) {
+            if (const auto measured = m_statistics.constFind(point); measured != m_statistics.cend())
+                points.insert(name, *measured);
+        }
+    }
 
 private:
     void readNote(const std::optional<ReplayNote> &note)
     {
+        using enum ReplayNote::Kind;
         m_kept.clear();
         m_replaced.clear();
         if (!note)
             return;
-        if (note->kind == ReplayNote::Keep || note->kind == ReplayNote::Move) {
-            m_kept = note->name;
-        } else if (note->kind == ReplayNote::Replace) {
-            m_replaced = note->name;
-            m_points.remove(note->name);
-        } else if (note->kind == ReplayNote::Rename) {
+        const bool isKnown = m_named.read(*note);
+        if (note->kind == Rename)
             m_kept = note->text;
-            if (m_points.contains(note->name))
-                m_points.insert(note->text, m_points.take(note->name));
-            m_former.insert(note->text, m_former.take(note->name));
-        } else if (note->kind == ReplayNote::Step) {
-            m_former[note->name].push_back(
-                m_points.contains(note->name) ? std::optional(m_points.value(note->name)) : std::nullopt);
-        } else if (note->kind == ReplayNote::TakeBack) {
-            takeBackStep(note->name);
-        }
-    }
-
-    void takeBackStep(const QString &name)
-    {
-        m_points.remove(name);
-        auto &steps = m_former[name];
-        (steps.isEmpty() ? m_replaced : m_kept) = name;
-        if (const auto before = steps.isEmpty() ? std::nullopt : steps.takeLast())
-            m_points.insert(name, *before);
+        else if (note->kind == Keep || note->kind == Move || (note->kind == TakeBack && isKnown))
+            m_kept = note->name;
+        else if (note->kind == Replace || note->kind == TakeBack)
+            m_named.beginPlain(m_replaced = note->name);
     }
 
     void readEpoch(const RawFields &fields)
@@ -126,14 +117,13 @@ private:
             return;
         name = name.trimmed();
         if (fields.is("DP"))
-            m_former.remove(name);
+            m_named.remove(name);
         if (name == m_kept && fields.is("GS"))
             m_current.reset();
         else if (fields.is("GS") || (fields.is("GK") && name == m_replaced))
             readMeasured(fields, name);
-        else if (name != m_kept
-            && (fields.is("SP") || fields.is("DP") || fields.is("SS") || fields.is("TR") || fields.is("OB")))
-            m_points.remove(name);
+        else if (name != m_kept && (fields.is("SP") || fields.is("SS") || fields.is("TR") || fields.is("OB")))
+            m_named.beginPlain(name);
         if (fields.is("GS") || fields.is("GK"))
             m_current.reset(); // the next point has measurements of its own
         if (!fields.is("DP"))
@@ -144,18 +134,20 @@ private:
     // offset, its coordinates.
     void readMeasured(const RawFields &fields, const QString &name)
     {
-        m_points.remove(name);
+        const Footing::Value point = Footing::valueAt(m_line);
+        m_named.begin(name, point);
         for (const QString &place : {m_position, pairOf(fields, "N ", "E ")}) {
             if (m_current)
                 m_byPlace.insert(place, *m_current);
             if (m_current || (name == m_replaced && m_byPlace.contains(place)))
-                m_points.insert(name, m_byPlace.value(place));
+                m_statistics.insert(point, m_byPlace.value(place));
         }
     }
 
-    QHash<QString, GnssStatistics> &m_points;
+    qint64 m_line = 0;
+    NamedPoints m_named;
+    QHash<Footing::Value, GnssStatistics> m_statistics;
     QHash<QString, GnssStatistics> m_byPlace;
-    QHash<QString, QList<std::optional<GnssStatistics>>> m_former; // before each step that was not taken back
     std::optional<GnssStatistics> m_current;
     QString m_position; // of the last epoch
     QString m_kept; // the names that the last note spoke of
@@ -166,9 +158,11 @@ private:
 
 std::optional<Failure> readGnssStatistics(const CTDSRaw &raw, QHash<QString, GnssStatistics> &points)
 {
-    StatisticsReader reader(points);
-    return raw.readRecords([&](qint64, QByteArrayView line, bool isDamaged) {
+    StatisticsReader reader;
+    auto failure = raw.readRecords([&](qint64, QByteArrayView line, bool isDamaged) {
         if (!isDamaged)
             reader.read(line);
     });
+    reader.take(points);
+    return failure;
 }

@@ -24,14 +24,16 @@ void NamedPoints::remove(const QString &name)
     m_former.remove(name);
 }
 
-void NamedPoints::read(const ReplayNote &note)
+bool NamedPoints::read(const ReplayNote &note)
 {
     const QString &name = note.name, &newName = note.text;
     if (note.kind == ReplayNote::Step) {
         m_former[name] << find(name);
     } else if (note.kind == ReplayNote::TakeBack) {
-        if (QList<Value> &steps = m_former[name]; !steps.isEmpty())
-            put(name, steps.takeLast());
+        QList<Value> &steps = m_former[name];
+        if (steps.isEmpty())
+            return false;
+        put(name, steps.takeLast());
     } else if (note.kind == ReplayNote::Remember) {
         m_remembered[name] = find(name);
     } else if (note.kind == ReplayNote::Restore) {
@@ -43,4 +45,5 @@ void NamedPoints::read(const ReplayNote &note)
         if (m_remembered.contains(name))
             m_remembered.insert(newName, m_remembered.take(name));
     }
+    return true;
 }

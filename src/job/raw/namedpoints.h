@@ -20,8 +20,8 @@ public:
     /// The same, for one that rests on nothing: as long as nothing uses it, it need not be remembered.
     void beginPlain(const QString &name) { m_present.remove(name); }
     void remove(const QString &name);
-    /// What the note does to its point.
-    void read(const ReplayNote &note);
+    /// What the note does to its point. False for a step taken back of which no record tells where it began.
+    bool read(const ReplayNote &note);
     const QHash<QString, Value> &present() const { return m_present; }
 
 private:
