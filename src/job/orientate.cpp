@@ -3,6 +3,7 @@
 #include "foundation/geometry/cogocalc.h"
 #include "units/surveyutility.h"
 
+#include <algorithm>
 #include <cmath>
 
 bool isAtPlace(const PntXYZ &one, const PntXYZ &other)
@@ -13,8 +14,24 @@ bool isAtPlace(const PntXYZ &one, const PntXYZ &other)
     return agree(one.x, other.x) && agree(one.y, other.y) && agree(one.z, other.z);
 }
 
+void StationControl::add(Pnt known, bool hasDistance)
+{
+    known.z = hasDistance ? known.z : undefined;
+    const auto sighted = std::ranges::find(points, known.name, &Pnt::name);
+    if (sighted == points.end())
+        points.push_back(known);
+    else if (hasDistance)
+        sighted->z = known.z;
+}
+
+bool StationControl::isAt(const Pnt &known, const PntXYZ &now)
+{
+    return isAtPlace(known, {now.x, now.y, isDefined(known.z) ? now.z : undefined});
+}
+
 void COrientate::Clear()
 {
+    m_control = {};
     m_occupied.clear();
     m_backsight.clear();
     azimuthSet = observationSet = heightSet = false;
@@ -39,29 +56,43 @@ bool COrientate::IsComplete(bool withObservation, const CSurveyUtility &units)
     if (!azimuthSet || !heightSet || (withObservation && !observationSet))
         return false;
     const auto occupied = GetOccupiedPoint(), backsight = GetBacksightPoint();
-    if (!occupied || !holdsFor(occupied, backsight))
+    if (!occupied || !holds())
         return false;
     if (withObservation && backsight)
         backsightAzimuth = units.ApplyDirectionType(azm(*occupied, *backsight));
     return true;
 }
 
-bool COrientate::holdsWith(const Pnt &moved) const
+void COrientate::SetOccupiedPoint(const QString &name)
 {
-    const auto now = [&moved](const QString &name, const std::optional<Pnt> &point) {
-        return name == moved.name ? std::optional(moved) : point;
-    };
-    return holdsFor(now(m_occupied, GetOccupiedPoint()), now(m_backsight, GetBacksightPoint()));
+    if (name != m_occupied)
+        m_control = {};
+    m_occupied = known(name, m_occupiedPlace);
+}
+
+bool COrientate::restsOn(const QString &name) const
+{
+    return !name.isEmpty()
+        && (name == m_occupied || name == m_backsight || std::ranges::count(m_control.points, name, &Pnt::name) > 0);
 }
 
 // A backsight that moves along the sight, or in height, turns nothing.
-bool COrientate::holdsFor(const std::optional<Pnt> &occupied, const std::optional<Pnt> &backsight) const
+bool COrientate::holdsWith(const std::vector<Pnt> &moved) const
 {
     constexpr double rounding = 0.001, recordedDirection = 0.5e-6; // radians
+    const auto now = [&](const QString &name) {
+        const auto point = std::ranges::find(moved, name, &Pnt::name);
+        return point == moved.end() ? find(name) : std::optional(*point);
+    };
+    const auto isAtPlaceNow = [&now](const Pnt &known) {
+        const auto point = now(known.name);
+        return !point || StationControl::isAt(known, *point);
+    };
+    const auto occupied = now(m_occupied), backsight = now(m_backsight);
     PntXYZ place = m_occupiedPlace;
     if (occupied && !isDefined(place.z - occupied->z)) // one that gets its elevation later has not moved
         place.z = occupied->z;
-    if (occupied && !isAtPlace(*occupied, place))
+    if ((occupied && !isAtPlace(*occupied, place)) || !std::ranges::all_of(m_control.points, isAtPlaceNow))
         return false;
     if (!occupied || !backsight || isAtPlace(*backsight, m_backsightPlace))
         return true;
@@ -70,8 +101,16 @@ bool COrientate::holdsFor(const std::optional<Pnt> &occupied, const std::optiona
     return std::abs(turned) * distance < rounding + recordedDirection * distance;
 }
 
+void COrientate::restOnControlOf(const COrientate &before)
+{
+    if (m_control.points.empty() && m_occupied == before.m_occupied && before.holds())
+        m_control = before.m_control;
+}
+
 void COrientate::holdForPresentPlaces()
 {
+    if (!holds()) // the surveyor knew it, and stands there all the same
+        m_control = {};
     SetOccupiedPoint(m_occupied);
     SetBacksightPoint(m_backsight);
 }
@@ -107,11 +146,16 @@ void COrientate::pointRenamed(const QString &oldName, const QString &newName)
         if (*name == oldName)
             *name = newName;
     }
+    for (Pnt &known : m_control.points) {
+        if (known.name == oldName)
+            known.name = newName;
+    }
 }
 
 bool COrientate::pointDeleted(const QString &name)
 {
-    if (!restsOn(name))
+    std::erase_if(m_control.points, [&name](const Pnt &known) { return known.name == name; });
+    if (name.isEmpty() || (name != m_occupied && name != m_backsight))
         return false;
     Clear();
     return true;

@@ -6,6 +6,7 @@
 #include <QString>
 
 #include <optional>
+#include <vector>
 
 class CSurveyUtility;
 
@@ -20,6 +21,15 @@ public:
 
 /// Whether that is the same place: a list of points that comes back with three decimals has moved nothing.
 bool isAtPlace(const PntXYZ &one, const PntXYZ &other);
+
+/// The known points that a free station was found from, each where it lay. One that was sighted without a distance has
+/// told no height, and has none here.
+struct StationControl {
+    void add(Pnt known, bool hasDistance);
+    static bool isAt(const Pnt &known, const PntXYZ &now);
+
+    std::vector<Pnt> points = {};
+};
 
 /// One orientation of the instrument: where it stands, what it was oriented to, and how much of that is known.
 /// Points are remembered by name and looked up when asked for, so a deleted one is gone. It holds while they lie where
@@ -37,15 +47,19 @@ public:
     bool IsComplete(bool withObservation, const CSurveyUtility &units);
     void ComputeBacksightAzimuth(const CSurveyUtility &units);
 
-    void SetOccupiedPoint(const QString &name) { m_occupied = known(name, m_occupiedPlace); }
+    void SetOccupiedPoint(const QString &name);
     void SetBacksightPoint(const QString &name) { m_backsight = known(name, m_backsightPlace); }
     std::optional<Pnt> GetOccupiedPoint() const { return find(m_occupied); }
     std::optional<Pnt> GetBacksightPoint() const { return find(m_backsight); }
     /// Its points lie where they lay, as far as that turns or lifts what is measured.
-    bool holds() const { return holdsFor(GetOccupiedPoint(), GetBacksightPoint()); }
-    /// The same once this point lies there.
-    bool holdsWith(const Pnt &moved) const;
-    bool restsOn(const QString &name) const { return !name.isEmpty() && (name == m_occupied || name == m_backsight); }
+    bool holds() const { return holdsWith({}); }
+    /// The same where these points lie there.
+    bool holdsWith(const std::vector<Pnt> &moved) const;
+    bool restsOn(const QString &name) const;
+    /// The station was found from these, and has to be found anew when one of them lies elsewhere.
+    void restOn(const StationControl &control) { m_control = control; }
+    /// Likewise, where the instrument still stands on that station.
+    void restOnControlOf(const COrientate &before);
     /// From now on it holds for the places that they have now, or for those that they had.
     void holdForPresentPlaces();
     void holdForStationAt(const PntXYZ &place) { m_occupiedPlace = place; }
@@ -72,11 +86,11 @@ public:
 private:
     QString known(const QString &name, PntXYZ &place) const;
     std::optional<Pnt> find(const QString &name) const;
-    bool holdsFor(const std::optional<Pnt> &occupied, const std::optional<Pnt> &backsight) const;
 
     const PointSource *m_points; // borrowed: the project outlives its set-ups
     QString m_occupied; // empty: not set
     QString m_backsight;
     PntXYZ m_occupiedPlace; // where they lay when they were set
     PntXYZ m_backsightPlace;
+    StationControl m_control; // of a free station
 };

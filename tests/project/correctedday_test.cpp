@@ -6,12 +6,19 @@
 #include "exchange/points/coordinateimport.h"
 #include "foundation/files/freename.h"
 #include "job/jobstate.h"
+#include "job/points/nextpointid.h"
+#include "job/points/pointentry.h"
+#include "job/raw/adjustment.h"
 #include "job/raw/consequences.h"
 #include "job/raw/rawreplay.h"
 #include "project/basischange.h"
 
+#include "survey/control/editreach.h"
+#include "survey/control/editrepeats.h"
 #include "survey/control/multiset.h"
 #include "survey/control/rawedit.h"
+#include "survey/control/resection.h"
+#include "survey/setup/checks.h"
 #include "survey/setup/setupcommit.h"
 
 #include <QDir>
@@ -64,6 +71,7 @@ struct Day {
     void store(const PointToStore &point, const RawRecords &records, const PntXYZ &truth);
     void correct(const RawEdit &edit);
     void correct(const QString &wrong, const QString &right);
+    void hear(const Consequences &found);
     void expectTruth(const char *when);
 
     std::mt19937 random;
@@ -80,11 +88,12 @@ struct Day {
     std::map<QString, int> legs; // from a known point
     std::set<QString> fitted; // measured by GNSS, or shot from there
     QString station;
+    std::set<QString> control; // that it was found from
     QString backsight, typedBacksight;
     double circleZero = 0;
     TypedHeight instrument, pole{2, 2}, antenna{2, 2};
     std::map<QString, QString> corrections; // wrong fields of records, each with what it should say
-    std::set<QString> wrongControl; // typed a step aside
+    std::set<QString> wrongControl; // typed a step aside, or too low
     std::set<QString> named; // as staying behind
 };
 
@@ -199,6 +208,7 @@ void moveInstrument(Day &day)
     if (!day.station.isEmpty())
         endSetup(day.project.points(), day.project.job());
     day.station = day.anyStation();
+    day.control.clear();
     day.typedBacksight = day.backsight = day.anyBacksight();
     if (day.pick(4) == 0)
         typeOtherBacksight(day);
@@ -207,6 +217,49 @@ void moveInstrument(Day &day)
     if (day.instrument.isWrong())
         day.corrections[field("LS,HI", day.instrument.typed)] = field("LS,HI", day.instrument.truth);
     orient(day, false);
+}
+
+Pnt newPoint(Day &day)
+{
+    Pnt point(1000 + day.pick(300000) / 1e3, 2000 + day.pick(300000) / 1e3, 100 + day.pick(5000) / 1e3);
+    point.name = QString::number(day.truth.size());
+    return point;
+}
+
+/// Perhaps from control that is still wrong.
+void findStation(Day &day)
+{
+    if (!day.station.isEmpty())
+        endSetup(day.project.points(), day.project.job());
+    Pnt station = newPoint(day);
+    day.station = station.name;
+    const PntXYZ truth = day.truth[station.name] = station;
+    day.backsight = day.typedBacksight = day.anyBacksight();
+    day.circleZero = day.pick(360);
+    day.instrument.truth = day.instrument.typed = day.anyHeight();
+    day.control = {day.backsight, QStringLiteral("C0"), QStringLiteral("C3")};
+    if (!day.wrongControl.empty())
+        day.control.insert(*day.wrongControl.begin());
+    CResection resection;
+    resection.instrumentHeight = day.instrument.typed;
+    CSvPnts &points = day.project.points();
+    for (const QString &name : day.control)
+        resection.AddObservation(*points.pointRecord(name), day.sight(name, {2, 2}));
+    JobState &job = day.project.job();
+    ASSERT_TRUE(resection.Compute(reductionRules(job))) << qPrintable(resection.message);
+    static_cast<PntXYZ &>(station) = resection.GetStationPoint();
+    RawRecords records = day.project.rawFile().records();
+    resection.writeRecords(records, job.units);
+    records.WriteStorePoint(station);
+    day.store({.record = station, .origin = PointOrigin::station(resection.instrumentHeight)}, records, truth);
+    day.legs[station.name] = 1;
+    SetupRecord setup{.orientation = COrientate(&points)};
+    setup.orientation.SetOccupiedPoint(day.station);
+    setup.orientation.restOn(resection.control());
+    setup.orientation.SetBacksightPoint(day.backsight);
+    setup.orientation.instrumentHeight = day.instrument.typed;
+    setup.orientation.backsightShot = day.sight(day.backsight, {2, 2});
+    ASSERT_FALSE(putSetupInForce(setup, {}, points, job));
 }
 
 void takeOtherPole(Day &day)
@@ -225,13 +278,6 @@ void turnCircle(Day &day)
     Shot &shot = day.project.job().orientation.backsightShot;
     shot.horizontal = normang(shot.horizontal - 10);
     day.project.rawFile().WriteSetupCheck();
-}
-
-Pnt newPoint(Day &day)
-{
-    Pnt point(1000 + day.pick(300000) / 1e3, 2000 + day.pick(300000) / 1e3, 100 + day.pick(5000) / 1e3);
-    point.name = QString::number(day.truth.size());
-    return point;
 }
 
 void shoot(Day &day)
@@ -369,7 +415,7 @@ void typeWrongControl(Day &day)
     Pnt point = newPoint(day);
     point.name.prepend('E');
     const PntXYZ truth = point;
-    point.x += 1;
+    point.x += day.pick(2);
     point.z -= 0.5;
     day.wrongControl.insert(point.name);
     day.store({.record = point, .origin = PointOrigin::typed()}, day.project.rawFile().records(), truth);
@@ -389,44 +435,96 @@ void importOver(Day &day, const Pnt &point)
     ASSERT_FALSE(import.run(options, result));
 }
 
-/// In the raw data file all follow. By another door they stay, and he leaves those alone that were named.
+/// The surveyor leaves those alone that were named.
+void Day::hear(const Consequences &found)
+{
+    for (const QString &name : found.held + found.behind) {
+        const Pnt wrong = project.points().pointRecord(name).value_or(Pnt());
+        const PntXYZ &place = truth[name];
+        EXPECT_GT(std::hypot(wrong.x - place.x, wrong.y - place.y, wrong.z - place.z), 0.05)
+            << "a false alarm about " << qPrintable(name);
+        named.insert(name);
+        legs[name] = 2; // nobody stands there
+    }
+}
+
+void correctRecord(Day &day, const Pnt &right)
+{
+    QStringList lines;
+    ASSERT_FALSE(readRawLines(day.project.rawFile(), lines));
+    const auto typed
+        = std::ranges::find_if(lines, [&](const QString &line) { return line.startsWith("SP,PN" + right.name + ','); });
+    ASSERT_NE(typed, lines.end());
+    RawRecords record = day.project.rawFile().records();
+    record.WriteStorePoint(right);
+    const RawEdit edit{
+        RawEdit::Replace, typed - lines.begin(), QString::fromUtf8(record.lines()).section('\n', -2, -2)};
+    day.hear(consequencesOf(day.project.rawFile(), lines, withRepeats(lines, edit).lines, edit));
+    day.correct(edit);
+}
+
+/// On the point's page.
+void correctEntry(Day &day, const Pnt &right)
+{
+    CSvPnts &points = day.project.points();
+    PointEntry entry(points, day.project.nextPointId());
+    entry.begin(*points.pointRecord(right.name), PointOrigin::asBefore());
+    static_cast<PntXYZ &>(entry.point) = right;
+    const Consequences found = entry.consequencesOfMove(day.project.job());
+    day.hear(found);
+    entry.isMoveSettled = true;
+    ASSERT_FALSE(points.AddOrReplacePoint(entry.toStore()));
+    EXPECT_EQ(found.ofSetup, !day.station.isEmpty() && !day.project.job().orientation.holds());
+}
+
+/// Of a station that is only too low.
+void correctByBenchmark(Day &day)
+{
+    JobState &job = day.project.job();
+    const QString mark = day.anyBacksight();
+    RawRecords records = day.project.rawFile().records();
+    writeBenchmark(records, {onFaceOne(day.sight(mark, day.pole)), day.instrument.typed, day.truth[mark].z, mark}, job);
+    Consequences found;
+    ASSERT_FALSE(findConsequences(day.project.rawFile(), records, nullptr, found));
+    day.hear(found);
+    ASSERT_FALSE(day.project.Adjust(records));
+    EXPECT_TRUE(job.orientation.holds());
+}
+
+/// By the raw data file and a benchmark all follow, but for free stations. By other doors nothing does.
 void correctControl(Day &day)
 {
     if (day.wrongControl.empty())
         return;
-    Pnt right(day.truth[*day.wrongControl.begin()]);
-    right.name = day.wrongControl.extract(day.wrongControl.begin()).value();
-    RawRecords record = day.project.rawFile().records();
-    if (const int door = day.pick(3); door == 0) {
-        QStringList lines;
-        ASSERT_FALSE(readRawLines(day.project.rawFile(), lines));
-        const auto typed = std::ranges::find_if(
-            lines, [&](const QString &line) { return line.startsWith("SP,PN" + right.name + ','); });
-        ASSERT_NE(typed, lines.end());
-        record.WriteStorePoint(right);
-        const QString text = QString::fromUtf8(record.lines()).section('\n', -2, -2);
-        return day.correct({RawEdit::Replace, typed - lines.begin(), text});
+    const QString name = day.wrongControl.extract(day.wrongControl.begin()).value();
+    Pnt right(day.truth[name]);
+    right.name = name;
+    CSvPnts &points = day.project.points();
+    const bool isLow = std::abs(points.pointRecord(name)->x - right.x) < 0.5;
+    const bool hasHeights = !day.instrument.isWrong() && !day.pole.isWrong();
+    if (name == day.station && isLow && hasHeights && day.pick(2))
+        return correctByBenchmark(day);
+    const int door = day.pick(4);
+    if (door == 0) {
+        correctRecord(day, right);
+    } else if (door == 1) {
+        correctEntry(day, right);
     } else {
         Consequences found;
-        ASSERT_FALSE(findConsequences(day.project.rawFile(), {right.name}, found));
-        for (const QString &name : found.behind) {
-            const Pnt wrong = day.project.points().pointRecord(name).value_or(Pnt());
-            const PntXYZ &truth = day.truth[name];
-            EXPECT_GT(std::hypot(wrong.x - truth.x, wrong.y - truth.y, wrong.z - truth.z), 0.05)
-                << "a false alarm about " << qPrintable(name);
-            day.named.insert(name);
-            day.legs[name] = 2; // nobody stands there
-        }
-        if (door == 1)
-            ASSERT_FALSE(day.project.points().AddOrReplacePoint(
-                {.record = right, .origin = PointOrigin::asBefore(), .replace = true}));
+        ASSERT_FALSE(findConsequences(day.project.rawFile(), {name}, found));
+        day.hear(found);
+        if (door == 2)
+            ASSERT_FALSE(
+                points.AddOrReplacePoint({.record = right, .origin = PointOrigin::asBefore(), .replace = true}));
         else
             importOver(day, right);
     }
-    EXPECT_EQ(day.station == right.name, !day.station.isEmpty() && !day.project.job().orientation.holds());
-    if (day.station == right.name || day.named.contains(day.station)) {
-        endSetup(day.project.points(), day.project.job());
+    const bool restsOnIt = day.control.contains(name) || (door > 0 && day.station == name);
+    EXPECT_EQ(restsOnIt, !day.station.isEmpty() && !day.project.job().orientation.holds()) << "door " << door;
+    if (restsOnIt || day.named.contains(day.station)) {
+        endSetup(points, day.project.job());
         day.station.clear();
+        day.control.clear();
     }
 }
 
@@ -576,10 +674,10 @@ void Day::expectTruth(const char *when)
 const struct {
     void (*run)(Day &);
     int weight;
-} actions[] = {{moveInstrument, 3}, {orientAgain, 3}, {turnCircle, 1}, {takeOtherPole, 2}, {shoot, 10},
-    {measureInSets, 2}, {measureByGnss, 4}, {applySiteFit, 1}, {raiseSite, 1}, {adjust, 1}, {correctOne, 3},
-    {typeWrongControl, 2}, {correctControl, 2}, {takeBack, 2}, {beginNewRawFile, 1}, {putBackOlderTable, 1},
-    {changeScaleAndDirections, 2}, {goOnInACopy, 1}};
+} actions[] = {{moveInstrument, 3}, {findStation, 1}, {orientAgain, 3}, {turnCircle, 1}, {takeOtherPole, 2},
+    {shoot, 10}, {measureInSets, 2}, {measureByGnss, 4}, {applySiteFit, 1}, {raiseSite, 1}, {adjust, 1},
+    {correctOne, 3}, {typeWrongControl, 2}, {correctControl, 2}, {takeBack, 2}, {beginNewRawFile, 1},
+    {putBackOlderTable, 1}, {changeScaleAndDirections, 2}, {goOnInACopy, 1}};
 
 TEST(CorrectedDay, EndsWithEveryPointInItsTruePlace)
 {

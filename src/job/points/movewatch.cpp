@@ -23,16 +23,19 @@ MoveWatch::MoveWatch(CSvPnts &points, JobState &job, JobQuestions &questions)
 // Not told at once: the message would hold up those who are still to hear of the change.
 void MoveWatch::note(const std::vector<PointNews> &news)
 {
-    const bool isDue = !m_moved.isEmpty();
+    const bool isDue = !m_moved.empty();
     for (const PointNews &point : news) {
         if (!point.isMoveOpen)
             continue;
-        m_moved << point.name;
+        if (std::ranges::count(m_moved, point.name, &Pnt::name) == 0) {
+            m_moved.emplace_back(*point.before);
+            m_moved.back().name = point.name;
+        }
         const auto now = m_points.pointRecord(point.name);
-        if (!now || !point.before || !isAtPlaceInPlan(*point.before, *now))
+        if (!now || !isAtPlaceInPlan(*point.before, *now))
             m_turning << point.name;
     }
-    if (isDue || m_moved.isEmpty())
+    if (isDue || m_moved.empty())
         return;
     m_since = m_points.lastStep();
     QMetaObject::invokeMethod(this, &MoveWatch::tell, Qt::QueuedConnection);
@@ -40,17 +43,18 @@ void MoveWatch::note(const std::vector<PointNews> &news)
 
 void MoveWatch::tell()
 {
-    QStringList moved = std::exchange(m_moved, {});
+    const std::vector<Pnt> before = std::exchange(m_moved, {});
     const QStringList turning = std::exchange(m_turning, {});
-    moved.removeDuplicates();
+    QStringList moved;
+    for (const Pnt &point : before)
+        moved << point.name;
     QStringList lifted = moved;
     lifted.removeIf([&](const QString &name) { return turning.contains(name); });
     Consequences found;
     if (moved.isEmpty() || findConsequences(m_points.raw(), moved, found, m_since, lifted))
         return;
     const COrientate &setup = m_job.orientation;
-    const auto isOfSetup = [&setup](const QString &name) { return setup.restsOn(name); };
-    found.ofSetup = setup.azimuthSet && (found.ofSetup || (std::ranges::any_of(moved, isOfSetup) && !setup.holds()));
+    found.ofSetup = setup.azimuthSet && !setup.holds() && setup.holdsWith(before);
     if (const QString text = found.text(); !text.isEmpty())
         m_questions.tell(CLoadStr(text::MovedTitle), CLoadStr(text::MovedPoints).arg(someNames(moved)) + "\n\n" + text);
 }

@@ -18,7 +18,7 @@ private:
     CSvPnts &m_points;
     JobState &m_job;
     JobQuestions &m_questions;
-    QStringList m_moved; // since then, not told yet
+    std::vector<Pnt> m_moved; // not told yet; where they lay before
     QStringList m_turning; // of them, those that were not only lifted
     qint64 m_since = 0;
 };

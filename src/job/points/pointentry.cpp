@@ -100,7 +100,7 @@ Consequences PointEntry::consequencesOfMove(const JobState &job) const
     std::ignore = findConsequences(
         m_points.raw(), moved, found, std::nullopt, isAtPlaceInPlan(stored->NewPnt(), point) ? moved : QStringList());
     const COrientate &setup = job.orientation;
-    found.ofSetup = setup.azimuthSet && setup.holds() && (found.ofSetup || !setup.holdsWith(point));
+    found.ofSetup = setup.azimuthSet && setup.holds() && !setup.holdsWith({point});
     return found;
 }
 

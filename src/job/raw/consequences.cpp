@@ -27,6 +27,8 @@ namespace {
 {
     const Progress::Part work(raw.progress());
     std::optional<Failure> failure;
+    constexpr qint64 usualRecordLength = 80;
+    notes.expect(raw.size() / usualRecordLength);
     do {
         RawReplay replay = raw.newReplay(ReplayMode::RestoreState);
         replay.footing() = std::move(notes);
@@ -43,11 +45,19 @@ bool isAtPlaceInPlan(const PntXYZ &one, const PntXYZ &other)
     return isAtPlace({one.x, one.y, 0}, {other.x, other.y, 0});
 }
 
-QString Consequences::text() const
+QStringList Consequences::inForce() const
 {
     QStringList parts;
     if (ofSetup)
         parts << CLoadStr(text::ConsequenceSetup);
+    if (ofFit)
+        parts << CLoadStr(text::ConsequenceFit);
+    return parts;
+}
+
+QString Consequences::text() const
+{
+    QStringList parts = inForce();
     if (!held.isEmpty())
         parts << CLoadStr(text::ConsequenceHeld).arg(someNames(held + behind));
     else if (!behind.isEmpty())
@@ -86,10 +96,7 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
     found.behind = notes.names(fates, {Footing::Follows});
     const QSet<QString> themselves(points.begin(), points.end());
     found.behind.removeIf([&](const QString &name) { return themselves.contains(name); });
-    found.ofFit = fates.contains(notes.inForce(FootingNotes::Fit));
-    // The station itself was found from them, such as by a resection.
-    const FootingNotes::Value station = notes.setups().empty() ? 0 : notes.setups().back().station;
-    found.ofSetup = fates.contains(station) && std::ranges::find(changed, station) == changed.end();
+    found.ofFit = fates.reach(notes.inForce(FootingNotes::Fit));
     return std::nullopt;
 }
 
@@ -113,9 +120,11 @@ public:
         return point == m_points.end() ? nullptr : &point->second;
     }
     const FootingNotes &notes() const { return m_notes; }
+    bool holdsSetup() const { return m_holdsSetup; }
 
 private:
     FootingNotes m_notes;
+    bool m_holdsSetup = false;
     std::unordered_map<Footing::Value, Point> m_points;
 };
 
@@ -132,13 +141,18 @@ Recomputed::Recomputed(RawReplay replay, Progress::Part reading, const QStringLi
             replay.read(lines[line].toUtf8());
         }
     } while (replay.needsSecondPass());
-    const std::vector<ReplayedPoint> points = replay.finish().points;
+    const ReplayResult result = replay.finish();
     m_notes = std::move(replay.footing());
-    m_points.reserve(points.size());
-    for (const ReplayedPoint &point : points) {
+    m_points.reserve(result.points.size());
+    const COrientate &setup = result.state.orientation;
+    std::vector<Pnt> ofSetup;
+    for (const ReplayedPoint &point : result.points) {
         const Footing::Value value = m_notes.named().find(point.record.name);
         m_points[value] = {point.record, point.origin == ReplayedPoint::Computed && !m_notes.isMean(value)};
+        if (setup.restsOn(point.record.name))
+            ofSetup.push_back(point.record);
     }
+    m_holdsSetup = setup.azimuthSet && setup.holdsWith(ofSetup);
 }
 
 /// The fields with the two values of a record; 0 for one that has a single value.
@@ -214,5 +228,6 @@ Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, Po
     });
     return {.held = after.notes().names(fates, {Footing::Held}),
         .behind = after.notes().names(fates, {Footing::Behind}),
-        .ofFit = fates.contains(after.notes().inForce(FootingNotes::Fit))};
+        .ofFit = fates.reach(after.notes().inForce(FootingNotes::Fit)),
+        .ofSetup = before.holdsSetup() && !after.holdsSetup()};
 }

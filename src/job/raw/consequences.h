@@ -19,10 +19,12 @@ struct Consequences {
     QStringList held; ///< stay, because their own records have their place
     QStringList behind; ///< measured or computed from what stays, at first hand or through others
     bool ofFit = false; ///< the local transformation in force was computed from it
-    bool ofSetup = false; ///< the total station's set-up holds no longer; the job knows
+    bool ofSetup = false; ///< the total station's set-up holds no longer; of points, the job knows
 
     /// For the surveyor, before it happens or after; empty where nothing else is concerned.
     QString text() const;
+    /// Of that, what has to be done anew before work goes on.
+    QStringList inForce() const;
 };
 
 /// These points are about to lie elsewhere, or to be others. Their old records stay, so nothing that was measured or

@@ -46,20 +46,37 @@ void Footing::join(const Footing &other)
         add(value, on);
 }
 
+Footing::Fate Footing::Fates::of(Value value) const
+{
+    if (value >= 0)
+        return std::size_t(value) < m_ofRecords.size() ? m_ofRecords[std::size_t(value)] : Untouched;
+    const auto other = m_ofOthers.find(value);
+    return other == m_ofOthers.end() ? Untouched : other->second;
+}
+
+Footing::Fate &Footing::Fates::at(Value value)
+{
+    if (value < 0)
+        return m_ofOthers[value];
+    if (std::size_t(value) >= m_ofRecords.size())
+        m_ofRecords.resize(std::max(std::size_t(value) + 1, 2 * m_ofRecords.size()));
+    return m_ofRecords[std::size_t(value)];
+}
+
 // Nearly every value rests on earlier ones, so the first round finds them all. An adjustment comes later than its
 // point.
 Footing::Fates Footing::fatesAfter(const std::vector<Value> &changed, const Judge &judge) const
 {
     Fates fates;
     for (const Value value : changed)
-        fates[value] = Follows;
+        fates.at(value) = Follows;
     bool isSettled = false;
     const auto follow = [&](Value value, Value on) {
-        const auto base = fates.find(on);
-        if (base == fates.end() || base->second == Untouched)
+        const Fate base = fates.of(on);
+        if (base == Untouched)
             return;
-        const Fate now = base->second != Follows ? Behind : judge && !isNode(value) ? judge(value) : Follows;
-        if (Fate &fate = fates[value]; fate < Held && now > fate) {
+        const Fate now = base != Follows ? Behind : judge && !isNode(value) ? judge(value) : Follows;
+        if (Fate &fate = fates.at(value); fate < Held && now > fate) {
             fate = now;
             isSettled = false;
         }

@@ -40,7 +40,17 @@ public:
         Held, ///< it stays, because its own record has its place
         Behind, ///< it rests on one that is held, and is wrong even if it moves
     };
-    using Fates = std::unordered_map<Value, Fate>;
+    class Fates {
+    public:
+        Fate of(Value value) const;
+        Fate &at(Value value);
+        /// What becomes of it is not the same as before.
+        bool reach(Value value) const { return of(value) != Untouched; }
+
+    private:
+        std::vector<Fate> m_ofRecords; // by value
+        std::unordered_map<Value, Fate> m_ofOthers;
+    };
     /// Tells of a value that rests on a changed one whether it follows, is held, or is not touched by that change.
     using Judge = std::function<Fate(Value)>;
     /// Of these and of all that rests on them, directly or through others. Without a judge everything follows.

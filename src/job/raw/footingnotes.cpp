@@ -9,10 +9,12 @@
 void FootingNotes::beginPass()
 {
     const Points points = m_points;
-    const qint64 lineAfter = m_lineAfter;
+    const qint64 lineAfter = m_lineAfter, expected = m_expected;
     const QSet<QString> replacedBacksights = m_replacedBacksights;
     *this = FootingNotes();
     keep(points, lineAfter);
+    expect(expected);
+    m_named.reserve(expected);
     m_replacedBacksights = replacedBacksights;
 }
 
@@ -238,8 +240,7 @@ QStringList FootingNotes::names(const Footing::Fates &fates, std::initializer_li
 {
     std::vector<std::pair<Value, QString>> found;
     for (const auto &[name, point] : m_named.present().asKeyValueRange()) {
-        const auto fate = fates.find(point);
-        if (fate != fates.end() && std::ranges::find(which, fate->second) != which.end())
+        if (std::ranges::find(which, fates.of(point)) != which.end())
             found.emplace_back(point, name);
     }
     std::ranges::sort(found);

@@ -31,6 +31,8 @@ public:
         m_lineAfter = before;
     }
     bool isKept() const { return m_points != OfSetup; }
+    /// So many names may come.
+    void expect(qint64 names) { m_expected = names; }
     /// A backsight was replaced, and nobody had asked where it lay. Another reading will know.
     bool lacksPlaces() const { return m_lacksPlaces; }
     /// Everything is read from the beginning.
@@ -129,6 +131,7 @@ private:
     Value m_adjustment = 0;
     bool m_isAdjusting = false;
     qint64 m_lineAfter = 0;
+    qint64 m_expected = 0;
     QSet<QString> m_replacedBacksights; // known from an earlier reading, too
     bool m_lacksPlaces = false;
     std::optional<NamedPoints> m_before;

@@ -56,6 +56,13 @@ QString RawReplay::codeOf(QByteArrayView recorded)
     return *m_codes.insert(recorded.toByteArray(), recordText(recorded));
 }
 
+const QString &RawReplay::stationOf(QByteArrayView recorded)
+{
+    if (recorded != m_lastStation.first)
+        m_lastStation = {recorded.toByteArray(), nameOf(recorded)};
+    return m_lastStation.second;
+}
+
 void RawReplay::beginPass()
 {
     if (++m_pass > 0) {
@@ -72,6 +79,7 @@ void RawReplay::beginPass()
     m_station = m_state.orientation.GetOccupiedPoint().value_or(Pnt()).name;
     m_backsight = m_state.orientation.GetBacksightPoint().value_or(Pnt()).name;
     m_note.reset();
+    m_control = {};
     m_formerPositions.clear();
     m_legs.clear();
     m_hasPosition = m_lacksSetup = m_isAfterUnclear = false;
@@ -376,6 +384,7 @@ void RawReplay::holdSetup()
     findSetupPoints();
     if (m_station.isEmpty() || m_footing->setups().empty())
         return;
+    m_state.orientation.restOn(m_control.ofSetup());
     const auto &[station, backsight] = m_footing->setups().back();
     const NamedPoints &named = m_footing->named();
     if (named.find(m_station) != station && m_stationPlace.name == m_station)
@@ -401,6 +410,7 @@ bool RawReplay::readBacksight(Fields fields)
         return false;
     m_lacksSetup = false;
     COrientate &orientation = m_state.orientation;
+    m_control.setUp(nameOf(occupied), nameOf(occupied) == m_station);
     endSetup();
     setUp(occupied, backsight);
     orientation.backsightAzimuth = angle(azimuth);
@@ -517,7 +527,7 @@ bool RawReplay::readShot(Fields fields, const char (&angleKey)[3], Observed &obs
         return false;
     observed.point.name = takeLastName(name);
     if (m_footing->isKept())
-        noteShot(nameOf(observed.from), fields.is("OB"));
+        noteShot(stationOf(observed.from), fields.is("OB"));
     if (!recomputes() && !m_isNearEnd && !fields.is("TR"))
         return true;
     shot = {angle(shot.horizontal), angle(shot.zenith), shot.slope, m_result.memory.targetHeight};

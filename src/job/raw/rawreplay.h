@@ -6,6 +6,7 @@
 #include "job/raw/rawfields.h"
 #include "job/raw/replaymode.h"
 #include "job/raw/replaynote.h"
+#include "job/raw/sightedcontrol.h"
 #include "job/raw/sightnote.h"
 
 #include <QHash>
@@ -110,6 +111,8 @@ private:
     void remember(QByteArrayView line);
     QString nameOf(QByteArrayView recorded) const;
     QString codeOf(QByteArrayView recorded);
+    /// The same for the many shots from one point.
+    const QString &stationOf(QByteArrayView recorded);
     /// The next name goes on from it.
     QString takeLastName(QByteArrayView recorded);
     bool recomputes() const { return m_mode == ReplayMode::RecomputeMissing || m_mode == ReplayMode::RecomputeAll; }
@@ -199,7 +202,9 @@ private:
     // Where they lay when the set-up was made, as far as the records tell.
     Pnt m_stationPlace;
     PntXYZ m_backsightPlace;
+    SightedControl m_control; // of free stations
     QString m_nameBefore; // the last one
+    std::pair<QByteArray, QString> m_lastStation; // of a shot, as recorded, and its name
     std::optional<SightNote> m_sight; // of the next point
     QHash<QByteArray, QString> m_codes; // read last
     bool m_isInserted = false; // the record being read

@@ -113,6 +113,7 @@ void RawReplay::noteOther(Fields fields)
     QByteArrayView name;
     // A benchmark gives its station the height, so that one is not what it rests on.
     if (fields.is("RS") && fields.text(1, "PN", name)) {
+        m_control.sight(nameOf(name), fields.has(2, "CR") && fields.has(3, "ZE"));
         m_footing->usePoint(nameOf(name));
         m_footing->use({FootingNotes::ScaleFactor});
         m_footing->awaitHeights();
@@ -123,8 +124,10 @@ void RawReplay::noteOther(Fields fields)
 
 void RawReplay::noteFit()
 {
+    const auto isUsed = [isPlain = IsIdentity(m_state.station.localization)](
+                            const structPntPairs &pair) { return !isPlain && pair.usage != PairNotUsed; };
     m_footing->use({FootingNotes::Fit});
     for (const structPntPairs &pair : m_state.localizationPoints)
-        m_footing->usePoint(pair.usage == PairNotUsed ? QString() : pair.point.name);
+        m_footing->usePoint(isUsed(pair) ? pair.point.name : QString());
     m_footing->give(FootingNotes::Fit);
 }

@@ -76,6 +76,7 @@ void RawReplay::rename(const QString &oldName, const QString &newName)
         m_reprocessed.insert(newName, m_reprocessed.take(oldName));
     m_formerPositions.insert(newName, m_formerPositions.take(oldName));
     followRenamedPoint(m_state, oldName, newName);
+    m_control.rename(oldName, newName);
     for (Pnt &newest : m_result.newestPoints) {
         if (newest.name == oldName)
             newest.name = newName;
@@ -92,13 +93,25 @@ void RawReplay::rename(const QString &oldName, const QString &newName)
     findSetupPoints();
 }
 
+/// Each once, where it was given last; so many may be taken back.
+static void keepNewest(std::vector<Pnt> &points)
+{
+    constexpr std::size_t most = 10;
+    std::vector<Pnt> newest;
+    for (auto point = points.rbegin(); point != points.rend() && newest.size() < most; ++point) {
+        if (std::ranges::find(newest, point->name, &Pnt::name) == newest.end())
+            newest.push_back(std::move(*point));
+    }
+    std::ranges::reverse(newest);
+    points = std::move(newest);
+}
+
 void RawReplay::rememberNewest(const Pnt &point)
 {
-    constexpr std::size_t most = 10; // so many may be taken back
+    constexpr std::size_t many = 1000; // to look through them with each record would take long
     std::vector<Pnt> &newest = m_result.newestPoints;
-    std::erase_if(newest, [&point](const Pnt &each) { return each.name == point.name; });
-    if (newest.size() == most)
-        newest.erase(newest.begin());
+    if (newest.size() == many)
+        keepNewest(newest);
     newest.emplace_back(PntXYZ(point)).name = point.name;
 }
 
@@ -161,6 +174,7 @@ void RawReplay::storePoint(ReplayedPoint point)
     if (name.isEmpty())
         return;
     rememberNewest(point.record);
+    m_control.store(point.record);
     followSetupPoint(point, isMoved || isReplaced);
     const PntXYZ place = point.record;
     const bool isAdjustment = point.origin == ReplayedPoint::Added;
@@ -197,8 +211,10 @@ bool RawReplay::readPoint(Fields fields)
     ReplayedPoint point{.record = {}, .role = EnumSurveyRoleType::userEnteredPoint};
     if (!readPlace(fields, "PN", point.record))
         return false;
-    if (keepsPoint(point.record))
+    if (keepsPoint(point.record)) {
+        m_control.tellAgain(point.record);
         return true;
+    }
     const bool isMeasured = fields.is("GS") || fields.is("GK");
     if (isMeasured && m_hasPosition) {
         m_footing->use({FootingNotes::Position});
@@ -270,6 +286,7 @@ bool RawReplay::readDeleted(Fields fields)
     m_footing->removePoint(name);
     m_formerPositions.remove(name);
     takeBackLeg(name, 0);
+    m_control.remove(name);
     std::erase_if(m_result.newestPoints, [&name](const Pnt &each) { return each.name == name; });
     if (recomputes()) {
         m_points->remove(name);
@@ -282,6 +299,7 @@ bool RawReplay::readDeleted(Fields fields)
 
 void RawReplay::finishPoints()
 {
+    keepNewest(m_result.newestPoints);
     m_result.positions.removeIf([](const auto &measured) { return isUnknown(*measured); });
     m_result.former = m_points->takeFormer();
     for (auto &[name, steps] : m_result.former) {

@@ -366,11 +366,6 @@ TEST(Footing, AnAdjustmentNamesWhatItLeavesBehind)
     ASSERT_FALSE(findConsequences(job.raw, benchmark, nullptr, found));
     EXPECT_EQ(found.held, QStringList("mean"));
     EXPECT_EQ(found.behind, QStringList("from mean"));
-
-    for (const auto &[name, isStationFoundFromIt] : {std::pair("shot", true), {"mean", false}, {"typed", false}}) {
-        ASSERT_FALSE(findConsequences(job.raw, {name}, found));
-        EXPECT_EQ(found.ofSetup, isStationFoundFromIt) << name;
-    }
 }
 
 // Its new elevation turns no shot. Moved in plan it would, as if it had never been lifted.

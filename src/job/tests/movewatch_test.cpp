@@ -43,6 +43,15 @@ TEST(MoveWatch, TellsOnceAStepWhatRestsOnTheOldPlaces)
                 ASSERT_FALSE(points.AddOrReplacePoints({move("STN", 1), move("other", 1)}));
             },
             1, true},
+        {"again, while it holds no longer",
+            [&] {
+                ASSERT_TRUE(points.DeletePoint("7", false));
+                RawRecords again = points.raw().records();
+                again.WriteSideshot(station, shot, {90, 90, 10, 0});
+                ASSERT_FALSE(points.AddOrReplacePoint({.record = shot, .origin = PointOrigin::typed()}, again));
+                ASSERT_FALSE(points.AddOrReplacePoint(move("STN", 1)));
+            },
+            1},
         {"taken back", [&] { points.UndoLastPoint(); }, 0},
         {"asked before", [&] { ASSERT_FALSE(points.AddOrReplacePoint(move("STN", 1, true))); }, 0},
         {"deleted", [&] { ASSERT_TRUE(points.DeletePoint("STN", false)); }, 0},

@@ -96,6 +96,25 @@ TEST_F(Reduction, ASetupHoldsWhileItsPointsLieWhereTheyLay)
     }
 }
 
+TEST_F(Reduction, AFreeStationHoldsWhileItsControlLiesWhereItLay)
+{
+    StationControl control;
+    control.add(points.add("known", 1050, 2050, 100), false);
+    control.add(points.add("known", 1050, 2050, 100), true);
+    control.add(points.add("spire", 1500, 2500, 140), false);
+    orientation.restOn(control);
+    const auto holdsWith = [&](const char *name, const PntXYZ &place) {
+        static_cast<PntXYZ &>(points.points[name]) = place;
+        return orientation.holds();
+    };
+    EXPECT_TRUE(holdsWith("spire", {1500, 2500, 145})) << "its height was not measured";
+    EXPECT_FALSE(holdsWith("spire", {1501, 2500, 145}));
+    EXPECT_TRUE(holdsWith("spire", {1500, 2500, 140}));
+    EXPECT_FALSE(holdsWith("known", {1050, 2050, 101}));
+    orientation.holdForPresentPlaces();
+    EXPECT_TRUE(orientation.holds()) << "the surveyor has set it up again";
+}
+
 TEST_F(Reduction, TheAzimuthIsThatToTheBacksightPoint)
 {
     points.points["B"].x = 1000;

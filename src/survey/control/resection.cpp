@@ -356,6 +356,16 @@ std::vector<CResection::Misfit> CResection::misfits(double tolerance, const Redu
     return missed;
 }
 
+StationControl CResection::control() const
+{
+    StationControl control;
+    for (const ResectionObs &observation : observations) {
+        if (observation.isUsed())
+            control.add(observation.point, isDefined(observation.shot.slope));
+    }
+    return control;
+}
+
 void CResection::writeRecords(RawWriter &records, const CSurveyUtility &units) const
 {
     records.WriteLine(CLoadStr(text::ResectionNote));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "job/orientate.h"
 #include "job/reduction.h"
 
 #include <vector>
@@ -39,6 +40,8 @@ public:
     double zeroWithoutReference() const;
     /// The first observation in use of each known point.
     std::vector<ResectionObs> usedPoints() const;
+    /// What the station rests on.
+    StationControl control() const;
 
     /// From scratch. The message tells the precision, or why there is no station.
     bool Compute(const ReductionRules &rules);

@@ -71,6 +71,7 @@ std::optional<Failure> putSetupInForce(SetupRecord &setup, const SetupSources &s
 
     orientation.setPoints(&points); // a free station was not among them before
     orientation.holdForPresentPlaces();
+    orientation.restOnControlOf(job.orientation);
     job.orientation = orientation;
     job.station.lastShot = orientation.backsightShot;
     if (meaned)

@@ -164,11 +164,10 @@ void officeDay(Crew &crew)
     const QString fit = "Local transformation";
     crew.openProject().tap("None").tap("No instrument");
     importOver(crew, "revised control.csv");
-    hand.at(fit)
-        .see("rests on points that lie elsewhere now: C1, C2, C3, C4")
-        .picture("second-control")
-        .tap("Continue");
-    hand.at("Moved points").see("stay where they are: H1, H2, H3, H4, H5, TREE, W1, W2");
+    hand.at("Moved points")
+        .see("C1, C2, C3, C4")
+        .see("The local transformation was computed from the old place")
+        .see("stay where they are: H1, H2, H3, H4, H5, TREE, W1, W2");
     hand.picture("second-imported").tap("Continue").at("Import points").tap("Continue");
     crew.backToMap();
     hand.menu("Survey", fit).at(fit).tap("Pairs").at("Point pairs").tap("Compute").tap("Done");

@@ -327,7 +327,8 @@ QString CRawToolbar::askChange(const QStringList &before, const RawEdit &edit) c
     if (const auto repeats = std::inner_product(
             before.begin(), before.end(), after.lines.begin(), 0, std::plus(), std::not_equal_to<QString>()))
         question += u' ' + CLoadStr(text::RawRepeatsToo).arg(repeats);
-    const auto [held, behind, ofFit, ofSetup] = consequencesOf(m_bench.project.rawFile(), before, after.lines, edit);
+    const Consequences found = consequencesOf(m_bench.project.rawFile(), before, after.lines, edit);
+    const QStringList &held = found.held, &behind = found.behind;
     QStringList passedBy = after.pointsOfLaterSetups;
     passedBy.removeIf([&](const QString &name) { return held.contains(name) || behind.contains(name); });
     for (const auto &[text, names] :
@@ -339,6 +340,8 @@ QString CRawToolbar::askChange(const QStringList &before, const RawEdit &edit) c
         if (!present.isEmpty())
             question += "\n\n" + CLoadStr(text).arg(someNames(present));
     }
+    for (const QString &part : found.inForce())
+        question += "\n\n" + part;
     if (const QStringList files = surfaceFiles(m_bench.project); edit.changesPoints() && !files.isEmpty())
         question += "\n\n" + CLoadStr(text::RawSavedSurfaces).arg(someNames(files));
     if (const QString left = pointWithoutRecord(before, edit); m_bench.points.PointExists(left))

@@ -1,0 +1,74 @@
+#include "job/raw/sightedcontrol.h"
+
+#include <algorithm>
+
+void SightedControl::tellAgain(const Pnt &point)
+{
+    follow(point);
+    m_toldAgain.push_back(point);
+}
+
+void SightedControl::sight(const QString &name, bool hasDistance)
+{
+    if (const auto known = std::ranges::find(m_toldAgain, name, &Pnt::name); known != m_toldAgain.end())
+        m_sighted.add(*known, hasDistance);
+}
+
+void SightedControl::store(const Pnt &point)
+{
+    follow(point);
+    m_toldAgain.clear();
+    if (m_sighted.points.empty())
+        return;
+    m_station = point.name;
+    m_ofStation.clear();
+    for (const Pnt &known : std::exchange(m_sighted, {}).points)
+        m_ofStation.push_back({known, known});
+}
+
+void SightedControl::setUp(const QString &station, bool isAsBefore)
+{
+    if (!station.isEmpty() && station == m_station)
+        m_ofSetup = std::exchange(m_ofStation, {});
+    else if (!isAsBefore || std::ranges::any_of(m_ofSetup, [](const Known &known) {
+                 return !StationControl::isAt(known.then, known.now);
+             }))
+        m_ofSetup.clear();
+    m_station.clear();
+}
+
+void SightedControl::follow(const Pnt &point)
+{
+    for (auto *control : {&m_ofStation, &m_ofSetup}) {
+        for (Known &known : *control) {
+            if (known.then.name == point.name)
+                known.now = point;
+        }
+    }
+}
+
+void SightedControl::rename(const QString &oldName, const QString &newName)
+{
+    if (m_station == oldName)
+        m_station = newName;
+    for (auto *control : {&m_ofStation, &m_ofSetup}) {
+        for (Known &known : *control) {
+            if (known.then.name == oldName)
+                known.then.name = newName;
+        }
+    }
+}
+
+void SightedControl::remove(const QString &name)
+{
+    for (auto *control : {&m_ofStation, &m_ofSetup})
+        std::erase_if(*control, [&name](const Known &known) { return known.then.name == name; });
+}
+
+StationControl SightedControl::ofSetup() const
+{
+    StationControl control;
+    for (const Known &known : m_ofSetup)
+        control.points.push_back(known.then);
+    return control;
+}
