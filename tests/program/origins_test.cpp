@@ -80,7 +80,10 @@ struct Origins : SetupInTheProgram, testing::WithParamInterface<Trial> {
     void store(const char *button = "Store") { hand.at("New point").tap(button); }
     void markLine()
     {
-        chooseMode("Reference line").at("Reference line").enter("Direction", GetParam() == Trial::Bearings ? "N0E" : "0").enter("First point to A", "10 m");
+        chooseMode("Reference line")
+            .at("Reference line")
+            .enter("Direction", GetParam() == Trial::Bearings ? "N0E" : "0")
+            .enter("First point to A", "10 m");
         hand.enter("A to B", "20 m").enter("B to second point", "30 m").tap("First point");
         shot({1015, 1980, 101});
         hand.at("Reference line").tap("Second point");
