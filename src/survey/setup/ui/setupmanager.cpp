@@ -63,10 +63,13 @@ CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station)
             QTimer::singleShot(0, this, &CSetupManager::settleDoubt);
     });
     connect(&instruments(), &Instruments::tookBack, this, &CSetupManager::judgeHeldSights);
-    connect(&station.instruments(), &InstrumentTools::instrumentChosen, this, [this] {
+    const auto confirm = [this] {
         if (m_station.isInUse())
             confirmSetup();
-    });
+    };
+    connect(&station.instruments(), &InstrumentTools::instrumentChosen, this, confirm);
+    // One that did not hold when the program started, and that nobody was asked about, may hold again.
+    connect(&bench.points, &CSvPnts::orientationLost, this, [this, confirm] { QTimer::singleShot(0, this, confirm); });
     connect(&instruments(), &Instruments::targetHeightChanged, this, &CSetupManager::keepHeights);
     connect(&bench.project, &CQuillmarkDoc::closing, this, [this] {
         keepHeights();
