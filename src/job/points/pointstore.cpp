@@ -534,7 +534,7 @@ PointToStore CSvPnts::replayedPoint(const ReplayedPoint &point, const CgPointQM 
         .position = point.position};
     if (!present)
         store.chosen = PointAttributes{.role = point.role,
-            .dtmAttribute = point.dtmAttribute,
+            .dtmAttribute = point.dtmAttribute ? point.dtmAttribute : int(EnumDTMAttributeType::determinebyfeature),
             .surveyKind = point.surveyKind,
             .geometry = EnumPointGeometryType::point,
             .zone = point.zone};
