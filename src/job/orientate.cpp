@@ -14,6 +14,22 @@ bool isAtPlace(const PntXYZ &one, const PntXYZ &other)
     return agree(one.x, other.x) && agree(one.y, other.y) && agree(one.z, other.z);
 }
 
+// A backsight that moves along the sight, or in height, turns nothing.
+static bool holdsFor(
+    const PntXYZ &occupied, PntXYZ occupiedPlace, const std::optional<Pnt> &backsight, const PntXYZ &backsightPlace)
+{
+    constexpr double rounding = 0.001, recordedDirection = 0.5e-6; // radians
+    if (!isDefined(occupiedPlace.z - occupied.z)) // one that gets its elevation later has not moved
+        occupiedPlace.z = occupied.z;
+    if (!isAtPlace(occupied, occupiedPlace))
+        return false;
+    if (!backsight || isAtPlace(*backsight, backsightPlace))
+        return true;
+    const double turned = degToRad(difazm(azm(occupied, backsightPlace), azm(occupied, *backsight)));
+    const double distance = dist(occupied, *backsight);
+    return std::abs(turned) * distance < rounding + recordedDirection * distance;
+}
+
 void StationControl::add(Pnt known, bool hasDistance)
 {
     known.z = hasDistance ? known.z : undefined;
@@ -56,7 +72,8 @@ bool COrientate::IsComplete(bool withObservation, const CSurveyUtility &units)
     if (!azimuthSet || !heightSet || (withObservation && !observationSet))
         return false;
     const auto occupied = GetOccupiedPoint(), backsight = GetBacksightPoint();
-    if (!occupied || !holds())
+    const bool isInPlace = occupied && holdsFor(*occupied, m_occupiedPlace, backsight, m_backsightPlace);
+    if (!isInPlace || !(m_control.points.empty() || holds()))
         return false;
     if (withObservation && backsight)
         backsightAzimuth = units.ApplyDirectionType(azm(*occupied, *backsight));
@@ -76,29 +93,19 @@ bool COrientate::restsOn(const QString &name) const
         && (name == m_occupied || name == m_backsight || std::ranges::count(m_control.points, name, &Pnt::name) > 0);
 }
 
-// A backsight that moves along the sight, or in height, turns nothing.
 bool COrientate::holdsWith(const std::vector<Pnt> &moved) const
 {
-    constexpr double rounding = 0.001, recordedDirection = 0.5e-6; // radians
     const auto now = [&](const QString &name) {
         const auto point = std::ranges::find(moved, name, &Pnt::name);
         return point == moved.end() ? find(name) : std::optional(*point);
     };
-    const auto isAtPlaceNow = [&now](const Pnt &known) {
+    const auto isInPlace = [&now](const Pnt &known) {
         const auto point = now(known.name);
         return !point || StationControl::isAt(known, *point);
     };
-    const auto occupied = now(m_occupied), backsight = now(m_backsight);
-    PntXYZ place = m_occupiedPlace;
-    if (occupied && !isDefined(place.z - occupied->z)) // one that gets its elevation later has not moved
-        place.z = occupied->z;
-    if ((occupied && !isAtPlace(*occupied, place)) || !std::ranges::all_of(m_control.points, isAtPlaceNow))
-        return false;
-    if (!occupied || !backsight || isAtPlace(*backsight, m_backsightPlace))
-        return true;
-    const double turned = degToRad(difazm(azm(*occupied, m_backsightPlace), azm(*occupied, *backsight)));
-    const double distance = dist(*occupied, *backsight);
-    return std::abs(turned) * distance < rounding + recordedDirection * distance;
+    const auto occupied = now(m_occupied);
+    return (!occupied || holdsFor(*occupied, m_occupiedPlace, now(m_backsight), m_backsightPlace))
+        && std::ranges::all_of(m_control.points, isInPlace);
 }
 
 void COrientate::restOnControlOf(const COrientate &before)
