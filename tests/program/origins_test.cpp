@@ -1,5 +1,6 @@
 // Every door through which points come into a project says how they came to be. This is what follows from it, while a
 // kerb is being drawn.
+#include "gnssrover.h"
 #include "setupfixture.h"
 
 #include "coding/templates/templatefile.h"
@@ -261,4 +262,28 @@ TEST_P(Origins, DecideWhatHappensToEachPoint)
     };
     for (const auto &[name, was] : all)
         EXPECT_EQ(ground(name), !was.contains("not ground")) << qPrintable(name);
+}
+
+TEST_P(Origins, AControlPairIsMeasuredForItself)
+{
+    const GnssRover rover(program, {.rate = 50, .noiseFactor = 0});
+    program.newProject("Doors", GetParam());
+    rover.useSystem();
+    program.addPoint("1", {1000, 2000, 100});
+    ASSERT_FALSE(bench.coding.codes().addToList("KERB"));
+    ASSERT_FALSE(bench.coding.codes().automap().find("KERB")->SetConnect(true));
+    rover.connectByTaps();
+    drawKerb();
+    hand.at({})
+        .tap("Point")
+        .at("Measuring modes")
+        .tap("Control pair")
+        .at({})
+        .tap("Measure")
+        .at("Measure")
+        .tap("Accept");
+    hand.at("Point pair").tap("Store").at("New point").enter("Name", "60").tap("Store");
+    hand.at("Point pair").enter("Control point", "1").tap("Store").at("Point pairs").tap("Done").at({});
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(kept("60").toStdString(), "measured, ground, beside it, no code");
 }
