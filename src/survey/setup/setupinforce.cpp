@@ -16,6 +16,12 @@ bool SetupInForce::exists() const
     return job.orientation.IsComplete(true, job.units);
 }
 
+bool SetupInForce::comesBack()
+{
+    const bool wasThere = std::exchange(m_wasThere, exists());
+    return m_wasThere && !wasThere;
+}
+
 void SetupInForce::begin(const QString &instrument)
 {
     m_instrument = instrument;

@@ -16,6 +16,8 @@ public:
     explicit SetupInForce(CQuillmarkDoc &project) : m_project(project) { }
 
     bool exists() const;
+    /// It did not hold when this was asked last, and does by now.
+    bool comesBack();
     /// The instrument that is known to stand there; empty until the surveyor has said so.
     const QString &instrument() const { return m_instrument; }
 
@@ -44,6 +46,7 @@ private:
     QString m_instrument;
     QDate m_seenStanding; // the day of the visit on which the instrument is known to stand so
     bool m_isInDoubt = false;
+    bool m_wasThere = false;
 };
 
 /// Modes that end with a new set-up, or without one.

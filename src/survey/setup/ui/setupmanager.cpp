@@ -68,8 +68,12 @@ CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station)
             confirmSetup();
     };
     connect(&station.instruments(), &InstrumentTools::instrumentChosen, this, confirm);
-    // One that did not hold when the program started, and that nobody was asked about, may hold again.
-    connect(&bench.points, &CSvPnts::orientationLost, this, [this, confirm] { QTimer::singleShot(0, this, confirm); });
+    // Nobody was asked about one that did not hold when the program started.
+    connect(&bench.project, &CQuillmarkDoc::opened, this, [this] { m_setup.comesBack(); });
+    connect(&bench.points, &CSvPnts::orientationLost, this, [this, confirm] {
+        if (m_setup.comesBack())
+            QTimer::singleShot(0, this, confirm);
+    });
     connect(&instruments(), &Instruments::targetHeightChanged, this, &CSetupManager::keepHeights);
     connect(&bench.project, &CQuillmarkDoc::closing, this, [this] {
         keepHeights();
