@@ -5,6 +5,7 @@
 #include <QList>
 #include <QString>
 #include <array>
+#include <vector>
 
 namespace t2 {
 
@@ -145,6 +146,8 @@ const QList<ModelRecord> &modelTable();
 const ModelRecord *findModel(ModelId id);
 QString GetModelName(ModelId id);
 QString GetMakeName(ModelId id);
+/// The upper halves of the ids, in the order in which the surveyor chooses.
+std::vector<ModelId> makes();
 
 inline constexpr ModelId noFurtherModel = 0xFFFFFFFF;
 /// The next larger id of the same make.

@@ -166,17 +166,28 @@ const ModelRecord *findModel(ModelId id)
 
 QString GetModelName(ModelId id) { return findModel(id) ? findModel(id)->name : QString(); }
 
+// In the order in which they are offered. Stonex is written alike in every language.
+static constexpr std::pair<ModelId, int> makeNames[]
+    = {{0x200000, text::T2MakeTrigger}, {0x1000000, text::T2MakeRangefinder}, {0x10000, text::T2MakeTps},
+        {0x20000000, text::T2MakeDisto}, {0x400000, text::T2MakeSeries}, {0x100000, text::T2MakeBasic},
+        {0x40000, text::T2MakeSet}, {0x2000000, text::T2MakeNts}, {0x20000, text::T2MakeRobotic},
+        {0x80000, text::T2Make5600}, {0x800000, text::T2MakeElta}, {0x4000000, text::T2MakeRts},
+        {0x8000000, text::T2Make300R}, {0x10000000, text::T2MakeZoom}, {0x40000000, 0}};
+
+std::vector<ModelId> makes()
+{
+    std::vector<ModelId> ids;
+    for (const auto &[id, name] : makeNames)
+        ids.push_back(id);
+    return ids;
+}
+
 QString GetMakeName(ModelId id)
 {
-    constexpr ModelId stonex = 0x40000000;
-    const QMap<ModelId, int> names{{0x10000, text::T2MakeTps}, {0x20000, text::T2MakeRobotic},
-        {0x40000, text::T2MakeSet}, {0x80000, text::T2Make5600}, {0x100000, text::T2MakeBasic},
-        {0x200000, text::T2MakeTrigger}, {0x400000, text::T2MakeSeries}, {0x800000, text::T2MakeElta},
-        {0x1000000, text::T2MakeRangefinder}, {0x2000000, text::T2MakeNts}, {0x4000000, text::T2MakeRts},
-        {0x8000000, text::T2Make300R}, {0x10000000, text::T2MakeZoom}, {0x20000000, text::T2MakeDisto}};
-    if (makeOf(id) == stonex)
-        return QStringLiteral("Stonex");
-    return names.contains(makeOf(id)) ? CLoadStr(names[makeOf(id)]) : QString();
+    const auto make = std::ranges::find(makeNames, makeOf(id), &std::pair<ModelId, int>::first);
+    if (make == std::end(makeNames))
+        return {};
+    return make->second ? CLoadStr(make->second) : QStringLiteral("Stonex");
 }
 
 ModelId GetNextModelId(ModelId id)

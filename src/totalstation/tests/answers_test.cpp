@@ -31,6 +31,7 @@ TEST(ModelTable, HasEveryModelWithSoundCommands)
     for (const ModelRecord &m : modelTable()) {
         SCOPED_TRACE(m.name.toStdString());
         EXPECT_EQ(findModel(m.id), &m);
+        EXPECT_TRUE(m.family == Family::None || !GetMakeName(m.id).isEmpty()) << "nobody could choose it";
         EXPECT_EQ(m.family == Family::GeoCom, isGeoCom(m.id));
         QList<Slot> all{m.init, m.secondPortInit, m.afterConnect, m.secondPortStart, m.levelRead, m.angles,
             m.beforeDistance, m.distance, m.afterDistance, m.completeObservation, m.guideLightOff, m.guideLight3,

@@ -15,8 +15,6 @@
 
 namespace {
 
-constexpr t2::ModelId makes[] = {0x200000, 0x1000000, 0x10000, 0x20000000, 0x400000, 0x100000, 0x40000, 0x2000000,
-    0x20000, 0x80000, 0x800000, 0x4000000, 0x8000000, 0x10000000, 0x40000000};
 constexpr int noSecondPort = 0;
 
 QList<std::pair<QString, int>> numbers(std::initializer_list<int> values)
@@ -45,7 +43,7 @@ CT2CfgMakeDlg::CT2CfgMakeDlg(TotalStationTools &tools) : m_tools(tools), m_stati
     SetExtraButton(CLoadStr(text::MakePageRadio), QStringLiteral("broadcast"));
     SetCancelButton(CLoadStr(text::StationDone));
     m_make = addChoice(text::MakePageMake, [this](int make) { chooseModel(t2::GetNextModelId(t2::ModelId(make))); });
-    for (const t2::ModelId make : makes)
+    for (const t2::ModelId make : t2::makes())
         if (t2::GetNextModelId(make) != t2::noFurtherModel)
             m_make->AddItem(t2::GetMakeName(make), int(make));
     m_model = addChoice(text::MakePageModel, [this](int model) { chooseModel(t2::ModelId(model)); });
