@@ -102,6 +102,8 @@ void CFigures::takeBackLines(std::uint16_t number)
         withdraw(*line, *step);
     const FigureVertex end = vertex(step->activeEnd);
     figure_rec *active = m_byId.value(end ? end.figure->id : step->active);
+    if (active && active->vertices.empty() && step->activeEnd != 0)
+        active = nullptr; // all that it had before the step is deleted by now
     for (figure_rec *line : changed) {
         const figure_rec *before = line->first() ? step->lineOf(line->first()->id) : nullptr;
         const bool wasAlone = before && before->vertices.size() == 1;

@@ -382,12 +382,12 @@ bool drawBeside(SiteDay &day, const figure_rec &line)
     return count > 0;
 }
 
-/// Around a parcel: some of its corners are stored points, and the last is the first once more.
+/// Around a parcel: some of its corners may be stored points, and the last is the first once more.
 bool drawParcel(SiteDay &day)
 {
     Path ring;
     for (int i = 0; i < 4; ++i) {
-        const auto stored = day.pick(3) ? std::nullopt : day.project.points().pointRecord(day.anyStored());
+        const auto stored = i == 0 || day.pick(3) ? std::nullopt : day.project.points().pointRecord(day.anyStored());
         const bool isThere = !stored || std::ranges::any_of(ring.vertices, [&](const PathVertex &corner) {
             return corner.point.name == stored->name;
         });

@@ -176,6 +176,16 @@ TEST_F(Figures, TheLineBeingMeasuredSurvivesUndo)
         EXPECT_EQ(drawn(), QStringList("KERB:1 1"));
         ASSERT_TRUE(figures.activeFigure());
     }
+    // All that it had before was deleted.
+    figures.SetActiveFigure(draw("6-7")->id);
+    for (const char *name : {"8", "9"}) {
+        figures.JoinWhenStored({.point = name, .command = DrawLine, .figure = figures.activeFigure()->id});
+        put(name, 70, QString(name).toInt());
+    }
+    ASSERT_FALSE(points.DeletePoints({"6", "7"}, points.raw().records()));
+    points.UndoLastPoint();
+    points.UndoLastPoint();
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1"));
     // Out of the middle of the line being measured: its end goes on.
     draw("1-2-3-4-5");
     figures.SetActiveFigure(2);
