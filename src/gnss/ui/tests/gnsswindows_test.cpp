@@ -339,19 +339,19 @@ TEST_F(GnssWindows, EachPortKeepsTheDeviceThatWasTypedForIt)
     CPageGPSCfgSen page(desk);
     CEditEx *edit = page.findChildren<CEditEx *>().first();
     auto *ports = page.findChildren<CComboEx *>().at(3);
-    const auto choose = [&](int row) {
-        ports->setCurrentIndex(row);
-        emit ports->activated(row);
+    const auto choose = [&](int port) {
+        ports->SelectData(port);
+        emit ports->activated(ports->currentIndex());
     };
-    for (const int row : {0, 1}) {
-        choose(row);
-        edit->setText(QStringLiteral("/dev/ttyUSB%1").arg(row));
+    for (const int port : {1, 2}) {
+        choose(port);
+        edit->setText(QStringLiteral("/dev/ttyUSB%1").arg(port));
         edit->setModified(true);
     }
-    choose(0);
-    EXPECT_EQ(edit->text(), "/dev/ttyUSB0");
     choose(1);
     EXPECT_EQ(edit->text(), "/dev/ttyUSB1");
+    choose(2);
+    EXPECT_EQ(edit->text(), "/dev/ttyUSB2");
 }
 
 TEST(ObservationToolbar, HasOneMorePageWhileStaking)
