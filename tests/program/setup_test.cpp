@@ -261,6 +261,30 @@ TEST_F(SetupInTheProgram, ANewProjectLeadsToItsFirstStationAndReopeningOffersIt)
     }
 }
 
+// Metres would be taken for feet, and the old frame for the new one.
+TEST_F(SetupInTheProgram, AFirstStationIsProposedAgainOnlyInItsOwnUnit)
+{
+    const struct {
+        const char *name;
+        Trial trial;
+        double northing;
+    } rows[] = {{"Yard", Trial::Plain, 2000}, {"Lane", Trial::Plain, 2000}, {"Mill", Trial::Awkward, 100}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        const bool isFirst = &row == rows;
+        program.newProject(row.name, row.trial);
+        hand.then([this] { emit bench.frame.workBegins(true); });
+        if (isFirst)
+            hand.at("Instrument").tap("Typed shots").tap("Connect");
+        hand.at("First station").tap("Enter").at("New point");
+        if (isFirst)
+            hand.enter("Northing", "2000");
+        hand.tap("Store").at("First station").tap("Later");
+        ASSERT_TRUE(run());
+        EXPECT_EQ(bench.points.pointRecord("1").value_or(Pnt()).y, row.northing);
+    }
+}
+
 TEST_F(SetupInTheProgram, MovingTheInstrumentProposesTheNewStation)
 {
     begin("Yard");

@@ -126,6 +126,7 @@ template <typename Fields, typename Defaults> void defaultFields(Fields &f, Defa
     f.field("OcX", d.occupiedEast);
     f.field("OcY", d.occupiedNorth);
     f.field("OcZ", d.occupiedElevation);
+    f.field("OcIn", d.occupiedIn);
     f.field("BsID", d.backsightName);
     f.field("BsDesc", d.backsightDescription, Take::Always);
     f.field("DatumHorz", d.horizontalDatum);

@@ -122,6 +122,7 @@ struct ProgramSettings {
         double occupiedEast = 100;
         double occupiedNorth = 100;
         double occupiedElevation = 100;
+        QString occupiedIn; // the unit and the system of these coordinates
         QString backsightName;
         QString backsightDescription;
         QString horizontalDatum; // none until the surveyor sets one: a wrong system goes unseen

@@ -2,6 +2,7 @@
 #include "survey/setup/ui/scandlg.h"
 
 #include "instrument/ui/instrumenttools.h"
+#include "job/jobstate.h"
 #include "job/points/movewatch.h"
 #include "points/ui/editpoints.h"
 #include "project/ui/dialogquestions.h"
@@ -93,7 +94,10 @@ void offerOccupiedPoint(CSetupManager &manager)
     if (!ask(text::SetupEnterOccupied, text::SetupEnter))
         return;
     ProgramSettings::Defaults &defaults = bench.settings->defaults;
-    Pnt point(defaults.occupiedEast, defaults.occupiedNorth, defaults.occupiedElevation);
+    const QString present = QString::number(bench.units.GetDistanceUnits()) + u' ' + bench.job.coordinateSystem;
+    const bool isOfOther = !defaults.occupiedIn.isEmpty() && defaults.occupiedIn != present;
+    const ProgramSettings::Defaults &place = isOfOther ? ProgramSettings::Defaults() : defaults;
+    Pnt point(place.occupiedEast, place.occupiedNorth, place.occupiedElevation);
     point.name = defaults.occupiedName;
     point.code = defaults.occupiedDescription;
     if (CDlgEditPnts(bench.pointDesk).DoModal(point, PointOrigin::typed(), PointEntry::KeepsNameAndCode)
@@ -102,6 +106,7 @@ void offerOccupiedPoint(CSetupManager &manager)
     std::tie(defaults.occupiedName, defaults.occupiedDescription) = std::tie(point.name, point.code);
     std::tie(defaults.occupiedEast, defaults.occupiedNorth, defaults.occupiedElevation)
         = std::tie(point.x, point.y, point.z);
+    defaults.occupiedIn = present;
     bench.settings.save();
     bench.view.ZoomExtents();
     if (ask(text::SetupOnItNow, text::SetupMode))
