@@ -339,6 +339,7 @@ TEST_F(ControlInTheProgram, AnglesAreAdjustedFromAPointAndFromAnAzimuth)
         leg("11", "1", "12", 270 + error, 200);
         leg("12", "11", "13", 270 + error, 100);
         leg("13", "12", "14", 270 + error, 200);
+        hand.menu("Survey", "Traverse").at("Traverse").tap("Done").at("Menu").tap("Map"); // it does not end there
         leg("14", "13", "15", 90 + error, 50);
         hand.menu("Survey", "Traverse").at("Traverse").tap("Report").at("Traverse closure").tap("Angles");
         hand.at("Adjust the traverse").tap("Adjust").at("Traverse closure").tap("Done");

@@ -20,6 +20,7 @@ struct TraverseClosing {
     std::optional<Pnt> station = {};
     std::optional<Pnt> backsight = {};
     double typedAzimuth = undefined; // from north
+    QString proposedStation = {}, proposedBacksight = {}; // for the end that the traverse had then
 
     double azimuth() const;
 };

@@ -44,13 +44,15 @@ CTravDefineDlg::CTravDefineDlg(Workbench &bench, TraverseClosing &closing) : m_b
         {{CLoadStr(text::TravPickStation), "hand-index"}, {CLoadStr(text::TravPickBacksight), "hand-index"}});
     m_pickBacksight = picks.last();
 
-    const auto propose = [this](const std::optional<Pnt> &chosen, const Pnt &end) {
-        const bool isKept = chosen && m_bench.points.PointExists(chosen->name);
+    // What the surveyor chose stays; what was proposed belongs to the end that the traverse had then.
+    const auto propose = [this](const std::optional<Pnt> &chosen, QString &proposed, const Pnt &end) {
+        if (chosen && chosen->name != proposed && m_bench.points.PointExists(chosen->name))
+            return chosen->name;
         const double limit = m_bench.units.ConvertDistance(nearMetres, unit::Metre, unit::Display);
-        return (isKept ? chosen : FindNearestOtherPoint(m_bench.points, end, limit)).value_or(Pnt()).name;
+        return proposed = FindNearestOtherPoint(m_bench.points, end, limit).value_or(Pnt()).name;
     };
-    m_station->setText(propose(closing.station, station));
-    m_backsight->setText(propose(closing.backsight, foresight));
+    m_station->setText(propose(closing.station, closing.proposedStation, station));
+    m_backsight->setText(propose(closing.backsight, closing.proposedBacksight, foresight));
     m_azimuth->setValue(closing.typedAzimuth);
     RefreshClosing();
 
