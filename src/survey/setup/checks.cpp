@@ -54,6 +54,13 @@ BacksightCheck checkBacksight(const Shot &shot, const JobState &job)
     return result;
 }
 
+double zenithTolerance(const BacksightCheck &check, double seconds, const CSurveyUtility &units)
+{
+    const double length = check.check.slope > 0 ? check.check.slope : check.setup.slope;
+    const double smallest = length > 0 ? cogo_radToDeg(std::atan2(smallestHeightError(units), length)) * 3600 : 0;
+    return std::max(seconds, smallest);
+}
+
 std::optional<Failure> reorient(const BacksightCheck &check, CTDSRaw &raw, JobState &job)
 {
     COrientate turned = job.orientation;

@@ -24,6 +24,9 @@ struct BacksightCheck {
 };
 
 BacksightCheck checkBacksight(const Shot &shot, const JobState &job);
+/// How many seconds the zenith angle may differ by, where so many are allowed on a long sight: on a short one a prism
+/// that stands a millimetre higher is already beyond them.
+double zenithTolerance(const BacksightCheck &check, double seconds, const CSurveyUtility &units);
 /// The check becomes the orientation.
 [[nodiscard]] std::optional<Failure> reorient(const BacksightCheck &check, CTDSRaw &raw, JobState &job);
 void writeReport(RawWriter &records, const BacksightCheck &check, const CSurveyUtility &units, bool isReoriented);

@@ -100,11 +100,15 @@ static double spanAtBacksight(const SetupRecord &setup, double seconds)
     return occupied && backsight ? dist(*occupied, *backsight) * std::tan(degToRad(seconds / 3600)) : undefined;
 }
 
+double smallestHeightError(const CSurveyUtility &units)
+{
+    return units.ConvertDistance(0.005, unit::Metre, unit::Display);
+}
+
 double elevationTolerance(const SetupRecord &setup, double seconds, const CSurveyUtility &units)
 {
-    constexpr double leastMetres = 0.005;
     const double span = spanAtBacksight(setup, seconds);
-    return isDefined(span) ? std::max(span, units.ConvertDistance(leastMetres, unit::Metre, unit::Display)) : undefined;
+    return isDefined(span) ? std::max(span, smallestHeightError(units)) : undefined;
 }
 
 double directionLostAtPrism(const SetupRecord &setup, const JobState &job)

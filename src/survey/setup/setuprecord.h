@@ -42,8 +42,10 @@ void ComputeOrientationResult(SetupRecord &setup, const JobState &job);
 /// What the circle will read on the backsight, on face 1.
 double wantedReading(const SetupRecord &setup);
 
-/// What the backsight's elevation may differ by: what looks as large as this angle from the station, and at least as
-/// much as heights of instrument and prism are measured to.
+/// Heights of instrument and prism are not measured better.
+double smallestHeightError(const CSurveyUtility &units);
+/// What the backsight's elevation may differ by: what looks as large as this angle from the station, and at least the
+/// smallest height error.
 double elevationTolerance(const SetupRecord &setup, double seconds, const CSurveyUtility &units);
 
 /// The direction that is lost when the prism stands 2 mm aside, in degrees. Undefined unless the backsight is nearly

@@ -93,6 +93,12 @@ TEST(BacksightCheck, ComparesOnFaceOneAndKeepsTheSignOfTheHeight)
     EXPECT_NEAR(check.zenithDifference, 0, 1e-9);
     EXPECT_NEAR(check.heightDifference, -0.1, 1e-9);
     EXPECT_NEAR(check.distanceDifference(), 0.1, 1e-9);
+    EXPECT_EQ(zenithTolerance(check, 30, site.job.units), 30);
+
+    site.job.orientation.backsightShot = {0, 12, 4.3, 0}; // its prism stands 1 mm higher by now
+    const BacksightCheck steep = checkBacksight({0, 12 + 43.0 / 3600, 4.3, 0}, site.job);
+    EXPECT_LT(steep.zenithDifference * 3600, zenithTolerance(steep, 30, site.job.units));
+    EXPECT_LT(zenithTolerance(steep, 30, site.job.units), 250) << "5 mm";
 }
 
 TEST(CircleSetting, KnowsWhatBecameOfTheCircle)

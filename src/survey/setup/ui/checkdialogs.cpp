@@ -50,7 +50,7 @@ CDlgCheckBs::CDlgCheckBs(Workbench &bench, const Shot &shot, const CProfileT2 &p
     differences->addRow({CLoadStr(text::CheckBsCircle), {}, units.FormatAngle(m_check.readingDifference),
         stateOf(m_check.readingDifference * 3600, profile.ToleranceHorzAngle)});
     differences->addRow({CLoadStr(text::CheckBsZenith), {}, units.FormatAngle(m_check.zenithDifference),
-        stateOf(m_check.zenithDifference * 3600, profile.ToleranceVertAngle)});
+        stateOf(m_check.zenithDifference * 3600, zenithTolerance(m_check, profile.ToleranceVertAngle, units))});
     const double tolerance = units.ConvertDistance(profile.ToleranceDistance, unit::Metre, unit::Display);
     for (const auto &[name, length] : {std::pair{text::CheckBsDistance, m_check.distanceDifference()},
              {text::CheckBsHeight, m_check.heightDifference}})
