@@ -7,9 +7,8 @@
 
 namespace {
 
-constexpr double shortestLine = 0.001;
+constexpr double shortestLine = 0.05, nearestHit = 0.001;
 
-bool hasDirection(const MeasuredLine &line) { return dist(line.first, line.second) >= shortestLine; }
 double azimuthOf(const MeasuredLine &line) { return azm(line.first, line.second); }
 
 double lengthAlong(const PntXYZ &from, double azimuth, const PntXYZ &place)
@@ -30,6 +29,8 @@ std::optional<PntXYZ> crossing(const MeasuredLine &line, const PntXYZ &through, 
 
 } // namespace
 
+bool hasDirection(const MeasuredLine &line) { return dist(line.first, line.second) >= shortestLine; }
+
 double elevationOnLine(const MeasuredLine &line, const PntXYZ &place)
 {
     if (!hasDirection(line))
@@ -41,7 +42,7 @@ double elevationOnLine(const MeasuredLine &line, const PntXYZ &place)
 std::optional<PntXYZ> whereSightMeets(const MeasuredLine &line, const PntXYZ &station, double azimuth)
 {
     const std::optional<PntXYZ> hit = crossing(line, station, azimuth);
-    return hit && lengthAlong(station, azimuth, *hit) >= shortestLine ? hit : std::nullopt;
+    return hit && lengthAlong(station, azimuth, *hit) >= nearestHit ? hit : std::nullopt;
 }
 
 std::optional<PntXYZ> offsetFromLine(

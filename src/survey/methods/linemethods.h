@@ -6,11 +6,14 @@
 
 // Places are grid coordinates; typed distances are on the ground, and `scale` brings them to the grid.
 
-/// The straight line through two measured points, without ends. The methods give nothing when the two coincide.
+/// The straight line through two measured points, without ends. The methods give nothing when it has no direction.
 struct MeasuredLine {
     PntXYZ first;
     PntXYZ second;
 };
+
+/// False for an upright edge, or for one point twice: a prism some millimetres off would turn the line anywhere.
+bool hasDirection(const MeasuredLine &line);
 
 /// The line's own elevation abreast of the place.
 double elevationOnLine(const MeasuredLine &line, const PntXYZ &place);

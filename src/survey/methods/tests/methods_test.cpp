@@ -124,6 +124,10 @@ TEST(LineMethods, TakeTheElevationOfTheLineAbreast)
     expectAt(cornerOf(wall, {{20, 0, 104}, {20, 5, 104}}), {20, 10, 103});
     EXPECT_FALSE(cornerOf(wall, {{0, 0, 0}, {-5, 0, 0}}));
     EXPECT_FALSE(footOnLine({wall.first, wall.first}, {1, 1, 1}));
+    const MeasuredLine edge{{10, 10, 100}, {10.004, 10, 103}}; // upright, as measured
+    EXPECT_FALSE(footOnLine(edge, {1, 1, 1}));
+    EXPECT_FALSE(offsetFromLine(edge, {5, 0, 0}, {.right = 1}, 1));
+    EXPECT_FALSE(cornerOf(wall, edge));
     EXPECT_FALSE(isDefined(footOnLine({wall.first, {10, 10, undefined}}, {4, 0, 5})->z));
 }
 

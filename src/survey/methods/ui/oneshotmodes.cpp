@@ -5,6 +5,7 @@
 #include "job/jobstate.h"
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"
+#include "survey/methods/linemethods.h"
 #include "survey/methods/offsetshots.h"
 #include "survey/methods/ui/manualdistancedlg.h"
 #include "survey/methods/ui/modes.h"
@@ -163,7 +164,7 @@ protected:
         const auto second = first ? m_second->require() : std::nullopt;
         if (!second)
             return;
-        if (!(dist(*first, *second) > 0.001))
+        if (!hasDirection({*first, *second}))
             return CPrompt(title()).ShowMessage(CLoadStr(text::MethodSamePoints));
         m_bench.job.station.referenceA = *first;
         m_bench.job.station.referenceB = *second;
