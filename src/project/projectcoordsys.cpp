@@ -229,7 +229,7 @@ QString ProjectCoordSys::GetScaleRemark(const ProjectSystem &names) const
         CLoadStr(text::ScaleDiffersHere)
             .arg(here, 0, 'f', 6)
             .arg(present, 0, 'f', 6)
-            .arg(units.FormatDistance(length * difference), units.FormatDistance(length, false, 0, 0, 0)));
+            .arg(units.FormatDistance(length * difference), units.FormatDistance(length, false, 0, 0, 1)));
 }
 
 // Point pairs may have been measured without storing a point, and a typed local transformation belongs to a system too.
