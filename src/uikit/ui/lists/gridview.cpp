@@ -422,8 +422,10 @@ void GridView::layLines()
     const int height = areUsed ? Theme::current().textSize(72) : Theme::current().rowHeight();
     if (verticalHeader()->defaultSectionSize() == height)
         return;
-    verticalHeader()->setMinimumSectionSize(height);
+    // A higher minimum would make the rows taller one by one, which takes minutes for half a million.
+    verticalHeader()->setMinimumSectionSize(std::min(height, verticalHeader()->minimumSectionSize()));
     verticalHeader()->setDefaultSectionSize(height);
+    verticalHeader()->setMinimumSectionSize(height);
     updateGeometries(); // the headings have two lines, too
 }
 
