@@ -28,7 +28,8 @@ std::optional<TableProblem> CgPointsQM::OpenPointTable(const QString &path)
 std::optional<Failure> CgPointsQM::LoadPoints(const std::function<void(double done)> &progress)
 {
     const long count = m_table.RecCount();
-    const std::size_t part = std::min<std::size_t>(groupSize, count / 20 + 1);
+    constexpr std::size_t largestPart = 50'000; // each part costs the start of some threads
+    const std::size_t part = std::min<std::size_t>(largestPart, count / 20 + 1);
     long read = 0;
     m_byRecord.reserve(count);
     const CgPointQM blank;

@@ -30,9 +30,9 @@ bool hasText(ReplayNote::Kind kind)
 }
 
 /// What stands before the first comma; the rest stays.
-QStringView takeField(QStringView &fields)
+QStringView takeField(QStringView &fields, QChar separator = u',')
 {
-    const qsizetype comma = fields.indexOf(u',');
+    const qsizetype comma = fields.indexOf(separator);
     const QStringView field = comma < 0 ? fields : fields.first(comma);
     fields = comma < 0 ? QStringView() : fields.sliced(comma + 1);
     return field;
@@ -49,15 +49,18 @@ QString PointTraits::text() const
 
 PointTraits PointTraits::fromText(const QString &text)
 {
-    const QString first = text.section(u',', 0, 0);
-    const auto choice = [](const QString &number, int last) {
+    QStringView rest = text, numbers = takeField(rest);
+    const auto choice = [](QStringView number, int last) {
         const int value = number.toInt();
         return value > 0 && value <= last ? value : 0;
     };
-    return {choice(first.section(u':', 0, 0), EnumSurveyRoleType::storedDuringStakeOut),
-        choice(text.section(u',', 1, 1), EnumDTMAttributeType::user), text.section(u',', 2),
-        choice(first.section(u':', 1, 1), EnumSurvPntType::sideShot),
-        choice(first.section(u':', 2, 2), std::numeric_limits<int>::max())};
+    PointTraits traits;
+    traits.role = choice(takeField(numbers, u':'), EnumSurveyRoleType::storedDuringStakeOut);
+    traits.surveyKind = choice(takeField(numbers, u':'), EnumSurvPntType::sideShot);
+    traits.zone = choice(takeField(numbers, u':'), std::numeric_limits<int>::max());
+    traits.dtmAttribute = choice(takeField(rest), EnumDTMAttributeType::user);
+    traits.note = rest.toString();
+    return traits;
 }
 
 QString ReplayNote::line() const

@@ -469,6 +469,15 @@ void Scene::grow(Segment &segment, const Box &box, int depth)
             grow(*above, outside, depth + 1);
 }
 
+/// Much of the time to draw a million points went into moving those before into new memory. Room that nobody uses costs
+/// next to nothing.
+template <typename T> static void makeRoom(std::vector<T> &list, std::size_t more)
+{
+    constexpr std::size_t many = 1 << 16;
+    if (list.capacity() >= many && list.size() + more > list.capacity())
+        list.reserve(std::max(list.size() + more, 4 * list.capacity()));
+}
+
 Key Scene::insert(Key key, Type type, std::span<const Point> points, std::uint32_t extra, const Box *extents)
 {
     Segment &segment = *at(key);
@@ -479,7 +488,12 @@ Key Scene::insert(Key key, Type type, std::span<const Point> points, std::uint32
     item.extra = extra;
     const auto index = std::uint32_t(segment.items.size());
     item.key = newKey({&segment, index});
-    segment.points.insert(segment.points.end(), points.begin(), points.end());
+    makeRoom(segment.points, points.size());
+    makeRoom(segment.items, 1);
+    if (points.size() == 1)
+        segment.points.push_back(points.front());
+    else
+        segment.points.insert(segment.points.end(), points.begin(), points.end());
     segment.items.push_back(item);
     segment.kinds |= kindOf(type);
     if (index % Segment::group == 0)
