@@ -4,6 +4,8 @@
 
 #include <limits>
 
+#include <malloc.h>
+
 qint64 freeMemory()
 {
     constexpr qint64 kilobyte = 1024;
@@ -14,3 +16,5 @@ qint64 freeMemory()
                 return line.simplified().split(' ').value(1).toLongLong() * kilobyte;
     return std::numeric_limits<qint64>::max();
 }
+
+void giveBackMemory() { ::malloc_trim(0); }

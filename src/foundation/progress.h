@@ -4,11 +4,17 @@
 #include <functional>
 #include <utility>
 
+/// Work on so many points or records takes long enough for the surveyor to be told at once, not when it has gone on for
+/// a while.
+constexpr bool isLongWork(std::size_t items) { return items > 50'000; }
+
 /// How far long work is, for whoever shows that to the surveyor. The work need not know who.
 class Progress {
 public:
     /// Hears the share that is done: 0 as soon as anything begins, 1 when all is over. It must not run events.
     std::function<void(double done)> tell;
+    /// What is going on has been expected to take long.
+    bool isLong() const { return m_isLong; }
 
     /// A piece of work for as long as it lives. One within another moves on by its share of what is left there.
     class Part {
@@ -25,13 +31,19 @@ public:
         {
             m_progress.m_begin = m_isWhole ? 0 : m_progress.m_end;
             m_progress.m_end = m_outerEnd;
-            m_progress.m_isWorking = !m_isWhole;
-            if (m_isWhole)
-                m_progress.report(1);
+            if (!m_isWhole)
+                return;
+            m_progress.report(1);
+            m_progress.m_isWorking = m_progress.m_isLong = false;
         }
         Part(const Part &) = delete;
         Part &operator=(const Part &) = delete;
 
+        void expect(std::size_t items)
+        {
+            m_progress.m_isLong |= isLongWork(items);
+            reach(0);
+        }
         void reach(double share)
         {
             m_progress.report(m_progress.m_begin + share * (m_progress.m_end - m_progress.m_begin));
@@ -59,4 +71,5 @@ private:
 
     double m_begin = 0, m_end = 1;
     bool m_isWorking = false;
+    bool m_isLong = false;
 };

@@ -122,7 +122,7 @@ std::optional<Failure> CQuillmarkDoc::buildTable(const QString &path, const QStr
     if (auto failure = replayAside(points, rawFile, ReplayMode::RecomputeAll, result))
         return failure;
     // A step in doubt counts now, as far as its records go.
-    points.raw().openMark(markPath());
+    points.raw().keepInterruptedStep();
     m_report.recomputedPoints = result.points.size();
     return points.takeOver(result);
 }

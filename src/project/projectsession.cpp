@@ -8,6 +8,7 @@
 #include "foundation/files/heldfolder.h"
 #include "foundation/files/smallfile.h"
 #include "foundation/files/wholefile.h"
+#include "foundation/freememory.h"
 #include "foundation/text.h"
 #include "job/raw/projectpositionconverter.h"
 #include "job/raw/reprocessednote.h"
@@ -82,6 +83,8 @@ CQuillmarkDoc::~CQuillmarkDoc() { OnCloseDocument(); }
 
 void CQuillmarkDoc::tellProgress(double done)
 {
+    if (done == 1 && rawFile().progress().isLong())
+        giveBackMemory();
     constexpr int step = 3;
     const int percent = int(100 * done);
     if (done == 0 || done == 1 || std::abs(percent - m_percent) >= step)
@@ -405,14 +408,13 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
 {
     const bool isOther = m_settings.rawFile != m_previousRawFile;
     const bool continuesLast = isOther && files.startsNewRawFile && QFileInfo::exists(m_previousRawFile);
-    const QString mark = markPath();
     if (continuesLast) {
         // The new file goes on where the last one ended.
         const QString next = std::exchange(m_settings.rawFile, m_previousRawFile);
         if (!openRawFile(false))
             return false;
         if (!files.recomputesPoints)
-            m_report.interruptedPoint = rawFile().settleInterruptedStep(mark);
+            m_report.interruptedPoint = rawFile().settleInterruptedStep();
         if (const auto failure = Replay(files.recomputesPoints ? ReplayMode::RecomputeAll : ReplayMode::RestoreState)) {
             tell(failure->text);
             return false;
@@ -428,9 +430,9 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
     const bool isEmpty = rawFile().size() == 0;
     // The mark speaks of the file that was in use, and of a table that held its points.
     if (isOther || files.recomputesPoints)
-        rawFile().openMark(mark);
+        rawFile().keepInterruptedStep();
     else
-        m_report.interruptedPoint = rawFile().settleInterruptedStep(mark);
+        m_report.interruptedPoint = rawFile().settleInterruptedStep();
     const auto mode = !files.recomputesPoints ? ReplayMode::RestoreState
         : files.replacesPoints                ? ReplayMode::RecomputeAll
                                               : ReplayMode::RecomputeMissing;

@@ -168,7 +168,6 @@ private:
     bool RunProjectStart(ProjectFiles &files);
     bool LoadProject(const ProjectFiles &files);
     bool openPoints(const ProjectFiles &files);
-    QString markPath() const { return m_place.file(QStringLiteral("_open.mark")); }
     [[nodiscard]] std::optional<Failure> saveSettings();
     void followLengthUnit();
     void recordJobTexts();

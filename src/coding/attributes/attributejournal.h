@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/failure.h"
 #include "job/raw/stepmark.h"
 
 #include <vector>

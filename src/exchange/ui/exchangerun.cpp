@@ -6,10 +6,10 @@
 
 #include <QFileInfo>
 
-ExchangeOutcome runExchange(const QString &title, const QString &path,
+ExchangeOutcome runExchange(const QString &title, const QString &path, int points,
     const std::function<ExchangeOutcome(const ExchangeProgress &)> &work, const QString &helpPage)
 {
-    PatientProgress progress(title, QFileInfo(path).fileName(), 100, nullptr);
+    PatientProgress progress(title, QFileInfo(path).fileName(), 100, nullptr, points);
     const ExchangeOutcome outcome = work(std::ref(progress));
     progress.hide();
     CPrompt prompt(title);

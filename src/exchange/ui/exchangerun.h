@@ -2,8 +2,9 @@
 
 #include "exchange/outcome.h"
 
-/// Runs an import or an export, with a progress window once it takes long, and tells the surveyor how it ended.
-ExchangeOutcome runExchange(const QString &title, const QString &path,
+/// Runs an import or an export, with a progress window once it takes long, and tells the surveyor how it ended. An
+/// export of many points shows the window at once.
+ExchangeOutcome runExchange(const QString &title, const QString &path, int points,
     const std::function<ExchangeOutcome(const ExchangeProgress &)> &work, const QString &helpPage = {});
 
 struct FileQuestion {

@@ -47,8 +47,8 @@ void exportLandXml(Workbench &bench)
     const QString path = askForFile(
         {title, "LandXML_Export.htm", "*.xml", bench.project.place().folder, bench.project.proposedExportName()});
     if (!path.isEmpty())
-        std::ignore = runExchange(
-            title, path, [&](const ExchangeProgress &) { return ExportLandXML(bench.project, bench.coding, path); });
+        std::ignore = runExchange(title, path, bench.points.GetCount(),
+            [&](const ExchangeProgress &) { return ExportLandXML(bench.project, bench.coding, path); });
 }
 
 void ExportDXF(Workbench &bench)
@@ -65,7 +65,7 @@ void exportFile(const Workbench &bench, int title, const char *helpPage, const c
     const QString path
         = askForFile({CLoadStr(title), helpPage, QString("*") + ending, place.folder, place.name + ending});
     if (!path.isEmpty())
-        std::ignore = runExchange(CLoadStr(title), path, std::bind_front(write, path));
+        std::ignore = runExchange(CLoadStr(title), path, bench.points.GetCount(), std::bind_front(write, path));
 }
 
 void ExportFieldBook(Workbench &bench)
@@ -96,7 +96,7 @@ void ImportShapefile(Workbench &bench)
     const auto import = [&](const ExchangeProgress &progress) {
         return CImportShape(bench.project, bench.coding, bench.questions).Import(path, chooseField, progress);
     };
-    if (runExchange(title, path, import).isDone())
+    if (runExchange(title, path, 0, import).isDone())
         bench.view.ZoomExtents();
 }
 
@@ -106,7 +106,8 @@ void ExportShapes(Workbench &bench)
     const auto write = [&](const ExchangeProgress &progress) {
         return ExportShapefiles(bench.project, bench.coding, folder, progress);
     };
-    std::ignore = runExchange(CLoadStr(text::ShapeExportTitle), folder, write, "shape_file_export.htm");
+    std::ignore = runExchange(
+        CLoadStr(text::ShapeExportTitle), folder, bench.points.GetCount(), write, "shape_file_export.htm");
 }
 
 } // namespace

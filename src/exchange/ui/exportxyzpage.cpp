@@ -56,7 +56,8 @@ bool CDlgExportXYZ::exportTo(const QString &path)
     bool isCancelled = false;
     std::optional<Failure> failure;
     {
-        PatientProgress progress(title(), CLoadStr(text::ExportWriting), m_desk.points.GetCount(), this);
+        const int count = m_desk.points.GetCount();
+        PatientProgress progress(title(), CLoadStr(text::ExportWriting), count, this, count);
         failure = exporter.Export(path, options(), exported, [&](int count) {
             isCancelled = !progress(count);
             return !isCancelled;

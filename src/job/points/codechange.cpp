@@ -59,6 +59,8 @@ std::optional<Failure> checkCode(const QString &code)
 
 std::optional<Failure> changeCodes(CSvPnts &points, const QStringList &names, const QString &code, int zone)
 {
+    Progress::Part work(points.raw().progress());
+    work.expect(std::size_t(names.size()));
     std::vector<PointToStore> changed;
     for (const QString &name : names) {
         const CgPointQM *point = points.FindPoint(name);

@@ -551,6 +551,7 @@ std::optional<Failure> CSvPnts::takeOver(const ReplayResult &replayed, const Raw
             for (const QString &name : records ? adjustedPoints(*records) : QStringList())
                 outlive(name, true);
             Progress::Part storing(m_raw.progress(), 0.6);
+            storing.expect(replayed.points.size());
             for (const ReplayedPoint &point : replayed.points) {
                 storing.step(std::size_t(&point - replayed.points.data()), replayed.points.size());
                 const CgPointQM *present = FindPoint(point.record.name);

@@ -158,8 +158,11 @@ std::optional<Failure> CSvPnts::undo(const Recent &last)
     };
     const auto failure = change(
         [&](std::vector<PointNews> &news) -> std::optional<Failure> {
-            for (const Recent *each : step) {
-                if (auto failure = takeBack(*each, news))
+            Progress::Part storing(m_raw.progress(), 0.5);
+            storing.expect(step.size());
+            for (std::size_t i = 0; i < step.size(); ++i) {
+                storing.step(i, step.size());
+                if (auto failure = takeBack(*step[i], news))
                     return failure;
             }
             return std::nullopt;

@@ -82,9 +82,9 @@ std::optional<Failure> AppendFile::findAgain()
         return Failure{CLoadStr(m_file >= 0 && isProtected() ? text::TableNoAccess : text::FileOutOfReach).arg(m_path)};
     const qint64 size = found.size();
     const bool isKnown = !m_end.bytes.isEmpty() || m_end.at == 0;
-    // Behind its end there may be what could not be taken back when the medium went, but nothing that somebody added.
+    // Behind its end there may be what was taken back before the medium went, but nothing that somebody added.
     const auto isLeftOver = [&] {
-        if (!m_wantedSize || size > m_endBefore.at)
+        if (size > m_endBefore.at)
             return false;
         const End tail = found.endAt(size);
         const qint64 first
@@ -99,6 +99,8 @@ std::optional<Failure> AppendFile::findAgain()
     if (!isKnown || size < m_end.at || (size > m_end.at && !isLeftOver())
         || !found.endAt(m_end.at).bytes.endsWith(m_end.bytes))
         return Failure{CLoadStr(text::FileIsAnother).arg(m_path)};
+    if (size > m_end.at)
+        m_wantedSize = m_end.at;
     std::swap(m_file, found.m_file);
     m_isMediumGone = false;
     noteWritten();
@@ -143,7 +145,7 @@ std::optional<Failure> AppendFile::flush()
     return std::nullopt;
 }
 
-bool AppendFile::shorten(qint64 size)
+bool AppendFile::shorten(qint64 size, bool waitForMedium)
 {
     if (m_file < 0)
         return false;
@@ -158,7 +160,7 @@ bool AppendFile::shorten(qint64 size)
     // What somebody else has put into the file is not ours to cut. One that was moved away has other times too.
     const FileState now = FileState::of(m_file);
     const bool isOurs = now == m_left || (!isStillThere(m_file, m_path) && now.hasSameEnds(m_left));
-    const bool isDone = isOurs && ::ftruncate(m_file, size) == 0 && ::fdatasync(m_file) == 0;
+    const bool isDone = isOurs && ::ftruncate(m_file, size) == 0 && (!waitForMedium || ::fdatasync(m_file) == 0);
     m_isMediumGone |= !isDone && isMediumGone();
     if (isDone)
         noteWritten();

@@ -28,9 +28,11 @@ public:
     [[nodiscard]] std::optional<Failure> append(QByteArrayView bytes, bool waitForMedium = true);
     [[nodiscard]] std::optional<Failure> flush();
     qint64 size() const;
+    /// What it ends with, up to a few thousand bytes.
+    QByteArrayView end() const { return m_end.bytes; }
     /// Takes back what was appended after the file had this size. Where that fails, the bytes no longer count and
     /// nothing is appended until they are gone.
-    bool shorten(qint64 size);
+    bool shorten(qint64 size, bool waitForMedium = true);
     /// Tries once more what shorten() could not do. True when nothing is left over.
     bool dropLeftOver() { return !m_wantedSize || shorten(*m_wantedSize); }
 

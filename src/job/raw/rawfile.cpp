@@ -15,6 +15,12 @@ namespace {
 // The records of a step that was cut off are kept as comments, unless they are those of a whole imported file.
 constexpr qsizetype mostRecordsKept = 200;
 
+// What a disk writes at once, or nearly so. Of a larger step it may have written any part when it loses its power, so
+// that has its mark in a file beside the records, before they are written.
+constexpr qsizetype writtenAtOnce = 4096;
+// With that mark stands how the records begin: others may have taken their place.
+constexpr qsizetype knownBeginning = 200;
+
 } // namespace
 
 QList<QByteArray> RawRecords::takeLines(qsizetype from)
@@ -34,11 +40,11 @@ void CTDSRaw::SetEnciphered(bool enciphered, const QByteArray &key)
 
 std::optional<Failure> CTDSRaw::OpenFile(const QString &path)
 {
-    finishTakingBack();
     m_memory = RawMemory();
     if (const auto failure = m_file.open(path))
         return failure;
     m_path = path;
+    m_interrupted = stepInDoubt(); // the repair changes what it ends with
     if (const auto failure = repairEnd()) {
         Close();
         return failure;
@@ -48,9 +54,6 @@ std::optional<Failure> CTDSRaw::OpenFile(const QString &path)
 
 void CTDSRaw::Close()
 {
-    finishTakingBack();
-    m_isTakingBack = false;
-    m_mark.close();
     m_file.close();
     m_path.clear();
     m_memory = RawMemory();
@@ -107,9 +110,9 @@ std::optional<Failure> CTDSRaw::append(const QByteArray &bytes)
 {
     if (!m_file.isOpen())
         return Failure{CLoadStr(text::RawFileNotSet)};
-    if (auto lost = m_isTakingBack ? findAgain() : std::nullopt)
+    if (auto lost = findAgain())
         return lost;
-    if (!finishTakingBack())
+    if (!m_file.dropLeftOver())
         return Failure{CLoadStr(text::RawFileNotCorrected).arg(m_path)};
     return m_file.append(bytes, m_flushEachLine);
 }
@@ -140,15 +143,16 @@ std::optional<Failure> CTDSRaw::Append(const RawRecords &records)
 
 std::optional<Failure> CTDSRaw::beginStep(const RawRecords &records, StepInDoubt step)
 {
-    if (!finishTakingBack())
-        return Failure{CLoadStr(text::RawFileNotCorrected).arg(m_path)};
     const QByteArray bytes = encode(records);
     m_memoryBefore = m_memory;
     step.begin = m_sizeBefore = m_file.size();
-    step.end = step.begin + bytes.size();
-    auto failure = step.witness.isEmpty() ? std::nullopt : m_mark.begin(step);
+    step.end = m_stepEnd = step.begin + bytes.size();
+    m_isLargeStep = bytes.size() > writtenAtOnce;
+    const QString mark = step.witness.isEmpty() ? QString() : step.mark();
+    auto failure
+        = m_isLargeStep ? writeWholeFile(stepPath(), mark.toUtf8() + '\n' + bytes.first(knownBeginning)) : std::nullopt;
     if (!failure)
-        failure = append(bytes);
+        failure = append(m_isLargeStep || mark.isEmpty() ? bytes : bytes + m_lines.encode(mark));
     if (failure)
         TakeBack();
     else
@@ -156,44 +160,81 @@ std::optional<Failure> CTDSRaw::beginStep(const RawRecords &records, StepInDoubt
     return failure;
 }
 
+void CTDSRaw::endStep()
+{
+    if (m_isLargeStep)
+        QFile::remove(stepPath());
+    else
+        m_file.shorten(m_stepEnd, false);
+}
+
+// Until the records are gone nothing is appended. They keep their mark, also for the next session.
 void CTDSRaw::TakeBack()
 {
     m_memory = m_memoryBefore;
-    m_file.shorten(m_sizeBefore);
-    m_isTakingBack = true;
-    finishTakingBack();
+    if (m_file.shorten(m_sizeBefore) && std::exchange(m_isLargeStep, false))
+        QFile::remove(stepPath());
 }
 
-// Until records and mark are both gone nothing is appended, and the mark stays for the next session.
-bool CTDSRaw::finishTakingBack()
+std::optional<StepInDoubt> CTDSRaw::largeStepInDoubt() const
 {
-    if (m_isTakingBack)
-        m_isTakingBack = !m_file.dropLeftOver() || !m_mark.cancel();
-    return !m_isTakingBack;
+    QFile file(stepPath()), records(m_path);
+    if (!file.open(QIODevice::ReadOnly) || !records.open(QIODevice::ReadOnly))
+        return std::nullopt;
+    const auto step = StepInDoubt::fromMark(file.readLine(RawLines::longestLine + 1).chopped(1));
+    // With others behind them the records are older than the step: the mark has outlived it.
+    if (!step || records.size() <= step->begin || records.size() > step->end || !records.seek(step->begin))
+        return std::nullopt;
+    QByteArray found = records.read(knownBeginning);
+    while (found.endsWith('\0')) // there the disk never wrote
+        found.chop(1);
+    return !found.isEmpty() && file.read(knownBeginning).startsWith(found) ? step : std::nullopt;
 }
 
-void CTDSRaw::openMark(const QString &markPath)
+/// The file ends with it.
+std::optional<StepInDoubt> CTDSRaw::stepInDoubt() const
 {
-    m_isTakingBack = m_mark.open(markPath).has_value();
-    finishTakingBack();
-}
-
-std::optional<QString> CTDSRaw::settleInterruptedStep(const QString &markPath)
-{
-    const auto step = m_mark.open(markPath);
-    QStringList lines;
-    bool goesOn = false; // then the mark is older than the file, as in a folder that was copied during work
-    if (step && step->isUnchanged(m_points.pointRecord(step->witness))) {
-        // A file that cannot be read does not open either; the mark stays for the next attempt.
-        if (readRecords([&](qint64, QByteArrayView line, bool) { lines << recordText(line); }, step->begin)
-            || readRecords([&](qint64, QByteArrayView, bool) { goesOn = true; }, step->end))
-            return std::nullopt;
+    if (const auto large = largeStepInDoubt())
+        return large;
+    QByteArray bytes = m_file.end().toByteArray();
+    if (m_lines.isEnciphered() && load(bytes))
+        return std::nullopt;
+    QByteArrayView text;
+    qint64 begin = 0;
+    qsizetype position = m_lines.isEnciphered() ? 0 : bytes.lastIndexOf('\n', -2) + 1;
+    while (position < bytes.size()) {
+        begin = m_file.size() - bytes.size() + position;
+        m_lines.next(bytes, position, text);
     }
-    if (lines.isEmpty() || goesOn) {
-        m_isTakingBack = step.has_value();
-        finishTakingBack();
+    const auto step = StepInDoubt::fromMark(text);
+    return step && step->end == begin ? step : std::nullopt;
+}
+
+void CTDSRaw::keepInterruptedStep()
+{
+    if (const auto step = std::exchange(m_interrupted, std::nullopt); step && m_file.size() > step->end)
+        m_file.shorten(step->end);
+    if (QFile::exists(stepPath()))
+        QFile::remove(stepPath());
+}
+
+std::optional<QString> CTDSRaw::settleInterruptedStep()
+{
+    const auto step = m_interrupted;
+    QStringList lines;
+    const auto keep = [&](qint64, QByteArrayView line, bool) {
+        if (!StepInDoubt::fromMark(line))
+            lines << recordText(line);
+    };
+    // A file that cannot be read does not open either; the mark stays for the next attempt.
+    if (step && step->isUnchanged(m_points.pointRecord(step->witness)) && readRecords(keep, step->begin))
+        return std::nullopt;
+    if (lines.isEmpty()) {
+        keepInterruptedStep();
         return std::nullopt;
     }
+    m_interrupted.reset();
+    m_isLargeStep = true; // if it had a file, that goes, too
     m_sizeBefore = step->begin;
     m_memoryBefore = m_memory;
     TakeBack();

@@ -78,11 +78,12 @@ public:
     // A step of the point store: its records are marked as in doubt until the table has the change too.
     /// Where the last session was cut off between records and table, the step's records become comments. Returns the
     /// name of a point of that step.
-    std::optional<QString> settleInterruptedStep(const QString &markPath);
+    std::optional<QString> settleInterruptedStep();
     /// In its place when the points are computed anew, or the raw data file is another one.
-    void openMark(const QString &markPath);
+    void keepInterruptedStep();
     [[nodiscard]] std::optional<Failure> beginStep(const RawRecords &records, StepInDoubt step);
-    void endStep() { m_mark.end(); }
+    /// The mark goes. One that outlives this through a power cut does no harm, so nobody waits for it.
+    void endStep();
     /// Takes the records of the step back, because what they tell of did not happen.
     void TakeBack();
 
@@ -122,7 +123,9 @@ private:
     /// The file in pieces of whole records, each with its place in the file.
     [[nodiscard]] std::optional<Failure> readPieces(const std::function<void(QByteArrayView, qint64)> &use) const;
     QByteArray encode(const RawRecords &records) const;
-    bool finishTakingBack();
+    QString stepPath() const { return m_path + QStringLiteral(".step"); }
+    std::optional<StepInDoubt> largeStepInDoubt() const;
+    std::optional<StepInDoubt> stepInDoubt() const;
     QString freeBackupName() const;
 
     const PointSource &m_points;
@@ -131,8 +134,9 @@ private:
     mutable AppendFile m_file; // opened anew after its medium was away, also by a reader
     RawLines m_lines;
     bool m_flushEachLine = true;
-    StepMark m_mark;
-    bool m_isTakingBack = false;
-    qint64 m_sizeBefore = 0;
+    std::optional<StepInDoubt> m_interrupted; // in the last session
+    qint64 m_sizeBefore = 0; // the last step
+    qint64 m_stepEnd = 0;
+    bool m_isLargeStep = false;
     RawMemory m_memoryBefore;
 };

@@ -21,6 +21,7 @@ struct PointStore : testing::Test {
         ASSERT_FALSE(problem) << qPrintable(problem->text);
         ASSERT_FALSE(points->LoadPoints());
         store->Attach(std::move(points), folder.path() + '/');
+        store->raw().SetEnciphered(isEnciphered, "key");
         const auto failure = store->raw().OpenFile(rawPath());
         ASSERT_FALSE(failure) << qPrintable(failure->text);
     }
@@ -38,6 +39,7 @@ struct PointStore : testing::Test {
     }
 
     QTemporaryDir folder;
+    bool isEnciphered = false;
     JobState job;
     Answers answers;
     std::unique_ptr<CSvPnts> store;
@@ -430,21 +432,87 @@ TEST_F(PointStore, RecomputingKeepsWhatNoRecordTells)
 // The records reached the disk, the table did not.
 TEST_F(PointStore, TakesBackTheRecordsOfAnInterruptedStep)
 {
-    const QString mark = folder.filePath("open.mark");
-    EXPECT_FALSE(store->raw().settleInterruptedStep(mark));
-    add("1", 1, 1);
+    const auto interrupt = [this] {
+        RawRecords records = store->raw().records();
+        records.WriteStorePoint(makePoint("1", 22, 22, 1));
+        ASSERT_FALSE(store->raw().beginStep(records, {.witness = "1", .before = store->pointRecord("1")}));
+        store.reset();
+        open();
+    };
+    EXPECT_FALSE(store->raw().settleInterruptedStep());
+    add("1", 1, 1, "a, b");
     const QByteArray acknowledged = written();
-    RawRecords records = store->raw().records();
-    records.WriteStorePoint(makePoint("1", 22, 22, 1));
-    ASSERT_FALSE(store->raw().beginStep(records, {.witness = "1", .before = store->pointRecord("1")}));
-    store.reset();
-    open();
-    EXPECT_EQ(store->raw().settleInterruptedStep(mark), "1");
+    interrupt();
+    EXPECT_EQ(store->raw().settleInterruptedStep(), "1");
     EXPECT_TRUE(written().startsWith(acknowledged + "--Storing"));
     EXPECT_TRUE(written().endsWith("\n-- SP,PN1,N 22.0000,E 22.0000,EL1.0000,--\n"));
     store.reset();
     open();
-    EXPECT_FALSE(store->raw().settleInterruptedStep(mark)) << "records and table agree now";
+    EXPECT_FALSE(store->raw().settleInterruptedStep()) << "records and table agree now";
+
+    store.reset();
+    QFile::remove(rawPath());
+    isEnciphered = true;
+    open();
+    interrupt();
+    EXPECT_EQ(store->raw().settleInterruptedStep(), "1");
+    EXPECT_FALSE(store->raw().settleInterruptedStep());
+}
+
+// Of many records, the disk may have written any part when it lost its power.
+TEST_F(PointStore, TakesBackAnyPartOfALargeStep)
+{
+    add("1", 1, 1);
+    const QByteArray acknowledged = written();
+    RawRecords records = store->raw().records();
+    for (int i = 2; i < 500; ++i)
+        records.WriteStorePoint(makePoint(QString::number(i), i, i, 1));
+    ASSERT_FALSE(store->raw().beginStep(records, {.witness = "2"}));
+    QFile mark(rawPath() + ".step");
+    ASSERT_TRUE(mark.open(QIODevice::ReadOnly));
+    const QByteArray whole = written(), doubt = mark.readAll();
+    for (const qsizetype length :
+        {acknowledged.size(), acknowledged.size() + 10, whole.size() / 2, whole.size() - 3, whole.size()}) {
+        SCOPED_TRACE(length);
+        store.reset();
+        ASSERT_FALSE(writeWholeFile(mark.fileName(), doubt));
+        ASSERT_FALSE(writeWholeFile(rawPath(), whole.first(length)));
+        open();
+        EXPECT_EQ(store->raw().settleInterruptedStep().has_value(), length > acknowledged.size());
+        EXPECT_TRUE(written().startsWith(acknowledged));
+        EXPECT_FALSE(written().contains("\nSP,PN2"));
+        EXPECT_FALSE(mark.exists());
+    }
+    // A mark that outlived its step, while the surveyor went on.
+    const QByteArray later = acknowledged + "SP,PN7,N 1.0000,E 1.0000,EL1.0000,--\n";
+    store.reset();
+    ASSERT_FALSE(writeWholeFile(mark.fileName(), doubt));
+    ASSERT_FALSE(writeWholeFile(rawPath(), later));
+    open();
+    EXPECT_FALSE(store->raw().settleInterruptedStep());
+    EXPECT_EQ(written(), later);
+}
+
+TEST_F(PointStore, AMarkThatOutlivesItsStepDoesNoHarm)
+{
+    add("1", 1, 1);
+    const QByteArray records = written();
+    EXPECT_TRUE(records.endsWith("EL1.0000,--\n"));
+    const StepInDoubt step{.begin = 0, .end = records.size(), .witness = "1"};
+    const QByteArray mark = step.mark().toUtf8() + '\n';
+    // After a power cut the end of the file may be as it was for a moment, or only a part of that.
+    for (const qsizetype length : {mark.size(), mark.size() - 3, qsizetype(5)}) {
+        SCOPED_TRACE(length);
+        store.reset();
+        ASSERT_FALSE(writeWholeFile(rawPath(), records + mark.first(length)));
+        open();
+        EXPECT_FALSE(store->raw().settleInterruptedStep());
+        EXPECT_TRUE(length == mark.size() ? written() == records : written().startsWith(records));
+        ReplayResult result;
+        ASSERT_FALSE(store->raw().Replay(ReplayMode::RecomputeAll, result));
+        EXPECT_EQ(result.points.size(), 1u);
+        EXPECT_TRUE(result.damaged.empty());
+    }
 }
 
 } // namespace

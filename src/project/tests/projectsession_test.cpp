@@ -34,7 +34,6 @@ TEST_F(Session, AProjectIsCreatedWorkedInAndReopened)
     project.settings().jobTexts[0] = "Ann, Bob";
     project.OnCloseDocument();
     EXPECT_FALSE(project.isOpen());
-    EXPECT_FALSE(QFile::exists(file("Job7_open.mark")));
     EXPECT_EQ(read("Job7_automap.csv").left(9), "KEY,DESC ");
 
     ASSERT_TRUE(project.OnOpenDocument(folderOfProject() + '/'));
@@ -108,12 +107,13 @@ TEST_F(Session, ALostTableNeverLooksLikeDeletedPoints)
     ASSERT_TRUE(project.CreateProject(folderOfProject()));
     for (int i = 1; i <= 5; ++i)
         add(QString::number(i), i, i);
-    const QByteArray mark = read("Job7_open.mark"); // as a program leaves it that was killed
     project.OnCloseDocument();
-    const QByteArray records = read("Job7.raw");
+    QByteArray records = read("Job7.raw");
+    const StepInDoubt last{.begin = records.lastIndexOf("SP,PN5"), .end = records.size(), .witness = "5"};
+    records += last.mark().toUtf8() + '\n'; // as a program leaves it that was killed
     for (const bool wasDamaged : {false, true}) {
         SCOPED_TRACE(wasDamaged);
-        write("Job7_open.mark", mark);
+        write("Job7.raw", records);
         QFile::remove(file("Job7.dbf"));
         if (wasDamaged)
             write("Job7.dbf", "not a table");

@@ -25,7 +25,7 @@ void ProjectProgress::show(int percent)
     }
     if (!m_sinceBegin.isValid())
         m_sinceBegin.start();
-    if (m_sinceBegin.elapsed() < m_patienceMs)
+    if (m_sinceBegin.elapsed() < m_patienceMs && !m_project.rawFile().progress().isLong())
         return;
     // In an open project no events must run meanwhile: an instrument could store a point that the work does not know.
     const bool isOpen = m_project.isOpen();

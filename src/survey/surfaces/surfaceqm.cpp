@@ -180,6 +180,7 @@ void SurfaceQM::BuildFromPoints()
     constexpr int portionMs = 30;
     Progress::Part work(m_sources.project.rawFile().progress(), 0.5);
     const double count = m_sources.project.points().GetCount() + m_sources.coding.figures().GetFigureCount();
+    work.expect(std::size_t(count));
     GroundSoFar ground;
     while (!collect(ground, QDeadlineTimer(portionMs)))
         work.reach(double(ground.points + ground.lines) / count);

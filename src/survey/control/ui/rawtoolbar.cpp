@@ -321,6 +321,8 @@ void CRawToolbar::offerWholeAdjustment(const QStringList &lines, RawEdit &edit) 
 
 QString CRawToolbar::askChange(const QStringList &before, const RawEdit &edit) const
 {
+    Progress::Part work(m_bench.project.rawFile().progress());
+    work.expect(std::size_t(before.size()));
     QString question = edit.kind == RawEdit::TakeOut ? CLoadStr(text::RawAskTakeOut).arg(edit.count)
                                                      : CLoadStr(text::RawAskChange).arg(edit.line + 1);
     const WithRepeats after = withRepeats(before, edit);
@@ -352,10 +354,15 @@ QString CRawToolbar::askChange(const QStringList &before, const RawEdit &edit) c
 /// False: the surveyor was told why nothing has changed.
 bool CRawToolbar::write(const RawEdit &edit)
 {
+    std::optional<Progress::Part> work(std::in_place, m_bench.project.rawFile().progress());
+    work->expect(std::size_t(m_lines.rowCount()));
     QStringList lines;
     const double pole = recordedPole(), antenna = recordedAntenna(m_lines.stringList());
     auto failure = edit.changesPoints() ? setEditMark(m_bench.project.place()) : std::nullopt;
-    if (failure || (failure = applyRawEdit(m_bench.project.rawFile(), edit, lines, m_hasBackup))) {
+    if (!failure)
+        failure = applyRawEdit(m_bench.project.rawFile(), edit, lines, m_hasBackup);
+    work.reset();
+    if (failure) {
         m_bench.questions.tell(title(), failure->text);
         return false;
     }

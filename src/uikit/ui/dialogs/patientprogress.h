@@ -8,10 +8,11 @@
 class CProgressWnd;
 class QWidget;
 
-/// Progress with Cancel for work that is mostly over before anybody looks: the window comes after a moment.
+/// Progress with Cancel for work that is mostly over before anybody looks: the window comes after a moment, or at once
+/// where there are many items to work on.
 class PatientProgress {
 public:
-    PatientProgress(const QString &title, const QString &text, int end, QWidget *parent);
+    PatientProgress(const QString &title, const QString &text, int end, QWidget *parent, qsizetype items = 0);
     ~PatientProgress();
     PatientProgress(const PatientProgress &) = delete;
     PatientProgress &operator=(const PatientProgress &) = delete;
@@ -21,6 +22,8 @@ public:
     void hide();
 
 private:
+    void show(int position);
+
     QString m_title;
     QString m_text;
     int m_end;
