@@ -154,7 +154,8 @@ ProjectSurfaces::ProjectSurfaces(
 
 ProjectSurfaces::~ProjectSurfaces()
 {
-    m_beside = {}; // ends it
+    if (m_beside)
+        m_beside->stop.request_stop(); // it is waited for
     m_sources.project.design().surfaces().shownContours = nullptr;
 }
 
@@ -256,6 +257,11 @@ void ProjectSurfaces::catchUp()
     if (m_host->isWorking || !ofPoints.isBuilt() || m_builtState == state())
         return;
     ::Progress::Part work(m_sources.project.rawFile().progress());
+    work.expect(std::size_t(m_sources.project.points().GetCount()));
+    if (m_beside && m_beside->state == state())
+        takeFromBeside(state()); // sooner than beginning anew
+    if (m_builtState == state())
+        return;
     m_host->sign = &work;
     m_builtState = state();
     static_cast<void>(ofPoints.Build(true)); // fails only when it is cancelled
@@ -270,34 +276,38 @@ void ProjectSurfaces::catchUpBeside()
 {
     constexpr int momentMs = 15;
     const SurfaceQM &ofPoints = *m_sets.front().surfaces.front();
-    if (m_host->isWorking || !ofPoints.isBuilt() || m_builtState == state() || m_isBuildingBeside)
+    if (m_host->isWorking || !ofPoints.isBuilt() || m_builtState == state() || m_beside)
         return;
     if (!m_collecting || m_collecting->state != state())
         m_collecting = Collecting{state()};
     if (!ofPoints.collect(m_collecting->ground, QDeadlineTimer(momentMs, Qt::PreciseTimer)))
         return m_catchUpTimer.start();
-    m_isBuildingBeside = true;
-    m_beside = std::jthread(
-        [this, state = m_collecting->state, ground = std::move(m_collecting->ground.found), name = ofPoints.name(),
-            settings = m_module->store().settings(), look = ofPoints.look()](const std::stop_token &stop) mutable {
-            const auto built
-                = std::make_shared<BuiltSurface>(BuiltSurface::of(name, std::move(ground), settings, look, stop));
+    m_beside = Beside{state(), ofPoints.look()};
+    m_beside->built = std::async(std::launch::async,
+        [this, state = state(), name = ofPoints.name(), ground = std::move(m_collecting->ground.found),
+            settings = m_module->store().settings(), look = m_beside->look,
+            stop = m_beside->stop.get_token()]() mutable {
+            BuiltSurface built = BuiltSurface::of(name, std::move(ground), settings, look, stop);
             QMetaObject::invokeMethod(
-                this, [=, this] { takeFromBeside(built, state, look); }, Qt::QueuedConnection);
+                this, [this, state] { takeFromBeside(state); }, Qt::QueuedConnection);
+            return built;
         });
     m_collecting.reset();
 }
 
-void ProjectSurfaces::takeFromBeside(
-    const std::shared_ptr<BuiltSurface> &built, quint64 state, const SurfacePicture::Look &look)
+void ProjectSurfaces::takeFromBeside(quint64 state)
 {
-    m_isBuildingBeside = false;
+    if (!m_beside || m_beside->state != state)
+        return;
+    Beside beside = std::move(*m_beside);
+    m_beside.reset();
+    BuiltSurface built = beside.built.get();
     SurfaceQM &ofPoints = *m_sets.front().surfaces.front();
-    const bool isWanted = !m_host->isWorking && ofPoints.isBuilt() && m_builtState < state && ofPoints.look() == look;
-    if (isWanted && built->surface) {
-        const QStringList messages = built->messages;
-        ofPoints.take(std::move(*built));
+    if (built.surface && !m_host->isWorking && ofPoints.isBuilt() && m_builtState < state
+        && ofPoints.look() == beside.look) {
         m_builtState = state;
+        const QStringList messages = built.messages;
+        ofPoints.take(std::move(built));
         tellMessages(messages);
         emit changed();
     }

@@ -9,8 +9,8 @@
 #include <QTimer>
 
 #include <functional>
+#include <future>
 #include <memory>
-#include <thread>
 #include <variant>
 
 /// The surfaces of the open project, known by name: that of its points, those of its design, and those of the surface
@@ -92,7 +92,7 @@ private:
     /// Answers are never those of an older state.
     void catchUp();
     void catchUpBeside();
-    void takeFromBeside(const std::shared_ptr<BuiltSurface> &built, quint64 state, const SurfacePicture::Look &look);
+    void takeFromBeside(quint64 state);
     void tellMessages(const QStringList &messages);
 
     std::unique_ptr<Host> m_host;
@@ -110,6 +110,11 @@ private:
         SurfaceQM::GroundSoFar ground = {};
     };
     std::optional<Collecting> m_collecting;
-    std::jthread m_beside;
-    bool m_isBuildingBeside = false;
+    struct Beside {
+        quint64 state = 0;
+        SurfacePicture::Look look = {};
+        std::stop_source stop = {};
+        std::future<BuiltSurface> built = {};
+    };
+    std::optional<Beside> m_beside; // being built
 };

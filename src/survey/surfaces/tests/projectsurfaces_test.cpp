@@ -174,6 +174,11 @@ TEST_F(ProjectSurfacesTest, APointStoredWhileItIsBuiltIsInItToo)
     const auto storeWhileBuilding = [this](const QString &first, const QString &second, double x, double height) {
         store(named(first, x, 8, 4));
         QCoreApplication::processEvents(); // it is being built beside the window's thread
+        if (x < 10) {
+            EXPECT_DOUBLE_EQ(at(x, 8), 4);
+            store(named(first + "a", x, 9, 4));
+            QCoreApplication::processEvents();
+        }
         store(named(second, x, 12, height)); // with a contour for each metre
     };
     storeWhileBuilding("6", "7", 5, 20);
