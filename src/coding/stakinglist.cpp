@@ -55,6 +55,7 @@ StakingListQM::StakingListQM(CSvPnts &points, JobState &job, JobQuestions &quest
     connect(&m_points, &CSvPnts::pointsChanged, this, &StakingListQM::follow);
     connect(&m_points, &CSvPnts::pointsReplaced, this, [this] {
         m_before.clear();
+        m_knowsMeasured = false;
         emit changed();
     });
 }
@@ -116,15 +117,19 @@ std::optional<Failure> StakingListQM::readRolesBefore()
     QHash<QString, Before> all;
     for (const CgPoint *point : m_points.collection()->points()) {
         if (isOfStaking(point->getRole()))
-            all.insert(point->getName(), {EnumSurveyRoleType::null, true, false});
+            all.insert(point->getName(), {EnumSurveyRoleType::null, true});
     }
     for (const ReplayedPoint &point : recorded.points) {
-        if (const auto listed = all.find(point.record.name); listed != all.end())
-            *listed = {point.role, true, point.wasMeasured};
+        const CgPointQM *present = m_points.FindPoint(point.record.name);
+        if (present && isOfStaking(present->getRole()))
+            all.insert(point.record.name, {point.role, true, point.wasMeasured});
+        else if (present && point.wasMeasured && present->getRole() != EnumSurveyRoleType::measured)
+            all.insert(point.record.name, {present->getRole(), false, true});
     }
     for (const auto &[name, known] : m_before.asKeyValueRange())
         all.insert(name, {known.role, known.isOfRecords, all.value(name).wasMeasured});
     m_before = std::move(all);
+    m_knowsMeasured = true;
     return std::nullopt;
 }
 
@@ -133,8 +138,7 @@ int StakingListQM::roleBefore(const CgPoint &point)
     if (!isOfStaking(point.getRole()))
         return point.getRole();
     const auto known = m_before.constFind(point.getName());
-    const bool isKnown
-        = known != m_before.cend() && (known->role != EnumSurveyRoleType::calculated || known->wasMeasured);
+    const bool isKnown = known != m_before.cend() && (m_knowsMeasured || isInPlace(known->roleOnGround()));
     if (!isKnown && readRolesBefore())
         return EnumSurveyRoleType::null;
     return m_before.value(point.getName()).roleOnGround();
@@ -142,8 +146,7 @@ int StakingListQM::roleBefore(const CgPoint &point)
 
 int StakingListQM::Before::roleOnGround() const
 {
-    const bool isAdjusted = role == EnumSurveyRoleType::calculated && wasMeasured.value_or(false);
-    return isAdjusted ? int(EnumSurveyRoleType::measured) : role;
+    return wasMeasured && !isInPlace(role) ? int(EnumSurveyRoleType::measured) : role;
 }
 
 bool StakingListQM::isInPlace(int role)
@@ -288,15 +291,20 @@ CgPointQM *StakingListQM::FindNearestPoint(double northing, double easting, Inst
 void StakingListQM::follow(const std::vector<PointNews> &news)
 {
     for (const PointNews &point : news) {
-        if (point.kind == PointNews::Deleted)
+        const bool isListed = isOfStaking(point.role);
+        if (point.kind == PointNews::Deleted) {
             m_before.remove(point.name);
-        else if (point.kind == PointNews::Renamed && m_before.contains(point.oldName()))
+        } else if (point.kind == PointNews::Renamed && m_before.contains(point.oldName())) {
             m_before.insert(point.name, m_before.take(point.oldName()));
-        else if (m_before.contains(point.name) && hasMoved(point, m_points))
+        } else if (m_before.contains(point.name) && hasMoved(point, m_points)) {
             m_before.remove(point.name); // it may have been typed anew, and the records tell
-        else if (point.kind == PointNews::Changed && isOfStaking(point.role) && !isOfStaking(point.roleBefore)
-            && !point.isUndo && !hasMoved(point, m_points))
-            m_before.insert(point.name, {point.roleBefore});
+            m_knowsMeasured = false;
+        } else if (point.kind == PointNews::Changed && isListed && !isOfStaking(point.roleBefore) && !point.isUndo
+            && !hasMoved(point, m_points)) {
+            m_before.insert(point.name, {point.roleBefore, false, m_before.value(point.name).wasMeasured});
+        } else if (point.kind == PointNews::Changed && !isListed && point.roleBefore == EnumSurveyRoleType::measured) {
+            m_knowsMeasured &= point.role == EnumSurveyRoleType::measured;
+        }
     }
     const auto isOfList = [](const PointNews &point) {
         return point.role == EnumSurveyRoleType::toStakeOut || point.role == EnumSurveyRoleType::stakedOut;

@@ -74,8 +74,9 @@ private:
     struct Before {
         int role = 0;
         bool isOfRecords = false; ///< they do not tell whether the point came to be staked out or was listed later
-        std::optional<bool> wasMeasured = std::nullopt; ///< before an adjustment; the records tell
+        bool wasMeasured = false; ///< whatever role it got by an adjustment, or from the surveyor
         int roleOnGround() const;
     };
-    QHash<QString, Before> m_before; // of listed and staked points, as far as it is known
+    QHash<QString, Before> m_before; // of listed and staked points, and others that were measured but have another role
+    bool m_knowsMeasured = false; // all of these
 };
