@@ -112,28 +112,32 @@ TEST_F(ControlInTheProgram, AResectionFindsTheStationAndOrients)
 // The station was computed from the old place of point 4, which is not the backsight.
 TEST_F(ControlInTheProgram, AFreeStationIsToBeFoundAnewOnceItsControlLiesElsewhere)
 {
-    begin("Free");
-    const PntXYZ west{900, 1950, 97};
-    program.addPoint("4", station.inProject(west));
-    chooseMode("Resection").enter("Instrument height", "1.5 m");
-    for (const auto &[name, place] : {std::pair{"2", backsightMark}, {"4", west}}) {
-        hand.enter("Known point", name);
-        measureAndRest(place);
+    for (const Trial trial : {Trial::Plain, Trial::Awkward, Trial::Bearings}) {
+        SCOPED_TRACE(int(trial));
+        begin(QString("Free %1").arg(int(trial)), trial);
+        const PntXYZ west{900, 1950, 97}, known = station.inProject(west);
+        program.addPoint("4", known);
+        chooseMode("Resection").enter("Instrument height", "1.5 m");
+        for (const auto &[name, place] : {std::pair{"2", backsightMark}, {"4", west}}) {
+            hand.enter("Known point", name);
+            measureAndRest(place);
+        }
+        hand.tap("Accept").at("New point").enter("Name", "50").tap("Store").at("Backsight summary").tap("Accept");
+        storeStandardShot("51");
+        const auto isSetUp = [this] { return bench.job.orientation.IsComplete(true, bench.units); };
+        hand.at({}).then([&] { EXPECT_TRUE(isSetUp()); }).menu("Data", "Points").at("Points").row("4").tap("Edit");
+        hand.at("Edit point").enter("Elevation", "90 m").tap("Store").at("*").see("has to be set up again");
+        hand.see("stay where they are: 50, 51").tap("Change").at("Points").tap("Done").at("Menu").tap("Map").at({});
+        ASSERT_TRUE(run());
+        EXPECT_FALSE(isSetUp());
+        program.reopenProject();
+        EXPECT_FALSE(isSetUp());
+        ASSERT_FALSE(bench.points.EditPoint("4", [&](CgPointQM &point) { point.setElevation(known.z); }));
+        EXPECT_TRUE(isSetUp());
+        ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
+        EXPECT_TRUE(isSetUp());
+        station.manager().ClearOrientation();
     }
-    hand.tap("Accept").at("New point").enter("Name", "50").tap("Store").at("Backsight summary").tap("Accept");
-    storeStandardShot("51");
-    const auto isSetUp = [this] { return bench.job.orientation.IsComplete(true, bench.units); };
-    hand.at({}).then([&] { EXPECT_TRUE(isSetUp()); }).menu("Data", "Points").at("Points").row("4").tap("Edit");
-    hand.at("Edit point").enter("Elevation", "97.5").tap("Store").at("*").see("has to be set up again");
-    hand.see("stay where they are: 50, 51").tap("Change").at("Points").tap("Done").at("Menu").tap("Map").at({});
-    ASSERT_TRUE(run());
-    EXPECT_FALSE(isSetUp());
-    program.reopenProject();
-    EXPECT_FALSE(isSetUp());
-    ASSERT_FALSE(bench.points.EditPoint("4", [](CgPointQM &point) { point.setElevation(97); }));
-    EXPECT_TRUE(isSetUp());
-    ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
-    EXPECT_TRUE(isSetUp());
 }
 
 TEST_F(ControlInTheProgram, AFreeStationNamesThePointThatIsWrong)
