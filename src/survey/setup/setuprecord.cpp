@@ -1,8 +1,12 @@
 #include "survey/setup/setuprecord.h"
 
+#include "foundation/text.h"
 #include "job/jobstate.h"
+#include "text_setup.h"
 
 namespace {
+
+constexpr double prismAsideMetres = 0.002;
 
 bool isSameName(const QString &a, const QString &b) { return !a.isEmpty() && a.compare(b, Qt::CaseInsensitive) == 0; }
 
@@ -111,11 +115,21 @@ double elevationTolerance(const SetupRecord &setup, double seconds, const CSurve
     return isDefined(span) ? std::max(span, smallestHeightError(units)) : undefined;
 }
 
-double directionLostAtPrism(const SetupRecord &setup, const JobState &job)
+double directionLostAtPrism(double distanceInPlan, const CSurveyUtility &units)
 {
-    constexpr double asideMetres = 0.002, farEnoughMetres = 0.1;
-    const double metres = job.units.ConvertDistance(setup.distanceInPlan, unit::Display, unit::Metre);
-    return metres < farEnoughMetres ? cogo_radToDeg(std::atan2(asideMetres, metres)) : undefined;
+    constexpr double farEnoughMetres = 0.1;
+    const double metres = units.ConvertDistance(distanceInPlan, unit::Display, unit::Metre);
+    return metres < farEnoughMetres ? cogo_radToDeg(std::atan2(prismAsideMetres, metres)) : undefined;
+}
+
+QString remarkOnLostDirection(double distanceInPlan, const CSurveyUtility &units)
+{
+    const double lost = directionLostAtPrism(distanceInPlan, units);
+    return isDefined(lost)
+        ? CLoadStr(text::SummaryTooSteep)
+              .arg(units.FormatDistance(distanceInPlan), units.FormatDistance(prismAsideMetres, false, unit::Metre),
+                  units.FormatAngle(lost))
+        : QString();
 }
 
 bool isErrorOfScale(const SetupRecord &setup, double scaleOfPlace, const JobState &job)

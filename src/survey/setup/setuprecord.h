@@ -50,7 +50,9 @@ double elevationTolerance(const SetupRecord &setup, double seconds, const CSurve
 
 /// The direction that is lost when the prism stands 2 mm aside, in degrees. Undefined unless the backsight is nearly
 /// overhead or underfoot.
-double directionLostAtPrism(const SetupRecord &setup, const JobState &job);
+double directionLostAtPrism(double distanceInPlan, const CSurveyUtility &units);
+/// Says so; empty where the direction is good.
+QString remarkOnLostDirection(double distanceInPlan, const CSurveyUtility &units);
 
 /// The distance error is that of the project's scale factor, which is another than that of the place.
 bool isErrorOfScale(const SetupRecord &setup, double scaleOfPlace, const JobState &job);

@@ -57,7 +57,7 @@ TEST(BacksightShot, TellsWhatTheScaleFactorAndASteepSightDoToIt)
     EXPECT_TRUE(isErrorOfScale(setup, 0.99965, site.job));
     EXPECT_FALSE(isErrorOfScale(setup, 1.0004, site.job)) << "it makes the error larger";
     EXPECT_FALSE(isErrorOfScale(setup, undefined, site.job));
-    EXPECT_FALSE(isDefined(directionLostAtPrism(setup, site.job)));
+    EXPECT_FALSE(isDefined(directionLostAtPrism(setup.distanceInPlan, site.job.units)));
     setup.orientation.backsightShot.slope = 999.601;
     ComputeOrientationResult(setup, site.job);
     EXPECT_FALSE(isErrorOfScale(setup, 0.9996, site.job)) << "there is no error";
@@ -65,10 +65,11 @@ TEST(BacksightShot, TellsWhatTheScaleFactorAndASteepSightDoToIt)
     setup.orientation.SetBacksightPoint({});
     setup.orientation.backsightShot = {0, 0.0764, 3, 0}; // 4 mm away in plan
     ComputeOrientationResult(setup, site.job);
-    EXPECT_NEAR(directionLostAtPrism(setup, site.job), 26.565, 0.01);
+    EXPECT_NEAR(directionLostAtPrism(setup.distanceInPlan, site.job.units), 26.565, 0.01);
     setup.orientation.backsightShot = {0, 90, undefined, 0};
     ComputeOrientationResult(setup, site.job);
-    EXPECT_FALSE(isDefined(directionLostAtPrism(setup, site.job))) << "without a distance nobody knows";
+    EXPECT_FALSE(isDefined(directionLostAtPrism(setup.distanceInPlan, site.job.units)))
+        << "without a distance nobody knows";
 }
 
 TEST(BacksightShot, OfAFreeStationIsComparedWithItsOtherSights)

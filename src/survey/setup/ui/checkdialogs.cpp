@@ -7,6 +7,7 @@
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/workbench.h"
+#include "survey/setup/setuprecord.h"
 #include "text_setup.h"
 #include "text_totalstation_ui.h"
 #include "text_uikit.h"
@@ -56,6 +57,8 @@ CDlgCheckBs::CDlgCheckBs(Workbench &bench, const Shot &shot, const CProfileT2 &p
              {text::CheckBsHeight, m_check.heightDifference}})
         differences->addRow({CLoadStr(name), {}, lengthOrNone(length, units), stateOf(length, tolerance)});
     form()->addWidget(differences, true);
+    if (const QString remark = remarkOnLostDirection(m_check.measuredDistance, units); !remark.isEmpty())
+        form()->addNote(remark);
     form()->addWidget(new ValueCard({{CLoadStr(text::CheckBsSetupCircle), units.FormatAngle(m_check.setup.horizontal)},
                           {CLoadStr(text::CheckBsNowCircle), units.FormatAngle(m_check.check.horizontal)},
                           {CLoadStr(text::CheckBsSetupZenith), units.FormatAngle(m_check.setup.zenith)},

@@ -51,11 +51,9 @@ void COrientateResultDlg::addChecks(const CProfileT2 &profile, double scaleOfPla
     add(text::SummaryElevationError, m_setup.elevationDifference,
         elevationTolerance(m_setup, profile.ToleranceVertAngle, units));
     form()->addWidget(checks, true);
-    if (const double lost = directionLostAtPrism(m_setup, m_job); isDefined(lost)) {
+    if (const QString remark = remarkOnLostDirection(m_setup.distanceInPlan, units); !remark.isEmpty()) {
         fits = false;
-        form()->addNote(CLoadStr(text::SummaryTooSteep)
-                            .arg(units.FormatDistance(m_setup.distanceInPlan),
-                                units.FormatDistance(0.002, false, unit::Metre), units.FormatAngle(lost)));
+        form()->addNote(remark);
     }
     if (isErrorOfScale(m_setup, scaleOfPlace, m_job))
         form()->addNote(CLoadStr(text::SummaryErrorOfScale)
