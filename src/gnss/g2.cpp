@@ -79,15 +79,6 @@ bool G2::Connect()
         return refuse(CLoadStr(text::ModelNotDriven).arg(Config.Model.Maker, Config.Model.Name));
     if (!m_host.ApplyProjectSystem())
         return false; // the surveyor was told
-    // A rover's profile may have the same name, and has no part in what its base does.
-    const QString profile
-        = Config.Profile.GNSSMode == InstrumentKind::GnssReference ? Config.Profile.GNSSProfile : QString();
-    if (Left && isBaseOf(*Left, Config))
-        Left->profile = profile;
-    if (std::exchange(m_lastProfile, profile) != profile)
-        Site = Left && Left->profile == m_lastProfile ? Left->site : std::nullopt;
-    if (Site)
-        Site->isOfEarlierConnection = true;
     BeginProject();
     m_isLossTold = false;
     m_dopKind = 0;
@@ -117,29 +108,18 @@ void G2::Disconnect()
 {
     if (!m_receiver)
         return;
-    Left = LeftByNow();
-    m_keptGiven.reset();
     m_receiver.reset();
     Config.ReportedAntenna.reset();
     Config.ReportedModel.reset();
     StaticInitOff = true;
     m_isConnected = m_isConnecting = m_isMeasuring = m_isRecording = false;
     m_task.reset();
-    m_linkQueryCounter = m_resumeRequest = m_reviewRequest = 0;
-    m_resumesCorrections = m_isBaseSilent = false;
+    m_linkQueryCounter = m_resumeRequest = 0;
+    m_resumesCorrections = false;
     if (std::exchange(m_taskRequest, 0)) // somebody waits for it
         emit taskFinished(false, {});
+    emit driverChanged(DriverState());
     emit refreshed();
-}
-
-std::optional<LeftBase> G2::LeftByNow() const
-{
-    if (!m_receiver)
-        return Left;
-    if (const auto given = Base().given())
-        return LeftBase{
-            m_lastProfile, *given, Site, Left && Left->profile == m_lastProfile ? Left->told : std::nullopt};
-    return Left && Left->profile == m_lastProfile ? std::nullopt : Left; // it was ended
 }
 
 bool G2::StartTask(G2Task task)
@@ -158,11 +138,7 @@ void G2::CancelTask()
         m_receiver->Cancel(m_taskRequest);
 }
 
-void G2::Request(G2Receiver::Operation operation)
-{
-    if (m_receiver)
-        m_receiver->Request(std::move(operation));
-}
+int G2::Request(G2Receiver::Operation operation) { return m_receiver ? m_receiver->Request(std::move(operation)) : 0; }
 
 void G2::ProfileChanged()
 {
@@ -223,16 +199,8 @@ void G2::onFinished(const G2Result &result)
 {
     if (m_resumeRequest && result.Request == m_resumeRequest)
         return onResumed(result);
-    if (m_reviewRequest && result.Request == m_reviewRequest) {
-        m_reviewRequest = 0;
-        if (isAccepted(result.Verdict))
-            emit baseReturned();
-        else if (result.Verdict != G2Verdict::Cancelled)
-            emit notified(CLoadStr(text::KindBase), CLoadStr(text::BaseWasSilent), G2Remedy::CorrectionLink);
-        return;
-    }
     if (result.Request != m_taskRequest)
-        return;
+        return emit requestFinished(result.Request, result.Verdict);
     m_taskRequest = 0;
     const G2Task task = *std::exchange(m_task, std::nullopt);
     const bool isDone = isAccepted(result.Verdict);
@@ -277,11 +245,6 @@ void G2::onConnected()
         offers.correctionLink = !Config.Model.has(Trait::PlainNmea) && !Config.Model.has(Trait::OmniStar)
             && !hasCorrections && !m_resumesCorrections && DriverState().SupportsLinkSettings;
     }
-    if (mode == InstrumentKind::GnssReference && Left && Left->profile == m_lastProfile)
-        Request([given = Left->given](G2Base &driver) {
-            driver.RecogniseBase(given);
-            return G2Verdict::Accepted;
-        });
     offers.baseSetup = mode == InstrumentKind::GnssReference && Settings.ShowGPSRefSetup;
     emit refreshed();
     emit connected(true, offers);
@@ -316,25 +279,6 @@ void G2::onResumed(const G2Result &result)
             CLoadStr(text::CorrectionsNotResumed).arg(m_resumedSource, result.Message), G2Remedy::CorrectionLink);
 }
 
-/// Switched off and on, it is no base any more, and answers all the same when it is polled.
-void G2::reviewBase()
-{
-    const auto given = Base().given();
-    if (!given) // it has been ended since it was heard again
-        return;
-    Left = LeftByNow();
-    if (Site)
-        Site->isOfEarlierConnection = true;
-    m_reviewRequest = m_receiver->Request([given = *given](G2Base &driver) {
-        if (driver.State().Measures)
-            return G2Verdict::Cancelled; // the task before has ended it
-        if (driver.RecogniseBase(given) || driver.State().Given)
-            return G2Verdict::Accepted;
-        driver.Prepare();
-        return G2Verdict::Refused;
-    });
-}
-
 void G2::onState(const G2DriverState &state)
 {
     if (state.PortLost && m_isConnected && !std::exchange(m_isLossTold, true)) {
@@ -344,17 +288,7 @@ void G2::onState(const G2DriverState &state)
         SetRecording(false);
         emit notified(CLoadStr(text::GnssReceiver), CLoadStr(text::ConnectionLost));
     }
-    if (!state.Given || (m_task && m_task->startsBase))
-        m_isBaseSilent = false; // whatever it did before
-    else if (!state.Responding)
-        m_isBaseSilent = m_isConnected;
-    else if (std::exchange(m_isBaseSilent, false))
-        reviewBase();
-    std::optional<std::pair<G2DataPosGeod, double>> given;
-    if (state.Given)
-        given = {state.Given->Mark, state.Given->AntennaHeight};
-    if (std::exchange(m_keptGiven, given) != given)
-        m_host.SaveSettings(); // the program may end without a word
+    emit driverChanged(state);
     emit refreshed();
 }
 
@@ -376,19 +310,10 @@ G2DriverState G2::DriverState() const
     return none;
 }
 
-BaseCheck G2::Base() const
+void G2::SetBaseWork(BaseWork work)
 {
-    G2DriverState state = DriverState();
-    if (!state.Given && !state.Measures && Left && Left->profile == m_lastProfile) {
-        state.Given = Left->given;
-        state.Given->IsUncertain = true;
-    } else if (state.Given && m_reviewRequest) {
-        state.Given->IsUncertain = true;
-    }
-    if (!Site)
-        return {Config, state, GetDataCopy()};
-    const SiteNews news = newsOf(*Site, m_host);
-    return {Config, state, GetDataCopy(), news.kind == SiteNews::None ? Site->mark : news.mark};
+    if (std::exchange(m_baseWork, work) != work)
+        emit refreshed();
 }
 
 // ---- Every new position
@@ -508,10 +433,9 @@ QString G2::GetSolutionStatusText() const
         return {};
     const int solution = GetSolutionStatus();
     if (solution > SOLUTION_NONE && Config.Profile.GNSSMode == InstrumentKind::GnssReference) {
-        const BaseCheck base = Base();
-        return CLoadStr(base.isSending() ? text::BaseSolution
-                : base.isUncertain()     ? text::BaseMaySend
-                                         : text::BaseIsSilent);
+        return CLoadStr(m_baseWork == BaseWork::Silent ? text::BaseIsSilent
+                : m_baseWork == BaseWork::MaySend      ? text::BaseMaySend
+                                                       : text::BaseSolution);
     }
     return GetSolutionText(solution, Config.Model);
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "gnss/base/leftbase.h"
 #include "gnss/driverfactory.h"
 #include "gnss/drivers/g2tasks.h"
 #include "gnss/gnsshost.h"
@@ -29,6 +28,14 @@ struct G2ConnectionOffers {
     bool baseSetup = false; // tell that the base needs its position
 };
 
+/// What a connected base does, as its course knows it.
+enum class BaseWork {
+    Silent,
+    MaySend, // its receiver cannot be asked
+    SendsOldPlace, // or with an antenna that has changed since
+    Sends
+};
+
 /// Where the surveyor is taken once he has read a notice.
 enum class G2Remedy { None, CoordinateSystem, CorrectionLink };
 
@@ -42,11 +49,8 @@ public:
 
     CGPSConfig Config;
     GnssSettings Settings;
-    std::optional<BaseSite> Site; // of the base, once the surveyor has set it up
-    BaseCheck Base() const;
-    std::optional<LeftBase> Left; // by an earlier connection
-    /// What it would be if the connection ended now.
-    std::optional<LeftBase> LeftByNow() const;
+    BaseWork Base() const { return m_baseWork; }
+    void SetBaseWork(BaseWork work);
     bool StaticInitOff = true; // of an L-band service
     InstrumentClock Clock; // the driver waits by it
     /// Devices of profiles that name none, demo recording and trace for the next connection.
@@ -65,8 +69,10 @@ public:
     /// One after the other; taskFinished() tells how it ended. False without a receiver.
     bool StartTask(G2Task task);
     void CancelTask();
-    /// Without anyone waiting; nothing happens without a receiver.
-    void Request(G2Receiver::Operation operation);
+    /// Without anyone waiting; requestFinished() tells its number. 0 without a receiver.
+    int Request(G2Receiver::Operation operation);
+    /// Some receivers are silent meanwhile.
+    bool IsStartingBase() const { return m_task && m_task->startsBase; }
     /// The driver works with the new one from now on. A changed antenna or height is sent to the receiver, and the
     /// surveyor is told when that fails.
     void ProfileChanged();
@@ -120,7 +126,8 @@ signals:
     void newData(const G2Data &data); // each position, speed and course completed
     void recordDue(const G2Data &data, bool isWayUnknown); // the way from the last point to this one
     void recordingHeld(const QString &reason); // once a second, while the position is not good enough
-    void baseReturned(); // from a silence, and it still works
+    void driverChanged(const G2DriverState &state); // also when the connection has ended
+    void requestFinished(int request, G2Verdict verdict);
     void correctionsResumed(const QString &source); // the link that a lost receiver had closed is open again
     void panned(const PntXYZ &point);
     void trackCleared();
@@ -138,7 +145,6 @@ private:
     void onConnected();
     bool hasHandheldsLink() const;
     void resumeCorrections();
-    void reviewBase();
     void onResumed(const G2Result &result);
     void onState(const G2DriverState &state);
     void onReport(const G2Report &report);
@@ -168,8 +174,6 @@ private:
     QString m_interruptedProfile; // it got corrections through the handheld when its receiver was lost
     bool m_resumesCorrections = false; // at the first position, which a caster may ask for
     int m_resumeRequest = 0;
-    bool m_isBaseSilent = false; // its receiver, which may have been switched off
-    int m_reviewRequest = 0;
     QString m_resumedSource; // the surveyor may choose another meanwhile
     std::pair<int, int> m_lastReferenceCheck{-1, -1}; // configured and received station of the last mismatch
     int m_dopKind = 0; // PDOP, HDOP, VDOP
@@ -179,8 +183,7 @@ private:
     std::optional<qint64> m_heldToldMs;
     QElapsedTimer m_clock;
     QTimer m_silence; // since the last position
-    QString m_lastProfile; // that was connected
-    std::optional<std::pair<G2DataPosGeod, double>> m_keptGiven; // of the running base, with its antenna's height
+    BaseWork m_baseWork = BaseWork::Silent;
     std::optional<qint64> m_lastStatusPressMs;
     bool m_followsPosition = false;
     std::optional<std::pair<PntXYZ, qint64>> m_lastTrackPoint; // metres, milliseconds

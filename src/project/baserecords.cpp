@@ -9,6 +9,7 @@
 #include "job/raw/rawfields.h"
 #include "job/raw/rawreplay.h"
 #include "job/raw/reprocessednote.h"
+#include "project/basischange.h"
 #include "project/projectsession.h"
 #include "text_project_records.h"
 #include "units/unitcodes.h"
@@ -91,6 +92,7 @@ public:
 
     BaseEffect effect;
     RawRecords records;
+    bool changesProject = false; // besides what its records say of the base
 
 private:
     PntXYZ shiftOf(const BaseTie &base) const
@@ -140,6 +142,7 @@ void BaseStep::carryPairs()
         pair.sourceNorth = now.y;
         pair.sourceElevation = isDefined(pair.sourceElevation) ? now.z : undefined;
         records.WriteReferencePoint(pair);
+        changesProject = true;
     }
     effect.needsNewFit = effect.needsNewFit && !IsIdentity(m_fit);
 }
@@ -203,7 +206,8 @@ std::optional<Failure> BaseStep::make(const BaseWord &word)
     if (effect.needsNewFit)
         return std::nullopt;
     movePoints();
-    if (!effect.isNothing()) // stakes without a point follow this note
+    changesProject |= !effect.isNothing();
+    if (changesProject) // stakes without a point follow this note
         records.WriteComment(QString::fromLatin1(reprocessedNote.sliced(2)));
     return std::nullopt;
 }
@@ -248,17 +252,29 @@ QString BaseEffect::text(const CSurveyUtility &units) const
     return parts.join(QStringLiteral("\n\n"));
 }
 
+static BaseRecords::Base baseOf(const BaseSites &bases, int number)
+{
+    const BaseSites::Said base = bases.now(number);
+    return {base.mark, base.antennaHeight, base.measuredHeight, base.point, base.isAverage, base.isOwnAverage,
+        bases.reference(number)};
+}
+
 std::optional<Failure> BaseRecords::bases(std::vector<Base> &found) const
 {
     ReplayResult replayed;
-    if (auto failure = m_project.rawFile().Replay(ReplayMode::RestoreState, replayed))
-        return failure;
-    for (const int number : replayed.bases.setups()) {
-        const BaseSites::Said base = replayed.bases.now(number);
-        found.push_back({base.mark, base.antennaHeight, base.measuredHeight, base.point, base.isAverage,
-            base.isOwnAverage, replayed.bases.reference(number)});
-    }
-    return std::nullopt;
+    auto failure = m_project.rawFile().Replay(ReplayMode::RestoreState, replayed);
+    for (const int number : replayed.bases.setups())
+        found.push_back(baseOf(replayed.bases, number));
+    return failure;
+}
+
+std::optional<Failure> BaseRecords::find(const BaseReference &said, std::optional<Base> &found) const
+{
+    ReplayResult replayed;
+    auto failure = m_project.rawFile().Replay(ReplayMode::RestoreState, replayed);
+    if (const auto number = replayed.bases.lastOf(said))
+        found = baseOf(replayed.bases, *number);
+    return failure;
 }
 
 std::optional<Failure> BaseRecords::readCorrection(
@@ -308,6 +324,38 @@ std::optional<Failure> BaseRecords::readCorrection(
     return std::nullopt;
 }
 
+std::optional<Failure> BaseRecords::readPairs(ReplayResult &replayed) const
+{
+    const auto converter = m_project.recordedPositions();
+    return m_project.rawFile().Replay(ReplayMode::ReprocessPositions, replayed, converter.get());
+}
+
+std::optional<Failure> BaseRecords::findFit(const GeodeticPosition &heard, bool &fitsSite) const
+{
+    ReplayResult replayed;
+    auto failure = readPairs(replayed);
+    const int base = replayed.bases.isEmpty() ? BaseTie::ofOthers : replayed.bases.heard(heard);
+    fitsSite = replayed.basesOfPairs.isEmpty() || std::ranges::any_of(replayed.basesOfPairs, [&](const BaseTie &pair) {
+        return replayed.bases.fit(pair.said, base);
+    });
+    return failure;
+}
+
+std::optional<Failure> BaseRecords::findForeignPairs(QStringList &names) const
+{
+    ReplayResult replayed;
+    if (auto failure = readPairs(replayed))
+        return failure;
+    for (const structPntPairs &pair : m_project.job().localizationPoints) {
+        const BaseTie base = replayed.basesOfPairs.value(pair.point.name);
+        const int last = replayed.bases.last();
+        // Its mark is one point of the site.
+        if (!replayed.bases.fit(base.said, last) || (base.isMark && replayed.bases.isSameMark(base.said, last)))
+            names << pair.point.name;
+    }
+    return std::nullopt;
+}
+
 void BaseRecords::write(RawWriter &records, const BaseWord &word)
 {
     const auto shown = [&](double metres) { return records.fromMetres(metres); };
@@ -334,5 +382,8 @@ std::optional<Failure> BaseRecords::record(const BaseWord &word)
     BaseStep step(m_project);
     if (auto failure = step.make(word))
         return failure;
-    return m_project.Adjust(step.records);
+    if (step.changesProject)
+        return m_project.Adjust(step.records);
+    auto failure = m_project.rawFile().Append(step.records);
+    return failure ? failure : m_project.changeBasis({}); // whoever works with the base is to hear of it
 }

@@ -13,6 +13,7 @@
 class CQuillmarkDoc;
 class CSurveyUtility;
 class RawWriter;
+struct ReplayResult;
 
 /// What is said of a base: where it stands, and how that is to what was said before.
 struct BaseWord {
@@ -60,10 +61,18 @@ public:
     /// The last one comes last. Several may have stood on one mark.
     [[nodiscard]] std::optional<Failure> bases(std::vector<Base> &found) const;
 
+    /// The set-up that this record spoke of; nothing where the file has no such record any more.
+    [[nodiscard]] std::optional<Failure> find(const BaseReference &said, std::optional<Base> &found) const;
+
     /// What a surveyor means who gives a BP record, or the height of a base's antenna, this other text. The record
     /// stays, since it tells what rovers heard. Nothing for a record of another kind; its line counts from 1.
     [[nodiscard]] std::optional<Failure> readCorrection(
         qint64 line, const QString &text, std::optional<BaseWord> &word) const;
+
+    /// Whether the local transformation was made for the base that a rover hears there, or for one that fits it.
+    [[nodiscard]] std::optional<Failure> findFit(const GeodeticPosition &heard, bool &fitsSite) const;
+    /// The pairs of the local transformation that do not fit what is measured from the last base, or tell of its mark.
+    [[nodiscard]] std::optional<Failure> findForeignPairs(QStringList &names) const;
 
     [[nodiscard]] std::optional<Failure> preview(const BaseWord &word, BaseEffect &effect) const;
     [[nodiscard]] std::optional<Failure> record(const BaseWord &word);
@@ -72,5 +81,7 @@ public:
     static void write(RawWriter &records, const BaseWord &word);
 
 private:
+    [[nodiscard]] std::optional<Failure> readPairs(ReplayResult &replayed) const;
+
     CQuillmarkDoc &m_project;
 };

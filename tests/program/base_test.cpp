@@ -1,11 +1,11 @@
 #include "gnss/base/baseposition.h"
+#include "gnss/ui/base/basedialogs.h"
 #include "gnsscrew.h"
-#include "kit/geodesy/dictionary.h"
 #include "radios/simulatedradios.h"
 #include "scriptedcaster.h"
-#include "shell/mapcommands.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/typedfields.h"
+#include "uikit/ui/lists/gridview.h"
 
 #include <QPlainTextEdit>
 
@@ -245,26 +245,66 @@ struct KnownBase : Crew {
 
 } // namespace
 
-TEST(Base, IsStartedAgainWhenItsHeightIsCorrected)
+TEST(Base, ItsQuestionsMeanWhatTheirButtonsSay)
 {
-    for (const quint32 model : {aps3, oem4}) {
-        KnownBase base(model);
-        base.start();
-        base.seeBar("Base");
-        base.hand.tap("Tasks").at("GNSS tasks").tap("GNSS profile").at("GNSS configuration").tap("Antenna");
-        base.hand.at("Antenna").enter("Antenna height", "1.5 m").then([&] {
-            base.receiver.with([](ReceiverWorld &world) { world.poleHeight = 1.5; });
-        });
-        base.hand.tap("Done").at("GNSS configuration").tap("Back").at({}).until("a broadcast", [&] {
-            return base.receiver.world().broadcast.has_value();
-        });
-        base.seeBar("Base");
-        ASSERT_TRUE(base.program.run()) << model;
-        base.expectTrueAntenna();
-        EXPECT_EQ(base.records().count("BP,PN1,"), 2) << base.records().constData();
-        ASSERT_FALSE(base.bench.project.Replay(ReplayMode::RecomputeAll));
-        base.expectPoint("1", {baseGrid.x * feet, baseGrid.y * feet, baseGrid.z * feet});
+    KnownBase base;
+    BaseDialogs dialogs(base.bench, base.bench.subjects.get<GnssTools>().desk());
+    const BasePlace place{.point = base.bench.points.pointRecord("1")};
+    const BaseRecords::Base earlier{.point = "1"};
+    const BaseEffect along{.movedPoints = 12, .largestMove = 0.15, .left = {"T1", "T2"}};
+    const struct {
+        const char *picture, *words, *yes, *no;
+        std::function<bool()> ask;
+    } questions[] = {
+        {"base-there", "on point 1 before it was connected", "Still there", "Set up again",
+            [&] { return dialogs.standsThere(place, 2); }},
+        {"base-same-mark", "stood on point 1, 9.843' away", "Same mark", "Another mark",
+            [&] { return dialogs.isSameMark(earlier, 3, along); }},
+        {"base-height", "6.562' above the mark", "It was wrong", "Set up anew",
+            [&] { return dialogs.wasHeightWrong(2, along); }},
+        {"base-moved", "was moved by 0.492'", "New position", "Keep",
+            [&] { return dialogs.takesNewPlace(place, 0.15, true, along); }},
+        {"base-elsewhere", "coordinate system", "New position", "Keep",
+            [&] { return dialogs.takesNewPlace(place, 0.15, false, along); }},
+        {"base-without-point", "was deleted or has lost", "Keep", "Set up again",
+            [&] { return dialogs.keepsWithoutPoint(*place.point); }},
+    };
+    for (const auto &[picture, words, yes, no, ask] : questions) {
+        for (const bool answer : {true, false}) {
+            std::optional<bool> answered;
+            base.hand.at({}).then([&, &ask = ask] { answered = ask(); });
+            base.hand.at("GNSS base").see(words).picture(picture).tap(answer ? yes : no);
+            base.hand.at({}).until("the answer", [&] { return answered.has_value(); });
+            ASSERT_TRUE(base.program.run()) << picture;
+            EXPECT_EQ(answered, answer) << picture;
+        }
     }
+}
+
+TEST(Base, SendsWhatIsCorrectedInTheRawData)
+{
+    KnownBase base;
+    SurveyorHand &hand = base.hand;
+    base.start();
+    base.seeBar("Base").menu("Survey", "Raw data file").at("Raw data file").then([&] {
+        auto *grid = base.bench.frame.pages().top()->findChild<GridView *>();
+        grid->selectRow(grid->model()->match(grid->model()->index(0, 0), Qt::DisplayRole, "BP,PN1,").value(0).row());
+    });
+    hand.tap("Edit").then([&] {
+        auto *record = qobject_cast<QLineEdit *>(QApplication::focusWidget());
+        QStringList fields = record->text().split(',');
+        fields[4] = "HT" + QString::number(fields[4].mid(2).toDouble() + 1, 'f', 4);
+        record->setText(fields.join(','));
+    });
+    hand.tap("Apply").see("Correct the base").picture("base-raw").tap("Change").tap("Done").at("Menu").tap("Map");
+    base.seeMarkRaised(1 / feet);
+    ASSERT_TRUE(base.program.run());
+    EXPECT_EQ(base.records().count("BP,PN1,"), 2) << base.records().constData();
+    // It does not go back to where its point lies.
+    hand.at({}).until("some time", [rounds = 0]() mutable { return ++rounds > 20; });
+    base.seeMarkRaised(1 / feet);
+    ASSERT_TRUE(base.program.run());
+    EXPECT_EQ(base.records().count("BP,PN1,"), 2);
 }
 
 TEST(Base, IsStartedAgainWithAnotherAntenna)
@@ -284,201 +324,6 @@ TEST(Base, IsStartedAgainWithAnotherAntenna)
     EXPECT_TRUE(base.records().mid(base.records().lastIndexOf("--Antenna: ")).contains("RA6.890")); // 2.1 m
 }
 
-TEST(Base, FollowsItsPointWhenThatIsCorrected)
-{
-    for (const quint32 model : {aps3, oem4}) {
-        KnownBase base(model);
-        SurveyorHand &hand = base.hand;
-        const PntXYZ place{baseGrid.x * feet, baseGrid.y * feet, baseGrid.z * feet};
-        const auto correct = [&](const QString &name, double metres) {
-            hand.at("Points").row(name).tap("Edit").at("Edit point");
-            hand.enter("Elevation", QString::number(place.z + metres * feet, 'f', 4)).tap("Store");
-            return &hand;
-        };
-        const auto leavePoints = [&] { hand.at("Points").tap("Done").at("Menu").tap("Map").at({}); };
-        const auto seeSent = [&](double metres) {
-            hand.at("Points").until("the mark " + QString::number(metres), [&base, metres] {
-                const ReceiverWorld world = base.receiver.world();
-                const double misfit = world.broadcast ? world.broadcast->antenna.height - world.antenna().height : 99;
-                return std::abs(misfit - metres) < 0.001;
-            });
-        };
-        base.program.addPoint("3", {place.x, place.y, place.z - feet}); // a slip of 1 m
-        base.connect();
-        base.awaitPosition().tap("Measure");
-        base.usePoint("3").at("Correction link").tap("Done");
-        hand.at({}).menu("Data", "Points");
-        correct("3", 0);
-        leavePoints();
-        hand.tap("Tasks").at("GNSS tasks").tap("Correction link");
-        base.startBase();
-        base.seeBar("Base");
-
-        // While it runs, also under another name; then with a slip that no correction is.
-        hand.at({}).menu("Data", "Points");
-        correct("3", 0.5);
-        seeSent(0.5);
-        hand.then([&] { EXPECT_FALSE(base.bench.points.RenamePoint("3", "30")); });
-        correct("30", 0);
-        seeSent(0);
-        correct("30", 500)->at("GNSS base").see("was moved by").picture("base-moved").tap("Keep");
-        correct("30", 0);
-        hand.at("Points").row("30").tap("Delete").at("*").tap("Delete");
-        hand.at("GNSS base").see("was deleted or has lost").picture("base-without-point").tap("Keep");
-        leavePoints();
-        base.seeBar("Base");
-        ASSERT_TRUE(base.program.run()) << model;
-        base.expectTrueAntenna();
-        EXPECT_EQ(base.records().count("BP,PN3,"), 3) << base.records().constData();
-        EXPECT_EQ(base.records().count("BP,PN30,"), 1);
-    }
-}
-
-TEST(Base, AsksWhenTheProjectPutsItsPointElsewhere)
-{
-    KnownBase base(oem4);
-    SurveyorHand &hand = base.hand;
-    base.start();
-    base.seeBar("Base");
-    ASSERT_TRUE(base.program.run());
-    const auto fitOffBy = [&](double metres) {
-        SiteFit fit(base.bench.project);
-        const double shift = metres * feet;
-        for (const auto &[name, grid] : {std::pair("1", baseGrid), {"2", roverGrid}})
-            EXPECT_FALSE(fit.storePair(name, {grid.x * feet + shift, grid.y * feet, grid.z * feet}, PairBoth));
-        EXPECT_FALSE(fit.transformation().SolveFromPairs({}));
-        EXPECT_FALSE(fit.recordParameters());
-    };
-    // What was measured from this base leaves residuals. To follow them would carry them into each new point.
-    fitOffBy(0.03);
-    hand.until("the change", [&] { return base.gnss.Base().isSending() && !base.gnss.Base().isOutdated(); });
-    ASSERT_TRUE(base.program.run());
-    base.expectTrueAntenna();
-    fitOffBy(0.3);
-    hand.at("GNSS base").see("local transformation").picture("base-elsewhere").tap("Keep").at({});
-    ASSERT_TRUE(base.program.run());
-    base.expectTrueAntenna();
-}
-
-TEST(Base, AsksAgainOnceItHasMovedFromWhereItWasKept)
-{
-    KnownBase base(oem4);
-    SurveyorHand &hand = base.hand;
-    base.start();
-    base.seeBar("Base").then([&] { base.raisePoint(15 * feet); });
-    hand.at("GNSS base").see("was moved by").tap("Keep").at({}).then([&] { base.raisePoint(-14 * feet); });
-    base.seeMarkRaised(1);
-    base.seeBar("Base").then([&] { base.raisePoint(14 * feet); });
-    hand.at("GNSS base").see("was moved by").tap("Keep").at({});
-    ASSERT_TRUE(base.program.run());
-}
-
-// It was stored with a latitude and a longitude, but these follow from what was typed.
-TEST(Base, OnTypedCoordinatesFollowsTheTransformation)
-{
-    KnownBase base(oem4);
-    const auto shown = [](double metres) { return QString::number(metres * feet, 'f', 4); };
-    base.connect();
-    base.hand.at({}).tap("Tasks").at("GNSS tasks").tap("Correction link").at("Correction link").tap("Connect");
-    base.hand.see("Set up its position").press(Qt::Key_Return).tap("Done");
-    base.awaitPosition().tap("Measure").at("Base on a known position").select("Entry", "Grid");
-    base.hand.enter("Northing", shown(baseGrid.y)).enter("Easting", shown(baseGrid.x));
-    base.hand.enter("Elevation", shown(baseGrid.z)).tap("Use").see("Store the base position").tap("Store");
-    base.hand.at("Base point").enter("Name", "7").tap("Store");
-    base.startBase();
-    base.seeBar("Base");
-    ASSERT_TRUE(base.program.run());
-    SiteFit fit(base.bench.project);
-    for (const auto &[name, grid] : {std::pair("1", baseGrid), {"2", roverGrid}})
-        EXPECT_FALSE(fit.storePair(name, {(grid.x + 1) * feet, grid.y * feet, grid.z * feet}, PairBoth));
-    EXPECT_FALSE(fit.transformation().SolveFromPairs({}));
-    EXPECT_FALSE(fit.recordParameters());
-    base.hand.at("GNSS base").see("local transformation").tap("New position");
-    base.hand.at({}).until("the new mark", [&] {
-        const ReceiverWorld world = base.receiver.world();
-        return world.broadcast && std::abs(world.broadcast->antenna.metresTo(world.antenna()) - 1) < 0.001;
-    });
-    ASSERT_TRUE(base.program.run());
-}
-
-TEST(Base, IsEndedWhenAnotherCoordinateSystemPutsItOnAnotherSite)
-{
-    KnownBase base(oem4);
-    SurveyorHand &hand = base.hand;
-    base.start();
-    base.seeBar("Base");
-    ASSERT_TRUE(base.program.run());
-    ASSERT_FALSE(base.bench.coordSys.ChangeProjectSystem({"UTM83-12", "Ellipsoidal", {}}));
-    hand.at("GNSS base").see("coordinate system").tap("New position").see("km from").press(Qt::Key_Return);
-    hand.see("no longer holds").press(Qt::Key_Return);
-    base.seeBar("Silent");
-    ASSERT_TRUE(base.program.run());
-    EXPECT_FALSE(base.receiver.world().broadcast);
-}
-
-TEST(Base, StaysOnItsPointWhenItsHeightIsCorrectedInAnotherProject)
-{
-    KnownBase base(oem4);
-    SurveyorHand &hand = base.hand;
-    base.start();
-    base.seeBar("Base");
-    ASSERT_TRUE(base.program.run());
-    base.program.newProject("Next", Trial::Awkward);
-    ASSERT_FALSE(base.bench.coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
-    hand.tap("Tasks").at("GNSS tasks").tap("GNSS profile").at("GNSS configuration").tap("Antenna");
-    hand.at("Antenna").enter("Antenna height", "1.5 m").then([&] {
-        base.receiver.with([](ReceiverWorld &world) { world.poleHeight = 1.5; });
-    });
-    hand.tap("Done").at("GNSS configuration").tap("Back");
-    base.seeMarkRaised(0);
-    ASSERT_TRUE(base.program.run());
-    EXPECT_FALSE(base.records().contains("BP,PN1,")); // that project has no such point
-    base.program.openProject("Mill Lane");
-    base.raisePoint(1);
-    base.seeMarkRaised(1 / feet);
-    ASSERT_TRUE(base.program.run());
-    EXPECT_EQ(base.records().count("BP,PN1,"), 2) << base.records().constData();
-}
-
-TEST(Base, IsToldOfWhenItWasLeftRunningOnAPointThatIsCorrected)
-{
-    KnownBase base(oem4);
-    base.start();
-    base.seeBar("Base").then([&] { base.gnss.Disconnect(); });
-    ASSERT_TRUE(base.program.run());
-    Pnt corrected = *base.bench.points.pointRecord("1");
-    corrected.z += 1;
-    ASSERT_FALSE(
-        base.bench.points.AddOrReplacePoint({.record = corrected, .origin = PointOrigin::asBefore(), .replace = true}));
-    base.hand.at("GNSS base").see("changed by 1.000'").picture("base-left").press(Qt::Key_Return).at({});
-    ASSERT_TRUE(base.program.run());
-}
-
-TEST(Base, IsToldOfWhenTheHeightIsCorrectedWhileItIsOutOfReach)
-{
-    KnownBase base(oem4);
-    SurveyorHand &hand = base.hand;
-    base.start();
-    base.seeBar("Base").then([&] { base.receiver.pullCable(); });
-    hand.at("GNSS receiver").see("was lost").press(Qt::Key_Return).at({}).then([&] {
-        base.bench.subjects.get<InstrumentTools>().ChooseInstrument();
-    });
-    hand.at("Instrument").tap("GNSS base").tap("Edit").at("GNSS configuration");
-    hand.tap("Antenna").at("Antenna").enter("Antenna height", "1.4 m").tap("Done").at("GNSS base");
-    hand.see("off by 1.969'").press(Qt::Key_Return).at("GNSS configuration");
-    hand.tap("Antenna").at("Antenna").enter("Antenna height", "2 m").tap("Done").at("GNSS configuration");
-    hand.tap("Antenna").at("Antenna").enter("Antenna height", "1.5 m").tap("Done").at("GNSS base");
-    hand.see("off by 1.640'").press(Qt::Key_Return).at("GNSS configuration");
-    hand.tap("Back").at("Instrument").tap("Done").at({}).then([&] {
-        base.receiver.with([](ReceiverWorld &world) { world.poleHeight = 1.5; });
-    });
-    base.connect();
-    hand.at("GNSS base").see("on point 1 before").tap("Still there");
-    base.seeMarkRaised(0);
-    ASSERT_TRUE(base.program.run());
-}
-
-// A profile gets another name when its copy takes its place.
 TEST(Base, IsKnownUnderTheCopyOfItsProfile)
 {
     KnownBase base(oem4);
@@ -496,40 +341,6 @@ TEST(Base, IsKnownUnderTheCopyOfItsProfile)
     hand.at("GNSS base").see("on point 1 before").tap("Still there");
     base.seeMarkRaised(0);
     ASSERT_TRUE(base.program.run());
-}
-
-TEST(Base, IsToldOfWhileARoverOfTheSameNameIsConnected)
-{
-    KnownBase base;
-    base.start();
-    base.seeBar("Base").then([&] { base.gnss.Disconnect(); });
-    ASSERT_TRUE(base.program.run());
-    const QString name = base.profile.GNSSProfile;
-    base.gnss.Config.AddProfile(name, base.kind = InstrumentKind::GnssRover);
-    base.connect().at("Correction link").tap("Done").at({});
-    ASSERT_TRUE(base.program.run());
-    base.raisePoint(1);
-    base.hand.at("GNSS base").see("changed by 1.000'").press(Qt::Key_Return).at({});
-    ASSERT_TRUE(base.program.run());
-}
-
-TEST(Base, FollowsItsPointOnceItIsConnectedAgain)
-{
-    for (const auto &[model, isPulled] : {std::pair(aps3, false), {oem4, false}, {aps3, true}, {oem4, true}}) {
-        KnownBase base(model);
-        base.start();
-        base.seeBar("Base").then([&] { isPulled ? base.receiver.pullCable() : base.gnss.Disconnect(); });
-        if (isPulled)
-            base.hand.at("GNSS receiver").see("was lost").press(Qt::Key_Return).at({});
-        ASSERT_TRUE(base.program.run());
-        base.raisePoint(1);
-        base.hand.at("GNSS base").see("changed by 1.000'").press(Qt::Key_Return).at({});
-        base.connect();
-        base.hand.at("GNSS base").see("on point 1 before").tap("Still there");
-        base.seeMarkRaised(1 / feet);
-        base.seeBar("Base");
-        ASSERT_TRUE(base.program.run()) << model;
-    }
 }
 
 // These are polled, so they answer again by themselves, as if nothing had happened. The second cannot be asked whether
@@ -550,7 +361,7 @@ TEST(Base, IsStartedAgainAfterItsReceiverWasSwitchedOffAndOn)
             base.receiver.setBaud(0);
         });
         hand.at("GNSS base").see("did not answer for a while").picture("base-was-silent").then([&] {
-            EXPECT_EQ(base.gnss.GetSolutionStatusText(), "Base?");
+            EXPECT_EQ(base.gnss.GetSolutionStatusText(), model == oem3 ? "Base?" : "Silent");
         });
         hand.press(Qt::Key_Return);
         hand.at("Correction link").tap("Connect").see("on point 1 before").tap("Still there");
@@ -558,41 +369,6 @@ TEST(Base, IsStartedAgainAfterItsReceiverWasSwitchedOffAndOn)
         base.seeBar("Base");
         ASSERT_TRUE(base.program.run()) << model;
     }
-}
-
-TEST(Base, TellsItsTrueHeightWhenItsReceiverWasSwitchedOffBeforeItWasSetUp)
-{
-    constexpr quint32 oem3 = 0x800002;
-    KnownBase base(std::make_shared<Site>(oem3, SimulatedLine::Pty));
-    base.profile.Antenna.LeavesOutPhaseCentre = true;
-    base.connect();
-    base.awaitPosition().then([&] { base.receiver.setBaud(300); });
-    base.seeBar("No receiver").then([&] {
-        base.receiver.restart();
-        base.receiver.setBaud(0);
-    });
-    base.awaitPosition().tap("Measure");
-    base.usePoint("1");
-    base.startBase();
-    ASSERT_TRUE(base.program.run());
-}
-
-TEST(Base, IsSetUpAgainWhenItsReceiverLacksTheLinkOfTheOneBefore)
-{
-    constexpr quint32 gps1200 = 0x100002;
-    KnownBase base(gps1200);
-    base.receiver.with([](ReceiverWorld &world) { world.phaseCentre = 0.0855; }); // of the AX1202
-    base.start();
-    base.seeBar("Base").then([&] { base.gnss.Disconnect(); });
-    ASSERT_TRUE(base.program.run());
-    base.raisePoint(1);
-    base.hand.at("GNSS base").see("changed by 1.000'").press(Qt::Key_Return).at({}).then([&] {
-        base.profile.CorrectionMode = LinkDevice;
-    });
-    base.connect();
-    base.hand.at("GNSS base").see("Set it up again").press(Qt::Key_Return);
-    base.seeBar("Silent");
-    ASSERT_TRUE(base.program.run());
 }
 
 TEST(Base, ThatWasLeftRunningIsKnownToTheNextRunOfTheProgram)
@@ -621,35 +397,6 @@ TEST(Base, ThatWasLeftRunningIsKnownToTheNextRunOfTheProgram)
     }
 }
 
-TEST(Base, IsAskedAboutUntilThereIsAnAnswer)
-{
-    const auto site = std::make_shared<Site>(oem4);
-    {
-        KnownBase base(site);
-        base.start();
-        base.seeBar("Base").then([&] { base.raisePoint(15 * feet); });
-        base.hand.at("GNSS base").see("was moved by").then([&] { base.bench.frame.close(); });
-        base.hand.see("was moved by").tap("Keep").at({});
-        ASSERT_TRUE(base.program.run());
-    }
-}
-
-TEST(Base, StartsWhereItsPointWasMovedWhileAQuestionStood)
-{
-    KnownBase base(oem4);
-    SurveyorHand &hand = base.hand;
-    base.start();
-    base.seeBar("Base").then([&] { base.gnss.Disconnect(); });
-    base.connect();
-    base.seeBar("Base").then([&] {
-        base.receiver.with([](ReceiverWorld &world) { world.mark.latitude += 0.001; }); // 111 m
-    });
-    hand.tap("Tasks").at("GNSS tasks").tap("Correction link").at("Correction link").tap("Disconnect").tap("Connect");
-    hand.tap("Still there").see("another site").then([&] { base.raisePoint(1); }).tap("Use anyway");
-    base.seeMarkRaised(1 / feet);
-    ASSERT_TRUE(base.program.run());
-}
-
 TEST(Base, IsNotStartedUnaskedOnTheMarkOfYesterday)
 {
     const auto site = std::make_shared<Site>(oem4);
@@ -670,48 +417,6 @@ TEST(Base, IsNotStartedUnaskedOnTheMarkOfYesterday)
     EXPECT_FALSE(site->receiver.world().broadcast);
 }
 
-TEST(Base, AsksAfterASmallChangeOfTheGeoid)
-{
-    KnownBase base(oem4);
-    QFile geoid(base.bench.dictionary.folder() + "/flat.gtx");
-    ASSERT_TRUE(geoid.open(QIODevice::WriteOnly));
-    QDataStream out(&geoid);
-    out << -90.0 << -180.0 << 90.0 << 90.0 << qint32(3) << qint32(4);
-    out.setFloatingPointPrecision(QDataStream::SinglePrecision);
-    for (int node = 0; node < 12; ++node)
-        out << 0.03F;
-    geoid.close();
-    base.start();
-    base.seeBar("Base");
-    ASSERT_TRUE(base.program.run());
-    ASSERT_FALSE(base.bench.coordSys.ChangeProjectSystem({"UTM83-11", "flat.gtx", {}}));
-    base.hand.at("GNSS base").see("coordinate system").tap("New position");
-    base.seeMarkRaised(0.03);
-    ASSERT_TRUE(base.program.run());
-}
-
-TEST(Base, IsCheckedBeforeItIsStartedAgainAfterItsConnectionEnded)
-{
-    KnownBase base(oem4);
-    base.start();
-    base.seeBar("Base").then([&] {
-        base.gnss.Disconnect();
-        base.receiver.with([](ReceiverWorld &world) { world.mark = roverMark; });
-    });
-    base.connect();
-    base.hand.at({}).tap("Tasks").at("GNSS tasks").tap("GNSS profile").at("GNSS configuration").tap("Antenna");
-    base.hand.at("Antenna").enter("Antenna height", "1.5 m").tap("Done");
-    base.hand.at("GNSS base")
-        .tap("Still there")
-        .see("another site")
-        .tap("Check")
-        .see("Set it up again")
-        .press(Qt::Key_Return);
-    base.hand.at("GNSS configuration").tap("Back").at({});
-    ASSERT_TRUE(base.program.run());
-    EXPECT_FALSE(base.receiver.world().broadcast);
-}
-
 TEST(Base, IsAskedAboutWhenItsHeightIsZeroOrItsPositionAnotherSites)
 {
     KnownBase base;
@@ -729,47 +434,6 @@ TEST(Base, IsAskedAboutWhenItsHeightIsZeroOrItsPositionAnotherSites)
     base.usePoint("2");
     base.startBase();
     ASSERT_TRUE(base.program.run());
-}
-
-TEST(Base, OnAnAverageIsEndedWhenItsHeightIsCorrected)
-{
-    KnownBase base;
-    base.connect();
-    base.awaitPosition().tap("Known").at("Base position").tap("Averaged position").at({}).tap("Measure");
-    base.hand.at("Base on an averaged position").see("Epochs: ").tap("Use").see("Store the averaged").tap("Skip");
-    base.startBase();
-    base.hand.tap("Tasks").at("GNSS tasks").tap("GNSS profile").at("GNSS configuration").tap("Antenna");
-    base.hand.at("Antenna").enter("Antenna height", "1.5 m").tap("Done");
-    base.hand.at("GNSS base").see("no longer fits the antenna").press(Qt::Key_Return);
-    base.hand.at("GNSS configuration").tap("Back");
-    base.seeBar("Silent");
-    ASSERT_TRUE(base.program.run());
-    EXPECT_FALSE(base.receiver.world().broadcast);
-}
-
-TEST(Base, StartsOnNothingThatWasReckonedWithAnotherHeight)
-{
-    KnownBase base;
-    base.receiver.with([](ReceiverWorld &world) { world.poleHeight = 1.5; });
-    const auto correctHeight = [&](const QString &height) {
-        base.hand.at("Correction link").tap("Done").at({}).tap("Tasks").at("GNSS tasks").tap("GNSS profile");
-        base.hand.at("GNSS configuration").tap("Antenna").at("Antenna").enter("Antenna height", height).tap("Done");
-        base.hand.at("GNSS configuration").tap("Back").at({}).tap("Tasks").at("GNSS tasks").tap("Correction link");
-    };
-    base.connect();
-    base.awaitPosition().tap("Known").at("Base position").tap("Averaged position").at({}).tap("Measure");
-    base.hand.at("Base on an averaged position").see("Epochs: ").tap("Use").see("Store the averaged").tap("Skip");
-    correctHeight("1.5 m");
-    base.hand.at("Correction link").tap("Connect").see("no longer fit").press(Qt::Key_Return);
-    base.hand.at("Correction link").tap("Done").at({}).tap("Average").at("Base position").tap("Known position");
-    base.hand.at({}).then([&] { EXPECT_FALSE(base.receiver.world().broadcast); }).tap("Measure");
-    base.hand.at("Base on a known position").tap("Antenna").at("Antenna").enter("Antenna height", "2 m").tap("Done");
-    base.usePoint("1");
-    correctHeight("1.5 m");
-    base.startBase();
-    ASSERT_TRUE(base.program.run());
-    const QByteArray records = base.records();
-    EXPECT_TRUE(records.mid(records.lastIndexOf("AH,")).startsWith("AH,DC1,MA4.921,")) << records.constData();
 }
 
 TEST(Base, SaysThatItIsSilentAfterAnAverageThatWasGivenUp)
@@ -816,31 +480,6 @@ TEST(Base, IsNotSilencedUnaskedAfterItsConnectionEnded)
     ASSERT_TRUE(base.program.run());
 }
 
-TEST(Base, ALogIsStartedStoppedAndDeletedButNotWhileItRuns)
-{
-    Crew base(InstrumentKind::GnssReference);
-    SurveyorHand &hand = base.hand;
-    const auto fileCount = [&] { return base.receiver.world().files.size(); };
-    base.connect();
-    base.awaitPosition().tap("Tasks").at("GNSS tasks").picture("base-tasks").tap("Raw data logging");
-    hand.at("Raw data logging").enter("Name", "day 1").tap("Start").see("only letters").press(Qt::Key_Return);
-    hand.enter("Name", "day1").tap("Start").until("a log", [&] { return fileCount() == 1; });
-    base.awaitReceiver().picture("log").tap("Files");
-    hand.at("Logged files").picture("log-files").tap("Delete All").see("Delete all logs").tap("Delete");
-    hand.at("Raw data logging").see("Stop that first").press(Qt::Key_Return).at("Logged files");
-    base.awaitReceiver().tap("Done");
-    hand.at("Raw data logging").then([&] { base.receiver.failNext("Stream7, none", SimulatedReceiver::Refuse); });
-    hand.tap("Stop").see("did not stop").press(Qt::Key_Return);
-    base.awaitReceiver().then([&] { EXPECT_FALSE(base.records().contains("Logging Stopped")); }).tap("Stop");
-    base.awaitReceiver().tap("Files");
-    hand.at("Logged files").then([&] { EXPECT_EQ(fileCount(), 1); });
-    hand.press(Qt::Key_Down).tap("Delete").see("Delete day1").tap("Delete");
-    hand.until("no log", [&] { return fileCount() == 0; });
-    base.awaitReceiver().tap("Done").at("Raw data logging").tap("Done").at({});
-    ASSERT_TRUE(base.program.run());
-    EXPECT_TRUE(base.records().contains("Logging Stopped: File=day1"));
-}
-
 TEST(Base, ItsRadioLimitsAndTerminalAreReachedFromTheMenus)
 {
     SimulatedRadio radio(SimulatedRadio::PacificCrest);
@@ -877,101 +516,4 @@ TEST(Base, ItsRadioLimitsAndTerminalAreReachedFromTheMenus)
     hand.at("GNSS configuration").tap("Back").at({});
     ASSERT_TRUE(base.program.run());
     EXPECT_EQ(base.profile.Tolerances[0].SVMask, 13);
-}
-
-// It forgets from which point of its antenna it is to count heights.
-TEST(Rover, MeasuresTheTrueHeightAfterItWasSwitchedOffAndOn)
-{
-    constexpr quint32 sr520 = 0x100010;
-    Crew rover(InstrumentKind::GnssRover, std::make_shared<Site>(sr520, SimulatedLine::Pty));
-    rover.receiver.with([](ReceiverWorld &world) { world.phaseCentre = 0.0618; }); // of the AT502
-    rover.connect().at("Correction link").tap("Done");
-    rover.awaitPosition().then([&] { rover.gnss.StartTask(g2tasks::setConstellations(0)); });
-    rover.hand.until("GPS alone", [&] { return rover.gnss.DriverState().SelectedConstellations == 0; });
-    rover.awaitPosition().then([&] { rover.receiver.setBaud(300); });
-    rover.hand.until("silence", [&] { return !rover.gnss.IsReceiverResponding(); }).then([&] {
-        rover.receiver.restart();
-        rover.receiver.setBaud(0);
-        QObject::connect(&rover.gnss, &G2::newData, &rover.bench.frame, [](const G2Data &data) {
-            if (data.Position.SolutionType > SOLUTION_NONE) {
-                EXPECT_NEAR(data.Position.Geodetic.Height, 1310, 0.001);
-            }
-        });
-    });
-    rover.awaitPosition().until("positions", [epochs = 0]() mutable { return ++epochs > 100; });
-    ASSERT_TRUE(rover.program.run());
-    const QByteArray commands = rover.receiver.commands().join(' ');
-    EXPECT_EQ(commands.mid(commands.lastIndexOf("$PLEIS,CFG,64,"), 15), "$PLEIS,CFG,64,0");
-    EXPECT_EQ(rover.gnss.DriverState().SelectedConstellations, 0);
-}
-
-TEST(Rover, ItsSatelliteServiceIsSetUpAndSeeded)
-{
-    Crew rover(InstrumentKind::GnssRover, propak);
-    SurveyorHand &hand = rover.hand;
-    rover.localise();
-    rover.profile.OmniStar.OmniStarMode = 4; // HP
-    rover.connect();
-    rover.awaitPosition().tap("Tasks").at("GNSS tasks").tap("OmniSTAR service");
-    hand.at("OmniSTAR service");
-    rover.chooseInRow("Use the service", "Yes");
-    hand.picture("lband").tap("Send");
-    hand.at({}).tap("Tasks").at("GNSS tasks").tap("Seed position").at("Seed position").select("Entry", "Cartesian");
-    hand.enter("Northing", "10000")
-        .enter("Easting", "5000")
-        .enter("Elevation", "100")
-        .picture("seed")
-        .tap("Send")
-        .at({});
-    ASSERT_TRUE(rover.program.run());
-    const QByteArrayList seed = rover.receiver.commands().join(' ').split(' ');
-    const qsizetype latitude = seed.lastIndexOf("hpseed") + 2;
-    EXPECT_NEAR(seed[latitude].toDouble(), baseMark.latitude, 1e-8);
-    EXPECT_NEAR(seed[latitude + 1].toDouble(), baseMark.longitude, 1e-8);
-}
-
-TEST(Rover, IsSeededWithATappedPoint)
-{
-    Crew rover(InstrumentKind::GnssRover, propak);
-    const PntXYZ place{baseGrid.x * feet, baseGrid.y * feet, baseGrid.z * feet};
-    Pnt point(place);
-    point.name = "1";
-    ASSERT_FALSE(rover.bench.points.AddOrReplacePoint({.record = point, .origin = PointOrigin::typed()}));
-    rover.bench.points.takePositions({{"1", {baseMark.latitude, baseMark.longitude, place.z, 0.1, 0.1, 0.1}}});
-    rover.profile.CorrectionMode = LinkLBand;
-    rover.profile.OmniStar.OmniStarMode = 4; // HP
-    rover.connect();
-    rover.awaitPosition().then([&] {
-        rover.bench.commands.run(
-            MapCommand::OpenPoint, {.kind = MapPick::Point, .point = *rover.bench.points.pointRecord("1")});
-    });
-    rover.hand.tap("Seed").at("The receiver stands on").picture("seed-list").press(Qt::Key_Return).at({});
-    ASSERT_TRUE(rover.program.run());
-    const QByteArrayList seed = rover.receiver.commands().join(' ').split(' ');
-    const qsizetype latitude = seed.lastIndexOf("hpseed") + 2;
-    EXPECT_NEAR(seed[latitude].toDouble(), baseMark.latitude, 1e-8);
-    EXPECT_NEAR(seed[latitude + 2].toDouble(), baseGrid.z + 2.0905, 1e-3); // of the phase centre, in metres
-}
-
-TEST(Rover, IsSentToItsLogOnceWhenPointsAreToBeTagged)
-{
-    Crew rover(InstrumentKind::GnssRover);
-    SurveyorHand &hand = rover.hand;
-    rover.bench.settings->program.gpsPositionTagging = true;
-    rover.bench.settings.save();
-    const auto giveUp = [&] { hand.at("Measure").tap("Cancel").tap("End").at({}); };
-    rover.connect().at("Correction link").tap("Done");
-    rover.awaitPosition().tap("Measure").at("Measure").see("the receiver does not log").press(Qt::Key_Return);
-    hand.at("Raw data logging").enter("Name", "day1").tap("Start");
-    hand.until("a log", [&] { return rover.gnss.DriverState().CurrentLogFile == "day1"; });
-    rover.awaitReceiver().tap("Done");
-    giveUp();
-
-    // The next connection finds the log running.
-    hand.then([&] { rover.gnss.Disconnect(); });
-    rover.connect().at("Correction link").tap("Done");
-    rover.awaitPosition().tap("Measure");
-    giveUp();
-    ASSERT_TRUE(rover.program.run());
-    EXPECT_EQ(rover.gnss.DriverState().CurrentLogFile, "day1.sbf"); // as the receiver calls it
 }

@@ -1,6 +1,7 @@
 #include "gnss/drivers/radio/radiotypes.h"
 #include "gnsscrew.h"
 #include "radios/simulatedradios.h"
+#include "shell/mapcommands.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/switchbtn.h"
 
@@ -257,4 +258,126 @@ TEST(SatelliteService, TerraStarTakesItsOffsetInFeetAndARefusalKeepsThePageOpen)
     ASSERT_TRUE(rover.program.run());
     EXPECT_EQ(rover.sent("setPPPDatumOffset"), "setPPPDatumOffset, manual, 0.000, -1.000, 0.000");
     EXPECT_EQ(rover.sent("exePPPSetSeedGeod"), "exePPPSetSeedGeod, 51.089000000, -115.359000000, 1310.0000");
+}
+
+TEST(ReceiverLog, OfABaseIsStartedStoppedAndDeletedButNotWhileItRuns)
+{
+    Crew base(InstrumentKind::GnssReference);
+    SurveyorHand &hand = base.hand;
+    const auto fileCount = [&] { return base.receiver.world().files.size(); };
+    base.connect();
+    base.awaitPosition().tap("Tasks").at("GNSS tasks").picture("base-tasks").tap("Raw data logging");
+    hand.at("Raw data logging").enter("Name", "day 1").tap("Start").see("only letters").press(Qt::Key_Return);
+    hand.enter("Name", "day1").tap("Start").until("a log", [&] { return fileCount() == 1; });
+    base.awaitReceiver().picture("log").tap("Files");
+    hand.at("Logged files").picture("log-files").tap("Delete All").see("Delete all logs").tap("Delete");
+    hand.at("Raw data logging").see("Stop that first").press(Qt::Key_Return).at("Logged files");
+    base.awaitReceiver().tap("Done");
+    hand.at("Raw data logging").then([&] { base.receiver.failNext("Stream7, none", SimulatedReceiver::Refuse); });
+    hand.tap("Stop").see("did not stop").press(Qt::Key_Return);
+    base.awaitReceiver().then([&] { EXPECT_FALSE(base.records().contains("Logging Stopped")); }).tap("Stop");
+    base.awaitReceiver().tap("Files");
+    hand.at("Logged files").then([&] { EXPECT_EQ(fileCount(), 1); });
+    hand.press(Qt::Key_Down).tap("Delete").see("Delete day1").tap("Delete");
+    hand.until("no log", [&] { return fileCount() == 0; });
+    base.awaitReceiver().tap("Done").at("Raw data logging").tap("Done").at({});
+    ASSERT_TRUE(base.program.run());
+    EXPECT_TRUE(base.records().contains("Logging Stopped: File=day1"));
+}
+
+TEST(ReceiverLog, IsAskedForOnceWhenPointsAreToBeTagged)
+{
+    Crew rover(InstrumentKind::GnssRover);
+    SurveyorHand &hand = rover.hand;
+    rover.bench.settings->program.gpsPositionTagging = true;
+    rover.bench.settings.save();
+    const auto giveUp = [&] { hand.at("Measure").tap("Cancel").tap("End").at({}); };
+    rover.connect().at("Correction link").tap("Done");
+    rover.awaitPosition().tap("Measure").at("Measure").see("the receiver does not log").press(Qt::Key_Return);
+    hand.at("Raw data logging").enter("Name", "day1").tap("Start");
+    hand.until("a log", [&] { return rover.gnss.DriverState().CurrentLogFile == "day1"; });
+    rover.awaitReceiver().tap("Done");
+    giveUp();
+
+    // The next connection finds the log running.
+    hand.then([&] { rover.gnss.Disconnect(); });
+    rover.connect().at("Correction link").tap("Done");
+    rover.awaitPosition().tap("Measure");
+    giveUp();
+    ASSERT_TRUE(rover.program.run());
+    EXPECT_EQ(rover.gnss.DriverState().CurrentLogFile, "day1.sbf"); // as the receiver calls it
+}
+
+TEST(SatelliteService, OmniStarIsSetUpAndSeeded)
+{
+    Crew rover(InstrumentKind::GnssRover, propak);
+    SurveyorHand &hand = rover.hand;
+    rover.localise();
+    rover.profile.OmniStar.OmniStarMode = 4; // HP
+    rover.connect();
+    rover.awaitPosition().tap("Tasks").at("GNSS tasks").tap("OmniSTAR service");
+    hand.at("OmniSTAR service");
+    rover.chooseInRow("Use the service", "Yes");
+    hand.picture("lband").tap("Send");
+    hand.at({}).tap("Tasks").at("GNSS tasks").tap("Seed position").at("Seed position").select("Entry", "Cartesian");
+    hand.enter("Northing", "10000")
+        .enter("Easting", "5000")
+        .enter("Elevation", "100")
+        .picture("seed")
+        .tap("Send")
+        .at({});
+    ASSERT_TRUE(rover.program.run());
+    const QByteArrayList seed = rover.receiver.commands().join(' ').split(' ');
+    const qsizetype latitude = seed.lastIndexOf("hpseed") + 2;
+    EXPECT_NEAR(seed[latitude].toDouble(), baseMark.latitude, 1e-8);
+    EXPECT_NEAR(seed[latitude + 1].toDouble(), baseMark.longitude, 1e-8);
+}
+
+TEST(SatelliteService, IsSeededWithATappedPoint)
+{
+    Crew rover(InstrumentKind::GnssRover, propak);
+    const PntXYZ place{baseGrid.x * feet, baseGrid.y * feet, baseGrid.z * feet};
+    Pnt point(place);
+    point.name = "1";
+    ASSERT_FALSE(rover.bench.points.AddOrReplacePoint({.record = point, .origin = PointOrigin::typed()}));
+    rover.bench.points.takePositions({{"1", {baseMark.latitude, baseMark.longitude, place.z, 0.1, 0.1, 0.1}}});
+    rover.profile.CorrectionMode = LinkLBand;
+    rover.profile.OmniStar.OmniStarMode = 4; // HP
+    rover.connect();
+    rover.awaitPosition().then([&] {
+        rover.bench.commands.run(
+            MapCommand::OpenPoint, {.kind = MapPick::Point, .point = *rover.bench.points.pointRecord("1")});
+    });
+    rover.hand.tap("Seed").at("The receiver stands on").picture("seed-list").press(Qt::Key_Return).at({});
+    ASSERT_TRUE(rover.program.run());
+    const QByteArrayList seed = rover.receiver.commands().join(' ').split(' ');
+    const qsizetype latitude = seed.lastIndexOf("hpseed") + 2;
+    EXPECT_NEAR(seed[latitude].toDouble(), baseMark.latitude, 1e-8);
+    EXPECT_NEAR(seed[latitude + 2].toDouble(), baseGrid.z + 2.0905, 1e-3); // of the phase centre, in metres
+}
+
+// It forgets from which point of its antenna it is to count heights.
+TEST(Rover, MeasuresTheTrueHeightAfterItWasSwitchedOffAndOn)
+{
+    constexpr quint32 sr520 = 0x100010;
+    Crew rover(InstrumentKind::GnssRover, std::make_shared<Site>(sr520, SimulatedLine::Pty));
+    rover.receiver.with([](ReceiverWorld &world) { world.phaseCentre = 0.0618; }); // of the AT502
+    rover.connect().at("Correction link").tap("Done");
+    rover.awaitPosition().then([&] { rover.gnss.StartTask(g2tasks::setConstellations(0)); });
+    rover.hand.until("GPS alone", [&] { return rover.gnss.DriverState().SelectedConstellations == 0; });
+    rover.awaitPosition().then([&] { rover.receiver.setBaud(300); });
+    rover.hand.until("silence", [&] { return !rover.gnss.IsReceiverResponding(); }).then([&] {
+        rover.receiver.restart();
+        rover.receiver.setBaud(0);
+        QObject::connect(&rover.gnss, &G2::newData, &rover.bench.frame, [](const G2Data &data) {
+            if (data.Position.SolutionType > SOLUTION_NONE) {
+                EXPECT_NEAR(data.Position.Geodetic.Height, 1310, 0.001);
+            }
+        });
+    });
+    rover.awaitPosition().until("positions", [epochs = 0]() mutable { return ++epochs > 100; });
+    ASSERT_TRUE(rover.program.run());
+    const QByteArray commands = rover.receiver.commands().join(' ');
+    EXPECT_EQ(commands.mid(commands.lastIndexOf("$PLEIS,CFG,64,"), 15), "$PLEIS,CFG,64,0");
+    EXPECT_EQ(rover.gnss.DriverState().SelectedConstellations, 0);
 }

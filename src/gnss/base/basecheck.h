@@ -19,42 +19,8 @@ struct BaseDoubt {
     bool isRefused() const { return kind == TooFar; }
 };
 
-/// The position on which the surveyor has set the connected base up.
-struct BaseSite {
-    GeodeticPosition mark;
-    std::optional<Pnt> point; // stored there
-    std::optional<PntXYZ> place; // as it was typed in the project's coordinates, if it was
-    QString project; // whose point and coordinates these are
-    std::optional<GeodeticPosition> declined; // the project's later position, which the surveyor did not take
-    bool isAveraged = false; // the mark was reckoned down from the antenna
-    double antennaHeight = undefined; // metres to the phase centre, as recorded with the mark
-    PntXYZ grid = {}; // the mark in the coordinate system of that moment, metres
-    bool isOfEarlierConnection = false; // so the base may have been carried on since
-    std::vector<BaseDoubt> answered; // he uses it all the same
-};
-
-/// What has become of a base's site in the project.
-struct SiteNews {
-    enum Kind {
-        None,
-        Corrected, // its point has other coordinates
-        Reckoned, // the coordinate system or the local transformation puts it elsewhere
-        Gone
-    };
-    Kind kind = None;
-    GeodeticPosition mark = {}; // as the project has it now
-    std::optional<Pnt> point = {};
-    double distance = 0; // from the mark before, metres
-
-    /// More than a correction usually is; the surveyor may have meant something else by it.
-    bool isFar() const;
-};
 /// But for the rounding of stored coordinates.
 bool isSameMark(const GeodeticPosition &one, const GeodeticPosition &other);
-PntXYZ gridOf(const GeodeticPosition &mark, const GnssHost &host);
-SiteNews newsOf(const BaseSite &site, const GnssHost &host);
-/// The point on which it lies, as it is now; nothing also while another project is open.
-std::optional<GnssHost::StoredPoint> pointOf(const BaseSite &site, const GnssHost &host);
 
 /// Answers for all windows whether a base may start, and whether what it sends still fits what the surveyor has
 /// entered. Where the receiver stands it believes only of positions that were measured, never of one that was given.
@@ -78,8 +44,6 @@ public:
     bool isUncertain() const { return isRunning() && m_given->IsUncertain; }
     /// It runs, and its antenna or its mark is no longer the one that the surveyor has entered.
     bool isOutdated() const;
-    /// The antenna is as high as it was recorded with the site.
-    bool hasHeightOf(const BaseSite &site) const;
 
 private:
     bool isHeight(double metres) const;

@@ -169,23 +169,22 @@ G2Verdict G2Base::BecomeBase(const G2LinkRequest &request)
     return verdict;
 }
 
-bool G2Base::RecogniseBase(const G2GivenPosition &left)
+G2Verdict G2Base::RecogniseBase(const G2GivenPosition &left)
 {
     constexpr double sameDegrees = 1e-7, sameMetres = 0.01; // a centimetre, as receivers round what they tell
     G2DataPosGeod told;
     const bool isAnother
         = m_state.Given && (m_state.Given->Mark != left.Mark || m_state.Given->AntennaHeight != left.AntennaHeight);
     if (isAnother || m_state.Measures)
-        return false;
-    const bool isTold = isAccepted(QueryBasePosition(told));
+        return G2Verdict::Cancelled;
+    const G2Verdict answer = QueryBasePosition(told);
     // Some tell the mark, others the antenna's reference point or its phase centre.
     const double rise = told.Height - left.Mark.Height;
-    const bool isThere = isTold && std::abs(told.Latitude - left.Mark.Latitude) <= sameDegrees
+    const bool isThere = isAccepted(answer) && std::abs(told.Latitude - left.Mark.Latitude) <= sameDegrees
         && std::abs(told.Longitude - left.Mark.Longitude) <= sameDegrees && rise >= -sameMetres
         && rise <= left.AntennaHeight + sameMetres;
     if (isThere) {
         m_state.Given = left;
-        m_state.Given->IsOfEarlierConnection = true;
         m_state.Given->IsUncertain = false;
         m_mayHaveForgotten = false;
         m_state.LinkState = std::max<int>(m_state.LinkState, LinkIsFoundWorking);
@@ -194,7 +193,7 @@ bool G2Base::RecogniseBase(const G2GivenPosition &left)
         m_state.LinkState = LinkIsClosed;
     }
     PublishState();
-    return isThere;
+    return isAccepted(answer) && !isThere ? G2Verdict::Refused : answer;
 }
 
 G2Verdict G2Base::BecomeRover()

@@ -19,7 +19,6 @@ struct G2GivenPosition {
     G2DataPosGeod Mark;
     int AntennaId = 0;
     double AntennaHeight = 0; // metres from the mark to the L1 phase centre
-    bool IsOfEarlierConnection = false; // so the receiver may have been carried on since
     bool IsUncertain = false; // nobody can tell whether it still sends
 };
 
@@ -166,8 +165,9 @@ public:
     G2Verdict Prepare();
     /// Starts a base. After a failure it has ended whatever was begun.
     G2Verdict BecomeBase(const G2LinkRequest &request);
-    /// A base that was left running may still send this: true when the receiver says so.
-    bool RecogniseBase(const G2GivenPosition &left);
+    /// A base that was left running may still send this. Accepted when the receiver says so, refused when it says
+    /// something else, and no answer when it cannot tell; cancelled when it was given another position since.
+    G2Verdict RecogniseBase(const G2GivenPosition &left);
     /// Closes the link and ends the work of a base. Only then do positions count as measured.
     G2Verdict BecomeRover();
     /// The same, and waits a while for a position that was measured. Accepted also when none came.

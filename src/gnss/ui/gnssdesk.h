@@ -1,5 +1,6 @@
 #pragma once
 
+#include "gnss/base/basecourse.h"
 #include "gnss/g2.h"
 #include "gnss/services/terminal.h"
 #include "job/raw/rawmemory.h"
@@ -8,6 +9,7 @@
 struct GnssDesk {
     G2 &gnss;
     GnssHost &host;
+    BaseCourse &base;
 
     /// Tolerances and profiles are the administrator's. Tells the surveyor when he is not.
     std::function<bool()> isAdministrator = [] { return true; };
@@ -19,8 +21,10 @@ struct GnssDesk {
     std::function<void()> showRawLogging = {};
     /// The surveyor no longer wants to be told that a base needs its position.
     std::function<void()> stopBaseNotice = [] {};
-    /// Writes the base's records once more; tells the surveyor when that fails.
-    std::function<bool(const BaseSite &site)> recordBaseAgain = [](const BaseSite &) { return true; };
+    /// Makes a known point and the position of a base over it the project's local transformation.
+    std::function<std::optional<Failure>(const QString &point, const GeodeticPosition &position)> tieBase
+        = [](const QString &, const GeodeticPosition &) { return std::nullopt; };
+    QString baseTitle = {}; // of the window that a base's questions are asked from
     struct ChosenPoint {
         PntXYZ place;
         std::optional<GnssPosition> measured;
@@ -28,11 +32,5 @@ struct GnssDesk {
     /// From the project's point list; nothing when the surveyor leaves it.
     std::function<std::optional<ChosenPoint>()> choosePoint = [] { return std::nullopt; };
     bool isLinkPageOpen = false;
-    /// Questions about the base stand one at a time. What changes meanwhile is looked at after the answer.
-    struct BaseTalk {
-        bool isOpen = false;
-        bool hasNews = false;
-    };
-    BaseTalk baseTalk = {};
     TerminalMemory terminal = {};
 };

@@ -157,7 +157,16 @@ bool GnssInstrument::occupy()
 {
     CGPSMeasureDlg dialog(m_desk);
     m_dialog = &dialog;
-    return dialog.RunForKind(m_want, [this](const Reading &reading) { return deliver(reading); }) == CXGDialog::Ok;
+    return dialog.RunForKind(m_want, std::bind_front(&GnssInstrument::handOver, this)) == CXGDialog::Ok;
+}
+
+/// To whoever wants it; the project knows our base from then on.
+bool GnssInstrument::handOver(Reading reading)
+{
+    const auto &gnss = reading.gnss;
+    if (gnss && kind() == InstrumentKind::GnssRover && m_desk.base.noteHeard(gnss->record))
+        reading.place = positionsOf(m_desk.host).toProject(gnss->latitude, gnss->longitude, gnss->height).point;
+    return deliver(reading);
 }
 
 void GnssInstrument::record(const G2Data &data, bool isWayUnknown)
@@ -172,7 +181,7 @@ void GnssInstrument::record(const G2Data &data, bool isWayUnknown)
     if (!reading)
         return;
     reading->isWayUnknown = isWayUnknown;
-    if (deliver(*reading))
+    if (handOver(*reading))
         m_desk.host.PlaySoundEvent(recordingSound);
     else
         cancel();

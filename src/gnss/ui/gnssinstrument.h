@@ -36,6 +36,7 @@ private:
     bool isReadyToMeasure();
     bool occupy();
     void record(const G2Data &data, bool isWayUnknown);
+    bool handOver(Reading reading);
     void followReceiver();
 
     GnssDesk &m_desk;

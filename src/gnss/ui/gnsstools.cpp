@@ -4,6 +4,7 @@
 #include "gnss/ui/gnssmenupages.h"
 #include "gnss/ui/measure/gnsscells.h"
 #include "gnss/ui/receiverconnection.h"
+#include "gnss/ui/receiverwait.h"
 #include "gnss/ui/services/gpslogdlg.h"
 #include "gnss/ui/services/gpsradiodlg.h"
 #include "gnss/viewmodels/gnssmenus.h"
@@ -33,6 +34,10 @@
 GnssTools::GnssTools(Workbench &bench, InstrumentTools &instruments)
     : m_bench(bench),
       m_tools(instruments),
+      m_baseDialogs(bench, m_desk),
+      m_base({m_gnss, *this, bench.project, m_baseDialogs,
+          [this](const G2Task &task) { return RunReceiverTask(m_gnss, task); },
+          [this](const QString &point, const GeodeticPosition &position) { return m_desk.tieBase(point, position); }}),
       m_modes(instruments.instruments(), m_desk, [&instruments](const Reading &reading, const StoreOptions &options) {
           return instruments.store(reading, options).has_value();
       })
@@ -109,13 +114,13 @@ void GnssTools::watchReceiver()
 void GnssTools::readSettings(IniStore &settings)
 {
     m_gnss.Config.LoadProfiles(settings);
-    m_gnss.Left = readLeftBase(settings);
+    m_base.read(settings);
 }
 
 void GnssTools::writeSettings(IniStore &settings)
 {
     m_gnss.Config.SaveProfiles(settings, m_tools.kind());
-    writeLeftBase(settings, m_gnss.LeftByNow());
+    m_base.write(settings);
 }
 
 void GnssTools::takeSettings()

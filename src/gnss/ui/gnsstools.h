@@ -1,5 +1,6 @@
 #pragma once
 
+#include "gnss/ui/base/basedialogs.h"
 #include "gnss/ui/gnssinstrument.h"
 #include "gnss/ui/measure/gnssmodes.h"
 #include "instrument/ui/instrumentoffer.h"
@@ -54,7 +55,9 @@ private:
     Workbench &m_bench;
     InstrumentTools &m_tools;
     G2 m_gnss{*this};
-    GnssDesk m_desk{m_gnss, *this};
+    BaseDialogs m_baseDialogs;
+    BaseCourse m_base;
+    GnssDesk m_desk{m_gnss, *this, m_base};
     GnssInstrument m_instrument{m_desk};
     GnssModes m_modes;
     std::vector<InstrumentKind> m_kinds;

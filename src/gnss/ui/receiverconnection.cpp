@@ -1,7 +1,6 @@
 #include "gnss/ui/receiverconnection.h"
 
 #include "foundation/text.h"
-#include "gnss/ui/base/basequestions.h"
 #include "gnss/ui/corrections/gpslinkpage.h"
 #include "gnss/ui/receiverwait.h"
 #include "link/ui/bluetoothchoice.h"
@@ -53,6 +52,6 @@ bool ConnectReceiver(GnssDesk &desk)
     if (!hasDevice(desk) || !RunReceiverTask(gnss, [&gnss] { gnss.Connect(); }))
         return false;
     offer(desk, offers);
-    FollowEntries(desk); // a base that was left running may have missed some
+    desk.base.follow(); // a base that was left running may have missed some
     return true;
 }

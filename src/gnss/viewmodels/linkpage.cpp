@@ -218,8 +218,6 @@ void LinkPage::Choose(Row row, int value)
     }
 }
 
-bool LinkPage::MaySetUp() const { return !IsLinkOpen() && !(isReference() && m_gnss.IsConnected() && !m_gnss.Site); }
-
 LinkPage::Settings LinkPage::GetSettings() const
 {
     if (m_profile.CorrectionMode & (LinkRadio | LinkLBand | LinkCdgps))

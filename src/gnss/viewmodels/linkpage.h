@@ -17,8 +17,6 @@ public:
     void Choose(Row row, int value);
 
     bool IsLinkOpen() const { return m_gnss.DriverState().LinkState != LinkIsClosed; }
-    /// False while the link is open, and for a base without its position.
-    bool MaySetUp() const;
     enum class Settings { None, Radio, Modem };
     Settings GetSettings() const;
 

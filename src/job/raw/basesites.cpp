@@ -21,9 +21,7 @@ int BaseSites::say(const Said &said, const std::optional<BaseNote> &note)
     Word word{said, next(&Word::setup), next(&Word::site)};
     word.isAverage = note && note->isAverage;
     const BaseNote::How how = note ? note->how : BaseNote::Anew;
-    const bool isKnown = how != BaseNote::Anew && note->of.number >= 0 && note->of.number <= last()
-        && std::abs(m_said[note->of.number].mark.latitude - note->of.latitude) < sameDegrees
-        && std::abs(m_said[note->of.number].mark.longitude - note->of.longitude) < sameDegrees;
+    const bool isKnown = how != BaseNote::Anew && has(note->of);
     if (isKnown)
         word.site = m_said[note->of.number].site;
     const Word *before = isKnown && how == BaseNote::SameBase ? &m_said[note->of.number] : nullptr;
@@ -34,6 +32,13 @@ int BaseSites::say(const Said &said, const std::optional<BaseNote> &note)
         m_heard.clear();
     m_said.push_back(word);
     return last();
+}
+
+bool BaseSites::has(const BaseReference &said) const
+{
+    return said.number >= 0 && said.number <= last()
+        && std::abs(m_said[said.number].mark.latitude - said.latitude) < sameDegrees
+        && std::abs(m_said[said.number].mark.longitude - said.longitude) < sameDegrees;
 }
 
 void BaseSites::tie(int said, const QString &knownPoint)
@@ -117,6 +122,13 @@ BaseSites::Said BaseSites::now(int said) const
 BaseReference BaseSites::reference(int said) const
 {
     return {said, m_said[said].mark.latitude, m_said[said].mark.longitude};
+}
+
+std::optional<int> BaseSites::lastOf(const BaseReference &said) const
+{
+    if (!has(said))
+        return std::nullopt;
+    return int(&lastOf(&Word::setup, m_said[said.number].setup, last()) - m_said.data());
 }
 
 std::vector<int> BaseSites::setups() const

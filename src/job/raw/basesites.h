@@ -42,6 +42,8 @@ public:
     /// The base of that number as it is by now.
     Said now(int said) const;
     BaseReference reference(int said) const;
+    /// The number of what was said last of that set-up; nothing where the file has no such record any more.
+    std::optional<int> lastOf(const BaseReference &said) const;
     /// What was said last of each set-up, in the order in which they were made.
     std::vector<int> setups() const;
     bool isSameMark(int one, int other) const;
@@ -53,6 +55,7 @@ private:
         int setup = 0;
         int site = 0;
     };
+    bool has(const BaseReference &said) const;
     const Word &lastOf(int Word::*which, int value, int until) const;
     PntXYZ antennaOf(int said, int when) const;
     int find(const GeodeticPosition &antenna) const;

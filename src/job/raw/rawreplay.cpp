@@ -84,7 +84,7 @@ void RawReplay::beginPass()
     m_legs.clear();
     m_hasPosition = m_lacksSetup = m_isAfterUnclear = false;
     m_baseNote.reset();
-    m_statistics.clear();
+    m_reference.clear();
     m_measured.clear();
     m_state.traverse.clear();
     TscStat::Traverse &traverse = m_state.station.traverse;

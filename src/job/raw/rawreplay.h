@@ -216,7 +216,8 @@ private:
         double toPhaseCentre = 0;
     };
     Antenna m_baseAntenna, m_roverAntenna;
-    QByteArray m_statistics; // of the next GNSS point, when the records know a base
+    QByteArray m_reference; // of the next GNSS point as its statistics tell it, when the records know a base
+    std::pair<QByteArray, int> m_lastReference; // and the base that it was
     std::optional<PntXYZ> m_baseline; // likewise, metres
     std::vector<GnssPosition> m_measured; // all of them, for pairs to be found among them
     bool m_lacksSetup = false; // its record was passed over

@@ -57,13 +57,14 @@ void RawReplay::readBase(Fields fields, GnssPosition &position)
     if (fields.text(1, "PN", point) && point != "0")
         said.point = nameOf(point);
     position.base = {m_result.bases.say(said, std::exchange(m_baseNote, std::nullopt)), true};
-    m_statistics.clear();
+    m_reference.clear();
+    m_lastReference = {};
 }
 
 void RawReplay::readBaseline(Fields fields)
 {
     PntXYZ vector;
-    if (m_statistics.isEmpty() || !fields.number(3, "DX", vector.x) || !fields.number(4, "DY", vector.y)
+    if (m_reference.isEmpty() || !fields.number(3, "DX", vector.x) || !fields.number(4, "DY", vector.y)
         || !fields.number(5, "DZ", vector.z))
         return;
     for (double *part : {&vector.x, &vector.y, &vector.z})
@@ -76,10 +77,10 @@ std::optional<GeodeticPosition> RawReplay::heardBase() const
 {
     const CSurveyUtility &units = m_state.units;
     const auto angle = [&](QByteArrayView key, int form) {
-        return units.RecallDirection(valueOf(m_statistics, key), form, unit::Degrees, false).value_or(undefined);
+        return units.RecallDirection(valueOf(m_reference, key), form, unit::Degrees, false).value_or(undefined);
     };
     GeodeticPosition antenna{PositionConverted, angle("RefLat=", unit::Latitude), angle("RefLon=", unit::Longitude),
-        units.RecallDistance(valueOf(m_statistics, "RefHgt="), 0, unit::Metre, false).value_or(undefined), {}};
+        units.RecallDistance(valueOf(m_reference, "RefHgt="), 0, unit::Metre, false).value_or(undefined), {}};
     if (isDefined(antenna.latitude + antenna.longitude + antenna.height))
         return antenna;
     if (!m_baseline)
@@ -93,11 +94,15 @@ std::optional<GeodeticPosition> RawReplay::heardBase() const
 /// That of the position which the next point has.
 BaseTie RawReplay::findBase()
 {
-    if (m_state.position.base.isMark || m_statistics.isEmpty())
+    if (m_state.position.base.isMark || m_reference.isEmpty())
         return m_state.position.base;
-    const auto heard = heardBase();
-    m_statistics.clear();
-    return heard ? BaseTie{m_result.bases.heard(*heard)} : BaseTie();
+    const bool isTold = !m_reference.contains("RefLat=,") && m_reference.contains("RefLat=");
+    if (!isTold || m_reference != m_lastReference.first) {
+        const auto heard = heardBase();
+        m_lastReference = {m_reference, heard ? m_result.bases.heard(*heard) : BaseTie::ofOthers};
+    }
+    m_reference.clear();
+    return BaseTie{m_lastReference.second};
 }
 
 GnssPosition RawReplay::carried(GnssPosition position) const

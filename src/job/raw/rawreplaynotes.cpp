@@ -36,7 +36,8 @@ void RawReplay::readComment(QByteArrayView line)
     if (const auto base = BaseNote::read(line))
         m_baseNote = base;
     if (!m_result.bases.isEmpty() && line.startsWith("--GNSS Statistics RT: ")) {
-        m_statistics = line.toByteArray();
+        const qsizetype reference = line.indexOf("Ref");
+        m_reference = reference < 0 ? QByteArray("none") : line.sliced(reference).toByteArray();
         m_baseline.reset();
     }
     if (m_footing->isKept())

@@ -3,6 +3,7 @@
 #include "coordsys/gpsposition.h"
 #include "coordsys/projectposition.h"
 #include "job/jobstate.h"
+#include "project/baserecords.h"
 #include "project/projectsession.h"
 #include "survey/localization/sitefit.h"
 
@@ -14,9 +15,12 @@ std::optional<Failure> tieBaseToPoint(
         = ProjectPositions(positions.Converter(), {}, unit).toProject(base.latitude, base.longitude, base.height);
     if (grid.result == PositionFailed)
         return Failure{grid.error};
+    QStringList foreign;
+    if (auto failure = BaseRecords(project).findForeignPairs(foreign))
+        return failure;
     SiteFit fit(project);
     for (const structPntPairs &pair : std::vector(fit.pairs())) {
-        if (pair.point.name == point || pair.usage == PairNotUsed)
+        if (pair.point.name == point || pair.usage == PairNotUsed || !foreign.contains(pair.point.name))
             continue;
         if (auto failure = fit.storePair(pair.point.name, sourceOf(pair), PairNotUsed))
             return failure;

@@ -170,8 +170,9 @@ TEST_P(EveryReceiver, AsABaseSendsNothingOfAnEarlierConnection)
         ASSERT_EQ(rig.connect(), accepted);
         G2GivenPosition other = given;
         other.Mark.Latitude += 0.0001;
-        EXPECT_FALSE(rig.driver().RecogniseBase(other));
-        EXPECT_TRUE(!rig.driver().RecogniseBase(given) || (rig.receiver.world().broadcast && rig.check().isSending()));
+        EXPECT_FALSE(isAccepted(rig.driver().RecogniseBase(other)));
+        EXPECT_TRUE(!isAccepted(rig.driver().RecogniseBase(given))
+            || (rig.receiver.world().broadcast && rig.check().isSending()));
         ASSERT_EQ(rig.driver().MeasureOwnPosition(), accepted);
         EXPECT_TRUE(rig.isSilent());
     }

@@ -184,5 +184,5 @@ G2Verdict G2Leica::StartRover(int)
 G2Verdict G2Leica::QueryBasePosition(G2DataPosGeod &position)
 {
     position = m_referencePosition.value_or(position);
-    return verdictOf(m_referencePosition.has_value());
+    return m_referencePosition ? G2Verdict::Accepted : G2Verdict::NoAnswer;
 }

@@ -1,7 +1,6 @@
 #include "gnss/ui/base/basetools.h"
 
 #include "foundation/text.h"
-#include "gnss/ui/base/basequestions.h"
 #include "gnss/ui/base/gpsrefautodlg.h"
 #include "gnss/ui/base/gpsrefknowndlg.h"
 #include "gnss/ui/gnsstools.h"
@@ -41,40 +40,6 @@ private:
     std::function<void()> m_open;
 };
 
-/// Watches all on which a base's position rests.
-class BaseWatch : public QObject, private ProjectPart {
-public:
-    explicit BaseWatch(BaseSetup &setup) : m_setup(setup)
-    {
-        const CSvPnts &points = setup.bench.points;
-        connect(&points, &CSvPnts::pointsChanged, this, &BaseWatch::lookSoon);
-        connect(&points, &CSvPnts::pointsReplaced, this, &BaseWatch::lookSoon);
-        connect(&setup.bench.project, &CQuillmarkDoc::opened, this, &BaseWatch::lookSoon);
-        connect(&setup.desk.gnss, &G2::baseReturned, this, &BaseWatch::lookSoon);
-        setup.bench.project.addPart(this);
-    }
-    ~BaseWatch() override { m_setup.bench.project.removePart(this); }
-
-private:
-    std::optional<Failure> open(CQuillmarkDoc &) override { return std::nullopt; }
-    void close() override { }
-    void followBasis() override { lookSoon(); }
-    /// Not at once: a question would hold up those who are still to hear of the change.
-    void lookSoon()
-    {
-        if (!std::exchange(m_isDue, true))
-            QMetaObject::invokeMethod(this, &BaseWatch::look, Qt::QueuedConnection);
-    }
-    void look()
-    {
-        m_isDue = false;
-        FollowEntries(m_setup.desk);
-    }
-
-    BaseSetup &m_setup;
-    bool m_isDue = false;
-};
-
 /// It steps aside while a point is picked. It is made for each set-up, as its fields have the units of that moment.
 using KnownDialog = std::unique_ptr<CGPSDlgRefKnown>;
 
@@ -82,10 +47,8 @@ using KnownDialog = std::unique_ptr<CGPSDlgRefKnown>;
 
 void installBaseTools(Workbench &bench, InstrumentTools &instruments, TieToPoint tie)
 {
-    auto &setup
-        = bench.subjects.make<BaseSetup>(BaseSetup{bench, bench.subjects.get<GnssTools>().desk(), std::move(tie)});
-    setup.desk.recordBaseAgain = [&setup](const BaseSite &site) { return setup.recordAgain(site); };
-    bench.subjects.make<BaseWatch>(setup);
+    auto &setup = bench.subjects.make<BaseSetup>(BaseSetup{bench, bench.subjects.get<GnssTools>().desk()});
+    setup.desk.tieBase = std::move(tie);
     auto &known
         = bench.subjects.make<PerProject<KnownDialog>>(bench.project, [] { return std::make_unique<KnownDialog>(); });
     const auto onKnownPosition = [&setup, &known] {

@@ -2,7 +2,7 @@
 
 #include "coordsys/localtransformation.h"
 #include "foundation/text.h"
-#include "gnss/ui/base/basequestions.h"
+#include "gnss/ui/base/basedialogs.h"
 #include "gnss/ui/corrections/gpslinkpage.h"
 #include "gnss/ui/profile/gpsantennapage.h"
 #include "gnss/ui/receiverwait.h"
@@ -56,7 +56,7 @@ bool CGPSDlgRefAuto::EnableInputs(bool withKnownPoint)
         && !CPrompt(title()).AskYesNo(
             CLoadStr(question), 1, {}, CLoadStr(text::AnswerGoOn), CLoadStr(text::AnswerCancel)))
         return false;
-    m_wasRunning = m_gnss.Base().isRunning();
+    m_wasRunning = m_setup.desk.base.isRunning();
     if (m_wasRunning
         && !CPrompt(title()).AskYesNo(
             CLoadStr(text::BaseAverageEndsSending), 0, {}, CLoadStr(text::AnswerGoOn), CLoadStr(text::AnswerCancel)))
@@ -119,45 +119,30 @@ void CGPSDlgRefAuto::OnOK()
     const auto position = KnownPosition::ofGeodetic(m_setup.desk.host, mean.latitude, mean.longitude, mean.height);
     if (!position.isWhole())
         return CPrompt(title()).ShowMessage(CLoadStr(text::SeedNotConverted));
-    BaseSite site{.mark = mean, .isAveraged = true};
-    if (!(m_hasKnownPoint ? settleOnPoint(site) : settle(site, position)))
+    BasePlace place{.mark = mean, .origin = BasePlace::Averaged};
+    if ((m_hasKnownPoint && !takeKnownPoint(place)) || !m_setup.setUp(place, title()))
         return;
     m_status->setText(CLoadStr(text::BaseAverageDone));
-    m_setup.start(site);
+    ShowLinkPage(m_setup.desk);
     CXGDialog::OnOK();
 }
 
 void CGPSDlgRefAuto::OnCancel()
 {
     CXGDialog::OnCancel();
-    if (m_wasRunning && !m_gnss.Base().isRunning() && AskToStartAgain())
+    if (m_wasRunning && !m_setup.desk.base.isRunning() && AskToStartAgain())
         ShowLinkPage(m_setup.desk);
 }
 
-bool CGPSDlgRefAuto::settle(BaseSite &site, const KnownPosition &position)
-{
-    if (CPrompt(title()).AskYesNo(
-            CLoadStr(text::BaseAverageStoreQuestion), 1, {}, CLoadStr(text::AnswerStore), CLoadStr(text::AnswerSkip)))
-        site.point = m_setup.storePoint(position, CLoadStr(text::BasePointTitle));
-    return site.point || m_setup.record(site.mark, std::nullopt);
-}
-
-bool CGPSDlgRefAuto::settleOnPoint(BaseSite &site)
+bool CGPSDlgRefAuto::takeKnownPoint(BasePlace &place)
 {
     const std::optional<Pnt> known = m_point->point();
-    if (!known || !isDefined(known->z)) {
-        CPrompt(title()).ShowMessage(
-            known ? CLoadStr(text::BasePointHasNoElevation).arg(known->name) : CLoadStr(text::BaseAverageNeedsPoint));
-        form()->refuse(m_point);
-        return false;
+    if (known && isDefined(known->z)) {
+        place.tiedTo = known->name;
+        return true;
     }
-    CPrompt(title()).ShowNotice(CLoadStr(text::BaseAverageStoreNotice));
-    // The new transformation puts the base on the known point.
-    site.point = m_setup.storePoint({site.mark, *known}, CLoadStr(text::BasePointTitle));
-    if (!site.point)
-        return false;
-    const auto failure = m_setup.tie(known->name, site.mark);
-    if (failure)
-        CPrompt(title()).ShowMessage(failure->text);
-    return !failure;
+    CPrompt(title()).ShowMessage(
+        known ? CLoadStr(text::BasePointHasNoElevation).arg(known->name) : CLoadStr(text::BaseAverageNeedsPoint));
+    form()->refuse(m_point);
+    return false;
 }

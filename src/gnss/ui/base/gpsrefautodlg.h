@@ -26,8 +26,7 @@ private:
     void RestartAveraging();
     void OnG2Message(const G2Data &epoch);
     void Refresh();
-    bool settle(BaseSite &site, const KnownPosition &position);
-    bool settleOnPoint(BaseSite &site);
+    bool takeKnownPoint(BasePlace &place);
 
     BaseSetup &m_setup;
     G2 &m_gnss;

@@ -1,7 +1,7 @@
 #include "gnss/ui/base/gpsrefknowndlg.h"
 
 #include "foundation/text.h"
-#include "gnss/ui/base/basequestions.h"
+#include "gnss/ui/base/basedialogs.h"
 #include "gnss/ui/corrections/gpslinkpage.h"
 #include "gnss/ui/profile/gpsantennapage.h"
 #include "gnss/ui/receiverwait.h"
@@ -46,7 +46,7 @@ CGPSDlgRefKnown::CGPSDlgRefKnown(BaseSetup &setup, QWidget *parent)
 
 void CGPSDlgRefKnown::LoadConfiguredPosition()
 {
-    m_wasRunning = m_gnss.Base().isRunning();
+    m_wasRunning = m_setup.desk.base.isRunning();
     // As a base it would go on telling what it was told. One that sends is left alone until there is a new position.
     if (!m_wasRunning && m_gnss.IsConnected() && !m_gnss.GetDataCopy()->Position.IsMeasured)
         RunReceiverTask(m_gnss, g2tasks::closeCorrectionLink());
@@ -68,7 +68,7 @@ QString CGPSDlgRefKnown::length(double metres) const
 void CGPSDlgRefKnown::Refresh()
 {
     const KnownPosition &position = m_fields.position();
-    const auto misfit = position.hasGeodetic() ? m_gnss.Base().misfitOf(position.geodetic) : std::nullopt;
+    const auto misfit = position.hasGeodetic() ? m_setup.desk.base.check().misfitOf(position.geodetic) : std::nullopt;
     m_check->setValue(0, misfit ? length(misfit->distance) : QString());
     m_check->setValue(1, misfit ? length(misfit->rise) : QString());
     m_check->setValue(2, m_setup.antennaHeightText());
@@ -104,25 +104,23 @@ void CGPSDlgRefKnown::takePoint(const QString &name)
 void CGPSDlgRefKnown::OnOK()
 {
     const KnownPosition position = m_fields.position();
-    BaseSite site{.mark = position.geodetic, .point = m_setup.bench.points.pointRecord(m_pickedPoint)};
-    if (!position.isWhole() || !m_setup.isReady(position.geodetic) || !ConfirmBaseSite(m_setup.desk, title(), site))
+    if (!position.isWhole() || !m_setup.isReady(position.geodetic))
         return;
-    const bool isKnown = site.point.has_value();
-    if (!isKnown
-        && CPrompt(title()).AskYesNo(
-            CLoadStr(text::BaseKnownStoreQuestion), 1, {}, CLoadStr(text::AnswerStore), CLoadStr(text::AnswerSkip)))
-        site.point = m_setup.storePoint(position, CLoadStr(text::BasePointTitle));
+    BasePlace place{.mark = position.geodetic, .point = m_setup.bench.points.pointRecord(m_pickedPoint)};
+    const CgPointQM *picked = m_setup.bench.points.FindPoint(m_pickedPoint);
+    if (m_fields.isGrid() || (picked && !picked->hasGeodetic()))
+        place.origin = BasePlace::OnGrid;
     if (m_fields.isGrid())
-        site.place = position.place;
-    if ((isKnown || !site.point) && !m_setup.record(site.mark, site.point))
+        place.typed = position.place;
+    if (!m_setup.setUp(place, title()))
         return;
-    m_setup.start(site);
+    ShowLinkPage(m_setup.desk);
     CXGDialog::OnOK();
 }
 
 void CGPSDlgRefKnown::OnCancel()
 {
     CXGDialog::OnCancel();
-    if (m_wasRunning && !m_gnss.Base().isRunning() && AskToStartAgain())
+    if (m_wasRunning && !m_setup.desk.base.isRunning() && AskToStartAgain())
         ShowLinkPage(m_setup.desk);
 }

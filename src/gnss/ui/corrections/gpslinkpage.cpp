@@ -1,7 +1,7 @@
 #include "gnss/ui/corrections/gpslinkpage.h"
 
 #include "foundation/text.h"
-#include "gnss/ui/base/basequestions.h"
+#include "gnss/ui/base/basedialogs.h"
 #include "gnss/ui/corrections/gpsmodempage.h"
 #include "gnss/ui/corrections/gpsntripdlg.h"
 #include "gnss/ui/missingvaluesprompt.h"
@@ -24,7 +24,7 @@ CPageGPSCfgLnk::CPageGPSCfgLnk(GnssDesk &desk, QWidget *parent)
     : CXGDialog(parent),
       m_desk(desk),
       m_page(desk.gnss),
-      m_wasBaseRunning(desk.gnss.Base().isRunning())
+      m_wasBaseRunning(desk.base.isRunning())
 {
     SetTitle(CLoadStr(text::LinkPageTitle));
     SetHelpPage(QStringLiteral("gps_correction_link.htm"));
@@ -125,15 +125,21 @@ bool CPageGPSCfgLnk::chooseMountpoint()
     return result == AsLastTime && CGPSDlgNTRIP(m_desk).ConnectAsLastTime();
 }
 
+bool CPageGPSCfgLnk::mayStartBase()
+{
+    const QScopedValueRollback titled(m_desk.baseTitle, title());
+    return m_desk.base.mayStart();
+}
+
 void CPageGPSCfgLnk::OnOK()
 {
     bool isDone = false;
     if (m_page.IsLinkOpen()) {
         m_wasBaseRunning = false; // its end is meant
         CloseLinkIfOpen();
-    } else if (!m_page.MaySetUp()) { // a base that does not know where it stands
+    } else if (m_desk.base.lacksPlace()) {
         CPrompt(title()).ShowNotice(CLoadStr(text::SetUpBase));
-    } else if (MayStartOnSite(m_desk, title()) && StartLinkTask()) {
+    } else if (mayStartBase() && StartLinkTask()) {
         FillControls();
         isDone = m_desk.gnss.Config.Profile.correctionSource() != SourceNtripClient || chooseMountpoint();
         if (!isDone) // a link that leads to no mountpoint is none
@@ -148,7 +154,7 @@ void CPageGPSCfgLnk::OnOK()
 void CPageGPSCfgLnk::OnCancel()
 {
     save();
-    const bool hasEndedBase = std::exchange(m_wasBaseRunning, false) && !m_desk.gnss.Base().isRunning();
+    const bool hasEndedBase = std::exchange(m_wasBaseRunning, false) && !m_desk.base.isRunning();
     if (hasEndedBase && AskToStartAgain()) // by a change of its link
         return OnOK();
     CXGDialog::OnCancel();

@@ -21,6 +21,7 @@ private:
     void choose(LinkPage::Row row);
     void showSettings();
     void CloseLinkIfOpen();
+    bool mayStartBase();
     bool StartLinkTask();
     bool chooseMountpoint();
     void save();

@@ -75,9 +75,8 @@ void GnssCells::showSolution()
         return m_solution->setValue(CLoadStr(text::BarDemo), StatusCell::Caution);
     const int solution = m_gnss.GetSolutionStatus();
     if (solution > SOLUTION_NONE && m_gnss.Config.Profile.GNSSMode == InstrumentKind::GnssReference) {
-        const BaseCheck base = m_gnss.Base();
-        return m_solution->setValue(m_gnss.GetSolutionStatusText(),
-            base.isSending() && !base.isOutdated() ? StatusCell::Good : StatusCell::Caution);
+        return m_solution->setValue(
+            m_gnss.GetSolutionStatusText(), m_gnss.Base() == BaseWork::Sends ? StatusCell::Good : StatusCell::Caution);
     }
     if (const int age = m_gnss.PositionAge(); age && solution > SOLUTION_NONE)
         return m_solution->setValue(CLoadStr(text::PositionIsOld).arg(age), StatusCell::Bad);

@@ -1,7 +1,6 @@
 #include "gnss/ui/profile/gpsantennapage.h"
 
 #include "foundation/text.h"
-#include "gnss/ui/base/basequestions.h"
 #include "gnss/ui/receiverwait.h"
 #include "instrument/ui/choicecombo.h"
 #include "job/points/pointreport.h"
@@ -17,8 +16,7 @@
 CPageGPSCfgAnt::CPageGPSCfgAnt(GnssDesk &desk, QWidget *parent)
     : CXGDialog(parent),
       m_desk(desk),
-      m_page(desk.gnss, desk.host),
-      m_heightBefore(desk.gnss.Config.GetAntennaHeight(HeightToPhaseCentre))
+      m_page(desk.gnss, desk.host)
 {
     SetTitle(CLoadStr(text::AntennaTitle));
     SetOkButton(CLoadStr(text::AnswerDone));
@@ -133,8 +131,7 @@ void CPageGPSCfgAnt::OnOK()
     CGPSConfig &config = m_desk.gnss.Config;
     config.NormaliseProfile(config.Profile.GNSSMode);
     m_desk.host.SaveSettings();
-    FollowEntries(m_desk);
-    TellOfLeftAntenna(m_desk, m_heightBefore);
+    m_desk.base.follow();
     CXGDialog::OnOK();
 }
 

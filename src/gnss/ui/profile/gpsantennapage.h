@@ -27,7 +27,6 @@ private:
 
     GnssDesk &m_desk;
     AntennaPage m_page;
-    const double m_heightBefore; // metres to the phase centre
     CEditEx *m_height;
     CComboEx *m_antenna;
     CComboEx *m_point;

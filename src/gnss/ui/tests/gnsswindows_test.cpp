@@ -20,6 +20,7 @@
 #include "instrument/ui/observationtoolbar.h"
 #include "instrument/ui/t2dialogbar.h"
 #include "nmeasource.h"
+#include "project/tests/projectfixture.h"
 #include "simulatedport.h"
 #include "text_coordsys.h"
 #include "text_gnss.h"
@@ -128,7 +129,11 @@ struct GnssWindows : testing::Test {
     SimulatedPort port{SimulatedPort::Pty, [this] { return source.next().sentences; }, 20};
     Host host;
     G2 gnss{host};
-    GnssDesk desk{gnss, host};
+    Office office;
+    CQuillmarkDoc project{office.settings, office.settingsFile(), office.surveyor};
+    BaseQuestions nobody;
+    BaseCourse base{{gnss, host, project, nobody, [](const G2Task &) { return false; }}};
+    GnssDesk desk{gnss, host, base};
     GnssInstrument rover{desk};
     Instruments instruments;
     GnssModes modes{instruments, desk, [](const Reading &, const StoreOptions &) { return false; }};

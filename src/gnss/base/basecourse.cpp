@@ -1,0 +1,721 @@
+#include "gnss/base/basecourse.h"
+
+#include "coordsys/localtransformation.h"
+#include "gnss/base/baseposition.h"
+#include "gnss/g2.h"
+#include "gnss/measure/gnssreading.h"
+#include "job/points/pointstore.h"
+
+#include <QScopedValueRollback>
+
+#include <algorithm>
+
+namespace {
+
+constexpr double sameHeightMetres = 0.0005;
+constexpr double samePlaceMetres = 10; // more than a correction usually is; the surveyor may mean something else by it
+constexpr double sameTripodMetres = 50; // an average may be off by some of them
+
+GeodeticPosition markOf(const G2GivenPosition &given)
+{
+    return geodeticAt(given.Mark.Latitude, given.Mark.Longitude, given.Mark.Height);
+}
+
+bool isSameHeight(double one, double other) { return std::abs(one - other) <= sameHeightMetres; }
+
+/// Where the rover's base stands. Some receivers tell the mark, others the antenna, and many only the vector from
+/// there.
+GeodeticPosition heardBase(const GnssPointRecord &measured)
+{
+    const auto &reference = measured.reference;
+    const auto &[x, y, z] = measured.baseline;
+    return reference && isDefined(reference->latitude)
+        ? geodeticAt(reference->latitude, reference->longitude, reference->height)
+        : shifted(geodeticAt(measured.latitude, measured.longitude, measured.height), {-x, -y, -z});
+}
+
+bool isOnMark(const GeodeticPosition &heard, const GeodeticPosition &mark)
+{
+    constexpr double sameMetres = 0.01, highestTripod = 5;
+    return metresBetween(geodeticAt(heard.latitude, heard.longitude, mark.height), mark) <= sameMetres
+        && std::abs(heard.height - mark.height) <= highestTripod;
+}
+
+} // namespace
+
+BaseCourse::BaseCourse(const Desk &desk) : m_desk(desk), m_records(desk.project)
+{
+    const CSvPnts &points = desk.project.points();
+    connect(&points, &CSvPnts::pointsChanged, this, &BaseCourse::followSoon);
+    connect(&points, &CSvPnts::pointsReplaced, this, &BaseCourse::followSoon);
+    connect(&desk.project, &CQuillmarkDoc::opened, this, &BaseCourse::followSoon);
+    connect(&desk.gnss, &G2::connected, this, &BaseCourse::takeConnection);
+    connect(&desk.gnss, &G2::driverChanged, this, &BaseCourse::takeState);
+    connect(&desk.gnss, &G2::requestFinished, this, &BaseCourse::takeAnswer);
+    desk.project.addPart(this);
+}
+
+BaseCourse::~BaseCourse() { m_desk.project.removePart(this); }
+
+// ---- What the receiver does
+
+/// The working profile is that of its receiver. It got another name when its copy took its place.
+bool BaseCourse::isOurs() const
+{
+    const CGPSConfig &config = m_desk.gnss.Config;
+    if (!m_place || config.Profile.GNSSMode != InstrumentKind::GnssReference)
+        return false;
+    if (config.Profile.GNSSProfile == m_profile)
+        return true;
+    for (int i = 0; i < config.GetCount(); ++i) {
+        if (config.GetAt(i).GNSSMode == InstrumentKind::GnssReference && config.GetAt(i).GNSSProfile == m_profile)
+            return false;
+    }
+    const structReferenceG2 &base = config.Profile.Reference;
+    return isSameMark(geodeticAt(base.ReferenceLatitude, base.ReferenceLongitude, base.ReferenceHeight), m_place->mark);
+}
+
+void BaseCourse::takeConnection(bool isConnected)
+{
+    m_isConnected = isConnected && isOurs();
+    if (m_isConnected) {
+        m_profile = m_desk.gnss.Config.Profile.GNSSProfile;
+        m_mayHaveMoved = true;
+        if (m_sent)
+            askReceiver(false);
+    }
+    update();
+}
+
+void BaseCourse::takeState(const G2DriverState &state)
+{
+    const bool wasOutOfReach = m_phase == OutOfReach;
+    if (!m_desk.gnss.IsConnected()) {
+        m_isConnected = false;
+        m_request = 0;
+    } else if (m_isConnected) {
+        const bool isNew = state.Given
+            && !(m_sent && m_sent->Mark == state.Given->Mark && m_sent->AntennaHeight == state.Given->AntennaHeight);
+        const bool isEnded = m_sent && !state.Given && state.Measures;
+        if (state.Given || isEnded)
+            m_sent = state.Given;
+        if (isNew || isEnded) {
+            m_desk.host.SaveSettings(); // the program may end without a word
+        }
+    }
+    update();
+    // Switched off and on, it is no base any more, and answers all the same when it is polled.
+    if (wasOutOfReach && m_isConnected && state.Responding && m_sent && !m_request)
+        askReceiver(true);
+}
+
+void BaseCourse::askReceiver(bool wasSilent)
+{
+    m_mayHaveMoved = true;
+    m_wasSilent = wasSilent;
+    m_request = m_desk.gnss.Request([given = *m_sent, wasSilent](G2Base &driver) {
+        const G2Verdict verdict = driver.RecogniseBase(given);
+        if (wasSilent && !isAccepted(verdict) && verdict != G2Verdict::Cancelled)
+            driver.Prepare();
+        return verdict;
+    });
+    update();
+}
+
+void BaseCourse::takeAnswer(int request, G2Verdict verdict)
+{
+    if (!m_request || request != m_request)
+        return;
+    m_request = 0;
+    if (verdict == G2Verdict::Refused) { // it is no base any more
+        m_sent.reset();
+        m_desk.host.SaveSettings();
+    }
+    update();
+    if (m_wasSilent && !isAccepted(verdict) && verdict != G2Verdict::Cancelled)
+        m_desk.questions.tell(BaseQuestions::IsSilent, 0);
+    else if (m_wasSilent || m_hasNews)
+        followSoon();
+}
+
+BaseCheck BaseCourse::check() const
+{
+    G2DriverState state = m_desk.gnss.DriverState();
+    if (m_isConnected && m_sent && !state.Measures && (!state.Given || m_request)) {
+        state.Given = m_sent;
+        state.Given->IsUncertain = true;
+    }
+    const BasePlace *const base = place();
+    return {m_desk.gnss.Config, state, m_desk.gnss.GetDataCopy(), base ? std::optional(base->mark) : std::nullopt};
+}
+
+void BaseCourse::update()
+{
+    const G2 &gnss = m_desk.gnss;
+    const BaseCheck now = check();
+    const bool isReached = m_isConnected && (gnss.IsReceiverResponding() || gnss.IsStartingBase());
+    m_phase = !m_place         ? Nowhere
+        : m_sent && !isReached ? OutOfReach
+        : now.isSending()      ? Sending
+        : now.isUncertain()    ? MaySend
+                               : Placed;
+    m_desk.gnss.SetBaseWork(now.isSending() ? (now.isOutdated() ? BaseWork::SendsOldPlace : BaseWork::Sends)
+            : now.isUncertain()             ? BaseWork::MaySend
+                                            : BaseWork::Silent);
+    emit changed();
+}
+
+const BasePlace *BaseCourse::place() const { return m_place && m_isConnected ? &*m_place : nullptr; }
+
+bool BaseCourse::lacksPlace() const
+{
+    return m_desk.gnss.Config.Profile.GNSSMode == InstrumentKind::GnssReference && m_desk.gnss.IsConnected()
+        && !place();
+}
+
+bool BaseCourse::isRunning() const { return check().isRunning(); }
+
+// ---- The surveyor gives it a place
+
+double BaseCourse::antennaHeight() const { return m_desk.gnss.Config.GetAntennaHeight(HeightToPhaseCentre); }
+
+void BaseCourse::keep(const BasePlace &place)
+{
+    m_place = place;
+    if (isOurs()) {
+        structReferenceG2 &reference = m_desk.gnss.Config.Profile.Reference;
+        reference.ReferenceLatitude = place.mark.latitude;
+        reference.ReferenceLongitude = place.mark.longitude;
+        reference.ReferenceHeight = place.mark.height;
+    }
+    m_desk.host.SaveSettings();
+}
+
+bool BaseCourse::setUp(BasePlace place)
+{
+    const QScopedValueRollback asking(m_isAsking, true);
+    G2 &gnss = m_desk.gnss;
+    place.project = m_desk.host.ProjectFolder();
+    place.isAverage = place.origin == BasePlace::Averaged;
+    place.antennaHeight = antennaHeight();
+    BaseNote::How how = BaseNote::Anew;
+    BaseEffect along;
+    if ((!place.isAverage && !settleDoubts(place.mark)) || !findEarlier(place, how, along)
+        || !recordSetUp(place, how, along))
+        return false;
+    if (gnss.DriverState().LinkState != LinkIsClosed) // it would go on sending the position before
+        m_desk.run(g2tasks::closeCorrectionLink());
+    m_profile = gnss.Config.Profile.GNSSProfile;
+    m_isConnected = gnss.IsConnected();
+    m_sent = gnss.DriverState().Given;
+    m_mayHaveMoved = false;
+    m_toldOff.reset();
+    keep(place);
+    update();
+    return true;
+}
+
+/// Asks about all that speaks against the position. A base that runs is ended for it, since only then the receiver
+/// tells where it stands.
+bool BaseCourse::settleDoubts(const GeodeticPosition &mark)
+{
+    if (!check().misfitOf(mark) && m_desk.gnss.IsConnected() && !m_desk.run(g2tasks::measureOwnPosition()))
+        return false;
+    for (const BaseDoubt &doubt : check().doubtsAbout(mark, m_answered)) {
+        if (!m_desk.questions.usesDespite(doubt) || doubt.isRefused())
+            return false;
+        m_answered.push_back(doubt);
+    }
+    return true;
+}
+
+/// To the open project.
+BaseWord BaseCourse::wordOf(const BasePlace &place, BaseNote::How how) const
+{
+    const CGPSConfig &config = m_desk.gnss.Config;
+    const QString project = m_desk.host.ProjectFolder();
+    const auto said = place.projects.find(project);
+    return {.mark = place.mark,
+        .antennaHeight = place.antennaHeight,
+        .measuredHeight = config.GetAntennaHeight(HeightAsMeasured),
+        .antenna = antennaNote(config),
+        .point = place.project == project && place.point ? place.point->name : QString(),
+        .isAverage = place.isAverage,
+        .how = how,
+        .of = said == place.projects.end() ? BaseReference() : said->second.last};
+}
+
+bool BaseCourse::preview(const BaseWord &word, BaseEffect &effect) const
+{
+    const auto failure = m_records.preview(word, effect);
+    if (failure)
+        m_desk.questions.tellFailure(*failure);
+    return !failure;
+}
+
+bool BaseCourse::record(const BaseWord &word, BasePlace &place)
+{
+    const auto failure = m_records.record(word);
+    if (failure)
+        m_desk.questions.tellFailure(*failure);
+    return !failure && takeReference(place);
+}
+
+bool BaseCourse::takeReference(BasePlace &place) const
+{
+    std::vector<BaseRecords::Base> bases;
+    const auto failure = m_records.bases(bases);
+    if (failure)
+        m_desk.questions.tellFailure(*failure);
+    else if (!bases.empty())
+        place.projects[m_desk.host.ProjectFolder()].last
+            = std::ranges::max(bases, {}, [](const auto &base) { return base.reference.number; }).reference;
+    return !failure;
+}
+
+/// Another set-up on the mark of an earlier one. A mark has one place: a second average is no better than that.
+bool BaseCourse::findEarlier(BasePlace &place, BaseNote::How &how, BaseEffect &along)
+{
+    std::vector<BaseRecords::Base> bases;
+    if (const auto failure = m_records.bases(bases)) {
+        m_desk.questions.tellFailure(*failure);
+        return false;
+    }
+    const auto distanceOf = [&](const BaseRecords::Base &base) { return metresBetween(base.mark, place.mark); };
+    const auto nearest = std::ranges::min_element(bases.rbegin(), bases.rend(), {}, distanceOf);
+    const double metres = nearest == bases.rend() ? undefined : distanceOf(*nearest);
+    if (metres <= sameTripodMetres) {
+        BasePlace there = place;
+        if (m_place && isSameMark(nearest->mark, m_place->mark)) // other projects have heard it there, too
+            there.projects = m_place->projects;
+        there.projects[m_desk.host.ProjectFolder()] = {.last = nearest->reference};
+        if (place.origin == BasePlace::Averaged) {
+            there.mark = nearest->mark;
+            there.isAverage = nearest->isAverage;
+            there.origin = BasePlace::Known;
+        } else if (isSameMark(nearest->mark, place.mark)) { // the place of that average, proposed or picked
+            there.isAverage = nearest->isAverage;
+        }
+        if (!preview(wordOf(there, BaseNote::SameMark), along))
+            return false;
+        const bool isSamePoint = place.point && place.point->name == nearest->point && along.isNothing();
+        if (isSameMark(nearest->mark, place.mark) || isSamePoint
+            || m_desk.questions.isSameMark(*nearest, metres, along)) {
+            if (!there.point && place.tiedTo.isEmpty())
+                there.point = m_desk.project.points().pointRecord(nearest->point);
+            place = there;
+            how = BaseNote::SameMark;
+        }
+    }
+    if (how == BaseNote::Anew && !preview(wordOf(place, how), along))
+        return false;
+    if (!along.fitsSite && place.origin != BasePlace::Averaged) // of which the surveyor knew that beforehand
+        m_desk.questions.tell(BaseQuestions::FitsNoFit, 0);
+    return true;
+}
+
+bool BaseCourse::recordSetUp(BasePlace &place, BaseNote::How how, const BaseEffect &along)
+{
+    // The point is stored together with the records, unless these change what its place is converted by.
+    const bool isStored = !place.point && along.isNothing() && storePoint(place, how);
+    if (!isStored && !place.point && !place.tiedTo.isEmpty())
+        return false;
+    if (!isStored && !record(wordOf(place, how), place))
+        return false;
+    if (!place.point && !along.isNothing())
+        storePoint(place, BaseNote::SameBase);
+    owe(place, how);
+    if (place.point) // which may have moved
+        place.point = m_desk.project.points().pointRecord(place.point->name);
+    return place.tiedTo.isEmpty() || tie(place);
+}
+
+bool BaseCourse::storePoint(BasePlace &place, BaseNote::How how)
+{
+    KnownPosition position
+        = KnownPosition::ofGeodetic(m_desk.host, place.mark.latitude, place.mark.longitude, place.mark.height);
+    if (const auto known = m_desk.project.points().pointRecord(place.tiedTo))
+        position.place = *known; // the new transformation puts the base there
+    else if (place.typed)
+        position.place = *place.typed;
+    BaseWord word = wordOf(place, how);
+    place.point = m_desk.questions.storePoint(place, position, [&word](RawWriter &records, const Pnt &stored) {
+        word.point = stored.name;
+        BaseRecords::write(records, word);
+        records.WriteGnssPoint(stored);
+    });
+    return place.point && takeReference(place);
+}
+
+bool BaseCourse::tie(const BasePlace &place)
+{
+    constexpr double tiedMetres = 0.05;
+    const auto known = m_desk.project.points().pointRecord(place.tiedTo);
+    const PntXYZ there
+        = KnownPosition::ofGeodetic(m_desk.host, place.mark.latitude, place.mark.longitude, place.mark.height).place;
+    if (known && known->IsNear(there, m_desk.host.Units().ConvertDistance(tiedMetres, unit::Metre, unit::Display)))
+        return true; // since an earlier day
+    const auto failure = m_desk.tie(place.tiedTo, place.mark);
+    if (failure)
+        m_desk.questions.tellFailure(*failure);
+    return !failure;
+}
+
+// ---- What has changed since
+
+void BaseCourse::followBasis()
+{
+    m_hasNewRecords = true;
+    followSoon();
+}
+
+/// Not at once: a question would hold up those who are still to hear of the change.
+void BaseCourse::followSoon()
+{
+    if (std::exchange(m_isDue, true))
+        return;
+    const auto look = [this] {
+        m_isDue = false;
+        follow();
+    };
+    QMetaObject::invokeMethod(this, look, Qt::QueuedConnection);
+}
+
+void BaseCourse::follow()
+{
+    m_hasNews = true;
+    if (m_isAsking || m_request)
+        return;
+    const QScopedValueRollback asking(m_isAsking, true);
+    while (std::exchange(m_hasNews, false))
+        followNow();
+    update();
+}
+
+void BaseCourse::followNow()
+{
+    settleDebt();
+    if (m_phase == OutOfReach)
+        return tellOfLeft();
+    if (!place() || !isRunning())
+        return;
+    followRecords();
+    const auto present = placeInProject();
+    const double distance = present ? metresBetween(present->mark, m_place->mark) : 0;
+    if (present && distance == 0 && !check().isOutdated()) {
+        m_place->point = present->point; // as the next change finds it
+        return;
+    }
+    const bool mayHaveMoved = m_mayHaveMoved;
+    const bool isWanted = hasLink() && isStillThere() && followPoint();
+    if (isWanted)
+        followHeight();
+    if (isWanted && !check().isOutdated())
+        return;
+    const bool isStarted = isWanted && startAgain(mayHaveMoved);
+    const BaseCheck now = check();
+    if (isStarted || (isWanted && now.isSending() && !now.isOutdated())) // its last wait may have been cut short
+        m_desk.questions.tell(BaseQuestions::StartedAgain, distance);
+    else
+        end(distance);
+}
+
+/// Another receiver may have had the link, which this one lacks.
+bool BaseCourse::hasLink() const { return m_desk.gnss.Config.Profile.CorrectionMode != LinkNone; }
+
+bool BaseCourse::startAgain(bool mayHaveMoved)
+{
+    // What was corrected by no more than usual needs no check of where the receiver stands, which would end the base.
+    const bool isSurelyThere
+        = !mayHaveMoved && m_sent && metresBetween(markOf(*m_sent), m_place->mark) <= samePlaceMetres;
+    return (isSurelyThere || settleDoubts(m_place->mark))
+        && m_desk.run(g2tasks::setUpCorrectionLink(g2tasks::linkOf(m_desk.gnss.Config.Profile)));
+}
+
+void BaseCourse::end(double moved)
+{
+    const bool wasRunning = isRunning();
+    m_place.reset();
+    m_desk.host.SaveSettings();
+    if (!wasRunning || m_desk.run(g2tasks::closeCorrectionLink())) // else it has told why
+        m_desk.questions.tell(BaseQuestions::Ended, moved);
+}
+
+bool BaseCourse::mayStart()
+{
+    if (!place())
+        return true;
+    const QScopedValueRollback asking(m_isAsking, true);
+    bool mayStart = true;
+    do {
+        m_hasNews = false;
+        settleDebt();
+        followRecords();
+        if (!isStillThere() || !followPoint()) {
+            m_place.reset();
+            m_desk.host.SaveSettings();
+            update();
+            return false;
+        }
+        followHeight();
+        mayStart = settleDoubts(m_place->mark);
+    } while (mayStart && m_hasNews);
+    return mayStart;
+}
+
+/// The receiver's own position tells only whether it stands on another site. False: the base has to be set up anew.
+bool BaseCourse::isStillThere()
+{
+    if (!m_mayHaveMoved)
+        return true;
+    if (!isKnownHere()) {
+        m_desk.questions.tell(BaseQuestions::IsOfOtherProject, 0);
+        return false;
+    }
+    BasePlace place = *m_place;
+    if (!isHere()) // its point is one of another project
+        place.point.reset();
+    const auto misfit = check().misfitOf(place.mark);
+    m_mayHaveMoved = !m_desk.questions.standsThere(place, misfit ? std::optional(misfit->distance) : std::nullopt);
+    return !m_mayHaveMoved;
+}
+
+/// The surveyor may have corrected in the raw data what they say of it.
+void BaseCourse::followRecords()
+{
+    std::optional<BaseRecords::Base> base;
+    if (!std::exchange(m_hasNewRecords, false) || !isKnownHere())
+        return;
+    BasePlace place = *m_place;
+    BaseReference &last = place.projects[m_desk.host.ProjectFolder()].last;
+    if (m_records.find(last, base) || !base)
+        return;
+    last = base->reference;
+    place.mark = base->mark;
+    place.isAverage = base->isAverage;
+    const double before = std::exchange(place.antennaHeight, base->antennaHeight);
+    const bool keepsHeight = isSameHeight(before, place.antennaHeight);
+    if (!keepsHeight && isSameHeight(before, antennaHeight())) {
+        m_desk.gnss.Config.Profile.Antenna.AntHeight = base->measuredHeight;
+        m_desk.gnss.ProfileChanged();
+    }
+    const bool keepsMark = isSameMark(place.mark, m_place->mark);
+    if (keepsHeight && keepsMark)
+        return;
+    if (!keepsMark && place.origin == BasePlace::OnGrid) { // it is no longer where its point has it
+        place.origin = BasePlace::Known;
+        place.typed.reset();
+    }
+    owe(place, BaseNote::SameBase);
+    keep(place);
+}
+
+/// The other projects that have heard it are told once they are open.
+void BaseCourse::owe(BasePlace &place, BaseNote::How how) const
+{
+    for (auto &[project, said] : place.projects) {
+        if (project == m_desk.host.ProjectFolder())
+            continue;
+        BaseWord word = wordOf(place, how);
+        // Of a set-up that it has not heard, a project needs only what is known last.
+        if (!said.owed.empty() && (how == BaseNote::SameBase || said.owed.back().how == BaseNote::SameMark)) {
+            word.how = said.owed.back().how;
+            said.owed.pop_back();
+        }
+        said.owed.push_back(word);
+    }
+}
+
+void BaseCourse::settleDebt()
+{
+    if (!m_place || !isKnownHere() || m_place->projects[m_desk.host.ProjectFolder()].owed.empty())
+        return;
+    BasePlace place = *m_place;
+    BasePlace::Said &said = place.projects[m_desk.host.ProjectFolder()];
+    for (BaseWord word : std::exchange(said.owed, {})) {
+        word.point = isHere() && place.point ? place.point->name : QString();
+        word.of = said.last;
+        BaseEffect along;
+        if (!preview(word, along) || !record(word, place))
+            return;
+        if (!along.isNothing())
+            m_desk.questions.tellOfCorrection(along);
+    }
+    keep(place);
+}
+
+/// Where the open project has it by now; nothing when its point is gone. A place on the earth follows only its point.
+std::optional<BaseCourse::Present> BaseCourse::placeInProject() const
+{
+    const GnssHost &host = m_desk.host;
+    Present now{m_place->mark, m_place->point};
+    if (!isHere() || !host.Converter())
+        return now;
+    KnownPosition position;
+    if (m_place->point) {
+        const auto stored = host.FindPoint(*m_place->point);
+        if (!stored)
+            return std::nullopt;
+        now.point = stored->record;
+        now.isPointCorrected = !stored->record.IsNear(*m_place->point, 0.001); // more than the rounding
+        if (!now.isPointCorrected && m_place->origin != BasePlace::OnGrid)
+            return now;
+        position = KnownPosition::ofPoint(host, stored->record, stored->measured);
+    } else if (m_place->typed) {
+        position = KnownPosition::ofPlace(host, *m_place->typed);
+    } else {
+        return now;
+    }
+    if (!position.hasGeodetic())
+        return now.point ? std::nullopt : std::optional(now);
+    if (!isSameMark(position.geodetic, m_place->mark)
+        && !(m_place->declined && isSameMark(position.geodetic, *m_place->declined)))
+        now.mark = position.geodetic;
+    return now;
+}
+
+bool BaseCourse::followPoint()
+{
+    const auto now = placeInProject();
+    BasePlace place = *m_place;
+    if (!now) {
+        if (!m_desk.questions.keepsWithoutPoint(*place.point))
+            return false;
+        place.point.reset();
+        keep(place);
+        return true;
+    }
+    const double distance = metresBetween(now->mark, place.mark);
+    if (distance == 0) {
+        m_place->point = now->point; // as the next change finds it
+        return true;
+    }
+    place.mark = now->mark;
+    place.point = now->point;
+    if (place.origin == BasePlace::Averaged)
+        place.origin = BasePlace::Known;
+    place.isAverage = false;
+    const BaseWord word = wordOf(place, BaseNote::SameBase);
+    BaseEffect along;
+    if (!preview(word, along))
+        return true;
+    // A transformation that was measured from this base would go along with it, and leave its point as far off.
+    const bool isAsked = distance > samePlaceMetres || !along.isNothing();
+    if (along.carriesFit
+        || (isAsked && !m_desk.questions.takesNewPlace(*m_place, distance, now->isPointCorrected, along))) {
+        m_place->declined = now->mark;
+        m_desk.host.SaveSettings();
+        return true;
+    }
+    place.declined.reset();
+    if (record(word, place)) {
+        owe(place, BaseNote::SameBase);
+        keep(place);
+    }
+    return true;
+}
+
+/// A wrong height under an average moves the mark, since the antenna is where it was. Else it moves the antenna.
+void BaseCourse::followHeight()
+{
+    const double before = m_place->antennaHeight, now = antennaHeight();
+    if (isSameHeight(before, now))
+        return;
+    const bool isOwnAverage = m_place->origin == BasePlace::Averaged;
+    BasePlace corrected = *m_place;
+    corrected.antennaHeight = now;
+    BasePlace anew = corrected;
+    if (isOwnAverage) {
+        corrected.mark.height += before - now;
+        anew.origin = BasePlace::Known;
+    }
+    BaseEffect along;
+    if (isKnownHere() && !preview(wordOf(corrected, BaseNote::SameBase), along))
+        return;
+    const bool wasWrong = (!isOwnAverage && along.isNothing()) || m_desk.questions.wasHeightWrong(before, along);
+    BasePlace &place = wasWrong ? corrected : anew;
+    const BaseNote::How how = wasWrong ? BaseNote::SameBase : BaseNote::SameMark;
+    if (isKnownHere() && !record(wordOf(place, how), place))
+        return;
+    owe(place, how);
+    keep(place);
+}
+
+/// It cannot be reached to be started again.
+void BaseCourse::tellOfLeft()
+{
+    const auto now = placeInProject();
+    const double moved = now ? metresBetween(now->mark, markOf(*m_sent)) : 0,
+                 raised = isOurs() ? std::abs(antennaHeight() - m_sent->AntennaHeight) : 0;
+    const bool isElsewhere = moved > 2 * sameHeightMetres;
+    const double off = isElsewhere ? moved : raised;
+    if (isSameHeight(off, 0)) {
+        m_toldOff.reset();
+        return;
+    }
+    if (m_toldOff && std::abs(*m_toldOff - off) <= 2 * sameHeightMetres)
+        return;
+    BasePlace place = *m_place;
+    place.mark = now->mark;
+    BaseEffect along;
+    if (isElsewhere && !now->isPointCorrected && preview(wordOf(place, BaseNote::SameBase), along) && along.carriesFit)
+        return;
+    m_toldOff = off;
+    m_desk.host.SaveSettings();
+    m_desk.questions.tell(isElsewhere ? BaseQuestions::SendsOldPlace : BaseQuestions::SendsOldHeight, off);
+}
+
+// ---- Other projects
+
+bool BaseCourse::noteHeard(const GnssPointRecord &measured)
+{
+    const GeodeticPosition heard = heardBase(measured);
+    if (m_sent && m_place && isOnMark(heard, markOf(*m_sent)))
+        return !isKnownHere() && introduce();
+    // Another crew's, or a network's. The site may have been fitted to an average.
+    const QString station = measured.reference.value_or(GnssPointRecord::Reference()).station;
+    const std::pair base{m_desk.host.ProjectFolder(), station};
+    bool fitsSite = true;
+    if (std::exchange(m_otherBase, base) != base && !IsIdentity(m_desk.host.Localization())
+        && !m_records.findFit(heard, fitsSite) && !fitsSite)
+        m_desk.questions.tell(BaseQuestions::FitsNoFit, 0);
+    return false;
+}
+
+/// The open project gets the base's records. Then all projects know their base.
+bool BaseCourse::introduce()
+{
+    const double height = m_sent->AntennaHeight;
+    BasePlace place{.mark = markOf(*m_sent), .isAverage = m_place->isAverage, .antennaHeight = height};
+    BaseNote::How how = BaseNote::Anew;
+    BaseEffect along;
+    // An average is no better than what the project knows of that mark.
+    if (place.isAverage ? !preview(wordOf(place, how), along) : !findEarlier(place, how, along))
+        return false;
+    if (place.isAverage && !along.fitsSite)
+        m_desk.questions.tell(BaseQuestions::FitsNoFit, 0);
+    BaseWord word = wordOf(place, how);
+    word.measuredHeight = height; // the working profile has the rover's antenna
+    word.antenna.reset();
+    if (!record(word, place))
+        return false;
+    const QString project = m_desk.host.ProjectFolder();
+    m_place->projects[project] = place.projects[project];
+    m_desk.host.SaveSettings();
+    return true;
+}
+
+// ---- The next run of the program
+
+void BaseCourse::read(IniStore &settings)
+{
+    const KeptBase base = readBase(settings);
+    m_profile = base.profile;
+    m_place = base.place;
+    m_sent = base.sent;
+    m_toldOff = base.toldOff;
+    m_mayHaveMoved = m_place.has_value();
+    update();
+}
+
+void BaseCourse::write(IniStore &settings) const { writeBase(settings, {m_profile, m_place, m_sent, m_toldOff}); }

@@ -1,0 +1,477 @@
+#include "basecrew.h"
+#include "gnss/drivers/novatel/g2novatel5.h"
+
+#include <QThread>
+
+namespace {
+
+const QStringList nothing;
+
+} // namespace
+
+TEST(BaseCourse, ThreeDaysAndTheNextLot)
+{
+    Crew crew;
+    const PntXYZ middle = crew.onGrid(crew.mark);
+    crew.site = {middle.x, middle.y, 5000, 10000, 1.23, 0.9998, 12};
+
+    // Day 1: averaged, and the site fitted to its control.
+    crew.connect();
+    ASSERT_TRUE(crew.base->setUp({.mark = shifted(crew.mark, {5, -4, 6}), .origin = BasePlace::Averaged}));
+    crew.start();
+    crew.fitToControl();
+    crew.measure("T1", crew.at(512, -433, 22));
+    crew.expectTruth("day 1");
+
+    // Day 2: the mark's place has come, and the tripod is another one.
+    crew.gnss.Disconnect();
+    crew.receiver.restart();
+    crew.setPole(1.8);
+    crew.profile.Antenna.AntHeight = 1.8;
+    crew.connect();
+    crew.answers.log.clear();
+    ASSERT_TRUE(crew.base->setUp({.mark = raised(crew.mark, 0.15)})); // mistyped
+    EXPECT_EQ(crew.answers.log, QStringList("same"));
+    EXPECT_TRUE(crew.answers.along.carriesFit);
+    EXPECT_EQ(crew.answers.along.movedPoints, 0);
+    crew.start();
+    crew.measure("T2", crew.at(-300, 80, 5));
+    crew.expectTruth("day 2");
+
+    // Day 3: the place is corrected, then the antenna's height.
+    crew.gnss.Disconnect();
+    crew.receiver.restart();
+    crew.setPole(1.6);
+    crew.profile.Antenna.AntHeight = 1.7; // mistyped
+    crew.connect();
+    ASSERT_TRUE(crew.base->setUp({.mark = crew.mark}));
+    crew.start();
+    crew.measure("T3", crew.at(100, 480, -5));
+    crew.answers.log.clear();
+    crew.setHeight(1.6);
+    EXPECT_EQ(crew.answers.log, QStringList({"height", "started"}));
+    crew.expectMisfit(0);
+    crew.measure("T3again", crew.at(100, 480, -5));
+    crew.expectTruth("day 3");
+    ASSERT_FALSE(SiteFit(crew.project).apply(crew.positions));
+    crew.expectTruth("applied");
+    crew.openProject("Mill Lane");
+    ASSERT_FALSE(crew.project.Replay(ReplayMode::RecomputeAll));
+    crew.expectTruth("opened again");
+
+    // The next lot has its own project, on the bare grid. It knows the base from the first point on.
+    crew.newProject("Next");
+    crew.truth.clear();
+    crew.site = {};
+    crew.measure("N1", crew.at(900, 20, 0));
+    crew.measure("N2", crew.at(910, 20, 0));
+    EXPECT_EQ(crew.countOf("BP,"), 1);
+    crew.expectTruth("the next lot");
+}
+
+TEST(BaseCourse, OfOthersIsToldOfWhereTheSiteWasFittedToAnAverage)
+{
+    Crew crew;
+    crew.connect();
+    ASSERT_TRUE(crew.base->setUp({.mark = shifted(crew.mark, {5, -4, 6}), .origin = BasePlace::Averaged}));
+    crew.start();
+    crew.fitToControl();
+    crew.answers.log.clear();
+    GnssPointRecord record;
+    record.reference = GnssPointRecord::Reference{"0312", 51.1, -115.3, 1400, "RTCM3"};
+    crew.base->noteHeard(record);
+    crew.base->noteHeard(record);
+    EXPECT_EQ(crew.answers.log, QStringList("no fit"));
+}
+
+TEST(BaseCourse, IsStartedAgainWithWhatIsCorrected)
+{
+    for (const quint32 model : {aps3, oem4}) {
+        SCOPED_TRACE(model);
+        Crew crew(model);
+        crew.startOnPoint();
+        crew.setPole(1.5);
+        crew.setHeight(1.5);
+        crew.expectMisfit(0);
+        crew.raise("1", 0.5);
+        crew.expectMisfit(0.5);
+        ASSERT_FALSE(crew.points.RenamePoint("1", "30"));
+        crew.raise("30", -0.5);
+        crew.expectMisfit(0);
+        crew.settle();
+        EXPECT_EQ(crew.answers.log, QStringList({"started", "started", "started"}));
+        EXPECT_EQ(crew.countOf("BP,PN1,"), 3);
+        EXPECT_EQ(crew.countOf("BP,PN30,"), 1);
+        crew.answers.log.clear();
+
+        // With a slip that no correction is.
+        crew.answers.takes = false;
+        crew.raise("30", 15);
+        crew.settle();
+        crew.raise("30", -14);
+        crew.expectMisfit(1);
+        crew.raise("30", 14);
+        crew.settle();
+        crew.expectMisfit(1);
+        EXPECT_EQ(crew.answers.log, QStringList({"place", "started", "place"}));
+        crew.answers.log.clear();
+        ASSERT_TRUE(crew.points.DeletePoint("30", false));
+        crew.settle();
+        EXPECT_EQ(crew.answers.log, QStringList("gone"));
+        crew.expectPhase(BaseCourse::Sending);
+    }
+}
+
+TEST(BaseCourse, ItsMeasurementsGoAlongWithItsPoint)
+{
+    Crew crew;
+    crew.type("1", crew.onGrid(raised(crew.mark, 0.15)));
+    crew.connect();
+    ASSERT_TRUE(crew.base->setUp(
+        {.mark = raised(crew.mark, 0.15), .origin = BasePlace::OnGrid, .point = crew.points.pointRecord("1")}));
+    crew.start();
+    crew.measure("T1", crew.at(10, 20, 3));
+    crew.raise("1", -0.15);
+    crew.expectMisfit(0);
+    crew.settle();
+    EXPECT_EQ(crew.answers.log, QStringList({"place", "started"}));
+    EXPECT_EQ(crew.answers.along.movedPoints, 0);
+    crew.measure("T1again", crew.at(10, 20, 3));
+    crew.expectTruth("corrected");
+}
+
+TEST(BaseCourse, FollowsTheTransformationUnlessThatWasMeasuredFromIt)
+{
+    Crew crew;
+    crew.startOnPoint();
+    crew.fitToControl();
+    crew.settle();
+    EXPECT_EQ(crew.answers.log, nothing);
+    crew.expectMisfit(0);
+    ASSERT_FALSE(crew.project.changeBasis({.fit = LocalTransformation{.heightShift = 0.3}})); // typed
+    crew.settle();
+    crew.expectMisfit(0);
+
+    // Nothing was measured from this one, and the pairs are those of a network.
+    Crew other;
+    other.startOnPoint();
+    ASSERT_FALSE(other.project.changeBasis({.fit = LocalTransformation{.heightShift = 0.3}}));
+    other.expectMisfit(-0.3);
+    other.settle();
+    EXPECT_EQ(other.answers.log, QStringList("started"));
+    ASSERT_FALSE(other.coordSys.ChangeProjectSystem({"UTM83-12", "Ellipsoidal", {}}));
+    other.settle();
+    EXPECT_TRUE(other.wait([&] { return other.answers.log.contains("ended"); }));
+    EXPECT_EQ(other.answers.log, QStringList({"started", "place", "refused", "ended"}));
+    EXPECT_FALSE(other.receiver.world().broadcast);
+}
+
+TEST(BaseCourse, OnTypedCoordinatesFollowsTheProject)
+{
+    Crew crew;
+    crew.connect();
+    ASSERT_TRUE(crew.base->setUp({.mark = crew.mark, .origin = BasePlace::OnGrid, .typed = crew.onGrid(crew.mark)}));
+    crew.start();
+    ASSERT_FALSE(crew.project.changeBasis({.fit = LocalTransformation{.heightShift = -1}}));
+    crew.expectMisfit(1);
+
+    // A place on the earth stays, whatever the project makes of it.
+    Crew other;
+    other.connect();
+    ASSERT_TRUE(other.base->setUp({.mark = other.mark}));
+    other.start();
+    ASSERT_FALSE(other.project.changeBasis({.fit = LocalTransformation{.heightShift = -1}}));
+    other.settle();
+    other.expectMisfit(0);
+    EXPECT_EQ(other.answers.log, nothing);
+}
+
+TEST(BaseCourse, OnAnAverageKeepsItsAntennaWhenTheHeightWasWrong)
+{
+    for (const bool wasWrong : {true, false}) {
+        Crew crew;
+        crew.answers.wasWrong = wasWrong;
+        crew.connect();
+        const GeodeticPosition average = shifted(crew.mark, {3, 2, 1});
+        ASSERT_TRUE(crew.base->setUp({.mark = average, .origin = BasePlace::Averaged}));
+        crew.start();
+        const double height = crew.receiver.world().broadcast->antenna.height;
+        crew.setHeight(1.5);
+        EXPECT_EQ(crew.answers.log, QStringList({"height", "started"}));
+        EXPECT_NEAR(crew.receiver.world().broadcast->antenna.height, height - (wasWrong ? 0 : 0.5), exact);
+
+        // The window proposes this place for the next set-up, but that makes it no better.
+        ASSERT_TRUE(crew.base->setUp({.mark = crew.base->place()->mark}));
+        EXPECT_TRUE(crew.base->place()->isAverage);
+    }
+}
+
+TEST(BaseCourse, OutOfReachIsToldAboutAndFollowsOnceItIsConnected)
+{
+    for (const auto &[model, isPulled] : {std::pair(aps3, false), {oem4, false}, {oem4, true}}) {
+        SCOPED_TRACE(testing::Message() << model << isPulled);
+        Crew crew(model);
+        crew.startOnPoint();
+        isPulled ? crew.receiver.pullCable() : crew.gnss.Disconnect();
+        crew.expectPhase(BaseCourse::OutOfReach);
+        crew.raise("1", 1);
+        crew.settle();
+        EXPECT_EQ(crew.answers.log, QStringList("old place"));
+        EXPECT_NEAR(crew.answers.metres, 1, exact);
+        crew.restart(); // it remembers that it has told
+        crew.setHeight(2.4);
+        EXPECT_EQ(crew.answers.log, QStringList("old place"));
+        crew.profile.Antenna.AntHeight = 2;
+        crew.answers.log.clear();
+        crew.connect();
+        EXPECT_TRUE(crew.wait([&] { return crew.answers.log.contains("started"); }));
+        EXPECT_EQ(crew.answers.log, QStringList({"there", "started"}));
+        crew.expectMisfit(1);
+    }
+}
+
+TEST(BaseCourse, SwitchedOffAndOnIsSilentOrCannotTell)
+{
+    for (const quint32 model : {proMark, oem3}) {
+        SCOPED_TRACE(model);
+        Crew crew(model, SimulatedLine::Pty);
+        crew.profile.Antenna.LeavesOutPhaseCentre = true;
+        crew.startOnPoint();
+        crew.receiver.setBaud(300);
+        crew.expectPhase(BaseCourse::OutOfReach);
+        crew.receiver.restart();
+        crew.receiver.with([](ReceiverWorld &world) { world.broadcast.reset(); });
+        crew.receiver.setBaud(0);
+        EXPECT_TRUE(crew.wait([&] { return crew.answers.log.contains("silent"); }));
+        crew.expectPhase(model == proMark ? BaseCourse::Placed : BaseCourse::MaySend);
+        EXPECT_EQ(crew.base->isRunning(), model != proMark);
+        crew.answers.log.clear();
+        crew.start();
+        EXPECT_EQ(crew.answers.log, QStringList("there"));
+    }
+}
+
+TEST(BaseCourse, MaySendForAllThatIsKnownWhereItsReceiverCannotBeAsked)
+{
+    constexpr quint32 gps1200 = 0x100002;
+    Crew crew(gps1200);
+    crew.receiver.with([](ReceiverWorld &world) { world.phaseCentre = 0.0855; }); // of the AX1202
+    crew.startOnPoint();
+    crew.gnss.Disconnect();
+    crew.connect();
+    crew.expectPhase(BaseCourse::MaySend);
+    EXPECT_TRUE(crew.receiver.world().broadcast);
+    EXPECT_EQ(crew.answers.log, nothing);
+}
+
+TEST(BaseCourse, IsAskedAfterASilenceThatNothingExplains)
+{
+    struct Driver : G2Novatel5 {
+        using G2Novatel5::G2Novatel5;
+        void fallSilent()
+        {
+            for (const bool isResponding : {false, true}) {
+                m_state.Responding = isResponding;
+                PublishState();
+                QThread::msleep(50); // until the program knows
+            }
+        }
+    };
+    G2DriverFactory factory;
+    factory.add("G2Novatel5", [](G2Setup setup) { return std::make_unique<Driver>(std::move(setup)); });
+    Crew crew(oem4, SimulatedLine::Tcp, factory);
+    crew.startOnPoint();
+    const auto run = [&](const std::function<void(Driver &)> &steps, bool startsBase = false) {
+        const auto operation = [steps](G2Base &driver) {
+            steps(static_cast<Driver &>(driver));
+            return G2Verdict::Accepted;
+        };
+        ASSERT_TRUE(crew.run({{}, {}, {}, operation, startsBase}));
+        crew.settle();
+    };
+    // Some are silent while they start as a base, or end that.
+    run([](Driver &driver) { driver.fallSilent(); }, true);
+    run([](Driver &driver) { driver.fallSilent(); });
+    crew.expectPhase(BaseCourse::Sending);
+    run([](Driver &driver) {
+        driver.fallSilent();
+        driver.BecomeRover();
+    });
+    EXPECT_EQ(crew.answers.log, nothing);
+    crew.expectPhase(BaseCourse::Placed);
+
+    crew.start();
+    crew.answers.log.clear();
+    crew.receiver.restart();
+    crew.receiver.with([](ReceiverWorld &world) { world.broadcast.reset(); });
+    run([](Driver &driver) { driver.fallSilent(); });
+    EXPECT_TRUE(crew.wait([&] { return !crew.answers.log.isEmpty(); }));
+    EXPECT_EQ(crew.answers.log, QStringList("silent"));
+}
+
+TEST(BaseCourse, IsNotStartedUnaskedWhereItMayNoLongerStand)
+{
+    Crew crew;
+    crew.startOnPoint();
+    crew.restart();
+    crew.receiver.restart();
+    crew.connect();
+    crew.answers.stands = false;
+    EXPECT_FALSE(crew.base->mayStart());
+    EXPECT_TRUE(crew.base->lacksPlace());
+    EXPECT_FALSE(crew.receiver.world().broadcast);
+
+    // The point of another project has the same name, and lies elsewhere.
+    Crew next;
+    next.startOnPoint();
+    next.restart();
+    next.receiver.restart();
+    next.newProject("Next");
+    next.type("1", next.onGrid(next.at(40, 0, 0)));
+    next.connect();
+    EXPECT_FALSE(next.base->mayStart());
+    EXPECT_EQ(next.answers.log, QStringList("other"));
+}
+
+TEST(BaseCourse, TakesWhatChangesWhileAQuestionStands)
+{
+    Crew crew;
+    crew.startOnPoint();
+    crew.gnss.Disconnect();
+    crew.connect();
+    ASSERT_TRUE(crew.run(g2tasks::closeCorrectionLink()));
+    crew.receiver.with([](ReceiverWorld &world) { world.mark.latitude += 0.001; }); // 111 m
+    crew.answers.log.clear();
+    crew.answers.meanwhile = [&] {
+        crew.answers.meanwhile = [&] {
+            crew.raise("1", 1);
+            crew.settle();
+        };
+    };
+    crew.start();
+    EXPECT_EQ(crew.answers.log, QStringList({"there", "doubt"}));
+    crew.expectMisfit(1);
+}
+
+TEST(BaseCourse, InAnotherProjectItsHeightIsOwedToItsOwn)
+{
+    Crew crew;
+    crew.startOnPoint();
+    crew.newProject("Next");
+    crew.setPole(1.5);
+    crew.setHeight(1.5);
+    crew.expectMisfit(0);
+    EXPECT_EQ(crew.countOf("BP,"), 0);
+    crew.openProject("Mill Lane");
+    crew.settle();
+    EXPECT_EQ(crew.countOf("BP,PN1,"), 2);
+    crew.expectMisfit(0);
+}
+
+TEST(BaseCourse, StartsWithWhatWasCorrectedSinceItWasSetUp)
+{
+    Crew crew;
+    crew.type("1", crew.onGrid(raised(crew.mark, 1)));
+    crew.connect();
+    EXPECT_TRUE(crew.base->lacksPlace());
+    ASSERT_TRUE(crew.base->setUp(
+        {.mark = raised(crew.mark, 1), .origin = BasePlace::OnGrid, .point = crew.points.pointRecord("1")}));
+    crew.raise("1", -1);
+    crew.setPole(1.5);
+    crew.setHeight(1.5);
+    crew.start();
+    crew.expectMisfit(0);
+    EXPECT_EQ(crew.answers.log, nothing);
+
+    // The antenna was averaged, and the mark was reckoned down by a wrong height.
+    Crew averaged;
+    averaged.setPole(1.5);
+    averaged.connect();
+    ASSERT_TRUE(averaged.base->setUp({.mark = raised(averaged.mark, -0.5), .origin = BasePlace::Averaged}));
+    averaged.setHeight(1.5);
+    averaged.start();
+    averaged.expectMisfit(0);
+    EXPECT_EQ(averaged.answers.log, QStringList("height"));
+}
+
+TEST(BaseCourse, OutOfReachIsKnownUnderTheCopyOfItsProfileAndBesideARover)
+{
+    Crew crew;
+    crew.startOnPoint();
+    crew.gnss.Disconnect();
+    CGPSConfig &config = crew.gnss.Config;
+    config.StoreCurrentProfile();
+    config.AddProfile(config.Profile.GNSSProfile, InstrumentKind::GnssRover);
+    crew.connect();
+    crew.raise("1", 1);
+    crew.settle();
+    EXPECT_EQ(crew.answers.log, QStringList("old place"));
+
+    // A profile gets another name when its copy takes its place.
+    crew.gnss.Disconnect();
+    config.FillProfileCombo(InstrumentKind::GnssReference);
+    config.AddProfile("Hill", InstrumentKind::GnssReference);
+    for (int i = config.GetCount() - 1; i >= 0; --i) {
+        if (config.GetAt(i).GNSSMode == InstrumentKind::GnssReference && config.GetAt(i).GNSSProfile != "Hill")
+            config.DeleteProfile(i);
+    }
+    ASSERT_EQ(config.Profile.GNSSProfile, "Hill");
+    crew.raise("1", -1);
+    crew.settle();
+    crew.answers.log.clear();
+    crew.setPole(1.5);
+    crew.setHeight(1.5);
+    EXPECT_EQ(crew.answers.log, QStringList("old height"));
+}
+
+TEST(BaseCourse, IsEndedWhenItsReceiverLacksTheLinkOrStandsElsewhere)
+{
+    Crew crew;
+    crew.startOnPoint();
+    crew.gnss.Disconnect();
+    crew.raise("1", 1);
+    crew.settle();
+    crew.profile.CorrectionMode = LinkNone;
+    crew.connect();
+    EXPECT_TRUE(crew.wait([&] { return crew.answers.log.contains("ended"); }));
+    EXPECT_FALSE(crew.receiver.world().broadcast);
+
+    // It still sends, and the surveyor says that it has been set up elsewhere.
+    Crew moved;
+    moved.startOnPoint();
+    moved.gnss.Disconnect();
+    moved.raise("1", 1);
+    moved.settle();
+    moved.answers.log.clear();
+    moved.answers.stands = false;
+    moved.connect();
+    EXPECT_TRUE(moved.wait([&] { return moved.answers.log.contains("ended"); }));
+    EXPECT_EQ(moved.answers.log, QStringList({"there", "ended"}));
+    EXPECT_FALSE(moved.receiver.world().broadcast);
+
+    Crew carried;
+    carried.startOnPoint();
+    carried.gnss.Disconnect();
+    carried.receiver.with([](ReceiverWorld &world) { world.mark.latitude += 0.001; }); // 111 m
+    carried.connect();
+    carried.answers.uses = false;
+    carried.setHeight(1.5);
+    EXPECT_TRUE(carried.wait([&] { return carried.answers.log.contains("ended"); }));
+    EXPECT_EQ(carried.answers.log, QStringList({"there", "doubt", "ended"}));
+    EXPECT_FALSE(carried.receiver.world().broadcast);
+}
+
+TEST(BaseCourse, TellsItsTrueHeightWhenItsReceiverWasSwitchedOffBeforeItWasSetUp)
+{
+    Crew crew(oem3, SimulatedLine::Pty);
+    crew.profile.Antenna.LeavesOutPhaseCentre = true;
+    crew.connect();
+    crew.receiver.setBaud(300);
+    EXPECT_TRUE(crew.wait([&] { return !crew.gnss.IsReceiverResponding(); }));
+    crew.receiver.restart();
+    crew.receiver.setBaud(0);
+    EXPECT_TRUE(crew.wait([&] { return crew.gnss.IsReceiverResponding(); }));
+    ASSERT_TRUE(crew.base->setUp({.mark = crew.mark}));
+    crew.start();
+    crew.expectMisfit(0);
+}
