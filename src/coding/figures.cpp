@@ -719,6 +719,14 @@ std::optional<Failure> CFigures::StoreWithPoints(const std::vector<PointToStore>
     return failure;
 }
 
+/// A line has as many entries as points of it have moved, and is drawn once.
+static std::vector<figure_rec *> eachOnce(std::vector<figure_rec *> figures)
+{
+    std::ranges::sort(figures, {}, &figure_rec::id);
+    figures.erase(std::unique(figures.begin(), figures.end()), figures.end());
+    return figures;
+}
+
 std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
 {
     m_lineStep = {};
@@ -767,7 +775,7 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
             return failure;
     }
     m_lineStep.lastNew = m_lastVertexId;
-    for (figure_rec *figure : m_movedFigures) {
+    for (figure_rec *figure : eachOnce(m_movedFigures)) {
         if (m_byId.value(figure->id) == figure)
             draw(*figure);
     }
@@ -818,7 +826,7 @@ void CFigures::takeBack()
     m_movedFigures.clear();
     for (const QString &name : std::exchange(m_moved, {}))
         movePoint(name);
-    for (figure_rec *figure : m_movedFigures)
+    for (figure_rec *figure : eachOnce(m_movedFigures))
         draw(*figure);
     tellNews();
 }
