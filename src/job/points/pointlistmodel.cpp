@@ -239,6 +239,8 @@ void PointListModel::sort(int column, Qt::SortOrder order)
     const int field = order == Qt::DescendingOrder ? -number : number;
     if (number == 0 || field == m_sortField)
         return;
+    Progress::Part work(m_points.raw().progress());
+    work.expect(std::size_t(rowCount()));
     m_sortField = field;
     refresh();
 }
