@@ -80,7 +80,7 @@ void BaseCourse::takeConnection(bool isConnected)
     m_isConnected = isConnected && isOurs();
     if (m_isConnected) {
         m_profile = m_desk.gnss.Config.Profile.GNSSProfile;
-        m_mayHaveMoved = true;
+        m_mayHaveMoved = m_hasNewRecords = true;
         if (m_sent)
             askReceiver(false);
     }
@@ -632,7 +632,9 @@ void BaseCourse::followHeight()
     BaseEffect along;
     if (isKnownHere() && !preview(wordOf(corrected, BaseNote::SameBase), along))
         return;
-    const bool wasWrong = (!isOwnAverage && along.isNothing()) || m_desk.questions.wasHeightWrong(before, along);
+    // As he measured it then: he does not know where the phase centre is.
+    const double measured = m_desk.gnss.Config.GetAntennaHeight(HeightAsMeasured) + before - now;
+    const bool wasWrong = (!isOwnAverage && along.isNothing()) || m_desk.questions.wasHeightWrong(measured, along);
     BasePlace &place = wasWrong ? corrected : anew;
     const BaseNote::How how = wasWrong ? BaseNote::SameBase : BaseNote::SameMark;
     if (isKnownHere() && !record(wordOf(place, how), place))
@@ -641,11 +643,28 @@ void BaseCourse::followHeight()
     keep(place);
 }
 
+/// By how much the surveyor has corrected in the raw data what it sends.
+double BaseCourse::offRecords() const
+{
+    const auto said = m_place->projects.find(m_desk.host.ProjectFolder());
+    std::optional<BaseRecords::Base> base;
+    if (said == m_place->projects.end() || m_records.find(said->second.last, base) || !base)
+        return 0;
+    GeodeticPosition sent = markOf(*m_sent);
+    sent.height += m_sent->AntennaHeight;
+    base->mark.height += base->antennaHeight;
+    const double metres = metresBetween(base->mark, sent);
+    return metres > 2 * sameHeightMetres ? metres : 0;
+}
+
 /// It cannot be reached to be started again.
 void BaseCourse::tellOfLeft()
 {
     const auto now = placeInProject();
-    const double moved = now ? metresBetween(now->mark, markOf(*m_sent)) : 0,
+    if (std::exchange(m_hasNewRecords, false))
+        m_offRecords = offRecords();
+    const double reckoned = now ? metresBetween(now->mark, markOf(*m_sent)) : 0,
+                 moved = std::max(reckoned, m_offRecords),
                  raised = isOurs() ? std::abs(antennaHeight() - m_sent->AntennaHeight) : 0;
     const bool isElsewhere = moved > 2 * sameHeightMetres;
     const double off = isElsewhere ? moved : raised;
@@ -655,11 +674,13 @@ void BaseCourse::tellOfLeft()
     }
     if (m_toldOff && std::abs(*m_toldOff - off) <= 2 * sameHeightMetres)
         return;
-    BasePlace place = *m_place;
-    place.mark = now->mark;
-    BaseEffect along;
-    if (isElsewhere && !now->isPointCorrected && preview(wordOf(place, BaseNote::SameBase), along) && along.carriesFit)
-        return;
+    if (isElsewhere && m_offRecords == 0 && !now->isPointCorrected) {
+        BasePlace place = *m_place;
+        place.mark = now->mark;
+        BaseEffect along;
+        if (preview(wordOf(place, BaseNote::SameBase), along) && along.carriesFit)
+            return;
+    }
     m_toldOff = off;
     m_desk.host.SaveSettings();
     m_desk.questions.tell(isElsewhere ? BaseQuestions::SendsOldPlace : BaseQuestions::SendsOldHeight, off);

@@ -134,6 +134,7 @@ private:
     bool hasLink() const;
     bool startAgain(bool mayHaveMoved);
     void end(double moved);
+    double offRecords() const;
     void tellOfLeft();
 
     struct Present {
@@ -167,7 +168,8 @@ private:
     int m_request = 0; // asks whether it still is a base
     bool m_wasSilent = false; // before that
     std::vector<BaseDoubt> m_answered;
-    std::optional<double> m_toldOff; // of a base out of reach, metres
+    double m_offRecords = 0; // what a base out of reach sends, metres
+    std::optional<double> m_toldOff; // likewise, as the surveyor knows
     std::pair<QString, QString> m_otherBase; // a project, and the station of others that a rover has heard in it
     bool m_isAsking = false; // what changes meanwhile is looked at afterwards
     bool m_hasNews = false;

@@ -1,5 +1,6 @@
 #include "basecrew.h"
 #include "gnss/drivers/novatel/g2novatel5.h"
+#include "project/tests/baseedit.h"
 
 #include <QThread>
 
@@ -198,6 +199,7 @@ TEST(BaseCourse, OnAnAverageKeepsItsAntennaWhenTheHeightWasWrong)
         const double height = crew.receiver.world().broadcast->antenna.height;
         crew.setHeight(1.5);
         EXPECT_EQ(crew.answers.log, QStringList({"height", "started"}));
+        EXPECT_NEAR(crew.answers.measuredHeight, 2, exact);
         EXPECT_NEAR(crew.receiver.world().broadcast->antenna.height, height - (wasWrong ? 0 : 0.5), exact);
 
         // The window proposes this place for the next set-up, but that makes it no better.
@@ -228,6 +230,24 @@ TEST(BaseCourse, OutOfReachIsToldAboutAndFollowsOnceItIsConnected)
         EXPECT_EQ(crew.answers.log, QStringList({"there", "started"}));
         crew.expectMisfit(1);
     }
+}
+
+TEST(BaseCourse, OutOfReachIsToldAboutWhenItIsCorrectedInTheRawData)
+{
+    Crew crew;
+    crew.connect();
+    ASSERT_TRUE(crew.base->setUp({.mark = raised(crew.mark, 0.15)}));
+    crew.start();
+    crew.gnss.Disconnect();
+    const auto word = correctLast(crew.project, "BP,", {{"HT", crew.mark.height}});
+    ASSERT_TRUE(word);
+    ASSERT_FALSE(BaseRecords(crew.project).record(*word));
+    crew.settle();
+    EXPECT_EQ(crew.answers.log, QStringList("old place"));
+    EXPECT_NEAR(crew.answers.metres, 0.15, exact);
+    crew.connect();
+    EXPECT_TRUE(crew.wait([&] { return crew.answers.log.contains("started"); }));
+    crew.expectMisfit(0);
 }
 
 TEST(BaseCourse, SwitchedOffAndOnIsSilentOrCannotTell)

@@ -36,7 +36,7 @@ struct BaseAnswers : BaseQuestions {
     bool uses = true, stands = true, isSame = true, wasWrong = true, takes = true, keeps = true;
     QStringList log;
     BaseEffect along;
-    double metres = 0;
+    double metres = 0, measuredHeight = 0;
     std::function<void()> meanwhile; // while a question stands, once
 
     bool answer(const char *question, bool yes, const BaseEffect &effect = {}, double distance = 0)
@@ -59,7 +59,8 @@ struct BaseAnswers : BaseQuestions {
     }
     bool wasHeightWrong(double before, const BaseEffect &effect) override
     {
-        return answer("height", wasWrong, effect, before);
+        measuredHeight = before;
+        return answer("height", wasWrong, effect);
     }
     bool takesNewPlace(const BasePlace &, double distance, bool, const BaseEffect &effect) override
     {

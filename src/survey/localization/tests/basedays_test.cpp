@@ -7,6 +7,7 @@
 #include "project/baserecords.h"
 #include "project/basischange.h"
 #include "project/projectcoordsys.h"
+#include "project/tests/baseedit.h"
 #include "project/tests/projectfixture.h"
 #include "survey/localization/sitefit.h"
 
@@ -400,7 +401,7 @@ private:
             correct([&] { say(BaseNote::SameBase, mark); });
         else
             correct([&] {
-                editRecord("AH,DC1", {{"MA", m_height * m_lot.toShown, 3}, {"RA", m_height * m_lot.toShown, 3}});
+                editRecord("AH,DC1", {{"MA", m_height * m_lot.toShown}, {"RA", m_height * m_lot.toShown}});
             });
     }
     void correctPlace()
@@ -411,35 +412,13 @@ private:
             correct([&] { say(BaseNote::SameBase, m_mark); });
         else
             correct([&] {
-                editRecord("BP,",
-                    {{"LA", m_mark.latitude, 11}, {"LN", m_mark.longitude, 11},
-                        {"HT", m_mark.height * m_lot.toShown, 4}});
+                editRecord(
+                    "BP,", {{"LA", m_mark.latitude}, {"LN", m_mark.longitude}, {"HT", m_mark.height * m_lot.toShown}});
             });
     }
-    struct Field {
-        const char *key;
-        double value;
-        int decimals;
-    };
-    /// In the raw data, where the surveyor corrects the last record of that kind.
-    void editRecord(const char *kind, const std::vector<Field> &fields)
+    void editRecord(const QByteArray &kind, const std::map<QString, double> &numbers)
     {
-        qint64 line = 0;
-        QStringList record;
-        ASSERT_FALSE(m_lot.project.rawFile().readRecords([&](qint64 at, QByteArrayView text, bool) {
-            if (!text.startsWith(kind))
-                return;
-            line = at;
-            record = QString::fromUtf8(text).split(',');
-        }));
-        for (QString &each : record) {
-            for (const Field &field : fields) {
-                if (each.startsWith(field.key))
-                    each = field.key + QString::number(field.value, 'f', field.decimals);
-            }
-        }
-        std::optional<BaseWord> word;
-        ASSERT_FALSE(m_lot.base.readCorrection(line, record.join(','), word));
+        const auto word = correctLast(m_lot.project, kind, numbers);
         ASSERT_TRUE(word);
         m_lot.say(*word);
     }
