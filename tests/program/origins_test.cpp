@@ -1,5 +1,6 @@
 // Every door through which points come into a project says how they came to be. This is what follows from it, while a
 // kerb is being drawn.
+#include "gnsscrew.h"
 #include "gnssrover.h"
 #include "setupfixture.h"
 
@@ -17,20 +18,23 @@
 
 namespace {
 
-struct Origins : SetupInTheProgram, testing::WithParamInterface<Trial> {
+/// The line that is being drawn, and what its project holds.
+class Kerb {
+public:
+    explicit Kerb(Workbench &bench) : m_bench(bench) { }
     QSet<QString> names() const
     {
         QSet<QString> all;
-        for (const CgPoint *point : bench.points.collection()->points())
+        for (const CgPoint *point : m_bench.points.collection()->points())
             all << point->getName();
         return all;
     }
     /// "measured, ground, in the line, KERB, from 1 2"
     QString kept(const QString &name) const
     {
-        const CgPointQM &point = *bench.points.FindPoint(name);
-        const bool isInLine = figure && bench.coding.figures().FindFigureById(figure)
-            && bench.coding.figures().FindFigureById(figure)->hasPoint(name);
+        const CgPointQM &point = *m_bench.points.FindPoint(name);
+        const bool isInLine = m_figure && m_bench.coding.figures().FindFigureById(m_figure)
+            && m_bench.coding.figures().FindFigureById(m_figure)->hasPoint(name);
         const bool isGround = point.getDTMAttribute() != EnumDTMAttributeType::donotinclude;
         QStringList words{EnumSurveyRoleType::String(point.getRole()), isGround ? "ground" : "not ground",
             isInLine ? "in the line" : "beside it", point.getCode().isEmpty() ? "no code" : point.getCode()};
@@ -41,7 +45,7 @@ struct Origins : SetupInTheProgram, testing::WithParamInterface<Trial> {
     QStringList basesOf(const QString &name) const
     {
         QStringList lines, bases;
-        EXPECT_FALSE(readRawLines(bench.project.rawFile(), lines));
+        EXPECT_FALSE(readRawLines(m_bench.project.rawFile(), lines));
         for (const QString &line : std::as_const(lines)) {
             const auto note = ComputedNote::read(line.toUtf8());
             if (note && note->point == name)
@@ -51,16 +55,26 @@ struct Origins : SetupInTheProgram, testing::WithParamInterface<Trial> {
     }
     void drawKerb()
     {
-        TopoState &topo = bench.coding.topo();
+        TopoState &topo = m_bench.coding.topo();
         topo.SelectFigure(nullptr);
         topo.SetDescription("KERB");
         const PointOrigin measured = PointOrigin::measured(PointOrigin::OfGround);
         for (const double east : {1001, 1002})
-            ASSERT_FALSE(bench.coding.store(
-                {.record = topo.nextPoint({east, 1990.0 + kerbs, 100}, measured), .origin = measured}));
-        ++kerbs;
-        figure = bench.coding.figures().activeFigure()->id;
+            ASSERT_FALSE(m_bench.coding.store(
+                {.record = topo.nextPoint({east, 1990.0 + m_kerbs, 100}, measured), .origin = measured}));
+        ++m_kerbs;
+        m_figure = m_bench.coding.figures().activeFigure()->id;
     }
+    FigureVertex kerb() const { return m_bench.coding.figures().FindFigureById(m_figure)->first(); }
+
+private:
+    Workbench &m_bench;
+    int m_figure = 0, m_kerbs = 0;
+};
+
+struct Origins : SetupInTheProgram, Kerb, testing::WithParamInterface<Trial> {
+    Origins() : Kerb(bench) { }
+
     void shot(const PntXYZ &place)
     {
         hand.at({}).until("the bar", [this] { return instruments().canMeasure(); });
@@ -101,7 +115,6 @@ struct Origins : SetupInTheProgram, testing::WithParamInterface<Trial> {
         shot({1020, 2005, 100});
         hand.at("Occupy room").tap("Accept").at("Station in the room").tap("Store").at("Set-up").tap("Skip");
     }
-    FigureVertex kerb() const { return bench.coding.figures().FindFigureById(figure)->first(); }
     QString file(const char *name, const QByteArray &contents) const
     {
         QFile file(bench.project.place().file(name));
@@ -117,7 +130,7 @@ struct Origins : SetupInTheProgram, testing::WithParamInterface<Trial> {
         ASSERT_FALSE(list.run({.layout = list.likelyLayout(), .role = role}, result, 0, {}));
     }
 
-    int figure = 0, kerbs = 0, count = 0;
+    int count = 0;
 };
 
 const struct Door {
@@ -286,4 +299,21 @@ TEST_P(Origins, AControlPairIsMeasuredForItself)
     hand.at("Point pair").enter("Control point", "1").tap("Store").at("Point pairs").tap("Done").at({});
     ASSERT_TRUE(program.run());
     EXPECT_EQ(kept("60").toStdString(), "measured, ground, beside it, no code");
+}
+
+TEST(Origin, ABaseStandsBesideTheLine)
+{
+    Crew base(InstrumentKind::GnssReference);
+    base.localise();
+    ASSERT_FALSE(base.bench.coding.codes().addToList("KERB"));
+    ASSERT_FALSE(base.bench.coding.codes().automap().find("KERB")->SetConnect(true));
+    Kerb line(base.bench);
+    line.drawKerb();
+    base.connect();
+    base.awaitPosition().tap("Measure").at("Base on a known position").select("Entry", "Grid");
+    base.hand.enter("Northing", "10000").enter("Easting", "5000").enter("Elevation", "100").tap("Use");
+    base.hand.see("Store the base position").tap("Store").at("Base point").enter("Name", "7").tap("Store");
+    base.startBase();
+    ASSERT_TRUE(base.program.run());
+    EXPECT_EQ(line.kept("7").toStdString(), "measured, ground, beside it, no code");
 }
