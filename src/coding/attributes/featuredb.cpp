@@ -33,7 +33,9 @@ bool CFeatureDB::Load(const QString &library, const QString &projectFolder, cons
             remarks << CLoadStr(text::FeatureTableRefused).arg(feature.code, feature.tableName);
     }
     for (const QString &name : FeatureTable::namesIn(projectFolder, projectName)) {
-        if (!tableNamed(name))
+        const bool isListed
+            = std::ranges::any_of(m_tables, [&](const auto &table) { return table->isIn(name + ".dbf"); });
+        if (!tableNamed(name) && !isListed)
             m_unlistedTables.push_back(std::make_unique<FeatureTable>(projectFolder, name));
     }
     for (FeatureTable *table : tables()) {
@@ -164,14 +166,18 @@ QString CFeatureDB::warningOfDeletion(const QStringList &points) const
 {
     QStringList names, words;
     for (const QString &point : points) {
-        const auto held = FindRecord(point);
-        if (!held && std::ranges::none_of(m_unlistedTables, [&](const auto &table) { return table->has(point); }))
-            continue;
-        names << point;
-        words << (held ? GetFeature(held->feature).inWords(held->values) : QString());
+        const structFEAT feature = GetFeature(FindRecord(point).value_or(FeatureValues()).feature);
+        for (const FeatureTable *table : tables()) {
+            if (const auto record = table->FindRecord(point)) {
+                names << point;
+                words << table->inWords(*record, feature);
+            }
+        }
     }
-    if (points.size() == 1 && !words.join(QString()).isEmpty())
-        return CLoadStr(text::AttributesGoWithPoint).arg(words.first());
+    names.removeDuplicates();
+    words.removeAll(QString());
+    if (points.size() == 1 && !words.isEmpty())
+        return CLoadStr(text::AttributesGoWithPoint).arg(words.join(u", "));
     return names.isEmpty() ? QString() : CLoadStr(text::AttributesGoWithPoints).arg(names.size()).arg(someNames(names));
 }
 

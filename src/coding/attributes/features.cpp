@@ -236,11 +236,11 @@ QString structFEAT::inWords(const QStringList &values) const
     QStringList words;
     for (std::size_t i = 0; i < attributes.size(); ++i) {
         const QString value = values.value(qsizetype(i));
-        if (attributes[i].kind == structATTR::YesNo)
-            words << attributes[i].name + u' '
-                    + CLoadStr(value == structATTR::yes() ? text::AttributeYes : text::AttributeNo);
-        else if (!value.isEmpty())
-            words << attributes[i].name + u' ' + value;
+        if (value.isEmpty())
+            continue;
+        const bool isYesNo = attributes[i].kind == structATTR::YesNo;
+        words << attributes[i].name + u' '
+                + (isYesNo ? CLoadStr(value == structATTR::yes() ? text::AttributeYes : text::AttributeNo) : value);
     }
     return words.join(u", ");
 }

@@ -57,21 +57,33 @@ bool makeRoom(std::vector<TableField> &fields, const TableField &wanted, const s
     return true;
 }
 
-bool holdsAttributes(const QString &path)
+bool holdsAttributes(const Table &table)
 {
-    Table table;
-    if (table.open(path, {}, Table::Access::ReadOnly) != TableError::None || table.field(pointNameField) != 0)
+    if (table.field(pointNameField) != 0)
         return false;
     const bool holdsPoints = std::ranges::all_of(
         QStringList{"DESC", "NORTH", "EAST", "ELEVATION"}, [&](const QString &name) { return table.field(name) >= 0; });
     return table.fields()[0].type == 'C' && table.fields()[0].width == nameWidth && !holdsPoints;
 }
 
+/// Shapes of the office come with tables, too, and often have the names of features. They keep their files, and the
+/// feature gets another one. A table that cannot be read may be the feature's own.
+QString pathOf(const QString &folder, QString name)
+{
+    for (;; name += QStringLiteral("_attributes")) {
+        const QString path = asSpelledOnDisk(folder + name + ".dbf");
+        Table table;
+        if (table.open(path, {}, Table::Access::ReadOnly) != TableError::None || table.isDamaged()
+            || holdsAttributes(table))
+            return path;
+    }
+}
+
 } // namespace
 
 FeatureTable::FeatureTable(const QString &folder, const QString &name)
     : m_name(name.normalized(QString::NormalizationForm_C)),
-      m_path(asSpelledOnDisk(folder + name + ".dbf"))
+      m_path(pathOf(folder, name))
 {
 }
 
@@ -92,11 +104,17 @@ QStringList FeatureTable::namesIn(const QString &folder, const QString &projectN
     QStringList names;
     for (const QString &file : files.entryList({QStringLiteral("*.dbf")}, QDir::Files)) {
         const QString name = file.chopped(4);
+        Table table;
         if (isAllowedName(name, projectName) && !shapes.contains(name + ".shp", Qt::CaseInsensitive)
-            && holdsAttributes(folder + file))
+            && table.open(folder + file, {}, Table::Access::ReadOnly) == TableError::None && holdsAttributes(table))
             names << name;
     }
     return names;
+}
+
+bool FeatureTable::isIn(const QString &file) const
+{
+    return QFileInfo(m_path).fileName().compare(file, Qt::CaseInsensitive) == 0;
 }
 
 std::optional<Failure> FeatureTable::OpenTable()
@@ -204,6 +222,24 @@ QStringList FeatureTable::ReadRecord(const TableRecord &record, const structFEAT
         values << (field < 0 ? QString() : valueOf(record, field));
     }
     return values;
+}
+
+QString FeatureTable::inWords(const TableRecord &record, const structFEAT &feature) const
+{
+    QSet<int> known{m_table.field(pointNameField)};
+    for (const structATTR &attribute : feature.attributes)
+        known.insert(fieldOf(attribute));
+    structFEAT whole = feature;
+    for (int field = 0; field < int(fields().size()); ++field) {
+        const TableField &column = fields()[std::size_t(field)];
+        if (!known.contains(field))
+            whole.attributes.push_back({.name = column.name,
+                .fieldName = column.name,
+                .kind = isNumeric(column) ? structATTR::Numeric
+                    : column.type == 'L'  ? structATTR::YesNo
+                                          : structATTR::Text});
+    }
+    return whole.inWords(ReadRecord(record, whole));
 }
 
 Failure FeatureTable::mismatch(const QString &field) const

@@ -19,6 +19,8 @@ public:
     static QStringList namesIn(const QString &folder, const QString &projectName);
 
     const QString &name() const { return m_name; }
+    /// The file may have another name where that was taken.
+    bool isIn(const QString &file) const;
     /// A file that is not there yet is no failure.
     [[nodiscard]] std::optional<Failure> OpenTable();
     /// Makes the file, or gives it what it lacks of these fields, such as width. Old records are blank in new fields.
@@ -35,6 +37,8 @@ public:
     QString pointOf(const TableRecord &record) const { return record.text(m_table.field(pointNameField)); }
     /// Blank where the table has no such field.
     QStringList ReadRecord(const TableRecord &record, const structFEAT &feature) const;
+    /// All values of the record, also those of fields that the feature no longer has.
+    QString inWords(const TableRecord &record, const structFEAT &feature) const;
     /// One field as a value.
     QString valueOf(const TableRecord &record, int field) const;
 

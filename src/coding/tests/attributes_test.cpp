@@ -41,7 +41,7 @@ struct Attributes : testing::Test, Coding {
             return found ? (from.GetFeature(found->feature).code + ':' + found->values.join('|')).toStdString() : "";
         };
         QTemporaryDir copy;
-        for (const QString &file : QDir(folder.path()).entryList({"TREE.*", "POLES.*"}))
+        for (const QString &file : QDir(folder.path()).entryList({"TREE*", "POLES*"}))
             QFile::copy(folder.filePath(file), copy.filePath(file));
         CFeatureDB other(points, answers);
         other.Load(folder.filePath("library.txt"), copy.path() + '/', "p");
@@ -246,6 +246,24 @@ TEST_F(Attributes, OtherTablesInTheFolderAreLeftAlone)
     }
 }
 
+TEST_F(Attributes, AFeatureWhoseFileNameIsTakenGetsAnother)
+{
+    Table owners;
+    ASSERT_EQ(owners.create(folder.filePath("POLES.dbf"), {{"ID", 'N', 6}, {"NAME", 'C', 20}}), TableError::None);
+    ASSERT_EQ(owners.append(owners.newRecord()), TableError::None);
+    owners.close();
+    for (const char *name : {"1", "2"}) {
+        load(library);
+        EXPECT_EQ(answers.told, QStringList());
+        ASSERT_FALSE(store(name, {pole, {"Steel"}}));
+        EXPECT_EQ(held("1"), "POLE:Steel");
+        EXPECT_EQ(db.tables().size(), 2u);
+    }
+    ASSERT_EQ(owners.open(folder.filePath("POLES.dbf")), TableError::None);
+    EXPECT_EQ(owners.recordCount(), 1);
+    EXPECT_EQ(owners.fields().size(), 2u);
+}
+
 // A Mac writes ä as a with two dots.
 TEST_F(Attributes, AreFoundAgainAfterAVisitToAMac)
 {
@@ -282,6 +300,7 @@ TEST_F(Attributes, ATableGrowsWithItsLibrary)
     load("$F1\nPOLE,,1,,,,POLES,\n2,Kind,0,9,0,0,\n2,Height,3,99,0,0,\n"
          "$F2\nMAST,,1,,,,POLES,\n1,Height,5,\n1,Kind 2,3,\n");
     EXPECT_EQ(held("3"), "POLE:|8.5") << "Aluminium is no number";
+    EXPECT_TRUE(db.warningOfDeletion({"3"}).contains("KIND Aluminium")) << db.warningOfDeletion({"3"}).toStdString();
     ASSERT_FALSE(store("4", {0, {"7", "12.125"}}));
     ASSERT_FALSE(store("5", {1, {"tall", "abc"}}));
     EXPECT_EQ(held("4"), "POLE:7|12.125");
