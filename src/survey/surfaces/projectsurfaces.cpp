@@ -371,9 +371,7 @@ QString ProjectSurfaces::freeName(const QString &name, const QString &setName) c
 /// new.
 void ProjectSurfaces::takeDesign()
 {
-    for (const SurfaceQM *each : surfaces())
-        m_designDisplays[each->name()] = each->source() == SurfaceQM::LandXml ? each->display() : 0;
-    std::erase_if(m_sets, [](const SurfacesQM &set) { return set.source == SurfaceQM::LandXml; });
+    removeSets([](const SurfacesQM &set) { return set.source == SurfaceQM::LandXml; });
     SurfaceQM::DesignPlace place{};
     for (const Surfaces *stored : m_sources.project.design().surfaces()) {
         SurfacesQM set{
@@ -385,7 +383,7 @@ void ProjectSurfaces::takeDesign()
             }
             const QString name = freeName(each->getName(), set.name);
             set.surfaces.push_back(std::make_unique<SurfaceQM>(m_sources, name, SurfaceQM::LandXml, place));
-            set.surfaces.back()->setDisplay(m_designDisplays.value(name));
+            set.surfaces.back()->setDisplay(m_displays.value(name));
             build(*set.surfaces.back(), true);
             ++place.surface;
         }
@@ -400,13 +398,29 @@ std::optional<Failure> ProjectSurfaces::LoadSurfaceFile(const QString &path)
     QStringList stored;
     if (const auto failure = m_module->store().nv_nvb_read_names(path, stored))
         return failure;
-    std::erase_if(m_sets, [&](const SurfacesQM &set) { return set.file == path; });
+    removeSets([&](const SurfacesQM &set) { return set.file == path; });
     QStringList known;
     const auto failure = m_module->nvReadNvb(path, known);
     m_sets.push_back({QFileInfo(path).fileName(), SurfaceQM::SurfaceFile, path});
-    for (const QString &name : known)
+    for (const QString &name : known) {
         m_sets.back().surfaces.push_back(std::make_unique<SurfaceQM>(m_sources, name, SurfaceQM::SurfaceFile));
+        if (const int display = m_displays.value(name)) {
+            m_sets.back().surfaces.back()->setDisplay(display);
+            build(*m_sets.back().surfaces.back(), false);
+        }
+    }
     return failure;
+}
+
+void ProjectSurfaces::removeSets(const std::function<bool(const SurfacesQM &)> &areGone)
+{
+    std::erase_if(m_sets, [&](const SurfacesQM &set) {
+        if (!areGone(set))
+            return false;
+        for (const auto &each : set.surfaces)
+            m_displays[each->name()] = each->display();
+        return true;
+    });
 }
 
 void ProjectSurfaces::forgetFile(const QString &path)
@@ -431,7 +445,7 @@ void ProjectSurfaces::RemoveSurfaceSet(const QString &path)
         return;
     const Work work(*this);
     const QString file = path; // the caller's may be the set's own
-    std::erase_if(m_sets, [&](const SurfacesQM &set) { return set.file == file; });
+    removeSets([&](const SurfacesQM &set) { return set.file == file; });
     forgetFile(file);
     m_sources.project.SaveProjectIni();
 }

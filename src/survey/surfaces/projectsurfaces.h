@@ -84,6 +84,7 @@ private:
     void takeDesign();
     QString freeName(const QString &name, const QString &setName) const;
     [[nodiscard]] std::optional<Failure> LoadSurfaceFile(const QString &path);
+    void removeSets(const std::function<bool(const SurfacesQM &)> &areGone);
     void forgetFile(const QString &path);
     void build(SurfaceQM &surface, bool force);
     void handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive);
@@ -99,7 +100,7 @@ private:
     std::unique_ptr<SurfaceModule> m_module;
     SurfaceSources m_sources;
     std::vector<SurfacesQM> m_sets; // the points' first
-    QHash<QString, int> m_designDisplays; // also of surfaces whose design was deleted: a newer version may follow
+    QHash<QString, int> m_displays; // of surfaces whose design or file went: a newer version may follow
     QString m_selected;
     QString m_forPoints;
     QTimer m_catchUpTimer;

@@ -311,6 +311,11 @@ TEST_F(ProjectSurfacesTest, FilesAndSettingsGoWithTheirProject)
     EXPECT_EQ(surfaces->names(), QStringList{"HEAP"});
     reopen();
     EXPECT_EQ(surfaces->sets().back().file, may);
+
+    surfaces->toggle("HEAP");
+    surfaces->RemoveSurfaceSet(may);
+    ASSERT_FALSE(surfaces->AddSurfaceSet(june));
+    EXPECT_EQ(surfaces->selected(), "HEAP") << "the next version is staked as the earlier one was";
 }
 
 TEST_F(ProjectSurfacesTest, CancelledWorkLeavesTheSurfaceOff)
