@@ -289,7 +289,11 @@ TEST_F(RoadStakes, ARoadThatIsEditedMeanwhileIsStakedAsItIsNow)
                 bench.points.AddOrReplacePoint({.record = moved, .origin = PointOrigin::asBefore(), .replace = true}));
         });
         walk({east + 30.6, 5037.8, 16});
-        reads("North 1.000 | East 1.000 | Cut 1.000").picture("roadstake-followed");
+        reads("North 1.000 | East 1.000 | Cut 1.000").picture("roadstake-followed").then([this] {
+            const auto line = bench.model.scene().find(bench.model.WorkareaKey(), {"sketch", "stakeline"});
+            const auto drawn = bench.model.scene().extents(line);
+            EXPECT_NEAR(drawn.high.x - drawn.low.x, 60, 0.001) << "the map still marks the old line";
+        });
         hand.then([this] { OpenRoadSettings(bench, "Main"); }).at(settings).tap("Profile").choose("Edit");
         hand.at("Profile: P").then([this] { bench.frame.pages().top()->findChild<QTableView *>()->selectRow(1); });
         hand.tap("Edit").at("PVI").enter("Elevation", "22").tap("Use");

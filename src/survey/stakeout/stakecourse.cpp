@@ -222,6 +222,7 @@ void StakeCourse::followProject()
     const bool isGone = (design.id != 0 && !point) || !renewTarget();
     if (std::exchange(m_isGone, isGone) != isGone)
         emit m_desk.instruments.changed();
+    emit targetRenewed();
     takeReference();
     navigate();
 }

@@ -90,6 +90,8 @@ signals:
     void begins(bool wasUnderWay);
     /// Position, target, rules or what may be done.
     void changed();
+    /// The project changed, and what is staked may lie elsewhere or be gone.
+    void targetRenewed();
     /// The pole came within the tolerance, or left it.
     void reachedChanged(bool isReached);
     /// The reference of the directions is gone, and they are from north now.

@@ -100,6 +100,7 @@ void CStakeBar::followCourse()
 {
     connect(&m_course, &StakeCourse::begins, this, &CStakeBar::begin);
     connect(&m_course, &StakeCourse::changed, this, &CStakeBar::showCourse);
+    connect(&m_course, &StakeCourse::targetRenewed, this, &CStakeBar::markTarget);
     connect(&m_course, &StakeCourse::ended, this, [this] {
         if (m_bench.frame.isOpen(StakeMode))
             end();
@@ -125,14 +126,18 @@ void CStakeBar::begin(bool wasUnderWay)
         m_bench.viewBar.SetViewMode(0);
     }
     m_mapFacing = undefined;
+    offerControls();
+    m_tools.showReadout(true);
+    m_bench.map.BringIntoView(m_course.target().design);
+}
+
+void CStakeBar::markTarget()
+{
     const StakeTarget &target = m_course.target();
     m_bench.mapHost.markedPoints = {target.design.name};
     const scene::Key sketch = m_bench.model.OpenSketch(lineSketch);
-    if (target.line)
+    if (target.line && !m_course.isGone())
         DrawStakeLine(m_bench.model, sketch, *target.line);
-    offerControls();
-    m_tools.showReadout(true);
-    m_bench.map.BringIntoView(target.design);
 }
 
 void CStakeBar::offerControls()

@@ -37,6 +37,7 @@ private:
     void addButtons();
     void followCourse();
     void begin(bool wasUnderWay);
+    void markTarget();
     void offerControls();
     void showCourse();
     ReadoutRules readoutRules() const;
