@@ -6,6 +6,7 @@
 #include "job/jobstate.h"
 #include "project/projectcoordsys.h"
 #include "shell/ui/quillmarkview.h"
+#include "survey/localization/sitefit.h"
 #include "treesteps.h"
 #include "uikit/ui/controls/passingnotice.h"
 
@@ -288,17 +289,21 @@ TEST(Grid, ControlThatLeavesItsPlaceIsToldButNotWhenItComesBack)
     SurveyorHand &hand = program.hand;
     program.newProject("Site");
     program.addPoint("C", {1000, 2000, 10});
-    bench.job.station.localization.shiftEast = 5;
-    structPntPairs pair;
-    pair.usage = PairBoth;
-    pair.point = *bench.points.pointRecord("C");
-    bench.job.localizationPoints = {pair};
+    const auto fit = [&bench] {
+        SiteFit fit(bench.project);
+        EXPECT_FALSE(fit.storePair("C", {1005, 2000, 10}, PairBoth));
+        EXPECT_FALSE(fit.transformation().SolveFromPairs({}));
+        EXPECT_FALSE(fit.recordParameters());
+    };
+    fit();
     const auto move = [&](double east) {
         hand.at({}).then([&bench, east] {
             EXPECT_FALSE(bench.points.EditPoint("C", [east](CgPointQM &point) { point.setEasting(east); }));
         });
     };
-    const auto seeItTold = [&] { hand.at(fitTitle).see("elsewhere now: C.").tap("Continue"); };
+    const auto seeItTold = [&] {
+        hand.at("Moved points").see("another place: C.").see("local transformation was computed").tap("Continue");
+    };
     move(1001);
     seeItTold();
     move(1000); // the move was a mistake
@@ -307,7 +312,7 @@ TEST(Grid, ControlThatLeavesItsPlaceIsToldButNotWhenItComesBack)
         program.addPoint("C", {1002, 2000, 10});
     });
     seeItTold();
-    hand.at({}).then([&] { bench.job.station.localization.shiftEast = 7; }); // computed anew
+    hand.at({}).then(fit); // computed anew
     move(1000);
     seeItTold();
     ASSERT_TRUE(program.run());

@@ -13,6 +13,7 @@ public:
 
 private:
     void note(const std::vector<PointNews> &news);
+    bool isControlElsewhere(const PointNews &point);
     void tell();
 
     CSvPnts &m_points;
@@ -21,4 +22,6 @@ private:
     std::vector<Pnt> m_moved; // not told yet; where they lay before
     QStringList m_turning; // of them, those that were not only lifted
     qint64 m_since = 0;
+    QHash<QString, Pnt> m_deletedControl; // of the local transformation
+    bool m_isOfFit = false; // one of these, stored anew elsewhere
 };
