@@ -19,6 +19,7 @@
 
 namespace {
 
+constexpr double adjustedMetres = 0.01; // a point that was levelled, for instance, keeps what it got by that
 constexpr double sameMetres = 0.0015; // records have four decimals, and heights of antennas three
 
 /// The project's way between the earth and its coordinates, with this transformation of the site.
@@ -171,12 +172,15 @@ void BaseStep::movePoints()
         const double move = lengthOf(difference(is, was)) / m_toShown;
         if (!point || !(move >= sameMetres))
             continue;
-        const bool wasThere = lengthOf(difference(*point, was)) < 2 * sameMetres * m_toShown;
+        const bool wasThere = lengthOf(difference(*point, was)) < adjustedMetres * m_toShown;
         if (!wasThere || !fitsSite(position->base.said)) {
             effect.left << point->name;
             continue;
         }
-        static_cast<PntXYZ &>(*point) = is;
+        const PntXYZ way = difference(is, was);
+        point->x += way.x;
+        point->y += way.y;
+        point->z += way.z;
         records.WriteAddPoint(*point);
         m_moved << point->name;
         effect.largestMove = std::max(effect.largestMove, move);

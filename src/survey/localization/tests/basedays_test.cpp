@@ -229,6 +229,20 @@ TEST(BaseDays, AveragedThenKnownThenCorrected)
     }
 }
 
+TEST(BaseDays, APointThatWasLevelledKeepsWhatItGotByThat)
+{
+    Lot lot(unit::Metre);
+    lot.known(raised(lot.mark, 0.15), 1.5, BaseNote::Anew);
+    lot.measure("T1", lot.at(512, -433, 22));
+    Pnt levelled = *lot.project.points().pointRecord("T1");
+    levelled.z += 0.007;
+    RawRecords records = lot.project.rawFile().records();
+    records.WriteAddPoint(levelled);
+    ASSERT_FALSE(lot.project.Adjust(records));
+    lot.known(lot.mark, 1.5, BaseNote::SameBase);
+    EXPECT_NEAR(lot.project.points().pointRecord("T1")->z, levelled.z - 0.15, 0.0005);
+}
+
 // Each day has an average of its own, tied to the same monument. Nothing else tells that it was one mark.
 TEST(BaseDays, InFilesOfEarlierVersionsAreJoinedByTheirMonument)
 {
