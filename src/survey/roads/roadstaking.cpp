@@ -73,7 +73,8 @@ void RoadStaking::stepInterval(int direction, double interval)
     const double from = m_choice.distance, plain = from + direction * interval;
     const double steps = (stations.DistanceToStation(plain) - m_choice.station) / interval;
     double shortest = 2 * interval, station = undefined;
-    for (const double whole : {std::floor(steps + 1e-9), std::ceil(steps - 1e-9)}) {
+    // An equation's own place has two stations, and the way back leads to the one behind it.
+    for (const double whole : {double(direction), std::floor(steps + 1e-9), std::ceil(steps - 1e-9)}) {
         const double candidate = m_choice.station + whole * interval;
         for (const double distance : stations.distancesOf(candidate))
             if (const double way = direction * (distance - from); way > samePlace && way < shortest)
@@ -239,6 +240,9 @@ CrossSectSurfQM::SideSlopes RoadStaking::sideSlopes() const
     return m_choice.side * m_choice.offset < 0 ? m_section->leftSlopes : m_section->rightSlopes;
 }
 
+double RoadStaking::cutSlope() const { return runToRise(sideSlopes().cutSlope); }
+double RoadStaking::fillSlope() const { return runToRise(sideSlopes().fillSlope); }
+
 // Elevations
 
 double RoadStaking::profileElevation() const { return m_road.placeAt(m_choice.distance, 0).value_or(PntXYZ()).z; }
@@ -315,8 +319,8 @@ std::optional<StakeTarget> RoadStaking::slopeTarget() const
         centre = m_section ? m_section->getOffsetElev(0) : surfaceElevationAt(0);
     StakeTarget target = StakeTarget::ofSlope(StakeLine::ofAlignment(line(), m_choice.distance), m_choice.station,
         {.hinge = *hinge,
-            .cutSlope = runToRise(sideSlopes().cutSlope),
-            .fillSlope = runToRise(sideSlopes().fillSlope),
+            .cutSlope = cutSlope(),
+            .fillSlope = fillSlope(),
             .hubOffset = m_choice.adjustment,
             .centreElevation = centre});
     target.section = sectionCorners();

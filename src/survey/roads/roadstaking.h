@@ -64,8 +64,9 @@ public:
     const CrossSectSurfQM *section() const { return m_section; }
     /// The same, or the cut through the surface, from left to right.
     std::vector<SectionCorner> sectionCorners() const;
-    /// In percent, on the chosen side.
-    CrossSectSurfQM::SideSlopes sideSlopes() const;
+    /// Run to rise, on the chosen side. Undefined where the road has none: then those of the settings count.
+    double cutSlope() const;
+    double fillSlope() const;
 
     // Elevations are undefined where the design has none.
     /// Without the vertical offset.
@@ -88,6 +89,7 @@ private:
         double distance;
         const CrossSectSurfQM *surface; // null where the section lacks the chosen one
     };
+    CrossSectSurfQM::SideSlopes sideSlopes() const; // in percent
     void loadSection();
     void countCorners();
     void takeCorner();

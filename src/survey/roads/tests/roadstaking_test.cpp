@@ -75,7 +75,7 @@ TEST_F(StakingARoad, StepsJumpAGapAndStopAtTheEnds)
     const struct {
         double from, step, to;
     } steps[] = {{1190, 20, 2010}, {2010, -20, 1190}, {1180, 20, 1200}, {1200, 20, 2020}, {2000, -20, 1180},
-        {1190, 30, 2000}, {1185, 25, 2010}, {1010, -20, 1000}, {2250, 20, 2260}};
+        {1190, 30, 2000}, {1185, 25, 2010}, {2010, -10, 2000}, {1010, -20, 1000}, {2250, 20, 2260}};
     for (const auto &[from, step, to] : steps) {
         staking.setStation(from);
         staking.stepStation(step < 0 ? -1 : 1, std::abs(step));

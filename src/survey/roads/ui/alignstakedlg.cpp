@@ -51,6 +51,26 @@ QString repetitionText(const RoadStaking &staking, const CSurveyUtility &units)
         .arg(units.FormatDistance(choice.distance));
 }
 
+/// An adjustment stands apart: it stays for the next station and the next edge.
+QString sideText(const RoadStaking &staking, const CSurveyUtility &units)
+{
+    const RoadStakeChoice &choice = staking.choice();
+    if (choice.offset == 0 && choice.adjustment == 0)
+        return CLoadStr(text::RoadStakeCentre);
+    QString lengths = units.FormatDistance(choice.offset);
+    if (choice.adjustment != 0)
+        lengths += (choice.adjustment < 0 ? u" − "_qs : u" + "_qs) + units.FormatDistance(std::abs(choice.adjustment));
+    return CLoadStr(choice.side > 0 ? text::RoadStakeRight : text::RoadStakeLeft).arg(lengths);
+}
+
+/// As a slope stake would take it: of the road, or else that of the settings.
+QString slopeText(double own, double usual)
+{
+    const bool isOfRoad = isDefined(own);
+    return CLoadStr(isOfRoad ? text::RoadStakeOwnSlope : text::RoadStakeUsualSlope)
+        .arg(isOfRoad ? own : usual, 0, 'g', 4);
+}
+
 } // namespace
 
 CAlignStakeDlg::CAlignStakeDlg(
@@ -69,8 +89,6 @@ CAlignStakeDlg::CAlignStakeDlg(
     addStationRow();
     addOffsetRows();
     addIntervalRow();
-    grid().add({text::RoadStakeCutSlope, Slope, [this] { return m_staking.sideSlopes().cutSlope; }});
-    grid().add({text::RoadStakeFillSlope, Slope, [this] { return m_staking.sideSlopes().fillSlope; }});
     addSteps();
     addViewButton();
 }
@@ -232,11 +250,8 @@ QString CAlignStakeDlg::note() const
 {
     if (!problem().isEmpty())
         return problem();
-    const double offset = m_staking.choice().side * m_staking.choice().totalOffset();
-    const QString side = offset == 0 ? CLoadStr(text::RoadStakeCentre)
-                                     : CLoadStr(offset > 0 ? text::RoadStakeRight : text::RoadStakeLeft)
-                                           .arg(m_bench.units.FormatDistance(std::abs(offset)));
-    QStringList sentences{m_bench.units.FormatDistance(m_staking.choice().station, true) + u' ' + side + u'.',
+    QStringList sentences{m_bench.units.FormatDistance(m_staking.choice().station, true) + u' '
+            + sideText(m_staking, m_bench.units) + u'.',
         repetitionText(m_staking, m_bench.units)};
     if (const auto [number, count] = m_staking.cornerPlace(); count > 1)
         sentences << CLoadStr(text::RoadStakeUprightFace).arg(number).arg(count);
@@ -246,6 +261,11 @@ QString CAlignStakeDlg::note() const
         sentences << CLoadStr(text::RoadStakeNoElevation);
     else if (m_staking.isBeyondSection())
         sentences << CLoadStr(text::RoadStakeBeyondSection);
+    const auto &usual = m_bench.settings->staking;
+    if (m_staking.slopeTarget())
+        sentences << CLoadStr(text::RoadStakeSlopes)
+                         .arg(slopeText(m_staking.cutSlope(), usual.cutSlope),
+                             slopeText(m_staking.fillSlope(), usual.fillSlope));
     return sentences.join(u' ').simplified();
 }
 
