@@ -24,6 +24,21 @@ std::vector<AutomapObjectQM *> sortedCodes(CEdFcfDoc &codes, const CSvPnts *used
     return sorted;
 }
 
+QStringList unlistedCodes(const CEdFcfDoc &codes, const CSvPnts &usedBy)
+{
+    QSet<QString> found;
+    if (usedBy.collection()) {
+        for (const CgPoint *point : usedBy.collection()->points()) {
+            const QString code = point->getCode();
+            if (!code.isEmpty() && !found.contains(code) && !codes.hasFeature(code))
+                found.insert(code);
+        }
+    }
+    QStringList sorted = found.values();
+    sorted.sort();
+    return sorted;
+}
+
 std::vector<AutomapObjectQM *> codesWith(const std::vector<AutomapObjectQM *> &codes, const QString &letters)
 {
     std::vector<AutomapObjectQM *> found;

@@ -47,6 +47,7 @@ void TopoState::followPoints(const std::vector<PointNews> &news)
 void TopoState::reset()
 {
     m_description.clear();
+    m_otherCodes = {};
     m_before.clear();
     SetSelectionMode(NoLineCommand);
 }
@@ -71,6 +72,8 @@ QString TopoState::GetDescription() const
 
 QString TopoState::codeFor(const PointOrigin &origin) const
 {
+    if (origin.purpose() != PointOrigin::Detail)
+        return m_otherCodes[origin.purpose()];
     return m_mode == NoLineCommand || origin.joinsLine() ? m_description : QString();
 }
 
@@ -85,7 +88,10 @@ Pnt TopoState::nextPoint(const PntXYZ &place, const PointOrigin &origin) const
 int TopoState::enterPoint(const QString &code, const PointOrigin &origin, std::optional<int> chosen)
 {
     const auto command = [&] { return chosen.value_or(origin.joinsLine() ? m_mode : int(NoLineCommand)); };
-    const bool isBesideLine = command() == NoLineCommand && m_mode != NoLineCommand;
+    const bool isDetail = origin.purpose() == PointOrigin::Detail;
+    if (!isDetail)
+        m_otherCodes[origin.purpose()] = code;
+    const bool isBesideLine = command() == NoLineCommand && (m_mode != NoLineCommand || !isDetail);
     if (isBesideLine)
         return NoLineCommand;
     if (code != m_description)

@@ -5,6 +5,8 @@
 
 #include <QObject>
 
+#include <array>
+
 class CEdFcfDoc;
 class NextPointId;
 
@@ -80,6 +82,7 @@ private:
     CEdFcfDoc &m_codes;
     CFigures &m_figures;
     QString m_description; // empty for none
+    std::array<QString, PointOrigin::PurposeCount> m_otherCodes; // last ones, but of details
     int m_mode = NoLineCommand;
     bool m_hasBegunArc = false; // with the point that was just stored
     struct Before {

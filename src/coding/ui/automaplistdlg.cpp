@@ -128,6 +128,7 @@ QString CDlgAutomapList::code() const { return m_field->text().trimmed(); }
 void CDlgAutomapList::FillGrid()
 {
     m_listed = sortedCodes(m_codes, showsUsedOnly ? &m_points : nullptr);
+    m_unlisted = showsUsedOnly ? unlistedCodes(m_codes, m_points) : QStringList();
     showRows({});
 }
 
@@ -139,6 +140,8 @@ void CDlgAutomapList::showRows(const QString &letters)
     for (const AutomapObjectQM *entry : codesWith(m_listed, letters))
         rows.append({.texts = {entry->getName(), entry->feature().description, entry->feature().lineLayer},
             .data = entry->getName()});
+    for (const QString &code : m_unlisted.filter(letters, Qt::CaseInsensitive))
+        rows.append({.texts = {code}, .data = code});
     const QScopedValueRollback selecting(m_isSelecting, true);
     m_rows->setRows(rows);
 }
@@ -199,10 +202,12 @@ bool CDlgAutomapList::CheckTypedCode()
 {
     if (code().isEmpty() || m_codes.hasFeature(code()) || !asksForNewCodes)
         return true;
-    const bool isWanted = CPrompt(CLoadStr(text::UnknownCodeTitle))
-                              .AskYesNo(CLoadStr(text::UnknownCodeQuestion).arg(code()), 1, {},
-                                  CLoadStr(text::UnknownCodeAdd), CLoadStr(text::UnknownCodeUse));
-    return !isWanted || addCodeToList(m_codes, code());
+    CPrompt question(CLoadStr(text::UnknownCodeTitle));
+    question.SetOkButton(CLoadStr(text::UnknownCodeAdd));
+    question.SetExtraButton(CLoadStr(text::UnknownCodeUse));
+    question.SetCancelButton(CLoadStr(text::AnswerCorrect));
+    const int answer = question.PromptWithExtraButton(CLoadStr(text::UnknownCodeQuestion).arg(code()));
+    return answer == CPrompt::Extra || (answer == 1 && addCodeToList(m_codes, code()));
 }
 
 void CDlgAutomapList::OnOK()

@@ -52,6 +52,7 @@ private:
     CEdFcfDoc &m_codes;
     const CSvPnts &m_points;
     std::vector<AutomapObjectQM *> m_listed; // before the typed letters narrow them down
+    QStringList m_unlisted; // codes that points have all the same
     QString m_typed; // without what completion added
     bool m_isSelecting = false; // it is not the surveyor who selects a row
     CodeRows *m_rows;

@@ -17,10 +17,7 @@ public:
     /// For another: a station, a backsight, a traverse leg, a target of sets, a check, a pair of the site fit, a scan.
     static PointOrigin measuredAside(Elevation elevation) { return {Aside, elevation}; }
     /// An instrument's, found from its sights. Without a height of the instrument it lies at the axis.
-    static PointOrigin station(double instrumentHeight)
-    {
-        return measuredAside(instrumentHeight > 0 ? OfGround : OfOther);
-    }
+    static PointOrigin station(double instrumentHeight) { return {Station, instrumentHeight > 0 ? OfGround : OfOther}; }
     /// A detail that no sight gives: from measured distances or lines.
     static PointOrigin taped(const QStringList &from) { return {Taped, OfGround, 0, from}; }
     /// Where the pole stood. The design point, if it is one of the project's, is done with in the staking list.
@@ -52,6 +49,9 @@ public:
     /// Whether it joins the line that is being drawn, and takes the line's code. The line goes on after any other
     /// point.
     bool joinsLine() const;
+    /// A code is handed on to the next point of the same purpose: neither a stake nor a free station is another tree.
+    enum Purpose { Detail, Stake, FreeStation, PurposeCount };
+    Purpose purpose() const { return m_kind == Staked ? Stake : m_kind == Station ? FreeStation : Detail; }
     /// Whether the next ordinary name counts on from its name, as 57 follows 56. Stakes are named after their design
     /// points.
     bool movesNextName() const;
@@ -69,6 +69,7 @@ private:
     enum Kind : std::uint8_t {
         Measured,
         Aside,
+        Station,
         Taped,
         Staked,
         Typed,

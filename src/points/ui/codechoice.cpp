@@ -3,6 +3,7 @@
 #include "coding/ui/automaplistdlg.h"
 #include "points/ui/pointdesk.h"
 #include "project/projectcoding.h"
+#include "text_answers.h"
 #include "text_job_ui.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/prompt.h"
@@ -81,7 +82,7 @@ void CodeChoice::complete(const QString &typed)
     m_edit->setModified(true);
     if (row < 0) {
         m_edit->setCursorPosition(cursor);
-        m_list->clearSelection();
+        hideList(); // it lies over the fields that come next
     } else {
         m_edit->setSelection(int(shown.size()), -int(shown.size() - text.size()));
         showList();
@@ -136,8 +137,10 @@ bool isCodeSettled(const PointDesk &desk, const QString &title, const QString &c
     CEdFcfDoc &codes = desk.coding.codes();
     if (code.isEmpty() || codes.hasFeature(code) || !desk.asksForNewCodes)
         return true;
-    const bool isNew = CPrompt(title).AskYesNo(CLoadStr(text::NewCodeQuestion).arg(code), 1, {},
-                           CLoadStr(text::AddCode), CLoadStr(text::StoreWithout))
-        == 1;
-    return !isNew || addCodeToList(codes, code);
+    CPrompt question(title);
+    question.SetOkButton(CLoadStr(text::AddCode));
+    question.SetExtraButton(CLoadStr(text::StoreWithout));
+    question.SetCancelButton(CLoadStr(text::AnswerCorrect));
+    const int answer = question.PromptWithExtraButton(CLoadStr(text::NewCodeQuestion).arg(code));
+    return answer == CPrompt::Extra || (answer == 1 && addCodeToList(codes, code));
 }

@@ -49,5 +49,5 @@ private:
 QStringList proposedCodes(const CEdFcfDoc &codes);
 
 /// A code that nobody knows is a typing mistake or a new one: the surveyor may add it to the list. False when that
-/// failed.
+/// failed, or he wants to correct it.
 bool isCodeSettled(const PointDesk &desk, const QString &title, const QString &code);

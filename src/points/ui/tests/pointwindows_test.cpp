@@ -159,8 +159,15 @@ TEST_F(PointWindows, TypedPointsGoIntoTheProject)
         [&] {
             type("Northing", "10+5");
             type("Easting", "20");
+            const auto isListShown = [&] {
+                return std::ranges::any_of(field("Code")->window()->findChildren<GridView *>(), &QWidget::isVisible);
+            };
             type("Code", "c");
             EXPECT_EQ(field("Code")->text(), "CL"); // completed from the list
+            EXPECT_TRUE(isListShown());
+            type("Code", "clx");
+            EXPECT_FALSE(isListShown()) << "a new code, and the buttons below the field are needed";
+            type("Code", "c");
             pressOk();
         },
         [&] {
