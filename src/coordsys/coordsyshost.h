@@ -40,6 +40,8 @@ public:
     /// agree, or without a place.
     virtual QString GetScaleRemark(const ProjectSystem &) const { return {}; }
     virtual bool HasMeasuredPoints() const = 0;
+    /// After another geoid was put in force, the host offers to convert what was measured.
+    virtual bool ConvertsHeights() const { return false; }
     virtual LocalTransformation GetLocalTransformation() const { return {}; }
 
     /// The numbers of the texts say what each answer does. Yes may go wrong unseen, so no is the usual one.

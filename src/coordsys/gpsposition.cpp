@@ -24,7 +24,7 @@ std::optional<Failure> CGPSPosition::SetMappingFolder(const QString &folder)
 {
     if (m_dictionary.openFolder(folder))
         return std::nullopt;
-    return Failure{CLoadStr(text::MappingFolderNotUsable)};
+    return Failure{CLoadStr(text::MappingFolderNotUsable).arg(QDir::toNativeSeparators(folder))};
 }
 
 std::optional<Failure> CGPSPosition::SetCoordinateSystem(

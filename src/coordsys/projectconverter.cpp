@@ -27,8 +27,9 @@ std::variant<std::shared_ptr<const geodesy::GeoidModel>, Failure> openGeoidOf(
     const QString path = QDir(folder).filePath(QFileInfo(name).fileName());
     if (auto geoid = geodesy::openGeoid(path))
         return geoid;
-    return Failure{QFileInfo(path).isFile() ? name + CLoadStr(text::GeoidNotReadable)
-                                            : CLoadStr(text::GeoidFile) + name + CLoadStr(text::GeoidNotFound)};
+    return Failure{QFileInfo(path).isFile()
+            ? name + CLoadStr(text::GeoidNotReadable)
+            : CLoadStr(text::GeoidFile) + name + CLoadStr(text::GeoidNotFound).arg(QDir::toNativeSeparators(folder))};
 }
 
 } // namespace

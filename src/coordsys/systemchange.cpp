@@ -36,7 +36,7 @@ QString endOfFit(const LocalTransformation &fit, const ProjectSystem &present, c
 
 bool mayDiffer(CoordSysHost &host, const ProjectSystem &present, const ProjectSystem &next)
 {
-    const bool isSame = isSameGrid(present, next) && isSameGeoid(present, next);
+    const bool isSame = isSameGrid(present, next) && (isSameGeoid(present, next) || host.ConvertsHeights());
     return isSame || present.systemKey.isEmpty() || !host.HasMeasuredPoints()
         || host.AskYesNo(CLoadStr(text::ProjectSystemTitle),
             CLoadStr(text::ChangeSystemQuestion)

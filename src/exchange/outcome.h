@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/failure.h"
+#include "kit/scene/geometry3d.h"
 
 #include <QStringList>
 
@@ -8,6 +9,9 @@
 
 /// Hears how far long work is, from 0 to 100; false stops it.
 using ExchangeProgress = std::function<bool(int percent)>;
+
+/// Whether what lies there, in project coordinates, may go into the project.
+using AreaCheck = std::function<bool(const scene::Box &area)>;
 
 /// How an import or an export ended. Unless it is done, nothing has changed.
 struct [[nodiscard]] ExchangeOutcome {

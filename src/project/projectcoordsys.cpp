@@ -9,6 +9,10 @@
 #include "text_coordsys.h"
 #include "units/shownunits.h"
 
+#include <QLocale>
+
+#include <cmath>
+
 namespace {
 
 /// The pairs that have measured coordinates before a change and none after it.
@@ -108,7 +112,13 @@ std::vector<structPntPairs> ProjectCoordSys::pairsIn(std::shared_ptr<const Proje
 
 std::optional<Failure> ProjectCoordSys::ChangeProjectSystem(const ProjectSystem &names)
 {
-    return m_project.changeBasis({.system = names});
+    const ProjectSystem before = GetProjectSystem();
+    const bool converts = before.systemKey == names.systemKey && ConvertsHeights();
+    if (auto failure = m_project.changeBasis({.system = names}))
+        return failure;
+    if (converts && before.geoidName != GetProjectSystem().geoidName)
+        convertHeights();
+    return std::nullopt;
 }
 
 std::optional<Failure> ProjectCoordSys::prepareBasis(BasisChange &change)
@@ -237,6 +247,43 @@ bool ProjectCoordSys::HasMeasuredPoints() const
 {
     const JobState &job = m_project.job();
     return measuredPoint() || !job.localizationPoints.empty() || !IsIdentity(job.station.localization);
+}
+
+bool ProjectCoordSys::ConvertsHeights() const
+{
+    const JobState &job = m_project.job();
+    return convertHeights && job.localizationPoints.empty() && IsIdentity(job.station.localization);
+}
+
+double ProjectCoordSys::kilometresTo(const scene::Box &area) const
+{
+    constexpr double metresPerKilometre = 1000;
+    double nearest = std::numeric_limits<double>::infinity();
+    for (const CgPoint *point : m_project.points().collection()->points()) {
+        const Pnt at = static_cast<const CgPointQM *>(point)->NewPnt();
+        const double east = std::max({area.low.x - at.x, at.x - area.high.x, 0.0});
+        const double north = std::max({area.low.y - at.y, at.y - area.high.y, 0.0});
+        if (crds_xyDefined(at))
+            nearest = std::min(nearest, std::hypot(east, north));
+    }
+    return m_project.job().units.ConvertDistance(nearest, unit::Display, unit::Metre) / metresPerKilometre;
+}
+
+bool ProjectCoordSys::confirmArea(const QString &title, const scene::Box &area)
+{
+    constexpr double farKilometres = 100;
+    const ProjectPositions present = positions();
+    const auto isInside = [&present](const scene::Point &corner) {
+        return present.toWgs84({corner.x, corner.y, 0}).result == PositionConverted;
+    };
+    const double away = kilometresTo(area);
+    const bool hasPoints = std::isfinite(away);
+    if (area.isEmpty()
+        || (hasPoints ? away < farKilometres : !converter() || isInside(area.low) || isInside(area.high)))
+        return true;
+    const QString cause = hasPoints ? CLoadStr(text::AreaFarAway).arg(QLocale().toString(away, 'f', 0))
+                                    : CLoadStr(text::AreaOutsideSystem).arg(GetProjectSystem().systemKey);
+    return AskYesNo(title, cause + CLoadStr(text::AreaWayOut), text::AnswerUseAnyway, text::AnswerCancel);
 }
 
 LocalTransformation ProjectCoordSys::GetLocalTransformation() const { return m_project.job().station.localization; }

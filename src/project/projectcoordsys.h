@@ -4,6 +4,7 @@
 #include "coordsys/gpsposition.h"
 #include "coordsys/placecheck.h"
 #include "coordsys/projectposition.h"
+#include "kit/scene/geometry3d.h"
 #include "project/projectsession.h"
 
 #include <functional>
@@ -21,6 +22,8 @@ public:
     std::function<void(const QString &reason)> choose = [](const QString &) {};
     std::function<std::optional<std::size_t>(const std::vector<geodesy::DatumShift> &)> chooseShift
         = [](const auto &) { return std::nullopt; };
+    /// Offers to convert the heights of GNSS points, after another geoid was put in force.
+    std::function<void()> convertHeights;
 
     /// After a project was opened. False: no system is in force, and the surveyor was told why.
     bool apply(CGPSPosition::Report report) { return m_positions.ApplyProjectSystem(*this, report); }
@@ -38,6 +41,9 @@ public:
     /// The length in coordinates of one unit on the ground: by coordinate system, height and local transformation.
     /// Undefined outside the system's area.
     double scaleAt(const PntXYZ &place) const;
+    /// Whether what lies there may go into the project. Asks when that is far from its points or, before it has any,
+    /// outside the area of its coordinate system.
+    bool confirmArea(const QString &title, const scene::Box &area);
     /// Neither a geoid nor the local transformation turns GNSS heights into elevations.
     bool hasEllipsoidalHeights() const;
 
@@ -47,6 +53,8 @@ public:
     std::optional<geodesy::LatLon> GetProjectPlace() const override;
     QString GetScaleRemark(const ProjectSystem &names) const override;
     bool HasMeasuredPoints() const override;
+    /// Point pairs may have been typed for the geoid before, so with them the surveyor is asked first.
+    bool ConvertsHeights() const override;
     LocalTransformation GetLocalTransformation() const override;
     bool AskYesNo(const QString &title, const QString &text, int yes, int no) override
     {
@@ -83,6 +91,8 @@ private:
     void keepDirectionName(BasisChange &change) const;
     /// Somewhere in the project, in degrees and metres.
     std::optional<GeodeticPosition> ground() const;
+    /// From the nearest point of the project; infinite before it has one.
+    double kilometresTo(const scene::Box &area) const;
     /// Some point that was measured by GNSS.
     const CgPointQM *measuredPoint() const;
     ProjectPositions positionsWith(

@@ -109,6 +109,37 @@ TEST_F(Systems, AnotherSystemAsksOnTheDayOfTheFirstMeasurement)
     EXPECT_TRUE(point("2").IsNear(point("1"), 1e-3));
 }
 
+TEST_F(Systems, HeightsFollowAnotherGeoidByTheSurveyorsWord)
+{
+    const QString geoid = "egm96.gtx", none = "None";
+    ASSERT_TRUE(QFile::copy("/usr/share/proj/egm96_15.gtx", bench.dictionary.folder() + '/' + geoid));
+    GnssRover rover(program, {.rate = 20, .noiseFactor = 0});
+    program.newProject("Site");
+    bench.settings->coordinateSystems << "UTM83-11";
+    rover.useSystem();
+    rover.connectByTaps();
+    measure("1");
+    double ellipsoidal = 0;
+    const auto choose = [&](const QString &name) {
+        hand.menu("Settings", systemTitle)
+            .at(systemTitle)
+            .select("Geoid", name)
+            .tap("Use")
+            .at("Heights")
+            .see("keeps a height");
+    };
+    hand.then([&] { ellipsoidal = point("1").z; });
+    choose(geoid);
+    hand.picture("geoid-heights").tap("Leave them").at("Menu").then([&] { EXPECT_EQ(point("1").z, ellipsoidal); });
+    hand.tap("Map");
+    hand.menu("Settings", systemTitle).at(systemTitle).select("Geoid", none).tap("Use").at("Menu").tap("Map");
+    choose(geoid);
+    hand.tap("Convert").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+    EXPECT_GT(std::abs(ellipsoidal - point("1").z), 5);
+    EXPECT_NEAR(point("1").z, instrument().live()->place.z, 1e-3) << "old and new points lie on one surface";
+}
+
 // It may be edited for another project, or replaced by an import.
 TEST_F(Systems, AnEditedSystemMovesPointsOnlyByTheSurveyorsWord)
 {

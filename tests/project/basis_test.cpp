@@ -468,6 +468,34 @@ TEST_F(Basis, ASystemThatDoesNotReachThePairsIsRefused)
     EXPECT_FALSE(site.coordSys.ChangeProjectSystem({"DHDN.GK3-3", noGeoid, {}}));
 }
 
+TEST_F(Basis, WhatLiesFarAwayGoesInOnlyByTheSurveyorsWord)
+{
+    Site site(home);
+    ASSERT_TRUE(site.open());
+    const PntXYZ at = site.place();
+    const auto asks = [&site](const PntXYZ &from, const PntXYZ &to) {
+        site.surveyor.questions.clear();
+        scene::Box area;
+        area.add(scene::Point{from.x, from.y, 0});
+        area.add(scene::Point{to.x, to.y, 0});
+        site.surveyor.says = false;
+        const bool isTaken = site.coordSys.confirmArea("List", area);
+        site.surveyor.says = true;
+        EXPECT_EQ(isTaken, site.surveyor.questions.isEmpty());
+        return site.surveyor.questions.join(' ').toStdString();
+    };
+    const PntXYZ swapped{at.y, at.x};
+    EXPECT_EQ(asks({at.x + 9000, at.y}, {at.x + 9100, at.y + 50}), "");
+    EXPECT_EQ(asks({0, 0}, at), "") << "a drawing with a stray shape";
+    EXPECT_NE(asks(swapped, {swapped.x + 50, swapped.y}).find("km from"), std::string::npos);
+
+    ASSERT_TRUE(site.project.CreateProject(home.filePath("Empty")));
+    EXPECT_EQ(asks({1000, 1000}, {1100, 1100}), "") << "no system, so any place will do";
+    ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"UTM84-31N", noGeoid, {}}));
+    EXPECT_EQ(asks(at, {at.x + 50, at.y}), "");
+    EXPECT_NE(asks(swapped, {swapped.x + 50, swapped.y}).find("outside"), std::string::npos);
+}
+
 TEST_F(Basis, TheQuestionAboutTheScaleLeavesTheOtherUnitsAlone)
 {
     Site site(home);

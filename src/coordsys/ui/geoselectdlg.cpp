@@ -11,6 +11,7 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 
+#include <QDir>
 #include <QLabel>
 #include <QSignalBlocker>
 
@@ -37,7 +38,8 @@ CGeoSelectDlg::CGeoSelectDlg(
     m_system = form()->addCombo(CLoadStr(text::SystemLabel));
     m_system->setItemDelegate(new SystemRows(m_system, numbersRole));
     m_geoid = form()->addCombo(CLoadStr(text::GeoidLabel));
-    m_heightsNote = form()->addNote(CLoadStr(text::HeightsAreEllipsoidal));
+    m_heightsNote = form()->addNote(
+        CLoadStr(text::HeightsAreEllipsoidal).arg(QDir::toNativeSeparators(positions.dictionary().folder())));
     const auto buttons = form()->addButtons({{CLoadStr(text::FindSystem), "search"},
         {CLoadStr(text::Details), "info-circle"}, {CLoadStr(text::EditList), "list-ul"}});
     m_details = buttons[1];

@@ -201,6 +201,10 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
     const ExchangeOutcome outcome = load(*layer, std::nullopt, progress);
     if (!outcome.isDone())
         return outcome;
+    if (!replaces && !mayTake(LayerExtents(*layer))) {
+        const auto failure = takeAway(*layer);
+        return failure ? ExchangeOutcome::failed(*failure) : ExchangeOutcome::cancelled();
+    }
     if (replaces) {
         if (layer->kind != RecTree::Picture)
             layer->takeState(earlier->state());
@@ -301,6 +305,21 @@ ExchangeOutcome BackgroundLayers::loadPicture(RecTree &layer, bool isNew, const 
     return {};
 }
 
+/// What it shows goes from the map, and a design from the project.
+std::optional<Failure> BackgroundLayers::takeAway(const RecTree &layer)
+{
+    if (layer.kind == RecTree::LandXmlFile) {
+        if (auto failure = m_design->remove())
+            return failure;
+        // Nothing would be left to show the field's own alignments with again.
+        for (std::size_t i = 0; i < std::size(collectionNames); ++i)
+            m_design->setShown(DesignLayer::Collection(i), true);
+    }
+    m_dxfLayers->removeFile(layer.file);
+    m_model.scene().remove(layer.segment);
+    return std::nullopt;
+}
+
 bool BackgroundLayers::remove(const RecTree &layer)
 {
     const QString title = CLoadStr(text::LayersTitle);
@@ -310,18 +329,13 @@ bool BackgroundLayers::remove(const RecTree &layer)
             question += QStringLiteral("\n\n") + CLoadStr(text::DesignReplacedComeBack).arg(shortList(replaced));
         if (!m_questions.askToDo(title, question, {text::AnswerDelete, text::AnswerKeep, true}))
             return false;
-        if (const auto failure = m_design->remove()) {
-            m_questions.tell(title, failure->text);
-            return false;
-        }
-        // Nothing would be left to show the field's own alignments with again.
-        for (std::size_t i = 0; i < std::size(collectionNames); ++i)
-            m_design->setShown(DesignLayer::Collection(i), true);
     }
-    m_dxfLayers->removeFile(layer.file);
+    if (const auto failure = takeAway(layer)) {
+        m_questions.tell(title, failure->text);
+        return false;
+    }
     if (layer.kind == RecTree::DxfFile)
         emit m_project.designChanged(); // one of its lines may be staked
-    m_model.scene().remove(layer.segment);
     m_layers.remove_if([&](const RecTree &each) { return &each == &layer; });
     apply();
     return true;

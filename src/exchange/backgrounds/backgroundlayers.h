@@ -44,6 +44,9 @@ public:
     /// Whether a drawing or a design may be read. Only of a new one is the surveyor told here.
     std::function<bool(qint64 kilobytes, bool asks)> hasMemoryFor = [](qint64, bool) { return true; };
 
+    /// Asked before a new layer is taken in.
+    AreaCheck mayTake = [](const scene::Box &) { return true; };
+
 signals:
     /// The map is to be drawn anew.
     void changed();
@@ -60,6 +63,7 @@ private:
     ExchangeOutcome loadDxf(RecTree &layer, const ExchangeProgress &progress);
     ExchangeOutcome loadLandXml(RecTree &layer, bool isNew, const ExchangeProgress &progress);
     ExchangeOutcome loadPicture(RecTree &layer, bool isNew, const ExchangeProgress &progress);
+    [[nodiscard]] std::optional<Failure> takeAway(const RecTree &layer);
     void replaceEarlier(RecTree &drawing);
     void listCodes(const QSet<QString> &codes);
     void show(const RecTree &layer);

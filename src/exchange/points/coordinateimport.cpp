@@ -203,6 +203,8 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
                 if (!isRepeated || !plan.measured.contains(name))
                     plan.measured << name;
             }
+            if (crds_xyDefined(line.point))
+                plan.area.add(scene::Point{line.point.x, line.point.y, line.point.z});
             if (plan.points++ < qint64(rowsShown))
                 plan.firstPoints.push_back(line.point);
             continue;

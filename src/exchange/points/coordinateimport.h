@@ -2,6 +2,7 @@
 
 #include "exchange/points/coordinatefile.h"
 #include "job/points/pointstore.h"
+#include "kit/scene/geometry3d.h"
 
 #include <functional>
 
@@ -27,6 +28,7 @@ struct ImportPlan {
     qint64 refused = 0; // lines that give no point, those of unwanted names among them
     std::vector<Problem> problems = {}; // the first of them
     std::vector<Pnt> firstPoints = {};
+    scene::Box area = {};
     QStringList measured = {}; // points of the field that the file would move
     QHash<QString, QString> newCodes = {}; // by the names of replaced points that have another one so far
     bool isCancelled = false;

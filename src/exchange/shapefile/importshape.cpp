@@ -64,6 +64,8 @@ ExchangeOutcome CImportShape::Import(
         return ExchangeOutcome::failed(*failure);
     m_factors = std::get<NumberFactors>(factors);
     ExchangeOutcome outcome = readShapes(reader, *field, progress);
+    if (outcome.isDone() && !mayTake(m_area))
+        outcome = {ExchangeOutcome::Cancelled, {CLoadStr(text::ShapeNothingImported)}};
     if (const auto failure = outcome.isDone() ? m_new.store(&m_coding.figures()) : std::nullopt)
         outcome = ExchangeOutcome::failed(*failure);
     AutomapCollectionQM &codes = m_coding.codes().automap();
@@ -161,6 +163,7 @@ void CImportShape::addPart(std::vector<PntXYZ> places, ShapeReader::Kind kind, c
     for (const PntXYZ &place : places) {
         Pnt point(m_factors.plan * place.x, m_factors.plan * place.y, m_factors.height * place.z);
         point.code = code;
+        m_area.add(scene::Point{point.x, point.y, point.z});
         CFigures::NewVertex(*figure, m_new.add(point, PointOrigin::imported()), Straight);
     }
     if (kind == ShapeReader::Points || places.size() < 2)

@@ -25,6 +25,8 @@ public:
     /// elevation, where the heights look so. When the progress is cancelled, the shapes read until then are imported.
     ExchangeOutcome Import(const QString &path, const FieldChoice &chooseField, const ExchangeProgress &progress = {});
 
+    AreaCheck mayTake = [](const scene::Box &) { return true; };
+
 private:
     bool isZeroMissing(const std::vector<ShapeReader::Shape> &shapes, bool hasElevationField) const;
     ExchangeOutcome readShapes(const ShapeReader &reader, int field, const ExchangeProgress &progress);
@@ -37,6 +39,7 @@ private:
     ProjectCoding &m_coding;
     JobQuestions &m_questions;
     NewPoints m_new;
+    scene::Box m_area;
     QStringList m_newCodes;
     NumberFactors m_factors;
 };

@@ -14,6 +14,7 @@
 #include "exchange/ui/layertools.h"
 #include "kit/device/devicefolders.h"
 #include "project/projectcoding.h"
+#include "project/projectcoordsys.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
@@ -94,7 +95,9 @@ void ImportShapefile(Workbench &bench)
         return dialog.DoModal() == CXGDialog::Ok ? std::optional(dialog.GetSelectedField()) : std::nullopt;
     };
     const auto import = [&](const ExchangeProgress &progress) {
-        return CImportShape(bench.project, bench.coding, bench.questions).Import(path, chooseField, progress);
+        CImportShape shapes(bench.project, bench.coding, bench.questions);
+        shapes.mayTake = std::bind_front(&ProjectCoordSys::confirmArea, &bench.coordSys, title);
+        return shapes.Import(path, chooseField, progress);
     };
     if (runExchange(title, path, 0, import).isDone())
         bench.view.ZoomExtents();

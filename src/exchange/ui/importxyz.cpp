@@ -8,6 +8,7 @@
 #include "job/points/pointreport.h"
 #include "job/points/pointwords.h"
 #include "project/projectcoding.h"
+#include "project/projectcoordsys.h"
 #include "text_answers.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
@@ -57,6 +58,9 @@ void CDlgImportXYZ::makeFields()
         m_desk.job.units.coordinateOrder != 1);
     m_chosenOrder = m_order->currentIndex();
     connect(m_order, &QComboBox::activated, this, [this](int order) { m_chosenOrder = order; });
+    // Beside the order, where a wrong one shows.
+    m_firstHeading = form()->addHeading(CLoadStr(text::ImportFirstPoint));
+    m_first = form()->addValues({{}, {}, {}, {}, {}});
     m_counts = form()->addValues({{}, {}, {}});
     m_remark = form()->addNote({});
     m_format = form()->addCombo(CLoadStr(text::ImportFormat));
@@ -66,8 +70,6 @@ void CDlgImportXYZ::makeFields()
     m_separator
         = form()->addCombo(CLoadStr(text::ImportSeparator), {CLoadStr(text::ExportComma), CLoadStr(text::ExportBlank)});
     m_replaces = form()->addSwitch(CLoadStr(text::ImportReplaces));
-    m_firstHeading = form()->addHeading(CLoadStr(text::ImportFirstPoint));
-    m_first = form()->addValues({{}, {}, {}, {}, {}});
     m_role = form()->addCombo(CLoadStr(text::ImportRole));
     const PointWords words(m_desk.job.units);
     for (const int role : {1, 2, 3, 8, 4, 5, 6, 7})
@@ -213,6 +215,8 @@ bool CDlgImportXYZ::keepsMeasured()
 
 void CDlgImportXYZ::OnOK()
 {
+    if (!m_desk.coordSys.confirmArea(title(), m_plan.area))
+        return;
     const qint64 upToLine = askAboutLines();
     ImportFile(upToLine, keepsMeasured());
 }

@@ -8,6 +8,7 @@
 #include "kit/device/devicefolders.h"
 #include "mapview/mapcamera.h"
 #include "mapview/ndcview.h"
+#include "project/projectcoordsys.h"
 #include "project/ui/dialogquestions.h"
 #include "project/ui/memorycheck.h"
 #include "shell/keymap.h"
@@ -31,6 +32,7 @@ public:
           m_lastFolder(bench.folders.projects)
     {
         connect(&m_layers, &BackgroundLayers::changed, &bench.map, &NDCView::UpdateSafe);
+        m_layers.mayTake = std::bind_front(&ProjectCoordSys::confirmArea, &bench.coordSys, CLoadStr(text::LayersTitle));
         m_layers.hasMemoryFor = std::bind_front(&MemoryCheck::CheckMemoryForImage, &bench.subjects.get<MemoryCheck>());
     }
 

@@ -1,6 +1,7 @@
 #include "survey/localization/sitefit.h"
 
 #include "coordsys/gpsposition.h"
+#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/raw/consequences.h"
@@ -92,6 +93,23 @@ QStringList Moves::tornSetups() const
 }
 
 } // namespace
+
+QString SiteFit::Effect::remarks() const
+{
+    QString remarks;
+    const auto add = [&remarks](int remark, const QStringList &names) {
+        if (!names.isEmpty())
+            remarks += "\n\n" + CLoadStr(remark).arg(someNames(names));
+    };
+    add(text::FitTearsSetups, tornSetups);
+    if (movedPoints > 0)
+        add(text::FitLeavesBehind, leftBehind);
+    add(text::FitLeavesFormer, ofFormerStations);
+    add(text::FitLeavesComputed, computed);
+    add(text::FitLeavesMoved, movedByHand);
+    add(text::FitLeavesOtherBases, ofOtherBases);
+    return remarks;
+}
 
 SiteFit::SiteFit(CQuillmarkDoc &project)
     : m_project(project),

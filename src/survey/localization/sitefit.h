@@ -47,6 +47,9 @@ public:
         QStringList computed; // from points that move, and stay
         QStringList movedByHand; // GNSS points that stay where they were put
         QStringList ofOtherBases; // GNSS points that the transformation does not fit, so they stay
+
+        /// What the surveyor should know of those that stay; empty when all move.
+        QString remarks() const;
     };
     [[nodiscard]] std::optional<Failure> preview(const CGPSPosition &positions, Effect &effect) const;
     /// The GNSS points that lie elsewhere than the transformation puts them by now.

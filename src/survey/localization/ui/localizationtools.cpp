@@ -5,6 +5,7 @@
 #include "job/jobstate.h"
 #include "points/ui/pointdesk.h"
 #include "project/perproject.h"
+#include "project/projectcoordsys.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/menuapp.h"
 #include "shell/ui/workbench.h"
@@ -35,6 +36,31 @@ void showTransformation(Workbench &bench, Instruments &instruments, const std::o
     CLTParamDlg(bench, instruments, fit).DoModal();
 }
 
+/// The heights that GNSS gave so far were those of the geoid before.
+void offerNewHeights(Workbench &bench)
+{
+    SiteFit fit(bench.project);
+    SiteFit::Effect effect;
+    auto failure = fit.preview(bench.positions, effect);
+    if (!failure && effect.movedPoints == 0)
+        return;
+    const QString off = bench.units.FormatDistance(effect.largestMove);
+    const QString question = effect.movedPoints == 1 ? CLoadStr(text::HeightKept).arg(off)
+                                                     : CLoadStr(text::HeightsKept).arg(effect.movedPoints).arg(off);
+    const bool endsSetup = bench.job.orientation.IsComplete(false, bench.units);
+    const QString setup = endsSetup ? u' ' + CLoadStr(text::HeightsEndSetup) : QString();
+    if (!failure
+        && !bench.questions.askToDo(CLoadStr(text::HeightsTitle), question + setup + effect.remarks(),
+            {text::HeightsConvert, text::HeightsLeave}))
+        return;
+    if (!failure)
+        failure = fit.apply(bench.positions);
+    if (failure)
+        bench.questions.tell(CLoadStr(text::HeightsTitle), failure->text);
+    else
+        PassingNotice::say(CLoadStr(text::HeightsConverted));
+}
+
 void installPointMoves(Workbench &bench)
 {
     using Memory = CPageRotTrans::Memory;
@@ -58,5 +84,6 @@ void installLocalizationTools(Workbench &bench, InstrumentTools &instrumentTools
     bench.subjects.make<PairTool>(
         bench, instrumentTools, [&](const PntXYZ &grid) { showTransformation(bench, instruments, grid); });
     bench.menu.bind(MenuId::LocalTransformation, [&] { showTransformation(bench, instruments, std::nullopt); });
+    bench.coordSys.convertHeights = [&bench] { offerNewHeights(bench); };
     installPointMoves(bench);
 }

@@ -1,6 +1,5 @@
 #include "survey/localization/ui/ltparamdlg.h"
 
-#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "instrument/instruments.h"
 #include "shell/ui/mainframe.h"
@@ -130,18 +129,7 @@ bool CLTParamDlg::confirmApply()
     QString moves = effect.movedPoints == 0 ? CLoadStr(text::FitNoPointMoves)
         : effect.movedPoints == 1           ? CLoadStr(text::FitOnePointMoves).arg(largest)
                                             : CLoadStr(text::FitPointsMove).arg(effect.movedPoints).arg(largest);
-    if (!effect.tornSetups.isEmpty())
-        moves += "\n\n" + CLoadStr(text::FitTearsSetups).arg(someNames(effect.tornSetups));
-    if (effect.movedPoints > 0 && !effect.leftBehind.isEmpty())
-        moves += "\n\n" + CLoadStr(text::FitLeavesBehind).arg(someNames(effect.leftBehind));
-    if (!effect.ofFormerStations.isEmpty())
-        moves += "\n\n" + CLoadStr(text::FitLeavesFormer).arg(someNames(effect.ofFormerStations));
-    if (!effect.computed.isEmpty())
-        moves += "\n\n" + CLoadStr(text::FitLeavesComputed).arg(someNames(effect.computed));
-    if (!effect.movedByHand.isEmpty())
-        moves += "\n\n" + CLoadStr(text::FitLeavesMoved).arg(someNames(effect.movedByHand));
-    if (!effect.ofOtherBases.isEmpty())
-        moves += "\n\n" + CLoadStr(text::FitLeavesOtherBases).arg(someNames(effect.ofOtherBases));
+    moves += effect.remarks();
     return CPrompt(title()).AskYesNo(
                CLoadStr(text::FitApplyQuestion).arg(moves), 0, {}, CLoadStr(text::FitApply), CLoadStr(text::FitNotNow))
         == 1;
