@@ -21,6 +21,7 @@ void LXDocQM::BuildSegmentTree(scene::Key model, scene::Key font)
     m_scene->setOwner(segmentKey(), scene::Owner(reinterpret_cast<std::uintptr_t>(static_cast<Object *>(this))));
     m_scene->setStyle(segmentKey(), font);
     m_scene->attributes(segmentKey()).markerSize = 0.5;
+    m_scene->attributes(segmentKey()).lineWeight = 2; // one pixel is lost in the sun
     m_scene->attributes(segmentKey()).colour(scene::Texts, scene::Colour::Foreground);
     for (Element *collection : {static_cast<Element *>(m_surfaces.get()), static_cast<Element *>(m_cgPoints.get()),
              static_cast<Element *>(m_alignments.get()), static_cast<Element *>(m_parcels.get()),
@@ -42,6 +43,7 @@ void LXDocQM::BuildCollectionSegments()
         {m_cgPoints.get(), "CgPoints Collection", [](Attributes &a) { a.markerSymbol = scene::markerSymbol(u"+"); }},
         {m_surfaces.get(), "Surface Collection",
             [](Attributes &a) {
+                a.lineWeight = 1; // so many edges would cover the rest
                 a.colour(scene::Lines, 1);
                 a.colour(scene::Edges, 8);
                 a.colour(scene::Faces, 62);

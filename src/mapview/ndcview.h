@@ -170,6 +170,7 @@ private:
     void follow();
     void repaint();
     QList<QRectF> overlayAreas(const scene::View &view) const;
+    QStringList titleLines() const;
     std::pair<double, double> overlayMargins() const;
     double scaleBarPixels(const scene::View &view) const;
     void paintLabels(QPainter &painter, const scene::View &view);

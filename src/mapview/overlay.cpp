@@ -72,9 +72,10 @@ QList<QRectF> NDCView::overlayAreas(const View &view) const
         const QSizeF bar(scaleBarPixels(view) + 24, 20 * m_theme.scale + 24);
         areas.append({QPointF(m_size.width() - bar.width(), m_size.height() - bar.height()), bar});
     }
-    if (!GetTitle().isEmpty()) {
-        const double width = QFontMetricsF(Labels::fontOf(textLook(titleSize, true))).size(0, GetTitle()).width();
-        areas.append({0, 0, width + 24, 12 + 24 * m_theme.scale * double(GetTitle().count('\n') + 1)});
+    if (const QStringList title = titleLines(); !title.isEmpty()) {
+        const QFontMetricsF metrics(Labels::fontOf(textLook(titleSize, true)));
+        areas.append(
+            {0, 0, metrics.size(0, title.join(u'\n')).width() + 24, 12 + 24 * m_theme.scale * double(title.size())});
     }
     return areas;
 }
@@ -276,14 +277,31 @@ void NDCView::paintScaleBar(QPainter &painter, const View &view)
     m_painter.labels().draw(painter, {right - width / 2, y - 4}, label, look);
 }
 
+/// Title and hint, broken where the north arrow begins.
+QStringList NDCView::titleLines() const
+{
+    const QFontMetricsF metrics(Labels::fontOf(textLook(titleSize, true)));
+    const double room = m_size.width() - 48 * m_theme.scale - 36;
+    QStringList lines;
+    for (const QString &line : GetTitle().split(u'\n', Qt::SkipEmptyParts)) {
+        lines << QString();
+        for (const QString &word : line.split(u' ')) {
+            const QString longer = lines.last().isEmpty() ? word : lines.last() + u' ' + word;
+            if (lines.last().isEmpty() || metrics.horizontalAdvance(longer) <= room)
+                lines.last() = longer;
+            else
+                lines << word;
+        }
+    }
+    return lines;
+}
+
 void NDCView::paintTitle(QPainter &painter)
 {
-    if (GetTitle().isEmpty())
-        return;
     Labels::Look look = textLook(titleSize, true);
     look.alignment = {Alignment::Start, Alignment::Top};
     double y = 12;
-    for (const QString &line : GetTitle().split('\n')) {
+    for (const QString &line : titleLines()) {
         m_painter.labels().draw(painter, {12, y}, line, look);
         y += look.pixels * 1.3;
     }

@@ -135,6 +135,8 @@ std::optional<double> CParseEngine::Evaluate(
     if (!value && error) {
         *error = mode == Bearing ? CLoadStr(text::BearingNotRead).arg(text)
                                  : CLoadStr(mode == Station ? text::StationNotRead : text::ValueNotRead) + u' ' + text;
+        if (text.contains(u','))
+            *error += QStringLiteral("\n\n") + CLoadStr(text::DecimalSignIsPoint);
     }
     return value;
 }

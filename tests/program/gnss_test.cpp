@@ -414,6 +414,7 @@ TEST(Gnss, ANewProfileBeginsAsACopyOfTheChosenOne)
     field.rover.useSystem();
     field.hand.at({}).then([&] { emit bench.frame.workBegins(true); });
     field.hand.at("Instrument").tap("GNSS rover").tap("New").at("New profile").type("Second").tap("Add");
+    field.hand.at("Receiver and port").tap("Done");
     field.hand.at("Instrument").tap("Connect").at({});
     field.hand.until("a fix", [&] { return field.rover.gnss().GetSolutionStatus() == SOLUTION_FIXED; });
     ASSERT_TRUE(field.program.run());
@@ -431,8 +432,7 @@ TEST(Gnss, TheDeviceOfOneProfileLeavesTheOthersAlone)
     field.rover.useSystem();
     hand.at({}).then([&] { emit field.program.bench().frame.workBegins(true); });
     hand.at("Instrument").tap("GNSS rover").tap("New").at("New profile").type("Second").tap("Add");
-    hand.at("Instrument").tap("Edit").at("GNSS configuration").tap("Receiver");
-    hand.at("Receiver and port").enter("Device", "/dev/ttyUSB7").tap("Done").at("GNSS configuration").tap("Back");
+    hand.at("Receiver and port").enter("Device", "/dev/ttyUSB7").tap("Done");
     hand.at("Instrument").select("Profile", first).tap("Connect").at({});
     hand.until("a fix", [&] { return gnss.GetSolutionStatus() == SOLUTION_FIXED; });
     ASSERT_TRUE(field.program.run());

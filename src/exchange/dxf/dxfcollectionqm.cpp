@@ -128,6 +128,7 @@ void DXFCollectionQM::draw(const DxfDrawing &drawing, const QString &file)
     for (const DxfDrawing::Layer &read : drawing.layers) {
         DXFObjectQM *layer = AddLayer(read.name, file);
         map.attributes(layer->segmentKey()).colour(scene::Everything, colourOf(read.colour));
+        map.attributes(layer->segmentKey()).lineWeight = 2;
         read.isShown ? layer->setVisible() : layer->resetVisible();
         layers.push_back(layer->segmentKey());
     }

@@ -3,6 +3,7 @@
 #include "gnss/ui/corrections/gpslinkpage.h"
 #include "gnss/ui/gnssmenupages.h"
 #include "gnss/ui/measure/gnsscells.h"
+#include "gnss/ui/profile/gpsreceiverpage.h"
 #include "gnss/ui/receiverconnection.h"
 #include "gnss/ui/receiverwait.h"
 #include "gnss/ui/services/gpslogdlg.h"
@@ -185,6 +186,10 @@ void GnssTools::offerProfiles(InstrumentOffer &offer)
     };
     offer.select = [&config](int profile) { config.SelectProfile(profile); };
     offer.edit = [this] { EditProfiles(m_desk); };
+    offer.chooseDevice = [this] {
+        CPageGPSCfgSen(m_desk).DoModal();
+        SaveSettings();
+    };
     if (kind == InstrumentKind::GnssDemo)
         return;
     offer.add = [&config, kind](const QString &name) {
@@ -232,8 +237,11 @@ std::vector<CObservationToolbar::Page> GnssTools::readoutPages() const
         labels[1][2] = CLoadStr(text::EllipsoidalHeightLabel); // the third of the project's coordinates
     const ObservationPages values = observationValues(m_instrument.epoch(), *this);
     std::vector<CObservationToolbar::Page> pages;
-    for (std::size_t page = 0; page < labels.size(); ++page)
+    for (std::size_t page = 0; page < labels.size(); ++page) {
+        if (values[page][0] == CLoadStr(text::WaitingFor))
+            labels[page] = {}; // one sentence over three lines
         pages.push_back({labels[page], {{{values[page][0]}, {values[page][1]}, {values[page][2]}}}});
+    }
     return pages;
 }
 

@@ -41,7 +41,7 @@ CInstProfDlg::CInstProfDlg(std::vector<InstrumentOffer> kinds, InstrumentKind ty
     m_edit = actions[1];
     m_delete = actions[2];
     connect(m_new, &CBtn::clicked, this, &CInstProfDlg::newProfile);
-    connect(m_edit, &CBtn::clicked, this, &CInstProfDlg::editProfile);
+    connect(m_edit, &CBtn::clicked, this, [this] { editProfile(kind().edit); });
     connect(m_delete, &CBtn::clicked, this, &CInstProfDlg::deleteProfile);
     connect(m_profile, &QComboBox::activated, this, &CInstProfDlg::chooseProfile);
     setFirstField(okButton());
@@ -116,8 +116,7 @@ void CInstProfDlg::newProfile()
             return;
         kind().disconnect();
         kind().add(name);
-        Refresh();
-        return;
+        return editProfile(kind().chooseDevice);
     }
 }
 
@@ -136,10 +135,10 @@ void CInstProfDlg::deleteProfile()
     Refresh();
 }
 
-void CInstProfDlg::editProfile()
+void CInstProfDlg::editProfile(const std::function<void()> &edit)
 {
     const bool wasConnected = kind().isConnected();
-    kind().edit(); // which disconnects when it changes how the instrument is reached
+    edit(); // which disconnects when it changes how the instrument is reached
     if (!wasConnected && kind().isConnected())
         Finish();
     else

@@ -31,7 +31,7 @@ private:
     void UpdateConnectButton();
     void newProfile();
     void deleteProfile();
-    void editProfile();
+    void editProfile(const std::function<void()> &edit);
     void Finish();
 
     std::vector<InstrumentOffer> m_kinds;

@@ -23,6 +23,7 @@ struct InstrumentOffer {
     std::function<void(const QString &name)> add = {};
     std::function<void(int profile)> remove = {};
     std::function<void()> edit = {};
+    std::function<void()> chooseDevice = {}; // of a new profile: the maker, and where it is connected
     std::function<bool()> connect = [] { return true; }; // the surveyor was told when it failed
     std::function<void()> disconnect = [] {};
     std::function<bool()> isConnected = [] { return false; };

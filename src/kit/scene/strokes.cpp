@@ -1,5 +1,6 @@
 #include "kit/scene/strokes.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace scene {
@@ -209,20 +210,27 @@ void Strokes::paint(QPainter &painter, bool isSmooth, Canvas *canvas)
     std::size_t i = 0;
     while (i < m_strokes.size()) {
         const std::uint32_t pen = m_strokes[i].pen;
-        const bool isThin = m_pens[pen].width <= 1;
+        // Where there are too many lines to smooth them, a stronger one is thin ones side by side.
+        constexpr float widestRough = 2.5F;
+        const int rows = std::max(1, int(std::lround(m_pens[pen].width)));
+        const bool isThin = m_pens[pen].width <= widestRough;
         const bool smooth = isSmooth || !isThin;
         if (!smooth && canvas && qAlpha(m_pens[pen].colour) == 255) {
             for (; i < m_strokes.size() && m_strokes[i].pen == pen; ++i) {
                 const QPointF *points = m_points.data() + m_strokes[i].first;
-                for (std::uint32_t j = 1; j < m_strokes[i].count; ++j)
-                    canvas->line(points[j - 1], points[j], m_pens[pen].colour);
+                for (std::uint32_t j = 1; j < m_strokes[i].count; ++j) {
+                    const QPointF way = points[j] - points[j - 1];
+                    const QPointF beside = std::abs(way.x()) > std::abs(way.y()) ? QPointF(0, 1) : QPointF(1, 0);
+                    for (int row = 0; row < rows; ++row)
+                        canvas->line(points[j - 1] + row * beside, points[j] + row * beside, m_pens[pen].colour);
+                }
             }
             continue;
         }
         painter.setRenderHint(QPainter::Antialiasing, smooth);
-        painter.setPen(isThin && !smooth ? QPen(QColor::fromRgba(m_pens[pen].colour), 0)
-                                         : QPen(QColor::fromRgba(m_pens[pen].colour), m_pens[pen].width, Qt::SolidLine,
-                                             Qt::FlatCap, Qt::RoundJoin));
+        painter.setPen(rows == 1 && !smooth ? QPen(QColor::fromRgba(m_pens[pen].colour), 0)
+                                            : QPen(QColor::fromRgba(m_pens[pen].colour), m_pens[pen].width,
+                                                Qt::SolidLine, Qt::FlatCap, Qt::RoundJoin));
         while (i < m_strokes.size() && m_strokes[i].pen == pen) {
             // Single pieces lie side by side in memory and go out together.
             std::size_t last = i;

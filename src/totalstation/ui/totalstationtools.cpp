@@ -217,6 +217,10 @@ void TotalStationTools::offerDevice()
     offer.add = [&profiles](const QString &name) { profiles.AddProfile(name); };
     offer.remove = [&profiles](int profile) { profiles.DeleteProfile(profile); };
     offer.edit = [this] { ShowConfigurationMenu(); };
+    offer.chooseDevice = [this] {
+        m_tasks.at(StationTask::MakePage).run();
+        m_bench.settings.save();
+    };
     offer.selectionNote
         = [&profiles] { return selectionNote(profiles.working().Name, t2::GetModelName(profiles.working().ModelId)); };
     m_instruments.addKind(std::move(offer));

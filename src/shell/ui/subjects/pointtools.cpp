@@ -113,7 +113,8 @@ std::optional<QString> EnterNewPoint(Workbench &bench, const QString &name)
     CDlgEditPnts dialog(bench.pointDesk, &bench.frame);
     Pnt point;
     point.name = name;
-    if (dialog.DoModal(point, PointOrigin::typed()) != CXGDialog::Ok)
+    const bool isNew = !name.isEmpty() && !bench.points.PointExists(name);
+    if (dialog.DoModal(point, PointOrigin::typed(), isNew ? int(PointEntry::KeepsNameAndCode) : 0) != CXGDialog::Ok)
         return std::nullopt;
     return dialog.lastStoredName();
 }

@@ -5,8 +5,10 @@
 #include "shell/report.h"
 #include "shell/ui/workbench.h"
 #include "survey/setup/ui/setupmanager.h"
+#include "text_answers.h"
 #include "text_setup.h"
 #include "text_totalstation_ui.h"
+#include "text_uikit.h"
 #include "totalstation/totalstationinstrument.h"
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/btn.h"
@@ -87,18 +89,35 @@ void COrientateSetupDlg::refuse(QWidget *field, const QString &reason)
     form()->refuse(field);
 }
 
+std::optional<Pnt> COrientateSetupDlg::pointOf(PointField *field, int missing, int unknown)
+{
+    if (const auto found = field->pointOrDesign())
+        return found;
+    if (field->name().isEmpty()) {
+        refuse(field, CLoadStr(missing));
+        return std::nullopt;
+    }
+    if (CPrompt(title()).AskYesNo(
+            CLoadStr(unknown).arg(field->name()), 1, {}, CLoadStr(text::FetchNewPoint), CLoadStr(text::AnswerCorrect))
+        == 1)
+        field->RunMode(CEditEx::NewPoint);
+    const auto stored = field->point();
+    if (!stored)
+        form()->refuse(field);
+    return stored;
+}
+
 void COrientateSetupDlg::OnOK()
 {
     const CSurveyUtility &units = m_manager.bench().units;
-    const auto whyNot = [](const PointField *field, int missing, int unknown) {
-        return field->name().isEmpty() ? CLoadStr(missing) : CLoadStr(unknown).arg(field->name());
-    };
-    const auto occupied = m_occupied->pointOrDesign();
+    const auto occupied = pointOf(m_occupied, text::SetupNeedsOccupied, text::SetupOccupiedUnknown);
     if (!occupied)
-        return refuse(m_occupied, whyNot(m_occupied, text::SetupNeedsOccupied, text::SetupOccupiedUnknown));
-    const auto backsight = m_setup.isByAzimuth ? std::nullopt : m_backsight->pointOrDesign();
+        return;
+    const auto backsight = m_setup.isByAzimuth
+        ? std::nullopt
+        : pointOf(m_backsight, text::SetupNeedsBacksight, text::SetupBacksightUnknown);
     if (!m_setup.isByAzimuth && !backsight)
-        return refuse(m_backsight, whyNot(m_backsight, text::SetupNeedsBacksight, text::SetupBacksightUnknown));
+        return;
     if (backsight && !(dist(*occupied, *backsight) > 0.001))
         return refuse(m_backsight, CLoadStr(text::SetupSamePoints));
     COrientate &orientation = m_setup.orientation;

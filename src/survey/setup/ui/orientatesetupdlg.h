@@ -21,6 +21,8 @@ private:
     void showTargetHeight();
     void Refresh();
     void refuse(QWidget *field, const QString &reason);
+    /// Of an unknown name, the point may be stored now. Without one the field is refused.
+    std::optional<Pnt> pointOf(PointField *field, int missing, int unknown);
 
     CSetupManager &m_manager;
     SetupRecord m_setup;

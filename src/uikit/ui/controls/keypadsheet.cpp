@@ -286,7 +286,12 @@ QRect KeyPadSheet::placeInWindow() const
     const bool isSmall = leavesRoom();
     const int letterKey = isSmall ? Theme::smallestTarget + 4 : theme.rowHeight() - 4;
     const int keys = hasLetters ? letterRows * letterKey : numberRows * (theme.rowHeight() + 20);
-    const int tall = qMin(window.height(), keys + theme.rowHeight() + 2 * Theme::gap) / 4 * 4;
+    // At the side of a low screen the bottom buttons stay in reach: the next tap is mostly there.
+    const bool leavesBars = !hasLetters && theme.screen() == Theme::Landscape;
+    const int header = leavesBars ? theme.headerHeight() : 0;
+    const int buttons = leavesBars ? theme.rowHeight() + 2 * Theme::gap : 0;
+    const int room = window.height() - header - buttons;
+    const int tall = qMin(room, keys + theme.rowHeight() + 2 * Theme::gap) / 4 * 4;
     const bool isFullWidth
         = theme.screen() == Theme::Portrait || (hasLetters && !isSmall && theme.screen() == Theme::Landscape);
     const int wide = isFullWidth ? window.width() : qMax(window.width() / 2, 440);
@@ -295,7 +300,7 @@ QRect KeyPadSheet::placeInWindow() const
     // While it stands at one side it keeps that, so that the keys stay under the finger from field to field.
     const bool hasSide = !isHidden() && width() < window.width();
     const bool isLeft = hasSide ? x() == 0 : isFieldRight;
-    return {isLeft ? 0 : window.width() - wide, window.height() - tall, wide, tall};
+    return {isLeft ? 0 : window.width() - wide, window.height() - buttons - tall, wide, tall};
 }
 
 void KeyPadSheet::arrange()
