@@ -81,11 +81,17 @@ std::optional<Failure> BackgroundLayers::open(CQuillmarkDoc &project)
         const auto layer = layerFor(stored.file);
         return layer && layer->kind == RecTree::LandXmlFile;
     };
-    if (std::ranges::none_of(project.settings().layers, isDesign))
-        if (const QString unlisted = m_design->findUnlisted(); !unlisted.isEmpty()) {
-            project.settings().layers.push_back({unlisted, {}});
-            failures << CLoadStr(text::DesignListedAgain).arg(QFileInfo(unlisted).fileName());
-        }
+    std::vector<ProjectLayer> &listed = project.settings().layers;
+    const auto earlier = std::ranges::find_if(listed, isDesign);
+    const QString held = earlier == listed.end() ? m_design->findUnlisted() : m_design->source();
+    const QString name = QFileInfo(held).fileName(); // the folder may have moved with the project
+    if (!held.isEmpty() && (earlier == listed.end() || QFileInfo(earlier->file).fileName() != name)) {
+        if (earlier == listed.end())
+            listed.push_back({held, {}});
+        else
+            earlier->file = held; // the power failed once the next version had taken its place
+        failures << CLoadStr(text::DesignListedAgain).arg(name);
+    }
     for (const ProjectLayer &stored : std::vector(project.settings().layers)) {
         if (mayOpen(stored.file))
             failures << AddLayerFile(stored.file, stored.state);

@@ -174,15 +174,23 @@ QString DesignLayer::replacedFile() const { return m_project.MakeProjectPath(QSt
 
 bool DesignLayer::isBroughtIn() const { return QFile::exists(marksFile()); }
 
+bool DesignLayer::isDesignWritten() const
+{
+    const QList<QByteArray> lines = readLines(marksFile());
+    return isBroughtIn() && lines.value(lines.size() - 2) != checksumOf(m_project.design().designFile());
+}
+
+QString DesignLayer::source() const
+{
+    return isDesignWritten() ? QString::fromUtf8(readLines(marksFile()).constLast()) : QString();
+}
+
 QString DesignLayer::findUnlisted() const
 {
     if (!isBroughtIn())
         return {};
-    const QList<QByteArray> lines = readLines(marksFile());
-    if (lines.value(lines.size() - 2) != checksumOf(m_project.design().designFile())) {
-        const QString source = QString::fromUtf8(lines.value(lines.size() - 1));
-        return source.isEmpty() ? m_project.MakeProjectPath(QStringLiteral("_landxml.xml")) : source; // an older list
-    }
+    if (isDesignWritten())
+        return source().isEmpty() ? m_project.MakeProjectPath(QStringLiteral("_landxml.xml")) : source();
     QFile::remove(marksFile());
     QFile::remove(replacedFile()); // the design still has all of it
     return {};

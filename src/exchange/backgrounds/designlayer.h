@@ -32,6 +32,9 @@ public:
     /// For a project that lists no design: the power may have failed while one was brought in. Returns the file of one
     /// that is there all the same, and forgets one that was not written yet.
     QString findUnlisted() const;
+    /// The file that was taken over last; empty when the power failed before the design was written, and in projects of
+    /// earlier versions.
+    QString source() const;
     /// The roads and other parts that come back when the layer goes.
     QStringList replacedParts() const;
     /// Takes away what the file brought. What was made or changed in the field stays, with all that it refers to, and
@@ -48,6 +51,7 @@ public:
 private:
     ExchangeOutcome take(const QString &path, bool storesPoints, bool replacesLayer, const ExchangeProgress &progress);
     [[nodiscard]] std::optional<Failure> takeAway();
+    bool isDesignWritten() const; // since the marks were
     void forgetEarlier(const RevisedParts &revised, const DesignMarks &present) const;
     [[nodiscard]] std::optional<Failure> restoreDesign(const QByteArray &xml);
     bool acceptsUnits(const LXDocQM &file) const;

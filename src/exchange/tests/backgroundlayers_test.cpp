@@ -286,6 +286,16 @@ TEST_F(Layers, APowerCutWhileADesignIsBroughtInLeavesItDeletableAndTheFieldsRoad
         EXPECT_FALSE(design.FindAlignment("Path"));
         EXPECT_TRUE(design.cgPoints().childList<CgPoints>().isEmpty());
     }
+
+    ASSERT_TRUE(layers.add(version("140")).isDone());
+    const QByteArray settingsBefore = read("Job7.ini");
+    ASSERT_TRUE(layers.add(version("160")).isDone());
+    project.OnCloseDocument();
+    write("Job7.ini", settingsBefore);
+    reopen();
+    EXPECT_EQ(laneLength(), 160);
+    EXPECT_EQ(QFileInfo(layers.layers().back().file).fileName(), "version160.xml")
+        << "the list names the version before";
 }
 
 TEST_F(Layers, APictureThatUnpacksToFarMoreThanItShowsIsRefused)
