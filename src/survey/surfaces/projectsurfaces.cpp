@@ -1,5 +1,6 @@
 #include "survey/surfaces/projectsurfaces.h"
 
+#include "foundation/freememory.h"
 #include "foundation/text.h"
 #include "project/cogohistory.h"
 #include "project/projectcoding.h"
@@ -288,6 +289,7 @@ void ProjectSurfaces::catchUpBeside()
             settings = m_module->store().settings(), look = m_beside->look,
             stop = m_beside->stop.get_token()]() mutable {
             BuiltSurface built = BuiltSurface::of(name, std::move(ground), settings, look, stop);
+            giveBackMemory();
             QMetaObject::invokeMethod(
                 this, [this, state] { takeFromBeside(state); }, Qt::QueuedConnection);
             return built;
