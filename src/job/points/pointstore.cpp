@@ -40,7 +40,26 @@ bool isAsReplayed(const CgPointQM &point, const Pnt &replayed)
     return replayed.IsNear(point.NewPnt(), recordedPrecision) && point.getCode() == replayed.code;
 }
 
-std::shared_ptr<const Pnt> stateOf(const CgPointQM &point) { return std::make_shared<const Pnt>(point.NewPnt()); }
+/// Where only the height was corrected, the place keeps the decimals that no record has.
+void keepDecimals(PntXYZ &replayed, const CgPointQM &present)
+{
+    const Pnt before = present.NewPnt();
+    for (double PntXYZ::*coordinate : {&PntXYZ::x, &PntXYZ::y, &PntXYZ::z}) {
+        if (std::abs(replayed.*coordinate - before.*coordinate) < recordedPrecision)
+            replayed.*coordinate = before.*coordinate;
+    }
+}
+
+/// Its texts share the memory of those that they agree with: a step may have a million of them.
+std::shared_ptr<const Pnt> stateOf(const CgPointQM &point, const Pnt &now = Pnt())
+{
+    const auto state = std::make_shared<Pnt>(point.NewPnt());
+    for (QString Pnt::*text : {&Pnt::name, &Pnt::code, &Pnt::note}) {
+        if ((*state).*text == now.*text)
+            (*state).*text = now.*text;
+    }
+    return state;
+}
 
 /// Only the surveyor takes a point off the staking list: one that is typed, computed or measured anew is still to be
 /// staked. The stake of one that lies elsewhere now stands wrong.
@@ -436,7 +455,7 @@ std::optional<Failure> CSvPnts::store(
     PointNews change{.name = name, .kind = existing ? PointNews::Changed : PointNews::Added};
     change.role = after->getRole();
     if (existing) {
-        change.before = stateOf(*existing);
+        change.before = stateOf(*existing, point.record);
         change.roleBefore = std::uint8_t(existing->getRole());
         change.isMoveOpen = changes && !point.isMoveSettled && !isAtPlace(existing->NewPnt(), after->NewPnt());
         change.lookChanged
@@ -555,9 +574,11 @@ std::optional<Failure> CSvPnts::takeOver(const ReplayResult &replayed, const Raw
             for (const ReplayedPoint &point : replayed.points) {
                 storing.step(std::size_t(&point - replayed.points.data()), replayed.points.size());
                 const CgPointQM *present = FindPoint(point.record.name);
-                const PointToStore stored = replayedPoint(point, present);
+                PointToStore stored = replayedPoint(point, present);
                 if (present && isAsReplayed(*present, stored.record))
                     continue;
+                if (present)
+                    keepDecimals(stored.record, *present);
                 if (auto failure = store(stored, news, nullptr))
                     return failure;
             }
