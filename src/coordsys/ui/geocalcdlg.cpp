@@ -14,6 +14,7 @@
 #include "uikit/ui/dialogs/textpage.h"
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/forms/formfield.h"
+#include "units/shownunits.h"
 
 #include <QLabel>
 
@@ -23,6 +24,9 @@ enum Command { ConvertToFirst = 1157, ChooseSystems = 1163 };
 
 constexpr GeodeticCalculator::Coordinate coordinates[]
     = {GeodeticCalculator::FirstCoordinate, GeodeticCalculator::SecondCoordinate, GeodeticCalculator::Height};
+
+/// Without the narrow space that a unit is shown with.
+QString typedText(const CEditEx &edit) { return edit.text().remove(QChar(0x202f)); }
 
 } // namespace
 
@@ -59,8 +63,8 @@ void CGeoCalcDlg::addSide(Side side)
         CEditEx *edit = form()->addNumber(m_calculator.label(side, coordinate));
         fields.edits[coordinate] = edit;
         connect(edit, &QLineEdit::editingFinished, this, [this, side, coordinate, edit] {
-            if (m_calculator.setText(side, coordinate, edit->text()))
-                edit->setText(m_calculator.text(side, coordinate));
+            if (m_calculator.setText(side, coordinate, typedText(*edit)))
+                edit->setText(withSpacedUnits(m_calculator.text(side, coordinate)));
         });
     }
     auto *about = new CBtn(CLoadStr(side == GeodeticCalculator::First ? text::AboutFirst : text::AboutSecond),
@@ -78,7 +82,7 @@ void CGeoCalcDlg::refresh()
                 .arg(m_calculator.key(side)));
         for (const auto coordinate : coordinates) {
             FormField::of(fields.edits[coordinate])->setLabel(m_calculator.label(side, coordinate));
-            fields.edits[coordinate]->setText(m_calculator.text(side, coordinate));
+            fields.edits[coordinate]->setText(withSpacedUnits(m_calculator.text(side, coordinate)));
         }
     }
 }
@@ -88,7 +92,7 @@ bool CGeoCalcDlg::takeTypedValues()
     for (const Side side : {GeodeticCalculator::First, GeodeticCalculator::Second})
         for (const auto coordinate : coordinates) {
             CEditEx *edit = m_sides[side].edits[coordinate];
-            if (m_calculator.setText(side, coordinate, edit->text()))
+            if (m_calculator.setText(side, coordinate, typedText(*edit)))
                 continue;
             CPrompt(title()).ShowMessage(CLoadStr(text::NotReadable).arg(edit->text()));
             form()->refuse(edit);
