@@ -24,6 +24,7 @@
 #include "text_app_ui.h"
 #include "text_control.h"
 #include "text_job.h"
+#include "text_project_records.h"
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
@@ -410,6 +411,14 @@ void CRawToolbar::endEdit()
     updateButtons();
     showSelected();
     m_grid->setFocus();
+}
+
+/// Whoever goes on without recomputing works with the points as they were before the correction.
+void CRawToolbar::OnCancel()
+{
+    if (hasEditMark(m_bench.project.place()))
+        PassingNotice::say(CLoadStr(text::OpeningEditsPending));
+    CXGDialog::OnCancel();
 }
 
 void CRawToolbar::recompute()

@@ -29,6 +29,7 @@ public:
 protected:
     void OnInitDialog() override;
     void OnOK() override; // between records and map
+    void OnCancel() override;
     void OnCommand(int) override { recompute(); }
     void arrange() override;
 
