@@ -330,7 +330,14 @@ TEST(Base, IsKnownUnderTheCopyOfItsProfile)
     SurveyorHand &hand = base.hand;
     base.start();
     base.seeBar("Base").then([&] { base.bench.subjects.get<InstrumentTools>().ChooseInstrument(); });
-    hand.at("Instrument").tap("New").at("New profile").type("Hill").press(Qt::Key_Return).at("Instrument");
+    hand.at("Instrument")
+        .tap("New")
+        .at("New profile")
+        .type("Hill")
+        .press(Qt::Key_Return)
+        .at("Receiver and port")
+        .tap("Done")
+        .at("Instrument");
     hand.select("Profile", "Reference Sample").tap("Delete").at("*").tap("Delete").at("Instrument");
     hand.tap("Edit").at("GNSS configuration").tap("Antenna");
     hand.at("Antenna").enter("Antenna height", "1.5 m").tap("Done").at("GNSS base").see("off by 1.640'");
