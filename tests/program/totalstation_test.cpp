@@ -31,7 +31,8 @@ TEST_F(TotalStationInTheProgram, ANewProfileIsGivenItsModelAndPortAndConnects)
 {
     program.newProject("Yard");
     hand.then([this] { station.tools().instruments().ChooseInstrument(); }).at("Instrument").tap("Total station");
-    hand.picture("station-choice").tap("New").at("New profile").type("Robot").tap("Add").at("Instrument").tap("Edit");
+    hand.picture("station-choice").tap("New").at("New profile").type("Robot").tap("Add");
+    hand.at("Model and port").tap("Done").at("Instrument").tap("Edit"); // leads to the same page
     hand.at("Total station profile").picture("station-profile").tap("Model and port");
     hand.at("Model and port").select("Maker", t2::GetMakeName(t2::model::TpsRobot)).select("Port", "Port 3");
     hand.picture("station-make").enter("Device", station.sim.name()).tap("Connect").at("Level").tap("Done");
