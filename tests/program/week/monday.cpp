@@ -30,7 +30,8 @@ void makeProject(Crew &crew)
 void importControl(Crew &crew)
 {
     crew.hand.menu(exchange, "Import points").at("Import points").tap("Choose a file");
-    crew.openFile("*", "control.csv").at("Import points").tap("Import").tap("Continue");
+    crew.openFile("*", "control.csv").at("Import points").tap("Import");
+    crew.hand.see("outside the area").tap("Use anyway").tap("Continue"); // a grid of its own, to be fitted on Tuesday
     crew.backToMap();
     for (const Mark &mark : marks::control)
         crew.note(mark, "CTRL");
