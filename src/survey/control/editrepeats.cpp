@@ -187,14 +187,23 @@ QString stationRecord(const QStringList &lines, qsizetype line, const QString &s
     return {};
 }
 
-/// A point on a wall, a remote height, or a height for one shot: the program itself sets the pole's height again. One
-/// before a set-up may be the backsight's own.
+/// A point on a wall or a remote height, whose own height is 0 without the surveyor's doing.
+bool isWithoutPole(const QStringList &lines, qsizetype shot)
+{
+    do
+        --shot;
+    while (shot >= 0 && isRecord(lines[shot], {"LS", "JB"}));
+    return shot >= 0 && (lines[shot].startsWith(u"--VS,") || lines[shot].endsWith(u"--Vert Angle Offset"));
+}
+
+/// Points without a pole, or a height for one shot: the program itself sets the pole's height again. One before a
+/// set-up may be the backsight's own.
 bool isForOneShot(const QStringList &lines, qsizetype heights)
 {
     int shots = 0;
     qsizetype line = heights + 1;
     for (; line < lines.size() && !isRecord(lines[line], "LS"); ++line)
-        shots += isRecord(lines[line], {"SS", "TR", "SK", "RE"});
+        shots += isRecord(lines[line], {"SS", "TR", "SK", "RE"}) && !isWithoutPole(lines, line);
     const auto targetOf = [](const QString &record) { return fieldOf(record, targetField).toDouble(); };
     return shots <= 1 && line < lines.size() && beginningSetup(lines, line) < 0
         && targetOf(lines[line]) == targetOf(recordAbove(lines, heights - 1, QLatin1String("LS")));
