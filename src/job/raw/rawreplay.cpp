@@ -2,6 +2,7 @@
 
 #include "coordsys/localtransformation.h"
 #include "datamodel/xml/enumerations.h"
+#include "foundation/geometry/intersections.h"
 #include "job/raw/footingnotes.h"
 #include "job/raw/rawlines.h"
 #include "job/raw/recordedunits.h"
@@ -151,6 +152,8 @@ void RawReplay::read(QByteArrayView line)
     if (!fields.is("JB")) {
         m_note = std::exchange(m_nextNote, std::nullopt);
         m_sight.reset();
+        if (!fields.is("LS"))
+            m_wall.reset();
     }
     // A position belongs to the one point after it, and only when nothing between them was passed over.
     if (!isRead || fields.is("GS") || fields.is("GK"))
@@ -548,8 +551,20 @@ void RawReplay::reduce(Observed &observed)
     if (m_lacksSetup || !station || station->name != nameOf(observed.from))
         return;
     const ReductionRules rules{m_state.units, m_state.scale.cogoCalc_getScaleFactor(), m_state.curvature};
+    if (m_wall)
+        reachWall(observed.shot, *station, rules);
     if (const auto place = reduceObservation(observed.shot, m_state.orientation, rules))
         static_cast<PntXYZ &>(observed.point) = *place;
+}
+
+/// Its distance was never measured: the point is where the sight meets the wall, wherever these lie by now.
+void RawReplay::reachWall(Shot &sight, const PntXYZ &station, const ReductionRules &rules)
+{
+    const auto a = m_points->pointRecord(m_wall->first), b = m_points->pointRecord(m_wall->second);
+    const auto recorded = reduceObservation(sight, m_state.orientation, rules);
+    const auto hit = a && b && recorded ? crossingOfLines(*a, *b, station, *recorded) : std::nullopt;
+    if (hit && std::abs(difazm(azm(station, *hit), azm(station, *recorded))) < 90)
+        sight.slope *= dist(station, *hit) / dist(station, *recorded);
 }
 
 /// The point was found from several sights of the set-up in force, which move it as one would.

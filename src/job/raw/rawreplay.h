@@ -19,6 +19,7 @@
 
 class FootingNotes;
 class ReplayPoints;
+struct ReductionRules;
 
 /// Turns GNSS positions into coordinates of the project, and back.
 class PositionConverter {
@@ -101,6 +102,7 @@ private:
 
     bool interpret(Fields fields);
     void readComment(QByteArrayView line);
+    void readWall(Fields fields);
     void noteComment(QByteArrayView line);
     void noteOther(Fields fields);
     void noteSetup();
@@ -177,6 +179,7 @@ private:
     void holdSetup();
     void endSetup();
     void reduce(Observed &observed);
+    void reachWall(Shot &sight, const PntXYZ &station, const ReductionRules &rules);
     void followSight(ReplayedPoint &point);
     void loseSetup(Fields fields, qsizetype size, bool wasUnclear);
     void continueTraverse(const Observed &observed);
@@ -206,6 +209,7 @@ private:
     QString m_nameBefore; // the last one
     std::pair<QByteArray, QString> m_lastStation; // of a shot, as recorded, and its name
     std::optional<SightNote> m_sight; // of the next point
+    std::optional<std::pair<QString, QString>> m_wall; // two points of the one that the next shot meets
     QHash<QByteArray, QString> m_codes; // read last
     bool m_isInserted = false; // the record being read
     bool m_isMeanLeg = false; // the next leg

@@ -33,6 +33,8 @@ void RawReplay::readComment(QByteArrayView line)
 {
     if (const auto sight = SightNote::read(line))
         m_sight = sight;
+    if (line.startsWith("--VS,PA"))
+        readWall(RawFields(line.sliced(2)));
     if (const auto base = BaseNote::read(line))
         m_baseNote = base;
     if (!m_result.bases.isEmpty() && line.startsWith("--GNSS Statistics RT: ")) {
@@ -42,6 +44,13 @@ void RawReplay::readComment(QByteArrayView line)
     }
     if (m_footing->isKept())
         noteComment(line);
+}
+
+void RawReplay::readWall(Fields fields)
+{
+    QByteArrayView first, second;
+    if (fields.text(1, "PA", first) && fields.text(2, "PB", second))
+        m_wall = {nameOf(first), nameOf(second)};
 }
 
 void RawReplay::noteComment(QByteArrayView line)
@@ -83,6 +92,10 @@ void RawReplay::noteShot(const QString &station, bool isByAzimuth)
     if (station == m_station)
         noteSetup();
     m_footing->use({FootingNotes::InstrumentHeight, FootingNotes::TargetHeight});
+    if (m_wall) {
+        m_footing->useDirectionTo(m_wall->first);
+        m_footing->useDirectionTo(m_wall->second);
+    }
 }
 
 /// Where the stake is a point, the next record of that name gives it.

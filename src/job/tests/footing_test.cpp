@@ -396,45 +396,94 @@ TEST(Footing, ABacksightThatIsLiftedStaysTheBacksight)
     EXPECT_EQ(behind({}), QStringList()) << "the shots rest on another place";
 }
 
+/// A set-up on point 1, and what becomes of a point that was found from it when a record is another.
+struct SightingDay : Job {
+    SightingDay()
+    {
+        state.scale.dcalc_applyScaleFactor(true);
+        state.scale.cogoCalc_setScaleFactor(0.9996);
+        state.curvature = true;
+        state.units.SetAngleUnits(unit::Gon);
+        raw.WriteUnits(0, unit::Metre, unit::Gon, 0.9996, true);
+        store(station);
+    }
+    void store(const Pnt &point)
+    {
+        points.points[point.name] = point;
+        raw.WriteStorePoint(point);
+    }
+    void setUp()
+    {
+        COrientate &setup = state.orientation;
+        setup.SetOccupiedPoint("1");
+        setup.backsightAzimuth = 30;
+        setup.backsightShot = {10, 90, 50, 1.8};
+        setup.instrumentHeight = 1.5;
+        setup.azimuthSet = setup.observationSet = setup.heightSet = true;
+        raw.WriteSetupCheck();
+    }
+    Pnt recomputed(const QString &name, const QByteArray &before = {}, const QByteArray &now = {}) const
+    {
+        RawReplay replay = raw.newReplay(ReplayMode::RecomputeAll);
+        replay.beginPass();
+        for (const QByteArray &line : written().replace(before, now).split('\n'))
+            replay.read(line);
+        for (const ReplayedPoint &point : replay.finish().points) {
+            if (point.record.name == name)
+                return point.record;
+        }
+        return {};
+    }
+    const Pnt station = makePoint("1", 1000, 2000, 100);
+};
+
 // The corner of a wall, found from four sights, goes with its station and with the pole.
 TEST(Footing, APointFoundFromSightsFollowsLikeAShot)
 {
-    Job job;
-    job.state.scale.dcalc_applyScaleFactor(true);
-    job.state.scale.cogoCalc_setScaleFactor(0.9996);
-    job.state.curvature = true;
-    job.state.units.SetAngleUnits(unit::Gon);
-    job.raw.WriteUnits(0, unit::Metre, unit::Gon, 0.9996, true);
-    const Pnt station = makePoint("1", 1000, 2000, 100), corner = makePoint("corner", 1080, 2300, 104, "WALL");
-    job.points.points["1"] = station;
-    job.raw.WriteStorePoint(station);
-    COrientate &setup = job.state.orientation;
-    setup.SetOccupiedPoint("1");
-    setup.backsightAzimuth = 30;
-    setup.backsightShot = {10, 90, 50, 1.8};
-    setup.instrumentHeight = 1.5;
-    setup.azimuthSet = setup.observationSet = setup.heightSet = true;
-    job.raw.WriteSetupCheck();
-    const auto shot = observationOf(corner, 1.8, setup, {job.state.units, 0.9996, true});
+    SightingDay day;
+    day.setUp();
+    const Pnt corner = makePoint("corner", 1080, 2300, 104, "WALL");
+    const auto shot = observationOf(corner, 1.8, day.state.orientation, {day.state.units, 0.9996, true});
     ASSERT_TRUE(shot);
-    writeSightNote(job.raw, "corner", *shot);
-    job.raw.WriteStorePoint(corner);
+    writeSightNote(day.raw, "corner", *shot);
+    day.raw.WriteStorePoint(corner);
 
-    const auto cornerIn = [&](const QByteArray &before, const QByteArray &now) {
-        RawReplay replay = job.raw.newReplay(ReplayMode::RecomputeAll);
-        replay.beginPass();
-        for (const QByteArray &line : job.written().replace(before, now).split('\n'))
-            replay.read(line);
-        for (const ReplayedPoint &point : replay.finish().points) {
-            if (point.record.name == u"corner")
-                return point.record;
-        }
-        return Pnt();
+    EXPECT_TRUE(day.recomputed("corner").IsNear(corner, 0.0003));
+    EXPECT_EQ(day.recomputed("corner").code, "WALL");
+    EXPECT_NEAR(day.recomputed("corner", "EL100.0000", "EL100.2500").z, 104.25, 0.0003) << "the station is higher";
+    EXPECT_NEAR(day.recomputed("corner", "HR1.800", "HR2.000").z, 103.8, 0.0003) << "the pole is longer";
+}
+
+// Nobody measures the distance to a point on a wall: when station or wall are corrected, it is still on that wall.
+TEST(Footing, APointOnAWallStaysOnIt)
+{
+    SightingDay day;
+    day.store(makePoint("a", 1000, 2100, 100));
+    day.store(makePoint("b", 1200, 2100, 100));
+    day.setUp();
+    const double east = std::tan(M_PI / 6), up = 0.1 / std::cos(M_PI / 6) / 0.9996; // for each metre to the north
+    const Pnt window = makePoint("window", 1000 + 100 * east, 2100, 101.5 + 100 * up);
+    const auto shot = observationOf(window, 0, day.state.orientation, {day.state.units, 0.9996, true});
+    ASSERT_TRUE(shot);
+    TscStat how;
+    how.method = TscStat::VerticalPlane;
+    how.referenceA = *day.points.pointRecord("a");
+    how.referenceB = *day.points.pointRecord("b");
+    day.raw.WriteStakeRecords(how);
+    day.raw.WriteSideshot(day.station, window, *shot);
+
+    const struct {
+        const char *what;
+        QByteArray before, now;
+        PntXYZ place;
+    } rows[] = {
+        {"as stored", {}, {}, window},
+        {"the station is nearer", "1,N 2000.0000", "1,N 2010.0000", {1000 + 90 * east, 2100, 101.5 + 90 * up}},
+        {"the wall is farther", "N 2100.0000", "N 2120.0000", {1000 + 120 * east, 2120, 101.5 + 120 * up}},
+        {"the wall is behind", "N 2100.0000", "N 1900.0000", window},
     };
-    EXPECT_TRUE(cornerIn("", "").IsNear(corner, 0.0003));
-    EXPECT_EQ(cornerIn("", "").code, "WALL");
-    EXPECT_NEAR(cornerIn("EL100.0000", "EL100.2500").z, 104.25, 0.0003) << "the station is higher";
-    EXPECT_NEAR(cornerIn("HR1.800", "HR2.000").z, 103.8, 0.0003) << "the pole is longer";
+    for (const auto &row : rows)
+        EXPECT_TRUE(day.recomputed("window", row.before, row.now).IsNear(row.place, 0.0005)) << row.what;
 }
 
 } // namespace
