@@ -196,17 +196,23 @@ bool isWithoutPole(const QStringList &lines, qsizetype shot)
     return shot >= 0 && (lines[shot].startsWith(u"--VS,") || lines[shot].endsWith(u"--Vert Angle Offset"));
 }
 
-/// Points without a pole, or a height for one shot: the program itself sets the pole's height again. One before a
-/// set-up may be the backsight's own.
-bool isForOneShot(const QStringList &lines, qsizetype heights)
+/// Points without a pole, or a height for one shot: the program itself sets the pole's height again, perhaps after
+/// several of these. One before a set-up may be the backsight's own.
+bool isUntilPoleComesBack(const QStringList &lines, qsizetype heights, const QString &pole)
 {
     int shots = 0;
-    qsizetype line = heights + 1;
-    for (; line < lines.size() && !isRecord(lines[line], "LS"); ++line)
-        shots += isRecord(lines[line], {"SS", "TR", "SK", "RE"}) && !isWithoutPole(lines, line);
-    const auto targetOf = [](const QString &record) { return fieldOf(record, targetField).toDouble(); };
-    return shots <= 1 && line < lines.size() && beginningSetup(lines, line) < 0
-        && targetOf(lines[line]) == targetOf(recordAbove(lines, heights - 1, QLatin1String("LS")));
+    for (qsizetype line = heights + 1; line < lines.size() && shots <= 1; ++line) {
+        if (!isRecord(lines[line], "LS")) {
+            shots += isRecord(lines[line], {"SS", "TR", "SK", "RE"}) && !isWithoutPole(lines, line);
+            continue;
+        }
+        if (beginningSetup(lines, line) >= 0)
+            return false;
+        if (fieldOf(lines[line], targetField).toDouble() == pole.mid(2).toDouble())
+            return true;
+        shots = 0;
+    }
+    return false;
 }
 
 class Repeats {
@@ -226,7 +232,7 @@ private:
             fields[field] = m_now[field];
     }
     void followSetup(Fields &fields) const;
-    void followHeights(Fields &fields, bool isOnlyForThat, bool isOnStation);
+    void followHeights(Fields &fields, const QStringList &lines, qsizetype at, bool isOnStation);
 
     Fields m_before, m_now;
     bool m_hasNewTarget = false; // the surveyor has set another target height since
@@ -248,15 +254,15 @@ void Repeats::followSetup(Fields &fields) const
         fields[circle] = circleLike(fields[circle], m_before[edited], m_now[edited]);
 }
 
-void Repeats::followHeights(Fields &fields, bool isOnlyForThat, bool isOnStation)
+void Repeats::followHeights(Fields &fields, const QStringList &lines, qsizetype at, bool isOnStation)
 {
     const auto isBefore
         = [&](int field) { return fields.value(field).mid(2).toDouble() == m_before.value(field).mid(2).toDouble(); };
     m_keepsTarget = isBefore(targetField) && m_hasNewTarget && m_before[targetField] != m_now[targetField];
     if (isBefore(targetField) && !m_hasNewTarget)
         fields[targetField] = m_now[targetField];
-    else if (!isOnlyForThat)
-        m_hasNewTarget = true;
+    else if (!m_hasNewTarget)
+        m_hasNewTarget = beginningSetup(lines, at) < 0 && !isUntilPoleComesBack(lines, at, m_before[targetField]);
     if (isBefore(heightField) && isOnStation)
         fields[heightField] = m_now[heightField];
 }
@@ -269,7 +275,7 @@ QString Repeats::follow(const QStringList &lines, qsizetype at, bool isOnStation
     Fields fields = line.split(u',');
     if (m_before.first() == u"LS") {
         if (isRecord(line, "LS") && fields.size() > targetField)
-            followHeights(fields, beginningSetup(lines, at) >= 0 || isForOneShot(lines, at), isOnStation);
+            followHeights(fields, lines, at, isOnStation);
     } else if (!isOnStation) {
         return line;
     } else if (isRecord(line, "OC") && m_before[stationField] != m_now[stationField]) {

@@ -591,11 +591,12 @@ TEST(RawEdit, APoleHeightReachesThroughHeightsForOneShot)
     const QStringList start{
         "LS,HI1.500,HR1.800", "SS,OP1,FP1", "LS,HI1.500,HR0.000", "SS,OP1,FP2", "LS,HI1.500,HR1.800", "SS,OP1,FP3"};
     const QStringList walls{"--VS,PA1,PB3", "LS,HI1.500,HR0.000", "SS,OP1,FP7", "--VS,PA1,PB3", "SS,OP1,FP8",
-        "OF,ZE80.00000,--Vert Angle Offset", "SS,OP1,FP9", "LS,HI1.500,HR1.800", "SS,OP1,FP10"};
+        "OF,ZE80.00000,--Vert Angle Offset", "SS,OP1,FP9", "LS,HI1.500,HR1.300", "SS,OP1,FP10", "LS,HI1.500,HR1.800",
+        "SS,OP1,FP11"};
     const QStringList later{"LS,HI1.500,HR3.600", "SS,OP1,FP4", "SS,OP1,FP5", "LS,HI1.500,HR1.800", "SS,OP1,FP6"};
     const QStringList lines = QStringList{"BK,OP1,BP2,BS45.00000,BC0.00000"} + start + walls + later;
     const RawEdit edit{RawEdit::Replace, 1, "LS,HI1.500,HR2.000"};
-    EXPECT_EQ(changesWith(lines, edit), (Changes{{5, "LS,HI1.500,HR2.000"}, {14, "LS,HI1.500,HR2.000"}}));
+    EXPECT_EQ(changesWith(lines, edit), (Changes{{5, "LS,HI1.500,HR2.000"}, {16, "LS,HI1.500,HR2.000"}}));
     EXPECT_EQ(withRepeats(lines, edit).pointsOfLaterSetups, QStringList("6"));
     EXPECT_EQ(editOfHeights(lines, 1).kind, RawEdit::Replace) << "the record with the heights itself";
 }
