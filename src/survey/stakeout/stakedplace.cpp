@@ -64,7 +64,9 @@ QString StakedPlace::comment() const
                .arg(fixed(place.y, 4), fixed(place.x, 4), fixed(forward, 8), fixed(curvature, 10), fixed(scale, 10),
                    fixed(hinge.y, 4), fixed(hinge.x, 4), fixed(reach, 3))
         + (isDefined(otherSlope) ? QStringLiteral(",OS%1").arg(fixed(otherSlope, 6)) : QString())
-        + (isOnGround ? QStringLiteral(",GL1") : QString());
+        + (isOnGround ? QStringLiteral(",GL1,DN%1,DE%2,DZ%3")
+                            .arg(fixed(designPerScale.y, 4), fixed(designPerScale.x, 4), fixed(designPerScale.z, 4))
+                      : QString());
 }
 
 std::optional<StakedPlace> StakedPlace::read(const RawFields &record)
@@ -79,6 +81,8 @@ std::optional<StakedPlace> StakedPlace::read(const RawFields &record)
         && fields.number(7, "HE", read.hinge.x) && fields.number(8, "RE", read.reach);
     read.otherSlope = addedNumber(fields, "OS");
     read.isOnGround = isDefined(addedNumber(fields, "GL")) || read.scale != 1;
+    if (const double north = addedNumber(fields, "DN"); isDefined(north))
+        read.designPerScale = {addedNumber(fields, "DE"), north, addedNumber(fields, "DZ")};
     read.hinge.x = fromStored(read.hinge.x);
     read.hinge.y = fromStored(read.hinge.y);
     return isPlace && read.scale > 0 ? std::optional(read) : std::nullopt;

@@ -16,6 +16,7 @@ struct StakedPlace {
     bool isOnGround = false; ///< the scale is the project's, which may be corrected later; a road takes none
     PntXYZ hinge = {}; ///< only of slope stakes
     double reach = 0; ///< so many grid lengths along the line it runs on like that
+    PntXYZ designPerScale = {0, 0, 0}; ///< so far the staked place itself moves for each 1 that the scale grows by
     double otherSlope = undefined; ///< designed where a slope stake would be in fill and not in cut, or the other way
 
     static StakedPlace beside(const StakeLine &line, double station, const PntXYZ &place);

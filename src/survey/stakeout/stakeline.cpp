@@ -97,6 +97,18 @@ std::optional<PntXYZ> StakeLine::PointAtStation(double station, double offset) c
     return m_geometry->piece(number).pointAt(distanceOf(station) - m_geometry->pieceStart(number), offset * m_scale);
 }
 
+PntXYZ StakeLine::movePerScale(double station, double offset) const
+{
+    constexpr double growth = 0.001; // as much as a factor is likely to be corrected by
+    StakeLine longer = *this;
+    longer.m_scale += growth;
+    const auto here = PointAtStation(station, offset), there = longer.PointAtStation(station, offset);
+    if (!m_isFigure || !here || !there)
+        return {0, 0, 0};
+    const double up = there->z - here->z;
+    return {(there->x - here->x) / growth, (there->y - here->y) / growth, isDefined(up) ? up / growth : 0};
+}
+
 double StakeLine::forwardAt(double station) const
 {
     if (pieceCount() == 0)

@@ -177,7 +177,15 @@ void followScale(Stake &stake, double scale)
 {
     if (!stake.besideLine || !stake.besideLine->isOnGround || !(std::abs(stake.besideLine->scale - scale) > 1e-8))
         return;
-    const double longer = stake.besideLine->scale / scale;
+    const double longer = stake.besideLine->scale / scale, growth = scale - stake.besideLine->scale;
+    const auto [east, north, up] = stake.besideLine->designPerScale;
+    stake.design.x += growth * east;
+    stake.eastDifference += growth * east;
+    stake.design.y += growth * north;
+    stake.northDifference += growth * north;
+    stake.design.z += growth * up;
+    stake.designElevation += growth * up;
+    stake.elevationDifference += growth * up;
     stake.besideLine->scale = scale;
     recordedOffset(stake) *= longer;
     stake.stationDifference *= longer;

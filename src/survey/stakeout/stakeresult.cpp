@@ -20,6 +20,9 @@ void fillLinePoint(StakeResult &result, const StakeTarget &target)
     stake.offset = std::abs(here.offset);
     stake.offsetDifference = stake.offset - std::abs(target.offset);
     result.besideLine = StakedPlace::beside(*target.line, here.station, stake.staked);
+    result.besideLine->designPerScale = target.line->movePerScale(target.station, target.offset);
+    if (target.surface) // the design elevation is not the line's
+        result.besideLine->designPerScale.z = 0;
 }
 
 /// The place of a slope stake or its hub beside the road, and how far above or below the design it stands.

@@ -252,8 +252,8 @@ TEST_F(Staking, AStakeBesideALineFollowsACorrectedScaleFactor)
     const segment_pnt ends[] = {{.point = Pnt(500, 500)}, {.point = Pnt(500, 600)}};
     road.BuildFromFigure(ends);
     points.raw().WriteUnits(0, unit::Metre, unit::Dms, 1, false);
-    for (const StakeLine &line :
-        {*StakeLine::ofPath({{{{500, 500}}, {{500, 600}}}}, 0, 1), StakeLine::ofAlignment(AlignmentGeometry(road))})
+    for (const StakeLine &line : {*StakeLine::ofPath({{{{500, 500, 10}}, {{500, 600, 20}}}}, 0, 1),
+             StakeLine::ofAlignment(AlignmentGeometry(road))})
         stake(*StakeTarget::onLine(line, 40, -10), {490, 540, 10});
     QStringList lines = QString::fromUtf8(read("site.raw")).split('\n', Qt::SkipEmptyParts);
     lines.replaceInStrings("SF1.", "SF0.5");
@@ -261,6 +261,9 @@ TEST_F(Staking, AStakeBesideALineFollowsACorrectedScaleFactor)
     const QStringList rows = QString::fromStdString(rowsOf(StakeReportType::Stations)).split('\n');
     EXPECT_TRUE(rows[0].startsWith("40.000,Left,20.000,")) << qPrintable(rows[0]);
     EXPECT_TRUE(rows[1].startsWith("40.000,Left,10.000,")) << qPrintable(rows[1]);
+    const QStringList designs = QString::fromStdString(rowsOf(StakeReportType::PointsAndStations)).split('\n');
+    EXPECT_TRUE(designs[0].contains(",520.000,495.000,12.000,")) << qPrintable(designs[0]);
+    EXPECT_TRUE(designs[1].contains(",540.000,490.000,")) << qPrintable(designs[1]);
 }
 
 // It stands 5 before a corner.
