@@ -8,6 +8,7 @@
 #include "survey/control/localstation.h"
 #include "survey/control/multiset.h"
 #include "survey/control/rawedit.h"
+#include "survey/control/recordlist.h"
 #include "survey/control/resection.h"
 #include "survey/control/traverse.h"
 #include "text_control.h"
@@ -752,5 +753,11 @@ TEST(RawEdit, KeepsABackupAndNotesWithTheirRecordsAlsoWhenEnciphered)
             QStringList(
                 {"LS,HI1.8,HR2", old[0], "--Edited, was: " + old[1], "SP,PN5,N 9,E 1,EL3,--", "-- QM:EndSetup"}));
         EXPECT_NE(job.written().contains("LS,HI1.8"), isEnciphered);
+
+        RecordList shown;
+        ASSERT_FALSE(shown.read(job.raw));
+        EXPECT_EQ(shown.texts(), lines);
+        EXPECT_EQ(shown.recordAbove(shown.size() - 1, QLatin1String("LS")), "LS,HI1.8,HR2");
+        EXPECT_EQ(shown.recordAbove(0, QLatin1String("LS")), QString());
     }
 }

@@ -73,7 +73,7 @@ CRawToolbar::CRawToolbar(CSetupManager &manager)
       m_answers(new ButtonGrid(2)),
       m_record(new RunningText),
       m_text(new CEditEx),
-      m_grid(new GridView(&m_lines)),
+      m_grid(new GridView(&m_records)),
       m_preview(new CNDCControl(m_bench.model)),
       m_halves(new QBoxLayout(QBoxLayout::TopToBottom))
 {
@@ -134,10 +134,7 @@ void CRawToolbar::makeButtons()
 
 void CRawToolbar::OnInitDialog()
 {
-    QStringList lines;
-    if (const auto failure = readRawLines(m_bench.project.rawFile(), lines))
-        m_bench.questions.tell(title(), failure->text);
-    showLines(lines, lines.size() - 1);
+    showRecords();
     updateButtons();
 }
 
@@ -185,21 +182,22 @@ bool CRawToolbar::PreTranslateMessage(QKeyEvent *key)
 
 // ---- Showing a record
 
-void CRawToolbar::showLines(const QStringList &lines, qsizetype selected)
+void CRawToolbar::showRecords(std::optional<qsizetype> selected)
 {
-    m_lines.setStringList(lines);
-    m_grid->selectRow(int(selected));
+    if (const auto failure = m_records.read(m_bench.project.rawFile()))
+        m_bench.questions.tell(title(), failure->text);
+    m_grid->selectRow(int(selected.value_or(m_records.size() - 1)));
 }
 
 void CRawToolbar::showSelected()
 {
     if (m_edit)
         return;
-    const QStringList lines = m_lines.stringList();
     const int row = m_grid->selectedRow();
-    m_record->setText(lines.value(row));
-    SetSubtitle(row < 0 ? QString() : CLoadStr(text::RawLineOf).arg(row + 1).arg(lines.size()));
-    drawRecord(lines.value(row), recordAbove(lines, row, QLatin1String("BK")));
+    const QString record = m_records.record(row);
+    m_record->setText(record);
+    SetSubtitle(row < 0 ? QString() : CLoadStr(text::RawLineOf).arg(row + 1).arg(m_records.size()));
+    drawRecord(record, m_records.recordAbove(row, QLatin1String("BK")));
     m_bench.map.UpdateSafe();
     m_preview->Redraw();
 }
@@ -238,21 +236,28 @@ void CRawToolbar::drawRecord(const QString &record, const QString &setupRecord)
 
 void CRawToolbar::beginEdit(RawEdit::Kind kind)
 {
-    const QStringList lines = m_lines.stringList();
-    RawEdit edit{kind, kind == RawEdit::AppendComment ? lines.size() : m_grid->selectedRow()};
+    RawEdit edit{kind, kind == RawEdit::AppendComment ? m_records.size() : m_grid->selectedRow()};
     if (edit.line < 0)
         return;
     if (kind == RawEdit::Replace) {
-        edit.text = lines[edit.line];
+        edit.text = m_records.record(edit.line);
         if (!isEditableRecord(edit.text))
             CPrompt(title()).ShowNotice(CLoadStr(text::RawWithoutBearing));
     } else if (kind == RawEdit::InsertHeights) {
-        edit = editOfHeights(lines, edit.line);
+        edit = editOfHeights(textsOfRecords(), edit.line);
     }
     m_edit = edit;
     m_text->setText(edit.text);
     updateButtons();
     m_text->setFocus();
+}
+
+/// They take a while to make of a large file.
+QStringList CRawToolbar::textsOfRecords() const
+{
+    Progress::Part work(m_bench.project.rawFile().progress());
+    work.expect(std::size_t(m_records.size()));
+    return m_records.texts();
 }
 
 void CRawToolbar::applyEdit()
@@ -266,7 +271,7 @@ void CRawToolbar::applyEdit()
         return m_bench.questions.tell(title(), CLoadStr(text::ScaleFactorWrong));
     if (correctBase(edit))
         return;
-    const QStringList before = m_lines.stringList();
+    const QStringList before = textsOfRecords();
     for (const QString &name : newSetupPoints(before, edit)) {
         if (!m_bench.points.PointExists(m_bench.points.nameInRecords(name)))
             return m_bench.questions.tell(title(), CLoadStr(text::PointUnknown).arg(name));
@@ -298,10 +303,8 @@ bool CRawToolbar::correctBase(const RawEdit &edit)
     };
     if (!failure)
         failure = bases.preview(*word, effect);
-    QStringList lines;
-    if (!failure && ask() && !(failure = bases.record(*word))
-        && !(failure = readRawLines(m_bench.project.rawFile(), lines)))
-        showLines(lines, lines.size() - 1);
+    if (!failure && ask() && !(failure = bases.record(*word)))
+        showRecords();
     if (failure)
         m_bench.questions.tell(title(), failure->text);
     endEdit();
@@ -356,9 +359,9 @@ QString CRawToolbar::askChange(const QStringList &before, const RawEdit &edit) c
 bool CRawToolbar::write(const RawEdit &edit)
 {
     std::optional<Progress::Part> work(std::in_place, m_bench.project.rawFile().progress());
-    work->expect(std::size_t(m_lines.rowCount()));
+    work->expect(std::size_t(m_records.size()));
     QStringList lines;
-    const double pole = recordedPole(), antenna = recordedAntenna(m_lines.stringList());
+    const double pole = recordedPole(), antenna = recordedAntenna();
     auto failure = edit.changesPoints() ? setEditMark(m_bench.project.place()) : std::nullopt;
     if (!failure)
         failure = applyRawEdit(m_bench.project.rawFile(), edit, lines, m_hasBackup);
@@ -371,21 +374,21 @@ bool CRawToolbar::write(const RawEdit &edit)
     const qsizetype written = edit.kind == RawEdit::Replace ? lines.indexOf(edit.record(), edit.line + 1)
         : edit.kind == RawEdit::TakeOut                     ? edit.line
                                         : lines.lastIndexOf(edit.record(), std::min(edit.line + 1, lines.size() - 1));
-    showLines(lines, edit.kind == RawEdit::AppendComment ? lines.size() - 1 : written);
+    showRecords(edit.kind == RawEdit::AppendComment ? lines.size() - 1 : written);
     if (edit.changesPoints()) {
         replay(false); // the next shots must rest on the set-up that the file has now
         followPole(pole);
-        if (const double now = recordedAntenna(lines); std::abs(now - antenna) > 1e-6)
+        if (const double now = recordedAntenna(); std::abs(now - antenna) > 1e-6)
             m_manager.instruments().current().correctAntennaHeight(antenna, now);
     }
     return true;
 }
 
 /// The rover's, as measured; in metres.
-double CRawToolbar::recordedAntenna(const QStringList &lines) const
+double CRawToolbar::recordedAntenna() const
 {
     constexpr int measuredField = 2;
-    const QString record = recordAbove(lines, lines.size() - 1, QLatin1String("AH,DC2"));
+    const QString record = m_records.recordAbove(m_records.size() - 1, QLatin1String("AH,DC2"));
     return record.isEmpty()
         ? undefined
         : m_bench.units.ConvertDistance(fieldOf(record, measuredField).toDouble(), unit::Display, unit::Metre);

@@ -1,9 +1,8 @@
 #pragma once
 
 #include "survey/control/rawedit.h"
+#include "survey/control/recordlist.h"
 #include "uikit/ui/dialogs/xgdialog.h"
-
-#include <QStringListModel>
 
 class ButtonGrid;
 class CEditEx;
@@ -34,23 +33,21 @@ protected:
     void arrange() override;
 
 private:
-    class Lines : public QStringListModel {
-        Qt::ItemFlags flags(const QModelIndex &) const override { return Qt::ItemIsEnabled | Qt::ItemIsSelectable; }
-    };
-
     void makeButtons();
     void updateButtons();
-    void showLines(const QStringList &lines, qsizetype selected);
+    /// As the file has them now. Without a line the last one is selected.
+    void showRecords(std::optional<qsizetype> selected = {});
     void showSelected();
     void drawRecord(const QString &record, const QString &setupRecord);
     void beginEdit(RawEdit::Kind kind);
+    QStringList textsOfRecords() const;
     void applyEdit();
     bool correctBase(const RawEdit &edit);
     void offerWholeAdjustment(const QStringList &lines, RawEdit &edit) const;
     QString askChange(const QStringList &before, const RawEdit &edit) const;
     bool write(const RawEdit &edit);
     double recordedPole() const;
-    double recordedAntenna(const QStringList &lines) const;
+    double recordedAntenna() const;
     void followPole(double before);
     void endEdit();
     void recompute();
@@ -61,7 +58,7 @@ private:
     bool m_showsMap = false;
     bool m_hasBackup = false; // of the file before the changes of this visit
     std::optional<RawEdit> m_edit;
-    Lines m_lines;
+    RecordList m_records;
     ButtonGrid *m_actions;
     ButtonGrid *m_answers;
     RunningText *m_record; // the selected one, whole
