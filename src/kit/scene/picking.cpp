@@ -214,8 +214,8 @@ std::vector<Hit> pickArea(const Scene &scene, Key root, const View &view, const 
             continue;
         visible.items(run, view, area, [&](const Item &item) {
             const Kind kind = kindOf(item.type);
-            if (item.type == Type::Include || !(wanted & kind) || hits.size() >= limit)
-                return;
+            if (item.type == Type::Include || !(wanted & kind))
+                return true;
             bool isIn = false;
             Point at;
             if (kind == Markers || kind == Images || kind == Texts) {
@@ -232,6 +232,7 @@ std::vector<Hit> pickArea(const Scene &scene, Key root, const View &view, const 
             }
             if (isIn)
                 hits.push_back({item.key, kind, at, 0});
+            return hits.size() < limit;
         });
     }
     return hits;

@@ -28,7 +28,6 @@ void ScenePainter::paint(
     m_visible.collect(scene, root, view, m_area);
     painter.save();
     painter.setClipRect(window);
-    m_faces.start(view, m_resolution);
     if (!view.isEmpty()) {
         paintPictures(painter, view);
         paintSurfaces(painter, view, theme, scene);
@@ -85,13 +84,27 @@ void ScenePainter::paintPictures(QPainter &painter, const View &view)
 
 void ScenePainter::paintSurfaces(QPainter &painter, const View &view, const SceneTheme &theme, const Scene &scene)
 {
-    for (const Run &run : m_visible.runs)
-        if (run.segment->extras && !run.segment->extras->nets.empty() && (run.look.visible & Faces))
-            m_visible.items(run, view, m_area, [&](const Item &item) {
-                if (item.type == Type::Surface)
-                    m_faces.draw(run.segment->extras->nets[item.extra], transformOf(run), view,
-                        resolved(run.look.face, theme, scene.palette()));
-            });
+    SeenSurfaces seen{&scene, view.camera(), view.size(), view.elevationOf(std::nan("")), m_resolution, {}};
+    std::vector<std::pair<const Net *, const Transform *>> nets;
+    for (const Run &run : m_visible.runs) {
+        if (!run.segment->extras || run.segment->extras->nets.empty() || !(run.look.visible & Faces))
+            continue;
+        const Transform *transform = transformOf(run);
+        m_visible.items(run, view, m_area, [&](const Item &item) {
+            if (item.type != Type::Surface)
+                return;
+            nets.emplace_back(&run.segment->extras->nets[item.extra], transform);
+            seen.surfaces.push_back(
+                {item.key, resolved(run.look.face, theme, scene.palette()), transform ? transform->m : Transform().m});
+        });
+    }
+    // A million triangles need not be painted again for each point that is stored upon them.
+    if (seen != m_seenSurfaces) {
+        m_faces.start(view, m_resolution);
+        for (std::size_t i = 0; i < nets.size(); ++i)
+            m_faces.draw(*nets[i].first, nets[i].second, view, seen.surfaces[i].colour);
+        m_seenSurfaces = std::move(seen);
+    }
     if (!m_faces.isEmpty())
         painter.drawImage(QPointF(0, 0), m_faces.image());
 }

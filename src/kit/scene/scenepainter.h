@@ -35,8 +35,26 @@ private:
     void paintMarkers(QPainter &painter, const View &view, const SceneTheme &theme, const Scene &scene, Canvas *canvas);
     void paintTexts(QPainter &painter, const View &view, const SceneTheme &theme, const Scene &scene);
 
+    /// What the faces of a picture come from: a surface itself never changes.
+    struct SeenSurfaces {
+        struct Placed {
+            Key surface = 0;
+            QRgb colour = 0;
+            std::array<double, 12> place = {};
+            bool operator==(const Placed &) const = default;
+        };
+        const Scene *scene = nullptr;
+        Camera camera;
+        QSizeF size;
+        double unknownElevation = 0;
+        double resolution = 0;
+        std::vector<Placed> surfaces;
+        bool operator==(const SeenSurfaces &) const = default;
+    };
+
     VisibleRuns m_visible;
     FaceBuffer m_faces;
+    SeenSurfaces m_seenSurfaces;
     Strokes m_strokes;
     Symbols m_symbols;
     Labels m_labels;

@@ -2,6 +2,8 @@
 #include "kit/scene/camera.h"
 #include "kit/scene/segment.h"
 
+#include <type_traits>
+
 namespace scene {
 
 /// A segment that can be seen, with the look that holds for it and the transform that leads to the drawing.
@@ -20,7 +22,7 @@ public:
 
     void collect(const Scene &scene, Key root, const View &view, const QRectF &area);
 
-    /// Calls `each(item)` for the run's items whose neighbourhood touches the area.
+    /// Calls `each(item)` for the run's items whose neighbourhood touches the area. One that returns false has enough.
     template <class Each> void items(const Run &run, const View &view, const QRectF &area, Each each) const
     {
         const Segment &segment = *run.segment;
@@ -28,8 +30,12 @@ public:
         const auto touches
             = [&](const Box &box) { return run.isWithin || view.mayTouch(transform ? (*transform)(box) : box, area); };
         const auto visit = [&](std::size_t i) {
-            if (segment.items[i].type != Type::Gone)
-                each(segment.items[i]);
+            if (segment.items[i].type == Type::Gone)
+                return true;
+            if constexpr (std::is_same_v<decltype(each(segment.items[i])), bool>)
+                return each(segment.items[i]);
+            each(segment.items[i]);
+            return true;
         };
         constexpr std::size_t group = Segment::group;
         std::size_t first = 0;
@@ -45,19 +51,21 @@ public:
                                 __builtin_prefetch(&segment.items[index->order[i + 16]]);
                                 __builtin_prefetch(segment.points.data() + segment.items[index->order[i + 8]].first);
                             }
-                            if (!segment.items[index->order[i]].hasGrown)
-                                visit(index->order[i]);
+                            if (!segment.items[index->order[i]].hasGrown && !visit(index->order[i]))
+                                return;
                         }
             }
             for (const std::uint32_t i : index->grown)
-                visit(i);
+                if (!visit(i))
+                    return;
             first = index->indexed;
         }
         for (std::size_t box = first / group; box < segment.boxes.size(); ++box)
             if (segment.boxes.size() == 1 || touches(segment.boxes[box]))
                 for (std::size_t i = std::max(first, box * group);
                      i < std::min(segment.items.size(), (box + 1) * group); ++i)
-                    visit(i);
+                    if (!visit(i))
+                        return;
     }
 
     /// About how many items of the run lie in the area; never too few.

@@ -10,6 +10,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <functional>
 
 using namespace scene;
 
@@ -19,14 +20,21 @@ const SceneTheme light;
 const SceneTheme dark{
     QColor(0xF7, 0xF9, 0xFB), QColor(0x1B, 0x21, 0x28), QColor(0x8F, 0xBB, 0xFF), QColor(0x7F, 0x8B, 0x98)};
 
-QImage painted(
-    const Scene &scene, const Camera &camera, const QSize &size, const SceneTheme &theme = light, Key root = 0)
+QImage paintedBy(ScenePainter &scenePainter, const Scene &scene, const Camera &camera, const QSize &size,
+    const SceneTheme &theme = light, Key root = 0)
 {
     QImage image(size, QImage::Format_ARGB32_Premultiplied);
     image.fill(theme.background);
     QPainter painter(&image);
-    ScenePainter().paint(painter, scene, root ? root : scene.root(), View(camera, size), theme);
+    scenePainter.paint(painter, scene, root ? root : scene.root(), View(camera, size), theme);
     return image;
+}
+
+QImage painted(
+    const Scene &scene, const Camera &camera, const QSize &size, const SceneTheme &theme = light, Key root = 0)
+{
+    ScenePainter anew;
+    return paintedBy(anew, scene, camera, size, theme, root);
 }
 
 Camera above(double x, double y, double width, double height)
@@ -156,6 +164,42 @@ TEST(Painting, AHillHidesWhatLiesBehindIt)
     EXPECT_LT(difference(painted(scene, camera, {640, 480}), "hill-perspective.png"), 0.01);
     scene.attributes(ground).show(Edges, false);
     EXPECT_LT(difference(painted(scene, above(50, 50, 120, 90), {320, 240}), "hill-plan.png"), 0.01);
+}
+
+TEST(Painting, KeepsTheFacesOfThePictureBeforeOnlyWhileTheyAreTrue)
+{
+    Scene scene;
+    const Key ground = scene.segment(scene.root()), points = scene.segment(scene.root());
+    const QSize window(320, 240);
+    Camera camera = above(50, 50, 140, 105);
+    Key surface = scene.insertSurface(ground, hill(10));
+    ScenePainter kept;
+    const std::pair<const char *, std::function<void()>> changes[] = {
+        {"nothing", [] {}},
+        {"a point on it",
+            [&] {
+                scene.insertMarker(points, {50, 50, 20});
+            }},
+        {"another colour", [&] { scene.attributes(ground).colour(Faces, QColor(0xC8, 0x20, 0x20)); }},
+        {"another place",
+            [&] {
+                scene.setTransform(ground, Transform::shift({20, 10, 0}));
+            }},
+        {"another camera",
+            [&] {
+                camera = camera.moved({-15, 0, 0});
+            }},
+        {"another surface",
+            [&] {
+                scene.remove(surface);
+                surface = scene.insertSurface(ground, hill(4));
+            }},
+        {"none", [&] { scene.remove(surface); }},
+    };
+    for (const auto &[name, change] : changes) {
+        change();
+        EXPECT_EQ(paintedBy(kept, scene, camera, window), painted(scene, camera, window)) << name;
+    }
 }
 
 TEST(Painting, ShrinksPointsThatWouldCoverEachOther)
