@@ -750,7 +750,9 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
         .activeEnd = m_active && !m_active->vertices.empty() ? m_active->vertices.back().id : 0};
     if (!news.empty() && news.front().isUndo)
         takeBackLines(news.front().step);
+    Progress::Part work(m_points.raw().progress(), 0.5);
     for (const PointNews &point : news) {
+        work.step(std::size_t(&point - news.data()), news.size());
         if (point.kind == PointNews::Renamed)
             renamePoint(point.oldName(), point.name);
         if (point.kind == PointNews::Deleted) {

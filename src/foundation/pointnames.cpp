@@ -41,11 +41,20 @@ bool CPntNames::IncrementName(QString &name) const
 
 void CPntNames::SetMaxNameLen(int length) { m_maxNameLength = length; }
 
+// As if blanks stood before each, up to the longest length. A search asks this of every point, so no texts are made.
 int CPntNames::CompareNames(const QString &a, const QString &b) const
 {
-    const QString first = a.rightJustified(m_maxNameLength);
-    const QString second = b.rightJustified(m_maxNameLength);
-    return first < second ? -1 : first > second ? 1 : 0;
+    const auto blanksBefore
+        = [this](const QString &name) { return std::max<qsizetype>(0, m_maxNameLength - name.size()); };
+    const qsizetype more = blanksBefore(a) - blanksBefore(b);
+    if (more < 0)
+        return -CompareNames(b, a);
+    const QStringView other(b), overBlanks = other.first(more);
+    const auto letter = std::ranges::find_if(overBlanks, [](QChar c) { return c != ' '; });
+    if (letter != overBlanks.end())
+        return QChar(' ') < *letter ? -1 : 1;
+    const int difference = QStringView(a).compare(other.sliced(more));
+    return difference < 0 ? -1 : difference > 0;
 }
 
 bool CPntNames::IsNameInRange(const QString &name, const QString &first, const QString &last) const

@@ -222,10 +222,12 @@ int CFeatureDB::featureOfCode(const QString &code) const
 
 std::optional<FeatureValues> CFeatureDB::valuesOfOtherCode(const QString &point, const QString &code) const
 {
+    const auto held = m_selection ? m_selection : FindRecord(point); // first, since few points have values
+    if (!held || held->feature == FeatureValues::noFeature)
+        return std::nullopt;
     const auto stored = m_points.pointRecord(point);
-    const auto held = m_selection ? m_selection : stored ? FindRecord(point) : std::nullopt;
     const QString before = m_selection ? m_codeOfSelection : stored.value_or(Pnt()).code;
-    if (!held || held->feature == FeatureValues::noFeature || before.compare(code, Qt::CaseInsensitive) == 0)
+    if ((!m_selection && !stored) || before.compare(code, Qt::CaseInsensitive) == 0)
         return std::nullopt;
     const int own = featureOfCode(code);
     const bool isOfCodeBefore = GetFeature(held->feature).code.compare(before, Qt::CaseInsensitive) == 0;

@@ -10,6 +10,8 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 
+#include <algorithm>
+
 namespace {
 
 /// True when the surveyor gives up values that belong to a code which the point had before.
@@ -25,6 +27,17 @@ bool dropsValuesOfOtherCode(CFeatureDB &library, const QString &point, const QSt
         == 1;
     library.SetSelectedFeature(isDropped ? FeatureValues() : *values, code);
     return isDropped;
+}
+
+void offerToDropValuesOf(CFeatureDB &library, QStringList points)
+{
+    points.sort();
+    if (!points.isEmpty()
+        && CPrompt(CLoadStr(text::AttributesTitle))
+                .AskYesNo(CLoadStr(text::AttributesOfOtherCodes).arg(points.size()).arg(someNames(points)), 0, {},
+                    CLoadStr(text::AnswerRemove), CLoadStr(text::AnswerKeep))
+            == 1)
+        library.dropValuesOf({points.begin(), points.end()});
 }
 
 } // namespace
@@ -52,13 +65,16 @@ void PrepareAttributes(CFeatureDB &library, const QHash<QString, QString> &codes
     for (const auto &[point, code] : codes.asKeyValueRange())
         if (library.valuesOfOtherCode(point, code))
             points << point;
-    points.sort();
-    if (!points.isEmpty()
-        && CPrompt(CLoadStr(text::AttributesTitle))
-                .AskYesNo(CLoadStr(text::AttributesOfOtherCodes).arg(points.size()).arg(someNames(points)), 0, {},
-                    CLoadStr(text::AnswerRemove), CLoadStr(text::AnswerKeep))
-            == 1)
-        library.dropValuesOf({points.begin(), points.end()});
+    offerToDropValuesOf(library, points);
+}
+
+void PrepareAttributes(CFeatureDB &library, const QStringList &points, const QString &code)
+{
+    library.ResetSelection();
+    QStringList holders;
+    std::ranges::copy_if(points, std::back_inserter(holders),
+        [&](const QString &point) { return library.valuesOfOtherCode(point, code).has_value(); });
+    offerToDropValuesOf(library, holders);
 }
 
 CFeatureDlg::CFeatureDlg(

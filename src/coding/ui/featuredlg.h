@@ -13,6 +13,8 @@ void PrepareAttributes(CFeatureDB &library, const QString &point, const QString 
 
 /// The same for many points that are stored at once, by their names with their codes. Afterwards with none.
 void PrepareAttributes(CFeatureDB &library, const QHash<QString, QString> &codes);
+/// The same for many points that all get this code.
+void PrepareAttributes(CFeatureDB &library, const QStringList &points, const QString &code);
 
 /// The feature of a point, and a field for each of its attributes. Cancel leaves what was entered before.
 class CFeatureDlg : public CXGDialog {

@@ -7,11 +7,9 @@
 
 namespace {
 
-QString codeOf(const CgPointQM &point)
-{
-    const QString code = point.hasValue_Code() ? point.getCode() : point.getDesc();
-    return CCgPointDBQM::isNoDescription(code) ? QString() : code;
-}
+QString storedCode(const CgPointQM &point) { return point.hasValue_Code() ? point.getCode() : point.getDesc(); }
+
+QString withoutMark(const QString &code) { return CCgPointDBQM::isNoDescription(code) ? QString() : code; }
 
 } // namespace
 
@@ -39,16 +37,18 @@ void takeTypedCode(Pnt &point, const QString &typed)
 
 std::optional<QString> sharedCode(const CSvPnts &points, const QStringList &names)
 {
-    std::optional<QString> shared;
+    std::optional<QString> first;
     for (const QString &name : names) {
         const CgPointQM *point = points.FindPoint(name);
         if (!point)
             continue;
-        if (shared && *shared != codeOf(*point))
+        const QString code = storedCode(*point);
+        if (first && *first != code && withoutMark(*first) != withoutMark(code))
             return std::nullopt;
-        shared = codeOf(*point);
+        if (!first)
+            first = code;
     }
-    return shared;
+    return first ? std::optional(withoutMark(*first)) : std::nullopt;
 }
 
 std::optional<Failure> checkCode(const QString &code)
@@ -62,6 +62,7 @@ std::optional<Failure> changeCodes(CSvPnts &points, const QStringList &names, co
     Progress::Part work(points.raw().progress());
     work.expect(std::size_t(names.size()));
     std::vector<PointToStore> changed;
+    changed.reserve(std::size_t(names.size()));
     for (const QString &name : names) {
         const CgPointQM *point = points.FindPoint(name);
         if (!point)
@@ -69,7 +70,7 @@ std::optional<Failure> changeCodes(CSvPnts &points, const QStringList &names, co
         Pnt record = point->NewPnt();
         record.note = point->getNote(); // a plain record has less room for it
         takeTypedCode(record, code);
-        if (codeOf(*point) == record.code && point->getNote() == record.note)
+        if (withoutMark(storedCode(*point)) == record.code && point->getNote() == record.note)
             continue;
         PointToStore again{.record = record, .origin = PointOrigin::asBefore(), .replace = true};
         if (zone > 0) {

@@ -2,20 +2,17 @@
 
 #include "job/points/pointstore.h"
 
-#include <iterator>
+#include <algorithm>
 
 /// Of a history that has its newest entry first, leaves what can still be taken back. Entries of one step have its
-/// number, and stay or go together.
+/// number, and stay or go together. One step may have a million, so nobody walks over them.
 template <typename History> void keepLastSteps(History &history)
 {
-    std::size_t steps = 0;
-    for (auto each = history.begin(); each != history.end(); ++each) {
-        const bool isOther = each == history.begin() || each->step != std::prev(each)->step;
-        if (isOther && ++steps > CSvPnts::mostRecent) {
-            history.erase(each, history.end());
-            return;
-        }
-    }
+    auto end = history.begin();
+    for (std::size_t steps = 0; steps < CSvPnts::mostRecent && end != history.end(); ++steps)
+        end = std::partition_point(
+            end, history.end(), [step = end->step](const auto &each) { return each.step == step; });
+    history.erase(end, history.end());
 }
 
 /// What a stake's step remembers as the role of its design point: the role before the stake, and beside it what a

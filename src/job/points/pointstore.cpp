@@ -295,10 +295,12 @@ void CSvPnts::afterwards(const std::vector<PointNews> &news)
         if (!m_recent.empty() && point.kind != PointNews::Added)
             (point.kind == PointNews::Deleted ? deleted : changed) << point.name;
     }
-    std::erase_if(m_recent, [&](const Recent &recent) { return deleted.contains(recent.name); });
+    if (!deleted.isEmpty())
+        std::erase_if(m_recent, [&](const Recent &recent) { return deleted.contains(recent.name); });
     // The other points of its step can still be taken back.
-    for (Recent &recent : m_recent)
-        recent.isPast |= changed.contains(recent.name) && std::ranges::count(m_outlived, recent.step) > 0;
+    if (!m_outlived.empty())
+        for (Recent &recent : m_recent)
+            recent.isPast |= changed.contains(recent.name) && std::ranges::count(m_outlived, recent.step) > 0;
     for (Recent &stored : m_stepRecent)
         m_recent.push_front(std::move(stored));
     m_stepRecent.clear();
@@ -487,14 +489,20 @@ std::optional<Failure> CSvPnts::AddOrReplacePoints(const std::vector<PointToStor
     RawRecords completed = withBases(points, records);
     return change(
         [&](std::vector<PointNews> &news) -> std::optional<Failure> {
+            constexpr qsizetype usualLength = 160; // of a point's record with its notes
+            completed.reserve(completed.lines().size() + qsizetype(points.size()) * usualLength);
+            news.reserve(points.size());
             std::vector<PointChange> changes;
-            Progress::Part storing(m_raw.progress(), 0.5);
+            changes.reserve(points.size());
+            std::optional<Progress::Part> work(std::in_place, m_raw.progress(), 0.4);
             for (const PointToStore &point : points) {
-                storing.step(std::size_t(&point - points.data()), points.size());
+                work->step(std::size_t(&point - points.data()), points.size());
                 if (auto failure = store(point, news, &changes))
                     return failure;
             }
-            completeRecords(completed, 0, changes);
+            work.reset();
+            work.emplace(m_raw.progress(), 0.5);
+            completeRecords(completed, 0, changes, &*work);
             for (const PointToStore &point : points) {
                 if (auto failure = markStaked(point, completed, news))
                     return failure;

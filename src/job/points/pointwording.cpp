@@ -90,14 +90,14 @@ QStringList adjustedPoints(const RawRecords &records)
     return names;
 }
 
-void completeRecords(RawRecords &records, qsizetype from, std::span<const PointChange> changes)
+void completeRecords(RawRecords &records, qsizetype from, std::span<const PointChange> changes, Progress::Part *work)
 {
-    QHash<QString, QList<std::size_t>> waiting;
-    for (std::size_t i = 0; i < changes.size(); ++i)
+    const QList<QByteArray> lines = records.takeLines(from);
+    QHash<QString, QList<std::size_t>> waiting; // for their records
+    for (std::size_t i = 0; i < changes.size() && !lines.isEmpty(); ++i)
         waiting[inRecord(changes[i].point.name)] << i;
     std::vector<bool> isGiven(changes.size());
     std::vector<int> toldRoles(changes.size());
-    const QList<QByteArray> lines = records.takeLines(from);
     for (const PointChange &change : changes) {
         if (change.canBeTakenBack && !change.isNew)
             records.WriteNote({ReplayNote::Step, change.point.name});
@@ -123,6 +123,8 @@ void completeRecords(RawRecords &records, qsizetype from, std::span<const PointC
         records.putLine(line);
     }
     for (std::size_t i = 0; i < changes.size(); ++i) {
+        if (work)
+            work->step(i, changes.size());
         const Pnt &point = changes[i].point;
         if (isGiven[i])
             writeRole(records, changes[i], toldRoles[i]);

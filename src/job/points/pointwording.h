@@ -31,5 +31,6 @@ bool isMeasuredOrCalculated(int role);
 QStringList adjustedPoints(const RawRecords &records);
 
 /// Makes the records from this byte on replay to the changed points: a note goes before each record that replaces a
-/// point, and a point that no record gives gets its SP (EP and GS when it has a position).
-void completeRecords(RawRecords &records, qsizetype from, std::span<const PointChange> changes);
+/// point, and a point that no record gives gets its SP (EP and GS when it has a position). `work` hears how far it is.
+void completeRecords(
+    RawRecords &records, qsizetype from, std::span<const PointChange> changes, Progress::Part *work = nullptr);

@@ -66,10 +66,7 @@ void PointCodesDlg::OnOK()
     }
     if (!isCodeSettled(m_desk, title(), code))
         return form()->refuse(m_code);
-    QHash<QString, QString> codes;
-    for (const QString &name : m_names)
-        codes[name] = code;
-    PrepareAttributes(m_desk.coding.attributes(), codes);
+    PrepareAttributes(m_desk.coding.attributes(), m_names, code);
     const auto failure = changeCodes(m_desk.points, m_names, typed, m_zone);
     // What was to go with the old codes is no matter of later changes.
     PrepareAttributes(m_desk.coding.attributes(), {});

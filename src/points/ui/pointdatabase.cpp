@@ -249,6 +249,7 @@ void CCgPointDBFDlg::showCount()
 QStringList CCgPointDBFDlg::selectedNames() const
 {
     QStringList names;
+    names.reserve(countSelected());
     for (const QItemSelectionRange &range : m_list->selectionModel()->selection()) {
         for (int row = range.top(); row <= range.bottom(); ++row)
             names << m_model.name(row);

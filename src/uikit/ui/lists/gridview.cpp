@@ -354,8 +354,8 @@ void GridView::setEmptyText(const QString &text)
 
 int GridView::selectedRow() const
 {
-    const QModelIndexList rows = selectionModel() ? selectionModel()->selectedRows() : QModelIndexList();
-    return rows.isEmpty() ? -1 : rows.first().row();
+    const QItemSelection selection = selectionModel() ? selectionModel()->selection() : QItemSelection();
+    return selection.isEmpty() ? -1 : selection.first().top();
 }
 
 void GridView::selectRow(int row)
