@@ -14,6 +14,9 @@
 #include <QScrollArea>
 #include <QStackedLayout>
 
+#include <algorithm>
+#include <string_view>
+
 namespace {
 
 struct Cell {
@@ -84,8 +87,30 @@ struct Span {
     int columns;
 };
 
-Span cellsOf(CharacterKeys::Place place, bool isWide)
+/// The grid that fits the room. The low one has the letters in lines on the left, digits and signs on the right.
+enum Shape { Wide, Tall, Low };
+constexpr Cell gridOf[] = {{8, 8}, {5, 12}, {13, 5}};
+
+constexpr std::string_view lowRows[] = {"ABCDEFGHI789", "JKLMNOPQR456+", "STUVWXYZ'123-", "*#?=\"    0.,/"};
+
+Span cellOf(const Key &key, Shape shape)
 {
+    if (shape != Low)
+        return {shape == Wide ? key.wide : key.tall, 1};
+    for (int row = 0; row < 4; ++row) {
+        if (const std::size_t column = lowRows[row].find(key.normal); column != std::string_view::npos)
+            return {{int(column), row}, int(std::ranges::count(lowRows[row], key.normal))};
+    }
+    return {{0, 0}, 1};
+}
+
+Span cellsOf(CharacterKeys::Place place, Shape shape)
+{
+    const bool isWide = shape == Wide;
+    if (shape == Low) {
+        constexpr Span low[] = {{{0, 4}, 3}, {{12, 0}, 1}, {{3, 4}, 2}, {{5, 4}, 3}, {{8, 4}, 2}, {{10, 4}, 3}};
+        return low[place];
+    }
     switch (place) {
     case CharacterKeys::Line:
         return {{0, 0}, 5};
@@ -199,22 +224,20 @@ CBtn *CharacterKeys::key(QChar normal) const
 
 void CharacterKeys::resizeEvent(QResizeEvent *)
 {
-    const bool isWide = width() > height() * 3 / 4;
-    const int columns = isWide ? 8 : 5;
-    const int rows = isWide ? 8 : 12;
+    const Shape shape = width() > height() * 11 / 5 ? Low : width() > height() * 3 / 4 ? Wide : Tall;
+    const auto [columns, rows] = gridOf[shape];
     const int gap = height() >= rows * 56 - 8 ? 8 : 4;
-    const int tall = qMin((height() + gap) / rows - gap, isWide ? 96 : 72) / 4 * 4;
-    const auto put = [&](QWidget *widget, Cell at, int span) {
-        const int left = (width() + gap) * at.column / columns;
-        const int right = (width() + gap) * (at.column + span) / columns - gap;
-        widget->setGeometry(left, at.row * (tall + gap), right - left, tall);
+    const int tall = qMin((height() + gap) / rows - gap, shape == Tall ? 72 : 96) / 4 * 4;
+    const auto put = [&, columns = columns](QWidget *widget, Span span) {
+        const int left = (width() + gap) * span.at.column / columns;
+        const int right = (width() + gap) * (span.at.column + span.columns) / columns - gap;
+        widget->setGeometry(left, span.at.row * (tall + gap), right - left, tall);
     };
     for (int i = 0; i < m_keys.size(); ++i)
-        put(m_keys[i], isWide ? keys[i].wide : keys[i].tall, 1);
+        put(m_keys[i], cellOf(keys[i], shape));
     for (const auto &[place, widget] : std::as_const(m_places)) {
-        const Span span = cellsOf(place, isWide);
         if (widget)
-            put(widget, span.at, span.columns);
+            put(widget, cellsOf(place, shape));
     }
 }
 

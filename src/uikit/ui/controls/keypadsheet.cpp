@@ -142,6 +142,7 @@ namespace {
 
 constexpr int numberRows = 4;
 constexpr int letterRows = 8;
+constexpr int lowLetterRows = 5; // across a low screen
 constexpr char leavesRoomName[] = "leavesRoom";
 constexpr char readingName[] = "reading"; // the text that it is of, and the reading
 
@@ -284,16 +285,18 @@ QRect KeyPadSheet::placeInWindow() const
     const QSize window = parentWidget()->size();
     const bool hasLetters = m_keys->showsLetters();
     const bool isSmall = leavesRoom();
+    const bool isAcross = hasLetters && !isSmall && theme.screen() == Theme::Landscape;
     const int letterKey = isSmall ? Theme::smallestTarget + 4 : theme.rowHeight() - 4;
-    const int keys = hasLetters ? letterRows * letterKey : numberRows * (theme.rowHeight() + 20);
-    // At the side of a low screen the bottom buttons stay in reach: the next tap is mostly there.
-    const bool leavesBars = !hasLetters && theme.screen() == Theme::Landscape;
+    const int keys = isAcross ? lowLetterRows * (theme.rowHeight() + 4)
+        : hasLetters          ? letterRows * letterKey
+                              : numberRows * (theme.rowHeight() + 20);
+    // On a low screen the bottom buttons stay in reach: the next tap is mostly there.
+    const bool leavesBars = (!hasLetters || isAcross) && theme.screen() == Theme::Landscape;
     const int header = leavesBars ? theme.headerHeight() : 0;
     const int buttons = leavesBars ? theme.rowHeight() + 2 * Theme::gap : 0;
     const int room = window.height() - header - buttons;
     const int tall = qMin(room, keys + theme.rowHeight() + 2 * Theme::gap) / 4 * 4;
-    const bool isFullWidth
-        = theme.screen() == Theme::Portrait || (hasLetters && !isSmall && theme.screen() == Theme::Landscape);
+    const bool isFullWidth = theme.screen() == Theme::Portrait || isAcross;
     const int wide = isFullWidth ? window.width() : qMax(window.width() / 2, 440);
     const bool isFieldRight
         = m_field && m_field->mapTo(parentWidget(), m_field->rect().center()).x() > window.width() / 2;
