@@ -107,7 +107,7 @@ void CAreaToolbar::showControls()
 void CAreaToolbar::askMap()
 {
     const QString title = CLoadStr(isLineMode() ? text::AreaTapLines : text::AreaTapPoints);
-    m_bench.frame.pick(isLineMode() ? PickMode::Lines : PickMode::Points, title, [this](const MapPick &pick) {
+    m_bench.frame.pick(isLineMode() ? PickMode::Lines : PickMode::PointsAndLines, title, [this](const MapPick &pick) {
         InputCallback(pick);
         refresh();
         return true;
@@ -119,6 +119,12 @@ void CAreaToolbar::InputCallback(const MapPick &pick)
     const bool isOwn = pick.origin == MapPick::Project;
     if (pick.kind == MapPick::Point)
         return takePoint(isOwn ? pick.point : Pnt(PntXYZ(pick.point)));
+    if (pick.kind != MapPick::Line)
+        return;
+    // Whoever begins with a line wants lines. Among points it may be a tap beside one.
+    if (!isLineMode() && (m_pending || m_figure.HasEntries()))
+        return PassingNotice::say(CLoadStr(text::AreaTapsNoLines), PassingNotice::Caution);
+    m_mode->setCurrentIndex(1);
     const Path segment = pick.path.segment(pick.segment);
     if (segment.hasSpline())
         PassingNotice::say(CLoadStr(text::AreaNoSpline));
