@@ -3,8 +3,14 @@
 #include "coordsys/placecheck.h"
 #include "coordsys/shippedsystem.h"
 #include "coordsys/systemchange.h"
+#include "foundation/files/freename.h"
+#include "foundation/files/wholefile.h"
 #include "foundation/text.h"
+#include "kit/geodesy/geoidmodel.h"
 #include "text_coordsys.h"
+
+#include <QFile>
+#include <QFileInfo>
 
 SystemSelection::SystemSelection(CGPSPosition &positions, CoordSysHost &host)
     : m_positions(positions),
@@ -29,6 +35,25 @@ void SystemSelection::setKey(QString key)
     for (const QString &listed : std::as_const(m_keys))
         if (listed.compare(key, Qt::CaseInsensitive) == 0)
             m_key = listed;
+}
+
+std::optional<Failure> SystemSelection::addGeoid(const QString &path)
+{
+    QFile file(path);
+    QString name = QFileInfo(path).fileName();
+    const QByteArray bytes = geodesy::openGeoid(path) && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    if (bytes.isEmpty() || bytes.size() != file.size())
+        return Failure{name + CLoadStr(text::GeoidNotReadable)};
+    const QString folder = m_positions.dictionary().folder() + u'/';
+    QFile present(folder + name);
+    const bool isThere = present.open(QIODevice::ReadOnly) && present.readAll() == bytes;
+    if (!isThere) { // other projects may use one of that name
+        name = QFileInfo(freeName(folder, name)).fileName();
+        if (auto failure = writeWholeFile(folder + name, bytes))
+            return failure;
+    }
+    setGeoidName(name);
+    return std::nullopt;
 }
 
 QString SystemSelection::descriptionLines() const

@@ -17,6 +17,8 @@ public:
     void setKey(QString key);
     const QString &geoidName() const { return m_geoidName; }
     void setGeoidName(const QString &shownName) { m_geoidName = storedGeoidName(shownName); }
+    /// Chooses the geoid of this file, such as one on a stick, and keeps a copy beside the others.
+    [[nodiscard]] std::optional<Failure> addGeoid(const QString &path);
     /// System, datum and ellipsoid, and the datum shift with its accuracy and area.
     QString descriptionLines() const;
 

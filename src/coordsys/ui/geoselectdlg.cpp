@@ -8,6 +8,7 @@
 #include "text_coordsys.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/dialogs/filebrowse.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 
@@ -40,6 +41,8 @@ CGeoSelectDlg::CGeoSelectDlg(
     m_geoid = form()->addCombo(CLoadStr(text::GeoidLabel));
     m_heightsNote = form()->addNote(
         CLoadStr(text::HeightsAreEllipsoidal).arg(QDir::toNativeSeparators(positions.dictionary().folder())));
+    const auto addGeoid = form()->addButtons({{CLoadStr(text::GeoidFromFile), "folder2-open"}}).first();
+    connect(addGeoid, &QPushButton::clicked, this, &CGeoSelectDlg::addGeoid);
     const auto buttons = form()->addButtons({{CLoadStr(text::FindSystem), "search"},
         {CLoadStr(text::Details), "info-circle"}, {CLoadStr(text::EditList), "list-ul"}});
     m_details = buttons[1];
@@ -104,6 +107,20 @@ void CGeoSelectDlg::takeGeoid()
 {
     m_selection.setGeoidName(m_geoid->currentText());
     form()->setShown(m_heightsNote, isNoGeoid(m_selection.geoidName()));
+}
+
+void CGeoSelectDlg::addGeoid()
+{
+    CFileBrowse browser;
+    browser.SetTitle(CLoadStr(text::GeoidFromFile));
+    browser.SetOptions(CFileBrowse::Open);
+    browser.SetPattern(QStringLiteral("*.byn,*.bin,*.geo,*.gtx,*.tif"));
+    browser.SetExchangeFolder(m_positions.dictionary().folder());
+    if (browser.DoModal() != Ok)
+        return;
+    if (const auto failure = m_selection.addGeoid(browser.GetPathName()))
+        CPrompt(title()).ShowMessage(failure->text);
+    refresh();
 }
 
 void CGeoSelectDlg::showDetails()

@@ -26,6 +26,7 @@ private:
     void refresh();
     void takeSystem(const QString &key);
     void takeGeoid();
+    void addGeoid();
     void showDetails();
     void findSystem();
     void editList();
