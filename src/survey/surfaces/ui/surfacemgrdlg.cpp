@@ -60,6 +60,13 @@ CSurfaceMgrDlg::CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces, Volu
     auto *content = new QWidget;
     m_list = new GridView(&m_rows, content);
     m_list->setHeadingsShown(false);
+    m_new = new CBtn(CLoadStr(text::SurfaceNewFromPoints), QStringLiteral("plus-lg"), content);
+    m_new->setRole(CBtn::Tonal);
+    m_new->setMinimumHeight(Theme::smallestTarget);
+    connect(m_new, &CBtn::clicked, this, [this] {
+        m_surfaces.toggle(m_surfaces.sets().front().surfaces.front()->name());
+        FillTree();
+    });
     auto *actions = new ButtonGrid(3, content);
     const auto addAction = [&](int caption, const char *icon, void (CSurfaceMgrDlg::*action)()) {
         CBtn *button = actions->add(CLoadStr(caption), icon);
@@ -75,6 +82,7 @@ CSurfaceMgrDlg::CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces, Volu
     auto *layout = new QVBoxLayout(content);
     layout->setContentsMargins({});
     layout->setSpacing(Theme::gap);
+    layout->addWidget(m_new);
     layout->addWidget(m_list, 1);
     layout->addWidget(actions);
     setContent(content);
@@ -122,6 +130,7 @@ void CSurfaceMgrDlg::FillTree()
         }
     }
     m_rows.setRows(rows);
+    m_new->setVisible(m_surfaces.names().isEmpty());
     if (selected >= 0 && selected < rows.size())
         m_list->selectRow(selected);
     m_list->verticalScrollBar()->setValue(scrolled);

@@ -48,5 +48,6 @@ private:
     QList<Item> m_items;
     RowModel m_rows{{QString(), QString()}};
     GridView *m_list;
+    CBtn *m_new; // while no surface is there to work with
     CBtn *m_remove;
 };
