@@ -101,7 +101,11 @@ void CT2DialogBar::refresh()
     // Without a set-up the map leads to this button, by the name that it has when no mode is chosen.
     const bool isChosen
         = tool && !(isPlainMode(m_instruments.mode()) && instrument.isConnected() && instrument.whyNot(tool->want()));
-    m_modeButton->setText(isChosen ? tool->caption() : CLoadStr(text::BarNoMode));
+    const QString mode = CLoadStr(text::BarNoMode), name = isChosen ? tool->caption() : mode;
+    // Where it leads to the other modes, it says so.
+    const bool leadsToModes = isChosen && tool->choices().empty() && name != mode;
+    m_modeButton->setText(leadsToModes ? name + u'\n' + mode : name);
+    m_modeButton->setAccessibleName(name);
     // What a method holds can be seen and stored while the line is down.
     m_modeButton->setEnabled(instrument.isConnected() || (tool && !tool->choices().empty()));
     m_tasks->setText(CLoadStr(instrument.isConnected() ? text::BarTasks : text::ConnectInstrument));
