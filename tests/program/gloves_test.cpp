@@ -92,7 +92,7 @@ void stake(Hands &hands)
         .at("Turn to 3")
         .press("Stake");
     typeShot(hands, "45", "90", "141");
-    hands.at({}).press("Store").at("Staked point").press("Accept").at("New point").press("Store");
+    hands.at({}).press("Store").at("Staked point").press("Store");
     hands.at("Stake points").press("Cancel");
 }
 

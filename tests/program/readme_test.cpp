@@ -145,8 +145,7 @@ TEST(Readme, TheDaysAfter)
     hand.tap("Open").at("Map layers").tap("Done");
     hand.at({}).then([&] { program.tapMap(*program.bench().points.pointRecord("1")); });
     hand.tap("Stake").at("Stake points").tap("Stake");
-    hand.at({}).tap("Measure").at("Measure").tap("Accept").at("Staked point").tap("Accept");
-    hand.at("New point").tap("Store").at({});
+    hand.at({}).tap("Measure").at("Measure").tap("Accept").at("Staked point").tap("Store").at({});
     ASSERT_TRUE(program.run());
     EXPECT_EQ(program.bench().points.GetCount(), 2);
 }

@@ -521,7 +521,7 @@ TEST_P(MeasuredRoadStakes, ATotalStationFillsTheCutSheets)
     choose("1230", "5").tap("Stake").at("Turn to point").tap("Stake");
     measureAt({rightEdge.x, rightEdge.y, rightEdge.z + 0.05});
     reads("0.000 | Cut 0.050").tap("Section").picture("roadstake-section").tap("Store");
-    hand.at("Staked station").tap("Accept").at("New point").tap("Store");
+    hand.at("Staked station").tap("Store");
     hand.at(page).enter("Extra or hub offset", "2").tap("Slope");
     measureAt(catchPoint);
     reads("On grade 0.000").tap("Section").picture("roadstake-slope").tap("Store").at("Slope stake").tap("Record only");
@@ -549,7 +549,7 @@ TEST_P(MeasuredRoadStakes, AStationThatIsCorrectedTakesItsStakesAlongInTheCutShe
     choose("1230", "5").tap("Slope");
     const auto isAtRest = [&] { return tools.instruments().canMeasure() && !station.station().isBusy(); };
     hand.at({}).until("the bar", isAtRest).then([&station] { station.aimAt(catchPoint); }).tap("Measure");
-    reads("On grade 0.000").tap("Store").at("Slope stake").tap("Accept").at("New point").enter("Name", "PEG");
+    reads("On grade 0.000").tap("Store").at("Slope stake").tap("Change").at("New point").enter("Name", "PEG");
     hand.tap("Store").at(page).tap("Done");
     ASSERT_TRUE(run());
 

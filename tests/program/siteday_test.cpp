@@ -49,7 +49,7 @@ struct SiteDay : SetupInTheProgram, testing::WithParamInterface<Trial> {
             station.aimAt(pole);
         });
         hand.tap("Measure").until("a position", [this] { return ToolBar::of<CStakeBar>(bench).course().canStore(); });
-        return hand.tap("Store").at("Staked point").tap("Accept").at("New point").tap("Store");
+        return hand.tap("Store").at("Staked point").tap("Store");
     }
     std::string kerb() const
     {
@@ -84,7 +84,7 @@ TEST_P(SiteDay, EverythingStaysWhereItBelongs)
 
     hand.menu("Stake out", "Points").at("Stake points").enter("Point", "25");
     stakeTarget().at("Stake points").enter("Point", "25"); // once more, as the peg stood crooked
-    stakeTarget().see("Point 1025 exists").tap("Store as FREE1").at("Stake points");
+    stakeTarget().at("New point").tap("Store").see("Point 1025 exists").tap("Store as FREE1").at("Stake points");
     hand.enter("Point", "26")
         .enter("Offset direction", GetParam() == Trial::Bearings ? "N90E" : "90")
         .enter("Offset distance", "1 m");

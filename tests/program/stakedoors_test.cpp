@@ -88,7 +88,7 @@ TEST_P(StakeDoors, ATappedPointIsStakedAndThePrismCountsOnce)
         measureAt(rod, face, -30);
         reads({{"Away", 2.746}, {"Left", 3.530}, {"Cut", 0.3}});
     }
-    hand.tap("Store").at("Staked point").tap("Accept").at("New point").tap("Store");
+    hand.tap("Store").at("Staked point").tap("Store");
     hand.at("Stake points").tap("Cancel").at({});
     finish();
     expectForGood({{"1025", rod}, {"25", design}}, 0.0003);
@@ -105,7 +105,7 @@ TEST_P(StakeDoors, AnotherTargetHeightHoldsForTheWholeStake)
     hand.enter("Height for one shot", "2.5 m").tap("Use");
     measureAt(rod);
     reads({{"Cut", 0.3}}).tap("Store").at("Staked point").tap("Cancel").at({}).tap("Store");
-    hand.at("Staked point").tap("Accept").at("New point").tap("Store").at("Stake points").tap("Cancel").at({});
+    hand.at("Staked point").tap("Store").at("Stake points").tap("Cancel").at({});
     finish();
     EXPECT_NEAR(station.station().GetTargetHeight(), 1.5, 1e-6);
     expectForGood({{"1025", rod}}, 0.0003);
@@ -161,7 +161,7 @@ TEST_P(StakeDoors, ATypedShotIsStoredAsTyped)
     hand.at({}).tap("Measure").at("Type a shot").picture("stake-typed").enter("Circle reading", angle(56.309932));
     hand.enter("Zenith angle", angle(89.662905)).enter("Slope distance", "50.99108 m").tap("Use");
     reads({{"Away", 2.746}, {"Left", 3.530}, {"Cut", 0.3}});
-    hand.tap("Store").at("Staked point").tap("Accept").at("New point").tap("Store");
+    hand.tap("Store").at("Staked point").tap("Store");
     hand.at("Stake points").tap("Cancel").at({});
     finish();
     expectForGood({{"1025", rod}}, 0.0003);
@@ -175,7 +175,7 @@ TEST_P(StakeDoors, ARobotFollowsThePoleUntilItLosesIt)
     hand.until("a lock", [this] { return station.station().state().lock == t2::Lock::Locked; });
     tapMap(design).tap("Stake").at("Stake points").tap("Stake");
     reads({{"Away", 2.746}, {"Left", 3.530}, {"Cut", 0.3}});
-    hand.tap("Store").at("Staked point").tap("Accept").at("New point").tap("Store");
+    hand.tap("Store").at("Staked point").tap("Store");
     hand.at("Stake points").enter("Point", "25").tap("Stake");
     reads({{"Away", 2.746}}).then([this] { station.sim.change([](StationWorld &world) { world.prisms.clear(); }); });
     reads({{"No position", 0}}).tap("Stop");
@@ -192,7 +192,7 @@ TEST_P(StakeDoors, ARobotStillFollowsThePoleToTheNextPoint)
     hand.then([this] { EXPECT_TRUE(bench.keys.RunAction(KeyId::PrismSearch, 0, TopoMode)); });
     hand.until("a lock", [this] { return station.station().state().lock == t2::Lock::Locked; });
     hand.then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
-    reads({{"Away", 2.746}, {"Cut", 0.3}}).tap("Store").at("Staked point").tap("Accept").at("New point").tap("Store");
+    reads({{"Away", 2.746}, {"Cut", 0.3}}).tap("Store").at("Staked point").tap("Store");
     reads({{"Away", 2.746}, {"Cut", 1.3}}).then([this] { station.aimAt(station.inProject(design)); });
     reads({{"Cut", 1}}).tap("Stop");
     finish();
@@ -213,7 +213,7 @@ TEST_P(StakeDoors, ATappedFigureAndASurface)
     hand.menu("Stake out", "Surface").at("Choose a surface").tap("Use");
     measureAt({1050, 1950, 101.5}); // the plane through 1, E and S is 101 all along E 1050
     reads({{"Cut", 0.5}}).tap("Settings").at("Settings").picture("stake-settings").tap("Save");
-    reads({{"Cut", 0.5}}).tap("Store").at("Staked point").picture("stake-surface-result").tap("Accept");
+    reads({{"Cut", 0.5}}).tap("Store").at("Staked point").picture("stake-surface-result").tap("Change");
     hand.at("New point").enter("Name", "G").tap("Store");
     measureAt({900, 1950, 101.5});
     reads({{"Cut or fill", 0}}).picture("stake-off-surface").tap("Stop");

@@ -154,7 +154,7 @@ TEST_F(StakeoutByFake, ATotalStationStakesAPointInBothProjects)
         return !isOn("Store");
     });
     walk({1052.4, 1986.3, 99.8}).tap("Store");
-    shows("Staked point", "Off by 0.500m").picture("stake-result").tap("Accept");
+    shows("Staked point", "Off by 0.500m").picture("stake-result").tap("Change");
     hand.at("New point").enter("Target height", "2.1").picture("stake-store").tap("Store");
     hand.at("Stake points").tap("Cancel");
     hand.at("Menu").tap("Map");
@@ -186,14 +186,14 @@ TEST_F(StakeoutByFake, AStakeThatIsTakenBackIsStakedAgain)
         settings.useStakeList = true;
         ASSERT_TRUE(bench.coding.stakingList().AddPoints({"25", "26"}));
         hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
-        walk({1052, 1986.3, 99.5}).tap("Measure").at("Staked point").tap("Accept").at("New point").tap("Store");
+        walk({1052, 1986.3, 99.5}).tap("Measure").at("Staked point").tap("Store");
         hand.at({}).until("the next stake", [this] { return readout().contains("South 0.300"); }).tap("Stop");
         hand.at({}).then([this] {
             EXPECT_EQ(bench.points.FindPoint("25")->getRole(), EnumSurveyRoleType::stakedOut);
             EXPECT_TRUE(report(StakeReportType::Deltas).startsWith("25,"));
             bench.keys.RunAction(KeyId::UndoLastPoint, 0, TopoMode);
         });
-        hand.at("Take back the last point").tap("Take back").at({});
+        hand.at("Last stored point").tap("Delete").at({});
         ASSERT_TRUE(run());
         EXPECT_EQ(bench.points.FindPoint("25")->getRole(), EnumSurveyRoleType::toStakeOut);
         EXPECT_EQ(report(StakeReportType::Deltas), "");
@@ -207,7 +207,7 @@ TEST_F(StakeoutByFake, AStakeThatIsCorrectedInTheRecordsIsCorrectInTheReport)
         begin(InstrumentKind::GnssRover, trial);
         settings.showPointLayout = false;
         hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
-        walk({1052, 1986.3, 99.75}).tap("Measure").at("Staked point").tap("Accept").at("New point").tap("Store");
+        walk({1052, 1986.3, 99.75}).tap("Measure").at("Staked point").tap("Store");
         hand.at({}).tap("Stop").menu("Survey", "Raw data file").at("Raw data file").then([this] {
             auto *grid = bench.frame.pages().top()->findChild<GridView *>();
             grid->selectRow(grid->model()->match(grid->model()->index(0, 0), Qt::DisplayRole, "GK,").value(0).row());
@@ -236,7 +236,7 @@ TEST_F(StakeoutByFake, AStakeWithoutAPointFollowsThePolesHeight)
         walk({1052.3, 1986, 99.5}).tap("Store").at("Staked point").tap("Record only");
         hand.at("Turn to 26").tap("Cancel").at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
         hand.at("Turn to 25").tap("Stake");
-        walk({1052.3, 1986, 99.5}).tap("Store").at("Staked point").tap("Accept").at("New point").tap("Store");
+        walk({1052.3, 1986, 99.5}).tap("Store").at("Staked point").tap("Store");
         hand.at("Turn to 26").tap("Cancel");
         ASSERT_TRUE(run());
         ASSERT_TRUE(bench.points.DeletePoint("1025", false)) << "it was staked all the same";
@@ -374,7 +374,7 @@ TEST_F(StakeoutByFake, AnotherPointIsChosenOnTheWay)
     settings.showPointLayout = false; // which would offer it between two stakes
     const QString to25 = "South 4.000! | East 2.000! | Cut 0.300!", to26 = "South 4.000! | East 12.000! | Cut or fill";
     hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
-    reads(to25).tap("Stake").at("Stake").tap("Next");
+    reads(to25).tap("Stake").at("Stake").tap("Skip");
     reads(to26).tap("Stake").at("Stake").tap("Choose").at("Stake points").enter("Point", "25").tap("Stake");
     // Another instrument takes over before the stake is set.
     reads(to25).then([this] { ToolBar::of<CStakeBar>(bench).course().breakOff(); });
@@ -399,7 +399,7 @@ TEST_F(StakeoutByFake, TheNextNearestIsNoneThatWasStaked)
     };
     const auto stake = [this](const PntXYZ &place) {
         hand.tap("Stake").at({}).until("the bar", [this] { return tools.instruments().canMeasure(); });
-        walk(place).tap("Measure").at("Staked point").tap("Accept").at("New point").tap("Store");
+        walk(place).tap("Measure").at("Staked point").tap("Store");
     };
     hand.menu("Stake out", "Points");
     offers("25");
@@ -621,7 +621,7 @@ TEST_F(Stakeout, ASimulatedStationIsSetUpTurnedAndStakes)
         reads("Away 2.746! | Left 3.530! | Cut 0.300!");
     }
     aimAt({1052.4, 1986.3, 99.8}).picture("stake-simulator").tap("Store");
-    shows("Staked point", "Off by 0.500m").tap("Accept").at("New point").tap("Store");
+    shows("Staked point", "Off by 0.500m").tap("Store");
 
     hand.at("Stake points").enter("Point", "25").tap("Stake").at("Turn to 25").tap("Set to 0");
     hand.see("Set the circle").tap("Set to 0").tap("Stake");
@@ -646,7 +646,7 @@ TEST_F(Stakeout, AReceiverStakesAPoint)
     hand.menu("Stake out", "Points").at("Stake points").tap("Stake");
     reads("South 4.000! | East 2.000! | Cut 0.300!").tap("Zoom").picture("stake-receiver").tap("Measure");
     hand.at("Measure").tap("Accept");
-    shows("Staked point", "Cut 0.300m").tap("Accept").at("New point").tap("Store");
+    shows("Staked point", "Cut 0.300m").tap("Store");
     hand.at("Stake points").tap("Cancel").at("Menu").tap("Map");
     ASSERT_TRUE(run());
     EXPECT_TRUE(report(StakeReportType::Deltas).startsWith("25,KERB,4.472,-0.300,"));
@@ -666,11 +666,11 @@ TEST_F(Stakeout, AStakeWithoutAPointFollowsALaterSiteFit)
     program.addPoint("30", {mark.x + 200, mark.y, mark.z});
     settings.addToId = "1000";
     hand.menu("Stake out", "Points");
-    for (const char *answer : {"Record only", "Accept"}) {
+    for (const char *answer : {"Record only", "Store"}) {
         hand.at("Stake points").enter("Point", "25").tap("Stake").at({}).tap("Measure").at("Measure").tap("Accept");
         hand.at("Staked point").tap(answer);
     }
-    hand.at("New point").tap("Store").at("Stake points").tap("Cancel").at("Menu").tap("Map");
+    hand.at("Stake points").tap("Cancel").at("Menu").tap("Map");
     ASSERT_TRUE(run());
     const auto expectRows = [this](double off, double height) {
         const QByteArrayList rows = report(StakeReportType::Deltas).trimmed().split('\n');
@@ -723,7 +723,7 @@ TEST_F(Stakeout, AReceiverStakesInFeet)
     settings.addToId = "1000";
     hand.menu("Stake out", "Points").at("Stake points").tap("Stake");
     reads("South 40.000! | East 20.000! | Cut 0.300!").tap("Measure").at("Measure").tap("Accept");
-    hand.at("Staked point").tap("Accept").at("New point").tap("Store");
+    hand.at("Staked point").tap("Store");
     hand.at("Stake points").tap("Cancel").at("Menu").tap("Map");
     ASSERT_TRUE(run());
     expectLasting("1025", mark, 0.003);

@@ -12,17 +12,6 @@
 
 namespace {
 
-Pnt proposedPoint(const Reading &reading, const StoreOptions &options, const TopoState &topo)
-{
-    const auto firstOf = [](const QString &wanted, const QString &own, const QString &usual) {
-        return !wanted.isEmpty() ? wanted : !own.isEmpty() ? own : usual;
-    };
-    Pnt point(reading.place);
-    point.name = firstOf(options.name, reading.name, topo.pointId());
-    point.code = firstOf(options.code, reading.code, topo.codeFor(options.origin));
-    return point;
-}
-
 void writeRecords(RawWriter &records, const JobState &job, const StoredReading &stored, const StoreOptions &options)
 {
     if (options.writeRecords)
@@ -87,6 +76,17 @@ bool storeByDialog(PointDesk &points, const Instrument &instrument, StoredReadin
 }
 
 } // namespace
+
+Pnt proposedPoint(const Reading &reading, const StoreOptions &options, const TopoState &topo)
+{
+    const auto firstOf = [](const QString &wanted, const QString &own, const QString &usual) {
+        return !wanted.isEmpty() ? wanted : !own.isEmpty() ? own : usual;
+    };
+    Pnt point(reading.place);
+    point.name = firstOf(options.name, reading.name, topo.pointId());
+    point.code = firstOf(options.code, reading.code, topo.codeFor(options.origin));
+    return point;
+}
 
 std::optional<StoredReading> storeReading(
     PointDesk &desk, Instrument &instrument, const Reading &reading, const StoreOptions &options)

@@ -4,6 +4,7 @@
 #include "job/points/pointentry.h"
 
 class Instrument;
+class TopoState;
 struct PointDesk;
 
 /// How a reading becomes a point.
@@ -20,6 +21,9 @@ struct StoreOptions {
     std::function<void(RawWriter &records, const Pnt &point, const Reading &reading, bool isTraverse)> writeRecords
         = {};
 };
+
+/// What the point will be called and coded, unless the surveyor changes it.
+Pnt proposedPoint(const Reading &reading, const StoreOptions &options, const TopoState &topo);
 
 struct StoredReading {
     Pnt point;

@@ -70,6 +70,8 @@ public:
     /// Its circle as last read.
     double circle() const { return m_circle; }
     PntXYZ lastMeasured() const { return m_lastMeasured; }
+    /// What the mode button offers beside the end.
+    const std::vector<MeasureTool::Choice> &others() const { return m_others; }
     /// Of the stake that was stored last.
     const StakeResult &result() const { return m_result; }
 

@@ -14,7 +14,7 @@ void stakeCorner(Crew &crew, const stakes::CornerStake &stake)
     const Spot spot = stake.corner.spot + stake.miss;
     crew.hand.at("Stake points").enter("Point", stake.corner.name).tap("Stake");
     crew.shoot(spot);
-    crew.awaitRest().picture("week-stake").tap("Store").at("Staked point").tap("Accept");
+    crew.awaitRest().picture("week-stake").tap("Store").at("Staked point").tap("Change");
     crew.store({stake.name, spot}, "NAIL");
 }
 
@@ -24,7 +24,7 @@ void stakeRoadPoint(Crew &crew, const stakes::RoadStake &stake)
     const Spot spot = crew.site.spotOf(stake.place(crew.site));
     hand.at(roadPage).enter("Station", QString::number(stake.station));
     hand.enter("Offset, right +", QString::number(stake.offset)).press(Qt::Key_Tab).tap("Stake");
-    crew.occupy(spot).tap("Accept").at("Staked station").tap("Accept");
+    crew.occupy(spot).tap("Accept").at("Staked station").tap("Change");
     crew.store({stake.name, spot}, "NAIL");
 }
 

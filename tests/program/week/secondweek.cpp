@@ -148,7 +148,7 @@ void resectionDay(Crew &crew)
     storePlot(crew, "−  plot.dxf");
     hand.menu("Stake out", "Points").at("Stake points").enter("Point", marks::plot[1].name).tap("Stake");
     crew.shoot(stake.spot);
-    crew.awaitRest().tap("Store").at("Staked point").tap("Accept");
+    crew.awaitRest().tap("Store").at("Staked point").tap("Change");
     crew.store(stake, "NAIL").at("Stake points").tap("Cancel");
     crew.backToMap();
     correctTargetHeight(crew, 1.55, 1.3, Crew::prismPoleMetres);

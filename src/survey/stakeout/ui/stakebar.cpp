@@ -91,6 +91,7 @@ void CStakeBar::addButtons()
     m_storeButton->setRole(CBtn::Tonal);
     m_info = addButton(CLoadStr(text::StkInfo), "info-circle", Info);
     m_zoom = addButton(CLoadStr(text::StkZoom), "zoom-in", Zoom);
+    m_skip = addButton(CLoadStr(text::StkSkip), "skip-end", Skip);
     addButton(CLoadStr(text::StkSettings), "gear", Settings);
     addButton(CLoadStr(text::StkStop), "x-lg", Stop);
     setEscapeCommand(Stop);
@@ -154,6 +155,7 @@ void CStakeBar::offerControls()
     m_storeButton->setVisible(m_tools.instruments().current().telescope() != nullptr);
     m_storeButton->setText(CLoadStr(method == StakeMethod::Points ? text::StkStore : text::StkMark));
     m_info->setVisible(m_course.target().hasPlace() && method != StakeMethod::FreeCeiling);
+    m_skip->setVisible(!m_course.others().empty());
     m_section->setVisible(!m_course.target().section.empty());
     m_section->setChecked(m_bench.frame.isOpen(SectionViewMode));
 }
@@ -295,6 +297,8 @@ void CStakeBar::run(int command)
         return zoom();
     case Stop:
         return m_course.StopStaking();
+    case Skip:
+        return MeasureTool::Choice(m_course.others().front()).run(); // it begins with others
     case Info: {
         ResultPage page(CLoadStr(text::StkInfo),
             stakeInformation(m_course.way(), m_course.target(), m_course.GetTurnTarget(), m_bench.units));

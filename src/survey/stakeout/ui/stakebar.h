@@ -26,7 +26,7 @@ protected:
     void ended() override;
 
 private:
-    enum Command { StoreStake = FirstOwnCommand, Info, Zoom, Section, Settings, Stop };
+    enum Command { StoreStake = FirstOwnCommand, Info, Zoom, Section, Settings, Skip, Stop };
 
     // StakeQuestions
     bool turnTo(const Pnt &design) override;
@@ -60,4 +60,5 @@ private:
     CBtn *m_info;
     CBtn *m_zoom;
     CBtn *m_section;
+    CBtn *m_skip;
 };

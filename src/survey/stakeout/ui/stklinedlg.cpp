@@ -3,10 +3,12 @@
 #include "job/jobstate.h"
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"
+#include "text_answers.h"
 #include "text_stakeout.h"
 #include "text_stakeout_ui.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/typedfields.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "units/shownunits.h"
 
 #include <QLabel>
@@ -122,12 +124,27 @@ bool CStkLineDlg::readFields()
     return true;
 }
 
+/// A peg behind the end of a line is usual. A station that was typed wrong leads far away from it.
+bool CStkLineDlg::isStationSettled(const StakeTarget &target)
+{
+    if (!target.isLinePoint() || target.line->hasStation(target.station))
+        return true;
+    const auto shown = [this](double station) { return m_bench.units.FormatDistance(station, true); };
+    const QString question
+        = CLoadStr(text::StkBeyondLine)
+              .arg(shown(target.station), shown(m_stations.start), shown(m_stations.start + target.line->length()));
+    if (CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::StkStake), CLoadStr(text::AnswerCorrect)) == 1)
+        return true;
+    form()->refuse(m_station);
+    return false;
+}
+
 void CStkLineDlg::OnOK()
 {
     if (!readFields())
         return;
     const auto target = targetOnLine(m_path, m_stations, m_bench.job.scale.cogoCalc_getScaleFactor());
-    if (!target)
+    if (!target || !isStationSettled(*target))
         return;
     m_target = *target;
     CXGDialog::OnOK();

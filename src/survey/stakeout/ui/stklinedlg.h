@@ -41,6 +41,7 @@ private:
     void setMode(bool isToLine);
     void step(TypedField &field, TypedField &interval, int sign);
     bool readFields();
+    bool isStationSettled(const StakeTarget &target);
 
     Workbench &m_bench;
     LineStations &m_stations;

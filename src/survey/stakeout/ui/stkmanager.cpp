@@ -313,10 +313,13 @@ void StkManager::offerPoint(const Pnt &point)
 
 void StkManager::passOver(const QString &point)
 {
-    if (const auto next = designPoints().FindNextPoint(point, m_bench.settings->staking.useStakeList))
+    const auto next = designPoints().FindNextPoint(point, m_bench.settings->staking.useStakeList);
+    if (!next)
+        PassingNotice::say(CLoadStr(text::StkAllStaked));
+    else if (m_memory->offset.HasOffset()) // it holds for this one, too, and has to be seen
         offerPoint(*next);
     else
-        PassingNotice::say(CLoadStr(text::StkAllStaked));
+        stakeDesignPoint(StakeTarget::ofPoint(*next));
 }
 
 void StkManager::choosePoint(const Pnt &proposed)
@@ -354,7 +357,7 @@ void StkManager::stakeDesignPoint(const StakeTarget &target)
     };
     std::vector<MeasureTool::Choice> others;
     if (m_method == StakeMethod::Points)
-        others = {{CLoadStr(text::StkNext), [this, &course] { passOver(course.target().design.name); }},
+        others = {{CLoadStr(text::StkSkip), [this, &course] { passOver(course.target().design.name); }},
             {CLoadStr(text::StkChoose), [this, &course] { choosePoint(course.target().design); }}};
     course.start(target, goOn, m_method, std::move(others));
 }

@@ -1,42 +1,70 @@
 #include "survey/stakeout/ui/storestake.h"
 
 #include "instrument/ui/instrumenttools.h"
+#include "points/ui/pointdesk.h"
+#include "project/projectcoding.h"
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"
 #include "survey/stakeout/stakereadout.h"
 #include "survey/stakeout/staketexts.h"
+#include "text_job_ui.h"
 #include "text_stakeout_ui.h"
-#include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/resultpage.h"
 #include "uikit/ui/forms/form.h"
+#include "units/surveyutility.h"
 
 namespace {
 
-enum class Keeping { PointAndRecords, RecordsOnly, Nothing };
+enum class Keeping { Point, PointThroughPage, RecordsOnly, Nothing };
 
 struct MeasuredStakePage : ResultPage {
     using ResultPage::ResultPage;
     bool hasOpenEdit() const override { return true; }
 };
 
-Keeping ShowStakeResults(Workbench &bench, const StakeResult &result, const StakeTarget &target, double tolerance)
+/// What the surveyor accepts with the stake: the point's name and code, and the height of the pole.
+ResultSheet::Group storedAs(const Workbench &bench, const Pnt &point, const Reading &reading)
+{
+    ResultSheet::Group group{CLoadStr(text::StkStoredAs), {{CLoadStr(text::FieldName), point.name}}};
+    QList<ResultSheet::Row> &rows = group.rows;
+    if (!point.code.isEmpty())
+        rows.append({CLoadStr(text::FieldCode), point.code});
+    if (reading.gnss)
+        rows.append({CLoadStr(text::FieldAntennaHeight),
+            bench.units.FormatDistance(
+                bench.units.ConvertDistance(reading.gnss->record.measuredAntennaHeight, unit::Metre, unit::Display))});
+    else if (reading.shot && !bench.pointDesk.hasTargetProfile())
+        rows.append({CLoadStr(text::FieldTargetHeight), bench.units.FormatDistance(reading.shot->targetHeight)});
+    return group;
+}
+
+Keeping ShowStakeResults(Workbench &bench, const StakeResult &result, const StakeTarget &target, double tolerance,
+    const ResultSheet::Group &stored)
 {
     auto &settings = bench.settings->staking;
     const bool isGood = result.isInTolerance(tolerance);
     if (isGood && !settings.showPointResults)
-        return settings.storeStakePoint ? Keeping::PointAndRecords : Keeping::RecordsOnly;
+        return settings.storeStakePoint ? Keeping::PointThroughPage : Keeping::RecordsOnly;
 
-    MeasuredStakePage page(resultTitle(result), resultSheet(result, target, tolerance, bench.units));
+    ResultSheet sheet = resultSheet(result, target, tolerance, bench.units);
+    sheet.groups.append(stored);
+    MeasuredStakePage page(resultTitle(result), sheet);
     page.SetSubtitle(stakeTitle(target, bench.units));
     page.SetHelpPage(QStringLiteral("stake_result.htm"));
     page.SetHeaderStyle(CXGDialog::OkExtraCancel);
-    page.SetOkButton(CLoadStr(text::Accept), QStringLiteral("check-lg")); // the next page stores
+    page.SetOkButton(CLoadStr(text::StkStore), QStringLiteral("check-lg"));
     page.SetExtraButton(CLoadStr(text::StkRecordOnly), QStringLiteral("journal-text"));
     page.SetCancelButton(CLoadStr(text::StkCancel), QStringLiteral("x-lg"));
+    bool isChanged = false;
+    const CBtn *change = page.form()->addButtons({{CLoadStr(text::StkChangeStored), QStringLiteral("pencil")}}).first();
+    QObject::connect(change, &CBtn::clicked, &page, [&] {
+        isChanged = true;
+        page.EndDialog(CXGDialog::Ok);
+    });
     const SwitchBtn *staysAway = isGood ? page.form()->addSwitch(CLoadStr(text::StkDoNotShowAgain)) : nullptr;
     page.setFirstField(page.okButton());
     const int answer = page.DoModal();
@@ -47,7 +75,7 @@ Keeping ShowStakeResults(Workbench &bench, const StakeResult &result, const Stak
         settings.storeStakePoint = answer == CXGDialog::Ok;
         bench.settings.save();
     }
-    return answer == CXGDialog::Ok ? Keeping::PointAndRecords : Keeping::RecordsOnly;
+    return answer != CXGDialog::Ok ? Keeping::RecordsOnly : isChanged ? Keeping::PointThroughPage : Keeping::Point;
 }
 
 /// The design point that leaves the staking list with this stake; empty for none.
@@ -77,21 +105,25 @@ std::optional<StakeResult> StoreStakedPoint(Workbench &bench, InstrumentTools &t
     const Guide &guide, const NavigationRules &rules, double tolerance)
 {
     StakeResult result = RecordStakeResult(Pnt(reading.place), guide, rules, bench.units);
-    const Keeping keeping = ShowStakeResults(bench, result, guide.target(), tolerance);
-    if (keeping == Keeping::Nothing)
-        return std::nullopt;
-    if (keeping == Keeping::RecordsOnly)
-        return writeRecordsOnly(bench, result, reading) ? std::optional(result) : std::nullopt;
-
     // The surveyor may still correct the pole's height, and so the cut or fill.
     const auto writeRecords = [&](RawWriter &records, const Pnt &point, const Reading &corrected, bool) {
         result = RecordStakeResult(point, guide, rules, bench.units);
         writeStake(records, bench.job, result, corrected);
     };
-    const StoreOptions options{.origin = PointOrigin::staked(listedPoint(bench, guide.target())),
+    StoreOptions options{.origin = PointOrigin::staked(listedPoint(bench, guide.target())),
         .name = MakeStakedPointName(guide.target().design, bench.settings->staking.addToId),
         .subtitle = stakeTitle(guide.target(), bench.units),
         .flags = PointEntry::HasOneWay | PointEntry::HasPlainButtons,
         .writeRecords = writeRecords};
+    const Pnt proposed = proposedPoint(reading, options, bench.coding.topo());
+    const Keeping keeping
+        = ShowStakeResults(bench, result, guide.target(), tolerance, storedAs(bench, proposed, reading));
+    if (keeping == Keeping::Nothing)
+        return std::nullopt;
+    if (keeping == Keeping::RecordsOnly)
+        return writeRecordsOnly(bench, result, reading) ? std::optional(result) : std::nullopt;
+    // A name that is taken or refused is settled on the page.
+    options.isQuick = keeping == Keeping::Point && !bench.points.PointExists(proposed.name)
+        && !bench.points.CheckPointName(proposed.name);
     return tools.store(reading, options) ? std::optional(result) : std::nullopt;
 }
