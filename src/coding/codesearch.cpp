@@ -1,7 +1,9 @@
 #include "coding/codesearch.h"
 
 #include "coding/edfcfdoc.h"
+#include "foundation/text.h"
 #include "job/points/pointstore.h"
+#include "text_coding.h"
 
 #include <QSet>
 
@@ -37,6 +39,12 @@ QStringList unlistedCodes(const CEdFcfDoc &codes, const CSvPnts &usedBy)
     QStringList sorted = found.values();
     sorted.sort();
     return sorted;
+}
+
+QString newCodeQuestion(const QString &code, const CEdFcfDoc &codes, const CSvPnts &usedBy)
+{
+    return CLoadStr(unlistedCodes(codes, usedBy).contains(code) ? text::UsedCodeQuestion : text::NewCodeQuestion)
+        .arg(code);
 }
 
 std::vector<AutomapObjectQM *> codesWith(const std::vector<AutomapObjectQM *> &codes, const QString &letters)

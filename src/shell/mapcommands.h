@@ -20,6 +20,7 @@ enum class MapCommand {
     DrawFromPoint,
 
     // With a line
+    JoinPoints, // of the project, one after the other: from the line's end, or as a new line without one
     StakeLine,
     OffsetLine,
     PartitionLine,

@@ -164,7 +164,7 @@ TEST_P(Codes, FiguresAreBegunAndClosedInTheirList)
     hand.tap("Current line").at("Lines").tap("Close loop").at("Close line").press(Qt::Key_Return);
     hand.at("Lines").then([this] { EXPECT_EQ(figures.activeFigure()->status, 0); }).tap("Use");
     measure(10, 10);
-    hand.tap("Current line").at("Lines").tap("Close loop").picture("figures").tap("Open only");
+    hand.tap("Current line").at("Lines").tap("Close loop").picture("figures").tap("Unfinished");
     hand.then([this] { EXPECT_EQ(onTop<GridView>()->model()->rowCount(), 0); }).tap("Done");
     ASSERT_TRUE(program.run());
     EXPECT_EQ(topo.selectionMode(), NoLineCommand);
@@ -324,7 +324,7 @@ TEST_P(Codes, APointWhoseCodeIsCorrectedGivesUpTheAttributesOfTheOldOneAfterAQue
     hand.at("Attributes").see("another code: 1 (1)").tap("Remove").at("Points").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     EXPECT_EQ(held(), "");
-    hand.at({}).then([this] { bench.points.UndoLastPoint(); }).at("Take back the last point").tap("Take back").at({});
+    hand.at({}).then([this] { bench.points.UndoLastPoint(); }).at("Last stored point").tap("Take back").at({});
     ASSERT_TRUE(program.run());
     EXPECT_EQ(held(), "POLE Council");
     ASSERT_FALSE(bench.points.EditPoint("1", [](CgPointQM &point) { point.setNote("leans"); }));

@@ -306,13 +306,25 @@ TEST_P(Cogo, UndoingAStepKeepsThePointsThatItOnlyReused)
     expectPoints({{"P", {500000, 5400100, 10}}});
 }
 
+TEST_P(Cogo, ALineThatWasBegunInTheListRunsThroughStoredPoints)
+{
+    hand.at({}).tap("Current line").at("Lines").tap("New").at("New line").tap("Create");
+    hand.at("Lines").tap("Join points").at({}).tapMap(a).tapMap(b);
+    seeLines("AB");
+    hand.tapMap(c);
+    seeLines("ABC");
+    hand.tap("Done").at({});
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(figures.GetFigureCount(), 1);
+}
+
 TEST_P(Cogo, UndoingAStepPutsBackThePointThatItReplaced)
 {
     hand.menu("Survey", "Draw lines").select("Draw", "Line").tapMap(a).enter("Direction", direction(90));
     hand.enter("Distance", ground(100)).tap("Store as").at("End point").enter("Name", "B").tap("Use").see("exists");
     hand.tap("Replace").at({});
     seeLines("AB");
-    hand.tap("Undo").at("Take back the last point").see("point B").tap("Take back").at({});
+    hand.tap("Undo").at("Last stored point").see("point B").tap("Take back").at({});
     seeLines("");
     leaveTool();
     ASSERT_TRUE(program.run());

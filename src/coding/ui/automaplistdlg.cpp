@@ -206,7 +206,7 @@ bool CDlgAutomapList::CheckTypedCode()
     question.SetOkButton(CLoadStr(text::UnknownCodeAdd));
     question.SetExtraButton(CLoadStr(text::UnknownCodeUse));
     question.SetCancelButton(CLoadStr(text::AnswerCorrect));
-    const int answer = question.PromptWithExtraButton(CLoadStr(text::UnknownCodeQuestion).arg(code()));
+    const int answer = question.PromptWithExtraButton(newCodeQuestion(code(), m_codes, m_points));
     return answer == CPrompt::Extra || (answer == 1 && addCodeToList(m_codes, code()));
 }
 

@@ -26,7 +26,7 @@ RowModel::Row rowOf(const figure_rec &figure, const CEdFcfDoc &codes)
     QString label = codes.shownCode(figure.code);
     if (figure.name != usualName && !figure.name.isEmpty())
         label += u' ' + figure.name;
-    return {.texts = {QString::number(figure.index), yesOrNo(!figure.status), label,
+    return {.texts = {QString::number(figure.index), yesOrNo(figure.status), label,
                 QString::number(CFigures::CountVertices(&figure)), yesOrNo(figure.isClosed())},
         .data = figure.id};
 }
@@ -44,7 +44,7 @@ CFigureListDlg::CFigureListDlg(const FigureDesk &desk, bool showsAll, FigureChoi
       m_desk(desk),
       m_choice(choice),
       m_rows(new RowModel(
-          {CLoadStr(text::FigureIndexColumn), CLoadStr(text::FigureOpenColumn), CLoadStr(text::FigureNameColumn),
+          {CLoadStr(text::FigureIndexColumn), CLoadStr(text::FigureFinishedColumn), CLoadStr(text::FigureNameColumn),
               CLoadStr(text::FigurePointsColumn), CLoadStr(text::FigureLoopColumn)},
           this)),
       m_grid(new GridView(m_rows))
@@ -73,7 +73,7 @@ CFigureListDlg::CFigureListDlg(const FigureDesk &desk, bool showsAll, FigureChoi
 QWidget *CFigureListDlg::makeButtons()
 {
     auto *buttons = new ButtonGrid(3);
-    buttons->setLowScreenColumns(5);
+    buttons->setLowScreenColumns(m_desk.joinPoints ? 6 : 5);
     const auto add = [&](int caption, const char *icon, const std::function<void(const figure_rec &)> &action) {
         CBtn *button = m_forSelected.emplace_back(buttons->add(CLoadStr(caption), QLatin1String(icon)));
         connect(button, &CBtn::clicked, this, [this, action] {
@@ -85,6 +85,9 @@ QWidget *CFigureListDlg::makeButtons()
         return button;
     };
     connect(buttons->add(CLoadStr(text::FigureListNew), "plus-lg"), &CBtn::clicked, this, &CFigureListDlg::newFigure);
+    if (m_desk.joinPoints)
+        connect(buttons->add(CLoadStr(text::FigureListJoin), "vector-pen"), &CBtn::clicked, this,
+            &CFigureListDlg::joinPoints);
     m_status = add(text::FigureListFinish, "flag", [this](const figure_rec &figure) { toggleStatus(figure); });
     add(text::FigureListClose, "pentagon", [this](const figure_rec &figure) { closeLoop(figure); });
     add(text::FigureListDelete, "trash",
@@ -130,6 +133,13 @@ void CFigureListDlg::newFigure()
     const figure_rec *begun = m_desk.figures.BeginFigure(m_desk.codes.featureOf(dialog.code()), dialog.name());
     showChanged();
     fill(begun);
+}
+
+void CFigureListDlg::joinPoints()
+{
+    const figure_rec *figure = selected();
+    OnCancel();
+    m_desk.joinPoints(figure && !figure->status && !figure->isClosed() ? figure : nullptr);
 }
 
 void CFigureListDlg::showChanged() { SetCancelButton(CLoadStr(text::Done)); } // it is kept already

@@ -13,6 +13,8 @@ struct FigureDesk {
     CEdFcfDoc &codes;
     TopoState &topo;
     CodeChooser chooseCode;
+    /// Goes on with the line, or begins one, on the map; none where that is not to be had.
+    std::function<void(const figure_rec *figure)> joinPoints = {};
 };
 
 /// What a figure is chosen for. A finished one is not drawn on until it is reopened.
@@ -35,6 +37,7 @@ private:
     void showButtons();
     void showChanged();
     void newFigure();
+    void joinPoints();
     void toggleStatus(const figure_rec &figure);
     void closeLoop(const figure_rec &figure);
     void endLineCommand(const figure_rec &figure);

@@ -1,5 +1,6 @@
 #include "points/ui/codechoice.h"
 
+#include "coding/codesearch.h"
 #include "coding/ui/automaplistdlg.h"
 #include "points/ui/pointdesk.h"
 #include "project/projectcoding.h"
@@ -141,6 +142,6 @@ bool isCodeSettled(const PointDesk &desk, const QString &title, const QString &c
     question.SetOkButton(CLoadStr(text::AddCode));
     question.SetExtraButton(CLoadStr(text::StoreWithout));
     question.SetCancelButton(CLoadStr(text::AnswerCorrect));
-    const int answer = question.PromptWithExtraButton(CLoadStr(text::NewCodeQuestion).arg(code));
+    const int answer = question.PromptWithExtraButton(newCodeQuestion(code, codes, desk.points));
     return answer == CPrompt::Extra || (answer == 1 && addCodeToList(codes, code));
 }

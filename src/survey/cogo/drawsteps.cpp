@@ -49,9 +49,21 @@ DrawStep withSettledSide(DrawStep step)
 
 } // namespace
 
+void DrawSteps::startElsewhere()
+{
+    if (CFigures::GetLastVertex(m_figures.FindFigureById(m_figure)))
+        m_figure = 0;
+}
+
 std::unique_ptr<figure_rec> DrawSteps::figureFor(const Path &segment) const
 {
-    const FigureVertex end = CFigures::GetLastVertex(m_figures.FindFigureById(m_figure));
+    const figure_rec *present = m_figures.FindFigureById(m_figure);
+    const FigureVertex end = CFigures::GetLastVertex(present);
+    if (present && !end) { // begun in the list of lines
+        auto first = segment.toFigure();
+        first->id = m_figure;
+        return first;
+    }
     if (end && !isArcKind(end->kind) && end->point.name == segment.vertices.front().point.name) {
         auto more = Path{{segment.vertices.begin() + 1, segment.vertices.end()}}.toFigure();
         more->id = m_figure;

@@ -41,6 +41,8 @@ public:
 
     /// The figure that a step from its last point lengthens; with 0 the next step begins a new one.
     void setFigure(int id) { m_figure = id; }
+    /// The next step does not go on from the last one. A line that has no point yet waits for its first.
+    void startElsewhere();
     [[nodiscard]] std::optional<Failure> store(const DrawStep &drawn);
 
     /// Null when there is nothing to take back.

@@ -18,6 +18,8 @@
 #include "text_command_bar.h"
 #include "uikit/ui/dialogs/progresswnd.h"
 
+#include <QTimer>
+
 namespace {
 
 void chooseNextCode(Workbench &bench)
@@ -31,7 +33,14 @@ const figure_rec *chooseFigure(Workbench &bench, FigureChoice choice)
     ProjectCoding &coding = bench.coding;
     const auto chooseCode
         = [&bench](const QString &present) { return bench.pointDesk.chooseCode(present, &bench.frame); };
-    const FigureDesk desk{coding.figures(), coding.codes(), coding.topo(), chooseCode};
+    FigureDesk desk{coding.figures(), coding.codes(), coding.topo(), chooseCode};
+    if (choice == FigureChoice::ToDrawOn && bench.commands.isBound(MapCommand::JoinPoints)) {
+        desk.joinPoints = [&bench](const figure_rec *figure) { // once the list is gone
+            QTimer::singleShot(0, &bench.frame, [&bench, id = figure ? figure->id : 0] {
+                bench.commands.run(MapCommand::JoinPoints, {.kind = MapPick::Line, .figure = id});
+            });
+        };
+    }
     const figure_rec *chosen = ChooseFigure(desk, true, &bench.frame, choice);
     bench.map.UpdateSafe();
     return chosen;

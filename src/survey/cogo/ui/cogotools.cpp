@@ -2,6 +2,7 @@
 
 #include "instrument/ui/instrumenttools.h"
 #include "points/ui/pointdesk.h"
+#include "project/projectcoding.h"
 #include "project/projectsession.h"
 #include "shell/keymap.h"
 #include "shell/ui/menuapp.h"
@@ -57,6 +58,9 @@ void bindTaps(Workbench &bench)
         MapCommand::OpenLine, [&bench](const MapPick &pick) { ToolBar::of<CLineCmdBar>(bench).SetSegment(pick); });
     bench.commands.bind(
         MapCommand::OpenPlace, [&bench](const MapPick &pick) { ToolBar::of<CMapToolbar>(bench).Activate(pick.point); });
+    bench.commands.bind(MapCommand::JoinPoints, [&bench](const MapPick &pick) {
+        ToolBar::of<CDrawToolbar>(bench).JoinPoints(bench.coding.figures().FindFigureById(pick.figure));
+    });
     bench.commands.bind(MapCommand::DrawFromPoint,
         [&bench](const MapPick &pick) { ToolBar::of<CDrawToolbar>(bench).Open(pick.point.name); });
 }

@@ -40,11 +40,18 @@ QString nextNameBeside(Workbench &bench, const QString &taken)
 
 } // namespace
 
+void CDrawToolbar::JoinPoints(const figure_rec *figure)
+{
+    m_mode->SelectData(Join);
+    m_start->showName({});
+    Open({}, figure);
+}
+
 void CDrawToolbar::Open(const QString &start, const figure_rec *figure)
 {
     m_steps.clear();
+    m_steps.setFigure(figure ? figure->id : 0);
     if (const FigureVertex end = CFigures::GetLastVertex(figure)) {
-        m_steps.setFigure(figure->id);
         m_start->showName(end->point.name);
         if (const double direction = m_bench.coding.figures().GetIncomingAzimuth(end); isDefined(direction))
             m_direction->setValue(normang(direction));

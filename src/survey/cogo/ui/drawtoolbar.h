@@ -14,6 +14,8 @@ public:
 
     /// From a point, from the end of a figure, or from where the bar stood last.
     void Open(const QString &start = {}, const figure_rec *figure = nullptr);
+    /// Between stored points, as a new line where there is no figure.
+    void JoinPoints(const figure_rec *figure);
 
 protected:
     Outcome recompute(scene::Key sketch) override { return UpdatePreview(sketch); }

@@ -33,7 +33,7 @@ CDrawToolbar::CDrawToolbar(Workbench &bench)
         wordsOf({text::CogoLine, text::DrawModeArc, text::DrawModeLinePoints, text::DrawModeArcPoints,
             text::DrawModeJoin}));
     m_start = addEnteredPoint(text::CogoStart, [this] {
-        m_steps.setFigure(0);
+        m_steps.startElsewhere();
         if (mode() == Join)
             askForNextPoint();
     });
