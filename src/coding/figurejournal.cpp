@@ -3,6 +3,7 @@
 #include "coding/figures.h"
 #include "foundation/files/wholefile.h"
 
+#include <QBuffer>
 #include <QDataStream>
 #include <QFile>
 
@@ -11,6 +12,7 @@
 namespace {
 
 constexpr quint32 journalMark = 0x464a3031;
+constexpr std::size_t mostDeletions = 20;
 constexpr auto streamVersion = QDataStream::Qt_6_0;
 
 using Figures = std::vector<const figure_rec *>;
@@ -144,6 +146,10 @@ std::optional<Failure> CFigures::writeJournal(const std::vector<PointNews> &news
     const Pnt former = step.before.value_or(Pnt());
     out << step.witness << step.before.has_value() << former.x << former.y << former.z << former.code;
     m_hasJournal = true;
+    if (!news.empty() && news.front().kind == PointNews::Deleted && !news.front().isUndo) {
+        m_deletions.push_front(bytes);
+        m_deletions.resize(std::min(m_deletions.size(), mostDeletions));
+    }
     return writeWholeFile(journalPath(), bytes);
 }
 
@@ -163,19 +169,40 @@ bool CFigures::settleJournal()
     const Figures present = isLeftOver ? journal->present(*this) : Figures();
     bool isSettled = true;
     // The file may have outlived its step by a loss of power. Then the figures have gone on since.
-    if (isLeftOver && packed(present) == journal->after) {
-        for (const figure_rec *figure : present)
-            drop(own(*figure));
-        for (auto &figure : unpacked(journal->before)) {
-            for (PathVertex &vertex : figure->vertices)
-                m_points.GetPointRecord(vertex.point, vertex.point.name);
-            const int id = figure->id, index = figure->index;
-            if (figure_rec *restored = add(std::move(figure), id))
-                restored->index = index;
-        }
-        isSettled = finish();
-    }
+    if (isLeftOver && packed(present) == journal->after)
+        isSettled = putBack(present, journal->before);
     if (isSettled) // else it is tried again next time
         file.remove();
     return isSettled;
+}
+
+bool CFigures::putBack(const std::vector<const figure_rec *> &present, const QByteArray &before)
+{
+    for (const figure_rec *figure : present)
+        drop(own(*figure));
+    for (auto &figure : unpacked(before)) {
+        for (PathVertex &vertex : figure->vertices)
+            m_points.GetPointRecord(vertex.point, vertex.point.name);
+        const int id = figure->id, index = figure->index;
+        if (figure_rec *restored = add(std::move(figure), id))
+            restored->index = index;
+    }
+    return finish();
+}
+
+void CFigures::RejoinPoints(const QStringList &points)
+{
+    for (auto deletion = m_deletions.begin(); deletion != m_deletions.end();) {
+        QBuffer bytes(&*deletion);
+        bytes.open(QIODevice::ReadOnly);
+        const auto journal = Journal::read(bytes);
+        const auto isBack = [&](const QString &name) { return points.contains(name) && m_points.PointExists(name); };
+        if (!journal || !std::ranges::all_of(journal->gone, isBack)) {
+            ++deletion;
+            continue;
+        }
+        if (const Figures present = journal->present(*this); packed(present) == journal->after)
+            putBack(present, journal->before);
+        deletion = m_deletions.erase(deletion);
+    }
 }

@@ -165,6 +165,9 @@ public:
     bool DeleteFigure(const figure_rec &figure);
     bool MakeFigureSpline(const figure_rec &figure) { return changeKinds(figure, Straight, SplineCurve); }
     bool MakeFigureStraight(const figure_rec &figure) { return changeKinds(figure, SplineCurve, Straight); }
+    /// These points were deleted and are back: the lines that lost them run through them again, unless they have been
+    /// changed since. It remembers the latest deletions while the project is open.
+    void RejoinPoints(const QStringList &points);
     /// Tells the surveyor that a figure needs a point which is not there.
     void ReportMissingPoint(const QString &name);
     /// After the surveyor has said yes.
@@ -304,6 +307,7 @@ private:
     [[nodiscard]] std::optional<Failure> writeJournal(const std::vector<PointNews> &news);
     void removeJournal();
     bool settleJournal();
+    bool putBack(const std::vector<const figure_rec *> &present, const QByteArray &before);
 
     // The table
     [[nodiscard]] std::optional<Failure> writeStep(const Step &step);
@@ -352,6 +356,7 @@ private:
     QStringList m_moved; // points of that step
     std::vector<figure_rec *> m_movedFigures;
     bool m_hasJournal = false;
+    std::deque<QByteArray> m_deletions; // what the journal said of them, newest first
     bool m_hasLostLine = false; // a point was to be joined while the table could not be used
     bool m_isCollecting = false;
     bool m_isFull = false; // the step needs more figures than a project can have

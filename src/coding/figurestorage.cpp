@@ -192,6 +192,7 @@ void CFigures::RemoveAll()
     m_join = {};
     m_lineStep = {};
     m_lineSteps.clear();
+    m_deletions.clear();
     m_step.clear();
     m_followed.clear();
     m_moved.clear();

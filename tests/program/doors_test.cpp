@@ -137,8 +137,8 @@ TEST_F(Doors, EveryEntryOpensSomethingAndEveryBarIsReached)
 
 TEST_F(Doors, APromptOpensItsHelp)
 {
-    hand.menu("Survey", "Take back the last point").at("*").tap("Help").picture("prompt-help");
-    hand.at("Take back the last point").tap("Back").at("*").picture("prompt-with-help").tap("Keep");
+    hand.menu("Survey", "Delete last stored point").at("*").tap("Help").picture("prompt-help");
+    hand.at("Last stored point").tap("Back").at("*").picture("prompt-with-help").tap("Keep");
     hand.at("Menu").press(Qt::Key_F1).at("Menu").tap("Back").tap("Map");
     hand.at({}).then([this] { bench.units.RecallDistance("far"); });
     hand.at("*").tap("Help").at("Typing a distance").tap("Back").at("*").tap("Continue");

@@ -1,4 +1,5 @@
 // Changing one's mind: a point is taken back, replaced, deleted or corrected while lines hang on it.
+#include "finger.h"
 #include "job/jobstate.h"
 #include "job/points/codechange.h"
 #include "mapview/ndcview.h"
@@ -41,7 +42,7 @@ struct SecondThoughts : SetupInTheProgram, testing::WithParamInterface<Trial> {
     {
         hand.at({}).until("rest", [this] { return !instruments().current().isMeasuring(); });
         hand.then([this] { bench.keys.RunAction(KeyId::UndoLastPoint, 0, TopoMode); });
-        return hand.at("Take back the last point");
+        return hand.at("Last stored point");
     }
     std::string lines() const
     {
@@ -134,7 +135,7 @@ TEST_P(SecondThoughts, ALoopOpensAgainWithItsLastCorner)
     hand.at({}).tap("Current line").at("Lines").tap("Close loop").tap("Done").at({});
     ASSERT_TRUE(run());
     EXPECT_EQ(lines(), "3-4-5-6-3");
-    takeBack().tap("Take back");
+    takeBack().tap("Delete");
     shootCorners(6, 6);
     ASSERT_TRUE(run());
     EXPECT_EQ(lines(), "3-4-5-6");
@@ -309,12 +310,43 @@ TEST_P(SecondThoughts, DeletedCornersAreGoneFromTheLine)
     EXPECT_EQ(lines(), "5-6");
 }
 
+TEST_P(SecondThoughts, DeletedCornersComeBackWithTheirLine)
+{
+    shootCorners(3, 8);
+    const auto remove
+        = [this](const QString &name) { hand.at("Points").row(name).tap("Delete").at("*").tap("Delete").at("Points"); };
+    hand.at({}).menu("Data", "Points");
+    remove("5");
+    hand.picture("deleted");
+    Finger(program).touch("Undo");
+    hand.until("the point", [this] { return bench.points.PointExists("5"); });
+    remove("4");
+    remove("7");
+    hand.tap("Deleted").at("Deleted points").row("4").row("7").picture("deleted-points").tap("Bring back").at("Points");
+    hand.tap("Done").at("Menu").tap("Map").at({});
+    ASSERT_TRUE(run());
+    EXPECT_EQ(lines(), "3-4-5-6-7-8");
+    expectForGood({{"4", corner(4)}, {"5", corner(5)}, {"7", corner(7)}, {"8", corner(8)}}, 0.003);
+}
+
+TEST_P(SecondThoughts, AStationComesBackWithoutItsSetup)
+{
+    shootCorners(3, 3);
+    const QString station = bench.job.orientation.GetOccupiedPoint().value_or(Pnt()).name;
+    hand.at({}).menu("Data", "Points").at("Points").row(station).tap("Delete").at("*").tap("Delete");
+    hand.see("stands on").tap("Delete").at("Points").tap("Deleted").at("Deleted points").tap("Bring back").at("Points");
+    hand.tap("Done").at("Menu").tap("Map").at({});
+    ASSERT_TRUE(run());
+    EXPECT_TRUE(bench.points.PointExists(station));
+    EXPECT_FALSE(bench.job.orientation.GetOccupiedPoint()) << "the instrument may have been moved";
+}
+
 TEST_P(SecondThoughts, WhatWasDeletedIsNotOfferedForTakingBack)
 {
     shootCorners(3, 5);
     hand.at({}).menu("Data", "Points").at("Points").row("5").tap("Delete").at("*").tap("Delete").at("Points");
     hand.tap("Done").at("Menu").tap("Map").at({});
-    takeBack().see("Take back point 4?").tap("Take back");
+    takeBack().see("Point 4 was stored last").tap("Delete");
     ASSERT_TRUE(run());
     EXPECT_EQ(lines(), "3");
 }
@@ -326,7 +358,7 @@ TEST_P(SecondThoughts, ASideShotThatWasStoredAsALegLeavesTheTraverse)
     hand.tap("Traverse");
     shoot(corner(4));
     hand.tap("Traverse");
-    takeBack().tap("Take back").at({}).then([=, this] {
+    takeBack().tap("Delete").at({}).then([=, this] {
         station.sim.change([=](StationWorld &world) {
             world.mark = {next.x, next.y, next.z};
             world.circleZero += 77;
@@ -358,7 +390,7 @@ TEST_P(SecondThoughts, SetsOutliveTheirPoint)
     observe("60", corner(5)).tap("Measure");
     store("60");
     observe("61", corner(6));
-    takeBack().see("Take back point 60?").tap("Take back").at({}).tap("Measure");
+    takeBack().see("Point 60 was stored last").tap("Delete").at({}).tap("Measure");
     store("60");
     store("61");
     // A code that is taken back is none of their business: they are still stored.
@@ -366,7 +398,7 @@ TEST_P(SecondThoughts, SetsOutliveTheirPoint)
         EXPECT_FALSE(changeCodes(bench.points, {"60", "61"}, "WALL"));
         bench.points.UndoLastPoint();
     });
-    hand.at("Take back the last point").tap("Take back").at("Multiple sets").tap("Done").at({});
+    hand.at("Last stored point").tap("Take back").at("Multiple sets").tap("Done").at({});
     ASSERT_TRUE(run());
     expectForGood({{"60", corner(5)}, {"61", corner(6)}}, 0.003);
 }

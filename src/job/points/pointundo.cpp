@@ -200,12 +200,13 @@ bool CSvPnts::mayTakeBack(const Recent &last) const
         if (answer && (!*answer || returning.size() == 1))
             return *answer;
     }
-    const int several = removed.size() == returning.size() ? text::UndoNewPointsQuestion : text::UndoPointsQuestion;
+    const bool areNew = removed.size() == returning.size();
     const QString question = returning.size() == 1
-        ? CLoadStr(text::UndoPointQuestion).arg(returning.first())
-        : CLoadStr(several).arg(QLocale().toString(returning.size()), someNames(returning));
-    return m_questions.askToDo(
-        title, past.isEmpty() ? question : question + "\n\n" + remark, {text::AnswerTakeBack, text::AnswerKeep, true});
+        ? CLoadStr(areNew ? text::UndoNewPointQuestion : text::UndoPointQuestion).arg(returning.first())
+        : CLoadStr(areNew ? text::UndoNewPointsQuestion : text::UndoPointsQuestion)
+              .arg(QLocale().toString(returning.size()), someNames(returning));
+    return m_questions.askToDo(title, past.isEmpty() ? question : question + "\n\n" + remark,
+        {areNew ? text::AnswerDelete : text::AnswerTakeBack, text::AnswerKeep, true});
 }
 
 void CSvPnts::UndoLastPoint()

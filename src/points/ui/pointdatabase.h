@@ -69,6 +69,7 @@ private:
     GridView *m_list;
     CStaticEx *m_count;
     CBtn *m_showAll;
+    CBtn *m_deleted;
     CBtn *m_several;
     struct Function {
         int command;

@@ -48,6 +48,8 @@ public:
     PointHabits habits;
 
     std::vector<PointCommand> commands;
+    /// Shows those that were deleted, to bring them back; none where nobody can.
+    std::function<void()> showDeleted;
     /// As if the points were chosen in the list, and this button tapped.
     void run(int caption, const QStringList &names) const;
     /// The target's height comes from the instrument's profile and is not typed.
@@ -61,6 +63,8 @@ public:
 signals:
     /// The surveyor wants letters in point names from now on.
     void lettersAllowed();
+    /// The surveyor has deleted these points.
+    void pointsDeleted(const QStringList &names);
 
 private:
     CQuillmarkDoc &m_project;

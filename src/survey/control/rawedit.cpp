@@ -91,6 +91,8 @@ qsizetype changeRepeats(QStringList &lines, const RawEdit &edit)
 
 } // namespace
 
+QString editedComment(const QString &record) { return editedMark() + record; }
+
 QString RawEdit::record() const
 {
     QString record = text;

@@ -31,6 +31,9 @@ struct RawEdit {
     }
 };
 
+/// What stays of a record that is taken out or replaced.
+QString editedComment(const QString &record);
+
 [[nodiscard]] std::optional<Failure> readRawLines(const CTDSRaw &raw, QStringList &lines);
 
 /// Writes the new file whole, with comments that tell of the change to this record and to those that repeat it. `lines`

@@ -1,12 +1,14 @@
 #include "survey/control/ui/controltools.h"
 
 #include "instrument/instruments.h"
+#include "points/ui/pointdesk.h"
 #include "project/perproject.h"
 #include "shell/keymap.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/menuapp.h"
 #include "shell/ui/workbench.h"
 #include "survey/control/ui/controlmode.h"
+#include "survey/control/ui/deletedpointsdlg.h"
 #include "survey/control/ui/rawtoolbar.h"
 #include "survey/control/ui/travdefinedlg.h"
 #include "survey/setup/ui/setupmanager.h"
@@ -39,6 +41,9 @@ public:
         bench.keys.bindAtRest(KeyId::RawFileView, showRawFile);
         bench.menu.bind(MenuId::AddComment, addComment);
         bench.keys.bindAtRest(KeyId::AddComment, addComment);
+        bench.pointDesk.showDeleted = [&bench] { DeletedPointsDlg(bench).DoModal(); };
+        QObject::connect(&bench.pointDesk, &PointDesk::pointsDeleted, &bench.frame,
+            [&bench](const QStringList &names) { offerWayBack(bench, names); });
         bench.menu.bind(MenuId::Traverse, [this, &bench] { CTravDefineDlg(bench, m_memory->closing).DoModal(); });
     }
     ~ControlTools()

@@ -1,5 +1,6 @@
 #include "uikit/ui/controls/passingnotice.h"
 
+#include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/pagestack.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 #include "uikit/ui/theme/icons.h"
@@ -11,6 +12,7 @@
 
 namespace {
 constexpr int shownMs = 2000;
+constexpr int offeredMs = 8000; // time to read, to think, and to reach the button with a glove
 constexpr int margin = 16;
 constexpr int iconSize = 28;
 constexpr int textLeft = margin + iconSize + 12;
@@ -32,9 +34,14 @@ QRect titleOf(const CXGDialog &page)
 }
 } // namespace
 
-PassingNotice::PassingNotice(QWidget *window) : QWidget(window)
+PassingNotice::PassingNotice(QWidget *window) : QWidget(window), m_button(new CBtn(this))
 {
-    setAttribute(Qt::WA_TransparentForMouseEvents);
+    m_button->setFocusPolicy(Qt::NoFocus);
+    connect(m_button, &CBtn::clicked, this, [this] {
+        hide();
+        if (const auto wayBack = std::exchange(m_wayBack, nullptr))
+            wayBack();
+    });
     m_timer.setSingleShot(true);
     connect(&m_timer, &QTimer::timeout, this, &QWidget::hide);
     // A screen that is turned changes the room, and may change the size of the letters.
@@ -54,7 +61,14 @@ PassingNotice *PassingNotice::in(const QWidget *window)
     return window->findChild<PassingNotice *>(QString(), Qt::FindDirectChildrenOnly);
 }
 
-void PassingNotice::say(const QString &text, Kind kind)
+void PassingNotice::say(const QString &text, Kind kind) { tell(text, kind); }
+
+void PassingNotice::offer(const QString &text, const QString &caption, const std::function<void()> &wayBack)
+{
+    tell(text, Done, caption, wayBack);
+}
+
+void PassingNotice::tell(const QString &text, Kind kind, const QString &caption, const std::function<void()> &wayBack)
 {
     const PageStack *stack = PageStack::existing(nullptr);
     if (!stack)
@@ -65,16 +79,22 @@ void PassingNotice::say(const QString &text, Kind kind)
     notice->m_text = withSpacedUnits(text);
     notice->setAccessibleName(text);
     notice->m_kind = kind;
+    notice->m_wayBack = wayBack;
+    notice->m_button->setText(caption);
+    notice->m_button->setVisible(wayBack != nullptr);
+    notice->setAttribute(Qt::WA_TransparentForMouseEvents, !wayBack);
     notice->place();
     notice->show();
     notice->raise();
     notice->update();
-    notice->m_timer.start(kind == Caution ? 2 * shownMs : shownMs);
+    notice->m_timer.start(wayBack ? offeredMs : kind == Caution ? 2 * shownMs : shownMs);
 }
 
 void PassingNotice::raiseIn(const QWidget *window)
 {
     if (PassingNotice *notice = in(window)) {
+        if (notice->m_wayBack) // which may lead elsewhere from another page
+            notice->hide();
         notice->place();
         notice->raise();
     }
@@ -87,15 +107,26 @@ void PassingNotice::place()
     const QSize window = parentWidget()->size();
     const PageStack *stack = PageStack::existing(parentWidget());
     if (const QRect title = stack && stack->top() ? titleOf(*stack->top()) : QRect(); !title.isEmpty()) {
-        const QRect room(0, 0, title.width() - margin - textLeft, window.height());
+        const QRect room(0, 0, title.width() - textRight() - textLeft, window.height());
         const int height = QFontMetrics(noticeFont()).boundingRect(room, Qt::TextWordWrap, m_text).height();
-        return setGeometry(0, 0, title.width(), qMax(height + 8, title.height()));
+        setGeometry(0, 0, title.width(), qMax(height + 8, title.height()));
+        return placeButton();
     }
-    const QRect room(0, 0, window.width() - 3 * margin - textLeft, window.height());
+    const QRect room(0, 0, window.width() - 2 * margin - textRight() - textLeft, window.height());
     const QSize text = QFontMetrics(noticeFont()).boundingRect(room, Qt::TextWordWrap, m_text).size();
-    const QSize size(textLeft + text.width() + margin + 2, qMax(text.height(), iconSize) + 24);
+    const QSize size(textLeft + text.width() + textRight() + 2, qMax(text.height(), iconSize) + 24);
     const int top = stack && stack->top() ? 0 : window.height() * 27 / 100;
     setGeometry({QPoint((window.width() - size.width()) / 2, top), size});
+    placeButton();
+}
+
+/// What the text leaves free on its right.
+int PassingNotice::textRight() const { return m_wayBack ? m_button->sizeHint().width() + margin + 4 : margin; }
+
+void PassingNotice::placeButton()
+{
+    const int wide = m_button->sizeHint().width(), high = Theme::smallestTarget;
+    m_button->setGeometry(width() - wide - 4, (height() - high) / 2, wide, high);
 }
 
 void PassingNotice::paintEvent(QPaintEvent *)
@@ -112,5 +143,5 @@ void PassingNotice::paintEvent(QPaintEvent *)
     painter.drawPixmap(margin, (height() - iconSize) / 2, icons::pixmap(icon, iconSize, ink, devicePixelRatioF()));
     painter.setPen(ink);
     painter.setFont(noticeFont());
-    painter.drawText(rect().adjusted(textLeft, 0, -margin, 0), Qt::AlignVCenter | Qt::TextWordWrap, m_text);
+    painter.drawText(rect().adjusted(textLeft, 0, -textRight(), 0), Qt::AlignVCenter | Qt::TextWordWrap, m_text);
 }

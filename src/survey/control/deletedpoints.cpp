@@ -1,0 +1,125 @@
+#include "survey/control/deletedpoints.h"
+
+#include "job/jobstate.h"
+#include "job/raw/replaynote.h"
+#include "project/editmark.h"
+#include "project/projectsession.h"
+#include "survey/control/rawedit.h"
+#include "survey/control/recordline.h"
+
+#include <QHash>
+
+#include <algorithm>
+
+namespace {
+
+struct Deletion {
+    QString recorded; // the name
+    qint64 line = 0;
+    QString code = {};
+};
+
+/// A point with another name has a DP under the old one, too.
+class DeletionReader {
+public:
+    /// Whether the record deletes a point.
+    bool read(const QString &record)
+    {
+        if (const auto note = ReplayNote::read(record.toUtf8()))
+            m_isRenaming = note->kind == ReplayNote::Rename;
+        const bool isDeletion = isRecord(record, "DP");
+        return isDeletion ? !std::exchange(m_isRenaming, false) : false;
+    }
+
+private:
+    bool m_isRenaming = false;
+};
+
+/// The name of the point that the record gives; empty when it gives none.
+QString pointOf(const QString &record)
+{
+    if (isRecord(record, {"SP", "AP", "GS"}))
+        return fieldOf(record, 1);
+    return isRecord(record, {"SS", "TR"}) ? fieldOf(record, 2) : QString();
+}
+
+[[nodiscard]] std::optional<Failure> readDeletions(CQuillmarkDoc &project, QHash<QString, Deletion> &deletions)
+{
+    const CSvPnts &points = project.points();
+    DeletionReader reader;
+    return project.rawFile().readRecords([&](qint64 line, QByteArrayView bytes, bool) {
+        if (!bytes.startsWith("DP") && !bytes.startsWith("--QM:"))
+            return;
+        const QString record = recordText(bytes);
+        if (const QString name = fieldOf(record, 1);
+            reader.read(record) && !points.PointExists(points.nameInRecords(name)))
+            deletions.insert(name, {.recorded = name, .line = line});
+    });
+}
+
+} // namespace
+
+std::optional<Failure> readDeletedPoints(CQuillmarkDoc &project, std::vector<DeletedPoint> &deleted)
+{
+    deleted.clear();
+    QHash<QString, Deletion> deletions;
+    auto failure = readDeletions(project, deletions);
+    if (failure || deletions.isEmpty())
+        return failure;
+    failure = project.rawFile().readRecords([&](qint64 line, QByteArrayView bytes, bool) {
+        if (bytes.startsWith("--"))
+            return;
+        const QString record = recordText(bytes);
+        const auto deletion = deletions.find(pointOf(record));
+        if (deletion == deletions.end())
+            return;
+        if (line > deletion->line)
+            deletions.erase(deletion);
+        else
+            deletion->code = record.section(QStringLiteral(",--"), 1);
+    });
+    std::vector<Deletion> latest(deletions.begin(), deletions.end());
+    std::ranges::sort(latest, std::greater(), &Deletion::line);
+    for (const Deletion &each : latest)
+        deleted.push_back({each.recorded, each.code});
+    return failure;
+}
+
+std::optional<Failure> bringBack(CQuillmarkDoc &project, const QStringList &names)
+{
+    CTDSRaw &raw = project.rawFile();
+    QStringList lines;
+    if (auto failure = readRawLines(raw, lines))
+        return failure;
+    QHash<QString, qsizetype> deletions;
+    DeletionReader reader;
+    for (qsizetype line = 0; line < lines.size(); ++line) {
+        if (reader.read(lines[line]))
+            deletions[fieldOf(lines[line], 1)] = line;
+    }
+    for (const QString &name : names) {
+        const qsizetype line = deletions.value(inRecord(name), -1);
+        if (line < 0)
+            continue;
+        lines[line] = editedComment(lines[line]);
+        // A step that was taken back has a note of it above.
+        const auto note = line > 0 ? ReplayNote::read(lines[line - 1].toUtf8()) : std::nullopt;
+        if (note && note->kind == ReplayNote::TakeBack)
+            lines[line - 1] = editedComment(lines[line - 1]);
+    }
+    if (!project.job().orientation.GetOccupiedPoint())
+        lines << ReplayNote{ReplayNote::EndSetup}.line();
+
+    // A correction that waits for its recomputing goes on waiting.
+    const bool wasEdited = hasEditMark(project.place());
+    auto failure = wasEdited ? std::nullopt : setEditMark(project.place());
+    if (!failure)
+        failure = raw.BackupFile(lines);
+    const QString nextName = project.nextPointId().GetNextPointIdString();
+    if (!failure)
+        failure = project.Replay(ReplayMode::RecomputeMissing);
+    project.nextPointId().SetNextPointIdText(nextName);
+    if (!failure && !wasEdited)
+        clearEditMark(project.place());
+    return failure;
+}
