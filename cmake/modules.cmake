@@ -16,7 +16,7 @@ endfunction()
 function(quillmark_test name)
     cmake_parse_arguments(TEST "WINDOWS" "" "SOURCES;LINK" ${ARGN})
     add_executable(${name}_test ${TEST_SOURCES})
-    quillmark_look_for_meta_objects(${name}_test "${TEST_SOURCES}")
+    set_target_properties(${name}_test PROPERTIES AUTOMOC OFF) # no test declares a Q_OBJECT; scripts/check looks
     target_link_libraries(${name}_test PRIVATE ${TEST_LINK} Qt6::Test GTest::gmock GTest::gtest)
     target_include_directories(${name}_test PRIVATE ${CMAKE_SOURCE_DIR}/tests)
     target_compile_definitions(${name}_test PRIVATE TEST_DATA="${CMAKE_CURRENT_SOURCE_DIR}/tests/data")
