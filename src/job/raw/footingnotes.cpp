@@ -78,7 +78,7 @@ void FootingNotes::giveSetup(const QString &station, const QString &backsight)
     }
     if (!isKept())
         m_setups.clear();
-    m_setups.push_back({m_named.use(station), m_named.use(backsight)});
+    m_setups.push_back({m_named.use(station), m_named.use(backsight), station});
 }
 
 void FootingNotes::giveToNextPoint()

@@ -95,6 +95,7 @@ public:
     struct Standing {
         Value station = 0;
         Value backsight = 0; ///< 0 when an azimuth was given
+        QString stationName = {}; ///< as it was then
     };
     /// The last one is always known.
     const std::vector<Standing> &setups() const { return m_setups; }

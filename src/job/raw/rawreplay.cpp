@@ -366,7 +366,7 @@ void RawReplay::followSetupPoint(const ReplayedPoint &point, bool isOther)
     const QString &name = point.record.name;
     if (name.isEmpty() || (name != m_station && name != m_backsight) || m_footing->setups().empty())
         return;
-    const auto &[station, backsight] = m_footing->setups().back();
+    const FootingNotes::Standing &setup = m_footing->setups().back();
     const FootingNotes::Value present = m_footing->named().find(name);
     // Only a replay that computes knows where the point lay until now.
     const auto place = !isOther ? std::optional(point.record)
@@ -374,9 +374,9 @@ void RawReplay::followSetupPoint(const ReplayedPoint &point, bool isOther)
                                 : std::nullopt;
     if (!place || !crds_xyDefined(*place))
         return;
-    if (name == m_station && present == station)
+    if (name == m_station && present == setup.station)
         m_stationPlace = *place;
-    if (name == m_backsight && present == backsight)
+    if (name == m_backsight && present == setup.backsight)
         m_backsightPlace = *place;
 }
 
@@ -388,11 +388,11 @@ void RawReplay::holdSetup()
     if (m_station.isEmpty() || m_footing->setups().empty())
         return;
     m_state.orientation.restOn(m_control.ofSetup());
-    const auto &[station, backsight] = m_footing->setups().back();
+    const FootingNotes::Standing &setup = m_footing->setups().back();
     const NamedPoints &named = m_footing->named();
-    if (named.find(m_station) != station && m_stationPlace.name == m_station)
+    if (named.find(m_station) != setup.station && m_stationPlace.name == m_station)
         m_state.orientation.holdForStationAt(m_stationPlace);
-    if (named.find(m_backsight) != backsight && crds_xyDefined(m_backsightPlace))
+    if (named.find(m_backsight) != setup.backsight && crds_xyDefined(m_backsightPlace))
         m_state.orientation.holdForBacksightAt(m_backsightPlace);
 }
 

@@ -34,7 +34,8 @@ public:
 
     /// Those that rest on what moves, and stay or are wrong.
     QStringList leftBehind() const;
-    /// The stations of which either the station or its backsight moves, but not both.
+    /// The stations of which either the station or its backsight moves, but not both. A point that was replaced, moved
+    /// by hand or deleted since stays where it was measured from.
     QStringList tornSetups() const;
 
 private:
@@ -81,13 +82,13 @@ QStringList Moves::leftBehind() const
 QStringList Moves::tornSetups() const
 {
     QStringList stations;
-    for (const auto &[station, backsight] : m_notes.setups()) {
+    for (const auto &[station, backsight, formerName] : m_notes.setups()) {
         const auto one = m_points.find(station), other = m_points.find(backsight);
-        if (one == m_points.end() || other == m_points.end())
-            continue;
-        const auto [least, most] = std::minmax(one->second.move, other->second.move);
-        if (least == 0 && most >= smallestTear && !stations.contains(one->second.name))
-            stations << one->second.name;
+        const auto moveOf = [&](auto point) { return point == m_points.end() ? 0 : point->second.move; };
+        const auto [least, most] = std::minmax({moveOf(one), moveOf(other)});
+        const QString &name = one == m_points.end() ? formerName : one->second.name;
+        if (backsight != 0 && least == 0 && most >= smallestTear && !stations.contains(name))
+            stations << name;
     }
     return stations;
 }

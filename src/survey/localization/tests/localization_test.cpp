@@ -270,18 +270,22 @@ TEST_F(Site, ApplyNamesTheSetupsThatItWouldTearApart)
     measure("G1");
     measure("G2");
     measure("G3");
+    measure("moved");
+    measure("replaced");
     type("free", 536300, 5455300, 500);
     type("control", 536200, 5455300, 500);
-    for (const auto &[station, backsight] :
-        {std::pair{"G1", "G2"}, {"G2", ""}, {"free", "G1"}, {"control", "free"}, {"G3", "control"}})
+    for (const auto &[station, backsight] : {std::pair{"G1", "G2"}, {"G2", ""}, {"free", "G1"}, {"control", "free"},
+             {"G3", "control"}, {"G2", "moved"}, {"moved", "replaced"}, {"replaced", "G1"}})
         project.rawFile().WriteSetup(*points.pointRecord(station), points.pointRecord(backsight), 0, {0, 90, 0, 0});
+    ASSERT_EQ(points.TransformSelected({"moved"}, [](const PntXYZ &at) { return PntXYZ{at.x + 1, at.y, at.z}; }), 1);
+    measure("replaced");
     SiteFit fit(project);
     SiteFit::Effect unchanged, shifted;
     ASSERT_FALSE(fit.preview(positions, unchanged));
     EXPECT_TRUE(unchanged.tornSetups.isEmpty());
     fit.transformation().SetParameters({.shiftEast = 0.02});
     ASSERT_FALSE(fit.preview(positions, shifted));
-    EXPECT_EQ(shifted.tornSetups.join(' ').toStdString(), "free G3");
+    EXPECT_EQ(shifted.tornSetups.join(' ').toStdString(), "free G3 G2 replaced");
 }
 
 TEST_F(Site, EachStepOfAMove)
