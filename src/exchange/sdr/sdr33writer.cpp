@@ -117,8 +117,10 @@ ExchangeOutcome Sdr33Writer::Export(const CTDSRaw &raw, const QString &path, con
 
 QByteArray Sdr33Writer::ExportSdr33Record(const RawFields &fields)
 {
-    if (fields.isComment())
+    if (fields.isComment()) {
+        m_isOnWall = fields.comment().startsWith("VS,");
         return "13NM" + windows1252Line(recordText(fields.comment()));
+    }
     if (fields.is("SP") || fields.is("AP"))
         return point(fields, "08NM", "PN");
     if (fields.is("GS") || fields.is("GK"))
@@ -270,8 +272,10 @@ QByteArray Sdr33Writer::shot(const RawFields &fields, const char (&angleKey)[3],
     if (!fields.text(1, "OP", station) || !fields.text(2, "FP", target) || !fields.number(3, angleKey, horizontal)
         || !fields.number(4, "ZE", zenith) || !fields.number(5, "SD", distance) || !fields.description(6, code))
         return {};
+    // The distance to a wall came from two points of it, which may lie elsewhere by now.
+    const bool isOnWall = std::exchange(m_isOnWall, false);
     if (!fields.is("SK"))
-        noteOutdated(target, m_outdated.contains(station) || (m_isOrientationOutdated && !fields.is("OB")));
+        noteOutdated(target, isOnWall || m_outdated.contains(station) || (m_isOrientationOutdated && !fields.is("OB")));
     if (!type)
         type = recordedAngle(zenith, m_recordedUnits) > 180 ? "09F2" : "09F1";
     return stationWithNewHeight() + type + name(station) + name(target) + length(distance) + angle(zenith)

@@ -57,6 +57,7 @@ private:
     QByteArray m_station, m_orientation; // the records in force
     QSet<QString> m_outdated; // the records so far do not give these points as they are now
     bool m_isOrientationOutdated = false;
+    bool m_isOnWall = false; // the next shot
     double m_instrumentHeight = undefined;
     int m_precisionClass = 0;
     int m_solutionMode = 0;
