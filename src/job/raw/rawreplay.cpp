@@ -689,6 +689,7 @@ bool RawReplay::readOffset(Fields fields)
     if (!fields.number(2, "AZ", azimuth) || !fields.number(3, "ZE", zenith) || !fields.number(4, "SD", slope)
         || !fields.number(5, "HI", instrument) || !fields.number(6, "HR", target))
         return false;
+    m_footing->use({FootingNotes::ScaleFactor});
     m_footing->giveToNextPoint();
     const double up = degToRad(angle(zenith));
     m_offset = Offset{angle(azimuth), slope * std::sin(up), instrument - target + slope * std::cos(up)};
