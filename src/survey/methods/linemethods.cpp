@@ -65,6 +65,11 @@ std::optional<PntXYZ> cornerOf(const MeasuredLine &one, const MeasuredLine &othe
     return corner;
 }
 
+double heightBetween(const MeasuredLine &one, const MeasuredLine &other, const PntXYZ &place)
+{
+    return std::abs(elevationOnLine(one, place) - elevationOnLine(other, place));
+}
+
 std::optional<PntXYZ> footOnLine(const MeasuredLine &line, const PntXYZ &place)
 {
     return crossing(line, place, normang(azimuthOf(line) + 90));

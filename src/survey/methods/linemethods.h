@@ -32,6 +32,8 @@ std::optional<PntXYZ> offsetFromLine(
 
 /// At the mean of their two elevations. Nothing for parallel lines.
 std::optional<PntXYZ> cornerOf(const MeasuredLine &one, const MeasuredLine &other);
+/// How far one line passes above or below the other there.
+double heightBetween(const MeasuredLine &one, const MeasuredLine &other, const PntXYZ &place);
 
 std::optional<PntXYZ> footOnLine(const MeasuredLine &line, const PntXYZ &place);
 

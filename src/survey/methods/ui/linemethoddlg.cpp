@@ -101,9 +101,10 @@ void LineMethodDlg::OnStore()
 {
     if (!takeFields() || !isComplete())
         return;
-    const std::optional<PntXYZ> place = solve();
+    std::optional<PntXYZ> place = solve();
     if (!place)
         return CPrompt(title()).ShowNotice(CLoadStr(m_texts.failure));
+    settleElevation(*place);
     const QString station = m_manager.bench().job.orientation.GetOccupiedPoint().value_or(Pnt()).name;
     const auto writeRecords = [this](RawWriter &records, const Pnt &point, const Reading &, bool) {
         writeComments(records);

@@ -34,6 +34,8 @@ protected:
     virtual void showFields() { }
     virtual bool isComplete() const;
     virtual std::optional<PntXYZ> solve() const = 0;
+    /// Asks where the shots leave the elevation open.
+    virtual void settleElevation(PntXYZ &) const { }
     virtual QString labelInRecords(int slot) const;
     /// After the lines of the shots.
     virtual void writeOwnComments(RawWriter &) const { }

@@ -8,9 +8,11 @@
 #include "survey/methods/ui/modes.h"
 #include "survey/methods/ui/signedfield.h"
 #include "survey/setup/ui/setupmanager.h"
+#include "text_answers.h"
 #include "text_methods.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/typedfields.h"
+#include "uikit/ui/dialogs/prompt.h"
 
 static void exchange(HeldWork &work, LineShots::Slot &slot)
 {
@@ -99,6 +101,18 @@ public:
 protected:
     int lineCount() const override { return 2; }
     std::optional<PntXYZ> solve() const override { return cornerOf(line(0), line(1)); }
+    /// Walls are often sighted at different heights, which say nothing of the corner's own.
+    void settleElevation(PntXYZ &corner) const override
+    {
+        constexpr double unevenMetres = 0.05; // a kerb, and the pole on it
+        const CSurveyUtility &units = m_manager.bench().units;
+        const double apart = heightBetween(line(0), line(1), corner);
+        if (apart > units.ConvertDistance(unevenMetres, unit::Metre, unit::Display)
+            && CPrompt(title()).AskYesNo(CLoadStr(text::LineCornerApart).arg(units.FormatDistance(apart)), 0, {},
+                   CLoadStr(text::LineCornerMean), CLoadStr(text::AnswerNoElevation))
+                != 1)
+            corner.z = undefined;
+    }
     QString labelInRecords(int slot) const override
     {
         return QStringLiteral("Pnt %1 of Line %2").arg(slot % 2 + 1).arg(slot / 2 + 1);
