@@ -243,6 +243,12 @@ void StakingListQM::MarkStaked(const QString &name)
         edit({name}, [](CgPointQM &staked) { staked.setRole(EnumSurveyRoleType::stakedOut); });
 }
 
+bool StakingListQM::isDoneByStake(const CgPoint *design, bool usesList)
+{
+    return design && design->getRole() != EnumSurveyRoleType::controlPoint
+        && (usesList || design->getRole() == EnumSurveyRoleType::toStakeOut);
+}
+
 /// The instrument or its backsight target stands there.
 bool StakingListQM::isOfSetup(const CgPointQM &point, InstrumentKind instrument) const
 {

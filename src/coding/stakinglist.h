@@ -43,6 +43,9 @@ public:
     void OrderByNearest(const QString &start);
     /// The point keeps its place, and is passed over from now on.
     void MarkStaked(const QString &name);
+    /// Whether the design point is done with by its stake. One that waits in the list is, however it was chosen; while
+    /// the list is used any other is, too. Control stays control.
+    static bool isDoneByStake(const CgPoint *design, bool usesList);
 
     /// The next or previous point that is still to be staked out, from the other end after the last one. While a total
     /// station is the instrument, its station and backsight are passed over.

@@ -1,6 +1,7 @@
 #include "survey/stakeout/ui/stkmanager.h"
 
 #include "coding/figures.h"
+#include "coding/stakinglist.h"
 #include "drawing/ndcmodel.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/jobstate.h"
@@ -346,8 +347,7 @@ void StkManager::stakeDesignPoint(const StakeTarget &target)
             return;
         const QString name = m_memory->staked.last = course.target().design.name; // it may have been renamed
         m_memory->staked.add(name, course.result().stake.staked.name);
-        const CgPointQM *design = m_bench.points.FindPoint(name);
-        if (m_bench.settings->staking.useStakeList && design && design->getRole() != EnumSurveyRoleType::controlPoint)
+        if (StakingListQM::isDoneByStake(m_bench.points.FindPoint(name), m_bench.settings->staking.useStakeList))
             m_bench.coding.stakingList().MarkStaked(name);
         // The staking list has its own question at its end.
         if (m_bench.settings->staking.useStakeList || isFreeMethod(m_method) || nextPoint())

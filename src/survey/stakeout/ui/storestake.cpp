@@ -1,5 +1,6 @@
 #include "survey/stakeout/ui/storestake.h"
 
+#include "coding/stakinglist.h"
 #include "instrument/ui/instrumenttools.h"
 #include "points/ui/pointdesk.h"
 #include "project/projectcoding.h"
@@ -82,9 +83,8 @@ Keeping ShowStakeResults(Workbench &bench, const StakeResult &result, const Stak
 QString listedPoint(const Workbench &bench, const StakeTarget &target)
 {
     const bool isPoint = target.kind == StakeTarget::Point && !target.hub && !target.isLinePoint() && !target.isRoad;
-    const CgPointQM *design
-        = isPoint && bench.settings->staking.useStakeList ? bench.points.FindPoint(target.design.name) : nullptr;
-    return design && design->getRole() != EnumSurveyRoleType::controlPoint ? design->getName() : QString();
+    const CgPointQM *design = isPoint ? bench.points.FindPoint(target.design.name) : nullptr;
+    return StakingListQM::isDoneByStake(design, bench.settings->staking.useStakeList) ? design->getName() : QString();
 }
 
 bool writeRecordsOnly(Workbench &bench, const StakeResult &result, const Reading &reading)
