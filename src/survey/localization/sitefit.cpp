@@ -112,6 +112,8 @@ QString SiteFit::Effect::remarks() const
     return remarks;
 }
 
+QString SiteFit::Effect::setupRemark() const { return endsSetup ? u' ' + CLoadStr(text::FitEndsSetup) : QString(); }
+
 SiteFit::SiteFit(CQuillmarkDoc &project)
     : m_project(project),
       m_parameters(project.job().station.localization),
@@ -222,6 +224,7 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
         return failure;
     const std::vector<ReplayedPoint> &points = reprocessed.points;
     effect.ofOtherBases = reprocessed.ofOtherBases;
+    effect.endsSetup = m_project.job().orientation.IsComplete(false, m_project.job().units);
     FootingNotes notes;
     if (auto failure = readFooting(m_project.rawFile(), notes))
         return failure;

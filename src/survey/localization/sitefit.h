@@ -47,7 +47,10 @@ public:
         QStringList computed; // from points that move, and stay
         QStringList movedByHand; // GNSS points that stay where they were put
         QStringList ofOtherBases; // GNSS points that the transformation does not fit, so they stay
+        bool endsSetup = false; // there is one
 
+        /// With a blank before it; empty without a set-up.
+        QString setupRemark() const;
         /// What the surveyor should know of those that stay; empty when all move.
         QString remarks() const;
     };

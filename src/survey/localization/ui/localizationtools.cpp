@@ -47,10 +47,8 @@ void offerNewHeights(Workbench &bench)
     const QString off = bench.units.FormatDistance(effect.largestMove);
     const QString question = effect.movedPoints == 1 ? CLoadStr(text::HeightKept).arg(off)
                                                      : CLoadStr(text::HeightsKept).arg(effect.movedPoints).arg(off);
-    const bool endsSetup = bench.job.orientation.IsComplete(false, bench.units);
-    const QString setup = endsSetup ? u' ' + CLoadStr(text::HeightsEndSetup) : QString();
     if (!failure
-        && !bench.questions.askToDo(CLoadStr(text::HeightsTitle), question + setup + effect.remarks(),
+        && !bench.questions.askToDo(CLoadStr(text::HeightsTitle), question + effect.setupRemark() + effect.remarks(),
             {text::HeightsConvert, text::HeightsLeave}))
         return;
     if (!failure)

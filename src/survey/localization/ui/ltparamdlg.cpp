@@ -130,9 +130,8 @@ bool CLTParamDlg::confirmApply()
         : effect.movedPoints == 1           ? CLoadStr(text::FitOnePointMoves).arg(largest)
                                             : CLoadStr(text::FitPointsMove).arg(effect.movedPoints).arg(largest);
     moves += effect.remarks();
-    return CPrompt(title()).AskYesNo(
-               CLoadStr(text::FitApplyQuestion).arg(moves), 0, {}, CLoadStr(text::FitApply), CLoadStr(text::FitNotNow))
-        == 1;
+    const QString question = CLoadStr(text::FitApplyQuestion).arg(moves, effect.setupRemark());
+    return CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::FitApply), CLoadStr(text::FitNotNow)) == 1;
 }
 
 void CLTParamDlg::OnApply()
