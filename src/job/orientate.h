@@ -58,6 +58,7 @@ public:
     bool restsOn(const QString &name) const;
     /// The station was found from these, and has to be found anew when one of them lies elsewhere.
     void restOn(const StationControl &control) { m_control = control; }
+    const StationControl &control() const { return m_control; }
     /// Likewise, where the instrument still stands on that station.
     void restOnControlOf(const COrientate &before);
     /// From now on it holds for the places that they have now, or for those that they had.

@@ -6,6 +6,7 @@
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "job/points/pointwording.h"
+#include "job/raw/footingnotes.h"
 #include "job/raw/rawreplay.h"
 #include "job/raw/traversenotes.h"
 #include "project/basischange.h"
@@ -216,8 +217,9 @@ void CQuillmarkDoc::keepUnreadDesign(const Failure &reason)
         m_design->setDesignFile({});
 }
 
-// A raw data file that begins in the middle of a job must hold all that a later replay needs.
-void CQuillmarkDoc::recordPresentState()
+// A raw data file that begins in the middle of a job must hold all that a later replay needs. `footing` is what the
+// file before knew.
+void CQuillmarkDoc::recordPresentState(const FootingNotes &footing)
 {
     RawRecords records = rawFile().records();
     BasisChange present{.units = units()};
@@ -231,20 +233,29 @@ void CQuillmarkDoc::recordPresentState()
         records.WriteControlPoint(pair);
         records.WriteReferencePoint(pair);
     }
-    std::vector<PointChange> points;
+    for (const ComputedNote &note : footing.bases())
+        writeComputedNote(records, note.point, note.bases, note.backsights);
+    std::vector<PointChange> points, moved;
     for (const CgPoint *each : m_points.collection()->points()) {
         const auto &point = static_cast<const CgPointQM &>(*each);
         points.push_back({.point = point.NewPnt(),
             .position = m_points.positionOf(point),
             .role = point.getRole(),
             .traits = traitsOf(point)});
+        if (points.back().position && footing.isMovedByHand(point.getName())) { // it stays at the next site fit
+            moved.push_back(points.back());
+            moved.back().isNew = false;
+            moved.back().keepsPosition = true;
+        }
     }
     completeRecords(records, records.lines().size(), points);
+    completeRecords(records, records.lines().size(), moved);
     for (const QByteArray &note : traverseNotes(*m_job))
         records.putLine(note);
     if (!m_job->orientation.holds()) // its points lay elsewhere, and this file would never know
         m_job->orientation.Clear();
     records.WriteSetupCheck();
+    writeControl(records, m_job->orientation.control());
     if (const auto failure = rawFile().Append(records))
         m_report.notes << failure->text;
 }

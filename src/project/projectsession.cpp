@@ -10,6 +10,8 @@
 #include "foundation/files/wholefile.h"
 #include "foundation/freememory.h"
 #include "foundation/text.h"
+#include "job/raw/consequences.h"
+#include "job/raw/footingnotes.h"
 #include "job/raw/projectpositionconverter.h"
 #include "job/raw/reprocessednote.h"
 #include "kit/geodesy/definitiontext.h"
@@ -408,6 +410,7 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
 {
     const bool isOther = m_settings.rawFile != m_previousRawFile;
     const bool continuesLast = isOther && files.startsNewRawFile && QFileInfo::exists(m_previousRawFile);
+    FootingNotes footing;
     if (continuesLast) {
         // The new file goes on where the last one ended.
         const QString next = std::exchange(m_settings.rawFile, m_previousRawFile);
@@ -419,6 +422,8 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
             tell(failure->text);
             return false;
         }
+        if (const auto failure = readFooting(rawFile(), footing))
+            m_report.notes << failure->text;
         m_settings.rawFile = next;
         if (!files.recomputesPoints && wantsNewTable())
             return false;
@@ -449,7 +454,7 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
         if (!isOther && !files.isNewProject)
             m_report.notes << CLoadStr(text::OpeningRawFileEmpty);
         *m_job = carried;
-        recordPresentState();
+        recordPresentState(footing);
     }
     return true;
 }

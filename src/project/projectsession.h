@@ -54,6 +54,7 @@ namespace geodesy {
 class Dictionary;
 }
 class CQuillmarkDoc;
+class FootingNotes;
 class HeldFolder;
 class ProjectDesign;
 class UnitChoice;
@@ -203,7 +204,7 @@ private:
     [[nodiscard]] std::optional<Failure> replayAside(
         CSvPnts &points, const QString &rawFile, ReplayMode mode, ReplayResult &result);
     void keepUnreadDesign(const Failure &reason);
-    void recordPresentState();
+    void recordPresentState(const FootingNotes &footing);
 
     ProgramSettings &m_program;
     ProjectQuestions &m_questions;

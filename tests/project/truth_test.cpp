@@ -389,4 +389,25 @@ TEST(OneTruth, ReprocessingMovesOnlyWhatRestsOnAPosition)
     loseTable(day);
 }
 
+TEST(OneTruth, APointMovedByHandStaysInTheNextRawDataFileToo)
+{
+    TruthDay day(0);
+    begin(day, false);
+    for (const char *name : {"moved", "other"}) {
+        Pnt point(1000, 2000, 100);
+        point.name = name;
+        day.store(
+            {.record = point, .origin = PointOrigin::typed(), .position = GnssPosition{48, 48, 48}}, day.records());
+    }
+    const auto shifted = [](const PntXYZ &place) { return PntXYZ{place.x + 3, place.y, place.z}; };
+    ASSERT_EQ(day.project.points().TransformSelected({"moved"}, shifted), 1);
+    day.points["moved"].place.x += 3;
+    beginNewRawFile(day);
+    FurtherEast positions;
+    ASSERT_FALSE(day.project.Replay(ReplayMode::ReprocessPositions, &positions));
+    day.points["other"].place.x = 1100;
+    expectTruth(day, "reprocessed");
+    loseTable(day);
+}
+
 } // namespace

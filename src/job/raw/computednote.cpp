@@ -12,19 +12,23 @@ std::optional<ComputedNote> ComputedNote::read(QByteArrayView record)
     for (const QString &field : fields.sliced(2)) {
         if (field.startsWith(u"FP"))
             note.bases << field.sliced(2).trimmed();
+        else if (field.startsWith(u"BP"))
+            note.backsights << field.sliced(2).trimmed();
     }
     return note;
 }
 
-void writeComputedNote(RawWriter &records, const QString &point, QStringList bases)
+void writeComputedNote(RawWriter &records, const QString &point, QStringList bases, const QStringList &backsights)
 {
     constexpr qsizetype mostInLine = 12;
     bases.removeAll(QString());
     bases.removeDuplicates();
-    for (qsizetype first = 0; first < bases.size(); first += mostInLine) {
-        QString line = QStringLiteral("Computed,PN") + inRecord(point.trimmed());
-        for (const QString &base : bases.sliced(first, std::min(mostInLine, bases.size() - first)))
-            line += QStringLiteral(",FP") + inRecord(base);
-        records.WriteComment(line);
-    }
+    QStringList fields;
+    for (const QString &base : bases)
+        fields << "FP" + inRecord(base);
+    for (const QString &backsight : backsights)
+        fields << "BP" + inRecord(backsight);
+    for (qsizetype first = 0; first < fields.size(); first += mostInLine)
+        records.WriteComment("Computed,PN" + inRecord(point.trimmed()) + u','
+            + fields.sliced(first).first(std::min(mostInLine, fields.size() - first)).join(u','));
 }

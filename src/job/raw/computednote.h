@@ -8,15 +8,16 @@
 class RawWriter;
 
 /// A comment record that tells from which points the next record of a point was computed: "--Computed,PN57,FP20,FP21".
-/// Recomputing leaves such a point where it is, so whoever corrects one of the others is told of it. Names are as
-/// records have them.
+/// Recomputing leaves such a point where it is, so whoever corrects one of the others is told of it. Of a backsight
+/// only the direction counts: "BP22". Names are as records have them.
 struct ComputedNote {
     QString point;
     QStringList bases;
+    QStringList backsights = {};
 
     /// Nothing for another record.
     static std::optional<ComputedNote> read(QByteArrayView record);
 };
 
 /// To be written before the record of the point. Points without a name are none of the project's.
-void writeComputedNote(RawWriter &records, const QString &point, QStringList bases);
+void writeComputedNote(RawWriter &records, const QString &point, QStringList bases, const QStringList &backsights = {});

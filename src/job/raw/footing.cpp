@@ -1,6 +1,7 @@
 #include "job/raw/footing.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 namespace {
 
@@ -88,4 +89,47 @@ Footing::Fates Footing::fatesAfter(const std::vector<Value> &changed, const Judg
             follow(value, on);
     }
     return fates;
+}
+
+std::unordered_map<Footing::Value, std::vector<Footing::Value>> Footing::nearestBases(
+    const std::vector<Value> &among) const
+{
+    std::vector<std::pair<Value, Value>> pairs = m_pairs;
+    pairs.insert(pairs.end(), m_last.begin(), m_last.end());
+    std::ranges::stable_sort(pairs, {}, &std::pair<Value, Value>::first);
+    const auto basesOf
+        = [&pairs](Value value) { return std::ranges::equal_range(pairs, value, {}, &std::pair<Value, Value>::first); };
+    const std::unordered_set<Value> known(among.begin(), among.end());
+    std::unordered_map<Value, std::vector<Value>> reached; // from each value that is none of these
+    const auto reach = [&](Value start) -> const std::vector<Value> & {
+        const auto [found, isNew] = reached.try_emplace(start);
+        std::vector<Value> &bases = found->second, next;
+        if (isNew)
+            next.push_back(start);
+        std::unordered_set<Value> seen{start};
+        while (!next.empty()) {
+            const Value value = next.back();
+            next.pop_back();
+            if (known.contains(value)) {
+                bases.push_back(value);
+                continue;
+            }
+            for (const auto &[same, on] : basesOf(value)) {
+                if (seen.insert(on).second)
+                    next.push_back(on);
+            }
+        }
+        return bases;
+    };
+    std::unordered_map<Value, std::vector<Value>> bases;
+    for (const Value value : among) {
+        for (const auto &[same, on] : basesOf(value)) {
+            for (const Value base : reach(on)) {
+                std::vector<Value> &all = bases[value];
+                if (base != value && std::ranges::find(all, base) == all.end())
+                    all.push_back(base);
+            }
+        }
+    }
+    return bases;
 }

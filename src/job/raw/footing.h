@@ -19,6 +19,7 @@ public:
     {
         return Value(8 * line + which + 4 * isInserted);
     }
+    static qint64 lineOf(Value value) { return value / 8; }
 
     /// The next record.
     void begin() { m_used.clear(); }
@@ -55,6 +56,8 @@ public:
     using Judge = std::function<Fate(Value)>;
     /// Of these and of all that rests on them, directly or through others. Without a judge everything follows.
     Fates fatesAfter(const std::vector<Value> &changed, const Judge &judge = {}) const;
+    /// Those of these values that each of them rests on, but for those that it rests on through others of them.
+    std::unordered_map<Value, std::vector<Value>> nearestBases(const std::vector<Value> &among) const;
 
 private:
     std::vector<std::pair<Value, Value>> m_pairs; // each value with one that it rests on

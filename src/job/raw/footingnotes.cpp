@@ -44,14 +44,20 @@ void FootingNotes::usePoint(const QString &name)
 
 void FootingNotes::useDirectionTo(const QString &name)
 {
-    const Value point = isKept() ? m_named.use(name) : 0;
+    if (isKept())
+        m_footing.use(usePlanOf(name));
+}
+
+FootingNotes::Value FootingNotes::usePlanOf(const QString &name)
+{
+    const Value point = m_named.use(name);
     if (point == 0)
-        return;
+        return 0;
     constexpr Value first = std::numeric_limits<Value>::min(); // far from those of records and points
     const auto [plan, isNew] = m_plans.try_emplace(point, first + Footing::valueAt(qint64(m_plans.size())));
     if (isNew)
         m_footing.add(plan->second, point);
-    m_footing.use(plan->second);
+    return plan->second;
 }
 
 FootingNotes::Value FootingNotes::planOf(Value point) const
@@ -127,10 +133,10 @@ std::optional<double> FootingNotes::turnOf(Value setup) const
     return turn == m_turns.end() ? std::nullopt : std::optional(turn->second);
 }
 
-void FootingNotes::useForPoint(const QString &name, const QString &base)
+void FootingNotes::useForPoint(const QString &name, const QString &base, bool isBacksight)
 {
     if (isKept())
-        m_forNamed[name].push_back(m_named.use(base));
+        m_forNamed[name].push_back(isBacksight ? usePlanOf(base) : m_named.use(base));
 }
 
 void FootingNotes::notePlace(const QString &name, const PntXYZ &place)
@@ -248,6 +254,29 @@ QStringList FootingNotes::names(const Footing::Fates &fates, std::initializer_li
     for (const auto &[point, name] : found)
         names << name;
     return names;
+}
+
+std::vector<ComputedNote> FootingNotes::bases() const
+{
+    std::unordered_map<Value, QString> points, backsights; // by their places in plan
+    std::vector<Value> all;
+    for (const auto &[name, point] : m_named.present().asKeyValueRange()) {
+        points.emplace(point, name);
+        all.push_back(point);
+        if (const Value plan = planOf(point); plan != 0 && backsights.emplace(plan, name).second)
+            all.push_back(plan);
+    }
+    std::vector<ComputedNote> notes;
+    for (const auto &[point, bases] : m_footing.nearestBases(all)) {
+        const auto name = points.find(point);
+        if (name == points.end() || bases.empty())
+            continue;
+        ComputedNote &note = notes.emplace_back(name->second);
+        for (const Value base : bases)
+            points.contains(base) ? note.bases << points[base] : note.backsights << backsights[base];
+    }
+    std::ranges::sort(notes, {}, &ComputedNote::point);
+    return notes;
 }
 
 void FootingNotes::readNote(const ReplayNote &note) { m_named.read(note); }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/geometry/cogorecords.h"
+#include "job/raw/computednote.h"
 #include "job/raw/namedpoints.h"
 
 #include <QSet>
@@ -53,8 +54,8 @@ public:
     void giveToNextPoint();
     /// Likewise, for the next point of that name.
     void giveToPoint(const QString &name);
-    /// It was computed from this one.
-    void useForPoint(const QString &name, const QString &base);
+    /// It was computed from this one, or only turned with it.
+    void useForPoint(const QString &name, const QString &base, bool isBacksight = false);
 
     enum Beginning {
         SamePoint, ///< the record tells it anew
@@ -90,6 +91,8 @@ public:
     Value inForce(Kind kind) const { return m_inForce[kind]; }
     /// The present points of these fates, in the order of the records.
     QStringList names(const Footing::Fates &fates, std::initializer_list<Footing::Fate> which) const;
+    /// Of the present points, those that each was measured or computed from at first hand.
+    std::vector<ComputedNote> bases() const;
     /// Points that were measured by a receiver, and that no name stands for any more.
     std::vector<Value> formerMeasured() const;
     struct Standing {
@@ -99,12 +102,19 @@ public:
     };
     /// The last one is always known.
     const std::vector<Standing> &setups() const { return m_setups; }
+    /// Its station and its backsight.
+    std::array<Value, 2> pointsOfSetup() const
+    {
+        const Standing last = m_setups.empty() ? Standing() : m_setups.back();
+        return {last.station, last.backsight};
+    }
     /// By how much a set-up turns the circle: the same for another azimuth between the same points.
     void noteTurn(double degrees) { m_turns[m_inForce[Setup]] = degrees; }
     std::optional<double> turnOf(Value setup) const;
 
 private:
     Value here(int which = 0) const { return Footing::valueAt(m_line, which, m_isInserted); }
+    Value usePlanOf(const QString &name);
     void useFound(const QString &name);
     void useAdjustment(Value point, Beginning beginning);
     void notePresent(Value point, const PntXYZ &place);

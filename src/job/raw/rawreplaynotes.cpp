@@ -37,6 +37,10 @@ void RawReplay::readComment(QByteArrayView line)
         readWall(RawFields(line.sliced(2)));
     if (const auto base = BaseNote::read(line))
         m_baseNote = base;
+    if (auto known = readControl(line)) {
+        known->name = m_project.nameInRecords(known->name);
+        m_control.restOn(*known);
+    }
     if (!m_result.bases.isEmpty() && line.startsWith("--GNSS Statistics RT: ")) {
         const qsizetype reference = line.indexOf("Ref");
         m_reference = reference < 0 ? QByteArray("none") : line.sliced(reference).toByteArray();
@@ -67,8 +71,11 @@ void RawReplay::noteComment(QByteArrayView line)
     else if (std::ranges::find(words.adjusted, line) != std::end(words.adjusted))
         m_footing->giveAdjustment();
     if (const auto computed = ComputedNote::read(line)) {
+        const QString point = m_project.nameInRecords(computed->point);
         for (const QString &base : computed->bases)
-            m_footing->useForPoint(m_project.nameInRecords(computed->point), m_project.nameInRecords(base));
+            m_footing->useForPoint(point, m_project.nameInRecords(base));
+        for (const QString &backsight : computed->backsights)
+            m_footing->useForPoint(point, m_project.nameInRecords(backsight), true);
     } else if (isSightOfLine(line)) { // with heights of its own
         noteSetup();
         m_footing->giveToNextPoint();

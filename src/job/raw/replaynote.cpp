@@ -73,7 +73,7 @@ QString ReplayNote::line() const
 bool isOwnComment(QByteArrayView record)
 {
     constexpr QByteArrayView beginnings[]
-        = {"--QM:", "--Computed,PN", "--SI,PN", "--LP,N ", "--SZ,N ", "--Base,", reprocessedNote};
+        = {"--QM:", "--Computed,PN", "--Control,PN", "--SI,PN", "--LP,N ", "--SZ,N ", "--Base,", reprocessedNote};
     return std::ranges::any_of(beginnings, [&](QByteArrayView beginning) { return record.startsWith(beginning); });
 }
 

@@ -1,5 +1,8 @@
 #include "job/raw/sightedcontrol.h"
 
+#include "job/raw/rawfields.h"
+#include "job/raw/rawwriter.h"
+
 #include <algorithm>
 
 void SightedControl::tellAgain(const Pnt &point)
@@ -71,4 +74,24 @@ StationControl SightedControl::ofSetup() const
     for (const Known &known : m_ofSetup)
         control.points.push_back(known.then);
     return control;
+}
+
+void writeControl(RawWriter &records, const StationControl &control)
+{
+    constexpr int decimals = 4;
+    const auto fixed = [](double value) { return QString::number(toStored(value), 'f', decimals); };
+    for (const Pnt &known : control.points)
+        records.WriteComment(QStringLiteral("Control,PN%1,N %2,E %3,EL%4")
+                                 .arg(inRecord(known.name), fixed(known.y), fixed(known.x), fixed(known.z)));
+}
+
+std::optional<Pnt> readControl(QByteArrayView record)
+{
+    if (!record.startsWith("--Control,PN"))
+        return std::nullopt;
+    const RawFields fields(record.sliced(2));
+    Pnt known;
+    const bool isWhole = fields.text(1, "PN", known.name) && fields.number(2, "N ", known.y)
+        && fields.number(3, "E ", known.x) && fields.number(4, "EL", known.z);
+    return isWhole ? std::optional(known) : std::nullopt;
 }

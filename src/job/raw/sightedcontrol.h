@@ -2,6 +2,10 @@
 
 #include "job/orientate.h"
 
+#include <QByteArrayView>
+
+class RawWriter;
+
 /// The known points that free stations were found from, as a replay reads them.
 class SightedControl {
 public:
@@ -13,6 +17,8 @@ public:
     /// The instrument stands there, perhaps as before. Then it rests on the same points, unless one has moved: the
     /// surveyor knew that.
     void setUp(const QString &station, bool isAsBefore);
+    /// The set-up in force rests on this one, where the file does not hold the sights.
+    void restOn(const Pnt &known) { m_ofSetup.push_back({known, known}); }
     void rename(const QString &oldName, const QString &newName);
     void remove(const QString &name);
     /// Those of the set-up in force, where they lay when its station was found.
@@ -30,3 +36,9 @@ private:
     QString m_station; // the last free one, until the instrument is set up
     std::vector<Known> m_ofStation, m_ofSetup;
 };
+
+/// Comment records that tell on which known points the set-up above them rests, and where these lay when its station
+/// was found: "--Control,PN20,N 2000.0000,E 1000.0000,EL100.0000".
+void writeControl(RawWriter &records, const StationControl &control);
+/// Nothing for another record.
+std::optional<Pnt> readControl(QByteArrayView record);
