@@ -66,6 +66,8 @@ struct Day {
     TypedHeight typeHeight();
     QString anyStation();
     QString anyBacksight();
+    QString anyDetail();
+    void end(const QString &name);
     Shot sight(const QString &to, const TypedHeight &pole);
     void noteShot(const QString &name);
     void store(const PointToStore &point, const RawRecords &records, const PntXYZ &truth);
@@ -82,11 +84,13 @@ struct Day {
     CQuillmarkDoc project{settings, folder.filePath("settings.ini"), surveyor};
     FlatEarth earth;
     double scale = 1;
-    int heights = 0, devices = 0;
+    int heights = 0, devices = 0, names = 0;
 
     std::map<QString, PntXYZ> truth;
     std::map<QString, int> legs; // from a known point
     std::set<QString> fitted; // measured by GNSS, or shot from there
+    std::map<QString, QString> shotFrom;
+    QStringList freeNames; // of points that are gone
     QString station;
     std::set<QString> control; // that it was found from
     QString backsight, typedBacksight;
@@ -142,6 +146,35 @@ QString Day::anyBacksight()
     }
 }
 
+/// One whose end disturbs nothing that is under way; empty for none.
+QString Day::anyDetail()
+{
+    QStringList details;
+    for (const auto &[name, place] : truth) {
+        if (name[0].isDigit() && name != station && name != backsight && !control.contains(name)
+            && !named.contains(name))
+            details << name;
+    }
+    return details.isEmpty() ? QString() : details[pick(int(details.size()))];
+}
+
+/// Another point has its name from now on, or none. What was shot from there stays at the next site fit.
+void Day::end(const QString &name)
+{
+    for (QStringList ended{name}; !ended.isEmpty();) {
+        const QString from = ended.takeLast();
+        fitted.erase(from);
+        for (const auto &[shot, itsStation] : shotFrom) {
+            if (itsStation == from && fitted.contains(shot))
+                ended << shot;
+        }
+    }
+    for (auto &[shot, itsStation] : shotFrom)
+        itsStation = itsStation == name ? QString() : itsStation;
+    shotFrom.erase(name);
+    legs.erase(name);
+}
+
 /// As the instrument sees it: the heights are the true ones, but for the pole's, which it was told.
 Shot Day::sight(const QString &to, const TypedHeight &aimed)
 {
@@ -157,6 +190,7 @@ Shot Day::sight(const QString &to, const TypedHeight &aimed)
 void Day::noteShot(const QString &name)
 {
     legs[name] = legs[station] + 1;
+    shotFrom[name] = station;
     if (fitted.contains(station))
         fitted.insert(name);
 }
@@ -194,7 +228,7 @@ void orient(Day &day, bool hasStayed)
 void typeOtherBacksight(Day &day)
 {
     Pnt other(1000 + day.pick(300), 2400 + day.pick(100), 100);
-    other.name = 'D' + QString::number(day.truth.size());
+    other.name = 'D' + QString::number(++day.names);
     day.store({.record = other, .origin = PointOrigin::typed()}, day.project.rawFile().records(), other);
     day.legs[other.name] = 2; // nobody stands there
     day.typedBacksight = other.name;
@@ -219,10 +253,22 @@ void moveInstrument(Day &day)
     orient(day, false);
 }
 
-Pnt newPoint(Day &day)
+Pnt anyPlace(Day &day)
 {
-    Pnt point(1000 + day.pick(300000) / 1e3, 2000 + day.pick(300000) / 1e3, 100 + day.pick(5000) / 1e3);
-    point.name = QString::number(day.truth.size());
+    return {1000 + day.pick(300000) / 1e3, 2000 + day.pick(300000) / 1e3, 100 + day.pick(5000) / 1e3};
+}
+
+/// Its name may be that of a point that is gone, or that it replaces.
+Pnt newPoint(Day &day, bool hasNewName = false)
+{
+    Pnt point = anyPlace(day);
+    const int way = hasNewName ? 5 : day.pick(6);
+    if (way == 0 && !day.freeNames.isEmpty())
+        point.name = day.freeNames.takeLast();
+    else if (way == 1)
+        day.end(point.name = day.anyDetail());
+    if (point.name.isEmpty())
+        point.name = QString::number(++day.names);
     return point;
 }
 
@@ -251,7 +297,8 @@ void findStation(Day &day)
     RawRecords records = day.project.rawFile().records();
     resection.writeRecords(records, job.units);
     records.WriteStorePoint(station);
-    day.store({.record = station, .origin = PointOrigin::station(resection.instrumentHeight)}, records, truth);
+    day.store({.record = station, .origin = PointOrigin::station(resection.instrumentHeight), .replace = true}, records,
+        truth);
     day.legs[station.name] = 1;
     SetupRecord setup{.orientation = COrientate(&points)};
     setup.orientation.SetOccupiedPoint(day.station);
@@ -267,6 +314,42 @@ void takeOtherPole(Day &day)
     day.pole = day.typeHeight();
     if (day.pole.isWrong())
         day.corrections[field("HR", day.pole.typed)] = field("HR", day.pole.truth);
+}
+
+void deletePoint(Day &day)
+{
+    const QString name = day.anyDetail();
+    if (name.isEmpty())
+        return;
+    ASSERT_TRUE(day.project.points().DeletePoint(name, false));
+    day.end(name);
+    day.truth.erase(name);
+    day.freeNames << name;
+}
+
+void renamePoint(Day &day)
+{
+    const QString name = day.anyDetail(),
+                  now = day.freeNames.isEmpty() ? QString::number(++day.names) : day.freeNames.takeLast();
+    if (name.isEmpty())
+        return;
+    ASSERT_FALSE(day.project.points().RenamePoint(name, now));
+    day.freeNames << name;
+    const auto follow = [&](auto &values) {
+        if (auto value = values.extract(name)) {
+            if constexpr (requires { value.key(); })
+                value.key() = now;
+            else
+                value.value() = now;
+            values.insert(std::move(value));
+        }
+    };
+    follow(day.truth);
+    follow(day.legs);
+    follow(day.fitted);
+    follow(day.shotFrom);
+    for (auto &[shot, from] : day.shotFrom)
+        from = from == name ? now : from;
 }
 
 /// As staking does it.
@@ -303,7 +386,7 @@ void shoot(Day &day)
     else
         records.WriteSideshot(from, point, shot);
     const int role = way == 1 ? EnumSurveyRoleType::storedDuringStakeOut : EnumSurveyRoleType::measured;
-    day.store({.record = point, .origin = PointOrigin::designed(role)}, records, truth);
+    day.store({.record = point, .origin = PointOrigin::designed(role), .replace = true}, records, truth);
 }
 
 /// Both ways to each target, and each stored with a set-up of its own.
@@ -320,7 +403,7 @@ void measureInSets(Day &day)
     };
     observe(sets.targets.front(), day.backsight);
     for (int i = 0; i <= day.pick(3); ++i) {
-        Pnt point = newPoint(day);
+        Pnt point = newPoint(day, true);
         const PntXYZ truth = point;
         day.truth[point.name] = truth;
         day.noteShot(point.name);
@@ -334,7 +417,8 @@ void measureInSets(Day &day)
         RawRecords records = day.project.rawFile().records();
         sets.WriteRawRecords(records, target, point, mean.targetHeight, true);
         records.WriteSideshot(*job.orientation.GetOccupiedPoint(), point, mean);
-        day.store({.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround)}, records, truth);
+        day.store(
+            {.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround), .replace = true}, records, truth);
     }
 }
 
@@ -361,8 +445,11 @@ void measureByGnss(Day &day)
     RawRecords records = day.project.rawFile().records();
     records.WriteGnssStatistics(point, day.antenna.typed, record);
     const GnssPosition position{record.latitude, record.longitude, point.z + FlatEarth::geoid - day.earth.rise};
-    day.store({.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround), .position = position}, records,
-        truth);
+    day.store({.record = point,
+                  .origin = PointOrigin::measured(PointOrigin::OfGround),
+                  .replace = true,
+                  .position = position},
+        records, truth);
     day.fitted.insert(point.name);
     if (slip == 0)
         return;
@@ -412,8 +499,8 @@ void adjust(Day &day)
 
 void typeWrongControl(Day &day)
 {
-    Pnt point = newPoint(day);
-    point.name.prepend('E');
+    Pnt point = anyPlace(day);
+    point.name = 'E' + QString::number(++day.names);
     const PntXYZ truth = point;
     point.x += day.pick(2);
     point.z -= 0.5;
@@ -457,10 +544,15 @@ void correctRecord(Day &day, const Pnt &right)
     ASSERT_NE(typed, lines.end());
     RawRecords record = day.project.rawFile().records();
     record.WriteStorePoint(right);
-    const RawEdit edit{
-        RawEdit::Replace, typed - lines.begin(), QString::fromUtf8(record.lines()).section('\n', -2, -2)};
-    day.hear(consequencesOf(day.project.rawFile(), lines, withRepeats(lines, edit).lines, edit));
+    RawEdit edit{RawEdit::Replace, typed - lines.begin(), QString::fromUtf8(record.lines()).section('\n', -2, -2)};
+    const Consequences found = consequencesOf(day.project.rawFile(), lines, withRepeats(lines, edit), edit);
+    day.hear(found);
+    edit.endsSetup = found.standsOnThese;
+    const COrientate &setup = day.project.job().orientation;
+    const bool wasSetUp = setup.azimuthSet && setup.holds();
     day.correct(edit);
+    EXPECT_EQ(found.ofSetup, wasSetUp && !(setup.azimuthSet && setup.holds()));
+    EXPECT_TRUE(!setup.azimuthSet || !setup.holds() || !day.named.contains(day.station)) << "its station is wrong";
 }
 
 /// On the point's page.
@@ -542,7 +634,9 @@ void correctOne(Day &day)
 void takeBack(Day &day)
 {
     Pnt other(5, 6, 7);
-    other.name = std::next(day.truth.begin(), day.pick(int(day.truth.size())))->first;
+    other.name = day.pick(3) == 0 && !day.freeNames.isEmpty()
+        ? day.freeNames.back()
+        : std::next(day.truth.begin(), day.pick(int(day.truth.size())))->first;
     ASSERT_FALSE(
         day.project.points().AddOrReplacePoint({.record = other, .origin = PointOrigin::asBefore(), .replace = true}));
     if (day.pick(2))
@@ -558,10 +652,11 @@ void correctAll(Day &day)
         correctControl(day);
 }
 
-/// Its records cannot be corrected any more where they lie in the last one.
+/// Its records cannot be corrected any more where they lie in the last one, but control can.
 void beginNewRawFile(Day &day)
 {
-    correctAll(day);
+    while (!day.corrections.empty())
+        correctOne(day);
     day.surveyor.review = [](ProjectFiles &files) {
         files.rawFile = freeName(files.place.folder, "Site.raw");
         files.startsNewRawFile = true;
@@ -676,8 +771,8 @@ const struct {
     int weight;
 } actions[] = {{moveInstrument, 3}, {findStation, 1}, {orientAgain, 3}, {turnCircle, 1}, {takeOtherPole, 2},
     {shoot, 10}, {measureInSets, 2}, {measureByGnss, 4}, {applySiteFit, 1}, {raiseSite, 1}, {adjust, 1},
-    {correctOne, 3}, {typeWrongControl, 2}, {correctControl, 2}, {takeBack, 2}, {beginNewRawFile, 1},
-    {putBackOlderTable, 1}, {changeScaleAndDirections, 2}, {goOnInACopy, 1}};
+    {correctOne, 3}, {typeWrongControl, 2}, {correctControl, 2}, {takeBack, 2}, {deletePoint, 1}, {renamePoint, 1},
+    {beginNewRawFile, 1}, {putBackOlderTable, 1}, {changeScaleAndDirections, 2}, {goOnInACopy, 1}};
 
 TEST(CorrectedDay, EndsWithEveryPointInItsTruePlace)
 {

@@ -226,8 +226,20 @@ Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, Po
             return Footing::Follows;
         return after.find(value)->isComputed ? Footing::Untouched : Footing::Held;
     });
-    return {.held = after.notes().names(fates, {Footing::Held}),
-        .behind = after.notes().names(fates, {Footing::Behind}),
+    QStringList held = after.notes().names(fates, {Footing::Held}),
+                behind = after.notes().names(fates, {Footing::Behind});
+    std::vector<Footing::Value> kept;
+    for (const auto &[line, corrected] : change.alike)
+        addChanged(kept, line, change.after[line], corrected);
+    QStringList alike = after.notes().names(footing.fatesAfter(kept), {Footing::Follows});
+    alike.removeIf([&](const QString &name) { return held.contains(name) || behind.contains(name); });
+    const bool standsOnThese = after.holdsSetup()
+        && std::ranges::any_of(
+            after.notes().pointsOfSetup(), [&fates](Footing::Value point) { return fates.of(point) >= Footing::Held; });
+    return {.held = held,
+        .behind = behind,
+        .alike = alike,
         .ofFit = fates.reach(after.notes().inForce(FootingNotes::Fit)),
-        .ofSetup = before.holdsSetup() && !after.holdsSetup()};
+        .ofSetup = before.holdsSetup() && (!after.holdsSetup() || standsOnThese),
+        .standsOnThese = standsOnThese};
 }

@@ -5,6 +5,8 @@
 #include <QStringList>
 
 #include <optional>
+#include <utility>
+#include <vector>
 
 class CTDSRaw;
 struct PntXYZ;
@@ -18,8 +20,11 @@ bool isAtPlaceInPlan(const PntXYZ &one, const PntXYZ &other);
 struct Consequences {
     QStringList held; ///< stay, because their own records have their place
     QStringList behind; ///< measured or computed from what stays, at first hand or through others
+    QStringList alike; ///< others that rest on the same value in another record, where it may be right
     bool ofFit = false; ///< the local transformation in force was computed from it
     bool ofSetup = false; ///< the total station's set-up holds no longer; of points, the job knows
+    /// Its station or backsight is among these, though no point that it was made on lies elsewhere.
+    bool standsOnThese = false;
 
     /// For the surveyor, before it happens or after; empty where nothing else is concerned.
     QString text() const;
@@ -39,6 +44,8 @@ struct RecordChange {
     QStringList after;
     std::optional<qsizetype> insertedAt = std::nullopt;
     QString inserted = {};
+    /// Records that keep the corrected value, each with its line and what it would say with the new one.
+    std::vector<std::pair<qsizetype, QString>> alike = {};
 };
 /// What is computed from changed records follows. The rest that should is held or behind.
 Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, PositionConverter *positions);

@@ -1,8 +1,8 @@
 #include "job/raw/gnssrecords.h"
 
-#include "job/raw/namedpoints.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
+#include "job/raw/recordedpoints.h"
 
 #include <algorithm>
 
@@ -61,48 +61,33 @@ QString pairOf(const RawFields &fields, const char (&firstKey)[3], const char (&
     return first + QLatin1Char(' ') + second;
 }
 
-/// Follows the records of the points; statistics stay with a point for as long as its position does.
+/// Statistics stay with a point for as long as its position does.
 class StatisticsReader {
 public:
     void read(QByteArrayView line)
     {
-        ++m_line;
         const RawFields fields(line);
-        if (ReplayNote::isNote(line))
-            readNote(ReplayNote::read(line));
-        else if (fields.isComment() && isStatistics(fields.comment()))
+        const auto told = m_points.read(fields, line);
+        if (fields.isComment() && isStatistics(fields.comment()))
             m_current = readStatistics(fields.comment());
         else if (fields.is("EP"))
             readEpoch(fields);
-        else if (!fields.isComment() && !fields.is("JB"))
-            readRecord(fields);
+        const bool isMeasured = fields.is("GS") || fields.is("GK");
+        if (told && told->beginning != RecordedPoints::SamePoint && isMeasured)
+            readMeasured(fields, *told);
+        if (isMeasured)
+            m_current.reset(); // the next point has measurements of its own
     }
     /// Of the present points, by name.
     void take(QHash<QString, GnssStatistics> &points) const
     {
-        for (const auto &[name, point] : m_named.present().asKeyValueRange()) {
-            if (const auto measured = m_statistics.constFind(point); measured != m_statistics.cend())
+        for (const auto &[name, point] : m_points.named().present().asKeyValueRange()) {
+            if (const auto measured = m_statistics.constFind(m_points.origin(point)); measured != m_statistics.cend())
                 points.insert(name, *measured);
         }
     }
 
 private:
-    void readNote(const std::optional<ReplayNote> &note)
-    {
-        using enum ReplayNote::Kind;
-        m_kept.clear();
-        m_replaced.clear();
-        if (!note)
-            return;
-        const bool isKnown = m_named.read(*note);
-        if (note->kind == Rename)
-            m_kept = note->text;
-        else if (note->kind == Keep || note->kind == Move || (note->kind == TakeBack && isKnown))
-            m_kept = note->name;
-        else if (note->kind == Replace || note->kind == TakeBack)
-            m_named.beginPlain(m_replaced = note->name);
-    }
-
     void readEpoch(const RawFields &fields)
     {
         m_position = pairOf(fields, "LA", "LN");
@@ -110,48 +95,24 @@ private:
             readDeviations(fields, *m_current);
     }
 
-    void readRecord(const RawFields &fields)
-    {
-        QString name;
-        if (!fields.text(1, "PN", name) && !fields.text(2, "FP", name))
-            return;
-        name = name.trimmed();
-        if (fields.is("DP"))
-            m_named.remove(name);
-        if (name == m_kept && fields.is("GS"))
-            m_current.reset();
-        else if (fields.is("GS") || (fields.is("GK") && name == m_replaced))
-            readMeasured(fields, name);
-        else if (name != m_kept && (fields.is("SP") || fields.is("SS") || fields.is("TR") || fields.is("OB")))
-            m_named.beginPlain(name);
-        if (fields.is("GS") || fields.is("GK"))
-            m_current.reset(); // the next point has measurements of its own
-        if (!fields.is("DP"))
-            readNote(std::nullopt);
-    }
-
     // Undo brings an earlier measurement back without its statistics. Its position tells which it was, or, after an
     // offset, its coordinates.
-    void readMeasured(const RawFields &fields, const QString &name)
+    void readMeasured(const RawFields &fields, const RecordedPoints::Told &told)
     {
-        const Footing::Value point = Footing::valueAt(m_line);
-        m_named.begin(name, point);
+        const bool isReplaced = told.beginning == RecordedPoints::OtherPoint;
         for (const QString &place : {m_position, pairOf(fields, "N ", "E ")}) {
             if (m_current)
                 m_byPlace.insert(place, *m_current);
-            if (m_current || (name == m_replaced && m_byPlace.contains(place)))
-                m_statistics.insert(point, m_byPlace.value(place));
+            if (m_current || (isReplaced && m_byPlace.contains(place)))
+                m_statistics.insert(told.point, m_byPlace.value(place));
         }
     }
 
-    qint64 m_line = 0;
-    NamedPoints m_named;
+    RecordedPoints m_points;
     QHash<Footing::Value, GnssStatistics> m_statistics;
     QHash<QString, GnssStatistics> m_byPlace;
     std::optional<GnssStatistics> m_current;
     QString m_position; // of the last epoch
-    QString m_kept; // the names that the last note spoke of
-    QString m_replaced;
 };
 
 } // namespace

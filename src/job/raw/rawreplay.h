@@ -49,6 +49,13 @@ struct ReplayedPoint {
     bool wasMeasured = false; ///< also where an adjustment has made it a calculated point
 };
 
+/// Where the record of a stake leads, whether it is a point or was only recorded.
+struct ReplayedStake {
+    qint64 line = 0;
+    PntXYZ place = {}; ///< undefined without an orientation
+    std::optional<GnssPosition> position = std::nullopt;
+};
+
 struct ReplayResult {
     JobState state;
     RawMemory memory = {};
@@ -58,6 +65,7 @@ struct ReplayResult {
     /// What a point of this name was before each step that can still be taken back, the oldest first. Without a name
     /// where the records have not given it.
     std::unordered_map<QString, std::vector<ReplayedPoint>> former = {};
+    std::vector<ReplayedStake> stakes = {}; ///< when asked for
     BaseSites bases = {};
     QHash<QString, GnssPosition> positions = {}; ///< of the points that were last measured by GNSS
     std::vector<Pnt> reprocessed = {}; ///< GNSS points with their new coordinates
@@ -82,6 +90,8 @@ public:
     ~RawReplay();
 
     void beginPass();
+    /// The result is to tell of stakes, too.
+    void keepStakes() { m_keepsStakes = true; }
     /// The records to come are the last ones. The points that they give get their places in any mode.
     void nearEnd() { m_isNearEnd = true; }
     /// The next record. One that cannot be understood is remembered and has no effect.
@@ -139,6 +149,7 @@ private:
     bool readPlace(Fields fields, const char (&nameKey)[3], Pnt &point);
     bool readPoint(Fields fields);
     bool readStakedPoint(Fields fields);
+    void keepStake(Fields fields);
     bool readOccupiedPoint(Fields fields);
     bool readDeleted(Fields fields);
     bool readBacksight(Fields fields);
@@ -196,7 +207,7 @@ private:
     ReplayResult m_result;
     JobState &m_state;
     int m_pass = -1;
-    bool m_isNearEnd = false;
+    bool m_isNearEnd = false, m_keepsStakes = false;
     std::optional<ReplayNote> m_note; // about the record being read
     std::optional<ReplayNote> m_nextNote;
     // By name, since the project may have these points under other names by now, or not at all.

@@ -250,12 +250,29 @@ bool RawReplay::readPoint(Fields fields)
 // A staked position is a point of the project only where a note says so.
 bool RawReplay::readStakedPoint(Fields fields)
 {
+    if (m_keepsStakes)
+        keepStake(fields);
     if (!m_note || (m_note->kind != ReplayNote::Replace && m_note->kind != ReplayNote::Keep)) {
         if (m_footing->isKept())
             noteStake(fields);
         return true;
     }
     return fields.is("SK") ? readSideshot(fields) : readPoint(fields);
+}
+
+void RawReplay::keepStake(Fields fields)
+{
+    ReplayedStake &stake = m_result.stakes.emplace_back(m_result.lines);
+    Observed observed;
+    if (fields.is("SK") && readShot(fields, "AR", observed)) {
+        reduce(observed);
+        stake.place = observed.point;
+    } else if (fields.is("GK") && readPlace(fields, "PN", observed.point)) {
+        stake.place = observed.point;
+        if (m_hasPosition)
+            m_state.position.base = findBase();
+        stake.position = positionOfPoint();
+    }
 }
 
 // A set-up repeats its station, which stays the point that it was.

@@ -1,7 +1,9 @@
 #include "survey/control/editheights.h"
 
 #include "foundation/undefined.h"
+#include "job/raw/rawfields.h"
 #include "job/raw/rawreplay.h"
+#include "job/raw/recordedpoints.h"
 #include "survey/control/recordline.h"
 
 #include <QHash>
@@ -54,42 +56,21 @@ Pnt placeOf(const QString &line) { return {height(line, eastField), height(line,
 
 QString foresightOf(const QString &line) { return fieldOf(line, foresightField).trimmed(); }
 
-/// Up from where a step was taken back to where it began. The point may have got another name meanwhile.
-qsizetype beginningOfStep(const QStringList &lines, qsizetype line, QString &name)
+std::optional<RecordedPoints::Told> readPoint(RecordedPoints &points, const QString &line)
 {
-    for (int steps = 1; steps > 0 && --line >= 0;) {
-        const auto note = ReplayNote::read(lines[line].toUtf8());
-        if (note && note->kind == ReplayNote::Rename && note->text == name)
-            name = note->name;
-        else if (note && note->name == name)
-            steps += (note->kind == ReplayNote::TakeBack) - (note->kind == ReplayNote::Step);
-    }
-    return line;
+    const QByteArray record = line.toUtf8();
+    return points.read(RawFields(record), record);
 }
 
 /// The record by which the point of this one was measured; -1 when it was typed, computed or shot.
 qsizetype measurementOf(const QStringList &lines, qsizetype line)
 {
-    QString name = nameOf(lines[line]);
-    for (qsizetype found = -1; line >= 0; --line) {
-        const QString &record = lines[line];
-        const auto note = ReplayNote::read(record.toUtf8());
-        if (note && note->kind == ReplayNote::TakeBack && note->name == name) {
-            found = -1; // there it was only told again
-            line = beginningOfStep(lines, line, name);
-        } else if (found >= 0 && (note || !isRemark(record))) {
-            return found;
-        } else if (isMeasured(record) && nameOf(record) == name) {
-            found = line;
-        } else if (note && note->kind == ReplayNote::Rename && note->text == name) {
-            name = note->name;
-        } else if ((note && note->kind == ReplayNote::Replace && note->name == name)
-            || (isRecord(record, "DP") && nameOf(record) == name)
-            || (isObservation(record) && foresightOf(record) == name)) {
-            return -1;
-        }
-    }
-    return -1;
+    RecordedPoints points;
+    std::optional<RecordedPoints::Told> told;
+    for (qsizetype at = 0; at <= line; ++at)
+        told = readPoint(points, lines[at]);
+    const qsizetype first = told ? Footing::lineOf(points.origin(told->point)) - 1 : -1;
+    return first >= 0 && isMeasured(lines[first]) ? first : -1;
 }
 
 /// The position that belongs to a measured point; -1 for none.
@@ -131,14 +112,15 @@ protected:
     const QStringList &lines() const { return m_lines; }
 
 private:
+    void readFrom(qsizetype first);
     void read(qsizetype line);
     void readAntenna(qsizetype line);
-    void readNote(const ReplayNote &note);
-    void takeBackStep(const QString &name);
-    void readPlace(qsizetype line);
+    void readPosition(qsizetype line);
+    void raisePoint(qsizetype line, const RecordedPoints::Told &told);
+    void raiseStation(qsizetype line);
     void raiseLine(qsizetype line, double by)
     {
-        if (m_edit.kind != RawEdit::Replace || line != m_edit.line)
+        if (by != 0 && (m_edit.kind != RawEdit::Replace || line != m_edit.line))
             m_lines[line] = raisedRecord(line, by);
     }
 
@@ -148,57 +130,59 @@ private:
     };
     QStringList m_lines;
     const RawEdit &m_edit;
-    QHash<QString, Raised> m_points;
-    QHash<QString, QList<Raised>> m_former; // before each step that was not taken back
+    RecordedPoints m_points;
+    QHash<Footing::Value, Raised> m_raised;
     double m_byAntenna = 0;
     QString m_antenna; // as it was recorded
     double m_byPosition = 0; // of the next point
-    qsizetype m_position = -1; // of the next point
-    QString m_toldAgain; // the next point, after its step was taken back
+    qsizetype m_position = -1; // likewise
 };
 
 QStringList RaisedPoints::raise(qsizetype position, double by)
 {
+    for (qsizetype line = 0; line <= position; ++line)
+        readPoint(m_points, m_lines[line]);
     raiseLine(position, by);
     m_byPosition = by;
     m_position = position;
-    for (qsizetype line = position + 1; line < m_lines.size(); ++line)
-        read(line);
+    readFrom(position + 1);
     return m_lines;
 }
 
 QStringList RaisedPoints::raiseAll(const QString &antenna, double by)
 {
+    const qsizetype first = m_edit.line + (m_edit.kind == RawEdit::Replace);
+    for (qsizetype line = 0; line < first; ++line)
+        readPoint(m_points, m_lines[line]);
     m_antenna = antenna;
     m_byAntenna = by;
-    for (qsizetype line = m_edit.line + (m_edit.kind == RawEdit::Replace); line < m_lines.size(); ++line)
-        read(line);
+    readFrom(first);
     return m_lines;
+}
+
+void RaisedPoints::readFrom(qsizetype first)
+{
+    for (qsizetype line = first; line < m_lines.size(); ++line)
+        read(line);
 }
 
 void RaisedPoints::read(qsizetype line)
 {
-    const QString &record = m_lines[line];
-    if (record.startsWith(u"--")) {
-        if (const auto note = ReplayNote::read(record.toUtf8()))
-            readNote(*note);
-    } else if (record.startsWith(roverAntenna)) {
+    const QString record = m_lines[line];
+    const auto told = readPoint(m_points, record);
+    if (record.startsWith(roverAntenna))
         readAntenna(line);
-    } else if (isPosition(record)) {
-        m_position = line;
-        m_byPosition = isRecord(record, "EP") ? m_byAntenna : 0;
-        if (m_byPosition != 0)
-            raiseLine(line, m_byPosition);
-    } else if (isRecord(record, "DP")) {
-        m_points.remove(nameOf(record));
-        m_former.remove(nameOf(record));
-        m_toldAgain.clear();
-    } else if (isObservation(record)) {
-        m_points.remove(foresightOf(record));
-        m_byPosition = 0;
+    else if (isPosition(record))
+        readPosition(line);
+    else if (told)
+        raisePoint(line, *told);
+    else if (isMeasured(record)) // a stake that was only recorded
+        raiseLine(line, m_byPosition);
+    else if (isRecord(record, "OC"))
+        raiseStation(line);
+    if (endsGroup(record)) {
         m_position = -1;
-    } else if (endsGroup(record) || isRecord(record, "OC")) {
-        readPlace(line);
+        m_byPosition = 0;
     }
 }
 
@@ -211,56 +195,31 @@ void RaisedPoints::readAntenna(qsizetype line)
         m_byAntenna = 0;
 }
 
-void RaisedPoints::readNote(const ReplayNote &note)
+void RaisedPoints::readPosition(qsizetype line)
 {
-    if (note.kind == ReplayNote::Step) {
-        m_former[note.name] << m_points.value(note.name);
-    } else if (note.kind == ReplayNote::TakeBack) {
-        takeBackStep(note.name);
-    } else if (note.kind == ReplayNote::Replace) {
-        m_points.remove(note.name);
-    } else if (note.kind == ReplayNote::Rename) {
-        if (m_points.contains(note.name))
-            m_points[note.text] = m_points.take(note.name);
-        m_former[note.text] = m_former.take(note.name);
-    }
+    m_position = line;
+    m_byPosition = isRecord(m_lines[line], "EP") ? m_byAntenna : 0;
+    raiseLine(line, m_byPosition);
 }
 
-/// The point is told again, with a position that was measured then.
-void RaisedPoints::takeBackStep(const QString &name)
+void RaisedPoints::raisePoint(qsizetype line, const RecordedPoints::Told &told)
 {
-    QList<Raised> &steps = m_former[name];
-    const Raised before = steps.isEmpty() ? Raised() : steps.takeLast();
-    if (m_position >= 0 && before.by != m_byPosition)
-        raiseLine(m_position, before.by - m_byPosition);
-    m_byPosition = 0;
-    m_toldAgain = name;
-    if (before.by != 0)
-        m_points[name] = before;
-    else
-        m_points.remove(name);
+    const QString record = m_lines[line];
+    Raised &point = m_raised[m_points.origin(told.point)];
+    if (told.beginning == RecordedPoints::NewPoint || told.beginning == RecordedPoints::OtherPoint)
+        point.by = isMeasured(record) ? m_byPosition : 0;
+    else if (m_position >= 0) // told again with a position that was measured then
+        raiseLine(m_position, point.by - m_byPosition);
+    point.before = placeOf(record);
+    raiseLine(line, point.by);
 }
 
-void RaisedPoints::readPlace(qsizetype line)
+/// A set-up may repeat coordinates that were corrected since.
+void RaisedPoints::raiseStation(qsizetype line)
 {
-    const QString record = m_lines[line], name = nameOf(record);
-    m_position = -1;
-    const bool isToldAgain = std::exchange(m_toldAgain, {}) == name && !name.isEmpty();
-    if (!isToldAgain && isMeasured(record)) { // a stake that was only recorded has no name
-        const double by = std::exchange(m_byPosition, 0);
-        m_points.remove(name);
-        if (by == 0)
-            return;
-        m_points[name] = {by};
-    }
-    const auto point = m_points.find(name);
-    if (point == m_points.end())
-        return;
-    // A set-up may repeat coordinates that were corrected since.
-    if (isRecord(record, "OC") && !placeOf(record).IsNear(point->before, 1e-4))
-        return;
-    point->before = placeOf(record);
-    raiseLine(line, point->by);
+    const auto station = m_raised.constFind(m_points.origin(m_points.named().find(nameOf(m_lines[line]))));
+    if (station != m_raised.cend() && placeOf(m_lines[line]).IsNear(station->before, 1e-4))
+        raiseLine(line, station->by);
 }
 
 struct NoPoints : PointSource {
@@ -380,24 +339,24 @@ static QStringList withGnssHeights(const QStringList &lines, const RawEdit &edit
     return position < 0 ? lines : RaisedPoints(lines, edit).raise(position, by);
 }
 
-QStringList pointsWithSameAntenna(const QStringList &lines, const RawEdit &edit)
+std::vector<qsizetype> antennasAlike(const QStringList &lines, const RawEdit &edit)
 {
     const bool isInserted = edit.kind == RawEdit::InsertHeights;
     const QString before = isInserted ? recordAbove(lines, edit.line - 1, roverAntenna) : lines.value(edit.line);
     if (!edit.changesPoints() || !before.startsWith(roverAntenna) || !edit.record().startsWith(roverAntenna)
         || isSameAntenna(before, edit.record()))
         return {};
-    bool hasOther = false, isSame = true;
-    QStringList names;
+    std::vector<qsizetype> alike;
+    bool hasOther = false;
     for (qsizetype line = edit.line + !isInserted; line < lines.size(); ++line) {
-        if (lines[line].startsWith(roverAntenna)) {
-            isSame = isSameAntenna(lines[line], before);
-            hasOther |= !isSame;
-        } else if (hasOther && isSame && isMeasured(lines[line])) {
-            names << nameOf(lines[line]);
-        }
+        if (!lines[line].startsWith(roverAntenna))
+            continue;
+        const bool isSame = isSameAntenna(lines[line], before);
+        hasOther |= !isSame;
+        if (hasOther && isSame)
+            alike.push_back(line);
     }
-    return names;
+    return alike;
 }
 
 QStringList withGnssRecords(const QStringList &lines, const RawEdit &edit)

@@ -2,13 +2,16 @@
 
 #include "survey/control/rawedit.h"
 
+#include <vector>
+
 /// A point measured by GNSS has one place and height, which several records tell: the position, the coordinates, those
 /// that the point got later, and the set-ups on it. After an edit of one, or of the antenna's height, the others
 /// follow.
 QStringList withGnssRecords(const QStringList &lines, const RawEdit &edit);
 
-/// The points measured with the same antenna height after another one was in force. It may be right there.
-QStringList pointsWithSameAntenna(const QStringList &lines, const RawEdit &edit);
+/// The later records that have the corrected height of the antenna again, after another one was in force. It may be
+/// right there.
+std::vector<qsizetype> antennasAlike(const QStringList &lines, const RawEdit &edit);
 
 /// The heights that a correction of this record is about: the antenna's for a point measured by GNSS, else those of
 /// instrument and target. Their record goes in at the edit's line, or is edited where it was chosen itself.

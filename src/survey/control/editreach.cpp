@@ -47,13 +47,13 @@ static std::optional<Pnt> placeIn(const QString &line)
     return isPlace ? std::optional(place) : std::nullopt;
 }
 
-QStringList pairsOutOfReach(const QStringList &lines, const QStringList &changed, const RawEdit &edit)
+QStringList pairsOutOfReach(const QStringList &lines, const WithRepeats &after, const RawEdit &edit)
 {
     if (!edit.changesPoints())
         return {};
     constexpr double rounding = 0.001;
     const auto lineAfter = [&](qsizetype line) {
-        return edit.kind == RawEdit::Replace && line == edit.line ? edit.record() : changed[line];
+        return edit.kind == RawEdit::Replace && line == edit.line ? edit.record() : after.lines[line];
     };
     QList<Pnt> corrected;
     QMap<QString, bool> pairs; // as they were recorded last
@@ -86,12 +86,11 @@ QStringList pairsOutOfReach(const QStringList &lines, const QStringList &changed
     return pairs.keys(true);
 }
 
-Consequences consequencesOf(
-    const CTDSRaw &raw, const QStringList &lines, const QStringList &changed, const RawEdit &edit)
+Consequences consequencesOf(const CTDSRaw &raw, const QStringList &lines, const WithRepeats &after, const RawEdit &edit)
 {
     if (!edit.changesPoints())
         return {};
-    RecordChange change{lines, changed};
+    RecordChange change{.before = lines, .after = after.lines, .alike = after.alike};
     for (qsizetype line = 0; line < lines.size() && edit.kind != RawEdit::InsertHeights; ++line) {
         if (edit.changesLine(line))
             change.after[line] = edit.kind == RawEdit::Replace ? edit.record() : QLatin1String("--") + lines[line];

@@ -1,18 +1,18 @@
 #pragma once
 
 #include "job/raw/consequences.h"
-#include "survey/control/rawedit.h"
+#include "survey/control/editrepeats.h"
 
-// `lines` are those before the edit, `changed` what withRepeats() makes of them.
+// `lines` are those before the edit, `after` what withRepeats() makes of them.
 
 /// What the edit does to points that it does not reach: their coordinates stand in the file, or in that of a point that
 /// they were measured from.
 Consequences consequencesOf(
-    const CTDSRaw &raw, const QStringList &lines, const QStringList &changed, const RawEdit &edit);
+    const CTDSRaw &raw, const QStringList &lines, const WithRepeats &after, const RawEdit &edit);
 
 /// The control points whose pairs in the local transformation have the coordinates that the edit corrects. These stay,
 /// so that the transformation would no longer put what was measured on the control.
-QStringList pairsOutOfReach(const QStringList &lines, const QStringList &changed, const RawEdit &edit);
+QStringList pairsOutOfReach(const QStringList &lines, const WithRepeats &after, const RawEdit &edit);
 
 /// The point that the edited record gave and that no record gives any more. It stays as it is, whatever is corrected.
 /// Empty when there is none.

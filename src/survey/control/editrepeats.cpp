@@ -222,8 +222,9 @@ public:
     bool isOfOneKind() const { return m_before.size() == m_now.size() && m_before.first() == m_now.first(); }
     /// On another station only the target's height may go on.
     QString follow(const QStringList &lines, qsizetype at, bool isOnStation = true);
-    /// The last heights have the target's old one again, which may be right there.
-    bool keepsTarget() const { return m_keepsTarget; }
+    /// What the last record would say with the target's new height. Empty unless it keeps the old one, which may be
+    /// right.
+    const QString &alike() const { return m_alike; }
 
 private:
     void take(Fields &fields, int field) const
@@ -236,7 +237,7 @@ private:
 
     Fields m_before, m_now;
     bool m_hasNewTarget = false; // the surveyor has set another target height since
-    bool m_keepsTarget = false;
+    QString m_alike;
 };
 
 void Repeats::followSetup(Fields &fields) const
@@ -258,18 +259,23 @@ void Repeats::followHeights(Fields &fields, const QStringList &lines, qsizetype 
 {
     const auto isBefore
         = [&](int field) { return fields.value(field).mid(2).toDouble() == m_before.value(field).mid(2).toDouble(); };
-    m_keepsTarget = isBefore(targetField) && m_hasNewTarget && m_before[targetField] != m_now[targetField];
-    if (isBefore(targetField) && !m_hasNewTarget)
-        fields[targetField] = m_now[targetField];
-    else if (!m_hasNewTarget)
-        m_hasNewTarget = beginningSetup(lines, at) < 0 && !isUntilPoleComesBack(lines, at, m_before[targetField]);
+    const bool isOldTarget = isBefore(targetField) && m_before[targetField] != m_now[targetField];
     if (isBefore(heightField) && isOnStation)
         fields[heightField] = m_now[heightField];
+    Fields corrected = fields;
+    corrected[targetField] = m_now[targetField];
+    if (isOldTarget && m_hasNewTarget)
+        m_alike = corrected.join(u',');
+    else if (isBefore(targetField) && !m_hasNewTarget)
+        fields = corrected;
+    else if (!m_hasNewTarget)
+        m_hasNewTarget = beginningSetup(lines, at) < 0 && !isUntilPoleComesBack(lines, at, m_before[targetField]);
 }
 
 QString Repeats::follow(const QStringList &lines, qsizetype at, bool isOnStation)
 {
     const QString &line = lines[at];
+    m_alike.clear();
     if (!isRecord(line, {"LS", "OC", "BK", "BR", "SS", "TR", "SK", "RB", "RF", "RE"}))
         return line;
     Fields fields = line.split(u',');
@@ -310,79 +316,37 @@ QStringList withStationsMoved(QStringList lines, qsizetype line, const Fields &b
     return lines;
 }
 
-/// The records from an edited one on, and what becomes of them.
-class EditedRun {
-public:
-    EditedRun(const QStringList &lines, const RawEdit &edit)
-        : m_lines(lines),
-          m_setups(beginningSetups(lines)),
-          m_changed(lines)
-    {
-        follow(edit);
-    }
-
-    const QStringList &changed() const { return m_changed; }
-    const QStringList &leftBehind() const { return m_leftBehind; }
-
-private:
-    void follow(const RawEdit &edit);
-    void passBy(qsizetype line, qsizetype setup, Repeats &repeats, const StandingInstrument &instrument);
-    void leaveBehind(qsizetype line);
-
-    const QStringList &m_lines;
-    const std::vector<qsizetype> m_setups; // that each line stands at the beginning of, or -1
-    QStringList m_changed;
-    QStringList m_leftBehind;
-    bool m_isOnStation = true, m_keepsValue = false; // the set-up passed by
-};
-
-void EditedRun::follow(const RawEdit &edit)
+/// The records from an edited one on.
+WithRepeats withSetups(const QStringList &lines, const RawEdit &edit)
 {
+    WithRepeats after{lines};
     const bool isInserted = edit.kind == RawEdit::InsertHeights;
-    const QString before
-        = isInserted ? recordAbove(m_lines, edit.line - 1, QLatin1String("LS")) : m_lines.value(edit.line);
+    const QString before = isInserted ? recordAbove(lines, edit.line - 1, QLatin1String("LS")) : lines.value(edit.line);
     Repeats repeats(before, edit.record());
     const bool isRepeated = isRecord(before, {"LS", "BK", "BR"});
-    const qsizetype setup = isRepeated && edit.changesPoints() ? setupOf(m_lines, edit.line) : -1;
+    const qsizetype setup = isRepeated && edit.changesPoints() ? setupOf(lines, edit.line) : -1;
     if (setup < 0 || !repeats.isOfOneKind())
-        return;
-    StandingInstrument instrument(m_lines, setup);
+        return after;
+    StandingInstrument instrument(lines, setup);
+    const std::vector<qsizetype> setups = beginningSetups(lines);
     qsizetype line = edit.line + !isInserted;
     if (!isRecord(before, "LS"))
-        for (line = setup; line > 0 && m_setups[line - 1] == setup;)
+        for (line = setup; line > 0 && setups[line - 1] == setup;)
             --line;
-    for (bool isHere = true; line < m_lines.size(); ++line) {
-        const qsizetype next = m_setups[line];
+    for (bool isHere = true, isOnStation = true; line < lines.size(); ++line) {
+        const qsizetype next = setups[line];
         isHere = isHere && (next < 0 || instrument.isHereAt(next));
-        if ((line == edit.line && !isInserted) || isHeightsOfMeanLeg(m_lines, line))
+        isOnStation = next < 0 ? isOnStation : instrument.isOnStation(next);
+        if ((line == edit.line && !isInserted) || isHeightsOfMeanLeg(lines, line))
             continue;
-        if (!isHere) {
-            passBy(line, next, repeats, instrument);
-            continue;
-        }
-        m_changed[line] = repeats.follow(m_lines, line);
-        m_keepsValue = repeats.keepsTarget();
-        leaveBehind(line);
+        const QString followed = repeats.follow(lines, line, isHere || isOnStation);
+        if (isHere)
+            after.lines[line] = followed;
+        const QString &alike = isHere ? repeats.alike() : followed;
+        if (!alike.isEmpty() && alike != lines[line] && isRecord(lines[line], {"LS", "BK", "BR"}))
+            after.alike.emplace_back(line, alike);
     }
-}
-
-/// The value may have been true there, or copied with its fault.
-void EditedRun::passBy(qsizetype line, qsizetype setup, Repeats &repeats, const StandingInstrument &instrument)
-{
-    const QString &record = m_lines[line];
-    if (setup >= 0 && m_setups[line - 1] != setup) {
-        m_isOnStation = instrument.isOnStation(setup);
-        m_keepsValue = false;
-    }
-    if (isRecord(record, {"LS", "BK", "BR"}))
-        m_keepsValue |= repeats.follow(m_lines, line, m_isOnStation) != record;
-    leaveBehind(line);
-}
-
-void EditedRun::leaveBehind(qsizetype line)
-{
-    if (m_keepsValue && isRecord(m_lines[line], {"SS", "TR", "SK"}))
-        m_leftBehind << fieldOf(m_lines[line], 2);
+    return after;
 }
 
 /// The program writes scale factor and earth curvature again at each opening, and when only decimals change.
@@ -418,8 +382,9 @@ WithRepeats withRepeats(const QStringList &lines, const RawEdit &edit)
             withGnssRecords(withStationsMoved(lines, edit.line, before.split(u','), edit.record().split(u',')), edit)};
     if (edit.kind == RawEdit::Replace && isRecord(before, "MO") && isRecord(edit.record(), "MO"))
         return {withReduction(lines, edit)};
-    const EditedRun run(lines, edit);
-    QStringList names = run.leftBehind() + pointsWithSameAntenna(lines, edit);
-    names.removeDuplicates();
-    return {withGnssRecords(run.changed(), edit), names};
+    WithRepeats after = withSetups(lines, edit);
+    after.lines = withGnssRecords(after.lines, edit);
+    for (const qsizetype line : antennasAlike(lines, edit))
+        after.alike.emplace_back(line, edit.record());
+    return after;
 }

@@ -141,6 +141,8 @@ std::optional<Failure> applyRawEdit(CTDSRaw &raw, const RawEdit &edit, QStringLi
         for (qsizetype line = edit.line; line < std::min(edit.line + edit.count, changed.size()); ++line)
             changed[line].prepend(editedMark());
     }
+    if (edit.endsSetup)
+        changed << ReplayNote{ReplayNote::EndSetup}.line();
     QString backup;
     if (auto failure = raw.BackupFile(changed, &backup))
         return failure;

@@ -20,6 +20,7 @@ struct RawEdit {
     /// Converts as the records name the systems. Without one, the place of a point measured by GNSS is only corrected
     /// in the record at hand.
     std::shared_ptr<PositionConverter> positions = {};
+    bool endsSetup = false; // the one in force stands on a point that stays wrong
 
     /// The text as it goes into the file: on one line, and a comment marked as such.
     QString record() const;

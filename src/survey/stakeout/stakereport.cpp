@@ -7,6 +7,7 @@
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
 #include "job/raw/rawreplay.h"
+#include "job/raw/recordedpoints.h"
 #include "job/raw/replaynote.h"
 #include "job/raw/reprocessednote.h"
 #include "survey/stakeout/stakedplace.h"
@@ -279,234 +280,197 @@ void followSurface(Stake &stake, const PntXYZ &now, double centimetre, const Sta
     stake.elevationDifference += rise;
 }
 
+PntXYZ placeIn(const RawFields &fields)
+{
+    return {number(fields, 3, "E "), number(fields, 2, "N "), number(fields, 4, "EL")};
+}
+
 /// The rows of a report. One goes again when the surveyor took the stake back; a stake that was deleted later, to clear
 /// the map, has been staked all the same.
 class StakeRows {
 public:
-    void add(const Stake &stake, qint64 line)
-    {
-        const QString name = stake.staked.name.trimmed();
-        m_rows.push_back({++m_lastId, name, stake.design.name.trimmed(), stake, line});
-        m_points.insert(name, m_lastId);
-    }
-
-    void follow(const RawFields &fields, QByteArrayView record, qint64 line)
-    {
-        if (record.startsWith(reprocessedNote))
-            m_reprocessed = line;
-        if (const auto note = ReplayNote::isNote(record) ? ReplayNote::read(record) : std::nullopt)
-            return followNote(*note);
-        if (fields.is("SP"))
-            m_told = {number(fields, 3, "E "), number(fields, 2, "N "), number(fields, 4, "EL")};
-        QString deleted;
-        if (fields.is("DP") && fields.text(1, "PN", deleted))
-            settle(deleted.trimmed());
-    }
+    /// The next record, and the stake that it closes.
+    void read(const RawFields &fields, QByteArrayView record, qint64 line, const std::optional<Stake> &stake);
 
     /// Whether stakes lie where only their shots or GNSS positions lead.
-    bool needsShots(const CSvPnts &points) const
-    {
-        QSet<int> present;
-        for (const auto &[name, stake] : m_points.asKeyValueRange()) {
-            if (points.PointExists(points.nameInRecords(name)))
-                present << stake;
-        }
-        return std::ranges::any_of(m_rows, [&](const Row &row) {
-            const bool isRecordedPlace = crds_xyDefined(row.stake.staked) && row.line > m_reprocessed;
-            return !isRecordedPlace && !present.contains(row.id);
-        });
-    }
-
+    bool needsShots(const CSvPnts &points) const;
     /// Those whose points are still there lie where these are now. Those that were only recorded, deleted or staked
     /// anew lie where their records lead; `shots` has their places by line.
     std::vector<Stake> stakes(
-        const CSvPnts &points, const QHash<qint64, Pnt> &shots, double centimetre, const StakeSources &project) const
-    {
-        QHash<int, QString> names;
-        for (const auto &[name, stake] : m_points.asKeyValueRange())
-            names.insert(stake, points.nameInRecords(name));
-        std::vector<Stake> stakes;
-        std::pair<const Stake *, std::size_t> slopeStake; // the last one as recorded, and its row
-        for (const Row &row : m_rows) {
-            Stake &stake = stakes.emplace_back(row.stake);
-            const auto point = names.contains(row.id) ? points.pointRecord(names.value(row.id)) : std::nullopt;
-            if (point)
-                stake.staked.code = point->code;
-            const Pnt now = point ? *point : row.corrected.value_or(shots.value(row.line, row.stake.staked));
-            if (point || crds_xyDefined(now))
-                followPoint(stake, now, centimetre);
-            if (stake.onSurface)
-                followSurface(stake, now, centimetre, project);
-            if (stake.kind >= SlopeStake && tellsOwnSlope(row.stake))
-                slopeStake = {&row.stake, stakes.size() - 1};
-            else if (slopeStake.first && isHubOf(row.stake, *slopeStake.first))
-                takeSlope(stake, stakes[slopeStake.second]);
-        }
-        return stakes;
-    }
+        const CSvPnts &points, const QHash<qint64, Pnt> &shots, double centimetre, const StakeSources &project) const;
 
 private:
+    using Point = Footing::Value;
     struct Row {
-        int id;
-        QString staked; // empty once the stake stays for good
-        QString design; // likewise once another point may have its name
         Stake stake;
         qint64 line; // of the record that closes it
+        Point point; // that it is; 0 for none
+        Point design;
         std::optional<Pnt> corrected = {}; // by hand
     };
-    struct Step {
-        std::size_t rows = 0; // before it
-        int stake = 0; // that the point was
+    struct Place {
+        qint64 line; // of its row
+        std::optional<Pnt> corrected = {};
     };
-
-    void followNote(const ReplayNote &note)
-    {
-        const QString name = inRecord(note.name);
-        if (note.kind == ReplayNote::Step) {
-            m_steps[name].push_back({m_rows.size(), m_points.value(name)});
-        } else if (note.kind == ReplayNote::Replace || note.kind == ReplayNote::Move) {
-            m_replaced = {name, m_points.take(name)};
-        } else if (note.kind == ReplayNote::Traits) {
-            // The surveyor has only corrected the stake's point by hand.
-            const bool isStake = PointTraits::fromText(note.text).role == EnumSurveyRoleType::storedDuringStakeOut;
-            if (isStake && m_replaced.first == name && !m_points.contains(name)) {
-                m_points.insert(name, m_replaced.second);
-                for (Row &row : m_rows)
-                    row.corrected = row.id == m_replaced.second ? Pnt(m_told) : row.corrected;
-            }
-        } else if (note.kind == ReplayNote::TakeBack) {
-            // Only a step that put the point in another's place has said where it begins.
-            QList<Step> &steps = m_steps[name];
-            const Step step = steps.isEmpty() ? Step() : steps.takeLast();
-            const std::size_t kept = std::min(step.rows, m_rows.size());
-            const auto isTakenBack = [&](const Row &row) { return row.staked == name; };
-            m_rows.erase(
-                std::remove_if(m_rows.begin() + std::ptrdiff_t(kept), m_rows.end(), isTakenBack), m_rows.end());
-            m_points.insert(name, step.stake);
-        } else if (note.kind == ReplayNote::Rename) {
-            const QString newName = inRecord(note.text);
-            for (Row &row : m_rows) {
-                if (row.staked == name)
-                    row.staked = row.stake.staked.name = newName;
-                if (row.design == name)
-                    row.design = row.stake.design.name = newName;
-            }
-            m_steps.insert(newName, m_steps.take(name));
-            m_points.insert(newName, m_points.take(name));
-        }
-    }
-
-    void settle(const QString &name)
-    {
-        m_steps.remove(name);
-        m_points.remove(name);
-        for (Row &row : m_rows) {
-            if (row.staked == name)
-                row.staked.clear();
-            if (row.design == name)
-                row.design.clear();
-        }
-    }
+    Row *rowOf(Point point);
+    void rename(Point point, const QString &name);
+    void putBack(Point taken, const QString &name);
+    void correctByHand();
+    QHash<Point, QString> presentNames(const CSvPnts &points) const;
 
     std::vector<Row> m_rows;
-    int m_lastId = 0;
+    RecordedPoints m_points;
+    QHash<Point, Place> m_places; // of all points that were stakes
+    RecordedPoints::Told m_told; // last
+    PntXYZ m_place; // that it was told at
     qint64 m_reprocessed = 0; // so far GNSS points lie where a later local transformation put them
-    std::pair<QString, int> m_replaced; // the point that gave way last, and the stake that it was
-    PntXYZ m_told; // by the last record of a point
-    QHash<QString, int> m_points; // the stakes that they are, by name; 0 for other points
-    QHash<QString, QList<Step>> m_steps; // that can be taken back, by point
 };
 
-/// Reads the records as they count now, and every stake once more as a point of its own, which nothing replaces.
-class StakeReplay {
-public:
-    StakeReplay(const CSvPnts &points, const JobState &start, PositionConverter *positions)
-        : m_positions(positions),
-          m_replay(points, start, ReplayMode::RecomputeAll, positions)
-    {
+void StakeRows::read(const RawFields &fields, QByteArrayView record, qint64 line, const std::optional<Stake> &stake)
+{
+    if (record.startsWith(reprocessedNote))
+        m_reprocessed = line;
+    const auto note = ReplayNote::read(record);
+    const Point before = note ? m_points.named().find(note->name) : 0;
+    const auto told = m_points.read(fields, record);
+    if (told) {
+        m_told = *told;
+        m_place = placeIn(fields);
     }
-
-    [[nodiscard]] std::optional<Failure> read(const CTDSRaw &raw)
-    {
-        do {
-            m_replay.beginPass();
-            const auto failure = raw.readRecords([this](qint64 line, QByteArrayView record, bool isDamaged) {
-                isDamaged ? passOver(record) : read(line, record);
-            });
-            if (failure)
-                return failure;
-        } while (m_replay.needsSecondPass());
-        return std::nullopt;
+    if (stake) {
+        m_rows.push_back({*stake, line, told ? told->point : 0, m_points.use(stake->design.name.trimmed())});
+        m_places.insert(m_rows.back().point, {line});
     }
+    if (!note)
+        return;
+    if (note->kind == ReplayNote::TakeBack)
+        putBack(before, note->name);
+    else if (note->kind == ReplayNote::Rename && before != 0)
+        rename(before, inRecord(note->text));
+    else if (note->kind == ReplayNote::Traits
+        && PointTraits::fromText(note->text).role == EnumSurveyRoleType::storedDuringStakeOut)
+        correctByHand();
+}
 
-    /// By the line of the record that closes the stake.
-    QHash<qint64, Pnt> places()
-    {
-        if (m_positions && m_reprocessed)
-            m_positions->follow(*m_reprocessed);
-        QHash<qint64, Pnt> places;
-        for (const ReplayedPoint &point : m_replay.finish().points) {
-            if (point.record.name.startsWith(mark))
-                places.insert(point.record.name.sliced(1).toLongLong(), Pnt(placeOf(point)));
+void StakeRows::rename(Point point, const QString &name)
+{
+    for (Row &row : m_rows) {
+        if (row.point == point)
+            row.stake.staked.name = name;
+        if (row.design == point)
+            row.stake.design.name = name;
+    }
+}
+
+StakeRows::Row *StakeRows::rowOf(Point point)
+{
+    const auto place = m_places.constFind(point);
+    const auto row = std::ranges::find(m_rows, place == m_places.cend() ? 0 : place->line, &Row::line);
+    return point == 0 || row == m_rows.end() ? nullptr : &*row;
+}
+
+/// A step has brought the one that is taken. The name is that of the point before again.
+void StakeRows::putBack(Point taken, const QString &name)
+{
+    const Point now = m_points.named().find(name);
+    Row *const stake = rowOf(now);
+    if (stake) {
+        stake->stake.staked.name = name;
+        stake->point = now;
+        stake->corrected = m_places.value(now).corrected;
+    }
+    if (const Row *gone = rowOf(taken); gone && gone != stake)
+        m_rows.erase(m_rows.begin() + (gone - m_rows.data()));
+}
+
+/// The surveyor has put the stake's point elsewhere, and it is still the stake.
+void StakeRows::correctByHand()
+{
+    Row *const row = rowOf(m_told.before);
+    if (!row || m_places.contains(m_told.point))
+        return;
+    row->point = m_told.point;
+    row->corrected = Pnt(m_place);
+    m_places.insert(row->point, {row->line, row->corrected});
+}
+
+QHash<StakeRows::Point, QString> StakeRows::presentNames(const CSvPnts &points) const
+{
+    QHash<Point, QString> names;
+    for (const auto &[recorded, point] : m_points.named().present().asKeyValueRange()) {
+        if (const QString name = points.nameInRecords(recorded); points.PointExists(name))
+            names.insert(point, name);
+    }
+    return names;
+}
+
+bool StakeRows::needsShots(const CSvPnts &points) const
+{
+    const QHash<Point, QString> names = presentNames(points);
+    return std::ranges::any_of(m_rows, [&](const Row &row) {
+        const bool isRecordedPlace = crds_xyDefined(row.stake.staked) && row.line > m_reprocessed;
+        return !isRecordedPlace && !names.contains(row.point);
+    });
+}
+
+std::vector<Stake> StakeRows::stakes(
+    const CSvPnts &points, const QHash<qint64, Pnt> &shots, double centimetre, const StakeSources &project) const
+{
+    const QHash<Point, QString> names = presentNames(points);
+    std::vector<Stake> stakes;
+    std::pair<const Stake *, std::size_t> slopeStake; // the last one as recorded, and its row
+    for (const Row &row : m_rows) {
+        Stake &stake = stakes.emplace_back(row.stake);
+        const auto point = points.pointRecord(names.value(row.point));
+        if (point)
+            stake.staked.code = point->code;
+        const Pnt now = point ? *point : row.corrected.value_or(shots.value(row.line, row.stake.staked));
+        if (point || crds_xyDefined(now))
+            followPoint(stake, now, centimetre);
+        if (stake.onSurface)
+            followSurface(stake, now, centimetre, project);
+        if (stake.kind >= SlopeStake && tellsOwnSlope(row.stake))
+            slopeStake = {&row.stake, stakes.size() - 1};
+        else if (slopeStake.first && isHubOf(row.stake, *slopeStake.first))
+            takeSlope(stake, stakes[slopeStake.second]);
+    }
+    return stakes;
+}
+
+/// Where the records of all stakes lead as they count now, by the line of the record that closes each.
+[[nodiscard]] std::optional<Failure> readShots(
+    CSvPnts &points, const JobState &start, PositionConverter *positions, QHash<qint64, Pnt> &places)
+{
+    RawReplay replay(points, start, ReplayMode::RecomputeAll, positions);
+    replay.keepStakes();
+    std::optional<JobState> reprocessed; // what was in force when GNSS points were last reprocessed
+    qint64 reprocessedLine = 0;
+    do {
+        replay.beginPass();
+        const auto failure = points.raw().readRecords([&](qint64 line, QByteArrayView record, bool isDamaged) {
+            isDamaged ? replay.passOver(record) : replay.read(record);
+            if (isDamaged || !record.startsWith(reprocessedNote))
+                return;
+            reprocessed = replay.state();
+            reprocessedLine = line;
+        });
+        if (failure)
+            return failure;
+    } while (replay.needsSecondPass());
+    const std::vector<ReplayedStake> stakes = replay.finish().stakes;
+    if (positions && reprocessed)
+        positions->follow(*reprocessed);
+    for (const ReplayedStake &stake : stakes) {
+        PntXYZ place = stake.place;
+        if (const auto &measured = stake.position; measured && positions && stake.line < reprocessedLine) {
+            const double height = reprocessed->units.ConvertDistance(measured->height, unit::Display, unit::Metre);
+            place = positions->toProject(measured->latitude, measured->longitude, height).value_or(place);
         }
-        return places;
+        if (crds_xyDefined(place))
+            places.insert(stake.line, Pnt(place));
     }
-
-private:
-    static constexpr QLatin1Char mark = QLatin1Char('\\'); // no point's name has it
-
-    void passOver(QByteArrayView damaged)
-    {
-        m_position.clear();
-        m_replay.passOver(damaged);
-    }
-
-    void read(qint64 line, QByteArrayView record)
-    {
-        m_replay.read(record);
-        if (record.startsWith(reprocessedNote)) {
-            m_reprocessed = m_replay.state();
-            m_reprocessedLine = line;
-        } else if (record.startsWith("EP,")) {
-            m_position = {record.toByteArray()};
-        } else if (record.startsWith("GO,")) {
-            m_position << record.toByteArray();
-        } else if (record.startsWith("SK,")) {
-            readAgain("SS", record, record.indexOf(",FP") + 3, line);
-        } else if (record.startsWith("GK,")) {
-            for (const QByteArray &each : std::exchange(m_position, {}))
-                m_replay.read(each);
-            readAgain("GS", record, record.indexOf(",PN") + 3, line);
-        } else if (record.startsWith("GS,")) {
-            m_position.clear();
-        }
-    }
-
-    void readAgain(const char *code, QByteArrayView record, qsizetype name, qint64 line)
-    {
-        const qsizetype end = record.indexOf(',', name);
-        if (name >= 3 && end > 0)
-            m_replay.read(code + record.first(name).sliced(2).toByteArray() + mark.toLatin1() + QByteArray::number(line)
-                + record.sliced(end).toByteArray());
-    }
-
-    PntXYZ placeOf(const ReplayedPoint &stake) const
-    {
-        const bool isFollowing = stake.position && m_positions && m_reprocessed
-            && stake.record.name.sliced(1).toLongLong() < m_reprocessedLine;
-        if (!isFollowing)
-            return stake.record;
-        const double height = m_reprocessed->units.ConvertDistance(stake.position->height, unit::Display, unit::Metre);
-        return m_positions->toProject(stake.position->latitude, stake.position->longitude, height)
-            .value_or(stake.record);
-    }
-
-    PositionConverter *m_positions;
-    RawReplay m_replay;
-    QByteArrayList m_position; // the records of the next GNSS point's position
-    std::optional<JobState> m_reprocessed; // what was in force when GNSS points were last reprocessed
-    qint64 m_reprocessedLine = 0;
-};
+    return std::nullopt;
+}
 
 QString fixed(double value, int decimals)
 {
@@ -633,22 +597,19 @@ std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type, c
         if (isDamaged)
             return reader.forget();
         const RawFields fields(record);
-        rows.follow(fields, record, line);
         if (fields.is("MO"))
             fields.number(3, "SF", scale);
-        if (auto stake = reader.read(fields)) {
+        auto stake = reader.read(fields);
+        if (stake)
             followScale(*stake, scale);
-            rows.add(*stake, line);
-        }
+        rows.read(fields, record, line, stake);
     });
     QHash<qint64, Pnt> shots;
     if (!failure && rows.needsShots(points)) {
         JobState start;
         start.units = units;
         start.scale.dcalc_applyScaleFactor(true);
-        StakeReplay replay(points, start, project.positions);
-        failure = replay.read(points.raw());
-        shots = replay.places();
+        failure = readShots(points, start, project.positions, shots);
     }
     if (failure)
         return failure;

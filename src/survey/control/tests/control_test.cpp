@@ -47,7 +47,7 @@ std::vector<Pnt> loop(const std::vector<double> &lengths, double angleError = 0)
 
 template <class Rule> QStringList outOfReach(Rule rule, const QStringList &lines, const RawEdit &edit)
 {
-    return rule(lines, withRepeats(lines, edit).lines, edit);
+    return rule(lines, withRepeats(lines, edit), edit);
 }
 
 /// With the numbers that a record needs to be read: its own, but each point has one place.
@@ -67,9 +67,8 @@ QString whole(const QString &line, int at, int by = 0)
     return line + QString(numbers.at(like)).replace("%1", QString::number(number));
 }
 
-/// What an edit leaves behind: the points with records of their own, and after a bar what was measured from those. One
-/// without a text changes all numbers of its record.
-std::string leftBehind(const QStringList &lines, RawEdit edit)
+/// One without a text changes all numbers of its record.
+Consequences consequencesIn(const QStringList &lines, RawEdit edit)
 {
     constexpr int another = 40;
     Job job;
@@ -81,7 +80,19 @@ std::string leftBehind(const QStringList &lines, RawEdit edit)
         records << whole(lines[line], line);
     if (edit.kind == RawEdit::Replace && edit.text.isEmpty())
         edit.text = whole(lines[edit.line], int(edit.line), another).replace("LS,HI", "LS,HI7");
-    auto [held, behind, ofFit, ofSetup] = consequencesOf(job.raw, records, withRepeats(records, edit).lines, edit);
+    return consequencesOf(job.raw, records, withRepeats(records, edit), edit);
+}
+
+std::string alikeAfter(const QStringList &lines, const RawEdit &edit)
+{
+    return consequencesIn(lines, edit).alike.join(' ').toStdString();
+}
+
+/// What an edit leaves behind: the points with records of their own, and after a bar what was measured from those.
+std::string leftBehind(const QStringList &lines, const RawEdit &edit)
+{
+    const Consequences found = consequencesIn(lines, edit);
+    QStringList held = found.held, behind = found.behind;
     held.sort();
     behind.sort();
     return (held + (behind.isEmpty() ? behind : QStringList("|") + behind)).join(' ').toStdString();
@@ -583,7 +594,7 @@ TEST(RawEdit, ReachesThroughANewOrientationButNotToAnotherDay)
         SCOPED_TRACE(row.what);
         const RawEdit edit{RawEdit::Replace, 2, "LS,HI1.7,HR1.8"};
         EXPECT_EQ(withRepeats(row.lines, edit).lines[row.lines.size() - 4].toStdString(), row.heights);
-        EXPECT_EQ(withRepeats(row.lines, edit).pointsOfLaterSetups.join(' ').toStdString(), row.left);
+        EXPECT_EQ(alikeAfter(row.lines, edit), row.left);
     }
 }
 
@@ -600,7 +611,7 @@ TEST(RawEdit, APoleHeightReachesThroughHeightsForOneShot)
     const QStringList lines = QStringList{"BK,OP1,BP2,BS45.00000,BC0.00000"} + start + walls + later;
     const RawEdit edit{RawEdit::Replace, 1, "LS,HI1.500,HR2.000"};
     EXPECT_EQ(changesWith(lines, edit), (Changes{{5, "LS,HI1.500,HR2.000"}, {16, "LS,HI1.500,HR2.000"}}));
-    EXPECT_EQ(withRepeats(lines, edit).pointsOfLaterSetups, QStringList("6"));
+    EXPECT_EQ(alikeAfter(lines, edit), "6");
     EXPECT_EQ(editOfHeights(lines, 1).kind, RawEdit::Replace) << "the record with the heights itself";
 }
 
@@ -656,11 +667,12 @@ TEST(RawEdit, TheHeightOfAGnssPointIsOneInAllItsRecords)
 
     QStringList again = lines;
     again.insert(7, lines[0]); // after a restart
-    again << lines[0] << "GS,PN4,N 1.0000,E 2.0000,EL650.0000,--"; // and after another antenna
+    again << lines[0] << "EP,TM1,LA48,LN11,HT700.0000,RH0,RV0"
+          << "GS,PN4,N 1.0000,E 2.0000,EL650.0000,--"; // and after another antenna
     const RawEdit antenna{RawEdit::Replace, 0, "AH,DC2,MA2.100,ME2,RA2.180"};
     EXPECT_EQ(withRepeats(again, antenna).lines[7], antenna.text);
     EXPECT_EQ(withRepeats(again, antenna).lines[9], "GS,PN2,N 1.0000,E 2.0000,EL549.9000,--");
-    EXPECT_EQ(withRepeats(again, antenna).pointsOfLaterSetups, QStringList("4"));
+    EXPECT_EQ(alikeAfter(again, antenna), "4");
 
     EXPECT_EQ(editOfHeights(lines, 8).text, lines[0]);
     EXPECT_EQ(editOfHeights(lines, 8).line, 7);

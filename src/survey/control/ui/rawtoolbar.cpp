@@ -323,7 +323,7 @@ void CRawToolbar::offerWholeAdjustment(const QStringList &lines, RawEdit &edit) 
         edit = whole;
 }
 
-QString CRawToolbar::askChange(const QStringList &before, const RawEdit &edit) const
+QString CRawToolbar::askChange(const QStringList &before, RawEdit &edit) const
 {
     Progress::Part work(m_bench.project.rawFile().progress());
     work.expect(std::size_t(before.size()));
@@ -333,13 +333,10 @@ QString CRawToolbar::askChange(const QStringList &before, const RawEdit &edit) c
     if (const auto repeats = std::inner_product(
             before.begin(), before.end(), after.lines.begin(), 0, std::plus(), std::not_equal_to<QString>()))
         question += u' ' + CLoadStr(text::RawRepeatsToo).arg(repeats);
-    const Consequences found = consequencesOf(m_bench.project.rawFile(), before, after.lines, edit);
-    const QStringList &held = found.held, &behind = found.behind;
-    QStringList passedBy = after.pointsOfLaterSetups;
-    passedBy.removeIf([&](const QString &name) { return held.contains(name) || behind.contains(name); });
-    for (const auto &[text, names] :
-        {std::pair{text::RawOutOfReach, held}, {text::RawBehind, behind}, {text::RawLaterSetups, passedBy},
-            {text::RawPairsOutOfReach, pairsOutOfReach(before, after.lines, edit)}}) {
+    const Consequences found = consequencesOf(m_bench.project.rawFile(), before, after, edit);
+    edit.endsSetup = found.standsOnThese;
+    for (const auto &[text, names] : {std::pair{text::RawOutOfReach, found.held}, {text::RawBehind, found.behind},
+             {text::RawLaterSetups, found.alike}, {text::RawPairsOutOfReach, pairsOutOfReach(before, after, edit)}}) {
         QStringList present = names;
         present.removeIf(
             [this](const QString &name) { return !m_bench.points.PointExists(m_bench.points.nameInRecords(name)); });

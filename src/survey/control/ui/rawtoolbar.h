@@ -44,7 +44,8 @@ private:
     void applyEdit();
     bool correctBase(const RawEdit &edit);
     void offerWholeAdjustment(const QStringList &lines, RawEdit &edit) const;
-    QString askChange(const QStringList &before, const RawEdit &edit) const;
+    /// Notes in the edit what else has to be done.
+    QString askChange(const QStringList &before, RawEdit &edit) const;
     bool write(const RawEdit &edit);
     double recordedPole() const;
     double recordedAntenna() const;

@@ -11,6 +11,9 @@
 #include "survey/stakeout/stakereport.h"
 #include "survey/stakeout/stakeresult.h"
 
+#include <deque>
+#include <random>
+
 namespace {
 
 /// A total station on E 1000, N 2000, Z 100, 1.5 high, with azimuth 45 at circle 0.
@@ -357,6 +360,136 @@ TEST_F(Staking, AStakeThatIsCorrectedByHandIsReportedWhereItsPointLies)
     staked.z = 50; // another point takes its name
     ASSERT_FALSE(points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::typed(), .replace = true}));
     EXPECT_EQ(rowsOf(StakeReportType::Deltas), row);
+}
+
+/// Beside a project, the rows that its cut sheet should have.
+struct StakingDay {
+    struct Row {
+        QString name;
+        PntXYZ place;
+        bool isTakenBack = false;
+    };
+    struct Standing {
+        Row *row = nullptr; // of the stake that the point is; none for another point
+        PntXYZ place;
+    };
+    struct Step {
+        QString name;
+        std::optional<Standing> before;
+        Row *stake = nullptr; // that it brought
+    };
+
+    int pick(int count) { return int(random() % unsigned(count)); }
+    QString anyName() { return QString(QChar('a' + pick(5))); }
+    PntXYZ anyPlace() { return {1010 + pick(500) / 10.0, 2010 + pick(500) / 10.0, 100 + pick(50) / 10.0}; }
+    void store(const Pnt &point, Row *row, Row *stake)
+    {
+        const auto before = present.find(point.name);
+        steps.push_front({point.name, before == present.end() ? std::nullopt : std::optional(before->second), stake});
+        steps.resize(std::min<std::size_t>(steps.size(), CSvPnts::mostRecent));
+        present[point.name] = {row, point};
+    }
+    void takeBack()
+    {
+        if (steps.empty())
+            return;
+        const Step last = steps.front();
+        steps.pop_front();
+        if (last.stake)
+            last.stake->isTakenBack = true;
+        if (!last.before) {
+            present.erase(last.name);
+            return;
+        }
+        present[last.name] = *last.before;
+        if (Row *row = last.before->row) {
+            row->place = last.before->place;
+            row->name = last.name;
+        }
+    }
+    void rename(const QString &name, const QString &now)
+    {
+        present[now] = present[name];
+        present.erase(name);
+        if (Row *row = present[now].row)
+            row->name = now;
+        for (Step &step : steps)
+            step.name = step.name == name ? now : step.name;
+    }
+    void remove(const QString &name)
+    {
+        present.erase(name);
+        std::erase_if(steps, [&name](const Step &step) { return step.name == name; });
+    }
+
+    std::mt19937 random;
+    std::deque<Row> rows;
+    std::map<QString, Standing> present;
+    std::deque<Step> steps; // newest first
+};
+
+// Names are taken, freed and taken again. Each row tells of its own stake.
+TEST_F(Staking, EachRowIsOfItsOwnStakeWhateverItsNameStandsForLater)
+{
+    add("25", 1052, 1986, 99.5);
+    StakingDay day;
+    for (int step = 0; step < 200 && !HasFailure(); ++step) {
+        const QString name = day.anyName(), other = day.anyName();
+        const auto present = day.present.find(name);
+        const bool exists = present != day.present.end();
+        Pnt staked(day.anyPlace());
+        staked.name = name;
+        const int way = day.pick(10);
+        if (way < 4) {
+            RawRecords records = points.raw().records();
+            Reading reading{.place = staked};
+            if (way < 2)
+                reading.shot = sightTo(staked, 2, job);
+            writeStake(records, job, RecordStakeResult(staked, Guide(point("25")), {}, job.units), reading);
+            ASSERT_FALSE(points.AddOrReplacePoint(
+                {.record = staked, .origin = PointOrigin::staked({}), .replace = true}, records));
+            StakingDay::Row *row = &day.rows.emplace_back(name, staked);
+            day.store(staked, row, row);
+        } else if (way == 4) {
+            ASSERT_FALSE(points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::typed(), .replace = true}));
+            day.store(staked, nullptr, nullptr);
+        } else if (way == 5 && exists) { // on its page
+            const auto same = PointAttributes::of(*points.FindPoint(name));
+            ASSERT_FALSE(points.AddOrReplacePoint(
+                {.record = staked, .origin = PointOrigin::asBefore(), .replace = true, .chosen = same}));
+            StakingDay::Row *row = present->second.row;
+            day.store(staked, row, nullptr);
+            if (row)
+                row->place = staked;
+        } else if (way == 6 && exists) {
+            ASSERT_TRUE(points.DeletePoint(name, false));
+            day.remove(name);
+        } else if (way == 7 && exists && !day.present.contains(other)) {
+            ASSERT_FALSE(points.RenamePoint(name, other));
+            day.rename(name, other);
+        } else if (way > 7 && !day.steps.empty()) {
+            points.UndoLastPoint();
+            day.takeBack();
+        }
+        QStringList expected;
+        for (const StakingDay::Row &row : day.rows) {
+            if (!row.isTakenBack)
+                expected
+                    << QStringLiteral("%1 %2 %3").arg(row.name).arg(row.place.x, 0, 'f', 2).arg(row.place.z, 0, 'f', 2);
+        }
+        QStringList told;
+        for (const QString &row :
+            QString::fromStdString(rowsOf(StakeReportType::Points)).split('\n', Qt::SkipEmptyParts)) {
+            const QStringList cells = row.split(',');
+            told << QStringLiteral("%1 %2 %3")
+                        .arg(cells[1])
+                        .arg(1052 - cells[7].toDouble(), 0, 'f', 2)
+                        .arg(99.5 - cells[2].toDouble(), 0, 'f', 2);
+        }
+        EXPECT_EQ(told.join('\n').toStdString(), expected.join('\n').toStdString())
+            << "step " << step << ", way " << way << '\n'
+            << read("site.raw").constData();
+    }
 }
 
 TEST_F(Staking, AnOffsetAndASurfaceAreToldInRecordsAndReports)
