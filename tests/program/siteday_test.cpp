@@ -121,10 +121,6 @@ TEST_P(SiteDay, EverythingStaysWhereItBelongs)
             EXPECT_TRUE(row.contains("PEG; ")) << row.constData();
         if (stage[0] == 'l') {
             program.reopenProject();
-            hand.at({}).then([this] { surfacesOf(bench)->toggle("Point Database"); });
-            if (GetParam() != Trial::Bearings) // there the free station lies a hair beside point 1
-                hand.at("Surfaces").see("at the place of an earlier one").tap("Continue");
-            ASSERT_TRUE(run());
         } else {
             ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
         }

@@ -161,15 +161,12 @@ TEST_F(SurfaceTools, CrossingBreakLinesGiveTheSameSurfaceWhenTheProjectIsOpenedA
     program.addFigure({{"3", Straight}, {"4", Straight}});
     EXPECT_TRUE(figures.DeleteFigure(*figures.FindFigureById(first)));
     EXPECT_EQ(program.addFigure({{"1", Straight}, {"2", Straight}}), first) << "the second line, and the first again";
-    std::vector<double> heights;
-    for (int i = 0; i < 2; ++i) {
-        hand.at({}).then([&] {
-            surfacesOf(bench)->setDisplay("Point Database", SurfaceQM::Edges);
-            heights.push_back(surfacesOf(bench)->elevationAt("Point Database", onSite(10, 10).x, onSite(10, 10).y));
-        });
-        hand.at("Surfaces").tap("Continue").at({});
-        ASSERT_TRUE(program.run());
-        program.reopenProject();
-    }
-    EXPECT_NEAR(heights.front(), heights.back(), 1e-9);
+    const auto height
+        = [this] { return surfacesOf(bench)->elevationAt("Point Database", onSite(10, 10).x, onSite(10, 10).y); };
+    hand.at({}).then([this] { surfacesOf(bench)->setDisplay("Point Database", SurfaceQM::Edges); });
+    hand.at("Surfaces").tap("Continue").at({});
+    ASSERT_TRUE(program.run());
+    const double before = height();
+    program.reopenProject();
+    EXPECT_NEAR(height(), before, 1e-9);
 }

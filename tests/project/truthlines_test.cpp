@@ -663,7 +663,7 @@ void expectListInOrder(SiteDay &day)
     }
 }
 
-void openSurface(SiteDay &day) { day.surfaces->toggle(surface); }
+void openSurface(SiteDay &day) { day.surfaces->setDisplay(surface, SurfaceQM::AllDisplays); }
 
 void layRoads(SiteDay &day)
 {

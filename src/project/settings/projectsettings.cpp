@@ -49,6 +49,7 @@ template <typename Fields, typename Surfaces> void surfaceFields(Fields &f, Surf
     f.field("SurfaceGridSize", s.gridSize);
     f.field("SurfaceMaximumSide", s.maximumSide);
     f.field("SurfaceUsesGrid", s.usesGrid);
+    f.field("SurfaceOfPoints", s.pointsDisplay);
 }
 
 struct UnitKey {

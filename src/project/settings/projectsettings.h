@@ -37,6 +37,7 @@ struct ProjectSettings {
         double gridSize = 5;
         double maximumSide = 0; // no limit
         bool usesGrid = false;
+        int pointsDisplay = 0; // how the map shows the surface of the points; 0 while it is switched off
     };
 
     QString automapSource; // path of the feature-code list that the project's own one was copied from

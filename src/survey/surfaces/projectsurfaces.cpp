@@ -151,6 +151,18 @@ ProjectSurfaces::ProjectSurfaces(
         takeDesign();
     });
     project.design().surfaces().shownContours = std::bind_front(&ProjectSurfaces::handOutContours, this);
+    showAsBefore();
+}
+
+/// A project opens with the surface of its points as it was left. It is built while the surveyor works already.
+void ProjectSurfaces::showAsBefore()
+{
+    SurfaceQM &ofPoints = *m_sets.front().surfaces.front();
+    ofPoints.awaitBuild(m_sources.project.settings().surfaces.pointsDisplay);
+    if (!ofPoints.isBuilt())
+        return;
+    m_selected = ofPoints.name();
+    markStale();
 }
 
 ProjectSurfaces::~ProjectSurfaces()
@@ -322,6 +334,9 @@ void ProjectSurfaces::setDisplay(const QString &name, int display)
         const Work work(*this);
         switched->setDisplay(display);
         build(*switched, false);
+        int &kept = m_sources.project.settings().surfaces.pointsDisplay;
+        if (switched->source() == SurfaceQM::PointDatabase && std::exchange(kept, switched->display()) != kept)
+            m_sources.project.SaveProjectIni();
     }
 }
 
@@ -345,13 +360,16 @@ void ProjectSurfaces::takeSettings()
     m_module->nvSetMaxside(kept.maximumSide);
     m_module->nvSetTinOrTgrid(kept.usesGrid);
     kept = {m_module->nvGetContourInterval(), m_module->nvGetMinZ(), m_module->nvGetGridSize(),
-        m_module->nvGetMaxside(), m_module->nvGetTinOrTgrid()};
+        m_module->nvGetMaxside(), m_module->nvGetTinOrTgrid(), kept.pointsDisplay};
 }
 
 void ProjectSurfaces::applySettings(const ProjectSettings::Surfaces &settings)
 {
     const Work work(*this);
-    m_sources.project.settings().surfaces = settings;
+    ProjectSettings::Surfaces &kept = m_sources.project.settings().surfaces;
+    const int display = kept.pointsDisplay;
+    kept = settings;
+    kept.pointsDisplay = display;
     takeSettings();
     m_sources.project.SaveProjectIni();
     for (SurfaceQM *each : surfaces())

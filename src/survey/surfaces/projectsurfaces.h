@@ -82,6 +82,7 @@ private:
     std::vector<SurfaceQM *> surfaces() const;
     void takeSettings();
     void takeDesign();
+    void showAsBefore();
     QString freeName(const QString &name, const QString &setName) const;
     [[nodiscard]] std::optional<Failure> LoadSurfaceFile(const QString &path);
     void removeSets(const std::function<bool(const SurfacesQM &)> &areGone);

@@ -57,6 +57,12 @@ public:
     int display() const { return m_display; }
     void setDisplay(int display) { m_display = display; }
     bool isBuilt() const { return m_isBuilt; }
+    /// It counts as built, and will be before anybody is answered.
+    void awaitBuild(int display)
+    {
+        m_display = display & AllDisplays;
+        m_isBuilt = m_display != 0;
+    }
 
     /// Brings the module and the map in line with the display options. When that fails or is cancelled (a Failure
     /// without a text), the surface is switched off.

@@ -16,7 +16,7 @@ QString heightsRecord(const Site &site, double targetMetres)
     return "LS,HI" + length(1.48) + ",HR" + length(targetMetres);
 }
 
-void switchSurfaceOn(Crew &crew, const QString &name)
+void switchSurface(Crew &crew, const QString &name)
 {
     crew.hand.at("Surfaces").row(name).then([&crew] {
         auto *list = crew.bench.frame.pages().top()->findChild<QTableView *>();
@@ -29,8 +29,8 @@ void computeVolume(Crew &crew)
 {
     SurveyorHand &hand = crew.hand;
     hand.menu("Data", "Surfaces");
-    switchSurfaceOn(crew, "Point Database");
-    switchSurfaceOn(crew, "Old ground");
+    switchSurface(crew, "Point Database");
+    switchSurface(crew, "Old ground");
     hand.tap("Volume").at("Volume").select("Top surface", "Point Database").select("Compute to", "A second surface");
     hand.tap("Inside a boundary").tap("Define Volume Area").at({});
     hand.then([&crew] {
@@ -44,6 +44,9 @@ void computeVolume(Crew &crew)
     const double cubicUnit = std::pow(crew.site.metresPerUnit, 3);
     crew.expectFigure("Net", 600 / cubicUnit, 0.2 / cubicUnit).tap("Back");
     hand.at("Volume").tap("Done").at("Surfaces").tap("Done").at({}).picture("week-surface");
+    hand.menu("Data", "Surfaces"); // Friday's drawing is to be without contours
+    switchSurface(crew, "Point Database");
+    hand.tap("Done").at({});
 }
 
 /// A line from west to east halfway up the plot leaves 1,425 of its 2,700 square metres to the north.

@@ -150,7 +150,6 @@ TEST_F(ProjectSurfacesTest, NeverAnswersWhileStaleAndEqualsAFreshSurface)
     const auto old = surfaces->elevationFunction(ofPoints);
     reopen();
     EXPECT_FALSE(isDefined(old(east + 10, north + 10)));
-    surfaces->toggle(ofPoints);
     EXPECT_EQ(report({ofPoints}), live);
 }
 
@@ -276,7 +275,6 @@ TEST_F(ProjectSurfacesTest, WhatIsToBeStakedIsNoGroundUnlessItWasMeasured)
         EXPECT_EQ(at(12, 15), 5);
         EXPECT_THAT(report({ofPoints}), HasSubstr("Control points in Point Database: 1."));
         reopen();
-        surfaces->toggle(ofPoints);
     }
     coding.stakingList().ClearList();
     EXPECT_EQ(at(8, 5), 78);
@@ -308,7 +306,7 @@ TEST_F(ProjectSurfacesTest, FilesAndSettingsGoWithTheirProject)
     surfaces->toggle("HEAP (june)");
     EXPECT_THAT(report({"HEAP (june)", "HEAP"}), HasSubstr("400.0 m³ cut"));
     surfaces->RemoveSurfaceSet(june);
-    EXPECT_EQ(surfaces->names(), QStringList{"HEAP"});
+    EXPECT_EQ(surfaces->names(), (QStringList{ofPoints, "HEAP"}));
     reopen();
     EXPECT_EQ(surfaces->sets().back().file, may);
 
@@ -316,6 +314,18 @@ TEST_F(ProjectSurfacesTest, FilesAndSettingsGoWithTheirProject)
     surfaces->RemoveSurfaceSet(may);
     ASSERT_FALSE(surfaces->AddSurfaceSet(june));
     EXPECT_EQ(surfaces->selected(), "HEAP") << "the next version is staked as the earlier one was";
+}
+
+TEST_F(ProjectSurfacesTest, OpensWithTheGroundAsItWasLeft)
+{
+    surfaces->setDisplay(ofPoints, SurfaceQM::Contours);
+    reopen();
+    EXPECT_EQ(surfaces->find(ofPoints)->display(), SurfaceQM::Contours);
+    EXPECT_EQ(surfaces->selected(), ofPoints);
+    EXPECT_EQ(at(10, 10), 6);
+    surfaces->toggle(ofPoints);
+    reopen();
+    EXPECT_TRUE(surfaces->names().isEmpty());
 }
 
 TEST_F(ProjectSurfacesTest, CancelledWorkLeavesTheSurfaceOff)
