@@ -330,7 +330,7 @@ void CMainFrame::pick(PickMode mode, const QString &title, PickReceiver receiver
     if (!m_view)
         return;
     m_view->SetPickMode(mode);
-    m_view->map().SetTitle(title, 1);
+    m_view->showHint(title);
 }
 
 void CMainFrame::endPick()
@@ -339,7 +339,7 @@ void CMainFrame::endPick()
     ++m_pickNumber;
     if (!m_view)
         return;
-    m_view->map().SetTitle({}, 1);
+    m_view->showHint({});
     m_view->SetPickMode(PickMode::Everything);
 }
 

@@ -22,10 +22,16 @@ void CQuillmarkView::SetPickMode(PickMode mode)
     emit operatorChanged();
 }
 
+void CQuillmarkView::showHint(const QString &hint)
+{
+    m_hint = hint;
+    m_map.SetTitle(hint, 1);
+}
+
 void CQuillmarkView::RestoreDefaultOperator()
 {
     m_map.SetPerspective(false);
-    m_map.SetTitle({}, 1);
+    m_map.SetTitle(m_hint, 1);
     SetPickMode(m_pickMode);
     m_map.UpdateSafe();
 }

@@ -22,6 +22,8 @@ public:
     PickMode pickMode() const { return m_pickMode; }
 
     void SetPickMode(PickMode mode);
+    /// What the surveyor is to tap. It is there again after a look around; an empty text ends it.
+    void showHint(const QString &hint);
     void RestoreDefaultOperator();
     void SetPanOperator(bool on) { on ? install(Pan) : RestoreDefaultOperator(); }
     void SetZoomOperator(bool on) { on ? install(Zoom) : RestoreDefaultOperator(); }
@@ -42,5 +44,6 @@ private:
     MapWidget &m_widget;
     Operator m_operator = NoOperator;
     PickMode m_pickMode = PickMode::Everything;
+    QString m_hint;
     bool m_wasZoomed = false;
 };

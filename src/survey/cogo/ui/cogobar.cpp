@@ -3,6 +3,7 @@
 #include "job/jobstate.h"
 #include "mapview/ndcview.h"
 #include "project/projectcoding.h"
+#include "shell/ui/quillmarkview.h"
 #include "text_cogo.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/resultpage.h"
@@ -90,7 +91,7 @@ void CogoBar::focus(CEditEx *field)
 
 void CogoBar::setTitle(const QString &title)
 {
-    m_bench.map.SetTitle(title, 1);
+    m_bench.view.showHint(title);
     m_bench.map.UpdateSafe();
 }
 
