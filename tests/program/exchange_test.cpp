@@ -149,8 +149,7 @@ TEST_P(Exchange, ALowMemoryWarnsUntilTheCheckIsSwitchedOff)
     const QString plan = given("plan.dxf", twoLayers);
     hand.menu(exchangePage, "Import DXF");
     choose("Import DXF", plan);
-    hand.at("Memory is low").picture("memory-low").tap("Continue").at("Menu").tap("Map");
-    hand.at({}).then([this] {
+    hand.at("Memory is low").picture("memory-low").tap("Continue").at(exchangePage).backToMap().then([this] {
         EXPECT_LT(onMap().high.y, 2010) << "the drawing was read";
         EXPECT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
     });

@@ -36,17 +36,18 @@ public:
         m_layers.hasMemoryFor = std::bind_front(&MemoryCheck::CheckMemoryForImage, &bench.subjects.get<MemoryCheck>());
     }
 
-    /// With a type, the surveyor chooses a file first, and the list is shown once it was added.
-    void ShowPage(std::optional<CBackGndMgrDlg::AddType> addNow = std::nullopt)
+    /// With a type, the surveyor chooses a file first, and the list is shown once it was added. False: it was not.
+    bool ShowPage(std::optional<CBackGndMgrDlg::AddType> addNow = std::nullopt)
     {
         if (!m_bench.project.isOpen())
-            return;
+            return false;
         CBackGndMgrDlg dialog(m_layers, m_bench.units, m_lastFolder, &m_bench.frame);
         connect(&dialog, &CBackGndMgrDlg::layerAdded, this, &LayerTools::showOnMap);
         if (addNow && !dialog.addLayer(*addNow))
-            return;
+            return false;
         m_bench.menu.SetSuppressReturn(true);
         dialog.DoModal();
+        return true;
     }
 
     std::optional<MapPick> pickInDrawing(const DXFObjectQM &layer, scene::Key item);
@@ -154,8 +155,10 @@ void installLayerTools(Workbench &bench)
     auto &tools = bench.subjects.make<LayerTools>(bench);
     const auto show = [&tools] { tools.ShowPage(); };
     bench.menu.bind(MenuId::BackgroundLayers, show);
-    bench.menu.bind(MenuId::ImportDxf, [&tools] { tools.ShowPage(CBackGndMgrDlg::Dxf); });
-    bench.menu.bind(MenuId::ImportLandXml, [&tools] { tools.ShowPage(CBackGndMgrDlg::LandXml); });
+    for (const auto &[entry, type] :
+        {std::pair{MenuId::ImportDxf, CBackGndMgrDlg::Dxf}, {MenuId::ImportLandXml, CBackGndMgrDlg::LandXml}})
+        bench.menu.bindDeciding(
+            entry, [&tools, type] { return tools.ShowPage(type) ? MenuThen::ClosesForTool : MenuThen::StaysOnPage; });
     bench.keys.bindAtRest(KeyId::MapLayers, show);
     bench.viewBar.offer(CViewControlDlg::BackgroundLayers);
     QObject::connect(&bench.viewBar, &CViewControlDlg::commandGiven, &tools, [show](int command) {
