@@ -39,6 +39,34 @@ struct Choices : testing::Test {
 
 } // namespace
 
+TEST_F(Choices, AGeoidFileIsCopiedBesideTheOthers)
+{
+    const QTemporaryDir stick;
+    const QString file = stick.filePath("north.gtx"), geoid = "/usr/share/proj/egm96_15.gtx";
+    ASSERT_TRUE(QFile::copy(geoid, file));
+    SystemSelection selection(positions, host);
+    for (int again = 0; again < 2; ++again) {
+        ASSERT_FALSE(selection.addGeoid(file));
+        EXPECT_EQ(selection.geoidName(), "north.gtx");
+    }
+    ASSERT_TRUE(QFile::remove(file));
+    ASSERT_FALSE(selection.confirm());
+    EXPECT_EQ(positions.Converter()->names().geoidName, "north.gtx");
+
+    // Another one of that name is not put in its place, since other projects use it.
+    QFile present(folder.filePath("north.gtx"));
+    ASSERT_TRUE(present.resize(present.size() - 4));
+    ASSERT_TRUE(QFile::copy(geoid, file));
+    ASSERT_FALSE(selection.addGeoid(file));
+    EXPECT_EQ(selection.geoidName(), "north_2.gtx");
+
+    QFile spoiled(stick.filePath("spoiled.gtx"));
+    ASSERT_TRUE(spoiled.open(QIODevice::WriteOnly) && spoiled.write("no geoid") > 0);
+    spoiled.close();
+    EXPECT_TRUE(selection.addGeoid(spoiled.fileName()));
+    EXPECT_EQ(selection.geoidName(), "north_2.gtx");
+}
+
 TEST_F(Choices, SelectionStoresWhatIsInForce)
 {
     SystemSelection selection(positions, host);
