@@ -81,8 +81,10 @@ void DocumentMapHost::labelSet(
 {
     if (!set.scene() || !set.segmentKey())
         return;
-    std::vector<Hit> markers = pickArea(
-        *set.scene(), set.segmentKey(), view, QRectF(QPointF(0, 0), view.size()), Markers, mostMarkers, false);
+    const QRectF window(QPointF(0, 0), view.size());
+    if (hasCrowd(*set.scene(), set.segmentKey(), view, window, Markers, mostMarkers))
+        return;
+    std::vector<Hit> markers = pickArea(*set.scene(), set.segmentKey(), view, window, Markers, mostMarkers, false);
     if (markers.size() == mostMarkers)
         return;
     learnPoints(set, markers);

@@ -238,4 +238,16 @@ std::vector<Hit> pickArea(const Scene &scene, Key root, const View &view, const 
     return hits;
 }
 
+bool hasCrowd(const Scene &scene, Key root, const View &view, const QRectF &area, Kinds kinds, std::size_t count)
+{
+    VisibleRuns visible;
+    visible.collect(scene, root, view, area);
+    std::size_t found = 0;
+    for (const Run &run : visible.runs) {
+        const bool isAllInSight = run.isWithin && view.isPlan() && !(run.segment->kinds & ~(run.look.visible & kinds));
+        found += isAllInSight ? visible.estimate(run, view, area) : 0;
+    }
+    return found >= count;
+}
+
 } // namespace scene

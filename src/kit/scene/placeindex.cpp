@@ -26,35 +26,42 @@ const Segment::Index *Segment::placeIndex() const
         return index.get();
     index = std::make_unique<Index>();
     Box all;
-    std::vector<Box> places(items.size());
+    struct Place {
+        double x = 0, y = 0;
+        std::uint32_t item = 0;
+    };
+    std::vector<Place> middles;
+    middles.reserve(items.size());
     for (std::size_t i = 0; i < items.size(); ++i)
         if (items[i].type != Type::Gone && items[i].type != Type::Include) {
             items[i].hasGrown = false;
-            places[i] = extentsOf(*this, items[i]);
-            all.add(places[i]);
+            const Box extents = extentsOf(*this, items[i]);
+            all.add(extents);
+            if (const Point middle = extents.middle(); !extents.isEmpty())
+                middles.push_back({middle.x, middle.y, std::uint32_t(i)});
         }
     const Point size = all.size();
     const double scaleX = size.x > 0 ? 65535 / size.x : 0, scaleY = size.y > 0 ? 65535 / size.y : 0;
     std::vector<std::uint64_t> sorted;
-    sorted.reserve(items.size());
-    for (std::size_t i = 0; i < items.size(); ++i)
-        if (!places[i].isEmpty()) {
-            const Point middle = places[i].middle() - all.low;
-            sorted.push_back(
-                std::uint64_t(interleaved(std::uint32_t(middle.x * scaleX), std::uint32_t(middle.y * scaleY))) << 32
-                | i);
-        }
+    sorted.reserve(middles.size());
+    for (const Place &middle : middles) {
+        const auto x = std::uint32_t((middle.x - all.low.x) * scaleX),
+                   y = std::uint32_t((middle.y - all.low.y) * scaleY);
+        sorted.push_back(std::uint64_t(interleaved(x, y)) << 32 | middle.item);
+    }
     std::sort(sorted.begin(), sorted.end());
     index->order.reserve(sorted.size());
     for (std::size_t i = 0; i < sorted.size(); ++i) {
         const auto item = std::uint32_t(sorted[i]);
         if (i % group == 0)
             index->groups.emplace_back();
-        if (i % (group * group) == 0)
-            index->areas.emplace_back();
-        index->groups.back().add(places[item]);
-        index->areas.back().add(places[item]);
+        index->groups.back().add(extentsOf(*this, items[item]));
         index->order.push_back(item);
+    }
+    for (std::size_t i = 0; i < index->groups.size(); ++i) {
+        if (i % group == 0)
+            index->areas.emplace_back();
+        index->areas.back().add(index->groups[i]);
     }
     index->indexed = items.size();
     return index.get();

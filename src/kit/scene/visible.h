@@ -39,7 +39,7 @@ public:
         };
         constexpr std::size_t group = Segment::group;
         std::size_t first = 0;
-        if (const Segment::Index *index = segment.placeIndex()) {
+        if (const Segment::Index *index = run.isWithin ? nullptr : segment.placeIndex()) {
             for (std::size_t a = 0; a < index->areas.size(); ++a) {
                 if (!touches(index->areas[a]))
                     continue;

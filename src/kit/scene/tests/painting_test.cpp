@@ -366,7 +366,13 @@ TEST(Picking, FindsInALargeSceneWhatAPlainSearchFinds)
             expected += p.x >= 0 && area.contains(view.toPixel(p));
         const std::vector<Hit> hits = pickArea(scene, scene.root(), view, area);
         EXPECT_EQ(hits.size(), expected);
+        EXPECT_FALSE(hasCrowd(scene, scene.root(), view, area, Markers, expected + 1));
     }
+    const QRectF everywhere(-1, -1, 502, 502);
+    const std::size_t all = pickArea(scene, scene.root(), view, everywhere).size();
+    EXPECT_TRUE(hasCrowd(scene, scene.root(), view, everywhere, Markers, all));
+    EXPECT_FALSE(hasCrowd(scene, scene.root(), view, everywhere, Markers, all + 1));
+    EXPECT_FALSE(hasCrowd(scene, scene.root(), view, everywhere, Lines, 1));
 }
 
 TEST(Camera, KeepsItsDistanceWhenItTurns)
