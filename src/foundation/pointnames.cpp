@@ -20,19 +20,26 @@ static QString next(QString digits)
 
 static bool isDigit(QChar c) { return c >= '0' && c <= '9'; }
 
-// All before the number at the end.
-static QString beginningOf(const QString &name)
+/// Where the number at the end begins.
+static qsizetype beginningOfNumber(const QString &name)
 {
     qsizetype size = name.size();
-    while (size > 0 && isDigit(name[size - 1]))
+    while (size > 0 && isDigit(name.at(size - 1)))
         --size;
-    return name.left(size);
+    return size;
 }
+
+static QString beginningOf(const QString &name) { return name.left(beginningOfNumber(name)); }
 
 bool CPntNames::IncrementName(QString &name) const
 {
-    const QString beginning = beginningOf(name);
-    const QString following = beginning + next(name.mid(beginning.size()));
+    const qsizetype number = beginningOfNumber(name);
+    // Whoever looks for a free name passes a million of them, nearly all like this.
+    if (number < name.size() && name.at(number) != '0' && name.back() != '9' && name.size() <= m_maxNameLength) {
+        name.back() = QChar(name.back().unicode() + 1);
+        return true;
+    }
+    const QString following = name.left(number) + next(name.mid(number));
     if (following.size() > m_maxNameLength)
         return false;
     name = following;

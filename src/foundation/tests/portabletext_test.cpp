@@ -67,6 +67,7 @@ TEST(PointNames, NextName)
         const char *name, *next;
     } rows[] = {
         {"PT", "PT1"},
+        {"PT14", "PT15"},
         {"PT007", "PT8"},
         {"PT009", "PT10"},
         {"99", "100"},

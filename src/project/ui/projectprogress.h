@@ -11,7 +11,7 @@ class CQuillmarkDoc;
 /// Shows how far the opening of a large project is, or other long work on it. In a small one nothing is shown.
 class ProjectProgress : public QObject {
 public:
-    static constexpr int usualPatienceMs = 100;
+    static constexpr int usualPatienceMs = 60; // the next step, with which the window comes, may take a while, too
 
     /// Lives as long as the frame.
     ProjectProgress(CQuillmarkDoc &project, QWidget &frame, int patienceMs = usualPatienceMs);
