@@ -37,6 +37,13 @@ public:
     /// From the records.
     static PointOrigin replayed(int role) { return {Replayed, OfGround, role}; }
 
+    /// The same point, found without any distance in plan: a mean, or a depth below another.
+    PointOrigin withoutLengths() const
+    {
+        PointOrigin origin = *this;
+        origin.m_countsLengths = false;
+        return origin;
+    }
     /// The same point, measured for another.
     PointOrigin aside() const { return {Aside, m_elevation}; }
 
@@ -62,6 +69,8 @@ public:
     bool isAdjusted() const { return m_kind == Adjusted; }
     /// The points that it was computed from.
     QStringList bases() const { return m_kind == Staked ? QStringList() : m_from; }
+    /// Its place counts distances on the ground, which the scale factor makes grid distances.
+    bool countsLengths() const { return m_countsLengths; }
     /// The point that it stakes out; empty for none.
     QString stakedPoint() const { return m_kind == Staked ? m_from.value(0) : QString(); }
 
@@ -96,4 +105,5 @@ private:
     Elevation m_elevation;
     int m_role;
     QStringList m_from;
+    bool m_countsLengths = true;
 };

@@ -478,7 +478,7 @@ static RawRecords withBases(const std::vector<PointToStore> &points, RawRecords 
 {
     const QList<QByteArray> given = records.takeLines(0);
     for (const PointToStore &point : points)
-        writeComputedNote(records, point.record.name, point.origin.bases());
+        writeComputedNote(records, point.record.name, point.origin.bases(), {}, point.origin.countsLengths());
     for (const QByteArray &line : given)
         records.putLine(line);
     return records;

@@ -14,11 +14,14 @@ std::optional<ComputedNote> ComputedNote::read(QByteArrayView record)
             note.bases << field.sliced(2).trimmed();
         else if (field.startsWith(u"BP"))
             note.backsights << field.sliced(2).trimmed();
+        else
+            note.countsLengths |= field == u"GL1";
     }
     return note;
 }
 
-void writeComputedNote(RawWriter &records, const QString &point, QStringList bases, const QStringList &backsights)
+void writeComputedNote(
+    RawWriter &records, const QString &point, QStringList bases, const QStringList &backsights, bool countsLengths)
 {
     constexpr qsizetype mostInLine = 12;
     bases.removeAll(QString());
@@ -28,6 +31,8 @@ void writeComputedNote(RawWriter &records, const QString &point, QStringList bas
         fields << "FP" + inRecord(base);
     for (const QString &backsight : backsights)
         fields << "BP" + inRecord(backsight);
+    if (countsLengths && !fields.isEmpty())
+        fields << QStringLiteral("GL1");
     for (qsizetype first = 0; first < fields.size(); first += mostInLine)
         records.WriteComment("Computed,PN" + inRecord(point.trimmed()) + u','
             + fields.sliced(first).first(std::min(mostInLine, fields.size() - first)).join(u','));

@@ -14,10 +14,12 @@ struct ComputedNote {
     QString point;
     QStringList bases;
     QStringList backsights = {};
+    bool countsLengths = false; ///< on the ground, so that the point rests on the scale factor, too: "GL1"
 
     /// Nothing for another record.
     static std::optional<ComputedNote> read(QByteArrayView record);
 };
 
 /// To be written before the record of the point. Points without a name are none of the project's.
-void writeComputedNote(RawWriter &records, const QString &point, QStringList bases, const QStringList &backsights = {});
+void writeComputedNote(RawWriter &records, const QString &point, QStringList bases, const QStringList &backsights = {},
+    bool countsLengths = false);

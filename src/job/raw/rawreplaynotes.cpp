@@ -76,6 +76,10 @@ void RawReplay::noteComment(QByteArrayView line)
             m_footing->useForPoint(point, m_project.nameInRecords(base));
         for (const QString &backsight : computed->backsights)
             m_footing->useForPoint(point, m_project.nameInRecords(backsight), true);
+        if (computed->countsLengths) {
+            m_footing->use({FootingNotes::ScaleFactor});
+            m_footing->giveToPoint(point);
+        }
     } else if (isSightOfLine(line)) { // with heights of its own
         noteSetup();
         m_footing->giveToNextPoint();

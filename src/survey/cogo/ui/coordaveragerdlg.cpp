@@ -83,8 +83,8 @@ void CCoordAveragerDlg::OnOK()
         return;
     const auto write
         = [this](RawWriter &records, const Pnt &point) { m_averager.WriteRawRecords(records, point, m_bench.units); };
-    EndDialog(
-        storeRecordedPoint(m_bench, *mean, PointOrigin::computed(m_averager.averaged(), PointOrigin::OfGround), write)
+    EndDialog(storeRecordedPoint(m_bench, *mean,
+                  PointOrigin::computed(m_averager.averaged(), PointOrigin::OfGround).withoutLengths(), write)
             ? Ok
             : Cancel);
 }

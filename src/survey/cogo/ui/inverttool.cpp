@@ -31,9 +31,10 @@ ToolBar::Outcome CInvertTool::recompute(scene::Key sketch)
 void CInvertTool::StoreInvert()
 {
     const QString above = m_point->point()->name, depth = QString::number(*m_depth->value(), 'f', 3);
-    storeRecordedPoint(m_bench, m_result, PointOrigin::taped({above}), [&](RawWriter &records, const Pnt &point) {
-        records.WriteLine(
-            QStringLiteral("OS,OP%1,FP%2,ND0.000,ED0.000,LD%3").arg(inRecord(above), inRecord(point.name), depth));
-        records.WriteStorePoint(point);
-    });
+    storeRecordedPoint(
+        m_bench, m_result, PointOrigin::taped({above}).withoutLengths(), [&](RawWriter &records, const Pnt &point) {
+            records.WriteLine(
+                QStringLiteral("OS,OP%1,FP%2,ND0.000,ED0.000,LD%3").arg(inRecord(above), inRecord(point.name), depth));
+            records.WriteStorePoint(point);
+        });
 }

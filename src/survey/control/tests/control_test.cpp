@@ -444,9 +444,9 @@ TEST(RawEdit, NamesThePointsWhoseRecordsJoinSeveralSights)
     };
     const QStringList raised{"MO,AD0,UN1,SF1,EC0,EO0.0,AU0", "SP,PN5", "LS", "BK,OP5,BP2", "SS,OP5,FP6", "LS", "RE,OP5",
         "AP,PN5", "--Computed,PN7,FP6", "SP,PN7", "GS,PN8,N 5,E 5,EL5,--", "GO,PN9,AZ0,ZE90,SD50,HI0,HR0,--",
-        "GS,PN9,N 55,E 5,EL5,--"};
-    EXPECT_EQ(leftBehind(raised, {RawEdit::Replace, 0, "MO,AD0,UN1,SF0.9,EC0,EO0.0,AU0"}), "7 9")
-        << "beside the receiver, too";
+        "GS,PN9,N 55,E 5,EL5,--", "--Computed,PN10,FP2,GL1", "SP,PN10", "--Computed,PN11,FP2", "SP,PN11"};
+    EXPECT_EQ(leftBehind(raised, {RawEdit::Replace, 0, "MO,AD0,UN1,SF0.9,EC0,EO0.0,AU0"}), "10 7 9")
+        << "beside the receiver, and by a distance, too";
     EXPECT_EQ(leftBehind(raised, {RawEdit::Replace, 0, "MO,AD0,UN1,SF1,EC1,EO0.0,AU0"}), "5 | 6 7")
         << "a benchmark knows no scale factor";
     for (const auto &[edit, held] : heights)
