@@ -89,8 +89,8 @@ void CT2DialogBar::CreateButtons(const InstrumentOffer &offer)
 void CT2DialogBar::arrangeForScreen()
 {
     const bool isTablet = Theme::current().screen() == Theme::Tablet;
-    for (CBtn *button : {m_modeButton, m_tasks})
-        button->setFixedHeight(isTablet ? 56 : 48);
+    m_modeButton->setFixedHeight(isTablet ? 60 : 56); // for two lines
+    m_tasks->setFixedHeight(isTablet ? 56 : 48);
     m_measure->setMaximumHeight(isTablet ? 200 : QWIDGETSIZE_MAX);
 }
 

@@ -68,6 +68,7 @@ CSurfaceMgrDlg::CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces, Volu
         FillTree();
     });
     auto *actions = new ButtonGrid(3, content);
+    actions->setLowScreenColumns(6);
     const auto addAction = [&](int caption, const char *icon, void (CSurfaceMgrDlg::*action)()) {
         CBtn *button = actions->add(CLoadStr(caption), icon);
         connect(button, &CBtn::clicked, this, action);
