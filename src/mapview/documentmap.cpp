@@ -12,30 +12,13 @@
 
 using namespace scene;
 
-static Owner ownerOf(const Object &point) { return Owner(reinterpret_cast<std::uintptr_t>(&point)); }
-
 static constexpr double tightSpacing = 3; // pixels between texts
 static constexpr double thinSpacing = 10;
 static constexpr std::size_t mostMarkers = 200'000; // in view; beyond that a text points at no single one of them
 
-/// Each marker keeps its point, so that a large set is gone through once and not for each of many new markers.
-static void learnPoints(const CgPointsQM &set, const std::vector<Hit> &markers)
-{
-    constexpr int mostSearches = 8;
-    Scene &drawing = *set.scene();
-    if (std::ranges::count_if(markers, [&](const Hit &marker) { return !drawing.ownOwner(marker.item); })
-        > mostSearches)
-        for (const CgPoint *point : set.points())
-            drawing.setOwner(point->segmentKey(), ownerOf(*point));
-}
-
 static CgPointQM *pointOf(const CgPointsQM &set, Key marker)
 {
-    Scene &drawing = *set.scene();
-    if (!drawing.ownOwner(marker))
-        if (const CgPointQM *point = set.FindPointByMarker(marker))
-            drawing.setOwner(marker, ownerOf(*point));
-    return static_cast<CgPointQM *>(reinterpret_cast<Object *>(std::uintptr_t(drawing.ownOwner(marker))));
+    return static_cast<CgPointQM *>(reinterpret_cast<Object *>(std::uintptr_t(set.scene()->ownOwner(marker))));
 }
 
 Object *DocumentMapHost::FindPointByMarker(Object &points, Key marker)
@@ -87,7 +70,6 @@ void DocumentMapHost::labelSet(
     std::vector<Hit> markers = pickArea(*set.scene(), set.segmentKey(), view, window, Markers, mostMarkers, false);
     if (markers.size() == mostMarkers)
         return;
-    learnPoints(set, markers);
     std::ranges::sort(markers, std::greater(), &Hit::item);
     // Left of its own point, an elevation over another one would be read as that point's.
     std::optional<LabelRoom> covered;

@@ -139,6 +139,7 @@ void CgPointQM::InsertMarker(scene::Key segment)
     if (segmentKey())
         drawing->remove(segmentKey());
     setSegmentKey(drawing->insertMarker(segment, {getEasting(), getNorthing(), getElevation()}));
+    drawing->setOwner(segmentKey(), scene::Owner(reinterpret_cast<std::uintptr_t>(static_cast<Object *>(this))));
 }
 
 void CgPointQM::CreateMarker()

@@ -15,7 +15,7 @@
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/staticex.h"
-#include "uikit/ui/dialogs/progresswnd.h"
+#include "uikit/ui/dialogs/patientprogress.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/textdlg.h"
 #include "uikit/ui/lists/gridview.h"
@@ -364,8 +364,11 @@ void CCgPointDBFDlg::deleteChosen()
         return;
     QString question = names.size() == 1 ? CLoadStr(text::DeleteOneQuestion).arg(names.first())
                                          : CLoadStr(text::DeleteQuestion).arg(QLocale().toString(names.size()));
+    std::optional<Progress::Part> work(std::in_place, m_desk.points.raw().progress());
+    work->expect(std::size_t(names.size()));
     if (const QString loss = m_desk.coding.warningOfDeletion(names); !loss.isEmpty())
         question += "\n\n" + loss;
+    work.reset();
     if (CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::DatabaseDelete), CLoadStr(text::AnswerKeep)) == 1)
         DeleteSelectedPoints(names);
 }
@@ -378,9 +381,8 @@ void CCgPointDBFDlg::DeleteSelectedPoints(const QStringList &names)
                backsight = m_desk.job.orientation.GetBacksightPoint();
     for (const QString &name : names)
         ((station && station->name == name) || (backsight && backsight->name == name) ? ofSetup : plain) << name;
-    CProgressWnd progress(this, CLoadStr(text::DeletingTitle));
-    progress.SetText(CLoadStr(text::DeletingPoints));
-    progress.SetRange(0, int(names.size()));
+    PatientProgress progress(
+        CLoadStr(text::DeletingTitle), CLoadStr(text::DeletingPoints), int(names.size()), this, names.size());
     const qsizetype part = std::max<qsizetype>(plain.size() / 20, 1000);
     for (qsizetype i = 0; i < plain.size(); i += part) {
         const QStringList some = plain.mid(i, part);
@@ -388,15 +390,14 @@ void CCgPointDBFDlg::DeleteSelectedPoints(const QStringList &names)
         for (const QString &name : some)
             records.WriteDeletePoint(name);
         if (const auto failure = m_desk.points.DeletePoints(some, records)) {
-            progress.Hide();
+            progress.hide();
             CPrompt(title()).ShowMessage(failure->text);
             return;
         }
-        progress.SetPos(int(i + some.size()));
-        if (progress.PeekAndPump())
+        if (!progress(int(i + some.size())))
             return;
     }
-    progress.Hide();
+    progress.hide();
     for (const QString &name : ofSetup)
         m_desk.points.DeletePoint(name, true);
     QStringList gone = names;
