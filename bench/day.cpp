@@ -199,7 +199,10 @@ public:
             return !question;
         });
         m_hand.enter("Names, such as 1-20 35", QString("1-%1").arg(m_count));
-        m_hand.tap("Find").see("were found").tap("Continue").at("Points");
+        time("find all by name").tap("Find").see("were found");
+        time("choose them").tap("Continue").at("Points");
+        time("ask to delete them").tap("Delete").see("They can be brought back");
+        time({}).tap("Keep").at("Points");
         giveCode("another code for all");
         leave("Done");
     }
@@ -218,6 +221,10 @@ public:
             }
             QTest::mouseRelease(map, Qt::LeftButton, {}, from + QPoint(120, 40));
         });
+        rest();
+        time("tap among all points").tapMap({west + 2000.3, south + 600.3, 0});
+        m_hand.until("a choice", [] { return QApplication::activePopupWidget() != nullptr; });
+        time({}).then([] { QApplication::activePopupWidget()->close(); });
         rest();
     }
 
@@ -348,7 +355,7 @@ private:
     }
     void giveCode(const QString &action)
     {
-        m_hand.tap("Code").at("*").until("its page", [this] { return top()->title().startsWith("Code of"); });
+        time("ask for their code").tap("Code").at("*").until("its page", [this] { return top()->title().startsWith("Code of"); });
         m_hand.type("KERB");
         time(action).then([this] { top()->okButton()->click(); }).at("Points").then([] {});
     }

@@ -62,15 +62,16 @@ StakingListQM::StakingListQM(CSvPnts &points, JobState &job, JobQuestions &quest
 
 std::vector<CgPointQM *> StakingListQM::entries() const
 {
-    std::vector<CgPointQM *> listed;
     if (!m_points.collection())
-        return listed;
+        return {};
+    std::vector<std::pair<long, CgPointQM *>> byOrder;
     for (CgPoint *point : m_points.collection()->points()) {
-        if (point->GetStakeOrder() > 0)
-            listed.push_back(static_cast<CgPointQM *>(point));
+        if (const long order = point->GetStakeOrder(); order > 0)
+            byOrder.emplace_back(order, static_cast<CgPointQM *>(point));
     }
-    std::stable_sort(listed.begin(), listed.end(),
-        [](const CgPointQM *a, const CgPointQM *b) { return a->GetStakeOrder() < b->GetStakeOrder(); });
+    std::ranges::stable_sort(byOrder, {}, &std::pair<long, CgPointQM *>::first);
+    std::vector<CgPointQM *> listed(byOrder.size());
+    std::ranges::transform(byOrder, listed.begin(), &std::pair<long, CgPointQM *>::second);
     return listed;
 }
 

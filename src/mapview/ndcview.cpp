@@ -27,10 +27,16 @@ NDCView::~NDCView() { m_model.redrawSwitch().redraw = nullptr; }
 void NDCView::UpdateSafe()
 {
     ++m_drawingNumber;
-    repaint();
+    UpdateOverlay();
 }
 
-void NDCView::repaint()
+quint64 NDCView::sceneRevision() const
+{
+    const Segment *workarea = m_model.scene().data(m_model.WorkareaKey());
+    return m_model.scene().revision() - (workarea ? workarea->revision : 0);
+}
+
+void NDCView::UpdateOverlay()
 {
     if (m_isRedrawAsked.exchange(true))
         return;
@@ -361,7 +367,7 @@ void NDCView::UpdatePositionMarker(double northing, double easting, double eleva
         && std::abs(position.place.y - m_painted.place.y) < tolerance && speed < 0.1 && m_painted.speed < 0.1)
         return;
     follow();
-    repaint();
+    UpdateOverlay();
 }
 
 void NDCView::SetFollowing(bool follows)
@@ -382,7 +388,7 @@ bool NDCView::HideDirectionArrow()
     const bool wasShown = m_position.has_value();
     m_position.reset();
     if (wasShown)
-        repaint();
+        UpdateOverlay();
     return wasShown;
 }
 
@@ -417,13 +423,13 @@ void NDCView::AddToTrack(const PntXYZ &place, double shortest)
         m_track.resize((m_track.size() + 1) / 2);
     }
     m_track.push_back(place);
-    repaint();
+    UpdateOverlay();
 }
 
 void NDCView::ClearTrack()
 {
     m_track.clear();
-    repaint();
+    UpdateOverlay();
 }
 
 // --- segments

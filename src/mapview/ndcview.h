@@ -32,9 +32,13 @@ public:
 
     /// Asks for a redraw, from any thread. However many ask, one follows; none while the map's redraw switch is off.
     void UpdateSafe();
+    /// The same after changes in the work area, or to the position, which lie over the drawing's picture.
+    void UpdateOverlay();
     /// Another one whenever the drawing may look otherwise than when it was painted last; what lies over it does not
     /// count.
-    quint64 drawingNumber() const { return m_drawingNumber + m_model.scene().revision(); }
+    quint64 drawingNumber() const { return m_drawingNumber + sceneRevision(); }
+    /// The same for what is drawn alone, without camera, texts and colours.
+    quint64 sceneRevision() const;
     void Paint(QPainter &painter);
     /// Paint in two steps, for a window that moves the drawing's picture along while a new one is made.
     /// With a part, only that part of the window, as a given camera sees it.
@@ -168,12 +172,11 @@ private:
     void turnCamera();
     void letSelect(scene::Kinds kinds, bool on);
     void follow();
-    void repaint();
     QList<QRectF> overlayAreas(const scene::View &view) const;
     QStringList titleLines() const;
     std::pair<double, double> overlayMargins() const;
     double scaleBarPixels(const scene::View &view) const;
-    void paintLabels(QPainter &painter, const scene::View &view);
+    void paintLabels(QPainter &painter, const scene::View &view, bool all);
     void paintTrack(QPainter &painter, const scene::View &view) const;
     void paintPosition(QPainter &painter, const scene::View &view);
     void paintNorthArrow(QPainter &painter, const scene::View &view);
@@ -187,6 +190,7 @@ private:
     MapPicks &m_picks;
     std::shared_ptr<NDCOperator> m_operator;
     scene::ScenePainter m_painter;
+    scene::ScenePainter m_workareaPainter;
     std::optional<scene::Camera> m_paintedBy; // the camera and the size of the picture that the painter knows
     QSizeF m_paintedSize;
     MapTheme m_theme;

@@ -30,18 +30,21 @@ void NDCView::PaintDrawing(QPainter &painter, const QRectF &part, const Camera *
     painter.save();
     painter.setClipRect(window);
     painter.fillRect(window, m_theme.background);
-    m_painter.paint(painter, m_model.scene(), m_model.SceneKey(), now, m_theme, part);
+    m_painter.paint(painter, m_model.scene(), m_model.SceneKey(), now, m_theme, part, m_model.WorkareaKey());
     now.setFaces(&m_painter.faces());
     m_paintedBy = now.camera();
     m_paintedSize = m_size;
-    paintLabels(painter, now);
-    m_host.DrawStakingSketch(painter, now);
+    if (m_colorMode == 1)
+        paintLabels(painter, now, true);
     painter.restore();
 }
 
 void NDCView::PaintOverlay(QPainter &painter)
 {
     const View now = view();
+    m_workareaPainter.paint(painter, m_model.scene(), m_model.WorkareaKey(), now, m_theme);
+    paintLabels(painter, now, false); // those of station and target, which a sketch may have covered
+    m_host.DrawStakingSketch(painter, now);
     painter.setRenderHint(QPainter::Antialiasing);
     paintTrack(painter, now);
     paintPosition(painter, now);
@@ -93,11 +96,10 @@ double NDCView::scaleBarPixels(const View &view) const
     return scaleBarFor(0.175 * m_size.width() / view.pixelsPerUnit()).length * view.pixelsPerUnit();
 }
 
-void NDCView::paintLabels(QPainter &painter, const View &view)
+void NDCView::paintLabels(QPainter &painter, const View &view, bool all)
 {
     Labels::Look look = textLook(int(m_host.GetLabelSize()), false);
-    for (const MapLabel &label :
-        m_host.DrawPointLabels(view, m_colorMode == 1, Labels::fontOf(look), overlayAreas(view))) {
+    for (const MapLabel &label : m_host.DrawPointLabels(view, all, Labels::fontOf(look), overlayAreas(view))) {
         look.alignment = label.alignment;
         m_painter.labels().draw(painter, label.at, label.text, look);
     }

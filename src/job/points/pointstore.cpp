@@ -495,6 +495,7 @@ std::optional<Failure> CSvPnts::AddOrReplacePoints(const std::vector<PointToStor
             std::vector<PointChange> changes;
             changes.reserve(points.size());
             std::optional<Progress::Part> work(std::in_place, m_raw.progress(), 0.4);
+            work->expect(points.size());
             for (const PointToStore &point : points) {
                 work->step(std::size_t(&point - points.data()), points.size());
                 if (auto failure = store(point, news, &changes))
@@ -666,6 +667,7 @@ std::optional<Failure> CSvPnts::EditPoints(const QStringList &names, const std::
     return change(
         [&](std::vector<PointNews> &news) -> std::optional<Failure> {
             Progress::Part storing(m_raw.progress(), 0.6);
+            storing.expect(std::size_t(names.size()));
             for (const QString &name : names) {
                 storing.step(std::size_t(&name - names.data()), std::size_t(names.size()));
                 if (auto failure = this->edit(name, edit, records, news))

@@ -18,6 +18,13 @@ struct Scene::Page {
 
 static constexpr std::uint32_t isSegment = ~0u;
 
+/// Once for each change that the scene counts.
+static void touch(Segment *segment)
+{
+    for (; segment; segment = segment->parent)
+        ++segment->revision;
+}
+
 Scene::Scene()
 {
     m_root = std::make_unique<Segment>();
@@ -107,6 +114,7 @@ Key Scene::segment(Key parent, const QString &name)
     if (!name.isEmpty())
         m_names.insert({parent, name}, key);
     ++m_revision;
+    touch(above);
     return key;
 }
 
@@ -171,7 +179,9 @@ bool Scene::move(Key key, Key newParent)
     above->children.push_back(std::move(owned));
     grow(*above, moved->transform ? (*moved->transform)(moved->reach) : moved->reach);
     tidy(old);
-    ++m_revision;
+    m_revision += 2;
+    touch(&old);
+    touch(above);
     return true;
 }
 
@@ -187,6 +197,7 @@ void Scene::bringToFront(Key key)
     parent.children.push_back(std::move(owned));
     tidy(parent);
     ++m_revision;
+    touch(&parent);
 }
 
 Type Scene::type(Key key) const
@@ -260,6 +271,7 @@ void Scene::remove(Key key)
     if (!found)
         return;
     ++m_revision;
+    touch(found->segment);
     Segment &segment = *found->segment;
     if (found->index != isSegment) {
         Item &item = segment.items[found->index];
@@ -288,6 +300,7 @@ void Scene::clear(Key key, int what)
     if (!segment)
         return;
     ++m_revision;
+    touch(segment);
     if (what & Items) {
         for (const Item &item : segment->items)
             if (item.type != Type::Gone)
@@ -378,6 +391,7 @@ Attributes &Scene::attributes(Key key)
 {
     Segment *segment = at(key);
     ++m_revision;
+    touch(segment);
     if (!segment)
         return m_nobody = {};
     if (!segment->attributes)
@@ -397,6 +411,7 @@ void Scene::setStyle(Key key, Key style)
     if (Segment *segment = at(key)) {
         segment->style = style;
         ++m_revision;
+        touch(segment);
     }
 }
 
@@ -413,6 +428,7 @@ void Scene::setTransform(Key key, const std::optional<Transform> &transform)
         return;
     segment->transform = transform ? std::make_unique<Transform>(*transform) : nullptr;
     ++m_revision;
+    touch(segment);
     const Box box = transform ? (*transform)(segment->reach) : segment->reach;
     if (segment->parent)
         grow(*segment->parent, box);
@@ -502,6 +518,7 @@ Key Scene::insert(Key key, Type type, std::span<const Point> points, std::uint32
     segment.boxes.back().add(box);
     grow(segment, box);
     ++m_revision;
+    touch(&segment);
     return item.key;
 }
 
@@ -648,6 +665,7 @@ bool Scene::append(Key polyline, const Point &vertex)
     widen(segment, found->index, box);
     tidy(segment);
     ++m_revision;
+    touch(&segment);
     return true;
 }
 
@@ -664,6 +682,7 @@ bool Scene::setPoints(Key key, std::span<const Point> points)
     const Box box = extentsOf(segment, item);
     widen(segment, found->index, box);
     ++m_revision;
+    touch(&segment);
     return true;
 }
 

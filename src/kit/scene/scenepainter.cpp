@@ -17,15 +17,15 @@ static constexpr double pixelsOfSymbol = 60;
 // Among more texts than this, one that would cover another is left out.
 static constexpr std::size_t crowdOfTexts = 40;
 
-void ScenePainter::paint(
-    QPainter &painter, const Scene &scene, Key root, const View &view, const SceneTheme &theme, const QRectF &part)
+void ScenePainter::paint(QPainter &painter, const Scene &scene, Key root, const View &view, const SceneTheme &theme,
+    const QRectF &part, Key leftOut)
 {
     const QRectF window = part.isNull() ? QRectF(QPointF(0, 0), view.size()) : part;
     m_markerCount = 0;
     m_isRaster = painter.paintEngine()->type() == QPaintEngine::Raster;
     m_resolution = m_isRaster ? painter.device()->devicePixelRatioF() : 3; // on paper faces are a picture of their own
     m_area = window.adjusted(-margin, -margin, margin, margin);
-    m_visible.collect(scene, root, view, m_area);
+    m_visible.collect(scene, root, view, m_area, leftOut);
     painter.save();
     painter.setClipRect(window);
     if (!view.isEmpty()) {

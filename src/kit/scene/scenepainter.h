@@ -11,9 +11,9 @@ namespace scene {
 /// remembers symbols and writing from one picture to the next.
 class ScenePainter {
 public:
-    /// With a part, only that part of the window.
+    /// With a part, only that part of the window. What is left out is for another painter, above this one's picture.
     void paint(QPainter &painter, const Scene &scene, Key root, const View &view, const SceneTheme &theme,
-        const QRectF &part = {});
+        const QRectF &part = {}, Key leftOut = 0);
 
     /// Line pieces and markers of the last picture.
     std::size_t pieces() const { return m_strokes.pieces(); }

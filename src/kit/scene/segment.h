@@ -29,6 +29,7 @@ struct Segment {
     std::uint32_t deadItems = 0;
     std::uint32_t deadPoints = 0;
     Owner owner = 0;
+    quint64 revision = 0; // counts up with every change in it and below
     bool hasIncludes = false;
     Kinds kinds = 0; // of items that it has or had
     Segment *parent = nullptr;

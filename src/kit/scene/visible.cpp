@@ -2,8 +2,9 @@
 
 namespace scene {
 
-void VisibleRuns::collect(const Scene &scene, Key root, const View &view, const QRectF &area)
+void VisibleRuns::collect(const Scene &scene, Key root, const View &view, const QRectF &area, Key leftOut)
 {
+    m_leftOut = leftOut;
     runs.clear();
     transforms.clear();
     const Segment *segment = scene.data(root);
@@ -35,7 +36,7 @@ std::size_t VisibleRuns::estimate(const Run &run, const View &view, const QRectF
 void VisibleRuns::walk(const Scene &scene, const Segment &segment, Look look, int transform, const View &view,
     const QRectF &area, int depth)
 {
-    if (depth > 64 || !look.descend(scene, segment))
+    if (depth > 64 || (m_leftOut && segment.key == m_leftOut) || !look.descend(scene, segment))
         return;
     if (segment.transform) {
         transforms.push_back(transform < 0 ? *segment.transform : transforms[transform] * *segment.transform);

@@ -20,7 +20,7 @@ public:
     std::vector<Run> runs;
     std::vector<Transform> transforms;
 
-    void collect(const Scene &scene, Key root, const View &view, const QRectF &area);
+    void collect(const Scene &scene, Key root, const View &view, const QRectF &area, Key leftOut = 0);
 
     /// Calls `each(item)` for the run's items whose neighbourhood touches the area. One that returns false has enough.
     template <class Each> void items(const Run &run, const View &view, const QRectF &area, Each each) const
@@ -74,6 +74,8 @@ public:
 private:
     void walk(const Scene &scene, const Segment &segment, Look look, int transform, const View &view,
         const QRectF &area, int depth);
+
+    Key m_leftOut = 0;
 };
 
 } // namespace scene

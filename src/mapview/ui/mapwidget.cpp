@@ -73,7 +73,7 @@ void MapWidget::drawPicture()
     m_map.PaintDrawing(painter);
     m_pictureCamera = m_map.GetCamera();
     m_pictureNumber = m_map.drawingNumber();
-    m_pictureRevision = m_map.model().scene().revision();
+    m_pictureRevision = m_map.sceneRevision();
     m_pictureCost = timer.elapsed();
 }
 
@@ -90,7 +90,7 @@ bool MapWidget::canReusePicture() const
     if (!(grown > 0.5 && grown < 2)) // too coarse, or too much is missing around it
         return false;
     return m_isMoving && !m_picture.isNull() && m_pictureCost > frameMs
-        && m_pictureRevision == m_map.model().scene().revision() && now.projection == scene::Projection::Orthographic
+        && m_pictureRevision == m_map.sceneRevision() && now.projection == scene::Projection::Orthographic
         && m_pictureCamera.projection == now.projection && m_pictureCamera.up == now.up
         && scene::length(m_pictureCamera.direction() - now.direction()) < 1e-9;
 }

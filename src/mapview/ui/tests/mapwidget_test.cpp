@@ -23,8 +23,10 @@ struct Program : MapHost, MapPicks {
     std::vector<MapLabel> labels;
     int drawings = 0;
     InstrumentKind GetInstrumentKind() const override { return InstrumentKind::GnssRover; }
-    std::vector<MapLabel> DrawPointLabels(const View &view, bool, const QFont &, const QList<QRectF> &) override
+    std::vector<MapLabel> DrawPointLabels(const View &view, bool all, const QFont &, const QList<QRectF> &) override
     {
+        if (!all)
+            return {};
         ++drawings;
         std::vector<MapLabel> placed = labels;
         for (MapLabel &label : placed)
@@ -106,6 +108,12 @@ TEST_F(Street, IsDrawnAnewOnlyWhenItLooksOtherwise)
             [this] {
                 view.UpdatePositionMarker(35, 50, 0, 1.2, 80);
                 view.AddToTrack({50, 35, 0}, 0.25);
+            },
+            0},
+        {"with a tool's sketch",
+            [this] {
+                model.InsertSketchLine(model.OpenSketch("stake"), {0, 0, 0}, {10, 10, 0}, {});
+                view.UpdateOverlay();
             },
             0},
         {"when it follows the receiver",

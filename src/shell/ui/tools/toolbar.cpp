@@ -71,7 +71,7 @@ void ToolBar::refresh()
         m_store->setEnabled(m_outcome.canStore);
     if (m_report)
         m_report->setEnabled(!m_outcome.report.isEmpty());
-    m_bench.map.UpdateSafe();
+    m_bench.map.UpdateOverlay();
 }
 
 void ToolBar::carryOut(int command)

@@ -136,6 +136,7 @@ void CStakeBar::markTarget()
 {
     const StakeTarget &target = m_course.target();
     m_bench.mapHost.markedPoints = {target.design.name};
+    m_bench.map.UpdateSafe();
     const scene::Key sketch = m_bench.model.OpenSketch(lineSketch);
     if (target.line && !m_course.isGone())
         DrawStakeLine(m_bench.model, sketch, *target.line);
