@@ -355,7 +355,9 @@ private:
     }
     void giveCode(const QString &action)
     {
-        time("ask for their code").tap("Code").at("*").until("its page", [this] { return top()->title().startsWith("Code of"); });
+        time("ask for their code").tap("Code").at("*").until("its page", [this] {
+            return top()->title().startsWith("Code of");
+        });
         m_hand.type("KERB");
         time(action).then([this] { top()->okButton()->click(); }).at("Points").then([] {});
     }

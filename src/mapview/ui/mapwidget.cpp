@@ -89,10 +89,9 @@ bool MapWidget::canReusePicture() const
     const double grown = m_pictureCamera.width / now.width;
     if (!(grown > 0.5 && grown < 2)) // too coarse, or too much is missing around it
         return false;
-    return m_isMoving && !m_picture.isNull() && m_pictureCost > frameMs
-        && m_pictureRevision == m_map.sceneRevision() && now.projection == scene::Projection::Orthographic
-        && m_pictureCamera.projection == now.projection && m_pictureCamera.up == now.up
-        && scene::length(m_pictureCamera.direction() - now.direction()) < 1e-9;
+    return m_isMoving && !m_picture.isNull() && m_pictureCost > frameMs && m_pictureRevision == m_map.sceneRevision()
+        && now.projection == scene::Projection::Orthographic && m_pictureCamera.projection == now.projection
+        && m_pictureCamera.up == now.up && scene::length(m_pictureCamera.direction() - now.direction()) < 1e-9;
 }
 
 /// Shifts the picture by whole pixels and draws only what came into sight.
