@@ -159,10 +159,12 @@ void COrientate::pointRenamed(const QString &oldName, const QString &newName)
     }
 }
 
-bool COrientate::pointDeleted(const QString &name)
+bool COrientate::pointDeleted(const QString &name, const PntXYZ &place)
 {
+    const bool wasElsewhere = std::ranges::any_of(
+        m_control.points, [&](const Pnt &known) { return known.name == name && !StationControl::isAt(known, place); });
     std::erase_if(m_control.points, [&name](const Pnt &known) { return known.name == name; });
-    if (name.isEmpty() || (name != m_occupied && name != m_backsight))
+    if (!wasElsewhere && (name.isEmpty() || (name != m_occupied && name != m_backsight)))
         return false;
     Clear();
     return true;

@@ -58,6 +58,8 @@ public:
     bool restsOn(const QString &name) const;
     /// The station was found from these, and has to be found anew when one of them lies elsewhere.
     void restOn(const StationControl &control) { m_control = control; }
+    /// And on this one, at that place.
+    void restAlsoOn(const Pnt &known) { m_control.points.push_back(known); }
     const StationControl &control() const { return m_control; }
     /// Likewise, where the instrument still stands on that station.
     void restOnControlOf(const COrientate &before);
@@ -74,8 +76,9 @@ public:
 
     /// A renamed point stays the station it was.
     void pointRenamed(const QString &oldName, const QString &newName);
-    /// True when the orientation rested on the point; it is cleared then.
-    bool pointDeleted(const QString &name);
+    /// True when the orientation rested on the point, or had to wait for it to come back to its place; it is cleared
+    /// then.
+    bool pointDeleted(const QString &name, const PntXYZ &place);
 
     double backsightAzimuth = 0; // degrees, in the project's direction type
     Shot backsightShot; // its circle reading belongs to the azimuth

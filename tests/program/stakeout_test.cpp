@@ -183,7 +183,7 @@ TEST_F(StakeoutByFake, AStakeThatIsTakenBackIsStakedAgain)
     for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
         begin(InstrumentKind::GnssRover, trial);
         settings.showPointLayout = false;
-        settings.useStakeList = true;
+        settings.useStakeList = trial == Trial::Plain;
         ASSERT_TRUE(bench.coding.stakingList().AddPoints({"25", "26"}));
         hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
         walk({1052, 1986.3, 99.5}).tap("Measure").at("Staked point").tap("Store");

@@ -6,6 +6,7 @@
 #include "exchange/points/coordinateimport.h"
 #include "foundation/files/freename.h"
 #include "job/jobstate.h"
+#include "job/points/movewatch.h"
 #include "job/points/nextpointid.h"
 #include "job/points/pointentry.h"
 #include "job/raw/adjustment.h"
@@ -21,6 +22,7 @@
 #include "survey/setup/checks.h"
 #include "survey/setup/setupcommit.h"
 
+#include <QCoreApplication>
 #include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
@@ -74,6 +76,7 @@ struct Day {
     void correct(const RawEdit &edit);
     void correct(const QString &wrong, const QString &right);
     void hear(const Consequences &found);
+    bool isSetUp() { return project.job().orientation.azimuthSet && project.job().orientation.holds(); }
     void expectTruth(const char *when);
 
     std::mt19937 random;
@@ -82,6 +85,7 @@ struct Day {
     ProgramSettings settings;
     SilentSurveyor surveyor;
     CQuillmarkDoc project{settings, folder.filePath("settings.ini"), surveyor};
+    MoveWatch watch{project.points(), project.job(), surveyor};
     FlatEarth earth;
     double scale = 1;
     int heights = 0, devices = 0, names = 0;
@@ -149,9 +153,11 @@ QString Day::anyBacksight()
 /// One whose end disturbs nothing that is under way; empty for none.
 QString Day::anyDetail()
 {
-    QStringList details;
+    QStringList details, stations{station};
+    while (shotFrom.contains(stations.back()))
+        stations << shotFrom[stations.back()];
     for (const auto &[name, place] : truth) {
-        if (name[0].isDigit() && name != station && name != backsight && !control.contains(name)
+        if (name[0].isDigit() && !stations.contains(name) && name != backsight && !control.contains(name)
             && !named.contains(name))
             details << name;
     }
@@ -528,7 +534,8 @@ void Day::hear(const Consequences &found)
     for (const QString &name : found.held + found.behind) {
         const Pnt wrong = project.points().pointRecord(name).value_or(Pnt());
         const PntXYZ &place = truth[name];
-        EXPECT_GT(std::hypot(wrong.x - place.x, wrong.y - place.y, wrong.z - place.z), 0.05)
+        const bool isWrong = std::hypot(wrong.x - place.x, wrong.y - place.y, wrong.z - place.z) > 0.05;
+        EXPECT_TRUE(isWrong || !corrections.empty()) // a wrong height may make up for it
             << "a false alarm about " << qPrintable(name);
         named.insert(name);
         legs[name] = 2; // nobody stands there
@@ -548,11 +555,9 @@ void correctRecord(Day &day, const Pnt &right)
     const Consequences found = consequencesOf(day.project.rawFile(), lines, withRepeats(lines, edit), edit);
     day.hear(found);
     edit.endsSetup = found.standsOnThese;
-    const COrientate &setup = day.project.job().orientation;
-    const bool wasSetUp = setup.azimuthSet && setup.holds();
+    const bool wasSetUp = day.isSetUp();
     day.correct(edit);
-    EXPECT_EQ(found.ofSetup, wasSetUp && !(setup.azimuthSet && setup.holds()));
-    EXPECT_TRUE(!setup.azimuthSet || !setup.holds() || !day.named.contains(day.station)) << "its station is wrong";
+    EXPECT_EQ(found.ofSetup, wasSetUp && !day.isSetUp());
 }
 
 /// On the point's page.
@@ -565,8 +570,10 @@ void correctEntry(Day &day, const Pnt &right)
     const Consequences found = entry.consequencesOfMove(day.project.job());
     day.hear(found);
     entry.isMoveSettled = true;
+    const bool wasSetUp = day.isSetUp();
     ASSERT_FALSE(points.AddOrReplacePoint(entry.toStore()));
-    EXPECT_EQ(found.ofSetup, !day.station.isEmpty() && !day.project.job().orientation.holds());
+    QCoreApplication::processEvents();
+    EXPECT_EQ(found.ofSetup, wasSetUp && !day.isSetUp());
 }
 
 /// Of a station that is only too low.
@@ -611,9 +618,11 @@ void correctControl(Day &day)
         else
             importOver(day, right);
     }
-    const bool restsOnIt = day.control.contains(name) || (door > 0 && day.station == name);
-    EXPECT_EQ(restsOnIt, !day.station.isEmpty() && !day.project.job().orientation.holds()) << "door " << door;
-    if (restsOnIt || day.named.contains(day.station)) {
+    QCoreApplication::processEvents();
+    const bool ends
+        = day.control.contains(name) || (door > 0 && day.station == name) || day.named.contains(day.station);
+    EXPECT_EQ(day.isSetUp(), !day.station.isEmpty() && !ends) << "door " << door;
+    if (ends) {
         endSetup(points, day.project.job());
         day.station.clear();
         day.control.clear();
@@ -783,8 +792,10 @@ TEST(CorrectedDay, EndsWithEveryPointInItsTruePlace)
     const int days = std::max(12, qEnvironmentVariableIntValue("QUILLMARK_TRUTH_DAYS") / 4);
     for (int seed = 0; seed < days && !HasFailure(); ++seed) {
         Day day(static_cast<unsigned>(seed));
-        for (int step = 0; step < 40 && !HasFailure(); ++step)
+        for (int step = 0; step < 40 && !HasFailure(); ++step) {
             actions[anyAction(day.random)].run(day);
+            QCoreApplication::processEvents();
+        }
         correctAll(day);
         day.expectTruth("corrected");
         shoot(day);

@@ -5,6 +5,7 @@
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/raw/consequences.h"
+#include "job/raw/sightedcontrol.h"
 #include "text_job.h"
 
 #include <algorithm>
@@ -42,11 +43,12 @@ void MoveWatch::note(const std::vector<PointNews> &news)
     const bool isDue = !m_moved.empty();
     for (const PointNews &point : news) {
         if (isControlElsewhere(point)) {
-            m_isOfFit = true;
+            m_isOfFit = m_isOpen = true;
             m_moved.emplace_back().name = point.name;
         }
-        if (!point.isMoveOpen)
+        if (!point.isMoveOpen && !point.isMoveSettled)
             continue;
+        m_isOpen |= point.isMoveOpen;
         if (std::ranges::count(m_moved, point.name, &Pnt::name) == 0) {
             m_moved.emplace_back(*point.before);
             m_moved.back().name = point.name;
@@ -65,17 +67,34 @@ void MoveWatch::tell()
 {
     const std::vector<Pnt> before = std::exchange(m_moved, {});
     const QStringList turning = std::exchange(m_turning, {});
+    const bool isOpen = std::exchange(m_isOpen, false), isOfFit = std::exchange(m_isOfFit, false);
     QStringList moved;
     for (const Pnt &point : before)
         moved << point.name;
     QStringList lifted = moved;
     lifted.removeIf([&](const QString &name) { return turning.contains(name); });
-    Consequences found;
-    if (moved.isEmpty() || findConsequences(m_points.raw(), moved, found, m_since, lifted))
-        return;
-    found.ofFit |= std::exchange(m_isOfFit, false);
     const COrientate &setup = m_job.orientation;
-    found.ofSetup = setup.azimuthSet && !setup.holds() && setup.holdsWith(before);
-    if (const QString text = found.text(); !text.isEmpty())
+    const bool wasSetUp = setup.azimuthSet && setup.holdsWith(before), holds = wasSetUp && setup.holds();
+    Consequences found;
+    if (moved.isEmpty() || !(isOpen || holds) || findConsequences(m_points.raw(), moved, found, m_since, lifted))
+        return;
+    found.ofFit |= isOfFit;
+    found.standsOnThese = found.standsOnThese && holds;
+    found.ofSetup = wasSetUp && (found.standsOnThese || !holds);
+    if (found.standsOnThese)
+        endSetup(before);
+    if (const QString text = found.text(); isOpen && !text.isEmpty())
         m_questions.tell(CLoadStr(text::MovedTitle), CLoadStr(text::MovedPoints).arg(someNames(moved)) + "\n\n" + text);
+}
+
+/// Until these points are back.
+void MoveWatch::endSetup(const std::vector<Pnt> &moved)
+{
+    RawRecords records = m_points.raw().records();
+    writeControl(records, {moved}, true);
+    for (const Pnt &before : moved)
+        m_job.orientation.restAlsoOn(before);
+    if (const auto failure = m_points.raw().Append(records))
+        m_questions.tell(CLoadStr(text::MovedTitle), failure->text);
+    emit m_points.orientationLost();
 }

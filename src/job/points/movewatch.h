@@ -2,8 +2,8 @@
 
 #include "job/points/pointstore.h"
 
-/// Tells after a step what rests on the old places of its points, unless the surveyor was asked before. So no way of
-/// storing a point can forget it.
+/// Tells after a step what rests on the old places of its points, unless the surveyor was asked before, and ends a
+/// set-up on one of those. So no way of storing a point can forget it.
 class MoveWatch : public QObject {
     Q_OBJECT
 
@@ -15,11 +15,13 @@ private:
     void note(const std::vector<PointNews> &news);
     bool isControlElsewhere(const PointNews &point);
     void tell();
+    void endSetup(const std::vector<Pnt> &moved);
 
     CSvPnts &m_points;
     JobState &m_job;
     JobQuestions &m_questions;
-    std::vector<Pnt> m_moved; // not told yet; where they lay before
+    std::vector<Pnt> m_moved; // by the last step; where they lay before
+    bool m_isOpen = false; // and nobody has told
     QStringList m_turning; // of them, those that were not only lifted
     qint64 m_since = 0;
     QHash<QString, Pnt> m_deletedControl; // of the local transformation

@@ -100,7 +100,8 @@ Consequences PointEntry::consequencesOfMove(const JobState &job) const
     std::ignore = findConsequences(
         m_points.raw(), moved, found, std::nullopt, isAtPlaceInPlan(stored->NewPnt(), point) ? moved : QStringList());
     const COrientate &setup = job.orientation;
-    found.ofSetup = setup.azimuthSet && setup.holds() && !setup.holdsWith({point});
+    found.standsOnThese = found.standsOnThese && setup.holdsWith({point});
+    found.ofSetup = setup.azimuthSet && setup.holds() && (found.standsOnThese || !setup.holdsWith({point}));
     return found;
 }
 

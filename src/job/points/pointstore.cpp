@@ -309,7 +309,7 @@ void CSvPnts::afterwards(const std::vector<PointNews> &news)
     bool hasLostOrientation = false;
     for (const PointNews &point : news) {
         if (point.kind == PointNews::Deleted)
-            hasLostOrientation |= m_job.orientation.pointDeleted(point.name);
+            hasLostOrientation |= m_job.orientation.pointDeleted(point.name, *point.before);
         else
             hasLostOrientation |= m_job.orientation.restsOn(point.name);
     }
@@ -459,7 +459,9 @@ std::optional<Failure> CSvPnts::store(
     if (existing) {
         change.before = stateOf(*existing, point.record);
         change.roleBefore = std::uint8_t(existing->getRole());
-        change.isMoveOpen = changes && !point.isMoveSettled && !isAtPlace(existing->NewPnt(), after->NewPnt());
+        const bool isMoved = changes && !isAtPlace(existing->NewPnt(), after->NewPnt());
+        change.isMoveOpen = isMoved && !point.isMoveSettled;
+        change.isMoveSettled = isMoved && point.isMoveSettled;
         change.lookChanged
             = existing->getCode() != after->getCode() || existing->getDTMAttribute() != after->getDTMAttribute();
     }

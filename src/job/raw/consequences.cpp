@@ -49,7 +49,7 @@ QStringList Consequences::inForce() const
 {
     QStringList parts;
     if (ofSetup)
-        parts << CLoadStr(text::ConsequenceSetup);
+        parts << CLoadStr(standsOnThese ? text::ConsequenceStands : text::ConsequenceSetup);
     if (ofFit)
         parts << CLoadStr(text::ConsequenceFit);
     return parts;
@@ -97,6 +97,9 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
     const QSet<QString> themselves(points.begin(), points.end());
     found.behind.removeIf([&](const QString &name) { return themselves.contains(name); });
     found.ofFit = fates.reach(notes.inForce(FootingNotes::Fit));
+    const auto [station, backsight] = notes.pointsOfSetup();
+    const bool isTurned = lifted.size() < points.size();
+    found.standsOnThese = fates.reach(station) || (isTurned && fates.reach(backsight));
     return std::nullopt;
 }
 

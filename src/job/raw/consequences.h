@@ -23,7 +23,8 @@ struct Consequences {
     QStringList alike; ///< others that rest on the same value in another record, where it may be right
     bool ofFit = false; ///< the local transformation in force was computed from it
     bool ofSetup = false; ///< the total station's set-up holds no longer; of points, the job knows
-    /// Its station or backsight is among these, though no point that it was made on lies elsewhere.
+    /// Its station or backsight is among these, though no point that it was made on lies elsewhere. The one who makes
+    /// the change ends it.
     bool standsOnThese = false;
 
     /// For the surveyor, before it happens or after; empty where nothing else is concerned.

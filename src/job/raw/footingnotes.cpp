@@ -274,6 +274,7 @@ std::vector<ComputedNote> FootingNotes::bases() const
         ComputedNote &note = notes.emplace_back(name->second);
         for (const Value base : bases)
             points.contains(base) ? note.bases << points[base] : note.backsights << backsights[base];
+        note.bases.sort();
     }
     std::ranges::sort(notes, {}, &ComputedNote::point);
     return notes;

@@ -37,9 +37,9 @@ void RawReplay::readComment(QByteArrayView line)
         readWall(RawFields(line.sliced(2)));
     if (const auto base = BaseNote::read(line))
         m_baseNote = base;
-    if (auto known = readControl(line)) {
-        known->name = m_project.nameInRecords(known->name);
-        m_control.restOn(*known);
+    if (auto control = ControlNote::read(line)) {
+        control->known.name = m_project.nameInRecords(control->known.name);
+        m_control.restOn(*control);
     }
     if (!m_result.bases.isEmpty() && line.startsWith("--GNSS Statistics RT: ")) {
         const qsizetype reference = line.indexOf("Ref");

@@ -303,13 +303,13 @@ bool RawReplay::readDeleted(Fields fields)
     m_footing->removePoint(name);
     m_formerPositions.remove(name);
     takeBackLeg(name, 0);
-    m_control.remove(name);
+    const bool wasAwaited = m_control.remove(name);
     std::erase_if(m_result.newestPoints, [&name](const Pnt &each) { return each.name == name; });
     if (recomputes()) {
         m_points->remove(name);
         m_points->forgetSteps(name);
     }
-    if (!name.isEmpty() && (name == m_station || name == m_backsight))
+    if (wasAwaited || (!name.isEmpty() && (name == m_station || name == m_backsight)))
         endSetup();
     return true;
 }

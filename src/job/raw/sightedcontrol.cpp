@@ -62,10 +62,14 @@ void SightedControl::rename(const QString &oldName, const QString &newName)
     }
 }
 
-void SightedControl::remove(const QString &name)
+bool SightedControl::remove(const QString &name)
 {
+    const bool wasElsewhere = std::ranges::any_of(m_ofSetup, [&name](const Known &known) {
+        return known.then.name == name && !StationControl::isAt(known.then, known.now);
+    });
     for (auto *control : {&m_ofStation, &m_ofSetup})
         std::erase_if(*control, [&name](const Known &known) { return known.then.name == name; });
+    return wasElsewhere;
 }
 
 StationControl SightedControl::ofSetup() const
@@ -76,22 +80,24 @@ StationControl SightedControl::ofSetup() const
     return control;
 }
 
-void writeControl(RawWriter &records, const StationControl &control)
+void writeControl(RawWriter &records, const StationControl &control, bool isMoved)
 {
     constexpr int decimals = 4;
     const auto fixed = [](double value) { return QString::number(toStored(value), 'f', decimals); };
     for (const Pnt &known : control.points)
         records.WriteComment(QStringLiteral("Control,PN%1,N %2,E %3,EL%4")
-                                 .arg(inRecord(known.name), fixed(known.y), fixed(known.x), fixed(known.z)));
+                                 .arg(inRecord(known.name), fixed(known.y), fixed(known.x), fixed(known.z))
+            + (isMoved ? ",--Moved" : ""));
 }
 
-std::optional<Pnt> readControl(QByteArrayView record)
+std::optional<ControlNote> ControlNote::read(QByteArrayView record)
 {
     if (!record.startsWith("--Control,PN"))
         return std::nullopt;
     const RawFields fields(record.sliced(2));
-    Pnt known;
-    const bool isWhole = fields.text(1, "PN", known.name) && fields.number(2, "N ", known.y)
-        && fields.number(3, "E ", known.x) && fields.number(4, "EL", known.z);
-    return isWhole ? std::optional(known) : std::nullopt;
+    ControlNote note;
+    const bool isWhole = fields.text(1, "PN", note.known.name) && fields.number(2, "N ", note.known.y)
+        && fields.number(3, "E ", note.known.x) && fields.number(4, "EL", note.known.z);
+    note.isMoved = fields.has(5, "--");
+    return isWhole ? std::optional(note) : std::nullopt;
 }

@@ -6,6 +6,17 @@
 
 class RawWriter;
 
+/// A comment record: the set-up above it rests on this known point, and holds while it lies there:
+/// "--Control,PN20,N 2000.0000,E 1000.0000,EL100.0000". One that lies elsewhere by now has "Moved" behind it.
+struct ControlNote {
+    Pnt known;
+    bool isMoved = false;
+
+    /// Nothing for another record.
+    static std::optional<ControlNote> read(QByteArrayView record);
+};
+void writeControl(RawWriter &records, const StationControl &control, bool isMoved = false);
+
 /// The known points that free stations were found from, as a replay reads them.
 class SightedControl {
 public:
@@ -17,10 +28,14 @@ public:
     /// The instrument stands there, perhaps as before. Then it rests on the same points, unless one has moved: the
     /// surveyor knew that.
     void setUp(const QString &station, bool isAsBefore);
-    /// The set-up in force rests on this one, where the file does not hold the sights.
-    void restOn(const Pnt &known) { m_ofSetup.push_back({known, known}); }
+    /// The set-up in force rests on this one, where no sights tell it.
+    void restOn(const ControlNote &note)
+    {
+        m_ofSetup.push_back({note.known, note.isMoved ? PntXYZ() : PntXYZ(note.known)});
+    }
     void rename(const QString &oldName, const QString &newName);
-    void remove(const QString &name);
+    /// True when the set-up in force had to wait for it to come back to its place.
+    bool remove(const QString &name);
     /// Those of the set-up in force, where they lay when its station was found.
     StationControl ofSetup() const;
 
@@ -36,9 +51,3 @@ private:
     QString m_station; // the last free one, until the instrument is set up
     std::vector<Known> m_ofStation, m_ofSetup;
 };
-
-/// Comment records that tell on which known points the set-up above them rests, and where these lay when its station
-/// was found: "--Control,PN20,N 2000.0000,E 1000.0000,EL100.0000".
-void writeControl(RawWriter &records, const StationControl &control);
-/// Nothing for another record.
-std::optional<Pnt> readControl(QByteArrayView record);

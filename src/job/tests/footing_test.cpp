@@ -8,6 +8,8 @@
 #include "job/tests/jobfixture.h"
 #include "job/tests/pointproject.h"
 
+#include <QDir>
+
 #include <random>
 #include <set>
 
@@ -303,9 +305,43 @@ struct Recomputed {
 /// The numbers that points are computed from.
 QList<int> numbersIn(const QByteArray &code)
 {
-    static const QHash<QByteArray, QList<int>> fields{{"SP", {2, 3, 4}}, {"AP", {2, 3, 4}}, {"OC", {2, 3, 4}},
-        {"LS", {1, 2}}, {"BK", {3, 4}}, {"BR", {3, 4, 5}}, {"SS", {3, 4, 5}}, {"MO", {3}}};
+    static const QHash<QByteArray, QList<int>> fields{{"SP", {2, 3, 4}}, {"AP", {2, 3, 4}}, {"GS", {2, 3, 4}},
+        {"OC", {2, 3, 4}}, {"LS", {1, 2}}, {"BK", {3, 4}}, {"BR", {3, 4, 5}}, {"SS", {3, 4, 5}}, {"TR", {3, 4, 5}},
+        {"SK", {3, 4, 5}}, {"OB", {3, 4, 5}}, {"MO", {3}}};
     return fields.value(code);
+}
+
+/// Changes each number in turn. Answers how many points that has moved.
+int expectForeseen(const QList<QByteArray> &lines)
+{
+    int moved = 0;
+    const Recomputed before(lines);
+    for (qsizetype line = 0; line < lines.size(); ++line) {
+        for (const int field : numbersIn(lines[line].left(2))) {
+            QList<QByteArray> changed = lines, fields = lines[line].split(',');
+            if (field >= fields.size())
+                continue;
+            fields[field] = fields[field].left(2) + QByteArray::number(fields[field].mid(2).toDouble() + 1, 'f', 6);
+            changed[line] = fields.join(',');
+            const Recomputed after(changed);
+            QStringList foreseen;
+            for (const int which : {0, 1}) {
+                if (lines[line].startsWith("LS") && which != field - 1)
+                    continue;
+                const Footing::Value value = Footing::valueAt(line + 1, which);
+                foreseen += restingOn(value, before.notes) + restingOn(value, after.notes);
+            }
+            for (const auto &[name, place] : after.places) {
+                const auto was = before.places.find(name);
+                const bool hasMoved = was == before.places.end() || !isAtPlace(place, was->second);
+                moved += hasMoved;
+                EXPECT_TRUE(!hasMoved || foreseen.contains(name))
+                    << name.toStdString() << " rests on field " << field << " of " << line + 1 << ": "
+                    << lines[line].constData();
+            }
+        }
+    }
+    return moved;
 }
 
 TEST(Footing, ForeseesWhateverAChangedNumberMoves)
@@ -314,29 +350,26 @@ TEST(Footing, ForeseesWhateverAChangedNumberMoves)
     for (unsigned seed = 0; seed < daysTo(20) && !HasFailure(); ++seed) {
         Day day(seed);
         liveThrough(day);
-        const QList<QByteArray> lines = day.lines();
-        const Recomputed before(lines);
-        for (qsizetype line = 0; line < lines.size(); ++line) {
-            for (const int field : numbersIn(lines[line].left(2))) {
-                QList<QByteArray> changed = lines, fields = lines[line].split(',');
-                fields[field] = fields[field].left(2) + QByteArray::number(fields[field].mid(2).toDouble() + 1);
-                changed[line] = fields.join(',');
-                const Recomputed after(changed);
-                const Footing::Value value = Footing::valueAt(line + 1, lines[line].startsWith("LS") && field == 2);
-                const QStringList foreseen = restingOn(value, before.notes) + restingOn(value, after.notes);
-                for (const auto &[name, place] : after.places) {
-                    const auto was = before.places.find(name);
-                    const bool hasMoved = was == before.places.end() || !place.IsNear(was->second, 0.0003);
-                    moved += hasMoved;
-                    EXPECT_TRUE(!hasMoved || foreseen.contains(name))
-                        << name.toStdString() << " rests on field " << field << " of " << lines[line].constData();
-                }
-            }
-        }
+        moved += expectForeseen(day.lines());
         if (HasFailure())
-            ADD_FAILURE() << "day " << seed << ":\n" << lines.join('\n').constData();
+            ADD_FAILURE() << "day " << seed << ":\n" << day.read("site.raw").constData();
     }
     EXPECT_GT(moved, 100);
+}
+
+/// The same for all raw data files in a folder, such as those that other tests have made.
+TEST(Footing, ForeseesWhateverMovesInGivenFiles)
+{
+    const QDir folder(qEnvironmentVariable("QUILLMARK_RAW_FILES"));
+    if (!qEnvironmentVariableIsSet("QUILLMARK_RAW_FILES"))
+        GTEST_SKIP() << "QUILLMARK_RAW_FILES names no folder";
+    for (const QString &name : folder.entryList({"*.raw"}, QDir::Files)) {
+        QFile file(folder.filePath(name));
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+        SCOPED_TRACE(qPrintable(name));
+        const int moved = expectForeseen(file.readAll().trimmed().split('\n'));
+        std::printf("%s: %d moved\n", qPrintable(name), moved);
+    }
 }
 
 // A point on a wall was computed from a shot that the benchmark lifts; a height has been typed since.

@@ -1,4 +1,5 @@
 #include "job/points/movewatch.h"
+#include "job/raw/rawreplay.h"
 #include "job/tests/pointproject.h"
 
 #include <QCoreApplication>
@@ -66,6 +67,54 @@ TEST(MoveWatch, TellsOnceAStepWhatRestsOnTheOldPlaces)
         EXPECT_TRUE(row.messages == 0 || project.told[0].contains(": 7."));
         EXPECT_EQ(project.told.value(0).contains("set up again"), row.isOfSetup);
     }
+}
+
+// The instrument stands on a point that was shot from another one, which turns out to be wrong.
+TEST(MoveWatch, EndsTheSetUpOnAPointThatStaysBehindUntilTheMoveIsTakenBack)
+{
+    PointProject project;
+    CSvPnts &points = project.points;
+    const MoveWatch watch(points, project.job, project);
+    project.add("known", 10, 20, 5);
+    RawRecords records = points.raw().records();
+    Pnt shot(20, 20, 5);
+    shot.name = "7";
+    records.WriteSetup(*points.pointRecord("known"), std::nullopt, 0, {0, 90, 10, 0});
+    records.WriteSideshot(*points.pointRecord("known"), shot, {90, 90, 10, 0});
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = shot, .origin = PointOrigin::typed()}, records));
+    COrientate &setup = project.job.orientation;
+    setup.setPoints(&points);
+    setup.SetOccupiedPoint("7");
+    setup.azimuthSet = setup.observationSet = setup.heightSet = true;
+    points.raw().WriteSetupCheck();
+
+    const auto expectHolds = [&](bool holds) {
+        QCoreApplication::processEvents();
+        EXPECT_EQ(setup.azimuthSet && setup.holds(), holds);
+        ReplayResult replayed;
+        ASSERT_FALSE(points.raw().Replay(ReplayMode::RestoreState, replayed));
+        const COrientate &restored = replayed.state.orientation;
+        EXPECT_EQ(restored.azimuthSet && restored.holds(), holds) << "after reopening";
+    };
+    expectHolds(true);
+    for (const bool isSettled : {false, true}) {
+        SCOPED_TRACE(isSettled ? "asked before" : "told");
+        project.told.clear();
+        Pnt known = *points.pointRecord("known");
+        known.x += 1;
+        ASSERT_FALSE(points.AddOrReplacePoint(
+            {.record = known, .origin = PointOrigin::asBefore(), .replace = true, .isMoveSettled = isSettled}));
+        expectHolds(false);
+        EXPECT_EQ(project.told.size(), isSettled ? 0 : 1);
+        points.UndoLastPoint();
+        expectHolds(true);
+    }
+    Pnt known = *points.pointRecord("known");
+    known.x += 1;
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = known, .origin = PointOrigin::asBefore(), .replace = true}));
+    QCoreApplication::processEvents();
+    ASSERT_TRUE(points.DeletePoint("known", false));
+    expectHolds(false);
 }
 
 } // namespace

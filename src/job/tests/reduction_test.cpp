@@ -123,7 +123,7 @@ TEST_F(Reduction, TheAzimuthIsThatToTheBacksightPoint)
     EXPECT_NEAR(orientation.backsightAzimuth, 0, 1e-12);
     EXPECT_TRUE(orientation.IsBacksightPoint("b", InstrumentKind::TotalStation));
     EXPECT_FALSE(orientation.IsBacksightPoint("B", InstrumentKind::GnssRover)) << "GNSS stands on no point";
-    EXPECT_TRUE(orientation.pointDeleted("B"));
+    EXPECT_TRUE(orientation.pointDeleted("B", {}));
     EXPECT_FALSE(orientation.IsComplete(false, units));
     EXPECT_NEAR(orientation.backsightAzimuth, 0, 1e-12);
 }
