@@ -299,7 +299,13 @@ bool CQuillmarkDoc::openPoints(const ProjectFiles &files)
     points->setRules(m_pointRules);
     points->setName(m_place.name);
     points->CreatePointsSegment(m_place.name);
+    // Much of the table is read before the first point comes.
+    constexpr qint64 shortestRecord = 338;
+    std::optional<Progress::Part> reading(std::in_place, rawFile().progress());
+    reading->expect(std::size_t(QFileInfo(path).size() / shortestRecord));
     auto problem = points->OpenPointTable(path);
+    if (problem)
+        reading.reset(); // the surveyor is asked or told
     if (problem && problem->remedy != TableProblem::None) {
         if (!mendTable(path, *problem, files))
             return false;
@@ -311,8 +317,10 @@ bool CQuillmarkDoc::openPoints(const ProjectFiles &files)
     }
     if (points->table().hadLostCodePage())
         m_report.notes << CLoadStr(text::OpeningCodePageLost).arg(QFileInfo(Table::codePagePath(path)).fileName());
-    const auto failure = points->LoadPoints(std::bind_front(&CQuillmarkDoc::tellProgress, this));
-    tellProgress(1);
+    if (!reading)
+        reading.emplace(rawFile().progress());
+    const auto failure = points->LoadPoints([&reading](double done) { reading->reach(done); });
+    reading.reset();
     if (failure) {
         tell(failure->text);
         return false;

@@ -12,6 +12,12 @@
 
 #include <cmath>
 
+NoDescriptionWords::NoDescriptionWords()
+    : m_code(CLoadStr(text::NoDescriptionCode).toUtf8()),
+      m_description(CLoadStr(text::NoDescription).toUtf8())
+{
+}
+
 bool CCgPointDBQM::isNoDescription(const QString &text)
 {
     return !text.isEmpty() && (text == CLoadStr(text::NoDescriptionCode) || text == CLoadStr(text::NoDescription));
@@ -29,23 +35,6 @@ void CCgPointDBQM::writeStakeOrder(TableRecord &record, const CgPoint &point) co
         record.setInteger(place(SurvVOrd), order);
     if (place(StakeOrder) >= 0)
         record.setInteger(place(StakeOrder), order);
-}
-
-void CCgPointDBQM::readStakeOrder(const TableRecord &from, CgPoint &point) const
-{
-    const int order = place(StakeOrder) < 0 ? 0 : from.integer(place(StakeOrder));
-    if (order > 0)
-        point.SetStakeOrder(order);
-    if (from.isBlank(place(SurvVOrd)))
-        return;
-    const QString vertical = from.text(place(SurvVOrd)).trimmed();
-    const int role = point.getRole();
-    const bool isListed = role == EnumSurveyRoleType::toStakeOut || role == EnumSurveyRoleType::stakedOut
-        || role == EnumSurveyRoleType::storedDuringStakeOut;
-    if (order == 0 && isListed && str_isIntStr(vertical) && tatoi(vertical) > 0)
-        point.SetStakeOrder(tatoi(vertical));
-    else if (vertical != QString::number(order))
-        point.setSurveyVerticalOrder(vertical);
 }
 
 std::optional<Failure> CCgPointDBQM::WriteRecord(TableRecord &record, const CgPoint &point) const
@@ -102,8 +91,11 @@ QString CCgPointDBQM::ReadTimeStamp() const { return record()->text(place(TimeSt
 
 void CCgPointDBQM::ReadRecord(CgPoint &point) const
 {
-    if (record())
-        ReadRecord(*record(), point);
+    if (!record())
+        return;
+    PointValues values;
+    ReadRecord(*record(), NoDescriptionWords(), values);
+    values.giveTo(point);
 }
 
 /// What the decimal text of a value stands for. Exact, because the text is rounded from the exact value as well.
@@ -126,44 +118,103 @@ void CCgPointDBQM::RoundAsStored(CgPoint &point)
     point.setElevation(rounded(Elevation, point.getElevation()));
 }
 
-void CCgPointDBQM::ReadRecord(const TableRecord &from, CgPoint &point) const
+namespace {
+
+bool isAscii(QByteArrayView text)
 {
-    // Most fields of most points are blank: nothing is set for them.
-    const auto text = [&](Field field, auto set) {
-        if (!from.isBlank(place(field)))
-            (point.*set)(from.text(place(field)));
+    return std::all_of(text.begin(), text.end(), [](char c) { return static_cast<uchar>(c) < 128; });
+}
+
+/// The attributes of a survey point, by their numbers there.
+struct AttributeNumbers {
+    static int of(const char *name) { return CgPoint::attributeTable().find(name); }
+    const int name = of("name"), desc = of("desc"), code = of("code"), pntRef = of("pntRef"),
+              timeStamp = of("timeStamp"), id = of("oID"), order = of("surveyOrder"),
+              horizontalOrder = of("surveyHorizontalOrder"), verticalOrder = of("surveyVerticalOrder"),
+              note = of("quillmark:note"), state = of("state"), geometry = of("pointGeometry"),
+              dtmAttribute = of("DTMAttribute"), role = of("role"), kind = of("pntSurv"), zone = of("zoneNumber"),
+              stakeOrder = of("quillmark:stakeOrder");
+    const int position[6] = {of("quillmark:latitude"), of("quillmark:longitude"), of("quillmark:height"),
+        of("quillmark:latitudeDeviation"), of("quillmark:longitudeDeviation"), of("quillmark:heightDeviation")};
+};
+
+} // namespace
+
+void PointValues::giveTo(CgPoint &point) const
+{
+    point.setAttributes(attributes);
+    point.setNorthing(place.y);
+    point.setEasting(place.x);
+    point.setElevation(place.z);
+}
+
+// An opening project has a million of them, so texts stay the bytes that they are.
+void CCgPointDBQM::ReadRecord(const TableRecord &from, const NoDescriptionWords &none, PointValues &values) const
+{
+    static const AttributeNumbers numbers;
+    AttributeStore::Builder &attributes = values.attributes;
+    attributes.clear();
+    const auto addText = [&](int attribute, QByteArrayView text) {
+        if (!text.isEmpty())
+            attributes.add(attribute, text);
     };
-    const auto choice = [&](Field field, auto set) {
-        if (const int value = from.isBlank(place(field)) ? 0 : from.integer(place(field)))
-            (point.*set)(value);
+    const auto text = [&](Field field, int more = -1) {
+        const QByteArray first = from.utf8(place(field));
+        return first.isEmpty() || more < 0 || from.isBlank(more) ? first : longText(from, place(field), more).toUtf8();
+    };
+    const auto described = [&](const QByteArray &text) { return none.contain(text) ? QByteArray() : text; };
+    const auto integer = [&](Field field) { return from.isBlank(place(field)) ? 0 : from.integer(place(field)); };
+    const auto addChoice = [&](int attribute, int value) {
+        if (value != 0)
+            attributes.addValue(attribute, StoredChoice(value));
+    };
+    const auto addPositive = [&](int attribute, int value) {
+        if (value > 0)
+            attributes.addValue(attribute, value);
     };
     const auto number = [&](Field field) { return fromStored(from.number(place(field)).value_or(undefined)); };
 
-    point.setName(from.text(place(Name)).trimmed());
-    if (!from.isBlank(place(Desc)))
-        point.setDesc(description(from.text(place(Desc))));
-    if (!from.isBlank(place(Code)))
-        point.setCode(description(longText(from, place(Code), place(CodeMore))));
-    text(PntRef, &CgPoint::setPntRef);
-    text(TimeStamp, &CgPoint::setTimeStamp);
-    text(Id, &CgPoint::setOID);
-    text(SurvOrder, &CgPoint::setSurveyOrder);
-    text(SurvHOrd, &CgPoint::setSurveyHorizontalOrder);
-    if (!from.isBlank(place(Note)))
-        point.setNote(longText(from, place(Note), place(NoteMore)));
-    choice(State, &CgPoint::setState);
-    point.setPointGeometry(std::max<int>(EnumPointGeometryType::point, from.integer(place(PntGeo))));
-    choice(DtmAttrib, &CgPoint::setDTMAttribute);
-    choice(Role, &CgPoint::setRole);
-    choice(PntSurv, &CgPoint::setPntSurv);
-    choice(ZoneNumber, &CgPoint::setZoneNumber);
-    readStakeOrder(from, point);
-    point.setNorthing(number(North));
-    point.setEasting(number(East));
-    point.setElevation(number(Elevation));
-    if (fieldMode() == 2 && !from.isBlank(place(Lat)))
-        point.SetGeodetic(
-            number(Lat), number(Lon), number(Hgt), number(LatStdDev), number(LonStdDev), number(HgtStdDev));
+    const QByteArray name = text(Name);
+    addText(numbers.name, isAscii(name) ? QByteArrayView(name).trimmed() : QString::fromUtf8(name).trimmed().toUtf8());
+    addText(numbers.desc, described(text(Desc)));
+    addText(numbers.code, described(text(Code, place(CodeMore))));
+    addText(numbers.pntRef, text(PntRef));
+    addText(numbers.timeStamp, text(TimeStamp));
+    addText(numbers.id, text(Id));
+    addText(numbers.order, text(SurvOrder));
+    addText(numbers.horizontalOrder, text(SurvHOrd));
+    addText(numbers.note, text(Note, place(NoteMore)));
+    addChoice(numbers.state, integer(State));
+    addChoice(numbers.geometry, std::max<int>(EnumPointGeometryType::point, integer(PntGeo)));
+    addChoice(numbers.dtmAttribute, integer(DtmAttrib));
+    const int role = integer(Role);
+    addChoice(numbers.role, role);
+    addChoice(numbers.kind, integer(PntSurv));
+    addPositive(numbers.zone, integer(ZoneNumber));
+    const auto [stakeOrder, verticalOrder] = readStakeOrder(from, role);
+    addPositive(numbers.stakeOrder, stakeOrder);
+    addText(numbers.verticalOrder, verticalOrder.toUtf8());
+    values.place = {number(East), number(North), number(Elevation)};
+    if (fieldMode() != 2 || from.isBlank(place(Lat)))
+        return;
+    for (int i = 0; i < 6; ++i) {
+        if (const double value = number(Field(Lat + i)); isDefined(value))
+            attributes.addValue(numbers.position[i], value);
+    }
+}
+
+/// The place in the staking list, and the vertical order. Older programs keep the one where the other belongs.
+std::pair<int, QString> CCgPointDBQM::readStakeOrder(const TableRecord &from, int role) const
+{
+    const int order = place(StakeOrder) < 0 ? 0 : from.integer(place(StakeOrder));
+    if (from.isBlank(place(SurvVOrd)))
+        return {order, {}};
+    const QString vertical = from.text(place(SurvVOrd)).trimmed();
+    const bool isListed = role == EnumSurveyRoleType::toStakeOut || role == EnumSurveyRoleType::stakedOut
+        || role == EnumSurveyRoleType::storedDuringStakeOut;
+    if (order == 0 && isListed && str_isIntStr(vertical) && tatoi(vertical) > 0)
+        return {tatoi(vertical), {}};
+    return {order, vertical == QString::number(order) ? QString() : vertical};
 }
 
 std::optional<Failure> CCgPointDBQM::CheckIndex()

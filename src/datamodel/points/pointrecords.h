@@ -1,6 +1,8 @@
 #pragma once
 
 #include "datamodel/tables/pointtable.h"
+#include "datamodel/xml/objectattributes.h"
+#include "foundation/geometry/cogorecords.h"
 
 /// How the program words what the table holds as numbers; the unit and language rules lie above this module.
 class PointFieldWords {
@@ -13,6 +15,24 @@ public:
     virtual QString role(int value) const = 0;
 };
 
+/// By these words, in the language of the moment, a record says that it has no description.
+class NoDescriptionWords {
+public:
+    NoDescriptionWords();
+    bool contain(QByteArrayView text) const { return !text.isEmpty() && (text == m_code || text == m_description); }
+
+private:
+    QByteArray m_code, m_description;
+};
+
+/// All that a record says of its point.
+struct PointValues {
+    AttributeStore::Builder attributes;
+    PntXYZ place;
+
+    void giveTo(CgPoint &point) const;
+};
+
 /// The program's point table: which field holds what of a survey point.
 class CCgPointDBQM : public CCgPointDB {
 public:
@@ -21,7 +41,7 @@ public:
     /// Fills a new point from the current record.
     void ReadRecord(CgPoint &point) const;
     /// The same from any record of this table, on any thread.
-    void ReadRecord(const TableRecord &from, CgPoint &point) const;
+    void ReadRecord(const TableRecord &from, const NoDescriptionWords &none, PointValues &values) const;
     /// Gives the point the coordinates that will be read from its record, which holds a few decimals.
     void RoundAsStored(CgPoint &point);
     QString ReadName() const;
@@ -50,5 +70,5 @@ protected:
 
 private:
     void writeStakeOrder(TableRecord &record, const CgPoint &point) const;
-    void readStakeOrder(const TableRecord &from, CgPoint &point) const;
+    std::pair<int, QString> readStakeOrder(const TableRecord &from, int role) const;
 };

@@ -3,7 +3,7 @@
 #include "datamodel/tables/featurecodes.h"
 #include "datamodel/xml/fstream.h"
 #include "datamodel/xml/xmlnumber.h"
-#include "foundation/inshares.h"
+#include "kit/table/inshares.h"
 
 #include <QHashFunctions>
 

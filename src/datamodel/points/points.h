@@ -33,6 +33,9 @@ class PointType : public DoubleCollection {
     bool hasValue_PntRef() const { return hasValue_StoredPntRef(); }
     void resetValue_PntRef() { resetValue_StoredPntRef(); }
 
+    /// In UTF-8, for those who look at a million of them.
+    QByteArrayView rawCode() const { return m_attributes.bytes(attributeCode); }
+
     /// The point's own coordinate, else that of the point it refers to, else undefined.
     double getNorthing() const { return resolved(m_northing, &DoubleCollection::getNorthing); }
     double getEasting() const { return resolved(m_easting, &DoubleCollection::getEasting); }
@@ -123,6 +126,8 @@ class CgPoint : public PointType {
     void setEasting(double value) { m_easting = value; }
     void setElevation(double value) { m_elevation = value; }
 
+    /// In place of all that it has.
+    void setAttributes(const AttributeStore::Builder &attributes) { attributes.putInto(m_attributes); }
     /// Degrees and metres; the height above the ellipsoid.
     void SetGeodetic(double latitude, double longitude, double height, double latitudeDeviation,
         double longitudeDeviation, double heightDeviation);

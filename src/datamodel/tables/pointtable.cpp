@@ -2,7 +2,7 @@
 
 #include "datamodel/tables/longtext.h"
 #include "foundation/files/tablefailure.h"
-#include "foundation/inshares.h"
+#include "kit/table/inshares.h"
 #include "kit/table/tableengine.h"
 
 #include <algorithm>

@@ -49,6 +49,13 @@ public:
     [[nodiscard]] std::optional<Failure> RecUpdate(const CgPoint &point);
     [[nodiscard]] std::optional<Failure> RecDel();
     long RecCount() const { return m_table.isOpen() ? m_table.orderCount(0) : 0; }
+    /// The number of the last record in the file, be it deleted.
+    long RecLastNumber() const { return m_table.recordCount(); }
+    /// Records by their numbers, as Table hands them out.
+    bool RecReadInShares(long first, long last, const Table::Use &use) const
+    {
+        return m_table.readInShares(static_cast<int>(first), static_cast<int>(last), use);
+    }
 
     bool RecFind(const QString &name);
     bool RecFirst();
@@ -72,7 +79,8 @@ public:
     QString RelateFieldData(int column) const;
     /// Sorts by a column, with its negative number the other way round.
     void RelateSort(int column);
-    /// All records sorted by a column like that. The view stays as it is, and so does the current record.
+    /// All records sorted by a column like that, with 0 by name. The view stays as it is, and so does the current
+    /// record.
     std::vector<int> RelateRecords(int column) const;
     /// The text of a column in any record.
     QString RelateFieldData(int column, int number) const;

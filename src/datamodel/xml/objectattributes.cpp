@@ -80,11 +80,9 @@ QByteArrayView AttributeStore::bytes(int number) const
     return entry ? Entry{entry, nullptr}.bytes() : QByteArrayView();
 }
 
-void AttributeStore::adopt(QByteArrayView entries)
+/// Behind so many bytes of the present ones; the others go.
+void AttributeStore::adopt(quint32 before, QByteArrayView entries)
 {
-    if (entries.isEmpty())
-        return;
-    const quint32 before = size();
     const quint32 after = before + quint32(entries.size());
     const auto block = static_cast<char *>(std::realloc(m_block, 4 + after));
     if (!block)
@@ -133,11 +131,11 @@ void AttributeStore::clear()
 
 AttributeStore &AttributeStore::operator=(const AttributeStore &other)
 {
-    if (this != &other) {
+    const Entry all = other.first();
+    if (!all)
         clear();
-        if (const Entry all = other.first())
-            adopt({all.at, all.end});
-    }
+    else if (this != &other)
+        adopt(0, {all.at, all.end});
     return *this;
 }
 
@@ -150,4 +148,16 @@ void AttributeStore::Builder::add(int number, QByteArrayView value)
         memcpy(to, value.data(), std::size_t(value.size()));
 }
 
-void AttributeStore::Builder::addTo(AttributeStore &store) const { store.adopt({m_bytes.data(), m_bytes.size()}); }
+void AttributeStore::Builder::addTo(AttributeStore &store) const
+{
+    if (!m_bytes.isEmpty())
+        store.adopt(store.size(), {m_bytes.data(), m_bytes.size()});
+}
+
+void AttributeStore::Builder::putInto(AttributeStore &store) const
+{
+    if (m_bytes.isEmpty())
+        store.clear();
+    else
+        store.adopt(0, {m_bytes.data(), m_bytes.size()});
+}

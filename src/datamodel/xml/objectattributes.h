@@ -97,16 +97,21 @@ public:
     public:
         void clear() { m_bytes.clear(); }
         void add(int number, QByteArrayView value);
+        template <class T> void addValue(int number, T value)
+        {
+            add(number, {reinterpret_cast<const char *>(&value), sizeof(T)});
+        }
         void addTo(AttributeStore &store) const;
+        void putInto(AttributeStore &store) const;
 
     private:
-        QVarLengthArray<char, 512> m_bytes;
+        QVarLengthArray<char, 256> m_bytes;
     };
 
 private:
     const char *find(int number) const;
     quint32 size() const;
-    void adopt(QByteArrayView entries);
+    void adopt(quint32 before, QByteArrayView entries);
 
     char *m_block = nullptr; // the size of the entries, then the entries
 };

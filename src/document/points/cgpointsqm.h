@@ -106,6 +106,7 @@ private:
 
     scene::Key codeSegment(const CgPointQM &point);
     bool goTo(const CgPointQM &point) { return m_table.RecGoto(point.tableRecord()); }
+    void takeLoaded();
     void remember(CgPointQM *point, long record);
     void put(CgPointQM &point, const CgPointQM &state);
 

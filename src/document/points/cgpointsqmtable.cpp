@@ -1,9 +1,10 @@
 // The project's own point set and its table.
 #include "document/points/cgpointsqm.h"
 
-#include "foundation/inshares.h"
 #include "foundation/text.h"
 #include "text_points.h"
+
+#include <future>
 
 constexpr std::size_t groupSize = 10000;
 
@@ -27,39 +28,78 @@ std::optional<TableProblem> CgPointsQM::OpenPointTable(const QString &path)
 
 std::optional<Failure> CgPointsQM::LoadPoints(const std::function<void(double done)> &progress)
 {
-    const long count = m_table.RecCount();
-    constexpr std::size_t largestPart = 50'000; // each part costs the start of some threads
-    const std::size_t part = std::min<std::size_t>(largestPart, count / 20 + 1);
-    long read = 0;
-    m_byRecord.reserve(count);
-    const CgPointQM blank;
-    std::vector<CgPointQM> group(part);
-    std::vector<std::pair<int, TableRecord>> records;
-    for (bool hasRecord = m_table.RecFirst(); hasRecord;) {
-        records.clear();
-        for (; hasRecord && records.size() < part; hasRecord = m_table.RecNext())
-            records.emplace_back(m_table.RecNumber(), *m_table.record());
-        inShares(records.size(), [&](std::size_t i) {
-            group[i].Assign(blank);
-            m_table.ReadRecord(records[i].second, group[i]);
-            if (!group[i].hasValue_Code())
-                group[i].setCode(group[i].getDesc());
+    const long count = m_table.RecCount(), last = m_table.RecLastNumber();
+    constexpr long largestPart = 40'000; // each part costs the start of some threads
+    const long part = std::min(largestPart, last / 20 + 1);
+    const NoDescriptionWords noDescription;
+    m_byRecord.resize(std::size_t(last));
+    struct Read : PointValues {
+        int record = 0;
+    };
+    std::vector<Read> group(static_cast<std::size_t>(part)), next(group.size());
+    const auto readOn = [&](long first) {
+        return std::async(std::launch::async, [&, first] {
+            return m_table.RecReadInShares(
+                first, std::min(first + part - 1, last), [&](int number, const TableRecord &record) {
+                    Read &read = next[std::size_t(number - first)];
+                    m_table.ReadRecord(record, noDescription, read);
+                    read.record = number;
+                });
         });
+    };
+    std::future<bool> coming = readOn(1);
+    for (long first = 1; first <= last && coming.get(); first += part) {
+        std::swap(group, next);
+        if (first + part <= last)
+            coming = readOn(first + part);
         // What stays is made here: on the other threads memory grows page by page.
-        for (std::size_t i = 0; i < records.size(); ++i) {
-            auto point = std::make_unique<CgPointQM>(this);
-            point->Assign(group[i]);
-            point->setTableRecord(records[i].first);
-            remember(point.get(), records[i].first);
-            drawMarker(*point);
-            points().append(std::move(point));
+        for (Read &read : group) {
+            const int record = std::exchange(read.record, 0);
+            if (record == 0)
+                continue;
+            auto *point = m_byRecord[std::size_t(record - 1)] = new CgPointQM(this);
+            read.giveTo(*point);
+            point->setTableRecord(record);
+            if (!point->hasValue_Code() && point->hasValue_Desc())
+                point->setCode(point->getDesc());
         }
-        read += long(records.size());
         if (progress)
-            progress(double(read) / double(count));
+            progress(double(first) / double(last));
     }
+    takeLoaded();
     raiseBits(loaded | complete);
+    const int read = points().size();
     return read == count ? std::nullopt : std::optional(Failure{CLoadStr(text::PointsNotRead).arg(read).arg(count)});
+}
+
+/// Into the set and onto the map, in the order of names.
+void CgPointsQM::takeLoaded()
+{
+    // Of each code only the first point asks for the look. Many codes have attributes, which make each another one.
+    constexpr qsizetype mostCodes = 1000;
+    QHash<QByteArray, scene::Key> looks;
+    const auto draw = [&](CgPointQM &point) {
+        const int role = point.getRole();
+        if (role == EnumSurveyRoleType::stakedOut || role == EnumSurveyRoleType::storedDuringStakeOut)
+            return drawMarker(point);
+        const QByteArrayView code = point.rawCode();
+        auto look = looks.constFind(QByteArray::fromRawData(code.data(), code.size()));
+        if (look == looks.cend()) {
+            if (looks.size() == mostCodes)
+                looks.clear();
+            look = looks.insert(code.toByteArray(), codeSegment(point));
+        }
+        point.InsertMarker(*look);
+    };
+    const bool isDrawn = segmentKey() && scene();
+    for (const int record : m_table.RelateRecords(0)) {
+        CgPointQM *point = m_byRecord[std::size_t(record - 1)];
+        if (!point)
+            continue;
+        if (isDrawn)
+            draw(*point);
+        points().append(std::unique_ptr<CgPointQM>(point));
+    }
 }
 
 // Steps

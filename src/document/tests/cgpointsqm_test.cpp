@@ -133,6 +133,62 @@ TEST_F(PointSet, APointIsWhereItWillBeAfterTheNextOpening)
     }
 }
 
+TEST_F(PointSet, IsLoadedByNameWhateverTheOrderInTheFile)
+{
+    constexpr int count = 3000; // several threads read so many
+    const auto name = [](int i) { return (i % 3 ? QStringLiteral("%1") : QStringLiteral("Ä%1")).arg(i * 977 % count); };
+    set->beginStep();
+    set->expectMany(count);
+    for (int i = 0; i < count; ++i) {
+        auto point = std::make_unique<CgPointQM>(set.get());
+        point->setName(name(i));
+        point->setCode(i % 4 ? i % 4 == 1 ? "TREE" : "KERB, left" : "");
+        point->setDesc(i % 8 ? "" : "described");
+        point->setNote(i % 5 ? "" : "naß " + QString(60, u'n'));
+        point->setRole(i % 9);
+        point->setEasting(i);
+        point->setNorthing(-i);
+        if (i % 7 == 0)
+            point->SetStakeOrder(i + 1);
+        ASSERT_FALSE(set->AddPoint(std::move(point)));
+    }
+    ASSERT_FALSE(set->commitStep());
+    set->beginStep();
+    for (int i = 0; i < count; i += 11)
+        ASSERT_FALSE(set->RemovePoint(*set->point(name(i))));
+    ASSERT_FALSE(set->commitStep());
+    const auto told = [](const CgPointQM &point) {
+        const Pnt record = point.NewPnt();
+        return QStringLiteral("%1: %2, %3, %4, %5, %6, %7 %8, %9")
+            .arg(record.name, record.code, record.note, point.getTimeStamp())
+            .arg(point.getRole())
+            .arg(point.GetStakeOrder())
+            .arg(record.x)
+            .arg(record.y)
+            .arg(record.id)
+            .toStdString();
+    };
+    std::vector<std::string> expected;
+    for (const CgPointQM *point = set->firstPoint(); point; point = set->nextPoint(*point))
+        expected.push_back(told(*point));
+    set = std::make_unique<CgPointsQM>(&document);
+    set->setRules(&rules);
+    set->CreatePointsSegment("Site");
+    ASSERT_FALSE(set->OpenPointTable(folder.filePath("p.dbf")));
+    ASSERT_FALSE(set->LoadPoints());
+    std::vector<std::string> loaded;
+    for (CgPoint *each : set->points()) {
+        const auto &point = static_cast<const CgPointQM &>(*each);
+        loaded.push_back(told(point));
+        EXPECT_EQ(map.style(segmentOf(point)), point.getCode() == "TREE" ? rules.treeStyle : 0);
+        EXPECT_EQ(map.points(point.segmentKey())[0].x, point.getEasting());
+        EXPECT_EQ(set->pointOfRecord(point.tableRecord()), &point);
+    }
+    ASSERT_EQ(loaded.size(), expected.size());
+    for (std::size_t i = 0; i < loaded.size(); ++i)
+        ASSERT_EQ(loaded[i], expected[i]);
+}
+
 TEST_F(PointSet, FindsPointsByPlace)
 {
     add("1", 10, 20);

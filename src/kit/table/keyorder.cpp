@@ -44,7 +44,8 @@ void KeyOrder::assign(std::vector<char> entries)
     std::size_t common = m_keyLength;
     for (std::size_t i = 1; i < count; ++i) {
         isSorted = isSorted && isLess(i - 1, i);
-        common = std::mismatch(at(0), at(0) + common, at(i)).first - at(0);
+        if (std::memcmp(at(0), at(i), common) != 0)
+            common = std::mismatch(at(0), at(0) + common, at(i)).first - at(0);
     }
     if (isSorted)
         return fill(entries);

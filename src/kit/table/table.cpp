@@ -1,6 +1,7 @@
 #include "kit/table/table.h"
 
 #include "kit/table/codepage.h"
+#include "kit/table/inshares.h"
 #include "kit/table/openfile.h"
 
 #include <QDate>
@@ -9,6 +10,7 @@
 #include <QtEndian>
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
 
 #include <fcntl.h>
@@ -411,7 +413,7 @@ bool Table::isSound(std::uint32_t number, const char *record) const
     // Zeros that begin inside the last record reach no other record's first byte, but the end mark.
     char end = endMark;
     if (number == m_count && !m_isForeign && record[m_layout->recordLength - 1] == 0
-        && readAt(&end, 1, offset(number + 1)) && end == 0)
+        && transferAll(::pread, m_file, &end, 1, offset(number + 1)) && end == 0)
         return false;
     return std::all_of(fields().begin(), fields().end(), [record](const TableField &field) {
         const QByteArrayView bytes(record + field.offset, field.width);
@@ -460,14 +462,16 @@ void Table::adoptTrailingRecords()
         ++m_count;
 }
 
-bool Table::scan(std::uint32_t first, std::uint32_t last, const Visit &visit) const
+bool Table::scan(std::uint32_t first, std::uint32_t last, const Visit &visit, bool isAlone) const
 {
     const std::size_t length = m_layout->recordLength;
-    const std::size_t step = std::max<std::size_t>(1, spillSize / length);
+    const std::size_t step = std::max<std::size_t>(1, blockSize / length);
     std::vector<char> block(std::min<std::size_t>(step, last >= first ? last - first + 1 : 0) * length);
     for (std::uint64_t number = first; number <= last; number += step) {
         const std::size_t count = std::min<std::uint64_t>(step, last - number + 1);
-        if (!readAt(block.data(), count * length, offset(static_cast<std::uint32_t>(number))))
+        const std::int64_t at = offset(static_cast<std::uint32_t>(number));
+        if (!(isAlone ? readAt(block.data(), count * length, at)
+                      : transferAll(::pread, m_file, block.data(), count * length, at)))
             return false;
         for (std::size_t i = 0; i < count; ++i)
             visit(static_cast<std::uint32_t>(number + i), block.data() + i * length);
@@ -531,6 +535,27 @@ std::optional<TableRecord> Table::read(int number) const
     if (change != m_changes.end())
         put(*bytes, change->second.from, change->second.after());
     return TableRecord(m_layout, *bytes);
+}
+
+bool Table::readInShares(int first, int last, const Use &use) const
+{
+    const auto read = [&](std::uint32_t from, std::uint32_t to, bool isAlone) {
+        TableRecord record(m_layout);
+        const auto visit = [&](std::uint32_t number, const char *bytes) {
+            if (*bytes != ' ')
+                return;
+            record.setBytes(bytes);
+            use(static_cast<int>(number), record);
+        };
+        return scan(from, to, visit, isAlone);
+    };
+    std::atomic<bool> isRead = isOpen();
+    eachShare(
+        static_cast<std::size_t>(std::max(0, last - first + 1)), [&](std::size_t, std::size_t begin, std::size_t end) {
+            if (begin < end && !read(first + begin, first + end - 1, false))
+                isRead = false;
+        });
+    return isRead || (isOpen() && read(first, last, true));
 }
 
 // As it was before the batch, or was added by it.

@@ -71,6 +71,9 @@ public:
     bool hadLostCodePage() const { return m_hadLostCodePage; }
 
     std::optional<TableRecord> read(int number) const;
+    /// Hands out the records from first to last that are not deleted, on several threads at once. Not within a batch.
+    using Use = std::function<void(int number, const TableRecord &record)>;
+    bool readInShares(int first, int last, const Use &use) const;
     TableRecord newRecord() const { return TableRecord(m_layout); }
 
     /// Gives the number of the new record when it is asked for.
@@ -136,8 +139,11 @@ private:
     bool restoreEnd();
     TableError setOrders(std::vector<TableOrder> orders);
     using Visit = std::function<void(std::uint32_t number, const char *bytes)>;
-    /// Calls visit for the records from first to last; false when the file cannot be read.
-    bool scan(std::uint32_t first, std::uint32_t last, const Visit &visit) const;
+    /// Calls visit for the records from first to last; false when the file cannot be read. Only who is alone looks for
+    /// the file again then.
+    bool scan(std::uint32_t first, std::uint32_t last, const Visit &visit, bool isAlone = true) const;
+    struct Scanned;
+    void scanForOrders(std::uint32_t first, std::uint32_t last, bool isAlone, Scanned &found) const;
 
     void addKey(const std::vector<int> &fields, const char *record, std::vector<char> &key) const;
     bool hasKey(const Order &order, const QByteArray &record) const; // and puts it into m_key

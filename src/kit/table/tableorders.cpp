@@ -1,3 +1,4 @@
+#include "kit/table/inshares.h"
 #include "kit/table/table.h"
 
 #include <QtEndian>
@@ -29,6 +30,37 @@ void addNumber(const char *begin, const char *end, std::vector<char> &key)
 
 } // namespace
 
+/// What a look at some records tells.
+struct Table::Scanned {
+    std::uint64_t print = 0;
+    int damaged = 0;
+    std::vector<std::vector<char>> entries = {}; // of each order
+    bool isRead = true;
+};
+
+void Table::scanForOrders(std::uint32_t first, std::uint32_t last, bool isAlone, Scanned &found) const
+{
+    const auto visit = [&](std::uint32_t number, const char *record) {
+        found.print += printOf(number, record);
+        const bool isDamaged = !isSound(number, record);
+        found.damaged += isDamaged;
+        if (isDamaged || *record != ' ')
+            return;
+        for (std::size_t i = 0; i < m_orders.size(); ++i) {
+            const Order &order = m_orders[i];
+            std::vector<char> &entries = found.entries[i];
+            if (order.definition.filter
+                && !order.definition.filter(TableRecord(m_layout, QByteArray(record, m_layout->recordLength))))
+                continue;
+            if (entries.empty())
+                entries.reserve((last - number + 1) * std::size_t(order.keys.entryLength()));
+            addKey(order.fields, record, entries);
+            KeyOrder::addEntry(entries, {}, number);
+        }
+    };
+    found.isRead = scan(first, last, visit, isAlone);
+}
+
 TableError Table::setOrders(std::vector<TableOrder> orders)
 {
     for (TableOrder &definition : orders) {
@@ -44,27 +76,32 @@ TableError Table::setOrders(std::vector<TableOrder> orders)
         m_orders.push_back({std::move(definition), std::move(fields), KeyOrder(keyLength)});
     }
 
-    std::vector<std::vector<char>> entries(m_orders.size());
-    const bool isRead = scan(1, m_count, [&](std::uint32_t number, const char *record) {
-        m_print += printOf(number, record);
-        const bool isDamaged = !isSound(number, record);
-        m_damaged += isDamaged;
-        if (isDamaged || *record != ' ')
-            return;
-        for (std::size_t i = 0; i < m_orders.size(); ++i) {
-            const Order &order = m_orders[i];
-            if (order.definition.filter
-                && !order.definition.filter(TableRecord(m_layout, QByteArray(record, m_layout->recordLength))))
-                continue;
-            if (entries[i].empty())
-                entries[i].reserve((m_count - number + 1) * std::size_t(order.keys.entryLength()));
-            addKey(order.fields, record, entries[i]);
-            KeyOrder::addEntry(entries[i], {}, number);
-        }
+    const Scanned nothing{.entries = std::vector<std::vector<char>>(m_orders.size())};
+    std::vector<Scanned> found(mostShares, nothing);
+    eachShare(m_count, [&](std::size_t share, std::size_t begin, std::size_t end) {
+        scanForOrders(static_cast<std::uint32_t>(begin) + 1, static_cast<std::uint32_t>(end), false, found[share]);
     });
-    for (std::size_t i = 0; i < m_orders.size(); ++i)
-        m_orders[i].keys.assign(std::move(entries[i]));
-    return isRead ? TableError::None : TableError::ReadFailed;
+    if (!std::ranges::all_of(found, &Scanned::isRead)) {
+        found.assign(1, nothing);
+        scanForOrders(1, m_count, true, found[0]);
+    }
+    for (const Scanned &share : found) {
+        m_print += share.print;
+        m_damaged += share.damaged;
+    }
+    for (std::size_t i = 0; i < m_orders.size(); ++i) {
+        std::size_t size = 0;
+        for (const Scanned &share : found)
+            size += share.entries[i].size();
+        std::vector<char> entries;
+        entries.reserve(size);
+        for (Scanned &share : found) {
+            entries.insert(entries.end(), share.entries[i].begin(), share.entries[i].end());
+            share.entries[i] = {};
+        }
+        m_orders[i].keys.assign(std::move(entries));
+    }
+    return found[0].isRead ? TableError::None : TableError::ReadFailed;
 }
 
 void Table::addKey(const std::vector<int> &fields, const char *record, std::vector<char> &key) const

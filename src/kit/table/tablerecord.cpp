@@ -1,6 +1,7 @@
 #include "kit/table/tablerecord.h"
 
 #include "kit/table/codepage.h"
+#include "kit/table/readdecimal.h"
 
 #include <algorithm>
 #include <charconv>
@@ -41,21 +42,33 @@ bool TableRecord::isBlank(int field) const
     return std::all_of(value.begin(), value.end(), [&](char c) { return c == ' ' || c == '\0' || c == filler; });
 }
 
-QString TableRecord::text(int field) const
+QByteArrayView TableRecord::letters(int field) const
 {
     QByteArrayView value = bytes(field);
     if (value.back() == '*' && isBlank(field))
         return {};
     while (!value.isEmpty() && (value.back() == ' ' || value.back() == '\0'))
         value.chop(1);
-    return m_layout->isUtf8 ? QString::fromUtf8(value) : fromWindows1252(value);
+    return value;
+}
+
+QString TableRecord::text(int field) const
+{
+    return m_layout->isUtf8 ? QString::fromUtf8(letters(field)) : fromWindows1252(letters(field));
+}
+
+QByteArray TableRecord::utf8(int field) const
+{
+    const QByteArrayView value = letters(field);
+    const bool isAscii = std::all_of(value.begin(), value.end(), [](char c) { return static_cast<uchar>(c) < 128; });
+    return isAscii ? QByteArray::fromRawData(value.data(), value.size()) : text(field).toUtf8();
 }
 
 std::optional<double> numberInField(QByteArrayView bytes)
 {
     const char *begin = std::find_if_not(bytes.begin(), bytes.end(), [](char c) { return c == ' ' || c == '+'; });
     double number = 0;
-    const auto [end, error] = std::from_chars(begin, bytes.end(), number);
+    const auto [end, error] = readDecimal(begin, bytes.end(), number);
     const bool isAlone = std::all_of(end, bytes.end(), [](char c) { return c == ' ' || c == '\0'; });
     return error == std::errc() && std::isfinite(number) && isAlone ? std::optional(number) : std::nullopt;
 }

@@ -1,3 +1,4 @@
+#include "kit/table/readdecimal.h"
 #include "kit/table/table.h"
 
 #include <QFile>
@@ -169,6 +170,66 @@ TEST_F(TableTest, ABatchIsAllOrNothing)
     EXPECT_EQ(names(), QStringList("1"));
     EXPECT_EQ(table.read(1)->number(Height), 1);
     EXPECT_EQ(bytes(), before);
+}
+
+TEST_F(TableTest, ChangesOfManyNeighboursReachEachItsRecord)
+{
+    constexpr int count = 6000;
+    ASSERT_EQ(table.create(path, fields, byName), TableError::None);
+    table.beginBatch();
+    for (int i = 1; i <= count; ++i)
+        ASSERT_EQ(table.append(record(QString::number(i), i)), TableError::None);
+    ASSERT_EQ(table.commitBatch(), TableError::None);
+    // All of a stretch, some with gaps of any width, and the last one.
+    const auto isChanged
+        = [](int i) { return (i > 1000 && i < 4000) || (i > 4500 && i % (i / 500) == 0) || i == count; };
+    const auto isGone = [](int i) { return i % 700 == 0; };
+    table.beginBatch();
+    for (int i = 1; i <= count; ++i) {
+        if (isChanged(i))
+            ASSERT_EQ(
+                table.update(i, record(i % 5 ? QString::number(i) : QString("N%1").arg(i), -i)), TableError::None);
+        if (isGone(i))
+            ASSERT_EQ(table.setDeleted(i, true), TableError::None);
+    }
+    ASSERT_EQ(table.append(record("new", 1)), TableError::None);
+    ASSERT_EQ(table.commitBatch(), TableError::None);
+    ASSERT_EQ(table.open(path, byName), TableError::None);
+    std::vector<std::pair<QString, double>> found(count + 2);
+    ASSERT_TRUE(table.readInShares(1, table.recordCount(), [&](int number, const TableRecord &read) {
+        found[std::size_t(number)] = {read.text(Name).trimmed(), read.number(Height).value_or(0)};
+    }));
+    for (int i = 1; i <= count; ++i) {
+        const QString name = isChanged(i) && i % 5 == 0 ? QString("N%1").arg(i) : QString::number(i);
+        const auto expected = isGone(i) ? std::pair(QString(), 0.0) : std::pair(name, isChanged(i) ? -i : double(i));
+        ASSERT_EQ(found[std::size_t(i)], expected) << i;
+    }
+    EXPECT_EQ(found.back().first, "new");
+}
+
+// Every number of every file goes through it.
+TEST(ReadDecimal, SaysWhatTheStandardLibrarySays)
+{
+    std::mt19937 random(3);
+    const auto check = [](const std::string &text) {
+        double expected = 0.5, read = 0.5;
+        const char *begin = text.data(), *end = begin + text.size();
+        const auto wanted = std::from_chars(begin, end, expected), got = readDecimal(begin, end, read);
+        ASSERT_EQ(got.ptr - begin, wanted.ptr - begin) << text;
+        ASSERT_EQ(got.ec, wanted.ec) << text;
+        ASSERT_EQ(std::memcmp(&read, &expected, sizeof read), 0) << text << ": " << read;
+    };
+    for (const char *text : {"", "-", ".", "-.", "5.", ".5", "-0.000", "inf", "-nan", "1e5", "1.5e", "1e400", "+1",
+             "1,5", "999999999999999", "9999999999999999", "0.1234567890123456", "000000000000000001"})
+        check(text);
+    for (int i = 0; i < 200'000; ++i) {
+        std::string text;
+        for (unsigned length = random() % 18; length > 0; --length)
+            text += "0123456789012345678901234567890123456789-.e "[random() % 44];
+        check(text);
+        const std::string digits = std::to_string(random() * std::uint64_t(random()));
+        check(digits.substr(0, digits.size() / 2) + '.' + digits.substr(digits.size() / 2));
+    }
 }
 
 TEST_F(TableTest, AFullMediumKeepsTheOldState)
