@@ -207,6 +207,35 @@ std::pair<qsizetype, qsizetype> difference(QByteArrayView one, QByteArrayView ot
     return {first - one.begin(), end - first};
 }
 
+/// Neighbours go to the file together, with the few records between them: to write a million one by one takes seconds.
+template <typename Changes, typename Place, typename Read, typename Write>
+bool writeChanges(const Changes &changes, std::size_t length, const Place &place, const Read &read, const Write &write)
+{
+    constexpr std::uint32_t widestGap = 4;
+    std::vector<char> block;
+    for (auto change = changes.begin(), next = change; change != changes.end(); change = next) {
+        const std::uint32_t first = change->first;
+        std::uint32_t last = first;
+        for (++next; next != changes.end() && next->first <= last + widestGap
+             && (next->first - first + 1) * length <= blockSize;
+             ++next)
+            last = next->first;
+        // One alone is written without what it has in common with the old one.
+        const int from = last == first ? change->second.from : 0;
+        block.resize(last == first ? change->second.after().size() : (last - first + 1) * length);
+        if (last > first && !read(block.data(), block.size(), place(first)))
+            return false;
+        for (auto each = change; each != next; ++each) {
+            const QByteArrayView after = each->second.after();
+            std::copy(
+                after.begin(), after.end(), block.data() + (each->first - first) * length + each->second.from - from);
+        }
+        if (!write(block.data(), block.size(), place(first) + from))
+            return false;
+    }
+    return true;
+}
+
 // Text all through, as records are; what a torn write leaves behind is not.
 bool isPlausible(const char *record, int length)
 {
@@ -759,10 +788,10 @@ bool Table::writeBatch()
     std::uint32_t checksum = 0;
     if (!writeNewContents(checksum) || !writeMark(true, count, m_count, changes, checksum) || !sync())
         return false;
-    for (const auto &[number, change] : m_changes)
-        if (!writeAt(change.after().data(), change.after().size(), offset(number) + change.from))
-            return false;
-    if (!m_changes.empty() && !sync())
+    const auto read = std::bind_front(&Table::readAt, this);
+    const auto write = std::bind_front(&Table::writeAt, this);
+    const auto place = [this](std::uint32_t number) { return offset(number); };
+    if (!writeChanges(m_changes, m_layout->recordLength, place, read, write) || (!m_changes.empty() && !sync()))
         return false;
     m_isMarked = true;
     m_isMarkedWithChanges = !m_changes.empty();
