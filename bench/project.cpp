@@ -13,6 +13,8 @@
 
 #include <cmath>
 
+#include <malloc.h>
+
 namespace {
 
 PointToStore pointOf(int number)
@@ -57,6 +59,16 @@ public:
     CQuillmarkDoc session{settings, folder.filePath("settings.ini"), surveyor};
 };
 
+/// The most that was used since the last call.
+double mostMegabytes()
+{
+    QFile status("/proc/self/status"), reset("/proc/self/clear_refs");
+    const QByteArray text = status.open(QIODevice::ReadOnly) ? status.readAll() : QByteArray();
+    if (reset.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
+        reset.write("5");
+    return text.mid(text.indexOf("VmHWM")).simplified().split(' ').value(1).toDouble() / 1024;
+}
+
 double residentMegabytes()
 {
     QFile file("/proc/self/statm");
@@ -96,6 +108,37 @@ void recompute(benchmark::State &state)
     state.counters["recomputed"] = static_cast<double>(project.session.report().recomputedPoints);
 }
 BENCHMARK(recompute)->Arg(100000)->Unit(benchmark::kMillisecond)->Iterations(2);
+
+/// Every point gets another elevation by the height of the pole.
+void correctAllHeights(benchmark::State &state)
+{
+    Project project(static_cast<int>(state.range(0)));
+    project.session.OnCloseDocument();
+    project.session.OnOpenDocument(project.folder.filePath("Site"));
+    CTDSRaw &raw = project.session.rawFile();
+    int tenths = 15;
+    for (auto _ : state) {
+        state.PauseTiming();
+        {
+            QStringList records;
+            mustWork(
+                raw.readRecords([&](qint64, QByteArrayView record, bool) { records << QString::fromUtf8(record); }));
+            const QString height = QStringLiteral(",HR%1.%2");
+            const QString before = height.arg(tenths / 10).arg(tenths % 10);
+            ++tenths;
+            records.replaceInStrings(before, height.arg(tenths / 10).arg(tenths % 10));
+            mustWork(raw.BackupFile(records));
+        }
+        ::malloc_trim(0);
+        mostMegabytes();
+        state.counters["MB before"] = residentMegabytes();
+        state.ResumeTiming();
+        mustWork(project.session.Replay(ReplayMode::RecomputeAll));
+    }
+    state.counters["MB"] = mostMegabytes();
+    state.counters["elevation"] = project.session.points().pointRecord("2")->z;
+}
+BENCHMARK(correctAllHeights)->Arg(1000000)->Unit(benchmark::kMillisecond)->Iterations(2);
 
 /// Before a station gets other coordinates.
 void findWhatRestsOnAStation(benchmark::State &state)

@@ -498,14 +498,15 @@ std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, PositionConverter 
     if (auto failure = rawFile().Replay(mode, result, positions, coming))
         return failure;
     reading.reset();
-    if (!result.points.empty() || coming) {
+    const std::size_t recomputed = result.points.size();
+    if (recomputed > 0 || coming) {
         if (auto failure = m_points.takeOver(result, coming))
             return failure;
     }
     if (mode == ReplayMode::RecomputeAll)
         clearEditMark(m_place);
     if (mode != ReplayMode::RestoreState)
-        m_report.recomputedPoints = result.points.size();
+        m_report.recomputedPoints = recomputed;
     m_report.damagedRecords = result.damaged;
     m_report.lostCoordinateSystem = result.lostCoordinateSystem;
     m_newestPoints = result.newestPoints;
@@ -537,7 +538,7 @@ std::optional<Failure> CQuillmarkDoc::previewReprocessing(PositionConverter &pos
         return failure;
     const RawRecords records = reprocessedRecords(reprocessed);
     auto failure = rawFile().Replay(ReplayMode::RecomputeAll, recomputed, nullptr, &records);
-    preview = {std::move(recomputed.points), reprocessed.ofOtherBases};
+    preview = {{recomputed.points.begin(), recomputed.points.end()}, reprocessed.ofOtherBases};
     return failure;
 }
 

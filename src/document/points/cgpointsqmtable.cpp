@@ -191,8 +191,19 @@ std::optional<Failure> CgPointsQM::commitStep()
         return failure;
     if (auto failure = m_table.commitBatch())
         return failure;
+    // The newest markers lie on top. Of very many they only move: made anew, they would take their memory twice.
+    constexpr std::size_t few = 1000;
+    scene::Scene *const drawing = m_step.size() > few && segmentKey() ? scene() : nullptr;
+    const auto moveMarker = [&](const CgPointQM &point) {
+        const scene::Point place{point.getEasting(), point.getNorthing(), point.getElevation()};
+        const bool mayBeHidden = point.getRole() == EnumSurveyRoleType::storedDuringStakeOut;
+        return drawing && !mayBeHidden && point.segmentKey()
+            && drawing->parent(point.segmentKey()) == codeSegment(point)
+            && drawing->setPoints(point.segmentKey(), {&place, 1});
+    };
     for (const Undo &change : m_step) {
-        if (!change.isRemoved() && pointOfRecord(change.point->tableRecord()) == change.point)
+        const bool isThere = !change.isRemoved() && pointOfRecord(change.point->tableRecord()) == change.point;
+        if (isThere && !moveMarker(*change.point))
             drawMarker(*change.point);
     }
     m_step = std::vector<Undo>();

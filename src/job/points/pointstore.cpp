@@ -573,7 +573,7 @@ PointToStore CSvPnts::replayedPoint(const ReplayedPoint &point, const CgPointQM 
     return store;
 }
 
-std::optional<Failure> CSvPnts::takeOver(const ReplayResult &replayed, const RawRecords *records)
+std::optional<Failure> CSvPnts::takeOver(ReplayResult &replayed, const RawRecords *records)
 {
     auto failure = change(
         [&](std::vector<PointNews> &news) -> std::optional<Failure> {
@@ -581,9 +581,11 @@ std::optional<Failure> CSvPnts::takeOver(const ReplayResult &replayed, const Raw
             for (const QString &name : records ? adjustedPoints(*records) : QStringList())
                 outlive(name, true);
             Progress::Part storing(m_raw.progress(), 0.6);
-            storing.expect(replayed.points.size());
-            for (const ReplayedPoint &point : replayed.points) {
-                storing.step(std::size_t(&point - replayed.points.data()), replayed.points.size());
+            const std::size_t count = replayed.points.size();
+            storing.expect(count);
+            for (; !replayed.points.empty(); replayed.points.pop_front()) {
+                const ReplayedPoint &point = replayed.points.front();
+                storing.step(count - replayed.points.size(), count);
                 const CgPointQM *present = FindPoint(point.record.name);
                 PointToStore stored = replayedPoint(point, present);
                 if (present && isAsReplayed(*present, stored.record))

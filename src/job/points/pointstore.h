@@ -187,8 +187,8 @@ public:
     [[nodiscard]] std::optional<Failure> StoreGeneratedPoint(
         Pnt &record, NextPointId &nextName, const QString &note = {});
     /// What a replay computed, with the records that it counted as coming. Points keep what marks them as control or
-    /// for staking out.
-    [[nodiscard]] std::optional<Failure> takeOver(const ReplayResult &replayed, const RawRecords *records = nullptr);
+    /// for staking out. The replay's own points are gone then: a million of them need much memory.
+    [[nodiscard]] std::optional<Failure> takeOver(ReplayResult &replayed, const RawRecords *records = nullptr);
     /// Where a point was measured by GNSS, if it was.
     std::optional<GnssPosition> positionOf(const CgPointQM &point) const;
     /// Where its position lies by this converter, whatever coordinates the point has; nothing without a position.

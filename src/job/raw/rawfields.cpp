@@ -1,6 +1,7 @@
 #include "job/raw/rawfields.h"
 
 #include "job/raw/rawlines.h"
+#include "kit/table/readdecimal.h"
 
 #include <algorithm>
 #include <charconv>
@@ -13,13 +14,22 @@ constexpr std::array<QByteArrayView, 38> knownCodes{"AH", "AP", "BK", "BL", "BP"
     "DP", "EP", "GK", "GO", "GS", "HA", "JB", "LS", "MO", "OB", "OC", "OE", "OF", "RB", "RE", "RF", "RP", "RS", "SD",
     "SK", "SL", "SP", "SR", "SS", "TR", "VA", "VS"};
 
+std::from_chars_result read(const char *begin, const char *end, double &value)
+{
+    return readDecimal(begin, end, value);
+}
+std::from_chars_result read(const char *begin, const char *end, int &value)
+{
+    return std::from_chars(begin, end, value);
+}
+
 template <typename Number> bool readNumber(QByteArrayView text, Number &value)
 {
     text = text.trimmed();
     if (text.startsWith('+'))
         text = text.sliced(1);
     const char *end = text.data() + text.size();
-    const auto [stop, error] = std::from_chars(text.data(), end, value);
+    const auto [stop, error] = read(text.data(), end, value);
     return error == std::errc() && stop == end;
 }
 

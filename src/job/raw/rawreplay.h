@@ -12,6 +12,8 @@
 #include <QHash>
 #include <QString>
 
+#include <cstdint>
+#include <deque>
 #include <memory>
 #include <optional>
 #include <unordered_map>
@@ -38,7 +40,7 @@ public:
 /// A point as the records give it.
 struct ReplayedPoint {
     /// How firmly a point stands against later records of the same name.
-    enum Origin { Stored = 0, Added = 2, Computed = 3 };
+    enum Origin : std::int8_t { Stored = 0, Added = 2, Computed = 3 };
     Pnt record;
     int role = 0;
     Origin origin = Stored;
@@ -61,7 +63,8 @@ struct ReplayResult {
     RawMemory memory = {};
     qint64 lines = 0;
     std::vector<DamagedRecord> damaged = {};
-    std::vector<ReplayedPoint> points = {}; ///< to add or to put in place of the project's; never one to delete
+    /// To add or to put in place of the project's; never one to delete. A deque gives its memory back piece by piece.
+    std::deque<ReplayedPoint> points = {};
     /// What a point of this name was before each step that can still be taken back, the oldest first. Without a name
     /// where the records have not given it.
     std::unordered_map<QString, std::vector<ReplayedPoint>> former = {};

@@ -96,14 +96,14 @@ void RawReplay::rename(const QString &oldName, const QString &newName)
 /// Each once, where it was given last; so many may be taken back.
 static void keepNewest(std::vector<Pnt> &points)
 {
-    constexpr std::size_t most = 10;
-    std::vector<Pnt> newest;
-    for (auto point = points.rbegin(); point != points.rend() && newest.size() < most; ++point) {
-        if (std::ranges::find(newest, point->name, &Pnt::name) == newest.end())
-            newest.push_back(std::move(*point));
+    constexpr std::ptrdiff_t most = 10;
+    auto newest = points.end(); // the first one that stays
+    for (auto point = points.end(); point != points.begin() && points.end() - newest < most;) {
+        --point;
+        if (std::ranges::find(newest, points.end(), point->name, &Pnt::name) == points.end())
+            std::iter_swap(--newest, point);
     }
-    std::ranges::reverse(newest);
-    points = std::move(newest);
+    points.erase(points.begin(), newest); // its room stays for the next ones
 }
 
 void RawReplay::rememberNewest(const Pnt &point)
@@ -183,7 +183,7 @@ void RawReplay::storePoint(ReplayedPoint point)
         m_points->replace(name);
     // Without an orientation there is nothing to compute from, and no point is better than one at no place.
     const bool hasPlace = point.origin != ReplayedPoint::Computed || crds_xyDefined(point.record);
-    if (recomputes() && hasPlace && !m_points->store(std::move(point), m_result.lines))
+    if (recomputes() && hasPlace && !m_points->store(point, m_result.lines))
         return;
     if (!m_footing->isKept() && !isMoved && !isReplaced) // a million imported points cost nothing
         return;
@@ -284,7 +284,7 @@ bool RawReplay::readOccupiedPoint(Fields fields)
     m_stationPlace = point.record;
     m_footing->notePlace(point.record.name, point.record);
     if (recomputes() && !m_stationPlace.name.isEmpty() && !m_points->isAt(point.record)
-        && m_points->store(std::move(point), m_result.lines))
+        && m_points->store(point, m_result.lines))
         m_footing->givePoint(m_stationPlace.name, m_stationPlace, FootingNotes::SamePoint);
     return true;
 }

@@ -31,29 +31,31 @@ const ReplayPoints::Entry *ReplayPoints::find(const QString &name) const
 std::optional<Pnt> ReplayPoints::pointRecord(const QString &name) const
 {
     if (const Entry *own = find(name))
-        return adjusted(own->point.record, m_adjusted, own->firstLine);
+        return adjusted(own->record(name), m_adjusted, own->firstLine);
     const auto stored = m_own.contains(name) ? std::nullopt : m_project.pointRecord(name);
     return stored ? std::optional(adjusted(*stored, m_adjustedWithoutRecord, name)) : std::nullopt;
 }
 
-bool ReplayPoints::store(ReplayedPoint point, qint64 line)
+bool ReplayPoints::store(const ReplayedPoint &point, qint64 line)
 {
     const auto [place, isFirst] = m_own.try_emplace(point.record.name);
     Entry &entry = place->second;
-    if (entry.exists && standsAgainst(entry.point.origin, point.origin))
+    if (entry.exists && standsAgainst(entry.origin, point.origin))
         return false;
     const bool isAdjustment = point.origin == ReplayedPoint::Added && !m_isSecondPass;
     if (isAdjustment && entry.exists)
         m_adjusted[entry.firstLine] = point.record;
     else if (isAdjustment && isFirst && m_project.pointRecord(point.record.name))
         m_adjustedWithoutRecord[point.record.name] = point.record;
-    point.wasMeasured = point.role == EnumSurveyRoleType::measured
-        || (entry.exists && point.origin == ReplayedPoint::Added && entry.point.wasMeasured);
+    entry.wasMeasured = point.role == EnumSurveyRoleType::measured
+        || (entry.exists && point.origin == ReplayedPoint::Added && entry.wasMeasured);
     if (!entry.exists)
         entry.firstLine = line;
-    else if (inRecord(entry.point.record.code) == point.record.code)
-        point.record.code = entry.point.record.code; // with its commas
-    entry.point = std::move(point);
+    if (!entry.exists || inRecord(entry.code) != point.record.code) // else it stays with its commas
+        entry.code = point.record.code;
+    entry.place = point.record;
+    entry.role = static_cast<std::int8_t>(point.role);
+    entry.origin = point.origin;
     entry.exists = true;
     return true;
 }
@@ -69,7 +71,7 @@ void ReplayPoints::remove(const QString &name)
 void ReplayPoints::replace(const QString &name)
 {
     const Entry *own = find(name);
-    const Role role = own ? Role{own->point.role, own->traits.role, own->point.wasMeasured} : Role();
+    const Role role = own ? Role{own->role, own->traits.role, own->wasMeasured} : Role();
     remove(name);
     if (own)
         m_replaced[name] = role;
@@ -77,9 +79,7 @@ void ReplayPoints::replace(const QString &name)
 
 void ReplayPoints::rename(const QString &oldName, const QString &newName)
 {
-    Entry entry = std::exchange(m_own[oldName], {});
-    entry.point.record.name = newName;
-    m_own[newName] = std::move(entry);
+    m_own[newName] = std::exchange(m_own[oldName], {});
     m_former[newName] = std::exchange(m_former[oldName], {});
 }
 
@@ -99,7 +99,6 @@ bool ReplayPoints::takeBackStep(const QString &name)
     m_replaced.erase(name);
     if (!before.exists)
         return false;
-    before.point.record.name = name; // it may have been renamed since
     m_own[name] = std::move(before);
     return true;
 }
@@ -115,7 +114,7 @@ void ReplayPoints::restore(const QString &name)
     Entry before = std::exchange(m_remembered[name], {});
     if (!before.exists || !find(name))
         return;
-    before.point.record.code = m_own[name].point.record.code;
+    before.code = m_own[name].code;
     before.traits = m_own[name].traits;
     m_own[name] = std::move(before);
 }
@@ -130,15 +129,15 @@ bool ReplayPoints::keep(const QString &name, const QString &code)
 void ReplayPoints::setCode(const QString &name, const QString &code)
 {
     if (find(name))
-        m_own[name].point.record.code = code;
+        m_own[name].code = code;
 }
 
 void ReplayPoints::setRole(const QString &name, int role)
 {
     if (!find(name))
         return;
-    m_own[name].point.role = role;
-    m_own[name].point.wasMeasured = role == EnumSurveyRoleType::measured;
+    m_own[name].role = static_cast<std::int8_t>(role);
+    m_own[name].wasMeasured = role == EnumSurveyRoleType::measured;
 }
 
 void ReplayPoints::setTraits(const QString &name, const PointTraits &traits)
@@ -151,8 +150,8 @@ void ReplayPoints::setTraits(const QString &name, const PointTraits &traits)
         return;
     entry.traits.role = marked;
     if (const auto replaced = m_replaced.find(name); replaced != m_replaced.end()) {
-        entry.point.role = replaced->second.told;
-        entry.point.wasMeasured = replaced->second.wasMeasured;
+        entry.role = static_cast<std::int8_t>(replaced->second.told);
+        entry.wasMeasured = replaced->second.wasMeasured;
         entry.traits.role = replaced->second.marked;
     }
 }
@@ -160,7 +159,7 @@ void ReplayPoints::setTraits(const QString &name, const PointTraits &traits)
 bool ReplayPoints::isAt(const Pnt &point) const
 {
     const Entry *own = find(point.name);
-    return own && point.IsNear(own->point.record, 2 * recordedPrecision); // the table rounds as well
+    return own && point.IsNear(own->place, 2 * recordedPrecision); // the table rounds as well
 }
 
 void ReplayPoints::preferProject()
@@ -172,7 +171,7 @@ void ReplayPoints::preferProject()
     }
 }
 
-std::vector<ReplayedPoint> ReplayPoints::take()
+std::deque<ReplayedPoint> ReplayPoints::take()
 {
     using Node = decltype(m_own)::node_type;
     std::vector<Node> nodes;
@@ -183,10 +182,9 @@ std::vector<ReplayedPoint> ReplayPoints::take()
             nodes.push_back(std::move(node));
     }
     std::ranges::sort(nodes, {}, [](const Node &node) { return node.mapped().firstLine; });
-    std::vector<ReplayedPoint> points;
-    points.reserve(nodes.size());
+    std::deque<ReplayedPoint> points;
     for (Node &node : nodes) {
-        points.push_back(node.mapped().take());
+        points.push_back(node.mapped().take(node.key()));
         node = {}; // a million of them need as much memory as the project
     }
     return points;
@@ -197,19 +195,28 @@ std::unordered_map<QString, std::vector<ReplayedPoint>> ReplayPoints::takeFormer
     std::unordered_map<QString, std::vector<ReplayedPoint>> former;
     for (auto &[name, steps] : m_former) {
         for (Entry &entry : steps)
-            former[name].push_back(entry.exists ? entry.take() : ReplayedPoint());
+            former[name].push_back(entry.exists ? entry.take(name) : ReplayedPoint());
     }
     return former;
 }
 
-ReplayedPoint ReplayPoints::Entry::take()
+Pnt ReplayPoints::Entry::record(const QString &name) const
 {
-    ReplayedPoint taken = std::move(point);
+    Pnt record(place);
+    record.name = name;
+    record.code = code;
+    return record;
+}
+
+ReplayedPoint ReplayPoints::Entry::take(const QString &name)
+{
+    ReplayedPoint taken{.record = record(name),
+        .role = traits.role ? traits.role : role,
+        .origin = origin,
+        .dtmAttribute = traits.dtmAttribute,
+        .surveyKind = traits.surveyKind,
+        .zone = traits.zone,
+        .wasMeasured = wasMeasured};
     taken.record.note = traits.note;
-    taken.dtmAttribute = traits.dtmAttribute;
-    taken.surveyKind = traits.surveyKind;
-    taken.zone = traits.zone;
-    if (traits.role)
-        taken.role = traits.role;
     return taken;
 }

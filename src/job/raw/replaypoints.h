@@ -16,7 +16,7 @@ public:
 
     /// A record at this line gives the point. AP stands against all but AP, an observation against SP, GS and OC:
     /// false.
-    bool store(ReplayedPoint point, qint64 line);
+    bool store(const ReplayedPoint &point, qint64 line);
     /// The point that has the name ends here.
     void remove(const QString &name);
     /// Likewise, but the next record gives it a successor.
@@ -54,17 +54,23 @@ public:
         m_isSecondPass = true;
     }
     /// In the order in which they were first recorded.
-    std::vector<ReplayedPoint> take();
+    std::deque<ReplayedPoint> take();
     std::unordered_map<QString, std::vector<ReplayedPoint>> takeFormer();
 
 private:
+    /// Small, as there may be a million of them. Its name is known by where it stands, its position to the replay.
     struct Entry {
-        ReplayedPoint point;
+        PntXYZ place;
+        QString code;
         qint64 firstLine = 0; // tells this point from others of its name
-        bool exists = false;
         PointTraits traits;
+        std::int8_t role = 0;
+        ReplayedPoint::Origin origin = ReplayedPoint::Stored;
+        bool wasMeasured = false; // also where an adjustment has made it a calculated point
+        bool exists = false;
 
-        ReplayedPoint take();
+        Pnt record(const QString &name) const;
+        ReplayedPoint take(const QString &name);
     };
     const Entry *find(const QString &name) const;
 

@@ -74,6 +74,8 @@ std::vector<QByteArray> traverseNotes(const RecordedState &job)
 
 bool readTraverseNote(QByteArrayView record, const PointSource &points, RecordedState &job)
 {
+    if (!record.startsWith("--QM:Traverse"))
+        return false;
     const QString line = recordText(record);
     if (line.startsWith(pointNote)) {
         const QStringList fields = line.mid(pointNote.size()).split(u',');
