@@ -1,5 +1,6 @@
 #include "finger.h"
 #include "job/jobstate.h"
+#include "job/raw/traversenotes.h"
 #include "setupfixture.h"
 #include "shell/livesettings.h"
 #include "shell/ui/subjects/projecttools.h"
@@ -81,6 +82,12 @@ struct ControlInTheProgram : SetupInTheProgram {
         const Pnt from = bench.job.orientation.GetOccupiedPoint().value();
         isLeg ? records.WriteTraverse(from, point, shot, true) : records.WriteSideshot(from, point, shot);
         ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = point, .origin = PointOrigin::typed()}, records));
+        if (!isLeg)
+            return;
+        followLeg(bench.points, bench.job, name);
+        const auto followed = traverseNotes(bench.job);
+        followTraverse(bench.points, bench.job);
+        EXPECT_EQ(followed, traverseNotes(bench.job)) << "as the whole file tells it";
     }
 };
 

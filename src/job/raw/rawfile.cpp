@@ -275,24 +275,31 @@ std::optional<Failure> CTDSRaw::load(QByteArray &bytes) const
     return std::nullopt;
 }
 
-std::optional<Failure> CTDSRaw::readPieces(const std::function<void(QByteArrayView, qint64)> &use) const
+std::optional<Failure> CTDSRaw::readPieces(const std::function<void(QByteArrayView, qint64)> &use, qint64 from) const
 {
     QFile file;
     if (auto failure = openToRead(file))
         return failure;
+    if (!file.seek(from))
+        return Failure{CLoadStr(text::RawFileNotRead).arg(m_path, file.errorString())};
     const qint64 size = std::min(file.size(), m_file.size());
     // Where an enciphered record ends may only be told from those after it.
     const qint64 pieceSize = m_lines.isEnciphered() ? size : 64 * 1024;
     Progress::Part reading(m_progress);
-    for (qint64 begin = 0; begin < size; begin = file.pos()) {
+    QByteArray piece; // begins with what the last one had of its last record
+    for (qint64 begin = from; begin < size;) {
         reading.reach(double(begin) / double(size));
-        const qint64 wanted = std::min(pieceSize, size - begin);
-        QByteArray piece = file.read(wanted);
-        if (piece.size() != wanted)
+        const qsizetype known = piece.size();
+        const qint64 wanted = std::min(pieceSize, size - begin - known);
+        piece.resize(known + wanted);
+        if (file.read(piece.data() + known, wanted) != wanted)
             return Failure{CLoadStr(text::RawFileNotRead).arg(m_path, file.errorString())};
-        if (file.pos() < size && !piece.endsWith('\n'))
-            piece += file.readLine().left(size - begin - wanted);
-        use(piece, begin);
+        const bool isLast = begin + piece.size() == size;
+        const qsizetype whole = isLast ? piece.size() : piece.lastIndexOf('\n') + 1;
+        use(QByteArrayView(piece).first(whole), begin);
+        begin += whole;
+        std::copy(piece.cbegin() + whole, piece.cend(), piece.begin());
+        piece.resize(piece.size() - whole);
     }
     return std::nullopt;
 }
@@ -330,6 +337,31 @@ std::optional<Failure> CTDSRaw::Replay(
     return std::nullopt;
 }
 
+std::optional<Failure> CTDSRaw::ReplayEnd(qint64 from, ReplayResult &result) const
+{
+    RawReplay replay = newReplay(ReplayMode::RestoreState, nullptr);
+    replay.goOn(m_memory);
+    if (auto failure = readPieces([&](QByteArrayView piece, qint64) { readPiece(replay, piece, 0); }, from))
+        return failure;
+    result = replay.finish();
+    return std::nullopt;
+}
+
+/// So many bytes come after it.
+void CTDSRaw::readPiece(RawReplay &replay, QByteArrayView piece, qint64 rest) const
+{
+    constexpr qint64 lengthOfEnd = 64 * 1024;
+    QByteArrayView text;
+    for (qsizetype position = 0; position < piece.size();) {
+        if (rest + piece.size() - position < lengthOfEnd)
+            replay.nearEnd();
+        if (m_lines.next(piece, position, text) == RawLines::Found::Record)
+            replay.read(text);
+        else
+            replay.passOver(text);
+    }
+}
+
 std::optional<Failure> CTDSRaw::readInto(RawReplay &replay, const RawRecords *coming) const
 {
     if (auto lost = findAgain()) // before its size is asked
@@ -337,21 +369,11 @@ std::optional<Failure> CTDSRaw::readInto(RawReplay &replay, const RawRecords *co
     const Progress::Part work(m_progress, 0.8);
     const QByteArray end = coming ? encode(*coming) : QByteArray();
     const qint64 fileSize = m_file.size(), size = fileSize + end.size();
-    constexpr qint64 lengthOfEnd = 64 * 1024;
     do {
         const Progress::Part pass(m_progress, 0.7); // nobody knows yet whether there will be another one
         replay.beginPass();
-        const auto read = [&](QByteArrayView piece, qint64 begin) {
-            QByteArrayView text;
-            for (qsizetype position = 0; position < piece.size();) {
-                if (size - begin - position < lengthOfEnd)
-                    replay.nearEnd();
-                if (m_lines.next(piece, position, text) == RawLines::Found::Record)
-                    replay.read(text);
-                else
-                    replay.passOver(text);
-            }
-        };
+        const auto read
+            = [&](QByteArrayView piece, qint64 begin) { readPiece(replay, piece, size - begin - piece.size()); };
         if (const auto failure = readPieces(read))
             return failure;
         read(end, fileSize);

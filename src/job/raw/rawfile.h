@@ -95,6 +95,8 @@ public:
     /// `coming` count as if they stood at its end.
     [[nodiscard]] std::optional<Failure> Replay(ReplayMode mode, ReplayResult &result,
         PositionConverter *positions = nullptr, const RawRecords *coming = nullptr) const;
+    /// Reads only what begins there or behind, and goes on from the present state of the job.
+    [[nodiscard]] std::optional<Failure> ReplayEnd(qint64 from, ReplayResult &result) const;
     void takeOver(const ReplayResult &result);
     /// For whoever wants more of a replay than its result: one that has read nothing yet, and what reads the file into
     /// it, as often as it needs.
@@ -120,8 +122,10 @@ private:
     [[nodiscard]] std::optional<Failure> append(const QByteArray &bytes);
     [[nodiscard]] std::optional<Failure> openToRead(QFile &file) const;
     [[nodiscard]] std::optional<Failure> load(QByteArray &bytes) const;
-    /// The file in pieces of whole records, each with its place in the file.
-    [[nodiscard]] std::optional<Failure> readPieces(const std::function<void(QByteArrayView, qint64)> &use) const;
+    /// The file in pieces of whole records, each with its place in the file; from the record that begins there.
+    [[nodiscard]] std::optional<Failure> readPieces(
+        const std::function<void(QByteArrayView, qint64)> &use, qint64 from = 0) const;
+    void readPiece(RawReplay &replay, QByteArrayView piece, qint64 rest) const;
     QByteArray encode(const RawRecords &records) const;
     QString stepPath() const { return m_path + QStringLiteral(".step"); }
     std::optional<StepInDoubt> largeStepInDoubt() const;

@@ -95,6 +95,15 @@ void RawReplay::beginPass()
     m_state.localizationPoints.clear();
 }
 
+void RawReplay::goOn(const RawMemory &memory)
+{
+    beginPass();
+    m_result.memory = memory;
+    m_state.traverse = m_start.traverse;
+    m_state.station = m_start.station;
+    m_state.localizationPoints = m_start.localizationPoints;
+}
+
 bool RawReplay::needsSecondPass() const
 {
     return m_pass == 0 && (m_mode == ReplayMode::RecomputeMissing || m_points->hasAdjustments());

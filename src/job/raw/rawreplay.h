@@ -93,6 +93,8 @@ public:
     ~RawReplay();
 
     void beginPass();
+    /// In its place, where the records to come are the newest: they go on from the state that the replay was given.
+    void goOn(const RawMemory &memory);
     /// The result is to tell of stakes, too.
     void keepStakes() { m_keepsStakes = true; }
     /// The records to come are the last ones. The points that they give get their places in any mode.

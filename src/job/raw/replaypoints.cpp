@@ -174,16 +174,16 @@ void ReplayPoints::preferProject()
 std::deque<ReplayedPoint> ReplayPoints::take()
 {
     using Node = decltype(m_own)::node_type;
-    std::vector<Node> nodes;
+    std::vector<std::pair<qint64, Node>> nodes; // each with its line, as they lie scattered over the memory
     nodes.reserve(m_own.size());
     while (!m_own.empty()) {
         Node node = m_own.extract(m_own.begin());
         if (node.mapped().exists)
-            nodes.push_back(std::move(node));
+            nodes.emplace_back(node.mapped().firstLine, std::move(node));
     }
-    std::ranges::sort(nodes, {}, [](const Node &node) { return node.mapped().firstLine; });
+    std::ranges::sort(nodes, {}, &std::pair<qint64, Node>::first);
     std::deque<ReplayedPoint> points;
-    for (Node &node : nodes) {
+    for (auto &[line, node] : nodes) {
         points.push_back(node.mapped().take(node.key()));
         node = {}; // a million of them need as much memory as the project
     }

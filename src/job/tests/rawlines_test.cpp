@@ -92,6 +92,23 @@ TEST(RawFile, AnIncompleteRecordBecomesAComment)
     }
 }
 
+TEST(RawFile, IsReadInPiecesWithoutLosingALine)
+{
+    Job job;
+    QStringList written;
+    for (int i = 0; i < 4000; ++i)
+        written << "--" + QString::number(i) + QString(i * 37 % 900, u'x');
+    written << "--" + QString(200'000, u'y') << "--last"; // what another program may have left
+    job.raw.Close();
+    QFile file(job.path());
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write((written.join(u'\n') + u'\n').toUtf8()) > 0);
+    file.close();
+    ASSERT_FALSE(job.raw.OpenFile(job.path()));
+    QStringList read;
+    ASSERT_FALSE(job.raw.readRecords([&](qint64, QByteArrayView record, bool) { read << recordText(record); }));
+    EXPECT_EQ(read, written);
+}
+
 TEST(AppendFile, AnotherCardIsLeftAloneAfterALongStepWasRefused)
 {
     const QTemporaryDir folder;

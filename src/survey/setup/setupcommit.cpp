@@ -75,7 +75,7 @@ std::optional<Failure> putSetupInForce(SetupRecord &setup, const SetupSources &s
     job.orientation = orientation;
     job.station.lastShot = orientation.backsightShot;
     if (meaned)
-        followTraverse(points, job);
+        followLeg(points, job, meaned->name);
     return std::nullopt;
 }
 
@@ -112,11 +112,26 @@ void endSetup(CSvPnts &points, JobState &job)
     points.raw().WriteSetupEnd();
 }
 
+static void takeTraverse(const ReplayResult &from, JobState &job)
+{
+    job.station.traverse = from.state.station.traverse;
+    job.traverse = from.state.traverse;
+}
+
 void followTraverse(CSvPnts &points, JobState &job)
 {
     ReplayResult result;
-    if (points.raw().Replay(ReplayMode::RestoreState, result))
-        return; // only the proposal of the next station rests on it
-    job.station.traverse = result.state.station.traverse;
-    job.traverse = result.state.traverse;
+    if (!points.raw().Replay(ReplayMode::RestoreState, result)) // only the proposal of the next station rests on it
+        takeTraverse(result, job);
+}
+
+void followLeg(CSvPnts &points, JobState &job, const QString &end)
+{
+    ReplayResult result;
+    const bool isRead = !points.raw().ReplayEnd(points.lastStep(), result);
+    const Pnt &last = result.state.station.traverse.travForesight;
+    if (isRead && last.name == end && crds_xyDefined(last))
+        takeTraverse(result, job);
+    else // something else was recorded meanwhile
+        followTraverse(points, job);
 }

@@ -24,5 +24,7 @@ void writeBacksightReport(RawWriter &records, const SetupRecord &setup, const Jo
 /// The instrument is set up no longer, now and after reopening.
 void endSetup(CSvPnts &points, JobState &job);
 
-/// After a traverse leg was stored: the job knows the traverse as its records tell it.
+/// The job knows the traverse as its records tell it.
 void followTraverse(CSvPnts &points, JobState &job);
+/// The same after the last step has stored the leg to this point, without reading all that was recorded before.
+void followLeg(CSvPnts &points, JobState &job, const QString &end);

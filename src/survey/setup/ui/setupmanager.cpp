@@ -431,7 +431,7 @@ std::optional<StoredReading> CSetupManager::StoreMeasuredPoint(const Reading &re
         return stored;
     m_bench.job.station.lastShot = *stored->reading.shot;
     if (stored->isTraverse)
-        followTraverse(m_bench.points, m_bench.job);
+        followLeg(m_bench.points, m_bench.job, stored->point.name);
     return stored;
 }
 
