@@ -144,12 +144,13 @@ Recomputed::Recomputed(RawReplay replay, Progress::Part reading, const QStringLi
             replay.read(lines[line].toUtf8());
         }
     } while (replay.needsSecondPass());
-    const ReplayResult result = replay.finish();
+    ReplayResult result = replay.finish();
     m_notes = std::move(replay.footing());
     m_points.reserve(result.points.size());
     const COrientate &setup = result.state.orientation;
     std::vector<Pnt> ofSetup;
-    for (const ReplayedPoint &point : result.points) {
+    for (; !result.points.empty(); result.points.pop_front()) { // there may be a million
+        const ReplayedPoint &point = result.points.front();
         const Footing::Value value = m_notes.named().find(point.record.name);
         m_points[value] = {point.record, point.origin == ReplayedPoint::Computed && !m_notes.isMean(value)};
         if (setup.restsOn(point.record.name))
