@@ -19,6 +19,7 @@
 #include "survey/control/multiset.h"
 #include "survey/control/rawedit.h"
 #include "survey/control/resection.h"
+#include "survey/methods/offsetshots.h"
 #include "survey/setup/checks.h"
 #include "survey/setup/setupcommit.h"
 
@@ -395,6 +396,47 @@ void shoot(Day &day)
     day.store({.record = point, .origin = PointOrigin::designed(role), .replace = true}, records, truth);
 }
 
+/// Angles to a point on a wall between two known points, one of which may lie elsewhere.
+void sightWall(Day &day)
+{
+    if (day.station.isEmpty())
+        return;
+    const CSvPnts &points = day.project.points();
+    const QString a = day.wrongControl.empty() ? day.anyBacksight() : *day.wrongControl.begin(), b = day.anyBacksight();
+    const PntXYZ from = day.truth[day.station], one = day.truth[a], other = day.truth[b];
+    const double share = 0.2 + 0.1 * day.pick(7);
+    const PntXYZ window{one.x + share * (other.x - one.x), one.y + share * (other.y - one.y), 103};
+    const double along = degToRad(azm(one, other)), slant = std::sin(degToRad(azm(from, window)) - along);
+    const double aside = (1 - share) * std::cos(along); // when its end is typed a step too far east
+    constexpr double shortest = 50, flattest = 0.4, seen = 0.1;
+    if (dist(one, other) < shortest || dist(from, window) < shortest || std::abs(slant) < flattest
+        || std::abs(aside) < seen)
+        return;
+    Pnt point = newPoint(day, true);
+    day.truth[point.name] = window;
+    JobState &job = day.project.job();
+    const ReductionRules rules = reductionRules(job);
+    const Shot sight = onFaceOne(day.sight(point.name, {}));
+    const Pnt station = *job.orientation.GetOccupiedPoint();
+    const auto ahead = reduceObservation(sight, job.orientation, rules);
+    TscStat how;
+    how.method = TscStat::VerticalPlane;
+    how.referenceA = *points.pointRecord(a);
+    how.referenceB = *points.pointRecord(b);
+    const auto shot = shotOntoPlane(sight, station, azm(station, *ahead), how.referenceA, how.referenceB, rules);
+    if (!shot) { // turned by a wrong backsight, the sight passes the wall
+        day.truth.erase(point.name);
+        return;
+    }
+    day.noteShot(point.name);
+    static_cast<PntXYZ &>(point) = *reduceObservation(*shot, job.orientation, rules);
+    RawRecords records = day.project.rawFile().records();
+    records.WriteStakeRecords(how);
+    records.WriteSideshot(station, point, *shot);
+    day.store(
+        {.record = point, .origin = PointOrigin::measured(PointOrigin::OfOther), .replace = true}, records, window);
+}
+
 /// Both ways to each target, and each stored with a set-up of its own.
 void measureInSets(Day &day)
 {
@@ -509,7 +551,7 @@ void typeWrongControl(Day &day)
     point.name = 'E' + QString::number(++day.names);
     const PntXYZ truth = point;
     point.x += day.pick(2);
-    point.z -= 0.5;
+    point.z -= 0.4; // which no wrong height can make up for
     day.wrongControl.insert(point.name);
     day.store({.record = point, .origin = PointOrigin::typed()}, day.project.rawFile().records(), truth);
 }
@@ -610,7 +652,8 @@ void correctControl(Day &day)
         correctEntry(day, right);
     } else {
         Consequences found;
-        ASSERT_FALSE(findConsequences(day.project.rawFile(), {name}, found));
+        const QStringList lifted = isLow ? QStringList(name) : QStringList();
+        ASSERT_FALSE(findConsequences(day.project.rawFile(), {name}, found, std::nullopt, lifted));
         day.hear(found);
         if (door == 2)
             ASSERT_FALSE(
@@ -779,7 +822,7 @@ const struct {
     void (*run)(Day &);
     int weight;
 } actions[] = {{moveInstrument, 3}, {findStation, 1}, {orientAgain, 3}, {turnCircle, 1}, {takeOtherPole, 2},
-    {shoot, 10}, {measureInSets, 2}, {measureByGnss, 4}, {applySiteFit, 1}, {raiseSite, 1}, {adjust, 1},
+    {shoot, 10}, {sightWall, 2}, {measureInSets, 2}, {measureByGnss, 4}, {applySiteFit, 1}, {raiseSite, 1}, {adjust, 1},
     {correctOne, 3}, {typeWrongControl, 2}, {correctControl, 2}, {takeBack, 2}, {deletePoint, 1}, {renamePoint, 1},
     {beginNewRawFile, 1}, {putBackOlderTable, 1}, {changeScaleAndDirections, 2}, {goOnInACopy, 1}};
 

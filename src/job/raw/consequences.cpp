@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <cmath>
 #include <unordered_map>
+#include <unordered_set>
 
 namespace {
 
@@ -162,6 +163,18 @@ Recomputed::Recomputed(RawReplay replay, Progress::Part reading, const QStringLi
 /// The fields with the two values of a record; 0 for one that has a single value.
 int firstOfTwo(const QString &record) { return record.startsWith(u"LS,") ? 1 : record.startsWith(u"MO,") ? 3 : 0; }
 
+/// What rests on these places in plan is not touched: their points were only lifted, if that.
+std::unordered_set<Footing::Value> unmovedPlans(const Recomputed &before, const Recomputed &after)
+{
+    std::unordered_set<Footing::Value> unmoved, moved;
+    for (const auto &[point, plan] : before.notes().plans()) {
+        const Recomputed::Point *was = before.find(point), *is = after.find(point);
+        (was && is && isAtPlaceInPlan(was->place, is->place) ? unmoved : moved).insert(plan);
+    }
+    std::erase_if(unmoved, [&moved](Footing::Value plan) { return moved.contains(plan); });
+    return unmoved;
+}
+
 /// The values that are others in these records.
 void addChanged(std::vector<Footing::Value> &changed, qsizetype line, const QString &before, const QString &now,
     bool isInserted = false)
@@ -225,7 +238,10 @@ Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, Po
     }
     Footing footing = before.notes().footing();
     footing.join(after.notes().footing());
+    const auto unmoved = unmovedPlans(before, after);
     const auto fates = footing.fatesAfter(changed, [&](Footing::Value value) {
+        if (unmoved.contains(value))
+            return Footing::Untouched;
         if (hasMoved(value))
             return Footing::Follows;
         return after.find(value)->isComputed ? Footing::Untouched : Footing::Held;

@@ -46,6 +46,8 @@ public:
     void useDirectionTo(const QString &name);
     /// What rests on the place in plan of the point that has the name; 0 for none.
     Value planOf(Value point) const;
+    /// By point; one for several in turn that lie above each other.
+    const std::unordered_map<Value, Value> &plans() const { return m_plans; }
     /// The record gives the value of this kind from now on.
     void give(Kind kind);
     void giveSetup(const QString &station, const QString &backsight);

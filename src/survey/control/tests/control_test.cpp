@@ -457,6 +457,14 @@ TEST(RawEdit, NamesThePointsWhoseRecordsJoinSeveralSights)
     EXPECT_EQ(withRepeats(unadjusted, {RawEdit::Replace, 2, "LS,HI1.1,HR2"}).lines, unadjusted);
 }
 
+// Such as a backsight, or the end of a wall, of a day in another file.
+TEST(RawEdit, APointThatIsOnlyLiftedTurnsNothing)
+{
+    const QStringList lines{"SP,PN5,N 5,E 5,EL5,--", "--Computed,PN7,BP5", "SP,PN7,N 9,E 9,EL9,--"};
+    EXPECT_EQ(leftBehind(lines, {RawEdit::Replace, 0, "SP,PN5,N 5,E 5,EL6,--"}), "");
+    EXPECT_EQ(leftBehind(lines, {RawEdit::Replace, 0, "SP,PN5,N 6,E 5,EL5,--"}), "7");
+}
+
 TEST(RawEdit, NamesThePointThatIsLeftWithoutARecord)
 {
     const QStringList lines{"SS,OP1,FP7", "TR,OP1,FP8", "OC,OP8", "SP,PN9", "AP,PN9"};
