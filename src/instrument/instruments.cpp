@@ -259,7 +259,8 @@ void Instruments::Measure()
         return;
     if (m_current->isMeasuringSeries())
         return m_current->cancel();
-    const QScopedValueRollback pressed(m_isPressed, true);
+    const QScopedValueRollback isPressed(m_isPressed, true);
+    emit pressed();
     MeasureTool *serving = tool();
     if (!serving->press() || serving != tool())
         return;

@@ -82,6 +82,8 @@ signals:
     void targetHeightChanged();
     /// The surveyor goes on with shots that were measured before the program was cut off.
     void tookBack();
+    /// The surveyor asked for a measurement, by whatever key or button.
+    void pressed();
     void measured(const Reading &reading);
     /// A press of the large button failed; the surveyor is to be told.
     void failed(const QString &text);

@@ -411,6 +411,19 @@ TEST_F(TotalStationInTheProgram, ACancelledOrFailedShotStoresNothing)
     EXPECT_EQ(bench.points.GetCount(), 3);
 }
 
+TEST_F(TotalStationInTheProgram, ANameTypedOnTheMapIsThatOfTheNextShot)
+{
+    begin("Yard");
+    station.setUp();
+    hand.enter("Point", "77"); // the button leaves the focus in the field
+    for (const char *name : {"77", "78"}) {
+        shoot(standardShot);
+        hand.tap("Store");
+        ASSERT_TRUE(run());
+        expectAt(name, standardShot);
+    }
+}
+
 TEST_F(TotalStationInTheProgram, AnEdmModeChosenByKeyIsThatOfTheNextShot)
 {
     begin("Yard");

@@ -32,6 +32,7 @@ CTopoToolbar1::CTopoToolbar1(TopoState &state, QWidget *parent) : CXGToolbar(par
     compact->setAccessibleName(CLoadStr(text::SmallerBar));
 
     connect(m_pointId, &CEditEx::editingFinished, this, [this] {
+        m_pointId->setModified(false); // so that the field goes on to the next name while it keeps the focus
         if (m_pointId->text() != m_state.pointId())
             m_state.SetPointId(m_pointId->text());
         show();

@@ -18,8 +18,11 @@
 #include "text_answers.h"
 #include "text_instrument.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/tapguard.h"
 #include "uikit/ui/dialogs/prompt.h"
+
+#include <QApplication>
 
 namespace {
 
@@ -107,6 +110,7 @@ void InstrumentTools::followInstrument()
     m_showTimer.setSingleShot(true);
     connect(&m_showTimer, &QTimer::timeout, this, &InstrumentTools::showReading);
     connect(&m_instruments, &Instruments::liveChanged, this, [this] { showSoon(std::nullopt); });
+    connect(&m_instruments, &Instruments::pressed, this, [] { CEditEx::finishTyping(QApplication::focusWidget()); });
     connect(&m_instruments, &Instruments::measured, this, &InstrumentTools::showSoon);
     // The last shot lies elsewhere now, or nowhere.
     connect(&m_bench.points, &CSvPnts::orientationLost, this, [this] { showSoon(std::nullopt); });

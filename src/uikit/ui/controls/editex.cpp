@@ -157,6 +157,12 @@ void CEditEx::mouseDoubleClickEvent(QMouseEvent *event)
         QMetaObject::invokeMethod(this, &CEditEx::chooseSource, Qt::QueuedConnection);
 }
 
+void CEditEx::finishTyping(QWidget *field)
+{
+    if (auto *edit = qobject_cast<QLineEdit *>(field); edit && edit->isModified())
+        emit edit->editingFinished();
+}
+
 void CEditEx::focusOutEvent(QFocusEvent *event)
 {
     if (m_isReadingPending && event->reason() != Qt::PopupFocusReason

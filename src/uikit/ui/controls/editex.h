@@ -68,6 +68,9 @@ public:
     /// The instrument's next reading can be fetched.
     void ReadingReady();
 
+    /// What is being typed counts as it does when the field is left, for a press that leaves the focus there.
+    static void finishTyping(QWidget *field);
+
 protected:
     void mousePressEvent(QMouseEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;

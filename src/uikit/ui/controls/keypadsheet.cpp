@@ -275,8 +275,8 @@ void KeyPadSheet::finish()
     QWidget *viewport = edit->parentWidget();
     if (auto *list = qobject_cast<QAbstractItemView *>(viewport ? viewport->parentWidget() : nullptr))
         list->setFocus(); // which ends the editing of its cell
-    else if (edit->isModified())
-        emit edit->editingFinished();
+    else
+        CEditEx::finishTyping(edit);
 }
 
 QRect KeyPadSheet::placeInWindow() const
