@@ -212,7 +212,7 @@ bool followInPlan(Stake &stake, const PntXYZ &now, double centimetre)
     return true;
 }
 
-/// A hub tells the slope of its stake, and not of its own place.
+/// A hub tells the slope and the elevation of its stake, and not of its own place.
 bool tellsOwnSlope(const Stake &stake)
 {
     const double difference = stake.observedSlope * std::abs(stake.hingeHeight) - stake.hingeDistance;
@@ -229,6 +229,7 @@ void takeSlope(Stake &hub, const Stake &stake)
 {
     hub.observedSlope = stake.observedSlope;
     hub.designSlope = stake.designSlope;
+    hub.designElevation = stake.elevation;
 }
 
 /// Those set before their station had an elevation have one by now.
@@ -251,6 +252,8 @@ void followPoint(Stake &stake, const Pnt &point, double centimetre)
     if (std::abs(up) > rounding) {
         stake.elevation -= up;
         stake.elevationDifference += up;
+        if (stake.kind >= SlopeStake && hasOwnSlope)
+            stake.designElevation -= up; // the slope ends on the ground, which was measured with the same fault
         stake.gradeDifference -= up;
         stake.hingeHeight -= up;
         hasMoved = true;
