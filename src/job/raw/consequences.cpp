@@ -145,18 +145,16 @@ Recomputed::Recomputed(RawReplay replay, Progress::Part reading, const QStringLi
             replay.read(lines[line].toUtf8());
         }
     } while (replay.needsSecondPass());
-    ReplayResult result = replay.finish();
-    m_notes = std::move(replay.footing());
-    m_points.reserve(result.points.size());
-    const COrientate &setup = result.state.orientation;
     std::vector<Pnt> ofSetup;
-    for (; !result.points.empty(); result.points.pop_front()) { // there may be a million
-        const ReplayedPoint &point = result.points.front();
-        const Footing::Value value = m_notes.named().find(point.record.name);
-        m_points[value] = {point.record, point.origin == ReplayedPoint::Computed && !m_notes.isMean(value)};
-        if (setup.restsOn(point.record.name))
+    const ReplayResult result = replay.finish([&](const ReplayedPoint &point) {
+        const FootingNotes &notes = replay.footing();
+        const Footing::Value value = notes.named().find(point.record.name);
+        m_points[value] = {point.record, point.origin == ReplayedPoint::Computed && !notes.isMean(value)};
+        if (replay.state().orientation.restsOn(point.record.name))
             ofSetup.push_back(point.record);
-    }
+    });
+    m_notes = std::move(replay.footing());
+    const COrientate &setup = result.state.orientation;
     m_holdsSetup = setup.azimuthSet && setup.holdsWith(ofSetup);
 }
 

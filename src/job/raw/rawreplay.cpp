@@ -109,11 +109,11 @@ bool RawReplay::needsSecondPass() const
     return m_pass == 0 && (m_mode == ReplayMode::RecomputeMissing || m_points->hasAdjustments());
 }
 
-ReplayResult RawReplay::finish()
+ReplayResult RawReplay::finish(const PointUse &use)
 {
     holdSetup();
     carryPositions();
-    finishPoints();
+    finishPoints(use);
     finishReprocessing();
     m_state.orientation.setPoints(&m_project);
     return std::move(m_result);

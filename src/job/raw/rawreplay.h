@@ -14,6 +14,7 @@
 
 #include <cstdint>
 #include <deque>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <unordered_map>
@@ -106,7 +107,9 @@ public:
     void passOver(QByteArrayView damaged);
     /// Coordinates that were added later may move the stations of earlier observations: read everything again.
     bool needsSecondPass() const;
-    ReplayResult finish();
+    /// With `use` the points go there one by one: together, a million of them need as much memory as the project.
+    using PointUse = std::function<void(const ReplayedPoint &point)>;
+    ReplayResult finish(const PointUse &use = {});
     /// The job as the records read so far tell it.
     const JobState &state() const { return m_state; }
     /// What each record used, if it was told before the first pass to keep that.
@@ -187,7 +190,7 @@ private:
     void rememberNewest(const Pnt &point);
     void beginStep(const QString &name);
     void takeBackStep(const QString &name);
-    void finishPoints();
+    void finishPoints(const PointUse &use);
     void finishReprocessing();
     void setUp(QByteArrayView occupied, QByteArrayView backsight);
     void findSetupPoints();

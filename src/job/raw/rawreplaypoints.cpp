@@ -314,7 +314,7 @@ bool RawReplay::readDeleted(Fields fields)
     return true;
 }
 
-void RawReplay::finishPoints()
+void RawReplay::finishPoints(const PointUse &use)
 {
     keepNewest(m_result.newestPoints);
     m_result.positions.removeIf([](const auto &measured) { return isUnknown(*measured); });
@@ -326,12 +326,10 @@ void RawReplay::finishPoints()
             steps[i].position = position && isUnknown(*position) ? std::nullopt : position;
         }
     }
-    m_result.points = m_points->take();
-    if (m_mode == ReplayMode::RecomputeMissing)
-        std::erase_if(m_result.points,
-            [this](const ReplayedPoint &point) { return m_project.pointRecord(point.record.name).has_value(); });
-    for (ReplayedPoint &point : m_result.points) {
+    m_points->take([&](ReplayedPoint &point) {
         const auto stored = m_project.pointRecord(point.record.name);
+        if (stored && m_mode == ReplayMode::RecomputeMissing)
+            return;
         // A recomputed point keeps the surveyor's note, and its elevation where the records give none.
         if (stored)
             point.record.note = stored->note;
@@ -339,7 +337,11 @@ void RawReplay::finishPoints()
             point.record.z = stored->z;
         const auto position = m_result.positions.constFind(point.record.name);
         point.position = position == m_result.positions.cend() ? std::nullopt : std::optional(*position);
-    }
+        if (use)
+            use(point);
+        else
+            m_result.points.push_back(std::move(point));
+    });
 }
 
 void RawReplay::finishReprocessing()

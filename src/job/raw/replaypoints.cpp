@@ -171,7 +171,7 @@ void ReplayPoints::preferProject()
     }
 }
 
-std::deque<ReplayedPoint> ReplayPoints::take()
+void ReplayPoints::take(const std::function<void(ReplayedPoint &point)> &use)
 {
     using Node = decltype(m_own)::node_type;
     std::vector<std::pair<qint64, Node>> nodes; // each with its line, as they lie scattered over the memory
@@ -182,12 +182,11 @@ std::deque<ReplayedPoint> ReplayPoints::take()
             nodes.emplace_back(node.mapped().firstLine, std::move(node));
     }
     std::ranges::sort(nodes, {}, &std::pair<qint64, Node>::first);
-    std::deque<ReplayedPoint> points;
     for (auto &[line, node] : nodes) {
-        points.push_back(node.mapped().take(node.key()));
+        ReplayedPoint point = node.mapped().take(node.key());
         node = {}; // a million of them need as much memory as the project
+        use(point);
     }
-    return points;
 }
 
 std::unordered_map<QString, std::vector<ReplayedPoint>> ReplayPoints::takeFormer()

@@ -53,8 +53,8 @@ public:
         m_replaced.clear();
         m_isSecondPass = true;
     }
-    /// In the order in which they were first recorded.
-    std::deque<ReplayedPoint> take();
+    /// Hands them out in the order in which they were first recorded.
+    void take(const std::function<void(ReplayedPoint &point)> &use);
     std::unordered_map<QString, std::vector<ReplayedPoint>> takeFormer();
 
 private:
