@@ -646,8 +646,9 @@ void CQuillmarkDoc::OnCloseDocument()
     // Where another card's project has taken the place of this one, whoever opens that was told already.
     if (!rawFile().findAgain() || !QFileInfo::exists(m_place.folder))
         SaveProjectIni();
-    Progress::Part work(rawFile().progress()); // a million points take a while to free, too
-    work.expect(std::size_t(m_points.GetCount()));
+    std::optional<Progress::Part> work;
+    if (const auto count = std::size_t(m_points.GetCount()); isLongWork(count)) // they take a while to free, too
+        work.emplace(rawFile().progress()).expect(count);
     DeleteContents();
 }
 

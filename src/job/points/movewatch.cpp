@@ -18,6 +18,7 @@ MoveWatch::MoveWatch(CSvPnts &points, JobState &job, JobQuestions &questions)
     connect(&points, &CSvPnts::pointsChanged, this, &MoveWatch::note);
     connect(&points, &CSvPnts::pointsReplaced, this, [this] {
         m_moved.clear();
+        m_names.clear();
         m_turning.clear();
         m_deletedControl.clear();
     });
@@ -45,13 +46,15 @@ void MoveWatch::note(const std::vector<PointNews> &news)
         if (isControlElsewhere(point)) {
             m_isOfFit = m_isOpen = true;
             m_moved.emplace_back().name = point.name;
+            m_names << point.name;
         }
         if (!point.isMoveOpen && !point.isMoveSettled)
             continue;
         m_isOpen |= point.isMoveOpen;
-        if (std::ranges::count(m_moved, point.name, &Pnt::name) == 0) {
+        if (!m_names.contains(point.name)) {
             m_moved.emplace_back(*point.before);
             m_moved.back().name = point.name;
+            m_names << point.name;
         }
         const auto now = m_points.pointRecord(point.name);
         if (!now || !isAtPlaceInPlan(*point.before, *now))
@@ -66,7 +69,8 @@ void MoveWatch::note(const std::vector<PointNews> &news)
 void MoveWatch::tell()
 {
     const std::vector<Pnt> before = std::exchange(m_moved, {});
-    const QStringList turning = std::exchange(m_turning, {});
+    const QSet<QString> turning = std::exchange(m_turning, {});
+    m_names.clear();
     const bool isOpen = std::exchange(m_isOpen, false), isOfFit = std::exchange(m_isOfFit, false);
     QStringList moved;
     for (const Pnt &point : before)

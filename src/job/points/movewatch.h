@@ -21,8 +21,9 @@ private:
     JobState &m_job;
     JobQuestions &m_questions;
     std::vector<Pnt> m_moved; // by the last step; where they lay before
+    QSet<QString> m_names; // theirs: a whole project may be moved at once
     bool m_isOpen = false; // and nobody has told
-    QStringList m_turning; // of them, those that were not only lifted
+    QSet<QString> m_turning; // of them, those that were not only lifted
     qint64 m_since = 0;
     QHash<QString, Pnt> m_deletedControl; // of the local transformation
     bool m_isOfFit = false; // one of these, stored anew elsewhere

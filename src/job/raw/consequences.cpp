@@ -88,12 +88,11 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
         if (const Footing::Value point = notes.namedBefore().find(name); point != 0)
             changed.push_back(point);
     }
-    std::vector<Footing::Value> kept;
+    std::unordered_set<Footing::Value> kept;
     for (const QString &name : lifted)
-        kept.push_back(notes.planOf(notes.namedBefore().find(name)));
-    const Footing::Fates fates = notes.footing().fatesAfter(changed, [&](Footing::Value value) {
-        return std::ranges::find(kept, value) == kept.end() ? Footing::Follows : Footing::Untouched;
-    });
+        kept.insert(notes.planOf(notes.namedBefore().find(name)));
+    const Footing::Fates fates = notes.footing().fatesAfter(
+        changed, [&](Footing::Value value) { return kept.contains(value) ? Footing::Untouched : Footing::Follows; });
     found.behind = notes.names(fates, {Footing::Follows});
     const QSet<QString> themselves(points.begin(), points.end());
     found.behind.removeIf([&](const QString &name) { return themselves.contains(name); });
@@ -250,7 +249,9 @@ Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, Po
     for (const auto &[line, corrected] : change.alike)
         addChanged(kept, line, change.after[line], corrected);
     QStringList alike = after.notes().names(footing.fatesAfter(kept), {Footing::Follows});
-    alike.removeIf([&](const QString &name) { return held.contains(name) || behind.contains(name); });
+    const QStringList named = held + behind;
+    const QSet<QString> others(named.begin(), named.end());
+    alike.removeIf([&](const QString &name) { return others.contains(name); });
     const bool standsOnThese = after.holdsSetup()
         && std::ranges::any_of(
             after.notes().pointsOfSetup(), [&fates](Footing::Value point) { return fates.of(point) >= Footing::Held; });

@@ -15,9 +15,12 @@ std::optional<Failure> PointMover::findPoints(const QString &list, QStringList &
     PointList parsed(m_project.points());
     if (auto failure = readPointList(list, m_project.points(), parsed))
         return failure;
-    for (Pnt point; m_project.points().NextPointRecord(point);) {
-        if (parsed.parse_nameIsInList(point.name))
-            names << point.name;
+    if (const CgPointsQM *points = m_project.points().collection()) {
+        for (const int record : m_project.points().collection()->table().RelateRecords(1)) {
+            const QString name = points->pointOfRecord(record)->getName();
+            if (parsed.parse_nameIsInList(name))
+                names << name;
+        }
     }
     return names.isEmpty() ? std::optional(Failure{CLoadStr(text::MoveListWithoutPoints)}) : std::nullopt;
 }
@@ -38,6 +41,8 @@ PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStri
 {
     if (auto failure = whyNot(move))
         return {.failure = failure};
+    Progress::Part work(m_project.rawFile().progress());
+    work.expect(std::size_t(names.size()));
     std::vector<Pnt> before;
     for (const QString &name : names) {
         if (const auto point = m_project.points().pointRecord(name))
