@@ -15,8 +15,10 @@ constexpr qint64 leastKilobytes = 1024;
 
 MemoryCheck::MemoryCheck(CQuillmarkDoc &project)
 {
-    connect(&project, &CQuillmarkDoc::progressed, this,
-        [this, &project] { project.isOpen() ? warnLater() : warnWhenLow(); });
+    connect(&project, &CQuillmarkDoc::progressed, this, [this, &project](int percent) {
+        if (percent < 100) // after that a closed project has given its memory back
+            project.isOpen() ? warnLater() : warnWhenLow();
+    });
     connect(&project, &CQuillmarkDoc::opened, this, &MemoryCheck::warnLater); // the figures tell no progress
 }
 
