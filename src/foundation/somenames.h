@@ -2,9 +2,11 @@
 
 #include <QStringList>
 
+inline constexpr qsizetype mostNames = 8;
+
 /// As many of the names as a message has room for.
 inline QString someNames(const QStringList &names)
 {
-    constexpr qsizetype most = 8;
-    return names.mid(0, most).join(QStringLiteral(", ")) + (names.size() > most ? QStringLiteral(", …") : QString());
+    return names.mid(0, mostNames).join(QStringLiteral(", "))
+        + (names.size() > mostNames ? QStringLiteral(", …") : QString());
 }

@@ -172,6 +172,21 @@ std::unordered_set<Footing::Value> unmovedPlans(const Recomputed &before, const 
     return unmoved;
 }
 
+/// Of the points that follow, which may be all.
+void tellMoved(Consequences &found, const FootingNotes &notes, const std::function<bool(Footing::Value)> &hasMoved)
+{
+    std::vector<std::pair<Footing::Value, const QString *>> moved;
+    for (const auto &[name, point] : notes.named().present().asKeyValueRange()) {
+        if (hasMoved(point))
+            moved.emplace_back(point, &name);
+    }
+    const auto first = moved.begin() + std::min<std::ptrdiff_t>(moved.size(), mostNames + 1);
+    std::ranges::partial_sort(moved, first);
+    found.movedPoints = qsizetype(moved.size());
+    for (auto point = moved.begin(); point != first; ++point)
+        found.firstMoved << *point->second;
+}
+
 /// The values that are others in these records.
 void addChanged(std::vector<Footing::Value> &changed, qsizetype line, const QString &before, const QString &now,
     bool isInserted = false)
@@ -255,10 +270,16 @@ Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, Po
     const bool standsOnThese = after.holdsSetup()
         && std::ranges::any_of(
             after.notes().pointsOfSetup(), [&fates](Footing::Value point) { return fates.of(point) >= Footing::Held; });
-    return {.held = held,
+    Consequences found{.held = held,
         .behind = behind,
         .alike = alike,
         .ofFit = fates.reach(after.notes().inForce(FootingNotes::Fit)),
         .ofSetup = before.holdsSetup() && (!after.holdsSetup() || standsOnThese),
         .standsOnThese = standsOnThese};
+    // Those behind are named already, and a changed record may have given its point only another code.
+    const std::unordered_set<Footing::Value> inChanged(changed.begin(), changed.end());
+    tellMoved(found, after.notes(), [&](Footing::Value value) {
+        return fates.of(value) == Footing::Follows && (!inChanged.contains(value) || hasMoved(value));
+    });
+    return found;
 }

@@ -26,6 +26,8 @@ struct Consequences {
     /// Its station or backsight is among these, though no point that it was made on lies elsewhere. The one who makes
     /// the change ends it.
     bool standsOnThese = false;
+    qsizetype movedPoints = 0; ///< by changed records: those that follow
+    QStringList firstMoved; ///< as many as a message has room for
 
     /// For the surveyor, before it happens or after; empty where nothing else is concerned.
     QString text() const;

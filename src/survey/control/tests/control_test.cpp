@@ -457,6 +457,17 @@ TEST(RawEdit, NamesThePointsWhoseRecordsJoinSeveralSights)
     EXPECT_EQ(withRepeats(unadjusted, {RawEdit::Replace, 2, "LS,HI1.1,HR2"}).lines, unadjusted);
 }
 
+// Heights that are inserted above a record hold up to the next ones.
+TEST(RawEdit, TellsWhichPointsMove)
+{
+    const QStringList lines{"LS,HI1.500,HR2.000", "BK,OP1,BP2", "SS,OP1,FP3", "SS,OP1,FP4", "SS,OP1,FP5",
+        "LS,HI1.500,HR1.000", "SS,OP1,FP6"};
+    const Consequences found = consequencesIn(lines, {RawEdit::InsertHeights, 3, "LS,HI1.500,HR1.900"});
+    EXPECT_EQ(found.movedPoints, 2);
+    EXPECT_EQ(found.firstMoved, QStringList({"4", "5"}));
+    EXPECT_EQ(consequencesIn(lines, {RawEdit::Replace, 2, whole("SS,OP1,FP3", 2) + "KERB"}).movedPoints, 0);
+}
+
 // Such as a backsight, or the end of a wall, of a day in another file.
 TEST(RawEdit, APointThatIsOnlyLiftedTurnsNothing)
 {

@@ -335,6 +335,8 @@ QString CRawToolbar::askChange(const QStringList &before, RawEdit &edit) const
         question += u' ' + CLoadStr(text::RawRepeatsToo).arg(repeats);
     const Consequences found = consequencesOf(m_bench.project.rawFile(), before, after, edit);
     edit.endsSetup = found.standsOnThese;
+    if (found.movedPoints > 0)
+        question += "\n\n" + CLoadStr(text::RawMoves).arg(found.movedPoints).arg(someNames(found.firstMoved));
     for (const auto &[text, names] : {std::pair{text::RawOutOfReach, found.held}, {text::RawBehind, found.behind},
              {text::RawLaterSetups, found.alike}, {text::RawPairsOutOfReach, pairsOutOfReach(before, after, edit)}}) {
         QStringList present = names;
