@@ -30,10 +30,30 @@ void NDCView::UpdateSafe()
     UpdateOverlay();
 }
 
+static std::size_t itemsBelow(const Segment &segment)
+{
+    std::size_t count = segment.items.size() - segment.deadItems;
+    for (const auto &child : segment.children)
+        count += child ? itemsBelow(*child) : 0;
+    return count;
+}
+
+/// A sketch is painted over the drawing's picture each time. What marks all points of a town belongs into it.
+bool NDCView::isWorkareaLight() const
+{
+    constexpr std::size_t mostItems = 2000;
+    const Segment *workarea = m_model.scene().data(m_model.WorkareaKey());
+    if (workarea && std::exchange(m_weighedWorkarea, workarea->revision) != workarea->revision)
+        m_isWorkareaLight = itemsBelow(*workarea) <= mostItems;
+    return m_isWorkareaLight;
+}
+
 quint64 NDCView::sceneRevision() const
 {
+    constexpr quint64 withWorkarea = quint64(1) << 62;
     const Segment *workarea = m_model.scene().data(m_model.WorkareaKey());
-    return m_model.scene().revision() - (workarea ? workarea->revision : 0);
+    const quint64 all = m_model.scene().revision();
+    return isWorkareaLight() && workarea ? all - workarea->revision : all + withWorkarea;
 }
 
 void NDCView::UpdateOverlay()

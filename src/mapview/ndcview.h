@@ -165,6 +165,7 @@ private:
         double heading = 0;
     };
     double aspect() const;
+    bool isWorkareaLight() const;
     scene::Box extents() const;
     double unknownElevation() const;
     std::optional<scene::Point> nearestTo(const QPointF &pixel) const;
@@ -191,6 +192,8 @@ private:
     std::shared_ptr<NDCOperator> m_operator;
     scene::ScenePainter m_painter;
     scene::ScenePainter m_workareaPainter;
+    mutable quint64 m_weighedWorkarea = 0; // its revision then
+    mutable bool m_isWorkareaLight = true;
     std::optional<scene::Camera> m_paintedBy; // the camera and the size of the picture that the painter knows
     QSizeF m_paintedSize;
     MapTheme m_theme;

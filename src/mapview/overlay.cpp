@@ -30,7 +30,8 @@ void NDCView::PaintDrawing(QPainter &painter, const QRectF &part, const Camera *
     painter.save();
     painter.setClipRect(window);
     painter.fillRect(window, m_theme.background);
-    m_painter.paint(painter, m_model.scene(), m_model.SceneKey(), now, m_theme, part, m_model.WorkareaKey());
+    m_painter.paint(painter, m_model.scene(), m_model.SceneKey(), now, m_theme, part,
+        isWorkareaLight() ? m_model.WorkareaKey() : 0);
     now.setFaces(&m_painter.faces());
     m_paintedBy = now.camera();
     m_paintedSize = m_size;
@@ -42,7 +43,8 @@ void NDCView::PaintDrawing(QPainter &painter, const QRectF &part, const Camera *
 void NDCView::PaintOverlay(QPainter &painter)
 {
     const View now = view();
-    m_workareaPainter.paint(painter, m_model.scene(), m_model.WorkareaKey(), now, m_theme);
+    if (isWorkareaLight())
+        m_workareaPainter.paint(painter, m_model.scene(), m_model.WorkareaKey(), now, m_theme);
     paintLabels(painter, now, false); // those of station and target, which a sketch may have covered
     m_host.DrawStakingSketch(painter, now);
     painter.setRenderHint(QPainter::Antialiasing);

@@ -116,6 +116,14 @@ TEST_F(Street, IsDrawnAnewOnlyWhenItLooksOtherwise)
                 view.UpdateOverlay();
             },
             0},
+        {"with marks on a whole town",
+            [this] {
+                const scene::Key marks = model.OpenSketch("shownpoints");
+                for (int i = 0; i < 3000; ++i)
+                    model.InsertMarker(marks, {i * 0.01, 10, 0});
+            },
+            1},
+        {"without them", [this] { model.DeleteSketch("shownpoints"); }, 1},
         {"when it follows the receiver",
             [this] {
                 view.SetFollowing(true);
