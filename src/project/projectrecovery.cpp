@@ -9,6 +9,7 @@
 #include "job/raw/footingnotes.h"
 #include "job/raw/rawreplay.h"
 #include "job/raw/traversenotes.h"
+#include "project/baserecords.h"
 #include "project/basischange.h"
 #include "project/editmark.h"
 #include "project/projectdesign.h"
@@ -217,9 +218,31 @@ void CQuillmarkDoc::keepUnreadDesign(const Failure &reason)
         m_design->setDesignFile({});
 }
 
-// A raw data file that begins in the middle of a job must hold all that a later replay needs. `footing` is what the
-// file before knew.
-void CQuillmarkDoc::recordPresentState(const FootingNotes &footing)
+/// Each set-up as it is known by now. Answers the last word on each in the old file, by its number in the new one.
+static std::vector<int> writeBases(RawWriter &records, const BaseSites &bases)
+{
+    std::vector<int> written;
+    for (const int number : bases.setups()) {
+        const BaseSites::Said base = bases.now(number);
+        BaseWord word{.mark = base.mark,
+            .antennaHeight = base.antennaHeight,
+            .measuredHeight = base.measuredHeight,
+            .point = base.point,
+            .isAverage = base.isAverage};
+        const auto same = std::ranges::find_if(written, [&](int other) { return bases.isSameMark(number, other); });
+        if (same != written.end()) {
+            word.how = BaseNote::SameMark;
+            word.of = {int(same - written.begin()), base.mark.latitude, base.mark.longitude};
+        }
+        BaseRecords::write(records, word);
+        written.push_back(number);
+    }
+    return written;
+}
+
+// A raw data file that begins in the middle of a job must hold all that a later replay needs, also of what the former
+// one knew.
+void CQuillmarkDoc::recordPresentState(const ReplayResult &former, const FootingNotes &footing)
 {
     RawRecords records = rawFile().records();
     BasisChange present{.units = units()};
@@ -235,6 +258,14 @@ void CQuillmarkDoc::recordPresentState(const FootingNotes &footing)
     }
     for (const ComputedNote &note : footing.bases())
         writeComputedNote(records, note.point, note.bases, note.backsights);
+    const std::vector<int> bases = writeBases(records, former.bases);
+    const auto baseOf = [&](const QString &name) {
+        BaseTie base = former.positions.value(name).base;
+        const auto last = base.said < 0 ? std::nullopt : former.bases.lastOf(former.bases.reference(base.said));
+        const auto written = std::ranges::find(bases, last.value_or(BaseTie::ofOthers));
+        base.said = written == bases.end() ? BaseTie::ofOthers : int(written - bases.begin());
+        return base;
+    };
     std::vector<PointChange> points, moved;
     for (const CgPoint *each : m_points.collection()->points()) {
         const auto &point = static_cast<const CgPointQM &>(*each);
@@ -242,6 +273,8 @@ void CQuillmarkDoc::recordPresentState(const FootingNotes &footing)
             .position = m_points.positionOf(point),
             .role = point.getRole(),
             .traits = traitsOf(point)});
+        if (points.back().position)
+            points.back().position->base = baseOf(point.getName());
         if (points.back().position && footing.isMovedByHand(point.getName())) { // it stays at the next site fit
             moved.push_back(points.back());
             moved.back().isNew = false;

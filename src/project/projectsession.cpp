@@ -418,6 +418,7 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
 {
     const bool isOther = m_settings.rawFile != m_previousRawFile;
     const bool continuesLast = isOther && files.startsNewRawFile && QFileInfo::exists(m_previousRawFile);
+    ReplayResult former;
     FootingNotes footing;
     if (continuesLast) {
         // The new file goes on where the last one ended.
@@ -430,7 +431,10 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
             tell(failure->text);
             return false;
         }
-        if (const auto failure = readFooting(rawFile(), footing))
+        auto failure = rawFile().Replay(ReplayMode::RestoreState, former);
+        if (!failure)
+            failure = readFooting(rawFile(), footing);
+        if (failure)
             m_report.notes << failure->text;
         m_settings.rawFile = next;
         if (!files.recomputesPoints && wantsNewTable())
@@ -462,7 +466,7 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
         if (!isOther && !files.isNewProject)
             m_report.notes << CLoadStr(text::OpeningRawFileEmpty);
         *m_job = carried;
-        recordPresentState(footing);
+        recordPresentState(former, footing);
     }
     return true;
 }

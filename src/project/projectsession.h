@@ -204,7 +204,7 @@ private:
     [[nodiscard]] std::optional<Failure> replayAside(
         CSvPnts &points, const QString &rawFile, ReplayMode mode, ReplayResult &result);
     void keepUnreadDesign(const Failure &reason);
-    void recordPresentState(const FootingNotes &footing);
+    void recordPresentState(const ReplayResult &former, const FootingNotes &footing);
 
     ProgramSettings &m_program;
     ProjectQuestions &m_questions;

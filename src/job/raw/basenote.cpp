@@ -42,3 +42,19 @@ void writeBaseNote(RawWriter &records, const BaseNote &note)
                     .arg(note.of.longitude, 0, 'f', decimals);
     records.WriteComment(line);
 }
+
+std::optional<BaseTie> readHeardBase(QByteArrayView record)
+{
+    BaseTie base;
+    const RawFields fields(record);
+    if (!record.startsWith("--Heard,") || !fields.number(1, "NR", base.said))
+        return std::nullopt;
+    base.isMark = fields.has(2, "--");
+    return base;
+}
+
+void writeHeardBase(RawWriter &records, const BaseTie &base)
+{
+    if (base.said >= 0)
+        records.WriteComment(QStringLiteral("Heard,NR%1").arg(base.said) + (base.isMark ? ",--Mark" : ""));
+}

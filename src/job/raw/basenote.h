@@ -1,5 +1,7 @@
 #pragma once
 
+#include "job/raw/rawmemory.h"
+
 #include <QByteArrayView>
 
 #include <optional>
@@ -33,3 +35,8 @@ struct BaseNote {
 
 /// To be written before the base's antenna and BP.
 void writeBaseNote(RawWriter &records, const BaseNote &note);
+
+/// A comment record that tells from which base the next position was measured, where no statistics do: "--Heard,NR3" by
+/// the number of what was said of it, or "--Heard,NR3,--Mark" for the base's own mark.
+std::optional<BaseTie> readHeardBase(QByteArrayView record);
+void writeHeardBase(RawWriter &records, const BaseTie &base);

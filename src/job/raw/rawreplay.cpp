@@ -85,6 +85,7 @@ void RawReplay::beginPass()
     m_legs.clear();
     m_hasPosition = m_lacksSetup = m_isAfterUnclear = false;
     m_baseNote.reset();
+    m_heardBase = {};
     m_reference.clear();
     m_measured.clear();
     m_state.traverse.clear();
@@ -340,6 +341,9 @@ bool RawReplay::readPosition(Fields fields)
         position.latitude = angle(position.latitude);
         position.longitude = angle(position.longitude);
     }
+    position.base = std::exchange(m_heardBase, {});
+    if (position.base.said > m_result.bases.last())
+        position.base = {};
     if (fields.is("EP"))
         m_footing->use({FootingNotes::Antenna});
     else

@@ -234,6 +234,7 @@ private:
     bool m_isMeanLeg = false; // the next leg
     bool m_hasPosition = false; // for the next GNSS point
     std::optional<BaseNote> m_baseNote; // for the next BP
+    BaseTie m_heardBase; // of the next position
     struct Antenna {
         double measured = 0; // metres
         double toPhaseCentre = 0;

@@ -37,6 +37,8 @@ void RawReplay::readComment(QByteArrayView line)
         readWall(RawFields(line.sliced(2)));
     if (const auto base = BaseNote::read(line))
         m_baseNote = base;
+    if (const auto base = readHeardBase(line))
+        m_heardBase = *base;
     if (auto control = ControlNote::read(line)) {
         control->known.name = m_project.nameInRecords(control->known.name);
         m_control.restOn(*control);

@@ -1,5 +1,6 @@
 // The records of GNSS points and bases.
 #include "job/jobstate.h"
+#include "job/raw/basenote.h"
 #include "job/raw/rawwriter.h"
 
 #include <algorithm>
@@ -142,6 +143,7 @@ void RawWriter::WritePosition(const GnssPosition &position)
     epoch.eastDeviation = metres(position.eastDeviation);
     epoch.verticalDeviation = metres(position.verticalDeviation);
     epoch.quality = 1;
+    writeHeardBase(*this, position.base);
     WriteEpoch(epoch);
 }
 

@@ -72,8 +72,8 @@ QString ReplayNote::line() const
 
 bool isOwnComment(QByteArrayView record)
 {
-    constexpr QByteArrayView beginnings[]
-        = {"--QM:", "--Computed,PN", "--Control,PN", "--SI,PN", "--LP,N ", "--SZ,N ", "--Base,", reprocessedNote};
+    constexpr QByteArrayView beginnings[] = {"--QM:", "--Computed,PN", "--Control,PN", "--SI,PN", "--LP,N ", "--SZ,N ",
+        "--Base,", "--Heard,NR", reprocessedNote};
     return std::ranges::any_of(beginnings, [&](QByteArrayView beginning) { return record.startsWith(beginning); });
 }
 

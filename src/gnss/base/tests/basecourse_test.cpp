@@ -1,4 +1,5 @@
 #include "basecrew.h"
+#include "foundation/files/freename.h"
 #include "gnss/drivers/novatel/g2novatel5.h"
 #include "project/tests/baseedit.h"
 
@@ -68,6 +69,42 @@ TEST(BaseCourse, ThreeDaysAndTheNextLot)
     crew.measure("N2", crew.at(910, 20, 0));
     EXPECT_EQ(crew.countOf("BP,"), 1);
     crew.expectTruth("the next lot");
+}
+
+// The mark's place comes only when the surveyor has begun another raw data file.
+TEST(BaseCourse, TheNextRawDataFileKnowsWhatWasMeasuredFromABase)
+{
+    for (const bool isFitted : {false, true}) {
+        SCOPED_TRACE(isFitted ? "fitted to control" : "on the grid");
+        Crew crew;
+        const PntXYZ middle = crew.onGrid(crew.mark);
+        crew.connect();
+        ASSERT_TRUE(crew.base->setUp({.mark = shifted(crew.mark, {5, -4, 6}), .origin = BasePlace::Averaged}));
+        crew.start();
+        if (isFitted) {
+            crew.site = {middle.x, middle.y, 5000, 10000, 1.23, 0.9998, 12};
+            crew.fitToControl();
+        }
+        crew.measure("T1", crew.at(512, -433, 22));
+        crew.office.surveyor.review = [](ProjectFiles &files) {
+            files.rawFile = freeName(files.place.folder, "Tuesday.raw");
+            files.startsNewRawFile = true;
+        };
+        crew.openProject("Mill Lane");
+        crew.office.surveyor.review = {};
+
+        crew.gnss.Disconnect();
+        crew.receiver.restart();
+        crew.connect();
+        crew.answers.log.clear();
+        ASSERT_TRUE(crew.base->setUp({.mark = crew.mark}));
+        EXPECT_EQ(crew.answers.log, QStringList("same"));
+        EXPECT_EQ(crew.answers.along.carriesFit, isFitted);
+        EXPECT_EQ(crew.answers.along.movedPoints, isFitted ? 0 : 1);
+        crew.start();
+        crew.measure("T2", crew.at(-300, 80, 5));
+        crew.expectTruth("on Tuesday");
+    }
 }
 
 TEST(BaseCourse, OfOthersIsToldOfWhereTheSiteWasFittedToAnAverage)
