@@ -68,7 +68,11 @@ void MoveWatch::note(const std::vector<PointNews> &news)
 
 void MoveWatch::tell()
 {
-    const std::vector<Pnt> before = std::exchange(m_moved, {});
+    std::vector<Pnt> before = std::exchange(m_moved, {});
+    std::erase_if(before, [this](const Pnt &point) { // taken back
+        const auto now = m_points.pointRecord(point.name);
+        return now && isAtPlace(point, *now);
+    });
     const QSet<QString> turning = std::exchange(m_turning, {});
     m_names.clear();
     const bool isOpen = std::exchange(m_isOpen, false), isOfFit = std::exchange(m_isOfFit, false);

@@ -155,6 +155,8 @@ Recomputed::Recomputed(RawReplay replay, Progress::Part reading, const QStringLi
     m_notes = std::move(replay.footing());
     const COrientate &setup = result.state.orientation;
     m_holdsSetup = setup.azimuthSet && setup.holdsWith(ofSetup);
+    for (const auto &[value, place] : m_notes.places()) // what was measured from points that are gone is still there
+        m_points.try_emplace(value, place, place.isComputed && !m_notes.isMean(value));
 }
 
 /// The fields with the two values of a record; 0 for one that has a single value.

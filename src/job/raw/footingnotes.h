@@ -79,6 +79,13 @@ public:
     void useForAdjustment(const QString &closingPoint);
     /// The adjusted points come next.
     void giveAdjustment() { m_isAdjusting = true; }
+    struct Place : PntXYZ {
+        bool isComputed = false; ///< by each replay, from its observation
+    };
+    /// Also of points that no name stands for any more.
+    const std::unordered_map<Value, Place> &places() const { return m_places; }
+    /// The point just given has its place from its observation.
+    void markAsComputed(const QString &name);
     /// Neither its observation nor its position gives the place that it has.
     bool isMovedByHand(const QString &name) const { return m_moved.contains(m_named.find(name)); }
     /// Its own record has its place, whatever kind that is.
@@ -126,7 +133,7 @@ private:
     NamedPoints m_named;
     std::array<Value, KindCount> m_inForce = {};
     std::vector<Value> m_forNext;
-    std::unordered_map<Value, PntXYZ> m_places; // of points in use, as far as known
+    std::unordered_map<Value, Place> m_places; // of points in use, as far as known
     std::unordered_map<Value, Value> m_plans; // one for several points in turn that lie above each other
     std::unordered_map<Value, Value> m_legs; // the observations of points, apart from their places
     std::unordered_set<Value> m_means;

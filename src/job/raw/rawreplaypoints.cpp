@@ -192,6 +192,8 @@ void RawReplay::storePoint(ReplayedPoint point)
             : isReplaced   ? FootingNotes::OtherPoint
             : isAdjustment ? FootingNotes::AdjustedPoint
                            : FootingNotes::SamePoint);
+    if (point.origin == ReplayedPoint::Computed)
+        m_footing->markAsComputed(name);
 }
 
 bool RawReplay::readPlace(Fields fields, const char (&nameKey)[3], Pnt &point)

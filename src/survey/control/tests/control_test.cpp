@@ -372,6 +372,9 @@ TEST(RawEdit, NamesThePointsThatCannotFollow)
     for (const auto &row : rows)
         EXPECT_EQ(leftBehind(lines, row.edit), row.held) << row.what;
 
+    const QStringList former{"SP,PN1", "SP,PN2", "LS", "RS,PN1", "SP,PNfree", "BK,OPfree,BP2", "SS,OPfree,FP3",
+        "DP,PNfree", "SP,PNfree", "SS,OP2,FP4"};
+    EXPECT_EQ(leftBehind(former, {RawEdit::Replace, 0}), "| 3") << "its station is gone, and another has the name";
     const QStringList renamed{"LS", "BK,OP1,BP2", "TR,OP1,FP3", "--QM:Rename,PN3,--T3", "DP,PN3", "SP,PNT3", "LS",
         "BK,OPT3,BP1", "SK,OPT3,FPstake", "SP,PNstake"};
     EXPECT_EQ(leftBehind(renamed, {RawEdit::Replace, 0}), "stake");
