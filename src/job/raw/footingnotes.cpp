@@ -82,6 +82,10 @@ void FootingNotes::giveSetup(const QString &station, const QString &backsight)
         if (isMean(raised))
             m_footing.add(raised, m_inForce[TargetHeight]);
     }
+    if (std::exchange(m_awaitsLocalStation, false)) {
+        for (const Kind kind : {ScaleFactor, Curvature, InstrumentHeight, TargetHeight})
+            m_footing.add(m_named.use(station), m_inForce[kind]);
+    }
     if (!isKept())
         m_setups.clear();
     m_setups.push_back({m_named.use(station), m_named.use(backsight), station});

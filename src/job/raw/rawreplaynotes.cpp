@@ -82,6 +82,8 @@ void RawReplay::noteComment(QByteArrayView line)
             m_footing->use({FootingNotes::ScaleFactor});
             m_footing->giveToPoint(point);
         }
+    } else if (line.startsWith("--HI") && line.endsWith("--Pnt for Origin")) {
+        m_footing->awaitLocalStation();
     } else if (isSightOfLine(line)) { // with heights of its own
         noteSetup();
         m_footing->giveToNextPoint();

@@ -1,6 +1,7 @@
 #include "survey/control/localstation.h"
 
 #include "foundation/geometry/cogocalc.h"
+#include "job/raw/rawwriter.h"
 
 namespace {
 
@@ -29,6 +30,14 @@ std::optional<PntXYZ> stationInRoom(const Room &room, const ReductionRules &rule
     PntXYZ station = traversed(room.origin, normang(azimuth), dist(origin, instrument), rules.scale);
     station.z = room.origin.z - origin.z;
     return station;
+}
+
+void writeSights(RawWriter &records, double instrumentHeight, const Shot &toOrigin, const Shot &toBaseline)
+{
+    for (const auto &[shot, name] : {std::pair(toOrigin, "Pnt for Origin"), {toBaseline, "Pnt on Baseline"}})
+        records.WriteLine(QString::asprintf("HI%.3f,HR%.3f,AR%s,ZE%s,SD%.4f,--%s", instrumentHeight, shot.targetHeight,
+            qPrintable(records.FormatAngle(shot.horizontal)), qPrintable(records.FormatAngle(shot.zenith)), shot.slope,
+            name));
 }
 
 std::optional<ReferenceLayout> layOut(const ReferenceLine &line, const ReductionRules &rules)

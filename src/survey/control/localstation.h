@@ -2,6 +2,8 @@
 
 #include "job/reduction.h"
 
+class RawWriter;
+
 /// A frame given by the coordinates of one point and the direction of a line from it, such as a corner and a wall.
 struct Room {
     PntXYZ origin{0, 0, 0};
@@ -13,6 +15,9 @@ struct Room {
 
 /// Where the instrument stands. Nothing without both distances, or when two of the three places are one.
 std::optional<PntXYZ> stationInRoom(const Room &room, const ReductionRules &rules);
+
+/// Comments that tell from which sights the station of the next set-up has its place.
+void writeSights(RawWriter &records, double instrumentHeight, const Shot &toOrigin, const Shot &toBaseline);
 
 /// A line between two marks, which the points A and B divide. Lengths are on the ground.
 struct ReferenceLine {

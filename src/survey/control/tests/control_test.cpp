@@ -445,6 +445,9 @@ TEST(RawEdit, NamesThePointsWhoseRecordsJoinSeveralSights)
         {{RawEdit::Replace, 4, "LS,HI1,HR3"}, ""},
         {{RawEdit::Replace, 6, "LS,HI3,HR3"}, ""},
     };
+    const QStringList local{
+        "SP,PN5", "--HI1,HR2,AR0,ZE90,SD5,--Pnt for Origin", "LS,HI1,HR2", "BK,OP5,BP2", "SS,OP5,FP6"};
+    EXPECT_EQ(leftBehind(local, {RawEdit::Replace, 2, "LS,HI1,HR3"}), "5 | 6") << "a station in a room";
     const QStringList raised{"MO,AD0,UN1,SF1,EC0,EO0.0,AU0", "SP,PN5", "LS", "BK,OP5,BP2", "SS,OP5,FP6", "LS", "RE,OP5",
         "AP,PN5", "--Computed,PN7,FP6", "SP,PN7", "GS,PN8,N 5,E 5,EL5,--", "GO,PN9,AZ0,ZE90,SD50,HI0,HR0,--",
         "GS,PN9,N 55,E 5,EL5,--", "--Computed,PN10,FP2,GL1", "SP,PN10", "--Computed,PN11,FP2", "SP,PN11"};

@@ -26,18 +26,12 @@ QStringList directionNames()
 
 void writeRoom(RawWriter &records, const Room &room)
 {
-    const auto writeShot = [&](const Shot &shot, const char *name) {
-        records.WriteLine(QString::asprintf("HI%.3f,HR%.3f,AR%s,ZE%s,SD%.4f,--%s", room.instrumentHeight,
-            shot.targetHeight, qPrintable(records.FormatAngle(shot.horizontal)),
-            qPrintable(records.FormatAngle(shot.zenith)), shot.slope, name));
-    };
     records.WriteLine(CLoadStr(text::RoomNote));
     records.WriteLine(
         CLoadStr(text::RoomBaselineNote) + u' ' + directionNames()[qRound(room.baselineAzimuth / quarterTurn)]);
     records.WriteLine(
         QString::asprintf("N %.4f,E %.4f,EL%.4f,--Origin Pnt", room.origin.y, room.origin.x, room.origin.z));
-    writeShot(room.toOrigin, "Pnt for Origin");
-    writeShot(room.toBaseline, "Pnt on Baseline");
+    writeSights(records, room.instrumentHeight, room.toOrigin, room.toBaseline);
 }
 
 /// The origin's coordinates and the baseline's direction. Ok asks for the two shots.

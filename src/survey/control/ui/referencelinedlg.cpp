@@ -83,9 +83,10 @@ protected:
         setup.orientation.backsightShot = m_line.firstShot;
         setup.orientation.instrumentHeight = m_line.instrumentHeight;
         ComputeOrientationResult(setup, m_bench.job);
-        const auto writePoints = [&coming](RawWriter &records) {
+        const auto writePoints = [&](RawWriter &records) {
             for (const PointToStore &point : coming.points)
                 records.WriteStorePoint(point.record);
+            writeSights(records, m_line.instrumentHeight, m_line.firstShot, m_line.secondShot);
         };
         if (!m_manager.CommitSetup(setup, {coming.points, writePoints}))
             return;
