@@ -337,8 +337,11 @@ QString CRawToolbar::askChange(const QStringList &before, RawEdit &edit) const
     edit.endsSetup = found.standsOnThese;
     if (found.movedPoints > 0)
         question += "\n\n" + CLoadStr(text::RawMoves).arg(found.movedPoints).arg(someNames(found.firstMoved));
-    for (const auto &[text, names] : {std::pair{text::RawOutOfReach, found.held}, {text::RawBehind, found.behind},
-             {text::RawLaterSetups, found.alike}, {text::RawPairsOutOfReach, pairsOutOfReach(before, after, edit)}}) {
+    // Those that they were measured from may be gone by now.
+    const int behind = found.held.isEmpty() ? text::RawOutOfReach : text::RawBehind;
+    for (const auto &[text, names] :
+        {std::pair<int, QStringList>{text::RawOutOfReach, found.held}, {behind, found.behind},
+            {text::RawLaterSetups, found.alike}, {text::RawPairsOutOfReach, pairsOutOfReach(before, after, edit)}}) {
         QStringList present = names;
         present.removeIf(
             [this](const QString &name) { return !m_bench.points.PointExists(m_bench.points.nameInRecords(name)); });
