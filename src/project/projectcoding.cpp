@@ -121,6 +121,8 @@ void ProjectCoding::restyle()
     m_isRestylePending = false;
     if (!m_project.isOpen())
         return;
+    Progress::Part work(m_project.rawFile().progress());
+    work.expect(std::size_t(m_project.points().GetCount()));
     const NDCUpdateLock lock(m_model.redrawSwitch());
     m_project.points().collection()->ApplyFeatureStyles();
     m_figures.RedrawAll();
