@@ -157,6 +157,7 @@ Recomputed::Recomputed(RawReplay replay, Progress::Part reading, const QStringLi
     m_holdsSetup = setup.azimuthSet && setup.holdsWith(ofSetup);
     for (const auto &[value, place] : m_notes.places()) // what was measured from points that are gone is still there
         m_points.try_emplace(value, place, place.isComputed && !m_notes.isMean(value));
+    m_notes.forgetPlaces();
 }
 
 /// The fields with the two values of a record; 0 for one that has a single value.

@@ -86,6 +86,8 @@ public:
     };
     /// Also of points that no name stands for any more.
     const std::unordered_map<Value, Place> &places() const { return m_places; }
+    /// After the last record, whoever keeps the notes may do without them: a million need much memory.
+    void forgetPlaces() { m_places = {}; }
     /// The point just given has its place from its observation.
     void markAsComputed(const QString &name);
     /// Neither its observation nor its position gives the place that it has.
