@@ -169,7 +169,7 @@ public:
         time("replace").tap("Replace").at("Key in points");
         leave("Done");
         takeBack("a replaced point");
-        takeBack("a new point");
+        takeBack("a new point", "Delete");
     }
 
     void workInList()
@@ -253,7 +253,6 @@ public:
         time("stake it").tap("Stake").at({});
         m_hand.tap("Measure").at("Measure").until("enough epochs", [this] { return top()->okButton()->isEnabled(); });
         time("measure").tap("Accept").at("Staked point");
-        time("accept").tap("Accept").at("New point");
         time("store the stake").tap("Store").at("Stake points");
         leave("Cancel");
     }
@@ -343,14 +342,14 @@ private:
         m_hand.at("Menu").tap("Map");
         rest();
     }
-    void takeBack(const QString &what)
+    void takeBack(const QString &what, const QString &button = "Take back")
     {
-        const QString title = "Take back the last point";
+        const QString title = "Last stored point";
         time("ask to take back " + what).then([this] {
             m_program.bench().keys.RunAction(KeyId::UndoLastPoint, 0, TopoMode);
         });
         m_hand.at(title);
-        time("take it back").tap("Take back");
+        time("take it back").tap(button);
         rest();
     }
     void giveCode(const QString &action)

@@ -359,13 +359,13 @@ void CCgPointDBFDlg::changeCodes() { PointCodesDlg(m_desk, selectedNames(), this
 
 void CCgPointDBFDlg::deleteChosen()
 {
+    std::optional<Progress::Part> work(std::in_place, m_desk.points.raw().progress());
+    work->expect(std::size_t(countSelected()));
     const QStringList names = selectedNames();
     if (names.isEmpty())
         return;
     QString question = names.size() == 1 ? CLoadStr(text::DeleteOneQuestion).arg(names.first())
                                          : CLoadStr(text::DeleteQuestion).arg(QLocale().toString(names.size()));
-    std::optional<Progress::Part> work(std::in_place, m_desk.points.raw().progress());
-    work->expect(std::size_t(names.size()));
     if (const QString loss = m_desk.coding.warningOfDeletion(names); !loss.isEmpty())
         question += "\n\n" + loss;
     work.reset();
