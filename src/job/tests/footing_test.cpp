@@ -120,7 +120,8 @@ void shoot(Day &day)
     if (day.station.isEmpty() || point.name == day.station)
         return;
     RawRecords records = day.points.raw().records();
-    const Shot shot{double(day.pick(360)), 90, 20.0 + day.pick(50), 1.5 + day.pick(3) / 1e1};
+    const double ownLength = 20 + day.pick(50) + double(day.all.size()) / 100; // a backsight hit again is the same one
+    const Shot shot{double(day.pick(360)), 90, ownLength, 1.5 + day.pick(3) / 1e1};
     records.WriteSideshot(*day.points.pointRecord(day.station), point, shot);
     std::set<const Made *> from{day.present[day.station]};
     if (!day.backsight.isEmpty())
