@@ -38,6 +38,12 @@ static std::size_t itemsBelow(const Segment &segment)
     return count;
 }
 
+std::size_t NDCView::CountItems() const
+{
+    const Segment *drawing = m_model.scene().data(m_model.SceneKey());
+    return drawing ? itemsBelow(*drawing) : 0;
+}
+
 /// A sketch is painted over the drawing's picture each time. What marks all points of a town belongs into it.
 bool NDCView::isWorkareaLight() const
 {

@@ -47,6 +47,8 @@ public:
 
     /// A drawing for other programs and for paper: SVG or PDF, by the path's ending.
     [[nodiscard]] std::optional<Failure> ExportDrawing(ExportPart part, const QString &path);
+    /// So much has the drawing, and so long takes its export.
+    std::size_t CountItems() const;
 
     void SetWindowSize(const QSizeF &pixels);
     void SetTheme(const MapTheme &theme);

@@ -5,9 +5,9 @@
 #include "text_mapview.h"
 #include "uikit/ui/dialogs/filebrowse.h"
 #include "uikit/ui/dialogs/menupage.h"
+#include "uikit/ui/dialogs/patientprogress.h"
 #include "uikit/ui/dialogs/prompt.h"
 
-#include <QApplication>
 #include <QFileInfo>
 
 void ExportMetafile(NDCView &map, const QString &proposedPath)
@@ -29,9 +29,10 @@ void ExportMetafile(NDCView &map, const QString &proposedPath)
     browser.SetFileName(QFileInfo(proposedPath).fileName());
     if (browser.DoModal() != CXGDialog::Ok)
         return;
-    QApplication::setOverrideCursor(Qt::WaitCursor);
+    PatientProgress sign(CLoadStr(text::ExportDrawing), QFileInfo(browser.GetPathName()).fileName(), 1, nullptr,
+        qsizetype(map.CountItems()));
     const auto failure = map.ExportDrawing(ExportPart(command - first), browser.GetPathName());
-    QApplication::restoreOverrideCursor();
+    sign.hide();
     if (failure)
         CPrompt(CLoadStr(text::ExportDrawing)).ShowMessage(failure->text);
     else
