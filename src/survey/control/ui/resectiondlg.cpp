@@ -26,7 +26,9 @@ CResectionDlg::CResectionDlg(CResection &resection, const ReductionRules &rules)
     for (const ResectionObs &observation : resection.observations)
         m_rows.addRow({observation.point.name, {}, {}, {}, {}, {}, {}});
     FillGrid();
-    setContent(stackedPage({m_status}, new GridView(&m_rows)));
+    auto *list = new GridView(&m_rows);
+    list->setTwoLines({Point}, {AngleResidual, DistanceResidual, HeightResidual}, {Reference, Position, Elevation});
+    setContent(stackedPage({m_status}, list));
     connect(&m_rows, &RowModel::dataChanged, this, &CResectionDlg::OnGridClick);
 }
 

@@ -334,9 +334,10 @@ void GridView::setMainColumn(int column)
     fitColumns();
 }
 
-void GridView::setTwoLines(const QList<int> &upper, const QList<int> &lower)
+void GridView::setTwoLines(const QList<int> &upper, const QList<int> &lower, const QList<int> &beside)
 {
     m_lines = TwoLines(upper, lower);
+    m_besideLines = beside;
     fitColumns();
 }
 
@@ -398,11 +399,14 @@ void GridView::fitColumns()
         total += widths.last();
     }
     const int room = viewport()->width();
-    m_lines.fit(texts, lead, 2 * margin, room);
+    int forLines = room;
+    for (const int column : m_besideLines)
+        forLines -= widths[column];
+    m_lines.fit(texts, lead, 2 * margin, forLines);
     layLines();
     if (m_lines.isUsed()) {
         for (int column = 0; column < columns; ++column)
-            setColumnWidth(column, m_lines.carries(column) ? room : widths[column]);
+            setColumnWidth(column, m_lines.carries(column) ? forLines : widths[column]);
         return;
     }
     const int wide = qBound(0, m_wideColumn, columns - 1);

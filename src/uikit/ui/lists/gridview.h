@@ -23,8 +23,9 @@ public:
     /// The column that is written strongly; the first one unless said otherwise.
     void setMainColumn(int column);
     int mainColumn() const { return m_mainColumn; }
-    /// Where these columns do not fit side by side, they share rows of two lines; the others follow to the right.
-    void setTwoLines(const QList<int> &upper, const QList<int> &lower);
+    /// Where these columns do not fit side by side, they share rows of two lines; the others follow to the right. Those
+    /// beside the lines, such as boxes, stay in sight.
+    void setTwoLines(const QList<int> &upper, const QList<int> &lower, const QList<int> &beside = {});
     const TwoLines &twoLines() const { return m_lines; }
     /// A tap on a heading sorts by that column (the model must be able to).
     void setSortable(bool isSortable);
@@ -60,4 +61,5 @@ private:
     int m_wideColumn = 0;
     int m_mainColumn = 0;
     TwoLines m_lines;
+    QList<int> m_besideLines;
 };

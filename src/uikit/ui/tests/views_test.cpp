@@ -101,6 +101,11 @@ TEST_F(Views, ColumnsThatDoNotFitShareRowsOfTwoLines)
         EXPECT_EQ(sorted.sortOrder(), order);
     }
 
+    grid.setTwoLines({0}, {1, 2, 3}, {4});
+    EXPECT_LE(grid.visualRect(sorted.index(0, 4)).right(), grid.viewport()->width()) << "stays in sight";
+    EXPECT_GT(grid.visualRect(sorted.index(0, 1)).y(), grid.visualRect(sorted.index(0, 4)).y());
+    grid.setTwoLines({0, 4}, {1, 2, 3});
+
     grid.resize(800, 400);
     QApplication::processEvents();
     EXPECT_EQ(grid.visualRect(sorted.index(0, 4)).y(), grid.visualRect(sorted.index(0, 1)).y());
