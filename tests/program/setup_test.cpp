@@ -4,6 +4,7 @@
 #include "project/projectcoordsys.h"
 #include "setupfixture.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/passingnotice.h"
 
 namespace {
 
@@ -259,6 +260,23 @@ TEST_F(SetupInTheProgram, ANewProjectLeadsToItsFirstStationAndReopeningOffersIt)
         program.reopenProject();
         EXPECT_EQ(station.manager().IsInstrumentOriented(), isKept);
     }
+}
+
+TEST_F(SetupInTheProgram, AnotherInstrumentTellsItsOtherTargetHeight)
+{
+    program.newProject("Yard");
+    const auto choose = [this](const QString &kind) -> SurveyorHand & {
+        hand.at({}).then([this] { station.tools().instruments().ChooseInstrument(); });
+        return hand.at("Instrument").tap(kind).tap("Connect");
+    };
+    choose("Typed shots").at({}).tap("Target").at("Targets").enter("Target height", "1.6").tap("Use");
+    QString told;
+    choose("Total station").at("Level").tap("Done").at({}).then([this, &told] {
+        const auto *notice = program.app.frame().findChild<PassingNotice *>();
+        told = notice ? notice->accessibleName() : QString();
+    });
+    ASSERT_TRUE(run());
+    EXPECT_EQ(told, "Target height 2.000m. The instrument before had 1.600m");
 }
 
 // Metres would be taken for feet, and the old frame for the new one.

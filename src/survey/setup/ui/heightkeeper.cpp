@@ -75,6 +75,13 @@ void HeightKeeper::goOn(const QString &instrument)
     begin(instrument);
 }
 
+void HeightKeeper::tellOfOtherHeight()
+{
+    const TargetHeight now = inUse(T2::Foresight);
+    if (!isSameHeight(now, m_seen))
+        PassingNotice::say(CLoadStr(text::SetupHeightOther).arg(worded(now), worded(m_seen)), PassingNotice::Caution);
+}
+
 void HeightKeeper::settle(T2::Sight sight, const TargetHeight &then, bool isSameHandheld)
 {
     const TargetHeight now = inUse(sight);

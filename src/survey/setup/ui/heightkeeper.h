@@ -22,6 +22,10 @@ public:
     void goOn(const QString &instrument);
     /// The heights in use, once they are those of the set-up in force.
     void keep();
+    /// The surveyor sees the height in use, until another instrument is chosen.
+    void noteSeen() { m_seen = inUse(T2::Foresight); }
+    /// Another instrument may aim at another target.
+    void tellOfOtherHeight();
     /// The project closes.
     void forget() { m_instrument.clear(); }
 
@@ -37,5 +41,6 @@ private:
     Workbench &m_bench;
     TotalStationTools &m_station;
     QString m_id; // of this handheld, as long as its targets are those that it was given with
+    TargetHeight m_seen;
     QString m_instrument; // that is set up; empty while no set-up of this visit is in force
 };

@@ -67,7 +67,14 @@ CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station)
         if (m_station.isInUse())
             confirmSetup();
     };
-    connect(&station.instruments(), &InstrumentTools::instrumentChosen, this, confirm);
+    connect(&station.instruments(), &InstrumentTools::instrumentChosen, this, [this, confirm] {
+        confirm();
+        if (isStation(instruments().current()) && !IsInstrumentOriented())
+            m_heights.tellOfOtherHeight();
+        m_heights.noteSeen();
+    });
+    connect(&instruments(), &Instruments::targetHeightChanged, this, [this] { m_heights.noteSeen(); });
+    connect(&bench.project, &CQuillmarkDoc::opened, this, [this] { m_heights.noteSeen(); });
     // Nobody was asked about one that did not hold when the program started.
     connect(&bench.project, &CQuillmarkDoc::opened, this, [this] { m_setup.comesBack(); });
     connect(&bench.points, &CSvPnts::orientationLost, this, [this, confirm] {
