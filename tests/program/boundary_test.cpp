@@ -160,6 +160,16 @@ TEST_P(Boundary, AnAreaIsOutlinedByLines)
     ASSERT_TRUE(program.run());
 }
 
+TEST_P(Boundary, AllSidesOfAClosedLineAreOneTapMore)
+{
+    addLot();
+    hand.menu("Calculations", "Area").at("Area").tap("Outline").at({}).tapMap(at(100, 20)).see("Area 0.000");
+    hand.picture("area-closed-line");
+    Finger(program).touch("Take all sides");
+    hand.see(isAwkward() ? "5918.893" : "5914.159").tap("Result").at("Area").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+}
+
 TEST_P(Boundary, ALineGivesStationsAndOffsetLines)
 {
     addLot();

@@ -22,7 +22,7 @@ void ImportUserCoordSys(geodesy::Dictionary &dictionary, CoordSysHost &host)
     browser.SetTitle(title);
     browser.SetOptions(CFileBrowse::Open);
     browser.SetPattern(pattern);
-    browser.SetStartFolder(dictionary.folder());
+    browser.SetExchangeFolder({});
     if (browser.DoModal() != CXGDialog::Ok)
         return;
 
@@ -63,12 +63,12 @@ void ExportUserCoordSys(geodesy::Dictionary &dictionary, const QString &folder)
     CGeocsCollection list(dictionary);
     list.AddByNames(list.ListGroupSystems());
     if (list.GetCount() == 0)
-        return CPrompt(title).ShowMessage(CLoadStr(text::SystemsExported).arg(0));
+        return CPrompt(title).ShowMessage(CLoadStr(text::SystemsNoneOwn));
     CFileBrowse browser;
     browser.SetTitle(title);
     browser.SetOptions(CFileBrowse::Save | CFileBrowse::MayReplace);
     browser.SetPattern(pattern);
-    browser.SetStartFolder(folder);
+    browser.SetExchangeFolder(folder);
     if (browser.DoModal() != CXGDialog::Ok)
         return;
     int written = 0;

@@ -115,7 +115,7 @@ void CGeoSelectDlg::addGeoid()
     browser.SetTitle(CLoadStr(text::GeoidFromFile));
     browser.SetOptions(CFileBrowse::Open);
     browser.SetPattern(QStringLiteral("*.byn,*.bin,*.geo,*.gtx,*.tif"));
-    browser.SetExchangeFolder(m_positions.dictionary().folder());
+    browser.SetExchangeFolder({});
     if (browser.DoModal() != Ok)
         return;
     if (const auto failure = m_selection.addGeoid(browser.GetPathName()))

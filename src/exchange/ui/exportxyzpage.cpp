@@ -24,6 +24,9 @@ CDlgExportXYZ::CDlgExportXYZ(PointDesk &desk, QWidget *parent) : CXGDialog(paren
     m_layout->setCurrentIndex(usualPointLayout);
     m_separator
         = form()->addCombo(CLoadStr(text::ExportSeparator), {CLoadStr(text::ExportComma), CLoadStr(text::ExportBlank)});
+    m_order = form()->addCombo(CLoadStr(text::ImportOrder),
+        {CLoadStr(text::ImportNorthingFirst), CLoadStr(text::ImportEastingFirst)},
+        m_desk.job.units.coordinateOrder != 1);
     m_decimals = form()->addCombo(CLoadStr(text::ExportDecimals), {"0", "1", "2", "3", "4", "5", "6"}, 3);
 }
 
@@ -51,7 +54,9 @@ void CDlgExportXYZ::OnOK()
 
 bool CDlgExportXYZ::exportTo(const QString &path)
 {
-    CExportXYZ exporter(m_desk.points, m_desk.job.units);
+    CSurveyUtility units = m_desk.job.units;
+    units.coordinateOrder = m_order->currentIndex() + 1;
+    CExportXYZ exporter(m_desk.points, units);
     int exported = 0;
     bool isCancelled = false;
     std::optional<Failure> failure;

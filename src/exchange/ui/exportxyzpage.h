@@ -33,5 +33,6 @@ private:
     CEditEx *m_points;
     CComboEx *m_layout;
     CComboEx *m_separator;
+    CComboEx *m_order;
     CComboEx *m_decimals;
 };

@@ -45,8 +45,7 @@ CPageSettingsMisc::CPageSettingsMisc(const UnitChoice &choice, bool isNewProject
     isNewProject ? SetCancelButton(CLoadStr(text::SaveAsDefault), "bookmark")
                  : SetExtraButton(CLoadStr(text::SaveAsDefault), "bookmark");
 
-    if (!isNewProject)
-        form()->addNote(CLoadStr(text::UnitsAreFixed));
+    form()->addNote(CLoadStr(isNewProject ? text::UnitsWillBeFixed : text::UnitsAreFixed));
     m_distanceFamily = form()->addCombo(CLoadStr(text::LengthFamily));
     m_distanceFamily->AddItem(CLoadStr(text::LandXmlMetre), 1);
     m_distanceFamily->AddItem(CLoadStr(text::LandXmlFoot), 2);

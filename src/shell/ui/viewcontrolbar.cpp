@@ -20,7 +20,7 @@ CViewControlDlg::CViewControlDlg(CQuillmarkView &view, QWidget *parent) : QWidge
     addButton(RealtimeZoom, "zoom-in", text::ZoomMap, 0, true);
     addButton(ZoomWindow, "bounding-box-circles", text::ZoomToWindow, 0, true);
     addButton(PanMap, "arrows-move", text::MoveMap, 0, true);
-    addButton(PreviousView, "arrow-counterclockwise", text::GoToPreviousView, 0, false);
+    addButton(PreviousView, "view-before", text::GoToPreviousView, 0, false);
     addButton(ColourMode, "palette", text::MuteColours, 1, true);
     addButton(View3D, "box", text::OrbitMap, 1, true, false);
     addButton(BackgroundLayers, "layers", text::ShowBackgrounds, 1, false, false);

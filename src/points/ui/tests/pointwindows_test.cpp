@@ -316,6 +316,23 @@ TEST_F(PointWindows, AnImportAsksAboutLinesThatItLeavesOut)
     EXPECT_EQ(desk.nextName.GetNextPointIdString(), "18");
 }
 
+TEST_F(PointWindows, AnExportHasTheOrderThatTheOfficeWants)
+{
+    CDlgExportXYZ dialog(desk);
+    const auto firstLine = [&](int order) {
+        const auto choices = dialog.findChildren<CComboEx *>();
+        (*std::ranges::find(choices, QString("Order in the file"), &QWidget::accessibleName))->setCurrentIndex(order);
+        whileShown({[&] { pressOk(); }});
+        QFile file(folder.filePath("out.txt"));
+        EXPECT_TRUE(dialog.exportTo(file.fileName()) && file.open(QIODevice::ReadOnly));
+        return QString(file.readLine()).split(',');
+    };
+    const QStringList northing = firstLine(0), easting = firstLine(1);
+    ASSERT_GT(northing.size(), 2);
+    EXPECT_NE(northing[1], northing[2]);
+    EXPECT_EQ(easting, (QStringList{northing[0], northing[2], northing[1]} + northing.mid(3)));
+}
+
 TEST_F(PointWindows, AnExportSaysWhatItWroteAndWhere)
 {
     CDlgExportXYZ dialog(desk);

@@ -144,7 +144,9 @@ void CSurfaceMgrDlg::tell(int text) { CPrompt(title()).ShowMessage(CLoadStr(text
 
 QString CSurfaceMgrDlg::builtSurface()
 {
-    const QString name = selectedItem().surface;
+    QString name = selectedItem().surface;
+    if (name.isEmpty() && m_surfaces.names().size() == 1)
+        name = m_surfaces.names().first();
     if (m_surfaces.names().contains(name))
         return name;
     tell(name.isEmpty() ? text::SurfaceNoneChosen : text::SurfaceNotSwitchedOn);

@@ -127,9 +127,21 @@ void CAreaToolbar::InputCallback(const MapPick &pick)
     m_mode->setCurrentIndex(1);
     const Path segment = pick.path.segment(pick.segment);
     if (segment.hasSpline())
-        PassingNotice::say(CLoadStr(text::AreaNoSpline));
-    else
-        m_figure.AddToFigure(isOwn ? segment : withoutNames(segment));
+        return PassingNotice::say(CLoadStr(text::AreaNoSpline));
+    if (!m_figure.HasEntries() && pick.path.isClosed() && !pick.path.hasSpline())
+        offerWholeLine(isOwn ? pick.path : withoutNames(pick.path));
+    m_figure.AddToFigure(isOwn ? segment : withoutNames(segment));
+}
+
+void CAreaToolbar::offerWholeLine(const Path &line)
+{
+    PassingNotice::offer(CLoadStr(text::AreaOneSide), CLoadStr(text::AreaWholeLine), [bar = QPointer(this), line] {
+        if (!bar)
+            return;
+        bar->m_figure.clear();
+        bar->m_figure.AddToFigure(line);
+        bar->refresh();
+    });
 }
 
 void CAreaToolbar::takePoint(const Pnt &point)

@@ -29,6 +29,7 @@ private:
 
     bool isLineMode() const;
     void InputCallback(const MapPick &pick);
+    void offerWholeLine(const Path &line);
     void takePoint(const Pnt &point);
     void takeTyped();
     void showControls();
