@@ -492,7 +492,8 @@ std::optional<Failure> CQuillmarkDoc::Adjust(const RawRecords &records)
 std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, PositionConverter *positions, const RawRecords *coming)
 {
     Progress &progress = rawFile().progress();
-    const Progress::Part work(progress);
+    Progress::Part work(progress);
+    work.expect(std::size_t(m_points.GetCount()));
     std::optional<Progress::Part> reading(std::in_place, progress, 0.3);
     ReplayResult result;
     // Recomputed offset points get their positions by the coordinate system that the records name.
