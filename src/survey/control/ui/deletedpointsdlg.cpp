@@ -45,7 +45,6 @@ DeletedPointsDlg::DeletedPointsDlg(Workbench &bench)
     SetTitle(CLoadStr(text::DeletedTitle));
     SetHelpPage(QStringLiteral("coordinate_database.htm"));
     SetOkButton(CLoadStr(text::DeletedBringBack), QStringLiteral("arrow-counterclockwise"));
-    m_list->setSelectionMode(QAbstractItemView::MultiSelection); // a tap chooses one more
     m_list->setEmptyText(CLoadStr(text::DeletedNone));
     setContent(m_list);
     setFirstField(m_list);
@@ -57,8 +56,10 @@ DeletedPointsDlg::DeletedPointsDlg(Workbench &bench)
         rows.append({.texts = {point.name, point.code}, .data = point.name});
     m_rows.setRows(rows);
     connect(m_list, &GridView::rowSelected, this, &DeletedPointsDlg::showChosen);
+    // A tap chooses one more, and takes none away where there is only one.
+    m_list->setSelectionMode(rows.size() == 1 ? QAbstractItemView::SingleSelection : QAbstractItemView::MultiSelection);
     if (rows.size() == 1)
-        m_list->selectAll();
+        m_list->selectRow(0);
     showChosen();
 }
 
