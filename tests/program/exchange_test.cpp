@@ -14,6 +14,7 @@
 #include "survey/surfaces/ui/surfacetools.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/switchbtn.h"
+#include "uikit/ui/kitservices.h"
 #include "uikit/ui/lists/gridview.h"
 #include "units/surveyutility.h"
 
@@ -317,6 +318,23 @@ TEST_P(Exchange, AnEarthworksDayGivesTheSameGroundInAProjectWithAnotherUnit)
     const std::vector<double> after = heights(isMetric ? 3937.0 / 1200 : 1200.0 / 3937);
     for (std::size_t i = 0; i < before.size(); ++i)
         EXPECT_NEAR(after[i], before[i], 1e-5) << i;
+}
+
+TEST_P(Exchange, FilesAreSoughtWhereTheLastOneWasUnlessThatIsAProject)
+{
+    const QDir own(bench.project.place().folder);
+    ASSERT_TRUE(own.mkpath("../Stick"));
+    for (const QString &folder : {QDir::cleanPath(own.filePath("../Stick")), own.path()}) {
+        QFile file(folder + "/list.csv");
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write("7,1000,2000,100,\n"));
+        file.close();
+        hand.menu(exchangePage, "Import points").at("Import points").tap("Choose a file");
+        choose("Import points", file.fileName());
+        hand.at("Import points").tap("Cancel").backToMap();
+        ASSERT_TRUE(program.run());
+        const QString kept = KitServices::current().GetExchangeFolder();
+        EXPECT_EQ(kept, folder == own.path() ? QString() : folder + '/');
+    }
 }
 
 TEST_P(Exchange, ARevisedListAsksBeforeItTakesTheNumberOfAStake)

@@ -72,6 +72,16 @@ QString withSlash(const QString &folder)
     return folder.endsWith(QLatin1Char('/')) ? folder : folder + QLatin1Char('/');
 }
 
+/// Whether the folder is a project's own one or lies in it. A stick may be copied beside the projects.
+bool isOfProject(const QString &folder)
+{
+    const QString projects = KitServices::current().GetProjectsFolder();
+    if (projects.isEmpty() || !folder.startsWith(withSlash(projects)))
+        return false;
+    const QString name = folder.mid(withSlash(projects).size()).section(QLatin1Char('/'), 0, 0);
+    return QFile::exists(withSlash(projects) + name + QLatin1Char('/') + name + QStringLiteral(".ini"));
+}
+
 } // namespace
 
 CFileBrowseQM::CFileBrowseQM(QWidget *parent)
@@ -259,11 +269,9 @@ int CFileBrowse::DoModal()
 {
     const int result = m_dialog.DoModal();
     if (m_isExchange && result == CXGDialog::Ok) {
-        KitServices &program = KitServices::current();
-        const QString projects = program.GetProjectsFolder(), chosen = m_dialog.folder();
         // The next project begins in its own folder, not in that of this one.
-        const bool isProjects = !projects.isEmpty() && chosen.startsWith(projects);
-        program.SetExchangeFolder(isProjects ? QString() : chosen);
+        const QString chosen = m_dialog.folder();
+        KitServices::current().SetExchangeFolder(isOfProject(chosen) ? QString() : chosen);
     }
     return result;
 }
