@@ -57,6 +57,8 @@ QString remarkOnRoom(CQuillmarkDoc &project, ProjectCoding &coding, const Format
     QStringList remarks;
     if (!named.isEmpty())
         remarks << CLoadStr(text::ExchangeNotInFile).arg(named.join(u", "));
+    if (project.design().alignments().CountAlignments() > 0)
+        remarks << CLoadStr(text::ExchangeRoadsAreIn).arg(project.place().file(QStringLiteral(".xml")));
     if (const int bent = room.lines ? curvedLines(coding.figures(), room) : 0)
         remarks << CLoadStr(text::ExchangeCurvesStraight).arg(bent);
     return remarks.join(QStringLiteral("\n\n"));
