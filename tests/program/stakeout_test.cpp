@@ -12,7 +12,6 @@
 #include "shell/ui/viewcontrolbar.h"
 #include "standardstation.h"
 #include "support/fakeinstrument.h"
-#include "survey/control/deletedpoints.h"
 #include "survey/control/rawedit.h"
 #include "survey/localization/sitefit.h"
 #include "survey/stakeout/aiming.h"
@@ -199,24 +198,6 @@ TEST_F(StakeoutByFake, AStakeThatIsTakenBackIsStakedAgain)
         EXPECT_EQ(bench.points.FindPoint("25")->getRole(), EnumSurveyRoleType::toStakeOut);
         EXPECT_EQ(report(StakeReportType::Deltas), "");
     }
-}
-
-TEST_F(StakeoutByFake, ADeletedPointComesBackStaked)
-{
-    begin(InstrumentKind::GnssRover, Trial::Plain);
-    settings.showPointLayout = false;
-    settings.useStakeList = true;
-    ASSERT_TRUE(bench.coding.stakingList().AddPoints({"25", "26"}));
-    hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
-    walk({1052, 1986.3, 99.5}).tap("Measure").at("Staked point").tap("Store");
-    hand.at({}).until("the next stake", [this] { return readout().contains("South 0.300"); }).tap("Stop");
-    hand.at({}).then([this] {
-        EXPECT_TRUE(bench.points.DeletePoint("25", false) && bench.points.DeletePoint("26", false));
-        EXPECT_FALSE(bringBack(bench.project, {"25", "26"}));
-        EXPECT_EQ(bench.points.FindPoint("25")->getRole(), EnumSurveyRoleType::stakedOut);
-        EXPECT_NE(bench.points.FindPoint("26")->getRole(), EnumSurveyRoleType::stakedOut);
-    });
-    ASSERT_TRUE(run());
 }
 
 TEST_F(StakeoutByFake, AStakeThatIsCorrectedInTheRecordsIsCorrectInTheReport)

@@ -43,28 +43,6 @@ QString pointOf(const QString &record)
     return isRecord(record, {"SS", "TR"}) ? fieldOf(record, 2) : QString();
 }
 
-/// The points' own records do not tell that they are staked.
-[[nodiscard]] std::optional<Failure> markStaked(CSvPnts &points, const QStringList &names, const QStringList &records)
-{
-    QStringList staked;
-    QString design;
-    for (const QString &record : records) {
-        if (isRecord(record, "DE")) {
-            design = fieldOf(record, 1);
-        } else if (isRecord(record, {"SK", "GK"})) {
-            const QString stake = fieldOf(record, isRecord(record, "SK") ? 2 : 1);
-            const CgPointQM *point = points.FindPoint(points.nameInRecords(std::exchange(design, {})));
-            if (point && names.contains(point->getName()) && point->getRole() != EnumSurveyRoleType::controlPoint
-                && points.PointExists(points.nameInRecords(stake)))
-                staked << point->getName();
-        }
-    }
-    staked.removeDuplicates();
-    return staked.isEmpty()
-        ? std::nullopt
-        : points.EditPoints(staked, [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::stakedOut); });
-}
-
 [[nodiscard]] std::optional<Failure> readDeletions(CQuillmarkDoc &project, QHash<QString, Deletion> &deletions)
 {
     const CSvPnts &points = project.points();
@@ -141,8 +119,6 @@ std::optional<Failure> bringBack(CQuillmarkDoc &project, const QStringList &name
     if (!failure)
         failure = project.Replay(ReplayMode::RecomputeMissing);
     project.nextPointId().SetNextPointIdText(nextName);
-    if (!failure)
-        failure = markStaked(project.points(), names, lines);
     if (!failure && !wasEdited)
         clearEditMark(project.place());
     return failure;
