@@ -147,7 +147,9 @@ std::optional<Failure> CFigures::writeJournal(const std::vector<PointNews> &news
     out << step.witness << step.before.has_value() << former.x << former.y << former.z << former.code;
     m_hasJournal = true;
     if (!news.empty() && news.front().kind == PointNews::Deleted && !news.front().isUndo) {
-        m_deletions.push_front(bytes);
+        for (Deletion &earlier : m_deletions)
+            earlier.isBack = false; // its points may be among those that go
+        m_deletions.push_front({bytes});
         m_deletions.resize(std::min(m_deletions.size(), mostDeletions));
     }
     return writeWholeFile(journalPath(), bytes);
@@ -192,17 +194,18 @@ bool CFigures::putBack(const std::vector<const figure_rec *> &present, const QBy
 
 void CFigures::RejoinPoints(const QStringList &points)
 {
+    const auto isBack = [&](const QString &name) { return points.contains(name) && m_points.PointExists(name); };
+    bool isLaterGone = false;
     for (auto deletion = m_deletions.begin(); deletion != m_deletions.end();) {
-        QBuffer bytes(&*deletion);
+        QBuffer bytes(&deletion->journal);
         bytes.open(QIODevice::ReadOnly);
         const auto journal = Journal::read(bytes);
-        const auto isBack = [&](const QString &name) { return points.contains(name) && m_points.PointExists(name); };
-        if (!journal || !std::ranges::all_of(journal->gone, isBack)) {
-            ++deletion;
-            continue;
-        }
-        if (const Figures present = journal->present(*this); packed(present) == journal->after)
+        deletion->isBack = journal && (deletion->isBack || std::ranges::all_of(journal->gone, isBack));
+        const Figures present = deletion->isBack ? journal->present(*this) : Figures();
+        const bool isUnchanged = deletion->isBack && packed(present) == journal->after;
+        if (isUnchanged)
             putBack(present, journal->before);
-        deletion = m_deletions.erase(deletion);
+        isLaterGone |= !deletion->isBack;
+        deletion = isUnchanged || !isLaterGone ? m_deletions.erase(deletion) : std::next(deletion);
     }
 }

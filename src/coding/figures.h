@@ -356,7 +356,11 @@ private:
     QStringList m_moved; // points of that step
     std::vector<figure_rec *> m_movedFigures;
     bool m_hasJournal = false;
-    std::deque<QByteArray> m_deletions; // what the journal said of them, newest first
+    struct Deletion {
+        QByteArray journal;
+        bool isBack = false; ///< its points are, but a later deletion has changed their lines and is not yet
+    };
+    std::deque<Deletion> m_deletions; // newest first
     bool m_hasLostLine = false; // a point was to be joined while the table could not be used
     bool m_isCollecting = false;
     bool m_isFull = false; // the step needs more figures than a project can have

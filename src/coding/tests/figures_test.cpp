@@ -130,6 +130,24 @@ TEST_F(Figures, LoseSeveralPointsAtOnce)
     EXPECT_EQ(drawn(), left);
 }
 
+TEST_F(Figures, RunThroughDeletedPointsAgainInWhateverOrderTheyComeBack)
+{
+    for (const QStringList &order : {QStringList{"2", "4"}, {"4", "2"}}) {
+        SCOPED_TRACE(order.join(u' ').toStdString());
+        draw("1-2-(3-4-5-1");
+        const QStringList whole = drawn();
+        for (const QString &name : {QStringLiteral("4"), QStringLiteral("2")})
+            ASSERT_TRUE(points.DeletePoint(name, false));
+        for (const QString &name : order) {
+            put(name, name.toInt() * 10, 0);
+            figures.RejoinPoints({name});
+        }
+        EXPECT_EQ(drawn(), whole);
+        while (!figures.figures().empty())
+            figures.DeleteFigure(*figures.figures().front());
+    }
+}
+
 TEST_F(Figures, FollowRenamedAndMovedPoints)
 {
     const figure_rec *ring = draw("1-2-3-1");
