@@ -4,7 +4,6 @@
 #include "setupfixture.h"
 #include "shell/livesettings.h"
 #include "shell/ui/subjects/projecttools.h"
-#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/lists/gridview.h"
 
@@ -373,11 +372,13 @@ TEST_F(ControlInTheProgram, InsertedHeightsLiftOnlyTheLaterPoints)
     selectRecord("SS,OP1,FP11");
     hand.picture("raw").tap("Map").picture("raw-map").tap("Records").tap("Heights");
     hand.type("LS,HIx").tap("Apply").see("cannot be read").tap("Continue").enter("Record", "LS,HI1.800,HR2.000");
-    hand.picture("raw-edit").tap("Apply").see("backup").tap("Change").tap("Done").at("Menu").then([this] {
-        const auto *notice = program.app.frame().findChild<PassingNotice *>();
-        EXPECT_TRUE(notice && notice->accessibleName().contains("have not followed yet"));
-    });
-    hand.tap("Map").at({}).menu("Survey", "Raw data file").at("Raw data file").tap("Recompute").tap("Done");
+    hand.picture("raw-edit")
+        .tap("Apply")
+        .see("backup")
+        .tap("Change")
+        .tap("Done")
+        .see("have not followed")
+        .tap("Recompute");
     hand.at("Menu").tap("Map");
     storeStandardShot("12");
     ASSERT_TRUE(run());

@@ -24,7 +24,6 @@
 #include "text_app_ui.h"
 #include "text_control.h"
 #include "text_job.h"
-#include "text_project_records.h"
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
@@ -421,8 +420,10 @@ void CRawToolbar::endEdit()
 /// Whoever goes on without recomputing works with the points as they were before the correction.
 void CRawToolbar::OnCancel()
 {
-    if (hasEditMark(m_bench.project.place()))
-        PassingNotice::say(CLoadStr(text::OpeningEditsPending));
+    if (hasEditMark(m_bench.project.place())
+        && m_bench.questions.askToDo(
+            title(), CLoadStr(text::RawAskRecompute), {text::RawRecompute, text::AnswerNotNow}))
+        replay(true);
     CXGDialog::OnCancel();
 }
 
