@@ -15,6 +15,7 @@
 #include "uikit/ui/dialogs/progresswnd.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/gridview.h"
+#include "usedmemory.h"
 
 #include <QHeaderView>
 #include <QLineEdit>
@@ -31,16 +32,6 @@ double secondsOf(clockid_t clock)
     timespec time{};
     clock_gettime(clock, &time);
     return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
-}
-
-/// The most that was used since the last call.
-double mostMegabytes()
-{
-    QFile status("/proc/self/status"), reset("/proc/self/clear_refs");
-    const QByteArray text = status.open(QIODevice::ReadOnly) ? status.readAll() : QByteArray();
-    if (reset.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
-        reset.write("5");
-    return text.mid(text.indexOf("VmHWM")).simplified().split(' ').value(1).toDouble() / 1024;
 }
 
 /// Hears the event loop turn, and what is painted while it does not. A gap is a freeze, unless a progress window stands

@@ -4,6 +4,7 @@
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
 #include "talkingsurveyor.h"
+#include "usedmemory.h"
 
 #include <QDir>
 #include <QFile>
@@ -58,16 +59,6 @@ public:
     TalkingSurveyor surveyor;
     CQuillmarkDoc session{settings, folder.filePath("settings.ini"), surveyor};
 };
-
-/// The most that was used since the last call.
-double mostMegabytes()
-{
-    QFile status("/proc/self/status"), reset("/proc/self/clear_refs");
-    const QByteArray text = status.open(QIODevice::ReadOnly) ? status.readAll() : QByteArray();
-    if (reset.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
-        reset.write("5");
-    return text.mid(text.indexOf("VmHWM")).simplified().split(' ').value(1).toDouble() / 1024;
-}
 
 double residentMegabytes()
 {
