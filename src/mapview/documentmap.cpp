@@ -58,7 +58,7 @@ std::vector<MapLabel> DocumentMapHost::DrawPointLabels(
 }
 
 // The point stored last has the highest key and comes first. This order does not depend on the view, so that the same
-// texts stay while the map moves.
+// texts stay while the map moves. A stake stands on its design point, whose name the surveyor looks for: it comes last.
 void DocumentMapHost::labelSet(
     const CgPointsQM &set, const View &view, const QFont &font, LabelRoom &room, std::vector<MapLabel> &labels) const
 {
@@ -78,11 +78,19 @@ void DocumentMapHost::labelSet(
         for (const Hit &marker : markers)
             covered->keepFree({view.toPixel(marker.at), QSizeF(0, 0)});
     }
-    for (const Hit &marker : markers) {
+    std::vector<Hit> stakes;
+    const auto label = [&](const Hit &marker, bool isStakesTurn) {
         const QPointF at = view.toPixel(marker.at);
-        if (const CgPointQM *point = room.hasRoomAt(at) ? pointOf(set, marker.item) : nullptr)
+        const CgPointQM *point = room.hasRoomAt(at) ? pointOf(set, marker.item) : nullptr;
+        if (point && !isStakesTurn && point->getRole() == EnumSurveyRoleType::storedDuringStakeOut)
+            stakes.push_back(marker);
+        else if (point)
             labelPoint(set, *point, at, room, labels, covered ? &*covered : nullptr);
-    }
+    };
+    for (const Hit &marker : markers)
+        label(marker, false);
+    for (const Hit &stake : stakes)
+        label(stake, true);
 }
 
 static void mirror(std::vector<MapLabel> &texts, const QPointF &point)

@@ -118,6 +118,14 @@ TEST_F(PointLabels, TheStationAndThenTheNewestPointAreLeftOutLast)
     EXPECT_EQ(texts({400, 400}, false), QStringList{"2"});
 }
 
+TEST_F(PointLabels, AStakeLeavesItsDesignPointTheName)
+{
+    add("203", 50, 50);
+    add("206", 50.01, 50).setRole(EnumSurveyRoleType::storedDuringStakeOut);
+    add("207", 20, 20).setRole(EnumSurveyRoleType::storedDuringStakeOut);
+    EXPECT_EQ(texts({400, 400}), (QStringList{"203", "207"}));
+}
+
 TEST_F(PointLabels, KnowThePointOfAMarkerAlsoAfterChanges)
 {
     for (int i = 0; i < 20; ++i)
