@@ -227,6 +227,8 @@ void Instruments::ResetMeasureMode()
     SetMeasureMode(m_savedMode);
 }
 
+bool Instruments::isBetweenSetups() const { return makesSetup(m_mode) && !(tool() && tool()->want().needsSetup); }
+
 void Instruments::holdOnly(const QString &why)
 {
     m_whyHoldsOnly = why;

@@ -63,6 +63,10 @@ public:
     /// To the instrument's default mode: it was connected or set up, or another project was opened.
     void ResetMeasureMode();
 
+    /// A new set-up is in the making. The instrument may stand elsewhere than the one in force says, so that places are
+    /// unknown.
+    bool isBetweenSetups() const;
+
     /// Until the mode is left, it keeps what it holds and measures nothing more; the text says why.
     void holdOnly(const QString &why);
     bool holdsOnly() const { return !m_whyHoldsOnly.isEmpty(); }

@@ -18,6 +18,11 @@ bool IsStoreMode(MeasureMode mode)
         && mode != AnglesOnly;
 }
 
+bool makesSetup(MeasureMode mode)
+{
+    return mode == Backsight || mode == MultiSet || mode == Resection || mode == OccupyRoom || mode == ReferenceLine;
+}
+
 int rankInList(MeasureMode mode)
 {
     constexpr MeasureMode order[] = {GnssTopo, GnssOffset, GnssAutoRecord, LocalizationPair, BaseKnown, BaseAverage,

@@ -44,5 +44,7 @@ enum class MeasureMode {
 bool isPlainMode(MeasureMode mode);
 /// A method is under way, which the keys do not break off.
 bool IsStoreMode(MeasureMode mode);
+/// It ends with a new set-up, or without one.
+bool makesSetup(MeasureMode mode);
 /// The place of a mode in the list that the surveyor chooses from.
 int rankInList(MeasureMode mode);

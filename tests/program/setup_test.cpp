@@ -3,6 +3,7 @@
 #include "job/jobstate.h"
 #include "project/projectcoordsys.h"
 #include "setupfixture.h"
+#include "totalstation/ui/stationreadout.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
 
@@ -82,6 +83,24 @@ TEST_F(SetupInTheProgram, AnAzimuthCountsFromWhereItsNameSays)
 }
 
 // It would move or turn the instrument for all shots after it.
+// The instrument has left the old station, which neither places nor lines may be counted from.
+TEST_F(SetupInTheProgram, ASightForANewSetupHasNoPlaceYet)
+{
+    begin("Yard");
+    measureBacksight();
+    hand.tap("Accept");
+    shoot(standardShot);
+    hand.tap("Store");
+    const auto northing = [this] { return stationReadout(station.tools(), {}).at(2).values[0].text; };
+    hand.at({}).then([&] { EXPECT_EQ(northing().left(4), "1929"); });
+    chooseMode("Resection").enter("Instrument height", "1.5 m").enter("Known point", "2");
+    hand.then([this] { station.aimAt(backsightMark); }).tap("Measure");
+    hand.until("the sight", [this] { return !instruments().current().isMeasuring(); }).picture("resection-begun");
+    hand.then([&] { EXPECT_EQ(northing(), ""); }).tap("Done").at("Resection").tap("End");
+    hand.at("Set-up").see("last set up on 1").tap("Keep").at({}).then([&] { EXPECT_NE(northing(), ""); });
+    ASSERT_TRUE(run());
+}
+
 TEST_F(SetupInTheProgram, AShotDoesNotReplaceAPointThatTheSetupRestsOn)
 {
     begin("Yard");

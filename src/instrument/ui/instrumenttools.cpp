@@ -117,6 +117,10 @@ void InstrumentTools::followInstrument()
     connect(&m_instruments, &Instruments::failed, this,
         [this](const QString &text) { m_bench.questions.tell(CLoadStr(text::InstrumentTitle), text); });
     connect(&m_instruments, &Instruments::changed, this, &InstrumentTools::showWhyNot);
+    connect(&m_instruments, &Instruments::changed, this, [this] {
+        if (m_instruments.isBetweenSetups())
+            showSoon(std::nullopt);
+    });
     connect(&m_bench.frame, &CMainFrame::toolChanged, this, &InstrumentTools::showWhyNot);
     m_instruments.askToLose = [](const QString &mode, const QString &question) {
         return CPrompt(mode).AskYesNo(question, 0, {}, CLoadStr(text::AnswerEnd), CLoadStr(text::AnswerStay)) == 1;
@@ -274,7 +278,9 @@ void InstrumentTools::showReading()
         m_readout->SetFirstPage(offer().firstPage());
     }
     const std::optional<Reading> measured = std::exchange(m_measured, std::nullopt);
-    m_position.show(measured ? measured : m_instruments.current().live());
+    m_position.show(m_instruments.isBetweenSetups() ? std::nullopt
+            : measured                              ? measured
+                                                    : m_instruments.current().live());
 }
 
 void InstrumentTools::fillReadout()

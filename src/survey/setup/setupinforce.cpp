@@ -4,12 +4,6 @@
 #include "project/projectsession.h"
 #include "survey/setup/setupcommit.h"
 
-bool makesSetup(MeasureMode mode)
-{
-    using enum MeasureMode;
-    return mode == Backsight || mode == MultiSet || mode == Resection || mode == OccupyRoom || mode == ReferenceLine;
-}
-
 bool SetupInForce::exists() const
 {
     JobState &job = m_project.job();

@@ -48,6 +48,3 @@ private:
     bool m_isInDoubt = false;
     bool m_wasThere = false;
 };
-
-/// Modes that end with a new set-up, or without one.
-bool makesSetup(MeasureMode mode);

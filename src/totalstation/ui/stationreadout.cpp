@@ -1,6 +1,7 @@
 #include "totalstation/ui/stationreadout.h"
 
 #include "foundation/text.h"
+#include "instrument/ui/instrumenttools.h"
 #include "job/jobstate.h"
 #include "job/reduction.h"
 #include "shell/ui/workbench.h"
@@ -49,7 +50,9 @@ std::vector<CObservationToolbar::Page> stationReadout(TotalStationTools &tools, 
     const QString reading = units.FormatAngle(shot.horizontal);
     pages[0].values = {{{reading}, {units.FormatAngle(shot.zenith)}, {units.FormatDistance(shot.slope)}}};
     pages[1].values = {{{reading}, {units.FormatDistance(sight.horizontal)}, {units.FormatDistance(sight.vertical)}}};
-    const PntXYZ place = reduceObservation(shot, job.orientation, rules).value_or(PntXYZ());
+    const bool isPlaceKnown = !tools.instruments().instruments().isBetweenSetups();
+    const PntXYZ place
+        = isPlaceKnown ? reduceObservation(shot, job.orientation, rules).value_or(PntXYZ()) : PntXYZ();
     for (std::size_t line = 0; line < 3; ++line)
         pages[2].values[line] = {units.FormatCoordinate(place, int(line))};
     return pages;

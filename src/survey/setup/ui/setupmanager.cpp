@@ -58,7 +58,9 @@ CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station)
     });
     connect(&bench.points, &CSvPnts::orientationLost, &instruments(), &Instruments::changed);
     connect(&instruments(), &Instruments::measured, this, [this] { m_setup.doubtAfterShot(instruments().mode()); });
-    connect(&instruments(), &Instruments::changed, this, [this] {
+    connect(&instruments(), &Instruments::changed, this, [this, redraw] {
+        if (std::exchange(m_wasBetweenSetups, instruments().isBetweenSetups()) != instruments().isBetweenSetups())
+            redraw();
         if (m_setup.isInDoubt())
             QTimer::singleShot(0, this, &CSetupManager::settleDoubt);
     });
@@ -360,6 +362,8 @@ void CSetupManager::judgeHeldSights()
     };
     if (restsOnSetup ? !IsInstrumentOriented() : makesSetup(mode) && !stands())
         instruments().holdOnly(CLoadStr(text::SetupHeldLeft));
+    else
+        m_setup.doubtAfterShot(mode); // they were measured for another one
 }
 
 bool CSetupManager::offerToStoreBacksight()
@@ -406,7 +410,8 @@ void CSetupManager::DrawSetupGraphics(const COrientate *given)
     NDCModel &model = m_bench.model;
     const scene::Key sketch = model.OpenSketch(QStringLiteral("setup"));
     const COrientate &orientation = given ? *given : m_bench.job.orientation;
-    const auto occupied = m_station.instrument().isConnected() ? orientation.GetOccupiedPoint() : std::nullopt;
+    const bool isKnown = m_station.instrument().isConnected() && (given || !instruments().isBetweenSetups());
+    const auto occupied = isKnown ? orientation.GetOccupiedPoint() : std::nullopt;
     if (occupied) {
         const auto backsight = orientation.GetBacksightPoint();
         model.MarkPosition(sketch, *occupied, Mark::Station);

@@ -54,7 +54,7 @@ public:
     bool leaveStation(const std::function<bool()> &carries);
     /// The instrument is set up no longer.
     void ClearOrientation();
-    /// Without an orientation, the one in force.
+    /// Without an orientation, the one in force, unless another is in the making.
     void DrawSetupGraphics(const COrientate *orientation = nullptr);
 
     /// Through the point dialog, as a side shot or a traverse leg.
@@ -95,4 +95,5 @@ private:
     bool m_isAsking = false; // for a new set-up
     bool m_wasLocked = false;
     bool m_isDrawn = false;
+    bool m_wasBetweenSetups = false;
 };
