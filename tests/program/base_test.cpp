@@ -368,7 +368,7 @@ TEST(Base, IsStartedAgainAfterItsReceiverWasSwitchedOffAndOn)
             base.receiver.setBaud(0);
         });
         hand.at("GNSS base").see("did not answer for a while").picture("base-was-silent").then([&] {
-            EXPECT_EQ(base.gnss.GetSolutionStatusText(), model == oem3 ? "Base?" : "Silent");
+            EXPECT_EQ(base.gnss.GetSolutionStatusText(), model == oem3 ? "Sending?" : "Not sending");
         });
         hand.press(Qt::Key_Return);
         hand.at("Correction link").tap("Connect").see("on point 1 before").tap("Still there");
@@ -451,7 +451,7 @@ TEST(Base, SaysThatItIsSilentAfterAnAverageThatWasGivenUp)
     base.hand.at("Base on an averaged position").see("is sending").tap("Go on").see("Epochs: ").tap("Cancel");
     base.hand.at("GNSS base").see("no longer sends").picture("base-ended").tap("Start again");
     base.hand.at("Correction link").tap("Done");
-    base.seeBar("Silent").picture("base-silent").then([&] { EXPECT_FALSE(base.receiver.world().broadcast); });
+    base.seeBar("Not sending").picture("base-silent").then([&] { EXPECT_FALSE(base.receiver.world().broadcast); });
     base.hand.tap("Tasks").at("GNSS tasks").tap("Correction link");
     base.startBase();
     base.seeBar("Base");
@@ -467,7 +467,7 @@ TEST(Base, SaysThatItIsSilentWhenAChangeHasClosedItsLink)
     base.hand.tap("Done").at("GNSS base").see("no longer sends").tap("Start again");
     base.seeBar("Base").then([&] { base.expectTrueAntenna(); });
     base.hand.tap("Tasks").at("GNSS tasks").tap("Correction link").at("Correction link").tap("Disconnect").tap("Done");
-    base.seeBar("Silent"); // it was meant, so nothing is asked
+    base.seeBar("Not sending"); // it was meant, so nothing is asked
     ASSERT_TRUE(base.program.run());
 }
 

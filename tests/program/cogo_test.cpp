@@ -174,7 +174,7 @@ TEST_P(Cogo, AFieldFetchesNothingFromALegThatLostItsEnd)
 
 TEST_P(Cogo, AnInverseWithAFixedStartMeasuresEachLegFromIt)
 {
-    hand.menu("Calculations", "Inverse").select("Legs", "Fixed start").tapMap(a).tapMap(b).see("A to B");
+    hand.menu("Calculations", "Inverse").select("Next leg", "From the start").tapMap(a).tapMap(b).see("A to B");
     hand.tapMap(c).see("A to C").see(seen("300.000", "300.12", "300'0\"")).picture("inverse-fixed");
     leaveTool();
     ASSERT_TRUE(program.run());
@@ -271,7 +271,7 @@ TEST_P(Cogo, AFigureIsDrawnReversedClosedCutAndDeleted)
     seeLines("A1(2)3B");
     hand.tap("Done").tap("Done").tapMap({500000, 5400100}).picture("line").tap("Reverse");
     seeLines("B3(2)1A");
-    hand.tap("Continue").tap("Close").at("Close the line").tap("End").at({});
+    hand.tap("Continue").tap("Close").at("Close the line").tap("Finished").at({});
     seeLines("B3(2)1AB");
     hand.until("no line goes on", [&] { return !figures.activeFigure(); });
     hand.tap("Info").at("Segment and line").tap("Back").at({});

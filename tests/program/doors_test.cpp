@@ -157,7 +157,9 @@ TEST_F(Doors, TheHistoryKeyWorksInTheBarsThatWriteIt)
     EXPECT_FALSE(bench.keys.RunAction(KeyId::History, 'N', InverseMode));
     EXPECT_FALSE(bench.keys.RunAction(KeyId::History, 'V', DrawMode));
     choose(MenuId::Inverse).then([this] { bench.frame.setFocus(); }).press(Qt::Key_V);
-    hand.at("Results so far").tap("Back").at({}).until("the bar", [this] { return bench.frame.isShown(InverseMode); });
+    hand.at("Calculations so far").tap("Back").at({}).until("the bar", [this] {
+        return bench.frame.isShown(InverseMode);
+    });
     leave();
     ASSERT_TRUE(run());
 }
@@ -185,7 +187,7 @@ TEST_F(Doors, ATypedPointThatOnlyTheDesignKnowsIsOfferedForStoring)
     hand.tap("Open").at("Map layers").tap("Done");
     chooseMode("Set up").at("Set up").enter("Station point", "K1").tap("Point").enter("Backsight point", "2");
     hand.tap("Accept").at("Station point").see("design file").tap("Cancel");
-    hand.at("Set up").see("no point K1").tap("Correct").at("Set up").enter("Station point", "K1").tap("Accept");
+    hand.at("Set up").see("no point K1").tap("Change it").at("Set up").enter("Station point", "K1").tap("Accept");
     hand.at("Station point").tap("Store").at("New point").picture("design-point-stored").tap("Store");
     hand.see("NAIL is not in the list").tap("Only store");
     hand.at({}).until("the wait for the backsight", [this] { return IsStoreMode(instruments().mode()); });

@@ -268,7 +268,7 @@ TEST(Grid, NoPointIsTransformedTwice)
     hand.until("the point", [&] { return bench.points.PointExists("7"); }).then([&] {
         program.addPoint("GRID", {614900, 5661000, 1308});
     });
-    hand.menu("Data", "Points").at("Points").tap("Several").row("7").row("GRID").tap("More").tap("Local");
+    hand.menu("Data", "Points").at("Points").tap("Several").row("7").row("GRID").tap("More").tap("Transform");
     hand.see("Apply the local")
         .tap("Apply")
         .at("Transform points")

@@ -212,7 +212,7 @@ TEST(SatelliteService, StarFireIsSetUpAndReadAgain)
     rover.typeInRow("Satellite ID", "700")
         .tap("Send")
         .see("between 320 and 680")
-        .tap("Correct")
+        .tap("Change it")
         .type("400")
         .press(Qt::Key_Return);
     rover.chooseInRow("Datum", "GDA94");

@@ -524,15 +524,20 @@ TEST_P(MeasuredRoadStakes, ATotalStationFillsTheCutSheets)
     hand.at("Staked station").tap("Store");
     hand.at(page).enter("Extra or hub offset", "2").tap("Slope");
     measureAt(catchPoint);
-    reads("On grade 0.000").tap("Section").picture("roadstake-slope").tap("Store").at("Slope stake").tap("Record only");
+    reads("On grade 0.000")
+        .tap("Section")
+        .picture("roadstake-slope")
+        .tap("Store")
+        .at("Slope stake")
+        .tap("Results only");
     hand.at("Hub").tap("Stake hub").at("Turn to HUB").tap("Stake");
     const PntXYZ hub = *roadsOf(bench)->find("Main")->PointAtStation(1230, 11);
     measureAt({hub.x, hub.y, catchPoint.z});
-    reads("0.000 | On grade 0.000").tap("Store").at("Slope stake").tap("Record only").at(page).tap("Done");
+    reads("0.000 | On grade 0.000").tap("Store").at("Slope stake").tap("Results only").at(page).tap("Done");
     hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); }).at("Stake points").tap("Stake");
     hand.at("Turn to 25").tap("Stake");
     measureAt({1010, 5210, 48});
-    reads("0.000 | On grade 0.000").tap("Store").at("Staked point").tap("Record only").at({});
+    reads("0.000 | On grade 0.000").tap("Store").at("Staked point").tap("Results only").at({});
     expectSheets("5.000");
 }
 
@@ -606,18 +611,18 @@ TEST_P(MeasuredRoadStakes, TypedShotsFillTheCutSheets)
     hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
     choose("1230", "5").tap("Stake").at("Turn to point").tap("Stake");
     typeShotAt({rightEdge.x, rightEdge.y, rightEdge.z + 0.05});
-    reads("0.000 | Cut 0.050").tap("Store").at("Staked station").tap("Record only");
+    reads("0.000 | Cut 0.050").tap("Store").at("Staked station").tap("Results only");
     hand.at(page).enter("Extra or hub offset", "2").tap("Slope");
     typeShotAt(catchPoint);
-    reads("On grade 0.000").tap("Store").at("Slope stake").tap("Record only");
+    reads("On grade 0.000").tap("Store").at("Slope stake").tap("Results only");
     hand.at("Hub").tap("Stake hub").at("Turn to HUB").tap("Stake");
     const PntXYZ hub = *roadsOf(bench)->find("Main")->PointAtStation(1230, 11);
     typeShotAt({hub.x, hub.y, catchPoint.z});
-    reads("0.000 | On grade 0.000").tap("Store").at("Slope stake").tap("Record only").at(page).tap("Done");
+    reads("0.000 | On grade 0.000").tap("Store").at("Slope stake").tap("Results only").at(page).tap("Done");
     hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); }).at("Stake points").tap("Stake");
     hand.at("Turn to 25").tap("Stake");
     typeShotAt({1010, 5210, 48});
-    reads("0.000 | On grade 0.000").tap("Store").at("Staked point").tap("Record only").at({});
+    reads("0.000 | On grade 0.000").tap("Store").at("Staked point").tap("Results only").at({});
     expectSheets("5.000");
 }
 
@@ -634,7 +639,7 @@ TEST_P(MeasuredRoadStakes, AReceiverFillsTheCutSheets)
         {}, {pole.x - catchPoint.x + 1000, pole.y - catchPoint.y + 5000, pole.z - catchPoint.z + 44}, isInFeet));
     program.addPoint("25", pole, "PIN 6\"");
     const auto record = [this](const QString &words, const QString &result) -> SurveyorHand & {
-        return reads(words).tap("Measure").at("Measure").tap("Accept").at(result).tap("Record only");
+        return reads(words).tap("Measure").at("Measure").tap("Accept").at(result).tap("Results only");
     };
 
     hand.at({}).then([this] { StakeAlignment(bench, "Main"); });

@@ -233,7 +233,7 @@ TEST_F(StakeoutByFake, AStakeWithoutAPointFollowsThePolesHeight)
     for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
         begin(InstrumentKind::TotalStation, trial);
         hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); }).at("Turn to 25").tap("Stake");
-        walk({1052.3, 1986, 99.5}).tap("Store").at("Staked point").tap("Record only");
+        walk({1052.3, 1986, 99.5}).tap("Store").at("Staked point").tap("Results only");
         hand.at("Turn to 26").tap("Cancel").at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
         hand.at("Turn to 25").tap("Stake");
         walk({1052.3, 1986, 99.5}).tap("Store").at("Staked point").tap("Store");
@@ -350,7 +350,7 @@ TEST_F(StakeoutByFake, TheListIsFilledAndWorkedOff)
     hand.at("Staking list").tap("Leave out").at("Find points").tap("Continue");
     hand.at("Staking list").row("26").tap("Up").picture("stake-list").tap("Stake");
     reads("South 4.000! | East 12.000! | Cut or fill");
-    walk({1062, 1986, 99.8}).tap("Measure").at("Staked point").tap("Do not show this again").tap("Record only");
+    walk({1062, 1986, 99.8}).tap("Measure").at("Staked point").tap("Do not show this again").tap("Results only");
     hand.at("Stake points").enter("Offset direction", "90").enter("Offset distance", "1").tap("Stake");
     walk({1053, 1986, 99.5});
     reads("North 0.000= | East 0.000= | On grade 0.000=").tap("Measure");
@@ -519,7 +519,7 @@ TEST_F(StakeoutByFake, LinesSurfacesAndElevations)
     hand.picture("stake-line").tap("Stake").at({}).select("Show", "Station to go");
     reads("Back 40.000! | Left 8.000! | Fill 0.400!").picture("stake-line-point");
     walk({1010, 1998, 100.25}).tap("Measure");
-    shows("Staked station", "Cut 0.050m").tap("Record only");
+    shows("Staked station", "Cut 0.050m").tap("Results only");
     hand.at("Stake line").tap("To the line").tap("Stake line");
     walk({1050, 1990, 99.8}).select("Show", "North, east");
     reads("Station -0+050.000= | North 10.000! | Fill 1.200!").picture("stake-to-line").tap("Stop");
@@ -550,7 +550,7 @@ TEST_F(StakeoutByFake, TheCutSheetTakesTheElevationBelowAStakeThatWasCorrected)
     hand.at({}).then([this] { surfacesOf(bench)->toggle("Point Database"); });
     hand.at("Surfaces").tap("Continue").at({});
     hand.menu("Stake out", "Surface").at("Choose a surface").tap("Use");
-    walk({1050, 1999, 101}).tap("Measure").at("Staked point").tap("Record only").at({}).tap("Stop");
+    walk({1050, 1999, 101}).tap("Measure").at("Staked point").tap("Results only").at({}).tap("Stop");
     ASSERT_TRUE(run());
     QStringList lines;
     ASSERT_FALSE(readRawLines(bench.points.raw(), lines));
@@ -575,10 +575,10 @@ TEST_F(StakeoutByFake, ASlopeStakeLeadsOnToItsHub)
     std::optional<StakeEnd> end;
     walk({1049, 1990, 102}).then([&] { stakeoutOf(bench).stake(target, [&](StakeEnd how) { end = how; }); });
     reads("Forward 1.000! | Left 1.000! | Fill 0.500!").tap("Section").picture("stake-section");
-    walk({1050, 1991, 102}).tap("Store").at("Slope stake").picture("stake-slope").tap("Record only");
+    walk({1050, 1991, 102}).tap("Store").at("Slope stake").picture("stake-slope").tap("Results only");
     hand.at("Hub").tap("Stake hub").at("Turn to HUB").tap("Stake");
     reads("South 2.000! | East 0.000= | On grade 0.000=");
-    walk({1050, 1989, 102.2}).tap("Store").at("Slope stake").tap("Record only");
+    walk({1050, 1989, 102.2}).tap("Store").at("Slope stake").tap("Results only");
     hand.at({}).until("the end", [&] { return end == StakeEnd::Stored; });
     ASSERT_TRUE(run());
     EXPECT_EQ(report(StakeReportType::Slopes),
@@ -666,7 +666,7 @@ TEST_F(Stakeout, AStakeWithoutAPointFollowsALaterSiteFit)
     program.addPoint("30", {mark.x + 200, mark.y, mark.z});
     settings.addToId = "1000";
     hand.menu("Stake out", "Points");
-    for (const char *answer : {"Record only", "Store"}) {
+    for (const char *answer : {"Results only", "Store"}) {
         hand.at("Stake points").enter("Point", "25").tap("Stake").at({}).tap("Measure").at("Measure").tap("Accept");
         hand.at("Staked point").tap(answer);
     }

@@ -181,7 +181,7 @@ void SettingsSheet::addPointNames()
     addSwitch(text::SettingLettersInNames, program.alphaNumericIds, text::SettingLettersInNamesInfo);
     addWhole(text::SettingLowestNumber, program.pointIdRangeMin, 1, highestName).isEnabled = hasRange;
     addWhole(text::SettingHighestNumber, program.pointIdRangeMax, 1, highestName).isEnabled = hasRange;
-    addSwitch(text::SettingPrefixCode, program.prefixCode);
+    addSwitch(text::SettingPrefixCode, program.prefixCode, text::SettingPrefixCodeInfo);
     addSwitch(text::SettingAskForNewCodes, program.promptNewDesc, text::SettingAskForNewCodesInfo);
     addSwitch(text::SettingTimeStamps, program.timeStamp, text::SettingTimeStampsInfo);
 }
@@ -278,9 +278,9 @@ void SettingsSheet::addGnss()
     addSwitch(text::SettingAutoStats, program.gpsAutoStats, text::SettingAutoStatsInfo);
     addSwitch(text::SettingAutoStore, program.gpsAutoStore, text::SettingAutoStoreInfo);
     addAboveZero(text::SettingCorrectionAge, program.gpsRealTimeMaxAge, 1, text::SettingCorrectionAgeInfo);
-    addSwitch(text::SettingAskForLogging, program.gpsPromptRawLogging);
+    addSwitch(text::SettingAskForLogging, program.gpsPromptRawLogging, text::SettingAskForLoggingInfo);
     addSwitch(text::SettingSkipLink, program.gpsSkipModemSetting, text::SettingSkipLinkInfo);
-    addSwitch(text::SettingOfferBaseSetup, program.showGpsRefSetup);
+    addSwitch(text::SettingOfferBaseSetup, program.showGpsRefSetup, text::SettingOfferBaseSetupInfo);
 }
 
 void SettingsSheet::addStaking(const CSurveyUtility &units)
@@ -355,7 +355,7 @@ void SettingsSheet::addAlignmentStaking()
     addChoice(text::SettingStationForm, program.stationFormat,
         {{text::SettingStationThousands, 1}, {text::SettingStationHundreds, 0}, {text::SettingStationPlain, 2}});
     addSwitch(text::SettingForceTangential, program.forceTangential, text::SettingForceTangentialInfo);
-    addSwitch(text::SettingDynamicHorizontal, program.dynamicHorizontal);
+    addSwitch(text::SettingDynamicHorizontal, program.dynamicHorizontal, text::SettingDynamicHorizontalInfo);
 }
 
 void SettingsSheet::addSystem(const QStringList &libraries)

@@ -314,12 +314,27 @@ QStringList SurfaceQM::contentRemarks(const std::vector<PntXYZ> &boundary) const
         lines << left;
     if (m_source != PointDatabase || !m_isBuilt)
         return lines;
+    if (const QString toStake = stakingRemark(); !toStake.isEmpty())
+        lines.prepend(toStake);
     const auto isControl = [this](const CgPointQM *point) {
         return m_sources.coding.stakingList().roleBefore(*point) == EnumSurveyRoleType::controlPoint;
     };
     if (const auto count = std::ranges::count_if(groundPoints(), isControl))
         lines << CLoadStr(text::SurfaceControlPoints).arg(m_name).arg(count);
     return lines;
+}
+
+QString SurfaceQM::stakingRemark() const
+{
+    const CgPointsQM *all = m_sources.project.points().collection();
+    if (m_source != PointDatabase || !m_isBuilt || !all)
+        return {};
+    int count = 0;
+    for (const CgPoint *point : all->points())
+        count += isByCode(*point) && isDefined(point->getElevation())
+            && !m_sources.coding.codes().staysOutOfSurfaces(point->getCode())
+            && !isGround(*point, m_sources.coding.stakingList());
+    return count > 0 ? CLoadStr(text::SurfaceLeftToStake).arg(count) : QString();
 }
 
 bool SurfaceQM::hasEdgeOn(const Path &boundary) const

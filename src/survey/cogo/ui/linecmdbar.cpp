@@ -225,8 +225,8 @@ void CLineCmdBar::stopLengthening(const figure_rec &figure)
 void CLineCmdBar::closeFigure(const figure_rec &figure)
 {
     CPrompt box(CLoadStr(text::LineCloseTitle));
-    box.SetOkButton(CLoadStr(text::LineEnd));
-    box.SetExtraButton(CLoadStr(text::AnswerGoOn));
+    box.SetOkButton(CLoadStr(text::LineIsFinished));
+    box.SetExtraButton(CLoadStr(text::LineTakesMore));
     box.SetCancelButton(CLoadStr(text::CogoCancel));
     const int answer = box.PromptWithExtraButton(CLoadStr(text::LineCloseQuestion));
     if ((answer != CXGDialog::Ok && answer != CXGDialog::Extra) || !figures().CloseFigure(figure))

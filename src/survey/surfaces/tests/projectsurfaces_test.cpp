@@ -75,7 +75,7 @@ TEST_F(ProjectSurfacesTest, ABoundaryMayBeALineWithItsArcs)
     const std::string text = report({ofPoints, {}, 0, lastFigure()});
     EXPECT_THAT(text, HasSubstr(QString("Net: %1 m³ cut").arg(expected, 0, 'f', 1).toStdString()));
     EXPECT_THAT(text, HasSubstr("Points without elevation, left out: 3"));
-    EXPECT_THAT(text, testing::Not(HasSubstr("edge of the ground")));
+    EXPECT_THAT(text, testing::Not(HasSubstr("heights count as ground")));
 }
 
 TEST_F(ProjectSurfacesTest, ABoundaryOfPointsLeavesTheGroundAsItIs)
@@ -94,14 +94,14 @@ TEST_F(ProjectSurfacesTest, ABoundaryOfPointsLeavesTheGroundAsItIs)
     for (const char *name : {"11", "12", "5", "13", "14", "5"}) // the top by mistake, which a second tap takes out
         tapped.takePoint(corner(name));
     const auto isAsMeasured = testing::AllOf(HasSubstr("Net: 161.4 m³ cut"), HasSubstr("inside the boundary: 50.000"),
-        testing::Not(HasSubstr("edge of the ground")));
+        testing::Not(HasSubstr("heights count as ground")));
     EXPECT_THAT(report({ofPoints, {}, 0, tapped.corners()}), isAsMeasured);
 
     coding.figures().InsertFigure(tapped.corners().toFigure());
     EXPECT_THAT(report({ofPoints, {}, 0, tapped.corners()}), isAsMeasured) << "a line beside the ground";
     addFigure("RIM",
         {{named("21", 4, 4, 2.4), Straight}, {named("22", 12, 4, 2.4), Straight}, {named("23", 12, 9, 5.4), Straight}});
-    EXPECT_THAT(report({ofPoints, {}, 0, lastFigure()}), HasSubstr("is an edge of the ground, too"));
+    EXPECT_THAT(report({ofPoints, {}, 0, lastFigure()}), HasSubstr("heights count as ground"));
     ASSERT_TRUE(project.points().DeletePoint("11", false));
     EXPECT_THAT(report({ofPoints, {}, 0, tapped.corners()}), HasSubstr("The boundary needs"));
 }
@@ -280,6 +280,24 @@ TEST_F(ProjectSurfacesTest, WhatIsToBeStakedIsNoGroundUnlessItWasMeasured)
     EXPECT_EQ(at(8, 5), 78);
     EXPECT_EQ(at(8, 15), ground) << "points of earlier versions bend nothing when they leave the list";
     EXPECT_EQ(at(12, 15), 5);
+}
+
+TEST_F(ProjectSurfacesTest, SaysHowManyPointsTheStakingListKeepsOut)
+{
+    const auto keepsOut
+        = [](const char *count) { return HasSubstr(std::string("on the staking list, left out: ") + count); };
+    ASSERT_FALSE(project.points().AddOrReplacePoints({{.record = named("6", 5, 15, 9), .origin = PointOrigin::typed()},
+        {.record = named("7", 15, 5, 9), .origin = PointOrigin::typed()},
+        {.record = named("8", 15, 9, undefined), .origin = PointOrigin::typed()},
+        {.record = named("9", 5, 5, 3), .origin = PointOrigin::measured(PointOrigin::OfGround)},
+        {.record = named("10", 5, 9, 9), .origin = PointOrigin::imported(EnumSurveyRoleType::toStakeOut)}}));
+    EXPECT_THAT(report({ofPoints}), testing::Not(keepsOut(""))) << "a design point was never taken for ground";
+    coding.stakingList().AddPoints({"6", "7", "8", "9"});
+    EXPECT_THAT(report({ofPoints}), keepsOut("2"));
+    reopen();
+    EXPECT_THAT(report({ofPoints}), keepsOut("2"));
+    coding.stakingList().ClearList();
+    EXPECT_THAT(report({ofPoints}), testing::Not(keepsOut("")));
 }
 
 TEST_F(ProjectSurfacesTest, FilesAndSettingsGoWithTheirProject)

@@ -14,6 +14,7 @@
 #include "text_survey_surfaces.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/dialogs/filebrowse.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/buttongrid.h"
@@ -67,6 +68,9 @@ CSurfaceMgrDlg::CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces, Volu
         m_surfaces.toggle(m_surfaces.sets().front().surfaces.front()->name());
         FillTree();
     });
+    m_ground = new CStaticEx({}, 16, 400, Tone::Soft, content);
+    m_ground->setWordWrap(true);
+    m_ground->setContentsMargins(8, 0, 8, 0);
     auto *actions = new ButtonGrid(3, content);
     actions->setLowScreenColumns(6);
     const auto addAction = [&](int caption, const char *icon, void (CSurfaceMgrDlg::*action)()) {
@@ -85,6 +89,7 @@ CSurfaceMgrDlg::CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces, Volu
     layout->setSpacing(Theme::gap);
     layout->addWidget(m_new);
     layout->addWidget(m_list, 1);
+    layout->addWidget(m_ground);
     layout->addWidget(actions);
     setContent(content);
 
@@ -132,6 +137,10 @@ void CSurfaceMgrDlg::FillTree()
     }
     m_rows.setRows(rows);
     m_new->setVisible(m_surfaces.names().isEmpty());
+    const SurfaceQM &ofPoints = *m_surfaces.sets().front().surfaces.front();
+    QStringList ground{CLoadStr(text::SurfaceMadeOfPoints).arg(ofPoints.name()), ofPoints.stakingRemark()};
+    ground.removeAll(QString());
+    m_ground->setText(ground.join(u'\n'));
     if (selected >= 0 && selected < rows.size())
         m_list->selectRow(selected);
     m_list->verticalScrollBar()->setValue(scrolled);

@@ -3,6 +3,7 @@
 #include "uikit/rowmodel.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
+class CStaticEx;
 class GridView;
 class ProjectSurfaces;
 class QComboBox;
@@ -49,5 +50,6 @@ private:
     RowModel m_rows{{QString(), QString()}};
     GridView *m_list;
     CBtn *m_new; // while no surface is there to work with
+    CStaticEx *m_ground; // what the points' surface is made of
     CBtn *m_remove;
 };

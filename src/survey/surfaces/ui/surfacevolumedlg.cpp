@@ -50,6 +50,7 @@ CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces
     if (names.isEmpty())
         form()->addNote(CLoadStr(text::VolumeNoSurfaceOn));
     m_top = form()->addCombo(CLoadStr(text::VolumeTopLabel));
+    m_leftToStake = form()->addNote({});
     m_base = form()->addCombo(CLoadStr(text::VolumeBaseLabel),
         {CLoadStr(text::VolumeBaseElevation), CLoadStr(text::VolumeBaseSurface)},
         hasSecond && !question.second.isEmpty() ? ToSurface : ToElevation);
@@ -77,6 +78,9 @@ void CSurfaceVolumeDlg::updateControls()
     QStringList others = m_surfaces.names();
     others.removeAll(m_top->currentText());
     CSurfaceMgrDlg::FillSurfaceCombo(*m_second, others, m_second->currentText());
+    const SurfaceQM *top = m_surfaces.find(m_top->currentText());
+    m_leftToStake->setText(top ? top->stakingRemark() : QString());
+    form()->setShown(m_leftToStake, !m_leftToStake->text().isEmpty());
     form()->setShown(m_second, m_base->currentIndex() == ToSurface);
     form()->setShown(m_elevation, m_base->currentIndex() == ToElevation);
     m_define->setEnabled(m_isBounded->isChecked());
