@@ -87,9 +87,9 @@ public:
     }
     /// The reading has become a point. A height that the surveyor corrected in it holds for the next ones too.
     virtual void noteStored(const Reading &, const Pnt &) { }
-    /// An antenna height of the latest points was corrected in their records. Where it is in use, the right one is from
-    /// now on. Metres, as measured.
-    virtual void correctAntennaHeight(double /*before*/, double /*now*/) { }
+    /// Whether the next point would have this antenna height. Metres, as measured.
+    virtual bool usesAntennaHeight(double /*measuredMetres*/) const { return false; }
+    virtual void setAntennaHeight(double /*measuredMetres*/) { }
 
 signals:
     /// Any of the answers above but live() may have changed.

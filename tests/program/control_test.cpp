@@ -6,6 +6,7 @@
 #include "shell/ui/subjects/projecttools.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/lists/gridview.h"
+#include "units/shownunits.h"
 
 struct ControlInTheProgram : SetupInTheProgram {
     void measure(const PntXYZ &metres, int face = 1)
@@ -22,6 +23,11 @@ struct ControlInTheProgram : SetupInTheProgram {
     {
         shoot(standardShot);
         hand.enter("Name", name).tap("Store");
+    }
+    /// As a button has it.
+    QString worded(double metres) const
+    {
+        return withSpacedUnits(bench.units.FormatDistance(metres, false, unit::Metre));
     }
     double length(double metres) const { return bench.units.ConvertDistance(metres, unit::Metre, unit::Display); }
     /// Where a place of a local frame, given in metres from this corner, lies.
@@ -385,6 +391,35 @@ TEST_F(ControlInTheProgram, InsertedHeightsLiftOnlyTheLaterPoints)
     EXPECT_THAT(records(), HasSubstr("--Wind"));
     const PntXYZ lifted{standardShot.x, standardShot.y, standardShot.z + 0.3};
     expectForGood({{"10", standardShot}, {"11", lifted}, {"12", lifted}});
+}
+
+TEST_F(ControlInTheProgram, TheHeightOfAMeasuredPointIsCorrectedWhereItIsShown)
+{
+    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
+        begin(trial == Trial::Plain ? "Plain" : "Awkward", trial);
+        station.setUp();
+        for (const char *name : {"10", "11", "12", "13"})
+            storeStandardShot(name);
+        const auto openPoint = [this](const char *name) -> SurveyorHand & {
+            hand.menu("Data", "Points").at("Points").row(name).tap("Edit").at("Edit point").picture("measured-point");
+            return hand.tap("Target height " + worded(2)).at("Target height");
+        };
+        const auto finish = [this] { hand.at("Edit point").tap("Cancel").at("Points").tap("Done").backToMap(); };
+        openPoint("11").enter("Target height", "high").tap("Correct 1 point").at("*").press(Qt::Key_Return);
+        hand.at("Target height").enter("Target height", "2.45 m").picture("height").tap("Correct 1 point");
+        hand.see("points that move: 1 (11)").picture("height-question").tap("Correct");
+        hand.at("Edit point").tap("Target height " + worded(2.45)).at("Target height").tap("Cancel");
+        finish();
+        openPoint("12").enter("Target height", "1.9 m").tap("And the next one").tap("Correct 2 points");
+        hand.see("points that move: 2 (12, 13)").tap("Correct").see("next point").picture("height-next");
+        hand.tap("Keep " + worded(2));
+        finish();
+        storeStandardShot("14");
+        ASSERT_TRUE(run());
+        const auto lifted = [](double by) { return PntXYZ{standardShot.x, standardShot.y, standardShot.z + by}; };
+        expectForGood({{"10", standardShot}, {"11", lifted(-0.45)}, {"12", lifted(0.1)}, {"13", lifted(0.1)},
+            {"14", standardShot}});
+    }
 }
 
 TEST_F(ControlInTheProgram, AWrongStationAndItsInstrumentHeightAreCorrectedInOneRecordEach)

@@ -96,12 +96,15 @@ void GnssInstrument::noteStored(const Reading &reading, const Pnt &point)
     m_desk.host.SaveSettings();
 }
 
-void GnssInstrument::correctAntennaHeight(double before, double now)
+bool GnssInstrument::usesAntennaHeight(double measuredMetres) const
 {
     constexpr double rounding = 0.0006; // of the records
-    if (!(std::abs(m_gnss.Config.GetAntennaHeight(HeightAsMeasured) - before) < rounding) || checkAntennaHeight(now))
-        return;
-    m_gnss.Config.Profile.Antenna.AntHeight = now;
+    return std::abs(m_gnss.Config.GetAntennaHeight(HeightAsMeasured) - measuredMetres) < rounding;
+}
+
+void GnssInstrument::setAntennaHeight(double measuredMetres)
+{
+    m_gnss.Config.Profile.Antenna.AntHeight = measuredMetres;
     m_gnss.ProfileChanged();
     m_desk.host.SaveSettings();
 }

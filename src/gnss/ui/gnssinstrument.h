@@ -27,7 +27,8 @@ public:
     double heightToPhaseCentre(double measuredMetres) const override;
     [[nodiscard]] std::optional<Failure> checkAntennaHeight(double measuredMetres) const override;
     void noteStored(const Reading &reading, const Pnt &point) override;
-    void correctAntennaHeight(double before, double now) override;
+    bool usesAntennaHeight(double measuredMetres) const override;
+    void setAntennaHeight(double measuredMetres) override;
 
 private:
     void startMeasuring(const Want &want) override;

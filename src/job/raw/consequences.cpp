@@ -110,8 +110,8 @@ namespace {
 /// All points as the records give them.
 class Recomputed {
 public:
-    Recomputed(
-        RawReplay replay, Progress::Part reading, const QStringList &lines, const RecordChange *inserts = nullptr);
+    Recomputed(RawReplay replay, Progress::Part reading, const QStringList &lines,
+        const decltype(RecordChange::inserted) &inserted = {});
 
     struct Point {
         PntXYZ place;
@@ -131,16 +131,17 @@ private:
     std::unordered_map<Footing::Value, Point> m_points;
 };
 
-Recomputed::Recomputed(RawReplay replay, Progress::Part reading, const QStringList &lines, const RecordChange *inserts)
+Recomputed::Recomputed(RawReplay replay, Progress::Part reading, const QStringList &lines,
+    const decltype(RecordChange::inserted) &inserted)
 {
     replay.footing().keep(FootingNotes::All);
-    const qsizetype insertedAt = inserts ? inserts->insertedAt.value_or(-1) : -1;
     do {
         replay.beginPass();
+        auto next = inserted.begin();
         for (qsizetype line = 0; line < lines.size(); ++line) {
             reading.step(std::size_t(line), std::size_t(lines.size()));
-            if (line == insertedAt)
-                replay.readInserted(inserts->inserted.toUtf8());
+            for (; next != inserted.end() && next->first == line; ++next)
+                replay.readInserted(next->second.toUtf8());
             replay.read(lines[line].toUtf8());
         }
     } while (replay.needsSecondPass());
@@ -228,16 +229,15 @@ Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, Po
     const Progress::Part work(progress);
     const Recomputed before(
         raw.newReplay(ReplayMode::RecomputeAll, positions), Progress::Part(progress, 0.4), change.before);
-    const Recomputed after(
-        raw.newReplay(ReplayMode::RecomputeAll, positions), Progress::Part(progress, 0.7), change.after, &change);
+    const Recomputed after(raw.newReplay(ReplayMode::RecomputeAll, positions), Progress::Part(progress, 0.7),
+        change.after, change.inserted);
     std::vector<Footing::Value> changed;
     for (qsizetype line = 0; line < change.before.size(); ++line) {
         if (change.before[line] != change.after[line])
             addChanged(changed, line, change.before[line], change.after[line]);
     }
-    if (change.insertedAt)
-        addChanged(changed, *change.insertedAt, lastOfKind(change.before, *change.insertedAt, change.inserted),
-            change.inserted, true);
+    for (const auto &[line, record] : change.inserted)
+        addChanged(changed, line, lastOfKind(change.before, line, record), record, true);
     std::erase_if(changed, [&](Footing::Value value) { // a set-up that looks where it looked
         const auto turn = before.notes().turnOf(value), now = after.notes().turnOf(value);
         constexpr double sameTurn = 1e-7;

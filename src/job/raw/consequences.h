@@ -41,12 +41,12 @@ struct Consequences {
 [[nodiscard]] std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &points,
     Consequences &found, std::optional<qint64> since = std::nullopt, const QStringList &lifted = {});
 
-/// Records that take the place of others. Both lists have the same lines; one record may be inserted above such a line.
+/// Records that take the place of others. Both lists have the same lines.
 struct RecordChange {
     QStringList before;
     QStringList after;
-    std::optional<qsizetype> insertedAt = std::nullopt;
-    QString inserted = {};
+    /// Records to be inserted above such a line, one at most above each, in the order of the file.
+    std::vector<std::pair<qsizetype, QString>> inserted = {};
     /// Records that keep the corrected value, each with its line and what it would say with the new one.
     std::vector<std::pair<qsizetype, QString>> alike = {};
 };

@@ -3,6 +3,7 @@
 #include "coordsys/gpsposition.h"
 #include "foundation/text.h"
 #include "job/raw/gnssrecords.h"
+#include "job/raw/measuredheight.h"
 #include "job/raw/projectpositionconverter.h"
 #include "job/tests/jobfixture.h"
 #include "kit/geodesy/dictionary.h"
@@ -46,6 +47,49 @@ TEST(RecordView, TellsHowWellGnssPointsWereMeasured)
     EXPECT_EQ(qualities["G1"].satellites, 14);
     EXPECT_DOUBLE_EQ(qualities["G1"].pdop, 1.82);
     EXPECT_EQ(qualities["G2"].solution, "");
+}
+
+TEST(MeasuredHeights, AreThoseOfTheRecordThatGivesThePoint)
+{
+    const QByteArray shot = ",AR1.00000,ZE90.00000,SD1.0000,--", place = ",N 1.0000,E 1.0000,EL1.0000,--";
+    const QByteArray start = "LS,HI1.500,HR5.000\nSS,OP1,FP7" + shot + "\nLS,HI1.500,HR6.500\n";
+    const QByteArray received = "AH,DC2,MA2.000,ME2,RA2.080\nEP,TM1,LA48,LN11,HT500,RH0,RV0\nGS,PN7" + place + '\n';
+    const struct {
+        const char *what;
+        QByteArray records;
+        double height;
+    } rows[] = {
+        {"a shot", start, 5},
+        {"measured again", start + "SS,OP1,FP7" + shot, 6.5},
+        {"another code", start + "--QM:Keep,PN7\nSP,PN7" + place, 5},
+        {"adjusted", start + "AP,PN7" + place, 5},
+        {"moved by hand", start + "--QM:Move,PN7\nAP,PN7" + place, undefined},
+        {"replaced by a typed one", start + "--QM:Replace,PN7\nSP,PN7" + place, undefined},
+        {"which was taken back",
+            start + "--QM:Step,PN7\n--QM:Replace,PN7\nSP,PN7" + place + "\n--QM:TakeBack,PN7\nSP,PN7" + place, 5},
+        {"deleted", start + "DP,PN7", undefined},
+        {"the name of another before",
+            "LS,HI1,HR5\nSS,OP1,FP8" + shot + "\nDP,PN7\n--QM:Rename,PN8,--7\nDP,PN8\nSP,PN7" + place, 5},
+        {"a stake that is no point", start + "SK,OP1,FP7" + shot, 5},
+        {"a corner from several sights", start + "--SI,PN7,AR1.0,ZE90.0,SD1.0\nSP,PN7" + place, 6.5},
+        {"a receiver's", received, 2},
+        {"a receiver's, moved by hand", received + "--QM:Move,PN7\nSP,PN7" + place, 2},
+        {"a base", "AH,DC2,MA2.000,ME2,RA2.080\nBP,PN7,LA48,LN11,HT500,SG0\nGS,PN7" + place, undefined},
+    };
+    for (const auto &row : rows) {
+        Job job;
+        const QString path = job.folder.filePath("other.raw");
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(row.records + '\n');
+        file.close();
+        ASSERT_FALSE(job.raw.OpenFile(path));
+        const auto heights = findMeasuredHeights(job.raw, {"7"});
+        EXPECT_EQ(heights.size(), isDefined(row.height)) << row.what;
+        if (isDefined(row.height)) {
+            EXPECT_EQ(heights["7"].height, row.height) << row.what;
+        }
+    }
 }
 
 // echo "48 11 600" | cs2cs -f %.4f EPSG:4326 EPSG:32632

@@ -5,6 +5,7 @@
 #include "job/jobstate.h"
 #include "job/points/codechange.h"
 #include "job/points/pointreport.h"
+#include "job/raw/measuredheight.h"
 #include "job/reduction.h"
 #include "points/ui/codechoice.h"
 #include "points/ui/notedlg.h"
@@ -25,6 +26,7 @@
 #include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/forms/valuecard.h"
 #include "units/coordinateorder.h"
+#include "units/shownunits.h"
 
 #include <QKeyEvent>
 
@@ -71,6 +73,8 @@ void CDlgEditPnts::makeForm()
     form()->addWidget(m_place, true);
     m_height = form()->addNumber(CLoadStr(text::FieldTargetHeight), {}, shownLength(0, m_desk.job.units).unit);
     connect(m_height, &QLineEdit::textEdited, this, &CDlgEditPnts::heightTyped);
+    m_measuredHeight = form()->addButtons({{{}, "arrow-down-up"}}).first();
+    connect(m_measuredHeight, &CBtn::clicked, this, &CDlgEditPnts::correctHeight);
 }
 
 void CDlgEditPnts::makeButtons()
@@ -158,6 +162,7 @@ void CDlgEditPnts::OnInitDialog()
     setButtons();
     setControls();
     m_height->setModified(false);
+    showMeasuredHeight();
     showPoint();
     showFigureCommand();
     m_choice->setCodes(proposedCodes(m_desk.coding.codes()));
@@ -612,4 +617,34 @@ void CDlgEditPnts::showMeasurement()
     const QString text = m_shot ? describeObservation(*m_shot, m_entry.point, units)
                                 : describePosition(*m_position, m_entry.point, units);
     CTextDlg(this).DoModal(CLoadStr(text::MeasurementTitle), text);
+}
+
+/// It was measured with that, and a wrong one is corrected where it is seen.
+void CDlgEditPnts::showMeasuredHeight()
+{
+    const QString name = m_entry.point.name;
+    const bool canCorrect = m_entry.isStored() && !isNewPoint && !(m_flags & PointEntry::IsViewOnly)
+        && std::ranges::count(m_desk.commands, text::DatabaseHeight, &PointCommand::caption);
+    const auto heights
+        = canCorrect ? findMeasuredHeights(m_desk.points.raw(), {name}) : QHash<QString, MeasuredHeight>();
+    form()->setShown(m_measuredHeight, !heights.isEmpty());
+    if (heights.isEmpty())
+        return;
+    const MeasuredHeight found = *heights.cbegin();
+    m_measuredHeight->setText(CLoadStr(found.isAntenna ? text::FieldAntennaHeight : text::FieldTargetHeight) + u' '
+        + withSpacedUnits(m_desk.job.units.FormatDistance(found.height, false, unit::Display)));
+}
+
+/// The point may lie elsewhere then. What was typed for it meanwhile stays.
+void CDlgEditPnts::correctHeight()
+{
+    m_desk.run(text::DatabaseHeight, {m_entry.point.name});
+    const CgPointQM *point = m_desk.points.FindPoint(m_entry.point.name);
+    if (!point)
+        return EndDialog(Cancel);
+    const Pnt stored = point->NewPnt();
+    m_entry.point.id = stored.id;
+    static_cast<PntXYZ &>(m_entry.point) = stored;
+    showMeasuredHeight();
+    showPlace();
 }

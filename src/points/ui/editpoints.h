@@ -93,6 +93,8 @@ private:
     void editNote();
     void editAdvanced();
     void showMeasurement();
+    void showMeasuredHeight();
+    void correctHeight();
     void useFigureCommand(int command);
     /// Of the line that is being drawn, whether or not this point joins it.
     int lineInForce() const;
@@ -115,6 +117,7 @@ private:
     std::array<CEditEx *, 3> m_coordinates;
     ValueCard *m_place;
     CEditEx *m_height;
+    CBtn *m_measuredHeight; // of a stored point
     ButtonGrid *m_figures;
     std::array<CBtn *, 3> m_commands;
     ButtonGrid *m_more;

@@ -30,7 +30,7 @@ constexpr int pageCount = 3;
 enum Command {
     FindCommand = 1157,
     EditCommand = 1184,
-    CodesCommand = 1185, // in the place of Edit while several points are chosen
+    CodesCommand = 1185, // with the tools of the first page, in the place of Edit and Add while several are chosen
     DeleteCommand = 1188,
     AddCommand = 1190,
     TransformCommand = 2800,
@@ -123,6 +123,7 @@ void CCgPointDBFDlg::makeButtons()
     };
     add(EditCommand, 0, text::DatabaseEdit, "pencil");
     add(CodesCommand, 0, text::DatabaseCodes, "tag");
+    addCommandsOf(0);
     add(AddCommand, 0, text::DatabaseAdd, "plus-lg");
     add(DeleteCommand, 0, text::DatabaseDelete, "trash");
     add(FindCommand, 0, text::DatabaseFind, "search");
@@ -195,10 +196,15 @@ void CCgPointDBFDlg::ShowPage(int page)
 
 void CCgPointDBFDlg::showFunctions()
 {
-    const int instead = countSelected() > 1 ? EditCommand : CodesCommand;
+    const bool isSeveral = countSelected() > 1;
+    const auto suits = [isSeveral](const Function &function) {
+        const bool isOfSeveral = function.command == CodesCommand || (function.ofTool && function.page == 0);
+        const bool isOfOne = function.command == EditCommand || function.command == AddCommand;
+        return isSeveral ? !isOfOne : !isOfSeveral;
+    };
     for (const Function &function : m_functions) {
         const bool isOnPage = function.page == m_page || function.page < 0;
-        function.button->setVisible(m_mode == Manage && isOnPage && function.command != instead);
+        function.button->setVisible(m_mode == Manage && isOnPage && suits(function));
     }
     UpdateHeaderButtons();
 }

@@ -22,7 +22,7 @@ struct PointCommand {
     int caption; // the number of a text
     const char *icon;
     std::function<void(const QStringList &names)> run;
-    int page = 2; // of the list's buttons
+    int page = 2; // of the list's buttons; on the first one, 0, are those for several points
     Chosen chosen = Some; // what it needs. With one point the tool goes on beside the map, so the list closes before.
 
     bool takes(qsizetype count) const { return chosen == Any || (chosen == One ? count == 1 : count >= 1); }

@@ -6,8 +6,6 @@
 #include "job/raw/recordedpoints.h"
 #include "survey/control/recordline.h"
 
-#include <QHash>
-
 #include <algorithm>
 #include <cmath>
 
@@ -106,6 +104,7 @@ public:
     /// By the height of one position, or from the edit on by that of the antenna.
     QStringList raise(qsizetype position, double by);
     QStringList raiseAll(const QString &antenna, double by);
+    QStringList raiseEach(const QHash<qsizetype, double> &positions);
 
 protected:
     virtual QString raisedRecord(qsizetype line, double by) { return raised(m_lines[line], by); }
@@ -132,6 +131,7 @@ private:
     const RawEdit &m_edit;
     RecordedPoints m_points;
     QHash<Footing::Value, Raised> m_raised;
+    QHash<qsizetype, double> m_positions;
     double m_byAntenna = 0;
     QString m_antenna; // as it was recorded
     double m_byPosition = 0; // of the next point
@@ -157,6 +157,13 @@ QStringList RaisedPoints::raiseAll(const QString &antenna, double by)
     m_antenna = antenna;
     m_byAntenna = by;
     readFrom(first);
+    return m_lines;
+}
+
+QStringList RaisedPoints::raiseEach(const QHash<qsizetype, double> &positions)
+{
+    m_positions = positions;
+    readFrom(0);
     return m_lines;
 }
 
@@ -198,7 +205,7 @@ void RaisedPoints::readAntenna(qsizetype line)
 void RaisedPoints::readPosition(qsizetype line)
 {
     m_position = line;
-    m_byPosition = isRecord(m_lines[line], "EP") ? m_byAntenna : 0;
+    m_byPosition = isRecord(m_lines[line], "EP") ? m_byAntenna + m_positions.value(line) : 0;
     raiseLine(line, m_byPosition);
 }
 
@@ -337,6 +344,11 @@ static QStringList withGnssHeights(const QStringList &lines, const RawEdit &edit
         return RaisedPoints(lines, edit).raiseAll(before, -by);
     const qsizetype position = edit.kind == RawEdit::Replace ? positionOfEdited(lines, edit) : -1;
     return position < 0 ? lines : RaisedPoints(lines, edit).raise(position, by);
+}
+
+QStringList withPositionsRaised(const QStringList &lines, const QHash<qsizetype, double> &raised)
+{
+    return raised.isEmpty() ? lines : RaisedPoints(lines, {.kind = RawEdit::InsertHeights}).raiseEach(raised);
 }
 
 std::vector<qsizetype> antennasAlike(const QStringList &lines, const RawEdit &edit)

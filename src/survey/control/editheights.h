@@ -2,12 +2,17 @@
 
 #include "survey/control/rawedit.h"
 
+#include <QHash>
+
 #include <vector>
 
 /// A point measured by GNSS has one place and height, which several records tell: the position, the coordinates, those
 /// that the point got later, and the set-ups on it. After an edit of one, or of the antenna's height, the others
 /// follow.
 QStringList withGnssRecords(const QStringList &lines, const RawEdit &edit);
+
+/// The same for the heights of some positions, each by its own amount.
+QStringList withPositionsRaised(const QStringList &lines, const QHash<qsizetype, double> &raised);
 
 /// The later records that have the corrected height of the antenna again, after another one was in force. It may be
 /// right there.

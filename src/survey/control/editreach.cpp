@@ -100,10 +100,8 @@ Consequences consequencesOf(const CTDSRaw &raw, const QStringList &lines, const 
     // Corrected, a record that only told its point again gives it.
     if (edit.kind == RawEdit::Replace && edit.line > 0 && onlyTellsAgain(lines, edit.line))
         change.after[edit.line - 1] = ReplayNote{ReplayNote::Replace, fieldOf(edit.record(), 1)}.line();
-    if (edit.kind == RawEdit::InsertHeights) {
-        change.insertedAt = edit.line;
-        change.inserted = edit.record();
-    }
+    if (edit.kind == RawEdit::InsertHeights)
+        change.inserted.emplace_back(edit.line, edit.record());
     return findConsequences(raw, change, edit.positions.get());
 }
 

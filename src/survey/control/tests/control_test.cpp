@@ -5,6 +5,7 @@
 #include "survey/control/editheights.h"
 #include "survey/control/editreach.h"
 #include "survey/control/editrepeats.h"
+#include "survey/control/heightcorrection.h"
 #include "survey/control/localstation.h"
 #include "survey/control/multiset.h"
 #include "survey/control/rawedit.h"
@@ -638,6 +639,75 @@ TEST(RawEdit, APoleHeightReachesThroughHeightsForOneShot)
     EXPECT_EQ(changesWith(lines, edit), (Changes{{5, "LS,HI1.500,HR2.000"}, {16, "LS,HI1.500,HR2.000"}}));
     EXPECT_EQ(alikeAfter(lines, edit), "6");
     EXPECT_EQ(editOfHeights(lines, 1).kind, RawEdit::Replace) << "the record with the heights itself";
+}
+
+/// The heights that each shot has after the correction, and those that the next one would have.
+std::string heightsAfter(const QStringList &lines, const HeightCorrection &correction)
+{
+    const RecordChange change = withRightHeight(lines, correction);
+    QStringList found;
+    QString heights;
+    auto inserted = change.inserted.begin();
+    for (qsizetype line = 0; line <= lines.size(); ++line) {
+        for (; inserted != change.inserted.end() && inserted->first == line; ++inserted)
+            heights = inserted->second;
+        const QString record = change.after.value(line);
+        if (record.startsWith("LS"))
+            heights = record;
+        else if (record.startsWith("SS") || line == lines.size())
+            found << record.section(u',', 2, 2).mid(2) + heights.mid(3).replace(",HR", "/").mid(2);
+    }
+    return found.join(' ').toStdString();
+}
+
+TEST(HeightCorrection, ReachesTheChosenShotsAndLeavesTheOthers)
+{
+    const QStringList lines{"LS,HI1.500,HR5.000", "OC,OP1", "BK,OP1,BP2,BS45.00000,BC0.00000",
+        "SS,OP1,FP1:", "--QM:Replace,PN2:", "JB,NMSite", "SS,OP1,FP2:", "SS,OP1,FP3:", "LS,HI1.500,HR5.200",
+        "SS,OP1,FP4:", "LS,HI1.500,HR5.000", "SS,OP1,FP5:"};
+    using enum HeightCorrection::Of;
+    const auto following = [&](qsizetype line) { return sharingHeight(lines, line, Target).lines; };
+    const struct {
+        const char *what;
+        HeightCorrection correction;
+        const char *heights;
+    } rows[] = {
+        {"one in the middle", {Target, 6.5, {6}},
+            "1:1.500/5.000 2:1.500/6.500 3:1.500/5.000 4:1.500/5.200 5:1.500/5.000 1.500/5.000"},
+        {"one that had a record for itself", {Target, 6.1234, {9}},
+            "1:1.500/5.000 2:1.500/5.000 3:1.500/5.000 4:1.500/6.1234 5:1.500/5.000 1.500/5.000"},
+        {"the last one", {Target, 6.5, {11}},
+            "1:1.500/5.000 2:1.500/5.000 3:1.500/5.000 4:1.500/5.200 5:1.500/6.500 1.500/5.000"},
+        {"several", {Target, 6.5, {3, 7, 9}},
+            "1:1.500/6.500 2:1.500/5.000 3:1.500/6.500 4:1.500/6.500 5:1.500/5.000 1.500/5.000"},
+        {"with those after it", {Target, 6.5, following(6)},
+            "1:1.500/5.000 2:1.500/6.500 3:1.500/6.500 4:1.500/5.200 5:1.500/6.500 1.500/5.000"},
+        {"the instrument, which still stands there", {Instrument, 1.6, sharingHeight(lines, 2, Instrument).lines},
+            "1:1.600/5.000 2:1.600/5.000 3:1.600/5.000 4:1.600/5.200 5:1.600/5.000 1.600/5.000"},
+    };
+    for (const auto &row : rows)
+        EXPECT_EQ(heightsAfter(lines, row.correction), row.heights) << row.what;
+    EXPECT_EQ(heightsAfter(lines + QStringList("LS,HI1.500,HR5.100"), rows[5].correction),
+        "1:1.600/5.000 2:1.600/5.000 3:1.600/5.000 4:1.600/5.200 5:1.600/5.000 1.600/5.100")
+        << "the next shot has the pole that was set for it";
+    const auto change = withRightHeight(lines, {Target, 6.5, {6}});
+    EXPECT_EQ(change.inserted.front().first, 4) << "a note stays with its record";
+}
+
+TEST(HeightCorrection, RaisesTheChosenGnssPointsAlone)
+{
+    const QStringList lines{"AH,DC2,MA2.000,ME2,RA2.080", "EP,TM1,LA48,LN11,HT500.0000,RH0",
+        "GS,PN1,N 1.0000,E 2.0000,EL450.0000,--", "EP,TM1,LA48,LN11,HT600.0000,RH0",
+        "GS,PN2,N 1.0000,E 2.0000,EL550.0000,--", "AP,PN1,N 1.0000,E 2.0000,EL453.0000,--"};
+    const RecordChange change = withRightHeight(lines, {HeightCorrection::Antenna, 1.8, {1}});
+    const std::vector<std::pair<qsizetype, QString>> inserted{{1, "AH,DC2,MA1.800,ME2,RA1.880"}, {3, lines[0]}};
+    EXPECT_EQ(change.inserted, inserted);
+    QStringList raised = lines;
+    raised[1].replace("500.0", "500.2");
+    raised[2].replace("450.0", "450.2");
+    raised[5].replace("453.0", "453.2");
+    EXPECT_EQ(change.after, raised);
+    EXPECT_EQ(sharingHeight(lines, 1, HeightCorrection::Antenna).lines, (std::vector<qsizetype>{1, 3}));
 }
 
 TEST(RawEdit, AScaleFactorReachesThroughEachOpeningUntilAnotherOne)

@@ -9,10 +9,12 @@
 #include "shell/ui/workbench.h"
 #include "survey/control/ui/controlmode.h"
 #include "survey/control/ui/deletedpointsdlg.h"
+#include "survey/control/ui/measuredheightdlg.h"
 #include "survey/control/ui/rawtoolbar.h"
 #include "survey/control/ui/travdefinedlg.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_control.h"
+#include "text_job_ui.h"
 
 namespace {
 
@@ -41,6 +43,10 @@ public:
         bench.keys.bindAtRest(KeyId::RawFileView, showRawFile);
         bench.menu.bind(MenuId::AddComment, addComment);
         bench.keys.bindAtRest(KeyId::AddComment, addComment);
+        bench.pointDesk.commands.push_back({.caption = text::DatabaseHeight,
+            .icon = "arrow-down-up",
+            .run = [this](const QStringList &names) { correctHeights(m_manager, names); },
+            .page = 0});
         bench.pointDesk.showDeleted = [&bench] { DeletedPointsDlg(bench).DoModal(); };
         QObject::connect(&bench.pointDesk, &PointDesk::pointsDeleted, &bench.frame,
             [&bench](const QStringList &names) { offerWayBack(bench, names); });

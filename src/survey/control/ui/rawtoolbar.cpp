@@ -1,40 +1,37 @@
 #include "survey/control/ui/rawtoolbar.h"
 
-#include "foundation/somenames.h"
-#include "instrument/instruments.h"
 #include "job/raw/rawreplay.h"
 #include "job/raw/recordview.h"
 #include "mapview/ndcview.h"
 #include "mapview/ui/ndccontrol.h"
 #include "project/baserecords.h"
-#include "project/cogohistory.h"
 #include "project/editmark.h"
 #include "project/projectsession.h"
 #include "project/settings/unitchoice.h"
 #include "project/ui/dialogquestions.h"
-#include "shell/ui/tools/toolresults.h"
 #include "shell/ui/tools/viewbars.h"
 #include "survey/control/editheights.h"
 #include "survey/control/editreach.h"
 #include "survey/control/editrepeats.h"
 #include "survey/control/recordline.h"
+#include "survey/control/ui/corrections.h"
 #include "survey/control/ui/stackedpage.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_answers.h"
 #include "text_app_ui.h"
 #include "text_control.h"
 #include "text_job.h"
-#include "totalstation/ui/totalstationtools.h"
+#include "text_job_ui.h"
+#include "text_setup.h"
 #include "uikit/ui/controls/btn.h"
-#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/runningtext.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/buttongrid.h"
 #include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/theme/theme.h"
+#include "units/shownunits.h"
 
 #include <QBoxLayout>
-#include <QDir>
 #include <QKeyEvent>
 
 #include <numeric>
@@ -43,24 +40,20 @@ namespace {
 
 const QString sketchName = QStringLiteral("rawdata");
 
-/// Those beside the project, and those that are open in it from elsewhere.
-QStringList surfaceFiles(CQuillmarkDoc &project)
-{
-    QStringList names = QDir(project.place().folder).entryList({QStringLiteral("*.nvb")}, QDir::Files);
-    for (const ProjectLayer &layer : project.settings().layers) {
-        if (layer.isSurfaceSet())
-            names << QFileInfo(layer.file).fileName();
-    }
-    names.removeDuplicates();
-    return names;
-}
+bool isRecordOfHeights(const QString &record) { return isRecord(record, {"LS", "AH"}); }
 
-/// The history of calculations holds results of the points as they were.
-void noteInHistory(Workbench &bench)
+/// What its numbers are, for who does not know the records.
+QString tellHeights(const QString &record, const CSurveyUtility &units)
 {
-    const QString note = CLoadStr(text::HistoryBeforeRecompute), history = readCogoHistory(bench.project.place());
-    if (!history.isEmpty() && !history.endsWith(note.section(u'\n', 1) + u'\n'))
-        AppendCogoHistory(bench, note);
+    const auto height = [&](int label, int field) {
+        bool isNumber = false;
+        const double value = fieldOf(record, field).toDouble(&isNumber);
+        return CLoadStr(label) + u' '
+            + (isNumber ? withSpacedUnits(units.FormatDistance(value, false, unit::Display)) : QStringLiteral("?"));
+    };
+    return isRecord(record, "LS")
+        ? height(text::SetupInstrumentHeight, 1) + QStringLiteral(", ") + height(text::FieldTargetHeight, 2)
+        : height(text::FieldAntennaHeight, 2);
 }
 
 } // namespace
@@ -97,6 +90,10 @@ CRawToolbar::CRawToolbar(CSetupManager &manager)
     m_halves->addWidget(m_preview, 1);
     setContent(stackedPage({m_actions, m_answers, m_record, m_text}, both));
     setFirstField(m_grid);
+    connect(m_text, &QLineEdit::textChanged, this, [this](const QString &record) {
+        if (m_edit && isRecordOfHeights(record))
+            m_record->setText(tellHeights(record, m_bench.units));
+    });
     connect(m_grid, &GridView::rowSelected, this, &CRawToolbar::showSelected);
     connect(m_preview, &CNDCControl::mapRequested, this, [this] { ToolBar::of<CMapViewBar>(m_bench).Activate(); });
 }
@@ -150,7 +147,7 @@ void CRawToolbar::updateButtons()
     m_preview->setVisible(m_showsMap);
     m_actions->setVisible(!m_showsMap && !isEditing);
     m_answers->setVisible(isEditing);
-    m_record->setVisible(!m_showsMap && !isEditing);
+    m_record->setVisible(!m_showsMap && (!isEditing || isRecordOfHeights(m_text->text())));
     m_text->setVisible(isEditing);
     for (QWidget *piece : std::initializer_list<QWidget *>{m_grid, okButton(), cancelButton()})
         piece->setEnabled(!isEditing);
@@ -334,23 +331,10 @@ QString CRawToolbar::askChange(const QStringList &before, RawEdit &edit) const
         question += u' ' + CLoadStr(text::RawRepeatsToo).arg(repeats);
     const Consequences found = consequencesOf(m_bench.project.rawFile(), before, after, edit);
     edit.endsSetup = found.standsOnThese;
-    if (found.movedPoints > 0)
-        question += "\n\n" + CLoadStr(text::RawMoves).arg(found.movedPoints).arg(someNames(found.firstMoved));
-    // Those that they were measured from may be gone by now.
-    const int behind = found.held.isEmpty() ? text::RawOutOfReach : text::RawBehind;
-    for (const auto &[text, names] :
-        {std::pair<int, QStringList>{text::RawOutOfReach, found.held}, {behind, found.behind},
-            {text::RawLaterSetups, found.alike}, {text::RawPairsOutOfReach, pairsOutOfReach(before, after, edit)}}) {
-        QStringList present = names;
-        present.removeIf(
-            [this](const QString &name) { return !m_bench.points.PointExists(m_bench.points.nameInRecords(name)); });
-        if (!present.isEmpty())
-            question += "\n\n" + CLoadStr(text).arg(someNames(present));
-    }
-    for (const QString &part : found.inForce())
+    for (const QString &part : tellConsequences(m_bench, found, pairsOutOfReach(before, after, edit)))
         question += "\n\n" + part;
-    if (const QStringList files = surfaceFiles(m_bench.project); edit.changesPoints() && !files.isEmpty())
-        question += "\n\n" + CLoadStr(text::RawSavedSurfaces).arg(someNames(files));
+    if (const QString files = edit.changesPoints() ? tellSavedSurfaces(m_bench) : QString(); !files.isEmpty())
+        question += "\n\n" + files;
     if (const QString left = pointWithoutRecord(before, edit); m_bench.points.PointExists(left))
         question += "\n\n" + CLoadStr(text::RawWithoutRecord).arg(left);
     return question;
@@ -378,9 +362,8 @@ bool CRawToolbar::write(const RawEdit &edit)
     showRecords(edit.kind == RawEdit::AppendComment ? lines.size() - 1 : written);
     if (edit.changesPoints()) {
         replay(false); // the next shots must rest on the set-up that the file has now
-        followPole(pole);
-        if (const double now = recordedAntenna(); std::abs(now - antenna) > 1e-6)
-            m_manager.instruments().current().correctAntennaHeight(antenna, now);
+        offerTargetHeight(m_manager, pole, recordedPole());
+        offerAntennaHeight(m_manager, antenna, recordedAntenna());
     }
     return true;
 }
@@ -396,18 +379,6 @@ double CRawToolbar::recordedAntenna() const
 }
 
 double CRawToolbar::recordedPole() const { return m_bench.project.rawFile().records().memory().targetHeight; }
-
-/// A pole that is still in use had the wrong height for the latest points, and would have it for the next.
-void CRawToolbar::followPole(double before)
-{
-    TotalStationTools &tools = m_manager.station();
-    const CTarget *target = tools.station().GetCurrentTarget(T2::Foresight);
-    const double now = recordedPole();
-    constexpr double rounding = 0.0006;
-    if (target && std::abs(now - before) > rounding
-        && std::abs(m_bench.units.ConvertDistance(target->GetHeight(), unit::Metre, unit::Display) - before) < rounding)
-        tools.setTargetHeight(T2::Foresight, now);
-}
 
 void CRawToolbar::endEdit()
 {
@@ -434,20 +405,4 @@ void CRawToolbar::recompute()
     showSelected();
 }
 
-void CRawToolbar::replay(bool recomputesPoints)
-{
-    CQuillmarkDoc &project = m_bench.project;
-    const QString nextName = project.nextPointId().GetNextPointIdString();
-    const auto failure = project.Replay(recomputesPoints ? ReplayMode::RecomputeAll : ReplayMode::RestoreState);
-    project.nextPointId().SetNextPointIdText(nextName);
-    emit m_manager.instruments().changed();
-    if (failure)
-        return m_bench.questions.tell(title(), failure->text);
-    if (!recomputesPoints)
-        return;
-    noteInHistory(m_bench);
-    if (const auto &damaged = project.report().damagedRecords; !damaged.empty())
-        m_bench.questions.tell(title(), CLoadStr(text::RawPassedOver).arg(damaged.size()).arg(damaged.front().line));
-    else
-        PassingNotice::say(CLoadStr(text::RawRecomputed));
-}
+void CRawToolbar::replay(bool recomputesPoints) { replayRecords(m_manager, title(), recomputesPoints); }

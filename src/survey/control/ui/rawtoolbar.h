@@ -49,7 +49,6 @@ private:
     bool write(const RawEdit &edit);
     double recordedPole() const;
     double recordedAntenna() const;
-    void followPole(double before);
     void endEdit();
     void recompute();
     void replay(bool recomputesPoints);

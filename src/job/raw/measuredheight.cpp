@@ -1,0 +1,175 @@
+#include "job/raw/measuredheight.h"
+
+#include "foundation/text.h"
+#include "job/raw/namedpoints.h"
+#include "job/raw/rawfields.h"
+#include "job/raw/rawfile.h"
+#include "job/raw/rawwriter.h"
+#include "job/raw/sightnote.h"
+#include "text_job.h"
+
+#include <QSet>
+
+#include <algorithm>
+#include <unordered_map>
+
+namespace {
+
+/// Goes through the records and follows some points by their names. The others cost next to nothing, so that this can
+/// be asked whenever a point is shown.
+class HeightSearch {
+public:
+    explicit HeightSearch(const QSet<QString> &names) : m_names(names) { }
+    void read(qint64 line, QByteArrayView record);
+    /// Also those that the points had before. With more than it was asked for, the records must be read again.
+    const QSet<QString> &names() const { return m_names; }
+    std::optional<MeasuredHeight> heightOf(const QString &name) const;
+
+private:
+    void readComment(QByteArrayView record);
+    QString pointIn(QByteArrayView record) const;
+    void readPoint(qint64 line, QByteArrayView record, const QString &name);
+    std::optional<MeasuredHeight> measuredBy(qint64 line, const RawFields &fields, const QString &name) const;
+
+    QSet<QString> m_names;
+    NamedPoints m_points;
+    std::unordered_map<NamedPoints::Value, MeasuredHeight> m_heights;
+    QByteArray m_target, m_antenna; // the records in force
+    qint64 m_position = 0; // of the next point
+    std::optional<ReplayNote> m_note; // on the next record
+    std::optional<SightNote> m_sight;
+    bool m_isMean = false;
+};
+
+bool isOne(QByteArrayView record, std::initializer_list<const char *> codes)
+{
+    return record.size() > 3 && std::ranges::any_of(codes, [record](const char *code) {
+        return record[0] == code[0] && record[1] == code[1];
+    });
+}
+
+void HeightSearch::readComment(QByteArrayView record)
+{
+    static const QByteArray meanLeg = ("--" + CLoadStr(text::SetupReciprocalNote)).toUtf8();
+    if (record == meanLeg)
+        m_isMean = true;
+    else if (record.startsWith("--SI,"))
+        m_sight = SightNote::read(record);
+    if (!ReplayNote::isNote(record))
+        return;
+    m_note = ReplayNote::read(record);
+    if (!m_note)
+        return;
+    if (m_note->kind == ReplayNote::Rename) {
+        m_note->text = inRecord(m_note->text);
+        if (m_names.contains(m_note->text))
+            m_names.insert(m_note->name);
+    }
+    if (m_names.contains(m_note->name) && !m_points.read(*m_note))
+        m_note->kind = ReplayNote::Replace; // of a step that is in no record
+}
+
+/// Empty for a record that gives none.
+QString HeightSearch::pointIn(QByteArrayView record) const
+{
+    const bool isShot = isOne(record, {"SS", "TR", "SK", "OB"});
+    if (!isShot && !isOne(record, {"SP", "GS", "GK", "AP", "DP"}))
+        return {};
+    const qsizetype begin = (isShot ? record.indexOf(',', 3) + 1 : 3) + 2, end = record.indexOf(',', begin);
+    return begin < 5 ? QString() : recordText(record.sliced(begin, (end < 0 ? record.size() : end) - begin)).trimmed();
+}
+
+void HeightSearch::read(qint64 line, QByteArrayView record)
+{
+    if (record.startsWith("--"))
+        return readComment(record);
+    if (record.startsWith("JB,"))
+        return;
+    if (record.startsWith("LS,"))
+        m_target = record.toByteArray();
+    else if (record.startsWith("AH,DC2"))
+        m_antenna = record.toByteArray();
+    else if (isOne(record, {"EP", "BP"}))
+        m_position = record.startsWith("EP") ? line : 0;
+    else if (const QString name = pointIn(record); m_names.contains(name))
+        readPoint(line, record, name);
+    if (isOne(record, {"GS", "GK", "SS", "TR", "SK"})) {
+        m_position = 0;
+        m_isMean = false;
+    }
+    m_note.reset();
+    m_sight.reset();
+}
+
+void HeightSearch::readPoint(qint64 line, QByteArrayView record, const QString &name)
+{
+    const RawFields fields(record);
+    const auto isNoted = [&](ReplayNote::Kind kind) { return m_note && m_note->kind == kind && m_note->name == name; };
+    if (fields.is("DP")) {
+        if (!isNoted(ReplayNote::Rename))
+            m_points.remove(name);
+        return;
+    }
+    const bool isOther = isNoted(ReplayNote::Replace), isStake = fields.is("SK") || fields.is("GK");
+    if (isNoted(ReplayNote::Keep) || isNoted(ReplayNote::TakeBack) || (isStake && !isOther))
+        return;
+    const auto before = m_heights.find(m_points.find(name));
+    // Its receiver's position goes with a point that is moved, and an observation stands against typed coordinates.
+    const auto stays = [&](bool isAntenna) {
+        return isNoted(ReplayNote::Move) ? isAntenna : fields.is("AP") || (fields.is("SP") && !m_sight && !isAntenna);
+    };
+    if (before != m_heights.end() && !isOther && stays(before->second.isAntenna))
+        return;
+    if (const auto height = measuredBy(line, fields, name)) {
+        m_points.begin(name, Footing::valueAt(line));
+        m_heights[Footing::valueAt(line)] = *height;
+    } else {
+        m_points.beginPlain(name);
+    }
+}
+
+std::optional<MeasuredHeight> HeightSearch::measuredBy(qint64 line, const RawFields &fields, const QString &name) const
+{
+    const bool isReceived = fields.is("GS") || fields.is("GK"),
+               isShot = fields.is("SS") || fields.is("TR") || fields.is("SK")
+        || (fields.is("SP") && m_sight && m_sight->point == name);
+    if (m_isMean || (!isShot && !(isReceived && m_position > 0)))
+        return std::nullopt;
+    MeasuredHeight found{.isAntenna = isReceived, .line = isReceived ? m_position : line};
+    const QByteArray &heights = isReceived ? m_antenna : m_target;
+    const bool isRead = isReceived ? RawFields(heights).number(2, "MA", found.height)
+                                   : RawFields(heights).number(2, "HR", found.height);
+    return isRead && isDefined(found.height) ? std::optional(found) : std::nullopt;
+}
+
+std::optional<MeasuredHeight> HeightSearch::heightOf(const QString &name) const
+{
+    const auto found = m_heights.find(m_points.find(name));
+    return found == m_heights.end() ? std::nullopt : std::optional(found->second);
+}
+
+} // namespace
+
+QHash<QString, MeasuredHeight> findMeasuredHeights(const CTDSRaw &raw, const QStringList &points)
+{
+    QSet<QString> names;
+    for (const QString &point : points)
+        names << inRecord(point).trimmed();
+    std::optional<HeightSearch> search;
+    do {
+        names = search ? search->names() : names;
+        search.emplace(names);
+        const auto read = [&search](qint64 line, QByteArrayView record, bool isDamaged) {
+            if (!isDamaged)
+                search->read(line, record);
+        };
+        if (raw.readRecords(read))
+            return {};
+    } while (search->names() != names);
+    QHash<QString, MeasuredHeight> heights;
+    for (const QString &point : points) {
+        if (const auto height = search->heightOf(inRecord(point).trimmed()))
+            heights.insert(point, *height);
+    }
+    return heights;
+}

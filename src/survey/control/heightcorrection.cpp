@@ -1,0 +1,237 @@
+#include "survey/control/heightcorrection.h"
+
+#include "foundation/text.h"
+#include "foundation/undefined.h"
+#include "job/raw/rawfile.h"
+#include "job/raw/replaynote.h"
+#include "survey/control/editheights.h"
+#include "survey/control/editrepeats.h"
+#include "survey/control/recordline.h"
+#include "text_control.h"
+
+#include <algorithm>
+
+namespace {
+
+using Of = HeightCorrection::Of;
+
+constexpr int instrumentField = 1, targetField = 2; // of LS
+constexpr int measuredField = 2, trueField = 4; // of AH
+
+QLatin1String codeOfHeights(Of of) { return QLatin1String(of == HeightCorrection::Antenna ? "AH,DC2" : "LS,"); }
+bool isHeights(const QString &line, Of of) { return line.startsWith(codeOfHeights(of)); }
+
+int fieldOfHeight(Of of)
+{
+    return of == HeightCorrection::Instrument ? instrumentField
+        : of == HeightCorrection::Target      ? targetField
+                                              : measuredField;
+}
+
+/// Whether the record's meaning depends on the heights in force.
+bool usesHeights(const QStringList &lines, qsizetype line, Of of)
+{
+    if (of == HeightCorrection::Antenna)
+        return isRecord(lines[line], "EP");
+    return isRecord(lines[line], {"SS", "TR", "SK", "RE", "RS", "BK", "BR"}) || sightOf(lines, line) >= 0;
+}
+
+QString withNumber(const QString &record, int field, double value)
+{
+    QStringList fields = record.split(u',');
+    const QString number = QString::number(value, 'f', 4); // a fourth decimal where the height has one
+    fields[field] = fields[field].left(2) + (number.endsWith(u'0') ? number.chopped(1) : number);
+    return fields.join(u',');
+}
+
+/// The antenna's true height follows the measured one.
+QString withHeight(const QString &record, const HeightCorrection &correction)
+{
+    const int field = fieldOfHeight(correction.of);
+    if (record.count(u',') < field)
+        return record;
+    const QString right = withNumber(record, field, correction.height);
+    return correction.of == HeightCorrection::Antenna && record.count(u',') >= trueField ? withNumber(right, trueField,
+               fieldOf(record, trueField).toDouble() + correction.height - fieldOf(record, field).toDouble())
+                                                                                         : right;
+}
+
+/// Above the comments and notes that tell of the record.
+qsizetype aboveRemarks(const QStringList &lines, qsizetype line)
+{
+    while (line > 0 && isRemark(lines[line - 1]))
+        --line;
+    return line;
+}
+
+/// The records of heights one after the other, each in force until the next one.
+class HeightsInForce {
+public:
+    HeightsInForce(const QStringList &lines, const HeightCorrection &correction)
+        : m_lines(lines),
+          m_correction(correction),
+          m_change{.before = lines, .after = lines}
+    {
+    }
+    RecordChange correct();
+
+private:
+    void begin(qsizetype line);
+    void use(qsizetype line);
+    void settleEnd();
+
+    const QStringList &m_lines;
+    const HeightCorrection &m_correction;
+    RecordChange m_change;
+    QString m_before; // as it was in force there
+    QString m_now; // as it is with the changes so far
+    bool m_isLastWrong = false;
+};
+
+RecordChange HeightsInForce::correct()
+{
+    for (qsizetype line = 0; line < m_lines.size(); ++line) {
+        if (isHeights(m_lines[line], m_correction.of))
+            begin(line);
+        else if (usesHeights(m_lines, line, m_correction.of))
+            use(line);
+    }
+    settleEnd();
+    return std::move(m_change);
+}
+
+/// A record that was only used wrongly is corrected itself. One that waits for the next shot has the height of an
+/// instrument that still stands there.
+void HeightsInForce::begin(qsizetype line)
+{
+    m_before = m_now = m_lines[line];
+    bool isWrong = m_correction.of == HeightCorrection::Instrument && m_isLastWrong;
+    for (qsizetype next = line + 1; next < m_lines.size() && !isHeights(m_lines[next], m_correction.of); ++next) {
+        if (!usesHeights(m_lines, next, m_correction.of))
+            continue;
+        if (!m_correction.includes(next))
+            return;
+        isWrong = true;
+    }
+    if (isWrong)
+        m_change.after[line] = m_now = withHeight(m_before, m_correction);
+}
+
+void HeightsInForce::use(qsizetype line)
+{
+    m_isLastWrong = m_correction.includes(line);
+    const QString wanted = m_isLastWrong ? withHeight(m_before, m_correction) : m_before;
+    if (m_before.isEmpty() || wanted == m_now)
+        return;
+    m_change.inserted.emplace_back(aboveRemarks(m_lines, line), wanted);
+    m_now = wanted;
+}
+
+/// The pole that stands now has the height that was set last. An instrument still has the one that was wrong.
+void HeightsInForce::settleEnd()
+{
+    const bool isStanding = m_correction.of == HeightCorrection::Instrument && m_isLastWrong;
+    if (!isStanding && m_now != m_before)
+        m_change.inserted.emplace_back(m_lines.size(), m_before);
+}
+
+bool isShot(const QString &line) { return isRecord(line, {"SS", "TR", "SK", "EP", "SP"}); }
+
+} // namespace
+
+bool HeightCorrection::includes(qsizetype line) const { return std::ranges::binary_search(lines, line); }
+
+/// Another height is inserted there, and what follows it has shared the one before.
+SharedHeight sharingHeight(const QStringList &lines, qsizetype line, HeightCorrection::Of of)
+{
+    const QString heights = recordAbove(lines, line, codeOfHeights(of));
+    const HeightCorrection other{.of = of, .height = fieldOf(heights, fieldOfHeight(of)).toDouble() + 1};
+    const RawEdit edit{RawEdit::InsertHeights, line, withHeight(heights, other)};
+    const WithRepeats after = withRepeats(lines, edit);
+    SharedHeight shared{.lines = {}, .alike = after.alike};
+    QString before = heights, now = edit.text;
+    for (; line < lines.size(); ++line) {
+        if (isHeights(lines[line], of)) {
+            before = lines[line];
+            now = after.lines[line];
+        } else if (usesHeights(lines, line, of) && before != now) {
+            shared.lines.push_back(line);
+        }
+    }
+    return shared;
+}
+
+qsizetype setupOfShot(const QStringList &lines, qsizetype line)
+{
+    const auto setupAbove = [&lines](qsizetype from) {
+        while (from >= 0 && !isRecord(lines[from], "BK"))
+            --from;
+        return from;
+    };
+    qsizetype setup = setupAbove(line);
+    // It may have been recorded again without having moved.
+    for (qsizetype before = setup; before >= 0;) {
+        before = setupAbove(before - 1);
+        if (before < 0
+            || !std::ranges::binary_search(sharingHeight(lines, before, HeightCorrection::Instrument).lines, setup))
+            break;
+        setup = before;
+    }
+    return setup;
+}
+
+double heightAt(const QStringList &lines, qsizetype line, HeightCorrection::Of of)
+{
+    bool isNumber = false;
+    const double height = fieldOf(recordAbove(lines, line, codeOfHeights(of)), fieldOfHeight(of)).toDouble(&isNumber);
+    return isNumber ? fromStored(height) : undefined;
+}
+
+qsizetype countMeasured(const QStringList &lines, const std::vector<qsizetype> &measured)
+{
+    return std::ranges::count_if(measured, [&lines](qsizetype line) { return isShot(lines[line]); });
+}
+
+bool includesLatest(const QStringList &lines, const HeightCorrection &correction)
+{
+    for (qsizetype line = lines.size() - 1; line >= 0; --line) {
+        if (usesHeights(lines, line, correction.of) && isShot(lines[line]))
+            return correction.includes(line);
+    }
+    return false;
+}
+
+RecordChange withRightHeight(const QStringList &lines, const HeightCorrection &correction)
+{
+    RecordChange change = HeightsInForce(lines, correction).correct();
+    QHash<qsizetype, double> raised;
+    if (correction.of == HeightCorrection::Antenna) {
+        for (const qsizetype line : correction.lines)
+            raised[line] = heightAt(lines, line, correction.of) - correction.height;
+    }
+    change.after = withPositionsRaised(change.after, raised);
+    return change;
+}
+
+std::optional<Failure> applyHeightCorrection(CTDSRaw &raw, const HeightCorrection &correction, bool endsSetup)
+{
+    QStringList lines;
+    if (auto failure = readRawLines(raw, lines))
+        return failure;
+    const RecordChange change = withRightHeight(lines, correction);
+    QStringList changed;
+    changed.reserve(lines.size() + 2 * qsizetype(change.inserted.size()));
+    auto inserted = change.inserted.begin();
+    for (qsizetype line = 0; line <= lines.size(); ++line) {
+        for (; inserted != change.inserted.end() && inserted->first == line; ++inserted)
+            changed << QLatin1String("--") + CLoadStr(text::RawHeightsNote) << inserted->second;
+        if (line == lines.size())
+            break;
+        if (change.after[line] != lines[line])
+            changed << editedComment(lines[line]);
+        changed << change.after[line];
+    }
+    if (endsSetup)
+        changed << ReplayNote{ReplayNote::EndSetup}.line();
+    return raw.BackupFile(changed);
+}

@@ -1,0 +1,123 @@
+#include "survey/control/ui/corrections.h"
+
+#include "foundation/somenames.h"
+#include "foundation/text.h"
+#include "instrument/instruments.h"
+#include "job/raw/rawreplay.h"
+#include "project/cogohistory.h"
+#include "project/projectsession.h"
+#include "project/ui/dialogquestions.h"
+#include "shell/ui/tools/toolresults.h"
+#include "shell/ui/workbench.h"
+#include "survey/setup/ui/setupmanager.h"
+#include "text_app_ui.h"
+#include "text_control.h"
+#include "text_job.h"
+#include "text_job_ui.h"
+#include "text_setup.h"
+#include "totalstation/ui/totalstationtools.h"
+#include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "units/shownunits.h"
+
+#include <QDir>
+
+namespace {
+
+constexpr double rounding = 0.0006; // of recorded heights
+
+/// Those beside the project, and those that are open in it from elsewhere.
+QStringList surfaceFiles(CQuillmarkDoc &project)
+{
+    QStringList names = QDir(project.place().folder).entryList({QStringLiteral("*.nvb")}, QDir::Files);
+    for (const ProjectLayer &layer : project.settings().layers) {
+        if (layer.isSurfaceSet())
+            names << QFileInfo(layer.file).fileName();
+    }
+    names.removeDuplicates();
+    return names;
+}
+
+/// The history of calculations holds results of the points as they were.
+void noteInHistory(Workbench &bench)
+{
+    const QString note = CLoadStr(text::HistoryBeforeRecompute), history = readCogoHistory(bench.project.place());
+    if (!history.isEmpty() && !history.endsWith(note.section(u'\n', 1) + u'\n'))
+        AppendCogoHistory(bench, note);
+}
+
+bool wantsHeightNow(const CSurveyUtility &units, int label, double before, double now, int unit)
+{
+    const QString old = withSpacedUnits(units.FormatDistance(before, false, unit)),
+                  right = withSpacedUnits(units.FormatDistance(now, false, unit));
+    return CPrompt(CLoadStr(label))
+               .AskYesNo(CLoadStr(text::HeightOfNextAsked).arg(old), 1, {}, CLoadStr(text::SetupHeightUse).arg(right),
+                   CLoadStr(text::SetupHeightKeep).arg(old))
+        == 1;
+}
+
+} // namespace
+
+QStringList tellConsequences(Workbench &bench, const Consequences &found, const QStringList &pairs)
+{
+    QStringList parts;
+    if (found.movedPoints > 0)
+        parts << CLoadStr(text::RawMoves).arg(found.movedPoints).arg(someNames(found.firstMoved));
+    // Those that they were measured from may be gone by now.
+    const int behind = found.held.isEmpty() ? text::RawOutOfReach : text::RawBehind;
+    for (const auto &[text, names] : {std::pair<int, QStringList>{text::RawOutOfReach, found.held},
+             {behind, found.behind}, {text::RawLaterSetups, found.alike}, {text::RawPairsOutOfReach, pairs}}) {
+        QStringList present = names;
+        present.removeIf(
+            [&bench](const QString &name) { return !bench.points.PointExists(bench.points.nameInRecords(name)); });
+        if (!present.isEmpty())
+            parts << CLoadStr(text).arg(someNames(present));
+    }
+    return parts + found.inForce();
+}
+
+QString tellSavedSurfaces(Workbench &bench)
+{
+    const QStringList files = surfaceFiles(bench.project);
+    return files.isEmpty() ? QString() : CLoadStr(text::RawSavedSurfaces).arg(someNames(files));
+}
+
+void replayRecords(CSetupManager &manager, const QString &title, bool recomputesPoints)
+{
+    Workbench &bench = manager.bench();
+    CQuillmarkDoc &project = bench.project;
+    const QString nextName = project.nextPointId().GetNextPointIdString();
+    const auto failure = project.Replay(recomputesPoints ? ReplayMode::RecomputeAll : ReplayMode::RestoreState);
+    project.nextPointId().SetNextPointIdText(nextName);
+    emit manager.instruments().changed();
+    if (failure)
+        return bench.questions.tell(title, failure->text);
+    if (!recomputesPoints)
+        return;
+    noteInHistory(bench);
+    if (const auto &damaged = project.report().damagedRecords; !damaged.empty())
+        bench.questions.tell(title, CLoadStr(text::RawPassedOver).arg(damaged.size()).arg(damaged.front().line));
+    else
+        PassingNotice::say(CLoadStr(text::RawRecomputed));
+}
+
+void offerTargetHeight(CSetupManager &manager, double before, double now)
+{
+    TotalStationTools &tools = manager.station();
+    const CSurveyUtility &units = manager.bench().units;
+    const CTarget *target = tools.station().GetCurrentTarget(T2::Foresight);
+    if (target && std::abs(now - before) > rounding
+        && std::abs(units.ConvertDistance(target->GetHeight(), unit::Metre, unit::Display) - before) < rounding
+        && wantsHeightNow(units, text::FieldTargetHeight, before, now, unit::Display)) {
+        tools.setTargetHeight(T2::Foresight, now);
+        emit manager.instruments().changed();
+    }
+}
+
+void offerAntennaHeight(CSetupManager &manager, double before, double now)
+{
+    Instrument &instrument = manager.instruments().current();
+    if (std::abs(now - before) > rounding && instrument.usesAntennaHeight(before) && !instrument.checkAntennaHeight(now)
+        && wantsHeightNow(manager.bench().units, text::FieldAntennaHeight, before, now, unit::Metre))
+        instrument.setAntennaHeight(now);
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QStringList>
+
+class CSetupManager;
+struct Consequences;
+struct Workbench;
+
+// What every correction of the raw data file asks and does.
+
+/// What becomes of the points, for the question before the change. The pairs are those that stay with the old numbers.
+QStringList tellConsequences(Workbench &bench, const Consequences &found, const QStringList &pairs);
+/// Surface files that keep the ground as it was; empty when there are none.
+QString tellSavedSurfaces(Workbench &bench);
+
+/// Reads the records as they are now. The points are computed anew, or only the set-up and all else that is in force.
+void replayRecords(CSetupManager &manager, const QString &title, bool recomputesPoints);
+
+// The pole or the antenna that is in use may have had the wrong height, or another one by now. Only the surveyor knows
+// what the next shot is measured with.
+/// In the project's unit.
+void offerTargetHeight(CSetupManager &manager, double before, double now);
+/// In metres, as measured.
+void offerAntennaHeight(CSetupManager &manager, double before, double now);
