@@ -237,11 +237,49 @@ void StakingListQM::OrderByNearest(const QString &start)
     number(order);
 }
 
-void StakingListQM::MarkStaked(const QString &name)
+void StakingListQM::MarkStaked(const QStringList &names)
+{
+    QStringList waiting = names;
+    waiting.removeIf([this](const QString &name) {
+        const CgPointQM *point = m_points.FindPoint(name);
+        return !point || point->getRole() == EnumSurveyRoleType::stakedOut;
+    });
+    edit(waiting, [](CgPointQM &staked) { staked.setRole(EnumSurveyRoleType::stakedOut); });
+}
+
+void StakingListQM::noteStake(const QString &design, bool usesList)
+{
+    const CgPointQM *point = m_points.FindPoint(design);
+    if (isDoneByStake(point, usesList))
+        MarkStaked(design);
+    else if (point && isLeftOut(*point))
+        RemovePoint(design);
+}
+
+void StakingListQM::LeaveOut(const QString &name)
 {
     const CgPointQM *point = m_points.FindPoint(name);
-    if (point && point->getRole() != EnumSurveyRoleType::stakedOut)
-        edit({name}, [](CgPointQM &staked) { staked.setRole(EnumSurveyRoleType::stakedOut); });
+    if (!point || point->GetStakeOrder() > 0)
+        return;
+    const auto listed = entries();
+    edit({name}, [last = listed.empty() ? 0 : listed.back()->GetStakeOrder()](CgPointQM &left) {
+        left.SetStakeOrder(last + 1);
+    });
+}
+
+bool StakingListQM::isLeftOut(const CgPoint &point)
+{
+    return point.GetStakeOrder() > 0 && !isOfStaking(point.getRole());
+}
+
+QStringList StakingListQM::leftOut() const
+{
+    QStringList names;
+    for (const CgPointQM *point : entries()) {
+        if (isLeftOut(*point))
+            names << point->getName();
+    }
+    return names;
 }
 
 bool StakingListQM::isDoneByStake(const CgPoint *design, bool usesList)
@@ -260,9 +298,7 @@ bool StakingListQM::isOfSetup(const CgPointQM &point, InstrumentKind instrument)
 std::optional<Pnt> StakingListQM::neighbour(const QString &current, InstrumentKind instrument, bool forward) const
 {
     std::vector<CgPointQM *> order = entries();
-    std::erase_if(order, [&](const CgPointQM *point) {
-        return point->getRole() != EnumSurveyRoleType::toStakeOut || isOfSetup(*point, instrument);
-    });
+    std::erase_if(order, [&](const CgPointQM *point) { return isStaked(*point) || isOfSetup(*point, instrument); });
     if (order.empty())
         return std::nullopt;
     const long place = GetStakeOrderOf(current);

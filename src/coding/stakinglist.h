@@ -41,8 +41,17 @@ public:
     void OrderByName();
     /// From this point always to the nearest one that is left.
     void OrderByNearest(const QString &start);
-    /// The point keeps its place, and is passed over from now on.
-    void MarkStaked(const QString &name);
+    /// The points keep their places, and are passed over from now on.
+    void MarkStaked(const QStringList &names);
+    void MarkStaked(const QString &name) { MarkStaked(QStringList{name}); }
+    /// The surveyor passed over a point that he was led to. It waits at the end of the list and stays what it is, so
+    /// that a surface keeps it.
+    void LeaveOut(const QString &name);
+    /// The points that wait for that reason, in their order.
+    QStringList leftOut() const;
+    static bool isLeftOut(const CgPoint &point);
+    /// A point was staked, perhaps without the list.
+    void noteStake(const QString &design, bool usesList);
     /// Whether the design point is done with by its stake. One that waits in the list is, however it was chosen; while
     /// the list is used any other is, too. Control stays control.
     static bool isDoneByStake(const CgPoint *design, bool usesList);

@@ -24,6 +24,7 @@
 #include "totalstation/ui/totalstationtools.h"
 #include "treesteps.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/resultpage.h"
 #include "uikit/ui/kitservices.h"
 #include "uikit/ui/lists/gridview.h"
@@ -366,6 +367,38 @@ TEST_F(StakeoutByFake, TheListIsFilledAndWorkedOff)
     EXPECT_EQ(bench.coding.stakingList().entries().size(), 2u);
     EXPECT_EQ(report(StakeReportType::Points),
         "26,,,1986.000,1062.000,,0.000,0.000,,\n25,,0.000,1986.000,1053.000,99.500,0.000,0.000,KERB; 1.000m at 90°,\n");
+}
+
+TEST_F(StakeoutByFake, ASkippedPointIsFoundAgainAndAStakedOneSaysSo)
+{
+    begin(InstrumentKind::GnssRover);
+    const auto state = [this](const QString &name) {
+        const auto *grid = bench.frame.pages().top()->findChild<GridView *>();
+        const auto found = grid->model()->match(grid->model()->index(0, 0), Qt::DisplayRole, name, 1, Qt::MatchExactly);
+        return found.isEmpty() ? QString() : found.first().siblingAtColumn(2).data().toString();
+    };
+    hand.menu("Stake out", "Points").at("Stake points").tap("Stake").at({}).tap("Skip");
+    reads("South 4.000! | East 12.000! | Cut or fill");
+    walk({1062, 1986.02, 99.8}).tap("Measure").at("Staked point").tap("Store");
+    hand.at("Stake points").picture("stake-left-out").tap("Cancel").at("Menu").tap("Map").at({});
+    hand.then([this] { program.reopenProject(); });
+    ASSERT_TRUE(run());
+
+    // The next start of the program knows as much.
+    tools.setKind(fake->kind());
+    hand.menu("Stake out", "Staking list").at("Staking list").then([&] { EXPECT_EQ(state("25"), "Left out"); });
+    hand.tap("Find").at("Find points").tap("Find").at("Staking list").see("Staked already: 26.").tap("Leave staked");
+    hand.at("Find points").tap("Continue").at("Staking list").then([&] {
+        EXPECT_EQ(state("26"), "Staked, 0.020m off");
+        EXPECT_EQ(state("1"), "Open");
+        EXPECT_EQ(state("2"), "") << "this is the stake";
+    });
+    hand.picture("stake-list-states").row("25").tap("Stake");
+    reads("South 0.020= | West 10.000! | Cut 0.300!").tap("Stop").at("Menu").until("the notice", [this] {
+        return bench.frame.findChild<PassingNotice *>()->accessibleName().contains("Left out: 25");
+    });
+    hand.tap("Map");
+    ASSERT_TRUE(run());
 }
 
 TEST_F(StakeoutByFake, AnotherPointIsChosenOnTheWay)

@@ -208,6 +208,28 @@ TEST_F(Staking, MixedNamesHaveOneOrder)
     }
 }
 
+TEST_F(Staking, ALeftOutPointWaitsAsWhatItIsUntilItIsStaked)
+{
+    using Role = EnumSurveyRoleType;
+    for (const int role : {Role::userEnteredPoint, Role::controlPoint}) {
+        SCOPED_TRACE(role);
+        ASSERT_FALSE(points.EditPoint("9", [role](CgPointQM &point) { point.setRole(role); }));
+        list.AddPoints({"10"});
+        list.LeaveOut("10");
+        list.LeaveOut("9");
+        list.LeaveOut("no point");
+        EXPECT_EQ(list.leftOut(), QStringList("9")) << "the other one was listed by the surveyor";
+        EXPECT_EQ(next("10"), "9");
+        EXPECT_EQ(points.FindPoint("9")->getRole(), role);
+        list.noteStake("9", false);
+        list.noteStake("10", false);
+        EXPECT_EQ(order(), "10");
+        EXPECT_EQ(next("10"), "");
+        EXPECT_EQ(points.FindPoint("9")->getRole(), role);
+        list.ClearList();
+    }
+}
+
 TEST_F(Staking, GoesRoundThePointsThatAreLeft)
 {
     list.AddPoints({"10", "9", "A", "2"});

@@ -18,6 +18,7 @@ namespace {
 struct Stake : TscStat::Stake {
     std::optional<StakedPlace> besideLine; // older records do not have it
     std::optional<SurfacePlace> onSurface; // likewise
+    QDate day; // on which the project was opened for it
 };
 enum Kind { PointStake = 1, StationStake = 2, SlopeStake = 4, SlopeStakeWithHub = 8 };
 
@@ -588,25 +589,52 @@ const std::vector<Layout> &layouts()
     return all;
 }
 
-} // namespace
-
-std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type, const CSurveyUtility &units,
-    const QString &path, const StakeSources &project)
+[[nodiscard]] std::optional<Failure> readRows(CSvPnts &points, StakeRows &rows)
 {
     StakeReader reader;
-    StakeRows rows;
     double scale = undefined;
-    auto failure = points.raw().readRecords([&](qint64 line, QByteArrayView record, bool isDamaged) {
+    QDate day;
+    return points.raw().readRecords([&](qint64 line, QByteArrayView record, bool isDamaged) {
         if (isDamaged)
             return reader.forget();
         const RawFields fields(record);
         if (fields.is("MO"))
             fields.number(3, "SF", scale);
+        if (QString date; fields.is("JB") && fields.text(2, "DT", date))
+            day = QDate::fromString(date, QStringLiteral("MM-dd-yyyy"));
         auto stake = reader.read(fields);
-        if (stake)
+        if (stake) {
             followScale(*stake, scale);
+            stake->day = day;
+        }
         rows.read(fields, record, line, stake);
     });
+}
+
+double centimetreIn(const CSurveyUtility &units) { return units.ConvertDistance(0.01, unit::Metre, unit::Display); }
+
+} // namespace
+
+std::optional<Failure> readStakedPoints(CSvPnts &points, const CSurveyUtility &units, QHash<QString, LastStake> &last)
+{
+    StakeRows rows;
+    if (auto failure = readRows(points, rows))
+        return failure;
+    for (const Stake &stake : rows.stakes(points, {}, centimetreIn(units), {})) {
+        const auto design = points.pointRecord(points.nameInRecords(stake.design.name.trimmed()));
+        const QString staked = points.nameInRecords(stake.staked.name.trimmed());
+        const bool isThere = staked.isEmpty() || points.PointExists(staked);
+        if (design && isThere && dist(*design, stake.design) <= rounding)
+            last.insert(design->name, {staked, std::hypot(stake.northDifference, stake.eastDifference), stake.day});
+    }
+    return std::nullopt;
+}
+
+std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type, const CSurveyUtility &units,
+    const QString &path, const StakeSources &project)
+{
+    StakeRows rows;
+    auto failure = readRows(points, rows);
     QHash<qint64, Pnt> shots;
     if (!failure && rows.needsShots(points)) {
         JobState start;
@@ -621,8 +649,7 @@ std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type, c
     for (const Column &column : layout.columns)
         headings << QString::fromLatin1(column.heading).replace(u"%1"_qs, unitName(units));
     QByteArray text = headings.join(u',').toUtf8() + '\n';
-    const double centimetre = units.ConvertDistance(0.01, unit::Metre, unit::Display);
-    for (const Stake &stake : rows.stakes(points, shots, centimetre, project)) {
+    for (const Stake &stake : rows.stakes(points, shots, centimetreIn(units), project)) {
         if (!(stake.kind & layout.kinds))
             continue;
         QStringList cells;

@@ -1,6 +1,10 @@
 #pragma once
 
 #include "foundation/failure.h"
+#include "foundation/undefined.h"
+
+#include <QDate>
+#include <QHash>
 
 #include <functional>
 #include <optional>
@@ -25,3 +29,12 @@ struct StakeSources {
 /// Differences are design minus staked. What is not known stays empty, since 0.000 would read as "on grade".
 [[nodiscard]] std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type,
     const CSurveyUtility &units, const QString &path, const StakeSources &project = {});
+
+struct LastStake {
+    QString name; ///< empty where it was only recorded
+    double offBy = undefined; ///< in the plan
+    QDate day; ///< on which the project was opened for it
+};
+/// The design points that have a stake and lie where it was set for them, by their names.
+[[nodiscard]] std::optional<Failure> readStakedPoints(
+    CSvPnts &points, const CSurveyUtility &units, QHash<QString, LastStake> &last);

@@ -51,8 +51,7 @@ std::vector<CObservationToolbar::Page> stationReadout(TotalStationTools &tools, 
     pages[0].values = {{{reading}, {units.FormatAngle(shot.zenith)}, {units.FormatDistance(shot.slope)}}};
     pages[1].values = {{{reading}, {units.FormatDistance(sight.horizontal)}, {units.FormatDistance(sight.vertical)}}};
     const bool isPlaceKnown = !tools.instruments().instruments().isBetweenSetups();
-    const PntXYZ place
-        = isPlaceKnown ? reduceObservation(shot, job.orientation, rules).value_or(PntXYZ()) : PntXYZ();
+    const PntXYZ place = isPlaceKnown ? reduceObservation(shot, job.orientation, rules).value_or(PntXYZ()) : PntXYZ();
     for (std::size_t line = 0; line < 3; ++line)
         pages[2].values[line] = {units.FormatCoordinate(place, int(line))};
     return pages;

@@ -1,6 +1,7 @@
 #include "survey/stakeout/ui/stakelistdlg.h"
 
 #include "foundation/pointnames.h"
+#include "foundation/somenames.h"
 #include "job/jobstate.h"
 #include "points/ui/finddlg.h"
 #include "project/projectcoding.h"
@@ -12,42 +13,60 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/gridview.h"
+#include "units/surveyutility.h"
 
 #include <QVBoxLayout>
 
 namespace {
 
+/// Stakes are no design points.
 QStringList findUnlisted(CSvPnts &points, const PointCriteria &criteria)
 {
     const PointSearch search(points, criteria);
     QStringList names;
     for (const CgPoint *point : points.collection()->points()) {
-        if (point->GetStakeOrder() == 0 && search.accepts(*point))
+        const bool isStake = point->getRole() == EnumSurveyRoleType::storedDuringStakeOut;
+        if (point->GetStakeOrder() == 0 && !isStake && search.accepts(*point))
             names << point->getName();
     }
     std::ranges::sort(names, [](const QString &a, const QString &b) { return CPntNames().CompareNames(a, b) < 0; });
     return names;
 }
 
+QHash<QString, LastStake> lastStakes(Workbench &bench)
+{
+    QHash<QString, LastStake> stakes;
+    if (const auto failure = readStakedPoints(bench.points, bench.units, stakes))
+        CPrompt(CLoadStr(text::StkListTitle)).ShowMessage(failure->text);
+    return stakes;
+}
+
 } // namespace
 
 int addToStakingList(Workbench &bench, QStringList names)
 {
-    constexpr int mostNamed = 8;
     const auto isControl = [&bench](const QString &name) {
         const CgPointQM *point = bench.points.FindPoint(name);
         return point && point->getRole() == EnumSurveyRoleType::controlPoint;
     };
     QStringList control;
     std::ranges::copy_if(names, std::back_inserter(control), isControl);
-    const QString named = control.mid(0, mostNamed).join(QLatin1String(", "))
-        + QLatin1String(control.size() > mostNamed ? ", ..." : "");
     if (!control.isEmpty()
         && !CPrompt(CLoadStr(text::StkListTitle))
-                .AskYesNo(CLoadStr(text::StkControlQuestion).arg(named), 0, {}, CLoadStr(text::StkListThem),
-                    CLoadStr(text::StkLeaveOut)))
+                .AskYesNo(CLoadStr(text::StkControlQuestion).arg(someNames(control)), 0, {},
+                    CLoadStr(text::StkListThem), CLoadStr(text::StkLeaveOut)))
         names.removeIf(isControl);
-    return bench.coding.stakingList().AddPoints(names) ? int(names.size()) : 0;
+    QStringList staked = names;
+    staked.removeIf([stakes = lastStakes(bench)](const QString &name) { return !stakes.contains(name); });
+    const bool areDone = !staked.isEmpty()
+        && !CPrompt(CLoadStr(text::StkListTitle))
+                .AskYesNo(CLoadStr(text::StkStakedQuestion).arg(someNames(staked)), 0, {}, CLoadStr(text::StkAgain),
+                    CLoadStr(text::StkLeaveStaked));
+    if (!bench.coding.stakingList().AddPoints(names))
+        return 0;
+    if (areDone)
+        bench.coding.stakingList().MarkStaked(staked);
+    return int(names.size());
 }
 
 CStakeListDlg::CStakeListDlg(Workbench &bench, InstrumentKind instrument, std::unique_ptr<CFindDlg> &find)
@@ -99,12 +118,17 @@ QWidget *CStakeListDlg::makeButtons()
 
 int CStakeListDlg::Open(const QString &selected)
 {
+    order();
+    fill(selected);
+    return DoModal();
+}
+
+void CStakeListDlg::order()
+{
     if (m_bench.settings->staking.sortStakeListByPath)
         orderByPath({});
     else if (m_bench.settings->staking.sortStakeListById)
         m_list.OrderByName();
-    fill(selected);
-    return DoModal();
 }
 
 RowModel::Row CStakeListDlg::rowOf(const CgPointQM &point) const
@@ -112,18 +136,29 @@ RowModel::Row CStakeListDlg::rowOf(const CgPointQM &point) const
     const QString name = point.getName();
     const COrientate &setup = m_bench.job.orientation;
     const auto [state, icon] = setup.IsOccupiedPoint(name, m_instrument)
-        ? std::pair(text::StkStateStation, "total-station")
-        : setup.IsBacksightPoint(name, m_instrument) ? std::pair(text::StkStateBacksight, "backsight")
-        : point.IsPointStaked(1)                     ? std::pair(text::StkStaked, "check-circle-fill")
-                                                     : std::pair(text::StkStateOpen, "stake");
-    return {
-        {name, point.getCode(), CLoadStr(state), QString::number(point.GetStakeOrder())}, name, QLatin1String(icon)};
+        ? std::pair(CLoadStr(text::StkStateStation), "total-station")
+        : setup.IsBacksightPoint(name, m_instrument) ? std::pair(CLoadStr(text::StkStateBacksight), "backsight")
+        : point.IsPointStaked(1)                     ? std::pair(stakedState(name), "check-circle-fill")
+        : StakingListQM::isLeftOut(point)            ? std::pair(CLoadStr(text::StkStateLeftOut), "skip-end")
+                                                     : std::pair(CLoadStr(text::StkStateOpen), "stake");
+    return {{name, point.getCode(), state, QString::number(point.GetStakeOrder())}, name, QLatin1String(icon)};
+}
+
+QString CStakeListDlg::stakedState(const QString &point) const
+{
+    const double offBy = m_stakes->value(point).offBy;
+    return isDefined(offBy) ? CLoadStr(text::StkStakedOff).arg(m_bench.units.FormatDistance(offBy))
+                            : CLoadStr(text::StkStaked);
 }
 
 void CStakeListDlg::fill(const QString &selected)
 {
+    const auto entries = m_list.entries();
+    const auto isStaked = [](const CgPointQM *point) { return point->IsPointStaked(1) != 0; };
+    if (!m_stakes && std::ranges::any_of(entries, isStaked))
+        m_stakes = lastStakes(m_bench);
     QList<RowModel::Row> rows;
-    for (const CgPointQM *point : m_list.entries())
+    for (const CgPointQM *point : entries)
         rows.append(rowOf(*point));
     m_rows.setRows(rows);
     if (!rows.isEmpty())
@@ -218,6 +253,7 @@ void CStakeListDlg::find()
         });
     }
     m_find->DoModal();
+    order();
 }
 
 void CStakeListDlg::remove()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/instrumentkind.h"
+#include "survey/stakeout/stakereport.h"
 #include "uikit/rowmodel.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
@@ -33,9 +34,11 @@ private:
 
     QWidget *makeButtons();
     RowModel::Row rowOf(const CgPointQM &point) const;
+    QString stakedState(const QString &point) const;
     void fill(const QString &selected);
     void enableButtons();
     QStringList selectedNames() const;
+    void order();
     void setOrder(bool byName, bool byPath);
     void orderByPath(const QString &start);
     void find();
@@ -49,7 +52,9 @@ private:
     RowModel m_rows;
     GridView *m_grid;
     std::map<int, CBtn *> m_buttons;
+    std::optional<QHash<QString, LastStake>> m_stakes; // of the points that have a stake, once one of them is listed
 };
 
-/// Asks before a control point gives up its role. Returns how many were added.
+/// Asks before a control point gives up its role, and whether points that have a stake get another one. Returns how
+/// many were added.
 int addToStakingList(Workbench &bench, QStringList names);

@@ -3,6 +3,7 @@
 #include "coding/figures.h"
 #include "coding/stakinglist.h"
 #include "drawing/ndcmodel.h"
+#include "foundation/somenames.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/jobstate.h"
 #include "job/renamedpoint.h"
@@ -19,6 +20,7 @@
 #include "shell/ui/tools/toolresults.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "survey/stakeout/chosenline.h"
+#include "survey/stakeout/stakereport.h"
 #include "survey/stakeout/ui/stakebar.h"
 #include "survey/stakeout/ui/stakehgtdlg.h"
 #include "survey/stakeout/ui/stakelistdlg.h"
@@ -52,6 +54,19 @@ struct StkManager::Memory : QObject {
         });
     }
 
+    /// A power cut at noon forgets no stake of the day.
+    void recall(const Workbench &bench)
+    {
+        QHash<QString, LastStake> stakes;
+        if (std::exchange(hasRecalled, true) || readStakedPoints(bench.points, bench.units, stakes))
+            return;
+        for (const auto &[design, stake] : stakes.asKeyValueRange()) {
+            if (stake.day == bench.job.now().date())
+                staked.add(design, stake.name);
+        }
+    }
+
+    bool hasRecalled = false;
     StakedPoints staked;
     QString underWay; // proposed again when another instrument or tool has taken over
     PointOffset offset;
@@ -227,6 +242,7 @@ void StkManager::ChooseStakeMethod()
 
 DesignPoints StkManager::designPoints() const
 {
+    m_memory->recall(m_bench);
     return {m_bench.points, m_bench.coding.stakingList(), m_bench.job, m_tools.kind(),
         m_memory->staked.done(m_bench.points)};
 }
@@ -312,8 +328,16 @@ void StkManager::offerPoint(const Pnt &point)
     choosePoint(point);
 }
 
+/// Nobody else remembers them at the end of the day.
+void StkManager::sayLeftOut() const
+{
+    if (const QStringList points = m_bench.coding.stakingList().leftOut(); !points.isEmpty())
+        PassingNotice::say(CLoadStr(text::StkLeftOut).arg(someNames(points)), PassingNotice::Caution);
+}
+
 void StkManager::passOver(const QString &point)
 {
+    m_bench.coding.stakingList().LeaveOut(point);
     const auto next = designPoints().FindNextPoint(point, m_bench.settings->staking.useStakeList);
     if (!next)
         PassingNotice::say(CLoadStr(text::StkAllStaked));
@@ -344,11 +368,10 @@ void StkManager::stakeDesignPoint(const StakeTarget &target)
     const auto goOn = [this, &course](StakeEnd end) {
         m_memory->underWay.clear();
         if (end != StakeEnd::Stored)
-            return;
+            return sayLeftOut();
         const QString name = m_memory->staked.last = course.target().design.name; // it may have been renamed
         m_memory->staked.add(name, course.result().stake.staked.name);
-        if (StakingListQM::isDoneByStake(m_bench.points.FindPoint(name), m_bench.settings->staking.useStakeList))
-            m_bench.coding.stakingList().MarkStaked(name);
+        m_bench.coding.stakingList().noteStake(name, m_bench.settings->staking.useStakeList);
         // The staking list has its own question at its end.
         if (m_bench.settings->staking.useStakeList || isFreeMethod(m_method) || nextPoint())
             StakePoint();

@@ -55,6 +55,7 @@ private:
     std::optional<Pnt> proposePoint();
     void offerPoint(const Pnt &point);
     void choosePoint(const Pnt &proposed);
+    void sayLeftOut() const;
     void passOver(const QString &point);
     void stakeDesignPoint(const StakeTarget &target);
     void stakePicked(const MapPick &pick);

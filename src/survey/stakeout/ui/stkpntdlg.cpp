@@ -1,8 +1,11 @@
 #include "survey/stakeout/ui/stkpntdlg.h"
 
+#include "coding/stakinglist.h"
 #include "foundation/geometry/cogocalc.h"
+#include "foundation/somenames.h"
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
+#include "project/projectcoding.h"
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"
 #include "text_stakeout.h"
@@ -21,6 +24,8 @@ CStkPntDlg::CStkPntDlg(
 {
     SetTitle(CLoadStr(text::StkPointsTitle));
     SetHelpPage(QStringLiteral("stake_points.htm"));
+    if (const QStringList leftOut = bench.coding.stakingList().leftOut(); !leftOut.isEmpty())
+        SetSubtitle(CLoadStr(text::StkLeftOut).arg(someNames(leftOut)));
     SetOkButton(CLoadStr(text::StkStake), QStringLiteral("stake"));
     m_name = addField<PointField>(*form(), CLoadStr(text::StkPoint), bench.units);
     m_elevation = addField<DistanceField>(*form(), CLoadStr(text::StkElevation), bench.units, CEditEx::FromCalculator);
