@@ -154,7 +154,7 @@ const struct Door {
         [](Origins &o) {
             o.chooseMode("Check shot").type("2").press(Qt::Key_Return);
             o.shot(backsightMark);
-            o.hand.at("Check shot").tap("Accept");
+            o.hand.at("Check shot").tap("Store point");
             o.store();
             o.hand.at({}).press(Qt::Key_Escape);
             o.hand.until("the end", [&o] { return o.instruments().mode() == MeasureMode::StorePoint; });

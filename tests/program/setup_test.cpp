@@ -83,6 +83,47 @@ TEST_F(SetupInTheProgram, AnAzimuthCountsFromWhereItsNameSays)
 }
 
 // It would move or turn the instrument for all shots after it.
+TEST_F(SetupInTheProgram, ASetupThatWasGivenUpIsProposedAgain)
+{
+    begin("Yard");
+    const auto entered = [this] {
+        QStringList texts;
+        for (const QLineEdit *field : bench.frame.pages().top()->findChildren<QLineEdit *>())
+            if (field->isVisible())
+                texts << field->text();
+        return texts.mid(0, 3).join(u' ');
+    };
+    measureBacksight();
+    hand.tap("Cancel");
+    chooseMode("Set up").at("Set up").then([&] { EXPECT_EQ(entered(), "1 1.500 2"); });
+    hand.enter("Station point", "2").then([&] { EXPECT_EQ(entered(), "2  2") << "the height is that of point 1"; });
+    hand.tap("Cancel");
+    measureBacksight();
+    hand.tap("Accept");
+    chooseMode("Set up").at("Set up").then([&] { EXPECT_EQ(entered(), "1 1.500 2") << "this one is in force"; });
+    hand.tap("Cancel");
+    ASSERT_TRUE(run());
+}
+
+TEST_F(SetupInTheProgram, TheScaleFactorOfThePlaceIsTakenFromTheSummary)
+{
+    station.origin = {612345.678, 5661002.867, 1308};
+    begin("Alp");
+    ASSERT_FALSE(bench.coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
+    const double scale = bench.coordSys.scaleAt(*bench.points.pointRecord("1"));
+    EXPECT_NEAR(scale, 0.99955, 2e-5);
+    chooseMode("Set up").at("Set up").enter("Station point", "1").enter("Instrument height", "1.5 m");
+    hand.tap("Point").enter("Backsight point", "2").tap("Accept").at({});
+    hand.then([&] { station.sight(45, 90, 50 / scale); }).tap("Measure");
+    hand.at("Backsight summary").see("comes from the scale factor").picture("setup-scale");
+    hand.tap("Use " + QString::number(scale, 'f', 6) + " in the project").at("Backsight summary").then([&] {
+        EXPECT_NEAR(bench.job.scale.cogoCalc_getScaleFactor(), scale, 5e-7);
+    });
+    hand.picture("setup-scaled").tap("Accept");
+    ASSERT_TRUE(run());
+    EXPECT_THAT(records(), HasSubstr("SF0.9995"));
+}
+
 // The instrument has left the old station, which neither places nor lines may be counted from.
 TEST_F(SetupInTheProgram, ASightForANewSetupHasNoPlaceYet)
 {
@@ -246,7 +287,7 @@ TEST_F(SetupInTheProgram, ACheckShotShowsItsDistanceWithEitherInstrument)
     program.addPoint("K", {614924.579 - 0.04, 5661002.867 - 0.03, 1308});
     rover.connectByTaps();
     chooseMode("Check shot", "Measuring modes").type("K").press(Qt::Key_Return).tap("Measure");
-    hand.at("Measure").tap("Check").at("Check shot").tap("Accept").at("New point").tap("Store");
+    hand.at("Measure").tap("Check").at("Check shot").tap("Store point").at("New point").tap("Store");
     ASSERT_TRUE(run());
     EXPECT_THAT(records(), testing::ContainsRegex("Horizontal distance: 0.0(49|50|51)"));
     EXPECT_EQ(bench.points.GetCount(), 2);

@@ -97,8 +97,10 @@ CDlgCheckShot::CDlgCheckShot(Workbench &bench, const ShotCheck &check) : m_bench
     SetTitle(CLoadStr(text::CheckShotTitle));
     SetSubtitle(check.known.name + QStringLiteral("  ") + check.known.code);
     SetHelpPage(QStringLiteral("check_shot.htm"));
-    SetOkButton(CLoadStr(text::Accept)); // the next page stores
-    SetCancelButton(CLoadStr(text::StationDone));
+    SetOkButton(CLoadStr(text::CheckShotStore)); // on the next page
+    SetCancelButton(CLoadStr(text::StationDone), QStringLiteral("check-lg"));
+    okButton()->setRole(CBtn::Plain);
+    cancelButton()->setRole(CBtn::Primary);
     QVector<ValueCard::Row> differences{{CLoadStr(text::CheckShotDistance), units.FormatDistance(check.distance())}},
         measured;
     for (std::size_t which = 0; which < 3; ++which) {

@@ -55,16 +55,30 @@ void COrientateResultDlg::addChecks(const CProfileT2 &profile, double scaleOfPla
         fits = false;
         form()->addNote(remark);
     }
-    if (isErrorOfScale(m_setup, scaleOfPlace, m_job))
-        form()->addNote(CLoadStr(text::SummaryErrorOfScale)
-                            .arg(m_job.scale.cogoCalc_getScaleFactor(), 0, 'f', 6)
-                            .arg(scaleOfPlace, 0, 'f', 6));
+    CBtn *useScale = nullptr;
+    if (isErrorOfScale(m_setup, scaleOfPlace, m_job)) {
+        const QString here = QString::number(scaleOfPlace, 'f', 6);
+        form()->addNote(
+            CLoadStr(text::SummaryErrorOfScale).arg(m_job.scale.cogoCalc_getScaleFactor(), 0, 'f', 6).arg(here));
+        // A free station was computed with the present one.
+        if (m_setup.orientation.control().points.empty())
+            useScale
+                = form()->addButtons({{CLoadStr(text::SummaryUseScale).arg(here), QStringLiteral("rulers")}}).first();
+    }
     okButton()->setRole(fits ? CBtn::Primary : CBtn::Plain);
-    extraButton()->setRole(fits ? CBtn::Plain : CBtn::Primary);
+    extraButton()->setRole(fits || useScale ? CBtn::Plain : CBtn::Primary);
+    if (!useScale)
+        return;
+    useScale->setRole(fits ? CBtn::Plain : CBtn::Primary);
+    connect(useScale, &CBtn::clicked, this, [this] { EndDialog(UseScale); });
 }
 
 void COrientateResultDlg::addCircleChoice(bool canSetCircle)
 {
+    if (!canSetCircle) {
+        m_setup.circle = CircleChoice::KeepReading;
+        return;
+    }
     CComboEx *choice = form()->addCombo(CLoadStr(text::SummaryCircle));
     SetupRecord tried = m_setup;
     for (const auto &[circle, caption] : {std::pair{CircleChoice::Azimuth, text::SummaryCircleAzimuth},
@@ -72,10 +86,7 @@ void COrientateResultDlg::addCircleChoice(bool canSetCircle)
         tried.circle = circle;
         choice->AddItem(CLoadStr(caption).arg(m_job.units.FormatAngle(wantedReading(tried))), int(circle));
     }
-    if (!canSetCircle)
-        m_setup.circle = CircleChoice::KeepReading;
     choice->SelectData(int(m_setup.circle));
-    choice->setEnabled(canSetCircle);
     connect(choice, &QComboBox::currentIndexChanged, this,
         [this, choice] { m_setup.circle = CircleChoice(choice->GetSelectedData()); });
 }

@@ -45,6 +45,11 @@ COrientateSetupDlg::COrientateSetupDlg(CSetupManager &manager, const SetupRecord
     }
     for (PointField *field : {m_occupied, m_backsight})
         connect(field, &QLineEdit::textChanged, this, &COrientateSetupDlg::Refresh);
+    // The height that was proposed is that of the station that was proposed.
+    connect(m_occupied, &QLineEdit::textChanged, this, [this, proposed = m_height->text()] {
+        if (m_height->text() == proposed)
+            m_height->clear();
+    });
     connect(targets, &CBtn::clicked, this, [this] {
         m_manager.station().ShowTargetManager(true);
         showTargetHeight();

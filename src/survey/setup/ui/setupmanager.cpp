@@ -4,6 +4,7 @@
 #include "instrument/ui/instrumenttools.h"
 #include "job/renamedpoint.h"
 #include "mapview/ndcview.h"
+#include "project/basischange.h"
 #include "project/projectcoordsys.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
@@ -44,8 +45,9 @@ CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station)
     connect(&bench.points, &CSvPnts::pointsChanged, this, [this, redraw] { QTimer::singleShot(0, this, redraw); });
     connect(&bench.points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
         eachRenamed(news, [this](const QString &from, const QString &to) {
-            if (m_working)
-                m_working->orientation.pointRenamed(from, to);
+            for (auto *setup : {&m_working, &m_givenUp})
+                if (*setup)
+                    (*setup)->orientation.pointRenamed(from, to);
         });
     });
     connect(&bench.points, &CSvPnts::pointsChanged, this, [&bench](const std::vector<PointNews> &news) {
@@ -88,6 +90,7 @@ CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station)
         keepHeights();
         m_heights.forget();
         m_setup.forget();
+        m_givenUp.reset();
     });
 }
 
@@ -124,8 +127,9 @@ std::optional<SetupRecord> CSetupManager::AskSetup(
     if (!m_station.isInUse())
         return std::nullopt;
     m_bench.map.HideDirectionArrow();
-    const bool corrects = m_working && occupied.isEmpty() && backsight.isEmpty();
-    COrientateSetupDlg dialog(*this, corrects ? *m_working : proposedSetup(m_bench.job, occupied, backsight));
+    const auto &begun = m_working ? m_working : m_givenUp;
+    const bool goesOn = begun && occupied.isEmpty() && backsight.isEmpty();
+    COrientateSetupDlg dialog(*this, goesOn ? *begun : proposedSetup(m_bench.job, occupied, backsight));
     if (!okCaption.isEmpty())
         dialog.SetOkButton(okCaption);
     m_isAsking = true;
@@ -190,6 +194,7 @@ void CSetupManager::abandonSetup()
 
 void CSetupManager::endWorkingSetup(bool isCommitted)
 {
+    m_givenUp = isCommitted ? std::nullopt : m_working ? m_working : m_givenUp;
     m_working.reset();
     m_wasLocked = false;
     m_bench.map.SetTitle({});
@@ -208,11 +213,16 @@ CSetupManager::Review CSetupManager::ReviewSetup(SetupRecord setup, const SetupS
 {
     ComputeOrientationResult(setup, m_bench.job);
     const auto station = setup.orientation.GetOccupiedPoint();
+    const double scaleOfPlace = station ? m_bench.coordSys.scaleAt(*station) : undefined;
     COrientateResultDlg dialog(setup, m_bench.job, m_station.station().GetProfile(),
         {.canSetCircle = canSetCircle() && !sources.hasLeftBacksight,
             .offersReciprocal = m_bench.settings->program.traverseReciprocate,
-            .scaleOfPlace = station ? m_bench.coordSys.scaleAt(*station) : undefined});
+            .scaleOfPlace = scaleOfPlace});
     const int result = dialog.DoModal();
+    if (result == COrientateResultDlg::UseScale) {
+        useScale(scaleOfPlace);
+        return ReviewSetup(setup, sources);
+    }
     if (result != CXGDialog::Ok && result != COrientateResultDlg::MeasureAgain)
         return Cancelled;
     if (m_working && canSetCircle())
@@ -220,6 +230,13 @@ CSetupManager::Review CSetupManager::ReviewSetup(SetupRecord setup, const SetupS
     if (result == COrientateResultDlg::MeasureAgain)
         return MeasureAgain;
     return CommitSetup(setup, sources) ? Committed : Failed;
+}
+
+void CSetupManager::useScale(double scale)
+{
+    UnitChoice units = m_bench.project.units();
+    units.scaleFactor = std::round(scale * 1e6) / 1e6; // as the summary names it
+    tell(m_bench.project.changeBasis({.units = units}));
 }
 
 bool CSetupManager::setCircle(SetupRecord &setup)

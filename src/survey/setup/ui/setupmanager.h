@@ -77,6 +77,8 @@ signals:
 private:
     bool canSetCircle() const;
     bool setCircle(SetupRecord &setup);
+    /// So that the measured distances fit the coordinates here.
+    void useScale(double scale);
     bool offerToStoreBacksight();
     void ReleaseLockForBacksight();
     void endWorkingSetup(bool isCommitted);
@@ -91,6 +93,7 @@ private:
     SetupInForce m_setup;
     HeightKeeper m_heights;
     std::optional<SetupRecord> m_working;
+    std::optional<SetupRecord> m_givenUp; // before its backsight was accepted; proposed again until there is a set-up
     CircleChoice m_circleChoice = CircleChoice::Zero;
     bool m_isAsking = false; // for a new set-up
     bool m_wasLocked = false;

@@ -161,8 +161,11 @@ void CStakeListDlg::fill(const QString &selected)
     for (const CgPointQM *point : entries)
         rows.append(rowOf(*point));
     m_rows.setRows(rows);
-    if (!rows.isEmpty())
-        m_grid->selectRow(std::max(0, m_rows.rowOf(selected)));
+    if (!rows.isEmpty()) {
+        const auto open = std::ranges::find_if_not(entries, isStaked);
+        const int next = open == entries.end() ? 0 : int(open - entries.begin());
+        m_grid->selectRow(m_rows.rowOf(selected) >= 0 ? m_rows.rowOf(selected) : next);
+    }
     enableButtons();
 }
 

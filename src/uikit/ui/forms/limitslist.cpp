@@ -100,8 +100,9 @@ LimitsList::Place LimitsList::place(int index) const
     const int column = right - 112;
     const bool isBeside = !isHigh && name + 12 + limit <= qMin(room, column - 16 - left);
     if (isBeside || row.limit.isEmpty()) {
-        place.name = QRect(left, top, isBeside ? name : room, tall);
         place.limit = QRect(qMin(column, place.value.left()) - 16 - limit, top, limit, tall);
+        // Drawn, a name may need a little more than its measure says.
+        place.name = QRect(left, top, isBeside ? place.limit.left() - 8 - left : room, tall);
     } else {
         const int height = medium.height() + small.height();
         place.name = QRect(left, top + (tall - height) / 2, room, medium.height());
