@@ -419,7 +419,7 @@ TEST(Base, IsNotStartedUnaskedOnTheMarkOfYesterday)
     base.connect();
     base.awaitPosition().tap("Tasks").at("GNSS tasks").tap("Correction link").at("Correction link").tap("Connect");
     base.hand.see("on point 1 before").picture("base-yesterday").tap("Set up again").tap("Connect");
-    base.hand.see("Set up its position").press(Qt::Key_Return).at("Correction link").tap("Done").at({});
+    base.hand.see("give it its position").press(Qt::Key_Return).at("Correction link").tap("Done").at({});
     ASSERT_TRUE(base.program.run());
     EXPECT_FALSE(site->receiver.world().broadcast);
 }
@@ -429,9 +429,8 @@ TEST(Base, IsAskedAboutWhenItsHeightIsZeroOrItsPositionAnotherSites)
     KnownBase base;
     base.profile.Antenna.AntHeight = 0;
     base.connect();
-    base.awaitPosition().tap("Measure");
-    base.usePoint("2").at("Antenna").enter("Antenna height", "2 m").tap("Done");
-    base.hand.at("Base on a known position").tap("Use").see("another site").tap("Check");
+    base.awaitPosition().tap("Measure").at("Antenna").enter("Antenna height", "2 m").tap("Done");
+    base.usePoint("2").see("another site").tap("Check");
     base.usePoint("1");
     base.startBase();
 

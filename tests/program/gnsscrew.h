@@ -90,7 +90,7 @@ struct Crew {
         if (gnss.Config.Model.RawFormats)
             hand.at("GNSS receiver").see("Start logging").tap("Later");
         if (isBase)
-            hand.at("GNSS receiver").see("Set up its position").press(Qt::Key_Return);
+            hand.at("GNSS receiver").see("give it its position").press(Qt::Key_Return);
         return hand;
     }
 

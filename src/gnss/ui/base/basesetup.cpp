@@ -6,6 +6,8 @@
 
 #include <QScopedValueRollback>
 
+bool BaseSetup::knowsAntenna() { return !desk.gnss.Config.LacksAntenna() || AskForAntenna(desk); }
+
 bool BaseSetup::isReady(const GeodeticPosition &position)
 {
     if (desk.gnss.Config.LacksAntenna()) {

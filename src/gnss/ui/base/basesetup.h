@@ -10,6 +10,8 @@ struct BaseSetup {
     Workbench &bench;
     GnssDesk &desk;
 
+    /// Asks for it if need be, before anything is entered or averaged for a position that goes with it.
+    bool knowsAntenna();
     /// The antenna's dimensions are known and the coordinate system suits the place; both may ask the surveyor.
     bool isReady(const GeodeticPosition &position);
     /// False: the surveyor steps back, or was told why. The title is that of the window which asks.

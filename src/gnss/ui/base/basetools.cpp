@@ -52,12 +52,16 @@ void installBaseTools(Workbench &bench, InstrumentTools &instruments, TieToPoint
     auto &known
         = bench.subjects.make<PerProject<KnownDialog>>(bench.project, [] { return std::make_unique<KnownDialog>(); });
     const auto onKnownPosition = [&setup, &known] {
+        if (!setup.knowsAntenna())
+            return;
         KnownDialog &dialog = *known;
         dialog = std::make_unique<CGPSDlgRefKnown>(setup);
         dialog->LoadConfiguredPosition();
         dialog->ShowModeless();
     };
     const auto onAverage = [&setup](bool withKnownPoint) {
+        if (!setup.knowsAntenna())
+            return;
         CGPSDlgRefAuto dialog(setup);
         if (dialog.EnableInputs(withKnownPoint))
             dialog.DoModal();
