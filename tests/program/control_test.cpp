@@ -376,8 +376,13 @@ TEST_F(ControlInTheProgram, InsertedHeightsLiftOnlyTheLaterPoints)
     hand.menu("Survey", "Add a comment").at("Add a comment").type("Wind").press(Qt::Key_Return);
     hand.at("Menu").tap("Map").at({}).menu("Survey", "Raw data file").at("Raw data file");
     selectRecord("SS,OP1,FP11");
-    hand.picture("raw").tap("Map").picture("raw-map").tap("Records").tap("Heights");
-    hand.type("LS,HIx").tap("Apply").see("cannot be read").tap("Continue").enter("Record", "LS,HI1.800,HR2.000");
+    hand.picture("raw").tap("Map").picture("raw-map").tap("Records").tap("Heights").at("Target height").tap("Record");
+    hand.at("Raw data file")
+        .type("LS,HIx")
+        .tap("Apply")
+        .see("cannot be read")
+        .tap("Continue")
+        .enter("Record", "LS,HI1.800,HR2.000");
     hand.picture("raw-edit")
         .tap("Apply")
         .see("backup")
@@ -476,7 +481,8 @@ TEST_F(ControlInTheProgram, ACorrectionSaysThatAnAdjustedPointStaysUntilTheAdjus
     ASSERT_FALSE(bench.project.Adjust(adjustment));
     hand.menu("Survey", "Raw data file").at("Raw data file");
     selectRecord("TR,OP1,FP11");
-    hand.tap("Heights").enter("Record", QString("LS,HI0,HR%1").arg(length(0.5))).tap("Apply");
+    hand.tap("Heights").at("Target height").tap("Record").at("Raw data file");
+    hand.enter("Record", QString("LS,HI0,HR%1").arg(length(0.5))).tap("Apply");
     hand.see("them again: 11").picture("raw-held").tap("Change").tap("Recompute");
     hand.then([this] { expectAt("11", {1000, 2100, 100}, 0.0002); });
     selectRecord("AP,PN11");

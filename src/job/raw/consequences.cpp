@@ -213,7 +213,8 @@ void addChanged(std::vector<Footing::Value> &changed, qsizetype line, const QStr
 
 QString lastOfKind(const QStringList &lines, qsizetype before, const QString &record)
 {
-    const QString kind = record.section(u',', 0, 0) + u',';
+    const int last = record.startsWith(u"AH,") ? 1 : 0; // rover and base have an antenna each
+    const QString kind = record.section(u',', 0, last) + u',';
     while (--before >= 0) {
         if (lines[before].startsWith(kind))
             return lines[before];
@@ -236,8 +237,10 @@ Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, Po
         if (change.before[line] != change.after[line])
             addChanged(changed, line, change.before[line], change.after[line]);
     }
-    for (const auto &[line, record] : change.inserted)
-        addChanged(changed, line, lastOfKind(change.before, line, record), record, true);
+    for (const auto &[line, record] : change.inserted) {
+        if (const QString last = lastOfKind(change.before, line, record); last != record) // else it puts that back
+            addChanged(changed, line, last, record, true);
+    }
     std::erase_if(changed, [&](Footing::Value value) { // a set-up that looks where it looked
         const auto turn = before.notes().turnOf(value), now = after.notes().turnOf(value);
         constexpr double sameTurn = 1e-7;

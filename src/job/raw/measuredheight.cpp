@@ -29,11 +29,13 @@ private:
     void readComment(QByteArrayView record);
     QString pointIn(QByteArrayView record) const;
     void readPoint(qint64 line, QByteArrayView record, const QString &name);
+    void readSetup(qint64 line, const RawFields &fields);
     std::optional<MeasuredHeight> measuredBy(qint64 line, const RawFields &fields, const QString &name) const;
 
     QSet<QString> m_names;
     NamedPoints m_points;
     std::unordered_map<NamedPoints::Value, MeasuredHeight> m_heights;
+    QHash<QString, MeasuredHeight> m_stations, m_backsights; // of the last set-up
     QByteArray m_target, m_antenna; // the records in force
     qint64 m_position = 0; // of the next point
     std::optional<ReplayNote> m_note; // on the next record
@@ -91,6 +93,8 @@ void HeightSearch::read(qint64 line, QByteArrayView record)
         m_antenna = record.toByteArray();
     else if (isOne(record, {"EP", "BP"}))
         m_position = record.startsWith("EP") ? line : 0;
+    else if (isOne(record, {"BK", "BR"}))
+        readSetup(line, RawFields(record));
     else if (const QString name = pointIn(record); m_names.contains(name))
         readPoint(line, record, name);
     if (isOne(record, {"GS", "GK", "SS", "TR", "SK"})) {
@@ -101,13 +105,33 @@ void HeightSearch::read(qint64 line, QByteArrayView record)
     m_sight.reset();
 }
 
+void HeightSearch::readSetup(qint64 line, const RawFields &fields)
+{
+    const RawFields heights(m_target);
+    const auto note = [&](auto &setups, int point, const char(&key)[3], MeasuredHeight found, const char(&height)[3]) {
+        QString name;
+        if (fields.text(point, key, name) && m_names.contains(name.trimmed())
+            && heights.number(found.of == MeasuredHeight::Instrument ? 1 : 2, height, found.height)
+            && isDefined(found.height))
+            setups.insert(name.trimmed(), found);
+    };
+    double distance = 0;
+    if (fields.is("BK"))
+        note(m_stations, 1, "OP", {.of = MeasuredHeight::Instrument, .line = line}, "HI");
+    else if (fields.number(5, "SD", distance) && distance > 0) // to a prism
+        note(m_backsights, 2, "BP", {.of = MeasuredHeight::Backsight, .line = line}, "HR");
+}
+
 void HeightSearch::readPoint(qint64 line, QByteArrayView record, const QString &name)
 {
     const RawFields fields(record);
     const auto isNoted = [&](ReplayNote::Kind kind) { return m_note && m_note->kind == kind && m_note->name == name; };
     if (fields.is("DP")) {
-        if (!isNoted(ReplayNote::Rename))
-            m_points.remove(name);
+        if (isNoted(ReplayNote::Rename))
+            return;
+        m_points.remove(name);
+        m_stations.remove(name);
+        m_backsights.remove(name);
         return;
     }
     const bool isOther = isNoted(ReplayNote::Replace), isStake = fields.is("SK") || fields.is("GK");
@@ -118,7 +142,7 @@ void HeightSearch::readPoint(qint64 line, QByteArrayView record, const QString &
     const auto stays = [&](bool isAntenna) {
         return isNoted(ReplayNote::Move) ? isAntenna : fields.is("AP") || (fields.is("SP") && !m_sight && !isAntenna);
     };
-    if (before != m_heights.end() && !isOther && stays(before->second.isAntenna))
+    if (before != m_heights.end() && !isOther && stays(before->second.of == MeasuredHeight::Antenna))
         return;
     if (const auto height = measuredBy(line, fields, name)) {
         m_points.begin(name, Footing::valueAt(line));
@@ -135,7 +159,8 @@ std::optional<MeasuredHeight> HeightSearch::measuredBy(qint64 line, const RawFie
         || (fields.is("SP") && m_sight && m_sight->point == name);
     if (m_isMean || (!isShot && !(isReceived && m_position > 0)))
         return std::nullopt;
-    MeasuredHeight found{.isAntenna = isReceived, .line = isReceived ? m_position : line};
+    MeasuredHeight found{
+        .of = isReceived ? MeasuredHeight::Antenna : MeasuredHeight::Target, .line = isReceived ? m_position : line};
     const QByteArray &heights = isReceived ? m_antenna : m_target;
     const bool isRead = isReceived ? RawFields(heights).number(2, "MA", found.height)
                                    : RawFields(heights).number(2, "HR", found.height);
@@ -144,8 +169,13 @@ std::optional<MeasuredHeight> HeightSearch::measuredBy(qint64 line, const RawFie
 
 std::optional<MeasuredHeight> HeightSearch::heightOf(const QString &name) const
 {
-    const auto found = m_heights.find(m_points.find(name));
-    return found == m_heights.end() ? std::nullopt : std::optional(found->second);
+    if (const auto found = m_heights.find(m_points.find(name)); found != m_heights.end())
+        return found->second;
+    for (const auto *setups : {&m_stations, &m_backsights}) {
+        if (const auto found = setups->constFind(name); found != setups->cend())
+            return *found;
+    }
+    return std::nullopt;
 }
 
 } // namespace

@@ -7,12 +7,19 @@
 
 class CTDSRaw;
 
-/// The height over a measured point, as its records have it: of the target on its pole, or of the receiver's antenna.
+/// A height that a point has to do with, as the records have it.
 struct MeasuredHeight {
-    bool isAntenna = false;
+    enum Of {
+        Target, ///< on the pole over it
+        Antenna, ///< of the receiver, as it is measured
+        Instrument, ///< that stood on it last
+        Backsight, ///< of the prism that stood on it, when an instrument was last oriented to it
+    };
+    Of of = Target;
     double height = undefined; ///< in the project's unit
-    qint64 line = 0; ///< of the shot or the position, counted from 1
+    qint64 line = 0; ///< of the shot, the position or the set-up, counted from 1
 };
 
-/// By name. Those are left out that were typed, computed or moved by hand, and the mean of several sights.
+/// By name: what each point was measured with. Where it was typed, computed, moved by hand or is a mean, that of the
+/// instrument or the prism that stood on it. The others are left out.
 QHash<QString, MeasuredHeight> findMeasuredHeights(const CTDSRaw &raw, const QStringList &points);

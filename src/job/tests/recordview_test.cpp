@@ -74,6 +74,9 @@ TEST(MeasuredHeights, AreThoseOfTheRecordThatGivesThePoint)
         {"a corner from several sights", start + "--SI,PN7,AR1.0,ZE90.0,SD1.0\nSP,PN7" + place, 6.5},
         {"a receiver's", received, 2},
         {"a receiver's, moved by hand", received + "--QM:Move,PN7\nSP,PN7" + place, 2},
+        {"a station", "LS,HI1.5,HR5\nBK,OP7,BP8,BS1.0,BC1.0\nBR,OP7,BP8,AR1.0,ZE90.0,SD9.0", 1.5},
+        {"a backsight", "LS,HI1.5,HR5\nBK,OP8,BP7,BS1.0,BC1.0\nBR,OP8,BP7,AR1.0,ZE90.0,SD9.0", 5},
+        {"a backsight without a distance", "LS,HI1,HR5\nBK,OP8,BP7,BS1,BC1\nBR,OP8,BP7,AR1,ZE90,SD0", undefined},
         {"a base", "AH,DC2,MA2.000,ME2,RA2.080\nBP,PN7,LA48,LN11,HT500,SG0\nGS,PN7" + place, undefined},
     };
     for (const auto &row : rows) {

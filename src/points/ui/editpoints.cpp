@@ -36,6 +36,14 @@ constexpr int longestName = 32;
 constexpr int longestCode = 50;
 constexpr int widthOfCoordinates = 360; // pixels, also for those in the millions
 
+int labelOf(MeasuredHeight::Of of)
+{
+    return of == MeasuredHeight::Antenna   ? text::FieldAntennaHeight
+        : of == MeasuredHeight::Instrument ? text::FieldInstrumentHeight
+        : of == MeasuredHeight::Backsight  ? text::FieldBacksightHeight
+                                           : text::FieldTargetHeight;
+}
+
 void setCoordinate(PntXYZ &point, int which, double value, const CSurveyUtility &units)
 {
     (which == 2 ? point.z : which == placeOfNorthing(units) ? point.y : point.x) = value;
@@ -631,7 +639,7 @@ void CDlgEditPnts::showMeasuredHeight()
     if (heights.isEmpty())
         return;
     const MeasuredHeight found = *heights.cbegin();
-    m_measuredHeight->setText(CLoadStr(found.isAntenna ? text::FieldAntennaHeight : text::FieldTargetHeight) + u' '
+    m_measuredHeight->setText(CLoadStr(labelOf(found.of)) + u' '
         + withSpacedUnits(m_desk.job.units.FormatDistance(found.height, false, unit::Display)));
 }
 

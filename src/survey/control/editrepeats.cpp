@@ -5,6 +5,7 @@
 #include "job/raw/rawreplay.h"
 #include "survey/control/editheights.h"
 #include "survey/control/recordline.h"
+#include "text_control.h"
 #include "text_job.h"
 #include "text_setup.h"
 
@@ -215,6 +216,15 @@ bool isUntilPoleComesBack(const QStringList &lines, qsizetype heights, const QSt
     return false;
 }
 
+/// Somebody has put the height there that was in force already, so that a correction above ends there.
+bool isPutAsBound(const QStringList &lines, qsizetype heights)
+{
+    const qsizetype note = heights - 1;
+    return note > 0 && lines[note] == QLatin1String("--") + CLoadStr(text::RawHeightsNote)
+        && fieldAbove(lines, note, QLatin1String("LS"), targetField).toDouble()
+        == fieldOf(lines[heights], targetField).toDouble();
+}
+
 class Repeats {
 public:
     Repeats(const QString &before, const QString &now) : m_before(before.split(u',')), m_now(now.split(u',')) { }
@@ -259,6 +269,7 @@ void Repeats::followHeights(Fields &fields, const QStringList &lines, qsizetype 
 {
     const auto isBefore
         = [&](int field) { return fields.value(field).mid(2).toDouble() == m_before.value(field).mid(2).toDouble(); };
+    m_hasNewTarget = m_hasNewTarget || isPutAsBound(lines, at);
     const bool isOldTarget = isBefore(targetField) && m_before[targetField] != m_now[targetField];
     if (isBefore(heightField) && isOnStation)
         fields[heightField] = m_now[heightField];

@@ -8,30 +8,32 @@
 #include "survey/control/editrepeats.h"
 #include "survey/control/recordline.h"
 #include "text_control.h"
+#include "text_setup.h"
+#include "units/surveyutility.h"
 
 #include <algorithm>
 
 namespace {
 
-using Of = HeightCorrection::Of;
+using Of = MeasuredHeight::Of;
 
 constexpr int instrumentField = 1, targetField = 2; // of LS
 constexpr int measuredField = 2, trueField = 4; // of AH
 
-QLatin1String codeOfHeights(Of of) { return QLatin1String(of == HeightCorrection::Antenna ? "AH,DC2" : "LS,"); }
+QLatin1String codeOfHeights(Of of) { return QLatin1String(of == MeasuredHeight::Antenna ? "AH,DC2" : "LS,"); }
 bool isHeights(const QString &line, Of of) { return line.startsWith(codeOfHeights(of)); }
 
 int fieldOfHeight(Of of)
 {
-    return of == HeightCorrection::Instrument ? instrumentField
-        : of == HeightCorrection::Target      ? targetField
-                                              : measuredField;
+    return of == MeasuredHeight::Instrument ? instrumentField
+        : of == MeasuredHeight::Antenna     ? measuredField
+                                            : targetField;
 }
 
 /// Whether the record's meaning depends on the heights in force.
 bool usesHeights(const QStringList &lines, qsizetype line, Of of)
 {
-    if (of == HeightCorrection::Antenna)
+    if (of == MeasuredHeight::Antenna)
         return isRecord(lines[line], "EP");
     return isRecord(lines[line], {"SS", "TR", "SK", "RE", "RS", "BK", "BR"}) || sightOf(lines, line) >= 0;
 }
@@ -51,16 +53,18 @@ QString withHeight(const QString &record, const HeightCorrection &correction)
     if (record.count(u',') < field)
         return record;
     const QString right = withNumber(record, field, correction.height);
-    return correction.of == HeightCorrection::Antenna && record.count(u',') >= trueField ? withNumber(right, trueField,
+    return correction.of == MeasuredHeight::Antenna && record.count(u',') >= trueField ? withNumber(right, trueField,
                fieldOf(record, trueField).toDouble() + correction.height - fieldOf(record, field).toDouble())
-                                                                                         : right;
+                                                                                       : right;
 }
 
-/// Above the comments and notes that tell of the record.
-qsizetype aboveRemarks(const QStringList &lines, qsizetype line)
+/// Above the notes that tell a replay of the record. Other comments may be about what was before.
+qsizetype aboveNotes(const QStringList &lines, qsizetype line)
 {
-    while (line > 0 && isRemark(lines[line - 1]))
-        --line;
+    for (qsizetype above = line - 1; above >= 0 && isRemark(lines[above]); --above) {
+        if (isRecord(lines[above], "JB") || lines[above].startsWith(u"--VS,") || isOwnComment(lines[above].toUtf8()))
+            line = above;
+    }
     return line;
 }
 
@@ -105,7 +109,7 @@ RecordChange HeightsInForce::correct()
 void HeightsInForce::begin(qsizetype line)
 {
     m_before = m_now = m_lines[line];
-    bool isWrong = m_correction.of == HeightCorrection::Instrument && m_isLastWrong;
+    bool isWrong = m_correction.of == MeasuredHeight::Instrument && m_isLastWrong;
     for (qsizetype next = line + 1; next < m_lines.size() && !isHeights(m_lines[next], m_correction.of); ++next) {
         if (!usesHeights(m_lines, next, m_correction.of))
             continue;
@@ -123,16 +127,23 @@ void HeightsInForce::use(qsizetype line)
     const QString wanted = m_isLastWrong ? withHeight(m_before, m_correction) : m_before;
     if (m_before.isEmpty() || wanted == m_now)
         return;
-    m_change.inserted.emplace_back(aboveRemarks(m_lines, line), wanted);
+    m_change.inserted.emplace_back(aboveNotes(m_lines, line), wanted);
     m_now = wanted;
 }
 
 /// The pole that stands now has the height that was set last. An instrument still has the one that was wrong.
 void HeightsInForce::settleEnd()
 {
-    const bool isStanding = m_correction.of == HeightCorrection::Instrument && m_isLastWrong;
+    const bool isStanding = m_correction.of == MeasuredHeight::Instrument && m_isLastWrong;
     if (!isStanding && m_now != m_before)
         m_change.inserted.emplace_back(m_lines.size(), m_before);
+}
+
+double recordedHeight(const QStringList &lines, qsizetype line, Of of)
+{
+    bool isNumber = false;
+    const double height = fieldOf(recordAbove(lines, line, codeOfHeights(of)), fieldOfHeight(of)).toDouble(&isNumber);
+    return isNumber ? fromStored(height) : undefined;
 }
 
 bool isShot(const QString &line) { return isRecord(line, {"SS", "TR", "SK", "EP", "SP"}); }
@@ -142,7 +153,7 @@ bool isShot(const QString &line) { return isRecord(line, {"SS", "TR", "SK", "EP"
 bool HeightCorrection::includes(qsizetype line) const { return std::ranges::binary_search(lines, line); }
 
 /// Another height is inserted there, and what follows it has shared the one before.
-SharedHeight sharingHeight(const QStringList &lines, qsizetype line, HeightCorrection::Of of)
+SharedHeight sharingHeight(const QStringList &lines, qsizetype line, MeasuredHeight::Of of)
 {
     const QString heights = recordAbove(lines, line, codeOfHeights(of));
     const HeightCorrection other{.of = of, .height = fieldOf(heights, fieldOfHeight(of)).toDouble() + 1};
@@ -161,30 +172,73 @@ SharedHeight sharingHeight(const QStringList &lines, qsizetype line, HeightCorre
     return shared;
 }
 
-qsizetype setupOfShot(const QStringList &lines, qsizetype line)
+/// Where the instrument was set up for this shot. It may have been recorded again without having moved.
+static qsizetype setupOfShot(const QStringList &lines, qsizetype line)
 {
     const auto setupAbove = [&lines](qsizetype from) {
         while (from >= 0 && !isRecord(lines[from], "BK"))
             --from;
         return from;
     };
+    const auto isSameAs = [&lines](qsizetype before, qsizetype setup) {
+        return std::ranges::binary_search(sharingHeight(lines, before, MeasuredHeight::Instrument).lines, setup);
+    };
     qsizetype setup = setupAbove(line);
-    // It may have been recorded again without having moved.
-    for (qsizetype before = setup; before >= 0;) {
-        before = setupAbove(before - 1);
-        if (before < 0
-            || !std::ranges::binary_search(sharingHeight(lines, before, HeightCorrection::Instrument).lines, setup))
-            break;
+    for (qsizetype before = setupAbove(setup - 1); before >= 0 && isSameAs(before, setup);
+         before = setupAbove(setup - 1))
         setup = before;
-    }
     return setup;
 }
 
-double heightAt(const QStringList &lines, qsizetype line, HeightCorrection::Of of)
+/// That set-up and its repetitions, where a distance was measured to a prism.
+static std::vector<qsizetype> sightsOfBacksight(const QStringList &lines, qsizetype setup)
 {
-    bool isNumber = false;
-    const double height = fieldOf(recordAbove(lines, line, codeOfHeights(of)), fieldOfHeight(of)).toDouble(&isNumber);
-    return isNumber ? fromStored(height) : undefined;
+    const QString points = lines[setup].section(u',', 1, 2);
+    const auto shot = std::find_if_not(lines.begin() + setup + 1, lines.end(), isRemark);
+    if (shot == lines.end() || !isRecord(*shot, "BR") || !(fieldOf(*shot, 5).toDouble() > 0))
+        return {};
+    std::vector<qsizetype> sights = sharingHeight(lines, setup, MeasuredHeight::Target).lines;
+    std::erase_if(sights, [&](qsizetype line) {
+        return !isRecord(lines[line], {"BK", "BR"}) || lines[line].section(u',', 1, 2) != points;
+    });
+    return sights;
+}
+
+HeightCorrection heightAt(const QStringList &lines, qsizetype line, MeasuredHeight::Of of)
+{
+    if (of == MeasuredHeight::Target || of == MeasuredHeight::Antenna)
+        return {of, recordedHeight(lines, line, of), {line}};
+    const qsizetype setup = setupOfShot(lines, line);
+    if (setup < 0)
+        return {of};
+    return {of, recordedHeight(lines, setup, of),
+        of == MeasuredHeight::Backsight ? sightsOfBacksight(lines, setup) : sharingHeight(lines, setup, of).lines};
+}
+
+std::optional<HeightCorrection> heightOfRecord(const QStringList &lines, qsizetype line)
+{
+    const auto found = [&lines](qsizetype at, Of of) {
+        const HeightCorrection height = heightAt(lines, at, of);
+        return height.lines.empty() || !isDefined(height.height) ? std::nullopt : std::optional(height);
+    };
+    qsizetype above = line;
+    while (above > 0 && lines[above].startsWith(u"--") && !ReplayNote::isNote(lines[above].toUtf8()))
+        --above;
+    if (isRecord(lines[above], {"BK", "BR"})) { // or their report
+        const auto backsight = found(above, MeasuredHeight::Backsight);
+        return backsight ? backsight : found(above, MeasuredHeight::Instrument);
+    }
+    const bool isPlain = isRemark(lines[line]) || isRecord(lines[line], {"LS", "AH", "OC", "OF"});
+    const RawEdit edit = editOfHeights(lines, line);
+    if (edit.kind == RawEdit::InsertHeights && isHeights(edit.text, MeasuredHeight::Antenna))
+        return found(edit.line, MeasuredHeight::Antenna);
+    const Of of = isHeights(lines[line], MeasuredHeight::Antenna) ? MeasuredHeight::Antenna : MeasuredHeight::Target;
+    qsizetype user = edit.line;
+    while (user < lines.size() && !usesHeights(lines, user, of) && (isPlain || isRemark(lines[user])))
+        ++user;
+    if (user == lines.size() || !usesHeights(lines, user, of))
+        return std::nullopt;
+    return found(user, isRecord(lines[user], "BK") ? MeasuredHeight::Instrument : of);
 }
 
 qsizetype countMeasured(const QStringList &lines, const std::vector<qsizetype> &measured)
@@ -201,24 +255,50 @@ bool includesLatest(const QStringList &lines, const HeightCorrection &correction
     return false;
 }
 
-RecordChange withRightHeight(const QStringList &lines, const HeightCorrection &correction)
+/// The report of the backsight tells its elevation as it was measured then.
+static void followReport(
+    QStringList &lines, qsizetype sight, const HeightCorrection &correction, double before, const CSurveyUtility &units)
+{
+    const bool isBacksight = correction.of == MeasuredHeight::Backsight;
+    const double up = isBacksight ? before - correction.height : correction.height - before;
+    const auto textOf = [](int label) { return QStringLiteral("--") + CLoadStr(label) + u' '; };
+    for (qsizetype line = sight + 1; line < lines.size() && isRemark(lines[line]); ++line) {
+        for (const int label : {text::SetupReportElevation, text::SetupReportElevationError}) {
+            const QString start = textOf(label);
+            const auto told = lines[line].startsWith(start)
+                ? units.RecallDistance(lines[line].sliced(start.size()), 0, 0, false)
+                : std::nullopt;
+            if (told)
+                lines[line] = start + units.FormatDistance(*told + up);
+        }
+        const QString height = u' ' + CLoadStr(text::SetupReportTarget) + u' ';
+        if (isBacksight && lines[line].startsWith(textOf(text::SetupReportObserved)) && lines[line].contains(height))
+            lines[line] = lines[line].section(height, 0, 0) + height + units.FormatDistance(correction.height);
+    }
+}
+
+RecordChange withRightHeight(const QStringList &lines, const HeightCorrection &correction, const CSurveyUtility &units)
 {
     RecordChange change = HeightsInForce(lines, correction).correct();
     QHash<qsizetype, double> raised;
-    if (correction.of == HeightCorrection::Antenna) {
-        for (const qsizetype line : correction.lines)
-            raised[line] = heightAt(lines, line, correction.of) - correction.height;
+    for (const qsizetype line : correction.lines) {
+        const double before = recordedHeight(lines, line, correction.of);
+        if (correction.of == MeasuredHeight::Antenna)
+            raised[line] = before - correction.height;
+        else if (correction.of != MeasuredHeight::Target && isRecord(lines[line], "BR"))
+            followReport(change.after, line, correction, before, units);
     }
     change.after = withPositionsRaised(change.after, raised);
     return change;
 }
 
-std::optional<Failure> applyHeightCorrection(CTDSRaw &raw, const HeightCorrection &correction, bool endsSetup)
+std::optional<Failure> applyHeightCorrection(
+    CTDSRaw &raw, const HeightCorrection &correction, const CSurveyUtility &units, bool endsSetup)
 {
     QStringList lines;
     if (auto failure = readRawLines(raw, lines))
         return failure;
-    const RecordChange change = withRightHeight(lines, correction);
+    const RecordChange change = withRightHeight(lines, correction, units);
     QStringList changed;
     changed.reserve(lines.size() + 2 * qsizetype(change.inserted.size()));
     auto inserted = change.inserted.begin();

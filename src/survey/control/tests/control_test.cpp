@@ -644,7 +644,7 @@ TEST(RawEdit, APoleHeightReachesThroughHeightsForOneShot)
 /// The heights that each shot has after the correction, and those that the next one would have.
 std::string heightsAfter(const QStringList &lines, const HeightCorrection &correction)
 {
-    const RecordChange change = withRightHeight(lines, correction);
+    const RecordChange change = withRightHeight(lines, correction, metres);
     QStringList found;
     QString heights;
     auto inserted = change.inserted.begin();
@@ -665,7 +665,7 @@ TEST(HeightCorrection, ReachesTheChosenShotsAndLeavesTheOthers)
     const QStringList lines{"LS,HI1.500,HR5.000", "OC,OP1", "BK,OP1,BP2,BS45.00000,BC0.00000",
         "SS,OP1,FP1:", "--QM:Replace,PN2:", "JB,NMSite", "SS,OP1,FP2:", "SS,OP1,FP3:", "LS,HI1.500,HR5.200",
         "SS,OP1,FP4:", "LS,HI1.500,HR5.000", "SS,OP1,FP5:"};
-    using enum HeightCorrection::Of;
+    using enum MeasuredHeight::Of;
     const auto following = [&](qsizetype line) { return sharingHeight(lines, line, Target).lines; };
     const struct {
         const char *what;
@@ -682,7 +682,7 @@ TEST(HeightCorrection, ReachesTheChosenShotsAndLeavesTheOthers)
             "1:1.500/6.500 2:1.500/5.000 3:1.500/6.500 4:1.500/6.500 5:1.500/5.000 1.500/5.000"},
         {"with those after it", {Target, 6.5, following(6)},
             "1:1.500/5.000 2:1.500/6.500 3:1.500/6.500 4:1.500/5.200 5:1.500/6.500 1.500/5.000"},
-        {"the instrument, which still stands there", {Instrument, 1.6, sharingHeight(lines, 2, Instrument).lines},
+        {"the instrument, which still stands there", {Instrument, 1.6, heightAt(lines, 9, Instrument).lines},
             "1:1.600/5.000 2:1.600/5.000 3:1.600/5.000 4:1.600/5.200 5:1.600/5.000 1.600/5.000"},
     };
     for (const auto &row : rows)
@@ -690,8 +690,28 @@ TEST(HeightCorrection, ReachesTheChosenShotsAndLeavesTheOthers)
     EXPECT_EQ(heightsAfter(lines + QStringList("LS,HI1.500,HR5.100"), rows[5].correction),
         "1:1.600/5.000 2:1.600/5.000 3:1.600/5.000 4:1.600/5.200 5:1.600/5.000 1.600/5.100")
         << "the next shot has the pole that was set for it";
-    const auto change = withRightHeight(lines, {Target, 6.5, {6}});
+    EXPECT_EQ(heightOfRecord(lines, 7)->lines, (std::vector<qsizetype>{7}));
+    EXPECT_EQ(heightOfRecord(lines, 4)->lines, (std::vector<qsizetype>{6})) << "a note is about the shot after it";
+    const auto change = withRightHeight(lines, {Target, 6.5, {6}}, metres);
     EXPECT_EQ(change.inserted.front().first, 4) << "a note stays with its record";
+}
+
+// The pole for the points was another one, although the records say the height only once.
+TEST(HeightCorrection, ABacksightHasItsPrismForItself)
+{
+    const QStringList lines{"LS,HI1.500,HR5.000", "OC,OP1", "BK,OP1,BP2,BS45.00000,BC0.00000",
+        "BR,OP1,BP2,AR0.00000,ZE90.00000,SD50.0000", "--Observed Hz: 0°00'00\" SD: 50.000m HT: 5.000m",
+        "--Measured elevation: 101.000m", "--Elevation error: 1.000m", "SS,OP1,FP1:"};
+    HeightCorrection backsight = heightOfRecord(lines, 6).value();
+    EXPECT_EQ(backsight.of, MeasuredHeight::Backsight);
+    EXPECT_EQ(backsight.lines, (std::vector<qsizetype>{2, 3}));
+    EXPECT_EQ(backsight.height, 5);
+    backsight.height = 6;
+    EXPECT_EQ(heightsAfter(lines, backsight), "1:1.500/5.000 1.500/5.000");
+    const RecordChange change = withRightHeight(lines, backsight, metres);
+    EXPECT_EQ(change.inserted.back().first, 7) << "the report stays with its sight";
+    EXPECT_EQ(change.after.sliced(4, 3).join('|').toStdString(),
+        "--Observed Hz: 0°00'00\" SD: 50.000m HT: 6.000m|--Measured elevation: 100.000m|--Elevation error: 0.000m");
 }
 
 TEST(HeightCorrection, RaisesTheChosenGnssPointsAlone)
@@ -699,7 +719,7 @@ TEST(HeightCorrection, RaisesTheChosenGnssPointsAlone)
     const QStringList lines{"AH,DC2,MA2.000,ME2,RA2.080", "EP,TM1,LA48,LN11,HT500.0000,RH0",
         "GS,PN1,N 1.0000,E 2.0000,EL450.0000,--", "EP,TM1,LA48,LN11,HT600.0000,RH0",
         "GS,PN2,N 1.0000,E 2.0000,EL550.0000,--", "AP,PN1,N 1.0000,E 2.0000,EL453.0000,--"};
-    const RecordChange change = withRightHeight(lines, {HeightCorrection::Antenna, 1.8, {1}});
+    const RecordChange change = withRightHeight(lines, {MeasuredHeight::Antenna, 1.8, {1}}, metres);
     const std::vector<std::pair<qsizetype, QString>> inserted{{1, "AH,DC2,MA1.800,ME2,RA1.880"}, {3, lines[0]}};
     EXPECT_EQ(change.inserted, inserted);
     QStringList raised = lines;
@@ -707,7 +727,22 @@ TEST(HeightCorrection, RaisesTheChosenGnssPointsAlone)
     raised[2].replace("450.0", "450.2");
     raised[5].replace("453.0", "453.2");
     EXPECT_EQ(change.after, raised);
-    EXPECT_EQ(sharingHeight(lines, 1, HeightCorrection::Antenna).lines, (std::vector<qsizetype>{1, 3}));
+    EXPECT_EQ(sharingHeight(lines, 1, MeasuredHeight::Antenna).lines, (std::vector<qsizetype>{1, 3}));
+    Job job;
+    const Consequences found = findConsequences(job.raw, change, nullptr);
+    EXPECT_EQ(found.firstMoved, QStringList("1"));
+    EXPECT_EQ(found.held, QStringList());
+}
+
+// He put the height back first, and then the other one above it.
+TEST(RawEdit, APoleHeightEndsWhereTheSameOneWasPutAgain)
+{
+    const QString note = "--" + CLoadStr(text::RawHeightsNote);
+    const QStringList lines{"LS,HI1.500,HR5.000", "BK,OP1,BP2,BS45.00000,BC0.00000", "SS,OP1,FP1", note,
+        "LS,HI1.500,HR5.000", "SS,OP1,FP2"};
+    EXPECT_EQ(changesWith(lines, {RawEdit::InsertHeights, 2, "LS,HI1.500,HR6.500"}), Changes());
+    EXPECT_EQ(
+        changesWith(lines, {RawEdit::InsertHeights, 2, "LS,HI1.600,HR5.000"}), (Changes{{4, "LS,HI1.600,HR5.000"}}));
 }
 
 TEST(RawEdit, AScaleFactorReachesThroughEachOpeningUntilAnotherOne)

@@ -26,19 +26,33 @@
 
 namespace {
 
-int labelOf(HeightCorrection::Of of)
+QString shownHeight(const CSurveyUtility &units, double height)
 {
-    return of == HeightCorrection::Antenna   ? text::FieldAntennaHeight
-        : of == HeightCorrection::Instrument ? text::SetupInstrumentHeight
-                                             : text::FieldTargetHeight;
+    return withSpacedUnits(units.FormatDistance(height, false, unit::Display));
 }
 
-QString stationOf(const QStringList &lines, qsizetype setup) { return fieldOf(lines[setup], 1); }
+int labelOf(MeasuredHeight::Of of)
+{
+    return of == MeasuredHeight::Antenna   ? text::FieldAntennaHeight
+        : of == MeasuredHeight::Instrument ? text::SetupInstrumentHeight
+                                           : text::FieldTargetHeight;
+}
+
+/// The name of the point over which the height was.
+QString pointUnder(const QStringList &lines, const HeightCorrection &height)
+{
+    const bool isSecond = height.of == MeasuredHeight::Backsight || height.of == MeasuredHeight::Target;
+    for (qsizetype line = height.lines.front(); line < lines.size(); ++line) {
+        if (height.of != MeasuredHeight::Antenna || isRecord(lines[line], {"GS", "GK"}))
+            return fieldOf(lines[line], isSecond && !isRecord(lines[line], "SP") ? 2 : 1);
+    }
+    return {};
+}
 
 } // namespace
 
-MeasuredHeightDlg::MeasuredHeightDlg(CSetupManager &manager, const QStringList &lines, const HeightCorrection &measured,
-    const QString &name, const QStringList &leftOut)
+MeasuredHeightDlg::MeasuredHeightDlg(
+    CSetupManager &manager, const QStringList &lines, const HeightCorrection &measured, const QStringList &points)
     : m_manager(manager),
       m_bench(manager.bench()),
       m_lines(lines),
@@ -46,36 +60,62 @@ MeasuredHeightDlg::MeasuredHeightDlg(CSetupManager &manager, const QStringList &
       m_before(measured.height)
 {
     SetTitle(CLoadStr(labelOf(measured.of)));
-    SetSubtitle(measured.lines.size() > 1 && measured.of != HeightCorrection::Instrument
-            ? name
-            : CLoadStr(measured.of == HeightCorrection::Instrument ? text::HeightOnStation : text::HeightOfPoint)
-                  .arg(name));
     SetHelpPage(QStringLiteral("measured_height.htm"));
-    m_height = addField<DistanceField>(*form(), CLoadStr(labelOf(measured.of)), m_bench.units);
+    m_height = addField<DistanceField>(*form(), title(), m_bench.units);
     m_height->setValue(m_before);
     connect(m_height, &QLineEdit::textChanged, this, &MeasuredHeightDlg::showAction);
     setFirstField(m_height);
-    if (!isDefined(m_before))
-        form()->addNote(CLoadStr(text::HeightDiffers));
-    if (!leftOut.isEmpty())
-        form()->addNote(CLoadStr(text::HeightOfOthers).arg(someNames(leftOut)));
-    if (measured.of == HeightCorrection::Instrument)
-        form()->addNote(CLoadStr(text::HeightOfSetup).arg(name));
-    else if (measured.lines.size() == 1)
-        makeReach(name);
-    if (measured.of == HeightCorrection::Target && measured.lines.size() == 1)
-        offerInstrument();
+    describe(points);
+    if (isOfOnePoint())
+        offerReach();
+    for (const auto of : {MeasuredHeight::Instrument, MeasuredHeight::Backsight}) {
+        if (!isOf(of) && !isOf(MeasuredHeight::Antenna) && (!isOf(MeasuredHeight::Target) || isOfOnePoint()))
+            offerOther(of);
+    }
     showAction();
 }
 
-void MeasuredHeightDlg::makeReach(const QString &name)
+bool MeasuredHeightDlg::isOfOnePoint() const
+{
+    return (isOf(MeasuredHeight::Target) || isOf(MeasuredHeight::Antenna)) && m_correction.lines.size() == 1;
+}
+
+void MeasuredHeightDlg::describe(const QStringList &points)
+{
+    const int kind = isOf(MeasuredHeight::Instrument) ? text::HeightOnStation
+        : isOf(MeasuredHeight::Backsight)             ? text::HeightOnBacksight
+        : points.size() == 1                          ? text::HeightOfPoint
+                                                      : text::HeightOfSeveral;
+    SetSubtitle(CLoadStr(kind).arg(points.size() == 1 ? points.first() : QString::number(points.size())));
+    if (!isDefined(m_before))
+        form()->addNote(CLoadStr(text::HeightDiffers));
+    if (isOf(MeasuredHeight::Instrument))
+        form()->addNote(CLoadStr(text::HeightOfSetup));
+    else if (isOf(MeasuredHeight::Backsight))
+        form()->addNote(CLoadStr(text::HeightOfBacksight));
+}
+
+void MeasuredHeightDlg::tellLeftOut(const QStringList &points)
+{
+    if (!points.isEmpty())
+        form()->addNote(CLoadStr(text::HeightOfOthers).arg(someNames(points)));
+}
+
+void MeasuredHeightDlg::offerRecord()
+{
+    SetHeaderStyle(OkExtraCancel);
+    SetExtraButton(CLoadStr(text::RawRecord), QStringLiteral("card-list"));
+}
+
+void MeasuredHeightDlg::offerReach()
 {
     m_shared = sharingHeight(m_lines, m_correction.lines.front(), m_correction.of);
     const qsizetype after = countMeasured(m_lines, m_shared.lines) - 1;
     if (after < 1)
         return;
-    const QString withNext = after == 1 ? CLoadStr(text::HeightAndNextOne) : CLoadStr(text::HeightAndNext).arg(after);
-    const QList<CBtn *> ways = form()->addButtons({{CLoadStr(text::HeightOnlyThis).arg(name), {}}, {withNext, {}}});
+    const QString only = CLoadStr(text::HeightOnlyThis).arg(pointUnder(m_lines, m_correction)),
+                  withNext = after == 1 ? CLoadStr(text::HeightAndNextOne) : CLoadStr(text::HeightAndNext).arg(after);
+    const QList<CBtn *> ways = form()->addButtons({{only, {}}, {withNext, {}}});
     const auto choose = [this, ways](bool takesShared) {
         m_takesShared = takesShared;
         ways.first()->setChecked(!takesShared);
@@ -90,19 +130,19 @@ void MeasuredHeightDlg::makeReach(const QString &name)
     choose(false);
 }
 
-/// Who looks for it here was measuring from there.
-void MeasuredHeightDlg::offerInstrument()
+/// Another height of the same set-up: who looks for it here sees where it is.
+void MeasuredHeightDlg::offerOther(MeasuredHeight::Of of)
 {
-    const qsizetype setup = setupOfShot(m_lines, m_correction.lines.front());
-    const double height = setup < 0 ? undefined : heightAt(m_lines, setup, HeightCorrection::Instrument);
-    if (!isDefined(height))
+    const HeightCorrection other = heightAt(m_lines, m_correction.lines.front(), of);
+    if (other.lines.empty() || !isDefined(other.height))
         return;
-    const QString caption = CLoadStr(text::SetupInstrumentHeight) + u' '
-        + withSpacedUnits(m_bench.units.FormatDistance(height, false, unit::Display));
-    connect(form()->addButtons({{caption, "total-station"}}).first(), &CBtn::clicked, this, [this, setup, height] {
-        const HeightCorrection ofSetup{
-            HeightCorrection::Instrument, height, sharingHeight(m_lines, setup, HeightCorrection::Instrument).lines};
-        if (MeasuredHeightDlg(m_manager, m_lines, ofSetup, stationOf(m_lines, setup)).DoModal() == Ok)
+    const bool isInstrument = of == MeasuredHeight::Instrument;
+    const QString name = pointUnder(m_lines, other), shown = shownHeight(m_bench.units, other.height),
+                  caption = isInstrument ? CLoadStr(text::SetupInstrumentHeight) + u' ' + shown
+                                         : CLoadStr(text::HeightButtonBacksight).arg(name, shown);
+    CBtn *button = form()->addButtons({{caption, isInstrument ? "total-station" : "backsight"}}).first();
+    connect(button, &CBtn::clicked, this, [this, other, name] {
+        if (MeasuredHeightDlg(m_manager, m_lines, other, {name}).DoModal() == Ok)
             EndDialog(Ok);
     });
 }
@@ -116,7 +156,10 @@ std::optional<double> MeasuredHeightDlg::changedHeight() const
 void MeasuredHeightDlg::showAction()
 {
     const qsizetype count = countMeasured(m_lines, m_takesShared ? m_shared.lines : m_correction.lines);
-    SetOkButton(count == 1 ? CLoadStr(text::HeightCorrectOne) : CLoadStr(text::HeightCorrect).arg(count), "check-lg");
+    SetOkButton(count == 0 ? CLoadStr(text::HeightAnswerCorrect)
+            : count == 1   ? CLoadStr(text::HeightCorrectOne)
+                           : CLoadStr(text::HeightCorrect).arg(count),
+        QStringLiteral("check-lg"));
     okButton()->setEnabled(!m_height->value() || changedHeight()); // what cannot be read is told
 }
 
@@ -125,9 +168,7 @@ bool MeasuredHeightDlg::isConfirmed(const RecordChange &change, bool &endsSetup)
     const auto positions = m_bench.project.recordedPositions();
     const Consequences found = findConsequences(m_bench.project.rawFile(), change, positions.get());
     endsSetup = found.standsOnThese;
-    const auto shown
-        = [this](double height) { return withSpacedUnits(m_bench.units.FormatDistance(height, false, unit::Display)); };
-    QStringList question{CLoadStr(text::HeightAskChange).arg(shown(m_correction.height))};
+    QStringList question{CLoadStr(text::HeightAskChange).arg(shownHeight(m_bench.units, m_correction.height))};
     question += tellConsequences(m_bench, found, pairsOutOfReach(m_lines, {change.after}, {RawEdit::InsertHeights}));
     if (const QString files = tellSavedSurfaces(m_bench); !files.isEmpty())
         question << files;
@@ -140,7 +181,7 @@ void MeasuredHeightDlg::OnOK()
 {
     if (!m_height->readInto(m_correction.height))
         return;
-    if (m_correction.of == HeightCorrection::Antenna) {
+    if (isOf(MeasuredHeight::Antenna)) {
         const double metres = m_bench.units.ConvertDistance(m_correction.height, unit::Display, unit::Metre);
         if (const auto failure = m_manager.instruments().current().checkAntennaHeight(metres)) {
             CPrompt(title()).ShowMessage(failure->text);
@@ -150,20 +191,23 @@ void MeasuredHeightDlg::OnOK()
     HeightCorrection correction = m_correction;
     if (m_takesShared)
         correction.lines = m_shared.lines;
-    RecordChange change = withRightHeight(m_lines, correction);
+    RecordChange change = withRightHeight(m_lines, correction, m_bench.units);
     if (m_takesShared)
         change.alike = m_shared.alike;
     bool endsSetup = false;
     if (!isConfirmed(change, endsSetup))
         return;
+    std::optional<Progress::Part> work(std::in_place, m_bench.project.rawFile().progress());
+    work->expect(std::size_t(m_lines.size()));
     auto failure = setEditMark(m_bench.project.place());
     if (!failure)
-        failure = applyHeightCorrection(m_bench.project.rawFile(), correction, endsSetup);
+        failure = applyHeightCorrection(m_bench.project.rawFile(), correction, m_bench.units, endsSetup);
+    work.reset();
     if (failure)
         return m_bench.questions.tell(title(), failure->text);
     replayRecords(m_manager, title(), true);
     if (includesLatest(m_lines, correction))
-        offerForNext(heightAt(m_lines, correction.lines.back(), correction.of));
+        offerForNext(heightAt(m_lines, correction.lines.back(), correction.of).height);
     CXGDialog::OnOK();
 }
 
@@ -171,9 +215,9 @@ void MeasuredHeightDlg::offerForNext(double before)
 {
     const auto metres
         = [this](double height) { return m_bench.units.ConvertDistance(height, unit::Display, unit::Metre); };
-    if (m_correction.of == HeightCorrection::Target)
+    if (isOf(MeasuredHeight::Target))
         offerTargetHeight(m_manager, before, m_correction.height);
-    else if (m_correction.of == HeightCorrection::Antenna)
+    else if (isOf(MeasuredHeight::Antenna))
         offerAntennaHeight(m_manager, metres(before), metres(m_correction.height));
 }
 
@@ -182,30 +226,47 @@ void correctHeights(CSetupManager &manager, const QStringList &points)
     Workbench &bench = manager.bench();
     const CTDSRaw &raw = bench.project.rawFile();
     const auto heights = findMeasuredHeights(raw, points);
-    QStringList lines, leftOut;
+    if (heights.isEmpty())
+        return bench.questions.tell(CLoadStr(text::DatabaseHeight), CLoadStr(text::HeightNotMeasured));
+    std::optional<Progress::Part> work(std::in_place, raw.progress());
+    QStringList lines, measured, leftOut;
     if (const auto failure = readRawLines(raw, lines))
         return bench.questions.tell(CLoadStr(text::DatabaseHeight), failure->text);
-    QString last;
-    std::optional<HeightCorrection> measured;
+    work->expect(std::size_t(lines.size()));
+    const auto of = std::ranges::min(heights, {}, &MeasuredHeight::of).of;
+    std::optional<HeightCorrection> chosen;
     for (const QString &point : points) {
         const auto found = heights.constFind(point);
-        const auto of
-            = found != heights.cend() && found->isAntenna ? HeightCorrection::Antenna : HeightCorrection::Target;
-        if (found == heights.cend() || (measured && measured->of != of)) {
-            leftOut << point;
+        const HeightCorrection height
+            = found != heights.cend() && found->of == of ? heightAt(lines, found->line - 1, of) : HeightCorrection();
+        (height.lines.empty() ? leftOut : measured) << point;
+        if (height.lines.empty())
+            continue;
+        if (!chosen) {
+            chosen = height;
             continue;
         }
-        if (!measured)
-            measured = {of, found->height, {}};
-        else if (measured->height != found->height)
-            measured->height = undefined;
-        measured->lines.push_back(found->line - 1);
-        last = point;
+        if (chosen->height != height.height)
+            chosen->height = undefined;
+        chosen->lines.insert(chosen->lines.end(), height.lines.begin(), height.lines.end());
     }
-    if (!measured)
+    if (!chosen) {
+        work.reset();
         return bench.questions.tell(CLoadStr(text::DatabaseHeight), CLoadStr(text::HeightNotMeasured));
-    std::ranges::sort(measured->lines);
-    const qsizetype count = points.size() - leftOut.size();
-    const QString name = count == 1 ? last : CLoadStr(text::HeightOfSeveral).arg(count);
-    MeasuredHeightDlg(manager, lines, *measured, name, leftOut).DoModal();
+    }
+    std::ranges::sort(chosen->lines);
+    MeasuredHeightDlg dialog(manager, lines, *chosen, measured);
+    dialog.tellLeftOut(leftOut);
+    work.reset();
+    dialog.DoModal();
+}
+
+int correctHeightOfRecord(CSetupManager &manager, const QStringList &lines, qsizetype line)
+{
+    const auto height = heightOfRecord(lines, line);
+    if (!height)
+        return CXGDialog::Extra;
+    MeasuredHeightDlg dialog(manager, lines, *height, {pointUnder(lines, *height)});
+    dialog.offerRecord();
+    return dialog.DoModal();
 }

@@ -5,22 +5,31 @@
 
 class CSetupManager;
 class DistanceField;
-class QLabel;
 struct Workbench;
 
-/// "The pole was 6.50 there": the height that points were measured with, and what else shares it.
+/// "The pole was 6.50 there": a height with which something was measured, and what else shares it.
 class MeasuredHeightDlg : public CXGDialog {
 public:
-    /// What is measured, and with which height, as the records have it. They must outlive the dialog.
-    MeasuredHeightDlg(CSetupManager &manager, const QStringList &lines, const HeightCorrection &measured,
-        const QString &name, const QStringList &leftOut = {});
+    /// What is to be corrected, with its height as the records have it. They must outlive the dialog. `points` are the
+    /// names of what was measured.
+    MeasuredHeightDlg(
+        CSetupManager &manager, const QStringList &lines, const HeightCorrection &measured, const QStringList &points);
+
+    /// The way to the record itself, which ends the dialog with Extra.
+    void offerRecord();
+    /// Of some points, those that have no such height.
+    void tellLeftOut(const QStringList &points);
 
 protected:
     void OnOK() override;
+    void OnCommand(int command) override { EndDialog(command); }
 
 private:
-    void makeReach(const QString &name);
-    void offerInstrument();
+    bool isOf(MeasuredHeight::Of of) const { return m_correction.of == of; }
+    bool isOfOnePoint() const;
+    void describe(const QStringList &points);
+    void offerReach();
+    void offerOther(MeasuredHeight::Of of);
     void showAction();
     std::optional<double> changedHeight() const;
     bool isConfirmed(const RecordChange &change, bool &endsSetup);
@@ -36,5 +45,7 @@ private:
     DistanceField *m_height;
 };
 
-/// Shows it for these points; the surveyor is told when none of them has such a height.
+/// Shows it for these points; the surveyor is told when there is no height.
 void correctHeights(CSetupManager &manager, const QStringList &points);
+/// For a record that somebody looks at. Extra when it has no height, or the record itself is wanted.
+int correctHeightOfRecord(CSetupManager &manager, const QStringList &lines, qsizetype line);

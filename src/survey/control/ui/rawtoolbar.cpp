@@ -15,6 +15,7 @@
 #include "survey/control/editrepeats.h"
 #include "survey/control/recordline.h"
 #include "survey/control/ui/corrections.h"
+#include "survey/control/ui/measuredheightdlg.h"
 #include "survey/control/ui/stackedpage.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_answers.h"
@@ -120,7 +121,8 @@ void CRawToolbar::makeButtons()
         connect(m_actions->add(CLoadStr(caption), icon), &CBtn::clicked, this, [this, kind] { beginEdit(kind); });
     };
     addAction(text::RawEditRecord, "pencil", RawEdit::Replace);
-    addAction(text::RawInsertHeights, "arrow-down-up", RawEdit::InsertHeights);
+    connect(m_actions->add(CLoadStr(text::RawInsertHeights), QStringLiteral("arrow-down-up")), &CBtn::clicked, this,
+        &CRawToolbar::correctHeights);
     addAction(text::RawInsertComment, "arrow-bar-up", RawEdit::InsertComment);
     addAction(text::RawAppendComment, "arrow-bar-down", RawEdit::AppendComment);
     m_actions->setLowScreenColumns(4);
@@ -229,6 +231,22 @@ void CRawToolbar::drawRecord(const QString &record, const QString &setupRecord)
 }
 
 // ---- Changing the file
+
+/// Where a measurement is chosen, its heights have fields. The record that has them is for who knows it.
+void CRawToolbar::correctHeights()
+{
+    const int row = m_grid->selectedRow();
+    const QStringList lines = row < 0 ? QStringList() : textsOfRecords();
+    if (lines.isEmpty())
+        return;
+    const int result = correctHeightOfRecord(m_manager, lines, row);
+    if (result == Extra)
+        return beginEdit(RawEdit::InsertHeights);
+    if (result != Ok)
+        return;
+    showRecords(row);
+    updateButtons();
+}
 
 void CRawToolbar::beginEdit(RawEdit::Kind kind)
 {

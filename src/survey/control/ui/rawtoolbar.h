@@ -39,6 +39,7 @@ private:
     void showRecords(std::optional<qsizetype> selected = {});
     void showSelected();
     void drawRecord(const QString &record, const QString &setupRecord);
+    void correctHeights();
     void beginEdit(RawEdit::Kind kind);
     QStringList textsOfRecords() const;
     void applyEdit();
