@@ -94,10 +94,11 @@ int TopoState::enterPoint(const QString &code, const PointOrigin &origin, std::o
     const bool isBesideLine = command() == NoLineCommand && (m_mode != NoLineCommand || !isDetail);
     if (isBesideLine)
         return NoLineCommand;
+    const int mode = chosen.value_or(selectionModeWith(code));
     if (code != m_description)
         SetDescription(code);
-    if (chosen && *chosen != m_mode)
-        SetSelectionMode(*chosen);
+    if (mode != m_mode)
+        SetSelectionMode(mode);
     return command();
 }
 
@@ -141,16 +142,24 @@ FigureVertex TopoState::ContinueFigure(const figure_rec *figure)
     return currentVertex();
 }
 
+int TopoState::modeOfCode(const QString &code) const
+{
+    const FEATURE_CONTROL &feature = m_codes.featureOf(code);
+    return !feature.isConnected() ? NoLineCommand : feature.lineFlag ? DrawSpline : DrawLine;
+}
+
+int TopoState::selectionModeWith(const QString &code) const
+{
+    const bool isChosen = m_mode != NoLineCommand && m_mode != modeOfCode(m_description);
+    return code == m_description || m_figures.activeFigure() || isChosen ? m_mode : modeOfCode(code);
+}
+
 void TopoState::updateSelectionMode()
 {
-    if (m_figures.activeFigure()) {
-        if (m_mode == NoLineCommand)
-            SetSelectionMode(DrawLine);
-    } else if (IsLineCode()) {
-        SetSelectionMode(GetCurrentFeatureCode().lineFlag ? DrawSpline : DrawLine);
-    } else {
-        SetSelectionMode(NoLineCommand);
-    }
+    if (!m_figures.activeFigure())
+        SetSelectionMode(modeOfCode(m_description));
+    else if (m_mode == NoLineCommand)
+        SetSelectionMode(DrawLine);
 }
 
 void TopoState::SetSelectionMode(int mode)

@@ -36,9 +36,9 @@ public:
     QString codeFor(const PointOrigin &origin) const;
     /// A point with the next name, and with the code that it gets by itself.
     Pnt nextPoint(const PntXYZ &place, const PointOrigin &origin) const;
-    /// A new point was entered with this code. It holds for the next one, too, and brings its own kind of line, unless
-    /// the point stays beside the line that is being drawn. Returns how the point joins: as the surveyor chose, or by
-    /// its origin.
+    /// A new point was entered with this code. It holds for the next one, too, and may bring its own kind of line,
+    /// unless the point stays beside the line that is being drawn. Returns how the point joins: as the surveyor chose,
+    /// or by its origin.
     int enterPoint(const QString &code, const PointOrigin &origin, std::optional<int> chosen);
     /// The surveyor has chosen a code. A line code begins a line, unless one is being drawn.
     void SetDescription(const QString &code);
@@ -60,6 +60,8 @@ public:
     // How it joins
     /// DrawLine, DrawSpline, DrawArcThrough or NoLineCommand.
     int selectionMode() const { return m_mode; }
+    /// What a point entered with this code makes of it. Only what came with a code goes with it.
+    int selectionModeWith(const QString &code) const;
     /// Any other value than these means none, and then no figure is active either.
     void SetSelectionMode(int mode);
     /// A mode button: the mode it stands for, or none when that is on already.
@@ -72,6 +74,7 @@ signals:
     void changed();
 
 private:
+    int modeOfCode(const QString &code) const;
     void updateSelectionMode();
     void followFigures();
     void followPoints(const std::vector<PointNews> &news);

@@ -29,6 +29,7 @@
 #include "units/shownunits.h"
 
 #include <QKeyEvent>
+#include <QLabel>
 
 namespace {
 
@@ -98,6 +99,7 @@ void CDlgEditPnts::makeButtons()
     }
     m_figures->setMinimumWidth(widthOfCoordinates);
     form()->addWidget(m_figures, true);
+    m_joined = form()->addNote({});
 
     m_more = new ButtonGrid(2);
     m_more->setLowScreenColumns(5);
@@ -115,6 +117,7 @@ void CDlgEditPnts::makeButtons()
         showMissingAttributes();
     });
     connect(m_code, &QLineEdit::textChanged, this, &CDlgEditPnts::showMissingAttributes);
+    connect(m_code, &QLineEdit::textChanged, this, &CDlgEditPnts::followCode);
     m_advanced = add(text::ButtonAdvanced, "sliders", &CDlgEditPnts::editAdvanced);
     m_measurement = add(text::ButtonMeasurement, "info-circle", &CDlgEditPnts::showMeasurement);
     form()->addWidget(m_more);
@@ -131,7 +134,7 @@ int CDlgEditPnts::DoModal(Pnt &record, const PointOrigin &origin, int flags, Sho
     m_shot = observation ? std::optional(*observation) : std::nullopt;
     m_position = position ? std::optional(*position) : std::nullopt;
     m_desk.habits.code = m_desk.coding.topo().codeFor(origin);
-    m_command = origin.joinsLine() ? lineInForce() : 0;
+    m_command = lineWith(m_desk.coding.topo().code());
     m_entry.begin(record, origin, flags, m_desk.habits, m_command);
     SetTitle(!title.isEmpty() ? title : CLoadStr(m_entry.isStored() ? text::EditPointTitle : text::NewPointTitle));
     if (flags & PointEntry::LooksForPoint) {
@@ -264,12 +267,17 @@ void CDlgEditPnts::showNote()
 
 QString CDlgEditPnts::nameOfAttributes() const { return isNewPoint ? m_name->text() : m_entry.point.name; }
 
-/// The point can be stored without, and nobody is asked again before the office misses them.
-void CDlgEditPnts::showMissingAttributes()
+QString CDlgEditPnts::typedCode() const
 {
     Pnt typed;
     takeTypedCode(typed, m_code->text().trimmed());
-    const auto missing = m_desk.coding.attributes().missingValues(nameOfAttributes(), typed.code).size();
+    return typed.code;
+}
+
+/// The point can be stored without, and nobody is asked again before the office misses them.
+void CDlgEditPnts::showMissingAttributes()
+{
+    const auto missing = m_desk.coding.attributes().missingValues(nameOfAttributes(), typedCode()).size();
     m_attributes->setText(
         missing ? CLoadStr(text::ButtonAttributesMissing).arg(missing) : CLoadStr(text::ButtonAttributes));
     m_attributes->SetIcon(missing ? QStringLiteral("exclamation-triangle") : QStringLiteral("tags"));
@@ -293,6 +301,26 @@ void CDlgEditPnts::showFigureCommand()
     for (std::size_t i = 0; i < 3; ++i)
         m_commands[i]->setChecked(m_command == commands[i]);
     m_commands[2]->setEnabled(!m_desk.points.PointExists(m_entry.point.name) && m_desk.coding.topo().canDrawArc());
+    showJoinedLine();
+}
+
+/// A tree may stand beside the kerb that is being measured, or on it.
+void CDlgEditPnts::showJoinedLine()
+{
+    const CFigures &figures = m_desk.coding.figures();
+    const figure_rec *line = m_command && !(m_flags & PointEntry::IsBrief) ? figures.activeFigure() : nullptr;
+    const bool isOther = line && m_desk.coding.codes().featureOf(typedCode()).code != line->code;
+    if (isOther)
+        m_joined->setText(CLoadStr(text::JoinsOtherLine).arg(figures.GetFigureLabel(line)));
+    form()->setShown(m_joined, isOther);
+}
+
+/// The buttons show how the point will join, before it is stored.
+void CDlgEditPnts::followCode()
+{
+    if (!m_isCommandChosen)
+        m_command = lineWith(typedCode());
+    showFigureCommand();
 }
 
 // The choice is for this point. Without a line for one point, the line goes on with the next.
@@ -451,7 +479,10 @@ void CDlgEditPnts::accept()
     CXGDialog::OnOK();
 }
 
-int CDlgEditPnts::lineInForce() const { return isNewPoint ? m_desk.coding.topo().selectionMode() : 0; }
+int CDlgEditPnts::lineWith(const QString &code) const
+{
+    return isNewPoint && m_origin.joinsLine() ? m_desk.coding.topo().selectionModeWith(code) : 0;
+}
 
 // A measurement that is not stored yet is lost like a typed value.
 bool CDlgEditPnts::hasOpenEdit() const { return (isNewPoint && (m_shot || m_position)) || CXGDialog::hasOpenEdit(); }

@@ -9,6 +9,7 @@ class ButtonGrid;
 class CBtn;
 class CEditEx;
 class CodeChoice;
+class QLabel;
 class ValueCard;
 
 /// Through this dialog nearly every point passes before it is stored: measured, computed or typed.
@@ -68,9 +69,13 @@ private:
     void showPlace();
     void showNote();
     QString nameOfAttributes() const;
+    /// Without the note that may stand behind it.
+    QString typedCode() const;
     void showMissingAttributes();
     void partCode();
     void showFigureCommand();
+    void followCode();
+    void showJoinedLine();
     bool hasHeight() const;
     void heightTyped();
     void settleOrigin();
@@ -96,8 +101,8 @@ private:
     void showMeasuredHeight();
     void correctHeight();
     void useFigureCommand(int command);
-    /// Of the line that is being drawn, whether or not this point joins it.
-    int lineInForce() const;
+    /// How this point joins a line by itself when it has this code.
+    int lineWith(const QString &code) const;
 
     PointDesk &m_desk;
     PointEntry m_entry;
@@ -120,6 +125,7 @@ private:
     CBtn *m_measuredHeight; // of a stored point
     ButtonGrid *m_figures;
     std::array<CBtn *, 3> m_commands;
+    QLabel *m_joined;
     ButtonGrid *m_more;
     CBtn *m_codeList;
     CBtn *m_note;

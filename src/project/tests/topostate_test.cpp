@@ -90,6 +90,36 @@ TEST_F(Topo, APointOfAnotherCodeBeginsThatLine)
     EXPECT_EQ(drawn(), QStringList("CURVE:1 1~2"));
 }
 
+TEST_F(Topo, AChosenLineOutlastsTheCodeThatIsEnteredWithItsPoint)
+{
+    const struct {
+        const char *code;
+        int chosen; // on the bar, before the point is measured
+        const char *entered;
+        const char *drawn;
+    } rows[] = {{"", DrawLine, "TREE", "TREE:1 1-2"}, {"TREE", DrawLine, "HOUSE", "HOUSE:1 1-2"},
+        {"", DrawLine, "CURVE", "CURVE:1 1-2"}, {"KERB", DrawSpline, "TREE", "TREE:1 1~2"},
+        {"", 0, "KERB", "KERB:1 1-2"}, {"KERB", 0, "TREE", nullptr}, {"CURVE", 0, "KERB", "KERB:1 1-2"}};
+    ASSERT_FALSE(codes.addToList("HOUSE"));
+    for (const auto &[code, chosen, entered, line] : rows) {
+        SCOPED_TRACE(std::string(code) + " and " + entered);
+        topo.SetDescription(code);
+        if (chosen)
+            topo.ToggleSelectionMode(chosen);
+        topo.SetPointId("1");
+        const int shown = topo.selectionModeWith(entered);
+        PointToStore first{.record = topo.nextPoint({10, 10}, measured), .origin = measured};
+        first.record.code = entered;
+        ASSERT_FALSE(coding.store(first));
+        EXPECT_EQ(topo.selectionMode(), shown);
+        measure();
+        EXPECT_EQ(drawn(), line ? QStringList(line) : QStringList());
+        points.UndoLastPoint();
+        points.UndoLastPoint();
+        topo.SetSelectionMode(NoLineCommand);
+    }
+}
+
 TEST_F(Topo, ALineWithoutPointsMayBeginWithAnyCommand)
 {
     for (const int command : {DrawLine, DrawSpline, DrawArcThrough}) {

@@ -233,6 +233,41 @@ TEST_F(PointWindows, EditingKeepsWhatWasNotTyped)
     EXPECT_EQ(desk.points.FindPoint("9")->getElevation(), 4);
 }
 
+TEST_F(PointWindows, ThePageShowsWhichLineAPointJoins)
+{
+    const auto isLineOn = [] { return button("Line")->isChecked(); };
+    const auto joins = [](const QString &line) {
+        return std::ranges::any_of(page()->findChildren<QLabel *>(),
+            [&](const QLabel *label) { return label->isVisible() && label->text().contains("line " + line); });
+    };
+    const auto measure = [&](double east, const std::function<void()> &onPage) {
+        whileShown({onPage});
+        Pnt point(east, 2, 3);
+        Shot shot;
+        ASSERT_EQ(
+            CDlgEditPnts(desk).DoModal(point, PointOrigin::measured(PointOrigin::OfGround), 0, &shot), CXGDialog::Ok);
+    };
+    desk.coding.topo().ToggleSelectionMode(DrawLine);
+    measure(10, [&] {
+        type("Code", "CURB");
+        EXPECT_TRUE(isLineOn()) << "it was switched on before the code was known";
+        pressOk();
+    });
+    measure(20, [&] {
+        EXPECT_TRUE(isLineOn() && !joins("CURB:1"));
+        pressOk();
+    });
+    measure(30, [&] {
+        type("Code", "CL");
+        EXPECT_TRUE(isLineOn() && joins("CURB:1"));
+        button("Line")->click();
+        EXPECT_FALSE(isLineOn() || joins("CURB:1"));
+        pressOk();
+    });
+    EXPECT_EQ(desk.coding.figures().activeFigure()->vertices.size(), 2u);
+    EXPECT_EQ(desk.coding.topo().code(), "CURB") << "the line goes on with the next point";
+}
+
 TEST_F(PointWindows, TheHeightOfTheAntennaMovesThePoint)
 {
     whileShown({

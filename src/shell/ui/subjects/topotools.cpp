@@ -16,6 +16,7 @@
 #include "shell/ui/workbench.h"
 #include "text_answers.h"
 #include "text_command_bar.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/progresswnd.h"
 
 #include <QTimer>
@@ -24,8 +25,16 @@ namespace {
 
 void chooseNextCode(Workbench &bench)
 {
-    if (const auto code = bench.pointDesk.chooseCode(bench.coding.topo().code(), &bench.frame))
-        bench.coding.topo().SetDescription(*code);
+    TopoState &topo = bench.coding.topo();
+    const auto code = bench.pointDesk.chooseCode(topo.code(), &bench.frame);
+    if (!code)
+        return;
+    const int chosen = topo.selectionModeWith(*code);
+    topo.SetDescription(*code);
+    if (chosen != NoLineCommand && topo.selectionMode() == NoLineCommand) {
+        PassingNotice::offer(CLoadStr(text::LineOffByCode).arg(topo.shownDescription()), CLoadStr(text::LineOnAgain),
+            [&topo, chosen] { topo.SetSelectionMode(chosen); });
+    }
 }
 
 const figure_rec *chooseFigure(Workbench &bench, FigureChoice choice)
