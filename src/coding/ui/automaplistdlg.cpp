@@ -21,6 +21,8 @@
 #include <QScopedValueRollback>
 #include <QVBoxLayout>
 
+#include <algorithm>
+
 namespace {
 constexpr int symbolSize = 28;
 constexpr int longestCode = 32;
@@ -128,20 +130,21 @@ QString CDlgAutomapList::code() const { return m_field->text().trimmed(); }
 void CDlgAutomapList::FillGrid()
 {
     m_listed = sortedCodes(m_codes, showsUsedOnly ? &m_points : nullptr);
-    m_unlisted = showsUsedOnly ? unlistedCodes(m_codes, m_points) : QStringList();
+    m_unlisted = unlistedCodes(m_codes, m_points);
     showRows({});
 }
 
 void CDlgAutomapList::showRows(const QString &letters)
 {
     QList<RowModel::Row> rows;
-    if (letters.isEmpty())
-        rows.append({.texts = {CLoadStr(text::NoCode)}, .data = QString()});
     for (const AutomapObjectQM *entry : codesWith(m_listed, letters))
         rows.append({.texts = {entry->getName(), entry->feature().description, entry->feature().lineLayer},
             .data = entry->getName()});
     for (const QString &code : m_unlisted.filter(letters, Qt::CaseInsensitive))
         rows.append({.texts = {code}, .data = code});
+    std::ranges::stable_sort(rows, {}, [](const RowModel::Row &row) { return row.data.toString(); });
+    if (letters.isEmpty())
+        rows.prepend({.texts = {CLoadStr(text::NoCode)}, .data = QString()});
     const QScopedValueRollback selecting(m_isSelecting, true);
     m_rows->setRows(rows);
 }
