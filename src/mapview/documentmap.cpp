@@ -27,6 +27,16 @@ Object *DocumentMapHost::FindPointByMarker(Object &points, Key marker)
     return set && set->scene() ? pointOf(*set, marker) : nullptr;
 }
 
+std::vector<Point> DocumentMapHost::GetPointPlaces() const
+{
+    std::vector<Point> places;
+    if (const CgPoints *own = m_document ? m_document->cgPoints().activeSet() : nullptr)
+        for (const CgPoint *point : own->points())
+            if (std::isfinite(point->getEasting()) && std::isfinite(point->getNorthing()))
+                places.push_back({point->getEasting(), point->getNorthing(), point->getElevation()});
+    return places;
+}
+
 std::vector<MapLabel> DocumentMapHost::DrawPointLabels(
     const View &view, bool all, const QFont &font, const QList<QRectF> &keptFree)
 {

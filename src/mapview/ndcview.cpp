@@ -1,8 +1,16 @@
 #include "mapview/ndcview.h"
 
 #include "datamodel/points/points.h"
+#include "datamodel/surfaces.h"
 #include "foundation/geometry/cogocalc.h"
+#include "foundation/text.h"
 #include "mapview/mapoperators.h"
+#include "mapview/wholeproject.h"
+#include "text_mapview.h"
+#include "units/surveyutility.h"
+
+#include <QFileInfo>
+#include <QLocale>
 
 #include <cmath>
 
@@ -129,11 +137,17 @@ void NDCView::PushCameraHistory(int push)
     }
 }
 
-Box NDCView::extents() const
+Box NDCView::extents()
 {
+    m_leftOut.clear();
     if (const auto layers = m_host.RefreshLayers())
         return *layers;
-    Box box = m_model.scene().extents(m_model.SceneKey(), true);
+    const double metre = m_units.ConvertDistance(1, unit::Metre, unit::Display);
+    const WholeProject whole = findWholeProject(m_model.scene(), m_model.SceneKey(), m_host, metre);
+    if (whole.leftOut)
+        m_leftOut = CLoadStr(text::MapLeftOut)
+                        .arg(nameOf(whole.leftOut), QLocale().toString(whole.away / metre / 1000, 'f', 0));
+    Box box = whole.extents;
     if (box.isEmpty() && m_position) // nothing stored yet: at least where one stands
         box.add(scenePoint(m_position->place));
     return box;
@@ -143,8 +157,8 @@ void NDCView::FitWorld() { SetCamera(fitted(m_camera, extents(), aspect())); }
 
 void NDCView::FitBesideOverlay()
 {
-    FitWorld();
     const Box box = extents();
+    SetCamera(fitted(m_camera, box, aspect()));
     if (box.isEmpty() || m_size.isEmpty())
         return;
     const View fitted = view();
@@ -484,6 +498,15 @@ Key NDCView::InsertVerticalGrid(Key segment, const PntXYZ &p1, const PntXYZ &p2,
         return 0;
     const auto at = [](const PntXYZ &p) { return Point{p.x, p.y, isDefined(p.z) ? p.z : 0}; };
     return m_model.scene().insertGrid(segment, at(p1), (at(p2) - at(p1)) * 0.1, {0, 0, height / 10}, 10, 10);
+}
+
+QString NDCView::nameOf(Key item) const
+{
+    const Object *object = ObjectFromKey(item);
+    if (const auto drawing = dynamic_cast<const DXFObject *>(object))
+        return QFileInfo(drawing->getFile()).fileName();
+    const auto point = dynamic_cast<const PointType *>(object);
+    return point ? CLoadStr(text::MapPointNamed).arg(point->getName()) : CLoadStr(text::MapSomething);
 }
 
 // --- picking

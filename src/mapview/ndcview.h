@@ -61,9 +61,12 @@ public:
     /// 1 keeps the present camera, 0 goes back to the one kept last. Ten are remembered.
     void PushCameraHistory(int push);
     void ClearCameraHistory() { m_history.clear(); }
+    /// Sees the points and what lies near them.
     void FitWorld();
     /// The same for a map from above, with no point below the title, the north arrow or the scale bar.
     void FitBesideOverlay();
+    /// What the last fit left out, since it lies far away, as the surveyor is to read it; empty for nothing.
+    QString GetLeftOut() const { return m_leftOut; }
     /// Sees the map as a plan again, whatever direction it was seen from.
     void LookFromAbove(scene::Camera camera);
     /// In the middle of the window, seen as before.
@@ -168,7 +171,8 @@ private:
     };
     double aspect() const;
     bool isWorkareaLight() const;
-    scene::Box extents() const;
+    scene::Box extents();
+    QString nameOf(scene::Key item) const;
     double unknownElevation() const;
     std::optional<scene::Point> nearestTo(const QPointF &pixel) const;
     double topAzimuth() const;
@@ -207,6 +211,7 @@ private:
     double m_viewRotation = 0;
     QString m_rotationLabel;
     QString m_title, m_rememberedTitle, m_hint;
+    QString m_leftOut;
     bool m_isTitlePassing = false;
     bool m_showsScaleBar = true;
     bool m_markersSelectable = true, m_linesSelectable = true;
