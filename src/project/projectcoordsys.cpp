@@ -222,6 +222,21 @@ double ProjectCoordSys::scaleAt(const PntXYZ &place) const
                                                          : undefined;
 }
 
+QString ProjectCoordSys::scaleExample() const
+{
+    constexpr double length = 1000;
+    std::optional<PntXYZ> place = m_project.job().orientation.GetOccupiedPoint();
+    if (const CgPointsQM *stored = m_project.points().collection(); !place && stored && !stored->points().isEmpty())
+        place = static_cast<const CgPointQM *>(*stored->points().begin())->NewPnt();
+    const double here = place ? scaleAt(*place) : undefined;
+    if (!isDefined(here))
+        return {};
+    const CSurveyUtility &units = m_project.job().units;
+    return withSpacedUnits(CLoadStr(text::ScaleExample)
+                               .arg(units.FormatDistance(length), units.FormatDistance(length * here))
+                               .arg(here, 0, 'f', 6));
+}
+
 QString ProjectCoordSys::GetScaleRemark(const ProjectSystem &names) const
 {
     constexpr double leastDifference = 2e-5, length = 100;

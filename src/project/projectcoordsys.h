@@ -41,6 +41,8 @@ public:
     /// The length in coordinates of one unit on the ground: by coordinate system, height and local transformation.
     /// Undefined outside the system's area.
     double scaleAt(const PntXYZ &place) const;
+    /// The same where the project lies, as an example for the surveyor; empty when nothing tells.
+    QString scaleExample() const;
     /// Whether what lies there may go into the project. Asks when that is far from its points or, before it has any,
     /// outside the area of its coordinate system.
     bool confirmArea(const QString &title, const scene::Box &area);

@@ -11,6 +11,7 @@
 #include "points/ui/notedlg.h"
 #include "points/ui/pnteditadvanced.h"
 #include "project/projectcoding.h"
+#include "project/projectcoordsys.h"
 #include "text_answers.h"
 #include "text_job_ui.h"
 #include "text_uikit.h"
@@ -469,7 +470,7 @@ void CDlgEditPnts::accept()
     }
     if (!m_entry.has(PointEntry::StoresNothing) && !isNameSettled())
         return;
-    if (!isCodeSettled() || !isMoveSettled())
+    if (!isCodeSettled() || !isPlaceSettled() || !isMoveSettled())
         return;
     const bool stores = !m_entry.has(PointEntry::StoresNothing | PointEntry::NeedsNoPlace);
     if (stores && !store())
@@ -550,6 +551,21 @@ bool CDlgEditPnts::isCodeSettled()
     if (m_entry.has(PointEntry::AcceptsAnyCode) || ::isCodeSettled(m_desk, title(), m_entry.point.code))
         return true;
     form()->refuse(m_code);
+    return false;
+}
+
+/// Typed coordinates may have changed places.
+bool CDlgEditPnts::isPlaceSettled()
+{
+    const Pnt &typed = m_entry.point;
+    const CgPointQM *stored = isNewPoint ? nullptr : m_desk.points.FindPoint(typed.name);
+    if (m_entry.isPlaceFixed() || !crds_xyDefined(typed) || (stored && isAtPlaceInPlan(stored->NewPnt(), typed)))
+        return true;
+    scene::Box place;
+    place.add(scene::Point{typed.x, typed.y, typed.z});
+    if (m_desk.coordSys.confirmArea(title(), place))
+        return true;
+    form()->refuse(m_coordinates[0]);
     return false;
 }
 

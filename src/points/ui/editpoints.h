@@ -89,6 +89,7 @@ private:
     void offerLetters(const QString &problem);
     bool isTakenNameSettled(const PointEntry::NameVerdict &verdict);
     bool isCodeSettled();
+    bool isPlaceSettled();
     bool isMoveSettled();
     bool store();
     bool rename();

@@ -65,6 +65,8 @@ CPageSettingsMisc::CPageSettingsMisc(const UnitChoice &choice, bool isNewProject
     m_typedFeet = form()->addNote(CLoadStr(text::TypedFeet));
     m_typedBearing = form()->addNote({});
     m_scale = form()->addNumber(CLoadStr(text::ScaleFactor), QString::number(choice.scaleFactor, 'f', 6));
+    m_scaleExample = form()->addNote({});
+    setScaleExample({});
     m_correction = form()->addSwitch(CLoadStr(text::EarthCorrection), choice.correction);
     refill();
     if (isNewProject)
@@ -83,6 +85,12 @@ CPageSettingsMisc::CPageSettingsMisc(const UnitChoice &choice, bool isNewProject
     hear(m_angleForm, [this](int unit) { m_choice.setAngleUnit(unit); });
     hear(m_angleDecimals, [this](int decimals) { m_choice.angleDecimals = decimals; });
     hear(m_directions, [this](int type) { m_choice.directionType = type; });
+}
+
+void CPageSettingsMisc::setScaleExample(const QString &text)
+{
+    m_scaleExample->setText(text);
+    form()->setShown(m_scaleExample, !text.isEmpty());
 }
 
 void CPageSettingsMisc::refill()

@@ -17,6 +17,8 @@ public:
     /// Where the axes point south, the two azimuths change their names.
     CPageSettingsMisc(
         const UnitChoice &choice, bool isNewProject, QWidget *parent = nullptr, bool axesPointSouth = false);
+    /// What helps to choose the scale factor, below its field.
+    void setScaleExample(const QString &text);
 
     const UnitChoice &choice() const { return m_choice; }
     /// The surveyor wants new projects to begin with these units, too.
@@ -45,5 +47,6 @@ private:
     CComboEx *m_directions;
     QLabel *m_typedBearing, *m_typedFeet; // how numbers are read there
     CEditEx *m_scale;
+    QLabel *m_scaleExample;
     SwitchBtn *m_correction;
 };

@@ -105,6 +105,7 @@ UnitChoice defaultUnits(Workbench &bench)
 std::optional<UnitChoice> askForUnits(Workbench &bench, const UnitChoice &present, bool isNewProject)
 {
     CPageSettingsMisc page(present, isNewProject, &bench.frame, bench.units.AxesPointSouth());
+    page.setScaleExample(bench.coordSys.scaleExample());
     if (page.DoModal() != CXGDialog::Ok)
         return std::nullopt;
     if (page.isDefault())
