@@ -36,12 +36,6 @@ QString nameOfLength(double metres)
     return length ? length->getLinearLongDesc() : QStringLiteral("%1 m").arg(metres);
 }
 
-QString aboutUnit(int text, const CSurveyUtility &units)
-{
-    const auto length = Units::forLengthUnit(CSurveyUtility::GetUnitCode(units.GetDistanceUnits()));
-    return length ? CLoadStr(text).arg(length->getLinearLongDesc()) : QString();
-}
-
 } // namespace
 
 // The two feet differ by metres where coordinates have seven digits.
@@ -76,6 +70,16 @@ std::variant<NumberFactors, Failure> factorsOfFile(
     return factors;
 }
 
-QString remarkOnTakenUnit(const CSurveyUtility &units) { return aboutUnit(text::FileUnitTaken, units); }
+std::vector<std::pair<int, QString>> unitsOfFiles()
+{
+    std::vector<std::pair<int, QString>> named;
+    for (const int length : {unit::Metre, unit::Foot, unit::UsFoot})
+        named.emplace_back(length, Units::forLengthUnit(length)->getLinearLongDesc());
+    return named;
+}
 
-QString remarkOnUnit(const CSurveyUtility &units) { return aboutUnit(text::ExchangeUnitNotHeld, units); }
+QString remarkOnUnit(const CSurveyUtility &units)
+{
+    const auto length = Units::forLengthUnit(CSurveyUtility::GetUnitCode(units.GetDistanceUnits()));
+    return length ? CLoadStr(text::ExchangeUnitNotHeld).arg(length->getLinearLongDesc()) : QString();
+}

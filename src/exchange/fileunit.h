@@ -5,6 +5,7 @@
 #include <QString>
 
 #include <variant>
+#include <vector>
 
 class CSurveyUtility;
 class JobQuestions;
@@ -25,8 +26,8 @@ struct NumberFactors {
 std::variant<NumberFactors, Failure> factorsOfFile(
     const CSurveyUtility &units, JobQuestions &questions, const QString &title, const QString &path);
 
-/// For an import that takes the numbers of a file as they stand.
-QString remarkOnTakenUnit(const CSurveyUtility &units);
+/// The units that a file's numbers may have, for the surveyor to choose from, and how he calls them.
+std::vector<std::pair<int, QString>> unitsOfFiles();
 
 /// For the report of an export whose format holds no unit.
 QString remarkOnUnit(const CSurveyUtility &units);

@@ -348,7 +348,7 @@ TEST_P(Exchange, ARevisedListAsksBeforeItTakesTheNumberOfAStake)
         hand.menu(exchangePage, "Import points").at("Import points").tap("Choose a file");
         choose("Import points", list);
         hand.at("Import points")
-            .see(GetParam() == Trial::Plain ? "taken as: Metres" : "taken as: US survey feet")
+            .select("Unit in the file", GetParam() == Trial::Plain ? "Metres" : "US survey feet")
             .select("Order in the file", "Northing, easting")
             .tap("Replace points of the same name");
         hand.tap("Import").see("measured or computed: 2.").picture("import-measured").tap(answer);

@@ -204,6 +204,9 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
         return ExchangeOutcome::cancelled();
     if (replaces && layer->kind == RecTree::DxfFile)
         layer->file = earlier->file; // perhaps by another way to it
+    // A new version is in the unit of the one before.
+    if (const auto before = replaces ? earlier : namesakeOf(*layer); before != m_layers.end())
+        layer->lengthUnit = before->lengthUnit;
     const ExchangeOutcome outcome = load(*layer, std::nullopt, progress);
     if (!outcome.isDone())
         return outcome;
@@ -226,13 +229,34 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
     return outcome;
 }
 
-/// Two versions of a drawing, one over the other, would leave it to the finger which of them is staked.
-void BackgroundLayers::replaceEarlier(RecTree &drawing)
+ExchangeOutcome BackgroundLayers::changeUnit(RecTree &drawing, int lengthUnit, const ExchangeProgress &progress)
 {
-    const auto earlier = std::ranges::find_if(m_layers, [&](const RecTree &each) {
+    const bool isOfProject = lengthUnit == CSurveyUtility::GetUnitCode(m_project.job().units.GetDistanceUnits());
+    RecTree changed = drawing;
+    changed.lengthUnit = isOfProject ? int(unit::Display) : lengthUnit;
+    const QString state = changed.state();
+    changed.children.clear();
+    const ExchangeOutcome outcome = load(changed, state, progress);
+    if (!outcome.isDone())
+        return outcome;
+    drawing = std::move(changed);
+    emit m_project.designChanged(); // one of its lines may be staked
+    apply();
+    return outcome;
+}
+
+std::list<RecTree>::iterator BackgroundLayers::namesakeOf(const RecTree &drawing)
+{
+    return std::ranges::find_if(m_layers, [&](const RecTree &each) {
         return &each != &drawing && each.kind == RecTree::DxfFile && drawing.kind == each.kind
             && each.name.compare(drawing.name, Qt::CaseInsensitive) == 0;
     });
+}
+
+/// Two versions of a drawing, one over the other, would leave it to the finger which of them is staked.
+void BackgroundLayers::replaceEarlier(RecTree &drawing)
+{
+    const auto earlier = namesakeOf(drawing);
     if (earlier == m_layers.end()
         || !m_questions.askToDo(CLoadStr(text::LayersTitle), CLoadStr(text::DxfReplaceEarlier).arg(drawing.name),
             {text::AnswerReplace, text::AnswerKeepBoth}))
@@ -259,7 +283,8 @@ ExchangeOutcome BackgroundLayers::load(
 
 ExchangeOutcome BackgroundLayers::loadDxf(RecTree &layer, const ExchangeProgress &progress)
 {
-    const ExchangeOutcome outcome = m_dxfLayers->ImportDxf(layer.file, progress);
+    const double factor = m_project.job().units.ConvertDistance(1, layer.lengthUnit, unit::Display);
+    const ExchangeOutcome outcome = m_dxfLayers->ImportDxf(layer.file, progress, factor);
     for (const DXFObjectQM *read : m_dxfLayers->layersOf(layer.file))
         layer.children.push_back({.kind = RecTree::DxfLayer,
             .name = read->getName(),

@@ -32,6 +32,8 @@ public:
     /// A file that the surveyor chose; its extension tells its kind. One that is a layer already is read again. Asks
     /// whether a drawing replaces another of its name, and a design or a picture the one that is there.
     ExchangeOutcome add(const QString &path, const ExchangeProgress &progress = {});
+    /// Reads a drawing again, its numbers in this unit: unit::Metre or one of the feet.
+    ExchangeOutcome changeUnit(RecTree &drawing, int lengthUnit, const ExchangeProgress &progress = {});
     /// Asks before a design goes. False when the surveyor said no, or was told of a failure.
     bool remove(const RecTree &layer);
     /// Of all that a layer shows, in project coordinates.
@@ -64,6 +66,8 @@ private:
     ExchangeOutcome loadLandXml(RecTree &layer, bool isNew, const ExchangeProgress &progress);
     ExchangeOutcome loadPicture(RecTree &layer, bool isNew, const ExchangeProgress &progress);
     [[nodiscard]] std::optional<Failure> takeAway(const RecTree &layer);
+    /// Another drawing with this one's name, from another folder.
+    std::list<RecTree>::iterator namesakeOf(const RecTree &drawing);
     void replaceEarlier(RecTree &drawing);
     void listCodes(const QSet<QString> &codes);
     void show(const RecTree &layer);

@@ -11,6 +11,7 @@ namespace {
 const QString noCodeField = QStringLiteral("%2Cno code");
 // Nor does the name of a layer begin like this, since its % is written as %25.
 const QString zeroMeansNone = QStringLiteral("%none"), zeroIsHeight = QStringLiteral("%zero");
+const QString unitField = QStringLiteral("%unit"); // with its number behind it
 
 QString fieldOf(const RecTree &child)
 {
@@ -57,6 +58,8 @@ QString RecTree::state() const
     QStringList fields;
     if (kind == DxfFile)
         fields << QString::number(textOn);
+    if (kind == DxfFile && lengthUnit != unit::Display)
+        fields << unitField + QString::number(lengthUnit);
     if (isZeroMissing)
         fields << (*isZeroMissing ? zeroMeansNone : zeroIsHeight);
     if (kind == Picture)
@@ -89,6 +92,9 @@ void RecTree::takeState(const QString &state)
         textOn = fields.takeFirst() != u"0";
         if (const bool isNone = fields.removeAll(zeroMeansNone); isNone || fields.removeAll(zeroIsHeight))
             isZeroMissing = isNone;
+        for (const int known : {unit::Metre, unit::Foot, unit::UsFoot})
+            if (fields.removeAll(unitField + QString::number(known)))
+                lengthUnit = known;
     }
     QSet<QString> hidden;
     for (const QString &field : fields)

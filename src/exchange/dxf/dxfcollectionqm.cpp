@@ -107,7 +107,7 @@ DXFObjectQM *DXFCollectionQM::AddLayer(const QString &name, const QString &file)
     return layer;
 }
 
-ExchangeOutcome DXFCollectionQM::ImportDxf(const QString &path, const ExchangeProgress &progress)
+ExchangeOutcome DXFCollectionQM::ImportDxf(const QString &path, const ExchangeProgress &progress, double factor)
 {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
@@ -115,6 +115,7 @@ ExchangeOutcome DXFCollectionQM::ImportDxf(const QString &path, const ExchangePr
     DxfReader reader(file, progress);
     const ExchangeOutcome outcome = reader.read(QFileInfo(path).fileName());
     if (outcome.isDone()) {
+        reader.convertLengths(factor);
         removeFile(path);
         draw(reader.drawing(), path);
     }

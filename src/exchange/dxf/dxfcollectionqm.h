@@ -35,8 +35,9 @@ public:
     /// Its segment lies in that of the document, which outlives it.
     explicit DXFCollectionQM(Object *document);
 
-    /// Reads a file aside. When all of it is sound, its layers take the place of those that it had before.
-    ExchangeOutcome ImportDxf(const QString &path, const ExchangeProgress &progress = {});
+    /// Reads a file aside. When all of it is sound, its layers take the place of those that it had before. The factor
+    /// leads from the file's numbers to those of the project.
+    ExchangeOutcome ImportDxf(const QString &path, const ExchangeProgress &progress = {}, double factor = 1);
     DXFObjectQM *AddLayer(const QString &name, const QString &file);
     std::vector<DXFObjectQM *> layersOf(const QString &file) const;
     void SetTextVisible(const QString &file, bool isOn);

@@ -55,28 +55,21 @@ Point DxfShapes::inWorld(const Point &point) const
     return x * point.x + cross(normal, x) * point.y + normal * orZero(point.z);
 }
 
-bool DxfShapes::InsertLine()
+void DxfShapes::InsertLine()
 {
     const Point ends[] = {m_entity.first, m_entity.second};
     const Point along = ends[1] - ends[0];
-    if (length(Point{along.x, along.y, orZero(along.z)}) < shortestLine)
-        return false;
-    add(Type::Polyline, ends);
-    return true;
+    if (length(Point{along.x, along.y, orZero(along.z)}) >= shortestLine)
+        add(Type::Polyline, ends);
 }
 
-bool DxfShapes::InsertPoint()
-{
-    add(Type::Marker, {&m_entity.first, 1});
-    return true;
-}
+void DxfShapes::InsertPoint() { add(Type::Marker, {&m_entity.first, 1}); }
 
-bool DxfShapes::InsertText()
+void DxfShapes::InsertText()
 {
     const Point place = inWorld(m_entity.first);
     add(Type::Text, {&place, 1});
     m_drawing.texts << (m_entity.text.isEmpty() ? QStringLiteral("?") : withSigns(m_entity.text));
-    return true;
 }
 
 /// A curve in a slanting plane is no circle on the map: it becomes a line with a vertex at every degree.
@@ -91,27 +84,25 @@ void DxfShapes::insertCurve(Type type, const scene::Arc &arc, const std::array<P
     add(Type::Polyline, line);
 }
 
-bool DxfShapes::InsertCircle()
+void DxfShapes::InsertCircle()
 {
     if (m_entity.radius < smallestRadius)
-        return false;
+        return;
     const scene::Arc circle = arcAbout(m_entity, 0, 360);
     insertCurve(Type::Circle, circle, {circle.at(0), circle.at(0.25), circle.at(0.5)});
-    return true;
 }
 
-bool DxfShapes::InsertArc()
+void DxfShapes::InsertArc()
 {
     const double difference = m_entity.endAngle - m_entity.startAngle;
     if (std::abs(difference) < smallestSweep || m_entity.radius < smallestRadius)
-        return false;
+        return;
     const double sweep = difference - 360 * std::floor(difference / 360);
     // Three points cannot tell a full turn from none.
     if (sweep < 1e-6 || sweep > 360 - 1e-6)
         return InsertCircle();
     const scene::Arc arc = arcAbout(m_entity, m_entity.startAngle, sweep);
     insertCurve(Type::Arc, arc, {arc.at(0), arc.at(0.5), arc.at(1)});
-    return true;
 }
 
 void DxfShapes::InsertStraightRun(std::span<const DxfEntity::Vertex> run, bool isFlat)
@@ -134,7 +125,7 @@ void DxfShapes::InsertBulgeArc(const DxfEntity::Vertex &from, const Point &to)
         add(Type::Polyline, std::array{inWorld(from.at), inWorld(to)});
 }
 
-bool DxfShapes::InsertPolyline(std::span<const DxfEntity::Vertex> vertices, bool isFlat)
+void DxfShapes::InsertPolyline(std::span<const DxfEntity::Vertex> vertices, bool isFlat)
 {
     std::size_t runStart = 0;
     for (std::size_t i = 0; isFlat && i + 1 < vertices.size(); ++i) {
@@ -145,5 +136,4 @@ bool DxfShapes::InsertPolyline(std::span<const DxfEntity::Vertex> vertices, bool
         runStart = i + 1;
     }
     InsertStraightRun(vertices.subspan(runStart), isFlat);
-    return vertices.size() > 1;
 }

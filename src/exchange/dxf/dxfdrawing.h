@@ -28,7 +28,7 @@ struct DxfDrawing {
     std::vector<Shape> shapes;
     std::vector<scene::Point> points;
     QStringList texts;
-    QMap<QString, int> passedOver; // how many entities of each kind draw nothing
+    QMap<int, int> passedOver; // how many entities of each kind are not drawn; the kinds are numbers of texts
 };
 
 /// An entity as its groups give it. Arcs, circles, texts and flat polylines count in the plane square to `extrusion`.
@@ -52,18 +52,18 @@ struct DxfEntity {
     QString text = {};
 };
 
-/// Adds one entity to a drawing. The operations return false when it is too small to be drawn.
+/// Adds one entity to a drawing, unless it is too small to be seen.
 class DxfShapes {
 public:
     DxfShapes(DxfDrawing &drawing, const DxfEntity &entity) : m_drawing(drawing), m_entity(entity) { }
 
-    bool InsertLine();
-    bool InsertPoint();
-    bool InsertText();
-    bool InsertCircle();
-    bool InsertArc();
+    void InsertLine();
+    void InsertPoint();
+    void InsertText();
+    void InsertCircle();
+    void InsertArc();
     /// A flat one lies in the entity's plane and may have bulges; any other is in world coordinates.
-    bool InsertPolyline(std::span<const DxfEntity::Vertex> vertices, bool isFlat);
+    void InsertPolyline(std::span<const DxfEntity::Vertex> vertices, bool isFlat);
 
 private:
     void InsertStraightRun(std::span<const DxfEntity::Vertex> run, bool isFlat);

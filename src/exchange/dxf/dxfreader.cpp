@@ -49,7 +49,19 @@ void forgetFlatElevations(std::vector<scene::Point> &points)
         point.z = undefined;
 }
 
-using Insertion = bool (DxfShapes::*)();
+using Insertion = void (DxfShapes::*)();
+
+/// What surveyors call an entity that is not drawn; 0 for what they would not miss.
+int kindOf(std::string_view entity)
+{
+    const std::pair<std::string_view, int> kinds[]
+        = {{"INSERT", text::DxfBlocks}, {"ATTRIB", 0}, {"ATTDEF", 0}, {"SEQEND", 0}, {"VIEWPORT", 0},
+            {"DIMENSION", text::DxfDimensions}, {"LEADER", text::DxfDimensions}, {"LWPOLYLINE", text::DxfPolylines},
+            {"SPLINE", text::DxfCurves}, {"ELLIPSE", text::DxfCurves}, {"MTEXT", text::DxfLongTexts},
+            {"3DFACE", text::DxfFaces}, {"3DSOLID", text::DxfFaces}, {"MESH", text::DxfFaces}};
+    const auto kind = std::ranges::find(kinds, entity, &std::pair<std::string_view, int>::first);
+    return kind == std::end(kinds) ? int(text::DxfOthers) : kind->second;
+}
 
 Insertion insertionOf(std::string_view entity)
 {
@@ -74,7 +86,14 @@ ExchangeOutcome DxfReader::read(const QString &fileName)
     if (m_drawing.shapes.empty())
         outcome.remark(CLoadStr(text::DxfNothingDrawn).arg(fileName));
     outcome.remark(passedOverText());
+    outcome.remark(advice());
     return outcome;
+}
+
+void DxfReader::convertLengths(double factor)
+{
+    for (scene::Point &point : m_drawing.points)
+        point = point * factor;
 }
 
 QString DxfReader::failureText(const QString &fileName) const
@@ -102,8 +121,19 @@ QString DxfReader::passedOverText() const
 {
     QStringList kinds;
     for (const auto &[kind, count] : m_drawing.passedOver.asKeyValueRange())
-        kinds << QString::number(count) + u' ' + kind;
-    return kinds.isEmpty() ? QString() : CLoadStr(text::DxfPassedOver).arg(shortList(kinds));
+        if (kind != text::DxfOnSheets || m_drawing.shapes.empty())
+            kinds << CLoadStr(kind).arg(count);
+    return kinds.isEmpty() ? QString() : CLoadStr(text::DxfPassedOver).arg(kinds.join(u", "));
+}
+
+/// What the office can do about this file. R12 has no other polylines, curves and texts than those that are drawn.
+QString DxfReader::advice() const
+{
+    const auto has = [this](int kind) { return m_drawing.passedOver.contains(kind); };
+    const bool isExplodable = has(text::DxfBlocks) || has(text::DxfDimensions);
+    if (has(text::DxfPolylines) || has(text::DxfCurves) || has(text::DxfLongTexts))
+        return CLoadStr(isExplodable ? text::DxfAskOlderExploded : text::DxfAskOlder);
+    return isExplodable ? CLoadStr(text::DxfAskExploded) : QString();
 }
 
 /// Files from 2007 on are UTF-8 whatever code page they name. Older ones write foreign letters as \U+017D, and a
@@ -235,26 +265,26 @@ bool DxfReader::ReadEntities()
     return true;
 }
 
-void DxfReader::draw(const DxfEntity &entity, const std::function<bool(DxfShapes &)> &insert)
+void DxfReader::draw(const DxfEntity &entity, const std::function<void(DxfShapes &)> &insert)
 {
     DxfShapes shapes(m_drawing, entity);
     if (entity.isOnPaper)
-        ++m_drawing.passedOver[CLoadStr(text::DxfOnPaper)];
-    else if (!insert(shapes))
-        ++m_drawing.passedOver[CLoadStr(text::DxfTooSmall)];
+        ++m_drawing.passedOver[text::DxfOnSheets];
+    else
+        insert(shapes);
 }
 
 bool DxfReader::passOver()
 {
     if (m_groups.is("SECTION") || m_groups.is("EOF") || m_groups.is("VERTEX"))
         return m_groups.fail(DxfGroups::Misplaced);
-    constexpr std::size_t longestKind = 32;
-    if (!m_groups.is("SEQEND")) // only closes what was counted
-        ++m_drawing.passedOver[decoded(m_groups.GetString().substr(0, longestKind))];
-    while (m_groups.ReadGroup())
-        if (m_groups.code() == Start)
-            return true;
-    return false;
+    int kind = kindOf(m_groups.GetString());
+    while (m_groups.ReadGroup() && m_groups.code() != Start)
+        if (m_groups.code() == PaperSpace && m_groups.integer() == 1 && kind)
+            kind = text::DxfOnSheets;
+    if (kind)
+        ++m_drawing.passedOver[kind];
+    return m_groups.problem() == DxfGroups::None;
 }
 
 bool DxfReader::readEntity(DxfEntity &entity)
@@ -337,7 +367,7 @@ bool DxfReader::readPolyline()
     if (!m_groups.is("SEQEND") || !readEntity(end))
         return m_groups.fail(DxfGroups::Misplaced);
     if (polyline.flags & (PolygonMesh | PolyfaceMesh)) {
-        ++m_drawing.passedOver[CLoadStr(text::DxfMesh)];
+        ++m_drawing.passedOver[text::DxfFaces];
         return true;
     }
     // Between two vertices only an arc has a way back of its own.

@@ -17,6 +17,8 @@ public:
     /// A failure names the line. The remark of a sound file tells what was passed over.
     ExchangeOutcome read(const QString &fileName);
     const DxfDrawing &drawing() const { return m_drawing; }
+    /// From the file's unit to another.
+    void convertLengths(double factor);
 
 private:
     bool readSections();
@@ -31,13 +33,14 @@ private:
     void readValue(DxfEntity &entity);
     bool readPolyline();
     bool passOver();
-    /// Draws the entity, or counts it.
-    void draw(const DxfEntity &entity, const std::function<bool(DxfShapes &)> &insert);
+    /// Draws the entity, unless it lies on a layout sheet.
+    void draw(const DxfEntity &entity, const std::function<void(DxfShapes &)> &insert);
 
     quint32 layerNamed(std::string_view name);
     QString decoded(std::string_view bytes) const;
     QString failureText(const QString &fileName) const;
     QString passedOverText() const;
+    QString advice() const;
 
     DxfGroups m_groups;
     DxfDrawing m_drawing;

@@ -383,9 +383,18 @@ bool CoordinateFile::next(CoordinateLine &line)
         line = {};
         line.number = m_line;
         interpret(bytes, line);
+        convertLengths(line);
         return true;
     }
     return false;
+}
+
+void CoordinateFile::convertLengths(CoordinateLine &line) const
+{
+    GnssPosition &position = line.position;
+    for (double *length : {&line.point.x, &line.point.y, &line.point.z, &position.height, &position.northDeviation,
+             &position.eastDeviation, &position.verticalDeviation})
+        *length *= m_layout.lengthFactor;
 }
 
 // A field in quotes, as spreadsheets write those that have a separator in them.

@@ -20,6 +20,7 @@ struct CoordinateLayout {
     bool hasHeadings = false; // in its first line
     char separator = ','; // or a blank, which stands for tabs too: single ones where the whole file has them
     bool isNorthingFirst = true;
+    double lengthFactor = 1; // from the file's lengths to those of the project
 };
 
 /// What one line says.
@@ -80,6 +81,7 @@ private:
     QByteArrayView field(int index) const { return index < m_count ? m_fields[index] : QByteArrayView(); }
     QByteArrayView rest(QByteArrayView line, int index) const;
     void interpret(QByteArrayView line, CoordinateLine &result);
+    void convertLengths(CoordinateLine &line) const;
     void readCodeAndNote(QByteArrayView text, Pnt &point);
     void readPosition(int first, GnssPosition &position) const;
     QString text(QByteArrayView bytes) const;

@@ -80,6 +80,30 @@ TEST_F(Layers, DrawingsKeepTheirOwnLayersAndStates)
     EXPECT_EQ(onMap(), 3);
 }
 
+TEST_F(Layers, ADrawingInAnotherUnitIsConvertedAgainWheneverItIsRead)
+{
+    constexpr double foot = 1200.0 / 3937;
+    const auto east = [this] { return layers.LayerExtents(layers.layers().back()).high.x; };
+    added("plan.dxf", twoLayers).children.at(1).show(false);
+    layers.apply();
+    ASSERT_TRUE(layers.changeUnit(layers.layers().back(), unit::UsFoot).isDone());
+    EXPECT_DOUBLE_EQ(east(), 1010 * foot);
+    EXPECT_EQ(layers.layers().back().shown(), RecTree::Partly);
+    reopen();
+    EXPECT_DOUBLE_EQ(east(), 1010 * foot);
+    added("plan.dxf", twoLayers);
+    EXPECT_DOUBLE_EQ(east(), 1010 * foot) << "a new version";
+    ASSERT_TRUE(QDir(folder.path()).mkdir("revised"));
+    added("revised/plan.dxf", twoLayers);
+    EXPECT_DOUBLE_EQ(east(), 1010 * foot) << "from another folder";
+    QFile::remove(folder.filePath("revised/plan.dxf"));
+    EXPECT_FALSE(layers.changeUnit(layers.layers().back(), unit::Metre).isDone());
+    EXPECT_DOUBLE_EQ(east(), 1010 * foot) << "the stick is gone";
+    given("revised/plan.dxf", twoLayers);
+    ASSERT_TRUE(layers.changeUnit(layers.layers().back(), unit::Metre).isDone());
+    EXPECT_EQ(east(), 1010);
+}
+
 TEST_F(Layers, ANewVersionOfADrawingTakesThePlaceOfTheOldOneWhenTheSurveyorWantsIt)
 {
     RecTree &first = added("plan.dxf", twoLayers);

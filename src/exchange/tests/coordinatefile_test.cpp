@@ -37,6 +37,19 @@ struct CoordinateFiles : testing::Test {
 
 } // namespace
 
+TEST_F(CoordinateFiles, EveryLengthIsConverted)
+{
+    const CoordinateLine feet
+        = only("P1,1000,2000,30,A,,51.5,-115.5,40,0.1,0.2,0.3", {.line = Long, .lengthFactor = 0.3048});
+    EXPECT_DOUBLE_EQ(feet.point.y, 304.8);
+    EXPECT_DOUBLE_EQ(feet.point.x, 609.6);
+    EXPECT_DOUBLE_EQ(feet.point.z, 9.144);
+    EXPECT_DOUBLE_EQ(feet.position.height, 12.192);
+    EXPECT_DOUBLE_EQ(feet.position.verticalDeviation, 0.09144);
+    EXPECT_EQ(feet.position.latitude, 51.5);
+    EXPECT_FALSE(isDefined(only("P1,1,2,-99999999.000,A", {.lengthFactor = 0.3048}).point.z));
+}
+
 TEST_F(CoordinateFiles, ReadOnePointALine)
 {
     const struct {

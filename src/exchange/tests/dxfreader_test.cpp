@@ -75,15 +75,26 @@ TEST(DxfReader, DrawsEntitiesWhereCadHasThem)
         EXPECT_EQ(Read(entities(text)).shapes(), shapes) << text;
 }
 
-TEST(DxfReader, CountsAllThatItDoesNotDraw)
+TEST(DxfReader, TellsInSurveyorsWordsWhatIsMissingAndWhatTheOfficeCanDoAboutIt)
 {
-    const Read read(entities("0 LWPOLYLINE|0 LWPOLYLINE|0 INSERT|0 SEQEND|0 3DFACE|0 LINE|11 0.005|0 ARC|40 1|50 10|"
-                             "51 10.03|0 POLYLINE|67 1|0 VERTEX|0 VERTEX|10 1|0 SEQEND|0 POLYLINE|70 17|0 VERTEX|"
-                             "0 VERTEX|10 1|0 SEQEND"));
-    EXPECT_EQ(read.shapes(), "");
-    EXPECT_THAT(read.outcome.text().toStdString(),
-        testing::AllOf(HasSubstr("1 3DFACE, 1 INSERT, 2 LWPOLYLINE, 1 POLYLINE mesh, 1 in paper space, 2 too small"),
-            HasSubstr("R12")));
+    const std::pair<const char *, const char *> rows[] = {
+        {"0 INSERT|0 ATTRIB|0 SEQEND|0 INSERT|0 DIMENSION|0 LINE|11 1",
+            "Not drawn: blocks (2), dimensions (1).\n\nAsk the office for the drawing with blocks and dimensions "
+            "exploded."},
+        {"0 LWPOLYLINE|0 MTEXT|0 LINE|11 1",
+            "Not drawn: polylines (1), texts of several lines (1).\n\nAsk the office "
+            "for the drawing saved as DXF R12."},
+        {"0 SPLINE|0 INSERT|0 LINE|11 1",
+            "Not drawn: blocks (1), smooth curves (1).\n\nAsk the office for the drawing "
+            "with blocks and dimensions exploded, saved as DXF R12."},
+        {"0 3DFACE|0 POLYLINE|70 17|0 VERTEX|0 VERTEX|10 1|0 SEQEND|0 HATCH|0 LINE|11 1",
+            "Not drawn: faces and solids (2), others (1)."},
+        // What is too small to be seen, and the frame and title of a printed sheet, are not missed.
+        {"0 LINE|11 0.005|0 ARC|40 1|50 10|51 10.03|0 INSERT|67 1|0 VIEWPORT|0 LINE|67 1|11 5|0 LINE|11 1", ""},
+        {"0 LINE|67 1|11 5", "plan.dxf holds nothing that the map can show.\n\nNot drawn: on layout sheets (1)."},
+    };
+    for (const auto &[text, told] : rows)
+        EXPECT_EQ(Read(entities(text)).outcome.text().toStdString(), told) << text;
 }
 
 TEST(DxfReader, LayersKeepTheirColourAndStateAndAPolylineItsOwn)

@@ -6,14 +6,17 @@
 #include "exchange/ui/layeroptiondlgs.h"
 #include "text_exchange.h"
 #include "text_shell.h"
-#include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/lists/gridview.h"
+#include "uikit/ui/theme/theme.h"
 #include "units/surveyutility.h"
 
 #include <QFileInfo>
 #include <QKeyEvent>
 #include <QScrollBar>
+#include <QVBoxLayout>
 
 namespace {
 
@@ -47,7 +50,9 @@ CBackGndMgrDlg::CBackGndMgrDlg(
       m_units(units),
       m_lastFolder(lastFolder),
       m_rows({QString(), CLoadStr(text::LayersTitle)}),
-      m_list(new GridView(&m_rows))
+      m_list(new GridView(&m_rows)),
+      m_unit(new CComboEx),
+      m_unitField(new FormField(CLoadStr(text::FileUnit), m_unit))
 {
     SetTitle(CLoadStr(text::LayersTitle));
     SetHelpPage(QStringLiteral("DXF_Layer_Manager.htm"));
@@ -57,7 +62,18 @@ CBackGndMgrDlg::CBackGndMgrDlg(
     SetCancelButton(CLoadStr(text::LayerDoneButton));
     m_list->setHeadingsShown(false);
     m_list->setWideColumn(NameColumn);
-    setContent(m_list);
+    auto *page = new QWidget;
+    auto *column = new QVBoxLayout(page);
+    column->setContentsMargins({});
+    column->setSpacing(Theme::gap);
+    column->addWidget(m_list, 1);
+    column->addWidget(m_unitField);
+    setContent(page);
+    setFirstField(m_list);
+    for (const auto &[length, name] : unitsOfFiles())
+        m_unit->AddItem(name, length);
+    connect(m_unit, &QComboBox::activated, this, &CBackGndMgrDlg::changeUnit);
+    connect(m_list, &GridView::rowSelected, this, &CBackGndMgrDlg::showUnit);
     connect(m_list, &GridView::clicked, this, &CBackGndMgrDlg::tapped);
     connect(m_list, &GridView::chosen, this, [this] {
         if (m_list->currentIndex().column() == NameColumn && hasProperties(selectedNode()))
@@ -90,11 +106,47 @@ void CBackGndMgrDlg::fill(const RecTree *selected)
     m_list->verticalScrollBar()->setValue(scrolled);
     if (const auto row = std::ranges::find(m_nodes, selected); row != m_nodes.end())
         m_list->setCurrentIndex(m_rows.index(int(row - m_nodes.begin()), NameColumn));
+    showUnit();
 }
 
 RecTree *CBackGndMgrDlg::selectedNode() const
 {
     return m_list->selectedRow() < 0 ? nullptr : m_nodes[std::size_t(m_list->selectedRow())];
+}
+
+RecTree *CBackGndMgrDlg::selectedDrawing() const
+{
+    const RecTree *node = selectedNode();
+    const auto holds = [node](const RecTree &layer) {
+        return &layer == node
+            || std::ranges::any_of(layer.children, [node](const RecTree &part) { return &part == node; });
+    };
+    const auto layer = std::ranges::find_if(m_layers.layers(), holds);
+    const bool isDrawing = layer != m_layers.layers().end() && layer->kind == RecTree::DxfFile && !layer->unreadState;
+    return isDrawing ? &*layer : nullptr;
+}
+
+void CBackGndMgrDlg::showUnit()
+{
+    const RecTree *drawing = selectedDrawing();
+    m_unitField->setVisible(drawing);
+    if (drawing)
+        m_unit->SelectData(CSurveyUtility::GetUnitCode(
+            drawing->lengthUnit == unit::Display ? m_units.GetDistanceUnits() : drawing->lengthUnit));
+}
+
+void CBackGndMgrDlg::changeUnit()
+{
+    RecTree *drawing = selectedDrawing();
+    const auto change = [&](const ExchangeProgress &progress) {
+        ExchangeOutcome outcome = m_layers.changeUnit(*drawing, m_unit->GetSelectedData(), progress);
+        if (outcome.isDone())
+            outcome.remarks.clear(); // they were read when it came in
+        return outcome;
+    };
+    if (runExchange(title(), drawing->file, 0, change).isDone())
+        emit layerAdded(m_layers.LayerExtents(*drawing));
+    fill(drawing);
 }
 
 void CBackGndMgrDlg::tapped(const QModelIndex &cell)
@@ -144,8 +196,6 @@ bool CBackGndMgrDlg::addLayer(AddType type)
     m_unfolded = &m_layers.layers().back();
     fill(m_unfolded);
     emit layerAdded(m_layers.LayerExtents(*m_unfolded));
-    if (m_unfolded->kind == RecTree::DxfFile)
-        PassingNotice::say(remarkOnTakenUnit(m_units), PassingNotice::Caution);
     return true;
 }
 

@@ -5,7 +5,9 @@
 #include "uikit/ui/dialogs/xgdialog.h"
 
 class BackgroundLayers;
+class CComboEx;
 class CSurveyUtility;
+class FormField;
 class GridView;
 
 /// The list of the map's layers. A tap on the eye shows or hides, a tap on the name of a file unfolds its parts.
@@ -35,6 +37,10 @@ protected:
 private:
     void fill(const RecTree *selected);
     RecTree *selectedNode() const;
+    /// The drawing that is selected, or a part of it is; null for none.
+    RecTree *selectedDrawing() const;
+    void showUnit();
+    void changeUnit();
     void tapped(const QModelIndex &cell);
     void toggle(RecTree &node);
     void unfold(RecTree &node);
@@ -52,4 +58,6 @@ private:
     std::vector<RecTree *> m_nodes; // of the rows
     const RecTree *m_unfolded = nullptr;
     GridView *m_list;
+    CComboEx *m_unit;
+    FormField *m_unitField;
 };

@@ -10,6 +10,7 @@
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
 #include "text_answers.h"
+#include "text_exchange.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
@@ -58,7 +59,11 @@ void CDlgImportXYZ::makeFields()
         m_desk.job.units.coordinateOrder != 1);
     m_chosenOrder = m_order->currentIndex();
     connect(m_order, &QComboBox::activated, this, [this](int order) { m_chosenOrder = order; });
-    // Beside the order, where a wrong one shows.
+    m_unit = form()->addCombo(CLoadStr(text::FileUnit));
+    for (const auto &[length, name] : unitsOfFiles())
+        m_unit->AddItem(name, length);
+    m_unit->SelectData(CSurveyUtility::GetUnitCode(m_desk.job.units.GetDistanceUnits()));
+    // Beside order and unit, where a wrong one shows.
     m_firstHeading = form()->addHeading(CLoadStr(text::ImportFirstPoint));
     m_first = form()->addValues({{}, {}, {}, {}, {}});
     m_counts = form()->addValues({{}, {}, {}});
@@ -76,7 +81,7 @@ void CDlgImportXYZ::makeFields()
         m_role->AddItem(words.role(role), role);
     m_role->SelectData(EnumSurveyRoleType::userEnteredPoint);
     m_writesRecords = form()->addSwitch(CLoadStr(text::ImportWritesRecords), true);
-    for (CComboEx *combo : {m_format, m_order, m_separator})
+    for (CComboEx *combo : {m_format, m_order, m_unit, m_separator})
         connect(combo, &QComboBox::activated, this, &CDlgImportXYZ::makePlan);
     connect(m_replaces, &SwitchBtn::clicked, this, &CDlgImportXYZ::makePlan);
 }
@@ -121,7 +126,8 @@ ImportOptions CDlgImportXYZ::options() const
     options.layout = {.line = layout.line,
         .hasHeadings = layout.hasHeadings,
         .separator = m_separator->currentIndex() == 1 ? ' ' : ',',
-        .isNorthingFirst = m_order->currentIndex() == 0};
+        .isNorthingFirst = m_order->currentIndex() == 0,
+        .lengthFactor = m_desk.job.units.ConvertDistance(1, m_unit->GetSelectedData(), unit::Display)};
     options.role = m_role->GetSelectedData();
     options.replaces = m_replaces->isChecked();
     options.writesRecords = m_writesRecords->isChecked();
@@ -158,7 +164,6 @@ void CDlgImportXYZ::showPlan()
             remarks << CLoadStr(text::ImportAllGood);
         if (isCutOff)
             remarks << CLoadStr(text::ImportSeemsCutOff);
-        remarks << remarkOnTakenUnit(m_desk.job.units);
         m_remark->setText(remarks.join(u'\n'));
     }
     showFirstPoint();
@@ -242,8 +247,10 @@ void CDlgImportXYZ::ImportFile(qint64 upToLine, bool keepsMeasured)
     if (!result.lastName.isEmpty())
         m_desk.nextName.SetNextPointIdText(result.lastName);
     const int text = result.isCancelled ? text::ImportCancelled : text::ImportDone;
-    CPrompt(title()).ShowNotice(result.stored == 1 && !result.isCancelled
-            ? CLoadStr(text::ImportDoneOne)
-            : CLoadStr(text).arg(QLocale().toString(result.stored)));
+    const QString done = result.stored == 1 && !result.isCancelled
+        ? CLoadStr(text::ImportDoneOne)
+        : CLoadStr(text).arg(QLocale().toString(result.stored));
+    CPrompt(title()).ShowNotice(
+        done + QStringLiteral("\n\n") + CLoadStr(text::ImportNextName).arg(m_desk.nextName.GetNextPointIdString()));
     CXGDialog::OnOK();
 }

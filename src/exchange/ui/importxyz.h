@@ -52,6 +52,7 @@ private:
     CComboEx *m_format;
     CComboEx *m_order;
     int m_chosenOrder = 0; // by the surveyor; headings of one file do not stand for the next
+    CComboEx *m_unit;
     CComboEx *m_separator;
     CComboEx *m_role;
     SwitchBtn *m_replaces;
