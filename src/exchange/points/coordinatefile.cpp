@@ -95,6 +95,32 @@ bool startsLikeNumber(QByteArrayView text)
 
 bool isNumberOfAnyKind(QByteArrayView text) { return numberFrom(text) || hasDecimalComma(trimmed(text)); }
 
+/// Where the comma is the decimal sign, spreadsheets part the fields by semicolons or tabs: 1;5,25;6,5;7,1;OAK
+QByteArray withDecimalPoints(const QByteArray &bytes, char separator)
+{
+    QByteArray result;
+    result.reserve(bytes.size() + bytes.size() / 16);
+    qsizetype start = 0;
+    for (qsizetype at = 0; at <= bytes.size(); ++at) {
+        const char letter = at < bytes.size() ? bytes[at] : '\n';
+        if (letter != separator && letter != '\n' && letter != '\r')
+            continue;
+        QByteArray field = bytes.sliced(start, at - start);
+        const bool isQuoted = field.startsWith('"');
+        if (letter == separator && isQuoted && field.count('"') % 2 == 1)
+            continue; // the separator belongs to the field
+        if (hasDecimalComma(trimmed(field)))
+            field.replace(',', '.');
+        else if (field.contains(',') && !isQuoted)
+            field = '"' + field.replace("\"", "\"\"") + '"';
+        result += field;
+        if (at < bytes.size())
+            result += letter == ';' ? ',' : letter;
+        start = at + 1;
+    }
+    return result;
+}
+
 QList<QByteArray> parts(QByteArrayView line, char separator)
 {
     QByteArray text = line.toByteArray();
@@ -150,7 +176,11 @@ std::optional<Failure> CoordinateFile::open(const QString &path)
     if (file.error() != QFileDevice::NoError)
         return Failure{CLoadStr(text::CoordinateFileNotRead).arg(path, file.errorString())};
     auto failure = checkText();
+    if (!failure && hasSemicolons())
+        m_bytes = withDecimalPoints(m_bytes, ';');
     m_isTabbed = !failure && hasTabbedFields();
+    if (m_isTabbed)
+        m_bytes = withDecimalPoints(m_bytes, '\t');
     if (!failure)
         failure = checkForm();
     if (failure)
@@ -188,6 +218,20 @@ std::optional<Failure> CoordinateFile::checkText()
             return refuse(text::CoordinateFileForeignLetters, at);
     }
     return std::nullopt;
+}
+
+bool CoordinateFile::hasSemicolons() const
+{
+    CoordinateFile lines;
+    lines.m_bytes = m_bytes;
+    for (int i = 0; i < linesLookedAt && lines.m_at < m_bytes.size(); ++i) {
+        const QByteArrayView line = lines.readLine();
+        const QList<QByteArray> fields = parts(line.first(std::min(line.size(), longestLine)), ';');
+        if (fields.size() > 2 && !fields[0].contains(',') && isNumberOfAnyKind(fields[1])
+            && isNumberOfAnyKind(fields[2]))
+            return true;
+    }
+    return false;
 }
 
 /// As spreadsheets write them: a single tab parts two fields, which may be empty or hold blanks.
@@ -246,10 +290,6 @@ std::optional<Failure> CoordinateFile::checkForm() const
         const QByteArrayView line = lines.readLine();
         if (line.size() > longestLine)
             continue;
-        const QList<QByteArray> bySemicolon = parts(line, ';');
-        if (bySemicolon.size() > 2 && !bySemicolon[0].contains(',') && isNumberOfAnyKind(bySemicolon[1])
-            && isNumberOfAnyKind(bySemicolon[2]))
-            return refuse(text::CoordinateFileSemicolons, start);
         lines.split(line, ' ');
         if (hasDecimalComma(trimmed(lines.field(1))) && hasDecimalComma(trimmed(lines.field(2))))
             return refuse(text::CoordinateFileDecimalCommas, start);

@@ -38,7 +38,7 @@ struct CoordinateLine {
 };
 
 /// A text file of points. Line ends of every kind are understood, also mixed ones; letters are UTF-8, UTF-16 with its
-/// mark, or Windows-1252.
+/// mark, or Windows-1252. Between semicolons or tabs numbers may have decimal commas.
 class CoordinateFile {
 public:
     /// Refuses what is no list of points, and names the line: pictures, letters of another code page, decimal commas.
@@ -71,6 +71,7 @@ private:
 
     [[nodiscard]] std::optional<Failure> checkText();
     [[nodiscard]] std::optional<Failure> checkForm() const;
+    bool hasSemicolons() const;
     bool hasTabbedFields() const;
     bool hasElevations() const;
     [[nodiscard]] std::optional<Failure> refuse(int text, qint64 at) const;

@@ -165,7 +165,6 @@ TEST_F(CoordinateFiles, RefuseWhatIsNoListOfPoints)
     } rows[] = {
         {"picture", QByteArray("\xFF\xD8\xFF\xE0\x00\x10JFIF\x00\x01", 12), "1"},
         {"Cyrillic", "1,5,6,7,A\n2,5,6,7,\xC7\xE4\xE0\xED\xE8\xE5\n", "2"},
-        {"semicolons", "1;5,25;6,5;7\n", "1"},
         {"decimal commas between blanks", "A\n1 5,25 6,5 7\n", "2"},
         {"decimal commas between commas", "1,1234,56,7890,12,100,50,A\n", "1"},
         {"a zero in the second", "1,1234,56,7890,05\n", "1"},
@@ -196,6 +195,25 @@ TEST_F(CoordinateFiles, KeepTheFieldsBetweenSingleTabs)
     EXPECT_EQ(read[1].point.code, "KERB low");
     ASSERT_FALSE(open("1\t5.0\t6.0\t\t7.5\tA\n2\t5.0\t6.0\t\t12.5\tA\n")); // tabs that align columns
     EXPECT_EQ(lines(file.likelyLayout()).at(0).point.z, 7.5);
+}
+
+TEST_F(CoordinateFiles, HaveDecimalCommasBetweenSemicolonsAndTabs)
+{
+    for (const char separator : {';', '\t'}) {
+        SCOPED_TRACE(separator);
+        ASSERT_FALSE(open(QByteArray("Nom;X;Y;Z;Code\r\n"
+                                     "1;-5,25;6,5;7,125;OAK, old 12\"\r\n"
+                                     "\"A;2\";5;6;;FENCE\r\n"
+                                     "3;1.234,50;6,5;7,1;OAK")
+                              .replace(';', separator)));
+        const auto read = lines(file.likelyLayout());
+        ASSERT_EQ(read.size(), 3u);
+        EXPECT_TRUE(read[0].point.IsNearXYZ(6.5, -5.25, 7.125, 1e-9));
+        EXPECT_EQ(read[0].point.code, "OAK, old 12\"");
+        EXPECT_EQ(read[1].point.name, QString("A%1").arg(QChar(separator)) + '2');
+        EXPECT_TRUE(read[1].point.IsNearXYZ(6, 5, undefined, 1e-9));
+        EXPECT_FALSE(read[2].problem.isEmpty()); // a thousand has its own sign there: no guess
+    }
 }
 
 TEST_F(CoordinateFiles, TellTheOrderOfTheirCoordinates)

@@ -73,7 +73,7 @@ void CDlgImportXYZ::makeFields()
         m_format->addItem(CLoadStr(pointLayouts[i].name));
     m_format->setCurrentIndex(usualPointLayout);
     m_separator
-        = form()->addCombo(CLoadStr(text::ImportSeparator), {CLoadStr(text::ExportComma), CLoadStr(text::ExportBlank)});
+        = form()->addCombo(CLoadStr(text::ImportSeparator), {CLoadStr(text::ImportCommas), CLoadStr(text::ImportBlanks)});
     m_replaces = form()->addSwitch(CLoadStr(text::ImportReplaces));
     m_role = form()->addCombo(CLoadStr(text::ImportRole));
     const PointWords words(m_desk.job.units);
