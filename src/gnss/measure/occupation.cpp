@@ -245,7 +245,8 @@ void GnssOccupation::updateRealTime(const G2Data &data, const OccupationTerms &t
     }
     if (s.AverageCount < 5)
         s.AverageCount = 0;
-    if (hasOtherBase(data)) { // positions from two bases have neither a mean nor a baseline
+    // Positions from two bases have neither a mean nor a baseline, and of two places the mean is none.
+    if (hasOtherBase(data) || hasMoved(data)) {
         m_realTimeEpochs.clear();
         m_realTimeMean = {};
         s.Obs = s.VectorValid = 0;
@@ -288,6 +289,21 @@ bool GnssOccupation::hasOtherBase(const G2Data &data) const
     const bool isOther
         = !before.ReferenceId.isEmpty() && !now.ReferenceId.isEmpty() && before.ReferenceId != now.ReferenceId;
     return m_statistics.Obs > 0 && isDifferential(data.Position.SolutionType) && (isOther || hasMoved);
+}
+
+/// While the receiver was silent the pole was taken away, or it holds another wrong position now: no noise is so large.
+bool GnssOccupation::hasMoved(const G2Data &data) const
+{
+    constexpr double certainly = 10, least = 0.1; // times the claimed deviation; metres
+    if (m_statistics.Obs == 0)
+        return false;
+    G2DataStatistics before;
+    m_realTimeMean.describe(before);
+    const G2DataPosGeod &mean = before.Geodetic, &now = data.Position.Geodetic;
+    const LocalOffset offset = GeodeticToLocal(mean.Latitude, mean.Longitude, now);
+    const auto isFar = [&](double metres, double sigma) { return std::abs(metres) > std::max(least, certainly * sigma); };
+    return isFar(offset.north, now.SigmaLatitude) || isFar(offset.east, now.SigmaLongitude)
+        || isFar(offset.up - mean.Height, now.SigmaHeight);
 }
 
 void GnssOccupation::takeEpoch(const G2Data &data)

@@ -151,6 +151,27 @@ TEST(Occupation, BeginsAgainWhenItsBaseIsCorrected)
     EXPECT_NEAR(occupation.Statistics().Geodetic.Latitude, corrected, 1e-10);
 }
 
+TEST(Occupation, BeginsAgainWhereThePoleStandsNow)
+{
+    const double moved = 48.1 + 0.5 / metresOfLatitude;
+    const struct {
+        const char *what;
+        double latitude, height;
+    } rows[] = {{"the pole was put elsewhere", moved, 500}, {"and drawn out", 48.1, 500.5}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.what);
+        GnssOccupation occupation;
+        occupation.SetAveragingParameters(fixedTolerance(4));
+        for (const double noise : {0.0, 0.03, -0.03}) // metres; an epoch claims 0.01
+            EXPECT_FALSE(occupation.UpdateOccupation(epoch(48.1 + noise / metresOfLatitude), {}, flatGrid));
+        EXPECT_EQ(occupation.Statistics().Obs, 3);
+        for (int i = 1; i <= 4; ++i)
+            EXPECT_EQ(occupation.UpdateOccupation(epoch(row.latitude, row.height), {}, flatGrid), i == 4);
+        EXPECT_NEAR(occupation.Statistics().Geodetic.Latitude, row.latitude, 1e-10);
+        EXPECT_NEAR(occupation.Statistics().Geodetic.Height, row.height, 1e-5);
+    }
+}
+
 TEST(Occupation, ALongOneKeepsTheWeightOfEveryEpoch)
 {
     std::mt19937 random(3);
