@@ -72,8 +72,8 @@ void CDlgImportXYZ::makeFields()
     for (int i = 0; i < readablePointLayouts; ++i)
         m_format->addItem(CLoadStr(pointLayouts[i].name));
     m_format->setCurrentIndex(usualPointLayout);
-    m_separator
-        = form()->addCombo(CLoadStr(text::ImportSeparator), {CLoadStr(text::ImportCommas), CLoadStr(text::ImportBlanks)});
+    m_separator = form()->addCombo(
+        CLoadStr(text::ImportSeparator), {CLoadStr(text::ImportCommas), CLoadStr(text::ImportBlanks)});
     m_replaces = form()->addSwitch(CLoadStr(text::ImportReplaces));
     m_role = form()->addCombo(CLoadStr(text::ImportRole));
     const PointWords words(m_desk.job.units);

@@ -301,7 +301,8 @@ bool GnssOccupation::hasMoved(const G2Data &data) const
     m_realTimeMean.describe(before);
     const G2DataPosGeod &mean = before.Geodetic, &now = data.Position.Geodetic;
     const LocalOffset offset = GeodeticToLocal(mean.Latitude, mean.Longitude, now);
-    const auto isFar = [&](double metres, double sigma) { return std::abs(metres) > std::max(least, certainly * sigma); };
+    const auto isFar
+        = [&](double metres, double sigma) { return std::abs(metres) > std::max(least, certainly * sigma); };
     return isFar(offset.north, now.SigmaLatitude) || isFar(offset.east, now.SigmaLongitude)
         || isFar(offset.up - mean.Height, now.SigmaHeight);
 }
