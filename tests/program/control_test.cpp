@@ -427,6 +427,40 @@ TEST_F(ControlInTheProgram, TheHeightOfAMeasuredPointIsCorrectedWhereItIsShown)
     }
 }
 
+TEST_F(ControlInTheProgram, TheHeightsOfASetUpAreCorrectedEachForItself)
+{
+    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
+        begin(trial == Trial::Plain ? "Plain" : "Awkward", trial);
+        measureBacksight();
+        hand.tap("Accept");
+        storeStandardShot("10");
+        storeStandardShot("11");
+        hand.menu("Data", "Points").at("Points").row("2").tap("Edit").at("Edit point");
+        hand.tap("Target height as backsight " + worded(2)).at("Target height").picture("height-backsight");
+        hand.enter("Target height", "2.5 m").tap("Correct").see("Compute").tap("Correct");
+        hand.at("Edit point").tap("Cancel").at("Points").tap("Done").backToMap();
+        chooseMode("Set up").at("Set up").picture("setup-last").tap("Correct the last").at("Instrument height");
+        hand.enter("Instrument height", "1.6 m").picture("height-instrument").tap("Correct 2 points");
+        hand.see("points that move: 2 (10, 11)").tap("Correct");
+        hand.at({}).then([this] { EXPECT_TRUE(station.manager().IsInstrumentOriented()); });
+        storeStandardShot("12");
+        ASSERT_TRUE(run());
+        EXPECT_THAT(records(), testing::ContainsRegex("was: --Elevation error: "));
+        const PntXYZ lifted{standardShot.x, standardShot.y, standardShot.z + 0.1};
+        expectForGood({{"10", lifted}, {"11", lifted}, {"12", lifted}});
+        const QString table = bench.project.place().file(".dbf"), name = bench.project.place().name;
+        bench.project.OnCloseDocument();
+        ASSERT_TRUE(QFile::remove(table));
+        hand.then([this, name] { OpenProject(bench, program.projectFolder(name)); });
+        hand.at("Project files").tap("Start work").at("*").see("is not there").press(Qt::Key_Return);
+        hand.until("the points", [this] { return bench.points.PointExists("12"); });
+        hand.then([this] { bench.frame.pages().cancelAll(); });
+        ASSERT_TRUE(program.run());
+        for (const char *point : {"10", "11", "12"})
+            expectAt(point, lifted);
+    }
+}
+
 TEST_F(ControlInTheProgram, AWrongStationAndItsInstrumentHeightAreCorrectedInOneRecordEach)
 {
     for (const Trial trial : {Trial::Plain, Trial::Awkward}) {

@@ -11,6 +11,7 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/passingnotice.h"
+#include "units/shownunits.h"
 
 #include <QDir>
 #include <QRegularExpression>
@@ -133,6 +134,32 @@ TEST_P(GnssInUnits, TakesTheAntennaHeightTypedWithThePoint)
     EXPECT_NEAR(field.rover.gnss().Config.Profile.Antenna.AntHeight, 1.8, 1e-4);
     EXPECT_TRUE(field.read(".raw").contains("AH,DC2,MA" + QByteArray::number(1.8 / units.metres, 'f', 1)));
     field.expectTheSameRecomputed({"1", "2"});
+}
+
+TEST_P(GnssInUnits, TheAntennaHeightOfAStoredPointIsCorrectedForThatPoint)
+{
+    Rover field;
+    field.begin("Harbour", GetParam().trial);
+    for (int point = 0; point < 3; ++point)
+        field.measure();
+    const CSurveyUtility &units = field.program.bench().units;
+    const auto worded
+        = [&](double metres) { return withSpacedUnits(units.FormatDistance(metres, false, unit::Metre)); };
+    const auto correct = [&](const char *name) -> SurveyorHand & {
+        field.hand.menu("Data", "Points").at("Points").row(name).tap("Edit").at("Edit point");
+        field.hand.tap("Antenna height " + worded(2)).at("Antenna height").enter("Antenna height", "1.8 m");
+        return field.hand.tap("Correct 1 point").see("points that move: 1").tap("Correct");
+    };
+    const auto leave = [&] { field.hand.at("Edit point").tap("Cancel").at("Points").tap("Done").backToMap(); };
+    correct("2");
+    leave();
+    correct("3").see("next point").tap("Use " + worded(1.8));
+    leave();
+    field.measure();
+    ASSERT_TRUE(field.program.run());
+    for (const auto &[name, lifted] : {std::pair{"1", 0.0}, {"2", 0.2}, {"3", 0.2}, {"4", 0.2}})
+        EXPECT_NEAR(field.point(name).z * GetParam().metres, mark.z + lifted, 0.05) << name;
+    field.expectTheSameRecomputed({"1", "2", "3", "4"});
 }
 
 // A new profile has no height yet, and two metres too much in every point would look right.

@@ -5,6 +5,7 @@
 #include "instrument/instruments.h"
 #include "job/raw/measuredheight.h"
 #include "job/raw/projectpositionconverter.h"
+#include "job/raw/rawwriter.h"
 #include "project/editmark.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
@@ -49,6 +50,16 @@ QString pointUnder(const QStringList &lines, const HeightCorrection &height)
     return {};
 }
 
+/// -1 for none.
+qsizetype lastSetupOn(const QStringList &lines, const QString &point)
+{
+    qsizetype line = lines.size() - 1;
+    while (
+        line >= 0 && !(isRecord(lines[line], "BK") && (point.isEmpty() || fieldOf(lines[line], 1) == inRecord(point))))
+        --line;
+    return line;
+}
+
 } // namespace
 
 MeasuredHeightDlg::MeasuredHeightDlg(
@@ -68,10 +79,9 @@ MeasuredHeightDlg::MeasuredHeightDlg(
     describe(points);
     if (isOfOnePoint())
         offerReach();
-    for (const auto of : {MeasuredHeight::Instrument, MeasuredHeight::Backsight}) {
-        if (!isOf(of) && !isOf(MeasuredHeight::Antenna) && (!isOf(MeasuredHeight::Target) || isOfOnePoint()))
-            offerOther(of);
-    }
+    offerSetup(m_correction.lines.front());
+    if (isOfOnePoint())
+        offerSetup(lastSetupOn(lines, points.first()));
     showAction();
 }
 
@@ -130,21 +140,27 @@ void MeasuredHeightDlg::offerReach()
     choose(false);
 }
 
-/// Another height of the same set-up: who looks for it here sees where it is.
-void MeasuredHeightDlg::offerOther(MeasuredHeight::Of of)
+/// The other heights that somebody may look for here: those of the set-up from which it was measured, or that was made
+/// on it later.
+void MeasuredHeightDlg::offerSetup(qsizetype line)
 {
-    const HeightCorrection other = heightAt(m_lines, m_correction.lines.front(), of);
-    if (other.lines.empty() || !isDefined(other.height))
+    const bool isOfSeveral = isOf(MeasuredHeight::Target) && !isOfOnePoint();
+    if (line < 0 || isOfSeveral || (isOf(MeasuredHeight::Antenna) && isRecord(m_lines[line], "EP")))
         return;
-    const bool isInstrument = of == MeasuredHeight::Instrument;
-    const QString name = pointUnder(m_lines, other), shown = shownHeight(m_bench.units, other.height),
-                  caption = isInstrument ? CLoadStr(text::SetupInstrumentHeight) + u' ' + shown
-                                         : CLoadStr(text::HeightButtonBacksight).arg(name, shown);
-    CBtn *button = form()->addButtons({{caption, isInstrument ? "total-station" : "backsight"}}).first();
-    connect(button, &CBtn::clicked, this, [this, other, name] {
-        if (MeasuredHeightDlg(m_manager, m_lines, other, {name}).DoModal() == Ok)
-            EndDialog(Ok);
-    });
+    for (const auto of : {MeasuredHeight::Instrument, MeasuredHeight::Backsight}) {
+        const HeightCorrection other = heightAt(m_lines, line, of);
+        if (isOf(of) || other.lines.empty() || !isDefined(other.height))
+            continue;
+        const bool isInstrument = of == MeasuredHeight::Instrument;
+        const QString name = pointUnder(m_lines, other),
+                      caption = CLoadStr(isInstrument ? text::HeightButtonInstrument : text::HeightButtonBacksight)
+                                    .arg(name, shownHeight(m_bench.units, other.height));
+        CBtn *button = form()->addButtons({{caption, isInstrument ? "total-station" : "backsight"}}).first();
+        connect(button, &CBtn::clicked, this, [this, other, name] {
+            if (MeasuredHeightDlg(m_manager, m_lines, other, {name}).DoModal() == Ok)
+                EndDialog(Ok);
+        });
+    }
 }
 
 std::optional<double> MeasuredHeightDlg::changedHeight() const
@@ -269,4 +285,19 @@ int correctHeightOfRecord(CSetupManager &manager, const QStringList &lines, qsiz
     MeasuredHeightDlg dialog(manager, lines, *height, {pointUnder(lines, *height)});
     dialog.offerRecord();
     return dialog.DoModal();
+}
+
+bool correctLastSetup(CSetupManager &manager)
+{
+    Workbench &bench = manager.bench();
+    QStringList lines;
+    const auto failure = readRawLines(bench.project.rawFile(), lines);
+    const qsizetype setup = lastSetupOn(lines, {});
+    if (failure || setup < 0) {
+        bench.questions.tell(
+            CLoadStr(text::SetupInstrumentHeight), failure ? failure->text : CLoadStr(text::HeightWithoutSetup));
+        return false;
+    }
+    const HeightCorrection height = heightAt(lines, setup, MeasuredHeight::Instrument);
+    return MeasuredHeightDlg(manager, lines, height, {pointUnder(lines, height)}).DoModal() == CXGDialog::Ok;
 }

@@ -29,7 +29,7 @@ private:
     bool isOfOnePoint() const;
     void describe(const QStringList &points);
     void offerReach();
-    void offerOther(MeasuredHeight::Of of);
+    void offerSetup(qsizetype line);
     void showAction();
     std::optional<double> changedHeight() const;
     bool isConfirmed(const RecordChange &change, bool &endsSetup);
@@ -49,3 +49,5 @@ private:
 void correctHeights(CSetupManager &manager, const QStringList &points);
 /// For a record that somebody looks at. Extra when it has no height, or the record itself is wanted.
 int correctHeightOfRecord(CSetupManager &manager, const QStringList &lines, qsizetype line);
+/// The instrument's, with the way to the backsight's. False when it stays as it is.
+bool correctLastSetup(CSetupManager &manager);

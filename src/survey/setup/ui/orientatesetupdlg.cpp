@@ -31,7 +31,14 @@ COrientateSetupDlg::COrientateSetupDlg(CSetupManager &manager, const SetupRecord
     m_azimuth = addField<DirectionField>(*form(), CLoadStr(text::SetupBacksightAzimuth), units);
     m_targetHeight = addField<DistanceField>(*form(), CLoadStr(text::SetupTargetHeight), units);
     m_values = form()->addValues({});
-    CBtn *targets = form()->addButtons({{CLoadStr(text::StationTargets), "prism"}}).first();
+    const auto buttons = form()->addButtons(
+        {{CLoadStr(text::StationTargets), "prism"}, {CLoadStr(text::SetupCorrectLast), "arrow-down-up"}});
+    CBtn *targets = buttons.first();
+    buttons.last()->setEnabled(manager.correctLastSetup && orientation.GetOccupiedPoint());
+    connect(buttons.last(), &CBtn::clicked, this, [this] {
+        if (m_manager.correctLastSetup())
+            EndDialog(Cancel); // it holds, with the right heights
+    });
 
     m_occupied->setText(orientation.GetOccupiedPoint().value_or(Pnt()).name);
     m_backsight->setText(orientation.GetBacksightPoint().value_or(Pnt()).name);

@@ -30,6 +30,9 @@ public:
     /// Whether points can be measured: a receiver needs no set-up. If not, the surveyor is told, or offered to set up.
     bool CheckSetupComplete(bool informOnly = false);
 
+    /// Puts right with which heights the last set-up was made. False when it stays as it is; none where nobody can.
+    std::function<bool()> correctLastSetup;
+
     /// Asks for station and backsight, then lets the measuring bar take the backsight shot; setupEnded() follows.
     void StartSetup(const QString &occupied = {}, const QString &backsight = {});
     /// Only the question, for a method that observes the backsight itself. An instrument is connected first.
