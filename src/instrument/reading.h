@@ -50,6 +50,7 @@ struct Want {
     bool isForStaking = false; // a receiver must then check its real-time tolerances
     bool isForScan = false; // one of very many: what was asked before the first is not asked again
     QString acceptCaption = {}; // of the button that ends an occupation; "Store" when empty
+    QString title = {}; // over an occupation; the next point's name when empty
     /// What is sighted, unless it is the next point that will be stored. A target height that was entered for one shot
     /// holds for that alone, with all its sights.
     QString of = {};

@@ -140,7 +140,7 @@ TEST(Base, ItsAverageIsStoredOrTiedToAKnownPoint)
     base.localise();
     base.program.addPoint("3", {700, 800, 90});
     base.connect();
-    base.awaitPosition().tap("Known").at("Base position").tap("Averaged position");
+    base.awaitPosition().tap("Known base").at("Base position").tap("Averaged position");
     base.hand.at({}).tap("Measure").at(page).see("will not fit").tap("Go on");
     base.hand.see("Epochs: ").tap("Use").see("Store the averaged").tap("Store");
     base.hand.at("Base point").enter("Name", "7").tap("Store");
@@ -178,7 +178,7 @@ TEST(Base, CarriedOnItAveragesItsNewPlaceAndNotThePositionItWasGiven)
         base.hand.at({}).type("1").press(Qt::Key_Return).at("Base on a known position").tap("Use");
         base.startBase();
         base.hand.then([&] { base.receiver.with([](ReceiverWorld &world) { world.mark = roverMark; }); });
-        base.hand.tap("Known").at("Base position").tap("Averaged position").at({}).tap("Measure");
+        base.hand.tap("Known base").at("Base position").tap("Averaged position").at({}).tap("Measure");
         base.hand.at(page).see("is sending").tap("Go on");
         base.hand.at(page).see("Epochs: ").tap("Use").see("Store the averaged").tap("Store");
         base.hand.at("Base point").enter("Name", "7").tap("Store");
@@ -446,7 +446,7 @@ TEST(Base, SaysThatItIsSilentAfterAnAverageThatWasGivenUp)
 {
     KnownBase base;
     base.start();
-    base.hand.at({}).tap("Known").at("Base position").tap("Averaged position").at({}).tap("Measure");
+    base.hand.at({}).tap("Known base").at("Base position").tap("Averaged position").at({}).tap("Measure");
     base.hand.at("Base on an averaged position").see("is sending").tap("Go on").see("Epochs: ").tap("Cancel");
     base.hand.at("GNSS base").see("no longer sends").picture("base-ended").tap("Start again");
     base.hand.at("Correction link").tap("Done");
@@ -476,7 +476,7 @@ TEST(Base, IsNotSilencedUnaskedAfterItsConnectionEnded)
     base.start();
     base.seeBar("Base").then([&] { base.gnss.Disconnect(); });
     base.connect();
-    base.seeBar("Base").tap("Known").at("Base position").tap("Averaged position").at({}).tap("Measure");
+    base.seeBar("Base").tap("Known base").at("Base position").tap("Averaged position").at({}).tap("Measure");
     base.hand.at("Base on an averaged position").see("is sending").tap("Cancel");
     base.hand.at({}).then([&] { base.expectTrueAntenna(); });
     base.hand.tap("Tasks").at("GNSS tasks").tap("Correction link").at("Correction link").tap("Disconnect");

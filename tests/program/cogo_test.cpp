@@ -251,7 +251,7 @@ TEST_P(Cogo, BaselineAndInvertAreAmongTheMeasuringModes)
     hand.tap("Store Point");
     storeAs("L", "Baseline point");
     hand.tap("Close Baseline Tool");
-    choose("Point below");
+    choose("Depth below point");
     hand.tapMap(c).see("no elevation").tapMap(b).enter("Depth", "1.25").picture("invert").tap("Store");
     storeAs("I");
     hand.tap("Done");

@@ -251,14 +251,17 @@ TEST_F(ControlInTheProgram, ARoomIsOccupiedFromNorthAndFromSouth)
 {
     for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
         begin(trial == Trial::Plain ? "Plain" : "Awkward", trial);
-        chooseMode("Occupy room").at("Occupy room").enter("Instrument height", "1.5 m").enter("Origin easting", "100");
+        chooseMode("Start from a corner")
+            .at("Start from a corner")
+            .enter("Instrument height", "1.5 m")
+            .enter("Origin easting", "100");
         hand.enter("Origin northing", "500")
             .enter("Origin elevation", "10")
             .select("Baseline runs", "East")
             .tap("Observe");
         measureAndRest({990, 2005, 101}, 2);
         measure({1020, 2005, 100});
-        hand.at("Occupy room").picture("room").tap("Accept").at("Station in the room").enter("Name", "50");
+        hand.at("Start from a corner").picture("room").tap("Accept").at("Station in the room").enter("Name", "50");
         hand.tap("Store").at("Set-up").tap("Skip");
         storeStandardShot("51");
         ASSERT_TRUE(run());

@@ -90,7 +90,7 @@ void stake(Hands &hands)
         .fill("Point", "3")
         .press("Stake")
         .at("Turn to 3")
-        .press("Stake");
+        .press("Go on");
     typeShot(hands, "45", "90", "141");
     hands.at({}).press("Store").at("Staked point").press("Store");
     hands.at("Stake points").press("Cancel");

@@ -79,7 +79,7 @@ const Holder holders[] = {
     {"Remote height", {}, "Prism", 1, "1 shot"},
     {"Corner of two lines", {}, "Measure", 2, "2 shots"},
     {"Line and sight", {}, "Measure", 2, "2 shots"},
-    {"Occupy room", {"Occupy room: Set up"}, "Observe", 1, "1 shot", "Cancel"},
+    {"Start from a corner", {"Start from a corner: Set up"}, "Observe", 1, "1 shot", "Cancel"},
     {"Reference line", {}, "First point", 1, "1 shot", "Cancel"},
 };
 
@@ -96,7 +96,7 @@ struct EachHolder : HeldShots, testing::WithParamInterface<Holder> {
             hand.at(name);
         if (name == "Multiple sets")
             hand.enter("New target", "60").tap("Add");
-        if (name == "Occupy room" || name == "Resection")
+        if (name == "Start from a corner" || name == "Resection")
             hand.enter("Instrument height", "1.5 m");
         if (name == "Resection")
             hand.enter("Known point", "2");
@@ -106,7 +106,7 @@ struct EachHolder : HeldShots, testing::WithParamInterface<Holder> {
                 hand.at(name).tap(row.ask);
             shot(places[number]);
         }
-        if (row.ask && name != "Occupy room") // that goes on by itself
+        if (row.ask && name != "Start from a corner") // that goes on by itself
             hand.at(name).tap(row.ask);
         hand.at({}).until("the shot", [this] { return !held().isEmpty() && !instruments().current().isMeasuring(); });
     }
@@ -163,13 +163,15 @@ TEST_P(EachHolder, KeepsItsShotsUntilTheSurveyorGivesThemUp)
 
     cutThePower();
     hand.at("Project files").tap("Start work").at(name).see(row.held).picture("held-again").tap("Go on");
-    const bool makesSetup = name == "Resection" || name == "Occupy room" || name == "Reference line";
+    const bool makesSetup = name == "Resection" || name == "Start from a corner" || name == "Reference line";
     hand.at("Set-up").see("still stand").tap(makesSetup ? "Measure on" : "Keep");
     row.ask ? hand.at(name) : hand.at({});
     expectHeld("the power cut");
 
     hand.tap(row.wayOut).at(name).see(row.held).picture("held").tap("End").at("*");
     hand.until("the end", [this] { return held().isEmpty(); });
+    if (makesSetup) // they were measured from elsewhere
+        hand.at("Set-up").see("last set up on 1").tap("Keep").at({});
     ASSERT_TRUE(program.run());
     hand.at({}).until("the file to go", [this] { return !keptFile().exists(); });
     ASSERT_TRUE(program.run());
@@ -613,8 +615,8 @@ TEST_F(PowerCut, LeavesASetupInDoubtWhoseTurnedCircleIsNotInTheRecords)
     bench.settings->staking.roboticMode = false;
     program.addPoint("25", {1052, 1986, 99.5});
     const QString page = "Turn to 25";
-    hand.menu("Stake out", "Points").at("Stake points").enter("Point", "25").tap("Stake").at(page).tap("Set to 0");
-    hand.at(page).then([this] { fillDisk(); }).tap("Set to 0");
+    hand.menu("Stake out", "Points").at("Stake points").enter("Point", "25").tap("Stake").at(page).tap("Circle to 0");
+    hand.at(page).then([this] { fillDisk(); }).tap("Circle to 0");
     hand.at("Raw data file").then([this] { fillDisk(false); }).tap("Continue").at(page).tap("Continue");
     hand.at("Menu").tap("Map").at({});
     cut();

@@ -518,7 +518,7 @@ TEST_P(MeasuredRoadStakes, ATotalStationFillsTheCutSheets)
     };
 
     hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
-    choose("1230", "5").tap("Stake").at("Turn to point").tap("Stake");
+    choose("1230", "5").tap("Stake").at("Turn to point").tap("Go on");
     measureAt({rightEdge.x, rightEdge.y, rightEdge.z + 0.05});
     reads("0.000 | Cut 0.050").tap("Section").picture("roadstake-section").tap("Store");
     hand.at("Staked station").tap("Store");
@@ -530,12 +530,12 @@ TEST_P(MeasuredRoadStakes, ATotalStationFillsTheCutSheets)
         .tap("Store")
         .at("Slope stake")
         .tap("Results only");
-    hand.at("Hub").tap("Stake hub").at("Turn to HUB").tap("Stake");
+    hand.at("Hub").tap("Stake hub").at("Turn to HUB").tap("Go on");
     const PntXYZ hub = *roadsOf(bench)->find("Main")->PointAtStation(1230, 11);
     measureAt({hub.x, hub.y, catchPoint.z});
     reads("0.000 | On grade 0.000").tap("Store").at("Slope stake").tap("Results only").at(page).tap("Done");
     hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); }).at("Stake points").tap("Stake");
-    hand.at("Turn to 25").tap("Stake");
+    hand.at("Turn to 25").tap("Go on");
     measureAt({1010, 5210, 48});
     reads("0.000 | On grade 0.000").tap("Store").at("Staked point").tap("Results only").at({});
     expectSheets("5.000");
@@ -609,18 +609,18 @@ TEST_P(MeasuredRoadStakes, TypedShotsFillTheCutSheets)
     };
 
     hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
-    choose("1230", "5").tap("Stake").at("Turn to point").tap("Stake");
+    choose("1230", "5").tap("Stake").at("Turn to point").tap("Go on");
     typeShotAt({rightEdge.x, rightEdge.y, rightEdge.z + 0.05});
     reads("0.000 | Cut 0.050").tap("Store").at("Staked station").tap("Results only");
     hand.at(page).enter("Extra or hub offset", "2").tap("Slope");
     typeShotAt(catchPoint);
     reads("On grade 0.000").tap("Store").at("Slope stake").tap("Results only");
-    hand.at("Hub").tap("Stake hub").at("Turn to HUB").tap("Stake");
+    hand.at("Hub").tap("Stake hub").at("Turn to HUB").tap("Go on");
     const PntXYZ hub = *roadsOf(bench)->find("Main")->PointAtStation(1230, 11);
     typeShotAt({hub.x, hub.y, catchPoint.z});
     reads("0.000 | On grade 0.000").tap("Store").at("Slope stake").tap("Results only").at(page).tap("Done");
     hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); }).at("Stake points").tap("Stake");
-    hand.at("Turn to 25").tap("Stake");
+    hand.at("Turn to 25").tap("Go on");
     typeShotAt({1010, 5210, 48});
     reads("0.000 | On grade 0.000").tap("Store").at("Staked point").tap("Results only").at({});
     expectSheets("5.000");

@@ -145,7 +145,7 @@ TEST_F(StakeoutByFake, ATotalStationStakesAPointInBothProjects)
     settings.addToId = "1000";
     begin(InstrumentKind::TotalStation);
     hand.menu("Stake out", "Points").at("Stake points").picture("stake-point").tap("Stake");
-    hand.at("Turn to 25").picture("stake-turn").tap("Stake");
+    hand.at("Turn to 25").picture("stake-turn").tap("Go on");
     reads("Away 2.746! | Left 3.530! | Cut 0.300!").tap("Zoom").picture("stake-station");
     hand.select("Show", "Direction");
     reads("Direction 153°26'06\" | Distance 4.472! | Cut 0.300!").select("Show", "Towards, right").tap("Info");
@@ -168,7 +168,7 @@ TEST_F(StakeoutByFake, ATotalStationStakesAPointInBothProjects)
     EXPECT_FALSE(fake->isTracking);
 
     begin(InstrumentKind::TotalStation, Trial::Awkward);
-    hand.at({}).press(Qt::Key_S).at("Stake points").tap("Stake").at("Turn to 25").tap("Stake");
+    hand.at({}).press(Qt::Key_S).at("Stake points").tap("Stake").at("Turn to 25").tap("Go on");
     reads("Away 2.747! | Left 3.532! | Cut 0.300!").select("Show", "Direction");
     reads("Direction 370.4833gon | Distance 4.474! | Cut 0.300!").select("Show", "Towards, right");
     walk({1052, 1886, 99.5}).select("Show", "Direction");
@@ -233,10 +233,10 @@ TEST_F(StakeoutByFake, AStakeWithoutAPointFollowsThePolesHeight)
     settings.roboticMode = false;
     for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
         begin(InstrumentKind::TotalStation, trial);
-        hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); }).at("Turn to 25").tap("Stake");
+        hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); }).at("Turn to 25").tap("Go on");
         walk({1052.3, 1986, 99.5}).tap("Store").at("Staked point").tap("Results only");
         hand.at("Turn to 26").tap("Cancel").at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
-        hand.at("Turn to 25").tap("Stake");
+        hand.at("Turn to 25").tap("Go on");
         walk({1052.3, 1986, 99.5}).tap("Store").at("Staked point").tap("Store");
         hand.at("Turn to 26").tap("Cancel");
         ASSERT_TRUE(run());
@@ -609,7 +609,7 @@ TEST_F(StakeoutByFake, ASlopeStakeLeadsOnToItsHub)
     walk({1049, 1990, 102}).then([&] { stakeoutOf(bench).stake(target, [&](StakeEnd how) { end = how; }); });
     reads("Forward 1.000! | Left 1.000! | Fill 0.500!").tap("Section").picture("stake-section");
     walk({1050, 1991, 102}).tap("Store").at("Slope stake").picture("stake-slope").tap("Results only");
-    hand.at("Hub").tap("Stake hub").at("Turn to HUB").tap("Stake");
+    hand.at("Hub").tap("Stake hub").at("Turn to HUB").tap("Go on");
     reads("South 2.000! | East 0.000= | On grade 0.000=");
     walk({1050, 1989, 102.2}).tap("Store").at("Slope stake").tap("Results only");
     hand.at({}).until("the end", [&] { return end == StakeEnd::Stored; });
@@ -645,7 +645,7 @@ TEST_F(Stakeout, ASimulatedStationIsSetUpTurnedAndStakes)
     hand.at("Set up").enter("Station point", "1").enter("Instrument height", "1.5").tap("Point");
     hand.enter("Backsight point", "2").tap("Accept");
     aimAt({1035.355339, 2035.355339, 100}).tap("Measure").at("Backsight summary").tap("Accept");
-    hand.at("Stake points").enter("Point", "25").tap("Stake").at("Turn to 25").tap("Stake");
+    hand.at("Stake points").enter("Point", "25").tap("Stake").at("Turn to 25").tap("Go on");
     hand.at({}).until("the turn", [&] { return (lastRead = readCircle()) == "60°04'07\""; });
     for (int again = 0; again < 2; ++again) {
         aimAt({1052, 1986, 99.5}).tap("Measure");
@@ -656,8 +656,8 @@ TEST_F(Stakeout, ASimulatedStationIsSetUpTurnedAndStakes)
     aimAt({1052.4, 1986.3, 99.8}).picture("stake-simulator").tap("Store");
     shows("Staked point", "Off by 0.500m").tap("Store");
 
-    hand.at("Stake points").enter("Point", "25").tap("Stake").at("Turn to 25").tap("Set to 0");
-    hand.see("Set the circle").tap("Set to 0").tap("Stake");
+    hand.at("Stake points").enter("Point", "25").tap("Stake").at("Turn to 25").tap("Circle to 0");
+    hand.see("Set the circle").tap("Circle to 0").tap("Go on");
     hand.at({}).until("the turn", [&] { return (lastRead = readCircle()) == "0°00'00\""; });
     aimAt({1050, 1990, 99.8}).tap("Measure");
     reads("Away 2.746! | Left 3.530! | Cut 0.300!").tap("Stop");

@@ -85,7 +85,7 @@ void StakeCourse::start(StakeTarget target, WhenStakeEnds ended, StakeMethod met
     if (!isUnderWay() && !m_desk.instruments.LeaveMode())
         return;
     const bool hasPoint = target.kind == StakeTarget::Point && method == StakeMethod::Points;
-    if (hasPoint && !isFollowingPole() && !m_desk.questions.turnTo(target.design))
+    if (hasPoint && !isFollowingPole() && !m_desk.questions.turnTo(target))
         return breakOff();
     lead(std::move(target));
     m_ended = std::move(ended);

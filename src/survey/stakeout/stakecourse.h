@@ -16,7 +16,7 @@ class StakeQuestions {
 public:
     virtual ~StakeQuestions() = default;
     /// A total station that does not follow the prism by itself is pointed at the design point. False: cancelled.
-    virtual bool turnTo(const Pnt &design) = 0;
+    virtual bool turnTo(const StakeTarget &target) = 0;
     /// Shows how the reading meets the design, and stores the stake. Nothing when the surveyor cancelled, or was told
     /// why it failed. The project may change and the pole may move on meanwhile, so all of it is a copy.
     virtual std::optional<StakeResult> storeStake(

@@ -86,7 +86,7 @@ void CGPSMeasureDlg::OnInitDialog()
     const bool storesAtOnce = m_desk.gnss.Settings.GPSAutoStore && !m_want.isForStaking;
     const QString usual = CLoadStr(storesAtOnce ? text::StoreButton : text::Accept);
     SetOkButton(m_want.acceptCaption.isEmpty() ? usual : m_want.acceptCaption);
-    SetSubtitle(CLoadStr(text::PointNamed).arg(m_desk.host.GetNextPointId()));
+    SetSubtitle(m_want.title.isEmpty() ? CLoadStr(text::PointNamed).arg(m_desk.host.GetNextPointId()) : m_want.title);
     okButton()->setEnabled(false);
     m_measure->Begin();
     const GnssMeasure::View &view = m_measure->GetView();

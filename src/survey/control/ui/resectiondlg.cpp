@@ -28,7 +28,9 @@ CResectionDlg::CResectionDlg(CResection &resection, const ReductionRules &rules)
     FillGrid();
     auto *list = new GridView(&m_rows);
     list->setTwoLines({Point}, {AngleResidual, DistanceResidual, HeightResidual}, {Reference, Position, Elevation});
-    setContent(stackedPage({m_status}, list));
+    auto *legend = new CStaticEx(CLoadStr(text::ResectionTicks));
+    legend->setWordWrap(true);
+    setContent(stackedPage({m_status, legend}, list));
     connect(&m_rows, &RowModel::dataChanged, this, &CResectionDlg::OnGridClick);
 }
 

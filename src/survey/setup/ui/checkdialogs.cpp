@@ -91,7 +91,9 @@ int CDlgCheckBs::DoModal()
 
 // ---- A known point
 
-CDlgCheckShot::CDlgCheckShot(Workbench &bench, const ShotCheck &check) : m_bench(bench), m_check(check)
+CDlgCheckShot::CDlgCheckShot(Workbench &bench, const ShotCheck &check, double tolerance)
+    : m_bench(bench),
+      m_check(check)
 {
     const CSurveyUtility &units = bench.units;
     SetTitle(CLoadStr(text::CheckShotTitle));
@@ -101,8 +103,13 @@ CDlgCheckShot::CDlgCheckShot(Workbench &bench, const ShotCheck &check) : m_bench
     SetCancelButton(CLoadStr(text::StationDone), QStringLiteral("check-lg"));
     okButton()->setRole(CBtn::Plain);
     cancelButton()->setRole(CBtn::Primary);
-    QVector<ValueCard::Row> differences{{CLoadStr(text::CheckShotDistance), units.FormatDistance(check.distance())}},
-        measured;
+    auto *offBy = new LimitsList;
+    for (const auto &[name, difference] :
+        {std::pair{text::CheckShotDistance, check.distance()}, {text::CheckShotHeight, check.difference().z}})
+        offBy->addRow({CLoadStr(name), CLoadStr(text::SummaryLimit).arg(units.FormatDistance(tolerance)),
+            lengthOrNone(difference, units), stateOf(difference, tolerance)});
+    form()->addWidget(offBy, true);
+    QVector<ValueCard::Row> differences, measured;
     for (std::size_t which = 0; which < 3; ++which) {
         const QString label = units.GetCoordinateLabel(int(which));
         differences += {CLoadStr(text::CheckShotDelta).arg(label), coordinateTexts(check.difference(), units)[which]};

@@ -26,7 +26,8 @@ private:
 /// Shows how far a measurement lies from a known point.
 class CDlgCheckShot : public CXGDialog {
 public:
-    CDlgCheckShot(Workbench &bench, const ShotCheck &check);
+    /// A difference beyond the tolerance, in the project's unit, is marked.
+    CDlgCheckShot(Workbench &bench, const ShotCheck &check, double tolerance);
     /// Ok when the measurement is to be stored. The report is written either way.
     int Run();
 

@@ -4,6 +4,7 @@
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
 #include "project/ui/dialogquestions.h"
+#include "shell/livesettings.h"
 #include "shell/ui/tools/selectpointbar.h"
 #include "survey/setup/ui/checkdialogs.h"
 #include "survey/setup/ui/setupmanager.h"
@@ -88,7 +89,9 @@ public:
     explicit CheckShotTool(CSetupManager &manager) : SetupTool(manager, text::CheckShotBar) { }
     Want want() const override
     {
-        return {.acceptCaption = CLoadStr(text::CheckShotAccept), .of = QStringLiteral("check ") + m_point};
+        return {.acceptCaption = CLoadStr(text::CheckShotAccept),
+            .title = CLoadStr(text::CheckShotMeasure).arg(m_point),
+            .of = QStringLiteral("check ") + m_point};
     }
     bool enter() override
     {
@@ -109,7 +112,11 @@ public:
     bool take(const Reading &reading) override
     {
         const auto known = GetPendingPick();
-        if (known && CDlgCheckShot(m_manager.bench(), {*known, reading.place, reading.shot}).Run() == CXGDialog::Ok)
+        Workbench &bench = m_manager.bench();
+        const double metres = reading.shot ? m_manager.station().station().GetProfile().ToleranceDistance
+                                           : bench.settings->staking.tolerance;
+        const double tolerance = bench.units.ConvertDistance(metres, unit::Metre, unit::Display);
+        if (known && CDlgCheckShot(bench, {*known, reading.place, reading.shot}, tolerance).Run() == CXGDialog::Ok)
             m_manager.StoreMeasuredPoint(reading, {.origin = PointOrigin::measuredAside(PointOrigin::OfGround)});
         if (reading.shot)
             PickPointFromMap();

@@ -21,7 +21,7 @@ struct Course : testing::Test, OpenProject, StakeQuestions {
     }
     void moveTo(const PntXYZ &place) { rover.moveTo({.place = place}); }
 
-    bool turnTo(const Pnt &) override
+    bool turnTo(const StakeTarget &) override
     {
         ++turned;
         return true;

@@ -175,10 +175,10 @@ void CStakeBar::ended()
 
 // ---- What is asked
 
-bool CStakeBar::turnTo(const Pnt &design)
+bool CStakeBar::turnTo(const StakeTarget &target)
 {
     Instrument &instrument = m_tools.instruments().current();
-    CStakeInfoDlg dialog(m_bench, instrument, design);
+    CStakeInfoDlg dialog(m_bench, instrument, target);
     if (dialog.DoModal() != CXGDialog::Ok)
         return false;
     const auto sight = dialog.sight();
@@ -186,7 +186,7 @@ bool CStakeBar::turnTo(const Pnt &design)
         return true;
     if (m_display == StakeDisplay::Angles)
         m_display = StakeDisplay::Move;
-    const double zenith = m_bench.settings->staking.turn3D && isDefined(design.z) ? sight->zenith : undefined;
+    const double zenith = m_bench.settings->staking.turn3D && isDefined(target.design.z) ? sight->zenith : undefined;
     instrument.telescope()->turnTo(sight->horizontal, zenith, [](const std::optional<Failure> &failure) {
         if (failure && !failure->text.isEmpty())
             CPrompt(CLoadStr(text::StkTitle)).ShowMessage(failure->text);

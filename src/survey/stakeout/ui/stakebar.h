@@ -29,7 +29,7 @@ private:
     enum Command { StoreStake = FirstOwnCommand, Info, Zoom, Section, Settings, Skip, Stop };
 
     // StakeQuestions
-    bool turnTo(const Pnt &design) override;
+    bool turnTo(const StakeTarget &target) override;
     std::optional<StakeResult> storeStake(
         const Reading &reading, Guide guide, NavigationRules rules, double tolerance) override;
     bool wantsHub() override;

@@ -13,26 +13,27 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 
-CStakeInfoDlg::CStakeInfoDlg(Workbench &bench, Instrument &instrument, const Pnt &design)
+CStakeInfoDlg::CStakeInfoDlg(Workbench &bench, Instrument &instrument, const StakeTarget &target)
     : m_bench(bench),
       m_instrument(instrument),
-      m_design(design)
+      m_design(target.design)
 {
-    SetTitle(CLoadStr(text::StkTurnTitle).arg(design.name.isEmpty() ? CLoadStr(text::StkUnnamed) : design.name));
-    if (!design.code.isEmpty()) // with the offset from the point
-        SetSubtitle(stakeTitle(StakeTarget::ofPoint(design), bench.units));
+    const QString name = m_design.name.isEmpty() ? CLoadStr(text::StkUnnamed) : m_design.name;
+    SetTitle(CLoadStr(text::StkTurnTitle).arg(name));
+    if (target.line || !m_design.code.isEmpty()) // with the offset from the point
+        SetSubtitle(stakeTitle(target, bench.units));
     SetHelpPage(QStringLiteral("Point_Staking_Toolbar.htm"));
     SetHeaderStyle(OkExtraCancel);
-    SetOkButton(CLoadStr(text::StkStake), QStringLiteral("stake"));
+    SetOkButton(CLoadStr(text::StkGoOn));
     SetExtraButton(CLoadStr(text::StkSetZero), QStringLiteral("compass"));
     m_values = form()->addValues({});
-    m_turns = form()->addSwitch(CLoadStr(text::StkTurnInstrument), instrument.telescope()->isMotorised());
-    m_turns->setEnabled(m_turns->isChecked());
+    if (instrument.telescope()->isMotorised())
+        m_turns = form()->addSwitch(CLoadStr(text::StkTurnInstrument), true);
     setBusy(false);
     showSight();
 }
 
-bool CStakeInfoDlg::turns() const { return m_turns->isChecked(); }
+bool CStakeInfoDlg::turns() const { return m_turns && m_turns->isChecked(); }
 
 std::optional<Shot> CStakeInfoDlg::sight() const
 {

@@ -5,6 +5,7 @@
 
 class Instrument;
 class SwitchBtn;
+struct StakeTarget;
 class ValueCard;
 struct Workbench;
 
@@ -13,7 +14,7 @@ class CStakeInfoDlg : public CXGDialog {
     Q_OBJECT
 public:
     /// The instrument has a telescope and is set up.
-    CStakeInfoDlg(Workbench &bench, Instrument &instrument, const Pnt &design);
+    CStakeInfoDlg(Workbench &bench, Instrument &instrument, const StakeTarget &target);
 
     bool turns() const;
     /// With the circle as it is now; nothing when the set-up has ended.
@@ -31,5 +32,5 @@ private:
     Instrument &m_instrument;
     Pnt m_design;
     ValueCard *m_values;
-    SwitchBtn *m_turns;
+    SwitchBtn *m_turns = nullptr; // only with motors
 };

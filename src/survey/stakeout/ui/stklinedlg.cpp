@@ -22,6 +22,14 @@ std::optional<StakeTarget> targetOnLine(const Path &path, const LineStations &st
                              : StakeTarget::onLine(*line, stations.station, stations.offset);
 }
 
+void goToNextStation(LineStations &stations, const Path &path, double interval, double scale)
+{
+    const auto line = StakeLine::ofPath(path, stations.start, scale);
+    const double end = line ? stations.start + line->length() : stations.station;
+    if (!stations.isToLine && stations.station < end)
+        stations.station = std::min(stations.station + std::max(interval, 0.0), end);
+}
+
 CStkLineDlg::CStkLineDlg(Workbench &bench, LineStations &stations) : m_bench(bench), m_stations(stations)
 {
     SetTitle(CLoadStr(text::StkLineTitle));

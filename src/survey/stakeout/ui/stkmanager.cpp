@@ -457,7 +457,12 @@ void StkManager::offerLine(const MapPick &chosen)
         const auto path = present();
         return path ? targetOnLine(*path, stations, m_bench.job.scale.cogoCalc_getScaleFactor()) : std::nullopt;
     };
-    stake(target, [this, line](StakeEnd) { StakeLine(line); });
+    stake(target, [this, line](StakeEnd end) {
+        if (end == StakeEnd::Stored)
+            goToNextStation(m_memory->stations, line.path, m_bench.settings->program.stationInterval,
+                m_bench.job.scale.cogoCalc_getScaleFactor());
+        StakeLine(line);
+    });
 }
 
 void StkManager::followDesign() { ToolBar::of<CStakeBar>(m_bench).course().followProject(); }
