@@ -333,6 +333,7 @@ TEST(Grid, AHeightSaysThatItIsEllipsoidalUntilItIsTiedToTheSite)
         return texts.contains("Ell. height");
     };
     program.hand.at({}).until("the label", isEllipsoidal).picture("ellipsoidal-height");
+    program.hand.tap("Measure").at("Measure").see("Ellipsoidal height").tap("Cancel").at({});
     program.hand.then([&] { program.bench().job.station.localization.heightShift = -17; });
     program.hand.until("an elevation", [&] { return !isEllipsoidal(); });
     ASSERT_TRUE(program.run());

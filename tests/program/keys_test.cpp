@@ -182,7 +182,7 @@ TEST_F(Keys, MeasureAgainWithTheRingOnTheMeasuringBar)
         hand.press(Qt::Key_Return).until("the shot", [&shots, shot] { return shots == shot; });
         hand.until("rest", [this] { return !instruments().current().isMeasuring(); });
     }
-    reach("Read only").press(Qt::Key_Return).at("Measuring modes").tap("Point").at({});
+    reach("Show only").press(Qt::Key_Return).at("Measuring modes").tap("Point").at({});
     awaitMode(MeasureMode::StorePoint);
     hand.press(Qt::Key_Return).at("New point").tap("Cancel").at("*").tap("Drop").at({});
     ASSERT_TRUE(run());

@@ -146,7 +146,7 @@ TEST_P(EachHolder, KeepsItsShotsUntilTheSurveyorGivesThemUp)
         hand.then([this] { station.tools().instruments().ChooseInstrument(); }).at("Instrument").tap("Done").at({});
     expectHeld("a look at the settings");
     if (hasMenu())
-        hand.tap("Menu").at("Menu").tap("Measuring modes").at("Measuring modes").tap("Read only");
+        hand.tap("Menu").at("Menu").tap("Measuring modes").at("Measuring modes").tap("Show only");
     else
         hand.then([this] { instruments().OnModeCommand(MeasureMode::ShowOnly); });
     stay().at({});

@@ -48,7 +48,7 @@ TEST_F(TotalStationInTheProgram, ANewProfileIsGivenItsModelAndPortAndConnects)
         .tap("Done");
     hand.at({}).tap("Tasks").at("Total station tasks").tap("Distance meter");
     hand.at("Distance meter").enter("Longest distance", "80").picture("station-edm").tap("Done");
-    chooseMode("Read only").then([this] { station.sight(90, 90, 100); }).tap("Measure");
+    chooseMode("Show only").then([this] { station.sight(90, 90, 100); }).tap("Measure");
     hand.at("Instrument").see("limits").tap("Continue");
     hand.at({}).tap("Tasks").at("Total station tasks").tap("Disconnect").at({}).tap("Connect");
     hand.at("Instrument").tap("Typed shots").tap("Connect");

@@ -19,6 +19,8 @@ struct GnssDesk {
     std::function<void(int linkType)> showRadioSettings = {};
     /// Raw data logging in the receiver. Without it that is not offered after connecting.
     std::function<void()> showRawLogging = {};
+    /// Measured heights are no elevations, as nothing leads from them to those of the site.
+    std::function<bool()> hasEllipsoidalHeights = [] { return false; };
     /// The surveyor no longer wants to be told that a base needs its position.
     std::function<void()> stopBaseNotice = [] {};
     /// Makes a known point and the position of a base over it the project's local transformation.

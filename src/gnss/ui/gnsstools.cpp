@@ -73,6 +73,7 @@ void GnssTools::buildDesk()
             m_bench.questions.tell(CLoadStr(text::GnssConfiguration), CLoadStr(text::AdministratorOnly));
         return m_tools.isAdministrator();
     };
+    m_desk.hasEllipsoidalHeights = [this] { return m_bench.coordSys.hasEllipsoidalHeights(); };
     m_desk.stopBaseNotice = [this] {
         m_bench.settings->program.showGpsRefSetup = false;
         SaveSettings();

@@ -128,7 +128,9 @@ void CGPSMeasureDlg::showPlace(const GnssMeasure::View &view)
         rows.append({label, isDefined(length) ? shown.number : QString(), shown.unit});
     };
     for (int which = 0; which < 3; ++which)
-        add(units.GetCoordinateLabel(which), coordinateOf(view.place, which, units));
+        add(which == 2 && m_desk.hasEllipsoidalHeights() ? CLoadStr(text::EllipsoidalHeight)
+                                                         : units.GetCoordinateLabel(which),
+            coordinateOf(view.place, which, units));
     add(CLoadStr(text::MeasuredAntennaHeight), view.antennaHeight);
     m_place->setRows(rows);
 }

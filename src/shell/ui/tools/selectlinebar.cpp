@@ -120,7 +120,7 @@ QString CSelectLineToolbar::chooseFromMap()
     const bool isSegment = m_mode->GetSelectedData() == Segment;
     const figure_rec *figure = m_picked ? m_bench.coding.figures().FindFigureById(m_picked->figure) : nullptr;
     if (!m_picked || (m_picked->figure && !figure))
-        return CLoadStr(isSegment ? text::LineChoiceTapSegment : text::LineChoiceTapFigure);
+        return CLoadStr(m_isSegmentOnly ? text::LineChoiceTapSegment : text::LineChoiceOrPoints);
     MapPick line = *m_picked;
     if (figure)
         line.path = Path::of(*figure);

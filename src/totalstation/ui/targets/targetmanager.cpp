@@ -40,6 +40,7 @@ void CTargetManager::makeForm()
     m_target = form()->addCombo(CLoadStr(text::StationTarget));
     m_height = addField<DistanceField>(*form(), CLoadStr(text::TargetHeightLabel), units);
     m_edmMode = form()->addCombo(CLoadStr(text::StationEdmMode));
+    m_edmNote = form()->addNote({}); // the measuring bar has only the short name
     form()->addWidget(m_constant = new ValueCard, true);
     m_isTemporary = form()->addSwitch(CLoadStr(text::TargetTemporary), m_station.GetSight() == T2::OtherSight);
     m_temporaryHeight = addField<DistanceField>(*form(), CLoadStr(text::TargetTemporaryHeight), units);
@@ -134,6 +135,12 @@ void CTargetManager::showEDMModes()
     if (m_edmMode->count() == 0)
         m_edmMode->AddItem(CLoadStr(text::TargetNoEdmMode), 0);
     m_edmMode->SelectData(target.GetEDMMode());
+    const QString shortName = model.GetEDMModeShortName(target.GetEDMMode());
+    m_edmNote->setText(CLoadStr(model.IsTapeEDMMode(target.GetEDMMode()) ? text::EdmModeToTape
+            : model.IsReflectorlessEDMMode(target.GetEDMMode())          ? text::EdmModeWithoutPrism
+                                                                         : text::EdmModeToPrism)
+                           .arg(shortName));
+    form()->setShown(m_edmNote, !shortName.isEmpty());
 }
 
 /// For the height that the next shot takes.

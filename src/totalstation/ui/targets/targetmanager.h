@@ -42,6 +42,7 @@ private:
     QList<CBtn *> m_sights;
     CComboEx *m_target = nullptr;
     CComboEx *m_edmMode = nullptr;
+    QLabel *m_edmNote = nullptr;
     TypedField *m_height = nullptr;
     ValueCard *m_constant = nullptr;
     SwitchBtn *m_isTemporary = nullptr;
