@@ -316,7 +316,9 @@ TEST(Base, IsStartedAgainWithAnotherAntenna)
     carry(0.0905); // the GPS600LB
     base.start();
     base.seeBar("Base").tap("Tasks").at("GNSS tasks").tap("GNSS profile").at("GNSS configuration").tap("Antenna");
-    base.hand.at("Antenna").select("Antenna", "User Defined").enter("Phase centre L1", "100").then([&] { carry(0.1); });
+    base.hand.at("Antenna").select("Antenna", "User Defined").enter("Phase centre height", "100").then([&] {
+        carry(0.1);
+    });
     base.hand.tap("Done").at("GNSS configuration").tap("Back");
     base.seeMarkRaised(0);
     base.seeBar("Base");

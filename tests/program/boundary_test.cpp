@@ -107,7 +107,7 @@ TEST_P(Boundary, AnAreaIsOutlinedByPointsAndCut)
                              : "5914.159m²")
         .picture("area-bar");
     hand.tap("Result").at("Area").picture("area").tap("Partition");
-    hand.enter("Wanted area", "10").tap("Compute").see("No line through this hinge").tap("Continue");
+    hand.enter("Wanted area", "10").tap("Compute").see("No line through this corner").tap("Continue");
     const double whole = 5600 + 100 * std::numbers::pi;
     const double perLargeUnit = (isInFeet() ? 43560 : 10000) * scale() * scale();
     const auto wanted = [&](double area) { return QString::number(area / perLargeUnit, 'f', 12); };
@@ -177,13 +177,17 @@ TEST_P(Boundary, ALineGivesStationsAndOffsetLines)
     hand.enter("Offset", ground(5)).picture("offset-point").tap("Store");
     storeAs("1");
     hand.at({})
-        .select("Find", "Station")
+        .select("Find", "Point to line")
         .enter("Point", "1")
         .see("offset " + shown(-5))
         .picture("offset-station")
         .tap("Store");
     storeAs("2");
-    hand.at({}).select("Find", "Offset line").select("Side", "Both").enter("Offset", "21").see("That is on the right");
+    hand.at({})
+        .select("Find", "Parallel line")
+        .select("Side", "Both")
+        .enter("Offset", "21")
+        .see("That is on the right");
     hand.enter("Offset", ground(2)).picture("offset-lines").tap("Store").tap("Reverse").see("along the arrow");
     hand.tap("Done").tap("Done");
     ASSERT_TRUE(program.run());
@@ -202,14 +206,14 @@ TEST_P(Boundary, TheOffsetBarIsReachedFromPointsMenuAndKey)
     addLot();
     hand.tapMap(at(80, 40)).tap("Offset").tapMap(at(0, 30)).tap("Take").see("offset " + shown(20));
     hand.tap("Other line").select("Take", "Segment").tapMap(at(50, 0)).tap("Take").see("offset " + shown(40));
-    hand.select("Find", "Point").see("N 5400040").tap("Done").tap("Done");
+    hand.select("Find", "New point").see("N 5400040").tap("Done").tap("Done");
     hand.then([this] { bench.pointDesk.run(text::DatabaseOffset, {"B"}); })
         .tapMap(at(50, 0))
         .tap("Take")
         .see("offset " + shown(60));
     hand.then([this] { bench.points.DeletePoint("E", false); }).see("no longer there").tap("Done");
     hand.then([this] { bench.keys.RunAction(KeyId::StationOffset, 0, bench.frame.GetBarMode()); }).tap("Cancel");
-    hand.menu("Calculations", "Offset").tapMap(at(0, 30)).tap("Take").tap("Done").at("Menu").tap("Map");
+    hand.menu("Calculations", "Offset, parallel").tapMap(at(0, 30)).tap("Take").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
 }
 
@@ -263,7 +267,7 @@ TEST_P(Boundary, ALineOfADrawingGivesAnAreaAndAnOffsetLine)
     hand.menu("Calculations", "Area").at("Area").tap("Outline").at({}).select("Take", "Lines");
     hand.tapMap(at(35, 10)).tapMap(at(60.6, 35.6)).tapMap(at(35, 40));
     hand.see(isAwkward() ? "1254.43" : "1253.429").tap("Result").at("Area").tap("Done").at("Menu").tap("Map").at({});
-    hand.tapMap(at(60.6, 35.6)).tap("Offset").select("Find", "Offset line").select("Side", "Right");
+    hand.tapMap(at(60.6, 35.6)).tap("Offset").select("Find", "Parallel line").select("Side", "Right");
     hand.enter("Offset", ground(2)).picture("offset-drawing").tap("Store").tap("Done").tap("Done");
     ASSERT_TRUE(program.run());
     program.reopenProject();

@@ -274,7 +274,7 @@ TEST_P(Cogo, AFigureIsDrawnReversedClosedCutAndDeleted)
     hand.tap("Continue").tap("Close").at("Close the line").tap("Finished").at({});
     seeLines("B3(2)1AB");
     hand.until("no line goes on", [&] { return !figures.activeFigure(); });
-    hand.tap("Info").at("Segment and line").tap("Back").at({});
+    hand.tap("Length, area").at("Segment and line").tap("Back").at({});
     hand.tap("Cut").at("Remove segment").tap("Remove").at({});
     seeLines("AB B3(2)1");
     hand.tapMap({500150, 5400200}).tap("Delete").at("Delete line").tap("Delete").at({}).tap("Done");

@@ -9,6 +9,8 @@
 #include "survey/localization/sitefit.h"
 #include "treesteps.h"
 #include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/dialogs/pagestack.h"
+#include "uikit/ui/forms/valuecard.h"
 
 namespace {
 
@@ -268,7 +270,7 @@ TEST(Grid, NoPointIsTransformedTwice)
     hand.until("the point", [&] { return bench.points.PointExists("7"); }).then([&] {
         program.addPoint("GRID", {614900, 5661000, 1308});
     });
-    hand.menu("Data", "Points").at("Points").tap("Several").row("7").row("GRID").tap("More").tap("Transform");
+    hand.menu("Data", "Points").at("Points").tap("Several").row("7").row("GRID").tap("More").tap("To site");
     hand.see("Apply the local")
         .tap("Apply")
         .at("Transform points")
@@ -333,7 +335,13 @@ TEST(Grid, AHeightSaysThatItIsEllipsoidalUntilItIsTiedToTheSite)
         return texts.contains("Ell. height");
     };
     program.hand.at({}).until("the label", isEllipsoidal).picture("ellipsoidal-height");
-    program.hand.tap("Measure").at("Measure").see("Ellipsoidal height").tap("Cancel").at({});
+    const auto measuresEllipsoidal = [&] {
+        QStringList texts;
+        for (auto *card : program.app.frame().pages().top()->findChildren<ValueCard *>())
+            card->mapTexts([&](const QString &text) { return texts << text, text; });
+        return texts.contains("Ellipsoidal height");
+    };
+    program.hand.tap("Measure").at("Measure").until("its name", measuresEllipsoidal).tap("Cancel").tap("End").at({});
     program.hand.then([&] { program.bench().job.station.localization.heightShift = -17; });
     program.hand.until("an elevation", [&] { return !isEllipsoidal(); });
     ASSERT_TRUE(program.run());

@@ -37,7 +37,7 @@ struct ReceiverField {
         hand.enter("Device", receiver.portName()).tap("Done").at("GNSS configuration").tap("Antenna");
         hand.at("Antenna").enter("Antenna height", "2 m");
         if (!model.tellsAntenna && !isInCatalogue)
-            hand.enter("Phase centre L1", "80.4");
+            hand.enter("Phase centre height", "80.4");
         hand.picture("antenna").tap("Done");
         hand.at("GNSS configuration").tap("Receiver").at("Receiver and port").tap("Connect");
         if (findReceiverModel(model.code)->RawFormats)

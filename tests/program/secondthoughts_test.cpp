@@ -190,7 +190,7 @@ TEST_P(SecondThoughts, ACorrectionNamesWhatWasComputedFromThePoint)
     ASSERT_TRUE(run());
     const PntXYZ middle{(corner(3).x + corner(4).x) / 2, (corner(3).y + corner(4).y) / 2, 0};
     bench.project.nextPointId().SetNextPointIdText("50");
-    hand.tapMap(station.inProject(middle)).tap("Offset").select("Find", "Offset line").enter("Offset", "1 m");
+    hand.tapMap(station.inProject(middle)).tap("Offset").select("Find", "Parallel line").enter("Offset", "1 m");
     hand.tap("Store").tap("Done").tap("Done").menu("Data", "Points").at("Points").row("1").tap("Edit").at("Edit point");
     hand.enter("Elevation", "99").tap("Store").see("stay where they are: 3, 4, X").tap("Cancel").at("Edit point");
     hand.tap("Cancel").at("Points").tap("Done").at("Menu").tap("Map").menu("Survey", "Raw data file");

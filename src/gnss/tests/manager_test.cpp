@@ -367,7 +367,7 @@ TEST_F(Manager, TellsEverythingInRows)
     connectReceiver();
     ASSERT_TRUE(waitFor([&] { return gnss.GetDataCopy()->Satellites.GetCount() == 21; }));
     ASSERT_TRUE(waitFor([&] { return gnss.GetSolutionStatus() > SOLUTION_NONE; })); // they may come before it
-    const G2Data data = *gnss.GetDataCopy();
+    G2Data data = *gnss.GetDataCopy();
     const auto rows = positionInfo(data, gnss.Config, project);
     ASSERT_EQ(rows.size(), 17u);
     EXPECT_EQ(rows[3].value, "2.000m");
@@ -384,6 +384,10 @@ TEST_F(Manager, TellsEverythingInRows)
     EXPECT_TRUE(pages[1][0].startsWith("5661002."));
     EXPECT_TRUE(pages[3][2].endsWith("(UTC)"));
     EXPECT_EQ(observationValues({}, project)[2][1], CLoadStr(text::WaitedForPosition));
+    data.Position.Speed = 1;
+    data.Position.Course = 45;
+    project.job.units.SetAngleUnits(unit::Gon);
+    EXPECT_TRUE(observationValues(data, project)[3][1].startsWith("50")) << "in the unit of all directions";
 
     const SatelliteTable table = satelliteTable(data.Satellites);
     EXPECT_EQ(table.headers.size(), 5);

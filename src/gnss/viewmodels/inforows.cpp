@@ -145,7 +145,7 @@ ObservationPages observationValues(const G2Data &data, const GnssHost &host)
         format.length(geodetic.SigmaHeight), dilutionText(data.Satellites)};
     const bool isMoving = position.Speed != unknownSpeed && position.Course != unknownSpeed;
     pages[3] = {isMoving ? format.length(position.Speed) + QStringLiteral("/s") : QString(),
-        isMoving ? format.units.FormatAngle(position.Course, true, unit::Degrees, unit::Degrees) : QString(),
+        isMoving ? format.units.FormatAngle(position.Course, true, unit::Degrees) : QString(),
         position.Time.toString(u"HH:mm:ss") + QStringLiteral(" (UTC)")};
     return pages;
 }

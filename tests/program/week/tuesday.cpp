@@ -28,7 +28,12 @@ void connectToCaster(Crew &crew)
     typeInTree(crew.program, "Password", "sesame").tap("Done");
     hand.at("Correction link").tap("Connect").at("Mountpoint").tap("Choose from the caster's list");
     hand.at("Mountpoints").row("HILL").tap("Use").see("(HILL)").tap("Connect");
-    crew.awaitFix().tap("Tasks").at("GNSS tasks").tap("Tolerances: Autonomous").at("Tolerances in use").tap("RTK fixed");
+    crew.awaitFix()
+        .tap("Tasks")
+        .at("GNSS tasks")
+        .tap("Tolerances: Autonomous")
+        .at("Tolerances in use")
+        .tap("RTK fixed");
     hand.at({}).tap("Tasks").at("GNSS tasks").tap("Antenna height");
     hand.at("Antenna").enter("Antenna height", QString("%1 m").arg(roverPoleMetres)).tap("Done");
 }

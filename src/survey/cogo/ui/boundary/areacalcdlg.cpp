@@ -160,15 +160,26 @@ void CAreaCalcDlg::showArea()
         {CLoadStr(text::AreaPerimeter), units.FormatDistance(result.perimeter)}});
 }
 
+/// The side that closes the outline, whose ends the map marks.
+QString CAreaCalcDlg::ofMovedSide(int wording) const
+{
+    const auto nameOf = [](const PathVertex &corner, int mark) {
+        return corner.point.name.isEmpty() ? CLoadStr(mark) : corner.point.name;
+    };
+    const std::vector<PathVertex> &corners = m_figure->vertices;
+    return CLoadStr(wording).arg(
+        nameOf(corners.back(), text::AreaEndMark), nameOf(corners.front(), text::AreaStartMark));
+}
+
 void CAreaCalcDlg::showCut()
 {
     m_actions[StoreFirst]->setText(CLoadStr(isByDirection() ? text::AreaStoreFirst : text::AreaStorePoint));
     m_actions[StoreSecond]->setVisible(isByDirection());
     m_actions[StoreFirst]->setEnabled(m_cut.has_value());
     m_actions[StoreSecond]->setEnabled(m_cut.has_value());
-    form()->setShown(m_cutText, m_showsPartition && m_cut);
+    form()->setShown(m_cutText, m_showsPartition && m_hasArea);
     if (!m_cut)
-        return;
+        return m_cutText->setText(m_hasArea ? ofMovedSide(text::AreaSideMoves) : QString());
     const auto line = [this](int name, const PntXYZ &place) {
         return CLoadStr(name) + ": " + withSpacedUnits(coordinatesText(m_bench.units, place));
     };
@@ -195,7 +206,7 @@ void CAreaCalcDlg::OnCompute()
     RefreshControls();
     if (!m_cut)
         return CPrompt(title()).ShowMessage(
-            CLoadStr(isByDirection() ? text::AreaNoDirectionCut : text::AreaNoHingeCut));
+            ofMovedSide(isByDirection() ? text::AreaNoDirectionCut : text::AreaNoHingeCut));
     const QString found = CLoadStr(isByDirection() ? text::AreaDirectionCut : text::AreaHingeCut);
     CPrompt(title()).ShowNotice(found.arg(units.FormatArea(m_cut->area, own, chosen)));
 }

@@ -33,6 +33,7 @@ private:
     double scale() const;
     void RefreshControls();
     void showArea();
+    QString ofMovedSide(int wording) const;
     void showCut();
     void forgetCut();
     void OnCompute();
