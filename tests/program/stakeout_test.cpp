@@ -489,6 +489,25 @@ TEST_F(StakeoutByFake, ALineIsOfferedAgainWhereItsPointsLieNow)
     ASSERT_TRUE(run());
 }
 
+TEST_F(StakeoutByFake, AStoredStakeLeadsToTheNextStationAndAtLastToTheEnd)
+{
+    begin(InstrumentKind::GnssRover);
+    program.addPoint("2", {1025, 2000, 102});
+    program.addFigure({{"1", Straight}, {"2", Straight}});
+    hand.at({}).then([this] { bench.map.FitWorld(); });
+    hand.menu("Stake out", "Line or arc").tapMap({1010, 2000}).tap("Take").at("Stake line").enter("Station", "10");
+    for (const char *next : {"0+020.000", "0+025.000", "0+025.000"}) {
+        hand.tap("Stake").at({}).until("the bar", [this] { return tools.instruments().canMeasure(); });
+        walk({1010, 2000, 100}).tap("Measure").at("Staked station").tap("Store").at("Stake line").then([this, next] {
+            const auto fields = bench.frame.pages().top()->findChildren<QLineEdit *>();
+            const auto station = std::ranges::find(fields, QString("Station"), &QLineEdit::accessibleName);
+            EXPECT_EQ((*station)->text(), next);
+        });
+    }
+    hand.tap("Cancel").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+}
+
 TEST_F(StakeoutByFake, ALineIsStakedAsItsPointsLieNow)
 {
     begin(InstrumentKind::GnssRover);
