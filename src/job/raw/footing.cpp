@@ -6,8 +6,10 @@
 namespace {
 
 constexpr int nodeOfRecord = 2; // beside the two values that it can give
+constexpr int nodeOfOther = 8; // the same in what was joined, where it may rest on something else
 
 bool isNode(Footing::Value value) { return value & nodeOfRecord; }
+Footing::Value joined(Footing::Value value) { return isNode(value) ? value + nodeOfOther : value; }
 
 } // namespace
 
@@ -42,7 +44,9 @@ void Footing::give(Value value)
 
 void Footing::join(const Footing &other)
 {
-    m_pairs.insert(m_pairs.end(), other.m_pairs.begin(), other.m_pairs.end());
+    m_pairs.reserve(m_pairs.size() + other.m_pairs.size());
+    for (const auto &[value, on] : other.m_pairs)
+        m_pairs.emplace_back(joined(value), joined(on));
     for (const auto &[value, on] : other.m_last)
         add(value, on);
 }

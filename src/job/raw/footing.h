@@ -17,9 +17,9 @@ public:
     /// of the line that it will stand above.
     static Value valueAt(qint64 line, int which = 0, bool isInserted = false)
     {
-        return Value(8 * line + which + 4 * isInserted);
+        return Value(valuesOfLine * line + which + 4 * isInserted);
     }
-    static qint64 lineOf(Value value) { return value / 8; }
+    static qint64 lineOf(Value value) { return value / valuesOfLine; }
 
     /// The next record.
     void begin() { m_used.clear(); }
@@ -60,6 +60,8 @@ public:
     std::unordered_map<Value, std::vector<Value>> nearestBases(const std::vector<Value> &among) const;
 
 private:
+    static constexpr int valuesOfLine = 16;
+
     std::vector<std::pair<Value, Value>> m_pairs; // each value with one that it rests on
     std::unordered_map<Value, Value> m_last;
     std::vector<Value> m_used;

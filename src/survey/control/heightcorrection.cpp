@@ -41,8 +41,9 @@ bool usesHeights(const QStringList &lines, qsizetype line, Of of)
 QString withNumber(const QString &record, int field, double value)
 {
     QStringList fields = record.split(u',');
-    const QString number = QString::number(value, 'f', 4); // a fourth decimal where the height has one
-    fields[field] = fields[field].left(2) + (number.endsWith(u'0') ? number.chopped(1) : number);
+    const QString number = QString::number(value, 'f', 4);
+    const bool isShort = number.endsWith(u'0') && fields[field].size() - fields[field].indexOf(u'.') <= 4;
+    fields[field] = fields[field].left(2) + (isShort ? number.chopped(1) : number);
     return fields.join(u',');
 }
 
@@ -172,22 +173,24 @@ SharedHeight sharingHeight(const QStringList &lines, qsizetype line, MeasuredHei
     return shared;
 }
 
-/// Where the instrument was set up for this shot. It may have been recorded again without having moved.
-static qsizetype setupOfShot(const QStringList &lines, qsizetype line)
+static qsizetype setupAbove(const QStringList &lines, qsizetype line)
 {
-    const auto setupAbove = [&lines](qsizetype from) {
-        while (from >= 0 && !isRecord(lines[from], "BK"))
-            --from;
-        return from;
-    };
-    const auto isSameAs = [&lines](qsizetype before, qsizetype setup) {
-        return std::ranges::binary_search(sharingHeight(lines, before, MeasuredHeight::Instrument).lines, setup);
-    };
-    qsizetype setup = setupAbove(line);
-    for (qsizetype before = setupAbove(setup - 1); before >= 0 && isSameAs(before, setup);
-         before = setupAbove(setup - 1))
-        setup = before;
-    return setup;
+    while (line >= 0 && !isRecord(lines[line], "BK"))
+        --line;
+    return line;
+}
+
+/// All that was measured while the instrument stood there, with the set-ups that were recorded again.
+static std::vector<qsizetype> measuredFrom(const QStringList &lines, qsizetype setup)
+{
+    std::vector<qsizetype> measured = sharingHeight(lines, setup, MeasuredHeight::Instrument).lines;
+    for (qsizetype before = setupAbove(lines, setup - 1); before >= 0; before = setupAbove(lines, before - 1)) {
+        const auto earlier = sharingHeight(lines, before, MeasuredHeight::Instrument).lines;
+        if (!std::ranges::binary_search(earlier, setup))
+            break;
+        measured = earlier;
+    }
+    return measured;
 }
 
 /// That set-up and its repetitions, where a distance was measured to a prism.
@@ -197,9 +200,11 @@ static std::vector<qsizetype> sightsOfBacksight(const QStringList &lines, qsizet
     const auto shot = std::find_if_not(lines.begin() + setup + 1, lines.end(), isRemark);
     if (shot == lines.end() || !isRecord(*shot, "BR") || !(fieldOf(*shot, 5).toDouble() > 0))
         return {};
-    std::vector<qsizetype> sights = sharingHeight(lines, setup, MeasuredHeight::Target).lines;
+    const double height = recordedHeight(lines, setup, MeasuredHeight::Backsight);
+    std::vector<qsizetype> sights = measuredFrom(lines, setup);
     std::erase_if(sights, [&](qsizetype line) {
-        return !isRecord(lines[line], {"BK", "BR"}) || lines[line].section(u',', 1, 2) != points;
+        return !isRecord(lines[line], {"BK", "BR"}) || lines[line].section(u',', 1, 2) != points
+            || recordedHeight(lines, line, MeasuredHeight::Backsight) != height;
     });
     return sights;
 }
@@ -208,11 +213,11 @@ HeightCorrection heightAt(const QStringList &lines, qsizetype line, MeasuredHeig
 {
     if (of == MeasuredHeight::Target || of == MeasuredHeight::Antenna)
         return {of, recordedHeight(lines, line, of), {line}};
-    const qsizetype setup = setupOfShot(lines, line);
+    const qsizetype setup = setupAbove(lines, line);
     if (setup < 0)
         return {of};
     return {of, recordedHeight(lines, setup, of),
-        of == MeasuredHeight::Backsight ? sightsOfBacksight(lines, setup) : sharingHeight(lines, setup, of).lines};
+        of == MeasuredHeight::Backsight ? sightsOfBacksight(lines, setup) : measuredFrom(lines, setup)};
 }
 
 std::optional<HeightCorrection> heightOfRecord(const QStringList &lines, qsizetype line)
@@ -277,9 +282,85 @@ static void followReport(
     }
 }
 
+/// The nearest record above that is no remark.
+static qsizetype recordBefore(const QStringList &lines, qsizetype line)
+{
+    do
+        --line;
+    while (line >= 0 && isRemark(lines[line]));
+    return line;
+}
+
+/// The sights to known points from which the station of this set-up got its elevation; empty for another station.
+static std::vector<qsizetype> sightsOfFreeStation(const QStringList &lines, qsizetype setup)
+{
+    const QString station = fieldOf(lines[setup], 1), used = u' ' + CLoadStr(text::ResectionForElevation);
+    qsizetype given = setup;
+    while (given >= 0 && !(isRecord(lines[given], "SP") && fieldOf(lines[given], 1) == station))
+        --given;
+    std::vector<qsizetype> sights;
+    bool isUsed = false;
+    for (qsizetype line = given < 0 ? -1 : recordBefore(lines, given); line >= 0 && isRecord(lines[line], {"RS", "LS"});
+         line = recordBefore(lines, line)) {
+        if (!isRecord(lines[line], "RS"))
+            continue;
+        sights.insert(sights.begin(), line);
+        for (qsizetype above = line - 1; above >= 0 && (isRemark(lines[above]) || isRecord(lines[above], "LS"));
+             --above)
+            isUsed = isUsed || lines[above].endsWith(used);
+    }
+    return isUsed ? sights : std::vector<qsizetype>();
+}
+
+/// The station's record there, and the set-ups that repeat it.
+static void lowerStation(QStringList &lines, qsizetype given, double by)
+{
+    constexpr int elevationField = 4;
+    const QString name = fieldOf(lines[given], 1),
+                  elevation = lines[given].section(u',', elevationField, elevationField);
+    for (qsizetype line = given; line < lines.size(); ++line) {
+        const bool isStation = line == given || isRecord(lines[line], "OC");
+        if (isStation && fieldOf(lines[line], 1) == name
+            && lines[line].section(u',', elevationField, elevationField) == elevation
+            && isDefined(fromStored(elevation.mid(2).toDouble())))
+            lines[line] = withNumber(lines[line], elevationField, elevation.mid(2).toDouble() - by);
+    }
+}
+
+/// A free station, and one with a benchmark, got its elevation from the instrument above it. It lies as much lower as
+/// that stood higher, and all that was measured from it is where it was.
+static void followInstrument(RecordChange &change, const HeightCorrection &correction, double up)
+{
+    const QStringList &lines = change.before;
+    const qsizetype setup = correction.lines.front();
+    if (const auto sights = sightsOfFreeStation(lines, setup); !sights.empty()) {
+        qsizetype given = sights.back() + 1;
+        while (!isRecord(lines[given], "SP"))
+            ++given;
+        lowerStation(change.after, given, up);
+    }
+    for (const qsizetype line : correction.lines) {
+        qsizetype given = line + 1;
+        while (given < lines.size() && isRemark(lines[given]))
+            ++given;
+        if (isRecord(lines[line], "RE") && given < lines.size() && isRecord(lines[given], "AP")
+            && fieldOf(lines[given], 1) == fieldOf(lines[line], 1))
+            lowerStation(change.after, given, up);
+    }
+}
+
 RecordChange withRightHeight(const QStringList &lines, const HeightCorrection &correction, const CSurveyUtility &units)
 {
-    RecordChange change = HeightsInForce(lines, correction).correct();
+    const bool isInstrument = correction.of == MeasuredHeight::Instrument && !correction.lines.empty();
+    HeightCorrection all = correction;
+    if (isInstrument) {
+        const auto sights = sightsOfFreeStation(lines, correction.lines.front());
+        all.lines.insert(all.lines.begin(), sights.begin(), sights.end());
+    }
+    RecordChange change = HeightsInForce(lines, all).correct();
+    if (isInstrument)
+        followInstrument(
+            change, correction, correction.height - recordedHeight(lines, correction.lines.front(), correction.of));
     QHash<qsizetype, double> raised;
     for (const qsizetype line : correction.lines) {
         const double before = recordedHeight(lines, line, correction.of);

@@ -714,6 +714,29 @@ TEST(HeightCorrection, ABacksightHasItsPrismForItself)
         "--Observed Hz: 0°00'00\" SD: 50.000m HT: 6.000m|--Measured elevation: 100.000m|--Elevation error: 0.000m");
 }
 
+// What was measured from it is right, since its elevation was wrong by as much.
+TEST(HeightCorrection, AFreeStationLiesLowerUnderAHigherInstrument)
+{
+    const QString used = "--Used for the position, used for the elevation";
+    const QStringList lines{"SP,PN2,N 2100.0000,E 1000.0000,EL100.0000,--", "LS,HI1.500,HR2.000", used,
+        "RS,PN2,CR0.00000,ZE90.00000,SD100.0000", "SP,PNF,N 2000.0000,E 1000.0000,EL100.5000,--", "--QM:Measured,PNF",
+        "LS,HI1.500,HR2.000", "OC,OPF,N 2000.0000,E 1000.0000,EL100.5000,--", "BK,OPF,BP2,BS0.00000,BC0.00000",
+        "BR,OPF,BP2,AR0.00000,ZE90.00000,SD100.0000", "SS,OPF,FP3,AR90.00000,ZE90.00000,SD50.0000,--"};
+    HeightCorrection instrument = heightOfRecord(lines, 8).value();
+    instrument = heightAt(lines, 8, MeasuredHeight::Instrument);
+    instrument.height = 1.6;
+    const RecordChange change = withRightHeight(lines, instrument, metres);
+    QStringList expected = lines;
+    for (QString &line : expected)
+        line.replace("HI1.500", "HI1.600").replace("EL100.5000", "EL100.4000");
+    EXPECT_EQ(change.after, expected);
+    EXPECT_TRUE(change.inserted.empty());
+    Job job;
+    const Consequences found = findConsequences(job.raw, change, nullptr);
+    EXPECT_EQ(found.firstMoved, QStringList("F"));
+    EXPECT_EQ(found.held + found.behind, QStringList());
+}
+
 TEST(HeightCorrection, RaisesTheChosenGnssPointsAlone)
 {
     const QStringList lines{"AH,DC2,MA2.000,ME2,RA2.080", "EP,TM1,LA48,LN11,HT500.0000,RH0",
