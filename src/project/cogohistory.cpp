@@ -7,29 +7,25 @@
 #include <QBuffer>
 #include <QFile>
 
-namespace {
-
-QString fileOf(const ProjectPlace &project) { return project.folder + QStringLiteral("CogoCalcs.txt"); }
-
-} // namespace
+QString cogoHistoryFile(const ProjectPlace &project) { return project.folder + QStringLiteral("CogoCalcs.txt"); }
 
 std::optional<Failure> AppendCogoHistory(const ProjectPlace &project, const QString &report)
 {
     QBuffer block;
     block.open(QIODevice::WriteOnly);
     fldrpt_cogoResults(report, block);
-    if (HeldFolder *folder = HeldFolder::of(fileOf(project))) {
+    if (HeldFolder *folder = HeldFolder::of(cogoHistoryFile(project))) {
         if (auto lost = folder->find())
             return lost;
     }
     AppendFile file;
-    if (const auto failure = file.open(fileOf(project)))
+    if (const auto failure = file.open(cogoHistoryFile(project)))
         return failure;
     return file.append(block.data());
 }
 
 QString readCogoHistory(const ProjectPlace &project)
 {
-    QFile file(fileOf(project));
+    QFile file(cogoHistoryFile(project));
     return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
 }

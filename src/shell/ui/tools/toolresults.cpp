@@ -74,5 +74,7 @@ void ShowCogoHistory(Workbench &bench, const QString &title)
     CDlgResults page(title.isEmpty() ? CLoadStr(text::HistoryTitle) : title,
         history.isEmpty() ? CLoadStr(text::NoHistory) : history, &bench.frame);
     page.SetHelpPage("COGO_History.htm");
+    if (!history.isEmpty())
+        page.SetSubtitle(cogoHistoryFile(bench.project.place()));
     page.DoModal();
 }

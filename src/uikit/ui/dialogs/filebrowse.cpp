@@ -143,6 +143,8 @@ void CFileBrowseQM::OnInitDialog()
 {
     const QString name = m_name;
     m_files->setColumns(!(m_options & NoSize), !(m_options & NoDate));
+    if (m_files->columnCount() > 2)
+        m_list->setTwoLines({0}, {1, 2}); // names are long
     m_tree->showFolder(m_folder);
     enterFolder(m_tree->folder());
     if (m_options & Save) {
