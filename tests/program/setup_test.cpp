@@ -97,6 +97,7 @@ TEST_F(SetupInTheProgram, ASetupThatWasGivenUpIsProposedAgain)
     hand.tap("Cancel");
     chooseMode("Set up").at("Set up").then([&] { EXPECT_EQ(entered(), "1 1.500 2"); });
     hand.enter("Station point", "2").then([&] { EXPECT_EQ(entered(), "2  2") << "the height is that of point 1"; });
+    hand.enter("Station point", "1").then([&] { EXPECT_EQ(entered(), "1 1.500 2"); });
     hand.tap("Cancel");
     measureBacksight();
     hand.tap("Accept");

@@ -104,7 +104,7 @@ TEST_P(StakeDoors, AnotherTargetHeightHoldsForTheWholeStake)
     reads({{"Cut", 0.3}}).tap("Target").at("Targets").tap("Another height for one shot");
     hand.enter("Height for one shot", "2.5 m").tap("Use");
     measureAt(rod);
-    reads({{"Cut", 0.3}}).tap("Store").at("Staked point").tap("Cancel").at({}).tap("Store");
+    reads({{"Cut", 0.3}}).tap("Store").at("Staked point").tap("Again").at({}).tap("Store");
     hand.at("Staked point").tap("Store").at("Stake points").tap("Cancel").at({});
     finish();
     EXPECT_NEAR(station.station().GetTargetHeight(), 1.5, 1e-6);

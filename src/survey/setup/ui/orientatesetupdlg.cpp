@@ -53,10 +53,14 @@ COrientateSetupDlg::COrientateSetupDlg(CSetupManager &manager, const SetupRecord
     for (PointField *field : {m_occupied, m_backsight})
         connect(field, &QLineEdit::textChanged, this, &COrientateSetupDlg::Refresh);
     // The height that was proposed is that of the station that was proposed.
-    connect(m_occupied, &QLineEdit::textChanged, this, [this, proposed = m_height->text()] {
-        if (m_height->text() == proposed)
-            m_height->clear();
-    });
+    connect(m_occupied, &QLineEdit::textChanged, this,
+        [this, station = m_occupied->text(), height = m_height->text(), value = m_height->value()](
+            const QString &name) {
+            if (name == station && m_height->text().isEmpty())
+                m_height->setValue(value.value_or(undefined));
+            else if (name != station && m_height->text() == height)
+                m_height->clear();
+        });
     connect(targets, &CBtn::clicked, this, [this] {
         m_manager.station().ShowTargetManager(true);
         showTargetHeight();

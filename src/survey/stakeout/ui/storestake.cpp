@@ -59,7 +59,13 @@ Keeping ShowStakeResults(Workbench &bench, const StakeResult &result, const Stak
     page.SetHeaderStyle(CXGDialog::OkExtraCancel);
     page.SetOkButton(CLoadStr(text::StkStore), QStringLiteral("check-lg"));
     page.SetExtraButton(CLoadStr(text::StkRecordOnly), QStringLiteral("journal-text"));
-    page.SetCancelButton(CLoadStr(text::StkCancel), QStringLiteral("x-lg"));
+    // Outside the tolerance the pole is moved next, and measured again.
+    if (isGood)
+        page.SetCancelButton(CLoadStr(text::StkCancel), QStringLiteral("x-lg"));
+    else
+        page.SetCancelButton(CLoadStr(text::StkMeasureAgain), QStringLiteral("arrow-repeat"));
+    page.okButton()->setRole(isGood ? CBtn::Primary : CBtn::Plain);
+    page.cancelButton()->setRole(isGood ? CBtn::Plain : CBtn::Primary);
     bool isChanged = false;
     const CBtn *change = page.form()->addButtons({{CLoadStr(text::StkChangeStored), QStringLiteral("pencil")}}).first();
     QObject::connect(change, &CBtn::clicked, &page, [&] {
@@ -67,7 +73,7 @@ Keeping ShowStakeResults(Workbench &bench, const StakeResult &result, const Stak
         page.EndDialog(CXGDialog::Ok);
     });
     const SwitchBtn *staysAway = isGood ? page.form()->addSwitch(CLoadStr(text::StkDoNotShowAgain)) : nullptr;
-    page.setFirstField(page.okButton());
+    page.setFirstField(isGood ? page.okButton() : page.cancelButton());
     const int answer = page.DoModal();
     if (answer != CXGDialog::Ok && answer != CXGDialog::Extra)
         return Keeping::Nothing;
