@@ -1,6 +1,7 @@
 #include "uikit/filechoice.h"
 
 #include "foundation/text.h"
+#include "kit/table/openfile.h"
 #include "text_uikit.h"
 
 #include <QDir>
@@ -86,4 +87,17 @@ std::optional<QString> filechoice::refusal(const QString &name)
     if (name.toUtf8().size() > longestName)
         return CLoadStr(text::FileNameTooLong).arg(longestName);
     return std::nullopt;
+}
+
+std::optional<QString> filechoice::makeFolder(const QString &name, const QString &within)
+{
+    if (auto problem = refusal(name))
+        return problem;
+    const QString path = QDir(within).filePath(name);
+    if (QFileInfo(path).isDir())
+        return std::nullopt;
+    if (QFileInfo::exists(path))
+        return CLoadStr(text::FileExistsAlready).arg(name);
+    return QDir(within).mkdir(name) && syncFolderOf(path) ? std::nullopt
+                                                          : std::optional(CLoadStr(text::FolderReadOnly).arg(within));
 }

@@ -35,4 +35,7 @@ QString withExtension(const QString &name, const QString &patternList);
 /// Why a typed name cannot be a file's name; nullopt when it can.
 std::optional<QString> refusal(const QString &name);
 
+/// Makes a folder in another one. One that is there already will do. Answers why it could not be made.
+std::optional<QString> makeFolder(const QString &name, const QString &within);
+
 } // namespace filechoice

@@ -44,6 +44,18 @@ TEST(FileChoice, RefusesNamesThatLeadElsewhere)
         EXPECT_FALSE(filechoice::refusal(name)) << name;
 }
 
+TEST(FileChoice, MakesFoldersOnlyWithinTheOneThatIsOpen)
+{
+    QTemporaryDir stick;
+    touch(stick.filePath("taken"));
+    EXPECT_FALSE(filechoice::makeFolder("Back", stick.path()));
+    EXPECT_FALSE(filechoice::makeFolder("Back", stick.path() + '/')) << "it is there already";
+    for (const char *name : {"", "..", "../Back", "Back/Mill", "taken"})
+        EXPECT_TRUE(filechoice::makeFolder(name, stick.path())) << name;
+    EXPECT_TRUE(filechoice::makeFolder("Back", stick.filePath("gone")));
+    EXPECT_EQ(QDir(stick.path()).entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList("Back"));
+}
+
 TEST(FileChoice, ListsMatchingFilesByName)
 {
     QTemporaryDir folder;

@@ -6,7 +6,7 @@
 #include "uikit/filemodel.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
-#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/dialogs/promptinput.h"
 #include "uikit/ui/dialogs/textpage.h"
 #include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/kitservices.h"
@@ -118,8 +118,12 @@ CFileBrowseQM::~CFileBrowseQM() = default;
 void CFileBrowseQM::SetOptions(int options)
 {
     m_options = options;
-    SetHeaderStyle(options & CanView ? OkExtraCancel : OkCancel);
-    SetExtraButton(CLoadStr(text::ViewFile), QStringLiteral("eye"));
+    const bool makesFolders = options & (Save | ChooseFolder);
+    SetHeaderStyle(makesFolders || options & CanView ? OkExtraCancel : OkCancel);
+    if (makesFolders)
+        SetExtraButton(CLoadStr(text::NewFolder), QStringLiteral("folder-plus"));
+    else
+        SetExtraButton(CLoadStr(text::ViewFile), QStringLiteral("eye"));
     SetOkButton(CLoadStr(options & ChooseFolder ? text::ChooseFolder
             : options & Save                    ? text::SaveFile
                                                 : text::OpenFile));
@@ -201,7 +205,7 @@ void CFileBrowseQM::takeTypedName()
 void CFileBrowseQM::setReady(bool isReady)
 {
     okButton()->setEnabled(isReady);
-    extraButton()->setEnabled(isReady);
+    extraButton()->setEnabled(isReady || m_options & (Save | ChooseFolder));
 }
 
 void CFileBrowseQM::OnOK()
@@ -238,10 +242,26 @@ bool CFileBrowseQM::acceptTypedName()
 
 void CFileBrowseQM::OnCommand(int command)
 {
-    if (command == Extra)
-        viewFile();
-    else
+    if (command != Extra)
         CXGDialog::OnCommand(command);
+    else if (m_options & (Save | ChooseFolder))
+        makeFolder();
+    else
+        viewFile();
+}
+
+void CFileBrowseQM::makeFolder()
+{
+    CDlgPromptInput box;
+    box.SetTitle(CLoadStr(text::NewFolder));
+    box.lines = {CLoadStr(text::NewFolderName).arg(m_folder)};
+    while (box.DoModal() == Ok) {
+        const QString name = box.value.trimmed();
+        const auto problem = filechoice::makeFolder(name, m_folder);
+        if (!problem)
+            return m_tree->showFolder(m_folder + name);
+        CPrompt(box.title()).ShowMessage(*problem);
+    }
 }
 
 void CFileBrowseQM::viewFile()

@@ -56,6 +56,7 @@ private:
     void setReady(bool isReady);
     bool acceptTypedName();
     void viewFile();
+    void makeFolder();
 
     int m_options = Open;
     QString m_patterns = QStringLiteral("*");

@@ -275,6 +275,27 @@ TEST_F(Views, FilesAreOpenedSavedAndProtected)
     EXPECT_EQ(save("Mill Lane.", CFileBrowse::MayReplace, {}), "Mill Lane. ");
 }
 
+TEST_F(Views, AFileIsSavedInANewFolder)
+{
+    QTemporaryDir stick;
+    CFileBrowse browser;
+    browser.SetOptions(CFileBrowse::Save);
+    browser.SetPattern("*.csv");
+    browser.SetStartFolder(stick.path());
+    browser.SetFileName("mill");
+    const auto answer = [this](const char *name) {
+        return [this, name] {
+            QTest::keyClicks(QApplication::focusWidget(), name);
+            tap(stack.top()->okButton());
+        };
+    };
+    whileShown({[&] { tap(stack.top()->extraButton()); }, answer("Back/Mill"),
+        [&] { tap(stack.top()->cancelButton()); }, // the notice
+        answer("Back"), [&] { tap(stack.top()->okButton()); }});
+    ASSERT_EQ(browser.DoModal(), CXGDialog::Ok);
+    EXPECT_EQ(browser.GetPathName(), stick.filePath("Back/mill.csv"));
+}
+
 TEST_F(Views, AFolderOpensByATapOnItsName)
 {
     QTemporaryDir stick;
