@@ -6,6 +6,7 @@
 #include "shell/ui/viewcontrolbar.h"
 #include "uikit/ui/bars/xgtoolbar.h"
 #include "uikit/ui/controls/editex.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/tapguard.h"
 #include "uikit/ui/dialogs/focusstops.h"
 #include "uikit/ui/dialogs/helppage.h"
@@ -23,6 +24,7 @@
 CMainFrame::CMainFrame(QWidget *parent) : QWidget(parent), m_pages(new PageStack(this))
 {
     setObjectName("ground");
+    m_pages->ground = [this] { return m_map ? m_map->geometry() : rect(); };
     setFocusPolicy(Qt::TabFocus); // a tap on a key pad or a bar leaves the focus in its field
     connect(m_pages, &PageStack::coveredChanged, this, &CMainFrame::watchForRest);
 }
@@ -186,6 +188,7 @@ void CMainFrame::arrange()
     }
     if (m_map)
         m_map->setGeometry(room);
+    PassingNotice::placeIn(this);
     update();
 }
 

@@ -19,18 +19,11 @@ constexpr int textLeft = margin + iconSize + 12;
 
 QFont noticeFont() { return Theme::current().font(20, 700); }
 
-/// The place of its title, left of the small tools. Nothing when the page has no header.
-QRect titleOf(const CXGDialog &page)
+/// What a page shows between its header and its buttons. Nothing for a question, which lies at the foot of the window.
+QRect contentOf(const CXGDialog &page)
 {
     const auto *header = page.findChild<CXGHeader *>();
-    if (!header || header->isHidden())
-        return {};
-    int right = header->width();
-    for (const QWidget *tool : header->findChildren<QWidget *>(Qt::FindDirectChildrenOnly)) {
-        if (!tool->isHidden() && tool->x() > 0)
-            right = qMin(right, tool->x());
-    }
-    return {0, 0, right, header->height()};
+    return header && !header->isHidden() && page.content() ? page.content()->geometry() : QRect();
 }
 } // namespace
 
@@ -90,6 +83,12 @@ void PassingNotice::tell(const QString &text, Kind kind, const QString &caption,
     notice->m_timer.start(wayBack ? offeredMs : kind == Caution ? 2 * shownMs : shownMs);
 }
 
+void PassingNotice::placeIn(const QWidget *window)
+{
+    if (PassingNotice *notice = in(window))
+        notice->place();
+}
+
 void PassingNotice::raiseIn(const QWidget *window)
 {
     if (PassingNotice *notice = in(window)) {
@@ -100,23 +99,22 @@ void PassingNotice::raiseIn(const QWidget *window)
     }
 }
 
-// Below the read-out and above the middle of the map, where the surveyor's own position is drawn. Over a page it covers
-// the whole title, since half a number would read as another, and leaves the tools beside it free.
+// Above the bottom buttons, where the surveyor has just tapped: titles, read-outs and buttons stay free. Over a page it
+// takes the whole width, since half a number would read as another.
 void PassingNotice::place()
 {
-    const QSize window = parentWidget()->size();
     const PageStack *stack = PageStack::existing(parentWidget());
-    if (const QRect title = stack && stack->top() ? titleOf(*stack->top()) : QRect(); !title.isEmpty()) {
-        const QRect room(0, 0, title.width() - textRight() - textLeft, window.height());
-        const int height = QFontMetrics(noticeFont()).boundingRect(room, Qt::TextWordWrap, m_text).height();
-        setGeometry(0, 0, title.width(), qMax(height + 8, title.height()));
-        return placeButton();
-    }
-    const QRect room(0, 0, window.width() - 2 * margin - textRight() - textLeft, window.height());
-    const QSize text = QFontMetrics(noticeFont()).boundingRect(room, Qt::TextWordWrap, m_text).size();
-    const QSize size(textLeft + text.width() + textRight() + 2, qMax(text.height(), iconSize) + 24);
-    const int top = stack && stack->top() ? 0 : window.height() * 27 / 100;
-    setGeometry({QPoint((window.width() - size.width()) / 2, top), size});
+    const CXGDialog *page = stack ? stack->top() : nullptr;
+    const QRect content = page ? contentOf(*page) : QRect();
+    const bool isOverQuestion = page && content.isEmpty();
+    const QRect ground = !page && stack && stack->ground ? stack->ground() : parentWidget()->rect();
+    const QRect room = content.isEmpty() ? ground.adjusted(Theme::gap, 0, -Theme::gap, -Theme::gap) : content;
+    const QRect lines(0, 0, room.width() - textRight() - textLeft, parentWidget()->height());
+    const QSize text = QFontMetrics(noticeFont()).boundingRect(lines, Qt::TextWordWrap, m_text).size();
+    const int wide = content.isEmpty() ? textLeft + text.width() + textRight() + 2 : room.width();
+    const int high = (qMax(text.height(), iconSize) + 24 + 7) / 8 * 8;
+    const int top = isOverQuestion ? 0 : room.bottom() + 1 - high;
+    setGeometry(room.left() + (room.width() - wide) / 2, top, wide, high);
     placeButton();
 }
 

@@ -7,6 +7,7 @@
 #include "uikit/ui/controls/keypadsheet.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/tapguard.h"
+#include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/dialogs/listchoice.h"
 #include "uikit/ui/dialogs/promptinput.h"
 #include "uikit/ui/forms/form.h"
@@ -665,14 +666,20 @@ TEST_F(Taps, ANoticeLetsTapsThroughAndGoes)
     EXPECT_TRUE(QTest::qWaitFor([&] { return notice->isHidden(); }, 30'000));
 
     CXGDialog dialog;
+    dialog.form()->addText("Name");
     dialog.ShowModeless();
     for (const QSize size : {QSize(480, 800), QSize(800, 480), QSize(1280, 800)}) {
         window.resize(size);
         PassingNotice::say("1042 stored, and a line of some length with it");
         picture("notice-on-page");
-        for (const CBtn *tool : dialog.findChild<CXGHeader *>()->findChildren<CBtn *>())
-            EXPECT_FALSE(tool->isVisible() && notice->geometry().intersects(tool->geometry()));
+        for (const QWidget *part : {static_cast<QWidget *>(dialog.findChild<CXGHeader *>()),
+                 static_cast<QWidget *>(dialog.findChild<ButtonBar *>())})
+            EXPECT_FALSE(notice->geometry().intersects(part->geometry()));
     }
+    dialog.EndModeless();
+    stack.ground = [] { return QRect(0, 180, 360, 400); }; // a map between its bars
+    PassingNotice::say("1042 stored, and a line of some length with it");
+    EXPECT_TRUE(stack.ground().contains(notice->geometry()));
 }
 
 TEST_F(Taps, ANoticeLeadsBackUntilAnotherPageOpens)
