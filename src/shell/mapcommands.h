@@ -21,6 +21,7 @@ enum class MapCommand {
 
     // With a line
     JoinPoints, // of the project, one after the other: from the line's end, or as a new line without one
+    AddCorner, // to the line, by direction and distance or along an arc
     StakeLine,
     OffsetLine,
     PartitionLine,

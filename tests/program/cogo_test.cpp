@@ -318,6 +318,19 @@ TEST_P(Cogo, ALineThatWasBegunInTheListRunsThroughStoredPoints)
     EXPECT_EQ(figures.GetFigureCount(), 1);
 }
 
+TEST_P(Cogo, TheLastCornerOfAHouseNeedsNoPrism)
+{
+    hand.at({}).tap("Current line").at("Lines").tap("New").at("New line").tap("Create");
+    hand.at("Lines").tap("Join points").at({}).tapMap(a).tapMap(c).tapMap(b).tap("Done").at({});
+    hand.tap("Current line").at("Lines").tap("Add corner").at({}).tap("Turn left").enter("Distance", ground(300));
+    hand.tap("Store");
+    seeLines("ACB1");
+    hand.tap("Done").at({}).tap("Current line").at("Lines").tap("Close loop").tap("Done").at({});
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(lines(), "ACB1A");
+    expectPoints({{"1", {500000, 5400400, 20}}});
+}
+
 TEST_P(Cogo, UndoingAStepPutsBackThePointThatItReplaced)
 {
     hand.menu("Survey", "Draw lines").select("Draw", "Line").tapMap(a).enter("Direction", direction(90));

@@ -31,6 +31,8 @@ RowModel::Row rowOf(const figure_rec &figure, const CEdFcfDoc &codes)
         .data = figure.id};
 }
 
+bool canGrow(const figure_rec *figure) { return figure && !figure->status && !figure->isClosed(); }
+
 } // namespace
 
 const figure_rec *ChooseFigure(const FigureDesk &desk, bool showsAll, QWidget *parent, FigureChoice choice)
@@ -73,7 +75,7 @@ CFigureListDlg::CFigureListDlg(const FigureDesk &desk, bool showsAll, FigureChoi
 QWidget *CFigureListDlg::makeButtons()
 {
     auto *buttons = new ButtonGrid(3);
-    buttons->setLowScreenColumns(m_desk.joinPoints ? 6 : 5);
+    buttons->setLowScreenColumns(m_desk.joinPoints ? 7 : 5);
     const auto add = [&](int caption, const char *icon, const std::function<void(const figure_rec &)> &action) {
         CBtn *button = m_forSelected.emplace_back(buttons->add(CLoadStr(caption), QLatin1String(icon)));
         connect(button, &CBtn::clicked, this, [this, action] {
@@ -85,9 +87,12 @@ QWidget *CFigureListDlg::makeButtons()
         return button;
     };
     connect(buttons->add(CLoadStr(text::FigureListNew), "plus-lg"), &CBtn::clicked, this, &CFigureListDlg::newFigure);
-    if (m_desk.joinPoints)
+    if (m_desk.joinPoints) {
         connect(buttons->add(CLoadStr(text::FigureListJoin), "vector-pen"), &CBtn::clicked, this,
-            &CFigureListDlg::joinPoints);
+            [this] { leaveTo(m_desk.joinPoints); });
+        m_addCorner = buttons->add(CLoadStr(text::FigureListCorner), "node-plus");
+        connect(m_addCorner, &CBtn::clicked, this, [this] { leaveTo(m_desk.addCorner); });
+    }
     m_status = add(text::FigureListFinish, "flag", [this](const figure_rec &figure) { toggleStatus(figure); });
     add(text::FigureListClose, "pentagon", [this](const figure_rec &figure) { closeLoop(figure); });
     add(text::FigureListDelete, "trash",
@@ -121,6 +126,8 @@ void CFigureListDlg::showButtons()
     const figure_rec *figure = selected();
     for (CBtn *button : std::as_const(m_forSelected))
         button->setEnabled(figure);
+    if (m_addCorner)
+        m_addCorner->setEnabled(canGrow(figure) && figure->last());
     okButton()->setEnabled(figure && (m_choice == FigureChoice::ToEdit || !figure->status));
     m_status->setText(CLoadStr(figure && figure->status ? text::FigureListReopen : text::FigureListFinish));
 }
@@ -135,11 +142,11 @@ void CFigureListDlg::newFigure()
     fill(begun);
 }
 
-void CFigureListDlg::joinPoints()
+void CFigureListDlg::leaveTo(const std::function<void(const figure_rec *)> &tool)
 {
     const figure_rec *figure = selected();
     OnCancel();
-    m_desk.joinPoints(figure && !figure->status && !figure->isClosed() ? figure : nullptr);
+    tool(canGrow(figure) ? figure : nullptr);
 }
 
 void CFigureListDlg::showChanged() { SetCancelButton(CLoadStr(text::Done)); } // it is kept already

@@ -15,6 +15,8 @@ struct FigureDesk {
     CodeChooser chooseCode;
     /// Goes on with the line, or begins one, on the map; none where that is not to be had.
     std::function<void(const figure_rec *figure)> joinPoints = {};
+    /// The next corner is not measured; likewise.
+    std::function<void(const figure_rec *figure)> addCorner = {};
 };
 
 /// What a figure is chosen for. A finished one is not drawn on until it is reopened.
@@ -37,7 +39,7 @@ private:
     void showButtons();
     void showChanged();
     void newFigure();
-    void joinPoints();
+    void leaveTo(const std::function<void(const figure_rec *)> &tool);
     void toggleStatus(const figure_rec &figure);
     void closeLoop(const figure_rec &figure);
     void endLineCommand(const figure_rec &figure);
@@ -48,6 +50,7 @@ private:
     GridView *m_grid;
     CBtn *m_openOnly = nullptr;
     CBtn *m_status = nullptr;
+    CBtn *m_addCorner = nullptr;
     QList<CBtn *> m_forSelected;
 };
 

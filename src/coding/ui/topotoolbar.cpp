@@ -61,6 +61,7 @@ void CTopoToolbar1::show()
         m_pointId->setText(m_state.pointId());
     m_code->setText(m_state.shownDescription());
     m_figure->setText(m_state.figureText());
+    m_figure->SetIcon(QLatin1String(m_state.currentVertex() ? "three-dots-vertical" : "")); // what the line needs next
     m_line->setChecked(m_state.selectionMode() == DrawLine);
     m_curve->setChecked(m_state.selectionMode() == DrawSpline);
     m_arc->setChecked(m_state.selectionMode() == DrawArcThrough);

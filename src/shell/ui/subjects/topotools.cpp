@@ -44,11 +44,15 @@ const figure_rec *chooseFigure(Workbench &bench, FigureChoice choice)
         = [&bench](const QString &present) { return bench.pointDesk.chooseCode(present, &bench.frame); };
     FigureDesk desk{coding.figures(), coding.codes(), coding.topo(), chooseCode};
     if (choice == FigureChoice::ToDrawOn && bench.commands.isBound(MapCommand::JoinPoints)) {
-        desk.joinPoints = [&bench](const figure_rec *figure) { // once the list is gone
-            QTimer::singleShot(0, &bench.frame, [&bench, id = figure ? figure->id : 0] {
-                bench.commands.run(MapCommand::JoinPoints, {.kind = MapPick::Line, .figure = id});
-            });
+        const auto leadTo = [&bench](MapCommand command) {
+            return [&bench, command](const figure_rec *figure) { // once the list is gone
+                QTimer::singleShot(0, &bench.frame, [&bench, command, id = figure ? figure->id : 0] {
+                    bench.commands.run(command, {.kind = MapPick::Line, .figure = id});
+                });
+            };
         };
+        desk.joinPoints = leadTo(MapCommand::JoinPoints);
+        desk.addCorner = leadTo(MapCommand::AddCorner);
     }
     const figure_rec *chosen = ChooseFigure(desk, true, &bench.frame, choice);
     bench.map.UpdateSafe();

@@ -61,6 +61,9 @@ void bindTaps(Workbench &bench)
     bench.commands.bind(MapCommand::JoinPoints, [&bench](const MapPick &pick) {
         ToolBar::of<CDrawToolbar>(bench).JoinPoints(bench.coding.figures().FindFigureById(pick.figure));
     });
+    bench.commands.bind(MapCommand::AddCorner, [&bench](const MapPick &pick) {
+        ToolBar::of<CDrawToolbar>(bench).AddCorner(bench.coding.figures().FindFigureById(pick.figure));
+    });
     bench.commands.bind(MapCommand::DrawFromPoint,
         [&bench](const MapPick &pick) { ToolBar::of<CDrawToolbar>(bench).Open(pick.point.name); });
 }

@@ -47,6 +47,12 @@ void CDrawToolbar::JoinPoints(const figure_rec *figure)
     Open({}, figure);
 }
 
+void CDrawToolbar::AddCorner(const figure_rec *figure)
+{
+    m_mode->SelectData(Line);
+    Open({}, figure);
+}
+
 void CDrawToolbar::Open(const QString &start, const figure_rec *figure)
 {
     m_steps.clear();

@@ -16,6 +16,8 @@ public:
     void Open(const QString &start = {}, const figure_rec *figure = nullptr);
     /// Between stored points, as a new line where there is no figure.
     void JoinPoints(const figure_rec *figure);
+    /// That cannot be measured.
+    void AddCorner(const figure_rec *figure);
 
 protected:
     Outcome recompute(scene::Key sketch) override { return UpdatePreview(sketch); }
