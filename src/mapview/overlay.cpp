@@ -115,14 +115,14 @@ static double onScreen(const View &view, const PntXYZ &from, double azimuth)
     return normang(cogo_radToDeg(std::atan2(b.x() - a.x(), a.y() - b.y())));
 }
 
-/// The faintest line on the map.
+/// The faintest line on the map, and dotted, so that nobody takes it for a line that was measured.
 void NDCView::paintTrack(QPainter &painter, const View &view) const
 {
     if (m_track.size() < 2)
         return;
     Strokes line;
     line.start(view);
-    line.use({m_theme.soft.rgba(), 1, LinePattern::Solid});
+    line.use({m_theme.soft.rgba(), 2, LinePattern::Dotted});
     line.moveTo(view.seen(scenePoint(m_track.front())));
     for (const PntXYZ &place : m_track)
         line.lineTo(view.seen(scenePoint(place)));

@@ -151,6 +151,7 @@ void GnssMeasure::show(const G2Data &data)
         pdop = std::max(pdop, s.PDOP);
         satellites = std::min(satellites, s.SatellitesUsed);
     }
+    m_view.isRough = solution <= SOLUTION_SBAS;
     m_view.solution.text = GetSolutionText(solution, m_gnss.Config.Model, true);
     m_view.pdop.text = QString::number(pdop, 'f', 2);
     m_view.satellites.text = QString::number(satellites);

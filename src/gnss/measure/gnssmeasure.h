@@ -35,6 +35,7 @@ public:
         bool hasLogging = false; // timed raw data
         bool hasStartButton = false;
         bool isComplete = false; // the point can be stored
+        bool isRough = false; // without corrections that bring it below a metre, whatever its deviations say
         int epochs = 0; // averaged so far
         int epochsNeeded = 0;
         MeasureValue solution, pdop, satellites;

@@ -226,6 +226,7 @@ TEST_F(CoarseManager, IsNotPraisedForKeepingToALaxLimit)
     for (const MeasureValue *value : {&view.solution, &view.horizontalPrecision, &view.verticalPrecision})
         EXPECT_EQ(value->mark, MeasureValue::Lax) << qPrintable(value->text);
     EXPECT_EQ(view.satellites.mark, MeasureValue::Good);
+    EXPECT_TRUE(view.isRough);
 }
 
 TEST_F(Manager, MeasuresWhereThePoleIsAndNotWhereALateLineSaysItWas)
@@ -258,7 +259,7 @@ TEST_F(Manager, MeasuresAPointAndAnotherByOffset)
         ASSERT_TRUE(completed.wait(10000));
         EXPECT_EQ(measure.GetView().solution.mark, MeasureValue::Good);
         EXPECT_EQ(measure.GetView().tolerance.text, CLoadStr(text::OccupationComplete));
-        EXPECT_FALSE(measure.GetView().isLax());
+        EXPECT_FALSE(measure.GetView().isLax() || measure.GetView().isRough);
         EXPECT_EQ(measure.GetView().place.z, measure.Result()->place.z); // what is seen is what will be stored
         EXPECT_EQ(measure.GetView().antennaHeight, 2);
 
@@ -452,10 +453,11 @@ TEST_F(Manager, EditsItsProfile)
     AntennaPage antenna(gnss, project);
     antenna.SetAntenna(125);
     EXPECT_TRUE(antenna.GetView().takesOwnValues); // its dimensions are not known here
-    EXPECT_TRUE(antenna.SetPhaseCentre("85.5"));
+    EXPECT_FALSE(antenna.SetPhaseCentre("85.5"));
     EXPECT_FALSE(antenna.SetHeight("1.8"));
     for (const char *refused : {"abc", "-2", "2000"})
         EXPECT_TRUE(antenna.SetHeight(refused)) << refused;
+    EXPECT_TRUE(antenna.SetHeight("2,00")->text.contains("a point, as in")) << "the key pad has a comma, too";
     EXPECT_NEAR(gnss.Config.GetAntennaHeight(HeightToPhaseCentre), 1.8855, 1e-9);
     EXPECT_EQ(antenna.GetView().phaseCentre, "85.5");
     antenna.SetAntenna(126);

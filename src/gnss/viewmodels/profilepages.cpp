@@ -8,12 +8,12 @@
 #include "units/surveyutility.h"
 #include "units/unitcodes.h"
 
-std::optional<double> typedLength(const CSurveyUtility &units, const QString &text, double before)
+std::optional<double> typedLength(const CSurveyUtility &units, const QString &text, double before, QString *error)
 {
     const ShownLength shown = shownLength(units.ConvertDistance(before, unit::Metre, unit::Display), units);
     if (text == units.FormatDistance(before, false, unit::Metre) || text == shown.number)
         return before;
-    return units.RecallDistance(text, unit::Display, unit::Metre, false);
+    return units.RecallDistance(text, unit::Display, unit::Metre, false, error);
 }
 
 // ---- Receiver and port
@@ -132,21 +132,24 @@ void AntennaPage::SetAntenna(int id)
 std::optional<Failure> AntennaPage::SetHeight(const QString &text)
 {
     double &height = m_gnss.Config.Profile.Antenna.AntHeight;
-    const auto metres = typedLength(m_host.Units(), text, height);
+    QString error;
+    const auto metres = typedLength(m_host.Units(), text, height, &error);
     if (!metres)
-        return Failure{CLoadStr(text::LengthNotRead).arg(text)};
+        return Failure{error};
     if (const auto failure = m_gnss.Config.CheckAntennaHeight(*metres, m_host.Units()))
         return failure;
     height = *metres;
     return std::nullopt;
 }
 
-bool AntennaPage::setMillimetres(const QString &text, double &value)
+std::optional<Failure> AntennaPage::setMillimetres(const QString &text, double &value)
 {
-    const auto read = m_host.Units().RecallDistance(text, unit::Millimetre, unit::Millimetre);
-    if (read)
-        value = *read;
-    return read.has_value();
+    QString error;
+    const auto read = m_host.Units().RecallDistance(text, unit::Millimetre, unit::Millimetre, false, &error);
+    if (!read)
+        return Failure{error};
+    value = *read;
+    return std::nullopt;
 }
 
 // ---- Auto-record

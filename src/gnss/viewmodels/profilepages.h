@@ -9,7 +9,8 @@ struct ShownLength;
 
 /// The metres of a length that was typed; nothing when it cannot be read. One that still reads as `before` is shown
 /// keeps its exact value, which the text only rounds.
-std::optional<double> typedLength(const CSurveyUtility &units, const QString &text, double before);
+std::optional<double> typedLength(
+    const CSurveyUtility &units, const QString &text, double before, QString *error = nullptr);
 
 /// Receiver, port, and connecting.
 class ReceiverPage {
@@ -74,15 +75,15 @@ public:
     void SetAntenna(int id);
     void SetPoint(int index) { m_gnss.Config.Profile.Antenna.AntModelOffset = index; }
     [[nodiscard]] std::optional<Failure> SetHeight(const QString &text);
-    bool SetPhaseCentre(const QString &text)
+    [[nodiscard]] std::optional<Failure> SetPhaseCentre(const QString &text)
     {
         return setMillimetres(text, m_gnss.Config.Profile.Antenna.AntUser0APCL1);
     }
-    bool SetVertical(const QString &text)
+    [[nodiscard]] std::optional<Failure> SetVertical(const QString &text)
     {
         return setMillimetres(text, m_gnss.Config.Profile.Antenna.AntUser0OffsetVert);
     }
-    bool SetHorizontal(const QString &text)
+    [[nodiscard]] std::optional<Failure> SetHorizontal(const QString &text)
     {
         return setMillimetres(text, m_gnss.Config.Profile.Antenna.AntUser0OffsetHorz);
     }
@@ -95,7 +96,7 @@ public:
     void ApplyToReceiver() { m_gnss.SendAntenna(); }
 
 private:
-    bool setMillimetres(const QString &text, double &value);
+    [[nodiscard]] std::optional<Failure> setMillimetres(const QString &text, double &value);
 
     G2 &m_gnss;
     const GnssHost &m_host;

@@ -143,7 +143,9 @@ void CGPSMeasureDlg::showProgress(const GnssMeasure::View &view)
     const bool isHeld = !view.isComplete
         && (!isWaiting
             || (!reason.isEmpty() && reason != CLoadStr(text::EpochsNeeded).arg(view.epochsNeeded - view.epochs)));
-    const QString count = CLoadStr(text::EpochsAveraged).arg(view.epochs).arg(view.epochsNeeded);
+    const QString count = view.isComplete && view.isRough
+        ? CLoadStr(text::RoughPosition)
+        : CLoadStr(text::EpochsAveraged).arg(view.epochs).arg(view.epochsNeeded);
     m_progress->setReady(view.isComplete, view.isLax());
     m_progress->setProgress(view.epochs, view.epochsNeeded);
     m_progress->setTexts(view.isComplete ? CLoadStr(text::ReadyToStore)

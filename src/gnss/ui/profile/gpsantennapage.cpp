@@ -93,22 +93,38 @@ bool CPageGPSCfgAnt::take()
 
 bool CPageGPSCfgAnt::takeDimensions()
 {
-    const auto refuse = [this](CEditEx *edit) {
-        CPrompt(title()).ShowMessage(CLoadStr(text::LengthNotRead).arg(edit->text()));
-        form()->refuse(edit);
-        return false;
+    const auto isTaken = [this](CEditEx *edit, const std::optional<Failure> &failure) {
+        if (failure) {
+            CPrompt(title()).ShowMessage(failure->text);
+            form()->refuse(edit);
+        }
+        return !failure;
     };
     if (!m_page.GetView().takesOwnValues)
         return true;
     m_page.SetDescription(m_description->text());
-    if (!m_page.SetPhaseCentre(m_phaseCentre->text()))
-        return refuse(m_phaseCentre);
-    if (!m_page.SetVertical(m_vertical->text()))
-        return refuse(m_vertical);
-    return m_page.SetHorizontal(m_horizontal->text()) || refuse(m_horizontal);
+    return isTaken(m_phaseCentre, m_page.SetPhaseCentre(m_phaseCentre->text()))
+        && isTaken(m_vertical, m_page.SetVertical(m_vertical->text()))
+        && isTaken(m_horizontal, m_page.SetHorizontal(m_horizontal->text()));
 }
 
-/// False: the surveyor wants to enter it.
+/// A new profile has 0, which is right for an antenna without a pole only. False: the surveyor wants to enter it.
+bool CPageGPSCfgAnt::settleHeight()
+{
+    CGPSConfig &config = m_desk.gnss.Config;
+    if (config.Profile.Antenna.AntHeight != 0)
+        return true;
+    if (CPrompt(title()).AskYesNo(
+            CLoadStr(text::NoHeightQuestion), 1, {}, CLoadStr(text::EnterPhaseCentre), CLoadStr(text::HeightIsZero))) {
+        m_height->setFocus();
+        m_height->selectAll();
+        return false;
+    }
+    config.NoteAntennaSeen();
+    return true;
+}
+
+/// Likewise.
 bool CPageGPSCfgAnt::settlePhaseCentre()
 {
     if (!m_page.LacksPhaseCentre())
@@ -125,7 +141,7 @@ bool CPageGPSCfgAnt::settlePhaseCentre()
 
 void CPageGPSCfgAnt::OnOK()
 {
-    if (!take() || !settlePhaseCentre())
+    if (!take() || !settleHeight() || !settlePhaseCentre())
         return;
     ApplyToReceiver();
     CGPSConfig &config = m_desk.gnss.Config;

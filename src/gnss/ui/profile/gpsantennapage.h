@@ -22,6 +22,7 @@ private:
     void ApplyToReceiver();
     void change(const std::function<void()> &choose);
     bool take();
+    bool settleHeight();
     bool settlePhaseCentre();
     bool takeDimensions();
 
