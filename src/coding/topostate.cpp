@@ -87,19 +87,24 @@ Pnt TopoState::nextPoint(const PntXYZ &place, const PointOrigin &origin) const
 
 int TopoState::enterPoint(const QString &code, const PointOrigin &origin, std::optional<int> chosen)
 {
-    const auto command = [&] { return chosen.value_or(origin.joinsLine() ? m_mode : int(NoLineCommand)); };
     const bool isDetail = origin.purpose() == PointOrigin::Detail;
     if (!isDetail)
         m_otherCodes[origin.purpose()] = code;
-    const bool isBesideLine = command() == NoLineCommand && (m_mode != NoLineCommand || !isDetail);
-    if (isBesideLine)
-        return NoLineCommand;
+    if (chosen && isDetail && isOfOtherLine(code)) {
+        if (const int line = m_figures.activeFigure()->id; line != m_way.line)
+            m_way = {line, {}};
+        m_way.runsThrough[code] = *chosen != NoLineCommand;
+    }
     const int mode = chosen.value_or(selectionModeWith(code));
+    const bool isPassedBy = mode == NoLineCommand && (chosen || m_figures.activeFigure());
+    const bool isAside = isPassedBy || !(chosen || origin.joinsLine());
+    if (isAside && (m_mode != NoLineCommand || !isDetail))
+        return NoLineCommand;
     if (code != m_description)
         SetDescription(code);
     if (mode != m_mode)
         SetSelectionMode(mode);
-    return command();
+    return isAside ? int(NoLineCommand) : m_mode;
 }
 
 void TopoState::SetDescription(const QString &code)
@@ -148,8 +153,21 @@ int TopoState::modeOfCode(const QString &code) const
     return !feature.isConnected() ? NoLineCommand : feature.lineFlag ? DrawSpline : DrawLine;
 }
 
+bool TopoState::isOfOtherLine(const QString &code) const
+{
+    const figure_rec *line = m_figures.activeFigure();
+    return line && !line->code.isEmpty() && m_codes.featureOf(code).code != line->code;
+}
+
+bool TopoState::isWayOpen(const QString &code) const
+{
+    return isOfOtherLine(code) && !(m_way.line == m_figures.activeFigure()->id && m_way.runsThrough.contains(code));
+}
+
 int TopoState::selectionModeWith(const QString &code) const
 {
+    if (isOfOtherLine(code) && !isWayOpen(code) && !m_way.runsThrough[code])
+        return NoLineCommand;
     const bool isChosen = m_mode != NoLineCommand && m_mode != modeOfCode(m_description);
     return code == m_description || m_figures.activeFigure() || isChosen ? m_mode : modeOfCode(code);
 }

@@ -62,6 +62,11 @@ public:
     int selectionMode() const { return m_mode; }
     /// What a point entered with this code makes of it. Only what came with a code goes with it.
     int selectionModeWith(const QString &code) const;
+    /// The line that is being drawn has another code.
+    bool isOfOtherLine(const QString &code) const;
+    /// And nobody has said yet whether it runs through points of this one. What was said for one of them holds for the
+    /// next, until another line is drawn.
+    bool isWayOpen(const QString &code) const;
     /// Any other value than these means none, and then no figure is active either.
     void SetSelectionMode(int mode);
     /// A mode button: the mode it stands for, or none when that is on already.
@@ -87,6 +92,10 @@ private:
     QString m_description; // empty for none
     std::array<QString, PointOrigin::PurposeCount> m_otherCodes; // last ones, but of details
     int m_mode = NoLineCommand;
+    struct {
+        int line = 0;
+        QHash<QString, bool> runsThrough; // by the codes of its points
+    } m_way;
     bool m_hasBegunArc = false; // with the point that was just stored
     struct Before {
         std::uint16_t step;

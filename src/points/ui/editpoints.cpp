@@ -305,15 +305,23 @@ void CDlgEditPnts::showFigureCommand()
     showJoinedLine();
 }
 
-/// A tree may stand beside the kerb that is being measured, or on it.
 void CDlgEditPnts::showJoinedLine()
 {
-    const CFigures &figures = m_desk.coding.figures();
-    const figure_rec *line = m_command && !(m_flags & PointEntry::IsBrief) ? figures.activeFigure() : nullptr;
-    const bool isOther = line && m_desk.coding.codes().featureOf(typedCode()).code != line->code;
-    if (isOther)
-        m_joined->setText(CLoadStr(text::JoinsOtherLine).arg(figures.GetFigureLabel(line)));
-    form()->setShown(m_joined, isOther);
+    const QString way = m_command && !(m_flags & PointEntry::IsBrief) ? wayOfLine() : QString();
+    m_joined->setText(way);
+    form()->setShown(m_joined, !way.isEmpty());
+}
+
+/// What is not plain from the buttons: where an arc begins and ends, and that another line runs through this point.
+QString CDlgEditPnts::wayOfLine() const
+{
+    const TopoState &topo = m_desk.coding.topo();
+    const FigureVertex last = topo.currentVertex();
+    if (last && !topo.canDrawArc())
+        return CLoadStr(text::EndsArc).arg(last->point.name);
+    if (m_command == DrawArcThrough)
+        return last ? CLoadStr(text::LiesOnArc).arg(last->point.name) : CLoadStr(text::BeginsArc);
+    return topo.isOfOtherLine(typedCode()) ? CLoadStr(text::JoinsOtherLine).arg(topo.figureText()) : QString();
 }
 
 /// The buttons show how the point will join, before it is stored.
@@ -470,7 +478,7 @@ void CDlgEditPnts::accept()
     }
     if (!m_entry.has(PointEntry::StoresNothing) && !isNameSettled())
         return;
-    if (!isCodeSettled() || !isPlaceSettled() || !isMoveSettled())
+    if (!isCodeSettled() || !isPlaceSettled() || !isMoveSettled() || !isLineSettled())
         return;
     const bool stores = !m_entry.has(PointEntry::StoresNothing | PointEntry::NeedsNoPlace);
     if (stores && !store())
@@ -580,6 +588,25 @@ bool CDlgEditPnts::isMoveSettled()
                CLoadStr(text::AnswerChange), CLoadStr(text::Cancel))
             == 1;
     return m_entry.isMoveSettled;
+}
+
+/// A tree may stand beside the kerb that is being measured, or on it.
+bool CDlgEditPnts::isLineSettled()
+{
+    const QString &code = m_entry.point.code;
+    const bool joins = m_command && m_entry.origin.joinsLine();
+    if (!joins || m_isCommandChosen || !m_desk.coding.topo().isWayOpen(code))
+        return true;
+    CPrompt box(title());
+    box.SetOkButton(CLoadStr(text::LineRunsThrough));
+    box.SetExtraButton(CLoadStr(text::LinePassesBy));
+    box.SetCancelButton(CLoadStr(text::Cancel));
+    const int answer
+        = box.PromptWithExtraButton(CLoadStr(text::WayOfLineQuestion).arg(m_desk.coding.topo().figureText(), code), 0);
+    m_isCommandChosen = answer == 1 || answer == Extra;
+    if (answer == Extra)
+        m_command = 0;
+    return m_isCommandChosen;
 }
 
 bool CDlgEditPnts::store()

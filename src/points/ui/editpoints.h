@@ -76,6 +76,7 @@ private:
     void showFigureCommand();
     void followCode();
     void showJoinedLine();
+    QString wayOfLine() const;
     bool hasHeight() const;
     void heightTyped();
     void settleOrigin();
@@ -91,6 +92,7 @@ private:
     bool isCodeSettled();
     bool isPlaceSettled();
     bool isMoveSettled();
+    bool isLineSettled();
     bool store();
     bool rename();
     void refuse(QWidget *field, const QString &text);

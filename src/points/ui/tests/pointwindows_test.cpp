@@ -262,36 +262,59 @@ TEST_F(PointWindows, EditingKeepsWhatWasNotTyped)
 TEST_F(PointWindows, ThePageShowsWhichLineAPointJoins)
 {
     const auto isLineOn = [] { return button("Line")->isChecked(); };
-    const auto joins = [](const QString &line) {
+    const auto says = [](const QString &words) {
         return std::ranges::any_of(page()->findChildren<QLabel *>(),
-            [&](const QLabel *label) { return label->isVisible() && label->text().contains("line " + line); });
+            [&](const QLabel *label) { return label->isVisible() && label->text().contains(words); });
     };
-    const auto measure = [&](double east, const std::function<void()> &onPage) {
-        whileShown({onPage});
-        Pnt point(east, 2, 3);
+    const auto measure = [&](const QList<std::function<void()>> &onPages) {
+        whileShown(onPages);
+        Pnt point(10 + desk.points.GetCount(), 2, 3);
         Shot shot;
         ASSERT_EQ(
             CDlgEditPnts(desk).DoModal(point, PointOrigin::measured(PointOrigin::OfGround), 0, &shot), CXGDialog::Ok);
     };
+    const auto corners = [&] { return desk.coding.figures().activeFigure()->vertices.size(); };
     desk.coding.topo().ToggleSelectionMode(DrawLine);
-    measure(10, [&] {
+    measure({[&] {
         type("Code", "CURB");
         EXPECT_TRUE(isLineOn()) << "it was switched on before the code was known";
         pressOk();
-    });
-    measure(20, [&] {
-        EXPECT_TRUE(isLineOn() && !joins("CURB:1"));
+    }});
+    measure({[&] {
+        EXPECT_TRUE(isLineOn() && !says("CURB:1"));
         pressOk();
-    });
-    measure(30, [&] {
+    }});
+    measure({[&] {
         type("Code", "CL");
-        EXPECT_TRUE(isLineOn() && joins("CURB:1"));
+        EXPECT_TRUE(isLineOn() && says("Joins the line CURB:1"));
         button("Line")->click();
-        EXPECT_FALSE(isLineOn() || joins("CURB:1"));
+        EXPECT_FALSE(isLineOn() || says("CURB:1"));
         pressOk();
-    });
-    EXPECT_EQ(desk.coding.figures().activeFigure()->vertices.size(), 2u);
+    }});
     EXPECT_EQ(desk.coding.topo().code(), "CURB") << "the line goes on with the next point";
+    measure({[&] {
+                 type("Code", "TREE"); // and nobody looks at the buttons, which the list of codes covers
+                 pressOk();
+             },
+        pressExtra}); // the line runs past it
+    EXPECT_EQ(corners(), 2u);
+    measure({[&] {
+        type("Code", "TREE");
+        EXPECT_FALSE(isLineOn()) << "as for the tree before";
+        pressOk();
+    }});
+    EXPECT_EQ(corners(), 2u);
+
+    desk.coding.topo().ToggleSelectionMode(DrawArcThrough);
+    measure({[&] {
+        EXPECT_TRUE(says("on the arc from 4"));
+        pressOk();
+    }});
+    measure({[&] {
+        EXPECT_TRUE(says("Ends the arc through 8"));
+        pressOk();
+    }});
+    EXPECT_EQ(corners(), 4u);
 }
 
 TEST_F(PointWindows, TheHeightOfTheAntennaMovesThePoint)
