@@ -728,5 +728,6 @@ void CDlgEditPnts::correctHeight()
     m_entry.point.id = stored.id;
     static_cast<PntXYZ &>(m_entry.point) = stored;
     showMeasuredHeight();
-    showPlace();
+    if (std::ranges::none_of(m_coordinates, &CEditEx::isModified))
+        showPlace();
 }

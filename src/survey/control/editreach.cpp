@@ -101,7 +101,7 @@ Consequences consequencesOf(const CTDSRaw &raw, const QStringList &lines, const 
     if (edit.kind == RawEdit::Replace && edit.line > 0 && onlyTellsAgain(lines, edit.line))
         change.after[edit.line - 1] = ReplayNote{ReplayNote::Replace, fieldOf(edit.record(), 1)}.line();
     if (edit.kind == RawEdit::InsertHeights)
-        change.inserted.emplace_back(edit.line, edit.record());
+        change.inserted.emplace_back(aboveNotes(lines, edit.line), edit.record());
     return findConsequences(raw, change, edit.positions.get());
 }
 

@@ -59,16 +59,6 @@ QString withHeight(const QString &record, const HeightCorrection &correction)
                                                                                        : right;
 }
 
-/// Above the notes that tell a replay of the record. Other comments may be about what was before.
-qsizetype aboveNotes(const QStringList &lines, qsizetype line)
-{
-    for (qsizetype above = line - 1; above >= 0 && isRemark(lines[above]); --above) {
-        if (isRecord(lines[above], "JB") || lines[above].startsWith(u"--VS,") || isOwnComment(lines[above].toUtf8()))
-            line = above;
-    }
-    return line;
-}
-
 /// The records of heights one after the other, each in force until the next one.
 class HeightsInForce {
 public:

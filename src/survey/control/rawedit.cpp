@@ -16,18 +16,6 @@ namespace {
 
 const QString commentMark = QStringLiteral("--");
 
-/// A note to the replay is about the record after it, so nothing but a time stamp or a comment may come between them.
-qsizetype beforeNotes(const QStringList &lines, qsizetype line)
-{
-    for (qsizetype above = line - 1; above >= 0; --above) {
-        if (ReplayNote::isNote(lines[above].toUtf8()))
-            line = above;
-        else if (!isRemark(lines[above]))
-            break;
-    }
-    return line;
-}
-
 QString editedMark() { return commentMark + CLoadStr(text::RawReplacedNote) + u' '; }
 
 /// The old record stays as a comment.
@@ -126,7 +114,7 @@ std::optional<Failure> applyRawEdit(CTDSRaw &raw, const RawEdit &edit, QStringLi
         putInForce(changed, edited + 1);
         break;
     case RawEdit::InsertHeights: {
-        const qsizetype line = beforeNotes(changed, edited);
+        const qsizetype line = aboveNotes(changed, edited);
         changed.insert(line, edit.record());
         changed.insert(line, commentMark + CLoadStr(text::RawHeightsNote));
         break;
@@ -176,6 +164,16 @@ bool onlyTellsAgain(const QStringList &lines, qsizetype line)
 {
     const auto note = noteAbove(lines, line);
     return note == ReplayNote::Keep || note == ReplayNote::Rename || note == ReplayNote::TakeBack;
+}
+
+// Nothing but a time stamp or a comment may come between a note and its record.
+qsizetype aboveNotes(const QStringList &lines, qsizetype line)
+{
+    for (qsizetype above = line - 1; above >= 0 && isRemark(lines[above]); --above) {
+        if (isRecord(lines[above], "JB") || lines[above].startsWith(u"--VS,") || isOwnComment(lines[above].toUtf8()))
+            line = above;
+    }
+    return line;
 }
 
 qsizetype sightOf(const QStringList &lines, qsizetype line)

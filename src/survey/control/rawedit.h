@@ -47,6 +47,9 @@ RawEdit wholeAdjustment(const QStringList &lines, qsizetype line);
 
 /// After another name or code, or a step taken back, a record gives its point no place.
 bool onlyTellsAgain(const QStringList &lines, qsizetype line);
+/// Where heights for this record go: above the notes that tell a replay of it. Other comments may be about what was
+/// before.
+qsizetype aboveNotes(const QStringList &lines, qsizetype line);
 /// The comment with the sight by which a replay finds this record's point; -1 for none.
 qsizetype sightOf(const QStringList &lines, qsizetype line);
 /// The nearest record of this kind at or above the line; empty when there is none.

@@ -757,6 +757,25 @@ TEST(HeightCorrection, RaisesTheChosenGnssPointsAlone)
     EXPECT_EQ(found.held, QStringList());
 }
 
+// Its sight stands in a note, which holds for the next record alone.
+TEST(RawEdit, InsertedHeightsReachACornerThatWasFoundFromSeveralSights)
+{
+    const QStringList lines{"SP,PN1,N 2000.0000,E 1000.0000,EL100.0000,--", "LS,HI1.500,HR0.000",
+        "BK,OP1,BP0,BS0.00000,BC0.00000", "--SI,PN7,AR90.00000,ZE90.00000,SD50.0000",
+        "SP,PN7,N 2000.0000,E 1050.0000,EL101.5000,--"};
+    const RawEdit edit{RawEdit::InsertHeights, 4, "LS,HI1.500,HR0.200"};
+    Job job;
+    EXPECT_EQ(consequencesOf(job.raw, lines, withRepeats(lines, edit), edit).firstMoved, QStringList("7"));
+    QFile file(job.path());
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(lines.join('\n').toUtf8() + '\n');
+    file.close();
+    ASSERT_FALSE(job.raw.OpenFile(job.path()));
+    QStringList changed;
+    ASSERT_FALSE(applyRawEdit(job.raw, edit, changed));
+    EXPECT_NEAR(job.replay(ReplayMode::RecomputeAll).points.back().record.z, 101.3, 1e-9);
+}
+
 // He put the height back first, and then the other one above it.
 TEST(RawEdit, APoleHeightEndsWhereTheSameOneWasPutAgain)
 {
