@@ -202,7 +202,10 @@ bool RawReplay::readPlace(Fields fields, const char (&nameKey)[3], Pnt &point)
     if (!fields.text(1, nameKey, name) || !fields.number(2, "N ", point.y) || !fields.number(3, "E ", point.x)
         || !fields.number(4, "EL", point.z) || !fields.text(5, "--", description))
         return false;
-    point.name = takeLastName(name);
+    // A station was there before, unless nothing else is told yet: the next point goes on from the last that was
+    // stored.
+    const bool isKnown = fields.is("OC") && !m_state.lastPointName.isEmpty();
+    point.name = isKnown ? nameOf(name) : takeLastName(name);
     if (m_mode != ReplayMode::RestoreState)
         point.code = codeOf(description);
     return true;

@@ -200,6 +200,7 @@ TEST(RawReplay, RestoresTheStateOfTheJob)
     job.raw.WriteHeights(1.55, 1.7);
     job.raw.WriteSetup(job.points.points["1"], job.points.points["2"], 180, Shot{90, 91, 100, 1.7});
     job.raw.WriteSideshot(job.points.points["1"], makePoint("205", 0, 0), Shot{12, 90, 10, 1.7});
+    job.raw.WriteSetup(job.points.points["1"], job.points.points["2"], 180, Shot{90, 91, 100, 1.7});
     const ReplayResult result = job.replay(ReplayMode::RestoreState);
     const JobState &state = result.state;
     EXPECT_TRUE(result.damaged.empty());
