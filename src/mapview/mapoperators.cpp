@@ -236,7 +236,7 @@ NDCOpSelectAperture::NDCOpSelectAperture(NDCView &view, int pickType)
         kinds = 0;
         break;
     case 2:
-        kinds = Markers;
+        kinds = Markers | Lines; // for the corners of drawings
         break;
     case 3:
         kinds = Lines;
@@ -270,8 +270,12 @@ int NDCOpSelectAperture::OnLButtonUp(const MapTouch &touch)
 void NDCOpSelectAperture::pickAt(QPointF pixel)
 {
     const NDCUpdateLock lock(m_view.model().redrawSwitch());
-    const auto hits = m_view.Select(pixel);
+    auto hits = m_view.Select(pixel);
     m_view.picks().MapTapped(m_view.PlaceOf(pixel));
+    if (const Key line = m_pickType == 3 || m_view.picks().IsMapToolbarOpen() ? 0 : cornerOfDrawing(hits, pixel))
+        return m_view.picks().BackgroundLinePicked(*m_view.ObjectFromKey(line), line, false);
+    if (m_pickType == 2)
+        std::erase_if(hits, [](const Hit &hit) { return hit.kind != Markers; });
     if (m_pickType == 5) {
         m_view.picks().NotifyPointPicked(nullptr, hits.empty() ? 0 : hits.front().item);
         return;
@@ -284,6 +288,33 @@ void NDCOpSelectAperture::pickAt(QPointF pixel)
     } else if (hits.empty()) {
         offerMapToolbar(picked, pixel);
     }
+}
+
+/// The line of a drawing that has a vertex below the finger, with no point as near as that.
+Key NDCOpSelectAperture::cornerOfDrawing(const std::vector<Hit> &hits, const QPointF &pixel) const
+{
+    constexpr double fingerPixels = 16, clearlyNearer = 4;
+    const Scene &scene = m_view.model().scene();
+    const View view = m_view.view();
+    double nearest = fingerPixels;
+    Key found = 0;
+    for (const Hit &hit : hits) {
+        if (hit.kind == Markers)
+            nearest = std::min(nearest, hit.pixels - clearlyNearer);
+        const Object *object = hit.kind == Lines ? m_view.ObjectFromKey(hit.item) : nullptr;
+        if (!object || object->kind() != kindDXFObject || scene.type(hit.item) == Type::Circle)
+            continue;
+        const auto points = scene.points(hit.item);
+        for (std::size_t i = 0; i < points.size(); ++i) {
+            const bool isOnArc = i == 1 && scene.type(hit.item) == Type::Arc;
+            const double away = QLineF(view.toPixel(points[i]), pixel).length();
+            if (!isOnArc && away <= nearest) {
+                nearest = away;
+                found = hit.item;
+            }
+        }
+    }
+    return found;
 }
 
 bool NDCOpSelectAperture::offerMapToolbar(const NDCView::Picked &picked, const QPointF &pixel)

@@ -101,6 +101,7 @@ public:
 
 private:
     void pickAt(QPointF pixel);
+    scene::Key cornerOfDrawing(const std::vector<scene::Hit> &hits, const QPointF &pixel) const;
     void tellObject(const NDCView::Picked &picked);
     void tellPoint(Object &point, scene::Key key);
     void tellGeometry(Object &object);

@@ -78,9 +78,12 @@ std::optional<MapPick> readDrawing(const Workbench &bench, const DXFObjectQM &la
     if (!vertex)
         return std::nullopt;
     const PickMode mode = bench.view.pickMode();
-    const bool takesPoints = mode == PickMode::Everything || mode == PickMode::PointsAndLines;
+    const bool takesPoints
+        = mode == PickMode::Everything || mode == PickMode::Points || mode == PickMode::PointsAndLines;
     if (takesPoints && dist(*vertex, tapped) * bench.map.view().pixelsPerUnit() <= fingerPixels)
         return MapPick{.origin = MapPick::Drawing, .point = *vertex};
+    if (mode == PickMode::Points)
+        return std::nullopt;
     return MapPick{.kind = MapPick::Line,
         .origin = MapPick::Drawing,
         .path = layer.LineworkFromSelection(item),

@@ -1,4 +1,5 @@
 #include "datamodel/points/points.h"
+#include "datamodel/surfaces.h"
 #include "mapview/mapgrids.h"
 #include "mapview/mapoperators.h"
 #include "mapview/ndcview.h"
@@ -52,6 +53,7 @@ struct Program : MapHost, MapPicks {
     void NotifyPointPicked(Object *point, Key) override { told << "picked " + nameOf(point); }
     void SelectPoint(Object &point, scene::Key) override { told << "select " + nameOf(&point); }
     void FigurePicked(Key, bool isForTool) override { told << (isForTool ? "line" : "figure"); }
+    void BackgroundLinePicked(Object &, Key, bool) override { told << "drawing"; }
     void AlignmentPicked(Object &) override { told << "alignment"; }
     void CancelPick() override { told << "end"; }
     bool OffersMapToolbar() const override { return offersToolbar; }
@@ -659,6 +661,27 @@ TEST_F(Map, AnswersATapWithExactlyTheStoredPoint)
     EXPECT_EQ(program.told, (QStringList{"picked 1042", "select 1042", "select 1042"}));
     tap(NDCOpSelectAperture(view, 0), at);
     EXPECT_EQ(program.told.size(), 3);
+}
+
+TEST_F(Map, ACornerOfADrawingIsPickedWhereNoPointIsAsNear)
+{
+    Object document(nullptr, kindCgPoints);
+    DXFObject layer(&document);
+    const Key drawing = model.scene().segment(model.ModelKey(), "plan");
+    model.scene().setOwner(drawing, std::uintptr_t(&layer));
+    model.scene().insertPolyline(drawing, std::array{Point{10, 10, 0}, Point{40, 10, 0}});
+    store("1042", 12, 10); // 20 pixels beside the corner
+    view.FitBox(0, 80, 0, 50, 0, false);
+    const QPointF corner = view.view().toPixel(Point{10, 10, 0}), stored = view.view().toPixel(Point{12, 10, 0});
+    const auto told = [&](int type, const QPointF &at) {
+        program.told.clear();
+        tap(NDCOpSelectAperture(view, type), at);
+        return program.told.join(',').toStdString();
+    };
+    EXPECT_EQ(told(2, corner), "drawing");
+    EXPECT_EQ(told(1, corner), "drawing");
+    EXPECT_EQ(told(2, stored), "picked 1042");
+    EXPECT_EQ(told(2, view.view().toPixel(Point{25, 10, 0})), "") << "no corner";
 }
 
 TEST_F(Map, ADragThatBeginsOnAPointMovesTheMapAndPicksNothing)

@@ -6,6 +6,7 @@
 #include "text_cogo.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/forms/formfield.h"
 #include "units/surveyutility.h"
 
 #include <QTimer>
@@ -24,6 +25,10 @@ CInverseToolbar::CInverseToolbar(Workbench &bench) : CogoBar(bench, barMode)
             CLoadStr(text::CogoArcThrough)});
     m_report = addCommand(text::CogoReport, "journal-text", ShowLeg);
     addSmallDoneButton();
+    connect(m_from, &QLineEdit::editingFinished, this, [this] {
+        if (m_foreignStart && m_from->name() == m_foreignStart->name)
+            FormField::of(m_from)->setError(false); // no stored point has that name, but it is one all the same
+    });
     connect(m_kind, &QComboBox::currentIndexChanged, this, &CInverseToolbar::showKind);
     connect(m_mode, &QComboBox::currentIndexChanged, this, [this] {
         m_selection.clear();
@@ -38,7 +43,7 @@ void CInverseToolbar::Activate(const std::optional<Pnt> &start)
     m_last = m_lastStraight = {};
     m_foreignStart = start && start->id == 0 ? start : std::nullopt;
     if (m_foreignStart)
-        m_foreignStart->name = CLoadStr(text::InverseForeignStart).arg(start->name).simplified();
+        m_foreignStart->name = CLoadStr(text::InverseForeignStart);
     m_kind->setCurrentIndex(0);
     m_from->showName(m_foreignStart ? m_foreignStart->name : start ? start->name : QString());
     m_third->showName({});
