@@ -1,6 +1,7 @@
 #include "coordsys/systemlistmodel.h"
 
 #include "foundation/text.h"
+#include "kit/geodesy/metresystem.h"
 #include "text_coordsys.h"
 
 #include <QCollator>
@@ -61,6 +62,12 @@ void SystemListModel::setGroup(const QString &group)
 void SystemListModel::setSearch(const QString &words)
 {
     m_words = words.toLower().remove(QRegularExpression(QStringLiteral("\\bepsg:?"))).split(u' ', Qt::SkipEmptyParts);
+    for (QString &word : m_words) {
+        // A project in feet works in the system in metres, too.
+        constexpr int leastCode = 1024;
+        if (const int code = word.toInt(); code >= leastCode)
+            word = QString::number(geodesy::codeInMetres(code));
+    }
     refresh();
 }
 
