@@ -47,7 +47,7 @@ TEST(Program, APointGoesAllTheWay)
             .then([&] { program.chooseFile(coordinates); })
             .tap("Open")
             .tap("Import")
-            .tap("Continue");
+            .tap("103");
         hand.backToMap();
         const auto verticesInLines = [&] {
             int count = 0;

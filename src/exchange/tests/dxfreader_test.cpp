@@ -79,19 +79,20 @@ TEST(DxfReader, TellsInSurveyorsWordsWhatIsMissingAndWhatTheOfficeCanDoAboutIt)
 {
     const std::pair<const char *, const char *> rows[] = {
         {"0 INSERT|0 ATTRIB|0 SEQEND|0 INSERT|0 DIMENSION|0 LINE|11 1",
-            "Not drawn: blocks (2), dimensions (1).\n\nAsk the office for the drawing with blocks and dimensions "
-            "exploded."},
+            "Missing on the map: symbols such as trees (2), dimensions (1).\n\nAsk the office to explode blocks and "
+            "dimensions. Then they come along."},
         {"0 LWPOLYLINE|0 MTEXT|0 LINE|11 1",
-            "Not drawn: polylines (1), texts of several lines (1).\n\nAsk the office "
-            "for the drawing saved as DXF R12."},
+            "Missing on the map: outlines and other lines (1), texts of several lines (1).\n\nAsk the office to save "
+            "the drawing as DXF R12. Then they come along."},
         {"0 SPLINE|0 INSERT|0 LINE|11 1",
-            "Not drawn: blocks (1), smooth curves (1).\n\nAsk the office for the drawing "
-            "with blocks and dimensions exploded, saved as DXF R12."},
+            "Missing on the map: symbols such as trees (1), smooth curves (1).\n\nAsk the office to explode blocks and "
+            "dimensions, and to save the drawing as DXF R12. Then they come along."},
         {"0 3DFACE|0 POLYLINE|70 17|0 VERTEX|0 VERTEX|10 1|0 SEQEND|0 HATCH|0 LINE|11 1",
-            "Not drawn: faces and solids (2), others (1)."},
+            "Missing on the map: faces and solids (2), others (1)."},
         // What is too small to be seen, and the frame and title of a printed sheet, are not missed.
         {"0 LINE|11 0.005|0 ARC|40 1|50 10|51 10.03|0 INSERT|67 1|0 VIEWPORT|0 LINE|67 1|11 5|0 LINE|11 1", ""},
-        {"0 LINE|67 1|11 5", "plan.dxf holds nothing that the map can show.\n\nNot drawn: on layout sheets (1)."},
+        {"0 LINE|67 1|11 5",
+            "plan.dxf holds nothing that the map can show.\n\nMissing on the map: on layout sheets (1)."},
     };
     for (const auto &[text, told] : rows)
         EXPECT_EQ(Read(entities(text)).outcome.text().toStdString(), told) << text;

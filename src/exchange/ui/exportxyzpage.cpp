@@ -26,7 +26,8 @@ CDlgExportXYZ::CDlgExportXYZ(PointDesk &desk, QWidget *parent) : CXGDialog(paren
         = form()->addCombo(CLoadStr(text::ExportSeparator), {CLoadStr(text::ExportComma), CLoadStr(text::ExportBlank)});
     m_order = form()->addCombo(CLoadStr(text::ImportOrder),
         {CLoadStr(text::ImportNorthingFirst), CLoadStr(text::ImportEastingFirst)},
-        m_desk.job.units.coordinateOrder != 1);
+        m_desk.orderInFiles.value_or(m_desk.job.units.coordinateOrder != 1));
+    connect(m_order, &QComboBox::activated, this, [this](int order) { m_desk.orderInFiles = order; });
     m_decimals = form()->addCombo(CLoadStr(text::ExportDecimals), {"0", "1", "2", "3", "4", "5", "6"}, 3);
 }
 

@@ -56,9 +56,9 @@ void CDlgImportXYZ::makeFields()
 
     m_order = form()->addCombo(CLoadStr(text::ImportOrder),
         {CLoadStr(text::ImportNorthingFirst), CLoadStr(text::ImportEastingFirst)},
-        m_desk.job.units.coordinateOrder != 1);
+        m_desk.orderInFiles.value_or(m_desk.job.units.coordinateOrder != 1));
     m_chosenOrder = m_order->currentIndex();
-    connect(m_order, &QComboBox::activated, this, [this](int order) { m_chosenOrder = order; });
+    connect(m_order, &QComboBox::activated, this, [this](int order) { m_desk.orderInFiles = m_chosenOrder = order; });
     m_unit = form()->addCombo(CLoadStr(text::FileUnit));
     for (const auto &[length, name] : unitsOfFiles())
         m_unit->AddItem(name, length);
@@ -244,13 +244,20 @@ void CDlgImportXYZ::ImportFile(qint64 upToLine, bool keepsMeasured)
         CPrompt(title()).ShowMessage(failure->text);
         return;
     }
+    QString ownName = m_desk.nextName.GetNextPointIdString();
     if (!result.lastName.isEmpty())
         m_desk.nextName.SetNextPointIdText(result.lastName);
     const int text = result.isCancelled ? text::ImportCancelled : text::ImportDone;
     const QString done = result.stored == 1 && !result.isCancelled
         ? CLoadStr(text::ImportDoneOne)
         : CLoadStr(text).arg(QLocale().toString(result.stored));
-    CPrompt(title()).ShowNotice(
-        done + QStringLiteral("\n\n") + CLoadStr(text::ImportNextName).arg(m_desk.nextName.GetNextPointIdString()));
+    // The surveyor's own points may run 1, 2, 3 beside control K1 to K5.
+    const QString nextName = m_desk.nextName.GetNextPointIdString();
+    if (ownName.isEmpty() || !m_desk.points.MakeUniqueName(ownName) || ownName == nextName)
+        CPrompt(title()).ShowNotice(done);
+    else if (CPrompt(title()).AskYesNo(
+                 done + QStringLiteral("\n\n") + CLoadStr(text::ImportNextName), 1, {}, nextName, ownName)
+        != 1)
+        m_desk.nextName.SetNextPointIdText(ownName);
     CXGDialog::OnOK();
 }

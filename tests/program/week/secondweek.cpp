@@ -168,7 +168,7 @@ void officeDay(Crew &crew)
         .see("C1, C2, C3, C4")
         .see("The local transformation was computed from the old place")
         .see("stay where they are: H1, H2, H3, H4, H5, TREE, W1, W2");
-    hand.picture("second-imported").tap("Continue").at("Import points").tap("Continue");
+    hand.picture("second-imported").tap("Continue").at("Import points").press(Qt::Key_Return);
     crew.backToMap();
     hand.menu("Survey", fit).at(fit).tap("Pairs").at("Point pairs").tap("Compute").tap("Done");
     hand.at(fit).tap("Apply").see("3 points will move").see("stay").picture("second-fit").tap("Apply").tap("Done");
@@ -190,7 +190,7 @@ void renamingDay(Crew &crew)
     });
     importOver(crew, "moved.csv");
     crew.hand.see("measured or computed: H2, K2").tap("Replace").at("Moved points").see("FREE, 1502").tap("Continue");
-    crew.hand.at("Import points").tap("Continue");
+    crew.hand.at("Import points").press(Qt::Key_Return);
     crew.backToMap();
     crew.note({"K9", moved(kerb[0]).spot}, "KERB");
     crew.note({"H9", house[0].spot}, "HOUSE");
