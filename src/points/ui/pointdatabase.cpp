@@ -251,7 +251,7 @@ void CCgPointDBFDlg::showCount()
         text = CLoadStr(text::DatabaseSelected).arg(locale.toString(selected), shown);
     m_count->setText(text);
     m_showAll->setVisible(m_model.isSearch());
-    m_deleted->setVisible(m_mode == Manage && m_desk.showDeleted && !m_model.isSearch() && selected <= 1);
+    m_deleted->setVisible(m_desk.showDeleted && !m_model.isSearch() && selected <= 1);
     m_list->setEmptyText(CLoadStr(m_model.isSearch() ? text::DatabaseNoneFound : text::DatabaseEmpty));
 }
 

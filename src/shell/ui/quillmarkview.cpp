@@ -3,7 +3,6 @@
 #include "mapview/mapoperators.h"
 #include "mapview/ui/mapwidget.h"
 #include "text_mapview.h"
-#include "uikit/ui/controls/passingnotice.h"
 
 CQuillmarkView::CQuillmarkView(NDCView &map, MapWidget &widget) : m_map(map), m_widget(widget)
 {
@@ -76,8 +75,6 @@ void CQuillmarkView::ZoomExtents()
     m_map.SetViewMode(TopView); // also after an orbit
     m_map.FitBesideOverlay();
     RestoreDefaultOperator();
-    if (const QString leftOut = m_map.GetLeftOut(); !leftOut.isEmpty())
-        PassingNotice::say(leftOut, PassingNotice::Caution);
 }
 
 void CQuillmarkView::PushCameraHistory(int push) { m_map.PushCameraHistory(push); }
