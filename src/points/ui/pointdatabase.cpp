@@ -358,6 +358,7 @@ void CCgPointDBFDlg::EditSelectedPoint()
     Pnt record = point->NewPnt();
     CDlgEditPnts dialog(m_desk, this);
     dialog.isNewPoint = false;
+    dialog.mayRename = true;
     dialog.DoModal(record, PointOrigin::asBefore());
 }
 

@@ -259,6 +259,32 @@ TEST_F(PointWindows, EditingKeepsWhatWasNotTyped)
     EXPECT_EQ(desk.points.FindPoint("9")->getElevation(), 4);
 }
 
+TEST_F(PointWindows, AStoredPointGetsTheNameThatIsTyped)
+{
+    add("9", 1, 2, 3);
+    add("10", 4, 5, 6);
+    whileShown({
+        [&] {
+            type("Name", "10");
+            pressOk();
+        },
+        [&] { pressOk(); }, // the other one keeps its name
+        [&] {
+            type("Name", "11");
+            pressOk();
+        },
+    });
+    Pnt point = desk.points.FindPoint("9")->NewPnt();
+    CDlgEditPnts dialog(desk);
+    dialog.isNewPoint = false;
+    dialog.mayRename = true;
+    ASSERT_EQ(dialog.DoModal(point, PointOrigin::asBefore()), CXGDialog::Ok);
+    EXPECT_EQ(point.name, "11");
+    EXPECT_EQ(desk.points.FindPoint("11")->getEasting(), 1);
+    EXPECT_EQ(desk.points.FindPoint("10")->getEasting(), 4);
+    EXPECT_FALSE(desk.points.PointExists("9"));
+}
+
 TEST_F(PointWindows, ThePageShowsWhichLineAPointJoins)
 {
     const auto isLineOn = [] { return button("Line")->isChecked(); };

@@ -39,6 +39,7 @@ void EditPoint(Workbench &bench, const QString &name)
     Pnt record = point->NewPnt();
     CDlgEditPnts dialog(bench.pointDesk, &bench.frame);
     dialog.isNewPoint = false;
+    dialog.mayRename = true;
     dialog.DoModal(record, PointOrigin::asBefore());
 }
 
