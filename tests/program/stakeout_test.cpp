@@ -397,7 +397,9 @@ TEST_F(StakeoutByFake, ASkippedPointIsFoundAgainAndAStakedOneSaysSo)
     reads("South 0.020= | West 10.000! | Cut 0.300!").tap("Stop").at("Menu").until("the notice", [this] {
         return bench.frame.findChild<PassingNotice *>()->accessibleName().contains("Left out: 25");
     });
-    hand.tap("Map");
+    hand.then([this] { EXPECT_TRUE(bench.points.DeletePoint("1", false)); });
+    hand.tap("Stake out").at("Stake out").tap("Points").at("Stake points").tap("Stake").at({}).tap("Skip");
+    hand.at("Menu").tap("Map"); // there is no other
     ASSERT_TRUE(run());
 }
 

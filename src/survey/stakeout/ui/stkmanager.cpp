@@ -339,8 +339,8 @@ void StkManager::passOver(const QString &point)
 {
     m_bench.coding.stakingList().LeaveOut(point);
     const auto next = designPoints().FindNextPoint(point, m_bench.settings->staking.useStakeList);
-    if (!next)
-        PassingNotice::say(CLoadStr(text::StkAllStaked));
+    if (!next || next->name == point) // there is no other
+        ToolBar::of<CStakeBar>(m_bench).course().StopStaking();
     else if (m_memory->offset.HasOffset()) // it holds for this one, too, and has to be seen
         offerPoint(*next);
     else
