@@ -117,13 +117,19 @@ bool CFigures::IsArcCounterClockwise(const PntXYZ &start, const PntXYZ &centre, 
 
 // What the map tools say
 
+/// Lines of drawings and of older files run through places, not through points of the project.
+static bool hasNamedPoints(const figure_rec &figure)
+{
+    return figure.type != 6 && !figure.first()->point.name.isEmpty();
+}
+
 QString CFigures::lineInfo(FigureVertex start) const
 {
     const CSurveyUtility &units = m_job.units;
     const Pnt &from = start->point, &to = start.next()->point;
     const double length = GetSegmentLength(start, true), rise = to.z - from.z;
-    QString info
-        = start.figure->type == 6 ? CLoadStr(text::InfoLine) : CLoadStr(text::InfoLineBetween).arg(from.name, to.name);
+    QString info = hasNamedPoints(*start.figure) ? CLoadStr(text::InfoLineBetween).arg(from.name, to.name)
+                                                 : CLoadStr(text::InfoLine);
     info += QStringLiteral("\r\n")
         + CLoadStr(text::InfoLineLength)
               .arg(units.FormatDistance(length), units.FormatAngle(units.ApplyDirectionType(azm(from, to)), true))
@@ -145,11 +151,11 @@ QString CFigures::arcInfo(FigureVertex start, const StationCalc &arc) const
     const bool isLeft = arc.stacalc_getDir() == -1, isThrough = middle.kind == ArcThrough;
     QString info = isThrough ? CLoadStr(isLeft ? text::InfoLeftArcThrough : text::InfoRightArcThrough)
                              : CLoadStr(isLeft ? text::InfoLeftArc : text::InfoRightArc);
-    if (start.figure->type == 6)
-        info += CLoadStr(isThrough ? text::InfoArcThrough : text::InfoArc);
-    else
+    if (hasNamedPoints(*start.figure))
         info += CLoadStr(isThrough ? text::InfoArcThroughPoints : text::InfoArcPoints)
                     .arg(start->point.name, middle.point.name, end.point.name);
+    else
+        info += CLoadStr(isThrough ? text::InfoArcThrough : text::InfoArc);
     info += QStringLiteral("\r\n")
         + CLoadStr(isThrough ? text::InfoArcThroughLength : text::InfoArcLength)
               .arg(units.FormatDistance(arc.stacalc_getArclen()))
@@ -171,7 +177,9 @@ QString CFigures::figureInfo(const figure_rec &figure) const
         const QString first = figure.first()->point.name, last = figure.last()->point.name;
         QString info;
         if (plan > 0)
-            info = CLoadStr(text::InfoFigureLength).arg(first, last, units.FormatDistance(plan));
+            info = hasNamedPoints(figure)
+                ? CLoadStr(text::InfoFigureLength).arg(first, last, units.FormatDistance(plan))
+                : CLoadStr(text::InfoWholeLength).arg(units.FormatDistance(plan));
         if (inSpace > 0)
             info += CLoadStr(text::InfoFigureLengthInSpace).arg(units.FormatDistance(inSpace));
         return info + caution;

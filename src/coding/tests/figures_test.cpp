@@ -422,6 +422,12 @@ TEST_F(Figures, DescribeTheirSegments)
     const QString large = figures.GetSegmentInfoText(land->first());
     EXPECT_TRUE(large.contains("200000.0000 ha")) << qPrintable(large);
     EXPECT_FALSE(large.contains("m²")) << qPrintable(large);
+    Path drawn = Path::of(*figure); // a line of a drawing
+    for (PathVertex &vertex : drawn.vertices)
+        vertex.point.name.clear();
+    const auto ofDrawing = drawn.toFigure();
+    const QString nameless = figures.GetSegmentInfoText(at(ofDrawing.get(), 2));
+    EXPECT_TRUE(nameless.contains("100.499") && !nameless.contains(" from ")) << qPrintable(nameless);
 }
 
 TEST_F(Figures, AreWrittenAsChains)
