@@ -174,6 +174,16 @@ double stationOfCut(const Side &side, const PntXYZ &place, double azimuth, bool 
 
 } // namespace
 
+Path withOpenEdge(Path outline)
+{
+    std::vector<PathVertex> &corners = outline.vertices;
+    const std::size_t count = corners.size();
+    if (count > 3 && dist(corners.front().point, corners.back().point) < stationTolerance
+        && !isArcKind(corners[count - 2].kind))
+        corners.pop_back();
+    return outline;
+}
+
 std::optional<AreaCut> PartitionByHinge(const Path &figure, Hinge hinge, double target, double scale)
 {
     const Path fromHinge = hinge == Hinge::FirstPoint ? figure : figure.reversed();

@@ -9,6 +9,10 @@
 // present corners. Nothing when no cut comes within half a square unit, or only one with which the figure crosses
 // itself.
 
+/// An outline that was taken from a closed line ends where it began, so that there is no edge left to move. Without its
+/// doubled end the last side is that edge. An arc cannot be.
+Path withOpenEdge(Path outline);
+
 /// The new closing edge of the figure.
 struct AreaCut {
     PntXYZ first; // a new point

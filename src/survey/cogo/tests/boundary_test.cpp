@@ -144,6 +144,10 @@ TEST(AreaPartition, ByDirection)
     EXPECT_FALSE(PartitionByDirection(wedge, 90, 2600, 1));
     EXPECT_FALSE(PartitionByDirection(rectangle, 0, 3000, 1));
 
+    const Path plot = withOpenEdge(pathOf({{0, 0}, {100, 0}, {100, 80}, {0, 80}, {0, 0}})); // from a closed line
+    expectAt(PartitionByDirection(plot, 0, 4000, 1).value().first, 50, 0);
+    expectAt(PartitionByHinge(plot, Hinge::FirstPoint, 6000, 1).value().first, 50, 80);
+
     const Path rounded = pathOf({{0, 0}, {0, 60}, {80, 60}, {80, 40, ShortArc}, {100, 40}});
     const auto onArc = PartitionByDirection(rounded, 270, 800 + 200 * pi / 3 - 50 * std::sqrt(3), 1);
     ASSERT_TRUE(onArc);

@@ -99,6 +99,8 @@ void CAreaCalcDlg::storeCut(const PntXYZ &place)
 void CAreaCalcDlg::takeFigure()
 {
     const auto before = std::exchange(m_figure, m_bar.presentFigure());
+    if (m_figure)
+        m_figure = withOpenEdge(*m_figure);
     if (!haveSameCorners(before, m_figure))
         m_cut.reset();
     m_hasArea = m_figure && !m_figure->isEmpty() && isDefined(m_figure->area(scale()).area);

@@ -59,7 +59,7 @@ void CAreaToolbar::DrawFigure(scene::Key sketch, bool hasClosingEdge)
     const Path path = presentFigure().value_or(m_figure.path());
     if (path.vertices.empty())
         return;
-    const Pnt &first = path.vertices.front().point, &last = path.vertices.back().point;
+    const Pnt first = path.vertices.front().point, last = withOpenEdge(path).vertices.back().point;
     mark(sketch, first, text::AreaStartMark);
     if (path.isEmpty())
         return;
