@@ -14,6 +14,8 @@ using namespace scene;
 
 static constexpr double tightSpacing = 3; // pixels between texts
 static constexpr double thinSpacing = 10;
+static constexpr double besideMarker = 8; // pixels from a point to its texts
+static constexpr double besideSymbol = 17; // the same where a tool has drawn a station, or the ring around its target
 static constexpr std::size_t mostMarkers = 200'000; // in view; beyond that a text points at no single one of them
 
 static CgPointQM *pointOf(const CgPointsQM &set, Key marker)
@@ -55,7 +57,7 @@ std::vector<MapLabel> DocumentMapHost::DrawPointLabels(
                 continue;
             const View::Seen seen = view.seen({point->getEasting(), point->getNorthing(), point->getElevation()});
             if (view.shows(seen) && QRectF(QPointF(0, 0), view.size()).contains(view.toPixel(seen)))
-                labelPoint(*own, *point, view.toPixel(seen), room, labels);
+                labelPoint(*own, *point, view.toPixel(seen), besideSymbol, room, labels);
         }
         if (all)
             labelSet(*own, view, font, room, labels);
@@ -95,7 +97,7 @@ void DocumentMapHost::labelSet(
         if (point && !isStakesTurn && point->getRole() == EnumSurveyRoleType::storedDuringStakeOut)
             stakes.push_back(marker);
         else if (point)
-            labelPoint(set, *point, at, room, labels, covered ? &*covered : nullptr);
+            labelPoint(set, *point, at, besideMarker, room, labels, covered ? &*covered : nullptr);
     };
     for (const Hit &marker : markers)
         label(marker, false);
@@ -112,13 +114,13 @@ static void mirror(std::vector<MapLabel> &texts, const QPointF &point)
     }
 }
 
-void DocumentMapHost::labelPoint(const CgPointsQM &set, const CgPointQM &point, const QPointF &at, LabelRoom &room,
-    std::vector<MapLabel> &labels, const LabelRoom *markers) const
+void DocumentMapHost::labelPoint(const CgPointsQM &set, const CgPointQM &point, const QPointF &at, double aside,
+    LabelRoom &room, std::vector<MapLabel> &labels, const LabelRoom *markers) const
 {
     const bool isFaded = set.rules().fadeStakedOut && point.getRole() == EnumSurveyRoleType::stakedOut;
     if (isFaded || !point.LabelsShown())
         return;
-    std::vector<MapLabel> texts = textsOf(set, point, at);
+    std::vector<MapLabel> texts = textsOf(set, point, at, aside);
     if (markers)
         std::erase_if(texts, [markers](const MapLabel &text) {
             return text.alignment.horizontal == scene::Alignment::End && !markers->isClear(text);
@@ -130,18 +132,19 @@ void DocumentMapHost::labelPoint(const CgPointsQM &set, const CgPointQM &point, 
         labels.insert(labels.end(), texts.begin(), texts.end());
 }
 
-std::vector<MapLabel> DocumentMapHost::textsOf(const CgPointsQM &set, const CgPointQM &point, const QPointF &at) const
+std::vector<MapLabel> DocumentMapHost::textsOf(
+    const CgPointsQM &set, const CgPointQM &point, const QPointF &at, double aside) const
 {
     using Side = scene::Alignment;
-    constexpr QPointF aside(8, 0);
+    const QPointF beside(aside, 0);
     std::vector<MapLabel> texts;
     if (m_labels.names)
-        texts.push_back({at + aside, point.getName(), {Side::Start, Side::Bottom}});
+        texts.push_back({at + beside, point.getName(), {Side::Start, Side::Bottom}});
     const QString code = m_labels.codes ? point.getCode() : QString();
     if (!code.trimmed().isEmpty() && code != CLoadStr(text::NoDescriptionCode) && code != CLoadStr(text::NoDescription))
-        texts.push_back({at + aside, code, {Side::Start, Side::Top}});
+        texts.push_back({at + beside, code, {Side::Start, Side::Top}});
     if (m_labels.elevations && point.hasValue_Elevation() && set.rules().units)
         texts.push_back(
-            {at - aside, set.rules().units->FormatDistance(point.getElevation()), {Side::End, Side::Bottom}});
+            {at - beside, set.rules().units->FormatDistance(point.getElevation()), {Side::End, Side::Bottom}});
     return texts;
 }

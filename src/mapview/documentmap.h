@@ -38,10 +38,11 @@ protected:
 private:
     void labelSet(const CgPointsQM &set, const scene::View &view, const QFont &font, LabelRoom &room,
         std::vector<MapLabel> &labels) const;
-    /// With `markers`, an elevation that would cover one of them is left out.
-    void labelPoint(const CgPointsQM &set, const CgPointQM &point, const QPointF &at, LabelRoom &room,
+    /// The texts begin `aside` pixels from the point. With `markers`, an elevation that would cover one of them is left
+    /// out.
+    void labelPoint(const CgPointsQM &set, const CgPointQM &point, const QPointF &at, double aside, LabelRoom &room,
         std::vector<MapLabel> &labels, const LabelRoom *markers = nullptr) const;
-    std::vector<MapLabel> textsOf(const CgPointsQM &set, const CgPointQM &point, const QPointF &at) const;
+    std::vector<MapLabel> textsOf(const CgPointsQM &set, const CgPointQM &point, const QPointF &at, double aside) const;
 
     const LXDocQM *m_document = nullptr;
     LabelSettings m_labels;
