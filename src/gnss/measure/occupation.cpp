@@ -12,6 +12,7 @@
 namespace {
 
 constexpr size_t mostEpochs = 30;
+constexpr qint64 longestPause = 3000; // ms; longer ones are outages
 constexpr double degree = M_PI / 180;
 
 struct Vector3 {
@@ -246,11 +247,12 @@ void GnssOccupation::updateRealTime(const G2Data &data, const OccupationTerms &t
     if (s.AverageCount < 5)
         s.AverageCount = 0;
     // Positions from two bases have neither a mean nor a baseline, and of two places the mean is none.
-    if (hasOtherBase(data) || hasMoved(data)) {
+    if (hasOtherBase(data) || (terms.nowMs - m_lastEpochMs > longestPause && hasMoved(data))) {
         m_realTimeEpochs.clear();
         m_realTimeMean = {};
         s.Obs = s.VectorValid = 0;
     }
+    m_lastEpochMs = terms.nowMs;
     std::vector<G2DataPosGeod> epochs = m_realTimeEpochs;
     const auto average = AverageEpochs(data, epochs);
     if (!average) {
@@ -291,7 +293,8 @@ bool GnssOccupation::hasOtherBase(const G2Data &data) const
     return m_statistics.Obs > 0 && isDifferential(data.Position.SolutionType) && (isOther || hasMoved);
 }
 
-/// While the receiver was silent the pole was taken away, or it holds another wrong position now: no noise is so large.
+/// The pole was taken away while the receiver was silent, or it holds another position for right now: no noise is so
+/// large.
 bool GnssOccupation::hasMoved(const G2Data &data) const
 {
     constexpr double certainly = 10, least = 0.1; // times the claimed deviation; metres

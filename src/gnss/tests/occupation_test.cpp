@@ -151,24 +151,28 @@ TEST(Occupation, BeginsAgainWhenItsBaseIsCorrected)
     EXPECT_NEAR(occupation.Statistics().Geodetic.Latitude, corrected, 1e-10);
 }
 
-TEST(Occupation, BeginsAgainWhereThePoleStandsNow)
+TEST(Occupation, BeginsAgainWhereThePoleStandsAfterAnOutage)
 {
-    const double moved = 48.1 + 0.5 / metresOfLatitude;
+    constexpr double noise = 0.03, step = 0.5; // metres; an epoch claims 0.01
     const struct {
         const char *what;
-        double latitude, height;
-    } rows[] = {{"the pole was put elsewhere", moved, 500}, {"and drawn out", 48.1, 500.5}};
+        double north, up;
+        qint64 silence; // ms
+        bool beginsAgain;
+    } rows[] = {{"the pole was put elsewhere", step, 0, 20000, true}, {"and drawn out", 0, step, 20000, true},
+        {"it stayed", noise, noise, 20000, false}, {"it was carried along in sight", step, 0, 1000, false}};
     for (const auto &row : rows) {
         SCOPED_TRACE(row.what);
         GnssOccupation occupation;
-        occupation.SetAveragingParameters(fixedTolerance(4));
-        for (const double noise : {0.0, 0.03, -0.03}) // metres; an epoch claims 0.01
-            EXPECT_FALSE(occupation.UpdateOccupation(epoch(48.1 + noise / metresOfLatitude), {}, flatGrid));
-        EXPECT_EQ(occupation.Statistics().Obs, 3);
-        for (int i = 1; i <= 4; ++i)
-            EXPECT_EQ(occupation.UpdateOccupation(epoch(row.latitude, row.height), {}, flatGrid), i == 4);
-        EXPECT_NEAR(occupation.Statistics().Geodetic.Latitude, row.latitude, 1e-10);
-        EXPECT_NEAR(occupation.Statistics().Geodetic.Height, row.height, 1e-5);
+        occupation.SetAveragingParameters(fixedTolerance(9));
+        OccupationTerms terms;
+        for (const double error : {0.0, noise, -noise}) {
+            terms.nowMs += 1000;
+            EXPECT_FALSE(occupation.UpdateOccupation(epoch(48.1 + error / metresOfLatitude), terms, flatGrid));
+        }
+        terms.nowMs += row.silence;
+        occupation.UpdateOccupation(epoch(48.1 + row.north / metresOfLatitude, 500 + row.up), terms, flatGrid);
+        EXPECT_EQ(occupation.Statistics().Obs, row.beginsAgain ? 1 : 4);
     }
 }
 
