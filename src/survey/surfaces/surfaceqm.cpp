@@ -10,6 +10,7 @@
 #include "surface/surfacexmllogic.h"
 #include "survey/surfaces/surfacereports.h"
 #include "text_answers.h"
+#include "text_surface.h"
 #include "text_survey_surfaces.h"
 
 #include <set>
@@ -314,8 +315,7 @@ QStringList SurfaceQM::contentRemarks(const std::vector<PntXYZ> &boundary) const
         lines << left;
     if (m_source != PointDatabase || !m_isBuilt)
         return lines;
-    if (const QString toStake = stakingRemark(); !toStake.isEmpty())
-        lines.prepend(toStake);
+    lines = groundRemarks() + lines;
     const auto isControl = [this](const CgPointQM *point) {
         return m_sources.coding.stakingList().roleBefore(*point) == EnumSurveyRoleType::controlPoint;
     };
@@ -324,7 +324,7 @@ QStringList SurfaceQM::contentRemarks(const std::vector<PntXYZ> &boundary) const
     return lines;
 }
 
-QString SurfaceQM::stakingRemark() const
+QStringList SurfaceQM::groundRemarks() const
 {
     const CgPointsQM *all = m_sources.project.points().collection();
     if (m_source != PointDatabase || !m_isBuilt || !all)
@@ -334,7 +334,13 @@ QString SurfaceQM::stakingRemark() const
         count += isByCode(*point) && isDefined(point->getElevation())
             && !m_sources.coding.codes().staysOutOfSurfaces(point->getCode())
             && !isGround(*point, m_sources.coding.stakingList());
-    return count > 0 ? CLoadStr(text::SurfaceLeftToStake).arg(count) : QString();
+    QStringList lines;
+    if (const auto built = m_sources.module.nvGetPointsCurrentSurface(m_name);
+        !built || built->tin.triangleCount() == 0)
+        lines << CLoadStr(text::SurfaceHasNoTriangles).arg(m_name);
+    if (count > 0)
+        lines << CLoadStr(text::SurfaceLeftToStake).arg(count);
+    return lines;
 }
 
 bool SurfaceQM::hasEdgeOn(const Path &boundary) const

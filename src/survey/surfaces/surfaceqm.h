@@ -83,8 +83,9 @@ public:
     /// For a report: these, and what else may differ from what the surveyor expects of it, within the boundary if there
     /// is one.
     QStringList contentRemarks(const std::vector<PntXYZ> &boundary = {}) const;
-    /// How many points would be ground if they were not to be staked out; empty for none.
-    QString stakingRemark() const;
+    /// Of the points' surface: that it has no triangles yet, and how many points would be ground if they were not to be
+    /// staked out.
+    QStringList groundRemarks() const;
     /// Whether one of its lines, which are edges of the ground, runs from corner to corner of this boundary.
     bool hasEdgeOn(const Path &boundary) const;
     /// How many of its points lie in the other surface, too: none of them was measured since that was saved.

@@ -298,6 +298,10 @@ TEST_F(ProjectSurfacesTest, SaysHowManyPointsTheStakingListKeepsOut)
     EXPECT_THAT(report({ofPoints}), keepsOut("2"));
     coding.stakingList().ClearList();
     EXPECT_THAT(report({ofPoints}), testing::Not(keepsOut("")));
+    EXPECT_EQ(surfaces->find(ofPoints)->groundRemarks(), QStringList());
+    coding.stakingList().AddPoints({"1", "2", "3", "4", "5"});
+    EXPECT_THAT(report({ofPoints}), HasSubstr("no triangles")) << "only 9 was measured";
+    EXPECT_EQ(surfaces->find(ofPoints)->groundRemarks().size(), 2) << "the page of the surfaces says that, and why";
 }
 
 TEST_F(ProjectSurfacesTest, FilesAndSettingsGoWithTheirProject)

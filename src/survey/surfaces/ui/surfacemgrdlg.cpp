@@ -138,8 +138,8 @@ void CSurfaceMgrDlg::FillTree()
     m_rows.setRows(rows);
     m_new->setVisible(m_surfaces.names().isEmpty());
     const SurfaceQM &ofPoints = *m_surfaces.sets().front().surfaces.front();
-    QStringList ground{CLoadStr(text::SurfaceMadeOfPoints).arg(ofPoints.name()), ofPoints.stakingRemark()};
-    ground.removeAll(QString());
+    const QStringList ground
+        = QStringList{CLoadStr(text::SurfaceMadeOfPoints).arg(ofPoints.name())} + ofPoints.groundRemarks();
     m_ground->setText(ground.join(u'\n'));
     if (selected >= 0 && selected < rows.size())
         m_list->selectRow(selected);

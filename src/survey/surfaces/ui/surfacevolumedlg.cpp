@@ -50,7 +50,7 @@ CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces
     if (names.isEmpty())
         form()->addNote(CLoadStr(text::VolumeNoSurfaceOn));
     m_top = form()->addCombo(CLoadStr(text::VolumeTopLabel));
-    m_leftToStake = form()->addNote({});
+    m_groundNote = form()->addNote({});
     m_base = form()->addCombo(CLoadStr(text::VolumeBaseLabel),
         {CLoadStr(text::VolumeBaseElevation), CLoadStr(text::VolumeBaseSurface)},
         hasSecond && !question.second.isEmpty() ? ToSurface : ToElevation);
@@ -79,8 +79,8 @@ void CSurfaceVolumeDlg::updateControls()
     others.removeAll(m_top->currentText());
     CSurfaceMgrDlg::FillSurfaceCombo(*m_second, others, m_second->currentText());
     const SurfaceQM *top = m_surfaces.find(m_top->currentText());
-    m_leftToStake->setText(top ? top->stakingRemark() : QString());
-    form()->setShown(m_leftToStake, !m_leftToStake->text().isEmpty());
+    m_groundNote->setText(top ? top->groundRemarks().join(u'\n') : QString());
+    form()->setShown(m_groundNote, !m_groundNote->text().isEmpty());
     form()->setShown(m_second, m_base->currentIndex() == ToSurface);
     form()->setShown(m_elevation, m_base->currentIndex() == ToElevation);
     m_define->setEnabled(m_isBounded->isChecked());

@@ -36,7 +36,7 @@ private:
     VolumeQuestion &m_question;
     Path m_boundary;
     CComboEx *m_top, *m_base, *m_second;
-    QLabel *m_leftToStake;
+    QLabel *m_groundNote;
     DistanceField *m_elevation;
     SwitchBtn *m_isBounded;
     CBtn *m_define;
