@@ -118,9 +118,12 @@ void addWayAlongLine(Sheet &sheet, const Navigation &way, const StakeTarget &tar
     sheet.group(text::StkPosition);
     sheet.station(text::StkStation, way.onLine.station);
     sheet.signedLength(way.onLine.offset, text::StkRight, text::StkLeft);
-    const double ahead = target.line->distanceBetween(way.onLine.station, target.station);
-    const double outwards = (target.offset - way.onLine.offset) * (target.offset < 0 ? -1 : 1);
-    const bool hasOutside = std::abs(target.offset) > 0.05;
+    StationOffset to{target.station, target.offset};
+    if (target.slope) // its end, which the title names, and not the hinge
+        to = target.line->StationOffsetOfPoint(target.design, target.station).value_or(to);
+    const double ahead = target.line->distanceBetween(way.onLine.station, to.station);
+    const double outwards = (to.offset - way.onLine.offset) * (to.offset < 0 ? -1 : 1);
+    const bool hasOutside = std::abs(to.offset) > 0.05;
     sheet.length(std::abs(ahead) < 0.001 ? text::StkAtStation
             : ahead > 0                  ? text::StkForward
                                          : text::StkBack,
@@ -177,6 +180,8 @@ ResultSheet stakeInformation(
     const Navigation &way, const StakeTarget &target, const std::optional<Shot> &sight, const CSurveyUtility &units)
 {
     Sheet sheet(units);
+    if (target.slope)
+        sheet.group(text::StkCatchPoint);
     if (target.isLinePoint() && way.hasPosition())
         addWayAlongLine(sheet, way, target);
     if (!target.slope)

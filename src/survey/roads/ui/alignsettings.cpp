@@ -164,6 +164,10 @@ bool CAlignSettings::canStake() const
 void CAlignSettings::draw()
 {
     extraButton()->setEnabled(canStake());
+    // Staking stores what was changed, too.
+    const bool isStakedNext = canStake() && !extraButton()->isHidden();
+    extraButton()->setRole(isStakedNext ? CBtn::Primary : CBtn::Plain);
+    okButton()->setRole(isStakedNext ? CBtn::Plain : CBtn::Primary);
     const scene::Key segment = newDrawing();
     scene::Box box = sketchCentreLine(m_bench.model, segment, m_draft->centreLine());
     sketchMark(m_bench.model, segment, m_start);
