@@ -170,15 +170,28 @@ static qsizetype setupAbove(const QStringList &lines, qsizetype line)
     return line;
 }
 
-/// All that was measured while the instrument stood there, with the set-ups that were recorded again.
+/// This set-up and those before it on the same station, the nearest first.
+static std::vector<qsizetype> setupsUpTo(const QStringList &lines, qsizetype setup)
+{
+    std::vector<qsizetype> setups;
+    for (qsizetype line = setup; line >= 0 && fieldOf(lines[line], 1) == fieldOf(lines[setup], 1);
+         line = setupAbove(lines, line - 1))
+        setups.push_back(line);
+    return setups;
+}
+
+/// All that was measured while the instrument stood there, which may have been recorded again and again.
 static std::vector<qsizetype> measuredFrom(const QStringList &lines, qsizetype setup)
 {
+    const std::vector<qsizetype> setups = setupsUpTo(lines, setup);
     std::vector<qsizetype> measured = sharingHeight(lines, setup, MeasuredHeight::Instrument).lines;
-    for (qsizetype before = setupAbove(lines, setup - 1); before >= 0; before = setupAbove(lines, before - 1)) {
-        const auto earlier = sharingHeight(lines, before, MeasuredHeight::Instrument).lines;
-        if (!std::ranges::binary_search(earlier, setup))
-            break;
-        measured = earlier;
+    for (std::size_t same = 0, other = setups.size(); other - same > 1;) {
+        const std::size_t middle = same + (other - same) / 2;
+        auto earlier = sharingHeight(lines, setups[middle], MeasuredHeight::Instrument).lines;
+        const bool isSame = std::ranges::binary_search(earlier, setup);
+        (isSame ? same : other) = middle;
+        if (isSame)
+            measured = std::move(earlier);
     }
     return measured;
 }
@@ -186,16 +199,27 @@ static std::vector<qsizetype> measuredFrom(const QStringList &lines, qsizetype s
 /// That set-up and its repetitions, where a distance was measured to a prism.
 static std::vector<qsizetype> sightsOfBacksight(const QStringList &lines, qsizetype setup)
 {
-    const QString points = lines[setup].section(u',', 1, 2);
-    const auto shot = std::find_if_not(lines.begin() + setup + 1, lines.end(), isRemark);
-    if (shot == lines.end() || !isRecord(*shot, "BR") || !(fieldOf(*shot, 5).toDouble() > 0))
+    const auto shotOf = [&lines](qsizetype line) {
+        const auto shot = std::find_if_not(lines.begin() + line + 1, lines.end(), isRemark);
+        return shot != lines.end() && isRecord(*shot, "BR") ? shot - lines.begin() : -1;
+    };
+    if (const qsizetype shot = shotOf(setup); shot < 0 || !(fieldOf(lines[shot], 5).toDouble() > 0))
         return {};
-    const double height = recordedHeight(lines, setup, MeasuredHeight::Backsight);
-    std::vector<qsizetype> sights = measuredFrom(lines, setup);
-    std::erase_if(sights, [&](qsizetype line) {
-        return !isRecord(lines[line], {"BK", "BR"}) || lines[line].section(u',', 1, 2) != points
-            || recordedHeight(lines, line, MeasuredHeight::Backsight) != height;
-    });
+    const auto isSame = [&](qsizetype line) {
+        return lines[line].section(u',', 1, 2) == lines[setup].section(u',', 1, 2)
+            && recordedHeight(lines, line, MeasuredHeight::Backsight)
+            == recordedHeight(lines, setup, MeasuredHeight::Backsight);
+    };
+    qsizetype first = setup;
+    for (qsizetype line = setup; line >= 0 && isSame(line); line = setupAbove(lines, line - 1))
+        first = line;
+    std::vector<qsizetype> sights;
+    for (qsizetype line = first; line < lines.size(); ++line) {
+        if (isRecord(lines[line], "BK") && !isSame(line))
+            break;
+        if (isRecord(lines[line], {"BK", "BR"}))
+            sights.push_back(line);
+    }
     return sights;
 }
 
