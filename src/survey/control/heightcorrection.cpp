@@ -196,31 +196,39 @@ static std::vector<qsizetype> measuredFrom(const QStringList &lines, qsizetype s
     return measured;
 }
 
-/// That set-up and its repetitions, where a distance was measured to a prism.
-static std::vector<qsizetype> sightsOfBacksight(const QStringList &lines, qsizetype setup)
+/// The sight to the prism by which the set-up was oriented; -1 where no distance was measured.
+static qsizetype sightOfBacksight(const QStringList &lines, qsizetype setup)
 {
-    const auto shotOf = [&lines](qsizetype line) {
-        const auto shot = std::find_if_not(lines.begin() + line + 1, lines.end(), isRemark);
-        return shot != lines.end() && isRecord(*shot, "BR") ? shot - lines.begin() : -1;
+    qsizetype sight = setup + 1;
+    while (sight < lines.size() && (isRemark(lines[sight]) || isRecord(lines[sight], "LS")))
+        ++sight;
+    const bool isMeasured
+        = sight < lines.size() && isRecord(lines[sight], "BR") && fieldOf(lines[sight], 5).toDouble() > 0;
+    return isMeasured ? sight : -1;
+}
+
+/// With the repetitions of that set-up.
+static HeightCorrection heightOfBacksight(const QStringList &lines, qsizetype setup)
+{
+    HeightCorrection backsight{MeasuredHeight::Backsight, undefined};
+    const auto heightOf = [&lines](qsizetype line) {
+        return recordedHeight(lines, sightOfBacksight(lines, line), MeasuredHeight::Backsight);
     };
-    if (const qsizetype shot = shotOf(setup); shot < 0 || !(fieldOf(lines[shot], 5).toDouble() > 0))
-        return {};
+    backsight.height = heightOf(setup);
     const auto isSame = [&](qsizetype line) {
         return lines[line].section(u',', 1, 2) == lines[setup].section(u',', 1, 2)
-            && recordedHeight(lines, line, MeasuredHeight::Backsight)
-            == recordedHeight(lines, setup, MeasuredHeight::Backsight);
+            && heightOf(line) == backsight.height;
     };
     qsizetype first = setup;
     for (qsizetype line = setup; line >= 0 && isSame(line); line = setupAbove(lines, line - 1))
         first = line;
-    std::vector<qsizetype> sights;
-    for (qsizetype line = first; line < lines.size(); ++line) {
+    for (qsizetype line = first; isDefined(backsight.height) && line < lines.size(); ++line) {
         if (isRecord(lines[line], "BK") && !isSame(line))
             break;
         if (isRecord(lines[line], {"BK", "BR"}))
-            sights.push_back(line);
+            backsight.lines.push_back(line);
     }
-    return sights;
+    return backsight;
 }
 
 HeightCorrection heightAt(const QStringList &lines, qsizetype line, MeasuredHeight::Of of)
@@ -229,9 +237,10 @@ HeightCorrection heightAt(const QStringList &lines, qsizetype line, MeasuredHeig
         return {of, recordedHeight(lines, line, of), {line}};
     const qsizetype setup = setupAbove(lines, line);
     if (setup < 0)
-        return {of};
-    return {of, recordedHeight(lines, setup, of),
-        of == MeasuredHeight::Backsight ? sightsOfBacksight(lines, setup) : measuredFrom(lines, setup)};
+        return {of, undefined};
+    return of == MeasuredHeight::Backsight
+        ? heightOfBacksight(lines, setup)
+        : HeightCorrection{of, recordedHeight(lines, setup, of), measuredFrom(lines, setup)};
 }
 
 std::optional<HeightCorrection> heightOfRecord(const QStringList &lines, qsizetype line)

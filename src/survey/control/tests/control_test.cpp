@@ -708,6 +708,9 @@ TEST(HeightCorrection, ABacksightHasItsPrismForItself)
     EXPECT_EQ(backsight.height, 5);
     backsight.height = 6;
     EXPECT_EQ(heightsAfter(lines, backsight), "1:1.500/5.000 1.500/5.000");
+    QStringList between = lines;
+    between.insert(3, "LS,HI1.500,HR5.500"); // by hand
+    EXPECT_EQ(heightAt(between, 3, MeasuredHeight::Backsight).height, 5.5);
     const RecordChange change = withRightHeight(lines, backsight, metres);
     EXPECT_EQ(change.inserted.back().first, 7) << "the report stays with its sight";
     EXPECT_EQ(change.after.sliced(4, 3).join('|').toStdString(),
