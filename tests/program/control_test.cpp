@@ -442,7 +442,7 @@ TEST_F(ControlInTheProgram, TheHeightsOfASetUpAreCorrectedEachForItself)
         hand.tap("Target height as backsight " + worded(2)).at("Target height").picture("height-backsight");
         hand.enter("Target height", "2.5 m").tap("Correct").see("Compute").tap("Correct");
         hand.at("Edit point").tap("Cancel").at("Points").tap("Done").backToMap();
-        chooseMode("Set up").at("Set up").picture("setup-last").tap("Correct the last").at("Instrument height");
+        chooseMode("Set up").at("Set up").picture("setup-last").tap("Last set-up").at("Instrument height");
         hand.enter("Instrument height", "1.6 m").picture("height-instrument").tap("Correct 2 points");
         hand.see("points that move: 2 (10, 11)").tap("Correct");
         hand.at({}).then([this] { EXPECT_TRUE(station.manager().IsInstrumentOriented()); });

@@ -15,6 +15,15 @@
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/prompt.h"
 
+/// That may have been made with a wrong height.
+static bool hasSetup(const CTDSRaw &raw)
+{
+    bool isFound = false;
+    std::ignore = raw.readRecords(
+        [&isFound](qint64, QByteArrayView record, bool) { isFound = isFound || record.startsWith("BK,"); });
+    return isFound;
+}
+
 COrientateSetupDlg::COrientateSetupDlg(CSetupManager &manager, const SetupRecord &proposed)
     : m_manager(manager),
       m_setup(proposed)
@@ -31,14 +40,16 @@ COrientateSetupDlg::COrientateSetupDlg(CSetupManager &manager, const SetupRecord
     m_azimuth = addField<DirectionField>(*form(), CLoadStr(text::SetupBacksightAzimuth), units);
     m_targetHeight = addField<DistanceField>(*form(), CLoadStr(text::SetupTargetHeight), units);
     m_values = form()->addValues({});
-    const auto buttons = form()->addButtons(
-        {{CLoadStr(text::StationTargets), "prism"}, {CLoadStr(text::SetupCorrectLast), "arrow-down-up"}});
+    QList<std::pair<QString, QString>> others{{CLoadStr(text::StationTargets), "prism"}};
+    if (manager.correctLastSetup && hasSetup(manager.bench().points.raw()))
+        others.append({CLoadStr(text::SetupCorrectLast), "arrow-down-up"});
+    const QList<CBtn *> buttons = form()->addButtons(others);
     CBtn *targets = buttons.first();
-    buttons.last()->setEnabled(manager.correctLastSetup && orientation.GetOccupiedPoint());
-    connect(buttons.last(), &CBtn::clicked, this, [this] {
-        if (m_manager.correctLastSetup())
-            EndDialog(Cancel); // it holds, with the right heights
-    });
+    if (buttons.size() > 1)
+        connect(buttons.last(), &CBtn::clicked, this, [this] {
+            if (m_manager.correctLastSetup())
+                EndDialog(Cancel); // it holds, with the right heights
+        });
 
     m_occupied->setText(orientation.GetOccupiedPoint().value_or(Pnt()).name);
     m_backsight->setText(orientation.GetBacksightPoint().value_or(Pnt()).name);
