@@ -533,7 +533,10 @@ TEST_P(MeasuredRoadStakes, ATotalStationFillsTheCutSheets)
     hand.at("Hub").tap("Stake hub").at("Turn to HUB").tap("Go on");
     const PntXYZ hub = *roadsOf(bench)->find("Main")->PointAtStation(1230, 11);
     measureAt({hub.x, hub.y, catchPoint.z});
-    reads("0.000 | On grade 0.000").tap("Store").at("Slope stake").tap("Results only").at(page).tap("Done");
+    reads("0.000 | On grade 0.000").tap("Store").at("Slope stake").tap("Results only").at(page).then([this] {
+        EXPECT_EQ(bench.frame.pages().top()->extraButton()->role(), CBtn::Primary) << "Slope, as before";
+    });
+    hand.tap("Done");
     hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); }).at("Stake points").tap("Stake");
     hand.at("Turn to 25").tap("Go on");
     measureAt({1010, 5210, 48});

@@ -18,6 +18,7 @@
 #include "survey/surfaces/ui/surfacetools.h"
 #include "text_answers.h"
 #include "text_road_staking.h"
+#include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/surveyutility.h"
 
@@ -27,6 +28,7 @@ namespace {
 struct LastStake : QObject {
     QString road;
     std::optional<RoadStakeChoice> choice;
+    bool isSlope = false; // and not a point of the road
     double knownGap = 0; // its width, when the surveyor stakes the road in spite of it
 };
 
@@ -143,6 +145,7 @@ void StakeAlignment(Workbench &bench, const QString &wanted, StakeFrom from)
         return ChooseAlignment(bench, name);
     if (std::exchange(last->road, name) != name || from == StakeFrom::Start) {
         last->choice.reset();
+        last->isSlope = false;
         last->knownGap = 0;
     }
     if (!settleGap(bench, *road, last->knownGap))
@@ -155,12 +158,16 @@ void StakeAlignment(Workbench &bench, const QString &wanted, StakeFrom from)
         // The road's editors may replace what this borrows.
         switchSurfaceOn(bench, choices);
         RoadStaking staking(*road, sourceOf(bench, *road, choices), last->choice);
-        wish = CAlignStakeDlg(bench, *road, choices, staking).DoModal();
+        CAlignStakeDlg dialog(bench, *road, choices, staking);
+        dialog.okButton()->setRole(last->isSlope ? CBtn::Plain : CBtn::Primary);
+        dialog.extraButton()->setRole(last->isSlope ? CBtn::Primary : CBtn::Plain);
+        wish = dialog.DoModal();
         last->choice = staking.choice();
         if (wish == CAlignStakeDlg::StakePoint || wish == CAlignStakeDlg::StakeSlope)
             target = wish == CAlignStakeDlg::StakePoint ? staking.pointTarget() : staking.slopeTarget();
     }
     if (target) {
+        last->isSlope = wish == CAlignStakeDlg::StakeSlope;
         QObject::disconnect(roadsOf(bench), nullptr, last, nullptr);
         QObject::connect(roadsOf(bench), &ProjectRoads::changed, last, [&bench] { stakeoutOf(bench).followDesign(); });
         startStaking(bench, name, *last->choice, *target);
