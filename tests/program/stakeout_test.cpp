@@ -381,7 +381,10 @@ TEST_F(StakeoutByFake, ASkippedPointIsFoundAgainAndAStakedOneSaysSo)
     reads("South 4.000! | East 12.000! | Cut or fill");
     walk({1062, 1986.02, 99.8}).tap("Measure").at("Staked point").tap("Store");
     hand.at("Stake points").picture("stake-left-out").tap("Cancel").at("Menu").tap("Map").at({});
-    hand.then([this] { program.reopenProject(); });
+    hand.then([this] {
+        EXPECT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
+        program.reopenProject();
+    });
     ASSERT_TRUE(run());
 
     // The next start of the program knows as much.
