@@ -174,6 +174,7 @@ private:
             return;
         const CResection accepted = m_resection; // storing the station refreshes the bar
         CDlgEditPnts dialog(m_bench.pointDesk);
+        dialog.SetSubtitle(CLoadStr(text::ResectionStation));
         dialog.writeRecords = [&](RawWriter &records, const Pnt &point) {
             accepted.writeRecords(records, m_bench.units);
             records.WriteStorePoint(point);
