@@ -215,10 +215,16 @@ QString KeyPadSheet::readingOf(const QLineEdit &field)
 QRect KeyPadSheet::roomLeft(const QWidget &dialog, const QRect &room)
 {
     const KeyPadSheet *pad = shownIn(dialog.window());
-    if (!pad || !pad->leavesRoom() || !dialog.isAncestorOf(pad->m_field))
-        return room;
-    const QRect covered(dialog.mapFrom(pad->window(), pad->pos()), pad->size());
+    return pad && pad->leavesRoom() && dialog.isAncestorOf(pad->m_field) ? besidePad(dialog, room) : room;
+}
+
+QRect KeyPadSheet::besidePad(const QWidget &widget, const QRect &room)
+{
+    const KeyPadSheet *pad = shownIn(widget.window());
+    const QRect covered = pad ? QRect(widget.mapFrom(pad->window(), pad->pos()), pad->size()) : QRect();
     QRect left = room;
+    if (!covered.intersects(room))
+        return room;
     if (covered.width() >= room.width())
         left.setBottom(covered.top() - Theme::gap);
     else if (covered.left() > room.left())

@@ -24,6 +24,8 @@ public:
     /// dialog's content keeps to what it leaves.
     static void leaveRoomFor(QWidget *field);
     static QRect roomLeft(const QWidget &dialog, const QRect &room);
+    /// What an open pad leaves of a room in that widget.
+    static QRect besidePad(const QWidget &widget, const QRect &room);
 
     /// How the field reads what stands in it now. The pad says it, since it may hide the field that will.
     static void setReading(QLineEdit &field, const QString &reading);

@@ -1,6 +1,7 @@
 #include "uikit/ui/controls/passingnotice.h"
 
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/keypadsheet.h"
 #include "uikit/ui/dialogs/pagestack.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 #include "uikit/ui/theme/icons.h"
@@ -108,12 +109,13 @@ void PassingNotice::place()
     const QRect content = page ? contentOf(*page) : QRect();
     const bool isOverQuestion = page && content.isEmpty();
     const QRect ground = !page && stack && stack->ground ? stack->ground() : parentWidget()->rect();
-    const QRect room = content.isEmpty() ? ground.adjusted(Theme::gap, 0, -Theme::gap, -Theme::gap) : content;
+    const QRect room = KeyPadSheet::besidePad(
+        *parentWidget(), content.isEmpty() ? ground.adjusted(Theme::gap, 0, -Theme::gap, -Theme::gap) : content);
     const QRect lines(0, 0, room.width() - textRight() - textLeft, parentWidget()->height());
     const QSize text = QFontMetrics(noticeFont()).boundingRect(lines, Qt::TextWordWrap, m_text).size();
     const int wide = content.isEmpty() ? textLeft + text.width() + textRight() + 2 : room.width();
     const int high = (qMax(text.height(), iconSize) + 24 + 7) / 8 * 8;
-    const int top = isOverQuestion ? 0 : room.bottom() + 1 - high;
+    const int top = isOverQuestion ? 0 : qMax(0, room.bottom() + 1 - high);
     setGeometry(room.left() + (room.width() - wide) / 2, top, wide, high);
     placeButton();
 }

@@ -666,7 +666,7 @@ TEST_F(Taps, ANoticeLetsTapsThroughAndGoes)
     EXPECT_TRUE(QTest::qWaitFor([&] { return notice->isHidden(); }, 30'000));
 
     CXGDialog dialog;
-    dialog.form()->addText("Name");
+    dialog.form()->addNumber("Height");
     dialog.ShowModeless();
     for (const QSize size : {QSize(480, 800), QSize(800, 480), QSize(1280, 800)}) {
         window.resize(size);
@@ -680,6 +680,17 @@ TEST_F(Taps, ANoticeLetsTapsThroughAndGoes)
     stack.ground = [] { return QRect(0, 180, 360, 400); }; // a map between its bars
     PassingNotice::say("1042 stored, and a line of some length with it");
     EXPECT_TRUE(stack.ground().contains(notice->geometry()));
+
+    dialog.ShowModeless();
+    auto *field = dialog.form()->findChild<CEditEx *>();
+    for (const QSize size : {QSize(480, 800), QSize(800, 480)}) {
+        window.resize(size);
+        touch(field);
+        const KeyPadSheet *pad = KeyPadSheet::shownIn(&window);
+        ASSERT_TRUE(pad);
+        PassingNotice::say("1042 stored");
+        EXPECT_FALSE(notice->geometry().intersects(pad->geometry())) << size.width();
+    }
 }
 
 TEST_F(Taps, ANoticeLeadsBackUntilAnotherPageOpens)
