@@ -48,6 +48,7 @@ void TopoState::reset()
 {
     m_description.clear();
     m_otherCodes = {};
+    m_runsThrough.clear();
     m_before.clear();
     SetSelectionMode(NoLineCommand);
 }
@@ -90,11 +91,8 @@ int TopoState::enterPoint(const QString &code, const PointOrigin &origin, std::o
     const bool isDetail = origin.purpose() == PointOrigin::Detail;
     if (!isDetail)
         m_otherCodes[origin.purpose()] = code;
-    if (chosen && isDetail && isOfOtherLine(code)) {
-        if (const int line = m_figures.activeFigure()->id; line != m_way.line)
-            m_way = {line, {}};
-        m_way.runsThrough[code] = *chosen != NoLineCommand;
-    }
+    if (chosen && isDetail && isOfOtherLine(code))
+        m_runsThrough[{m_figures.activeFigure()->code, code}] = *chosen != NoLineCommand;
     const int mode = chosen.value_or(selectionModeWith(code));
     const bool isPassedBy = mode == NoLineCommand && (chosen || m_figures.activeFigure());
     const bool isAside = isPassedBy || !(chosen || origin.joinsLine());
@@ -161,12 +159,12 @@ bool TopoState::isOfOtherLine(const QString &code) const
 
 bool TopoState::isWayOpen(const QString &code) const
 {
-    return isOfOtherLine(code) && !(m_way.line == m_figures.activeFigure()->id && m_way.runsThrough.contains(code));
+    return isOfOtherLine(code) && !m_runsThrough.contains({m_figures.activeFigure()->code, code});
 }
 
 int TopoState::selectionModeWith(const QString &code) const
 {
-    if (isOfOtherLine(code) && !isWayOpen(code) && !m_way.runsThrough[code])
+    if (isOfOtherLine(code) && !m_runsThrough.value({m_figures.activeFigure()->code, code}, true))
         return NoLineCommand;
     const bool isChosen = m_mode != NoLineCommand && m_mode != modeOfCode(m_description);
     return code == m_description || m_figures.activeFigure() || isChosen ? m_mode : modeOfCode(code);

@@ -3,6 +3,7 @@
 #include "coding/figures.h"
 #include "datamodel/points/pointorigin.h"
 
+#include <QHash>
 #include <QObject>
 
 #include <array>
@@ -64,8 +65,7 @@ public:
     int selectionModeWith(const QString &code) const;
     /// The line that is being drawn has another code.
     bool isOfOtherLine(const QString &code) const;
-    /// And nobody has said yet whether it runs through points of this one. What was said for one of them holds for the
-    /// next, until another line is drawn.
+    /// And nobody has said yet whether such lines run through points of this one. What was said once holds for both.
     bool isWayOpen(const QString &code) const;
     /// Any other value than these means none, and then no figure is active either.
     void SetSelectionMode(int mode);
@@ -92,10 +92,7 @@ private:
     QString m_description; // empty for none
     std::array<QString, PointOrigin::PurposeCount> m_otherCodes; // last ones, but of details
     int m_mode = NoLineCommand;
-    struct {
-        int line = 0;
-        QHash<QString, bool> runsThrough; // by the codes of its points
-    } m_way;
+    QHash<std::pair<QString, QString>, bool> m_runsThrough; // by the codes of line and point
     bool m_hasBegunArc = false; // with the point that was just stored
     struct Before {
         std::uint16_t step;

@@ -23,7 +23,6 @@ CTopoToolbar1::CTopoToolbar1(TopoState &state, QWidget *parent) : CXGToolbar(par
     m_arc = addMode("curve", text::JoinByArc, Arc, DrawArcThrough);
     m_figure = new CBtn({}, {});
     m_figure->setAccessibleName(CLoadStr(text::CurrentFigure));
-    m_figure->setIconAbove(true);
     add(m_figure, 1);
     auto *user = addButton({}, "star", UserButton);
     user->setTip(CLoadStr(text::RunUserAction));
@@ -62,7 +61,9 @@ void CTopoToolbar1::show()
         m_pointId->setText(m_state.pointId());
     m_code->setText(m_state.shownDescription());
     m_figure->setText(m_state.figureText());
-    m_figure->SetIcon(QLatin1String(m_state.currentVertex() ? "three-dots" : "")); // what the line needs next
+    const bool hasLine = bool(m_state.currentVertex());
+    m_figure->SetIcon(QLatin1String(hasLine ? "three-dots" : "")); // what the line needs next
+    m_figure->setIconAbove(hasLine);
     m_line->setChecked(m_state.selectionMode() == DrawLine);
     m_curve->setChecked(m_state.selectionMode() == DrawSpline);
     m_arc->setChecked(m_state.selectionMode() == DrawArcThrough);
