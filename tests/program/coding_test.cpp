@@ -127,6 +127,23 @@ TEST_P(Codes, ALineTappedInThePointDialogOutlastsANewCode)
     EXPECT_EQ(figures.activeFigure()->code, "KERB");
 }
 
+TEST_P(Codes, ALineThatWasBeingMeasuredGoesOnAfterAPowerCut)
+{
+    ASSERT_FALSE(bench.coding.codes().addToList("WALL"));
+    topo.SetDescription("WALL");
+    topo.SetSelectionMode(DrawLine);
+    for (int east = 0; east < 20; east += 10)
+        ASSERT_FALSE(bench.coding.store({.record = topo.nextPoint({double(east), 0}, measured), .origin = measured}));
+    hand.tap("Menu").at("Menu").tap("Projects").at("Projects").row("Before").tap("Open");
+    hand.at("Project files").tap("Start work").at("Instrument").tap("Done").at("Menu").tap("Map").at({});
+    hand.tap("Menu").at("Menu").tap("Projects").at("Projects").row("Mill Lane").tap("Open");
+    hand.at("Project files").tap("Start work").at("Instrument").tap("Done").at("Menu").tap("Map").at({}).tap("Go on");
+    ASSERT_TRUE(program.run());
+    ASSERT_TRUE(figures.activeFigure());
+    EXPECT_EQ(topo.figureText(), "WALL:1");
+    EXPECT_EQ(topo.selectionMode(), DrawLine);
+}
+
 TEST_P(Codes, AreFoundByTyping)
 {
     write("Mill Lane_automap.csv", "KEY\nABD\nABC,Cabin\nWALL,Slab wall\nX\n");

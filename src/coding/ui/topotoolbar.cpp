@@ -21,7 +21,8 @@ CTopoToolbar1::CTopoToolbar1(TopoState &state, QWidget *parent) : CXGToolbar(par
     m_line = addMode("slash-lg", text::JoinByLine, Line, DrawLine);
     m_curve = addMode("bezier2", text::JoinByCurve, Curve, DrawSpline);
     m_arc = addMode("curve", text::JoinByArc, Arc, DrawArcThrough);
-    m_figure = new CBtn({}, {});
+    m_figure = new CBtn({}, "three-dots"); // it leads to what a line needs next
+    m_figure->setIconAbove(true);
     m_figure->setAccessibleName(CLoadStr(text::CurrentFigure));
     add(m_figure, 1);
     auto *user = addButton({}, "star", UserButton);
@@ -61,9 +62,6 @@ void CTopoToolbar1::show()
         m_pointId->setText(m_state.pointId());
     m_code->setText(m_state.shownDescription());
     m_figure->setText(m_state.figureText());
-    const bool hasLine = bool(m_state.currentVertex());
-    m_figure->SetIcon(QLatin1String(hasLine ? "three-dots" : "")); // what the line needs next
-    m_figure->setIconAbove(hasLine);
     m_line->setChecked(m_state.selectionMode() == DrawLine);
     m_curve->setChecked(m_state.selectionMode() == DrawSpline);
     m_arc->setChecked(m_state.selectionMode() == DrawArcThrough);

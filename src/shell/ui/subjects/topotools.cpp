@@ -2,6 +2,7 @@
 
 #include "coding/ui/figurelistdlg.h"
 #include "coding/ui/topotoolbar.h"
+#include "job/jobstate.h"
 #include "mapview/ndcview.h"
 #include "points/ui/pointdesk.h"
 #include "project/projectcoding.h"
@@ -63,6 +64,31 @@ void chooseNextFigure(Workbench &bench)
 {
     if (const figure_rec *figure = chooseFigure(bench, FigureChoice::ToDrawOn))
         bench.coding.topo().SelectFigure(figure);
+}
+
+/// A project opens without a line, also after a power cut in the middle of a house. What is told first, such as the
+/// pole's height, has its time.
+void offerLastLine(Workbench &bench, int points)
+{
+    constexpr int pauseMs = 500;
+    if (!bench.frame.isAtRest() || bench.points.GetCount() != points)
+        return;
+    if (const auto *notice = bench.frame.findChild<PassingNotice *>(); notice && notice->isVisible()) {
+        QTimer::singleShot(pauseMs, &bench.frame, [&bench, points] { offerLastLine(bench, points); });
+        return;
+    }
+    const auto goesOn = [last = bench.job.lastPointName](const auto &line) {
+        return !line->status && !line->isClosed() && line->last() && line->last()->point.name == last;
+    };
+    CFigures &figures = bench.coding.figures();
+    const auto line = std::ranges::find_if(figures.figures(), goesOn);
+    if (line == figures.figures().end() || bench.coding.topo().selectionMode() != NoLineCommand)
+        return;
+    PassingNotice::offer(CLoadStr(text::LineWasMeasured).arg(figures.GetFigureLabel(line->get())),
+        CLoadStr(text::LineGoesOn), [&bench, id = (*line)->id] {
+            if (const figure_rec *figure = bench.coding.figures().FindFigureById(id))
+                bench.coding.topo().SelectFigure(figure);
+        });
 }
 
 /// The window goes with each stage, since a message may follow.
@@ -162,5 +188,12 @@ void installTopoTools(Workbench &bench)
     bench.coding.figures().showProgress = progressWindow(bench.frame);
     buildFullBar(bench);
     buildCompactBar(bench);
+    const auto isOpened = std::make_shared<bool>(false);
+    QObject::connect(&bench.frame, &CMainFrame::workBegins, &bench.frame,
+        [isOpened](bool isNewProject) { *isOpened = !isNewProject; });
+    QObject::connect(&bench.frame, &CMainFrame::cameToRest, &bench.frame, [&bench, isOpened] {
+        if (std::exchange(*isOpened, false))
+            offerLastLine(bench, bench.points.GetCount());
+    });
     bench.keys.bindAtRest(KeyId::MainMenu, [&bench] { bench.menu.ShowMainMenu(); });
 }
