@@ -11,3 +11,8 @@ QString shortList(const QStringList &entries)
         ? named
         : CLoadStr(text::ExchangeListGoesOn).arg(named, QString::number(entries.size() - mostNamed));
 }
+
+QString remarkOnPoints(int text, const QStringList &names)
+{
+    return names.isEmpty() ? QString() : CLoadStr(text).arg(QLocale().toString(names.size()), shortList(names));
+}

@@ -34,3 +34,6 @@ struct [[nodiscard]] ExchangeOutcome {
 
 /// The entries parted by commas; of very many only the first, and how many more there are.
 QString shortList(const QStringList &entries);
+
+/// The text, with how many points it is about and their names. Empty without points.
+QString remarkOnPoints(int text, const QStringList &names);

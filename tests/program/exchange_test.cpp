@@ -92,7 +92,7 @@ TEST_P(Exchange, ADrawingIsTappedStoredAndSentBack)
                 button->click();
     });
     hand.enter("Text height", "0.5m").tap("Export");
-    hand.at("Export DXF").tap("Save").see("height 0: 2").picture("exported-dxf").tap("Continue");
+    hand.at("Export DXF").tap("Save").see("without elevation (2), at height 0").picture("exported-dxf").tap("Continue");
     hand.backToMap();
     ASSERT_TRUE(program.run());
 

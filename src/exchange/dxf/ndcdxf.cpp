@@ -161,7 +161,7 @@ ExchangeOutcome NDCDxf::ExportDxf(const QString &path, const Options &chosen, co
          << heightText(options) << "\n 0\nENDSEC\n";
     writeTables(file, options);
     file << " 0\nSECTION\n 2\nENTITIES\n";
-    const int flatPoints = options.points ? writePoints(file, options) : 0;
+    const QStringList flatPoints = options.points ? writePoints(file, options) : QStringList();
     const int flatFigures = options.lines ? writeFigures(file) : 0;
     const bool lacksContours = options.contours && !writeContours(file);
     file << " 0\nENDSEC\n 0\nEOF";
@@ -174,8 +174,8 @@ ExchangeOutcome NDCDxf::ExportDxf(const QString &path, const Options &chosen, co
     }
     if (outcome.isDone() && lacksContours)
         outcome.remark(CLoadStr(text::DxfNoContours));
-    if (outcome.isDone() && flatPoints)
-        outcome.remark(CLoadStr(text::ExchangeFlatPoints).arg(flatPoints));
+    if (outcome.isDone())
+        outcome.remark(remarkOnPoints(text::ExchangeFlatPoints, flatPoints));
     if (outcome.isDone() && flatFigures)
         outcome.remark(CLoadStr(text::ExchangeFlatLines).arg(flatFigures));
     return outcome;
@@ -201,11 +201,11 @@ void NDCDxf::writeTables(ExportFile &file, const Options &options) const
     file << " 0\nENDTAB\n 0\nENDSEC\n";
 }
 
-int NDCDxf::writePoints(ExportFile &file, const Options &options)
+QStringList NDCDxf::writePoints(ExportFile &file, const Options &options)
 {
     const Labels labels(options);
     QHash<QString, Look> looks;
-    int withoutElevation = 0;
+    QStringList withoutElevation;
     CgPointsQM &points = *m_project.points().collection();
     for (const int record : exportedRecords(points)) {
         const CgPointQM *point = points.pointOfRecord(record);
@@ -220,7 +220,8 @@ int NDCDxf::writePoints(ExportFile &file, const Options &options)
         writePlace(file, place);
         file << look.colour;
         labels.write(file, *point, code, place);
-        withoutElevation += !isDefined(place.z);
+        if (!isDefined(place.z))
+            withoutElevation << point->getName();
         if (!file.step())
             break;
     }

@@ -26,8 +26,9 @@ public:
 
 private:
     void writeTables(ExportFile &file, const Options &options) const;
-    /// These two return how many lack an elevation.
-    int writePoints(ExportFile &file, const Options &options);
+    /// The names of those without elevation.
+    QStringList writePoints(ExportFile &file, const Options &options);
+    /// How many have vertices without elevation.
     int writeFigures(ExportFile &file);
     /// False when there are none.
     bool writeContours(ExportFile &file) const;

@@ -48,13 +48,12 @@ ExchangeOutcome FbkWriter::Export(const QString &path, const QString &projectNam
     ExportFile file(path, m_project.points().GetCount() + m_figures.GetFigureCount(), progress);
     writeHeader(file, projectName);
     WritePoints(file);
-    const int withoutElevation = m_withoutElevation;
+    const QStringList withoutElevation = m_withoutElevation;
     WriteFigures(file);
     ExchangeOutcome outcome = file.finish();
     if (!outcome.isDone())
         return outcome;
-    if (withoutElevation)
-        outcome.remark(CLoadStr(text::ExchangeElevationsMissing).arg(withoutElevation));
+    outcome.remark(remarkOnPoints(text::ExchangeElevationsMissing, withoutElevation));
     if (m_arcPoints)
         outcome.remark(CLoadStr(text::FieldBookArcPoints).arg(m_arcPoints));
     outcome.remark(remarkOnRoom(m_project, m_coding, {}));
@@ -103,7 +102,8 @@ void FbkWriter::WritePoint(ExportFile &file, const QString &name, const Pnt &poi
     file << "NE SS " << windows1252Line(name) << " " << Fixed{point.y, decimals} << " " << Fixed{point.x, decimals}
          << " " << Fixed{toStored(point.z), decimals} << " \"" << windows1252Line(description).replace('"', '\'')
          << "\"" << lineEnd;
-    m_withoutElevation += !isDefined(point.z);
+    if (!isDefined(point.z))
+        m_withoutElevation << name;
 }
 
 void FbkWriter::WriteFigures(ExportFile &file)

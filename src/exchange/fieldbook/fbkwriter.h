@@ -33,6 +33,6 @@ private:
     DistinctNames m_pointNames;
     DistinctNames m_figureNames;
     QStringList m_renamedFigures;
-    int m_withoutElevation = 0;
+    QStringList m_withoutElevation;
     int m_arcPoints = 0;
 };

@@ -2,6 +2,7 @@
 
 #include "exchange/exportedpoints.h"
 #include "exchange/fileunit.h"
+#include "exchange/outcome.h"
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "job/points/pointcriteria.h"
@@ -36,7 +37,11 @@ QString inOneLine(QString text)
 
 } // namespace
 
-QByteArray CExportXYZ::number(double value) const { return fixed(value, m_options.decimals); }
+/// A missing one stays empty, or is a point where blanks part the fields. No program takes that for a height.
+QByteArray CExportXYZ::number(double value) const
+{
+    return isDefined(value) ? fixed(value, m_options.decimals) : QByteArray(m_separator == " " ? "." : "");
+}
 
 /// In quotes when it would be taken for several fields, or, between blanks, for none.
 QByteArray CExportXYZ::field(const QString &text) const
@@ -114,7 +119,8 @@ bool CExportXYZ::writePoint(const CgPointQM &point, QByteArray &out)
     if (isQuality())
         return writeQuality(record, out);
     writeCoordinates(record, out);
-    m_withoutElevation += !isDefined(record.z);
+    if (!isDefined(record.z))
+        m_withoutElevation << record.name;
     if (m_options.line == PointLine::Long) {
         out += field(record.code) + m_separator + field(record.note) + m_separator;
         writePosition(point, out);
@@ -138,16 +144,15 @@ bool CExportXYZ::writePoint(const CgPointQM &point, QByteArray &out)
 
 QStringList CExportXYZ::remarks() const
 {
-    QStringList remarks{remarkOnUnit(m_units)};
-    if (m_withoutElevation)
-        remarks << CLoadStr(text::ExchangeElevationsMissing).arg(m_withoutElevation);
-    return remarks;
+    const int missing = m_separator == " " ? text::ExchangeElevationsDotted : text::ExchangeElevationsEmpty;
+    return {remarkOnUnit(m_units), remarkOnPoints(missing, m_withoutElevation)};
 }
 
 std::optional<Failure> CExportXYZ::Export(
     const QString &path, const ExportOptions &options, int &exported, const Progress &progress)
 {
-    exported = m_withoutElevation = 0;
+    exported = 0;
+    m_withoutElevation.clear();
     m_options = options;
     m_separator = options.separator.toUtf8();
     const Failure notWritten{CLoadStr(text::ExportNotWritten).arg(path)};

@@ -43,5 +43,5 @@ private:
     ExportOptions m_options;
     QByteArray m_separator;
     QHash<QString, GnssStatistics> m_statistics;
-    int m_withoutElevation = 0;
+    QStringList m_withoutElevation;
 };

@@ -28,7 +28,8 @@ constexpr int gatheredPercent = 50;
 QString number(double value) { return isDefined(value) ? QString::number(value, 'f', decimals) : QString(); }
 
 /// Nothing when the surveyor cancelled.
-std::optional<ShapeSet> pointSet(CQuillmarkDoc &project, int &withoutElevation, const ExchangeProgress &progress)
+std::optional<ShapeSet> pointSet(
+    CQuillmarkDoc &project, QStringList &withoutElevation, const ExchangeProgress &progress)
 {
     const auto coordinate = [](const char *name) { return ShapeSet::Field{name, 'N', numberWidth, decimals}; };
     ShapeSet set(project.place().name, ShapeSet::Points,
@@ -47,7 +48,8 @@ std::optional<ShapeSet> pointSet(CQuillmarkDoc &project, int &withoutElevation, 
             {plain.name, point->getDesc(), number(plain.y), number(plain.x), number(plain.z), exportedCode(*point),
                 plain.note, point->hasValue_Role() ? EnumSurveyRoleType::String(point->getRole()) : QString(),
                 point->getTimeStamp()});
-        withoutElevation += !isDefined(plain.z);
+        if (!isDefined(plain.z))
+            withoutElevation << plain.name;
     }
     return set;
 }
@@ -135,7 +137,8 @@ ExchangeOutcome ExportShapefiles(
         return notWritten(folder);
     if (const auto failure = project.rawFile().findAgain()) // another card may hold a project of that name
         return ExchangeOutcome::failed(*failure);
-    int flatPoints = 0, flatFigures = 0;
+    QStringList flatPoints;
+    int flatFigures = 0;
     auto points = pointSet(project, flatPoints, progress);
     if (!points)
         return ExchangeOutcome::cancelled();
@@ -159,8 +162,7 @@ ExchangeOutcome ExportShapefiles(
     }
     if (const QStringList incomplete = coding.attributes().incompletePoints(); !incomplete.isEmpty())
         outcome.remark(CLoadStr(text::ShapeAttributesMissing).arg(shortList(incomplete)));
-    if (flatPoints)
-        outcome.remark(CLoadStr(text::ExchangeFlatPoints).arg(flatPoints));
+    outcome.remark(remarkOnPoints(text::ExchangeFlatPoints, flatPoints));
     if (flatFigures)
         outcome.remark(CLoadStr(text::ExchangeFlatLines).arg(flatFigures));
     return outcome;

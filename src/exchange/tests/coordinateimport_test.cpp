@@ -262,9 +262,10 @@ TEST_F(CoordinateExchange, WritesEveryLayout)
 {
     project.add("10", 6, 5, 7, "TREE", "oak");
     project.add("9", 16, 15, undefined, "A");
-    EXPECT_EQ(exported(PointLine::Short), "9,15.000,16.000,-99999999.000,A\n10,5.000,6.000,7.000,TREE:oak\n");
+    EXPECT_EQ(exported(PointLine::Short), "9,15.000,16.000,,A\n10,5.000,6.000,7.000,TREE:oak\n");
+    EXPECT_EQ(exported(PointLine::Short, "9", " "), "9 15.000 16.000 . A\n");
     EXPECT_EQ(exported(PointLine::Long, "10", " ", 0), "10 5 6 7 TREE oak      \n");
-    EXPECT_EQ(exported(PointLine::Angles, "9-10"), "9,15.000,16.000,-99999999.000,,,A\n10,5.000,6.000,7.000,,,TREE\n");
+    EXPECT_EQ(exported(PointLine::Angles, "9-10"), "9,15.000,16.000,,,,A\n10,5.000,6.000,7.000,,,TREE\n");
     EXPECT_TRUE(exported(PointLine::Long, "all", ",", 3, true).startsWith("Name,Northing,Easting,"));
     project.job.units.coordinateOrder = 2;
     EXPECT_TRUE(exported(PointLine::Short, "10", ",", 3, true).endsWith("\n10,6.000,5.000,7.000,TREE:oak\n"));

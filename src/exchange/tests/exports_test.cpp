@@ -52,7 +52,7 @@ TEST_F(Exports, DxfLabelsStandBelowEachOtherAndCannotBreakTheFile)
     store(namedPoint("2", 300, 400, 5.25));
     const ExchangeOutcome outcome = dxf.ExportDxf(file("job.dxf"),
         {.ids = true, .descriptions = true, .notes = true, .elevations = true, .idLayer = "a/b", .textHeight = 0.5});
-    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("height 0: 1."));
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("Points without elevation (1), at height 0 in this file"));
     const DxfDrawing drawing = readDxf("job.dxf");
     EXPECT_EQ(drawing.texts, QStringList({"2", "5.250", "Ž1", "Böschung", "two lines Ω of 3 m^2"}));
     EXPECT_EQ(drawing.points.back(), (scene::Point{100.125, 198.75, 0}));
