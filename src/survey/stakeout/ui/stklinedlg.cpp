@@ -22,12 +22,16 @@ std::optional<StakeTarget> targetOnLine(const Path &path, const LineStations &st
                              : StakeTarget::onLine(*line, stations.station, stations.offset);
 }
 
-void goToNextStation(LineStations &stations, const Path &path, double interval, double scale)
+bool goToNextStation(LineStations &stations, const Path &path, double interval, double nearest, double scale)
 {
     const auto line = StakeLine::ofPath(path, stations.start, scale);
     const double end = line ? stations.start + line->length() : stations.station;
-    if (!stations.isToLine && stations.station < end)
-        stations.station = std::min(stations.station + std::max(interval, 0.0), end);
+    if (stations.isToLine)
+        return true;
+    if (end - stations.station < nearest)
+        return false;
+    stations.station = std::min(stations.station + std::max(interval, 0.0), end);
+    return true;
 }
 
 CStkLineDlg::CStkLineDlg(Workbench &bench, LineStations &stations) : m_bench(bench), m_stations(stations)

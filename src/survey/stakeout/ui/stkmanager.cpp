@@ -458,9 +458,12 @@ void StkManager::offerLine(const MapPick &chosen)
         return path ? targetOnLine(*path, stations, m_bench.job.scale.cogoCalc_getScaleFactor()) : std::nullopt;
     };
     stake(target, [this, line](StakeEnd end) {
-        if (end == StakeEnd::Stored)
-            goToNextStation(m_memory->stations, line.path, m_bench.settings->program.stationInterval,
-                m_bench.job.scale.cogoCalc_getScaleFactor());
+        constexpr double pegMetres = 0.05;
+        if (end == StakeEnd::Stored
+            && !goToNextStation(m_memory->stations, line.path, m_bench.settings->program.stationInterval,
+                m_bench.units.ConvertDistance(pegMetres, unit::Metre, unit::Display),
+                m_bench.job.scale.cogoCalc_getScaleFactor()))
+            PassingNotice::say(CLoadStr(text::StkLineStaked));
         StakeLine(line);
     });
 }
