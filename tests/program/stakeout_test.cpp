@@ -23,6 +23,7 @@
 #include "text_job_ui.h"
 #include "totalstation/ui/totalstationtools.h"
 #include "treesteps.h"
+#include "uikit/rowmodel.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/resultpage.h"
@@ -372,11 +373,12 @@ TEST_F(StakeoutByFake, TheListIsFilledAndWorkedOff)
 TEST_F(StakeoutByFake, ASkippedPointIsFoundAgainAndAStakedOneSaysSo)
 {
     begin(InstrumentKind::GnssRover);
-    const auto state = [this](const QString &name) {
+    const auto row = [this](const QString &name) {
         const auto *grid = bench.frame.pages().top()->findChild<GridView *>();
-        const auto found = grid->model()->match(grid->model()->index(0, 0), Qt::DisplayRole, name, 1, Qt::MatchExactly);
-        return found.isEmpty() ? QString() : found.first().siblingAtColumn(2).data().toString();
+        return grid->model()->match(grid->model()->index(0, 0), Qt::DisplayRole, name, 1, Qt::MatchExactly).value(0);
     };
+    const auto state = [row](const QString &name) { return row(name).siblingAtColumn(2).data().toString(); };
+    const auto icon = [row](const QString &name) { return row(name).data(RowModel::IconRole).toString(); };
     hand.menu("Stake out", "Points").at("Stake points").tap("Stake").at({}).tap("Skip");
     reads("South 4.000! | East 12.000! | Cut or fill");
     walk({1062, 1986.02, 99.8}).tap("Measure").at("Staked point").tap("Store");
@@ -393,6 +395,7 @@ TEST_F(StakeoutByFake, ASkippedPointIsFoundAgainAndAStakedOneSaysSo)
     hand.tap("Find").at("Find points").tap("Find").at("Staking list").see("Staked already: 26.").tap("Leave staked");
     hand.at("Find points").tap("Continue").at("Staking list").then([&] {
         EXPECT_EQ(state("26"), "Staked, 0.020m off");
+        EXPECT_EQ(icon("26"), "check-circle-fill");
         EXPECT_EQ(state("1"), "Open");
         EXPECT_EQ(state("2"), "") << "this is the stake";
     });
@@ -403,6 +406,8 @@ TEST_F(StakeoutByFake, ASkippedPointIsFoundAgainAndAStakedOneSaysSo)
     hand.then([this] { EXPECT_TRUE(bench.points.DeletePoint("1", false)); });
     hand.tap("Stake out").at("Stake out").tap("Points").at("Stake points").tap("Stake").at({}).tap("Skip");
     hand.at("Menu").tap("Map"); // there is no other
+    hand.at({}).then([this] { settings.tolerance = 0.02; }).menu("Stake out", "Staking list").at("Staking list");
+    hand.then([&] { EXPECT_EQ(icon("26"), "exclamation-triangle-fill"); }).tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(run());
 }
 
@@ -501,14 +506,28 @@ TEST_F(StakeoutByFake, AStoredStakeLeadsToTheNextStationAndAtLastToTheEnd)
     program.addFigure({{"1", Straight}, {"2", Straight}});
     hand.at({}).then([this] { bench.map.FitWorld(); });
     hand.menu("Stake out", "Line or arc").tapMap({1010, 2000}).tap("Take").at("Stake line").enter("Station", "10");
-    for (const char *next : {"0+020.000", "0+025.000", "0+025.000"}) {
-        hand.tap("Stake").at({}).until("the bar", [this] { return tools.instruments().canMeasure(); });
+    const auto beginStation
+        = [&] { hand.tap("Stake").at({}).until("the bar", [this] { return tools.instruments().canMeasure(); }); };
+    const auto stakeThen = [&](const char *next) {
+        beginStation();
         walk({1010, 2000, 100}).tap("Measure").at("Staked station").tap("Store").at("Stake line").then([this, next] {
             const auto fields = bench.frame.pages().top()->findChildren<QLineEdit *>();
             const auto station = std::ranges::find(fields, QString("Station"), &QLineEdit::accessibleName);
             EXPECT_EQ((*station)->text(), next);
         });
-    }
+    };
+    for (const char *next : {"0+020.000", "0+025.000", "0+025.000"})
+        stakeThen(next);
+    beginStation();
+    hand.then([this] {
+        Pnt end(PntXYZ{1030.011, 2000, 102});
+        end.name = "2";
+        EXPECT_FALSE(
+            bench.points.AddOrReplacePoint({.record = end, .origin = PointOrigin::asBefore(), .replace = true}));
+    });
+    hand.tap("Stop").at("Stake line").enter("Station", "20");
+    for (const char *next : {"0+030.000", "0+030.000"}) // no second peg 11 millimetres behind the last
+        stakeThen(next);
     hand.tap("Cancel").at("Menu").tap("Map");
     ASSERT_TRUE(run());
 }

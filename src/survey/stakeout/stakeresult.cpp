@@ -71,7 +71,9 @@ qint64 leadingNumber(const QString &text) { return std::strtoll(text.left(18).to
 
 } // namespace
 
-bool StakeResult::isInTolerance(double tolerance) const { return kind == Line || miss < tolerance - 1e-8; }
+bool isGoodStake(double miss, double tolerance) { return miss < tolerance - 1e-8; }
+
+bool StakeResult::isInTolerance(double tolerance) const { return kind == Line || isGoodStake(miss, tolerance); }
 
 StakeResult RecordStakeResult(const Pnt &staked, Guide guide, const NavigationRules &rules, const CSurveyUtility &units)
 {

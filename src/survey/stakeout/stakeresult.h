@@ -9,6 +9,9 @@ class RawWriter;
 struct JobState;
 struct Reading;
 
+/// Whether a stake that is so far from its place is good enough. One that misses it by exactly the tolerance is not.
+bool isGoodStake(double miss, double tolerance);
+
 /// How a staked position compares with its design.
 struct StakeResult {
     enum Kind { Point = 2011, Line = 2012, LinePoint = 2013, Slope = 2014 };
@@ -20,7 +23,7 @@ struct StakeResult {
     std::optional<SurfacePlace> onSurface = {};
     double miss = undefined; // in the plan; for surfaces and elevations in height
 
-    /// A miss of exactly the tolerance is outside. A line has no place to miss.
+    /// A line has no place to miss.
     bool isInTolerance(double tolerance) const;
 };
 

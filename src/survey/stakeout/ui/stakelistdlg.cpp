@@ -7,6 +7,7 @@
 #include "project/projectcoding.h"
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"
+#include "survey/stakeout/ui/stakebar.h"
 #include "text_stakeout.h"
 #include "text_stakeout_ui.h"
 #include "uikit/ui/bars/xgtoolbar.h"
@@ -138,17 +139,21 @@ RowModel::Row CStakeListDlg::rowOf(const CgPointQM &point) const
     const auto [state, icon] = setup.IsOccupiedPoint(name, m_instrument)
         ? std::pair(CLoadStr(text::StkStateStation), "total-station")
         : setup.IsBacksightPoint(name, m_instrument) ? std::pair(CLoadStr(text::StkStateBacksight), "backsight")
-        : point.IsPointStaked(1)                     ? std::pair(stakedState(name), "check-circle-fill")
+        : point.IsPointStaked(1)                     ? stakedState(name)
         : StakingListQM::isLeftOut(point)            ? std::pair(CLoadStr(text::StkStateLeftOut), "skip-end")
                                                      : std::pair(CLoadStr(text::StkStateOpen), "stake");
     return {{name, point.getCode(), state, QString::number(point.GetStakeOrder())}, name, QLatin1String(icon)};
 }
 
-QString CStakeListDlg::stakedState(const QString &point) const
+std::pair<QString, const char *> CStakeListDlg::stakedState(const QString &point) const
 {
+    const char *good = "check-circle-fill";
     const double offBy = m_stakes->value(point).offBy;
-    return isDefined(offBy) ? CLoadStr(text::StkStakedOff).arg(m_bench.units.FormatDistance(offBy))
-                            : CLoadStr(text::StkStaked);
+    if (!isDefined(offBy))
+        return {CLoadStr(text::StkStaked), good};
+    const bool isGood = isGoodStake(offBy, ToolBar::of<CStakeBar>(m_bench).course().GetTolerance());
+    return {CLoadStr(text::StkStakedOff).arg(m_bench.units.FormatDistance(offBy)),
+        isGood ? good : "exclamation-triangle-fill"};
 }
 
 void CStakeListDlg::fill(const QString &selected)

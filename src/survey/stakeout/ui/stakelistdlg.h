@@ -34,7 +34,7 @@ private:
 
     QWidget *makeButtons();
     RowModel::Row rowOf(const CgPointQM &point) const;
-    QString stakedState(const QString &point) const;
+    std::pair<QString, const char *> stakedState(const QString &point) const;
     void fill(const QString &selected);
     void enableButtons();
     QStringList selectedNames() const;

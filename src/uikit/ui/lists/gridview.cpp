@@ -40,6 +40,9 @@ Qt::Alignment sideOf(const GridView &grid, const QModelIndex &index)
     return column > 0 && column == index.model()->columnCount() - 1 ? Qt::AlignRight : Qt::AlignLeft;
 }
 
+/// What is outside its limit is marked as everywhere.
+Tone toneOf(const QString &icon) { return icon == u"exclamation-triangle-fill" ? Tone::Bad : Tone::Text; }
+
 QString textOf(const QModelIndex &index) { return withSpacedUnits(index.data().toString()); }
 
 class Cells : public QStyledItemDelegate {
@@ -89,7 +92,7 @@ public:
         // A model names an icon, or brings a picture of that size itself.
         const QString icon = index.data(RowModel::IconRole).toString();
         const QPixmap picture = icon.isEmpty() ? index.data(Qt::DecorationRole).value<QPixmap>()
-                                               : icons::pixmap(icon, iconSize, theme.colour(Tone::Text), ratio);
+                                               : icons::pixmap(icon, iconSize, theme.colour(toneOf(icon)), ratio);
         if (!icon.isEmpty() || !picture.isNull()) {
             painter->drawPixmap(cell.x(), cell.center().y() - iconSize / 2, picture);
             cell.setLeft(cell.x() + iconSize + 12);
