@@ -153,8 +153,13 @@ TEST_P(Boundary, AnAreaIsOutlinedByLines)
 {
     addLot();
     hand.menu("Calculations", "Area").at("Area").tap("Outline").at({}).select("Take", "Lines");
-    hand.tapMap(at(100, 20)).tap("Reverse").tapMap(at(94.14, 54.14)).tapMap(at(40, 60)).tapMap(at(0, 30));
-    hand.see(isAwkward() ? "5918.893" : "5914.159").tap("Remove").see(isAwkward() ? "2916.49" : "2914.159");
+    hand.tapMap(at(100, 20))
+        .tap("Reverse")
+        .tapMap(at(94.14, 54.14))
+        .tapMap(at(40, 60))
+        .tapMap(at(0, 30))
+        .tapMap(at(50, 0));
+    hand.see(isAwkward() ? "5918.893" : "5914.159").tap("Remove").see("Not closed yet");
     hand.press(Qt::Key_Escape).at("Area").tap("Outline").tap("New").at({}).see("Area 0.000").tap("Result");
     hand.at("Area").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
@@ -163,7 +168,7 @@ TEST_P(Boundary, AnAreaIsOutlinedByLines)
 TEST_P(Boundary, AllSidesOfAClosedLineAreOneTapMore)
 {
     addLot();
-    hand.menu("Calculations", "Area").at("Area").tap("Outline").at({}).tapMap(at(100, 20)).see("Area 0.000");
+    hand.menu("Calculations", "Area").at("Area").tap("Outline").at({}).tapMap(at(100, 20)).see("Not closed yet");
     hand.picture("area-closed-line");
     Finger(program).touch("Take all sides");
     hand.see(isAwkward() ? "5918.893" : "5914.159").tap("Result").at("Area").tap("Done").at("Menu").tap("Map");
@@ -265,7 +270,7 @@ TEST_P(Boundary, ALineOfADrawingGivesAnAreaAndAnOffsetLine)
     hand.menu("Import and export", "Import DXF").at("Import DXF");
     hand.then([&] { program.chooseFile(plan.fileName()); }).tap("Open").at("Map layers").tap("Done").at({});
     hand.menu("Calculations", "Area").at("Area").tap("Outline").at({}).select("Take", "Lines");
-    hand.tapMap(at(35, 10)).tapMap(at(60.6, 35.6)).tapMap(at(35, 40));
+    hand.tapMap(at(35, 10)).tapMap(at(60.6, 35.6)).tapMap(at(35, 40)).see("Not closed yet").tapMap(at(20, 25));
     hand.see(isAwkward() ? "1254.43" : "1253.429").tap("Result").at("Area").tap("Done").at("Menu").tap("Map").at({});
     hand.tapMap(at(60.6, 35.6)).tap("Offset").select("Find", "Parallel line").select("Side", "Right");
     hand.enter("Offset", ground(2)).picture("offset-drawing").tap("Store").tap("Done").tap("Done");

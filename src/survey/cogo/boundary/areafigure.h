@@ -5,27 +5,33 @@
 /// The figure that the surveyor puts together for an area: corners, and at most one arc entry between two of them.
 class AreaFigure {
 public:
-    const Path &path() const { return m_path; }
-    int GetEntryCount() const { return int(m_path.vertices.size()); }
-    bool HasEntries() const { return GetEntryCount() > 0; }
+    /// All pieces one behind the other.
+    Path path() const;
+    int GetEntryCount() const { return int(path().vertices.size()); }
+    bool HasEntries() const { return !m_now.pieces.empty(); }
 
     /// A corner, or the centre of an arc or a point on it; the arc's end must follow.
     void AddToFigure(const Pnt &point, int kind = Straight);
-    /// A straight or an arc. One that touches the figure's end runs on from there.
+    /// A straight or an arc. It joins what it touches, whichever way that was drawn and whatever was added first.
     void AddToFigure(const Path &segment);
+    /// Whether this segment is a side already, in either direction.
+    bool contains(const Path &segment) const;
     /// All that was added last, with the arc that led to it.
     void RemoveLastSegment();
     /// Whether lines are still missing. Points close their outline by themselves.
     bool isOpen() const;
     /// Not where the last segment starts at the end of an arc, which would then end beside its circle.
     bool CanReverse() const;
+    /// Leaves the side before it, where there is one.
     void ReverseLastSegment();
     void clear() { *this = {}; }
 
 private:
-    std::size_t lastSegmentStart() const;
+    struct State {
+        std::vector<Path> pieces; // lines that don't touch each other yet
+        bool endsWithLine = false;
+    };
 
-    Path m_path;
-    bool m_endsWithLine = false;
-    std::vector<std::pair<Path, bool>> m_before; // each addition
+    State m_now;
+    std::vector<State> m_before; // each addition
 };

@@ -89,26 +89,6 @@ bool crossEachOther(const PntXYZ &a1, const PntXYZ &a2, const PntXYZ &b1, const 
     return parts(a1, a2, b1, b2) && parts(b1, b2, a1, a2);
 }
 
-/// The area of such a figure is the difference of its loops, which is no piece of land.
-bool crossesItself(const Path &figure)
-{
-    constexpr int chordsOfArc = 32;
-    std::vector<PntXYZ> ring{figure.vertices.front().point};
-    for (const Side &side : sidesOf(figure)) {
-        for (int i = 1; side.isArc() && i < chordsOfArc; ++i)
-            ring.push_back(side.pointAt(side.length() * i / chordsOfArc));
-        ring.push_back(figure.vertices[side.last].point);
-    }
-    ring.push_back(ring.front());
-    for (std::size_t i = 1; i < ring.size(); ++i) {
-        for (std::size_t k = i + 2; k < ring.size(); ++k) {
-            if (crossEachOther(ring[i - 1], ring[i], ring[k - 1], ring[k]))
-                return true;
-        }
-    }
-    return false;
-}
-
 class CutSearch {
 public:
     explicit CutSearch(double target) : m_target(target) { }
@@ -173,6 +153,28 @@ double stationOfCut(const Side &side, const PntXYZ &place, double azimuth, bool 
 }
 
 } // namespace
+
+bool crossesItself(const Path &figure)
+{
+    constexpr int chordsOfArc = 32;
+    std::vector<PntXYZ> ring{figure.vertices.front().point};
+    for (const Side &side : sidesOf(figure)) {
+        for (int i = 1; side.isArc() && i < chordsOfArc; ++i)
+            ring.push_back(side.pointAt(side.length() * i / chordsOfArc));
+        ring.push_back(figure.vertices[side.last].point);
+    }
+    ring.push_back(ring.front());
+    std::vector<std::pair<PntXYZ, PntXYZ>> edges;
+    for (std::size_t i = 1; i < ring.size(); ++i)
+        edges.push_back(std::minmax(ring[i - 1], ring[i], [](const PntXYZ &a, const PntXYZ &b) { return a.x < b.x; }));
+    // From west to east, so that each edge meets only those that begin before it ends.
+    std::ranges::sort(edges, {}, [](const auto &edge) { return edge.first.x; });
+    for (auto edge = edges.begin(); edge != edges.end(); ++edge)
+        for (auto other = edge + 1; other != edges.end() && other->first.x < edge->second.x; ++other)
+            if (crossEachOther(edge->first, edge->second, other->first, other->second))
+                return true;
+    return false;
+}
 
 Path withOpenEdge(Path outline)
 {

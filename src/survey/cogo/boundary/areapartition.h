@@ -13,6 +13,9 @@
 /// doubled end the last side is that edge. An arc cannot be.
 Path withOpenEdge(Path outline);
 
+/// The area of such a figure is the difference of its loops, which is no piece of land. Its end is no second start.
+bool crossesItself(const Path &figure);
+
 /// The new closing edge of the figure.
 struct AreaCut {
     PntXYZ first; // a new point

@@ -101,6 +101,55 @@ TEST(Area, SegmentsJoinTheEndOfTheFigure)
     EXPECT_FALSE(figure.HasEntries()) << "a tap on a line took both its ends";
 }
 
+TEST(Area, LinesCloseTheOutlineInAnyOrderAndDirection)
+{
+    // Shapely gives these areas, with 4000 chords for each arc.
+    const struct {
+        const char *name;
+        std::array<Path, 4> sides;
+        double area;
+    } rows[] = {
+        {"plot",
+            {pathOf({{0, 0}, {14, 0}}), pathOf({{14, 0}, {15, 30}}), pathOf({{15, 30}, {0, 31}}),
+                pathOf({{0, 31}, {0, 0}})},
+            442.5},
+        {"rounded",
+            {pathOf({{0, 0}, {14, 0}}), pathOf({{14, 0}, {6, 15, ShortArc}, {14, 30}}),
+                pathOf({{14, 30}, {7, 26, ArcThrough}, {0, 30}}), pathOf({{0, 30}, {0, 0}})},
+            572.694},
+    };
+    for (const auto &row : rows) {
+        std::array<int, 4> order{0, 1, 2, 3};
+        do {
+            for (int turned = 0; turned < 16; ++turned) {
+                SCOPED_TRACE(testing::Message() << row.name << ' ' << testing::PrintToString(order) << ' ' << turned);
+                AreaFigure figure;
+                for (const int side : order) {
+                    EXPECT_TRUE(!figure.HasEntries() || figure.isOpen());
+                    EXPECT_FALSE(figure.contains(row.sides[side]));
+                    figure.AddToFigure(turned >> side & 1 ? row.sides[side].reversed() : row.sides[side]);
+                    EXPECT_TRUE(figure.contains(row.sides[side]));
+                }
+                EXPECT_FALSE(figure.isOpen());
+                ASSERT_NEAR(figure.path().area(1).area, row.area, 0.001);
+            }
+        } while (std::ranges::next_permutation(order).found);
+    }
+}
+
+TEST(Area, ATurnedSideLeavesTheOutlineOpen)
+{
+    AreaFigure figure;
+    for (const Path &side : {pathOf({{0, 0}, {0, 10}}), pathOf({{0, 10}, {10, 10}})})
+        figure.AddToFigure(side);
+    figure.ReverseLastSegment();
+    expectPath(figure.path(), {{0, 0}, {10, 10}, {0, 10}});
+    figure.AddToFigure(pathOf({{0, 10}, {0, 0}}));
+    EXPECT_TRUE(figure.isOpen());
+    EXPECT_TRUE(crossesItself(pathOf({{0, 0}, {10, 10}, {10, 0}, {0, 10}})));
+    EXPECT_FALSE(crossesItself(rectangle));
+}
+
 TEST(AreaPartition, ByHinge)
 {
     const Path sector = pathOf({{0, 0}, {0, 10}, {0, 0, ShortArc}, {10, 0}});

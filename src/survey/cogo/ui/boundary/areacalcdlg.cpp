@@ -103,7 +103,8 @@ void CAreaCalcDlg::takeFigure()
         m_figure = withOpenEdge(*m_figure);
     if (!haveSameCorners(before, m_figure))
         m_cut.reset();
-    m_hasArea = m_figure && !m_figure->isEmpty() && isDefined(m_figure->area(scale()).area);
+    m_hasArea
+        = m_figure && !m_figure->isEmpty() && isDefined(m_figure->area(scale()).area) && !crossesItself(*m_figure);
 }
 
 void CAreaCalcDlg::followPoints()
@@ -153,6 +154,7 @@ void CAreaCalcDlg::showArea()
     m_note->setText(CLoadStr(!m_figure ? text::AreaPointGone
             : m_figure->isEmpty()      ? text::AreaNone
             : m_hasArea                ? text::AreaLinesMissing
+            : crossesItself(*m_figure) ? text::AreaCrossed
                                        : text::AreaBadArc));
     const CSurveyUtility &units = m_bench.units;
     const auto result = m_hasArea ? m_figure->area(scale()) : FigureArea::Result{undefined, undefined};

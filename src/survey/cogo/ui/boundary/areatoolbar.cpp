@@ -81,11 +81,15 @@ ToolBar::Outcome CAreaToolbar::recompute(scene::Key sketch)
         return {CLoadStr(text::AreaPointGone)};
     if (m_pending)
         return {CLoadStr(text::AreaTapArcEnd)};
+    if (m_figure.isOpen())
+        return {CLoadStr(text::AreaNotClosed)};
     const double area = path->area(scale()).area;
+    if (!isDefined(area))
+        return {CLoadStr(text::AreaBadArc)};
+    if (!path->isEmpty() && crossesItself(withOpenEdge(*path)))
+        return {CLoadStr(text::AreaCrossed)};
     const int unit = m_bench.units.GetAreaUnitFor();
-    return {isDefined(area) ? CLoadStr(m_figure.isOpen() ? text::AreaNotClosed : text::AreaSoFar)
-                                  .arg(m_bench.units.FormatArea(area, unit, unit))
-                            : CLoadStr(text::AreaBadArc)};
+    return {CLoadStr(text::AreaSoFar).arg(m_bench.units.FormatArea(area, unit, unit))};
 }
 
 void CAreaToolbar::showControls()
@@ -128,6 +132,8 @@ void CAreaToolbar::InputCallback(const MapPick &pick)
     const Path segment = pick.path.segment(pick.segment);
     if (segment.hasSpline())
         return PassingNotice::say(CLoadStr(text::AreaNoSpline));
+    if (m_figure.contains(segment))
+        return PassingNotice::say(CLoadStr(text::AreaTakenAlready));
     if (!m_figure.HasEntries() && pick.path.isClosed() && !pick.path.hasSpline())
         offerWholeLine(isOwn ? pick.path : withoutNames(pick.path));
     m_figure.AddToFigure(isOwn ? segment : withoutNames(segment));
