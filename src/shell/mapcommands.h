@@ -25,6 +25,7 @@ enum class MapCommand {
     StakeLine,
     OffsetLine,
     PartitionLine,
+    AreaFromLine, // with its segment as the first side
     StoreLine, // of a drawing, as points of the project
 };
 

@@ -157,16 +157,30 @@ void CLineCmdBar::runOnLine(int command, const MapPick &pick)
         return m_bench.commands.run(MapCommand::OffsetLine, pick);
     case Stake:
         return m_bench.commands.run(MapCommand::StakeLine, pick);
-    case Info: {
-        const auto copy = pick.path.toFigure();
-        const FigureVertex start = vertex() ? vertex() : copy->at(pick.segment);
-        ResultSheet sheet = ResultSheet::ofReport(figures().GetSegmentInfoText(start));
-        sheet.enlarge(CLoadStr(text::InfoLineLength));
-        if (!sheet.figures.isEmpty()) // the line has a length, too
-            sheet.figures.front().label = CLoadStr(text::LineSegmentLength);
-        ResultPage(CLoadStr(text::LineInfoTitle), sheet, &m_bench.frame).DoModal();
+    case Info:
+        showInfo(pick);
     }
+}
+
+void CLineCmdBar::showInfo(const MapPick &pick)
+{
+    const auto copy = pick.path.toFigure();
+    const FigureVertex start = vertex() ? vertex() : copy->at(pick.segment);
+    ResultSheet sheet = ResultSheet::ofReport(figures().GetSegmentInfoText(start));
+    sheet.enlarge(CLoadStr(text::InfoLineLength));
+    if (!sheet.figures.isEmpty()) // the line has a length, too
+        sheet.figures.front().label = CLoadStr(text::LineSegmentLength);
+    sheet.enlarge(CLoadStr(text::InfoSquareMetres));
+    for (ResultSheet::Row &figure : sheet.figures)
+        figure.limit = groundNote(scale());
+    ResultPage page(CLoadStr(text::LineInfoTitle), sheet, &m_bench.frame);
+    // One side of a plot has no area. Whoever looks for it here is led to where the other sides are taken.
+    if (!figures().GetClosedArea(start.figure) && m_bench.commands.isBound(MapCommand::AreaFromLine)) {
+        page.SetHeaderStyle(CXGDialog::OkCancel);
+        page.SetOkButton(CLoadStr(text::CogoArea), "pentagon");
     }
+    if (page.DoModal() == CXGDialog::Ok)
+        m_bench.commands.run(MapCommand::AreaFromLine, pick);
 }
 
 void CLineCmdBar::runOnFigure(int command, FigureVertex start)

@@ -41,6 +41,7 @@ private:
     std::optional<MapPick> shown() const;
     QString title() const;
     void showButtons(const std::optional<MapPick> &pick);
+    void showInfo(const MapPick &pick);
     void runOnLine(int command, const MapPick &pick);
     void runOnFigure(int command, FigureVertex start);
     bool ask(int title, int question, int action);

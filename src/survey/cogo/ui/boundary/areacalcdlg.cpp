@@ -159,9 +159,11 @@ void CAreaCalcDlg::showArea()
     const CSurveyUtility &units = m_bench.units;
     const auto result = m_hasArea ? m_figure->area(scale()) : FigureArea::Result{undefined, undefined};
     const int small = units.GetAreaUnitFor();
-    m_results->setRows({{CLoadStr(text::CogoArea), units.FormatArea(result.area, small, small)},
-        {QString(), units.FormatArea(result.area, small, largeUnitFor(small))},
-        {CLoadStr(text::AreaPerimeter), units.FormatDistance(result.perimeter)}});
+    const QString onGround = groundNote(scale());
+    m_results->setRows(
+        {{(CLoadStr(text::CogoArea) + u' ' + onGround).trimmed(), units.FormatArea(result.area, small, small)},
+            {QString(), units.FormatArea(result.area, small, largeUnitFor(small))},
+            {(CLoadStr(text::AreaPerimeter) + u' ' + onGround).trimmed(), units.FormatDistance(result.perimeter)}});
 }
 
 /// The side that closes the outline, whose ends the map marks.
@@ -217,11 +219,7 @@ void CAreaCalcDlg::OnCompute()
 
 void CAreaCalcDlg::OnOK()
 {
-    if (m_bar.figure().HasEntries()
-        && CPrompt(title()).AskYesNo(
-            CLoadStr(text::AreaNewQuestion), 0, {}, CLoadStr(text::AreaNewFigure), CLoadStr(text::AreaKeepFigure)))
-        m_bar.figure().clear();
-    m_bar.open();
+    m_bar.openForOutline();
     EndModeless();
 }
 

@@ -6,6 +6,7 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "units/surveyutility.h"
 
 CAreaToolbar::CAreaToolbar(Workbench &bench) : CogoBar(bench, barMode)
@@ -39,6 +40,24 @@ void CAreaToolbar::ShowAreaDlg()
         m_dialog = new CAreaCalcDlg(m_bench, *this);
     m_dialog->ComputeArea();
     m_dialog->ShowModeless();
+}
+
+void CAreaToolbar::openForOutline()
+{
+    if (m_figure.HasEntries()
+        && CPrompt(CLoadStr(text::AreaTitle))
+               .AskYesNo(CLoadStr(text::AreaNewQuestion), 0, {}, CLoadStr(text::AreaNewFigure),
+                   CLoadStr(text::AreaKeepFigure)))
+        m_figure.clear();
+    open();
+}
+
+void CAreaToolbar::beginWith(const MapPick &line)
+{
+    openForOutline();
+    m_mode->setCurrentIndex(1);
+    InputCallback(line);
+    refresh();
 }
 
 bool CAreaToolbar::isLineMode() const { return m_mode->currentIndex() == 1; }
@@ -89,7 +108,8 @@ ToolBar::Outcome CAreaToolbar::recompute(scene::Key sketch)
     if (!path->isEmpty() && crossesItself(withOpenEdge(*path)))
         return {CLoadStr(text::AreaCrossed)};
     const int unit = m_bench.units.GetAreaUnitFor();
-    return {CLoadStr(text::AreaSoFar).arg(m_bench.units.FormatArea(area, unit, unit))};
+    const QString found = CLoadStr(text::AreaSoFar).arg(m_bench.units.FormatArea(area, unit, unit));
+    return {(found + u' ' + groundNote(scale())).trimmed()};
 }
 
 void CAreaToolbar::showControls()
