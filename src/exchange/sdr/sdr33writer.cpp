@@ -90,7 +90,10 @@ ExchangeOutcome Sdr33Writer::Export(const CTDSRaw &raw, const QString &path, con
     qint64 lines = 0;
     auto failure = raw.readRecords([&](qint64 line, QByteArrayView record, bool) {
         lines = line;
-        reserveNames(RawFields(record), m_names);
+        const RawFields fields(record);
+        reserveNames(fields, m_names);
+        if (QString known; fields.is("RS") && fields.text(1, "PN", known))
+            m_known.insert(known, {});
     });
     ExportFile file(path, lines, progress);
     file << header(m_job);
@@ -122,7 +125,7 @@ QByteArray Sdr33Writer::ExportSdr33Record(const RawFields &fields)
         return "13NM" + windows1252Line(recordText(fields.comment()));
     }
     if (fields.is("SP") || fields.is("AP"))
-        return point(fields, "08NM", "PN");
+        return point(fields, "08NM", "PN") + freeStation(fields);
     if (fields.is("GS") || fields.is("GK"))
         return point(
             fields, "18RK", "PN", {}, QByteArray::number(m_precisionClass) + QByteArray::number(m_solutionMode));
@@ -134,6 +137,8 @@ QByteArray Sdr33Writer::ExportSdr33Record(const RawFields &fields)
         return shot(fields, "AZ", "09MC");
     if (fields.is("SK"))
         return shot(fields, "AR", "09SO");
+    if (fields.is("RS"))
+        takeSight(fields);
     if (fields.is("BK"))
         return m_orientation = backsight(fields);
     if (fields.is("AH"))
@@ -174,6 +179,7 @@ QByteArray Sdr33Writer::heights(const RawFields &fields)
     if (!fields.number(1, "HI", instrument) || !fields.number(2, "HR", target))
         return {};
     m_instrumentHeight = instrument;
+    m_targetHeight = target;
     return "03NM" + length(target);
 }
 
@@ -228,6 +234,8 @@ QByteArray Sdr33Writer::point(const RawFields &fields, const char *type, const c
     if (!fields.text(1, nameKey, read.name) || !fields.number(2, "N ", read.y) || !fields.number(3, "E ", read.x)
         || !fields.number(4, "EL", read.z) || !fields.description(5, read.code))
         return {};
+    if (const auto known = m_known.find(read.name); known != m_known.end())
+        *known = read;
     const auto present = m_points.pointRecord(m_points.nameInRecords(read.name));
     noteOutdated(read.name, !present || !present->IsNear(read, sameLength));
     return position(type, read, beforeCode) + afterCode;
@@ -280,6 +288,41 @@ QByteArray Sdr33Writer::shot(const RawFields &fields, const char (&angleKey)[3],
         type = recordedAngle(zenith, m_recordedUnits) > 180 ? "09F2" : "09F1";
     return stationWithNewHeight() + type + name(station) + name(target) + length(distance) + angle(zenith)
         + angle(horizontal) + codeField(code);
+}
+
+void Sdr33Writer::takeSight(const RawFields &fields)
+{
+    Sight sight{.targetHeight = m_targetHeight};
+    if (!fields.text(1, "PN", sight.point) || !fields.number(2, "CR", sight.circle))
+        return;
+    if (fields.number(3, "ZE", sight.zenith) && fields.number(4, "SD", sight.distance))
+        sight.isFaceTwo = recordedAngle(sight.zenith, m_recordedUnits) > 180;
+    m_sights.push_back(sight);
+}
+
+/// The sights that gave the point just written, as observations from it. The first of them orients the circle.
+QByteArray Sdr33Writer::freeStation(const RawFields &fields)
+{
+    const std::vector<Sight> sights = std::exchange(m_sights, {});
+    Pnt station;
+    if (sights.empty() || !fields.text(1, "PN", station.name) || !fields.number(2, "N ", station.y)
+        || !fields.number(3, "E ", station.x) || !fields.number(4, "EL", station.z))
+        return {};
+    const Sight &first = sights.front();
+    const double circle = recordedAngle(first.circle, m_recordedUnits) + (first.isFaceTwo ? 180 : 0);
+    m_station = position("02NM", station, length(m_instrumentHeight));
+    m_orientation = "07NM" + name(station.name) + name(first.point)
+        + right(digits(azm(station, m_known.value(first.point)), angleDecimals))
+        + right(digits(std::fmod(circle, 360), angleDecimals));
+    QByteArray records = lineEnd + m_station + lineEnd + m_orientation;
+    for (const Sight &sight : sights) {
+        records += lineEnd + ("03NM" + length(sight.targetHeight)) + lineEnd + (sight.isFaceTwo ? "09F2" : "09F1")
+            + name(station.name) + name(sight.point) + length(sight.distance) + angle(sight.zenith)
+            + angle(sight.circle) + codeField(m_known.value(sight.point).code);
+        // Reduced from here, a known point would lie beside its place.
+        noteOutdated(sight.point, true);
+    }
+    return records;
 }
 
 void Sdr33Writer::takeEpoch(const RawFields &fields)

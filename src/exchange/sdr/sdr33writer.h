@@ -2,6 +2,7 @@
 
 #include "exchange/distinctnames.h"
 #include "exchange/outcome.h"
+#include "foundation/geometry/cogorecords.h"
 #include "units/surveyutility.h"
 
 class CQuillmarkDoc;
@@ -10,7 +11,6 @@ class PointSource;
 class ProjectCoding;
 class RawFields;
 struct JobState;
-struct Pnt;
 
 /// Writes the project's raw data file.
 ExchangeOutcome ExportSdr33(
@@ -39,6 +39,8 @@ private:
     /// Without a type, the face gives it.
     QByteArray shot(const RawFields &fields, const char (&angleKey)[3], const char *type = nullptr);
     QByteArray stationWithNewHeight();
+    void takeSight(const RawFields &fields);
+    QByteArray freeStation(const RawFields &fields);
     void takeEpoch(const RawFields &fields);
 
     void noteOutdated(const QString &point, bool isOutdated);
@@ -49,6 +51,13 @@ private:
     QByteArray codeField(const QString &text);
     QByteArray angle(double recorded) const;
 
+    /// Of a known point, from a station that is not known yet.
+    struct Sight {
+        QString point;
+        double circle = undefined, zenith = undefined, distance = undefined, targetHeight = undefined;
+        bool isFaceTwo = false;
+    };
+
     const JobState &m_job;
     const PointSource &m_points;
     CSurveyUtility m_recordedUnits;
@@ -58,7 +67,9 @@ private:
     QSet<QString> m_outdated; // the records so far do not give these points as they are now
     bool m_isOrientationOutdated = false;
     bool m_isOnWall = false; // the next shot
-    double m_instrumentHeight = undefined;
+    std::vector<Sight> m_sights;
+    QHash<QString, Pnt> m_known; // where the points that such sights go to lay when they were sighted
+    double m_instrumentHeight = undefined, m_targetHeight = undefined;
     int m_precisionClass = 0;
     int m_solutionMode = 0;
 };

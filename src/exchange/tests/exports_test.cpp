@@ -231,6 +231,34 @@ TEST_F(Exports, Sdr33EndsWithThePointsThatMovedWithTheirSetup)
                           "08NM               760.0000         0.0000          10.0000                         |"));
 }
 
+TEST_F(Exports, Sdr33HasTheSightsOfAFreeStation)
+{
+    store(namedPoint("1", 0, 100, 10, "CP"));
+    store(namedPoint("2", 100, 0, 10));
+    store(namedPoint("9", 0, 0, 10));
+    const QByteArray shot = "OC,OP9,N 0,E 0,EL10,--\nBK,OP9,BP2,BS90,BC0\nSS,OP9,FP5,AR0,ZE90,SD50,--\n";
+    ASSERT_TRUE(exportSdr("MO,AD0,UN1,SF1,EC0,EO0.0,AU0\n"
+                          "SP,PN1,N 100,E 0,EL10,--CP\nSP,PN2,N 0,E 100,EL10,--\n"
+                          "LS,HI1.6,HR1.6\nRS,PN1,CR190,ZE270,SD100\n" // on face two, with the circle turned by 10
+                          "LS,HI1.6,HR2\nRS,PN2,CR100\nSP,PN9,N 0,E 0,EL10,--\n"
+        + shot)
+                    .isDone());
+    EXPECT_THAT(text("job.sdr"),
+        HasSubstr(
+            "|08NM               90.0000          0.0000          10.0000                         |"
+            "02NM               90.0000          0.0000          10.0000                   1.6000                |"
+            "07NM               9               1       0.0000000      10.0000000|"
+            "03NM          1.6000|"
+            "09F2               9               1        100.0000     270.0000000     190.0000000CP              |"
+            "03NM          2.0000|"
+            "09F1               9               2                                     100.0000000                |"
+            "02NM               90.0000          0.0000 "));
+    // A program that reduces all shots in turn still ends with the known points where they are.
+    EXPECT_THAT(text("job.sdr"),
+        HasSubstr("corrections|08NM               1100.0000        0.0000          10.0000         CP              |"
+                  "08NM               20.0000          100.0000        10.0000 "));
+}
+
 TEST_F(Exports, Sdr33RecordsKeepTheirColumnsAndAreInDegrees)
 {
     const ExchangeOutcome outcome = exportSdr("MO,AD0,UN1,SF0.9996,EC0,EO0.0,AU1\n"
