@@ -33,6 +33,14 @@ int pointsWithNotes(const CgPointsQM &points)
     return count;
 }
 
+int measuredPoints(const CgPointsQM &points)
+{
+    int count = 0;
+    for (const CgPoint *point : points.points())
+        count += point->getRole() == EnumSurveyRoleType::measured;
+    return count;
+}
+
 /// Those that the map shows.
 int surfacesInUse(CQuillmarkDoc &project)
 {
@@ -42,10 +50,18 @@ int surfacesInUse(CQuillmarkDoc &project)
 
 } // namespace
 
+QString remarkOnContents(int points, int lines)
+{
+    const QLocale locale;
+    return CLoadStr(text::ExchangeInFile).arg(locale.toString(points), locale.toString(lines));
+}
+
 QString remarkOnRoom(CQuillmarkDoc &project, ProjectCoding &coding, const FormatRoom &room)
 {
+    const int unmeasured = room.measurements ? 0 : measuredPoints(*project.points().collection());
     const std::pair<int, int> lost[]
         = {{text::ExchangeNotes, room.notes ? 0 : pointsWithNotes(*project.points().collection())},
+            {text::ExchangeMeasurements, unmeasured},
             {text::ExchangeLines, room.lines ? 0 : coding.figures().GetFigureCount()},
             {text::ExchangeAttributes, room.attributes ? 0 : pointsWithAttributes(coding.attributes())},
             {text::ExchangeRoads, int(project.design().alignments().CountAlignments())},
@@ -57,6 +73,8 @@ QString remarkOnRoom(CQuillmarkDoc &project, ProjectCoding &coding, const Format
     QStringList remarks;
     if (!named.isEmpty())
         remarks << CLoadStr(text::ExchangeNotInFile).arg(named.join(u", "));
+    if (unmeasured)
+        remarks << CLoadStr(text::ExchangeMeasurementsAreIn);
     if (project.design().alignments().CountAlignments() > 0)
         remarks << CLoadStr(text::ExchangeRoadsAreIn).arg(project.place().file(QStringLiteral(".xml")));
     if (const int bent = room.lines ? curvedLines(coding.figures(), room) : 0)

@@ -12,9 +12,13 @@ struct FormatRoom {
     bool arcs = true; // as such, and not as short straight pieces
     bool smoothCurves = true;
     bool attributes = false;
+    bool measurements = true; // only named where the format's name promises them
 };
 
 inline constexpr FormatRoom roomOfCoordinateList{.lines = false};
 
-/// For the report of an export: what the project has and the file has not. Empty when nothing is lost.
+/// For the report of an export: how much is in the file.
+QString remarkOnContents(int points, int lines);
+
+/// Likewise: what the project has and the file has not. Empty when nothing is lost.
 QString remarkOnRoom(CQuillmarkDoc &project, ProjectCoding &coding, const FormatRoom &room);

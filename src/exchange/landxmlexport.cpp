@@ -28,6 +28,7 @@ ExchangeOutcome ExportLandXML(CQuillmarkDoc &project, ProjectCoding &coding, con
     if (const auto failure = project.ExportLandXML(path))
         return ExchangeOutcome::failed(*failure);
     ExchangeOutcome outcome{.remarks = {CLoadStr(text::ExchangeWritten).arg(path)}};
+    outcome.remark(remarkOnContents(project.points().GetCount(), coding.figures().GetFigureCount()));
     outcome.remark(remarkOnRoom(project, coding, {.smoothCurves = false}));
     outcome.remark(remarkOnNames(*project.points().collection()));
     return outcome;

@@ -73,6 +73,7 @@ std::span<const MenuEntry> menuTable()
         {ExportFieldBook, ExchangePage, text::MenuExportFieldBook, "box-arrow-up", MenuThen::StaysOnPage, nullptr,
             true},
         {ExportSdr, ExchangePage, text::MenuExportSdr, "box-arrow-up", MenuThen::StaysOnPage, nullptr, true},
+        {ExportRawFile, ExchangePage, text::MenuExportRawFile, "box-arrow-up", MenuThen::StaysOnPage, nullptr, true},
         {ImportShapefile, ExchangePage, text::MenuImportShapefile, "box-arrow-in-down", MenuThen::StaysOnPage},
         {ExportShapefile, ExchangePage, text::MenuExportShapefile, "box-arrow-up", MenuThen::StaysOnPage, nullptr,
             true},

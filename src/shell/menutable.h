@@ -67,6 +67,7 @@ enum class MenuId {
     ExportTemplate,
     ExportFieldBook,
     ExportSdr,
+    ExportRawFile,
     ImportShapefile,
     ExportShapefile,
     ExportDrawing,

@@ -253,7 +253,7 @@ TEST_P(Exchange, TheDaysWorkGoesOutAndShapesComeBack)
     program.addPoint("A", {6500000.125, 2100000.25, 10}, "KERB");
     program.addPoint("B", {6500100.125, 2100000.25, 11}, "KERB");
     program.addFigure({{"A", Straight}, {"B", Straight}});
-    for (const char *entry : {"Export field book", "Export SDR33", "Export LandXML"})
+    for (const char *entry : {"Points as field book", "Shots as SDR33", "Copy raw data file", "Export LandXML"})
         hand.menu(exchangePage, entry).at(entry).tap("Save").see("was written").tap("Continue");
     hand.menu(exchangePage, "Export shapefiles").at("Export shapefiles").picture("exported-shapes").tap("Continue");
     hand.menu(exchangePage, "Import shapefile");
@@ -269,6 +269,7 @@ TEST_P(Exchange, TheDaysWorkGoesOutAndShapesComeBack)
                     .contains(GetParam() == Trial::Plain   ? "METER DMS\r\nSCALE FACTOR 1.0"
                             : GetParam() == Trial::Awkward ? "USFOOT DMS\r\nSCALE FACTOR 0.9996"
                                                            : "USFOOT DMS\r\nSCALE FACTOR 1.0"));
+    EXPECT_TRUE(written("Mill Lane copy.raw").contains("SP,PNA,N 2100000.2500,E 6500000.1250,EL10.0000,--KERB"));
     EXPECT_TRUE(written("Mill Lane.sdr").contains("B2100000.2500    6500100.1250    11.0000"));
     EXPECT_FALSE(written("Mill Lane.xml").contains("CgPoint ")); // the project's own design is not the export
     EXPECT_EQ(bench.points.GetCount(), 4);

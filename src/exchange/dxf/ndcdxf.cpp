@@ -121,6 +121,14 @@ private:
     QByteArray m_noteLayer = dxfLayer(m_options.noteLayer, NDCDxf::Options().noteLayer);
 };
 
+bool hasSurfaces(const LXDocQM &design)
+{
+    for (const Surfaces *set : design.surfaces())
+        if (set->surfaces().first())
+            return true;
+    return false;
+}
+
 } // namespace
 
 QString NDCDxf::LayerOfCode(const QString &code) const
@@ -156,6 +164,7 @@ ExchangeOutcome NDCDxf::ExportDxf(const QString &path, const Options &chosen, co
     if (!(options.textHeight > 0))
         options.textHeight = Options().textHeight;
     m_codesWithoutLayer.clear();
+    m_points = m_lines = 0;
     ExportFile file(path, m_project.points().GetCount() + m_coding.figures().GetFigureCount(), progress);
     file << " 0\nSECTION\n 2\nHEADER\n 9\n$DWGCODEPAGE\n 3\nANSI_1252\n 9\n$PDMODE\n 70\n    3\n 9\n$PDSIZE\n 40\n"
          << heightText(options) << "\n 0\nENDSEC\n";
@@ -163,10 +172,13 @@ ExchangeOutcome NDCDxf::ExportDxf(const QString &path, const Options &chosen, co
     file << " 0\nSECTION\n 2\nENTITIES\n";
     const QStringList flatPoints = options.points ? writePoints(file, options) : QStringList();
     const int flatFigures = options.lines ? writeFigures(file) : 0;
-    const bool lacksContours = options.contours && !writeContours(file);
+    const bool lacksContours = options.contours && !writeContours(file) && hasSurfaces(m_project.design());
     file << " 0\nENDSEC\n 0\nEOF";
     ExchangeOutcome outcome = file.finish();
     if (outcome.isDone()) {
+        outcome.remark(remarkOnContents(m_points, m_lines));
+        if (m_points && !options.ids && !options.descriptions && !options.elevations)
+            outcome.remark(CLoadStr(text::DxfBarePoints));
         outcome.remark(remarkOnUnit(m_project.job().units));
         outcome.remark(remarkOnRoom(m_project, m_coding, {.arcs = false, .smoothCurves = false}));
         if (!m_codesWithoutLayer.isEmpty())
@@ -220,6 +232,7 @@ QStringList NDCDxf::writePoints(ExportFile &file, const Options &options)
         writePlace(file, place);
         file << look.colour;
         labels.write(file, *point, code, place);
+        ++m_points;
         if (!isDefined(place.z))
             withoutElevation << point->getName();
         if (!file.step())
@@ -242,6 +255,7 @@ int NDCDxf::writeFigures(ExportFile &file)
         for (const PntXYZ &vertex : line)
             WriteVertex(file, vertex, look, "32");
         file << " 0\nSEQEND\n" << look.layer << look.colour;
+        ++m_lines;
         withoutElevation += lacksElevation(line);
     }
     return withoutElevation;

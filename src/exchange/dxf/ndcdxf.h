@@ -37,4 +37,5 @@ private:
     CQuillmarkDoc &m_project;
     ProjectCoding &m_coding;
     QStringList m_codesWithoutLayer;
+    int m_points = 0, m_lines = 0; // written
 };

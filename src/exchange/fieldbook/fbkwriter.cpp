@@ -47,16 +47,17 @@ ExchangeOutcome FbkWriter::Export(const QString &path, const QString &projectNam
 {
     ExportFile file(path, m_project.points().GetCount() + m_figures.GetFigureCount(), progress);
     writeHeader(file, projectName);
-    WritePoints(file);
+    const int points = WritePoints(file);
     const QStringList withoutElevation = m_withoutElevation;
-    WriteFigures(file);
+    const int lines = WriteFigures(file);
     ExchangeOutcome outcome = file.finish();
     if (!outcome.isDone())
         return outcome;
+    outcome.remark(remarkOnContents(points, lines));
     outcome.remark(remarkOnPoints(text::ExchangeElevationsMissing, withoutElevation));
     if (m_arcPoints)
         outcome.remark(CLoadStr(text::FieldBookArcPoints).arg(m_arcPoints));
-    outcome.remark(remarkOnRoom(m_project, m_coding, {}));
+    outcome.remark(remarkOnRoom(m_project, m_coding, {.measurements = false}));
     outcome.remark(m_pointNames.remark());
     if (!m_renamedFigures.isEmpty())
         outcome.remark(CLoadStr(text::FieldBookLinesRenamed).arg(shortList(m_renamedFigures)));
@@ -80,8 +81,9 @@ void FbkWriter::writeHeader(ExportFile &file, const QString &projectName) const
         file << line << lineEnd;
 }
 
-void FbkWriter::WritePoints(ExportFile &file)
+int FbkWriter::WritePoints(ExportFile &file)
 {
+    int count = 0;
     CgPointsQM &points = *m_project.points().collection();
     for (const CgPoint *point : points.points())
         m_pointNames.reserve(point->getName());
@@ -90,10 +92,12 @@ void FbkWriter::WritePoints(ExportFile &file)
             Pnt plain = point->NewPnt();
             plain.code = exportedCode(*point);
             WritePoint(file, m_pointNames.written(plain.name), plain);
+            ++count;
         }
         if (!file.step())
-            return;
+            break;
     }
+    return count;
 }
 
 void FbkWriter::WritePoint(ExportFile &file, const QString &name, const Pnt &point)
@@ -106,11 +110,16 @@ void FbkWriter::WritePoint(ExportFile &file, const QString &name, const Pnt &poi
         m_withoutElevation << name;
 }
 
-void FbkWriter::WriteFigures(ExportFile &file)
+int FbkWriter::WriteFigures(ExportFile &file)
 {
-    for (std::size_t i = 0; file.step() && i < m_figures.figures().size(); ++i)
-        if (const figure_rec &figure = *m_figures.figures()[i]; figure.first())
+    int count = 0;
+    for (std::size_t i = 0; file.step() && i < m_figures.figures().size(); ++i) {
+        if (const figure_rec &figure = *m_figures.figures()[i]; figure.first()) {
             WriteFigure(file, figure);
+            ++count;
+        }
+    }
+    return count;
 }
 
 /// The format knows only arcs through three points, so an arc about a centre gets a point of its own halfway.

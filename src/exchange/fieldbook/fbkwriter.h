@@ -21,9 +21,10 @@ public:
 
 private:
     void writeHeader(ExportFile &file, const QString &projectName) const;
-    void WritePoints(ExportFile &file);
+    /// How many it wrote.
+    int WritePoints(ExportFile &file);
     void WritePoint(ExportFile &file, const QString &name, const Pnt &point);
-    void WriteFigures(ExportFile &file);
+    int WriteFigures(ExportFile &file);
     void WriteFigure(ExportFile &file, const figure_rec &figure);
     QString middleOfArc(ExportFile &file, const figure_rec &figure, const FigureSpan &span);
 

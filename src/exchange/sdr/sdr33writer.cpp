@@ -110,6 +110,10 @@ ExchangeOutcome Sdr33Writer::Export(const CTDSRaw &raw, const QString &path, con
     file << presentPlaces();
     ExchangeOutcome outcome = file.finish();
     if (outcome.isDone())
+        outcome.remark(CLoadStr(text::SdrInFile).arg(QLocale().toString(m_shots)));
+    if (outcome.isDone() && m_shotsLeftOut)
+        outcome.remark(CLoadStr(text::SdrNotInFile).arg(QLocale().toString(m_shotsLeftOut)));
+    if (outcome.isDone())
         outcome.remark(m_names.remark());
     if (outcome.isDone() && !m_cutCodes.isEmpty())
         outcome.remark(CLoadStr(text::SdrCodesCut).arg(shortList(m_cutCodes)));
@@ -139,6 +143,7 @@ QByteArray Sdr33Writer::ExportSdr33Record(const RawFields &fields)
         return shot(fields, "AR", "09SO");
     if (fields.is("RS"))
         takeSight(fields);
+    m_shotsLeftOut += isLeftOut(fields);
     if (fields.is("BK"))
         return m_orientation = backsight(fields);
     if (fields.is("AH"))
@@ -286,6 +291,7 @@ QByteArray Sdr33Writer::shot(const RawFields &fields, const char (&angleKey)[3],
         noteOutdated(target, isOnWall || m_outdated.contains(station) || (m_isOrientationOutdated && !fields.is("OB")));
     if (!type)
         type = recordedAngle(zenith, m_recordedUnits) > 180 ? "09F2" : "09F1";
+    ++m_shots;
     return stationWithNewHeight() + type + name(station) + name(target) + length(distance) + angle(zenith)
         + angle(horizontal) + codeField(code);
 }
@@ -298,6 +304,14 @@ void Sdr33Writer::takeSight(const RawFields &fields)
     if (fields.number(3, "ZE", sight.zenith) && fields.number(4, "SD", sight.distance))
         sight.isFaceTwo = recordedAngle(sight.zenith, m_recordedUnits) > 180;
     m_sights.push_back(sight);
+}
+
+/// A backsight that was taken over from the free station's sights is in the file with them.
+bool Sdr33Writer::isLeftOut(const RawFields &fields) const
+{
+    QString station, target;
+    const bool isBacksight = fields.is("BR") && fields.text(1, "OP", station) && fields.text(2, "BP", target);
+    return (isBacksight && !m_freeSights.contains({station, target})) || fields.is("RB") || fields.is("RF");
 }
 
 /// The sights that gave the point just written, as observations from it. The first of them orients the circle.
@@ -321,7 +335,9 @@ QByteArray Sdr33Writer::freeStation(const RawFields &fields)
             + angle(sight.circle) + codeField(m_known.value(sight.point).code);
         // Reduced from here, a known point would lie beside its place.
         noteOutdated(sight.point, true);
+        m_freeSights.insert({station.name, sight.point});
     }
+    m_shots += int(sights.size());
     return records;
 }
 

@@ -41,6 +41,7 @@ private:
     QByteArray stationWithNewHeight();
     void takeSight(const RawFields &fields);
     QByteArray freeStation(const RawFields &fields);
+    bool isLeftOut(const RawFields &fields) const;
     void takeEpoch(const RawFields &fields);
 
     void noteOutdated(const QString &point, bool isOutdated);
@@ -68,8 +69,10 @@ private:
     bool m_isOrientationOutdated = false;
     bool m_isOnWall = false; // the next shot
     std::vector<Sight> m_sights;
+    QSet<std::pair<QString, QString>> m_freeSights; // those written: station and known point
     QHash<QString, Pnt> m_known; // where the points that such sights go to lay when they were sighted
     double m_instrumentHeight = undefined, m_targetHeight = undefined;
+    int m_shots = 0, m_shotsLeftOut = 0;
     int m_precisionClass = 0;
     int m_solutionMode = 0;
 };

@@ -1,6 +1,7 @@
 #include "exchange/dxf/dxfreader.h"
 #include "exchange/dxf/ndcdxf.h"
 #include "exchange/fieldbook/fbkwriter.h"
+#include "exchange/rawfilecopy.h"
 #include "exchange/sdr/sdr33writer.h"
 #include "exchange/shapefile/shapeexport.h"
 #include "exchange/tests/openproject.h"
@@ -229,6 +230,17 @@ TEST_F(Exports, Sdr33EndsWithThePointsThatMovedWithTheirSetup)
                           "08NM               4100.0000        100.0000        10.5000         IP              |"
                           "08NM               650.0000         0.0000          10.0000                         |"
                           "08NM               760.0000         0.0000          10.0000                         |"));
+}
+
+TEST_F(Exports, TheRawDataFileIsCopiedButNeverOntoItself)
+{
+    store(namedPoint("1", 5, 6, 7));
+    const QString original = project.rawFile().fileName();
+    ASSERT_TRUE(copyRawFile(project.rawFile(), file("stick.raw")).isDone());
+    EXPECT_EQ(read("stick.raw"), read(QFileInfo(original).fileName()));
+    EXPECT_EQ(copyRawFile(project.rawFile(), original).state, ExchangeOutcome::Failed);
+    EXPECT_EQ(copyRawFile(project.rawFile(), file("no/such/folder.raw")).state, ExchangeOutcome::Failed);
+    EXPECT_EQ(read("stick.raw"), read(QFileInfo(original).fileName()));
 }
 
 TEST_F(Exports, Sdr33HasTheSightsOfAFreeStation)

@@ -3,6 +3,7 @@
 #include "exchange/fieldbook/fbkwriter.h"
 #include "exchange/formatroom.h"
 #include "exchange/landxmlexport.h"
+#include "exchange/rawfilecopy.h"
 #include "exchange/sdr/sdr33writer.h"
 #include "exchange/shapefile/importshape.h"
 #include "exchange/shapefile/shapeexport.h"
@@ -28,18 +29,31 @@
 
 namespace {
 
+/// Runs a page for a list of points, and keeps what was chosen there for the next list, also after a new start.
+void withListHabits(const Workbench &bench, const std::function<void(ListHabits &)> &exchange)
+{
+    const QString path = QDir(bench.folders.data).filePath(QStringLiteral("PointLists.ini"));
+    const ListHabits before = readListHabits(path);
+    ListHabits habits = before;
+    exchange(habits);
+    if (habits != before)
+        std::ignore = writeListHabits(path, habits); // the list itself is safe
+}
+
 void ImportCoordinates(Workbench &bench)
 {
-    CDlgImportXYZ(bench.pointDesk, &bench.frame).DoModal();
+    withListHabits(bench, [&](ListHabits &habits) { CDlgImportXYZ(bench.pointDesk, habits, &bench.frame).DoModal(); });
     bench.view.ZoomExtents();
 }
 
 void ExportCoordinates(Workbench &bench)
 {
-    CDlgExportXYZ page(bench.pointDesk, &bench.frame);
-    page.proposeFile(bench.project.place().file(".txt"));
-    page.lastRemark = [&bench] { return remarkOnRoom(bench.project, bench.coding, roomOfCoordinateList); };
-    page.DoModal();
+    withListHabits(bench, [&](ListHabits &habits) {
+        CDlgExportXYZ page(bench.pointDesk, habits, &bench.frame);
+        page.proposeFile(bench.project.place().file(".txt"));
+        page.lastRemark = [&bench] { return remarkOnRoom(bench.project, bench.coding, roomOfCoordinateList); };
+        page.DoModal();
+    });
 }
 
 void exportLandXml(Workbench &bench)
@@ -83,6 +97,17 @@ void ExportSDR(Workbench &bench)
     });
 }
 
+void ExportRawFile(Workbench &bench)
+{
+    const QString title = CLoadStr(text::RawCopyTitle),
+                  name = CLoadStr(text::RawCopyName).arg(bench.project.place().name);
+    const QString path = askForFile(
+        {title, "Raw_File_Copy.htm", "*.raw", bench.project.place().folder, name + QStringLiteral(".raw")});
+    if (!path.isEmpty())
+        std::ignore = runExchange(title, path, 0,
+            [&](const ExchangeProgress &progress) { return copyRawFile(bench.project.rawFile(), path, progress); });
+}
+
 void ImportShapefile(Workbench &bench)
 {
     const QString title = CLoadStr(text::ShapeImportTitle);
@@ -123,6 +148,7 @@ void installExchangeTools(Workbench &bench)
     bench.menu.bind(MenuId::ExportDxf, [&bench] { ExportDXF(bench); });
     bench.menu.bind(MenuId::ExportFieldBook, [&bench] { ExportFieldBook(bench); });
     bench.menu.bind(MenuId::ExportSdr, [&bench] { ExportSDR(bench); });
+    bench.menu.bind(MenuId::ExportRawFile, [&bench] { ExportRawFile(bench); });
     bench.menu.bind(MenuId::ImportShapefile, [&bench] { ImportShapefile(bench); });
     bench.menu.bind(MenuId::ExportShapefile, [&bench] { ExportShapes(bench); });
     installLayerTools(bench);

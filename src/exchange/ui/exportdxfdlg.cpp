@@ -26,22 +26,32 @@ CDlgExportDXF::CDlgExportDXF(CQuillmarkDoc &project, ProjectCoding &coding, QWid
     m_lines = form()->addSwitch(CLoadStr(text::DxfExportLines), options.lines);
     m_contours = form()->addSwitch(CLoadStr(text::DxfExportContours), options.contours);
     form()->addHeading(CLoadStr(text::DxfExportLabels));
-    addLabel(text::DxfLabelName, &Options::ids, &Options::idLayer);
-    addLabel(text::DxfLabelCode, &Options::descriptions, &Options::descriptionLayer);
-    addLabel(text::DxfLabelNote, &Options::notes, &Options::noteLayer);
-    addLabel(text::DxfLabelElevation, &Options::elevations, &Options::elevationLayer);
+    form()->addNote(CLoadStr(text::DxfExportLabelsNote));
+    addLabel(text::DxfLabelName, &Options::ids);
+    addLabel(text::DxfLabelCode, &Options::descriptions);
+    addLabel(text::DxfLabelElevation, &Options::elevations);
+    addLabel(text::DxfLabelNote, &Options::notes);
+    addLayer(0, text::DxfLayerOfNames, &Options::idLayer);
+    addLayer(1, text::DxfLayerOfCodes, &Options::descriptionLayer);
+    addLayer(2, text::DxfLayerOfElevations, &Options::elevationLayer);
+    addLayer(3, text::DxfLayerOfNotes, &Options::noteLayer);
     m_height = form()->addNumber(CLoadStr(text::DxfTextHeight), QString::number(options.textHeight),
         lengthUnitName(project.units().distanceFamily()));
     connect(m_points, &SwitchBtn::toggled, this, &CDlgExportDXF::UpdateEnabling);
     UpdateEnabling();
 }
 
-void CDlgExportDXF::addLabel(int caption, bool Options::*isOn, QString Options::*layer)
+void CDlgExportDXF::addLabel(int caption, bool Options::*isOn)
 {
-    const Options &options = m_project.programSettings().dxf;
-    SwitchBtn *button = form()->addSwitch(CLoadStr(caption), options.*isOn);
-    m_labels.push_back({isOn, layer, button, form()->addText(CLoadStr(text::DxfLabelLayer), options.*layer)});
+    SwitchBtn *button = form()->addSwitch(CLoadStr(caption), m_project.programSettings().dxf.*isOn);
+    m_labels.push_back({.isOn = isOn, .button = button});
     connect(button, &SwitchBtn::toggled, this, &CDlgExportDXF::UpdateEnabling);
+}
+
+void CDlgExportDXF::addLayer(std::size_t label, int caption, QString Options::*layer)
+{
+    m_labels[label].layer = layer;
+    m_labels[label].edit = form()->addText(CLoadStr(caption), m_project.programSettings().dxf.*layer);
 }
 
 void CDlgExportDXF::UpdateEnabling()

@@ -20,12 +20,14 @@ protected:
 
 private:
     struct Label {
-        bool NDCDxf::Options::*isOn;
-        QString NDCDxf::Options::*layer;
-        SwitchBtn *button;
-        CEditEx *edit;
+        bool NDCDxf::Options::*isOn = nullptr;
+        SwitchBtn *button = nullptr;
+        QString NDCDxf::Options::*layer = nullptr;
+        CEditEx *edit = nullptr;
     };
-    void addLabel(int caption, bool NDCDxf::Options::*isOn, QString NDCDxf::Options::*layer);
+    // The switches first, all in sight; their layers are seldom changed.
+    void addLabel(int caption, bool NDCDxf::Options::*isOn);
+    void addLayer(std::size_t label, int caption, QString NDCDxf::Options::*layer);
     void UpdateEnabling();
     NDCDxf::Options chosen() const;
 

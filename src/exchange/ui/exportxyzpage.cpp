@@ -11,7 +11,10 @@
 
 #include <QFileInfo>
 
-CDlgExportXYZ::CDlgExportXYZ(PointDesk &desk, QWidget *parent) : CXGDialog(parent), m_desk(desk)
+CDlgExportXYZ::CDlgExportXYZ(PointDesk &desk, ListHabits &habits, QWidget *parent)
+    : CXGDialog(parent),
+      m_desk(desk),
+      m_habits(habits)
 {
     SetTitle(CLoadStr(text::ExportTitle));
     SetHelpPage(QStringLiteral("ascii_coordinate_file_export.htm"));
@@ -21,14 +24,15 @@ CDlgExportXYZ::CDlgExportXYZ(PointDesk &desk, QWidget *parent) : CXGDialog(paren
     m_layout = form()->addCombo(CLoadStr(text::ExportFormat));
     for (const PointLayout &layout : pointLayouts)
         m_layout->addItem(CLoadStr(layout.name));
-    m_layout->setCurrentIndex(usualPointLayout);
-    m_separator
-        = form()->addCombo(CLoadStr(text::ExportSeparator), {CLoadStr(text::ExportComma), CLoadStr(text::ExportBlank)});
+    m_layout->setCurrentIndex(m_habits.layout.value_or(usualPointLayout));
+    m_separator = form()->addCombo(CLoadStr(text::ExportSeparator),
+        {CLoadStr(text::ExportComma), CLoadStr(text::ExportBlank)}, m_habits.separator);
     m_order = form()->addCombo(CLoadStr(text::ImportOrder),
         {CLoadStr(text::ImportNorthingFirst), CLoadStr(text::ImportEastingFirst)},
-        m_desk.orderInFiles.value_or(m_desk.job.units.coordinateOrder != 1));
-    connect(m_order, &QComboBox::activated, this, [this](int order) { m_desk.orderInFiles = order; });
-    m_decimals = form()->addCombo(CLoadStr(text::ExportDecimals), {"0", "1", "2", "3", "4", "5", "6"}, 3);
+        m_habits.exportOrder.value_or(m_desk.job.units.coordinateOrder != 1));
+    connect(m_order, &QComboBox::activated, this, [this](int order) { m_habits.importOrder = order; });
+    m_decimals
+        = form()->addCombo(CLoadStr(text::ExportDecimals), {"0", "1", "2", "3", "4", "5", "6"}, m_habits.decimals);
 }
 
 ExportOptions CDlgExportXYZ::options() const
@@ -73,6 +77,10 @@ bool CDlgExportXYZ::exportTo(const QString &path)
         CPrompt(CLoadStr(text::ExportFailedTitle)).ShowMessage(failure->text);
         return false;
     }
+    m_habits.exchanged(m_order->currentIndex(), m_desk.job.units.coordinateOrder != 1);
+    m_habits.layout = m_layout->currentIndex();
+    m_habits.separator = m_separator->currentIndex();
+    m_habits.decimals = m_decimals->currentIndex();
     QString result = exported == 1 && !isCancelled
         ? CLoadStr(text::ExportDoneOne).arg(path)
         : CLoadStr(isCancelled ? text::ExportCancelled : text::ExportDone).arg(QLocale().toString(exported), path);

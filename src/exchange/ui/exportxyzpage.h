@@ -1,6 +1,7 @@
 #pragma once
 
 #include "exchange/points/exportxyz.h"
+#include "exchange/points/listhabits.h"
 #include "points/ui/pointdesk.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
@@ -11,8 +12,8 @@ class CEditEx;
 class CDlgExportXYZ : public CXGDialog {
     Q_OBJECT
 public:
-    /// The desk is borrowed.
-    explicit CDlgExportXYZ(PointDesk &desk, QWidget *parent = nullptr);
+    /// Both borrowed.
+    CDlgExportXYZ(PointDesk &desk, ListHabits &habits, QWidget *parent = nullptr);
     /// The file that is written unless the surveyor names another one.
     void proposeFile(const QString &path) { m_path = path; }
 
@@ -29,6 +30,7 @@ private:
     ExportOptions options() const;
 
     PointDesk &m_desk;
+    ListHabits &m_habits;
     QString m_path;
     CEditEx *m_points;
     CComboEx *m_layout;

@@ -31,9 +31,10 @@ constexpr int wholeFile = 1000;
 
 } // namespace
 
-CDlgImportXYZ::CDlgImportXYZ(PointDesk &desk, QWidget *parent)
+CDlgImportXYZ::CDlgImportXYZ(PointDesk &desk, ListHabits &habits, QWidget *parent)
     : CXGDialog(parent),
       m_desk(desk),
+      m_habits(habits),
       m_positions(desk.positions()),
       m_import(desk.points, desk.job, m_positions.get())
 {
@@ -56,9 +57,9 @@ void CDlgImportXYZ::makeFields()
 
     m_order = form()->addCombo(CLoadStr(text::ImportOrder),
         {CLoadStr(text::ImportNorthingFirst), CLoadStr(text::ImportEastingFirst)},
-        m_desk.orderInFiles.value_or(m_desk.job.units.coordinateOrder != 1));
+        m_habits.importOrder.value_or(m_desk.job.units.coordinateOrder != 1));
     m_chosenOrder = m_order->currentIndex();
-    connect(m_order, &QComboBox::activated, this, [this](int order) { m_desk.orderInFiles = m_chosenOrder = order; });
+    connect(m_order, &QComboBox::activated, this, [this](int order) { m_habits.importOrder = m_chosenOrder = order; });
     m_unit = form()->addCombo(CLoadStr(text::FileUnit));
     for (const auto &[length, name] : unitsOfFiles())
         m_unit->AddItem(name, length);
@@ -244,6 +245,8 @@ void CDlgImportXYZ::ImportFile(qint64 upToLine, bool keepsMeasured)
         CPrompt(title()).ShowMessage(failure->text);
         return;
     }
+    if (m_stored)
+        m_habits.exchanged(m_order->currentIndex(), m_desk.job.units.coordinateOrder != 1);
     QString ownName = m_desk.nextName.GetNextPointIdString();
     if (!result.lastName.isEmpty())
         m_desk.nextName.SetNextPointIdText(result.lastName);

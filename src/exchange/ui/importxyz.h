@@ -1,6 +1,7 @@
 #pragma once
 
 #include "exchange/points/coordinateimport.h"
+#include "exchange/points/listhabits.h"
 #include "job/raw/rawreplay.h"
 #include "points/ui/pointdesk.h"
 #include "uikit/ui/dialogs/xgdialog.h"
@@ -17,8 +18,8 @@ class ValueCard;
 class CDlgImportXYZ : public CXGDialog {
     Q_OBJECT
 public:
-    /// The desk is borrowed.
-    explicit CDlgImportXYZ(PointDesk &desk, QWidget *parent = nullptr);
+    /// Both borrowed.
+    CDlgImportXYZ(PointDesk &desk, ListHabits &habits, QWidget *parent = nullptr);
 
     /// As if it had been chosen in the file browser. False: it is no list of points, and the surveyor was told.
     bool openFile(const QString &path);
@@ -42,6 +43,7 @@ private:
     void ImportFile(qint64 upToLine, bool keepsMeasured);
 
     PointDesk &m_desk;
+    ListHabits &m_habits;
     std::unique_ptr<PositionConverter> m_positions;
     CoordinateImport m_import;
     ImportPlan m_plan;

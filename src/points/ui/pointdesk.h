@@ -46,7 +46,6 @@ public:
     bool asksForNewCodes = true;
     bool listsUsedCodesOnly = false; // the surveyor's last choice in the list of codes
     QString folder; // where files are looked for at first
-    std::optional<int> orderInFiles; // the surveyor's last choice: 0 where the northing comes first, 1 for the easting
     PointHabits habits;
 
     std::vector<PointCommand> commands;

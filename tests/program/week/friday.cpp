@@ -45,7 +45,7 @@ void exportEverything(Crew &crew)
     hand.at("Cut sheet").tap("Done");
     hand.menu(page, "Export DXF").at("Export DXF").tap("Export").tap("Save").see("was written").tap("Continue");
     hand.menu(page, "Export shapefiles").at("Export shapefiles").tap("Continue");
-    for (const char *entry : {"Export field book", "Export SDR33", "Export LandXML"})
+    for (const char *entry : {"Points as field book", "Shots as SDR33", "Export LandXML"})
         hand.menu(page, entry).at(entry).tap("Save").see("was written").tap("Continue");
     crew.backToMap();
 }

@@ -33,6 +33,7 @@ struct DeskWithPoints : Office {
     ProjectCoordSys coordSys{project, positions, surveyor, [] {}};
     ProjectCoding coding{project, model, surveyor};
     PointDesk desk{project, coding, coordSys};
+    ListHabits lists;
 
     DeskWithPoints()
     {
@@ -139,14 +140,14 @@ TEST_F(PointPages, AreReadableAtEverySize)
     expectReadable("points-choose", [&] { CCgPointDBFDlg(desk).DoModalInMode(CCgPointDBFDlg::Pick); });
     expectReadable("points-pick", [&] { PickPointFromList(desk, "2"); });
     expectReadable("points-find", [&] { CFindDlg(desk, [](const PointCriteria &) { return 0; }).DoModal(); });
-    expectReadable("points-import", [&] { CDlgImportXYZ(desk).DoModal(); });
+    expectReadable("points-import", [&] { CDlgImportXYZ(desk, lists).DoModal(); });
     const QString path = list("1,5,6,7,A\n2,5,6\n17,48220.5,21990.25,12.5,TREE:oak\n18,five,6\n");
     expectReadable("points-import-plan", [&] {
-        CDlgImportXYZ dialog(desk);
+        CDlgImportXYZ dialog(desk, lists);
         dialog.openFile(path);
         dialog.DoModal();
     });
-    expectReadable("points-export", [&] { CDlgExportXYZ(desk).DoModal(); });
+    expectReadable("points-export", [&] { CDlgExportXYZ(desk, lists).DoModal(); });
     expectReadable("points-report", [&] {
         CTextDlg().DoModal(
             "Points", "Points: 2\n\nSmallest coordinates\n  North:    48213.764m", false, "Show this every time");
@@ -412,7 +413,7 @@ TEST_F(PointWindows, TheListFindsAndDeletes)
 TEST_F(PointWindows, AnImportAsksAboutLinesThatItLeavesOut)
 {
     const QString path = list("1,5,6,7,A\n17,5,6,7,A\n18,five,6\n19,5,6,7,A\n");
-    CDlgImportXYZ dialog(desk);
+    CDlgImportXYZ dialog(desk, lists);
     ASSERT_TRUE(dialog.openFile(path));
     whileShown({
         [&] { pressOk(); }, [&] { pressOk(); }, // go on without the point that exists
@@ -428,7 +429,7 @@ TEST_F(PointWindows, AnImportAsksAboutLinesThatItLeavesOut)
 
 TEST_F(PointWindows, AnExportHasTheOrderThatTheOfficeWants)
 {
-    CDlgExportXYZ dialog(desk);
+    CDlgExportXYZ dialog(desk, lists);
     const auto firstLine = [&](int order) {
         const auto choices = dialog.findChildren<CComboEx *>();
         (*std::ranges::find(choices, QString("Order in the file"), &QWidget::accessibleName))->setCurrentIndex(order);
@@ -443,9 +444,43 @@ TEST_F(PointWindows, AnExportHasTheOrderThatTheOfficeWants)
     EXPECT_EQ(easting, (QStringList{northing[0], northing[2], northing[1]} + northing.mid(3)));
 }
 
+TEST_F(PointWindows, AListGoesOutAsTheLastOneCameIn)
+{
+    const auto combo = [](CXGDialog &dialog, const char *label) {
+        const auto choices = dialog.findChildren<CComboEx *>();
+        return *std::ranges::find(choices, QString(label), &QWidget::accessibleName);
+    };
+    {
+        CDlgImportXYZ in(desk, lists);
+        ASSERT_TRUE(in.openFile(list("Name,Easting,Northing,Elevation\n31,5,6,7\n")));
+        whileShown({[&] { pressOk(); }, [&] { pressOk(); }});
+        in.DoModal();
+        ASSERT_EQ(in.storedCount(), 1);
+    }
+    {
+        CDlgExportXYZ out(desk, lists);
+        EXPECT_EQ(combo(out, "Order in the file")->currentText(), "Easting, northing");
+        combo(out, "Separated by")->setCurrentIndex(1);
+        combo(out, "Decimals")->setCurrentIndex(4);
+        whileShown({[&] { pressOk(); }});
+        ASSERT_TRUE(out.exportTo(folder.filePath("out.txt")));
+    }
+    // The next morning, with a file that somebody has spoilt in between.
+    const QString path = file("lists.ini");
+    ASSERT_FALSE(writeListHabits(path, lists));
+    ListHabits next = readListHabits(path);
+    EXPECT_EQ(next, lists);
+    CDlgExportXYZ out(desk, next);
+    EXPECT_EQ(combo(out, "Order in the file")->currentText(), "Easting, northing");
+    EXPECT_EQ(combo(out, "Separated by")->currentIndex(), 1);
+    EXPECT_EQ(combo(out, "Decimals")->currentText(), "4");
+    write("spoilt.ini", "[POINTLISTS]\nDecimals=70\nSeparator=x\nExportOrder=1\n");
+    EXPECT_EQ(readListHabits(file("spoilt.ini")), (ListHabits{.exportOrder = 1}));
+}
+
 TEST_F(PointWindows, AnExportSaysWhatItWroteAndWhere)
 {
-    CDlgExportXYZ dialog(desk);
+    CDlgExportXYZ dialog(desk, lists);
     QStringList said;
     const auto hear = [&] {
         for (const QLabel *label : page()->findChildren<QLabel *>())
