@@ -34,7 +34,8 @@ enum class PickMode {
     Places = 5,
     PointsInWindow = 6,
     LinesInWindow = 7,
-    AllInWindow = 8
+    AllInWindow = 8,
+    KnownPoints = 9 // design and control before measured points, and a stake only where nothing else lies
 };
 
 /// True asks for more, false ends the pick.

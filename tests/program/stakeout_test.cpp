@@ -352,7 +352,11 @@ TEST_F(StakeoutByFake, TheListIsFilledAndWorkedOff)
     hand.at("Staking list").tap("Leave out").at("Find points").tap("Continue");
     hand.at("Staking list").row("26").tap("Up").picture("stake-list").tap("Stake");
     reads("South 4.000! | East 12.000! | Cut or fill");
-    walk({1062, 1986, 99.8}).tap("Measure").at("Staked point").tap("Do not show this again").tap("Results only");
+    walk({1062, 1986, 99.8})
+        .tap("Measure")
+        .at("Staked point")
+        .tap("Ask only outside the tolerance")
+        .tap("Results only");
     hand.at("Stake points").enter("Offset direction", "90").enter("Offset distance", "1").tap("Stake");
     walk({1053, 1986, 99.5});
     reads("North 0.000= | East 0.000= | On grade 0.000=").tap("Measure");

@@ -14,7 +14,9 @@ void CQuillmarkView::SetPickMode(PickMode mode)
     m_pickMode = mode;
     m_operator = Pick;
     const int type = int(mode);
-    if (mode >= PickMode::PointsInWindow)
+    if (mode == PickMode::KnownPoints)
+        m_map.SetOperator(std::make_unique<NDCOpSelectAperture>(m_map, int(PickMode::Points), true));
+    else if (mode >= PickMode::PointsInWindow)
         m_map.SetOperator(std::make_unique<NDCOpSelectArea>(m_map, type));
     else
         m_map.SetOperator(std::make_unique<NDCOpSelectAperture>(m_map, type));

@@ -80,14 +80,17 @@ void CGPSDlgRefKnown::pickPoint()
 {
     EndModeless();
     ToolBar::of<CSelectPointToolbar>(m_setup.bench)
-        .start(CLoadStr(text::BasePickTitle), m_pickedPoint, [dialog = QPointer(this)](const auto &name) {
-            if (!dialog || !dialog->m_gnss.IsConnected())
-                return;
-            if (name)
-                dialog->takePoint(*name);
-            dialog->ShowModeless();
-            dialog->okButton()->setFocus();
-        });
+        .start(
+            CLoadStr(text::BasePickTitle), m_pickedPoint,
+            [dialog = QPointer(this)](const auto &name) {
+                if (!dialog || !dialog->m_gnss.IsConnected())
+                    return;
+                if (name)
+                    dialog->takePoint(*name);
+                dialog->ShowModeless();
+                dialog->okButton()->setFocus();
+            },
+            PickMode::KnownPoints);
 }
 
 void CGPSDlgRefKnown::takePoint(const QString &name)

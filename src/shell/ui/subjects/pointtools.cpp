@@ -92,10 +92,11 @@ bool pickPointInto(Workbench &bench, CEditEx &field, const QString &title, const
 {
     if (!bench.project.isOpen())
         return false;
-    ToolBar::of<CSelectPointToolbar>(bench).start(title, name, [field = QPointer(&field), name](const auto &chosen) {
+    const auto take = [field = QPointer(&field), name](const auto &chosen) {
         if (field)
             field->ModeReturn(chosen.value_or(name), undefined);
-    });
+    };
+    ToolBar::of<CSelectPointToolbar>(bench).start(title, name, take, pickModeFor(field));
     return true;
 }
 

@@ -30,8 +30,10 @@ CSelectPointToolbar::CSelectPointToolbar(Workbench &bench) : ToolBar(bench, barM
     setDefaultControl(m_name, Store);
 }
 
-void CSelectPointToolbar::start(const QString &title, const QString &name, Done done, bool storesForeignPoints)
+void CSelectPointToolbar::start(
+    const QString &title, const QString &name, Done done, PickMode mode, bool storesForeignPoints)
 {
+    m_pickMode = mode;
     m_title = title;
     m_done = std::move(done);
     m_storesForeignPoints = storesForeignPoints;
@@ -46,7 +48,7 @@ void CSelectPointToolbar::start(const QString &title, const QString &name, Done 
 
 void CSelectPointToolbar::askMap()
 {
-    m_bench.frame.pick(PickMode::Points, m_title, [this](const MapPick &pick) {
+    m_bench.frame.pick(m_pickMode, m_title, [this](const MapPick &pick) {
         const auto name = m_storesForeignPoints ? projectPointOf(m_bench, pick, m_title) : pick.point.name;
         take(name.value_or(QString()));
         return true;

@@ -17,7 +17,8 @@ public:
     explicit CSelectPointToolbar(Workbench &bench);
 
     /// Without `storesForeignPoints` a point of a design or drawing counts by its name alone.
-    void start(const QString &title, const QString &name, Done done, bool storesForeignPoints = true);
+    void start(const QString &title, const QString &name, Done done, PickMode mode = PickMode::Points,
+        bool storesForeignPoints = true);
 
 protected:
     Outcome recompute(scene::Key sketch) override;
@@ -32,6 +33,7 @@ private:
 
     QString m_title;
     Done m_done;
+    PickMode m_pickMode = PickMode::Points;
     bool m_storesForeignPoints = true;
     int m_colourMode = 1;
     PointField *m_name;

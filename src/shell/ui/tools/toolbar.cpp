@@ -15,6 +15,11 @@
 
 #include <algorithm>
 
+PickMode pickModeFor(const CEditEx &field)
+{
+    return qobject_cast<const KnownPointField *>(&field) ? PickMode::KnownPoints : PickMode::Points;
+}
+
 ToolBar::ToolBar(Workbench &bench, BarMode mode) : CXGToolbar(&bench.frame), m_bench(bench), m_mode(mode)
 {
     setKeysActive(true);
@@ -171,7 +176,7 @@ void ToolBar::pickInto(PointField *field)
 {
     m_picking = field;
     const QString title = CLoadStr(text::ToolTapPointFor).arg(field->accessibleName());
-    m_bench.frame.pick(PickMode::Points, title, [this](const MapPick &pick) {
+    m_bench.frame.pick(pickModeFor(*field), title, [this](const MapPick &pick) {
         takePoint(pick);
         return true;
     });

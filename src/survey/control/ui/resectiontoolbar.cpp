@@ -42,7 +42,7 @@ public:
             addRow(row);
         }
         m_misfit->SetTextColor(Tone::Bad);
-        m_point = addField<PointField>(CLoadStr(text::ResectionKnownPoint));
+        m_point = addField<KnownPointField>(CLoadStr(text::ResectionKnownPoint));
         m_height = addField<DistanceField>(CLoadStr(text::SetupInstrumentHeight));
         breakRow();
         addStoreButton(CLoadStr(text::ResectionAccept));

@@ -143,7 +143,9 @@ private:
     {
         CancelPick();
         ToolBar::of<CSelectPointToolbar>(m_manager.bench())
-            .start(CLoadStr(text::CheckShotPick), {}, [this](const std::optional<QString> &name) { takePick(name); });
+            .start(
+                CLoadStr(text::CheckShotPick), {}, [this](const std::optional<QString> &name) { takePick(name); },
+                PickMode::KnownPoints);
     }
 
     void takePick(const std::optional<QString> &name)

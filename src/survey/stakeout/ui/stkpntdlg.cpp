@@ -34,7 +34,7 @@ CStkPntDlg::CStkPntDlg(
     m_direction = addField<DirectionField>(*form(), CLoadStr(text::StkOffsetDirection), bench.units);
     m_distance = addField<DistanceField>(*form(), CLoadStr(text::StkOffsetDistance), bench.units);
     m_usesList = form()->addSwitch(CLoadStr(text::StkUseList), bench.settings->staking.useStakeList);
-    m_staysAway = form()->addSwitch(CLoadStr(text::StkDoNotShowAgain));
+    m_staysAway = form()->addSwitch(CLoadStr(text::StkStraightOn));
     m_direction->setValue(offset.direction);
     m_distance->setValue(offset.distance);
     setFirstField(m_name);

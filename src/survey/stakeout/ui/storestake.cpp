@@ -49,7 +49,7 @@ Keeping ShowStakeResults(Workbench &bench, const StakeResult &result, const Stak
     auto &settings = bench.settings->staking;
     const bool isGood = result.isInTolerance(tolerance);
     if (isGood && !settings.showPointResults)
-        return settings.storeStakePoint ? Keeping::PointThroughPage : Keeping::RecordsOnly;
+        return settings.storeStakePoint ? Keeping::Point : Keeping::RecordsOnly;
 
     ResultSheet sheet = resultSheet(result, target, tolerance, bench.units);
     sheet.groups.append(stored);
@@ -72,7 +72,7 @@ Keeping ShowStakeResults(Workbench &bench, const StakeResult &result, const Stak
         isChanged = true;
         page.EndDialog(CXGDialog::Ok);
     });
-    const SwitchBtn *staysAway = isGood ? page.form()->addSwitch(CLoadStr(text::StkDoNotShowAgain)) : nullptr;
+    const SwitchBtn *staysAway = isGood ? page.form()->addSwitch(CLoadStr(text::StkAskOutside)) : nullptr;
     page.setFirstField(isGood ? page.okButton() : page.cancelButton());
     const int answer = page.DoModal();
     if (answer != CXGDialog::Ok && answer != CXGDialog::Extra)
