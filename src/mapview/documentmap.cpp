@@ -13,7 +13,9 @@
 using namespace scene;
 
 static constexpr double tightSpacing = 3; // pixels between texts
-static constexpr double thinSpacing = 10;
+static constexpr double thinSpacing = 10; // the same in a crowd
+static constexpr double roomForAll = 1000; // square pixels of the window for each point; with less it is a crowd
+static constexpr double halfMarker = 4;
 static constexpr double besideMarker = 8; // pixels from a point to its texts
 static constexpr double besideSymbol = 17; // the same where a tool has drawn a station, or the ring around its target
 static constexpr std::size_t mostMarkers = 200'000; // in view; beyond that a text points at no single one of them
@@ -39,13 +41,19 @@ std::vector<Point> DocumentMapHost::GetPointPlaces() const
     return places;
 }
 
+static QRectF markerAt(const QPointF &at)
+{
+    return QRectF(at, at).adjusted(-halfMarker, -halfMarker, halfMarker, halfMarker);
+}
+
 std::vector<MapLabel> DocumentMapHost::DrawPointLabels(
-    const View &view, bool all, const QFont &font, const QList<QRectF> &keptFree)
+    const View &view, bool all, const QFont &font, const QList<QRectF> &keptFree, const QList<QRectF> &writing)
 {
     std::vector<MapLabel> labels;
     if (!m_document || view.isEmpty() || !(m_labels.names || m_labels.codes || m_labels.elevations))
         return labels;
-    LabelRoom room(view.size(), font, m_labels.thinOut ? thinSpacing : tightSpacing);
+    LabelRoom room(view.size(), font);
+    room.setSpacing(tightSpacing);
     for (const QRectF &area : keptFree)
         room.keepFree(area);
 
@@ -56,23 +64,39 @@ std::vector<MapLabel> DocumentMapHost::DrawPointLabels(
             if (!point || !point->segmentKey())
                 continue;
             const View::Seen seen = view.seen({point->getEasting(), point->getNorthing(), point->getElevation()});
-            if (view.shows(seen) && QRectF(QPointF(0, 0), view.size()).contains(view.toPixel(seen)))
-                labelPoint(*own, *point, view.toPixel(seen), besideSymbol, room, labels);
+            const QPointF at = view.toPixel(seen);
+            if (view.shows(seen) && QRectF(QPointF(0, 0), view.size()).contains(at))
+                labelPoint(*own, *point, at, besideSymbol, room, labels, coveredAround(*own, view, at, font, writing));
         }
         if (all)
-            labelSet(*own, view, font, room, labels);
+            labelSet(*own, view, font, writing, room, labels);
     }
     for (const CgPoints *each : sets)
         if (const auto *set = dynamic_cast<const CgPointsQM *>(each))
             if (all && set != sets.activeSet() && set->hasBits(Object::visible))
-                labelSet(*set, view, font, room, labels);
+                labelSet(*set, view, font, writing, room, labels);
     return labels;
+}
+
+/// As far as a text beside that place reaches.
+std::optional<LabelRoom> DocumentMapHost::coveredAround(
+    const CgPointsQM &set, const View &view, const QPointF &at, const QFont &font, const QList<QRectF> &writing) const
+{
+    constexpr double reach = 150;
+    constexpr std::size_t most = 200;
+    std::optional<LabelRoom> covered(std::in_place, view.size(), font);
+    const QRectF area = QRectF(at, at).adjusted(-reach, -reach, reach, reach);
+    for (const Hit &marker : pickArea(*set.scene(), set.segmentKey(), view, area, Markers, most, false))
+        covered->keepFree(markerAt(view.toPixel(marker.at)));
+    for (const QRectF &text : writing)
+        covered->keepFree(text);
+    return covered;
 }
 
 // The point stored last has the highest key and comes first. This order does not depend on the view, so that the same
 // texts stay while the map moves. A stake stands on its design point, whose name the surveyor looks for: it comes last.
-void DocumentMapHost::labelSet(
-    const CgPointsQM &set, const View &view, const QFont &font, LabelRoom &room, std::vector<MapLabel> &labels) const
+void DocumentMapHost::labelSet(const CgPointsQM &set, const View &view, const QFont &font, const QList<QRectF> &writing,
+    LabelRoom &room, std::vector<MapLabel> &labels) const
 {
     if (!set.scene() || !set.segmentKey())
         return;
@@ -83,21 +107,25 @@ void DocumentMapHost::labelSet(
     if (markers.size() == mostMarkers)
         return;
     std::ranges::sort(markers, std::greater(), &Hit::item);
-    // Left of its own point, an elevation over another one would be read as that point's.
+    const bool isCrowd = double(markers.size()) * roomForAll > window.width() * window.height();
+    room.setSpacing(isCrowd && m_labels.thinOut ? thinSpacing : tightSpacing);
     std::optional<LabelRoom> covered;
-    if (m_labels.elevations) {
-        covered.emplace(view.size(), font, 0);
+    if (m_labels.elevations || !isCrowd) {
+        covered.emplace(view.size(), font);
         for (const Hit &marker : markers)
-            covered->keepFree({view.toPixel(marker.at), QSizeF(0, 0)});
+            covered->keepFree(markerAt(view.toPixel(marker.at)));
+        for (const QRectF &area : writing)
+            covered->keepFree(area);
     }
     std::vector<Hit> stakes;
     const auto label = [&](const Hit &marker, bool isStakesTurn) {
         const QPointF at = view.toPixel(marker.at);
-        const CgPointQM *point = room.hasRoomAt(at) ? pointOf(set, marker.item) : nullptr;
+        const bool hasRoom = isCrowd ? room.hasRoomAt(at) : !room.isUnderText(at);
+        const CgPointQM *point = hasRoom ? pointOf(set, marker.item) : nullptr;
         if (point && !isStakesTurn && point->getRole() == EnumSurveyRoleType::storedDuringStakeOut)
             stakes.push_back(marker);
         else if (point)
-            labelPoint(set, *point, at, besideMarker, room, labels, covered ? &*covered : nullptr);
+            labelPoint(set, *point, at, besideMarker, room, labels, covered);
     };
     for (const Hit &marker : markers)
         label(marker, false);
@@ -105,31 +133,53 @@ void DocumentMapHost::labelSet(
         label(stake, true);
 }
 
-static void mirror(std::vector<MapLabel> &texts, const QPointF &point)
+static std::vector<MapLabel> toTheLeft(std::vector<MapLabel> texts, const QPointF &point)
 {
     for (MapLabel &text : texts) {
         text.at.setX(2 * point.x() - text.at.x());
         const bool startsThere = text.alignment.horizontal == scene::Alignment::Start;
         text.alignment.horizontal = startsThere ? scene::Alignment::End : scene::Alignment::Start;
     }
+    return texts;
 }
 
 void DocumentMapHost::labelPoint(const CgPointsQM &set, const CgPointQM &point, const QPointF &at, double aside,
-    LabelRoom &room, std::vector<MapLabel> &labels, const LabelRoom *markers) const
+    LabelRoom &room, std::vector<MapLabel> &labels, const std::optional<LabelRoom> &covered) const
 {
     const bool isFaded = set.rules().fadeStakedOut && point.getRole() == EnumSurveyRoleType::stakedOut;
     if (isFaded || !point.LabelsShown())
         return;
     std::vector<MapLabel> texts = textsOf(set, point, at, aside);
-    if (markers)
-        std::erase_if(texts, [markers](const MapLabel &text) {
-            return text.alignment.horizontal == scene::Alignment::End && !markers->isClear(text);
-        });
-    // At the window's edge they change sides, unless a name could then be taken for the elevation.
-    if (!m_labels.elevations && !room.isInWindow(texts))
-        mirror(texts, at);
-    if (room.take(texts))
-        labels.insert(labels.end(), texts.begin(), texts.end());
+    const auto take = [&](const std::vector<MapLabel> &placed) {
+        if (!room.take(placed))
+            return false;
+        room.keepFree(markerAt(at)); // who stands on the same spot has no name beside it
+        labels.insert(labels.end(), placed.begin(), placed.end());
+        return true;
+    };
+    const auto isClear = [&](const MapLabel &text) { return covered->isClear(text); };
+    // A name on the left could be taken for the elevation, which over another point would be read as that one's.
+    if (m_labels.elevations) {
+        if (covered)
+            std::erase_if(texts, [&](const MapLabel &text) {
+                return text.alignment.horizontal == scene::Alignment::End && !isClear(text);
+            });
+        take(texts);
+        return;
+    }
+    if (covered) {
+        std::vector<std::vector<MapLabel>> places{texts, toTheLeft(texts, at)};
+        if (texts.size() == 1) {
+            using Side = scene::Alignment;
+            const QPointF over(0, aside * 0.8);
+            places.push_back({{at - over, texts.front().text, {Side::Middle, Side::Bottom}}});
+            places.push_back({{at + over, texts.front().text, {Side::Middle, Side::Top}}});
+        }
+        for (const auto &placed : places)
+            if (std::ranges::all_of(placed, isClear) && take(placed))
+                return;
+    }
+    take(room.isInWindow(texts) ? texts : toTheLeft(texts, at));
 }
 
 std::vector<MapLabel> DocumentMapHost::textsOf(

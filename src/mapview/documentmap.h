@@ -25,8 +25,8 @@ public:
     void setLabels(const LabelSettings &labels) { m_labels = labels; }
 
     std::vector<scene::Point> GetPointPlaces() const override;
-    std::vector<MapLabel> DrawPointLabels(
-        const scene::View &view, bool all, const QFont &font, const QList<QRectF> &keptFree) override;
+    std::vector<MapLabel> DrawPointLabels(const scene::View &view, bool all, const QFont &font,
+        const QList<QRectF> &keptFree, const QList<QRectF> &writing = {}) override;
     double GetLabelSize() const override { return m_labels.size; }
     Object *FindPointByMarker(Object &points, scene::Key marker) override;
 
@@ -36,12 +36,13 @@ protected:
     virtual QStringList GetAlwaysLabelled() const { return {}; }
 
 private:
-    void labelSet(const CgPointsQM &set, const scene::View &view, const QFont &font, LabelRoom &room,
-        std::vector<MapLabel> &labels) const;
-    /// The texts begin `aside` pixels from the point. With `markers`, an elevation that would cover one of them is left
-    /// out.
+    std::optional<LabelRoom> coveredAround(const CgPointsQM &set, const scene::View &view, const QPointF &at,
+        const QFont &font, const QList<QRectF> &writing) const;
+    void labelSet(const CgPointsQM &set, const scene::View &view, const QFont &font, const QList<QRectF> &writing,
+        LabelRoom &room, std::vector<MapLabel> &labels) const;
+    /// The texts begin `aside` pixels from the point, on the side where they lie over nothing of what is `covered`.
     void labelPoint(const CgPointsQM &set, const CgPointQM &point, const QPointF &at, double aside, LabelRoom &room,
-        std::vector<MapLabel> &labels, const LabelRoom *markers = nullptr) const;
+        std::vector<MapLabel> &labels, const std::optional<LabelRoom> &covered) const;
     std::vector<MapLabel> textsOf(const CgPointsQM &set, const CgPointQM &point, const QPointF &at, double aside) const;
 
     const LXDocQM *m_document = nullptr;

@@ -6,10 +6,9 @@
 
 static constexpr double cellPixels = 2;
 
-LabelRoom::LabelRoom(const QSizeF &window, const QFont &font, double spacing)
+LabelRoom::LabelRoom(const QSizeF &window, const QFont &font)
     : m_window(QPointF(0, 0), window),
       m_metrics(font),
-      m_spacing(spacing),
       m_cells(
           0, 0, std::max(0, int(window.width() / cellPixels) + 1), std::max(0, int(window.height() / cellPixels) + 1)),
       m_isTaken(std::size_t(m_cells.width()) * m_cells.height())
@@ -27,9 +26,10 @@ QRectF LabelRoom::boundsOf(const MapLabel &label) const
         width += known;
     }
     const double height = m_metrics.height();
-    const bool endsThere = label.alignment.horizontal == scene::Alignment::End;
+    const auto side = label.alignment.horizontal;
+    const double before = side == scene::Alignment::End ? width : side == scene::Alignment::Middle ? width / 2 : 0;
     const bool standsThere = label.alignment.vertical == scene::Alignment::Bottom;
-    return {label.at.x() - (endsThere ? width : 0), label.at.y() - (standsThere ? height : 0), width, height};
+    return {label.at.x() - before, label.at.y() - (standsThere ? height : 0), width, height};
 }
 
 QRect LabelRoom::cellsOf(const QRectF &area) const
@@ -56,9 +56,6 @@ bool LabelRoom::isFree(const QRectF &area) const
     return true;
 }
 
-// A point under another one's text gets none of its own: nobody could tell which is whose.
-bool LabelRoom::hasRoomAt(const QPointF &point) const { return isFree({point, QSizeF(0, 0)}); }
-
 bool LabelRoom::isInWindow(const std::vector<MapLabel> &labels) const
 {
     return std::ranges::all_of(labels, [this](const MapLabel &label) { return m_window.contains(boundsOf(label)); });
@@ -66,11 +63,10 @@ bool LabelRoom::isInWindow(const std::vector<MapLabel> &labels) const
 
 bool LabelRoom::take(const std::vector<MapLabel> &labels)
 {
-    const auto fits = [this](const MapLabel &label) { return isFree(boundsOf(label)); };
+    const auto fits = [this](const MapLabel &label) { return isFree(spaced(boundsOf(label))); };
     if (!std::ranges::all_of(labels, fits) || !isInWindow(labels))
         return false;
-    // Two numbers side by side need more between them than two above each other.
     for (const MapLabel &label : labels)
-        keepFree(boundsOf(label).adjusted(-2 * m_spacing, -m_spacing / 2, 2 * m_spacing, m_spacing / 2));
+        keepFree(boundsOf(label));
     return true;
 }

@@ -34,9 +34,9 @@ public:
     virtual std::vector<scene::Point> GetPointPlaces() const { return {}; }
 
     /// The texts beside the points in view, as many as have room outside of `keptFree`. With `all` off only station,
-    /// backsight and stake-out target have some.
-    virtual std::vector<MapLabel> DrawPointLabels(
-        const scene::View &, bool /*all*/, const QFont &, const QList<QRectF> & /*keptFree*/)
+    /// backsight and stake-out target have some. Where there is room beside it, the drawing's `writing` stays legible.
+    virtual std::vector<MapLabel> DrawPointLabels(const scene::View &, bool /*all*/, const QFont &,
+        const QList<QRectF> & /*keptFree*/, const QList<QRectF> & /*writing*/ = {})
     {
         return {};
     }

@@ -22,6 +22,7 @@ void ScenePainter::paint(QPainter &painter, const Scene &scene, Key root, const 
 {
     const QRectF window = part.isNull() ? QRectF(QPointF(0, 0), view.size()) : part;
     m_markerCount = 0;
+    m_writing.clear();
     m_isRaster = painter.paintEngine()->type() == QPaintEngine::Raster;
     m_resolution = m_isRaster ? painter.device()->devicePixelRatioF() : 3; // on paper faces are a picture of their own
     m_area = window.adjusted(-margin, -margin, margin, margin);
@@ -385,8 +386,10 @@ void ScenePainter::paintTexts(QPainter &painter, const View &view, const SceneTh
                 legibleOnes.push_back(*each);
         inSight.swap(legibleOnes);
     }
-    for (const Writing &each : inSight)
+    for (const Writing &each : inSight) {
         m_labels.draw(painter, each.at, *each.text, each.look);
+        m_writing.append(Labels::bounds(each.at, *each.text, each.look));
+    }
 }
 
 } // namespace scene

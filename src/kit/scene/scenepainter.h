@@ -20,6 +20,8 @@ public:
     std::size_t markers() const { return m_markerCount; }
     /// Of the last picture.
     const FaceBuffer &faces() const { return m_faces; }
+    /// Where texts stand in it.
+    const QList<QRectF> &writing() const { return m_writing; }
     Labels &labels() { return m_labels; }
 
 private:
@@ -58,6 +60,7 @@ private:
     Strokes m_strokes;
     Symbols m_symbols;
     Labels m_labels;
+    QList<QRectF> m_writing;
     QRectF m_area;
     double m_resolution = 1;
     bool m_isRaster = true;

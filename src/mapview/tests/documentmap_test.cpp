@@ -38,12 +38,12 @@ struct PointLabels : testing::Test {
         set.drawMarker(stored);
         return stored;
     }
-    std::vector<MapLabel> labels(const QSizeF &window, bool all = true)
+    std::vector<MapLabel> labels(const QSizeF &window, bool all = true, const QList<QRectF> &writing = {})
     {
         Camera camera;
         camera.target = {50, 50, 0};
         camera.width = camera.height = 100;
-        return host.DrawPointLabels(View(camera, window), all, scene::Labels::fontOf({}), {});
+        return host.DrawPointLabels(View(camera, window), all, scene::Labels::fontOf({}), {}, writing);
     }
     QStringList texts(const QSizeF &window, bool all = true)
     {
@@ -116,6 +116,31 @@ TEST_F(PointLabels, TheStationAndThenTheNewestPointAreLeftOutLast)
     host.station = {"2"};
     EXPECT_EQ(texts({400, 400}), QStringList{"2"});
     EXPECT_EQ(texts({400, 400}, false), QStringList{"2"});
+}
+
+TEST_F(PointLabels, StandOnTheSideThatHasRoom)
+{
+    const auto bounds = [](const MapLabel &label) {
+        return scene::Labels::bounds(label.at, label.text, {.alignment = label.alignment});
+    };
+    const auto pixelOf = [](const QPointF &point) { return QPointF(4 * point.x(), 4 * (100 - point.y())); };
+    const QPointF station(40, 50), beside(48, 51), other(56, 50), far(20, 20);
+    add("S1", station.x(), station.y());
+    add("101", beside.x(), beside.y());
+    add("102", other.x(), other.y());
+    add("far", far.x(), far.y());
+    host.station = {"S1"};
+    const QRectF written(pixelOf(far) + QPointF(6, -20), QSizeF(60, 20));
+    const auto found = labels({400, 400}, true, {written});
+    EXPECT_EQ(found.size(), 4u);
+    for (const MapLabel &label : found) {
+        EXPECT_FALSE(bounds(label).intersects(written)) << label.text.toStdString();
+        for (const QPointF &point : {station, beside, other, far})
+            EXPECT_FALSE(bounds(label).contains(pixelOf(point))) << label.text.toStdString();
+    }
+    const auto always = labels({400, 400}, false);
+    ASSERT_EQ(always.size(), 1u);
+    EXPECT_EQ(always.front().at, found.front().at) << "it is painted twice";
 }
 
 TEST_F(PointLabels, AStakeLeavesItsDesignPointTheName)

@@ -34,7 +34,8 @@ struct Program : MapHost, MapPicks {
     PntXYZ toolbarAt;
     QList<QRectF> keptFree;
 
-    std::vector<MapLabel> DrawPointLabels(const View &, bool, const QFont &, const QList<QRectF> &areas) override
+    std::vector<MapLabel> DrawPointLabels(
+        const View &, bool, const QFont &, const QList<QRectF> &areas, const QList<QRectF> &) override
     {
         keptFree = areas;
         return {};
