@@ -153,7 +153,7 @@ void DocumentMapHost::labelPoint(const CgPointsQM &set, const CgPointQM &point, 
     const auto take = [&](const std::vector<MapLabel> &placed) {
         if (!room.take(placed))
             return false;
-        room.keepFree(markerAt(at)); // who stands on the same spot has no name beside it
+        room.keepFree(QRectF(at, at).adjusted(-1, -1, 1, 1)); // who stands on the same spot has no name beside it
         labels.insert(labels.end(), placed.begin(), placed.end());
         return true;
     };
