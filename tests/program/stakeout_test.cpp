@@ -432,6 +432,23 @@ TEST_F(StakeoutByFake, AnotherPointIsChosenOnTheWay)
     ASSERT_TRUE(run());
 }
 
+TEST_F(StakeoutByFake, WhoWantsNoPagesIsOnlyAskedOutsideTheTolerance)
+{
+    begin(InstrumentKind::GnssRover);
+    settings.addToId = "100";
+    hand.menu("Stake out", "Points").at("Stake points").tap("Go straight to the next point").tap("Stake");
+    reads("South 4.000! | East 2.000! | Cut 0.300!");
+    walk({1052, 1986, 99.5}).tap("Measure").at("Staked point").tap("Ask only outside the tolerance").tap("Store");
+    reads("North 0.000= | East 10.000! | Cut or fill");
+    walk({1062, 1986.01, 99.5}).tap("Measure").until("the next point", [this] {
+        return ToolBar::of<CStakeBar>(bench).course().target().design.name == "1";
+    });
+    walk({1000.04, 2000, 100}).tap("Measure").at("Staked point").tap("Again").at({}).tap("Stop").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+    EXPECT_TRUE(bench.points.PointExists("125") && bench.points.PointExists("126"));
+    EXPECT_FALSE(bench.points.PointExists("101"));
+}
+
 TEST_F(StakeoutByFake, TheNextNearestIsNoneThatWasStaked)
 {
     begin(InstrumentKind::GnssRover);
