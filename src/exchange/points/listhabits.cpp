@@ -9,8 +9,7 @@ const QString group = QStringLiteral("POINTLISTS");
 /// Each with its key and how many there are to choose from.
 template <typename Habits, typename Visit> void visitHabits(Habits &habits, const Visit &visit)
 {
-    visit("ImportOrder", habits.importOrder, 2);
-    visit("ExportOrder", habits.exportOrder, 2);
+    visit("Order", habits.order, 2);
     visit("Fields", habits.layout, 8);
     visit("Separator", habits.separator, 2);
     visit("Decimals", habits.decimals, 7);

@@ -6,17 +6,14 @@
 
 /// How point lists were exchanged last: what the next one is proposed to be like.
 struct ListHabits {
-    // 0 for the northing first, 1 for the easting; none for the project's own order
-    std::optional<int> importOrder = {}; // as the surveyor chose it: headings of one file do not stand for the next
-    std::optional<int> exportOrder = {}; // that of the last list, in or out
-    std::optional<int> layout = {}; // their places in the lists to choose from
+    /// Of the last list, in or out: 0 for the northing first, 1 for the easting; none for the project's own order.
+    std::optional<int> order = {};
+    std::optional<int> layout = {}; // these three by their places in the lists to choose from
     int separator = 0;
     int decimals = 3;
 
-    void exchanged(int order, int projectOrder)
-    {
-        exportOrder = order == projectOrder ? std::nullopt : std::optional(order);
-    }
+    /// What every list that came in or went out leaves behind.
+    void exchanged(int used, int projectOrder) { order = used == projectOrder ? std::nullopt : std::optional(used); }
     bool operator==(const ListHabits &) const = default;
 };
 

@@ -100,6 +100,8 @@ ExchangeOutcome Sdr33Writer::Export(const CTDSRaw &raw, const QString &path, con
     int damaged = 0;
     const auto write = [&](qint64, QByteArrayView record, bool isDamaged) {
         damaged += isDamaged;
+        if (isDamaged)
+            m_sights.clear(); // the next point may be another one than their station
         if (const QByteArray line
             = file.step() && !isDamaged && !isOwnComment(record) ? ExportSdr33Record(RawFields(record)) : QByteArray();
             !line.isEmpty())
@@ -201,6 +203,7 @@ QByteArray Sdr33Writer::units(const RawFields &fields)
 QByteArray Sdr33Writer::station(const RawFields &fields)
 {
     m_orientation.clear();
+    m_sights.clear();
     return m_station = point(fields, "02NM", "OP", length(m_instrumentHeight));
 }
 

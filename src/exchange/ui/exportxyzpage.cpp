@@ -29,8 +29,7 @@ CDlgExportXYZ::CDlgExportXYZ(PointDesk &desk, ListHabits &habits, QWidget *paren
         {CLoadStr(text::ExportComma), CLoadStr(text::ExportBlank)}, m_habits.separator);
     m_order = form()->addCombo(CLoadStr(text::ImportOrder),
         {CLoadStr(text::ImportNorthingFirst), CLoadStr(text::ImportEastingFirst)},
-        m_habits.exportOrder.value_or(m_desk.job.units.coordinateOrder != 1));
-    connect(m_order, &QComboBox::activated, this, [this](int order) { m_habits.importOrder = order; });
+        m_habits.order.value_or(m_desk.job.units.coordinateOrder != 1));
     m_decimals
         = form()->addCombo(CLoadStr(text::ExportDecimals), {"0", "1", "2", "3", "4", "5", "6"}, m_habits.decimals);
 }

@@ -57,9 +57,9 @@ void CDlgImportXYZ::makeFields()
 
     m_order = form()->addCombo(CLoadStr(text::ImportOrder),
         {CLoadStr(text::ImportNorthingFirst), CLoadStr(text::ImportEastingFirst)},
-        m_habits.importOrder.value_or(m_desk.job.units.coordinateOrder != 1));
+        m_habits.order.value_or(m_desk.job.units.coordinateOrder != 1));
     m_chosenOrder = m_order->currentIndex();
-    connect(m_order, &QComboBox::activated, this, [this](int order) { m_habits.importOrder = m_chosenOrder = order; });
+    connect(m_order, &QComboBox::activated, this, [this](int order) { m_chosenOrder = order; });
     m_unit = form()->addCombo(CLoadStr(text::FileUnit));
     for (const auto &[length, name] : unitsOfFiles())
         m_unit->AddItem(name, length);

@@ -474,8 +474,8 @@ TEST_F(PointWindows, AListGoesOutAsTheLastOneCameIn)
     EXPECT_EQ(combo(out, "Order in the file")->currentText(), "Easting, northing");
     EXPECT_EQ(combo(out, "Separated by")->currentIndex(), 1);
     EXPECT_EQ(combo(out, "Decimals")->currentText(), "4");
-    write("spoilt.ini", "[POINTLISTS]\nDecimals=70\nSeparator=x\nExportOrder=1\n");
-    EXPECT_EQ(readListHabits(file("spoilt.ini")), (ListHabits{.exportOrder = 1}));
+    write("spoilt.ini", "[POINTLISTS]\nDecimals=70\nSeparator=x\nOrder=1\n");
+    EXPECT_EQ(readListHabits(file("spoilt.ini")), (ListHabits{.order = 1}));
 }
 
 TEST_F(PointWindows, AnExportSaysWhatItWroteAndWhere)
