@@ -540,6 +540,20 @@ static QString described(const Object &object)
     return what.isEmpty() ? point->getName() : point->getName() + " : " + what;
 }
 
+/// Several lines of a drawing end in one corner, which is one place to choose.
+static void addChoice(std::vector<NDCView::Picked> &points, const NDCView::Picked &picked)
+{
+    const bool isNameless = described(*picked.object).isEmpty();
+    const auto same = std::ranges::find_if(points, [&](const NDCView::Picked &other) {
+        constexpr double asNear = 0.001;
+        return isNameless && described(*other.object).isEmpty() && dist(other.place, picked.place) < asNear;
+    });
+    if (same == points.end())
+        points.push_back(picked);
+    else if (!isDefined(same->place.z) && isDefined(picked.place.z))
+        *same = picked;
+}
+
 NDCView::Picked NDCView::PickObject(const std::vector<Hit> &hits, const std::optional<QPointF> &place)
 {
     std::vector<Picked> points;
@@ -553,7 +567,7 @@ NDCView::Picked NDCView::PickObject(const std::vector<Hit> &hits, const std::opt
             first = picked;
         const bool isPoint = picked.object->kind() == kindCgPoint || owner->kind() == kindDXFObject;
         if (hit.kind == Markers && isPoint)
-            points.push_back(picked);
+            addChoice(points, picked);
     }
     if (points.empty() || first.kind != Markers)
         return first;
@@ -561,7 +575,7 @@ NDCView::Picked NDCView::PickObject(const std::vector<Hit> &hits, const std::opt
         return points.front();
     QStringList entries{"Multiple Pts"};
     for (const Picked &point : points)
-        entries << described(*point.object);
+        entries << (described(*point.object).isEmpty() ? CLoadStr(text::CornerOfDrawing) : described(*point.object));
     const int chosen = m_host.ChooseFrom(entries, *place);
     return chosen >= 0 && chosen < int(points.size()) ? points[chosen] : Picked();
 }

@@ -56,9 +56,13 @@ public:
     /// Whether it joins the line that is being drawn, and takes the line's code. The line goes on after any other
     /// point.
     bool joinsLine() const;
-    /// A code is handed on to the next point of the same purpose: neither a stake nor a free station is another tree.
-    enum Purpose { Detail, Stake, FreeStation, PurposeCount };
-    Purpose purpose() const { return m_kind == Staked ? Stake : m_kind == Station ? FreeStation : Detail; }
+    /// A code is handed on to the next point of the same purpose: neither a stake nor a free station nor a corner of a
+    /// plan is another tree.
+    enum Purpose { Detail, Stake, FreeStation, PlanPoint, PurposeCount };
+    Purpose purpose() const
+    {
+        return m_kind == Staked ? Stake : m_kind == Station ? FreeStation : m_kind == Designed ? PlanPoint : Detail;
+    }
     /// Whether the next ordinary name counts on from its name, as 57 follows 56. Stakes are named after their design
     /// points.
     bool movesNextName() const;

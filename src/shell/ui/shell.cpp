@@ -3,9 +3,11 @@
 #include "datamodel/parcels.h"
 #include "datamodel/roads/alignment.h"
 #include "job/jobstate.h"
+#include "job/renamedpoint.h"
 #include "mapview/ui/mapwidget.h"
 #include "mapview/ui/menupopup.h"
 #include "project/projectdesign.h"
+#include "shell/ui/tools/toolbar.h"
 #include "shell/ui/viewcontrolbar.h"
 #include "text_foundation.h"
 #include "uikit/ui/dialogs/pagestack.h"
@@ -126,9 +128,21 @@ void Shell::connectMap()
     m_frame.setViewBar(m_viewBar);
     m_surveyContext.axesPointSouth = [this] { return m_coordSys.countsSouthwards(); };
     m_coordSys.mapRotationChanged = [this] { m_map.RefreshViewRotation(); };
+    connect(&m_bench.points, &CSvPnts::pointsChanged, this, &Shell::followRenamed);
     connect(&m_bench.points, &CSvPnts::pointsChanged, this, &Shell::showStored);
     connect(&m_coding.figures(), &CFigures::figuresChanged, &m_map, &NDCView::UpdateSafe);
     connect(&m_bench.settings, &LiveSettings::changed, &m_map, &NDCView::UpdateSafe);
+}
+
+/// The tools before the fields, since a bar compares both as soon as a field changes.
+void Shell::followRenamed(const std::vector<PointNews> &news)
+{
+    eachRenamed(news, [this](const QString &oldName, const QString &newName) {
+        for (ToolBar *tool : m_frame.findChildren<ToolBar *>())
+            tool->pointRenamed(oldName, newName);
+        for (PointField *field : m_frame.findChildren<PointField *>())
+            field->pointRenamed(oldName, newName);
+    });
 }
 
 /// "101 stored" over an empty map would be no news.

@@ -30,6 +30,7 @@ public:
 private:
     void connectProject();
     void connectMap();
+    void followRenamed(const std::vector<PointNews> &news);
     void showStored(const std::vector<PointNews> &news);
     void readPicks();
     void openTapped(const MapPick &pick);

@@ -1,5 +1,7 @@
 #include "survey/cogo/boundary/areafigure.h"
 
+#include "survey/cogo/boundary/projectlines.h"
+
 #include <algorithm>
 
 namespace {
@@ -129,4 +131,14 @@ void AreaFigure::ReverseLastSegment()
         m_now.pieces.push_back(turned);
     else
         piece.vertices.insert(piece.vertices.end(), turned.vertices.begin(), turned.vertices.end());
+}
+
+void AreaFigure::pointRenamed(const QString &oldName, const QString &newName)
+{
+    const auto follow = [&](State &state) {
+        for (Path &piece : state.pieces)
+            followRenamed(piece, oldName, newName);
+    };
+    follow(m_now);
+    std::ranges::for_each(m_before, follow);
 }

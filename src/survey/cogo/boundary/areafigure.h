@@ -25,6 +25,7 @@ public:
     /// Leaves the side before it, where there is one.
     void ReverseLastSegment();
     void clear() { *this = {}; }
+    void pointRenamed(const QString &oldName, const QString &newName);
 
 private:
     struct State {

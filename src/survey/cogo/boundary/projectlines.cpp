@@ -25,6 +25,13 @@ std::optional<Path> withPresentPoints(Path path, const CSvPnts &points)
     return path;
 }
 
+void followRenamed(Path &path, const QString &oldName, const QString &newName)
+{
+    for (PathVertex &vertex : path.vertices)
+        if (vertex.point.name == oldName)
+            vertex.point.name = newName;
+}
+
 /// From the arc that starts at this vertex.
 static double distanceToArc(const Path &line, std::size_t start, const PntXYZ &place)
 {

@@ -18,6 +18,8 @@ Path withoutNames(Path path);
 /// With its points where they are now; nothing when one of them is gone.
 std::optional<Path> withPresentPoints(Path path, const CSvPnts &points);
 
+void followRenamed(Path &path, const QString &oldName, const QString &newName);
+
 /// The names of the vertices of the nearest segment, from which a place beside the line was computed.
 QStringList cornersBeside(const Path &line, const PntXYZ &place);
 

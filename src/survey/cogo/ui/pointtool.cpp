@@ -155,14 +155,14 @@ void CPointTool::zoom()
 void CPointTool::storeForeign(const MapPick &pick)
 {
     Pnt point(static_cast<const PntXYZ &>(pick.point));
-    point.code = pick.origin == MapPick::Drawing ? m_bench.coding.topo().code() : pick.point.code; // not its layer
+    const auto origin = PointOrigin::designed(EnumSurveyRoleType::userEnteredPoint);
+    point.code = pick.origin == MapPick::Drawing ? m_bench.coding.topo().codeFor(origin) : pick.point.code; // no layer
     point.name = pick.origin == MapPick::Drawing ? QStringLiteral("1") : pick.point.name;
     point.note = pick.point.note;
     if (pick.origin == MapPick::Drawing)
         m_bench.points.MakeUniqueName(point.name);
     CDlgEditPnts dialog(m_bench.pointDesk, &m_bench.frame);
-    if (dialog.DoModal(point, PointOrigin::designed(EnumSurveyRoleType::userEnteredPoint), PointEntry::KeepsNameAndCode)
-        == CXGDialog::Ok)
+    if (dialog.DoModal(point, origin, PointEntry::KeepsNameAndCode) == CXGDialog::Ok)
         showName(point.name);
 }
 

@@ -204,6 +204,12 @@ std::optional<Pnt> PointField::pointOrDesign()
     return point();
 }
 
+void PointField::pointRenamed(const QString &oldName, const QString &newName)
+{
+    if (name() == oldName)
+        setText(newName);
+}
+
 std::optional<Pnt> PointField::require()
 {
     if (name().isEmpty())

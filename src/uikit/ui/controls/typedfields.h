@@ -110,6 +110,8 @@ public:
     std::optional<Pnt> pointOrDesign();
     /// Without the point the surveyor is told, and the field is marked.
     std::optional<Pnt> require();
+    /// The point that it holds may have a new name.
+    virtual void pointRenamed(const QString &oldName, const QString &newName);
 
 private:
     const CSurveyUtility &m_units;

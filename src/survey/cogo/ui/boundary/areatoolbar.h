@@ -15,6 +15,7 @@ public:
     /// Opens for an outline. Where there is one already the surveyor is asked whether to go on with it.
     void openForOutline();
     void beginWith(const MapPick &line);
+    void pointRenamed(const QString &oldName, const QString &newName) override;
 
     AreaFigure &figure() { return m_figure; }
     /// With its points where they are now; nothing when one of them is gone.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/geometry/cogocalc.h"
+#include "survey/cogo/boundary/projectlines.h"
 #include "survey/cogo/ui/cogobar.h"
 
 struct figure_rec;
@@ -14,6 +15,10 @@ public:
     void Activate(const MapPick &line, const QString &point = {});
     /// The surveyor chooses the line first. With a point the bar tells its station and offset.
     void chooseLine(const std::optional<MapPick> &point = std::nullopt);
+    void pointRenamed(const QString &oldName, const QString &newName) override
+    {
+        followRenamed(m_line, oldName, newName);
+    }
 
 protected:
     Outcome recompute(scene::Key sketch) override;
