@@ -385,7 +385,7 @@ TEST_F(StakeoutByFake, ASkippedPointIsFoundAgainAndAStakedOneSaysSo)
     const auto icon = [row](const QString &name) { return row(name).data(RowModel::IconRole).toString(); };
     hand.menu("Stake out", "Points").at("Stake points").tap("Stake").at({}).tap("Skip");
     reads("South 4.000! | East 12.000! | Cut or fill");
-    walk({1062, 1986.02, 99.8}).tap("Measure").at("Staked point").tap("Store");
+    walk({1062.0144, 1986.0144, 99.8}).tap("Measure").at("Staked point").tap("Store");
     hand.at("Stake points").picture("stake-left-out").tap("Cancel").at("Menu").tap("Map").at({});
     hand.then([this] {
         EXPECT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
@@ -404,7 +404,7 @@ TEST_F(StakeoutByFake, ASkippedPointIsFoundAgainAndAStakedOneSaysSo)
         EXPECT_EQ(state("2"), "") << "this is the stake";
     });
     hand.picture("stake-list-states").row("25").tap("Stake");
-    reads("South 0.020= | West 10.000! | Cut 0.300!").tap("Stop").at("Menu").until("the notice", [this] {
+    reads("South 0.014= | West 10.014! | Cut 0.300!").tap("Stop").at("Menu").until("the notice", [this] {
         return bench.frame.findChild<PassingNotice *>()->accessibleName().contains("Left out: 25");
     });
     hand.then([this] { EXPECT_TRUE(bench.points.DeletePoint("1", false)); });

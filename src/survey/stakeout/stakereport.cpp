@@ -623,9 +623,13 @@ std::optional<Failure> readStakedPoints(CSvPnts &points, const CSurveyUtility &u
     for (const Stake &stake : rows.stakes(points, {}, centimetreIn(units), {})) {
         const auto design = points.pointRecord(points.nameInRecords(stake.design.name.trimmed()));
         const QString staked = points.nameInRecords(stake.staked.name.trimmed());
-        const bool isThere = staked.isEmpty() || points.PointExists(staked);
-        if (design && isThere && dist(*design, stake.design) <= rounding)
-            last.insert(design->name, {staked, std::hypot(stake.northDifference, stake.eastDifference), stake.day});
+        const auto peg = points.pointRecord(staked);
+        if (!design || (!peg && !staked.isEmpty()) || dist(*design, stake.design) > rounding)
+            continue;
+        // The differences in the records are rounded, which could bring a stake into the tolerance or out of it.
+        const double offBy = peg ? std::hypot(design->x - peg->x, design->y - peg->y)
+                                 : std::hypot(stake.northDifference, stake.eastDifference);
+        last.insert(design->name, {staked, offBy, stake.day});
     }
     return std::nullopt;
 }
