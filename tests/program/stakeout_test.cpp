@@ -360,7 +360,7 @@ TEST_F(StakeoutByFake, TheListIsFilledAndWorkedOff)
     hand.at("Stake points").enter("Offset direction", "90").enter("Offset distance", "1").tap("Stake");
     walk({1053, 1986, 99.5});
     reads("North 0.000= | East 0.000= | On grade 0.000=").tap("Measure");
-    hand.at("No point to stake").tap("Continue").at("Staking list").tap("Map");
+    hand.at("Nothing left to stake").tap("Continue").at("Staking list").tap("Map");
     hand.at({}).enter("Point", "1").tap("Take").at("Staking list").tap("List them");
     hand.at("Staking list").row("25").tap("Stake").at("Stake out").tap("Cancel");
     hand.at("Staking list").tap("Remove").at("Staking list").see("Take the chosen").tap("Remove");
@@ -549,7 +549,7 @@ TEST_F(StakeoutByFake, AStoredStakeLeadsToTheNextStationAndAtLastToTheEnd)
     hand.tap("Stop").at("Stake line").enter("Station", "20");
     for (const char *next : {"0+030.000", "0+030.000"}) // no second peg 11 millimetres behind the last
         stakeThen(next);
-    hand.tap("Cancel").at("Menu").tap("Map");
+    hand.tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(run());
 }
 

@@ -22,16 +22,15 @@ std::optional<StakeTarget> targetOnLine(const Path &path, const LineStations &st
                              : StakeTarget::onLine(*line, stations.station, stations.offset);
 }
 
-bool goToNextStation(LineStations &stations, const Path &path, double interval, double nearest, double scale)
+void goToNextStation(LineStations &stations, const Path &path, double interval, double nearest, double scale)
 {
     const auto line = StakeLine::ofPath(path, stations.start, scale);
     const double end = line ? stations.start + line->length() : stations.station;
     if (stations.isToLine)
-        return true;
-    if (end - stations.station < nearest)
-        return false;
-    stations.station = std::min(stations.station + std::max(interval, 0.0), end);
-    return true;
+        return;
+    stations.isStakedToEnd = end - stations.station < nearest;
+    if (!stations.isStakedToEnd)
+        stations.station = std::min(stations.station + std::max(interval, 0.0), end);
 }
 
 CStkLineDlg::CStkLineDlg(Workbench &bench, LineStations &stations) : m_bench(bench), m_stations(stations)
@@ -43,6 +42,12 @@ CStkLineDlg::CStkLineDlg(Workbench &bench, LineStations &stations) : m_bench(ben
     addModeButtons();
     addStationFields();
     setMode(stations.isToLine);
+    if (std::exchange(stations.isStakedToEnd, false)) {
+        SetSubtitle(CLoadStr(text::StkLineStaked));
+        SetCancelButton(CLoadStr(text::StkDone));
+        okButton()->setRole(CBtn::Plain);
+        cancelButton()->setRole(CBtn::Primary);
+    }
 }
 
 void CStkLineDlg::addModeButtons()

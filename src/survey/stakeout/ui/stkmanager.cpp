@@ -459,11 +459,10 @@ void StkManager::offerLine(const MapPick &chosen)
     };
     stake(target, [this, line](StakeEnd end) {
         constexpr double pegMetres = 0.05;
-        if (end == StakeEnd::Stored
-            && !goToNextStation(m_memory->stations, line.path, m_bench.settings->program.stationInterval,
+        if (end == StakeEnd::Stored)
+            goToNextStation(m_memory->stations, line.path, m_bench.settings->program.stationInterval,
                 m_bench.units.ConvertDistance(pegMetres, unit::Metre, unit::Display),
-                m_bench.job.scale.cogoCalc_getScaleFactor()))
-            PassingNotice::say(CLoadStr(text::StkLineStaked));
+                m_bench.job.scale.cogoCalc_getScaleFactor());
         StakeLine(line);
     });
 }
