@@ -414,7 +414,7 @@ void StkManager::addFromMap(const std::function<void()> &back)
             addToStakingList(m_bench, {*name});
         ShowStakeListDlg(name.value_or(QString()), back);
     };
-    ToolBar::of<CSelectPointToolbar>(m_bench).start(CLoadStr(text::StkTapPoint), {}, add);
+    ToolBar::of<CSelectPointToolbar>(m_bench).start(CLoadStr(text::StkTapPoint), {}, add, PickMode::KnownPoints);
 }
 
 // ---- Lines

@@ -27,7 +27,7 @@ CStkPntDlg::CStkPntDlg(
     if (const QStringList leftOut = bench.coding.stakingList().leftOut(); !leftOut.isEmpty())
         SetSubtitle(CLoadStr(text::StkLeftOut).arg(someNames(leftOut)));
     SetOkButton(CLoadStr(text::StkStake), QStringLiteral("stake"));
-    m_name = addField<PointField>(*form(), CLoadStr(text::StkPoint), bench.units);
+    m_name = addField<KnownPointField>(*form(), CLoadStr(text::StkPoint), bench.units);
     m_elevation = addField<DistanceField>(*form(), CLoadStr(text::StkElevation), bench.units, CEditEx::FromCalculator);
     addButtons();
     m_place = form()->addValues({});
