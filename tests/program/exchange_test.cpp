@@ -117,20 +117,22 @@ TEST_P(Exchange, AVertexDrawnAtHeightZeroHasNoElevationOnceTheSurveyorHasSaidSoO
         choose("Import DXF", drawing);
         hand.at("Map layers").tap("Done").at({});
     }
-    const auto tapDrawing = [this](const PntXYZ &place, const QString &drawing, const QString &answer) {
-        hand.at({}).tapMap(place);
+    const auto settle = [this](const QString &drawing, const QString &answer) {
         if (!answer.isEmpty())
-            hand.at(drawing).see("What does 0 mean").picture("drawing-zero").tap(answer).at({});
+            hand.at(drawing).see("What does 0 mean").picture("drawing-zero").tap(answer);
     };
     const auto storeLine = [&](const PntXYZ &place, const QString &drawing = {}, const QString &answer = {}) {
-        tapDrawing(place, drawing, answer);
-        hand.tap("Points").at("Store line of the drawing").tap("With line").at({}).tap("Done");
+        hand.at({}).tapMap(place).tap("Length, area").at("Segment and line").tap("Back"); // needs no answer
+        hand.at({}).tap("Points");
+        settle(drawing, answer);
+        hand.at("Store line of the drawing").tap("With line").at({}).tap("Done");
         ASSERT_TRUE(program.run());
     };
     storeLine({1005, 2000}, "day.dxf", "No elevation");
     storeLine({1005, 2010});
-    tapDrawing({1110, 2020}, "sea.dxf", "Height 0"); // a single vertex
-    hand.tap("Done");
+    hand.at({}).tapMap({1110, 2020}).tap("Store"); // a single vertex
+    settle("sea.dxf", "Height 0");
+    hand.at("New point").tap("Cancel").at({}).tap("Done");
     storeLine({1105, 2000});
     program.reopenProject();
     storeLine({1005, 2020});

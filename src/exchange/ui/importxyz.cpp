@@ -259,8 +259,8 @@ void CDlgImportXYZ::ImportFile(qint64 upToLine, bool keepsMeasured)
     if (ownName.isEmpty() || !m_desk.points.MakeUniqueName(ownName) || ownName == nextName)
         CPrompt(title()).ShowNotice(done);
     else if (CPrompt(title()).AskYesNo(
-                 done + QStringLiteral("\n\n") + CLoadStr(text::ImportNextName), 1, {}, nextName, ownName)
-        != 1)
+                 done + QStringLiteral("\n\n") + CLoadStr(text::ImportNextName), 1, {}, ownName, nextName)
+        == 1)
         m_desk.nextName.SetNextPointIdText(ownName);
     CXGDialog::OnOK();
 }

@@ -51,11 +51,11 @@ public:
     }
 
     std::optional<MapPick> pickInDrawing(const DXFObjectQM &layer, scene::Key item);
+    void settleHeights(MapPick &pick);
     void storeLine(const MapPick &pick);
 
 private:
     RecTree *drawingOf(scene::Key item);
-    bool isZeroMissing(RecTree &drawing, const MapPick &pick);
     void showOnMap(const scene::Box &extents)
     {
         m_bench.map.LookFromAbove(zoomedTo(m_bench.map.GetCamera(), extents, true));
@@ -91,14 +91,6 @@ std::optional<MapPick> readDrawing(const Workbench &bench, const DXFObjectQM &la
         .name = layer.getName()};
 }
 
-void dropZeroHeights(MapPick &pick)
-{
-    const auto drop = [](double &height) { height = height == 0 ? undefined : height; };
-    drop(pick.point.z);
-    for (PathVertex &vertex : pick.path.vertices)
-        drop(vertex.point.z);
-}
-
 /// Null when the drawing is gone.
 RecTree *LayerTools::drawingOf(scene::Key item)
 {
@@ -108,29 +100,42 @@ RecTree *LayerTools::drawingOf(scene::Key item)
     return drawing == m_layers.layers().end() ? nullptr : &*drawing;
 }
 
-/// A vertex that was never levelled lies at 0 in a drawing with heights. It would be a pit in the next surface, and a
-/// stake far below the ground.
-bool LayerTools::isZeroMissing(RecTree &drawing, const MapPick &pick)
+static ZeroHeights heightsOf(const MapPick &pick)
 {
     ZeroHeights heights;
     if (pick.kind == MapPick::Point)
         heights.add(pick.point.z);
     for (const PathVertex &vertex : pick.path.vertices)
         heights.add(vertex.point.z);
-    if (!drawing.isZeroMissing && heights.areDoubtful()) {
-        drawing.isZeroMissing = heights.areMissing(m_bench.questions, drawing.name);
-        m_layers.apply();
-    }
-    return drawing.isZeroMissing.value_or(false);
+    return heights;
 }
 
 std::optional<MapPick> LayerTools::pickInDrawing(const DXFObjectQM &layer, scene::Key item)
 {
     auto pick = readDrawing(m_bench, layer, item);
-    RecTree *drawing = drawingOf(item);
-    if (pick && drawing && isZeroMissing(*drawing, *pick))
-        dropZeroHeights(*pick);
+    const RecTree *drawing = drawingOf(item);
+    if (!pick || !drawing)
+        return pick;
+    if (drawing->isZeroMissing.value_or(false))
+        pick->dropZeroHeights();
+    pick->hasDoubtfulHeights = !drawing->isZeroMissing && heightsOf(*pick).areDoubtful();
     return pick;
+}
+
+/// A vertex that was never levelled lies at 0 in a drawing with heights. It would be a pit in the next surface, and a
+/// stake far below the ground.
+void LayerTools::settleHeights(MapPick &pick)
+{
+    if (!pick.hasDoubtfulHeights)
+        return;
+    RecTree *drawing = drawingOf(pick.key);
+    if (drawing && !drawing->isZeroMissing) {
+        drawing->isZeroMissing = heightsOf(pick).areMissing(m_bench.questions, drawing->name);
+        m_layers.apply();
+    }
+    if (!drawing || *drawing->isZeroMissing)
+        pick.dropZeroHeights();
+    pick.hasDoubtfulHeights = false;
 }
 
 void LayerTools::storeLine(const MapPick &pick)
@@ -169,6 +174,7 @@ void installLayerTools(Workbench &bench)
             show();
     });
 
+    bench.frame.settleHeights = std::bind_front(&LayerTools::settleHeights, &tools);
     bench.frame.addPickReader([&tools](Object *object, scene::Key item) {
         const auto layer = dynamic_cast<const DXFObjectQM *>(object);
         return layer ? tools.pickInDrawing(*layer, item) : std::nullopt;

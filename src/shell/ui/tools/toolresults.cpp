@@ -42,7 +42,9 @@ std::optional<QString> projectPointOf(Workbench &bench, const MapPick &pick, con
         = pick.origin == MapPick::Design ? text::StoreDesignPointQuestion : text::StoreDrawingPointQuestion;
     if (!bench.questions.askToDo(title, CLoadStr(question), {text::AnswerStore, text::AnswerCancel}))
         return std::nullopt;
-    return storeNew(bench, pick.point, PointOrigin::designed(EnumSurveyRoleType::userEnteredPoint));
+    MapPick settled = pick;
+    bench.frame.settleHeights(settled);
+    return storeNew(bench, settled.point, PointOrigin::designed(EnumSurveyRoleType::userEnteredPoint));
 }
 
 std::optional<QString> storeDesignPoint(Workbench &bench, const QString &name, const QString &title)

@@ -138,10 +138,15 @@ void CLineCmdBar::showButtons(const std::optional<MapPick> &pick)
 
 void CLineCmdBar::run(int command)
 {
-    const auto pick = shown();
-    if (pick && command >= StorePoints)
+    auto pick = shown();
+    if (pick && command == Info)
+        showInfo(*pick);
+    else if (pick && command >= StorePoints) {
+        m_bench.frame.settleHeights(*pick);
+        if (m_foreign)
+            m_foreign = pick;
         runOnLine(command, *pick);
-    else if (const FigureVertex start = vertex())
+    } else if (const FigureVertex start = vertex())
         runOnFigure(command, start);
 }
 
@@ -157,14 +162,15 @@ void CLineCmdBar::runOnLine(int command, const MapPick &pick)
         return m_bench.commands.run(MapCommand::OffsetLine, pick);
     case Stake:
         return m_bench.commands.run(MapCommand::StakeLine, pick);
-    case Info:
-        showInfo(pick);
     }
 }
 
 void CLineCmdBar::showInfo(const MapPick &pick)
 {
-    const auto copy = pick.path.toFigure();
+    MapPick plan = pick;
+    if (plan.hasDoubtfulHeights) // without a question: a slope down to 0 would look right
+        plan.dropZeroHeights();
+    const auto copy = plan.path.toFigure();
     const FigureVertex start = vertex() ? vertex() : copy->at(pick.segment);
     ResultSheet sheet = ResultSheet::ofReport(figures().GetSegmentInfoText(start));
     sheet.enlarge(CLoadStr(text::InfoLineLength));

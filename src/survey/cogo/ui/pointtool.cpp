@@ -105,8 +105,13 @@ void CPointTool::run(int command)
         showName(ChoosePointName(m_bench));
     else if (command == NewPoint)
         showName(EnterNewPoint(m_bench, {}));
-    else if (const auto pick = shown())
+    else if (auto pick = shown()) {
+        if (m_foreign && command != Zoom) {
+            m_bench.frame.settleHeights(*pick);
+            m_foreign = pick;
+        }
         runWith(command, *pick);
+    }
 }
 
 void CPointTool::runWith(int command, const MapPick &pick)

@@ -138,15 +138,20 @@ void CAreaToolbar::showControls()
 void CAreaToolbar::askMap()
 {
     const QString title = CLoadStr(isLineMode() ? text::AreaTapLines : text::AreaTapPoints);
-    m_bench.frame.pick(isLineMode() ? PickMode::Lines : PickMode::PointsAndLines, title, [this](const MapPick &pick) {
-        InputCallback(pick);
-        refresh();
-        return true;
-    });
+    m_bench.frame.pick(
+        isLineMode() ? PickMode::Lines : PickMode::PointsAndLines, title,
+        [this](const MapPick &pick) {
+            InputCallback(pick);
+            refresh();
+            return true;
+        },
+        CMainFrame::WorksInPlan);
 }
 
-void CAreaToolbar::InputCallback(const MapPick &pick)
+void CAreaToolbar::InputCallback(MapPick pick)
 {
+    if (pick.hasDoubtfulHeights) // an area has none
+        pick.dropZeroHeights();
     const bool isOwn = pick.origin == MapPick::Project;
     if (pick.kind == MapPick::Point)
         return takePoint(isOwn ? pick.point : Pnt(PntXYZ(pick.point)));

@@ -32,7 +32,7 @@ private:
     enum Command { Results = FirstOwnCommand, Remove, Reverse, Corner, Centre, OnArc };
 
     bool isLineMode() const;
-    void InputCallback(const MapPick &pick);
+    void InputCallback(MapPick pick);
     void offerWholeLine(const Path &line);
     void takePoint(const Pnt &point);
     void takeTyped();
