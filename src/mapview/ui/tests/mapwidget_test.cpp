@@ -23,7 +23,8 @@ struct Program : MapHost, MapPicks {
     std::vector<MapLabel> labels;
     int drawings = 0;
     InstrumentKind GetInstrumentKind() const override { return InstrumentKind::GnssRover; }
-    std::vector<MapLabel> DrawPointLabels(const View &view, bool all, const QFont &, const QList<QRectF> &) override
+    std::vector<MapLabel> DrawPointLabels(
+        const View &view, bool all, const QFont &, const QList<QRectF> &, const QList<QRectF> &) override
     {
         if (!all)
             return {};
