@@ -16,6 +16,7 @@
 
 #include "survey/control/editreach.h"
 #include "survey/control/editrepeats.h"
+#include "survey/control/heightcorrection.h"
 #include "survey/control/multiset.h"
 #include "survey/control/rawedit.h"
 #include "survey/control/resection.h"
@@ -26,6 +27,7 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QFile>
+#include <QRegularExpression>
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
@@ -91,6 +93,7 @@ struct Day {
     double scale = 1;
     int heights = 0, devices = 0, names = 0;
 
+    QStringList corners{QStringLiteral("C0"), QStringLiteral("C1"), QStringLiteral("C2"), QStringLiteral("C3")};
     std::map<QString, PntXYZ> truth;
     std::map<QString, int> legs; // from a known point
     std::set<QString> fitted; // measured by GNSS, or shot from there
@@ -104,6 +107,8 @@ struct Day {
     std::map<QString, QString> corrections; // wrong fields of records, each with what it should say
     std::set<QString> wrongControl; // typed a step aside, or too low
     std::set<QString> named; // as staying behind
+    std::set<QString> ofFreeStation; // of the corrections: those that no record's edit reaches
+    bool hasOrphans = false; // shot from a point that is gone, whose own height nobody can correct any more
 };
 
 Day::Day(unsigned seed) : random(seed)
@@ -120,7 +125,7 @@ Day::Day(unsigned seed) : random(seed)
         units.GetDirectionType(), units.GetDistanceUnits(), units.GetAngleUnits(), scale, false);
     for (int corner = 0; corner < 4; ++corner) {
         Pnt point(1000 + 300 * (corner % 2), 2000 + 300 * (corner / 2), 100 + corner);
-        point.name = 'C' + QString::number(corner);
+        point.name = corners[corner];
         store({.record = point, .origin = PointOrigin::typed()}, project.rawFile().records(), point);
     }
 }
@@ -145,7 +150,7 @@ QString Day::anyStation()
 QString Day::anyBacksight()
 {
     for (;;) {
-        const QString corner = 'C' + QString::number(pick(4));
+        const QString corner = corners[pick(4)];
         if (std::hypot(truth[corner].x - truth[station].x, truth[corner].y - truth[station].y) > 200)
             return corner;
     }
@@ -158,8 +163,8 @@ QString Day::anyDetail()
     while (shotFrom.contains(stations.back()))
         stations << shotFrom[stations.back()];
     for (const auto &[name, place] : truth) {
-        if (name[0].isDigit() && !stations.contains(name) && name != backsight && !control.contains(name)
-            && !named.contains(name))
+        if (name[0].isDigit() && !corners.contains(name) && !stations.contains(name) && name != backsight
+            && !control.contains(name) && !named.contains(name))
             details << name;
     }
     return details.isEmpty() ? QString() : details[pick(int(details.size()))];
@@ -176,8 +181,10 @@ void Day::end(const QString &name)
                 ended << shot;
         }
     }
-    for (auto &[shot, itsStation] : shotFrom)
+    for (auto &[shot, itsStation] : shotFrom) {
+        hasOrphans |= itsStation == name;
         itsStation = itsStation == name ? QString() : itsStation;
+    }
     shotFrom.erase(name);
     legs.erase(name);
 }
@@ -289,8 +296,12 @@ void findStation(Day &day)
     const PntXYZ truth = day.truth[station.name] = station;
     day.backsight = day.typedBacksight = day.anyBacksight();
     day.circleZero = day.pick(360);
-    day.instrument.truth = day.instrument.typed = day.anyHeight();
-    day.control = {day.backsight, QStringLiteral("C0"), QStringLiteral("C3")};
+    day.instrument = day.hasOrphans ? TypedHeight{1.5, 1.5} : day.typeHeight();
+    if (day.instrument.isWrong()) {
+        day.corrections[field("LS,HI", day.instrument.typed)] = field("LS,HI", day.instrument.truth);
+        day.ofFreeStation.insert(field("LS,HI", day.instrument.typed));
+    }
+    day.control = {day.backsight, day.corners[0], day.corners[3]};
     if (!day.wrongControl.empty())
         day.control.insert(*day.wrongControl.begin());
     CResection resection;
@@ -334,14 +345,9 @@ void deletePoint(Day &day)
     day.freeNames << name;
 }
 
-void renamePoint(Day &day)
+void rename(Day &day, const QString &name, const QString &now)
 {
-    const QString name = day.anyDetail(),
-                  now = day.freeNames.isEmpty() ? QString::number(++day.names) : day.freeNames.takeLast();
-    if (name.isEmpty())
-        return;
     ASSERT_FALSE(day.project.points().RenamePoint(name, now));
-    day.freeNames << name;
     const auto follow = [&](auto &values) {
         if (auto value = values.extract(name)) {
             if constexpr (requires { value.key(); })
@@ -355,8 +361,43 @@ void renamePoint(Day &day)
     follow(day.legs);
     follow(day.fitted);
     follow(day.shotFrom);
+    follow(day.control);
+    follow(day.named);
     for (auto &[shot, from] : day.shotFrom)
         from = from == name ? now : from;
+    day.corners.replaceInStrings(QRegularExpression('^' + name + '$'), now);
+    for (QString *used : {&day.station, &day.backsight, &day.typedBacksight})
+        *used = *used == name ? now : *used;
+}
+
+void renamePoint(Day &day)
+{
+    const QString name = day.anyDetail(),
+                  now = day.freeNames.isEmpty() ? QString::number(++day.names) : day.freeNames.takeLast();
+    if (name.isEmpty())
+        return;
+    rename(day, name, now);
+    day.freeNames << name;
+}
+
+/// The names of two points that are in use change places by a third one.
+void swapNames(Day &day)
+{
+    const auto isKnown = [&](const QString &name) { // its records are found by the name
+        return std::ranges::none_of(day.corrections, [&](const auto &each) { return each.second.contains(",BP"); })
+            && !day.wrongControl.contains(name) && !name.startsWith('D');
+    };
+    const QString a = day.station.isEmpty() ? day.corners[0] : day.station,
+                  b = day.backsight.isEmpty() ? day.corners[1] : day.backsight;
+    if (a == b || !isKnown(a) || !isKnown(b))
+        return;
+    rename(day, a, "Z");
+    if (day.pick(2)) {
+        rename(day, b, a);
+        rename(day, "Z", b);
+    } else {
+        rename(day, "Z", a);
+    }
 }
 
 /// As staking does it.
@@ -536,7 +577,7 @@ void adjust(Day &day)
     for (const auto &[name, place] : day.truth) {
         Pnt point(place.x + 1, place.y, place.z);
         point.name = name;
-        if (day.pick(2) || name == u"C1")
+        if (day.pick(2) || name == day.corners[1])
             records.WriteAddPoint(point);
     }
     ASSERT_FALSE(day.project.Adjust(records));
@@ -672,6 +713,57 @@ void correctControl(Day &day)
     }
 }
 
+/// As the pages of points and set-ups find it.
+HeightCorrection findHeight(Day &day, const QStringList &lines, MeasuredHeight::Of of, double height)
+{
+    std::vector<qsizetype> measured;
+    if (of == MeasuredHeight::Instrument) {
+        for (qsizetype line = 0; line < lines.size(); ++line) {
+            if (lines[line].startsWith("BK,"))
+                measured.push_back(line);
+        }
+    } else {
+        QStringList names;
+        for (const auto &[name, place] : day.truth)
+            names << name;
+        for (const MeasuredHeight &found : findMeasuredHeights(day.project.rawFile(), names)) {
+            if (found.of == of)
+                measured.push_back(found.line - 1);
+        }
+    }
+    for (const qsizetype line : measured) {
+        HeightCorrection found = heightAt(lines, line, of);
+        if (!found.lines.empty() && std::abs(found.height - height) < 1e-6)
+            return found;
+    }
+    return {};
+}
+
+void correctOnPages(Day &day, const QString &wrong, const QString &right)
+{
+    const auto of = wrong.startsWith("LS") ? MeasuredHeight::Instrument
+        : wrong.startsWith("HR")           ? MeasuredHeight::Target
+                                           : MeasuredHeight::Antenna;
+    const auto valueOf = [](const QString &field) { return field.right(5).toDouble(); };
+    for (TypedHeight *height : {&day.instrument, &day.pole, &day.antenna})
+        if (height->typed == valueOf(wrong))
+            height->typed = height->truth;
+    for (int edits = 0; !testing::Test::HasFatalFailure(); ++edits) {
+        QStringList lines;
+        ASSERT_FALSE(readRawLines(day.project.rawFile(), lines));
+        HeightCorrection found = findHeight(day, lines, of, valueOf(wrong));
+        if (found.lines.empty())
+            return;
+        ASSERT_FALSE(of == MeasuredHeight::Instrument && edits > 0) << "one reaches all that was measured from there";
+        found.height = valueOf(right);
+        if (of != MeasuredHeight::Instrument && day.pick(2))
+            found.lines = sharingHeight(lines, found.lines.front(), of).lines;
+        ASSERT_FALSE(applyHeightCorrection(day.project.rawFile(), found, day.project.job().units));
+        ASSERT_FALSE(day.project.Replay(ReplayMode::RestoreState));
+        ASSERT_FALSE(day.project.Replay(ReplayMode::RecomputeAll));
+    }
+}
+
 void correctOne(Day &day)
 {
     if (day.corrections.empty())
@@ -679,7 +771,10 @@ void correctOne(Day &day)
     const auto correction = std::next(day.corrections.begin(), day.pick(int(day.corrections.size())));
     const auto [wrong, right] = *correction;
     day.corrections.erase(correction);
-    day.correct(wrong, right);
+    if (!wrong.startsWith(",BP") && (day.ofFreeStation.contains(wrong) || (!day.hasOrphans && day.pick(3))))
+        correctOnPages(day, wrong, right);
+    else
+        day.correct(wrong, right);
 }
 
 /// Something else is stored under the name of a point, and taken back.
@@ -691,8 +786,10 @@ void takeBack(Day &day)
         : std::next(day.truth.begin(), day.pick(int(day.truth.size())))->first;
     ASSERT_FALSE(
         day.project.points().AddOrReplacePoint({.record = other, .origin = PointOrigin::asBefore(), .replace = true}));
+    const bool hadOrphans = std::exchange(day.hasOrphans, true); // nobody sees the point's height meanwhile
     if (day.pick(2))
         correctOne(day);
+    day.hasOrphans = hadOrphans;
     day.project.points().UndoLastPoint();
 }
 
@@ -824,7 +921,7 @@ const struct {
 } actions[] = {{moveInstrument, 3}, {findStation, 1}, {orientAgain, 3}, {turnCircle, 1}, {takeOtherPole, 2},
     {shoot, 10}, {sightWall, 2}, {measureInSets, 2}, {measureByGnss, 4}, {applySiteFit, 1}, {raiseSite, 1}, {adjust, 1},
     {correctOne, 3}, {typeWrongControl, 2}, {correctControl, 2}, {takeBack, 2}, {deletePoint, 1}, {renamePoint, 1},
-    {beginNewRawFile, 1}, {putBackOlderTable, 1}, {changeScaleAndDirections, 2}, {goOnInACopy, 1}};
+    {swapNames, 2}, {beginNewRawFile, 1}, {putBackOlderTable, 1}, {changeScaleAndDirections, 2}, {goOnInACopy, 1}};
 
 TEST(CorrectedDay, EndsWithEveryPointInItsTruePlace)
 {

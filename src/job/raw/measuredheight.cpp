@@ -38,7 +38,7 @@ private:
     QHash<QString, MeasuredHeight> m_stations, m_backsights; // of the last set-up
     QByteArray m_target, m_antenna; // the records in force
     qint64 m_position = 0; // of the next point
-    std::optional<ReplayNote> m_note; // on the next record
+    std::optional<ReplayNote> m_note, m_nextNote; // on the next record, and on the one after it
     std::optional<SightNote> m_sight;
     bool m_isMean = false;
 };
@@ -66,6 +66,11 @@ void HeightSearch::readComment(QByteArrayView record)
         m_note->text = inRecord(m_note->text);
         if (m_names.contains(m_note->text))
             m_names.insert(m_note->name);
+        for (auto *setups : {&m_stations, &m_backsights}) {
+            setups->remove(m_note->text);
+            if (setups->contains(m_note->name))
+                setups->insert(m_note->text, setups->take(m_note->name));
+        }
     }
     if (m_names.contains(m_note->name) && !m_points.read(*m_note))
         m_note->kind = ReplayNote::Replace; // of a step that is in no record
@@ -101,7 +106,7 @@ void HeightSearch::read(qint64 line, QByteArrayView record)
         m_position = 0;
         m_isMean = false;
     }
-    m_note.reset();
+    m_note = std::exchange(m_nextNote, std::nullopt);
     m_sight.reset();
 }
 
@@ -127,8 +132,10 @@ void HeightSearch::readPoint(qint64 line, QByteArrayView record, const QString &
     const RawFields fields(record);
     const auto isNoted = [&](ReplayNote::Kind kind) { return m_note && m_note->kind == kind && m_note->name == name; };
     if (fields.is("DP")) {
-        if (isNoted(ReplayNote::Rename))
+        if (isNoted(ReplayNote::Rename)) {
+            m_nextNote = ReplayNote{ReplayNote::Keep, m_note->text};
             return;
+        }
         m_points.remove(name);
         m_stations.remove(name);
         m_backsights.remove(name);

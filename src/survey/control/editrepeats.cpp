@@ -4,6 +4,7 @@
 #include "foundation/text.h"
 #include "job/raw/rawreplay.h"
 #include "survey/control/editheights.h"
+#include "survey/control/lastingnames.h"
 #include "survey/control/recordline.h"
 #include "text_control.h"
 #include "text_job.h"
@@ -385,7 +386,7 @@ QStringList withReduction(QStringList lines, const RawEdit &edit)
 
 bool beginsMeanLeg(const QString &line) { return line == QLatin1String("--") + CLoadStr(text::SetupReciprocalNote); }
 
-WithRepeats withRepeats(const QStringList &lines, const RawEdit &edit)
+static WithRepeats withRepeatsOfLasting(const QStringList &lines, const RawEdit &edit)
 {
     const QString before = lines.value(edit.line);
     if (edit.kind == RawEdit::Replace && givesPlace(before) && givesPlace(edit.record()))
@@ -397,5 +398,17 @@ WithRepeats withRepeats(const QStringList &lines, const RawEdit &edit)
     after.lines = withGnssRecords(after.lines, edit);
     for (const qsizetype line : antennasAlike(lines, edit))
         after.alike.emplace_back(line, edit.record());
+    return after;
+}
+
+WithRepeats withRepeats(const QStringList &lines, const RawEdit &edit)
+{
+    const LastingNames names(lines);
+    RawEdit lasting = edit;
+    lasting.text = names.lasting(edit.line, edit.text);
+    WithRepeats after = withRepeatsOfLasting(names.lines(), lasting);
+    after.lines = names.asWritten(after.lines);
+    for (auto &[line, record] : after.alike)
+        record = names.asWritten(line, record);
     return after;
 }

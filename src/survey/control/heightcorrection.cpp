@@ -3,9 +3,11 @@
 #include "foundation/text.h"
 #include "foundation/undefined.h"
 #include "job/raw/rawfile.h"
+#include "job/raw/rawreplay.h"
 #include "job/raw/replaynote.h"
 #include "survey/control/editheights.h"
 #include "survey/control/editrepeats.h"
+#include "survey/control/lastingnames.h"
 #include "survey/control/recordline.h"
 #include "text_control.h"
 #include "text_setup.h"
@@ -238,9 +240,10 @@ HeightCorrection heightAt(const QStringList &lines, qsizetype line, MeasuredHeig
     const qsizetype setup = setupAbove(lines, line);
     if (setup < 0)
         return {of, undefined};
+    const LastingNames names(lines);
     return of == MeasuredHeight::Backsight
-        ? heightOfBacksight(lines, setup)
-        : HeightCorrection{of, recordedHeight(lines, setup, of), measuredFrom(lines, setup)};
+        ? heightOfBacksight(names.lines(), setup)
+        : HeightCorrection{of, recordedHeight(lines, setup, of), measuredFrom(names.lines(), setup)};
 }
 
 std::optional<HeightCorrection> heightOfRecord(const QStringList &lines, qsizetype line)
@@ -314,16 +317,19 @@ static qsizetype recordBefore(const QStringList &lines, qsizetype line)
     return line;
 }
 
-/// The sights to known points from which the station of this set-up got its elevation; empty for another station.
+/// The sights to known points from which the station of this set-up got its elevation. Empty for another station, and
+/// when somebody only came back to it.
 static std::vector<qsizetype> sightsOfFreeStation(const QStringList &lines, qsizetype setup)
 {
     const QString station = fieldOf(lines[setup], 1), used = u' ' + CLoadStr(text::ResectionForElevation);
     qsizetype given = setup;
     while (given >= 0 && !(isRecord(lines[given], "SP") && fieldOf(lines[given], 1) == station))
         --given;
+    if (given < 0 || setupAbove(lines, setup - 1) > given)
+        return {};
     std::vector<qsizetype> sights;
     bool isUsed = false;
-    for (qsizetype line = given < 0 ? -1 : recordBefore(lines, given); line >= 0 && isRecord(lines[line], {"RS", "LS"});
+    for (qsizetype line = recordBefore(lines, given); line >= 0 && isRecord(lines[line], {"RS", "LS"});
          line = recordBefore(lines, line)) {
         if (!isRecord(lines[line], "RS"))
             continue;
@@ -339,14 +345,15 @@ static std::vector<qsizetype> sightsOfFreeStation(const QStringList &lines, qsiz
 static void lowerStation(QStringList &lines, qsizetype given, double by)
 {
     constexpr int elevationField = 4;
-    const QString name = fieldOf(lines[given], 1),
-                  elevation = lines[given].section(u',', elevationField, elevationField);
+    const QString name = fieldOf(lines[given], 1);
+    const double elevation = fieldOf(lines[given], elevationField).toDouble();
+    if (!isDefined(fromStored(elevation)))
+        return;
     for (qsizetype line = given; line < lines.size(); ++line) {
-        const bool isStation = line == given || isRecord(lines[line], "OC");
-        if (isStation && fieldOf(lines[line], 1) == name
-            && lines[line].section(u',', elevationField, elevationField) == elevation
-            && isDefined(fromStored(elevation.mid(2).toDouble())))
-            lines[line] = withNumber(lines[line], elevationField, elevation.mid(2).toDouble() - by);
+        const bool isStation = (line == given || isRecord(lines[line], "OC")) && fieldOf(lines[line], 1) == name;
+        const double told = fieldOf(lines[line], elevationField).toDouble();
+        if (isStation && std::abs(told - elevation) < 2 * recordedPrecision) // the table rounds as well
+            lines[line] = withNumber(lines[line], elevationField, told - by);
     }
 }
 
@@ -372,8 +379,11 @@ static void followInstrument(RecordChange &change, const HeightCorrection &corre
     }
 }
 
-RecordChange withRightHeight(const QStringList &lines, const HeightCorrection &correction, const CSurveyUtility &units)
+RecordChange withRightHeight(
+    const QStringList &written, const HeightCorrection &correction, const CSurveyUtility &units)
 {
+    const LastingNames names(written);
+    const QStringList &lines = names.lines();
     const bool isInstrument = correction.of == MeasuredHeight::Instrument && !correction.lines.empty();
     HeightCorrection all = correction;
     if (isInstrument) {
@@ -392,7 +402,8 @@ RecordChange withRightHeight(const QStringList &lines, const HeightCorrection &c
         else if (correction.of != MeasuredHeight::Target && isRecord(lines[line], "BR"))
             followReport(change.after, line, correction, before, units);
     }
-    change.after = withPositionsRaised(change.after, raised);
+    change.after = names.asWritten(withPositionsRaised(change.after, raised));
+    change.before = written;
     return change;
 }
 

@@ -740,6 +740,40 @@ TEST(HeightCorrection, AFreeStationLiesLowerUnderAHigherInstrument)
     EXPECT_EQ(found.held + found.behind, QStringList());
 }
 
+// The second set-up stands on the same point, and its record tells an elevation that the point table has rounded.
+TEST(HeightCorrection, FollowsRenamedPointsAndLeavesAnotherInstrumentAlone)
+{
+    const QStringList found{"LS,HI1.500,HR2.000", "--Used for the position, used for the elevation",
+        "RS,PN2,CR0.00000,ZE90.00000,SD100.0000", "SP,PNF,N 2000.0000,E 1000.0000,EL100.4999,--"};
+    const QStringList renamed{"--QM:Rename,PNF,--Z", "DP,PNF", "SP,PNZ,N 2000.0000,E 1000.0000,EL100.5000,--",
+        "--QM:Rename,PN2,--F", "DP,PN2", "SP,PNF,N 2100.0000,E 1000.0000,EL100.0000,--"};
+    const auto setUp = [](const char *heights, const char *station, const char *backsight) {
+        const QString points = QStringLiteral(",OP%1,BP%2,").arg(station, backsight);
+        return QStringList{heights, QStringLiteral("OC,OP%1,N 2000.0000,E 1000.0000,EL100.5000,--").arg(station),
+            "BK" + points + "BS0.00000,BC0.00000", "BR" + points + "AR0.00000,ZE90.00000,SD100.0000",
+            QStringLiteral("SS,OP%1,FP3,AR90.00000,ZE90.00000,SD50.0000,--").arg(station)};
+    };
+    const auto corrected = [](const QStringList &lines, qsizetype shot) {
+        HeightCorrection instrument = heightAt(lines, shot, MeasuredHeight::Instrument);
+        instrument.height = 1.6;
+        return withRightHeight(lines, instrument, metres).after;
+    };
+    const QStringList before = found + setUp("LS,HI1.500,HR2.000", "F", "2") + renamed;
+    QStringList lines = before + setUp("LS,HI1.500,HR2.000", "Z", "F"), expected = lines;
+    for (QString &line : expected) {
+        line.replace("HI1.500", "HI1.600");
+        if (!line.startsWith("SP,PNZ"))
+            line.replace("EL100.5000", "EL100.4000").replace("EL100.4999", "EL100.3999");
+    }
+    for (const qsizetype shot : {8, 19})
+        EXPECT_EQ(corrected(lines, shot).join('\n').toStdString(), expected.join('\n').toStdString());
+
+    lines = before + QStringList("--QM:EndSetup") + setUp("LS,HI1.700,HR2.000", "Z", "F");
+    expected = lines;
+    expected[16].replace("HI1.700", "HI1.600");
+    EXPECT_EQ(corrected(lines, 19).join('\n').toStdString(), expected.join('\n').toStdString());
+}
+
 TEST(HeightCorrection, RaisesTheChosenGnssPointsAlone)
 {
     const QStringList lines{"AH,DC2,MA2.000,ME2,RA2.080", "EP,TM1,LA48,LN11,HT500.0000,RH0",

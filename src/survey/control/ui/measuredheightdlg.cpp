@@ -11,6 +11,7 @@
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/workbench.h"
 #include "survey/control/editreach.h"
+#include "survey/control/lastingnames.h"
 #include "survey/control/recordline.h"
 #include "survey/control/ui/corrections.h"
 #include "survey/setup/ui/setupmanager.h"
@@ -39,25 +40,33 @@ int labelOf(MeasuredHeight::Of of)
                                            : text::FieldTargetHeight;
 }
 
-/// The name of the point over which the height was.
+/// The name that the point over which the height was has by now.
 QString pointUnder(const QStringList &lines, const HeightCorrection &height)
 {
+    const LastingNames names(lines);
     const bool isSecond = height.of == MeasuredHeight::Backsight || height.of == MeasuredHeight::Target;
     for (qsizetype line = height.lines.front(); line < lines.size(); ++line) {
-        if (height.of != MeasuredHeight::Antenna || isRecord(lines[line], {"GS", "GK"}))
-            return fieldOf(lines[line], isSecond && !isRecord(lines[line], "SP") ? 2 : 1);
+        const QString &record = names.lines()[line];
+        if (height.of != MeasuredHeight::Antenna || isRecord(record, {"GS", "GK"}))
+            return names.now(fieldOf(record, isSecond && !isRecord(record, "SP") ? 2 : 1).trimmed());
     }
     return {};
 }
 
-/// -1 for none.
+/// On any point when none is named; -1 for none.
 qsizetype lastSetupOn(const QStringList &lines, const QString &point)
 {
-    qsizetype line = lines.size() - 1;
-    while (
-        line >= 0 && !(isRecord(lines[line], "BK") && (point.isEmpty() || fieldOf(lines[line], 1) == inRecord(point))))
-        --line;
-    return line;
+    const LastingNames names(lines);
+    const QString station = names.ofNow(inRecord(point));
+    for (qsizetype line = lines.size() - 1; line >= 0; --line) {
+        const QString &record = names.lines()[line];
+        const bool isNamed = fieldOf(record, 1) == station;
+        if (isRecord(record, "BK") && (isNamed || point.isEmpty()))
+            return line;
+        if (isRecord(record, "DP") && isNamed) // before that, it was another one
+            break;
+    }
+    return -1;
 }
 
 } // namespace
