@@ -22,8 +22,7 @@ constexpr int pointsBetweenNews = 1000;
 QByteArray fixed(double value, int decimals)
 {
     char digits[400];
-    const auto end
-        = std::to_chars(digits, digits + sizeof digits, toStored(value), std::chars_format::fixed, decimals).ptr;
+    const auto end = std::to_chars(digits, digits + sizeof digits, value, std::chars_format::fixed, decimals).ptr;
     return QByteArray(digits, end - digits);
 }
 

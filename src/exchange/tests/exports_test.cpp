@@ -1,7 +1,7 @@
+#include "exchange/copies.h"
 #include "exchange/dxf/dxfreader.h"
 #include "exchange/dxf/ndcdxf.h"
 #include "exchange/fieldbook/fbkwriter.h"
-#include "exchange/rawfilecopy.h"
 #include "exchange/sdr/sdr33writer.h"
 #include "exchange/shapefile/shapeexport.h"
 #include "exchange/tests/openproject.h"
@@ -241,6 +241,25 @@ TEST_F(Exports, TheRawDataFileIsCopiedButNeverOntoItself)
     EXPECT_EQ(copyRawFile(project.rawFile(), original).state, ExchangeOutcome::Failed);
     EXPECT_EQ(copyRawFile(project.rawFile(), file("no/such/folder.raw")).state, ExchangeOutcome::Failed);
     EXPECT_EQ(read("stick.raw"), read(QFileInfo(original).fileName()));
+}
+
+TEST_F(Exports, ShapefilesAreCopiedIntoANewFolder)
+{
+    store(namedPoint("1", 5, 6, 7));
+    ASSERT_TRUE(exportShapes().isDone());
+    const QDir own(shapefileFolder(project)), stick(folder.filePath("stick"));
+    for (const char *copy : {"Job7 shapefiles", "Job7 shapefiles_2"}) {
+        ASSERT_TRUE(copyShapefiles(project, stick.path()).isDone());
+        const QDir there(stick.filePath(copy));
+        ASSERT_EQ(there.entryList(QDir::Files), own.entryList(QDir::Files));
+        for (const QString &name : own.entryList(QDir::Files)) {
+            QFile from(own.filePath(name)), to(there.filePath(name));
+            ASSERT_TRUE(from.open(QIODevice::ReadOnly) && to.open(QIODevice::ReadOnly));
+            EXPECT_EQ(from.readAll(), to.readAll());
+        }
+    }
+    EXPECT_EQ(copyShapefiles(project, stick.path(), [](int) { return false; }).state, ExchangeOutcome::Cancelled);
+    EXPECT_EQ(stick.entryList(QDir::Dirs | QDir::NoDotAndDotDot).size(), 2);
 }
 
 TEST_F(Exports, Sdr33HasTheSightsOfAFreeStation)

@@ -6,18 +6,28 @@
 
 #include <QFileInfo>
 
-ExchangeOutcome runExchange(const QString &title, const QString &path, int points,
-    const std::function<ExchangeOutcome(const ExchangeProgress &)> &work, const QString &helpPage)
+ExchangeOutcome runExchangeSilently(const QString &title, const QString &path, int points,
+    const std::function<ExchangeOutcome(const ExchangeProgress &)> &work)
 {
     PatientProgress progress(title, QFileInfo(path).fileName(), 100, nullptr, points);
-    const ExchangeOutcome outcome = work(std::ref(progress));
-    progress.hide();
+    return work(std::ref(progress));
+}
+
+void tellOutcome(const QString &title, const ExchangeOutcome &outcome, const QString &helpPage)
+{
     CPrompt prompt(title);
     prompt.SetHelpPage(helpPage);
     if (outcome.state == ExchangeOutcome::Failed)
         prompt.ShowMessage(outcome.text());
     else if (!outcome.remarks.isEmpty())
         prompt.ShowNotice(outcome.text());
+}
+
+ExchangeOutcome runExchange(const QString &title, const QString &path, int points,
+    const std::function<ExchangeOutcome(const ExchangeProgress &)> &work, const QString &helpPage)
+{
+    ExchangeOutcome outcome = runExchangeSilently(title, path, points, work);
+    tellOutcome(title, outcome, helpPage);
     return outcome;
 }
 

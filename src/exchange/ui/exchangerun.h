@@ -7,6 +7,11 @@
 ExchangeOutcome runExchange(const QString &title, const QString &path, int points,
     const std::function<ExchangeOutcome(const ExchangeProgress &)> &work, const QString &helpPage = {});
 
+/// The same without the last word.
+ExchangeOutcome runExchangeSilently(const QString &title, const QString &path, int points,
+    const std::function<ExchangeOutcome(const ExchangeProgress &)> &work);
+void tellOutcome(const QString &title, const ExchangeOutcome &outcome, const QString &helpPage = {});
+
 struct FileQuestion {
     QString title;
     QString helpPage;

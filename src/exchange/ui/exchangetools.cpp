@@ -1,9 +1,9 @@
 #include "exchange/ui/exchangetools.h"
 
+#include "exchange/copies.h"
 #include "exchange/fieldbook/fbkwriter.h"
 #include "exchange/formatroom.h"
 #include "exchange/landxmlexport.h"
-#include "exchange/rawfilecopy.h"
 #include "exchange/sdr/sdr33writer.h"
 #include "exchange/shapefile/importshape.h"
 #include "exchange/shapefile/shapeexport.h"
@@ -26,6 +26,9 @@
 #include "shell/ui/workbench.h"
 #include "text_app_ui.h"
 #include "text_exchange.h"
+#include "text_uikit.h"
+#include "uikit/ui/dialogs/filebrowse.h"
+#include "uikit/ui/dialogs/prompt.h"
 
 namespace {
 
@@ -128,14 +131,33 @@ void ImportShapefile(Workbench &bench)
         bench.view.ZoomExtents();
 }
 
+void copyShapesElsewhere(Workbench &bench, const QString &title)
+{
+    CFileBrowse browser;
+    browser.SetTitle(title);
+    browser.SetOptions(CFileBrowse::ChooseFolder);
+    browser.SetExchangeFolder(bench.project.place().folder);
+    if (browser.DoModal() == CXGDialog::Ok)
+        std::ignore = runExchange(title, browser.GetChosenFolder(), 0, [&](const ExchangeProgress &progress) {
+            return copyShapefiles(bench.project, browser.GetChosenFolder(), progress);
+        });
+}
+
 void ExportShapes(Workbench &bench)
 {
     const QString folder = shapefileFolder(bench.project);
     const auto write = [&](const ExchangeProgress &progress) {
         return ExportShapefiles(bench.project, bench.coding, folder, progress);
     };
-    std::ignore = runExchange(
-        CLoadStr(text::ShapeExportTitle), folder, bench.points.GetCount(), write, "shape_file_export.htm");
+    const QString title = CLoadStr(text::ShapeExportTitle), help = QStringLiteral("shape_file_export.htm");
+    const ExchangeOutcome outcome = runExchangeSilently(title, folder, bench.points.GetCount(), write);
+    if (!outcome.isDone() || QDir(folder).isEmpty(QDir::Files))
+        return tellOutcome(title, outcome, help);
+    const QString question = outcome.text() + QStringLiteral("\n\n") + CLoadStr(text::ShapeCopyQuestion);
+    CPrompt prompt(title);
+    prompt.SetHelpPage(help);
+    if (prompt.AskYesNo(question, 0, {}, CLoadStr(text::ShapeCopyButton), CLoadStr(text::Continue)) == 1)
+        copyShapesElsewhere(bench, title);
 }
 
 } // namespace

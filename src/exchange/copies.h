@@ -2,7 +2,12 @@
 
 #include "exchange/outcome.h"
 
+class CQuillmarkDoc;
 class CTDSRaw;
 
 /// The raw data file as it stands, under another name or on a stick.
 ExchangeOutcome copyRawFile(const CTDSRaw &raw, const QString &path, const ExchangeProgress &progress = {});
+
+/// The exported shapefiles, into a new folder in this one.
+ExchangeOutcome copyShapefiles(
+    const CQuillmarkDoc &project, const QString &into, const ExchangeProgress &progress = {});
