@@ -248,8 +248,8 @@ TEST(AnotherCard, ShowsNothingOfItsProjectOfThatName)
     });
     hand.tap("Done").at("Menu").tap("Map").at({}).menu("Data", "Points").at("Points").row("2000.000").tap("Edit");
     hand.at("Edit point").tap("Add note").see("changed elsewhere").tap("Continue").tap("Cancel");
-    hand.at("Points").tap("Done").at("Menu").tap("Map").at({}).menu("Import and export", "Export SDR33");
-    hand.at("Export SDR33").tap("Save").see("changed elsewhere").tap("Continue");
+    hand.at("Points").tap("Done").at("Menu").tap("Map").at({}).menu("Import and export", "Shots as SDR33");
+    hand.at("Shots as SDR33").tap("Save").see("changed elsewhere").tap("Continue");
     ASSERT_TRUE(program.run());
     EXPECT_FALSE(QFile::exists(place + "/Yard.sdr"));
 }
