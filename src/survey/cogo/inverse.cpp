@@ -41,6 +41,8 @@ ArcShape shapeOf(const Pnt &from, const PathVertex &middle, const Pnt &to)
 
 } // namespace
 
+QString groundNote(double scale) { return scale == 1 ? QString() : CLoadStr(text::CogoOnGround); }
+
 InverseRun::InverseRun(const CSurveyUtility &units, double scale, const PntXYZ &start)
     : m_units(units),
       m_scale(scale),
@@ -93,9 +95,8 @@ InverseRun::Leg InverseRun::InverseLine(const Pnt &from, const Pnt &to)
         if (pass.isGround)
             report.line();
     }
-    const QString summary
-        = CLoadStr(text::InverseLineSummary)
-              .arg(from.name, to.name, m_units.FormatDistance(length), directionText(m_units, azimuth));
+    const QString summary = CLoadStr(text::InverseLineSummary)
+                                .arg(from.name, to.name, groundLength(length), directionText(m_units, azimuth));
     return {summary, report.text(), azimuth, length};
 }
 
@@ -126,8 +127,13 @@ InverseRun::Leg InverseRun::InverseArc(const Pnt &from, const PathVertex &middle
         if (pass.isGround)
             report.line();
     }
-    const QString summary = CLoadStr(text::InverseArcSummary).arg(from.name, to.name, m_units.FormatDistance(length));
+    const QString summary = CLoadStr(text::InverseArcSummary).arg(from.name, to.name, groundLength(length));
     return {summary, report.text(), azimuth, length};
+}
+
+QString InverseRun::groundLength(double length) const
+{
+    return (m_units.FormatDistance(length) + u' ' + groundNote(m_scale)).trimmed();
 }
 
 void InverseRun::AreaText(Report &report)

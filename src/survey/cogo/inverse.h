@@ -8,6 +8,9 @@
 class CSurveyUtility;
 class Report;
 
+/// Stands beside lengths and areas that differ from those of the coordinates; empty with the scale 1.
+QString groundNote(double scale);
+
 /// Direction and distances along legs that follow each other, and the area once they come back to their start.
 class InverseRun {
 public:
@@ -36,6 +39,7 @@ private:
     std::array<Pass, 2> passes() const;
     /// Clockwise from the leg before, looking back; of the first leg its direction.
     double turnedAngle(double azimuth) const;
+    QString groundLength(double length) const;
     void AreaText(Report &report);
 
     const CSurveyUtility &m_units;

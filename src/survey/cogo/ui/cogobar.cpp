@@ -61,8 +61,6 @@ void EnteredPointField::tellSoon()
     });
 }
 
-QString groundNote(double scale) { return scale == 1 ? QString() : CLoadStr(text::CogoOnGround); }
-
 double CogoBar::scale() const { return m_bench.job.scale.cogoCalc_getScaleFactor(); }
 
 CBtn *CogoBar::addCommand(int caption, const QString &icon, int command, int tip)

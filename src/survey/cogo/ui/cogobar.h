@@ -24,9 +24,6 @@ private:
     QString m_told;
 };
 
-/// Stands beside lengths and areas that differ from those of the coordinates; empty with the scale 1.
-QString groundNote(double scale);
-
 /// What the bars of the calculations have in common.
 class CogoBar : public ToolBar {
 protected:

@@ -4,6 +4,7 @@
 #include "project/ui/dialogquestions.h"
 #include "shell/mapcommands.h"
 #include "shell/ui/subjects/topotools.h"
+#include "survey/cogo/inverse.h"
 #include "survey/cogo/ui/drawtoolbar.h"
 #include "text_answers.h"
 #include "text_coding.h"

@@ -5,6 +5,7 @@
 #include "shell/report.h"
 #include "shell/ui/tools/toolresults.h"
 #include "shell/ui/tools/viewbars.h"
+#include "survey/cogo/inverse.h"
 #include "survey/cogo/ui/boundary/areatoolbar.h"
 #include "text_boundary.h"
 #include "text_cogo.h"

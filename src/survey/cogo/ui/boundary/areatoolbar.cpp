@@ -1,6 +1,7 @@
 #include "survey/cogo/ui/boundary/areatoolbar.h"
 
 #include "survey/cogo/boundary/projectlines.h"
+#include "survey/cogo/inverse.h"
 #include "survey/cogo/ui/boundary/areacalcdlg.h"
 #include "text_boundary.h"
 #include "uikit/ui/controls/btn.h"
