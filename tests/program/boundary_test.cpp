@@ -98,7 +98,7 @@ INSTANTIATE_TEST_SUITE_P(, Boundary, testing::Values(Trial::Plain, Trial::Awkwar
 TEST_P(Boundary, AnAreaIsOutlinedByPointsAndCut)
 {
     hand.menu("Calculations", "Area").at("Area").see("no outline").tap("Outline").at({});
-    hand.tapMap(at(0, 0)).enter("Point", "B").press(Qt::Key_Return).see("Area 0.000").tapMap(at(80, 60));
+    hand.tapMap(at(0, 0)).enter("Point", "B").press(Qt::Key_Return).see("No area yet").tapMap(at(80, 60));
     hand.see(isAwkward() ? "2401.9" : "2400.000").tap("Centre").tapMap(at(80, 40)).see("end of the arc");
     hand.tapMap(at(100, 40))
         .tapMap(at(100, 0))
@@ -160,7 +160,7 @@ TEST_P(Boundary, AnAreaIsOutlinedByLines)
         .tapMap(at(0, 30))
         .tapMap(at(50, 0));
     hand.see(isAwkward() ? "5918.893" : "5914.159").tap("Remove").see("Not closed yet");
-    hand.press(Qt::Key_Escape).at("Area").tap("Outline").tap("New").at({}).see("Area 0.000").tap("Result");
+    hand.press(Qt::Key_Escape).at("Area").tap("Outline").tap("New").at({}).see("No area yet").tap("Result");
     hand.at("Area").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
 }

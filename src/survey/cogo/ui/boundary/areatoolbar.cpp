@@ -110,6 +110,8 @@ ToolBar::Outcome CAreaToolbar::recompute(scene::Key sketch)
         return {CLoadStr(text::AreaTapArcEnd)};
     if (m_figure.isOpen())
         return {CLoadStr(text::AreaNotClosed)};
+    if (path->vertices.size() < 3)
+        return {CLoadStr(text::AreaNothingYet)};
     const double area = path->area(scale()).area;
     if (!isDefined(area))
         return {CLoadStr(text::AreaBadArc)};
