@@ -81,7 +81,7 @@ void RawReplay::rename(const QString &oldName, const QString &newName)
         if (newest.name == oldName)
             newest.name = newName;
     }
-    for (QString *name : {&m_station, &m_backsight, &m_stationPlace.name}) {
+    for (QString *name : {&m_station, &m_backsight, &m_stationPlace.name, &m_state.lastPointName, &m_nameBefore}) {
         if (*name == oldName)
             *name = newName;
     }
@@ -202,9 +202,10 @@ bool RawReplay::readPlace(Fields fields, const char (&nameKey)[3], Pnt &point)
     if (!fields.text(1, nameKey, name) || !fields.number(2, "N ", point.y) || !fields.number(3, "E ", point.x)
         || !fields.number(4, "EL", point.z) || !fields.text(5, "--", description))
         return false;
-    // A station was there before, unless nothing else is told yet: the next point goes on from the last that was
-    // stored.
-    const bool isKnown = fields.is("OC") && !m_state.lastPointName.isEmpty();
+    // A station was there before, unless nothing else is told yet, and so was a point with another name or code: the
+    // next point goes on from the last that was stored.
+    const bool isKnown
+        = (fields.is("OC") && !m_state.lastPointName.isEmpty()) || isNoted(ReplayNote::Keep, nameOf(name));
     point.name = isKnown ? nameOf(name) : takeLastName(name);
     if (m_mode != ReplayMode::RestoreState)
         point.code = codeOf(description);

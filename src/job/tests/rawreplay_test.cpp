@@ -223,6 +223,23 @@ TEST(RawReplay, RestoresTheStateOfTheJob)
     EXPECT_EQ(job.state.units.GetDirectionType(), 0) << "reading changes nothing by itself";
 }
 
+TEST(RawReplay, TheNextPointGoesOnFromTheLastOneWhateverOthersAreCalled)
+{
+    const auto lastName = [](const QString &from, const QString &to) {
+        Job job;
+        for (const char *name : {"3", "4"})
+            job.raw.WriteStorePoint(makePoint(name, 10, 20));
+        job.raw.WriteNote({ReplayNote::Keep, from});
+        job.raw.WriteStorePoint(makePoint(from, 10, 20));
+        job.raw.WriteNote({ReplayNote::Rename, from, to});
+        job.raw.WriteDeletePoint(from);
+        job.raw.WriteStorePoint(makePoint(to, 10, 20));
+        return job.replay(ReplayMode::RestoreState).state.lastPointName;
+    };
+    EXPECT_EQ(lastName("3", "S1"), "4");
+    EXPECT_EQ(lastName("4", "S1"), "S1");
+}
+
 TEST(RawReplay, UnitsThatComeBackAreShownAsTheyWere)
 {
     Job job;

@@ -137,6 +137,7 @@ int CDlgEditPnts::DoModal(Pnt &record, const PointOrigin &origin, int flags, Sho
     m_desk.habits.code = m_desk.coding.topo().codeFor(origin);
     m_command = lineWith(m_desk.coding.topo().code());
     m_entry.begin(record, origin, flags, m_desk.habits, m_command);
+    m_begun = m_entry.toStore();
     SetTitle(!title.isEmpty() ? title : CLoadStr(m_entry.isStored() ? text::EditPointTitle : text::NewPointTitle));
     if (flags & PointEntry::LooksForPoint) {
         const auto found = m_entry.pointAtPlace(m_desk.job.units, m_desk.job.scale.cogoCalc_getScaleFactor());
@@ -609,9 +610,23 @@ bool CDlgEditPnts::isLineSettled()
     return m_isCommandChosen;
 }
 
+/// Else "the last change" could be taken back, and nothing would be seen of it.
+static bool isOtherThan(const PointToStore &begun, const PointToStore &edited)
+{
+    const auto textsOf = [](const PointToStore &point) { return std::pair(point.record.code, point.record.note); };
+    const auto attributesOf = [](const PointToStore &point) {
+        const PointAttributes chosen = point.chosen.value_or(PointAttributes());
+        return std::array{chosen.role, chosen.dtmAttribute, chosen.surveyKind, chosen.geometry, chosen.zone};
+    };
+    return !isAtPlace(begun.record, edited.record) || textsOf(begun) != textsOf(edited)
+        || attributesOf(begun) != attributesOf(edited);
+}
+
 bool CDlgEditPnts::store()
 {
     CFeatureDB &attributes = m_desk.coding.attributes();
+    const bool isOnlyRenamed = !isNewPoint && mayRename && m_name->text() != m_entry.point.name
+        && !attributes.isLoaded() && !isOtherThan(m_begun, m_entry.toStore());
     if (m_position) {
         const auto shown
             = [this](double metres) { return m_desk.job.units.ConvertDistance(metres, unit::Metre, unit::Display); };
@@ -621,6 +636,7 @@ bool CDlgEditPnts::store()
     PrepareAttributes(attributes, m_entry.point.name.trimmed(), m_entry.point.code);
     // Mending an old point must not change the code of the line that is being measured.
     const auto failure = isNewPoint ? m_desk.coding.store(m_entry.toStore(), writeRecords, chosenCommand())
+        : isOnlyRenamed             ? std::nullopt
                                     : m_desk.points.AddOrReplacePoint(m_entry.toStore());
     if (failure) {
         CPrompt(title()).ShowMessage(failure->text);
@@ -726,7 +742,7 @@ void CDlgEditPnts::correctHeight()
         return EndDialog(Cancel);
     const Pnt stored = point->NewPnt();
     m_entry.point.id = stored.id;
-    static_cast<PntXYZ &>(m_entry.point) = stored;
+    static_cast<PntXYZ &>(m_entry.point) = static_cast<PntXYZ &>(m_begun.record) = stored;
     showMeasuredHeight();
     if (std::ranges::none_of(m_coordinates, &CEditEx::isModified))
         showPlace();

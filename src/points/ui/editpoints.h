@@ -115,6 +115,7 @@ private:
     bool m_isCodeChosen = false; // by the surveyor
     bool m_isCommandChosen = false; // likewise
     std::optional<int> chosenCommand() const { return m_isCommandChosen ? std::optional(m_command) : std::nullopt; }
+    PointToStore m_begun{.origin = PointOrigin::asBefore()}; // the stored point, as the page showed it first
     std::optional<Shot> m_shot;
     std::optional<GnssPointRecord> m_position;
     QString m_storedName; // in this run

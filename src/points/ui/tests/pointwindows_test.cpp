@@ -284,6 +284,8 @@ TEST_F(PointWindows, AStoredPointGetsTheNameThatIsTyped)
     EXPECT_EQ(desk.points.FindPoint("11")->getEasting(), 1);
     EXPECT_EQ(desk.points.FindPoint("10")->getEasting(), 4);
     EXPECT_FALSE(desk.points.PointExists("9"));
+    desk.points.UndoLastPoint();
+    EXPECT_FALSE(desk.points.PointExists("10")) << "the last one that was stored";
 }
 
 TEST_F(PointWindows, ThePageShowsWhichLineAPointJoins)
