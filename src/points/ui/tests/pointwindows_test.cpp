@@ -420,7 +420,7 @@ TEST_F(PointWindows, AnImportAsksAboutLinesThatItLeavesOut)
     whileShown({
         [&] { pressOk(); }, [&] { pressOk(); }, // go on without the point that exists
         [&] { pressCancel(); }, // end at the bad line
-        [&] { pressOk(); }, // how many were imported
+        [&] { pressCancel(); }, // the next name follows the list, not the surveyor's own points
     });
     EXPECT_EQ(dialog.DoModal(), CXGDialog::Ok);
     EXPECT_EQ(dialog.storedCount(), 1);
