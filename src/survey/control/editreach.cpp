@@ -4,6 +4,7 @@
 #include "foundation/geometry/cogorecords.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/replaynote.h"
+#include "survey/control/lastingnames.h"
 #include "survey/control/recordline.h"
 
 namespace {
@@ -52,6 +53,7 @@ QStringList pairsOutOfReach(const QStringList &lines, const WithRepeats &after, 
     if (!edit.changesPoints())
         return {};
     constexpr double rounding = 0.001;
+    const LastingNames names(lines);
     const auto lineAfter = [&](qsizetype line) {
         return edit.kind == RawEdit::Replace && line == edit.line ? edit.record() : after.lines[line];
     };
@@ -69,21 +71,24 @@ QStringList pairsOutOfReach(const QStringList &lines, const WithRepeats &after, 
         isConverted = isRecord(lines[line], {"CS", "VA"})
             || (isConverted && (isRecord(lines[line], "RP") || lines[line].startsWith("--")));
         if (isRecord(lines[line], "CT") && fieldOf(lines[line], 2) == QString::number(PairDeleted))
-            pairs.remove(fieldOf(lines[line], 1));
+            pairs.remove(fieldOf(names.lines()[line], 1));
         const bool isPair = isRecord(lines[line], "RP");
         const auto before = isPair || lineAfter(line) != lines[line] ? placeIn(lines[line]) : std::nullopt;
         if (!before)
             continue;
         if (isPair) {
             const auto isOfPair = [&before](const Pnt &place) { return place.IsNear(*before, rounding); };
-            bool &isHeld = pairs[fieldOf(lines[line], 1)];
+            bool &isHeld = pairs[fieldOf(names.lines()[line], 1)];
             isHeld = isOfOtherSystem || isOfOtherGeoid || (isConverted && isHeld)
                 || std::ranges::any_of(corrected, isOfPair);
         } else if (const auto now = placeIn(lineAfter(line)); !now || !now->IsNear(*before, rounding)) {
             corrected << *before;
         }
     }
-    return pairs.keys(true);
+    QStringList held = pairs.keys(true);
+    for (QString &name : held)
+        name = names.now(name);
+    return held;
 }
 
 Consequences consequencesOf(const CTDSRaw &raw, const QStringList &lines, const WithRepeats &after, const RawEdit &edit)

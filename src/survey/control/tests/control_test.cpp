@@ -409,6 +409,10 @@ TEST(RawEdit, NamesThePairsOfAFitThatKeepACorrectedPlace)
     EXPECT_EQ(pairs(converted, system, "CS,CO3,ZGUTM,ZNUTM83-13,DN"), "K1 K2");
     EXPECT_EQ(pairs(converted, system, "CS,CO3,ZGUTM again,ZNUTM83-12,DN"), "");
     EXPECT_EQ(pairs(converted, system + 1, "VA,PV3,N 0,E 0,LZ0,SO0,SA0,GNegm96.gtx"), "K1 K2");
+    const QStringList renamed
+        = lines + QStringList{"--QM:Rename,PNK1,--N", "DP,PNK1", "SP,PNN,N 5672000,E 195000,EL1308.0093,--"};
+    EXPECT_EQ(pairs(renamed, 0, "AH,DC2,MA1.800,ME2,RA1.800"), "N K2");
+    EXPECT_EQ(pairs(renamed + QStringList("CT,PNN,DM0,RH0.000,RV0.000"), 0, "AH,DC2,MA1.800,ME2,RA1.800"), "K2");
     const QStringList without = lines + QStringList("CT,PNK1,DM0,RH0.000,RV0.000");
     EXPECT_EQ(pairs(without, 0, "AH,DC2,MA1.800,ME2,RA1.800"), "K2") << "K1 was taken out of the fit";
 }
