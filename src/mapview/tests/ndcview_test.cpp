@@ -80,7 +80,7 @@ struct Map : testing::Test {
     {
         auto point = std::make_unique<CgPoint>();
         point->setName(name);
-        point->setDesc("tree");
+        point->setDesc(name.isEmpty() ? "" : "tree");
         const Key marker = model.scene().insertMarker(pointsKey, {easting, northing, elevation});
         program.points[marker] = point.get();
         stored.push_back(std::move(point));
@@ -756,6 +756,20 @@ TEST_F(Map, AKnownPointIsFoundBesideItsStake)
     EXPECT_EQ(told(10, false), "Multiple Pts,stake : tree,design : tree,picked stake");
     add("measured", 10, Role::measured);
     EXPECT_EQ(told(10, true), "Multiple Pts,design : tree,measured : tree,picked design");
+}
+
+TEST_F(Map, ACornerInWhichSeveralLinesOfADrawingEndIsOneChoice)
+{
+    store("1042", 10.01, 10);
+    store("", 10, 10, undefined);
+    const Key levelled = store("", 10, 10);
+    view.FitBox(0, 80, 0, 50, 0, false);
+    const QPointF at = view.view().toPixel(Point{10, 10, 10});
+    program.choice = -1;
+    view.PickObject(view.Select(at), at);
+    ASSERT_EQ(program.asked.size(), 3);
+    program.choice = int(program.asked.indexOf("Corner of the drawing")) - 1;
+    EXPECT_EQ(view.PickObject(view.Select(at), at).key, levelled);
 }
 
 TEST_F(Map, OffersTheMapToolbarWhereNothingLies)
