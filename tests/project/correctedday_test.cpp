@@ -777,6 +777,41 @@ void correctOne(Day &day)
         day.correct(wrong, right);
 }
 
+/// Somebody takes a right height for a wrong one, sees it, and puts it back.
+void doubtHeight(Day &day)
+{
+    QStringList names, lines;
+    for (const auto &[name, place] : day.truth)
+        names << name;
+    const auto heights = findMeasuredHeights(day.project.rawFile(), names);
+    if (heights.isEmpty())
+        return;
+    const QString name = std::next(day.truth.begin(), day.pick(int(day.truth.size())))->first;
+    const bool takesShared = day.pick(2);
+    const double other = day.anyHeight() + 0.9;
+    double before = undefined;
+    for (const bool isBack : {false, true}) {
+        const auto measured = findMeasuredHeights(day.project.rawFile(), {name});
+        if (measured.isEmpty())
+            return;
+        ASSERT_FALSE(readRawLines(day.project.rawFile(), lines));
+        HeightCorrection found = heightAt(lines, measured[name].line - 1, measured[name].of);
+        const auto isOpen = [&](const auto &each) { return each.first.endsWith(field("", found.height)); };
+        if (found.lines.empty() || std::ranges::any_of(day.corrections, isOpen))
+            return;
+        if (takesShared && found.lines.size() == 1)
+            found.lines = sharingHeight(lines, found.lines.front(), found.of).lines;
+        if (isBack)
+            ASSERT_NEAR(found.height, other, 1e-6);
+        else
+            before = found.height;
+        found.height = isBack ? before : other;
+        ASSERT_FALSE(applyHeightCorrection(day.project.rawFile(), found, day.project.job().units));
+        ASSERT_FALSE(day.project.Replay(ReplayMode::RestoreState));
+        ASSERT_FALSE(day.project.Replay(ReplayMode::RecomputeAll));
+    }
+}
+
 /// Something else is stored under the name of a point, and taken back.
 void takeBack(Day &day)
 {
@@ -921,7 +956,8 @@ const struct {
 } actions[] = {{moveInstrument, 3}, {findStation, 1}, {orientAgain, 3}, {turnCircle, 1}, {takeOtherPole, 2},
     {shoot, 10}, {sightWall, 2}, {measureInSets, 2}, {measureByGnss, 4}, {applySiteFit, 1}, {raiseSite, 1}, {adjust, 1},
     {correctOne, 3}, {typeWrongControl, 2}, {correctControl, 2}, {takeBack, 2}, {deletePoint, 1}, {renamePoint, 1},
-    {swapNames, 2}, {beginNewRawFile, 1}, {putBackOlderTable, 1}, {changeScaleAndDirections, 2}, {goOnInACopy, 1}};
+    {swapNames, 2}, {doubtHeight, 2}, {beginNewRawFile, 1}, {putBackOlderTable, 1}, {changeScaleAndDirections, 2},
+    {goOnInACopy, 1}};
 
 TEST(CorrectedDay, EndsWithEveryPointInItsTruePlace)
 {

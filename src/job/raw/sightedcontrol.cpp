@@ -8,6 +8,7 @@
 void SightedControl::tellAgain(const Pnt &point)
 {
     follow(point);
+    std::erase_if(m_toldAgain, [&point](const Pnt &known) { return known.name == point.name; }); // perhaps another one
     m_toldAgain.push_back(point);
 }
 

@@ -69,6 +69,31 @@ TEST(MoveWatch, TellsOnceAStepWhatRestsOnTheOldPlaces)
     }
 }
 
+// Its records tell the known point again, and so did those of the new names.
+TEST(MoveWatch, AFreeStationHoldsAlthoughAnotherPointHadTheNameOfItsKnownOne)
+{
+    PointProject project;
+    CSvPnts &points = project.points;
+    project.add("1", 10, 20, 5);
+    project.add("2", 110, 20, 5);
+    const std::pair<const char *, const char *> swap[] = {{"1", "3"}, {"2", "1"}, {"3", "2"}};
+    for (int i = 0; i < 6; ++i) // and back
+        ASSERT_FALSE(points.RenamePoint(swap[i % 3].first, swap[i % 3].second));
+    RawRecords records = points.raw().records();
+    Pnt station(60, 20, 5);
+    station.name = "F";
+    records.WriteNote({ReplayNote::Keep, "1"});
+    records.WriteStorePoint(*points.pointRecord("1"));
+    records.WriteResectionObs("1", {0, 90, 50, 1.5});
+    records.WriteStorePoint(station);
+    records.WriteSetup(station, std::nullopt, 0, {0, 90, 10, 0});
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = station, .origin = PointOrigin::typed()}, records));
+    ReplayResult replayed;
+    ASSERT_FALSE(points.raw().Replay(ReplayMode::RestoreState, replayed));
+    EXPECT_EQ(replayed.state.orientation.GetOccupiedPoint().value_or(Pnt()).name, "F");
+    EXPECT_TRUE(replayed.state.orientation.holds());
+}
+
 // The instrument stands on a point that was shot from another one, which turns out to be wrong.
 TEST(MoveWatch, EndsTheSetUpOnAPointThatStaysBehindUntilTheMoveIsTakenBack)
 {
