@@ -6,30 +6,27 @@
 
 #include <algorithm>
 
-namespace {
-
-/// The first two fields may name points, and the first one of our own comments.
-template <class Change> QString withNames(const QString &record, const Change &change)
+/// The first two fields may name points, and the first one of our own comments. Most records stay as they are, and
+/// nothing is copied for them.
+QString LastingNames::withNames(const History &history, qsizetype line, const QString &record)
 {
     const bool isComment = record.startsWith(u"--");
-    if (isComment && !isOwnComment(record.toUtf8()))
+    if (history.isEmpty() || (isComment && !isOwnComment(record.toUtf8())))
         return record;
     QString changed = record;
-    qsizetype begin = changed.indexOf(u',') + 1;
+    qsizetype begin = record.indexOf(u',') + 1;
     for (int field = isComment; field < 2 && begin > 0; ++field) {
-        const QString key = changed.mid(begin, 2);
+        const qsizetype comma = changed.indexOf(u',', begin), end = comma < 0 ? changed.size() : comma;
+        const QStringView written = QStringView(changed).sliced(begin, end - begin), key = written.left(2);
         if (key != u"PN" && key != u"OP" && key != u"BP" && key != u"FP")
             break;
-        const qsizetype comma = changed.indexOf(u',', begin), end = comma < 0 ? changed.size() : comma;
-        const QString written = changed.sliced(begin + 2, end - begin - 2), name = change(written.trimmed());
-        if (name != written.trimmed())
-            changed.replace(begin + 2, written.size(), name);
+        const QStringView name = written.sliced(2).trimmed();
+        if (const QString *other = find(history, line, QString::fromRawData(name.data(), name.size())))
+            changed.replace(begin + 2, written.size() - 2, *other);
         begin = changed.indexOf(u',', begin) + 1;
     }
     return changed;
 }
-
-} // namespace
 
 LastingNames::LastingNames(const QStringList &lines) : m_written(lines), m_lines(lines)
 {
@@ -54,30 +51,26 @@ LastingNames::LastingNames(const QStringList &lines) : m_written(lines), m_lines
 
 void LastingNames::rename(qsizetype line, const QString &from, const QString &to)
 {
-    const QString lasting = find(m_lasting, line, from), next = from + QChar(1) + QString::number(++m_renamed);
+    const QString lasting = nameIn(m_lasting, from), next = from + QChar(1) + QString::number(++m_renamed);
     m_lasting[to].emplace_back(line, lasting);
     m_names[lasting].emplace_back(line, to);
     m_lasting[from].emplace_back(line, next); // for whoever gets that name then
     m_names[next].emplace_back(line, from);
 }
 
-QString LastingNames::find(const History &history, qsizetype line, const QString &name)
+const QString *LastingNames::find(const History &history, qsizetype line, const QString &name)
 {
     const auto found = history.constFind(name);
     if (found == history.cend())
-        return name;
+        return nullptr;
     const auto next = std::ranges::upper_bound(*found, line, {}, &std::pair<qsizetype, QString>::first);
-    return next == found->begin() ? name : std::prev(next)->second;
+    return next == found->begin() ? nullptr : &std::prev(next)->second;
 }
 
-QString LastingNames::lasting(qsizetype line, const QString &record) const
+QString LastingNames::nameIn(const History &history, const QString &name) const
 {
-    return withNames(record, [&](const QString &name) { return find(m_lasting, line, name); });
-}
-
-QString LastingNames::asWritten(qsizetype line, const QString &record) const
-{
-    return withNames(record, [&](const QString &name) { return find(m_names, line, name); });
+    const QString *other = find(history, m_lines.size(), name);
+    return other ? *other : name;
 }
 
 QStringList LastingNames::asWritten(const QStringList &changed) const
@@ -91,6 +84,3 @@ QStringList LastingNames::asWritten(const QStringList &changed) const
     }
     return lines;
 }
-
-QString LastingNames::ofNow(const QString &name) const { return find(m_lasting, m_lines.size(), name); }
-QString LastingNames::now(const QString &lasting) const { return find(m_names, m_lines.size(), lasting); }

@@ -13,18 +13,20 @@ public:
 
     const QStringList &lines() const { return m_lines; }
     /// A record for this line, with lasting names and back again.
-    QString lasting(qsizetype line, const QString &record) const;
-    QString asWritten(qsizetype line, const QString &record) const;
+    QString lasting(qsizetype line, const QString &record) const { return withNames(m_lasting, line, record); }
+    QString asWritten(qsizetype line, const QString &record) const { return withNames(m_names, line, record); }
     /// All lines, some of which have changed, as they are to be written.
     QStringList asWritten(const QStringList &changed) const;
     /// The lasting name of the point that has this one now, and back again.
-    QString ofNow(const QString &name) const;
-    QString now(const QString &lasting) const;
+    QString ofNow(const QString &name) const { return nameIn(m_lasting, name); }
+    QString now(const QString &lasting) const { return nameIn(m_names, lasting); }
 
 private:
     /// What each name stands for, from which line on. The others stand for themselves.
     using History = QHash<QString, std::vector<std::pair<qsizetype, QString>>>;
-    static QString find(const History &history, qsizetype line, const QString &name);
+    static const QString *find(const History &history, qsizetype line, const QString &name);
+    static QString withNames(const History &history, qsizetype line, const QString &record);
+    QString nameIn(const History &history, const QString &name) const; // since the last line
     void rename(qsizetype line, const QString &from, const QString &to);
 
     QStringList m_written, m_lines;
