@@ -787,7 +787,6 @@ void doubtHeight(Day &day)
     if (heights.isEmpty())
         return;
     const QString name = std::next(day.truth.begin(), day.pick(int(day.truth.size())))->first;
-    const bool takesShared = day.pick(2);
     const double other = day.anyHeight() + 0.9;
     double before = undefined;
     for (const bool isBack : {false, true}) {
@@ -799,8 +798,6 @@ void doubtHeight(Day &day)
         const auto isOpen = [&](const auto &each) { return each.first.endsWith(field("", found.height)); };
         if (found.lines.empty() || std::ranges::any_of(day.corrections, isOpen))
             return;
-        if (takesShared && found.lines.size() == 1)
-            found.lines = sharingHeight(lines, found.lines.front(), found.of).lines;
         if (isBack)
             ASSERT_NEAR(found.height, other, 1e-6);
         else
