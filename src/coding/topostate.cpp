@@ -28,13 +28,19 @@ void TopoState::followPoints(const std::vector<PointNews> &news)
         if (point.step == std::exchange(step, point.step))
             continue;
         if (point.canBeUndone()) {
-            m_before.push_front({point.step, m_description, m_hasBegunArc ? int(DrawArcThrough) : m_mode});
+            Before before{point.step, m_description, m_hasBegunArc ? int(DrawArcThrough) : m_mode};
+            if (m_left)
+                before = *std::exchange(m_left, std::nullopt);
+            before.step = point.step;
+            m_before.push_front(before);
             std::erase_if(m_before, [this](const Before &each) { return !m_points.canBeTakenBack(each.step); });
         } else if (point.isUndo) {
             const auto before = std::ranges::find(m_before, point.step, &Before::step);
             if (before == m_before.end())
                 continue;
             m_description = before->description;
+            if (before->line)
+                m_figures.SetActiveFigure(before->line);
             SetSelectionMode(before->mode);
         }
     }
@@ -48,7 +54,9 @@ void TopoState::reset()
 {
     m_description.clear();
     m_otherCodes = {};
-    m_runsThrough.clear();
+    m_ways.clear();
+    m_drawnLines.clear();
+    m_left.reset();
     m_before.clear();
     SetSelectionMode(NoLineCommand);
 }
@@ -86,23 +94,29 @@ Pnt TopoState::nextPoint(const PntXYZ &place, const PointOrigin &origin) const
     return point;
 }
 
-int TopoState::enterPoint(const QString &code, const PointOrigin &origin, std::optional<int> chosen)
+LineJoin TopoState::enterPoint(const QString &code, const PointOrigin &origin, const std::optional<LineChoice> &chosen)
 {
     const bool isDetail = origin.purpose() == PointOrigin::Detail;
     if (!isDetail)
         m_otherCodes[origin.purpose()] = code;
+    const figure_rec *drawn = m_figures.activeFigure();
     if (chosen && isDetail && isOfOtherLine(code))
-        m_runsThrough[{m_figures.activeFigure()->code, code}] = *chosen != NoLineCommand;
-    const int mode = chosen.value_or(selectionModeWith(code));
-    const bool isPassedBy = mode == NoLineCommand && (chosen || m_figures.activeFigure());
+        sayWay(code, chosen->command == NoLineCommand ? Past : chosen->beginsLine ? OwnLine : Through);
+    const LineJoin join = !chosen ? joinWith(code) : LineJoin{chosen->command, chosen->beginsLine ? nullptr : drawn};
+    const bool isPassedBy = join.command == NoLineCommand && (chosen || drawn);
     const bool isAside = isPassedBy || !(chosen || origin.joinsLine());
+    m_left.reset();
     if (isAside && (m_mode != NoLineCommand || !isDetail))
-        return NoLineCommand;
+        return {};
+    if (join.line != drawn) {
+        m_left = {0, m_description, m_mode, drawn ? drawn->id : 0};
+        m_figures.SetActiveFigure(join.line ? join.line->id : 0);
+    }
     if (code != m_description)
         SetDescription(code);
-    if (mode != m_mode)
-        SetSelectionMode(mode);
-    return isAside ? int(NoLineCommand) : m_mode;
+    if (join.command != m_mode)
+        SetSelectionMode(join.command);
+    return isAside ? LineJoin() : LineJoin{m_mode, m_figures.activeFigure()};
 }
 
 void TopoState::SetDescription(const QString &code)
@@ -114,16 +128,37 @@ void TopoState::SetDescription(const QString &code)
     emit changed();
 }
 
+void TopoState::chooseCode(const QString &code)
+{
+    const LineJoin join = joinWith(code);
+    const bool goesOver = join.command != NoLineCommand && join.line != m_figures.activeFigure();
+    if (goesOver)
+        m_figures.SetActiveFigure(join.line ? join.line->id : 0);
+    SetDescription(code);
+    if (goesOver)
+        SetSelectionMode(join.command);
+}
+
 const FEATURE_CONTROL &TopoState::GetCurrentFeatureCode() const { return m_codes.featureOf(m_description); }
 
 bool TopoState::IsLineCode() const { return GetCurrentFeatureCode().isConnected(); }
 
-QString TopoState::figureText() const
+QString TopoState::figureText(const LineJoin &join) const
 {
-    if (m_mode == NoLineCommand)
+    if (join.command == NoLineCommand)
         return CLoadStr(text::NoFigure);
-    const figure_rec *figure = m_figures.activeFigure();
-    return figure ? m_figures.GetFigureLabel(figure) : CLoadStr(text::NewFigure);
+    return join.line ? m_figures.GetFigureLabel(join.line) : CLoadStr(text::NewFigure);
+}
+
+const figure_rec *TopoState::openLineOf(const QString &code) const
+{
+    const QString lineCode = m_codes.featureOf(code).code;
+    const auto isOpen = [&](int id) {
+        const figure_rec *line = m_figures.FindFigureById(id);
+        return line && line->last() && line->code == lineCode && !line->status && !line->isClosed();
+    };
+    const auto found = std::find_if(m_drawnLines.rbegin(), m_drawnLines.rend(), isOpen);
+    return lineCode.isEmpty() || found == m_drawnLines.rend() ? nullptr : m_figures.FindFigureById(*found);
 }
 
 FigureVertex TopoState::currentVertex() const
@@ -159,15 +194,38 @@ bool TopoState::isOfOtherLine(const QString &code) const
 
 bool TopoState::isWayOpen(const QString &code) const
 {
-    return isOfOtherLine(code) && !m_runsThrough.contains({m_figures.activeFigure()->code, code});
+    return isOfOtherLine(code) && wayOf(code) == Unsaid && !openLineOf(code);
 }
 
-int TopoState::selectionModeWith(const QString &code) const
+int TopoState::modeOfNewLine(const QString &code) const
 {
-    if (isOfOtherLine(code) && !m_runsThrough.value({m_figures.activeFigure()->code, code}, true))
-        return NoLineCommand;
-    const bool isChosen = m_mode != NoLineCommand && m_mode != modeOfCode(m_description);
-    return code == m_description || m_figures.activeFigure() || isChosen ? m_mode : modeOfCode(code);
+    const int own = modeOfCode(code);
+    return own == NoLineCommand ? m_mode : own;
+}
+
+bool TopoState::beginsOwnLine(const QString &code) const { return isOfOtherLine(code) && wayOf(code) != Through; }
+
+TopoState::Way TopoState::wayOf(const QString &code) const
+{
+    return m_ways.value({m_figures.activeFigure()->code, code}, Unsaid);
+}
+
+void TopoState::sayWay(const QString &code, Way way) { m_ways[{m_figures.activeFigure()->code, code}] = way; }
+
+LineJoin TopoState::joinWith(const QString &code) const
+{
+    const figure_rec *drawn = m_figures.activeFigure();
+    if (!isOfOtherLine(code)) {
+        const bool isChosen = m_mode != NoLineCommand && m_mode != modeOfCode(m_description);
+        return {code == m_description || drawn || isChosen ? m_mode : modeOfCode(code), drawn};
+    }
+    const Way way = wayOf(code);
+    if (way == Past)
+        return {};
+    const figure_rec *own = way == Through ? nullptr : openLineOf(code);
+    if (own)
+        return {own->vertices.back().kind == SplineCurve ? DrawSpline : DrawLine, own};
+    return way == OwnLine ? LineJoin{modeOfNewLine(code)} : LineJoin{m_mode, drawn};
 }
 
 void TopoState::updateSelectionMode()
@@ -176,6 +234,25 @@ void TopoState::updateSelectionMode()
         SetSelectionMode(modeOfCode(m_description));
     else if (m_mode == NoLineCommand)
         SetSelectionMode(DrawLine);
+}
+
+void TopoState::ToggleSelectionMode(int mode)
+{
+    if (mode == next().command)
+        return SetSelectionMode(NoLineCommand);
+    if (beginsOwnLine(m_description)) {
+        sayWay(m_description, OwnLine);
+        m_figures.SetActiveFigure(0);
+    }
+    SetSelectionMode(mode);
+}
+
+void TopoState::keepLine(int figure)
+{
+    m_figures.SetActiveFigure(figure);
+    if (isOfOtherLine(m_description))
+        sayWay(m_description, Through);
+    emit changed();
 }
 
 void TopoState::SetSelectionMode(int mode)
@@ -191,6 +268,15 @@ void TopoState::SetSelectionMode(int mode)
 // A figure became active elsewhere, grew, or is gone.
 void TopoState::followFigures()
 {
+    m_drawnLines.removeIf([this](int id) { return !m_figures.FindFigureById(id); });
+    if (const figure_rec *drawn = m_figures.activeFigure(); drawn && drawn->last()) {
+        m_drawnLines.removeAll(drawn->id);
+        m_drawnLines << drawn->id;
+        // What was said of points of this code before it had a line.
+        m_ways.removeIf([&](const auto &said) {
+            return said.value() != OwnLine && m_codes.featureOf(said.key().second).code == drawn->code;
+        });
+    }
     m_hasBegunArc = m_mode == DrawArcThrough && !canDrawArc(); // the next point ends it
     if (m_figures.activeFigure() && (m_mode == NoLineCommand || m_hasBegunArc))
         SetSelectionMode(DrawLine);

@@ -11,6 +11,18 @@
 class CEdFcfDoc;
 class NextPointId;
 
+/// How a point joins the line work.
+struct LineJoin {
+    int command = NoLineCommand; // DrawLine, DrawSpline or DrawArcThrough; none: not at all
+    const figure_rec *line = nullptr; // none: a new one begins
+};
+
+/// What the surveyor said of a single point.
+struct LineChoice {
+    int command = NoLineCommand;
+    bool beginsLine = false; // else it joins the one that is being drawn
+};
+
 /// What the next stored point gets: its name, its code, and the figure that it joins. When a point is taken back, all
 /// of it is as it was before that point. The topo toolbars show it, and every tool that measures or computes points
 /// stores them through it.
@@ -40,37 +52,52 @@ public:
     /// A new point was entered with this code. It holds for the next one, too, and may bring its own kind of line,
     /// unless the point stays beside the line that is being drawn. Returns how the point joins: as the surveyor chose,
     /// or by its origin.
-    int enterPoint(const QString &code, const PointOrigin &origin, std::optional<int> chosen);
-    /// The surveyor has chosen a code. A line code begins a line, unless one is being drawn.
+    LineJoin enterPoint(const QString &code, const PointOrigin &origin, const std::optional<LineChoice> &chosen);
+    /// A line code begins a line, unless one is being drawn.
     void SetDescription(const QString &code);
+    /// The surveyor has chosen a code. One with an open line of its own goes on with that.
+    void chooseCode(const QString &code);
     /// The one without code when the list does not have the code.
     const FEATURE_CONTROL &GetCurrentFeatureCode() const;
     bool IsLineCode() const;
 
     // The figure that the next point joins
     /// "KERB:3", or that there is none yet.
-    QString figureText() const;
+    QString figureText() const { return figureText(next()); }
+    QString figureText(const LineJoin &join) const;
     /// The end that the figure grows from.
     FigureVertex currentVertex() const;
     /// The surveyor has chosen a figure, or none. Its code becomes that of the next point.
     void SelectFigure(const figure_rec *figure);
     FigureVertex ContinueFigure(const figure_rec *figure);
+    /// The latest line of this code that was drawn on since the project opened, and is neither closed nor finished.
+    const figure_rec *openLineOf(const QString &code) const;
     /// The figure ends where it is, and the next point begins another of its kind.
     void BeginNextFigure() { m_figures.SetActiveFigure(0); }
 
     // How it joins
     /// DrawLine, DrawSpline, DrawArcThrough or NoLineCommand.
     int selectionMode() const { return m_mode; }
+    /// Of the next point with the chosen code. Differs from selectionMode() while the line being drawn passes it by.
+    LineJoin next() const { return joinWith(m_description); }
     /// What a point entered with this code makes of it. Only what came with a code goes with it.
-    int selectionModeWith(const QString &code) const;
+    LineJoin joinWith(const QString &code) const;
+    int selectionModeWith(const QString &code) const { return joinWith(code).command; }
     /// The line that is being drawn has another code.
     bool isOfOtherLine(const QString &code) const;
-    /// And nobody has said yet whether such lines run through points of this one. What was said once holds for both.
+    /// And nothing tells whether it runs through points of this one. What was said once holds for both codes.
     bool isWayOpen(const QString &code) const;
+    /// A line button that is switched on for this code begins a line of it, beside the one that is being drawn.
+    bool beginsOwnLine(const QString &code) const;
+    /// As the code wants it, or else like the line before.
+    int modeOfNewLine(const QString &code) const;
     /// Any other value than these means none, and then no figure is active either.
     void SetSelectionMode(int mode);
-    /// A mode button: the mode it stands for, or none when that is on already.
-    void ToggleSelectionMode(int mode) { SetSelectionMode(mode == m_mode ? int(NoLineCommand) : mode); }
+    /// A mode button: the mode it stands for, or none when that is on already. What was chosen last counts: after
+    /// another code it begins a line of that code.
+    void ToggleSelectionMode(int mode);
+    /// Back to this line, which runs through points of the chosen code.
+    void keepLine(int figure);
     /// An arc that has only its middle point must be ended first.
     bool canDrawArc() const;
 
@@ -79,6 +106,9 @@ signals:
     void changed();
 
 private:
+    enum Way { Unsaid, Through, Past, OwnLine };
+    Way wayOf(const QString &code) const;
+    void sayWay(const QString &code, Way way);
     int modeOfCode(const QString &code) const;
     void updateSelectionMode();
     void followFigures();
@@ -92,12 +122,15 @@ private:
     QString m_description; // empty for none
     std::array<QString, PointOrigin::PurposeCount> m_otherCodes; // last ones, but of details
     int m_mode = NoLineCommand;
-    QHash<std::pair<QString, QString>, bool> m_runsThrough; // by the codes of line and point
+    QHash<std::pair<QString, QString>, Way> m_ways; // said, by the codes of line and point
+    QList<int> m_drawnLines; // since the project opened, the latest last
     bool m_hasBegunArc = false; // with the point that was just stored
     struct Before {
         std::uint16_t step;
         QString description;
         int mode;
+        int line = 0; // that was left for another with this point
     };
+    std::optional<Before> m_left; // by the point that is about to be stored
     std::deque<Before> m_before; // the steps that can be taken back, newest first
 };

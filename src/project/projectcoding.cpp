@@ -41,14 +41,15 @@ ProjectCoding::~ProjectCoding()
 }
 
 std::optional<Failure> ProjectCoding::store(
-    PointToStore point, const PointEntry::Records &writeRecords, std::optional<int> command)
+    PointToStore point, const PointEntry::Records &writeRecords, const std::optional<LineChoice> &choice)
 {
     CSvPnts &points = m_project.points();
     const QString name = point.record.name = point.record.name.trimmed();
     takeTypedCode(point.record, QString(point.record.code));
     const QString code = CCgPointDBQM::isNoDescription(point.record.code) ? QString() : point.record.code;
-    int joinsBy = m_topo.enterPoint(code, point.origin, command);
-    const figure_rec *line = joinsBy ? m_figures.activeFigure() : nullptr;
+    const LineJoin join = m_topo.enterPoint(code, point.origin, choice);
+    int joinsBy = join.command;
+    const figure_rec *line = join.line;
     if (line && line->hasPoint(name)) // measured again
         joinsBy = NoLineCommand;
     if (joinsBy)

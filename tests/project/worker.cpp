@@ -201,7 +201,8 @@ private:
         if (!beginsArc)
             m_end = point;
         describe(name, *effect.begin()->second);
-        return done(m_coding.store(toStore(name, *effect.begin()->second, false), {}, topo.selectionMode()), effect);
+        return done(m_coding.store(toStore(name, *effect.begin()->second, false), {}, LineChoice{topo.selectionMode()}),
+            effect);
     }
 
     bool import()

@@ -186,8 +186,7 @@ CDlgNewFig::CDlgNewFig(const FigureDesk &desk, QWidget *parent)
     m_name = form()->addText(CLoadStr(text::NewFigureName));
     m_name->setMaxLength(longestName);
     connect(m_codeButton, &CBtn::clicked, this, [this] { setCode(m_desk.chooseCode(m_code).value_or(m_code)); });
-    const figure_rec *active = m_desk.figures.activeFigure();
-    setCode(active ? active->code : m_desk.topo.code());
+    setCode(m_desk.topo.code());
 }
 
 QString CDlgNewFig::name() const { return m_name->text().trimmed(); }

@@ -5,6 +5,7 @@
 #include "text_shell.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/forms/formfield.h"
 
 CTopoToolbar1::CTopoToolbar1(TopoState &state, QWidget *parent) : CXGToolbar(parent), m_state(state)
@@ -50,8 +51,20 @@ CBtn *CTopoToolbar1::addMode(const QString &icon, int tip, int command, int mode
     button->setCheckable(true);
     button->setTip(CLoadStr(tip));
     button->setAccessibleName(CLoadStr(tip));
-    connect(button, &CBtn::clicked, this, [this, mode] { m_state.ToggleSelectionMode(mode); });
+    connect(button, &CBtn::clicked, this, [this, mode] { toggleMode(mode); });
     return button;
+}
+
+void CTopoToolbar1::toggleMode(int mode)
+{
+    const QString before = m_state.figureText();
+    const figure_rec *drawn = m_state.next().line;
+    m_state.ToggleSelectionMode(mode);
+    const LineJoin next = m_state.next();
+    if (!drawn || next.line || next.command == NoLineCommand)
+        return;
+    PassingNotice::offer(CLoadStr(text::CodeBeginsLine).arg(m_state.shownDescription()),
+        CLoadStr(text::KeepLine).arg(before), [this, id = drawn->id] { m_state.keepLine(id); });
 }
 
 bool CTopoToolbar1::IsPointIdFocused() const { return m_pointId->hasFocus(); }
@@ -62,9 +75,10 @@ void CTopoToolbar1::show()
         m_pointId->setText(m_state.pointId());
     m_code->setText(m_state.shownDescription());
     m_figure->setText(m_state.figureText());
-    m_line->setChecked(m_state.selectionMode() == DrawLine);
-    m_curve->setChecked(m_state.selectionMode() == DrawSpline);
-    m_arc->setChecked(m_state.selectionMode() == DrawArcThrough);
+    const int mode = m_state.next().command;
+    m_line->setChecked(mode == DrawLine);
+    m_curve->setChecked(mode == DrawSpline);
+    m_arc->setChecked(mode == DrawArcThrough);
     m_arc->setEnabled(m_state.canDrawArc());
 }
 

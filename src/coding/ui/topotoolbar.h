@@ -27,6 +27,7 @@ public:
 
 private:
     void show();
+    void toggleMode(int mode);
     CBtn *addMode(const QString &icon, int tip, int command, int mode);
 
     TopoState &m_state;

@@ -3,9 +3,11 @@
 #include "instrument/instrument.h"
 #include "instrument/readingrecords.h"
 #include "job/jobstate.h"
+#include "points/ui/codechoice.h"
 #include "points/ui/editpoints.h"
 #include "project/projectcoding.h"
 #include "text_instrument.h"
+#include "text_job_ui.h"
 #include "text_uikit.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/prompt.h"
@@ -28,10 +30,14 @@ std::optional<Failure> storeQuickly(PointDesk &desk, StoredReading &stored, cons
     if (verdict.kind != PointEntry::NameVerdict::Valid)
         return Failure{verdict.text};
     entry.position = positionOf(stored.reading, desk.job.units);
-    return desk.coding.store(entry.toStore(), [&](RawWriter &records, const Pnt &point) {
+    std::optional<LineChoice> choice;
+    if (options.origin.joinsLine() && desk.coding.topo().isWayOpen(stored.point.code))
+        choice = askWayOfLine(desk, CLoadStr(text::NewPointTitle), stored.point.code);
+    const auto write = [&](RawWriter &records, const Pnt &point) {
         stored.point = point;
         writeRecords(records, desk.job, stored, options);
-    });
+    };
+    return desk.coding.store(entry.toStore(), write, choice);
 }
 
 /// The dialog shows and stores the point's own place on the earth, not that of the pole beside it.

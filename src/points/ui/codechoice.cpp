@@ -5,6 +5,8 @@
 #include "points/ui/pointdesk.h"
 #include "project/projectcoding.h"
 #include "text_answers.h"
+#include "text_coding.h"
+#include "text_datamodel.h"
 #include "text_job_ui.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/prompt.h"
@@ -144,4 +146,19 @@ bool isCodeSettled(const PointDesk &desk, const QString &title, const QString &c
     question.SetCancelButton(CLoadStr(text::AnswerCorrect));
     const int answer = question.PromptWithExtraButton(newCodeQuestion(code, codes, desk.points));
     return answer == CPrompt::Extra || (answer == 1 && addCodeToList(codes, code));
+}
+
+LineChoice askWayOfLine(const PointDesk &desk, const QString &title, const QString &code, int command)
+{
+    const TopoState &topo = desk.coding.topo();
+    CPrompt question(title);
+    question.SetOkButton(CLoadStr(text::NewFigure));
+    question.SetExtraButton(CLoadStr(text::LineRunsThrough));
+    question.SetCancelButton(CLoadStr(text::LinePassesBy));
+    const QString shown = code.isEmpty() ? CLoadStr(text::NoDescription) : code;
+    const int answer = question.PromptWithExtraButton(
+        CLoadStr(text::WayOfLineQuestion).arg(topo.figureText(topo.joinWith(code)), shown));
+    if (answer == 1)
+        return {command ? command : topo.modeOfNewLine(code), true};
+    return {answer == CPrompt::Extra ? command ? command : topo.selectionMode() : int(NoLineCommand)};
 }

@@ -9,6 +9,7 @@ class CEdFcfDoc;
 class CEditEx;
 class GridView;
 class QKeyEvent;
+struct LineChoice;
 struct PointDesk;
 
 /// Completes a feature code while it is typed, and shows the list of codes below its field.
@@ -51,3 +52,7 @@ QStringList proposedCodes(const CEdFcfDoc &codes);
 /// A code that nobody knows is a typing mistake or a new one: the surveyor may add it to the list. False when that
 /// failed, or he wants to correct it.
 bool isCodeSettled(const PointDesk &desk, const QString &title, const QString &code);
+
+/// The line being measured has another code than this point: a creek may begin here, a gate stands in the fence, a tree
+/// beside it. A command is how the point joins either line; 0 leaves that to its code.
+LineChoice askWayOfLine(const PointDesk &desk, const QString &title, const QString &code, int command = 0);

@@ -129,13 +129,14 @@ int CDlgEditPnts::DoModal(Pnt &record, const PointOrigin &origin, int flags, Sho
 {
     m_flags = flags;
     m_storedName.clear();
-    m_isCommandChosen = m_isCodeChosen = false;
+    m_codeOfCommand.reset();
+    m_isCodeChosen = m_beginsLine = false;
     m_origin = origin;
     hasContinued = true;
     m_shot = observation ? std::optional(*observation) : std::nullopt;
     m_position = position ? std::optional(*position) : std::nullopt;
     m_desk.habits.code = m_desk.coding.topo().codeFor(origin);
-    m_command = lineWith(m_desk.coding.topo().code());
+    m_command = lineWith(m_desk.coding.topo().code()).command;
     m_entry.begin(record, origin, flags, m_desk.habits, m_command);
     m_begun = m_entry.toStore();
     SetTitle(!title.isEmpty() ? title : CLoadStr(m_entry.isStored() ? text::EditPointTitle : text::NewPointTitle));
@@ -313,23 +314,31 @@ void CDlgEditPnts::showJoinedLine()
     form()->setShown(m_joined, !way.isEmpty());
 }
 
-/// What is not plain from the buttons: where an arc begins and ends, and that another line runs through this point.
+/// What is not plain from the buttons: where an arc begins and ends, and which line runs through a point that has not
+/// the code of the one being measured.
 QString CDlgEditPnts::wayOfLine() const
 {
     const TopoState &topo = m_desk.coding.topo();
+    const QString code = typedCode();
+    const bool isOfOtherLine = topo.isOfOtherLine(code);
+    const figure_rec *line = m_codeOfCommand ? m_desk.coding.figures().activeFigure() : lineWith(code).line;
+    if (m_beginsLine || (isOfOtherLine && !line))
+        return CLoadStr(text::BeginsLine).arg(code);
+    if (line != m_desk.coding.figures().activeFigure())
+        return CLoadStr(text::GoesOnWithLine).arg(m_desk.coding.figures().GetFigureLabel(line));
     const FigureVertex last = topo.currentVertex();
     if (last && !topo.canDrawArc())
         return CLoadStr(text::EndsArc).arg(last->point.name);
     if (m_command == DrawArcThrough)
         return last ? CLoadStr(text::LiesOnArc).arg(last->point.name) : CLoadStr(text::BeginsArc);
-    return topo.isOfOtherLine(typedCode()) ? CLoadStr(text::JoinsOtherLine).arg(topo.figureText()) : QString();
+    return isOfOtherLine ? CLoadStr(text::JoinsOtherLine).arg(m_desk.coding.figures().GetFigureLabel(line)) : QString();
 }
 
 /// The buttons show how the point will join, before it is stored.
 void CDlgEditPnts::followCode()
 {
-    if (!m_isCommandChosen)
-        m_command = lineWith(typedCode());
+    if (!m_codeOfCommand)
+        m_command = lineWith(typedCode()).command;
     showFigureCommand();
 }
 
@@ -337,7 +346,8 @@ void CDlgEditPnts::followCode()
 void CDlgEditPnts::useFigureCommand(int command)
 {
     m_command = m_command == command ? 0 : command;
-    m_isCommandChosen = true;
+    m_codeOfCommand = typedCode();
+    m_beginsLine = m_command && m_desk.coding.topo().beginsOwnLine(*m_codeOfCommand);
     showFigureCommand();
     m_choice->hideList(); // the code is done with, though its field keeps the focus
 }
@@ -462,7 +472,7 @@ void CDlgEditPnts::settleOrigin()
     m_entry.origin = hasContinued ? m_origin : m_origin.aside();
     const QString code = m_code->text().trimmed();
     const TopoState &topo = m_desk.coding.topo();
-    const bool isOfLine = !m_isCodeChosen && !m_isCommandChosen && code == topo.codeFor(m_origin);
+    const bool isOfLine = !m_isCodeChosen && !m_codeOfCommand && code == topo.codeFor(m_origin);
     m_entry.point.code = isOfLine ? topo.codeFor(m_entry.origin) : code;
 }
 
@@ -479,19 +489,25 @@ void CDlgEditPnts::accept()
     }
     if (!m_entry.has(PointEntry::StoresNothing) && !isNameSettled())
         return;
-    if (!isCodeSettled() || !isPlaceSettled() || !isMoveSettled() || !isLineSettled())
+    if (!isCodeSettled() || !isPlaceSettled() || !isMoveSettled())
         return;
+    settleLine();
     const bool stores = !m_entry.has(PointEntry::StoresNothing | PointEntry::NeedsNoPlace);
     if (stores && !store())
         return;
     if (!stores && isNewPoint)
-        m_desk.coding.topo().enterPoint(m_entry.point.code, m_entry.origin, chosenCommand());
+        m_desk.coding.topo().enterPoint(m_entry.point.code, m_entry.origin, lineChoice());
     CXGDialog::OnOK();
 }
 
-int CDlgEditPnts::lineWith(const QString &code) const
+LineJoin CDlgEditPnts::lineWith(const QString &code) const
 {
-    return isNewPoint && m_origin.joinsLine() ? m_desk.coding.topo().selectionModeWith(code) : 0;
+    return isNewPoint && m_origin.joinsLine() ? m_desk.coding.topo().joinWith(code) : LineJoin();
+}
+
+std::optional<LineChoice> CDlgEditPnts::lineChoice() const
+{
+    return m_codeOfCommand ? std::optional(LineChoice{m_command, m_beginsLine}) : std::nullopt;
 }
 
 // A measurement that is not stored yet is lost like a typed value.
@@ -591,23 +607,17 @@ bool CDlgEditPnts::isMoveSettled()
     return m_entry.isMoveSettled;
 }
 
-/// A tree may stand beside the kerb that is being measured, or on it.
-bool CDlgEditPnts::isLineSettled()
+/// A line button that was tapped for this code has said it. One that was tapped before the code was typed has not.
+void CDlgEditPnts::settleLine()
 {
     const QString &code = m_entry.point.code;
-    const bool joins = m_command && m_entry.origin.joinsLine();
-    if (!joins || m_isCommandChosen || !m_desk.coding.topo().isWayOpen(code))
-        return true;
-    CPrompt box(title());
-    box.SetOkButton(CLoadStr(text::LineRunsThrough));
-    box.SetExtraButton(CLoadStr(text::LinePassesBy));
-    box.SetCancelButton(CLoadStr(text::Cancel));
-    const int answer
-        = box.PromptWithExtraButton(CLoadStr(text::WayOfLineQuestion).arg(m_desk.coding.topo().figureText(), code), 0);
-    m_isCommandChosen = answer == 1 || answer == Extra;
-    if (answer == Extra)
-        m_command = 0;
-    return m_isCommandChosen;
+    const bool isSaid = m_codeOfCommand == code || !m_command;
+    if (isSaid || !m_entry.origin.joinsLine() || !m_desk.coding.topo().isWayOpen(code))
+        return;
+    const LineChoice choice = askWayOfLine(m_desk, title(), code, m_codeOfCommand ? m_command : 0);
+    m_codeOfCommand = code;
+    m_command = choice.command;
+    m_beginsLine = choice.beginsLine;
 }
 
 /// Else "the last change" could be taken back, and nothing would be seen of it.
@@ -635,7 +645,7 @@ bool CDlgEditPnts::store()
     }
     PrepareAttributes(attributes, m_entry.point.name.trimmed(), m_entry.point.code);
     // Mending an old point must not change the code of the line that is being measured.
-    const auto failure = isNewPoint ? m_desk.coding.store(m_entry.toStore(), writeRecords, chosenCommand())
+    const auto failure = isNewPoint ? m_desk.coding.store(m_entry.toStore(), writeRecords, lineChoice())
         : isOnlyRenamed             ? std::nullopt
                                     : m_desk.points.AddOrReplacePoint(m_entry.toStore());
     if (failure) {

@@ -11,6 +11,8 @@ class CEditEx;
 class CodeChoice;
 class QLabel;
 class ValueCard;
+struct LineChoice;
+struct LineJoin;
 
 /// Through this dialog nearly every point passes before it is stored: measured, computed or typed.
 ///     CDlgEditPnts dialog(desk);
@@ -92,7 +94,7 @@ private:
     bool isCodeSettled();
     bool isPlaceSettled();
     bool isMoveSettled();
-    bool isLineSettled();
+    void settleLine();
     bool store();
     bool rename();
     void refuse(QWidget *field, const QString &text);
@@ -105,7 +107,7 @@ private:
     void correctHeight();
     void useFigureCommand(int command);
     /// How this point joins a line by itself when it has this code.
-    int lineWith(const QString &code) const;
+    LineJoin lineWith(const QString &code) const;
 
     PointDesk &m_desk;
     PointEntry m_entry;
@@ -113,8 +115,10 @@ private:
     int m_command = 0; // how this point joins the line; 0: not at all
     PointOrigin m_origin = PointOrigin::typed(); // unless he takes it for a traverse leg
     bool m_isCodeChosen = false; // by the surveyor
-    bool m_isCommandChosen = false; // likewise
-    std::optional<int> chosenCommand() const { return m_isCommandChosen ? std::optional(m_command) : std::nullopt; }
+    /// Likewise, by a line button or the question: with which code.
+    std::optional<QString> m_codeOfCommand;
+    bool m_beginsLine = false; // by that command
+    std::optional<LineChoice> lineChoice() const;
     PointToStore m_begun{.origin = PointOrigin::asBefore()}; // the stored point, as the page showed it first
     std::optional<Shot> m_shot;
     std::optional<GnssPointRecord> m_position;

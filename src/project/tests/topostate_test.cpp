@@ -25,10 +25,10 @@ struct Topo : testing::Test, Office {
         write("codes.csv", "KEY,DESC TEXT\nKERB,Kerb stone,,,,,,,,,,1,ROAD,,3,,1\nCURVE,,,,,,,,,,,1,,,,,0\nTREE,Oak\n");
         EXPECT_FALSE(codes.OnOpenDocument(file("codes.csv")));
     }
-    void measure()
+    void measure(const std::optional<LineChoice> &choice = {})
     {
         const auto failure
-            = coding.store({.record = topo.nextPoint({10, double(++north)}, measured), .origin = measured});
+            = coding.store({.record = topo.nextPoint({10, double(++north)}, measured), .origin = measured}, {}, choice);
         EXPECT_FALSE(failure) << qPrintable(failure->text);
     }
     void put(const QString &name, double east, double up)
@@ -213,5 +213,74 @@ TEST_F(Topo, RefusedPointsJoinNothing)
     measure();
     EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-3-4"));
 }
+
+/// Codes, buttons and shots, as on a site. "new", "through" and "past" are shots with that answer to the question
+/// whether a line of another code runs through the point; a dot is one that asks nothing.
+struct Steps {
+    const char *steps, *lines;
+};
+constexpr Steps days[] = {
+    {"FENCE - . . CREEK ~ . .", "FENCE:1 1-2|CREEK:1 3~4"},
+    {"FENCE - . . CREEK new . .", "FENCE:1 1-2|CREEK:1 3-4-5"},
+    {"FENCE - . . GATE through . FENCE .", "FENCE:1 1-2-3-4-5"},
+    {"FENCE - . . TREE past . FENCE . TREE . FENCE .", "FENCE:1 1-2-5-7"},
+    // Two at once; each goes on with its own kind of line.
+    {"FENCE - . . WALL ~ . . FENCE . WALL . . FENCE .", "FENCE:1 1-2-5-8|WALL:1 3~4~6~7"},
+    {"FENCE - . . WALL new FENCE . TREE past WALL . TREE past FENCE . TREE . WALL .", "FENCE:1 1-2-4-8|WALL:1 3-6-10"},
+    // Switched off first, as who never met the question does.
+    {"FENCE - . . - WALL - . . FENCE . WALL .", "FENCE:1 1-2-5|WALL:1 3-4-6"},
+    {"FENCE - . . FENCE . - . - . .", "FENCE:1 1-2-3|FENCE:2 5-6"},
+    {"FENCE - . . WALL new . . close FENCE . WALL - . .", "FENCE:1 1-2|WALL:1 3-4-5-3|WALL:2 7-8"},
+    // After "past" no button is lit, and one that is tapped begins a line.
+    {"FENCE - . . CREEK past ~ . . FENCE . CREEK .", "FENCE:1 1-2-6|CREEK:1 4~5~7"},
+    {"FENCE - . . WALL past - . . - . FENCE - . WALL .", "FENCE:1 1-2|WALL:1 4-5-8|FENCE:2 7"},
+    {"FENCE - . . GATE through ( . . .", "FENCE:1 1-2-3-(4-5-6"},
+    {"FENCE - . . TREE new undo FENCE .", "FENCE:1 1-2-3"},
+    {"FENCE - . . WALL new FENCE . undo . WALL .", "FENCE:1 1-2-4|WALL:1 3-5"},
+    // Codes with a kind of line of their own.
+    {"KERB . . - CURVE . . ~ TREE . KERB . .", "KERB:1 1-2|CURVE:1 3~4|KERB:2 6-7"},
+    {"KERB . . CURVE new . KERB . CURVE .", "KERB:1 1-2-5|CURVE:1 3~4~6"},
+    {"KERB . . CURVE through KERB .", "KERB:1 1-2-3-4"},
+};
+
+struct TopoSteps : Topo, testing::WithParamInterface<Steps> {
+    void take(const QString &step)
+    {
+        if (const auto button = QStringLiteral("-~(").indexOf(step); button >= 0)
+            return topo.ToggleSelectionMode(std::array{DrawLine, DrawSpline, DrawArcThrough}[std::size_t(button)]);
+        if (step == "undo")
+            return (void)points.UndoLastPoint();
+        if (step == "close") {
+            EXPECT_TRUE(figures.CloseFigure(*figures.activeFigure()));
+            return topo.SetSelectionMode(NoLineCommand);
+        }
+        if (step.front().isUpper())
+            return topo.chooseCode(step);
+        const int lit = topo.next().command;
+        const QString name = topo.pointId();
+        EXPECT_EQ(topo.isWayOpen(topo.code()), step != ".") << qPrintable(name);
+        measure(step == "."      ? std::nullopt
+                : step == "past" ? std::optional(LineChoice())
+                : step == "new"  ? std::optional(LineChoice{topo.modeOfNewLine(topo.code()), true})
+                                 : std::optional(LineChoice{lit}));
+        const bool isJoined
+            = std::ranges::any_of(figures.figures(), [&](const auto &line) { return line->hasPoint(name); });
+        EXPECT_EQ(isJoined, lit && step != "past") << "as the buttons told of " << qPrintable(name);
+    }
+};
+
+TEST_P(TopoSteps, WhatWasChosenLastDecidesWhichLineAPointJoins)
+{
+    SCOPED_TRACE(GetParam().steps);
+    for (const char *code : {"FENCE", "CREEK", "GATE", "WALL"})
+        ASSERT_FALSE(codes.addToList(code));
+    for (const QString &step : QString(GetParam().steps).split(' '))
+        take(step);
+    EXPECT_EQ(drawn().join('|').toStdString(), GetParam().lines);
+    ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
+    EXPECT_EQ(drawn().join('|').toStdString(), GetParam().lines) << "recomputed";
+}
+
+INSTANTIATE_TEST_SUITE_P(OnSite, TopoSteps, testing::ValuesIn(days));
 
 } // namespace

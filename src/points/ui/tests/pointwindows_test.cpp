@@ -39,7 +39,7 @@ struct DeskWithPoints : Office {
     {
         project.design().setScene(&model.scene());
         EXPECT_TRUE(project.CreateProject(folderOfProject())) << qPrintable(surveyor.told.join('\n'));
-        for (const char *code : {"CL", "CURB", "TREE"})
+        for (const char *code : {"CL", "CREEK", "CURB", "TREE", "WALL"})
             coding.codes().automap().AddCode(code);
         add("1", 21987.310, 48213.764, 12.482, "CURB", "by the gate");
         add("2", 21990.1, 48220, undefined, "TREE");
@@ -325,7 +325,7 @@ TEST_F(PointWindows, ThePageShowsWhichLineAPointJoins)
                  type("Code", "TREE"); // and nobody looks at the buttons, which the list of codes covers
                  pressOk();
              },
-        pressExtra}); // the line runs past it
+        pressCancel}); // the line runs past it
     EXPECT_EQ(corners(), 2u);
     measure({[&] {
         type("Code", "TREE");
@@ -344,6 +344,25 @@ TEST_F(PointWindows, ThePageShowsWhichLineAPointJoins)
         pressOk();
     }});
     EXPECT_EQ(corners(), 4u);
+
+    measure({[&] {
+        type("Code", "CREEK");
+        button("Smooth")->click();
+        EXPECT_TRUE(says("Begins a new line CREEK"));
+        pressOk();
+    }});
+    measure({[&] {
+        type("Code", "CURB");
+        EXPECT_TRUE(isLineOn() && says("Goes on with the line CURB:1"));
+        pressOk();
+    }});
+    EXPECT_EQ(corners(), 5u);
+    measure({[&] {
+                 type("Code", "WALL");
+                 pressOk();
+             },
+        pressOk}); // a new line begins
+    EXPECT_EQ(desk.coding.topo().figureText(), "WALL:1");
 }
 
 TEST_F(PointWindows, TheHeightOfTheAntennaMovesThePoint)

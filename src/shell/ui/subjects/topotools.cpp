@@ -16,6 +16,7 @@
 #include "shell/ui/subjects/pointtools.h"
 #include "shell/ui/workbench.h"
 #include "text_answers.h"
+#include "text_coding.h"
 #include "text_command_bar.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/progresswnd.h"
@@ -24,6 +25,15 @@
 
 namespace {
 
+void offerToGoOn(Workbench &bench, const figure_rec &line)
+{
+    PassingNotice::offer(CLoadStr(text::LineWasMeasured).arg(bench.coding.figures().GetFigureLabel(&line)),
+        CLoadStr(text::LineGoesOn), [&bench, id = line.id] {
+            if (const figure_rec *figure = bench.coding.figures().FindFigureById(id))
+                bench.coding.topo().SelectFigure(figure);
+        });
+}
+
 void chooseNextCode(Workbench &bench)
 {
     TopoState &topo = bench.coding.topo();
@@ -31,8 +41,16 @@ void chooseNextCode(Workbench &bench)
     if (!code)
         return;
     const int chosen = topo.selectionModeWith(*code);
-    topo.SetDescription(*code);
-    if (chosen != NoLineCommand && topo.selectionMode() == NoLineCommand) {
+    const figure_rec *before = bench.coding.figures().activeFigure();
+    topo.chooseCode(*code);
+    const figure_rec *now = bench.coding.figures().activeFigure();
+    const figure_rec *open = topo.openLineOf(*code);
+    if (now && now != before) {
+        PassingNotice::offer(CLoadStr(text::LineOfCodeGoesOn).arg(topo.figureText()), CLoadStr(text::NewFigure),
+            [&topo] { topo.BeginNextFigure(); });
+    } else if (!now && open) {
+        offerToGoOn(bench, *open);
+    } else if (chosen != NoLineCommand && topo.selectionMode() == NoLineCommand) {
         PassingNotice::offer(CLoadStr(text::LineOffByCode).arg(topo.shownDescription()), CLoadStr(text::LineOnAgain),
             [&topo, chosen] { topo.SetSelectionMode(chosen); });
     }
@@ -84,11 +102,7 @@ void offerLastLine(Workbench &bench, int points)
     const auto line = std::ranges::find_if(figures.figures(), goesOn);
     if (line == figures.figures().end() || bench.coding.topo().selectionMode() != NoLineCommand)
         return;
-    PassingNotice::offer(CLoadStr(text::LineWasMeasured).arg(figures.GetFigureLabel(line->get())),
-        CLoadStr(text::LineGoesOn), [&bench, id = (*line)->id] {
-            if (const figure_rec *figure = bench.coding.figures().FindFigureById(id))
-                bench.coding.topo().SelectFigure(figure);
-        });
+    offerToGoOn(bench, **line);
 }
 
 /// The window goes with each stage, since a message may follow.
