@@ -207,7 +207,11 @@ bool TopoState::beginsOwnLine(const QString &code) const { return isOfOtherLine(
 
 TopoState::Way TopoState::wayOf(const QString &code) const
 {
-    return m_ways.value({m_figures.activeFigure()->code, code}, Unsaid);
+    if (const Way said = m_ways.value({m_figures.activeFigure()->code, code}, Unsaid))
+        return said;
+    // A tree beside the fence is none on the kerb either.
+    const auto isPastAnother = [&](const auto &said) { return said.first.second == code && said.second == Past; };
+    return std::ranges::any_of(m_ways.asKeyValueRange(), isPastAnother) ? Past : Unsaid;
 }
 
 void TopoState::sayWay(const QString &code, Way way) { m_ways[{m_figures.activeFigure()->code, code}] = way; }

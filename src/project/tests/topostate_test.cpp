@@ -226,7 +226,7 @@ constexpr Steps days[] = {
     {"FENCE - . . TREE past . FENCE . TREE . FENCE .", "FENCE:1 1-2-5-7"},
     // Two at once; each goes on with its own kind of line.
     {"FENCE - . . WALL ~ . . FENCE . WALL . . FENCE .", "FENCE:1 1-2-5-8|WALL:1 3~4~6~7"},
-    {"FENCE - . . WALL new FENCE . TREE past WALL . TREE past FENCE . TREE . WALL .", "FENCE:1 1-2-4-8|WALL:1 3-6-10"},
+    {"FENCE - . . WALL new FENCE . TREE past WALL . TREE . FENCE . TREE . WALL .", "FENCE:1 1-2-4-8|WALL:1 3-6-10"},
     // Switched off first, as who never met the question does.
     {"FENCE - . . - WALL - . . FENCE . WALL .", "FENCE:1 1-2-5|WALL:1 3-4-6"},
     {"FENCE - . . FENCE . - . - . .", "FENCE:1 1-2-3|FENCE:2 5-6"},
