@@ -244,10 +244,17 @@ void TopoState::ToggleSelectionMode(int mode)
 {
     if (mode == next().command)
         return SetSelectionMode(NoLineCommand);
-    if (beginsOwnLine(m_description)) {
+    if (beginsOwnLine(m_description))
+        beginLine();
+    SetSelectionMode(mode);
+}
+
+void TopoState::beginLine()
+{
+    const int mode = isOfOtherLine(m_description) ? modeOfNewLine(m_description) : m_mode;
+    if (isOfOtherLine(m_description))
         sayWay(m_description, OwnLine);
-        m_figures.SetActiveFigure(0);
-    }
+    m_figures.SetActiveFigure(0);
     SetSelectionMode(mode);
 }
 

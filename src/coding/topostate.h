@@ -74,6 +74,8 @@ public:
     const figure_rec *openLineOf(const QString &code) const;
     /// The figure ends where it is, and the next point begins another of its kind.
     void BeginNextFigure() { m_figures.SetActiveFigure(0); }
+    /// The surveyor wants a new line of the chosen code.
+    void beginLine();
 
     // How it joins
     /// DrawLine, DrawSpline, DrawArcThrough or NoLineCommand.

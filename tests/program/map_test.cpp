@@ -43,7 +43,7 @@ struct Map : testing::Test {
             }
             point.name = QString::number(1000 + i);
             ASSERT_FALSE(bench.coding.store({.record = point, .origin = PointOrigin::typed()}, {},
-                ofKerbs >= 0 ? int(DrawLine) : int(NoLineCommand)));
+                LineChoice{ofKerbs >= 0 ? int(DrawLine) : int(NoLineCommand)}));
         }
         bench.view.ZoomExtents();
     }

@@ -31,7 +31,8 @@ struct Session {
         point.name = name;
         point.code = "KERB";
         coding.topo().SetSelectionMode(command);
-        return !coding.store({.record = point, .origin = PointOrigin::asBefore(), .replace = true}, {}, command);
+        return !coding.store(
+            {.record = point, .origin = PointOrigin::asBefore(), .replace = true}, {}, LineChoice{command});
     }
     bool describe(const QString &name, double east, const FeatureValues &values)
     {

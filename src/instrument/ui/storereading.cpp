@@ -31,7 +31,7 @@ std::optional<Failure> storeQuickly(PointDesk &desk, StoredReading &stored, cons
         return Failure{verdict.text};
     entry.position = positionOf(stored.reading, desk.job.units);
     std::optional<LineChoice> choice;
-    if (options.origin.joinsLine() && desk.coding.topo().isWayOpen(stored.point.code))
+    if (!options.isInSeries && options.origin.joinsLine() && desk.coding.topo().isWayOpen(stored.point.code))
         choice = askWayOfLine(desk, CLoadStr(text::NewPointTitle), stored.point.code);
     const auto write = [&](RawWriter &records, const Pnt &point) {
         stored.point = point;

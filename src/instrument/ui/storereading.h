@@ -11,6 +11,7 @@ struct PointDesk;
 struct StoreOptions {
     PointOrigin origin;
     bool isQuick = false; // without the point dialog
+    bool isInSeries = false; // which goes on while nobody looks, so nothing is asked
     QString name = {}; // empty: the reading's own, or else the next name
     QString code = {}; // likewise
     QString subtitle = {}; // of the dialog

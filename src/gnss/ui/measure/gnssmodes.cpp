@@ -53,7 +53,8 @@ public:
     Want want() const override { return {.isSeries = true}; }
     bool take(const Reading &reading) override
     {
-        return m_store(reading, {.origin = PointOrigin::measured(PointOrigin::OfGround), .isQuick = true});
+        return m_store(
+            reading, {.origin = PointOrigin::measured(PointOrigin::OfGround), .isQuick = true, .isInSeries = true});
     }
 };
 

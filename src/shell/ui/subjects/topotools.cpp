@@ -45,9 +45,9 @@ void chooseNextCode(Workbench &bench)
     topo.chooseCode(*code);
     const figure_rec *now = bench.coding.figures().activeFigure();
     const figure_rec *open = topo.openLineOf(*code);
-    if (now && now != before) {
+    if (now && (now != before || topo.isWayOpen(*code))) {
         PassingNotice::offer(CLoadStr(text::LineOfCodeGoesOn).arg(topo.figureText()), CLoadStr(text::NewFigure),
-            [&topo] { topo.BeginNextFigure(); });
+            [&topo] { topo.beginLine(); });
     } else if (!now && open) {
         offerToGoOn(bench, *open);
     } else if (chosen != NoLineCommand && topo.selectionMode() == NoLineCommand) {
