@@ -143,6 +143,12 @@ TEST_P(Exchange, AVertexDrawnAtHeightZeroHasNoElevationOnceTheSurveyorHasSaidSoO
         const bool isMissing = i != 5 && i != 9;
         EXPECT_EQ(bench.points.pointRecord(QString::number(i + 1))->Is2d(), isMissing) << i + 1;
     }
+    // Who looks for a point to stake finds the corners, too.
+    hand.menu("Stake out", "Staking list").at("Staking list").tap("Map").at({}).tapMap({1110, 2020});
+    hand.at("Tap the point to add to the list").tap("Store").at("New point").tap("Store").at({}).tap("Take");
+    hand.at("Staking list").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(bench.points.GetCount(), 11);
 }
 
 TEST_P(Exchange, ALowMemoryWarnsUntilTheCheckIsSwitchedOff)
