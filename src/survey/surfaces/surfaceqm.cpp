@@ -1,6 +1,7 @@
 #include "survey/surfaces/surfaceqm.h"
 
 #include "drawing/ndcmodel.h"
+#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/raw/rawmemory.h"
 #include "project/projectcoding.h"
@@ -319,8 +320,16 @@ QStringList SurfaceQM::contentRemarks(const std::vector<PntXYZ> &boundary) const
     const auto isControl = [this](const CgPointQM *point) {
         return m_sources.coding.stakingList().roleBefore(*point) == EnumSurveyRoleType::controlPoint;
     };
-    if (const auto count = std::ranges::count_if(groundPoints(), isControl))
+    const std::vector<const CgPointQM *> points = groundPoints();
+    if (const auto count = std::ranges::count_if(points, isControl))
         lines << CLoadStr(text::SurfaceControlPoints).arg(m_name).arg(count);
+    // Known points beside what was measured: their marks may stand on kerbs, pillars or far from the site.
+    QStringList typed;
+    for (const CgPointQM *point : points)
+        if (m_sources.coding.stakingList().roleBefore(*point) == EnumSurveyRoleType::userEnteredPoint)
+            typed << point->getName();
+    if (!typed.isEmpty() && std::size_t(typed.size()) < points.size())
+        lines << CLoadStr(text::SurfaceTypedPoints).arg(typed.size()).arg(someNames(typed));
     return lines;
 }
 

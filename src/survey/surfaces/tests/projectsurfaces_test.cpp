@@ -274,6 +274,7 @@ TEST_F(ProjectSurfacesTest, WhatIsToBeStakedIsNoGroundUnlessItWasMeasured)
         EXPECT_EQ(at(8, 15), ground);
         EXPECT_EQ(at(12, 15), 5);
         EXPECT_THAT(report({ofPoints}), HasSubstr("Control points in Point Database: 1."));
+        EXPECT_THAT(report({ofPoints}), HasSubstr("beside measured ones: "));
         reopen();
     }
     coding.stakingList().ClearList();
