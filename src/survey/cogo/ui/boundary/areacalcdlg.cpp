@@ -161,10 +161,13 @@ void CAreaCalcDlg::showArea()
     const auto result = m_hasArea ? m_figure->area(scale()) : FigureArea::Result{undefined, undefined};
     const int small = units.GetAreaUnitFor();
     const QString onGround = groundNote(scale());
-    m_results->setRows(
-        {{(CLoadStr(text::CogoArea) + u' ' + onGround).trimmed(), units.FormatArea(result.area, small, small)},
-            {QString(), units.FormatArea(result.area, small, largeUnitFor(small))},
-            {(CLoadStr(text::AreaPerimeter) + u' ' + onGround).trimmed(), units.FormatDistance(result.perimeter)}});
+    QList<ValueCard::Row> rows{
+        {(CLoadStr(text::CogoArea) + u' ' + onGround).trimmed(), units.FormatArea(result.area, small, small)},
+        {QString(), units.FormatArea(result.area, small, largeUnitFor(small))},
+        {(CLoadStr(text::AreaPerimeter) + u' ' + onGround).trimmed(), units.FormatDistance(result.perimeter)}};
+    if (m_hasArea && !onGround.isEmpty())
+        rows.append({CLoadStr(text::AreaInPlan), units.FormatArea(m_figure->area(1).area, small, small)});
+    m_results->setRows(rows);
 }
 
 /// The side that closes the outline, whose ends the map marks.
