@@ -111,7 +111,7 @@ QByteArray withDecimalPoints(const QByteArray &bytes, char separator)
             continue; // the separator belongs to the field
         if (hasDecimalComma(trimmed(field)))
             field.replace(',', '.');
-        else if (field.contains(',') && !isQuoted)
+        else if (separator == ';' && field.contains(',') && !isQuoted)
             field = '"' + field.replace("\"", "\"\"") + '"';
         result += field;
         if (at < bytes.size())

@@ -325,10 +325,14 @@ QStringList SurfaceQM::contentRemarks(const std::vector<PntXYZ> &boundary) const
         lines << CLoadStr(text::SurfaceControlPoints).arg(m_name).arg(count);
     // Known points beside what was measured: their marks may stand on kerbs, pillars or far from the site.
     QStringList typed;
-    for (const CgPointQM *point : points)
-        if (m_sources.coding.stakingList().roleBefore(*point) == EnumSurveyRoleType::userEnteredPoint)
+    bool hasMeasured = false;
+    for (const CgPointQM *point : points) {
+        const int role = m_sources.coding.stakingList().roleBefore(*point);
+        hasMeasured = hasMeasured || role == EnumSurveyRoleType::measured;
+        if (role == EnumSurveyRoleType::userEnteredPoint)
             typed << point->getName();
-    if (!typed.isEmpty() && std::size_t(typed.size()) < points.size())
+    }
+    if (hasMeasured && !typed.isEmpty())
         lines << CLoadStr(text::SurfaceTypedPoints).arg(typed.size()).arg(someNames(typed));
     return lines;
 }

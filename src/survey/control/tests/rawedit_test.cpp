@@ -1,0 +1,709 @@
+#include "foundation/text.h"
+#include "job/raw/rawreplay.h"
+#include "job/tests/jobfixture.h"
+#include "survey/control/editheights.h"
+#include "survey/control/editreach.h"
+#include "survey/control/editrepeats.h"
+#include "survey/control/heightcorrection.h"
+#include "survey/control/rawedit.h"
+#include "survey/control/recordlist.h"
+#include "text_control.h"
+
+namespace {
+
+const CSurveyUtility metres;
+
+template <class Rule> QStringList outOfReach(Rule rule, const QStringList &lines, const RawEdit &edit)
+{
+    return rule(lines, withRepeats(lines, edit), edit);
+}
+
+/// With the numbers that a record needs to be read: its own, but each point has one place.
+QString whole(const QString &line, int at, int by = 0)
+{
+    static const std::map<QString, QString> numbers{{"SP", ",N 2%1.000,E 1%1.000,EL100.%1,--"},
+        {"LS", ",HI1.%1,HR2.000"}, {"BK", ",BS10.%100,BC20.0000"}, {"BR", ",AR20.0000,ZE88.%100,SD50.%1"},
+        {"SS", ",AR30.%100,ZE88.%100,SD40.%1,--"}, {"OB", ",AZ30.%100,ZE88.%100,SD40.%1,--"},
+        {"RS", ",CR30.%100,ZE88.%100,SD40.%1"}, {"RE", ",FE100.%1,ZE88.%100,SD40.%1,--"}};
+    const QString code = line.left(2);
+    const bool isPlace = code == u"SP" || code == u"AP" || code == u"OC";
+    const QString like = isPlace ? "SP" : code == u"TR" || code == u"SK" ? "SS" : code;
+    const int fields = code == u"LS" ? 1 : code == u"RE" || isPlace || code == u"RS" ? 2 : 3;
+    if (!numbers.contains(like) || line.count(u',') >= fields)
+        return line;
+    const int number = 10 + by + (isPlace ? line.section(u',', 1).back().unicode() % 40 : at);
+    return line + QString(numbers.at(like)).replace("%1", QString::number(number));
+}
+
+/// One without a text changes all numbers of its record.
+Consequences consequencesIn(const QStringList &lines, RawEdit edit)
+{
+    constexpr int another = 40;
+    Job job;
+    job.state.scale.dcalc_applyScaleFactor(true);
+    job.points.add("1", 1000, 2000, 100);
+    job.points.add("2", 1000, 2100, 100);
+    QStringList records;
+    for (int line = 0; line < lines.size(); ++line)
+        records << whole(lines[line], line);
+    if (edit.kind == RawEdit::Replace && edit.text.isEmpty())
+        edit.text = whole(lines[edit.line], int(edit.line), another).replace("LS,HI", "LS,HI7");
+    return consequencesOf(job.raw, records, withRepeats(records, edit), edit);
+}
+
+std::string alikeAfter(const QStringList &lines, const RawEdit &edit)
+{
+    return consequencesIn(lines, edit).alike.join(' ').toStdString();
+}
+
+/// What an edit leaves behind: the points with records of their own, and after a bar what was measured from those.
+std::string leftBehind(const QStringList &lines, const RawEdit &edit)
+{
+    const Consequences found = consequencesIn(lines, edit);
+    QStringList held = found.held, behind = found.behind;
+    held.sort();
+    behind.sort();
+    return (held + (behind.isEmpty() ? behind : QStringList("|") + behind)).join(' ').toStdString();
+}
+
+} // namespace
+
+TEST(RawEdit, NamesThePointsThatCannotFollow)
+{
+    const QStringList lines{"SP,PN1", "SP,PN2", "LS", "OC,OP1", "BK,OP1,BP2", "TR,OP1,FP3", "LS", "SS,OP1,FP4", "LS",
+        "OC,OP3", "BK,OP3,BP1", "TR,OP3,FP5", "LS", "SK,OP3,FPstake", "SP,PNstake", "AP,PN5", "--QM:Keep,PN4", "SP,PN4",
+        "LS", "RS,PN4", "SP,PNfree", "SP,PNtyped", "OB,OPtyped,FPdrawn", "--Computed,PNbeside,FP4,FPdrawn",
+        "SP,PNbeside", "--Computed,PNon,FPbeside", "SP,PNon", "SP,PNbeside"};
+    const struct {
+        const char *what;
+        RawEdit edit;
+        const char *held;
+    } rows[] = {
+        {"a leg's heights reach on through the next station", {RawEdit::Replace, 2}, "5 stake"},
+        {"a side shot that a resection uses", {RawEdit::Replace, 7}, "beside free | on"},
+        {"an adjusted leg", {RawEdit::InsertHeights, 11, "LS,HI1,HR2"}, "5"},
+        {"a stake's heights", {RawEdit::Replace, 12}, "stake"},
+        {"a resection's heights", {RawEdit::Replace, 18}, "free"},
+        {"a station that its set-up repeats", {RawEdit::Replace, 0}, "5 beside free stake | on"},
+        {"the adjustment itself", {RawEdit::Replace, 15}, ""},
+        {"a point from which others were drawn and computed", {RawEdit::Replace, 21}, "beside | on"},
+        {"a comment", {RawEdit::InsertComment, 2}, ""},
+    };
+    for (const auto &row : rows)
+        EXPECT_EQ(leftBehind(lines, row.edit), row.held) << row.what;
+
+    const QStringList former{"SP,PN1", "SP,PN2", "LS", "RS,PN1", "SP,PNfree", "BK,OPfree,BP2", "SS,OPfree,FP3",
+        "DP,PNfree", "SP,PNfree", "SS,OP2,FP4"};
+    EXPECT_EQ(leftBehind(former, {RawEdit::Replace, 0}), "| 3") << "its station is gone, and another has the name";
+    const QStringList renamed{"LS", "BK,OP1,BP2", "TR,OP1,FP3", "--QM:Rename,PN3,--T3", "DP,PN3", "SP,PNT3", "LS",
+        "BK,OPT3,BP1", "SK,OPT3,FPstake", "SP,PNstake"};
+    EXPECT_EQ(leftBehind(renamed, {RawEdit::Replace, 0}), "stake");
+    const QStringList staked{"LS", "BK,OP1,BP2", "--QM:Replace,PN3", "SK,OP1,FP3", "--QM:Keep,PN3", "SP,PN3"};
+    for (const RawEdit &edit : {RawEdit{RawEdit::Replace, 0}, {RawEdit::InsertHeights, 3, "LS,HI1,HR2"}})
+        EXPECT_EQ(leftBehind(staked, edit), "") << "its shot gives the stake";
+    for (const qsizetype line : {3, 4, 5})
+        EXPECT_EQ(editOfHeights(staked, line).line, 3);
+}
+
+TEST(RawEdit, NamesThePairsOfAFitThatKeepACorrectedPlace)
+{
+    const QStringList lines{"AH,DC2,MA2.000,ME2,RA2.000", "EP,TM1,LA51,LN-115,HT1308.0093,RH0",
+        "GS,PN1,N 5661002.8722,E 614924.5787,EL1308.0093,--", "EP,TM2,LA51,LN-115,HT1307.9897,RH0",
+        "GS,PN2,N 5661114.0642,E 614922.0966,EL1307.9897,--",
+        "RP,PNK1,N 5661002.872176,E 614924.578702,EL1308.00926,--",
+        "RP,PNK2,N 5661114.064244,E 614922.09656,EL1307.98972,--", "RP,PNK3,N 5661000,E 614000,EL1300,--"};
+    const auto pairs = [](const QStringList &records, qsizetype line, const char *text) {
+        return outOfReach(pairsOutOfReach, records, {RawEdit::Replace, line, text}).join(' ').toStdString();
+    };
+    EXPECT_EQ(pairs(lines, 0, "AH,DC2,MA1.800,ME2,RA1.800"), "K1 K2");
+    EXPECT_EQ(pairs(lines, 2, "GS,PN1,N 5661002.8722,E 614924.5787,EL1309.0093,--"), "K1");
+    EXPECT_EQ(pairs(lines, 2, "GS,PN1,N 5661002.8722,E 614924.5787,EL1308.0093,--NAIL"), "");
+    const QStringList again = lines + QStringList("RP,PNK1,N 5661002.8722,E 614924.5787,EL1308.2093,--");
+    EXPECT_EQ(pairs(again, 0, "AH,DC2,MA1.800,ME2,RA1.800"), "K2");
+    const QStringList converted = lines
+        + QStringList{"CS,CO3,ZGUTM,ZNUTM83-12,DN", "VA,PV3,N 0,E 0,LZ0,SO0,SA0,GNEllipsoidal",
+            "RP,PNK1,N 5672000,E 195000,EL1308.0093,--", "RP,PNK2,N 5672111,E 194998,EL1307.9897,--"};
+    EXPECT_EQ(pairs(converted, 2, "GS,PN1,N 5661002.8722,E 614924.5787,EL1309.0093,--"), "K1");
+    const qsizetype system = lines.size();
+    EXPECT_EQ(pairs(converted, system, "CS,CO3,ZGUTM,ZNUTM83-13,DN"), "K1 K2");
+    EXPECT_EQ(pairs(converted, system, "CS,CO3,ZGUTM again,ZNUTM83-12,DN"), "");
+    EXPECT_EQ(pairs(converted, system + 1, "VA,PV3,N 0,E 0,LZ0,SO0,SA0,GNegm96.gtx"), "K1 K2");
+    const QStringList renamed
+        = lines + QStringList{"--QM:Rename,PNK1,--N", "DP,PNK1", "SP,PNN,N 5672000,E 195000,EL1308.0093,--"};
+    EXPECT_EQ(pairs(renamed, 0, "AH,DC2,MA1.800,ME2,RA1.800"), "N K2");
+    EXPECT_EQ(pairs(renamed + QStringList("CT,PNN,DM0,RH0.000,RV0.000"), 0, "AH,DC2,MA1.800,ME2,RA1.800"), "K2");
+    const QStringList without = lines + QStringList("CT,PNK1,DM0,RH0.000,RV0.000");
+    EXPECT_EQ(pairs(without, 0, "AH,DC2,MA1.800,ME2,RA1.800"), "K2") << "K1 was taken out of the fit";
+}
+
+// An adjustment spreads what all its legs and closing points gave, and a mean or a benchmark counts two sights.
+TEST(RawEdit, NamesThePointsWhoseRecordsJoinSeveralSights)
+{
+    const QStringList lines{"SP,PNE1", "SP,PNE2", "LS,HI1,HR2", "BK,OP1,BP2", "TR,OP1,FP3",
+        "--Traverse point by reciprocal observation", "LS,HI1,HR2", "BK,OP1,BP2", "TR,OP1,FP3", "--Set-up",
+        "LS,HI3,HR2", "BK,OP3,BP0", "BR,OP3,BP0", "TR,OP3,FP4", "--Traverse closure", "--Closing station: E1",
+        "--Coordinates adjusted by the compass rule", "AP,PN3", "AP,PN4", "--Traverse closure", "SS,OP3,FP8",
+        "LS,HI5,HR2", "RE,OP7", "AP,PN7"};
+    const struct {
+        const char *what;
+        qsizetype line;
+        const char *held;
+    } rows[] = {
+        {"the closing station", 0, "3 4 | 8"},
+        {"another known point", 1, ""},
+        {"the last leg", 13, "3 4 | 8"},
+        {"the azimuth of a set-up, which its second record does not repeat", 11, "3 4 | 8"},
+        {"a side shot", 20, ""},
+        {"a benchmark's heights", 21, "7"},
+    };
+    for (const auto &row : rows)
+        EXPECT_EQ(leftBehind(lines, {RawEdit::Replace, row.line}), row.held) << row.what;
+    const QStringList resected{
+        "LS,HI1,HR2", "RS,PN1", "RS,PN2", "SP,PNfree", "LS,HI1,HR2", "BK,OPfree,BP1", "LS,HI1,HR3"};
+    const struct {
+        RawEdit edit;
+        const char *held;
+    } heights[] = {
+        {{RawEdit::Replace, 0, "LS,HI3,HR2"}, "free"},
+        {{RawEdit::Replace, 4, "LS,HI3,HR2"}, "free"}, // it raised the station too
+        {{RawEdit::Replace, 4, "LS,HI1,HR3"}, ""},
+        {{RawEdit::Replace, 6, "LS,HI3,HR3"}, ""},
+    };
+    const QStringList local{
+        "SP,PN5", "--HI1,HR2,AR0,ZE90,SD5,--Pnt for Origin", "LS,HI1,HR2", "BK,OP5,BP2", "SS,OP5,FP6"};
+    EXPECT_EQ(leftBehind(local, {RawEdit::Replace, 2, "LS,HI1,HR3"}), "5 | 6") << "a station in a room";
+    const QStringList raised{"MO,AD0,UN1,SF1,EC0,EO0.0,AU0", "SP,PN5", "LS", "BK,OP5,BP2", "SS,OP5,FP6", "LS", "RE,OP5",
+        "AP,PN5", "--Computed,PN7,FP6", "SP,PN7", "GS,PN8,N 5,E 5,EL5,--", "GO,PN9,AZ0,ZE90,SD50,HI0,HR0,--",
+        "GS,PN9,N 55,E 5,EL5,--", "--Computed,PN10,FP2,GL1", "SP,PN10", "--Computed,PN11,FP2", "SP,PN11"};
+    EXPECT_EQ(leftBehind(raised, {RawEdit::Replace, 0, "MO,AD0,UN1,SF0.9,EC0,EO0.0,AU0"}), "10 7 9")
+        << "beside the receiver, and by a distance, too";
+    EXPECT_EQ(leftBehind(raised, {RawEdit::Replace, 0, "MO,AD0,UN1,SF1,EC1,EO0.0,AU0"}), "5 | 6 7")
+        << "a benchmark knows no scale factor";
+    for (const auto &[edit, held] : heights)
+        EXPECT_EQ(leftBehind(resected, edit), held) << edit.line << qPrintable(edit.text);
+    const QStringList unadjusted = lines.first(14);
+    for (const qsizetype line : {2, 4, 10}) // the leg's heights, the leg itself, and the heights of the sight back
+        EXPECT_EQ(leftBehind(unadjusted, {RawEdit::Replace, line}), "3 | 4") << line;
+    EXPECT_EQ(withRepeats(unadjusted, {RawEdit::Replace, 2, "LS,HI1.1,HR2"}).lines, unadjusted);
+}
+
+// Heights that are inserted above a record hold up to the next ones.
+TEST(RawEdit, TellsWhichPointsMove)
+{
+    const QStringList lines{"LS,HI1.500,HR2.000", "BK,OP1,BP2", "SS,OP1,FP3", "SS,OP1,FP4", "SS,OP1,FP5",
+        "LS,HI1.500,HR1.000", "SS,OP1,FP6"};
+    const Consequences found = consequencesIn(lines, {RawEdit::InsertHeights, 3, "LS,HI1.500,HR1.900"});
+    EXPECT_EQ(found.movedPoints, 2);
+    EXPECT_EQ(found.firstMoved, QStringList({"4", "5"}));
+    EXPECT_EQ(consequencesIn(lines, {RawEdit::Replace, 2, whole("SS,OP1,FP3", 2) + "KERB"}).movedPoints, 0);
+}
+
+// Such as a backsight, or the end of a wall, of a day in another file.
+TEST(RawEdit, APointThatIsOnlyLiftedTurnsNothing)
+{
+    const QStringList lines{"SP,PN5,N 5,E 5,EL5,--", "--Computed,PN7,BP5", "SP,PN7,N 9,E 9,EL9,--"};
+    EXPECT_EQ(leftBehind(lines, {RawEdit::Replace, 0, "SP,PN5,N 5,E 5,EL6,--"}), "");
+    EXPECT_EQ(leftBehind(lines, {RawEdit::Replace, 0, "SP,PN5,N 6,E 5,EL5,--"}), "7");
+}
+
+TEST(RawEdit, NamesThePointThatIsLeftWithoutARecord)
+{
+    const QStringList lines{"SS,OP1,FP7", "TR,OP1,FP8", "OC,OP8", "SP,PN9", "AP,PN9"};
+    const struct {
+        qsizetype line;
+        const char *now;
+        const char *left;
+    } rows[] = {
+        {0, "SS,OP1,FP70", "7"},
+        {0, "--SS,OP1,FP7", "7"},
+        {0, "SS,OP2,FP7", ""},
+        {1, "TR,OP1,FP80", "8"}, // a set-up only repeats it
+        {3, "SP,PN90", ""},
+        {2, "OC,OP7", ""},
+    };
+    for (const auto &row : rows)
+        EXPECT_EQ(pointWithoutRecord(lines, {RawEdit::Replace, row.line, row.now}), row.left) << row.now;
+}
+
+TEST(RawEdit, NamesStationsAndBacksightsThatNoRecordGives)
+{
+    const QStringList lines{"SP,PN1", "BK,OP1,BP2", "TR,OP1,FP3", "--QM:Rename,PN3,--T3"};
+    const struct {
+        const char *now;
+        const char *unknown;
+    } rows[] = {
+        {"BK,OP1,BP2,BS9", ""},
+        {"BK,OP3,BP1", ""}, // as it was called then
+        {"BK,OP3,BP0", ""},
+        {"BK,OP7,BP8", "7 8"},
+
+        {"--BK,OP7,BP8", ""},
+    };
+    for (const auto &row : rows)
+        EXPECT_EQ(newSetupPoints(lines, {RawEdit::Replace, 1, row.now}).join(' '), row.unknown) << row.now;
+}
+
+using Changes = std::map<int, QString>;
+
+static Changes changesWith(const QStringList &lines, const RawEdit &edit)
+{
+    const QStringList changed = withRepeats(lines, edit).lines;
+    Changes found;
+    for (int line = 0; line < lines.size(); ++line)
+        if (changed[line] != lines[line])
+            found[line] = changed[line];
+    return found;
+}
+
+TEST(RawEdit, TakesAlongWhatRepeatsTheRecord)
+{
+    const QStringList lines{"LS,HI1.500,HR2.000", "OC,OP1,N 2000.0000,E 1000.0000,EL100.0000,--",
+        "BK,OP1,BP2,BS45.00000,BC0.00000", "BR,OP1,BP2,AR180.00000,ZE270.30000,SD50.0000",
+        "SS,OP1,FP10,AR1.00000,ZE90.00000,SD9.0000,--", "LS,HI1.500,HR3.600",
+        "SS,OP1,FP11,AR1.00000,ZE90.00000,SD9.0000,--", "--Set-up", "LS,HI1.500,HR2.000",
+        "BK,OP1,BP2,BS45.00000,BC0.00000", "BR,OP1,BP2,AR180.00000,ZE271.00000,SD50.0000",
+        "SS,OP1,FP12,AR1.00000,ZE90.00000,SD9.0000,--", "OC,OP1,N 2000.0001,E 1000.0000,EL99.9999,--CAP",
+        "OC,OP1,N 2000.0000,E 1000.0000,EL101.0000,--CAP"};
+    const struct {
+        RawEdit edit;
+        Changes changes;
+    } rows[] = {
+        {{RawEdit::Replace, 0, "LS,HI1.7,HR2.000"}, {{5, "LS,HI1.7,HR3.600"}}},
+        {{RawEdit::InsertHeights, 4, "LS,HI1.7,HR2.000"}, {{5, "LS,HI1.7,HR3.600"}}},
+        {{RawEdit::Replace, 0, "LS,HI1.500,HR1.8"}, {}},
+        {{RawEdit::Replace, 5, "LS,HI1.7,HR3.600"}, {}},
+        {{RawEdit::Replace, 2, "BK,OP1,BP9,BS45.00000,BC10.20300"},
+            {{3, "BR,OP1,BP9,AR190.20300,ZE270.30000,SD50.0000"}}},
+        {{RawEdit::Replace, 3, "BR,OP1,BP2,AR170.00000,ZE270.30000,SD50.0000"},
+            {{2, "BK,OP1,BP2,BS45.00000,BC350.00000"}}},
+        {{RawEdit::Replace, 2, "BK,OP3,BP2,BS45.00000,BC0.00000"},
+            {{3, "BR,OP3,BP2,AR180.00000,ZE270.30000,SD50.0000"}, {4, "SS,OP3,FP10,AR1.00000,ZE90.00000,SD9.0000,--"},
+                {6, "SS,OP3,FP11,AR1.00000,ZE90.00000,SD9.0000,--"}}},
+        {{RawEdit::Replace, 1, "OC,OP1,N 2000.5,E 1000.0000,EL99,--"},
+            {{12, "OC,OP1,N 2000.5,E 1000.0000,EL99,--CAP"}}},
+        {{RawEdit::Replace, 4, "SS,OP3,FP10,AR1.00000,ZE90.00000,SD9.0000,--"}, {}},
+        {{RawEdit::Replace, 0, "--LS,HI1.7,HR2.000"}, {}},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(qPrintable(row.edit.text));
+        EXPECT_EQ(changesWith(lines, row.edit), row.changes);
+    }
+}
+
+TEST(RawEdit, AnotherStationIsWhereItsRecordsPutItAndTheNextDayIsLeftAlone)
+{
+    const QStringList lines{"SP,PN3,N 1.0000,E 2.0000,EL3.0000,--NAIL", "SS,OP9,FP4,AR1.00000,ZE90.00000,SD9.0000,--",
+        "LS,HI1.500,HR0.000", "OC,OP1,N 2000.0000,E 1000.0000,EL100.0000,--", "BK,OP1,BP0,BS45.00000,BC0.00000",
+        "BR,OP1,BP0,AR0.00000,ZE90.00000,SD0.0000", "LS,HI1.620,HR0.000",
+        "OC,OP1,N 2000.0000,E 1000.0000,EL100.0000,--", "BK,OP1,BP0,BS45.00000,BC0.00000",
+        "BR,OP1,BP0,AR0.00000,ZE90.00000,SD0.0000", "OC,OP3,N 1.0000,E 2.0000,EL3.0000,--NAIL"};
+    const Changes toKnownPoint{
+        {3, "OC,OP3,N 1.0000,E 2.0000,EL3.0000,--NAIL"}, {5, "BR,OP3,BP0,AR0.00000,ZE90.00000,SD0.0000"}},
+        toObservedPoint{{5, "BR,OP4,BP0,AR0.00000,ZE90.00000,SD0.0000"}};
+    const RawEdit edit{RawEdit::Replace, 4, "BK,OP3,BP0,BS45.00000,BC0.00000"};
+    EXPECT_EQ(changesWith(lines, edit), toKnownPoint);
+    EXPECT_EQ(leftBehind(lines, edit), "") << "the station itself does not move";
+    EXPECT_EQ(changesWith(lines, {RawEdit::Replace, 4, "BK,OP4,BP0,BS45.00000,BC0.00000"}), toObservedPoint);
+}
+
+// No real sight repeats itself to the last digit, and not every file says that the instrument has stayed.
+TEST(RawEdit, ReachesThroughANewOrientationButNotToAnotherDay)
+{
+    const auto file = [](const QStringList &between, const char *secondSight, const char *height = "2.000",
+                          const char *firstSight = "BR,OP1,BP2,AR0.00000,ZE89.59580,SD50.0000") {
+        return QStringList{"MO,AD0,UN1,SF1.0,EC0,EO0.0,AU0", "JB,NMSite,DT03-04-2026,TM08:00:00", "LS,HI1.500,HR2.000",
+                   "BK,OP1,BP2,BS45.00000,BC0.00000", firstSight, "SS,OP1,FP10,AR1.00000,ZE90.00000,SD9.0000,--"}
+        + between
+            + QStringList{QStringLiteral("LS,HI1.500,HR") + height, "BK,OP1,BP2,BS45.00000,BC0.00010", secondSight,
+                "SS,OP1,FP11,AR1.00000,ZE90.00000,SD9.0000,--"};
+    };
+    const QString same = ReplayNote{ReplayNote::SameSetup}.line();
+    const char *const alike = "BR,OP1,BP2,AR0.00010,ZE90.00010,SD50.0010",
+                      *const lower = "BR,OP1,BP2,AR0.00010,ZE89.53000,SD50.0010",
+                      *const lowerPrism = "BR,OP1,BP2,AR0.00010,ZE90.48010,SD50.0060",
+                      *const noDistance = "BR,OP1,BP2,AR90.00000,ZE90.00000,SD0.0000",
+                      *const tomorrow = "JB,NMSite,DT03-05-2026,TM08:00:00";
+    const struct {
+        const char *what;
+        QStringList lines;
+        const char *heights; // of instrument and target, after the re-orientation
+        const char *left;
+    } rows[] = {
+        {"an older file", file({}, alike), "LS,HI1.7,HR1.8", ""},
+        {"another day", file({}, lower), "LS,HI1.500,HR2.000", "11"},
+        {"an older one, without a distance", file({}, noDistance), "LS,HI1.500,HR2.000", "11"},
+        {"our own file", file({same}, alike), "LS,HI1.7,HR1.8", ""},
+        {"without a distance, on the same day", file({}, noDistance, "2.000", noDistance), "LS,HI1.7,HR1.8", ""},
+        {"and on the next", file({tomorrow}, noDistance, "2.000", noDistance), "LS,HI1.500,HR2.000", "11"},
+        {"the prism on a lower pole", file({}, lowerPrism, "1.300"), "LS,HI1.7,HR1.300", ""},
+        {"our own file, without a distance", file({same}, noDistance), "LS,HI1.7,HR1.8", ""},
+        {"another target in between", file({"LS,HI1.500,HR1.300", "SS,OP1,FP9"}, alike), "LS,HI1.7,HR2.000", "11"},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.what);
+        const RawEdit edit{RawEdit::Replace, 2, "LS,HI1.7,HR1.8"};
+        EXPECT_EQ(withRepeats(row.lines, edit).lines[row.lines.size() - 4].toStdString(), row.heights);
+        EXPECT_EQ(alikeAfter(row.lines, edit), row.left);
+    }
+}
+
+// The program itself writes a height again after one that was for a single shot. Whoever sets it again himself may be
+// right.
+TEST(RawEdit, APoleHeightReachesThroughHeightsForOneShot)
+{
+    const QStringList start{
+        "LS,HI1.500,HR1.800", "SS,OP1,FP1", "LS,HI1.500,HR0.000", "SS,OP1,FP2", "LS,HI1.500,HR1.800", "SS,OP1,FP3"};
+    const QStringList walls{"--VS,PA1,PB3", "LS,HI1.500,HR0.000", "SS,OP1,FP7", "--VS,PA1,PB3", "SS,OP1,FP8",
+        "OF,ZE80.00000,--Vert Angle Offset", "SS,OP1,FP9", "LS,HI1.500,HR1.300", "SS,OP1,FP10", "LS,HI1.500,HR1.800",
+        "SS,OP1,FP11"};
+    const QStringList later{"LS,HI1.500,HR3.600", "SS,OP1,FP4", "SS,OP1,FP5", "LS,HI1.500,HR1.800", "SS,OP1,FP6"};
+    const QStringList lines = QStringList{"BK,OP1,BP2,BS45.00000,BC0.00000"} + start + walls + later;
+    const RawEdit edit{RawEdit::Replace, 1, "LS,HI1.500,HR2.000"};
+    EXPECT_EQ(changesWith(lines, edit), (Changes{{5, "LS,HI1.500,HR2.000"}, {16, "LS,HI1.500,HR2.000"}}));
+    EXPECT_EQ(alikeAfter(lines, edit), "6");
+    EXPECT_EQ(editOfHeights(lines, 1).kind, RawEdit::Replace) << "the record with the heights itself";
+}
+
+/// The heights that each shot has after the correction, and those that the next one would have.
+std::string heightsAfter(const QStringList &lines, const HeightCorrection &correction)
+{
+    const RecordChange change = withRightHeight(lines, correction, metres);
+    QStringList found;
+    QString heights;
+    auto inserted = change.inserted.begin();
+    for (qsizetype line = 0; line <= lines.size(); ++line) {
+        for (; inserted != change.inserted.end() && inserted->first == line; ++inserted)
+            heights = inserted->second;
+        const QString record = change.after.value(line);
+        if (record.startsWith("LS"))
+            heights = record;
+        else if (record.startsWith("SS") || line == lines.size())
+            found << record.section(u',', 2, 2).mid(2) + heights.mid(3).replace(",HR", "/").mid(2);
+    }
+    return found.join(' ').toStdString();
+}
+
+TEST(HeightCorrection, ReachesTheChosenShotsAndLeavesTheOthers)
+{
+    const QStringList lines{"LS,HI1.500,HR5.000", "OC,OP1", "BK,OP1,BP2,BS45.00000,BC0.00000",
+        "SS,OP1,FP1:", "--QM:Replace,PN2:", "JB,NMSite", "SS,OP1,FP2:", "SS,OP1,FP3:", "LS,HI1.500,HR5.200",
+        "SS,OP1,FP4:", "LS,HI1.500,HR5.000", "SS,OP1,FP5:"};
+    using enum MeasuredHeight::Of;
+    const auto following = [&](qsizetype line) { return sharingHeight(lines, line, Target).lines; };
+    const struct {
+        const char *what;
+        HeightCorrection correction;
+        const char *heights;
+    } rows[] = {
+        {"one in the middle", {Target, 6.5, {6}},
+            "1:1.500/5.000 2:1.500/6.500 3:1.500/5.000 4:1.500/5.200 5:1.500/5.000 1.500/5.000"},
+        {"one that had a record for itself", {Target, 6.1234, {9}},
+            "1:1.500/5.000 2:1.500/5.000 3:1.500/5.000 4:1.500/6.1234 5:1.500/5.000 1.500/5.000"},
+        {"the last one", {Target, 6.5, {11}},
+            "1:1.500/5.000 2:1.500/5.000 3:1.500/5.000 4:1.500/5.200 5:1.500/6.500 1.500/5.000"},
+        {"several", {Target, 6.5, {3, 7, 9}},
+            "1:1.500/6.500 2:1.500/5.000 3:1.500/6.500 4:1.500/6.500 5:1.500/5.000 1.500/5.000"},
+        {"with those after it", {Target, 6.5, following(6)},
+            "1:1.500/5.000 2:1.500/6.500 3:1.500/6.500 4:1.500/5.200 5:1.500/6.500 1.500/5.000"},
+        {"the instrument, which still stands there", {Instrument, 1.6, heightAt(lines, 9, Instrument).lines},
+            "1:1.600/5.000 2:1.600/5.000 3:1.600/5.000 4:1.600/5.200 5:1.600/5.000 1.600/5.000"},
+    };
+    for (const auto &row : rows)
+        EXPECT_EQ(heightsAfter(lines, row.correction), row.heights) << row.what;
+    EXPECT_EQ(heightsAfter(lines + QStringList("LS,HI1.500,HR5.100"), rows[5].correction),
+        "1:1.600/5.000 2:1.600/5.000 3:1.600/5.000 4:1.600/5.200 5:1.600/5.000 1.600/5.100")
+        << "the next shot has the pole that was set for it";
+    EXPECT_EQ(heightOfRecord(lines, 7)->lines, (std::vector<qsizetype>{7}));
+    EXPECT_EQ(heightOfRecord(lines, 4)->lines, (std::vector<qsizetype>{6})) << "a note is about the shot after it";
+    const auto change = withRightHeight(lines, {Target, 6.5, {6}}, metres);
+    EXPECT_EQ(change.inserted.front().first, 4) << "a note stays with its record";
+}
+
+// The pole for the points was another one, although the records say the height only once.
+TEST(HeightCorrection, ABacksightHasItsPrismForItself)
+{
+    const QStringList lines{"LS,HI1.500,HR5.000", "OC,OP1", "BK,OP1,BP2,BS45.00000,BC0.00000",
+        "BR,OP1,BP2,AR0.00000,ZE90.00000,SD50.0000", "--Observed Hz: 0°00'00\" SD: 50.000m HT: 5.000m",
+        "--Measured elevation: 101.000m", "--Elevation error: 1.000m", "SS,OP1,FP1:"};
+    HeightCorrection backsight = heightOfRecord(lines, 6).value();
+    EXPECT_EQ(backsight.of, MeasuredHeight::Backsight);
+    EXPECT_EQ(backsight.lines, (std::vector<qsizetype>{2, 3}));
+    EXPECT_EQ(backsight.height, 5);
+    backsight.height = 6;
+    EXPECT_EQ(heightsAfter(lines, backsight), "1:1.500/5.000 1.500/5.000");
+    QStringList between = lines;
+    between.insert(3, "LS,HI1.500,HR5.500"); // by hand
+    EXPECT_EQ(heightAt(between, 3, MeasuredHeight::Backsight).height, 5.5);
+    const RecordChange change = withRightHeight(lines, backsight, metres);
+    EXPECT_EQ(change.inserted.back().first, 7) << "the report stays with its sight";
+    EXPECT_EQ(change.after.sliced(4, 3).join('|').toStdString(),
+        "--Observed Hz: 0°00'00\" SD: 50.000m HT: 6.000m|--Measured elevation: 100.000m|--Elevation error: 0.000m");
+}
+
+// What was measured from it is right, since its elevation was wrong by as much.
+TEST(HeightCorrection, AFreeStationLiesLowerUnderAHigherInstrument)
+{
+    const QString used = "--Used for the position, used for the elevation";
+    const QStringList lines{"SP,PN2,N 2100.0000,E 1000.0000,EL100.0000,--", "LS,HI1.500,HR2.000", used,
+        "RS,PN2,CR0.00000,ZE90.00000,SD100.0000", "SP,PNF,N 2000.0000,E 1000.0000,EL100.5000,--", "--QM:Measured,PNF",
+        "LS,HI1.500,HR2.000", "OC,OPF,N 2000.0000,E 1000.0000,EL100.5000,--", "BK,OPF,BP2,BS0.00000,BC0.00000",
+        "BR,OPF,BP2,AR0.00000,ZE90.00000,SD100.0000", "SS,OPF,FP3,AR90.00000,ZE90.00000,SD50.0000,--"};
+    HeightCorrection instrument = heightOfRecord(lines, 8).value();
+    instrument = heightAt(lines, 8, MeasuredHeight::Instrument);
+    instrument.height = 1.6;
+    const RecordChange change = withRightHeight(lines, instrument, metres);
+    QStringList expected = lines;
+    for (QString &line : expected)
+        line.replace("HI1.500", "HI1.600").replace("EL100.5000", "EL100.4000");
+    EXPECT_EQ(change.after, expected);
+    EXPECT_TRUE(change.inserted.empty());
+    Job job;
+    const Consequences found = findConsequences(job.raw, change, nullptr);
+    EXPECT_EQ(found.firstMoved, QStringList("F"));
+    EXPECT_EQ(found.held + found.behind, QStringList());
+}
+
+// The second set-up stands on the same point, and its record tells an elevation that the point table has rounded.
+TEST(HeightCorrection, FollowsRenamedPointsAndLeavesAnotherInstrumentAlone)
+{
+    const QStringList found{"LS,HI1.500,HR2.000", "--Used for the position, used for the elevation",
+        "RS,PN2,CR0.00000,ZE90.00000,SD100.0000", "SP,PNF,N 2000.0000,E 1000.0000,EL100.4999,--"};
+    const QStringList renamed{"--QM:Rename,PNF,--Z", "DP,PNF", "SP,PNZ,N 2000.0000,E 1000.0000,EL100.5000,--",
+        "--QM:Rename,PN2,--F", "DP,PN2", "SP,PNF,N 2100.0000,E 1000.0000,EL100.0000,--"};
+    const auto setUp = [](const char *heights, const char *station, const char *backsight) {
+        const QString points = QStringLiteral(",OP%1,BP%2,").arg(station, backsight);
+        return QStringList{heights, QStringLiteral("OC,OP%1,N 2000.0000,E 1000.0000,EL100.5000,--").arg(station),
+            "BK" + points + "BS0.00000,BC0.00000", "BR" + points + "AR0.00000,ZE90.00000,SD100.0000",
+            QStringLiteral("SS,OP%1,FP3,AR90.00000,ZE90.00000,SD50.0000,--").arg(station)};
+    };
+    const auto corrected = [](const QStringList &lines, qsizetype shot) {
+        HeightCorrection instrument = heightAt(lines, shot, MeasuredHeight::Instrument);
+        instrument.height = 1.6;
+        return withRightHeight(lines, instrument, metres).after;
+    };
+    const QStringList before = found + setUp("LS,HI1.500,HR2.000", "F", "2") + renamed;
+    QStringList lines = before + setUp("LS,HI1.500,HR2.000", "Z", "F"), expected = lines;
+    for (QString &line : expected) {
+        line.replace("HI1.500", "HI1.600");
+        if (!line.startsWith("SP,PNZ"))
+            line.replace("EL100.5000", "EL100.4000").replace("EL100.4999", "EL100.3999");
+    }
+    for (const qsizetype shot : {8, 19})
+        EXPECT_EQ(corrected(lines, shot).join('\n').toStdString(), expected.join('\n').toStdString());
+
+    lines = before + QStringList("--QM:EndSetup") + setUp("LS,HI1.700,HR2.000", "Z", "F");
+    expected = lines;
+    expected[16].replace("HI1.700", "HI1.600");
+    EXPECT_EQ(corrected(lines, 19).join('\n').toStdString(), expected.join('\n').toStdString());
+}
+
+TEST(HeightCorrection, RaisesTheChosenGnssPointsAlone)
+{
+    const QStringList lines{"AH,DC2,MA2.000,ME2,RA2.080", "EP,TM1,LA48,LN11,HT500.0000,RH0",
+        "GS,PN1,N 1.0000,E 2.0000,EL450.0000,--", "EP,TM1,LA48,LN11,HT600.0000,RH0",
+        "GS,PN2,N 1.0000,E 2.0000,EL550.0000,--", "AP,PN1,N 1.0000,E 2.0000,EL453.0000,--"};
+    const RecordChange change = withRightHeight(lines, {MeasuredHeight::Antenna, 1.8, {1}}, metres);
+    const std::vector<std::pair<qsizetype, QString>> inserted{{1, "AH,DC2,MA1.800,ME2,RA1.880"}, {3, lines[0]}};
+    EXPECT_EQ(change.inserted, inserted);
+    QStringList raised = lines;
+    raised[1].replace("500.0", "500.2");
+    raised[2].replace("450.0", "450.2");
+    raised[5].replace("453.0", "453.2");
+    EXPECT_EQ(change.after, raised);
+    EXPECT_EQ(sharingHeight(lines, 1, MeasuredHeight::Antenna).lines, (std::vector<qsizetype>{1, 3}));
+    Job job;
+    const Consequences found = findConsequences(job.raw, change, nullptr);
+    EXPECT_EQ(found.firstMoved, QStringList("1"));
+    EXPECT_EQ(found.held, QStringList());
+}
+
+// Its sight stands in a note, which holds for the next record alone.
+TEST(RawEdit, InsertedHeightsReachACornerThatWasFoundFromSeveralSights)
+{
+    const QStringList lines{"SP,PN1,N 2000.0000,E 1000.0000,EL100.0000,--", "LS,HI1.500,HR0.000",
+        "BK,OP1,BP0,BS0.00000,BC0.00000", "--SI,PN7,AR90.00000,ZE90.00000,SD50.0000",
+        "SP,PN7,N 2000.0000,E 1050.0000,EL101.5000,--"};
+    const RawEdit edit{RawEdit::InsertHeights, 4, "LS,HI1.500,HR0.200"};
+    Job job;
+    EXPECT_EQ(consequencesOf(job.raw, lines, withRepeats(lines, edit), edit).firstMoved, QStringList("7"));
+    QFile file(job.path());
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(lines.join('\n').toUtf8() + '\n');
+    file.close();
+    ASSERT_FALSE(job.raw.OpenFile(job.path()));
+    QStringList changed;
+    ASSERT_FALSE(applyRawEdit(job.raw, edit, changed));
+    EXPECT_NEAR(job.replay(ReplayMode::RecomputeAll).points.back().record.z, 101.3, 1e-9);
+}
+
+// He put the height back first, and then the other one above it.
+TEST(RawEdit, APoleHeightEndsWhereTheSameOneWasPutAgain)
+{
+    const QString note = "--" + CLoadStr(text::RawHeightsNote);
+    const QStringList lines{"LS,HI1.500,HR5.000", "BK,OP1,BP2,BS45.00000,BC0.00000", "SS,OP1,FP1", note,
+        "LS,HI1.500,HR5.000", "SS,OP1,FP2"};
+    EXPECT_EQ(changesWith(lines, {RawEdit::InsertHeights, 2, "LS,HI1.500,HR6.500"}), Changes());
+    EXPECT_EQ(
+        changesWith(lines, {RawEdit::InsertHeights, 2, "LS,HI1.600,HR5.000"}), (Changes{{4, "LS,HI1.600,HR5.000"}}));
+}
+
+TEST(RawEdit, AScaleFactorReachesThroughEachOpeningUntilAnotherOne)
+{
+    const QStringList lines{"MO,AD0,UN1,SF1.000000,EC0,EO0.0,AU0", "SP,PN1", "MO,AD0,UN1,SF1.0,EC0,EO0.0,AU0",
+        "MO,AD0,UN1,SF0.999500,EC0,EO0.0,AU0", "MO,AD0,UN1,SF1.000000,EC0,EO0.0,AU0"};
+    EXPECT_EQ(changesWith(lines, {RawEdit::Replace, 0, "MO,AD0,UN1,SF0.9996,EC1,EO0.0,AU0"}),
+        (Changes{{2, "MO,AD0,UN1,SF0.9996,EC1,EO0.0,AU0"}, {3, "MO,AD0,UN1,SF0.999500,EC1,EO0.0,AU0"},
+            {4, "MO,AD0,UN1,SF1.000000,EC1,EO0.0,AU0"}}));
+}
+
+TEST(RawEdit, TheHeightOfAGnssPointIsOneInAllItsRecords)
+{
+    const QStringList lines{"AH,DC2,MA2.000,ME2,RA2.080", "EP,TM1,LA48,LN11,HT500.0000,RH0",
+        "GS,PN1,N 1.0000,E 2.0000,EL450.0000,--", "OC,OP1,N 1.0000,E 2.0000,EL450.0000,--",
+        "AP,PN1,N 1.0000,E 2.0000,EL453.0000,--", "--QM:Rename,PN1,--A", "OC,OPA,N 1.0000,E 2.0000,EL453.0000,--",
+        "EP,TM1,LA48,LN11,HT600.0000,RH0", "GS,PN2,N 1.0000,E 2.0000,EL550.0000,--", "--QM:Replace,PNA",
+        "SP,PNA,N 1.0000,E 2.0000,EL450.0000,--", "AH,DC2,MA2.000,ME2,RA2.000", "EP,TM1,LA48,LN11,HT700.0000,RH0",
+        "GS,PN3,N 1.0000,E 2.0000,EL650.0000,--"};
+    const auto heights = [](const QStringList &records) {
+        QStringList found;
+        for (const QString &record : records)
+            found << record.section(u',', 4, 4).mid(2);
+        return found;
+    };
+    const auto with = [&](std::map<int, const char *> changes) {
+        QStringList expected = heights(lines);
+        for (const auto &[line, height] : changes)
+            expected[line] = height;
+        return expected.join(' ').toStdString();
+    };
+    const struct {
+        RawEdit edit;
+        std::map<int, const char *> follow;
+    } rows[] = {
+        {{RawEdit::Replace, 1, "EP,TM1,LA48,LN11,HT500.5,RH0"},
+            {{2, "450.5000"}, {3, "450.5000"}, {4, "453.5000"}, {6, "453.5000"}}},
+        {{RawEdit::Replace, 2, "GS,PN1,N 1.0000,E 2.0000,EL449,--"},
+            {{1, "499.0000"}, {3, "449"}, {4, "452.0000"}, {6, "452.0000"}}},
+        {{RawEdit::Replace, 4, "AP,PN1,N 1.0000,E 2.0000,EL454,--"},
+            {{1, "501.0000"}, {2, "451.0000"}, {3, "451.0000"}, {6, "454.0000"}}},
+        {{RawEdit::Replace, 10, "SP,PNA,N 1.0000,E 2.0000,EL449,--"}, {}},
+        {{RawEdit::Replace, 2, "GS,PN7,N 1.0000,E 2.0000,EL449,--"}, {}},
+        {{RawEdit::Replace, 0, "AH,DC2,MA2.000,ME2,RA2.180"},
+            {{1, "499.9000"}, {2, "449.9000"}, {3, "449.9000"}, {4, "452.9000"}, {6, "452.9000"}, {7, "599.9000"},
+                {8, "549.9000"}}},
+        {{RawEdit::InsertHeights, 7, "AH,DC2,MA1.8,ME2,RA1.880"}, {{7, "600.2000"}, {8, "550.2000"}}},
+    };
+    for (const auto &row : rows)
+        EXPECT_EQ(heights(withRepeats(lines, row.edit).lines).join(' ').toStdString(), with(row.follow))
+            << qPrintable(row.edit.text);
+
+    QStringList again = lines;
+    again.insert(7, lines[0]); // after a restart
+    again << lines[0] << "EP,TM1,LA48,LN11,HT700.0000,RH0,RV0"
+          << "GS,PN4,N 1.0000,E 2.0000,EL650.0000,--"; // and after another antenna
+    const RawEdit antenna{RawEdit::Replace, 0, "AH,DC2,MA2.100,ME2,RA2.180"};
+    EXPECT_EQ(withRepeats(again, antenna).lines[7], antenna.text);
+    EXPECT_EQ(withRepeats(again, antenna).lines[9], "GS,PN2,N 1.0000,E 2.0000,EL549.9000,--");
+    EXPECT_EQ(alikeAfter(again, antenna), "4");
+
+    EXPECT_EQ(editOfHeights(lines, 8).text, lines[0]);
+    EXPECT_EQ(editOfHeights(lines, 8).line, 7);
+    EXPECT_EQ(editOfHeights(lines, 10).text, "LS,HI0.000,HR0.000");
+    EXPECT_EQ(withTrueHeight(lines[0], "AH,DC2,MA1.800,ME2,RA2.080"), "AH,DC2,MA1.800,ME2,RA1.880");
+}
+
+// As where the geoid ends. The records mark a missing height with a number.
+TEST(RawEdit, AMissingHeightOfAGnssPointIsNotRaised)
+{
+    const QStringList lines{"AH,DC2,MA2.000,ME2,RA2.000", "EP,TM1,LA48,LN11,HT500.0000,RH0",
+        "GS,PN1,N 1.0000,E 2.0000,EL-99999999.0000,--"};
+    EXPECT_EQ(changesWith(lines, {RawEdit::Replace, 0, "AH,DC2,MA1.800,ME2,RA1.800"}),
+        (Changes{{1, "EP,TM1,LA48,LN11,HT500.2000,RH0"}}));
+    EXPECT_EQ(changesWith(lines, {RawEdit::Replace, 2, "GS,PN1,N 1.0000,E 2.0000,EL450.0000,--"}), Changes());
+}
+
+TEST(RawEdit, StakesWithoutAPointFollowTheAntenna)
+{
+    const QStringList lines{"AH,DC2,MA2.000,ME2,RA2.000", "EP,TM1,LA48,LN11,HT500.0000,RH0",
+        "GK,PN,N 1.0000,E 2.0000,EL450.0000,--", "EP,TM1,LA48,LN11,HT501.0000,RH0",
+        "GK,PN,N 1.0000,E 2.0000,EL451.0000,--"};
+    const QString first = "GK,PN,N 1.0000,E 2.0000,EL450.2000,--";
+    EXPECT_EQ(changesWith(lines, {RawEdit::Replace, 0, "AH,DC2,MA1.800,ME2,RA1.800"}),
+        (Changes{{1, "EP,TM1,LA48,LN11,HT500.2000,RH0"}, {2, first}, {3, "EP,TM1,LA48,LN11,HT501.2000,RH0"},
+            {4, "GK,PN,N 1.0000,E 2.0000,EL451.2000,--"}}));
+    EXPECT_EQ(changesWith(lines, {RawEdit::Replace, 1, "EP,TM1,LA48,LN11,HT500.2000,RH0"}), (Changes{{2, first}}));
+}
+
+/// In the second system north is where east is in the first.
+struct TwoSystems : PositionConverter {
+    void follow(const JobState &state) override { isTurned = state.coordinateSystem == u"Turned"; }
+    std::optional<PntXYZ> toProject(double latitude, double longitude, double height) override
+    {
+        return isTurned ? PntXYZ{latitude * 1e5, longitude * 1e5, height}
+                        : PntXYZ{longitude * 1e5, latitude * 1e5, height};
+    }
+    GeodeticPosition toWgs84(const PntXYZ &place) override
+    {
+        const double north = place.y / 1e5, east = place.x / 1e5;
+        return {PositionConverted, isTurned ? east : north, isTurned ? north : east, place.z, {}};
+    }
+    bool isTurned = false;
+};
+
+TEST(RawEdit, ThePlaceOfAGnssPointIsOneInAllItsRecords)
+{
+    const QStringList lines{"CS,CO3,ZG,ZNPlain,DN", "EP,TM1,LA0.02000000000,LN0.01000000000,HT500.0000,RH0",
+        "GS,PN1,N 2000.0000,E 1000.0000,EL450.0000,--", "OC,OP1,N 2000.0000,E 1000.0000,EL450.0000,--",
+        "CS,CO3,ZG,ZNTurned,DN", "AP,PN1,N 1000.0000,E 2000.0000,EL450.0000,--",
+        "EP,TM1,LA0.02000000000,LN0.01000000000,HT500.0000,RH0", "GS,PN2,N 1000.0000,E 2000.0000,EL450.0000,--"};
+    const Changes position{{1, "EP,TM1,LA0.02001000000,LN0.00998000000,HT500.0000,RH0"}},
+        measured{{2, "GS,PN1,N 2001.0000,E 998.0000,EL450.0000,--"}},
+        occupied{{3, "OC,OP1,N 2001.0000,E 998.0000,EL450.0000,--"}},
+        adjusted{{5, "AP,PN1,N 998.0000,E 2001.0000,EL450.0000,--"}};
+    for (const Changes &edited : {position, measured, adjusted}) {
+        const auto &[line, record] = *edited.begin();
+        Changes others;
+        for (const Changes &each : {position, measured, occupied, adjusted})
+            if (each != edited)
+                others.insert(each.begin(), each.end());
+        EXPECT_EQ(changesWith(lines, {RawEdit::Replace, line, record, 1, std::make_shared<TwoSystems>()}), others)
+            << qPrintable(record);
+    }
+}
+
+TEST(RawEdit, KeepsABackupAndNotesWithTheirRecordsAlsoWhenEnciphered)
+{
+    for (const bool isEnciphered : {false, true}) {
+        Job job;
+        job.raw.Close();
+        QFile::remove(job.path());
+        job.raw.SetEnciphered(isEnciphered, "a key");
+        ASSERT_FALSE(job.raw.OpenFile(job.path()));
+        job.raw.WriteNote({ReplayNote::Replace, "5"});
+        job.raw.WriteStorePoint(makePoint("5", 1, 2, 3));
+        const QByteArray before = job.written();
+        QStringList lines;
+        ASSERT_FALSE(readRawLines(job.raw, lines));
+        const QStringList old = lines.last(2);
+
+        ASSERT_FALSE(applyRawEdit(job.raw, {RawEdit::InsertHeights, lines.size() - 1, "LS,HI1.8,HR2"}, lines));
+        const auto backups = QDir(job.folder.path()).entryInfoList({"*_bak1*"});
+        ASSERT_EQ(backups.size(), 1);
+        QFile backup(backups.first().filePath());
+        ASSERT_TRUE(backup.open(QIODevice::ReadOnly));
+        EXPECT_EQ(backup.readAll(), before);
+        ASSERT_FALSE(applyRawEdit(job.raw, {RawEdit::Replace, lines.size() - 1, "SP,PN5,N 9,E 1,EL3,--"}, lines));
+        ASSERT_FALSE(applyRawEdit(job.raw, {RawEdit::AppendComment, 0, "QM:End\nSetup"}, lines));
+        ASSERT_FALSE(readRawLines(job.raw, lines));
+        EXPECT_EQ(lines.last(5),
+            QStringList(
+                {"LS,HI1.8,HR2", old[0], "--Edited, was: " + old[1], "SP,PN5,N 9,E 1,EL3,--", "-- QM:EndSetup"}));
+        EXPECT_NE(job.written().contains("LS,HI1.8"), isEnciphered);
+
+        RecordList shown;
+        ASSERT_FALSE(shown.read(job.raw));
+        EXPECT_EQ(shown.texts(), lines);
+        EXPECT_EQ(shown.recordAbove(shown.size() - 1, QLatin1String("LS")), "LS,HI1.8,HR2");
+        EXPECT_EQ(shown.recordAbove(0, QLatin1String("LS")), QString());
+    }
+}
