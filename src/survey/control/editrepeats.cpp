@@ -217,11 +217,16 @@ bool isUntilPoleComesBack(const QStringList &lines, qsizetype heights, const QSt
     return false;
 }
 
-/// Somebody has put the height there that was in force already, so that a correction above ends there.
+/// Somebody has put the height there that was in force already, so that a correction above ends there. One that nothing
+/// was measured with is left from an earlier correction.
 bool isPutAsBound(const QStringList &lines, qsizetype heights)
 {
     const qsizetype note = heights - 1;
-    return note > 0 && lines[note] == QLatin1String("--") + CLoadStr(text::RawHeightsNote)
+    qsizetype next = heights + 1;
+    while (next < lines.size() && isRemark(lines[next]))
+        ++next;
+    const bool isUnused = next < lines.size() && isRecord(lines[next], "LS");
+    return !isUnused && note > 0 && lines[note] == QLatin1String("--") + CLoadStr(text::RawHeightsNote)
         && fieldAbove(lines, note, QLatin1String("LS"), targetField).toDouble()
         == fieldOf(lines[heights], targetField).toDouble();
 }

@@ -545,6 +545,10 @@ TEST(RawEdit, APoleHeightEndsWhereTheSameOneWasPutAgain)
     EXPECT_EQ(changesWith(lines, {RawEdit::InsertHeights, 2, "LS,HI1.500,HR6.500"}), Changes());
     EXPECT_EQ(
         changesWith(lines, {RawEdit::InsertHeights, 2, "LS,HI1.600,HR5.000"}), (Changes{{4, "LS,HI1.600,HR5.000"}}));
+    QStringList unused = lines; // the pole was taken again before anything was measured
+    unused.insert(5, "LS,HI1.500,HR5.000");
+    EXPECT_EQ(changesWith(unused, {RawEdit::InsertHeights, 2, "LS,HI1.500,HR6.500"}),
+        (Changes{{4, "LS,HI1.500,HR6.500"}, {5, "LS,HI1.500,HR6.500"}}));
 }
 
 TEST(RawEdit, AScaleFactorReachesThroughEachOpeningUntilAnotherOne)
