@@ -78,6 +78,7 @@ struct Day {
     void store(const PointToStore &point, const RawRecords &records, const PntXYZ &truth);
     void correct(const RawEdit &edit);
     void correct(const QString &wrong, const QString &right);
+    void typeRightly(const QString &wrong);
     void hear(const Consequences &found);
     bool isSetUp() { return project.job().orientation.azimuthSet && project.job().orientation.holds(); }
     void expectTruth(const char *when);
@@ -745,9 +746,7 @@ void correctOnPages(Day &day, const QString &wrong, const QString &right)
         : wrong.startsWith("HR")           ? MeasuredHeight::Target
                                            : MeasuredHeight::Antenna;
     const auto valueOf = [](const QString &field) { return field.right(5).toDouble(); };
-    for (TypedHeight *height : {&day.instrument, &day.pole, &day.antenna})
-        if (height->typed == valueOf(wrong))
-            height->typed = height->truth;
+    day.typeRightly(wrong);
     for (int edits = 0; !testing::Test::HasFatalFailure(); ++edits) {
         QStringList lines;
         ASSERT_FALSE(readRawLines(day.project.rawFile(), lines));
@@ -912,11 +911,17 @@ void Day::correct(const RawEdit &edit)
     ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
 }
 
-void Day::correct(const QString &wrong, const QString &right)
+/// From now on.
+void Day::typeRightly(const QString &wrong)
 {
     for (TypedHeight *height : {&instrument, &pole, &antenna})
         if (wrong.endsWith(field("", height->typed)))
             height->typed = height->truth;
+}
+
+void Day::correct(const QString &wrong, const QString &right)
+{
+    typeRightly(wrong);
     if (wrong == ",BP" + typedBacksight + ',')
         typedBacksight = backsight;
     // Where the pole went on to other stations, each has to be corrected for itself.
@@ -963,7 +968,8 @@ TEST(CorrectedDay, EndsWithEveryPointInItsTruePlace)
         weights.push_back(action.weight);
     std::discrete_distribution<std::size_t> anyAction(weights.begin(), weights.end());
     const int days = std::max(12, qEnvironmentVariableIntValue("QUILLMARK_TRUTH_DAYS") / 4);
-    for (int seed = 0; seed < days && !HasFailure(); ++seed) {
+    const int first = qEnvironmentVariableIntValue("QUILLMARK_TRUTH_FIRST");
+    for (int seed = first; seed < first + days && !HasFailure(); ++seed) {
         Day day(static_cast<unsigned>(seed));
         for (int step = 0; step < 40 && !HasFailure(); ++step) {
             actions[anyAction(day.random)].run(day);

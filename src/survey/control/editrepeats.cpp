@@ -35,11 +35,25 @@ bool isHeightsOfMeanLeg(const QStringList &lines, qsizetype line)
     return false;
 }
 
-/// Heights and station stand before the record that begins the set-up.
+/// Nothing was measured with them before the next ones, which an earlier correction may have left so.
+bool areUnusedHeights(const QStringList &lines, qsizetype line)
+{
+    if (!isRecord(lines[line], "LS"))
+        return false;
+    do
+        ++line;
+    while (line < lines.size() && isRemark(lines[line]));
+    return line < lines.size() && isRecord(lines[line], "LS");
+}
+
+/// Heights and station stand before the record that begins the set-up. Unused heights are of the one before.
 qsizetype beginningSetup(const QStringList &lines, qsizetype line)
 {
-    while (line < lines.size() && (isRemark(lines[line]) || isRecord(lines[line], {"LS", "OC"})))
+    while (line < lines.size() && (isRemark(lines[line]) || isRecord(lines[line], {"LS", "OC"}))) {
+        if (areUnusedHeights(lines, line))
+            return -1;
         ++line;
+    }
     return line < lines.size() && isRecord(lines[line], "BK") ? line : -1;
 }
 
@@ -51,7 +65,7 @@ std::vector<qsizetype> beginningSetups(const QStringList &lines)
     for (qsizetype line = lines.size() - 1; line >= 0; --line) {
         if (isRecord(lines[line], "BK"))
             setups[line] = line;
-        else if (isRemark(lines[line]) || isRecord(lines[line], {"LS", "OC"}))
+        else if (isRemark(lines[line]) || (isRecord(lines[line], {"LS", "OC"}) && !areUnusedHeights(lines, line)))
             setups[line] = setups[line + 1];
     }
     return setups;
@@ -217,16 +231,11 @@ bool isUntilPoleComesBack(const QStringList &lines, qsizetype heights, const QSt
     return false;
 }
 
-/// Somebody has put the height there that was in force already, so that a correction above ends there. One that nothing
-/// was measured with is left from an earlier correction.
+/// Somebody has put the height there that was in force already, so that a correction above ends there.
 bool isPutAsBound(const QStringList &lines, qsizetype heights)
 {
     const qsizetype note = heights - 1;
-    qsizetype next = heights + 1;
-    while (next < lines.size() && isRemark(lines[next]))
-        ++next;
-    const bool isUnused = next < lines.size() && isRecord(lines[next], "LS");
-    return !isUnused && note > 0 && lines[note] == QLatin1String("--") + CLoadStr(text::RawHeightsNote)
+    return note > 0 && lines[note] == QLatin1String("--") + CLoadStr(text::RawHeightsNote)
         && fieldAbove(lines, note, QLatin1String("LS"), targetField).toDouble()
         == fieldOf(lines[heights], targetField).toDouble();
 }
@@ -275,7 +284,8 @@ void Repeats::followHeights(Fields &fields, const QStringList &lines, qsizetype 
 {
     const auto isBefore
         = [&](int field) { return fields.value(field).mid(2).toDouble() == m_before.value(field).mid(2).toDouble(); };
-    m_hasNewTarget = m_hasNewTarget || isPutAsBound(lines, at);
+    const bool isUsed = !areUnusedHeights(lines, at);
+    m_hasNewTarget = m_hasNewTarget || (isUsed && isPutAsBound(lines, at));
     const bool isOldTarget = isBefore(targetField) && m_before[targetField] != m_now[targetField];
     if (isBefore(heightField) && isOnStation)
         fields[heightField] = m_now[heightField];
@@ -285,7 +295,7 @@ void Repeats::followHeights(Fields &fields, const QStringList &lines, qsizetype 
         m_alike = corrected.join(u',');
     else if (isBefore(targetField) && !m_hasNewTarget)
         fields = corrected;
-    else if (!m_hasNewTarget)
+    else if (!m_hasNewTarget && isUsed)
         m_hasNewTarget = beginningSetup(lines, at) < 0 && !isUntilPoleComesBack(lines, at, m_before[targetField]);
 }
 

@@ -551,6 +551,16 @@ TEST(RawEdit, APoleHeightEndsWhereTheSameOneWasPutAgain)
         (Changes{{4, "LS,HI1.500,HR6.500"}, {5, "LS,HI1.500,HR6.500"}}));
 }
 
+// An earlier correction has put the pole's height there, and then the instrument was moved.
+TEST(RawEdit, HeightsThatNothingWasMeasuredWithAreOfTheInstrumentBefore)
+{
+    QStringList lines{"LS,HI1.500,HR5.000", "BK,OP1,BP2,BS45.00000,BC0.00000", "SS,OP1,FP1", "LS,HI1.500,HR5.200",
+        "--QM:EndSetup", "LS,HI1.600,HR5.000", "OC,OP2", "BK,OP2,BP1,BS45.00000,BC0.00000"};
+    EXPECT_EQ(changesWith(lines, {RawEdit::Replace, 0, "LS,HI1.700,HR5.000"}), (Changes{{3, "LS,HI1.700,HR5.200"}}));
+    lines[4] = ReplayNote{ReplayNote::SameSetup}.line();
+    EXPECT_EQ(changesWith(lines, {RawEdit::Replace, 0, "LS,HI1.500,HR6.000"}), (Changes{{5, "LS,HI1.600,HR6.000"}}));
+}
+
 TEST(RawEdit, AScaleFactorReachesThroughEachOpeningUntilAnotherOne)
 {
     const QStringList lines{"MO,AD0,UN1,SF1.000000,EC0,EO0.0,AU0", "SP,PN1", "MO,AD0,UN1,SF1.0,EC0,EO0.0,AU0",
