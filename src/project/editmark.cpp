@@ -1,9 +1,10 @@
 #include "project/editmark.h"
 
 #include "foundation/files/wholefile.h"
-#include "project/settings/projectsettings.h"
+#include "job/raw/rawfile.h"
+#include "project/projectsession.h"
 
-#include <QFile>
+#include <QFileInfo>
 
 namespace {
 
@@ -11,7 +12,19 @@ QString pathOf(const ProjectPlace &place) { return place.file(QStringLiteral("_e
 
 } // namespace
 
-std::optional<Failure> setEditMark(const ProjectPlace &place) { return writeWholeFile(pathOf(place), {}); }
+std::optional<Failure> editMarked(CQuillmarkDoc &project, const std::function<std::optional<Failure>(CTDSRaw &)> &edit)
+{
+    CTDSRaw &raw = project.rawFile();
+    const auto size = [&raw] { return QFileInfo(raw.fileName()).size(); };
+    const bool wasMarked = hasEditMark(project.place());
+    const qint64 before = size();
+    auto failure = writeWholeFile(pathOf(project.place()), {});
+    if (!failure)
+        failure = edit(raw);
+    if (failure && !wasMarked && size() == before) // each edit adds a comment that tells of it
+        clearEditMark(project.place());
+    return failure;
+}
 
 bool hasEditMark(const ProjectPlace &place) { return QFile::exists(pathOf(place)); }
 

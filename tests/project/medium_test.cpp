@@ -1,6 +1,7 @@
 // What a project does on media that take no more, or that nobody may write.
 #include "job/raw/rawreplay.h"
 #include "project/basischange.h"
+#include "project/editmark.h"
 #include "project/projectdesign.h"
 #include "silentsurveyor.h"
 #include "support/lostmedium.h"
@@ -203,6 +204,30 @@ TEST_F(Medium, AProjectOfThatNameOnAnotherCardIsLeftAsItIs)
     EXPECT_TRUE(surveyor.told.isEmpty()) << qPrintable(surveyor.told.join('\n'));
     EXPECT_EQ(project.units().distanceDecimals, 2);
     expectPoints(3);
+}
+
+TEST_F(Medium, AnEditWithoutRoomLeavesNothingBehind)
+{
+    ASSERT_TRUE(project.CreateProject(place));
+    ASSERT_FALSE(project.points().AddOrReplacePoint(pointOf(1)));
+    const auto edit = [this] {
+        return editMarked(project, [](CTDSRaw &raw) {
+            QStringList lines;
+            std::ignore = raw.readRecords([&](qint64, QByteArrayView line, bool) { lines << recordText(line); });
+            return raw.BackupFile(lines << "--edited");
+        });
+    };
+    const auto editWithoutRoom = [&] {
+        const FullMedium full(rlim_t(project.rawFile().size())); // enough for the backup alone
+        return edit();
+    };
+    const QStringList before = QDir(place).entryList(QDir::Files);
+    EXPECT_TRUE(editWithoutRoom());
+    EXPECT_EQ(QDir(place).entryList(QDir::Files), before);
+    EXPECT_FALSE(edit());
+    EXPECT_TRUE(hasEditMark(project.place()));
+    EXPECT_TRUE(editWithoutRoom());
+    EXPECT_TRUE(hasEditMark(project.place())) << "the points still wait for the first edit";
 }
 
 /// Runs the test's part as somebody who may not write everywhere. Answers what it answers.

@@ -408,8 +408,11 @@ std::optional<Failure> CTDSRaw::BackupFile(const QStringList &records, QString *
     for (const QString &record : records)
         bytes += m_lines.encode(record);
     const QString path = m_path;
-    if (const auto failure = writeWholeFile(path, bytes))
+    if (const auto failure = writeWholeFile(path, bytes)) {
+        if (QFile file(path); file.open(QIODevice::ReadOnly) && file.readAll() == present)
+            QFile::remove(name); // the medium may be full
         return failure;
+    }
     if (backup)
         *backup = name;
     const RawMemory memory = m_memory;

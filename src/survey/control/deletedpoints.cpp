@@ -87,9 +87,8 @@ std::optional<Failure> readDeletedPoints(CQuillmarkDoc &project, std::vector<Del
 
 std::optional<Failure> bringBack(CQuillmarkDoc &project, const QStringList &names)
 {
-    CTDSRaw &raw = project.rawFile();
     QStringList lines;
-    if (auto failure = readRawLines(raw, lines))
+    if (auto failure = readRawLines(project.rawFile(), lines))
         return failure;
     QHash<QString, qsizetype> deletions;
     DeletionReader reader;
@@ -112,9 +111,7 @@ std::optional<Failure> bringBack(CQuillmarkDoc &project, const QStringList &name
 
     // A correction that waits for its recomputing goes on waiting.
     const bool wasEdited = hasEditMark(project.place());
-    auto failure = wasEdited ? std::nullopt : setEditMark(project.place());
-    if (!failure)
-        failure = raw.BackupFile(lines);
+    auto failure = editMarked(project, [&lines](CTDSRaw &records) { return records.BackupFile(lines); });
     const QString nextName = project.nextPointId().GetNextPointIdString();
     if (!failure)
         failure = project.Replay(ReplayMode::RecomputeMissing);

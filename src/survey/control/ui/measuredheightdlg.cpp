@@ -224,9 +224,8 @@ void MeasuredHeightDlg::OnOK()
         return;
     std::optional<Progress::Part> work(std::in_place, m_bench.project.rawFile().progress());
     work->expect(std::size_t(m_lines.size()));
-    auto failure = setEditMark(m_bench.project.place());
-    if (!failure)
-        failure = applyHeightCorrection(m_bench.project.rawFile(), correction, m_bench.units, endsSetup);
+    const auto failure = editMarked(m_bench.project,
+        [&](CTDSRaw &raw) { return applyHeightCorrection(raw, correction, m_bench.units, endsSetup); });
     work.reset();
     if (failure)
         return m_bench.questions.tell(title(), failure->text);

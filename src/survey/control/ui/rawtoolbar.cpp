@@ -365,9 +365,8 @@ bool CRawToolbar::write(const RawEdit &edit)
     work->expect(std::size_t(m_records.size()));
     QStringList lines;
     const double pole = recordedPole(), antenna = recordedAntenna();
-    auto failure = edit.changesPoints() ? setEditMark(m_bench.project.place()) : std::nullopt;
-    if (!failure)
-        failure = applyRawEdit(m_bench.project.rawFile(), edit, lines, m_hasBackup);
+    const auto apply = [&](CTDSRaw &raw) { return applyRawEdit(raw, edit, lines, m_hasBackup); };
+    const auto failure = edit.changesPoints() ? editMarked(m_bench.project, apply) : apply(m_bench.project.rawFile());
     work.reset();
     if (failure) {
         m_bench.questions.tell(title(), failure->text);
