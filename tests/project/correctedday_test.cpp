@@ -108,7 +108,7 @@ struct Day {
     std::map<QString, QString> corrections; // wrong fields of records, each with what it should say
     std::set<QString> wrongControl; // typed a step aside, or too low
     std::set<QString> named; // as staying behind
-    std::set<QString> ofFreeStation; // of the corrections: those that no record's edit reaches
+    std::set<QString> onPages; // of the corrections: those that no record's edit reaches
     bool hasOrphans = false; // shot from a point that is gone, whose own height nobody can correct any more
 };
 
@@ -231,7 +231,13 @@ void orient(Day &day, bool hasStayed)
     setup.orientation.SetOccupiedPoint(day.station);
     setup.orientation.SetBacksightPoint(day.typedBacksight);
     setup.orientation.instrumentHeight = day.instrument.typed;
-    setup.orientation.backsightShot = day.sight(day.backsight, day.pole);
+    TypedHeight prism = day.pole;
+    if (day.pick(3) == 0) {
+        prism = day.typeHeight();
+        if (prism.isWrong())
+            day.corrections[field("HR", prism.typed)] = field("HR", prism.truth);
+    }
+    setup.orientation.backsightShot = day.sight(day.backsight, prism);
     if (day.pick(4) == 0)
         setup.orientation.backsightShot.slope = 0;
     setup.hasStayed = hasStayed;
@@ -300,7 +306,7 @@ void findStation(Day &day)
     day.instrument = day.hasOrphans ? TypedHeight{1.5, 1.5} : day.typeHeight();
     if (day.instrument.isWrong()) {
         day.corrections[field("LS,HI", day.instrument.typed)] = field("LS,HI", day.instrument.truth);
-        day.ofFreeStation.insert(field("LS,HI", day.instrument.typed));
+        day.onPages.insert(field("LS,HI", day.instrument.typed));
     }
     day.control = {day.backsight, day.corners[0], day.corners[3]};
     if (!day.wrongControl.empty())
@@ -718,7 +724,7 @@ void correctControl(Day &day)
 HeightCorrection findHeight(Day &day, const QStringList &lines, MeasuredHeight::Of of, double height)
 {
     std::vector<qsizetype> measured;
-    if (of == MeasuredHeight::Instrument) {
+    if (of == MeasuredHeight::Instrument || of == MeasuredHeight::Backsight) {
         for (qsizetype line = 0; line < lines.size(); ++line) {
             if (lines[line].startsWith("BK,"))
                 measured.push_back(line);
@@ -751,11 +757,13 @@ void correctOnPages(Day &day, const QString &wrong, const QString &right)
         QStringList lines;
         ASSERT_FALSE(readRawLines(day.project.rawFile(), lines));
         HeightCorrection found = findHeight(day, lines, of, valueOf(wrong));
+        if (found.lines.empty() && of == MeasuredHeight::Target)
+            found = findHeight(day, lines, MeasuredHeight::Backsight, valueOf(wrong));
         if (found.lines.empty())
             return;
         ASSERT_FALSE(of == MeasuredHeight::Instrument && edits > 0) << "one reaches all that was measured from there";
         found.height = valueOf(right);
-        if (of != MeasuredHeight::Instrument && day.pick(2))
+        if (found.of != MeasuredHeight::Instrument && found.of != MeasuredHeight::Backsight && day.pick(2))
             found.lines = sharingHeight(lines, found.lines.front(), of).lines;
         ASSERT_FALSE(applyHeightCorrection(day.project.rawFile(), found, day.project.job().units));
         ASSERT_FALSE(day.project.Replay(ReplayMode::RestoreState));
@@ -770,42 +778,59 @@ void correctOne(Day &day)
     const auto correction = std::next(day.corrections.begin(), day.pick(int(day.corrections.size())));
     const auto [wrong, right] = *correction;
     day.corrections.erase(correction);
-    if (!wrong.startsWith(",BP") && (day.ofFreeStation.contains(wrong) || (!day.hasOrphans && day.pick(3))))
+    if (!wrong.startsWith(",BP") && (day.onPages.contains(wrong) || (!day.hasOrphans && day.pick(3))))
         correctOnPages(day, wrong, right);
     else
         day.correct(wrong, right);
 }
 
-/// Somebody takes a right height for a wrong one, sees it, and puts it back.
+/// Any height that is right, with what shares it.
+HeightCorrection findRightHeight(Day &day)
+{
+    using enum MeasuredHeight::Of;
+    QStringList lines;
+    EXPECT_FALSE(readRawLines(day.project.rawFile(), lines));
+    HeightCorrection found;
+    if (const MeasuredHeight::Of of = std::array{Target, Instrument, Backsight}[day.pick(3)]; of == Target) {
+        const QString name = std::next(day.truth.begin(), day.pick(int(day.truth.size())))->first;
+        const auto measured = findMeasuredHeights(day.project.rawFile(), {name});
+        if (!measured.isEmpty())
+            found = heightAt(lines, measured[name].line - 1, measured[name].of);
+    } else if (of == Backsight || !day.hasOrphans) {
+        std::vector<qsizetype> setups;
+        for (qsizetype line = 0; line < lines.size(); ++line) {
+            if (lines[line].startsWith("BK,"))
+                setups.push_back(line);
+        }
+        if (!setups.empty())
+            found = heightAt(lines, setups[std::size_t(day.pick(int(setups.size())))], of);
+    }
+    const auto isOpen = [&](const auto &each) { return each.first.endsWith(field("", found.height)); };
+    return std::ranges::any_of(day.corrections, isOpen) ? HeightCorrection() : found;
+}
+
+/// Somebody takes a right height for a wrong one, sees it, and puts it back, at once or later.
 void doubtHeight(Day &day)
 {
-    QStringList names, lines;
-    for (const auto &[name, place] : day.truth)
-        names << name;
-    const auto heights = findMeasuredHeights(day.project.rawFile(), names);
-    if (heights.isEmpty())
+    HeightCorrection found = findRightHeight(day);
+    if (found.lines.empty() || !isDefined(found.height))
         return;
-    const QString name = std::next(day.truth.begin(), day.pick(int(day.truth.size())))->first;
-    const double other = day.anyHeight() + 0.9;
-    double before = undefined;
-    for (const bool isBack : {false, true}) {
-        const auto measured = findMeasuredHeights(day.project.rawFile(), {name});
-        if (measured.isEmpty())
-            return;
-        ASSERT_FALSE(readRawLines(day.project.rawFile(), lines));
-        HeightCorrection found = heightAt(lines, measured[name].line - 1, measured[name].of);
-        const auto isOpen = [&](const auto &each) { return each.first.endsWith(field("", found.height)); };
-        if (found.lines.empty() || std::ranges::any_of(day.corrections, isOpen))
-            return;
-        if (isBack)
-            ASSERT_NEAR(found.height, other, 1e-6);
-        else
-            before = found.height;
-        found.height = isBack ? before : other;
-        ASSERT_FALSE(applyHeightCorrection(day.project.rawFile(), found, day.project.job().units));
-        ASSERT_FALSE(day.project.Replay(ReplayMode::RestoreState));
-        ASSERT_FALSE(day.project.Replay(ReplayMode::RecomputeAll));
-    }
+    const char *const key = found.of == MeasuredHeight::Instrument ? "LS,HI"
+        : found.of == MeasuredHeight::Antenna                      ? "ME2,RA"
+                                                                   : "HR";
+    const double before = std::exchange(found.height, day.anyHeight() + 0.9);
+    const QString wrong = field(key, found.height);
+    if (found.of == MeasuredHeight::Instrument || found.of == MeasuredHeight::Antenna)
+        day.onPages.insert(wrong);
+    ASSERT_FALSE(applyHeightCorrection(day.project.rawFile(), found, day.project.job().units));
+    ASSERT_FALSE(day.project.Replay(ReplayMode::RestoreState));
+    ASSERT_FALSE(day.project.Replay(ReplayMode::RecomputeAll));
+    if (day.isSetUp() && std::abs(day.project.job().orientation.instrumentHeight - found.height) < 1e-6)
+        day.instrument.typed = found.height; // as the program proposes it
+    if (day.pick(2))
+        day.corrections[wrong] = field(key, before);
+    else
+        correctOnPages(day, wrong, field(key, before));
 }
 
 /// Something else is stored under the name of a point, and taken back.
@@ -958,7 +983,7 @@ const struct {
 } actions[] = {{moveInstrument, 3}, {findStation, 1}, {orientAgain, 3}, {turnCircle, 1}, {takeOtherPole, 2},
     {shoot, 10}, {sightWall, 2}, {measureInSets, 2}, {measureByGnss, 4}, {applySiteFit, 1}, {raiseSite, 1}, {adjust, 1},
     {correctOne, 3}, {typeWrongControl, 2}, {correctControl, 2}, {takeBack, 2}, {deletePoint, 1}, {renamePoint, 1},
-    {swapNames, 2}, {doubtHeight, 2}, {beginNewRawFile, 1}, {putBackOlderTable, 1}, {changeScaleAndDirections, 2},
+    {swapNames, 2}, {doubtHeight, 4}, {beginNewRawFile, 1}, {putBackOlderTable, 1}, {changeScaleAndDirections, 2},
     {goOnInACopy, 1}};
 
 TEST(CorrectedDay, EndsWithEveryPointInItsTruePlace)
