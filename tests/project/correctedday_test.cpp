@@ -171,22 +171,24 @@ QString Day::anyDetail()
     return details.isEmpty() ? QString() : details[pick(int(details.size()))];
 }
 
-/// Another point has its name from now on, or none. What was shot from there stays at the next site fit.
+/// Another point has its name from now on, or none. What was shot from there follows what it was shot from itself; from
+/// a receiver's point that is gone it stays at the next site fit.
 void Day::end(const QString &name)
 {
+    const auto from = shotFrom.extract(name);
+    const QString origin = from ? from.mapped() : QString();
     for (QStringList ended{name}; !ended.isEmpty();) {
-        const QString from = ended.takeLast();
-        fitted.erase(from);
+        const QString gone = ended.takeLast();
+        fitted.erase(gone);
         for (const auto &[shot, itsStation] : shotFrom) {
-            if (itsStation == from && fitted.contains(shot))
+            if (origin.isEmpty() && itsStation == gone && fitted.contains(shot))
                 ended << shot;
         }
     }
     for (auto &[shot, itsStation] : shotFrom) {
         hasOrphans |= itsStation == name;
-        itsStation = itsStation == name ? QString() : itsStation;
+        itsStation = itsStation == name ? origin : itsStation;
     }
-    shotFrom.erase(name);
     legs.erase(name);
 }
 
@@ -843,7 +845,9 @@ void takeBack(Day &day)
     ASSERT_FALSE(
         day.project.points().AddOrReplacePoint({.record = other, .origin = PointOrigin::asBefore(), .replace = true}));
     const bool hadOrphans = std::exchange(day.hasOrphans, true); // nobody sees the point's height meanwhile
-    if (day.pick(2))
+    const auto needsPage
+        = [&](const auto &each) { return each.first.startsWith("ME2") && day.onPages.contains(each.first); };
+    if (day.pick(2) && std::ranges::none_of(day.corrections, needsPage))
         correctOne(day);
     day.hasOrphans = hadOrphans;
     day.project.points().UndoLastPoint();
