@@ -11,6 +11,7 @@ struct FeatureValues {
     static constexpr int noFeature = -1;
     int feature = noFeature; // its place in the library
     QStringList values = {};
+    bool operator==(const FeatureValues &) const = default;
 };
 
 /// The project's feature library, and the attribute values of its points. A point has at most one record, in the table
@@ -63,6 +64,11 @@ public:
     {
         m_selection = entered;
         m_codeOfSelection = code;
+    }
+    /// Whether it would have others than are stored for it.
+    bool hasOtherValues(const QString &point) const
+    {
+        return m_selection && *m_selection != FindRecord(point).value_or(FeatureValues());
     }
     /// The next step that stores these points takes their values away.
     void dropValuesOf(const QSet<QString> &points) { m_dropped = points; }

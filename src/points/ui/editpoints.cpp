@@ -636,7 +636,7 @@ bool CDlgEditPnts::store()
 {
     CFeatureDB &attributes = m_desk.coding.attributes();
     const bool isOnlyRenamed = !isNewPoint && mayRename && m_name->text() != m_entry.point.name
-        && !attributes.isLoaded() && !isOtherThan(m_begun, m_entry.toStore());
+        && !attributes.hasOtherValues(m_entry.point.name) && !isOtherThan(m_begun, m_entry.toStore());
     if (m_position) {
         const auto shown
             = [this](double metres) { return m_desk.job.units.ConvertDistance(metres, unit::Metre, unit::Display); };

@@ -288,6 +288,41 @@ TEST_F(PointWindows, AStoredPointGetsTheNameThatIsTyped)
     EXPECT_FALSE(desk.points.PointExists("10")) << "the last one that was stored";
 }
 
+TEST_F(PointWindows, AnotherNameAloneIsNoChangeToBeTakenBackWhereAttributesAreKept)
+{
+    CFeatureDB &library = coding.attributes();
+    write("library.txt", "$F1\nTREE,\n1,Kind,8,\n");
+    ASSERT_TRUE(library.Load(file("library.txt"), folderOfProject() + '/', "Job7"));
+    library.SetSelectedFeature({0, {"Oak"}}, "TREE");
+    library.PrepareAttributes("9");
+    add("9", 1, 2, 3, "TREE");
+    const auto rename = [&](const QString &from, const QString &to, const QString &kind) {
+        whileShown({[] { button("Attributes")->click(); },
+            [&] {
+                type("Kind", kind);
+                pressOk();
+            },
+            [&] {
+                type("Name", to);
+                pressOk();
+            }});
+        Pnt point = desk.points.FindPoint(from)->NewPnt();
+        CDlgEditPnts dialog(desk);
+        dialog.isNewPoint = false;
+        dialog.mayRename = true;
+        ASSERT_EQ(dialog.DoModal(point, PointOrigin::asBefore()), CXGDialog::Ok);
+        EXPECT_EQ(library.FindRecord(to).value_or(FeatureValues()).values.join(' '), kind);
+        desk.points.UndoLastPoint();
+    };
+    add("10", 4, 5, 6);
+    rename("9", "11", "Oak");
+    EXPECT_FALSE(desk.points.PointExists("10")) << "the last one that was stored";
+    add("10", 4, 5, 6);
+    rename("11", "12", "Elm");
+    EXPECT_TRUE(desk.points.PointExists("10"));
+    EXPECT_EQ(library.FindRecord("12").value_or(FeatureValues()).values, QStringList("Oak"));
+}
+
 TEST_F(PointWindows, ThePageShowsWhichLineAPointJoins)
 {
     const auto isLineOn = [] { return button("Line")->isChecked(); };
