@@ -106,8 +106,14 @@ void ScenePainter::paintSurfaces(QPainter &painter, const View &view, const Scen
             m_faces.draw(*nets[i].first, nets[i].second, view, seen.surfaces[i].colour);
         m_seenSurfaces = std::move(seen);
     }
-    if (!m_faces.isEmpty())
-        painter.drawImage(QPointF(0, 0), m_faces.image());
+    if (m_faces.isEmpty())
+        return;
+    // Their colours are made for dark lines and writing; below light ones they are dimmed.
+    constexpr double dimmed = 0.4;
+    painter.save();
+    painter.setOpacity(isDark(theme) ? dimmed : 1);
+    painter.drawImage(QPointF(0, 0), m_faces.image());
+    painter.restore();
 }
 
 /// Sutherland and Hodgman's way to cut an area to a rectangle, so that no coordinate is too large to paint.

@@ -37,6 +37,8 @@ double contrast(QRgb a, QRgb b)
     return (std::max(first, second) + 0.05) / (std::min(first, second) + 0.05);
 }
 
+bool isDark(const SceneTheme &theme) { return luminance(theme.background.rgb()) < luminance(theme.foreground.rgb()); }
+
 QRgb legible(QRgb colour, const SceneTheme &theme)
 {
     const QRgb background = theme.background.rgb(), foreground = theme.foreground.rgb();

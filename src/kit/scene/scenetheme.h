@@ -22,6 +22,9 @@ QRgb resolved(Colour colour, const SceneTheme &theme, const std::array<QRgb, 256
 /// a white map become ochre.
 QRgb legible(QRgb colour, const SceneTheme &theme);
 
+/// Light lines and writing on a dark ground.
+bool isDark(const SceneTheme &theme);
+
 /// As in the accessibility guidelines, 1 to 21.
 double contrast(QRgb a, QRgb b);
 

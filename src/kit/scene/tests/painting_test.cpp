@@ -166,6 +166,22 @@ TEST(Painting, AHillHidesWhatLiesBehindIt)
     EXPECT_LT(difference(painted(scene, above(50, 50, 120, 90), {320, 240}), "hill-plan.png"), 0.01);
 }
 
+TEST(Painting, WhatIsDrawnOnASurfaceStandsOutInBothThemes)
+{
+    for (const QColor colour : {QColor(0x99, 0xFF, 0x7A), QColor(0xFF, 0xFF, 0x80), QColor(0x80, 0xA0, 0xFF)}) {
+        Scene scene;
+        const Key ground = scene.segment(scene.root());
+        scene.attributes(ground).colour(Faces, colour);
+        scene.attributes(ground).show(Edges, false);
+        scene.insertSurface(ground, hill(2));
+        for (const SceneTheme &theme : {light, dark}) {
+            const QRgb seen = painted(scene, above(50, 50, 20, 15), {320, 240}, theme).pixel(160, 120);
+            EXPECT_NE(seen, theme.background.rgba());
+            EXPECT_GT(contrast(seen, theme.foreground.rgba()), 4.5) << qPrintable(colour.name());
+        }
+    }
+}
+
 TEST(Painting, KeepsTheFacesOfThePictureBeforeOnlyWhileTheyAreTrue)
 {
     Scene scene;
