@@ -141,6 +141,7 @@ private:
 namespace {
 
 constexpr int numberRows = 4;
+constexpr int numberKey = 76;
 constexpr int letterRows = 8;
 constexpr int lowLetterRows = 5; // across a low screen
 constexpr char leavesRoomName[] = "leavesRoom";
@@ -295,9 +296,9 @@ QRect KeyPadSheet::placeInWindow() const
     const int letterKey = isSmall ? Theme::smallestTarget + 4 : theme.rowHeight() - 4;
     const int keys = isAcross ? lowLetterRows * (theme.rowHeight() + 4)
         : hasLetters          ? letterRows * letterKey
-                              : numberRows * (theme.rowHeight() + 20);
-    // On a low screen the bottom buttons stay in reach: the next tap is mostly there.
-    const bool leavesBars = (!hasLetters || isAcross) && theme.screen() == Theme::Landscape;
+                              : numberRows * numberKey;
+    // The bottom buttons stay in reach where there is room: the next tap is mostly there.
+    const bool leavesBars = !hasLetters || isAcross;
     const int header = leavesBars ? theme.headerHeight() : 0;
     const int buttons = leavesBars ? theme.rowHeight() + 2 * Theme::gap : 0;
     const int room = window.height() - header - buttons;
@@ -307,8 +308,7 @@ QRect KeyPadSheet::placeInWindow() const
     const bool isFieldRight
         = m_field && m_field->mapTo(parentWidget(), m_field->rect().center()).x() > window.width() / 2;
     // While it stands at one side it keeps that, so that the keys stay under the finger from field to field.
-    const bool hasSide = !isHidden() && width() < window.width();
-    const bool isLeft = hasSide ? x() == 0 : isFieldRight;
+    const bool isLeft = m_isAtSide && !isHidden() ? x() == 0 : isFieldRight;
     return {isLeft ? 0 : window.width() - wide, window.height() - buttons - tall, wide, tall};
 }
 
@@ -320,6 +320,7 @@ void KeyPadSheet::arrange()
     if (place != geometry() && !isHidden())
         tapguard::startForTaps();
     setGeometry(place);
+    m_isAtSide = place.width() < parentWidget()->width();
     constexpr int gap = Theme::gap;
     constexpr int button = 64;
     const bool isTight = height() == parentWidget()->height();

@@ -55,4 +55,5 @@ private:
     CBtn *m_calculator;
     CBtn *m_switch;
     CBtn *m_done;
+    bool m_isAtSide = false;
 };

@@ -70,6 +70,10 @@ TEST_F(Taps, ThePadReplacesTheValueOfTheTappedFieldAndGoesOn)
         QApplication::processEvents();
         touch(height);
         picture("pad-numbers");
+        if (const KeyPadSheet *sheet = KeyPadSheet::shownIn(&window)) {
+            const QWidget *ok = dialog.okButton();
+            EXPECT_FALSE(sheet->geometry().intersects({ok->mapTo(&window, QPoint()), ok->size()}));
+        }
         touchKeys({"3", ".", "5", "Next"});
         EXPECT_EQ(height->text(), "3.5");
         EXPECT_TRUE(code->hasFocus());
