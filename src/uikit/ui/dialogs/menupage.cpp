@@ -75,7 +75,9 @@ void CMenuPage::placeEntries()
         = int(std::ranges::count_if(shown, [this](const CBtn *entry) { return m_right.contains(entry); }));
     const int columns = !inRight && count * (smallest + gap) - gap <= room.height() ? 1 : 2;
     const int rows = inRight ? std::max(inRight, count - inRight) : (count + columns - 1) / columns;
-    const int tall = qBound(smallest, (room.height() + gap) / rows - gap, 120) / 4 * 4;
+    // Rather somewhat lower entries than some that are out of sight.
+    const int fitting = (room.height() + gap) / rows - gap;
+    const int tall = (fitting < Theme::smallestTarget ? smallest : qMin(fitting, 120)) / 4 * 4;
     const int needed = rows * (tall + gap) - gap;
     auto *scroll = static_cast<TouchScroll *>(content());
     scroll->setVerticalScrollBarPolicy(needed > room.height() ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff);
