@@ -115,10 +115,13 @@ void CGeoCalcDlg::showInformation(Side side)
 {
     if (!takeTypedValues())
         return;
-    if (m_calculator.hasPosition(side))
-        TextPage(title(), m_calculator.information(side)).DoModal();
-    else
+    if (!m_calculator.hasPosition(side)) {
         CGeocsDetailsDlg(m_positions.dictionary(), m_utility, SystemEditor::View, m_calculator.key(side)).DoModal();
+        return;
+    }
+    TextPage page(title(), m_calculator.information(side));
+    page.wrapLines();
+    page.DoModal();
 }
 
 bool CGeoCalcDlg::chooseSystems()

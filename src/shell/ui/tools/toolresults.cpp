@@ -76,7 +76,9 @@ void ShowCogoHistory(Workbench &bench, const QString &title)
     CDlgResults page(title.isEmpty() ? CLoadStr(text::HistoryTitle) : title,
         history.isEmpty() ? CLoadStr(text::NoHistory) : history, &bench.frame);
     page.SetHelpPage("COGO_History.htm");
-    if (!history.isEmpty())
+    if (history.isEmpty())
+        page.wrapLines();
+    else
         page.SetSubtitle(cogoHistoryFile(bench.project.place()));
     page.DoModal();
 }

@@ -13,6 +13,7 @@ CTextDlg::CTextDlg(QWidget *parent)
 {
     m_check->hide();
     SetHeaderStyle(OkOnly);
+    wrapLines();
 }
 
 int CTextDlg::DoModal(const QString &title, const QString &text, bool hasNoCancel, const QString &checkBox)
