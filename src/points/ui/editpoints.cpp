@@ -83,7 +83,8 @@ void CDlgEditPnts::makeForm()
     form()->addWidget(m_place, true);
     m_height = form()->addNumber(CLoadStr(text::FieldTargetHeight), {}, shownLength(0, m_desk.job.units).unit);
     connect(m_height, &QLineEdit::textEdited, this, &CDlgEditPnts::heightTyped);
-    m_measuredHeight = form()->addButtons({{{}, "arrow-down-up"}}).first();
+    m_measuredHeight = new CBtn({}, "arrow-down-up");
+    form()->addWidget(m_measuredHeight, true);
     connect(m_measuredHeight, &CBtn::clicked, this, &CDlgEditPnts::correctHeight);
 }
 

@@ -24,7 +24,7 @@ CPageProjJob::CPageProjJob(const Texts &texts, bool isInFeet, QWidget *parent) :
             m_fields[i] = new CEditEx;
             m_fields[i]->Init(CEditEx::FromKeyPad);
             m_fields[i]->setText(texts[i]);
-            form()->addWidget(new FormField(CLoadStr(labels[i]), m_fields[i], QString::fromUtf8(unit->second)));
+            form()->addWidget(new FormField(CLoadStr(labels[i]), m_fields[i], QString::fromUtf8(unit->second)), true);
         }
         m_fields[i]->setMaxLength(64);
     }

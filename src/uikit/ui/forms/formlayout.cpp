@@ -74,18 +74,20 @@ int FormLayout::place(int width, const QPoint *origin) const
     for (int i = 0; i < shown.size(); ++i) {
         const Item &left = shown[i];
         const bool isPair = width >= twoColumnsFrom && fitsHalf(left) && hasNeighbour(i);
-        int height = heightOf(left.item, isPair ? half : width);
+        const int leftHeight = heightOf(left.item, isPair ? half : width);
+        int height = leftHeight;
+        // What is a little lower than its neighbour fills the row; a field beside a high card stays a field.
+        const auto filled = [&height](int own) { return height < 2 * own ? height : own; };
         // Beside a high piece there may be room for several low ones.
         for (int top = 0; isPair && top < height;) {
             const Item &right = shown[++i];
             const int own = heightOf(right.item, half);
             const bool isLast = !hasNeighbour(i) || top + own + Theme::gap + heightOf(shown[i + 1].item, half) > height;
             height = qMax(height, top + own);
-            const bool fills = top == 0 && height < 2 * own;
-            put(right, {width - half, y + top, half, fills ? height : own});
+            put(right, {width - half, y + top, half, top == 0 ? filled(own) : own});
             top = isLast ? height : top + own + Theme::gap;
         }
-        put(left, {0, y, isPair ? half : width, height});
+        put(left, {0, y, isPair ? half : width, filled(leftHeight)});
         y += height + Theme::gap;
     }
     return qMax(0, y - Theme::gap);
