@@ -452,8 +452,12 @@ void GridView::scrollTo(const QModelIndex &index, ScrollHint hint)
 
 void GridView::resizeEvent(QResizeEvent *event)
 {
+    const QModelIndex chosen = currentIndex();
+    const bool wasSeen = chosen.isValid() && QRect(QPoint(), event->oldSize()).intersects(visualRect(chosen));
     QTableView::resizeEvent(event);
     fitColumns();
+    if (wasSeen) // also above a key pad, or when the screen was turned
+        scrollTo(chosen);
 }
 
 void GridView::paintEvent(QPaintEvent *event)
