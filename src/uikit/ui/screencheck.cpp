@@ -123,6 +123,8 @@ QStringList screencheck::problems(const QWidget &window)
 
         // What scrolls is measured on its page, which may be higher than the window.
         const QScrollArea *area = scrollAreaAround(widget);
+        if (area && !(area->widget() && area->widget()->isAncestorOf(widget)))
+            area = nullptr; // a part of its frame
         const QWidget *page = area ? area->widget() : &window;
         const QRect rect(widget->mapTo(page, QPoint(0, 0)), widget->size());
         const QRect limits = area ? QRect(0, 0, area->viewport()->width(), page->height()) : window.rect();
