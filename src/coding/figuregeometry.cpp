@@ -180,8 +180,11 @@ QString CFigures::figureInfo(const figure_rec &figure) const
             info = hasNamedPoints(figure)
                 ? CLoadStr(text::InfoFigureLength).arg(first, last, units.FormatDistance(plan))
                 : CLoadStr(text::InfoWholeLength).arg(units.FormatDistance(plan));
+        const bool hasHeights = std::ranges::all_of(figure.vertices,
+            [](const PathVertex &vertex) { return isArcKind(vertex.kind) || isDefined(vertex.point.z); });
         if (inSpace > 0)
-            info += CLoadStr(text::InfoFigureLengthInSpace).arg(units.FormatDistance(inSpace));
+            info += CLoadStr(text::InfoFigureLengthInSpace)
+                        .arg(hasHeights ? units.FormatDistance(inSpace) : CLoadStr(text::InfoHeightsLacking));
         return info + caution;
     }
     const bool isMetric = CSurveyUtility::GetUnitCode(units.GetDistanceUnits()) == unit::Metre;

@@ -47,6 +47,7 @@ std::span<const MenuEntry> menuTable()
         {Triangle, CalculationsPage, text::MenuTriangle, "triangle", MenuThen::ClosesForTool},
         {GeodeticCalculator, CalculationsPage, text::MenuGeoCalculator, "globe2", MenuThen::Stays},
         {Calculator, CalculationsPage, text::MenuCalculator, "calculator", MenuThen::Stays},
+        {Average, CalculationsPage, text::MenuAverage, "align-center", MenuThen::ClosesForTool},
 
         {StakePoints, StakingPage, text::MenuStakePoints, "stake", MenuThen::ClosesForTool},
         {StakeLine, StakingPage, text::MenuStakeLine, "slash-lg", MenuThen::ClosesForTool},

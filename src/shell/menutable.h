@@ -43,6 +43,7 @@ enum class MenuId {
     Triangle,
     GeodeticCalculator,
     Calculator,
+    Average,
 
     StakePoints,
     StakeLine,

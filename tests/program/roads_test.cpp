@@ -304,13 +304,20 @@ TEST_F(RoadTools, AChainComesFromTheMapAndGivesAProfile)
         .at(settings)
         .enter("Start point", "1")
         .tap("Centre line");
-    hand.at(centreLine).tap("Add").choose("Chain").at("Chain").tap("Add line").at({}).tapMap({1020, 2015}).tap("Take");
-    hand.at("Chain")
+    hand.at(centreLine)
+        .tap("Add")
+        .choose("Polyline")
+        .at("Polyline")
+        .tap("Add line")
+        .at({})
+        .tapMap({1020, 2015})
+        .tap("Take");
+    hand.at("Polyline")
         .tap("Add point")
         .at({})
         .enter("Point", "3")
         .tap("Take")
-        .at("Chain")
+        .at("Polyline")
         .row("3")
         .picture("road-chain")
         .tap("Use");
@@ -366,8 +373,8 @@ TEST_F(RoadTools, AChainKeepsItsShapeWhenTheLineThatItCameFromChanges)
         const int line = program.addFigure({{"1", Straight}, {"2", kind}, {"3", Straight}});
         const int wall = program.addFigure({{"5", Straight}, {"2", Straight}, {"6", Straight}});
         openList().tap("New").at("New road").press(Qt::Key_Return).at("Road: " + road).enter("Start point", "1");
-        hand.tap("Centre line").at("Centre line: " + road).tap("Add").choose("Chain").at("Chain").tap("Add line");
-        hand.at({}).tapMap(kind == Straight ? PntXYZ{1075, 2025} : PntXYZ{1080, 2040}).tap("Take").at("Chain");
+        hand.tap("Centre line").at("Centre line: " + road).tap("Add").choose("Polyline").at("Polyline").tap("Add line");
+        hand.at({}).tapMap(kind == Straight ? PntXYZ{1075, 2025} : PntXYZ{1080, 2040}).tap("Take").at("Polyline");
         if (kind != Straight)
             hand.see("arcs or smooth curves").tap("Continue");
         hand.tap("Use").at("New profile").tap("No profile").at("Centre line: " + road).tap("Save");
@@ -393,9 +400,9 @@ TEST_F(RoadTools, ARoadThroughPointsStaysWhereItIsInAnotherProject)
     program.addPoint("S 3", {1100, 2100, 11});
     openList().tap("New").at("New road").press(Qt::Key_Return).at(settings).enter("Start point", "1");
     hand.tap("Centre line").at(centreLine).tap("Add").choose("Line").at("Line").enter("End point", "2").tap("Use");
-    hand.at(centreLine).tap("Add").choose("Chain").at("Chain");
+    hand.at(centreLine).tap("Add").choose("Polyline").at("Polyline");
     for (const char *name : {"2", "S 3"})
-        hand.tap("Add point").at({}).enter("Point", name).tap("Take").at("Chain");
+        hand.tap("Add point").at({}).enter("Point", name).tap("Take").at("Polyline");
     hand.tap("Use").at("New profile").tap("No profile").at(centreLine).tap("Save").at(settings).tap("Save");
     hand.at("Roads").tap("Done");
     ASSERT_TRUE(program.run());
@@ -440,9 +447,9 @@ TEST_F(RoadTools, ARoadTurnsWithAllItsPointsOrTheSurveyorIsTold)
         isTyped ? hand.enter("Length", "100") : hand.enter("End point", "2");
         hand.tap("Use").at(centreLine);
         if (!isTyped) {
-            hand.tap("Add").choose("Chain").at("Chain");
+            hand.tap("Add").choose("Polyline").at("Polyline");
             for (const char *name : {"2", "3"})
-                hand.tap("Add point").at({}).enter("Point", name).tap("Take").at("Chain");
+                hand.tap("Add point").at({}).enter("Point", name).tap("Take").at("Polyline");
             hand.tap("Use").at("New profile").tap("No profile").at(centreLine).tap("Add").choose("Line").at("Line");
             hand.enter("End point", "4").tap("Use").at(centreLine);
         }

@@ -428,6 +428,9 @@ TEST_F(Figures, DescribeTheirSegments)
     const auto ofDrawing = drawn.toFigure();
     const QString nameless = figures.GetSegmentInfoText(at(ofDrawing.get(), 2));
     EXPECT_TRUE(nameless.contains("100.499") && !nameless.contains(" from ")) << qPrintable(nameless);
+    put("8", 0, 200, undefined);
+    const QString unlevelled = figures.GetSegmentInfoText(draw("1-3-8")->first());
+    EXPECT_TRUE(unlevelled.endsWith("Along the slope: heights are lacking")) << qPrintable(unlevelled);
 }
 
 TEST_F(Figures, AreWrittenAsChains)

@@ -733,6 +733,28 @@ TEST_F(Map, LetsTheSurveyorChooseAmongPointsBelowTheFinger)
     EXPECT_EQ(Program::nameOf(view.PickObject(view.Select(at), std::nullopt).object), "1042");
 }
 
+TEST_F(Map, AFingerOnALineBetweenTwoNearPointsMeansTheLine)
+{
+    Object figures(nullptr, kindFigures);
+    const Key line = model.scene().segment(model.ModelKey(), "fence");
+    model.scene().setOwner(line, std::uintptr_t(&figures));
+    model.scene().insertPolyline(line, std::array{Point{10, 10, 10}, Point{14, 10, 10}});
+    store("1", 10, 10);
+    store("2", 14, 10);
+    view.FitBox(0, 80, 0, 50, 0, false); // 10 pixels to a metre
+    const auto told = [&](int type, double easting, double northing) {
+        program.told.clear();
+        program.asked.clear();
+        tap(NDCOpSelectAperture(view, type), view.view().toPixel(Point{easting, northing, 10}));
+        return (program.asked + program.told).join(',').toStdString();
+    };
+    program.choice = 0;
+    EXPECT_EQ(told(1, 12, 10), "figure");
+    EXPECT_EQ(told(4, 12, 10.3), "line");
+    EXPECT_EQ(told(4, 10.5, 10), "picked 1");
+    EXPECT_EQ(told(2, 12, 10), "Multiple Pts,1 : tree,2 : tree,picked 1") << "lines are not asked for";
+}
+
 TEST_F(Map, AKnownPointIsFoundBesideItsStake)
 {
     using Role = EnumSurveyRoleType;

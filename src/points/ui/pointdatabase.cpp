@@ -181,6 +181,15 @@ void CCgPointDBFDlg::ShowDatabase(int mode)
     showCount();
 }
 
+void CCgPointDBFDlg::ShowForCommand(int caption)
+{
+    ShowDatabase(Manage);
+    m_several->setChecked(true);
+    for (const Function &function : std::as_const(m_functions))
+        if (function.ofTool && function.ofTool->caption == caption)
+            return ShowPage(function.page);
+}
+
 void CCgPointDBFDlg::ShowPage(int page)
 {
     m_page = page;

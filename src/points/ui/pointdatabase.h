@@ -26,6 +26,8 @@ public:
 
     int DoModalInMode(int mode);
     void ShowDatabase(int mode);
+    /// To choose several points for the command with this caption, which lies in sight.
+    void ShowForCommand(int caption);
     QString pickedPoint() const { return m_picked; }
 
     PointListModel &model() { return m_model; }

@@ -49,6 +49,8 @@ public:
     PointHabits habits;
 
     std::vector<PointCommand> commands;
+    /// Shows the list of points to choose some for one of these, by its caption.
+    std::function<void(int caption)> chooseFor;
     /// Shows those that were deleted, to bring them back; none where nobody can.
     std::function<void()> showDeleted;
     /// As if the points were chosen in the list, and this button tapped.

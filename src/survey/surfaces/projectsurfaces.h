@@ -63,6 +63,8 @@ public:
     [[nodiscard]] std::optional<Failure> write(const QString &name, const QString &path, const QString &newName);
 
     QString infoText(const QString &name);
+    /// What was asked last. Its boundary follows points that get another name.
+    VolumeQuestion &lastVolume() { return m_lastVolume; }
     /// The report, which also goes into the project's history of calculations. A Failure without a text: cancelled.
     std::variant<QString, Failure> volumeReport(const VolumeQuestion &question);
     /// The boundary of a volume, its corners where they are now; empty when one of them is gone.
@@ -104,6 +106,7 @@ private:
     QHash<QString, int> m_displays; // of surfaces whose design or file went: a newer version may follow
     QString m_selected;
     QString m_forPoints;
+    VolumeQuestion m_lastVolume;
     QTimer m_catchUpTimer;
     quint64 m_otherChanges = 0; // than to points
     quint64 m_builtState = 0; // of the points' surface

@@ -9,6 +9,7 @@
 #include "surface/engine/predicates.h"
 #include "surface/surfacemodule.h"
 #include "surface/surfacexmllogic.h"
+#include "survey/surfaces/groundchoice.h"
 #include "survey/surfaces/surfacereports.h"
 #include "text_answers.h"
 #include "text_surface.h"
@@ -21,28 +22,6 @@ namespace {
 constexpr int breakLinePieces = 8;
 /// More stored edges than this that differ from the free triangulation are worth a question.
 constexpr std::size_t manyEdges = 1000;
-
-bool isByCode(const CgPoint &point)
-{
-    const int attribute = point.getDTMAttribute();
-    return attribute == 0 || attribute == EnumDTMAttributeType::determinebyfeature;
-}
-
-/// What is or was to be staked out says where something is to be, unless it was there before: measured, or control that
-/// is looked for.
-bool isGround(const CgPoint &point, StakingListQM &list)
-{
-    if (!isByCode(point))
-        return point.getDTMAttribute() != EnumDTMAttributeType::donotinclude;
-    return PointOrigin::imported(point.getRole()).surfaceUse() != EnumDTMAttributeType::donotinclude
-        || StakingListQM::isInPlace(list.roleBefore(point));
-}
-
-bool belongsToSurface(const CgPoint &point, ProjectCoding &coding)
-{
-    return isGround(point, coding.stakingList())
-        && !(isByCode(point) && coding.codes().staysOutOfSurfaces(point.getCode()));
-}
 
 /// Returns how many of the shown faces name a point that is not there.
 int addShownFaces(const Definition &definition, CSurfaceXmlLogic &logic)
@@ -318,7 +297,8 @@ QStringList SurfaceQM::contentRemarks(const std::vector<PntXYZ> &boundary) const
         return lines;
     lines = groundRemarks() + lines;
     const auto isControl = [this](const CgPointQM *point) {
-        return m_sources.coding.stakingList().roleBefore(*point) == EnumSurveyRoleType::controlPoint;
+        return isGroundByCode(*point)
+            && m_sources.coding.stakingList().roleBefore(*point) == EnumSurveyRoleType::controlPoint;
     };
     const std::vector<const CgPointQM *> points = groundPoints();
     if (const auto count = std::ranges::count_if(points, isControl))
@@ -329,7 +309,7 @@ QStringList SurfaceQM::contentRemarks(const std::vector<PntXYZ> &boundary) const
     for (const CgPointQM *point : points) {
         const int role = m_sources.coding.stakingList().roleBefore(*point);
         hasMeasured = hasMeasured || role == EnumSurveyRoleType::measured;
-        if (role == EnumSurveyRoleType::userEnteredPoint)
+        if (role == EnumSurveyRoleType::userEnteredPoint && isGroundByCode(*point))
             typed << point->getName();
     }
     if (hasMeasured && !typed.isEmpty())
@@ -344,7 +324,7 @@ QStringList SurfaceQM::groundRemarks() const
         return {};
     int count = 0;
     for (const CgPoint *point : all->points())
-        count += isByCode(*point) && isDefined(point->getElevation())
+        count += isGroundByCode(*point) && isDefined(point->getElevation())
             && !m_sources.coding.codes().staysOutOfSurfaces(point->getCode())
             && !isGround(*point, m_sources.coding.stakingList());
     QStringList lines;

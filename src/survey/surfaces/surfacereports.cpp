@@ -4,6 +4,7 @@
 #include "job/jobstate.h"
 #include "surface/engine/predicates.h"
 #include "surface/surfacemodule.h"
+#include "survey/cogo/boundary/projectlines.h"
 #include "text_survey_surfaces.h"
 
 namespace {
@@ -46,8 +47,16 @@ void TappedBoundary::takePoint(const Pnt &point)
     if (std::exchange(m_beginsAnew, false))
         m_corners = {};
     std::vector<PathVertex> &corners = m_corners.vertices;
-    if (std::erase_if(corners, [&](const PathVertex &corner) { return isSamePlace(corner.point, point); }) == 0)
+    const auto isTapped = [&](const PathVertex &corner) {
+        return corner.point.name.isEmpty() ? isSamePlace(corner.point, point) : corner.point.name == point.name;
+    };
+    if (std::erase_if(corners, isTapped) == 0)
         corners.push_back({point});
+}
+
+void TappedBoundary::pointRenamed(const QString &oldName, const QString &newName)
+{
+    followRenamed(m_corners, oldName, newName);
 }
 
 void TappedBoundary::takeLine(const Path &line)

@@ -15,7 +15,7 @@ struct Volumes;
 
 /// What the surveyor wants a volume of.
 struct VolumeQuestion {
-    QString top;
+    QString top = {};
     QString second = {}; // empty: the plane at the elevation
     double elevation = 0;
     std::optional<Path> boundary = {}; // its corners; without one, the whole surface
@@ -31,6 +31,7 @@ public:
     /// Its corners take the place of all others.
     void takeLine(const Path &line);
     const Path &corners() const { return m_corners; }
+    void pointRenamed(const QString &oldName, const QString &newName);
 
 private:
     Path m_corners;

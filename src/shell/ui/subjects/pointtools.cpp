@@ -48,13 +48,17 @@ class ProjectPointList {
 public:
     explicit ProjectPointList(Workbench &bench) : m_bench(bench) { }
 
-    void ShowDatabase()
+    /// With a caption, for the command that has it.
+    void ShowDatabase(int caption = 0)
     {
         // Its columns are those of the day it was made.
         const std::pair columns(m_bench.units.coordinateOrder, m_bench.units.GetDistanceUnits());
         if (std::exchange(m_columns, columns) != columns)
             m_dialog = std::make_unique<CCgPointDBFDlg>(m_bench.pointDesk, &m_bench.frame);
-        m_dialog->ShowDatabase(CCgPointDBFDlg::Manage);
+        if (caption == 0)
+            m_dialog->ShowDatabase(CCgPointDBFDlg::Manage);
+        else
+            m_dialog->ShowForCommand(caption);
         m_dialog->ShowModeless();
     }
 
@@ -153,6 +157,11 @@ void installPointTools(Workbench &bench)
         if (list)
             list->ShowDatabase();
     });
+
+    bench.pointDesk.chooseFor = [&list](int caption) {
+        if (list)
+            list->ShowDatabase(caption);
+    };
 
     const auto edit = [&bench](const MapPick &pick) {
         if (pick.origin == MapPick::Project)

@@ -79,6 +79,16 @@ void AreaFigure::AddToFigure(const Path &segment)
     m_now.endsWithLine = true;
 }
 
+bool AreaFigure::GoOnAlong(const Path &segment)
+{
+    const auto both = HasEntries() && !segment.isEmpty() ? joined(m_now.pieces.back(), segment) : std::nullopt;
+    if (!both)
+        return false;
+    m_before.push_back(m_now);
+    m_now.pieces.back() = *both;
+    return true;
+}
+
 bool AreaFigure::contains(const Path &segment) const
 {
     const Path turned = segment.reversed();

@@ -14,6 +14,8 @@ public:
     void AddToFigure(const Pnt &point, int kind = Straight);
     /// A straight or an arc. It joins what it touches, whichever way that was drawn and whatever was added first.
     void AddToFigure(const Path &segment);
+    /// The same among points, which close their outline by themselves; false when the segment touches neither end.
+    bool GoOnAlong(const Path &segment);
     /// Whether this segment is a side already, in either direction.
     bool contains(const Path &segment) const;
     /// All that was added last, with the arc that led to it.

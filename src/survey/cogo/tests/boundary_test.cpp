@@ -137,6 +137,22 @@ TEST(Area, LinesCloseTheOutlineInAnyOrderAndDirection)
     }
 }
 
+TEST(Area, AmongPointsTheOutlineGoesOnAlongASide)
+{
+    AreaFigure figure;
+    EXPECT_FALSE(figure.GoOnAlong(pathOf({{0, 0}, {10, 0}}))) << "nothing is begun";
+    figure.AddToFigure(Pnt(PntXYZ{farEast + 10, 0}));
+    figure.AddToFigure(Pnt(PntXYZ{farEast, 0}));
+    EXPECT_FALSE(figure.GoOnAlong(pathOf({{10, 10}, {20, 10}}))) << "it lies elsewhere";
+    EXPECT_TRUE(figure.GoOnAlong(pathOf({{0, 10}, {0, 0}})));
+    EXPECT_FALSE(figure.isOpen()) << "points close their outline by themselves";
+    EXPECT_TRUE(figure.GoOnAlong(pathOf({{10, 10}, {5, 15, ArcThrough}, {0, 10}})));
+    EXPECT_NEAR(figure.path().area(1).area, 100 + 12.5 * pi, 1e-9);
+    figure.RemoveLastSegment();
+    figure.RemoveLastSegment();
+    expectPath(figure.path(), {{10, 0}, {0, 0}});
+}
+
 TEST(Area, ATurnedSideLeavesTheOutlineOpen)
 {
     AreaFigure figure;

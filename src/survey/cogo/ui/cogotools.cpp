@@ -76,6 +76,7 @@ void bindMenuAndKeys(Workbench &bench)
     const auto traverse = [&bench] { ToolBar::of<CTravIntersect>(bench).Show(); };
     bench.menu.bind(MenuId::TraverseIntersect, traverse);
     bindCalculationKey(bench, KeyId::TraverseIntersect, traverse);
+    bench.menu.bind(MenuId::Average, [&bench] { bench.pointDesk.chooseFor(text::DatabaseAverage); });
     bench.menu.bind(MenuId::OffsetByMeasure, [&bench] { ToolBar::of<COffsetX>(bench).open(); });
     bench.menu.bind(MenuId::Draw, [&bench] { ToolBar::of<CDrawToolbar>(bench).Open(); });
 
@@ -109,7 +110,7 @@ void installCogoTools(Workbench &bench, InstrumentTools &instruments)
     bindTaps(bench);
     bindMenuAndKeys(bench);
     bench.pointDesk.commands.push_back({.caption = text::DatabaseAverage,
-        .icon = "intersect",
+        .icon = "align-center",
         .run = [&bench](const QStringList &names) { CCoordAveragerDlg(bench, names).DoModal(); }});
     bench.frame.fieldSources.map = [&bench](CEditEx &field, int mode) {
         if (bench.project.isOpen())

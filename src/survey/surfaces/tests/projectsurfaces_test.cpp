@@ -4,6 +4,7 @@
 #include "project/cogohistory.h"
 #include "project/perproject.h"
 #include "project/projectdesign.h"
+#include "survey/surfaces/groundchoice.h"
 #include "survey/surfaces/projectsurfaces.h"
 
 #include <QSignalSpy>
@@ -303,6 +304,58 @@ TEST_F(ProjectSurfacesTest, SaysHowManyPointsTheStakingListKeepsOut)
     coding.stakingList().AddPoints({"1", "2", "3", "4", "5"});
     EXPECT_THAT(report({ofPoints}), HasSubstr("no triangles")) << "only 9 was measured";
     EXPECT_EQ(surfaces->find(ofPoints)->groundRemarks().size(), 2) << "the page of the surfaces says that, and why";
+}
+
+TEST_F(ProjectSurfacesTest, TheSurveyorChoosesWhatIsGround)
+{
+    using Role = EnumSurveyRoleType;
+    ASSERT_TRUE(coding.codes().automap().AddCode("TREE"));
+    const auto measure = [this](const QString &name, double x, double y, double z, const QString &code) {
+        ASSERT_FALSE(project.points().AddOrReplacePoint(
+            {.record = named(name, x, y, z, code), .origin = PointOrigin::measured(PointOrigin::OfGround)}));
+    };
+    EXPECT_FALSE(groundGroups(project, coding).front().isDoubtful) << "typed points alone are the ground";
+    for (int i = 0; i < 6; ++i)
+        measure(QString::number(11 + i), 3 + i, 5, 0, "");
+    measure("21", 10, 15, 9, "TREE");
+    measure("22", 12, 15, 9, "TREE");
+
+    std::vector<GroundGroup> groups = groundGroups(project, coding);
+    ASSERT_EQ(groups.size(), 3u);
+    EXPECT_EQ(groups[0].role, Role::userEnteredPoint);
+    EXPECT_TRUE(groups[0].isDoubtful && !groups[0].isIn);
+    EXPECT_EQ(groups[1].count, 6);
+    EXPECT_TRUE(groups[1].isIn);
+    EXPECT_EQ(groups[2].code, "TREE");
+    groups[2].isIn = false;
+    ASSERT_FALSE(chooseGround(project, coding, groups));
+    EXPECT_EQ(countGround(project, coding), std::pair(6, 13));
+    measure("23", 14, 15, 9, "TREE");
+    EXPECT_EQ(countGround(project, coding), std::pair(6, 14)) << "the next tree is no ground either";
+
+    groups = groundGroups(project, coding);
+    for (GroundGroup &group : groups) {
+        EXPECT_FALSE(group.isDoubtful) << "he has said so";
+        group.isIn = group.code.isEmpty();
+    }
+    ASSERT_FALSE(chooseGround(project, coding, groups));
+    for (const char *stage : {"live", "reopened"}) {
+        SCOPED_TRACE(stage);
+        EXPECT_EQ(countGround(project, coding), std::pair(11, 14));
+        EXPECT_FALSE(groundGroups(project, coding).front().isDoubtful);
+        EXPECT_THAT(report({ofPoints}), testing::Not(HasSubstr("beside measured ones")));
+        reopen();
+    }
+}
+
+TEST_F(ProjectSurfacesTest, TheBoundaryOfTheLastVolumeFollowsARenamedCorner)
+{
+    surfaces->lastVolume()
+        = {.top = ofPoints, .boundary = Path{{{named("1", 0, 0, 0)}, {named("2", 20, 0, 0)}, {named("5", 10, 10, 6)}}}};
+    const std::string before = report(surfaces->lastVolume());
+    EXPECT_THAT(before, HasSubstr("200.0 m³ cut"));
+    ASSERT_FALSE(project.points().RenamePoint("5", "TOP"));
+    EXPECT_EQ(report(surfaces->lastVolume()), before);
 }
 
 TEST_F(ProjectSurfacesTest, FilesAndSettingsGoWithTheirProject)

@@ -7,6 +7,7 @@
 #include "shell/ui/workbench.h"
 #include "surface/records/surfacewords.h"
 #include "survey/surfaces/projectsurfaces.h"
+#include "survey/surfaces/ui/groundpointsdlg.h"
 #include "survey/surfaces/ui/surfacesettingdlg.h"
 #include "survey/surfaces/ui/surfacevolumedlg.h"
 #include "text_answers.h"
@@ -47,11 +48,10 @@ bool hasBlankAndHyphen(const QString &name) { return name.contains(u" -"); }
 
 } // namespace
 
-CSurfaceMgrDlg::CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces, VolumeQuestion &lastVolume)
+CSurfaceMgrDlg::CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces)
     : CXGDialog(&bench.frame),
       m_bench(bench),
-      m_surfaces(surfaces),
-      m_lastVolume(lastVolume)
+      m_surfaces(surfaces)
 {
     SetTitle(CLoadStr(text::SurfacesTitle));
     SetHelpPage(QStringLiteral("surface_sets.htm"));
@@ -65,7 +65,14 @@ CSurfaceMgrDlg::CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces, Volu
     m_new->setRole(CBtn::Tonal);
     m_new->setMinimumHeight(Theme::smallestTarget);
     connect(m_new, &CBtn::clicked, this, [this] {
-        m_surfaces.toggle(m_surfaces.sets().front().surfaces.front()->name());
+        if (const QString ofPoints = m_surfaces.sets().front().surfaces.front()->name(); settleGround(ofPoints))
+            m_surfaces.toggle(ofPoints);
+        FillTree();
+    });
+    m_points = new CBtn({}, QStringLiteral("list-check"), content);
+    m_points->setMinimumHeight(Theme::smallestTarget);
+    connect(m_points, &CBtn::clicked, this, [this] {
+        choosePoints();
         FillTree();
     });
     m_ground = new CStaticEx({}, 16, 400, Tone::Soft, content);
@@ -89,6 +96,7 @@ CSurfaceMgrDlg::CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces, Volu
     layout->setSpacing(Theme::gap);
     layout->addWidget(m_new);
     layout->addWidget(m_list, 1);
+    layout->addWidget(m_points);
     layout->addWidget(m_ground);
     layout->addWidget(actions);
     setContent(content);
@@ -138,9 +146,11 @@ void CSurfaceMgrDlg::FillTree()
     m_rows.setRows(rows);
     m_new->setVisible(m_surfaces.names().isEmpty());
     const SurfaceQM &ofPoints = *m_surfaces.sets().front().surfaces.front();
-    const QStringList ground
-        = QStringList{CLoadStr(text::SurfaceMadeOfPoints).arg(ofPoints.name())} + ofPoints.groundRemarks();
-    m_ground->setText(ground.join(u'\n'));
+    const auto [used, all] = countGround(m_bench.project, m_bench.coding);
+    m_points->setText(CLoadStr(text::SurfaceMadeOfPoints).arg(ofPoints.name()).arg(used).arg(all));
+    m_points->setEnabled(all > 0);
+    m_ground->setText(ofPoints.groundRemarks().join(u'\n'));
+    m_ground->setVisible(!m_ground->text().isEmpty());
     if (selected >= 0 && selected < rows.size())
         m_list->selectRow(selected);
     m_list->verticalScrollBar()->setValue(scrolled);
@@ -165,12 +175,25 @@ QString CSurfaceMgrDlg::builtSurface()
 void CSurfaceMgrDlg::switchItem(int row)
 {
     const Item item = m_items.value(row);
-    if (const SurfaceQM *surface = m_surfaces.find(item.surface); surface && item.display != 0)
-        m_surfaces.setDisplay(item.surface, surface->display() ^ item.display);
-    else
-        m_surfaces.toggle(item.surface);
+    const SurfaceQM *surface = m_surfaces.find(item.surface);
+    if (surface && settleGround(item.surface)) {
+        if (item.display != 0)
+            m_surfaces.setDisplay(item.surface, surface->display() ^ item.display);
+        else
+            m_surfaces.toggle(item.surface);
+    }
     FillTree();
 }
+
+bool CSurfaceMgrDlg::settleGround(const QString &name)
+{
+    const SurfaceQM *surface = m_surfaces.find(name);
+    return !surface || surface->source() != SurfaceQM::PointDatabase || surface->isBuilt()
+        || std::ranges::none_of(groundGroups(m_bench.project, m_bench.coding), &GroundGroup::isDoubtful)
+        || choosePoints();
+}
+
+bool CSurfaceMgrDlg::choosePoints() { return CGroundPointsDlg(m_bench).DoModal() == Ok; }
 
 void CSurfaceMgrDlg::editSettings()
 {
@@ -180,7 +203,7 @@ void CSurfaceMgrDlg::editSettings()
     FillTree();
 }
 
-void CSurfaceMgrDlg::computeVolume() { CSurfaceVolumeDlg(m_bench, m_surfaces, m_lastVolume).DoModal(); }
+void CSurfaceMgrDlg::computeVolume() { CSurfaceVolumeDlg(m_bench, m_surfaces).DoModal(); }
 
 void CSurfaceMgrDlg::showInfo()
 {

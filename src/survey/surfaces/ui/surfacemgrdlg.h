@@ -7,7 +7,6 @@ class CStaticEx;
 class GridView;
 class ProjectSurfaces;
 class QComboBox;
-struct VolumeQuestion;
 struct Workbench;
 
 /// The project's surface sets, under each its surfaces, under each of those its three ways of being shown.
@@ -15,8 +14,8 @@ class CSurfaceMgrDlg : public CXGDialog {
     Q_OBJECT
 
 public:
-    /// All borrowed. The volume dialog keeps in `lastVolume` what it was asked.
-    CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces, VolumeQuestion &lastVolume);
+    /// All borrowed.
+    CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces);
 
     /// With these names, the preferred one chosen; disabled when there are none.
     static void FillSurfaceCombo(QComboBox &combo, const QStringList &names, const QString &preferred);
@@ -33,6 +32,10 @@ private:
     /// Tells the surveyor why there is none.
     QString builtSurface();
     void switchItem(int row);
+    /// Before the surface of the points is built it must be clear which of them are ground; false when the surveyor
+    /// leaves that open.
+    bool settleGround(const QString &surface);
+    bool choosePoints();
     void editSettings();
     void computeVolume();
     void showInfo();
@@ -45,11 +48,11 @@ private:
 
     Workbench &m_bench;
     ProjectSurfaces &m_surfaces;
-    VolumeQuestion &m_lastVolume;
     QList<Item> m_items;
     RowModel m_rows{{QString(), QString()}};
     GridView *m_list;
     CBtn *m_new; // while no surface is there to work with
-    CStaticEx *m_ground; // what the points' surface is made of
+    CBtn *m_points; // that are ground
+    CStaticEx *m_ground; // what the points' surface lacks
     CBtn *m_remove;
 };

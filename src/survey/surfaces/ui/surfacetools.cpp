@@ -33,13 +33,8 @@ std::unique_ptr<ProjectSurfaces> makeSurfaces(Workbench &bench)
 }
 
 struct SurfaceSubject {
-    explicit SurfaceSubject(Workbench &bench)
-        : surfaces(bench.project, [&bench] { return makeSurfaces(bench); }),
-          lastVolume(bench.project, [] { return std::make_unique<VolumeQuestion>(); })
-    {
-    }
+    explicit SurfaceSubject(Workbench &bench) : surfaces(bench.project, [&bench] { return makeSurfaces(bench); }) { }
     PerProject<ProjectSurfaces> surfaces;
-    PerProject<VolumeQuestion> lastVolume;
 };
 
 } // namespace
@@ -53,7 +48,7 @@ ProjectSurfaces *surfacesOf(Workbench &bench)
 void ShowSurfaceManager(Workbench &bench)
 {
     if (ProjectSurfaces *surfaces = surfacesOf(bench))
-        CSurfaceMgrDlg(bench, *surfaces, *bench.subjects.get<SurfaceSubject>().lastVolume).DoModal();
+        CSurfaceMgrDlg(bench, *surfaces).DoModal();
 }
 
 bool chooseSurface(Workbench &bench)

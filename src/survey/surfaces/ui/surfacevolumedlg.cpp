@@ -33,12 +33,11 @@ static QString boundaryText(const Path &boundary)
     return corners > 0 ? CLoadStr(text::VolumeBoundaryIs).arg(corners) : CLoadStr(text::VolumeNoBoundaryYet);
 }
 
-CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces, VolumeQuestion &question)
+CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces)
     : CXGDialog(&bench.frame),
       m_bench(bench),
       m_surfaces(surfaces),
-      m_question(question),
-      m_boundary(question.boundary.value_or(Path()))
+      m_question(surfaces.lastVolume())
 {
     SetTitle(CLoadStr(text::VolumeTitle));
     SetHelpPage(QStringLiteral("Volume_Calculation.htm"));
@@ -53,17 +52,18 @@ CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces
     m_groundNote = form()->addNote({});
     m_base = form()->addCombo(CLoadStr(text::VolumeBaseLabel),
         {CLoadStr(text::VolumeBaseElevation), CLoadStr(text::VolumeBaseSurface)},
-        hasSecond && !question.second.isEmpty() ? ToSurface : ToElevation);
-    m_second = form()->addCombo(CLoadStr(text::VolumeSecondLabel), {question.second});
+        hasSecond && !m_question.second.isEmpty() ? ToSurface : ToElevation);
+    m_second = form()->addCombo(CLoadStr(text::VolumeSecondLabel), {m_question.second});
     m_elevation = addField<DistanceField>(
         *form(), CLoadStr(text::VolumeElevationLabel), bench.units, int(CEditEx::FromCalculator));
-    m_isBounded = form()->addSwitch(CLoadStr(text::VolumeWithinBoundary), question.boundary.has_value());
+    m_isBounded = form()->addSwitch(CLoadStr(text::VolumeWithinBoundary), m_question.boundary.has_value());
+    m_question.boundary = m_question.boundary.value_or(Path());
     m_define = form()->addButtons({{CLoadStr(text::VolumeDefineArea), QStringLiteral("pentagon")}}).first();
     m_boundaryNote = form()->addNote({});
     m_boundaryNote->setTextFormat(Qt::PlainText);
 
     CSurfaceMgrDlg::FillSurfaceCombo(*m_top, names, surfaces.selected());
-    m_elevation->setValue(question.elevation);
+    m_elevation->setValue(m_question.elevation);
     FormField::of(m_base)->setEnabled(hasSecond);
     okButton()->setEnabled(!names.isEmpty());
     for (const CComboEx *combo : {m_top, m_base})
@@ -84,33 +84,33 @@ void CSurfaceVolumeDlg::updateControls()
     form()->setShown(m_second, m_base->currentIndex() == ToSurface);
     form()->setShown(m_elevation, m_base->currentIndex() == ToElevation);
     m_define->setEnabled(m_isBounded->isChecked());
-    m_boundaryNote->setText(boundaryText(m_boundary));
+    m_boundaryNote->setText(boundaryText(*m_question.boundary));
     form()->setShown(m_boundaryNote, m_isBounded->isChecked());
 }
 
 void CSurfaceVolumeDlg::defineArea()
 {
-    ToolBar::of<CSurfaceToolbar>(m_bench).start(m_boundary, [self = QPointer(this)](const Path &boundary) {
+    ToolBar::of<CSurfaceToolbar>(m_bench).start(*m_question.boundary, [self = QPointer(this)](const Path &boundary) {
         if (self) {
-            self->m_boundary = boundary;
+            self->m_question.boundary = boundary;
             self->updateControls();
         }
     });
 }
 
-void CSurfaceVolumeDlg::keepChoices()
+VolumeQuestion CSurfaceVolumeDlg::asked() const
 {
-    m_question.top = m_top->currentText();
-    m_question.second = m_base->currentIndex() == ToSurface ? m_second->currentText() : QString();
-    m_question.boundary = m_isBounded->isChecked() ? std::optional(m_boundary) : std::nullopt;
+    return {.top = m_top->currentText(),
+        .second = m_base->currentIndex() == ToSurface ? m_second->currentText() : QString(),
+        .elevation = m_question.elevation,
+        .boundary = m_isBounded->isChecked() ? m_question.boundary : std::nullopt};
 }
 
 void CSurfaceVolumeDlg::OnOK()
 {
     if (m_base->currentIndex() == ToElevation && !m_elevation->readInto(m_question.elevation))
         return;
-    keepChoices();
-    const auto result = m_surfaces.volumeReport(m_question);
+    const auto result = m_surfaces.volumeReport(asked());
     if (const auto report = std::get_if<QString>(&result))
         showSurfaceText(CLoadStr(text::VolumeResultTitle), *report, helpPage(),
             {text::VolumeCut, text::VolumeFill, text::VolumeNetCut});
@@ -120,7 +120,7 @@ void CSurfaceVolumeDlg::OnOK()
 
 void CSurfaceVolumeDlg::OnCancel()
 {
-    keepChoices();
+    m_question = asked();
     if (m_top->count() > 0)
         m_surfaces.select(m_top->currentText());
     CXGDialog::OnCancel();

@@ -18,8 +18,8 @@ class CSurfaceVolumeDlg : public CXGDialog {
     Q_OBJECT
 
 public:
-    /// All borrowed. The dialog begins with the question and leaves its last one there.
-    CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces, VolumeQuestion &question);
+    /// All borrowed. The dialog begins with the last question and leaves its own there.
+    CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces);
 
 protected:
     void OnOK() override;
@@ -29,12 +29,11 @@ private:
     enum Base { ToElevation, ToSurface };
     void updateControls();
     void defineArea();
-    void keepChoices();
+    VolumeQuestion asked() const;
 
     Workbench &m_bench;
     ProjectSurfaces &m_surfaces;
-    VolumeQuestion &m_question;
-    Path m_boundary;
+    VolumeQuestion &m_question; // has a boundary while the dialog is open, used or not
     CComboEx *m_top, *m_base, *m_second;
     QLabel *m_groundNote;
     DistanceField *m_elevation;
@@ -52,6 +51,10 @@ public:
     explicit CSurfaceToolbar(Workbench &bench);
     /// With the present boundary; `done` gets the new one.
     void start(const Path &boundary, std::function<void(const Path &boundary)> done);
+    void pointRenamed(const QString &oldName, const QString &newName) override
+    {
+        m_boundary.pointRenamed(oldName, newName);
+    }
 
 protected:
     Outcome recompute(scene::Key sketch) override;

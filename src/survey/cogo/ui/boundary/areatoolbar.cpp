@@ -160,15 +160,18 @@ void CAreaToolbar::InputCallback(MapPick pick)
         return takePoint(isOwn ? pick.point : Pnt(PntXYZ(pick.point)));
     if (pick.kind != MapPick::Line)
         return;
-    // Whoever begins with a line wants lines. Among points it may be a tap beside one.
-    if (!isLineMode() && (m_pending || m_figure.HasEntries()))
-        return PassingNotice::say(CLoadStr(text::AreaTapsNoLines), PassingNotice::Caution);
-    m_mode->setCurrentIndex(1);
     const Path segment = pick.path.segment(pick.segment);
     if (segment.hasSpline())
         return PassingNotice::say(CLoadStr(text::AreaNoSpline));
     if (m_figure.contains(segment))
         return PassingNotice::say(CLoadStr(text::AreaTakenAlready));
+    // Among points the outline goes on along a line. One that lies elsewhere may be a tap beside a point.
+    if (!isLineMode() && (m_pending || m_figure.HasEntries())) {
+        if (m_pending || !m_figure.GoOnAlong(isOwn ? segment : withoutNames(segment)))
+            PassingNotice::say(CLoadStr(text::AreaLineApart), PassingNotice::Caution);
+        return;
+    }
+    m_mode->setCurrentIndex(1); // whoever begins with a line wants lines
     if (!m_figure.HasEntries() && pick.path.isClosed() && !pick.path.hasSpline())
         offerWholeLine(isOwn ? pick.path : withoutNames(pick.path));
     m_figure.AddToFigure(isOwn ? segment : withoutNames(segment));

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "foundation/failure.h"
+
+#include <QStringList>
+
+#include <optional>
+#include <vector>
+
+class CgPoint;
+class CQuillmarkDoc;
+class ProjectCoding;
+class StakingListQM;
+
+/// Unless the surveyor has said of this point whether it is ground, that follows from its code and from how it came to
+/// be.
+bool isGroundByCode(const CgPoint &point);
+/// What is or was to be staked out says where something is to be, unless it was there before: measured, or control that
+/// is looked for.
+bool isGround(const CgPoint &point, StakingListQM &list);
+/// With an elevation it is a corner of the surface of the points.
+bool belongsToSurface(const CgPoint &point, ProjectCoding &coding);
+
+/// The points that came to be in one way and have one code.
+struct GroundGroup {
+    int role = 0; // one of EnumSurveyRoleType, as it was before any staking
+    QString code = {};
+    int count = 0, used = 0; // those with an elevation, and of these the ones in the surface
+    QStringList names = {}; // as many as a message has room for
+    /// Known points, of which the surveyor has not said whether they are ground, amid more measured ones: their marks
+    /// may stand on walls and pillars, or far from the site.
+    bool isDoubtful = false;
+    bool isIn = false; // as the surveyor wants it; doubtful ones are not proposed
+};
+
+/// How many points with an elevation are in the surface, and how many there are.
+std::pair<int, int> countGround(CQuillmarkDoc &project, ProjectCoding &coding);
+/// Doubtful ones first, then the large ones.
+std::vector<GroundGroup> groundGroups(CQuillmarkDoc &project, ProjectCoding &coding);
+/// Takes in and leaves out what `isIn` says. A code of measured points that is left out stays so for those to come.
+[[nodiscard]] std::optional<Failure> chooseGround(
+    CQuillmarkDoc &project, ProjectCoding &coding, const std::vector<GroundGroup> &groups);

@@ -1,0 +1,51 @@
+#include "survey/surfaces/ui/groundpointsdlg.h"
+
+#include "foundation/somenames.h"
+#include "foundation/text.h"
+#include "job/points/pointwords.h"
+#include "shell/ui/mainframe.h"
+#include "shell/ui/workbench.h"
+#include "text_survey_surfaces.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/lists/gridview.h"
+
+namespace {
+
+enum Column { Group, Points, IsIn };
+
+} // namespace
+
+CGroundPointsDlg::CGroundPointsDlg(Workbench &bench)
+    : CXGDialog(&bench.frame),
+      m_bench(bench),
+      m_groups(groundGroups(bench.project, bench.coding))
+{
+    SetTitle(CLoadStr(text::GroundPointsTitle));
+    SetHelpPage(QStringLiteral("surface_sets.htm"));
+    SetOkButton(CLoadStr(text::GroundPointsUse));
+    const PointWords words(bench.units);
+    QList<RowModel::Row> rows;
+    for (const GroundGroup &group : m_groups) {
+        const QString role = words.role(group.role);
+        const bool isPartly = group.used > 0 && group.used < group.count;
+        const QString count = isPartly ? CLoadStr(text::GroundPointsPartly).arg(group.used).arg(group.count)
+                                       : QString::number(group.count);
+        rows.append({.texts = {group.code.isEmpty() ? role : group.code + QStringLiteral(", ") + role,
+                         count + QStringLiteral(": ") + someNames(group.names)},
+            .checks = {{IsIn, group.isIn}}});
+    }
+    m_rows.setRows(rows);
+    auto *list = new GridView(&m_rows);
+    list->setHeadingsShown(false);
+    list->setTwoLines({Group}, {Points}, {IsIn});
+    setContent(list);
+}
+
+void CGroundPointsDlg::OnOK()
+{
+    for (std::size_t i = 0; i < m_groups.size(); ++i)
+        m_groups[i].isIn = m_rows.isChecked(int(i), IsIn);
+    if (const auto failure = chooseGround(m_bench.project, m_bench.coding, m_groups))
+        return CPrompt(title()).ShowMessage(failure->text);
+    CXGDialog::OnOK();
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "survey/surfaces/groundchoice.h"
+#include "uikit/rowmodel.h"
+#include "uikit/ui/dialogs/xgdialog.h"
+
+struct Workbench;
+
+/// Which of the project's points are the ground, by code and by how they came to be.
+class CGroundPointsDlg : public CXGDialog {
+    Q_OBJECT
+
+public:
+    /// Borrowed.
+    explicit CGroundPointsDlg(Workbench &bench);
+
+protected:
+    void OnOK() override;
+
+private:
+    Workbench &m_bench;
+    std::vector<GroundGroup> m_groups;
+    RowModel m_rows{{QString(), QString(), QString()}};
+};
