@@ -6,6 +6,7 @@
 #include "project/cogohistory.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
+#include "surface/engine/boundary.h"
 #include "surface/surfacemodule.h"
 #include "survey/cogo/boundary/projectlines.h"
 #include "text_answers.h"
@@ -499,6 +500,37 @@ std::vector<PntXYZ> ProjectSurfaces::ringOf(const Path &corners) const
     return present ? figureVertices(m_sources, *present, boundaryPieces) : std::vector<PntXYZ>();
 }
 
+bool ProjectSurfaces::canUseInsideAlone(const VolumeQuestion &question) const
+{
+    const SurfaceQM &ofPoints = *m_sets.front().surfaces.front();
+    return question.boundary && (question.top == ofPoints.name() || question.second == ofPoints.name())
+        && ofPoints.hasCorners(*question.boundary);
+}
+
+std::variant<Volumes, Failure> ProjectSurfaces::volumesOf(VolumeQuestion question, const std::vector<PntXYZ> &boundary)
+{
+    if (!question.boundary)
+        return m_module->nvVolSurface(question.top, question.second, question.elevation);
+    const SurfaceQM &ofPoints = *m_sets.front().surfaces.front();
+    QString inside;
+    if (question.usesInsideAlone && canUseInsideAlone(question) && !crossesItself(boundary)) {
+        inside = freeName(ofPoints.name(), pointSetName);
+        m_module->nvAddUserSurface(inside);
+        m_module->store().put(ofPoints.groundWithin(boundary).toSurface(inside));
+        (question.top == ofPoints.name() ? question.top : question.second) = inside;
+    }
+    m_module->nvVolAreaStart(question.top, question.second, question.elevation);
+    m_module->nvVolAreaResetVertexList();
+    for (const PntXYZ &vertex : boundary)
+        m_module->nvVolAreaAddVertex(vertex.x, vertex.y);
+    const auto result = m_module->nvVolAreaEnd();
+    if (!inside.isEmpty()) {
+        m_module->nvClearSurface(inside);
+        m_module->manager().remove(inside);
+    }
+    return result;
+}
+
 std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestion &question)
 {
     const Work work(*this);
@@ -507,19 +539,24 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
         return Failure{CLoadStr(text::VolumeNeedsBoundary)};
     if (!names().contains(question.top) || (!question.second.isEmpty() && !names().contains(question.second)))
         return Failure{CLoadStr(text::SurfaceNotSwitchedOn)};
-    if (question.boundary) {
-        m_module->nvVolAreaStart(question.top, question.second, question.elevation);
-        m_module->nvVolAreaResetVertexList();
-        for (const PntXYZ &vertex : boundary)
-            m_module->nvVolAreaAddVertex(vertex.x, vertex.y);
-    }
-    const auto result = question.boundary ? m_module->nvVolAreaEnd()
-                                          : m_module->nvVolSurface(question.top, question.second, question.elevation);
+    const auto result = volumesOf(question, boundary);
     if (const auto failure = std::get_if<Failure>(&result)) {
         const bool isCancelled = failure->text.isEmpty();
         return isCancelled ? *failure : Failure{CLoadStr(text::VolumeNotComputed).arg(question.top, failure->text)};
     }
-    QStringList lines = volumeLines(question, boundary, std::get<Volumes>(result), m_sources.project.job());
+    const Volumes &volumes = std::get<Volumes>(result);
+    QStringList lines = volumeLines(question, boundary, volumes, m_sources.project.job());
+    if (canUseInsideAlone(question)) {
+        constexpr double notable = 0.01;
+        VolumeQuestion other = question;
+        other.usesInsideAlone = !question.usesInsideAlone;
+        const auto otherwise = volumesOf(other, boundary);
+        const Volumes *differing = std::get_if<Volumes>(&otherwise);
+        if (differing && std::abs(differing->net() - volumes.net()) > notable * std::abs(volumes.net()))
+            lines << QString()
+                  << CLoadStr(question.usesInsideAlone ? text::VolumeWithOutside : text::VolumeWithoutOutside)
+                         .arg(netLine(*differing, m_sources.project.job()));
+    }
     for (const QString &name : {question.top, question.second}) {
         const SurfaceQM *used = surface(name);
         QStringList remarks = used ? used->contentRemarks(boundary) : QStringList();

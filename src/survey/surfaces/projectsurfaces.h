@@ -67,6 +67,8 @@ public:
     VolumeQuestion &lastVolume() { return m_lastVolume; }
     /// The report, which also goes into the project's history of calculations. A Failure without a text: cancelled.
     std::variant<QString, Failure> volumeReport(const VolumeQuestion &question);
+    /// Whether the question may leave out what lies outside its boundary: see VolumeQuestion::usesInsideAlone.
+    bool canUseInsideAlone(const VolumeQuestion &question) const;
     /// The boundary of a volume, its corners where they are now; empty when one of them is gone.
     std::vector<PntXYZ> ringOf(const Path &corners) const;
 
@@ -90,6 +92,7 @@ private:
     void removeSets(const std::function<bool(const SurfacesQM &)> &areGone);
     void forgetFile(const QString &path);
     void build(SurfaceQM &surface, bool force);
+    std::variant<Volumes, Failure> volumesOf(VolumeQuestion question, const std::vector<PntXYZ> &boundary);
     void handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive);
     void markStale();
     quint64 state() const;

@@ -1,11 +1,13 @@
 #include "survey/surfaces/surfaceqm.h"
 
 #include "drawing/ndcmodel.h"
+#include "foundation/geometry/segmentdistance.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/raw/rawmemory.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
+#include "surface/engine/boundary.h"
 #include "surface/engine/predicates.h"
 #include "surface/surfacemodule.h"
 #include "surface/surfacexmllogic.h"
@@ -351,6 +353,49 @@ bool SurfaceQM::hasEdgeOn(const Path &boundary) const
                 && sides.contains(std::minmax(start.point.name, end.point.name));
         }) != line.vertices.end();
     });
+}
+
+bool SurfaceQM::hasCorners(const Path &boundary) const
+{
+    return m_source == PointDatabase && !boundary.isEmpty()
+        && std::ranges::all_of(boundary.vertices, [this](const PathVertex &corner) {
+               const CgPoint *point = m_sources.project.points().FindPoint(corner.point.name);
+               return corner.kind == Straight && point && isDefined(point->getElevation())
+                   && belongsToSurface(*point, m_sources.coding);
+           });
+}
+
+Ground SurfaceQM::groundWithin(const std::vector<PntXYZ> &ring) const
+{
+    constexpr double onSide = 0.001;
+    std::vector<PntXYZ> sides = ring;
+    sides.push_back(ring.front());
+    std::vector<BoundaryVertex> boundary;
+    for (const PntXYZ &corner : ring)
+        boundary.push_back({corner.x, corner.y});
+    const auto isWithin = [&](const PntXYZ &place) {
+        return nv_point_in_polygon(boundary, place)
+            || std::ranges::adjacent_find(sides,
+                   [&](const PntXYZ &from, const PntXYZ &to) { return distanceToSegment(place, from, to) < onSide; })
+            != sides.end();
+    };
+    GroundSoFar all;
+    collect(all);
+    Ground ground{.lines = {{-1, sides}}}; // the first line, whose elevations count where another crosses it
+    std::ranges::copy_if(
+        all.found.points, std::back_inserter(ground.points), [&](const auto &point) { return isWithin(point.second); });
+    for (const auto &[id, vertices] : all.found.lines) {
+        std::vector<PntXYZ> run;
+        for (const PntXYZ &vertex : vertices) {
+            if (isWithin(vertex))
+                run.push_back(vertex);
+            else if (!run.empty())
+                ground.lines.emplace_back(id, std::exchange(run, {}));
+        }
+        if (!run.empty())
+            ground.lines.emplace_back(id, std::move(run));
+    }
+    return ground;
 }
 
 int SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const

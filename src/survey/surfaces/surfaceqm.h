@@ -88,6 +88,10 @@ public:
     QStringList groundRemarks() const;
     /// Whether one of its lines, which are edges of the ground, runs from corner to corner of this boundary.
     bool hasEdgeOn(const Path &boundary) const;
+    /// Whether all corners are points of it, such as the toe of a heap.
+    bool hasCorners(const Path &boundary) const;
+    /// What lies within such a boundary and on it, with the sides as edges of the ground.
+    Ground groundWithin(const std::vector<PntXYZ> &ring) const;
     /// How many of its points lie in the other surface, too: none of them was measured since that was saved.
     int pointsAlsoIn(const SurfaceQM &other) const;
     /// Empty unless it is built.

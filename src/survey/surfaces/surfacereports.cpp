@@ -114,6 +114,12 @@ QStringList statisticsLines(const QString &name, const SurfaceStats &stats, cons
     return lines + format.scaleNote();
 }
 
+QString netLine(const Volumes &volumes, const JobState &job)
+{
+    return line(volumes.net() < 0 ? text::VolumeNetFill : text::VolumeNetCut,
+        GroundFormat(job).volume(std::abs(volumes.net())));
+}
+
 QStringList volumeLines(
     const VolumeQuestion &question, const std::vector<PntXYZ> &boundary, const Volumes &volumes, const JobState &job)
 {
@@ -122,8 +128,7 @@ QStringList volumeLines(
         question.second.isEmpty() ? line(text::VolumeToElevation, format.length(question.elevation))
                                   : line(text::VolumeSecondSurface, question.second),
         line(text::VolumeCut, format.volume(volumes.positive)),
-        line(text::VolumeFill, format.volume(-volumes.negative)),
-        line(volumes.net() < 0 ? text::VolumeNetFill : text::VolumeNetCut, format.volume(std::abs(volumes.net()))),
+        line(text::VolumeFill, format.volume(-volumes.negative)), netLine(volumes, job),
         line(text::VolumeMeanHeight, format.length(volumes.meanHeight())),
         line(text::VolumeAreaCovered, format.area(volumes.area))};
     if (!boundary.empty())

@@ -19,6 +19,8 @@ struct VolumeQuestion {
     QString second = {}; // empty: the plane at the elevation
     double elevation = 0;
     std::optional<Path> boundary = {}; // its corners; without one, the whole surface
+    /// Where all corners are points of the surface, those outside don't bend the ground within.
+    bool usesInsideAlone = true;
 };
 
 /// The corners of an area, as they are tapped on the map.
@@ -43,6 +45,7 @@ private:
 QStringList remarksOn(const TinRemarks &remarks);
 /// Within the boundary, if there is one. Empty when no triangle was too long.
 QString remarkOnLongTriangles(const Triangulation &surface, const std::vector<PntXYZ> &boundary, const JobState &job);
+QString netLine(const Volumes &volumes, const JobState &job);
 QStringList statisticsLines(const QString &name, const SurfaceStats &stats, const JobState &job);
 
 /// `boundary` is empty for the whole surface.

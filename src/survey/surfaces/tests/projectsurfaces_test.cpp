@@ -348,6 +348,21 @@ TEST_F(ProjectSurfacesTest, TheSurveyorChoosesWhatIsGround)
     }
 }
 
+TEST_F(ProjectSurfacesTest, WhatLiesOutsideTheToeOfAHeapDoesNotChangeIt)
+{
+    const Path toe{{{named("1", 0, 0, 0)}, {named("2", 20, 0, 0)}, {named("3", 20, 20, 0)}, {named("4", 0, 20, 0)}}};
+    const auto isHeap = HasSubstr("Net: 800.0 m³ cut");
+    EXPECT_THAT(report({ofPoints, {}, 0, toe}), isHeap);
+    store(named("6", 10, -4, 12)); // a roof
+    addFigure("WALL", {{named("7", 12, -2, 9), Straight}, {named("5", 10, 10, 6), Straight}});
+    EXPECT_THAT(report({ofPoints, {}, 0, toe}), testing::AllOf(isHeap, HasSubstr("With those outside, too: Net: ")));
+    VolumeQuestion withAll{ofPoints, {}, 0, toe};
+    withAll.usesInsideAlone = false;
+    EXPECT_THAT(report(withAll),
+        testing::AllOf(testing::Not(HasSubstr("\nNet: 800.0 m³ cut")), HasSubstr("Without them: Net: 800.0 m³ cut")));
+    EXPECT_EQ(surfaces->names(), QStringList{ofPoints}) << "no other surface stays behind";
+}
+
 TEST_F(ProjectSurfacesTest, TheBoundaryOfTheLastVolumeFollowsARenamedCorner)
 {
     surfaces->lastVolume()

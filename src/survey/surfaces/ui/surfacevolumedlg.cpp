@@ -61,6 +61,7 @@ CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces
     m_define = form()->addButtons({{CLoadStr(text::VolumeDefineArea), QStringLiteral("pentagon")}}).first();
     m_boundaryNote = form()->addNote({});
     m_boundaryNote->setTextFormat(Qt::PlainText);
+    m_isInsideAlone = form()->addSwitch(CLoadStr(text::VolumeInsideAlone), m_question.usesInsideAlone);
 
     CSurfaceMgrDlg::FillSurfaceCombo(*m_top, names, surfaces.selected());
     m_elevation->setValue(m_question.elevation);
@@ -86,6 +87,7 @@ void CSurfaceVolumeDlg::updateControls()
     m_define->setEnabled(m_isBounded->isChecked());
     m_boundaryNote->setText(boundaryText(*m_question.boundary));
     form()->setShown(m_boundaryNote, m_isBounded->isChecked());
+    form()->setShown(m_isInsideAlone, m_surfaces.canUseInsideAlone(asked()));
 }
 
 void CSurfaceVolumeDlg::defineArea()
@@ -103,7 +105,8 @@ VolumeQuestion CSurfaceVolumeDlg::asked() const
     return {.top = m_top->currentText(),
         .second = m_base->currentIndex() == ToSurface ? m_second->currentText() : QString(),
         .elevation = m_question.elevation,
-        .boundary = m_isBounded->isChecked() ? m_question.boundary : std::nullopt};
+        .boundary = m_isBounded->isChecked() ? m_question.boundary : std::nullopt,
+        .usesInsideAlone = m_isInsideAlone->isChecked()};
 }
 
 void CSurfaceVolumeDlg::OnOK()

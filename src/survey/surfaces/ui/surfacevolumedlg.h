@@ -37,7 +37,7 @@ private:
     CComboEx *m_top, *m_base, *m_second;
     QLabel *m_groundNote;
     DistanceField *m_elevation;
-    SwitchBtn *m_isBounded;
+    SwitchBtn *m_isBounded, *m_isInsideAlone;
     CBtn *m_define;
     QLabel *m_boundaryNote;
 };
