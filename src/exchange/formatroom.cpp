@@ -50,10 +50,12 @@ int surfacesInUse(CQuillmarkDoc &project)
 
 } // namespace
 
-QString remarkOnContents(int points, int lines)
+QString remarkOnContents(int points, int lines, int contourLines)
 {
     const QLocale locale;
-    return CLoadStr(text::ExchangeInFile).arg(locale.toString(points), locale.toString(lines));
+    const QString counted = CLoadStr(text::ExchangeInFile).arg(locale.toString(points), locale.toString(lines));
+    return contourLines ? counted + u' ' + CLoadStr(text::ExchangeContoursInFile).arg(locale.toString(contourLines))
+                        : counted;
 }
 
 QString remarkOnRoom(CQuillmarkDoc &project, ProjectCoding &coding, const FormatRoom &room)
@@ -75,8 +77,10 @@ QString remarkOnRoom(CQuillmarkDoc &project, ProjectCoding &coding, const Format
         remarks << CLoadStr(text::ExchangeNotInFile).arg(named.join(u", "));
     if (unmeasured)
         remarks << CLoadStr(text::ExchangeMeasurementsAreIn);
-    if (project.design().alignments().CountAlignments() > 0)
-        remarks << CLoadStr(text::ExchangeRoadsAreIn).arg(project.place().file(QStringLiteral(".xml")));
+    if (project.design().alignments().CountAlignments() > 0 && !room.roadsFollow)
+        remarks << CLoadStr(text::ExchangeRoadsAreIn);
+    if (surfacesInUse(project))
+        remarks << CLoadStr(text::ExchangeSurfacesAreIn);
     if (const int bent = room.lines ? curvedLines(coding.figures(), room) : 0)
         remarks << CLoadStr(text::ExchangeCurvesStraight).arg(bent);
     return remarks.join(QStringLiteral("\n\n"));

@@ -13,12 +13,13 @@ struct FormatRoom {
     bool smoothCurves = true;
     bool attributes = false;
     bool measurements = true; // only named where the format's name promises them
+    bool roadsFollow = false; // offered in a file of their own
 };
 
 inline constexpr FormatRoom roomOfCoordinateList{.lines = false};
 
 /// For the report of an export: how much is in the file.
-QString remarkOnContents(int points, int lines);
+QString remarkOnContents(int points, int lines, int contourLines = 0);
 
 /// Likewise: what the project has and the file has not. Empty when nothing is lost.
 QString remarkOnRoom(CQuillmarkDoc &project, ProjectCoding &coding, const FormatRoom &room);

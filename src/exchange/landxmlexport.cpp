@@ -4,6 +4,8 @@
 #include "exchange/formatroom.h"
 #include "foundation/text.h"
 #include "project/projectcoding.h"
+#include "project/projectdesign.h"
+#include "project/projectsession.h"
 #include "text_exchange.h"
 
 namespace {
@@ -29,7 +31,14 @@ ExchangeOutcome ExportLandXML(CQuillmarkDoc &project, ProjectCoding &coding, con
         return ExchangeOutcome::failed(*failure);
     ExchangeOutcome outcome{.remarks = {CLoadStr(text::ExchangeWritten).arg(path)}};
     outcome.remark(remarkOnContents(project.points().GetCount(), coding.figures().GetFigureCount()));
-    outcome.remark(remarkOnRoom(project, coding, {.smoothCurves = false}));
+    outcome.remark(remarkOnRoom(project, coding, {.smoothCurves = false, .roadsFollow = true}));
     outcome.remark(remarkOnNames(*project.points().collection()));
     return outcome;
+}
+
+ExchangeOutcome ExportRoads(CQuillmarkDoc &project, const QString &path)
+{
+    if (const auto failure = project.design().SaveAsLandXML(path, LXDocQM::Parts::design()))
+        return ExchangeOutcome::failed(*failure);
+    return {.remarks = {CLoadStr(text::ExchangeWritten).arg(path)}};
 }

@@ -172,11 +172,11 @@ ExchangeOutcome NDCDxf::ExportDxf(const QString &path, const Options &chosen, co
     file << " 0\nSECTION\n 2\nENTITIES\n";
     const QStringList flatPoints = options.points ? writePoints(file, options) : QStringList();
     const int flatFigures = options.lines ? writeFigures(file) : 0;
-    const bool lacksContours = options.contours && !writeContours(file) && hasSurfaces(m_project.design());
+    const int contourLines = options.contours ? writeContours(file) : 0;
     file << " 0\nENDSEC\n 0\nEOF";
     ExchangeOutcome outcome = file.finish();
     if (outcome.isDone()) {
-        outcome.remark(remarkOnContents(m_points, m_lines));
+        outcome.remark(remarkOnContents(m_points, m_lines, contourLines));
         if (m_points && !options.ids && !options.descriptions && !options.elevations)
             outcome.remark(CLoadStr(text::DxfBarePoints));
         outcome.remark(remarkOnUnit(m_project.job().units));
@@ -184,7 +184,7 @@ ExchangeOutcome NDCDxf::ExportDxf(const QString &path, const Options &chosen, co
         if (!m_codesWithoutLayer.isEmpty())
             outcome.remark(CLoadStr(text::DxfCodesWithoutLayer).arg(defaultLayer, shortList(m_codesWithoutLayer)));
     }
-    if (outcome.isDone() && lacksContours)
+    if (outcome.isDone() && options.contours && !contourLines && hasSurfaces(m_project.design()))
         outcome.remark(CLoadStr(text::DxfNoContours));
     if (outcome.isDone())
         outcome.remark(remarkOnPoints(text::ExchangeFlatPoints, flatPoints));
@@ -261,17 +261,17 @@ int NDCDxf::writeFigures(ExportFile &file)
     return withoutElevation;
 }
 
-bool NDCDxf::writeContours(ExportFile &file) const
+int NDCDxf::writeContours(ExportFile &file) const
 {
     const auto &shownContours = m_project.design().surfaces().shownContours;
     if (!shownContours)
-        return false;
+        return 0;
     const Look look{" 8\nCONTOUR\n", {}};
-    bool hasContours = false;
+    int count = 0;
     shownContours([&](double elevation, const std::vector<PntXYZ> &line) {
         if (line.size() < 2 || !file.step())
             return;
-        hasContours = true;
+        ++count;
         file << " 0\nPOLYLINE\n"
              << look.layer << " 10\n0.0\n 20\n0.0\n 30\n"
              << Fixed{elevation, decimals} << "\n 66\n1\n 70\n0\n";
@@ -279,5 +279,5 @@ bool NDCDxf::writeContours(ExportFile &file) const
             WriteVertex(file, {vertex.x, vertex.y, elevation}, look, "0");
         file << " 0\nSEQEND\n" << look.layer;
     });
-    return hasContours;
+    return count;
 }

@@ -31,7 +31,7 @@ private:
     /// How many have vertices without elevation.
     int writeFigures(ExportFile &file);
     /// False when there are none.
-    bool writeContours(ExportFile &file) const;
+    int writeContours(ExportFile &file) const;
     QString layerFor(const QString &code);
 
     CQuillmarkDoc &m_project;

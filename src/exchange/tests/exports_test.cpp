@@ -68,7 +68,9 @@ TEST_F(Exports, DxfHasArcsSplinesAndContoursWhole)
             {namedPoint("3", 10, 0, 1), SplineCurve}, {namedPoint("4", 20, 0, 1), Straight}});
     project.design().surfaces().shownContours = [](const auto &receive) { receive(12.5, {{1, 2}, {3, 4}}); };
     settings.display.viewResolution = 4;
-    ASSERT_TRUE(dxf.ExportDxf(file("job.dxf"), {.points = false}).isDone());
+    const ExchangeOutcome outcome = dxf.ExportDxf(file("job.dxf"), {.points = false});
+    ASSERT_TRUE(outcome.isDone());
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("Contour lines: 1."));
     const DxfDrawing drawing = readDxf("job.dxf");
     ASSERT_EQ(drawing.shapes.size(), 3u);
     EXPECT_EQ(drawing.shapes[0].pointCount, 92u);

@@ -59,14 +59,39 @@ void ExportCoordinates(Workbench &bench)
     });
 }
 
+/// Tells how the export ended, and whether the surveyor wants what can follow it, too.
+bool wantsMore(const QString &title, const QString &helpPage, const ExchangeOutcome &outcome, int question, int button)
+{
+    CPrompt prompt(title);
+    prompt.SetHelpPage(helpPage);
+    return prompt.AskYesNo(outcome.text() + QStringLiteral("\n\n") + CLoadStr(question), 0, {}, CLoadStr(button),
+               CLoadStr(text::Continue))
+        == 1;
+}
+
+void exportRoads(const Workbench &bench, const QString &title, const QString &helpPage)
+{
+    const ProjectPlace &place = bench.project.place();
+    const QString name = CLoadStr(text::RoadsExportName).arg(place.name) + QStringLiteral(".xml");
+    const QString path = askForFile({title, helpPage, "*.xml", place.folder, name});
+    if (!path.isEmpty())
+        std::ignore
+            = runExchange(title, path, 0, [&](const ExchangeProgress &) { return ExportRoads(bench.project, path); });
+}
+
 void exportLandXml(Workbench &bench)
 {
-    const QString title = CLoadStr(text::ExportLandXmlTitle);
-    const QString path = askForFile(
-        {title, "LandXML_Export.htm", "*.xml", bench.project.place().folder, bench.project.proposedExportName()});
-    if (!path.isEmpty())
-        std::ignore = runExchange(title, path, bench.points.GetCount(),
-            [&](const ExchangeProgress &) { return ExportLandXML(bench.project, bench.coding, path); });
+    const QString title = CLoadStr(text::ExportLandXmlTitle), help = QStringLiteral("LandXML_Export.htm");
+    const QString path
+        = askForFile({title, help, "*.xml", bench.project.place().folder, bench.project.proposedExportName()});
+    if (path.isEmpty())
+        return;
+    const ExchangeOutcome outcome = runExchangeSilently(title, path, bench.points.GetCount(),
+        [&](const ExchangeProgress &) { return ExportLandXML(bench.project, bench.coding, path); });
+    if (!outcome.isDone() || bench.project.design().alignments().CountAlignments() == 0)
+        tellOutcome(title, outcome);
+    else if (wantsMore(title, help, outcome, text::RoadsExportQuestion, text::RoadsExportButton))
+        exportRoads(bench, title, help);
 }
 
 void ExportDXF(Workbench &bench)
@@ -153,10 +178,7 @@ void ExportShapes(Workbench &bench)
     const ExchangeOutcome outcome = runExchangeSilently(title, folder, bench.points.GetCount(), write);
     if (!outcome.isDone() || QDir(folder).isEmpty(QDir::Files))
         return tellOutcome(title, outcome, help);
-    const QString question = outcome.text() + QStringLiteral("\n\n") + CLoadStr(text::ShapeCopyQuestion);
-    CPrompt prompt(title);
-    prompt.SetHelpPage(help);
-    if (prompt.AskYesNo(question, 0, {}, CLoadStr(text::ShapeCopyButton), CLoadStr(text::Continue)) == 1)
+    if (wantsMore(title, help, outcome, text::ShapeCopyQuestion, text::ShapeCopyButton))
         copyShapesElsewhere(bench, title);
 }
 
