@@ -555,7 +555,7 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
         if (differing && std::abs(differing->net() - volumes.net()) > notable * std::abs(volumes.net()))
             lines << QString()
                   << CLoadStr(question.usesInsideAlone ? text::VolumeWithOutside : text::VolumeWithoutOutside)
-                         .arg(netLine(*differing, m_sources.project.job()));
+                         .arg(netLine(*differing, m_sources.project.job()).section(QStringLiteral(": "), 1));
     }
     for (const QString &name : {question.top, question.second}) {
         const SurfaceQM *used = surface(name);

@@ -355,11 +355,12 @@ TEST_F(ProjectSurfacesTest, WhatLiesOutsideTheToeOfAHeapDoesNotChangeIt)
     EXPECT_THAT(report({ofPoints, {}, 0, toe}), isHeap);
     store(named("6", 10, -4, 12)); // a roof
     addFigure("WALL", {{named("7", 12, -2, 9), Straight}, {named("5", 10, 10, 6), Straight}});
-    EXPECT_THAT(report({ofPoints, {}, 0, toe}), testing::AllOf(isHeap, HasSubstr("With those outside, too: Net: ")));
+    EXPECT_THAT(report({ofPoints, {}, 0, toe}), testing::AllOf(isHeap, HasSubstr("With the points outside: ")));
     VolumeQuestion withAll{ofPoints, {}, 0, toe};
     withAll.usesInsideAlone = false;
     EXPECT_THAT(report(withAll),
-        testing::AllOf(testing::Not(HasSubstr("\nNet: 800.0 m³ cut")), HasSubstr("Without them: Net: 800.0 m³ cut")));
+        testing::AllOf(
+            testing::Not(HasSubstr("\nNet: 800.0 m³ cut")), HasSubstr("Without the points outside: 800.0 m³ cut")));
     EXPECT_EQ(surfaces->names(), QStringList{ofPoints}) << "no other surface stays behind";
 }
 
