@@ -367,6 +367,14 @@ TEST_P(Cogo, ADeedShowsItsMisclosure)
         hand.enter("Direction", direction(azimuth)).enter("Distance", ground(distance)).tap("Store");
     hand.see("Misclosure at A: ").see("(1:2399)").picture("deed");
     leaveTool();
+    hand.menu("Calculations", "Traverse and intersect").enter("From", "A");
+    const std::tuple<int, double, const char *> courses[] = {{90, 71, "D1"}, {180, 51, "D2"}, {270, 71, "D3"}};
+    for (const auto &[azimuth, distance, name] : courses) {
+        hand.enter("Direction", direction(azimuth)).enter("Distance", ground(distance)).tap("Store");
+        storeAs(name);
+    }
+    hand.enter("Direction", direction(0)).enter("Distance", ground(50.9)).see("Misclosure at A: ").see("(1:2439)");
+    leaveTool();
     ASSERT_TRUE(program.run());
 }
 

@@ -118,28 +118,6 @@ std::optional<Failure> DrawSteps::store(const DrawStep &drawn)
     return std::nullopt;
 }
 
-std::optional<DrawSteps::Misclosure> DrawSteps::misclosure(const std::optional<DrawStep> &next) const
-{
-    constexpr double farthest = 0.2; // of the length, as after a wrong course
-    constexpr std::size_t fewestCorners = 3; // before the last course
-    const figure_rec *figure = m_figures.FindFigureById(m_figure);
-    if (!figure || figure->vertices.size() < fewestCorners || figure->isClosed())
-        return std::nullopt;
-    const double scale = m_job.scale.cogoCalc_getScaleFactor();
-    const Pnt &first = figure->vertices.front().point;
-    const auto missed = [&](const Pnt &end, double length) {
-        return Misclosure{first.name, dist(first, end, scale), length};
-    };
-    const double length = figure->length(scale);
-    std::vector<Misclosure> ends;
-    if (figure->vertices.size() > fewestCorners)
-        ends.push_back(missed(figure->vertices.back().point, length));
-    if (const auto course = next ? lineFromPoints(next->kind, next->start, next->end, next->middle) : std::nullopt)
-        ends.push_back(missed(next->end, length + course->length(scale)));
-    const auto nearest = std::ranges::min_element(ends, {}, &Misclosure::gap);
-    return nearest != ends.end() && nearest->gap < farthest * nearest->length ? std::optional(*nearest) : std::nullopt;
-}
-
 std::optional<Failure> DrawSteps::undo()
 {
     if (m_undo.empty())

@@ -45,14 +45,8 @@ public:
     void startElsewhere();
     [[nodiscard]] std::optional<Failure> store(const DrawStep &drawn);
 
-    /// How far a line misses its first point. A deed's courses should lead back there.
-    struct Misclosure {
-        QString first;
-        double gap, length; // on the ground
-    };
-    /// Of the drawn line or with the next step, whichever comes nearer. Nothing where it does not come back.
-    std::optional<Misclosure> misclosure(const std::optional<DrawStep> &next) const;
-
+    /// The line that the next step goes on with.
+    const figure_rec *figure() const { return m_figures.FindFigureById(m_figure); }
     /// Null when there is nothing to take back.
     const DrawUndo *last() const { return m_undo.empty() ? nullptr : &m_undo.back(); }
     /// The failure has no text when the surveyor was told already.

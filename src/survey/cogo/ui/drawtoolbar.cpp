@@ -96,12 +96,10 @@ ToolBar::Outcome CDrawToolbar::UpdatePreview(scene::Key sketch)
         if (const auto third = m_third->point(); third && mode() == Join)
             markResult(sketch, *third);
     }
-    if (const auto missed = m_steps.misclosure(m_next)) {
-        constexpr double asClosed = 0.0005;
-        const QString gap = m_bench.units.FormatDistance(missed->gap);
-        outcome.text = missed->gap < asClosed
-            ? CLoadStr(text::DrawCloses).arg(missed->first)
-            : CLoadStr(text::DrawMisclosure).arg(missed->first, gap).arg(missed->length / missed->gap, 0, 'f', 0);
+    if (const figure_rec *drawn = m_steps.figure()) {
+        const auto next = m_next ? lineFromPoints(m_next->kind, m_next->start, m_next->end, m_next->middle) : Path();
+        if (const auto missed = misclosureOf(Path::of(*drawn), next.value_or(Path()), scale()))
+            outcome.text = misclosureText(*missed, m_bench.units);
     }
     if (const QString problem = entryProblem(); !m_next && !problem.isEmpty())
         outcome.text = problem;

@@ -4,6 +4,7 @@
 #include "job/points/pointstore.h"
 #include "shell/report.h"
 #include "shell/ui/tools/toolresults.h"
+#include "survey/cogo/boundary/projectlines.h"
 #include "text_cogo.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
@@ -89,6 +90,22 @@ void CTravIntersect::ResetInputs(const QString &a, const QString &b)
     m_b->setText(b);
 }
 
+void CTravIntersect::pointRenamed(const QString &oldName, const QString &newName)
+{
+    followRenamed(m_courses, oldName, newName);
+}
+
+/// Empty unless the traverse leads back to its first point.
+QString CTravIntersect::closureText() const
+{
+    const auto courses = withPresentPoints(m_courses, m_bench.points);
+    const bool goesOn = courses && !courses->isEmpty() && m_input.isTraverse()
+        && courses->vertices.back().point.name == m_input.a.name;
+    const Path next = m_solutions.size() == 1 ? Path{{{m_input.a}, {Pnt(m_solutions[0])}}} : Path();
+    const auto missed = goesOn ? misclosureOf(*courses, next, scale()) : std::nullopt;
+    return missed ? misclosureText(*missed, m_bench.units) : QString();
+}
+
 ToolBar::Outcome CTravIntersect::recompute(scene::Key sketch)
 {
     const PointField *b = method() == AngleDistance ? m_backsight : m_b;
@@ -98,13 +115,14 @@ ToolBar::Outcome CTravIntersect::recompute(scene::Key sketch)
     m_solutions = solveTravIntersect(m_input, scale());
     m_report->setEnabled(!m_solutions.empty());
     drawInput(sketch);
+    const QString closure = closureText();
     if (!m_input.isComplete())
-        return {entryProblem()};
+        return {entryProblem().isEmpty() ? closure : entryProblem()};
     if (m_solutions.empty())
         return {CLoadStr(text::TravNoSolution)};
     if (m_solutions.size() == 1) {
         markResult(sketch, m_solutions[0]);
-        return {coordinatesText(m_bench.units, m_solutions[0]), true};
+        return {closure.isEmpty() ? coordinatesText(m_bench.units, m_solutions[0]) : closure, true};
     }
     markResult(sketch, m_solutions[0], CLoadStr(text::TravSolution).arg(1));
     markResult(sketch, m_solutions[1], CLoadStr(text::TravSolution).arg(2));
@@ -174,6 +192,9 @@ void CTravIntersect::OnStore()
     const auto name = place ? storeComputedPoint(m_bench, *place, {input.a.name, input.b.name}) : std::nullopt;
     if (const auto stored = name ? m_bench.points.pointRecord(*name) : std::nullopt) {
         AppendCogoHistory(m_bench, travIntersectReport(input, {*stored}, m_bench.units, scale()));
+        if (m_courses.isEmpty() || m_courses.vertices.back().point.name != input.a.name)
+            m_courses = {{{input.a}}};
+        m_courses.vertices.push_back({*stored});
         // A traverse goes on from the new point, with the last one as its backsight.
         input.isTraverse() ? ResetInputs(*name, input.a.name) : ResetInputs(input.a.name, input.b.name);
     }

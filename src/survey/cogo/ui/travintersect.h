@@ -10,6 +10,7 @@ public:
     explicit CTravIntersect(Workbench &bench);
 
     void Show();
+    void pointRenamed(const QString &oldName, const QString &newName) override;
 
 protected:
     Outcome recompute(scene::Key sketch) override;
@@ -22,6 +23,7 @@ private:
     TypedField *secondField() const;
     void OnMethodChange();
     void ResetInputs(const QString &a = {}, const QString &b = {});
+    QString closureText() const;
     void drawInput(scene::Key sketch);
     void DrawConstruction(scene::Key sketch, const PntXYZ &from, double direction, double distance);
     std::optional<PntXYZ> chooseSolution();
@@ -34,4 +36,5 @@ private:
     CBtn *m_report;
     TravIntersectInput m_input;
     std::vector<PntXYZ> m_solutions;
+    Path m_courses; // of the traverse, as far as they are stored
 };
