@@ -57,14 +57,20 @@ private:
     double m_scale;
 };
 
+/// A side of an outline is lengthened only while all its corners are there: beyond them lies other land.
+enum class Reach { AlongSide, Beyond };
+
 /// Close together along the side and near it, wider apart far beyond. An arc goes on to the full circle.
-std::vector<double> stationsAlong(const Side &side)
+std::vector<double> stationsAlong(const Side &side, Reach farthest)
 {
-    const double reach = side.isArc() ? degToRad(359.99) * side.radius() : 2 * side.length();
+    const bool isLengthened = farthest == Reach::Beyond;
+    const double reach = !isLengthened ? side.length()
+        : side.isArc()                 ? degToRad(359.99) * side.radius()
+                                       : 2 * side.length();
     std::vector<double> stations{side.length()};
     for (int step = 0; step <= evenSteps; ++step)
         stations.push_back(std::max(reach * step / evenSteps, 0.0001));
-    for (double station = reach; !side.isArc() && station < farthestStation;)
+    for (double station = reach; isLengthened && !side.isArc() && station < farthestStation;)
         stations.push_back(station *= 1.05);
     std::ranges::sort(stations);
     return stations;
@@ -93,9 +99,9 @@ class CutSearch {
 public:
     explicit CutSearch(double target) : m_target(target) { }
 
-    void along(const Side &side, const CutAt &cutAt)
+    void along(const Side &side, Reach farthest, const CutAt &cutAt)
     {
-        const std::vector<double> stations = stationsAlong(side);
+        const std::vector<double> stations = stationsAlong(side, farthest);
         for (std::size_t i = 1; i < stations.size(); ++i)
             between(stations[i - 1], stations[i], cutAt);
     }
@@ -138,7 +144,7 @@ private:
 
 /// The station at which the line through a place meets the side; a circle is met twice. Missing where the line passes
 /// it, before the side's start, and beyond the end of an arc.
-double stationOfCut(const Side &side, const PntXYZ &place, double azimuth, bool isSecond)
+double stationOfCut(const Side &side, Reach farthest, const PntXYZ &place, double azimuth, bool isSecond)
 {
     // A long base keeps the direction exact among coordinates in the millions.
     const PntXYZ ahead = traversed(place, azimuth, farthestStation);
@@ -148,7 +154,8 @@ double stationOfCut(const Side &side, const PntXYZ &place, double azimuth, bool 
     else if (const auto both = crossingsWithCircle(place, ahead, side.centre(), side.radius()))
         met = isSecond ? both->second : both->first;
     const double station = side.calc.stacalc_staoff(met.value_or(PntXYZ())).value_or(StationOffset()).station;
-    const double limit = side.isArc() ? side.length() + stationTolerance : farthestStation;
+    const bool isLengthened = farthest == Reach::Beyond && !side.isArc();
+    const double limit = isLengthened ? farthestStation : side.length() + stationTolerance;
     return station > 0 && station <= limit ? station : undefined;
 }
 
@@ -186,32 +193,48 @@ Path withOpenEdge(Path outline)
     return outline;
 }
 
-std::optional<AreaCut> PartitionByHinge(const Path &figure, Hinge hinge, double target, double scale)
+Path beginningAt(const Path &outline, std::size_t corner)
 {
-    const Path fromHinge = hinge == Hinge::FirstPoint ? figure : figure.reversed();
-    const auto side = lastSideOf(fromHinge);
+    Path turned = outline;
+    std::ranges::rotate(turned.vertices, turned.vertices.begin() + std::ptrdiff_t(corner));
+    turned.vertices.front().kind = Straight;
+    return turned;
+}
+
+static std::optional<AreaCut> cutFromFirst(const Path &figure, Reach farthest, const AreaGauge &gauge, double target)
+{
+    const auto side = lastSideOf(figure);
     if (!side)
         return std::nullopt;
-    const AreaGauge gauge(fromHinge, scale);
     CutSearch search(target);
-    search.along(*side, [&](double station) {
+    search.along(*side, farthest, [&](double station) {
         const PntXYZ place = side->pointAt(station);
-        const Path left = endingAt(fromHinge, *side, place);
+        const Path left = endingAt(figure, *side, place);
         return Attempt{{place, left.vertices.front().point, gauge.of(left)}, std::abs(station - side->length()), left};
     });
     return search.result();
 }
 
-std::optional<AreaCut> PartitionByDirection(const Path &figure, double azimuth, double target, double scale)
+std::optional<AreaCut> PartitionByHinge(const Path &figure, Hinge hinge, double target, double scale)
 {
-    if (sidesOf(figure).size() < 2)
-        return std::nullopt;
+    Path left = hinge == Hinge::FirstPoint ? figure : figure.reversed();
+    const AreaGauge gauge(left, scale);
+    auto cut = cutFromFirst(left, Reach::Beyond, gauge, target);
+    while (!cut && sidesOf(left).size() > 2) {
+        left.vertices.resize(lastSideOf(left)->first + 1);
+        cut = cutFromFirst(left, Reach::AlongSide, gauge, target);
+    }
+    return cut;
+}
+
+static std::optional<AreaCut> cutInDirection(
+    const Path &figure, Reach farthest, double azimuth, const AreaGauge &gauge, double target)
+{
     const Path backwards = figure.reversed();
     const Side firstSide = *lastSideOf(backwards), lastSide = *lastSideOf(figure);
-    const AreaGauge gauge(figure, scale);
     const auto cutAt = [&](bool isSecond, double station) {
         const PntXYZ first = firstSide.pointAt(station);
-        const double otherStation = stationOfCut(lastSide, first, azimuth, isSecond);
+        const double otherStation = stationOfCut(lastSide, farthest, first, azimuth, isSecond);
         const PntXYZ second = lastSide.pointAt(otherStation);
         const Path begun = endingAt(backwards, firstSide, first).reversed();
         const auto end = lastSideOf(begun);
@@ -222,8 +245,25 @@ std::optional<AreaCut> PartitionByDirection(const Path &figure, double azimuth, 
             std::abs(station - firstSide.length()) + std::abs(otherStation - lastSide.length()), left};
     };
     CutSearch search(target);
-    search.along(firstSide, std::bind_front(cutAt, false));
+    search.along(firstSide, farthest, std::bind_front(cutAt, false));
     if (lastSide.isArc())
-        search.along(firstSide, std::bind_front(cutAt, true));
+        search.along(firstSide, farthest, std::bind_front(cutAt, true));
     return search.result();
+}
+
+std::optional<AreaCut> PartitionByDirection(const Path &figure, double azimuth, double target, double scale)
+{
+    const std::vector<Side> sides = sidesOf(figure);
+    if (sides.size() < 2)
+        return std::nullopt;
+    const AreaGauge gauge(figure, scale);
+    auto cut = cutInDirection(figure, Reach::Beyond, azimuth, gauge, target);
+    // The line goes on over the corners at either end.
+    for (std::size_t gone = 1; !cut && gone + 2 <= sides.size(); ++gone)
+        for (std::size_t atStart = 0; !cut && atStart <= gone; ++atStart) {
+            const auto from = figure.vertices.begin() + std::ptrdiff_t(sides[atStart].first);
+            const auto to = figure.vertices.begin() + std::ptrdiff_t(sides[sides.size() - 1 - (gone - atStart)].last);
+            cut = cutInDirection(Path{{from, to + 1}}, Reach::AlongSide, azimuth, gauge, target);
+        }
+    return cut;
 }

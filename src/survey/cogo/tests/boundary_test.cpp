@@ -189,7 +189,10 @@ TEST(AreaPartition, ByHinge)
         ASSERT_TRUE(cut);
         expectAt(cut->first, row.east, row.north);
     }
-    EXPECT_FALSE(PartitionByHinge(rectangle, Hinge::FirstPoint, 2000, 1));
+    expectAt(PartitionByHinge(rectangle, Hinge::FirstPoint, 1500, 1).value().first, 50, 60);
+    // Shapely: what is left of the plot has 1200.
+    const Path plot = pathOf({{0, 0}, {5, 40}, {50, 45}, {62, 10}, {35, -10}});
+    expectAt(PartitionByHinge(plot, Hinge::FirstPoint, 1200, 1).value().first, 53.2751, 35.4476);
     const Path notched = pathOf({{0, 0}, {0, 60}, {50, 10}, {100, 60}, {100, 0}});
     expectAt(PartitionByHinge(notched, Hinge::FirstPoint, 3000, 1).value().first, 100, 10);
     EXPECT_FALSE(PartitionByHinge(notched, Hinge::FirstPoint, 2000, 1)); // the cut would pass through the notch
@@ -207,7 +210,11 @@ TEST(AreaPartition, ByDirection)
     const Path wedge = pathOf({{10, -10}, {0, 0}, {100, 0}, {90, -10}});
     expectAt(PartitionByDirection(wedge, 90, 2400, 1).value().first, 40, -40);
     EXPECT_FALSE(PartitionByDirection(wedge, 90, 2600, 1));
-    EXPECT_FALSE(PartitionByDirection(rectangle, 0, 3000, 1));
+    EXPECT_FALSE(PartitionByDirection(rectangle, 0, 3000, 1)) << "the closing edge is no side to cut";
+    expectAt(PartitionByDirection(beginningAt(rectangle, 1), 0, 3000, 1).value().first, 50, 60);
+    // Shapely: so much of the plot lies east of 55, where the cut has passed a corner at each end.
+    const Path pentagon = pathOf({{5, 40}, {50, 45}, {62, 10}, {35, -10}, {0, 0}});
+    expectAt(PartitionByDirection(pentagon, 0, 89.6064815, 1).value().first, 55, 30.4167);
 
     const Path plot = withOpenEdge(pathOf({{0, 0}, {100, 0}, {100, 80}, {0, 80}, {0, 0}})); // from a closed line
     expectAt(PartitionByDirection(plot, 0, 4000, 1).value().first, 50, 0);

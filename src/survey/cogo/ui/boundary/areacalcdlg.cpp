@@ -61,6 +61,7 @@ void CAreaCalcDlg::addPartitionPage()
 {
     m_method
         = form()->addCombo(CLoadStr(text::AreaMethod), {CLoadStr(text::AreaByHinge), CLoadStr(text::AreaByDirection)});
+    m_side = form()->addCombo(CLoadStr(text::AreaMovedSide));
     m_hinge = form()->addCombo(CLoadStr(text::AreaHinge), {QString(), QString()});
     m_direction = addField<DirectionField>(*form(), CLoadStr(text::CogoDirection), m_bench.units);
     m_target = form()->addNumber(CLoadStr(text::AreaTarget));
@@ -75,6 +76,7 @@ void CAreaCalcDlg::addPartitionPage()
         {CLoadStr(text::AreaStoreSecond), {}}});
     m_cutText = form()->addNote({});
 
+    connect(m_side, &QComboBox::currentIndexChanged, this, &CAreaCalcDlg::followPoints);
     for (CComboEx *choice : {m_method, m_hinge, m_unit})
         connect(choice, &QComboBox::currentIndexChanged, this, &CAreaCalcDlg::forgetCut);
     connect(m_target, &QLineEdit::textChanged, this, &CAreaCalcDlg::forgetCut);
@@ -102,10 +104,38 @@ void CAreaCalcDlg::takeFigure()
     const auto before = std::exchange(m_figure, m_bar.presentFigure());
     if (m_figure)
         m_figure = withOpenEdge(*m_figure);
+    listSides();
+    if (m_figure && !m_figure->isEmpty())
+        m_figure = beginningAt(*m_figure, std::size_t(std::max(0, m_side->GetSelectedData())));
     if (!haveSameCorners(before, m_figure))
         m_cut.reset();
     m_hasArea
         = m_figure && !m_figure->isEmpty() && isDefined(m_figure->area(scale()).area) && !crossesItself(*m_figure);
+    const QString first = m_hasArea ? m_figure->vertices.front().point.name : QString();
+    const QString last = m_hasArea ? m_figure->vertices.back().point.name : QString();
+    m_hinge->setItemText(int(Hinge::FirstPoint), CLoadStr(text::AreaFirstPoint).arg(first).trimmed());
+    m_hinge->setItemText(int(Hinge::LastPoint), CLoadStr(text::AreaLastPoint).arg(last).trimmed());
+}
+
+void CAreaCalcDlg::listSides()
+{
+    const std::vector<PathVertex> corners = m_figure ? m_figure->vertices : std::vector<PathVertex>();
+    const auto nameOf = [&](std::size_t i) {
+        return corners[i].point.name.isEmpty() ? QString::number(i + 1) : corners[i].point.name;
+    };
+    QList<std::pair<QString, int>> sides;
+    for (std::size_t i = 0; i < corners.size(); ++i) {
+        const std::size_t before = (i + corners.size() - 1) % corners.size();
+        if (corners[i].kind == Straight && !isArcKind(corners[before].kind))
+            sides.append({CLoadStr(text::AreaSide).arg(nameOf(before), nameOf(i)), int(i)});
+    }
+    const QSignalBlocker quiet(m_side);
+    const int selected = m_side->GetSelectedData();
+    m_side->clear();
+    for (const auto &[name, corner] : std::as_const(sides))
+        m_side->AddItem(name, corner);
+    m_side->SelectData(selected);
+    m_side->setCurrentIndex(std::max(0, m_side->currentIndex()));
 }
 
 void CAreaCalcDlg::followPoints()
@@ -117,10 +147,6 @@ void CAreaCalcDlg::followPoints()
 void CAreaCalcDlg::ComputeArea()
 {
     takeFigure();
-    const QString first = m_hasArea ? m_figure->vertices.front().point.name : QString();
-    const QString last = m_hasArea ? m_figure->vertices.back().point.name : QString();
-    m_hinge->setItemText(int(Hinge::FirstPoint), CLoadStr(text::AreaFirstPoint).arg(first).trimmed());
-    m_hinge->setItemText(int(Hinge::LastPoint), CLoadStr(text::AreaLastPoint).arg(last).trimmed());
     m_hinge->setCurrentIndex(int(Hinge::FirstPoint));
     m_direction->showAgain();
     forgetCut();
@@ -139,7 +165,7 @@ void CAreaCalcDlg::RefreshControls()
     form()->setShown(m_results, !m_showsPartition);
     form()->setShown(m_note, !m_hasArea || m_bar.figure().isOpen());
     for (QWidget *piece :
-        std::initializer_list<QWidget *>{m_method, m_target, m_unit, m_actions[Compute]->parentWidget()})
+        std::initializer_list<QWidget *>{m_method, m_side, m_target, m_unit, m_actions[Compute]->parentWidget()})
         form()->setShown(piece, m_showsPartition);
     form()->setShown(m_hinge, m_showsPartition && !isByDirection());
     form()->setShown(m_direction, m_showsPartition && isByDirection());
@@ -170,26 +196,15 @@ void CAreaCalcDlg::showArea()
     m_results->setRows(rows);
 }
 
-/// The side that closes the outline, whose ends the map marks.
-QString CAreaCalcDlg::ofMovedSide(int wording) const
-{
-    const auto nameOf = [](const PathVertex &corner, int mark) {
-        return corner.point.name.isEmpty() ? CLoadStr(mark) : corner.point.name;
-    };
-    const std::vector<PathVertex> &corners = m_figure->vertices;
-    return CLoadStr(wording).arg(
-        nameOf(corners.back(), text::AreaEndMark), nameOf(corners.front(), text::AreaStartMark));
-}
-
 void CAreaCalcDlg::showCut()
 {
     m_actions[StoreFirst]->setText(CLoadStr(isByDirection() ? text::AreaStoreFirst : text::AreaStorePoint));
     m_actions[StoreSecond]->setVisible(isByDirection());
     m_actions[StoreFirst]->setEnabled(m_cut.has_value());
     m_actions[StoreSecond]->setEnabled(m_cut.has_value());
-    form()->setShown(m_cutText, m_showsPartition && m_hasArea);
+    form()->setShown(m_cutText, m_showsPartition && m_cut);
     if (!m_cut)
-        return m_cutText->setText(m_hasArea ? ofMovedSide(text::AreaSideMoves) : QString());
+        return m_cutText->setText({});
     const auto line = [this](int name, const PntXYZ &place) {
         return CLoadStr(name) + ": " + withSpacedUnits(coordinatesText(m_bench.units, place));
     };
@@ -216,7 +231,7 @@ void CAreaCalcDlg::OnCompute()
     RefreshControls();
     if (!m_cut)
         return CPrompt(title()).ShowMessage(
-            ofMovedSide(isByDirection() ? text::AreaNoDirectionCut : text::AreaNoHingeCut));
+            CLoadStr(isByDirection() ? text::AreaNoDirectionCut : text::AreaNoHingeCut));
     const QString found = CLoadStr(isByDirection() ? text::AreaDirectionCut : text::AreaHingeCut);
     CPrompt(title()).ShowNotice(found.arg(units.FormatArea(m_cut->area, own, chosen)));
 }

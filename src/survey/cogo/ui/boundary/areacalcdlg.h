@@ -33,17 +33,18 @@ private:
     double scale() const;
     void RefreshControls();
     void showArea();
-    QString ofMovedSide(int wording) const;
     void showCut();
     void forgetCut();
     void OnCompute();
     void storeCut(const PntXYZ &place);
     void takeFigure();
+    /// Those that can move: an arc cannot.
+    void listSides();
     void followPoints();
 
     Workbench &m_bench;
     CAreaToolbar &m_bar;
-    std::optional<Path> m_figure; // nothing when one of its points is gone
+    std::optional<Path> m_figure; // nothing when one of its points is gone; closed by the side that moves
     bool m_hasArea = false;
     std::optional<AreaCut> m_cut;
     bool m_showsPartition = false;
@@ -52,6 +53,7 @@ private:
     ValueCard *m_results;
     QLabel *m_note;
     CComboEx *m_method = nullptr;
+    CComboEx *m_side = nullptr; // that moves
     CComboEx *m_hinge = nullptr;
     DirectionField *m_direction = nullptr;
     CEditEx *m_target = nullptr;
