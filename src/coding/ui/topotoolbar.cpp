@@ -17,6 +17,7 @@ CTopoToolbar1::CTopoToolbar1(TopoState &state, QWidget *parent) : CXGToolbar(par
     m_code = new CBtn({}, "tag");
     m_code->setAccessibleName(CLoadStr(text::NextCode));
     m_code->setIconAbove(true);
+    m_code->setShowsName();
     add(m_code, 1);
     breakRow();
     m_line = addMode("slash-lg", text::JoinByLine, Line, DrawLine);
@@ -24,6 +25,7 @@ CTopoToolbar1::CTopoToolbar1(TopoState &state, QWidget *parent) : CXGToolbar(par
     m_arc = addMode("curve", text::JoinByArc, Arc, DrawArcThrough);
     m_figure = new CBtn({}, "three-dots"); // it leads to what a line needs next
     m_figure->setIconAbove(true);
+    m_figure->setShowsName();
     m_figure->setAccessibleName(CLoadStr(text::CurrentFigure));
     add(m_figure, 1);
     auto *user = addButton({}, "star", UserButton);

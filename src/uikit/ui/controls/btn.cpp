@@ -12,6 +12,7 @@
 namespace {
 constexpr int holdMs = 800;
 constexpr int wrapped = Qt::TextWordWrap;
+constexpr int nameWidth = 80;
 
 QSize extent(const QFont &font, const QString &text, int width)
 {
@@ -72,7 +73,9 @@ QSize CBtn::sizeHint() const
     const Theme &theme = Theme::current();
     if (m_role == Entry)
         return {228, 120};
-    const int caption = text().isEmpty() ? 0 : extent(captionFont(m_iconAbove ? 16 : 18), text(), 4096).width();
+    int caption = text().isEmpty() ? 0 : extent(captionFont(m_iconAbove ? 16 : 18), text(), 4096).width();
+    if (m_showsName)
+        caption = theme.textSize(nameWidth);
     const int icon = m_icon.isEmpty() ? 0 : m_iconSize;
     const int inner = m_iconAbove ? qMax(icon, caption) : icon + caption + (icon && caption ? 8 : 0);
     return {qMax(int(Theme::smallestTarget), inner + (caption ? 28 : 20)), m_role == Flat ? 48 : theme.rowHeight()};
@@ -136,6 +139,8 @@ CBtn::Face CBtn::face(QSize size) const
         face.fits = needed.width() <= face.caption.width() && needed.height() <= height;
         return face;
     }
+    if (!face.fits) // one line, without its middle
+        needed.setHeight(QFontMetrics(face.font).height());
     const int width = qMin(needed.width(), room);
     if (m_iconAbove) {
         const int top = (size.height() - icon - qMin(needed.height(), height)) / 2;
@@ -149,7 +154,7 @@ CBtn::Face CBtn::face(QSize size) const
     return face;
 }
 
-QString CBtn::cutText() const { return text().isEmpty() || face(size()).fits ? QString() : text(); }
+QString CBtn::cutText() const { return text().isEmpty() || m_showsName || face(size()).fits ? QString() : text(); }
 
 void CBtn::paintEvent(QPaintEvent *)
 {
@@ -221,7 +226,8 @@ void CBtn::paintEvent(QPaintEvent *)
     }
     painter.setPen(colour);
     painter.setFont(face.font);
-    painter.drawText(face.caption, face.flags, text());
+    painter.drawText(face.caption, face.flags,
+        face.fits ? text() : painter.fontMetrics().elidedText(text(), Qt::ElideMiddle, face.caption.width()));
 }
 
 void CBtn::mousePressEvent(QMouseEvent *event)

@@ -27,6 +27,8 @@ public:
     QString iconName() const { return m_icon; }
     /// The icon stands above the caption instead of beside it.
     void setIconAbove(bool above);
+    /// The caption is a name from the field: a longer one changes no widths and loses its middle.
+    void setShowsName() { m_showsName = true; }
     /// Follows the setting for bold captions.
     void setFollowsLargeFont(bool follows) { m_followsLargeFont = follows; }
     /// The key that presses this entry, shown at its right end.
@@ -66,6 +68,7 @@ private:
     Role m_role = Plain;
     QString m_icon;
     int m_iconSize = 28;
+    bool m_showsName = false;
     bool m_iconAbove = false;
     bool m_followsLargeFont = false;
     QString m_keyHint;

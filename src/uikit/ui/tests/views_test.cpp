@@ -206,6 +206,23 @@ TEST_F(Views, TheActionAndTheWayOutShareTheLastRowOfABar)
     }
 }
 
+TEST_F(Views, ALongNameOnAButtonMovesNothingInItsBar)
+{
+    CXGToolbar bar(&window);
+    bar.addEdit("Point");
+    CBtn *code = bar.addButton("KERB", "tag", 1);
+    code->setShowsName();
+    CBtn *last = bar.addButton({}, "star", 2);
+    bar.show();
+    bar.resize(480, bar.sizeHint().height());
+    QApplication::processEvents();
+    const QRect before = last->geometry();
+    code->setText("KERB FACE OF GRANITE ON CONCRETE");
+    QApplication::processEvents();
+    EXPECT_EQ(last->geometry(), before);
+    EXPECT_EQ(code->cutText(), "") << "it may end in dots";
+}
+
 TEST_F(Views, AHeldButtonShowsItsTipInsteadOfClicking)
 {
     CBtn button("Info", {}, &window);
