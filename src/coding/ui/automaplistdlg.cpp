@@ -76,6 +76,7 @@ CDlgAutomapList::CDlgAutomapList(CEdFcfDoc &codes, const CSvPnts &points, const 
     SetOkButton(CLoadStr(text::CodeListUse), QStringLiteral("check-lg"));
     m_field->Init(CEditEx::FromKeyPad);
     m_grid->setWideColumn(1);
+    m_grid->setTwoLines({0}, {1, 2});
     m_grid->setEmptyText(CLoadStr(text::CodeListNothingFound));
 
     auto *page = new QWidget;

@@ -55,6 +55,7 @@ CFigureListDlg::CFigureListDlg(const FigureDesk &desk, bool showsAll, FigureChoi
     SetHelpPage(QStringLiteral("Figure_List.htm"));
     SetOkButton(CLoadStr(text::CodeListUse), QStringLiteral("check-lg"));
     m_grid->setWideColumn(nameColumn);
+    m_grid->setTwoLines({nameColumn}, {1, 3, 4}, {0});
     m_grid->setEmptyText(CLoadStr(text::FigureListEmpty));
 
     auto *page = new QWidget;

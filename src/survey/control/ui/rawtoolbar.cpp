@@ -82,6 +82,7 @@ CRawToolbar::CRawToolbar(CSetupManager &manager)
     m_text->setMaxLength(RawLines::longestLine);
     m_grid->setHeadingsShown(false);
     m_grid->setAlternatingRowColors(true);
+    m_grid->setTextElideMode(Qt::ElideRight); // a record is read from its beginning
     m_preview->scene().include(m_preview->SegmentKey(), m_bench.model.SceneKey());
     m_preview->SetCamera(m_bench.map.GetCamera());
     auto *both = new QWidget;

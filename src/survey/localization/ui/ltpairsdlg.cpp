@@ -50,6 +50,7 @@ CLTPairsDlg::CLTPairsDlg(Workbench &bench, SiteFit &fit)
     optionLayout->add(m_shiftsHeightsOnly, true);
     m_list = new GridView(&m_rows, content);
     m_list->setEmptyText(CLoadStr(text::PairsEmpty));
+    m_list->setTwoLines({Name}, {North, East, Elevation}, {UsesPlan, UsesHeight});
     auto *column = new QVBoxLayout(content);
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(0);

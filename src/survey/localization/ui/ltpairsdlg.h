@@ -27,7 +27,7 @@ protected:
 
 private:
     enum Command { NewCommand = 1190, EditCommand = 1184 };
-    enum Column { Name, UsesPlan, UsesHeight };
+    enum Column { Name, UsesPlan, UsesHeight, North, East, Elevation };
 
     void FillPairGrid(int selected);
     RowModel::Row rowOf(const structPntPairs &pair) const;

@@ -83,6 +83,7 @@ CStakeListDlg::CStakeListDlg(Workbench &bench, InstrumentKind instrument, std::u
     SetOkButton(CLoadStr(text::StkStake), QStringLiteral("stake"));
     SetCancelButton(CLoadStr(text::StkDone));
     m_grid->setWideColumn(1);
+    m_grid->setTwoLines({0, 2}, {1, 3});
     m_grid->setEmptyText(CLoadStr(text::StkListEmpty));
     auto *content = new QWidget;
     auto *layout = new QVBoxLayout(content);

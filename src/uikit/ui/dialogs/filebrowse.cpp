@@ -95,7 +95,6 @@ CFileBrowseQM::CFileBrowseQM(QWidget *parent)
     SetHelpPage(QStringLiteral("choose_file.htm"));
     m_nameEdit->Init(CEditEx::FromKeyPad);
     m_nameField = new FormField(CLoadStr(text::FileNameLabel), m_nameEdit);
-    m_list->setTextElideMode(Qt::ElideMiddle); // names differ at their ends
     m_list->setEmptyText(CLoadStr(text::NoFilesHere));
     setContent(new BrowsePage(m_tree, m_list, m_nameField));
     connect(m_tree, &FolderTree::folderSelected, this, &CFileBrowseQM::enterFolder);

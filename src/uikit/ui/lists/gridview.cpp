@@ -280,6 +280,7 @@ GridView::GridView(QAbstractItemModel *model, QWidget *parent) : QTableView(pare
     setFrameShape(NoFrame);
     new FocusRing(*this);
     setWordWrap(false);
+    setTextElideMode(Qt::ElideMiddle); // names differ at their ends
     setCornerButtonEnabled(false);
     setTabKeyNavigation(false);
     setSelectionBehavior(SelectRows);
