@@ -12,13 +12,13 @@ namespace {
 
 constexpr int tightLine = 18; // of text of size 16, three of which fill the strip of a high screen
 
-/// What fits into a line, up to a gap between words or a folder of a path, and the rest.
+/// What fits into a line, up to a gap between words, a hyphen or a folder of a path, and the rest.
 std::pair<QString, QString> brokenAt(const QString &text, const QFontMetrics &metrics, int width)
 {
     qsizetype end = text.size();
     while (end > 0 && metrics.horizontalAdvance(text.left(end)) > width) {
         const QStringView before = QStringView(text).left(end - 1);
-        end = qMax(before.lastIndexOf(u' '), before.lastIndexOf(u'/')) + 1;
+        end = qMax(qMax(before.lastIndexOf(u' '), before.lastIndexOf(u'/')), before.lastIndexOf(u'-')) + 1;
     }
     return end > 0 ? std::pair(text.left(end), text.mid(end)) : std::pair(text, QString());
 }
