@@ -474,7 +474,8 @@ void sightWall(Day &day)
     how.referenceA = *points.pointRecord(a);
     how.referenceB = *points.pointRecord(b);
     const auto shot = shotOntoPlane(sight, station, azm(station, *ahead), how.referenceA, how.referenceB, rules);
-    if (!shot) { // turned by a wrong backsight, the sight passes the wall
+    constexpr double furthest = 1000;
+    if (!shot || shot->slope > furthest) { // turned by a wrong backsight, the sight passes the wall
         day.truth.erase(point.name);
         return;
     }
@@ -748,6 +749,8 @@ HeightCorrection findHeight(Day &day, const QStringList &lines, MeasuredHeight::
     return {};
 }
 
+bool isOnPole(MeasuredHeight::Of of) { return of == MeasuredHeight::Target || of == MeasuredHeight::Antenna; }
+
 void correctOnPages(Day &day, const QString &wrong, const QString &right)
 {
     const auto of = wrong.startsWith("LS") ? MeasuredHeight::Instrument
@@ -765,7 +768,7 @@ void correctOnPages(Day &day, const QString &wrong, const QString &right)
             return;
         ASSERT_FALSE(of == MeasuredHeight::Instrument && edits > 0) << "one reaches all that was measured from there";
         found.height = valueOf(right);
-        if (found.of != MeasuredHeight::Instrument && found.of != MeasuredHeight::Backsight && day.pick(2))
+        if (isOnPole(found.of) && day.pick(2))
             found.lines = sharingHeight(lines, found.lines.front(), of).lines;
         ASSERT_FALSE(applyHeightCorrection(day.project.rawFile(), found, day.project.job().units));
         ASSERT_FALSE(day.project.Replay(ReplayMode::RestoreState));
@@ -798,6 +801,8 @@ HeightCorrection findRightHeight(Day &day)
         const auto measured = findMeasuredHeights(day.project.rawFile(), {name});
         if (!measured.isEmpty())
             found = heightAt(lines, measured[name].line - 1, measured[name].of);
+        if (!found.lines.empty() && isOnPole(found.of) && day.pick(2))
+            found.lines = sharingHeight(lines, found.lines.front(), found.of).lines;
     } else if (of == Backsight || !day.hasOrphans) {
         std::vector<qsizetype> setups;
         for (qsizetype line = 0; line < lines.size(); ++line) {
@@ -822,14 +827,20 @@ void doubtHeight(Day &day)
                                                                    : "HR";
     const double before = std::exchange(found.height, day.anyHeight() + 0.9);
     const QString wrong = field(key, found.height);
-    if (found.of == MeasuredHeight::Instrument || found.of == MeasuredHeight::Antenna)
+    if (found.of == MeasuredHeight::Instrument)
         day.onPages.insert(wrong);
     ASSERT_FALSE(applyHeightCorrection(day.project.rawFile(), found, day.project.job().units));
     ASSERT_FALSE(day.project.Replay(ReplayMode::RestoreState));
     ASSERT_FALSE(day.project.Replay(ReplayMode::RecomputeAll));
     if (day.isSetUp() && std::abs(day.project.job().orientation.instrumentHeight - found.height) < 1e-6)
         day.instrument.typed = found.height; // as the program proposes it
-    if (day.pick(2))
+    TypedHeight &next = found.of == MeasuredHeight::Antenna ? day.antenna : day.pole;
+    if (isOnPole(found.of) && std::abs(next.typed - before) < 1e-6 && day.pick(2))
+        next.typed = found.height; // likewise
+    QStringList lines;
+    ASSERT_FALSE(readRawLines(day.project.rawFile(), lines));
+    // An antenna's true height may be another than the measured one.
+    if (day.pick(2) && (found.of != MeasuredHeight::Antenna || !lines.filter(wrong).isEmpty()))
         day.corrections[wrong] = field(key, before);
     else
         correctOnPages(day, wrong, field(key, before));
@@ -845,9 +856,7 @@ void takeBack(Day &day)
     ASSERT_FALSE(
         day.project.points().AddOrReplacePoint({.record = other, .origin = PointOrigin::asBefore(), .replace = true}));
     const bool hadOrphans = std::exchange(day.hasOrphans, true); // nobody sees the point's height meanwhile
-    const auto needsPage
-        = [&](const auto &each) { return each.first.startsWith("ME2") && day.onPages.contains(each.first); };
-    if (day.pick(2) && std::ranges::none_of(day.corrections, needsPage))
+    if (day.pick(2))
         correctOne(day);
     day.hasOrphans = hadOrphans;
     day.project.points().UndoLastPoint();

@@ -636,8 +636,8 @@ static bool isOtherThan(const PointToStore &begun, const PointToStore &edited)
 bool CDlgEditPnts::store()
 {
     CFeatureDB &attributes = m_desk.coding.attributes();
-    const bool isOnlyRenamed = !isNewPoint && mayRename && m_name->text() != m_entry.point.name
-        && !attributes.hasOtherValues(m_entry.point.name) && !isOtherThan(m_begun, m_entry.toStore());
+    const bool isAsBefore = !isNewPoint && !attributes.hasOtherValues(m_entry.point.name)
+        && !isOtherThan(m_begun, m_entry.toStore()); // perhaps with another name
     if (m_position) {
         const auto shown
             = [this](double metres) { return m_desk.job.units.ConvertDistance(metres, unit::Metre, unit::Display); };
@@ -647,7 +647,7 @@ bool CDlgEditPnts::store()
     PrepareAttributes(attributes, m_entry.point.name.trimmed(), m_entry.point.code);
     // Mending an old point must not change the code of the line that is being measured.
     const auto failure = isNewPoint ? m_desk.coding.store(m_entry.toStore(), writeRecords, lineChoice())
-        : isOnlyRenamed             ? std::nullopt
+        : isAsBefore                ? std::nullopt
                                     : m_desk.points.AddOrReplacePoint(m_entry.toStore());
     if (failure) {
         CPrompt(title()).ShowMessage(failure->text);

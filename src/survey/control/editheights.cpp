@@ -95,6 +95,15 @@ bool isSameAntenna(const QString &one, const QString &other)
     return height(one) == height(other) && height(one, measuredField) == height(other, measuredField);
 }
 
+/// Nothing was measured with it before the next one, which an earlier correction may have left so.
+bool isUnusedAntenna(const QStringList &lines, qsizetype line)
+{
+    do
+        ++line;
+    while (line < lines.size() && !isPosition(lines[line]) && !lines[line].startsWith(roverAntenna));
+    return line < lines.size() && lines[line].startsWith(roverAntenna);
+}
+
 /// Goes through the records and raises those of a point that was measured with a wrong height, until it ends.
 class RaisedPoints {
 public:
@@ -198,7 +207,7 @@ void RaisedPoints::readAntenna(qsizetype line)
 {
     if (m_byAntenna != 0 && isSameAntenna(m_lines[line], m_antenna))
         m_lines[line] = m_edit.record();
-    else
+    else if (!isUnusedAntenna(m_lines, line))
         m_byAntenna = 0;
 }
 
@@ -364,7 +373,7 @@ std::vector<qsizetype> antennasAlike(const QStringList &lines, const RawEdit &ed
         if (!lines[line].startsWith(roverAntenna))
             continue;
         const bool isSame = isSameAntenna(lines[line], before);
-        hasOther |= !isSame;
+        hasOther = hasOther || (!isSame && !isUnusedAntenna(lines, line));
         if (hasOther && isSame)
             alike.push_back(line);
     }

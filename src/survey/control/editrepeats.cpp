@@ -231,7 +231,8 @@ bool isUntilPoleComesBack(const QStringList &lines, qsizetype heights, const QSt
     return false;
 }
 
-/// Somebody has put the height there that was in force already, so that a correction above ends there.
+/// Somebody has put the height there by hand that was in force already, so that a correction above ends there. One that
+/// a correction has left, and which says the same since that was taken back, has another note.
 bool isPutAsBound(const QStringList &lines, qsizetype heights)
 {
     const qsizetype note = heights - 1;

@@ -419,7 +419,7 @@ std::optional<Failure> applyHeightCorrection(
     auto inserted = change.inserted.begin();
     for (qsizetype line = 0; line <= lines.size(); ++line) {
         for (; inserted != change.inserted.end() && inserted->first == line; ++inserted)
-            changed << QLatin1String("--") + CLoadStr(text::RawHeightsNote) << inserted->second;
+            changed << QLatin1String("--") + CLoadStr(text::RawHeightsCorrectedNote) << inserted->second;
         if (line == lines.size())
             break;
         if (change.after[line] != lines[line])

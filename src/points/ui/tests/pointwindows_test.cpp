@@ -318,6 +318,9 @@ TEST_F(PointWindows, AnotherNameAloneIsNoChangeToBeTakenBackWhereAttributesAreKe
     rename("9", "11", "Oak");
     EXPECT_FALSE(desk.points.PointExists("10")) << "the last one that was stored";
     add("10", 4, 5, 6);
+    rename("11", "11", "Oak");
+    EXPECT_FALSE(desk.points.PointExists("10")) << "nothing has changed";
+    add("10", 4, 5, 6);
     rename("11", "12", "Elm");
     EXPECT_TRUE(desk.points.PointExists("10"));
     EXPECT_EQ(library.FindRecord("12").value_or(FeatureValues()).values, QStringList("Oak"));

@@ -497,6 +497,26 @@ TEST(HeightCorrection, FollowsRenamedPointsAndLeavesAnotherInstrumentAlone)
     EXPECT_EQ(corrected(lines, 19).join('\n').toStdString(), expected.join('\n').toStdString());
 }
 
+TEST(HeightCorrection, EndsNoOtherOneOnceItIsTakenBack)
+{
+    Job job;
+    QFile file(job.path());
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write("LS,HI1.500,HR5.000\nBK,OP1,BP2,BS45.00000,BC0.00000\nSS,OP1,FP1:\nSS,OP1,FP2:\nSS,OP1,FP3:\n");
+    file.close();
+    ASSERT_FALSE(job.raw.OpenFile(job.path()));
+    QStringList lines;
+    for (const double height : {1.8, 5.0}) {
+        ASSERT_FALSE(readRawLines(job.raw, lines));
+        const HeightCorrection one{MeasuredHeight::Target, height, {lines.indexOf("SS,OP1,FP2:")}};
+        ASSERT_FALSE(applyHeightCorrection(job.raw, one, metres));
+    }
+    ASSERT_FALSE(readRawLines(job.raw, lines));
+    const SharedHeight shared = sharingHeight(lines, lines.indexOf("SS,OP1,FP1:"), MeasuredHeight::Target);
+    EXPECT_EQ(countMeasured(lines, shared.lines), 3);
+    EXPECT_TRUE(shared.alike.empty());
+}
+
 TEST(HeightCorrection, RaisesTheChosenGnssPointsAlone)
 {
     const QStringList lines{"AH,DC2,MA2.000,ME2,RA2.080", "EP,TM1,LA48,LN11,HT500.0000,RH0",
@@ -511,6 +531,10 @@ TEST(HeightCorrection, RaisesTheChosenGnssPointsAlone)
     raised[5].replace("453.0", "453.2");
     EXPECT_EQ(change.after, raised);
     EXPECT_EQ(sharingHeight(lines, 1, MeasuredHeight::Antenna).lines, (std::vector<qsizetype>{1, 3}));
+    const QStringList again = lines.first(3) + QStringList{"AH,DC2,MA2.100,ME2,RA2.180", lines[0]} + lines.sliced(3);
+    const SharedHeight shared = sharingHeight(again, 1, MeasuredHeight::Antenna);
+    EXPECT_EQ(shared.lines, (std::vector<qsizetype>{1, 5})) << "nothing was measured with the other one";
+    EXPECT_TRUE(shared.alike.empty());
     Job job;
     const Consequences found = findConsequences(job.raw, change, nullptr);
     EXPECT_EQ(found.firstMoved, QStringList("1"));
