@@ -816,6 +816,24 @@ HeightCorrection findRightHeight(Day &day)
     return std::ranges::any_of(day.corrections, isOpen) ? HeightCorrection() : found;
 }
 
+/// By name: how many points a correction reaches from there on.
+std::map<QString, qsizetype> reachOfHeights(Day &day)
+{
+    QStringList names, lines;
+    for (const auto &[name, place] : day.truth)
+        names << name;
+    EXPECT_FALSE(readRawLines(day.project.rawFile(), lines));
+    std::map<QString, qsizetype> reach;
+    for (const auto &[name, found] : findMeasuredHeights(day.project.rawFile(), names).asKeyValueRange()) {
+        if (found.height == 0) // on a wall, without a pole
+            continue;
+        const auto shared = isOnPole(found.of) ? sharingHeight(lines, found.line - 1, found.of).lines
+                                               : heightAt(lines, found.line - 1, found.of).lines;
+        reach[name] = countMeasured(lines, shared);
+    }
+    return reach;
+}
+
 /// Somebody takes a right height for a wrong one, sees it, and puts it back, at once or later.
 void doubtHeight(Day &day)
 {
@@ -827,6 +845,7 @@ void doubtHeight(Day &day)
                                                                    : "HR";
     const double before = std::exchange(found.height, day.anyHeight() + 0.9);
     const QString wrong = field(key, found.height);
+    const auto reach = reachOfHeights(day);
     if (found.of == MeasuredHeight::Instrument)
         day.onPages.insert(wrong);
     ASSERT_FALSE(applyHeightCorrection(day.project.rawFile(), found, day.project.job().units));
@@ -837,13 +856,19 @@ void doubtHeight(Day &day)
     TypedHeight &next = found.of == MeasuredHeight::Antenna ? day.antenna : day.pole;
     if (isOnPole(found.of) && std::abs(next.typed - before) < 1e-6 && day.pick(2))
         next.typed = found.height; // likewise
-    QStringList lines;
-    ASSERT_FALSE(readRawLines(day.project.rawFile(), lines));
-    // An antenna's true height may be another than the measured one.
-    if (day.pick(2) && (found.of != MeasuredHeight::Antenna || !lines.filter(wrong).isEmpty()))
+    const auto isRecorded = [&] {
+        QStringList lines;
+        EXPECT_FALSE(readRawLines(day.project.rawFile(), lines));
+        return std::ranges::any_of(
+            lines, [&](const QString &line) { return !line.startsWith("--") && line.contains(wrong); });
+    };
+    if (day.pick(2) && isRecorded()) { // an antenna's true height may be another than the measured one
         day.corrections[wrong] = field(key, before);
-    else
-        correctOnPages(day, wrong, field(key, before));
+        return;
+    }
+    correctOnPages(day, wrong, field(key, before));
+    if (!isRecorded()) // of a point that is gone
+        EXPECT_EQ(reachOfHeights(day), reach) << "corrected back";
 }
 
 /// Something else is stored under the name of a point, and taken back.
