@@ -100,7 +100,7 @@ bool isUnusedAntenna(const QStringList &lines, qsizetype line)
 {
     do
         ++line;
-    while (line < lines.size() && !isPosition(lines[line]) && !lines[line].startsWith(roverAntenna));
+    while (line < lines.size() && !usesAntenna(lines, line) && !lines[line].startsWith(roverAntenna));
     return line < lines.size() && lines[line].startsWith(roverAntenna);
 }
 
@@ -419,6 +419,16 @@ RawEdit editOfHeights(const QStringList &lines, qsizetype line)
     const QString antenna = recordAbove(lines, position, roverAntenna);
     return antenna.isEmpty() || isRecord(lines[position], "BP") ? RawEdit{RawEdit::Replace, position, lines[position]}
                                                                 : RawEdit{RawEdit::InsertHeights, position, antenna};
+}
+
+bool usesAntenna(const QStringList &lines, qsizetype line)
+{
+    if (!isRecord(lines[line], "EP"))
+        return false;
+    do
+        ++line;
+    while (line < lines.size() && (isRemark(lines[line]) || isBetween(lines[line])));
+    return line == lines.size() || !onlyTellsAgain(lines, line);
 }
 
 QString withTrueHeight(const QString &before, const QString &heights)

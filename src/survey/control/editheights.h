@@ -22,5 +22,8 @@ std::vector<qsizetype> antennasAlike(const QStringList &lines, const RawEdit &ed
 /// instrument and target. Their record goes in at the edit's line, or is edited where it was chosen itself.
 RawEdit editOfHeights(const QStringList &lines, qsizetype line);
 
+/// Whether a position was measured there. One that a step taken back tells again has the height that it had.
+bool usesAntenna(const QStringList &lines, qsizetype line);
+
 /// The antenna's true height follows the measured one where only that was changed.
 QString withTrueHeight(const QString &before, const QString &heights);

@@ -36,7 +36,7 @@ int fieldOfHeight(Of of)
 bool usesHeights(const QStringList &lines, qsizetype line, Of of)
 {
     if (of == MeasuredHeight::Antenna)
-        return isRecord(lines[line], "EP");
+        return usesAntenna(lines, line);
     return isRecord(lines[line], {"SS", "TR", "SK", "RE", "RS", "BK", "BR"}) || sightOf(lines, line) >= 0;
 }
 

@@ -531,9 +531,10 @@ TEST(HeightCorrection, RaisesTheChosenGnssPointsAlone)
     raised[5].replace("453.0", "453.2");
     EXPECT_EQ(change.after, raised);
     EXPECT_EQ(sharingHeight(lines, 1, MeasuredHeight::Antenna).lines, (std::vector<qsizetype>{1, 3}));
-    const QStringList again = lines.first(3) + QStringList{"AH,DC2,MA2.100,ME2,RA2.180", lines[0]} + lines.sliced(3);
+    const QStringList toldAgain{"AH,DC2,MA2.100,ME2,RA2.180", lines[1], "--QM:TakeBack,PN1", lines[2], lines[0]};
+    const QStringList again = lines.first(3) + toldAgain + lines.sliced(3);
     const SharedHeight shared = sharingHeight(again, 1, MeasuredHeight::Antenna);
-    EXPECT_EQ(shared.lines, (std::vector<qsizetype>{1, 5})) << "nothing was measured with the other one";
+    EXPECT_EQ(shared.lines, (std::vector<qsizetype>{1, 8})) << "nothing was measured with the other one";
     EXPECT_TRUE(shared.alike.empty());
     Job job;
     const Consequences found = findConsequences(job.raw, change, nullptr);
