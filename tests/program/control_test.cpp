@@ -416,7 +416,12 @@ TEST_F(ControlInTheProgram, TheHeightOfAMeasuredPointIsCorrectedWhereItIsShown)
         openPoint("11").enter("Target height", "high").tap("Correct 1 point").at("*").press(Qt::Key_Return);
         hand.at("Target height").enter("Target height", "2.45 m").picture("height").tap("Correct 1 point");
         hand.see("points that move: 1 (11)").picture("height-question").tap("Correct");
-        hand.at("Edit point").tap("Target height " + worded(2.45)).at("Target height").tap("Cancel");
+        hand.at("Edit point").tap("Target height " + worded(2.45)).at("Target height").enter("Target height", "2 m");
+        hand.tap("Correct 1 point").see("Compute").tap("Correct");
+        finish();
+        openPoint("10").tap("And the 3 after it").tap("Cancel"); // the one between has their height again
+        finish();
+        openPoint("11").enter("Target height", "2.45 m").tap("Correct 1 point").see("Compute").tap("Correct");
         finish();
         openPoint("12").enter("Target height", "1.9 m").tap("And the next one").tap("Correct 2 points");
         hand.see("points that move: 2 (12, 13)").tap("Correct").see("next point").picture("height-next");

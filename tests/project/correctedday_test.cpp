@@ -856,18 +856,18 @@ void doubtHeight(Day &day)
     TypedHeight &next = found.of == MeasuredHeight::Antenna ? day.antenna : day.pole;
     if (isOnPole(found.of) && std::abs(next.typed - before) < 1e-6 && day.pick(2))
         next.typed = found.height; // likewise
-    const auto isRecorded = [&] {
+    const auto isRecorded = [&](const QString &height) {
         QStringList lines;
         EXPECT_FALSE(readRawLines(day.project.rawFile(), lines));
         return std::ranges::any_of(
-            lines, [&](const QString &line) { return !line.startsWith("--") && line.contains(wrong); });
+            lines, [&](const QString &line) { return !line.startsWith("--") && line.contains(height); });
     };
-    if (day.pick(2) && isRecorded()) { // an antenna's true height may be another than the measured one
+    if (day.pick(2) && isRecorded(wrong)) { // an antenna's true height may be another than the measured one
         day.corrections[wrong] = field(key, before);
         return;
     }
     correctOnPages(day, wrong, field(key, before));
-    if (!isRecorded()) // of a point that is gone
+    if (!isRecorded(field("", found.height))) // of a point that is gone
         EXPECT_EQ(reachOfHeights(day), reach) << "corrected back";
 }
 
