@@ -89,6 +89,13 @@ bool AreaFigure::GoOnAlong(const Path &segment)
     return true;
 }
 
+void AreaFigure::TakeWhole(const Path &line)
+{
+    clear();
+    m_before.push_back(m_now);
+    m_now.pieces = {line};
+}
+
 bool AreaFigure::contains(const Path &segment) const
 {
     const Path turned = segment.reversed();

@@ -16,6 +16,8 @@ public:
     void AddToFigure(const Path &segment);
     /// The same among points, which close their outline by themselves; false when the segment touches neither end.
     bool GoOnAlong(const Path &segment);
+    /// In place of all else. An open line, such as a deed that misses its beginning, is closed like points.
+    void TakeWhole(const Path &line);
     /// Whether this segment is a side already, in either direction.
     bool contains(const Path &segment) const;
     /// All that was added last, with the arc that led to it.

@@ -151,6 +151,10 @@ TEST(Area, AmongPointsTheOutlineGoesOnAlongASide)
     figure.RemoveLastSegment();
     figure.RemoveLastSegment();
     expectPath(figure.path(), {{10, 0}, {0, 0}});
+    figure.TakeWhole(pathOf({{0, 0}, {0, 10}, {10, 10}, {10, 0.2}}));
+    EXPECT_FALSE(figure.isOpen()) << "a deed that misses its beginning";
+    figure.RemoveLastSegment();
+    EXPECT_FALSE(figure.HasEntries());
 }
 
 TEST(Area, ATurnedSideLeavesTheOutlineOpen)

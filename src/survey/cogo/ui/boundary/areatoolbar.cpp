@@ -1,6 +1,7 @@
 #include "survey/cogo/ui/boundary/areatoolbar.h"
 
 #include "survey/cogo/boundary/projectlines.h"
+#include "survey/cogo/boundary/side.h"
 #include "survey/cogo/inverse.h"
 #include "survey/cogo/ui/boundary/areacalcdlg.h"
 #include "text_boundary.h"
@@ -172,7 +173,7 @@ void CAreaToolbar::InputCallback(MapPick pick)
         return;
     }
     m_mode->setCurrentIndex(1); // whoever begins with a line wants lines
-    if (!m_figure.HasEntries() && pick.path.isClosed() && !pick.path.hasSpline())
+    if (!m_figure.HasEntries() && sidesOf(pick.path).size() > 1 && !pick.path.hasSpline())
         offerWholeLine(isOwn ? pick.path : withoutNames(pick.path));
     m_figure.AddToFigure(isOwn ? segment : withoutNames(segment));
 }
@@ -182,8 +183,7 @@ void CAreaToolbar::offerWholeLine(const Path &line)
     PassingNotice::offer(CLoadStr(text::AreaOneSide), CLoadStr(text::AreaWholeLine), [bar = QPointer(this), line] {
         if (!bar)
             return;
-        bar->m_figure.clear();
-        bar->m_figure.AddToFigure(line);
+        bar->m_figure.TakeWhole(line);
         bar->refresh();
     });
 }
