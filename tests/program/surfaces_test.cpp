@@ -96,6 +96,31 @@ TEST_F(SurfaceTools, FromTheMenuToAVolumeInsideATappedLine)
     }
 }
 
+TEST_F(SurfaceTools, KnownPointsAmidMeasuredOnesAreGroundOnlyWhenTheSurveyorSaysSo)
+{
+    program.newProject("Pile");
+    int number = 0;
+    for (const PntXYZ &place :
+        {onSite(0, 0, 0), onSite(20, 0, 0), onSite(20, 20, 0), onSite(0, 20, 0), onSite(10, 10, 6)}) {
+        Pnt measured(place);
+        measured.name = QString::number(++number);
+        ASSERT_FALSE(bench.points.AddOrReplacePoint(
+            {.record = measured, .origin = PointOrigin::measured(PointOrigin::OfGround)}));
+    }
+    program.addPoint("PILLAR", onSite(10, 4, 30));
+    hand.menu("Data", "Surfaces").at("Surfaces").tap("New from the points");
+    hand.at("Which points are ground?").picture("surface-ground").tap("Use");
+    hand.at("Surfaces").picture("surface-points").tap("Volume");
+    hand.at("Volume").tap("Inside a boundary").tap("Define Volume Area").at({});
+    for (const PntXYZ &corner : {onSite(0, 0), onSite(20, 0), onSite(20, 20), onSite(0, 20)})
+        hand.tapMap(corner);
+    hand.tap("Done").at("Volume").picture("surface-inside").tap("Compute");
+    read("Computed volume", "Net: 800.0 m³ cut").tap("Back").at("Volume").tap("Done");
+    hand.at("Surfaces").tap("Points in Point Database: 5 of 6").at("Which points are ground?").tap("Cancel");
+    hand.at("Surfaces").tap("Done").at({});
+    ASSERT_TRUE(program.run());
+}
+
 TEST_F(SurfaceTools, ASavedSurfaceIsComparedWithTheGroundLater)
 {
     beginWithPyramid("Heap", Trial::Plain);
