@@ -93,17 +93,25 @@ protected:
     {
         switch (event->type()) {
         case QEvent::MouseButtonPress:
+            // It comes to the window first. On its way to the button it moves the focus, which may close the key pad:
+            // that is no reason to ignore this very tap.
+            if (!watched->isWindowType() && m_isTapOnItsWay)
+                return false;
             letShortcutsAct();
             if (!guard)
                 return true;
             m_isSecondStrike = false;
             m_ignoresTap = isGuarding();
+            m_isTapOnItsWay = watched->isWindowType() && !m_ignoresTap;
             if (!m_ignoresTap)
                 m_typingEnd = m_lostEnd = {}; // whoever taps has seen what is there
             return m_ignoresTap;
         case QEvent::MouseButtonDblClick:
+            if (!watched->isWindowType() && m_isTapOnItsWay)
+                return false;
             return m_ignoresTap = m_ignoresTap || isGuarding();
         case QEvent::MouseButtonRelease:
+            m_isTapOnItsWay = false;
             return std::exchange(m_ignoresTap, false);
         case QEvent::KeyPress: // each comes to the window first, and only once
             if (!watched->isWindowType() || std::exchange(m_isActing, false))
@@ -335,6 +343,7 @@ private:
     int m_delayMs;
     QDeadlineTimer m_tapsEnd;
     bool m_ignoresTap = false; // a tap that began too early is ignored to its end
+    bool m_isTapOnItsWay = false; // from the window to what lies there
 
     QDeadlineTimer m_keysEnd;
     QDeadlineTimer m_strikeEnd; // until then the same key on something new is the same strike

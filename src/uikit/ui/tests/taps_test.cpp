@@ -92,6 +92,25 @@ TEST_F(Taps, ThePadReplacesTheValueOfTheTappedFieldAndGoesOn)
     }
 }
 
+TEST_F(Taps, OneTapLeavesTheOpenPadAndPressesTheButton)
+{
+    for (const QSize size : {QSize(800, 480), QSize(480, 800)}) {
+        window.resize(size);
+        CXGDialog dialog;
+        CEditEx *height = dialog.form()->addNumber("Antenna height", "2.000", "m");
+        int presses = 0;
+        QObject::connect(dialog.okButton(), &CBtn::clicked, &window, [&presses] { ++presses; });
+        dialog.ShowModeless();
+        QApplication::processEvents();
+        touch(height);
+        ASSERT_TRUE(KeyPadSheet::shownIn(&window));
+        tapguard::setDelay(60'000); // the pad has been there for a while
+        touch(dialog.okButton());
+        EXPECT_EQ(presses, 1) << size.width();
+        tapguard::setDelay(0);
+    }
+}
+
 TEST_F(Taps, ThePadTypesIntoARowOfATree)
 {
     CXGDialog dialog;
