@@ -37,6 +37,7 @@ bool CCurveEditor::SetCurve(Curve &curve)
     addGivenValues();
     grid().add({text::RoadChordDirection, Direction, whenSolved([&curve] { return curve.chordDir; })});
     grid().add({text::RoadTangent, Size, whenSolved([&curve] { return curve.getTangent(); })});
+    grid().endGroup();
     addPoint(*curve.getCenter(), {text::RoadCentrePoint, text::RoadCentreNorthing, text::RoadCentreEasting},
         Curve::fromCenter);
     showStation(text::RoadStartStation, [] { return 0; });

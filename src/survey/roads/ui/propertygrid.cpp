@@ -15,6 +15,7 @@
 
 struct PropertyGrid::Row {
     QString caption;
+    std::size_t group = 0;
     Condition isOpen;
     QWidget *editor = nullptr;
     CEditEx *edit = nullptr; // the same, unless it is a choice
@@ -164,6 +165,7 @@ PropertyGrid::Row &PropertyGrid::addRow(int caption, Condition isOpen)
 {
     Row &row = *m_rows.emplace_back(std::make_unique<Row>());
     row.caption = CLoadStr(caption);
+    row.group = m_group;
     row.isOpen = isOpen ? std::move(isOpen) : [] { return true; };
     return row;
 }
@@ -295,11 +297,17 @@ void PropertyGrid::addChoice(int caption, const QList<std::pair<int, int>> &text
 
 // Showing and taking
 
+void PropertyGrid::endGroup()
+{
+    m_cards.push_back(addValues({}));
+    ++m_group;
+}
+
 void PropertyGrid::refresh()
 {
-    if (!m_card)
-        m_card = addValues({});
-    QVector<ValueCard::Row> closed;
+    if (m_cards.size() == m_group)
+        m_cards.push_back(addValues({}));
+    std::vector<QVector<ValueCard::Row>> closed(m_cards.size());
     for (const auto &row : m_rows) {
         const bool isOpen = row->isOpen();
         if (!isOpen) {
@@ -310,10 +318,12 @@ void PropertyGrid::refresh()
             row->show();
         setShown(row->editor, isOpen);
         if (!isOpen && row->edit && !row->edit->text().isEmpty())
-            closed.append({row->caption, row->edit->text(), row->edit->unit()});
+            closed[row->group].append({row->caption, row->edit->text(), row->edit->unit()});
     }
-    m_card->setRows(closed);
-    setShown(m_card, !closed.isEmpty());
+    for (std::size_t group = 0; group < closed.size(); ++group) {
+        m_cards[group]->setRows(closed[group]);
+        setShown(m_cards[group], !closed[group].isEmpty());
+    }
 }
 
 void PropertyGrid::take(Row &row)

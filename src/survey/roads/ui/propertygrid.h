@@ -10,7 +10,8 @@ class CSurveyUtility;
 class StationNumbers;
 
 /// The values of one thing that is being edited. Those that can be changed now are fields; the others stand on a card
-/// below them. An entry is taken when its field is left. One that is refused stays there, marked, and changes nothing.
+/// below the fields of their group. An entry is taken when its field is left. One that is refused stays there, marked,
+/// and changes nothing.
 class PropertyGrid : public CForm {
 public:
     enum Kind {
@@ -60,6 +61,9 @@ public:
     void addChoice(int caption, const QList<std::pair<int, int>> &textsAndValues, std::function<int()> get,
         std::function<void(int)> set);
 
+    /// What is added from now on stands below the card of what was added before.
+    void endGroup();
+
     /// Shows the values as they are now.
     void refresh();
     /// Takes what was typed and not taken yet. False: the surveyor was told why an entry is refused.
@@ -81,7 +85,8 @@ private:
 
     const CSurveyUtility &m_units;
     std::vector<std::unique_ptr<Row>> m_rows;
-    ValueCard *m_card = nullptr;
+    std::vector<ValueCard *> m_cards; // of each group
+    std::size_t m_group = 0; // of the next row
 };
 
 /// As the grid shows a slope.
