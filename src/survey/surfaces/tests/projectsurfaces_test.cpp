@@ -344,6 +344,8 @@ TEST_F(ProjectSurfacesTest, TheSurveyorChoosesWhatIsGround)
         EXPECT_EQ(countGround(project, coding), std::pair(11, 14));
         EXPECT_FALSE(groundGroups(project, coding).front().isDoubtful);
         EXPECT_THAT(report({ofPoints}), testing::Not(HasSubstr("beside measured ones")));
+        ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
+        EXPECT_EQ(countGround(project, coding), std::pair(11, 14));
         reopen();
     }
 }
