@@ -13,6 +13,22 @@
 static constexpr int margin = 16;
 static constexpr int stackedDrop = 20; // of the value below its label
 
+/// A text that is too long for its field loses its middle: the end that is left might be another point's name. False
+/// when there is room for it.
+static bool paintShortened(QLineEdit &edit)
+{
+    const QRect room = edit.rect().marginsRemoved(edit.textMargins()).adjusted(2, 0, -2, 0);
+    const QFontMetrics metrics(edit.font());
+    if (metrics.horizontalAdvance(edit.displayText()) <= room.width())
+        return false;
+    QPainter painter(&edit);
+    painter.setFont(edit.font());
+    painter.setPen(Theme::current().colour(edit.isEnabled() ? Tone::Text : Tone::Soft));
+    painter.drawText(
+        room, int(edit.alignment()), metrics.elidedText(edit.displayText(), Qt::ElideMiddle, room.width()));
+    return true;
+}
+
 FormField::FormField(const QString &label, QWidget *editor, const QString &unit, QWidget *parent)
     : QWidget(parent),
       m_label(new CStaticEx(label, 18, 400, Tone::Soft, this)),
@@ -282,6 +298,10 @@ bool FormField::eventFilter(QObject *watched, QEvent *event)
         break;
     case QEvent::FontChange:
         arrange();
+        break;
+    case QEvent::Paint:
+        if (auto *edit = qobject_cast<QLineEdit *>(m_editor); edit && (!edit->hasFocus() || edit->isReadOnly()))
+            return paintShortened(*edit);
         break;
     default:
         break;
