@@ -1,4 +1,5 @@
 #include "drawing/ndcmodel.h"
+#include "foundation/somenames.h"
 #include "instrument/heldwork.h"
 #include "instrument/instruments.h"
 #include "job/renamedpoint.h"
@@ -25,6 +26,8 @@ static void exchange(HeldWork &work, ResectionObs &sight)
 }
 
 namespace {
+
+constexpr qsizetype namedInBar = 2; // more would take the map's room, and the page of the sights has them all
 
 /// Names the known point that is measured next, and shows the station that the sights give so far.
 class CResectionToolbar : public ToolBar {
@@ -100,7 +103,7 @@ protected:
         const bool canAccept = m_resection.result && problem.isEmpty();
         m_status->setText(problem.isEmpty() ? m_resection.message : problem);
         m_status->SetTextColor(canAccept ? Tone::Good : Tone::Bad);
-        m_misfit->setText(canAccept ? misfitText() : QString());
+        m_misfit->setText(canAccept ? misfitText(namedInBar) : QString());
         m_misfit->setVisible(!m_misfit->text().isEmpty());
         m_list->setEnabled(m_resection.GetCount() > 0);
         DrawResection(sketch);
@@ -136,14 +139,16 @@ private:
         return gone;
     }
 
-    /// Names the sights beyond the tolerance; empty when all fit.
-    QString misfitText() const
+    /// Names the sights beyond the tolerance, so many of them; empty when all fit.
+    QString misfitText(qsizetype most) const
     {
         const double metres = m_manager.station().station().GetProfile().ToleranceDistance;
         QStringList sights;
         const double tolerance = m_bench.units.ConvertDistance(metres, unit::Metre, unit::Display);
         for (const CResection::Misfit &misfit : m_resection.misfits(tolerance, reductionRules(m_bench.job)))
             sights += CLoadStr(text::ResectionMisfit).arg(misfit.point, m_bench.units.FormatDistance(misfit.length));
+        if (sights.size() > most)
+            sights = sights.first(most) << QStringLiteral("…");
         return sights.isEmpty() ? QString() : CLoadStr(text::ResectionMisfits).arg(sights.join(QStringLiteral(", ")));
     }
 
@@ -166,7 +171,7 @@ private:
 
     void OnAccept()
     {
-        if (const QString misfits = misfitText(); !misfits.isEmpty()
+        if (const QString misfits = misfitText(mostNames); !misfits.isEmpty()
             && CPrompt(CLoadStr(text::ResectionTitle))
                     .AskYesNo(misfits + u' ' + CLoadStr(text::ResectionUseAnyway), 0, {},
                         CLoadStr(text::AnswerUseAnyway), CLoadStr(text::AnswerCancel))
