@@ -13,6 +13,7 @@ namespace {
 constexpr int holdMs = 800;
 constexpr int wrapped = Qt::TextWordWrap;
 constexpr int nameWidth = 80;
+constexpr int smallestIcon = 24;
 
 QSize extent(const QFont &font, const QString &text, int width)
 {
@@ -111,7 +112,8 @@ CBtn::Face CBtn::face(QSize size) const
     if (m_role == Entry)
         return entryFace(size);
     Face face;
-    const int icon = m_icon.isEmpty() ? 0 : qMin(m_iconSize, size.height() - 12);
+    const int besideIcon = m_iconAbove && !text().isEmpty() ? 28 : 12; // of the height; the caption comes first
+    const int icon = m_icon.isEmpty() ? 0 : qMin(m_iconSize, qMax(smallestIcon, size.height() - besideIcon));
     if (text().isEmpty()) {
         face.icon = QRect((size.width() - icon) / 2, (size.height() - icon) / 2, icon, icon);
         return face;

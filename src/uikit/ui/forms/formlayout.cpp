@@ -1,5 +1,6 @@
 #include "uikit/ui/forms/formlayout.h"
 
+#include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/theme/theme.h"
 
 #include <QWidget>
@@ -76,7 +77,7 @@ int FormLayout::place(int width, const QPoint *origin) const
         const bool isPair = width >= twoColumnsFrom && fitsHalf(left) && hasNeighbour(i);
         const int leftHeight = heightOf(left.item, isPair ? half : width);
         int height = leftHeight;
-        // What is a little lower than its neighbour fills the row; a field beside a high card stays a field.
+        // What is a little lower than its neighbour fills the row.
         const auto filled = [&height](int own) { return height < 2 * own ? height : own; };
         // Beside a high piece there may be room for several low ones.
         for (int top = 0; isPair && top < height;) {
@@ -87,7 +88,8 @@ int FormLayout::place(int width, const QPoint *origin) const
             put(right, {width - half, y + top, half, top == 0 ? filled(own) : own});
             top = isLast ? height : top + own + Theme::gap;
         }
-        put(left, {0, y, isPair ? half : width, filled(leftHeight)});
+        const bool isField = qobject_cast<FormField *>(left.item->widget()); // figures grow beside a high card
+        put(left, {0, y, isPair ? half : width, isField ? filled(leftHeight) : height});
         y += height + Theme::gap;
     }
     return qMax(0, y - Theme::gap);
