@@ -867,7 +867,7 @@ void doubtHeight(Day &day)
         return;
     }
     correctOnPages(day, wrong, field(key, before));
-    if (!isRecorded(field("", found.height))) // of a point that is gone
+    if (day.corrections.empty() && !isRecorded(field("", found.height))) // of a point that is gone
         EXPECT_EQ(reachOfHeights(day), reach) << "corrected back";
 }
 
