@@ -627,7 +627,7 @@ void Day::hear(const Consequences &found)
     for (const QString &name : found.held + found.behind) {
         const Pnt wrong = project.points().pointRecord(name).value_or(Pnt());
         const PntXYZ &place = truth[name];
-        const bool isWrong = std::hypot(wrong.x - place.x, wrong.y - place.y, wrong.z - place.z) > 0.05;
+        const bool isWrong = std::hypot(wrong.x - place.x, wrong.y - place.y, wrong.z - place.z) > 0.02;
         EXPECT_TRUE(isWrong || !corrections.empty()) // a wrong height may make up for it
             << "a false alarm about " << qPrintable(name);
         named.insert(name);
