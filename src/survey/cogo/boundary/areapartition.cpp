@@ -193,6 +193,16 @@ Path withOpenEdge(Path outline)
     return outline;
 }
 
+std::vector<std::size_t> movableSides(const Path &outline)
+{
+    const std::vector<PathVertex> &corners = outline.vertices;
+    std::vector<std::size_t> sides;
+    for (std::size_t i = 0; i < corners.size(); ++i)
+        if (!isArcKind(corners[i].kind) && !isArcKind(corners[(i + corners.size() - 1) % corners.size()].kind))
+            sides.push_back(i);
+    return sides;
+}
+
 Path beginningAt(const Path &outline, std::size_t corner)
 {
     Path turned = outline;
@@ -217,14 +227,12 @@ static std::optional<AreaCut> cutFromFirst(const Path &figure, Reach farthest, c
 
 std::optional<AreaCut> PartitionByHinge(const Path &figure, Hinge hinge, double target, double scale)
 {
-    Path left = hinge == Hinge::FirstPoint ? figure : figure.reversed();
-    const AreaGauge gauge(left, scale);
-    auto cut = cutFromFirst(left, Reach::Beyond, gauge, target);
-    while (!cut && sidesOf(left).size() > 2) {
-        left.vertices.resize(lastSideOf(left)->first + 1);
-        cut = cutFromFirst(left, Reach::AlongSide, gauge, target);
-    }
-    return cut;
+    const Path whole = hinge == Hinge::FirstPoint ? figure : figure.reversed();
+    const AreaGauge gauge(whole, scale);
+    for (Path left = whole; sidesOf(left).size() > 1; left.vertices.resize(lastSideOf(left)->first + 1))
+        if (const auto cut = cutFromFirst(left, Reach::AlongSide, gauge, target))
+            return cut;
+    return cutFromFirst(whole, Reach::Beyond, gauge, target);
 }
 
 static std::optional<AreaCut> cutInDirection(
@@ -251,19 +259,41 @@ static std::optional<AreaCut> cutInDirection(
     return search.result();
 }
 
-std::optional<AreaCut> PartitionByDirection(const Path &figure, double azimuth, double target, double scale)
+std::optional<AreaCut> PartitionByDirection(
+    const Path &figure, double azimuth, double target, double scale, bool mayLengthen)
 {
     const std::vector<Side> sides = sidesOf(figure);
     if (sides.size() < 2)
         return std::nullopt;
     const AreaGauge gauge(figure, scale);
-    auto cut = cutInDirection(figure, Reach::Beyond, azimuth, gauge, target);
     // The line goes on over the corners at either end.
-    for (std::size_t gone = 1; !cut && gone + 2 <= sides.size(); ++gone)
-        for (std::size_t atStart = 0; !cut && atStart <= gone; ++atStart) {
+    for (std::size_t gone = 0; gone + 2 <= sides.size(); ++gone)
+        for (std::size_t atStart = 0; atStart <= gone; ++atStart) {
             const auto from = figure.vertices.begin() + std::ptrdiff_t(sides[atStart].first);
             const auto to = figure.vertices.begin() + std::ptrdiff_t(sides[sides.size() - 1 - (gone - atStart)].last);
-            cut = cutInDirection(Path{{from, to + 1}}, Reach::AlongSide, azimuth, gauge, target);
+            if (const auto cut = cutInDirection(Path{{from, to + 1}}, Reach::AlongSide, azimuth, gauge, target))
+                return cut;
         }
-    return cut;
+    return mayLengthen ? cutInDirection(figure, Reach::Beyond, azimuth, gauge, target) : std::nullopt;
+}
+
+std::optional<DirectedCut> divideInDirection(
+    const Path &outline, std::size_t side, double azimuth, double target, double scale)
+{
+    std::vector<std::size_t> sides = movableSides(outline);
+    std::ranges::rotate(sides, std::ranges::find(sides, side));
+    const double whole = outline.area(scale).area;
+    // A line that cuts off a corner leaves no whole side there to be moved: it is found from the other piece.
+    for (const bool isOtherPiece : {false, true})
+        for (const std::size_t moved : sides) {
+            const double piece = isOtherPiece ? whole - target : target;
+            auto cut = target < whole ? PartitionByDirection(beginningAt(outline, moved), azimuth, piece, scale, false)
+                                      : std::nullopt;
+            if (cut && isOtherPiece)
+                cut->area = whole - cut->area;
+            if (cut)
+                return DirectedCut{*cut, moved};
+        }
+    const auto cut = PartitionByDirection(beginningAt(outline, side), azimuth, target, scale);
+    return cut ? std::optional(DirectedCut{*cut, side}) : std::nullopt;
 }

@@ -231,6 +231,38 @@ TEST(AreaPartition, ByDirection)
     expectAt(onArc->second, 80 + 10 * std::sqrt(3), 50);
 }
 
+TEST(AreaPartition, DividesAPlotInAnyDirection)
+{
+    const Path plot = pathOf({{0, 0}, {5, 40}, {50, 45}, {62, 10}, {35, -10}});
+    const double whole = plot.area(1).area;
+    for (const double azimuth : {0., 33., 60., 90., 121., 170., 359.})
+        for (const double share : {0.03, 0.4, 0.5, 0.97}) {
+            SCOPED_TRACE(testing::Message() << azimuth << ' ' << share);
+            const auto found = divideInDirection(plot, 0, azimuth, share * whole, 1);
+            ASSERT_TRUE(found);
+            const PntXYZ from = found->cut.first, to = found->cut.second;
+            EXPECT_NEAR(std::abs(std::remainder(azm(from, to) - azimuth, 180)), 0, 1e-6);
+            // What lies on one side of the line through both new points.
+            Path piece;
+            for (std::size_t i = 0; i < plot.vertices.size(); ++i) {
+                const PntXYZ corner = plot.vertices[i].point,
+                             next = plot.vertices[(i + 1) % plot.vertices.size()].point;
+                const double here = stacalc_lineDistOff(from, to, corner).offset;
+                const double there = stacalc_lineDistOff(from, to, next).offset;
+                if (here > 0)
+                    piece.vertices.push_back({Pnt(corner)});
+                if ((here > 0) != (there > 0)) {
+                    const double part = here / (here - there);
+                    piece.vertices.push_back(
+                        {Pnt(corner.x + part * (next.x - corner.x), corner.y + part * (next.y - corner.y))});
+                }
+            }
+            const double right = piece.area(1).area;
+            EXPECT_NEAR(std::min(std::abs(right - share * whole), std::abs(whole - right - share * whole)), 0, 1e-4);
+            EXPECT_NEAR(found->cut.area, share * whole, 1e-4);
+        }
+}
+
 TEST(OffsetFigure, TheLotGrowsAndShrinks)
 {
     EXPECT_NEAR(offsetFigure(lot, -2).path.area(1).area, 6552.133, 0.001);

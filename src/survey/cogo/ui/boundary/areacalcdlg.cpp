@@ -124,11 +124,9 @@ void CAreaCalcDlg::listSides()
         return corners[i].point.name.isEmpty() ? QString::number(i + 1) : corners[i].point.name;
     };
     QList<std::pair<QString, int>> sides;
-    for (std::size_t i = 0; i < corners.size(); ++i) {
-        const std::size_t before = (i + corners.size() - 1) % corners.size();
-        if (corners[i].kind == Straight && !isArcKind(corners[before].kind))
-            sides.append({CLoadStr(text::AreaSide).arg(nameOf(before), nameOf(i)), int(i)});
-    }
+    for (const std::size_t i : movableSides(m_figure.value_or(Path())))
+        sides.append(
+            {CLoadStr(text::AreaSide).arg(nameOf((i + corners.size() - 1) % corners.size()), nameOf(i)), int(i)});
     const QSignalBlocker quiet(m_side);
     const int selected = m_side->GetSelectedData();
     m_side->clear();
@@ -213,6 +211,18 @@ void CAreaCalcDlg::showCut()
             : line(text::AreaNewPoint, m_cut->first));
 }
 
+std::optional<AreaCut> CAreaCalcDlg::cutInDirection(double azimuth, double target)
+{
+    const Path outline = withOpenEdge(*m_bar.presentFigure());
+    const auto found = divideInDirection(outline, std::size_t(m_side->GetSelectedData()), azimuth, target, scale());
+    if (!found)
+        return std::nullopt;
+    const QSignalBlocker quiet(m_side);
+    m_side->SelectData(int(found->side));
+    takeFigure();
+    return found->cut;
+}
+
 void CAreaCalcDlg::OnCompute()
 {
     const double typed = m_target->text().toDouble();
@@ -226,7 +236,7 @@ void CAreaCalcDlg::OnCompute()
     const CSurveyUtility &units = m_bench.units;
     const int own = units.GetAreaUnitFor(), chosen = m_unit->GetSelectedData();
     const double target = units.ConvertArea(typed, chosen, own);
-    m_cut = isByDirection() ? PartitionByDirection(*m_figure, azimuth, target, scale())
+    m_cut = isByDirection() ? cutInDirection(azimuth, target)
                             : PartitionByHinge(*m_figure, Hinge(m_hinge->currentIndex()), target, scale());
     RefreshControls();
     if (!m_cut)

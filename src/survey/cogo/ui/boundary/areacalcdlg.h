@@ -36,6 +36,7 @@ private:
     void showCut();
     void forgetCut();
     void OnCompute();
+    std::optional<AreaCut> cutInDirection(double azimuth, double target);
     void storeCut(const PntXYZ &place);
     void takeFigure();
     /// Those that can move: an arc cannot.
