@@ -159,9 +159,8 @@ double stationOfCut(const Side &side, Reach farthest, const PntXYZ &place, doubl
     return station > 0 && station <= limit ? station : undefined;
 }
 
-} // namespace
-
-bool crossesItself(const Path &figure)
+/// With its arcs in chords, and the first corner again at the end.
+std::vector<PntXYZ> ringOf(const Path &figure)
 {
     constexpr int chordsOfArc = 32;
     std::vector<PntXYZ> ring{figure.vertices.front().point};
@@ -171,6 +170,41 @@ bool crossesItself(const Path &figure)
         ring.push_back(figure.vertices[side.last].point);
     }
     ring.push_back(ring.front());
+    return ring;
+}
+
+} // namespace
+
+PntXYZ middleOfPiece(const Path &outline, const AreaCut &cut, double scale)
+{
+    const std::vector<PntXYZ> ring = ringOf(outline);
+    for (const int side : {1, -1}) {
+        Path piece;
+        PntXYZ sum{0, 0, undefined};
+        const auto add = [&](double x, double y) {
+            piece.vertices.push_back({Pnt(x, y)});
+            sum.x += x, sum.y += y;
+        };
+        for (std::size_t i = 1; i < ring.size(); ++i) {
+            const PntXYZ &from = ring[i - 1], &to = ring[i];
+            const double here = side * stacalc_lineDistOff(cut.first, cut.second, from).offset;
+            const double there = side * stacalc_lineDistOff(cut.first, cut.second, to).offset;
+            if (here > 0)
+                add(from.x, from.y);
+            if ((here > 0) != (there > 0))
+                add(from.x + (to.x - from.x) * here / (here - there), from.y + (to.y - from.y) * here / (here - there));
+        }
+        constexpr double ofArcs = 0.01; // their chords leave out less
+        if (piece.vertices.size() > 2
+            && std::abs(piece.area(scale).area - cut.area) < ofArcs * cut.area + areaTolerance)
+            return {sum.x / double(piece.vertices.size()), sum.y / double(piece.vertices.size()), undefined};
+    }
+    return {undefined, undefined, undefined};
+}
+
+bool crossesItself(const Path &figure)
+{
+    const std::vector<PntXYZ> ring = ringOf(figure);
     std::vector<std::pair<PntXYZ, PntXYZ>> edges;
     for (std::size_t i = 1; i < ring.size(); ++i)
         edges.push_back(std::minmax(ring[i - 1], ring[i], [](const PntXYZ &a, const PntXYZ &b) { return a.x < b.x; }));

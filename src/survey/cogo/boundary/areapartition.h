@@ -28,6 +28,9 @@ struct AreaCut {
     double area = undefined; // that it leaves
 };
 
+/// Amid the piece that has the cut's area; undefined where the cut does not part the outline in two such pieces.
+PntXYZ middleOfPiece(const Path &outline, const AreaCut &cut, double scale);
+
 enum class Hinge { FirstPoint, LastPoint };
 std::optional<AreaCut> PartitionByHinge(const Path &figure, Hinge hinge, double target, double scale);
 

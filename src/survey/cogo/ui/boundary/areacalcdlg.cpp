@@ -262,6 +262,13 @@ void CAreaCalcDlg::OnCommand(int)
         m_bar.mark(sketch, m_cut->first, isByDirection() ? text::AreaNewFirst : text::AreaNewPoint);
         if (isByDirection())
             m_bar.mark(sketch, m_cut->second, text::AreaNewSecond);
+        if (const PntXYZ middle = middleOfPiece(*m_figure, *m_cut, scale()); crds_xyDefined(middle)) {
+            const scene::Key words = model.CreateLineStyleSegment(sketch, {});
+            model.scene().attributes(words).alignment = scene::alignment(u"**");
+            const QString area
+                = m_bench.units.FormatArea(m_cut->area, m_bench.units.GetAreaUnitFor(), m_unit->GetSelectedData());
+            model.InsertText(words, middle, withSpacedUnits(area));
+        }
     }
     ToolBar::of<CMapViewBar>(m_bench).Activate([&model] { model.DeleteSketch(sketchName); });
 }
