@@ -536,7 +536,9 @@ static QString described(const Object &object)
     const auto *point = dynamic_cast<const PointType *>(&object);
     if (!point)
         return QString::fromUtf8(object.rawName());
-    const QString what = point->hasValue_Code() ? point->getCode() : point->getDesc();
+    QString what = point->hasValue_Code() ? point->getCode() : point->getDesc();
+    if (what.isEmpty() && point->getRole() == EnumSurveyRoleType::storedDuringStakeOut)
+        what = CLoadStr(text::MapStake); // which mostly lies beside its design point
     return what.isEmpty() ? point->getName() : point->getName() + " : " + what;
 }
 

@@ -88,6 +88,7 @@ void CQuillmarkDoc::putInForce(const BasisChange &change)
         change.units->applyTo(m_job->units, 0);
         m_job->curvature = change.units->correction;
         m_job->scale.cogoCalc_setScaleFactor(change.units->scaleFactor);
+        takeProgramSettings();
     }
     if (change.system) {
         m_job->coordinateSystem = change.system->systemKey;

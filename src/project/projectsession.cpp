@@ -230,7 +230,7 @@ void CQuillmarkDoc::applyUnits()
 
 void CQuillmarkDoc::takeProgramSettings()
 {
-    m_job->units.stationFormat = m_program.program.stationFormat;
+    m_job->units.stationFormat = m_program.program.stationFormat.value_or(units().usualStationFormat());
     m_job->units.coordinateOrder = m_program.program.coordinateOrder;
     m_job->timeStamp = m_program.program.timeStamp;
     m_job->separatePrecisions = m_program.program.separatePrecisions;

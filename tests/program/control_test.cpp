@@ -415,17 +415,22 @@ TEST_F(ControlInTheProgram, TheHeightOfAMeasuredPointIsCorrectedWhereItIsShown)
         const auto finish = [this] { hand.at("Edit point").tap("Cancel").at("Points").tap("Done").backToMap(); };
         openPoint("11").enter("Target height", "high").tap("Correct 1 point").at("*").press(Qt::Key_Return);
         hand.at("Target height").enter("Target height", "2.45 m").picture("height").tap("Correct 1 point");
-        hand.see("points that move: 1 (11)").picture("height-question").tap("Correct");
         hand.at("Edit point").tap("Target height " + worded(2.45)).at("Target height").enter("Target height", "2 m");
-        hand.tap("Correct 1 point").see("Compute").tap("Correct");
+        hand.tap("Correct 1 point");
         finish();
         openPoint("10").tap("And the 3 after it").tap("Cancel"); // the one between has their height again
         finish();
-        openPoint("11").enter("Target height", "2.45 m").tap("Correct 1 point").see("Compute").tap("Correct");
+        openPoint("11").enter("Target height", "2.45 m").tap("Correct 1 point");
         finish();
         openPoint("12").enter("Target height", "1.9 m").tap("And the next one").tap("Correct 2 points");
-        hand.see("points that move: 2 (12, 13)").tap("Correct").see("next point").picture("height-next");
+        hand.see("next point").picture("height-next");
         hand.tap("Keep " + worded(2));
+        finish();
+        hand.then([this] { // what the button does not say is asked
+            EXPECT_TRUE(QFile(bench.project.place().folder + "ground.nvb").open(QIODevice::WriteOnly));
+        });
+        openPoint("10").enter("Target height", "1.5 m").tap("Correct 1 point").see("Point 10 moves.").see("ground.nvb");
+        hand.picture("height-question").tap("Cancel").at("Target height").tap("Cancel");
         finish();
         storeStandardShot("14");
         ASSERT_TRUE(run());
@@ -445,11 +450,10 @@ TEST_F(ControlInTheProgram, TheHeightsOfASetUpAreCorrectedEachForItself)
         storeStandardShot("11");
         hand.menu("Data", "Points").at("Points").row("2").tap("Edit").at("Edit point");
         hand.tap("Target height as backsight " + worded(2)).at("Target height").picture("height-backsight");
-        hand.enter("Target height", "2.5 m").tap("Correct").see("Compute").tap("Correct");
+        hand.enter("Target height", "2.5 m").tap("Correct");
         hand.at("Edit point").tap("Cancel").at("Points").tap("Done").backToMap();
         chooseMode("Set up").at("Set up").picture("setup-last").tap("Last set-up").at("Instrument height");
         hand.enter("Instrument height", "1.6 m").picture("height-instrument").tap("Correct 2 points");
-        hand.see("points that move: 2 (10, 11)").tap("Correct");
         hand.at({}).then([this] { EXPECT_TRUE(station.manager().IsInstrumentOriented()); });
         storeStandardShot("12");
         ASSERT_TRUE(run());

@@ -144,11 +144,21 @@ TEST_P(Exchange, AVertexDrawnAtHeightZeroHasNoElevationOnceTheSurveyorHasSaidSoO
         EXPECT_EQ(bench.points.pointRecord(QString::number(i + 1))->Is2d(), isMissing) << i + 1;
     }
     // Who looks for a point to stake finds the corners, too.
-    hand.menu("Stake out", "Staking list").at("Staking list").tap("Map").at({}).tapMap({1110, 2020});
-    hand.at("Tap the point to add to the list").tap("Store").at("New point").tap("Store").at({}).tap("Take");
+    hand.menu("Stake out", "Staking list")
+        .at("Staking list")
+        .tap("Map")
+        .at({})
+        .tapMap({1110, 2020})
+        .tapMap({1000, 2000});
+    hand.tapMap({1100, 2020}).see("corner, 1, corner").tapMap({1000, 2000}).picture("stake-corners").tap("Add 2");
     hand.at("Staking list").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
-    EXPECT_EQ(bench.points.GetCount(), 11);
+    const auto listed = bench.coding.stakingList().entries();
+    ASSERT_EQ(listed.size(), 2);
+    EXPECT_EQ(listed[0]->getName(), "11");
+    EXPECT_TRUE(
+        listed[0]->NewPnt().IsNear({1110, 2020, 0}, 1e-6) && listed[1]->NewPnt().IsNear({1100, 2020, 95.5}, 1e-6));
+    EXPECT_EQ(bench.points.GetCount(), 12);
 }
 
 TEST_P(Exchange, ALowMemoryWarnsUntilTheCheckIsSwitchedOff)

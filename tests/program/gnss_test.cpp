@@ -148,7 +148,7 @@ TEST_P(GnssInUnits, TheAntennaHeightOfAStoredPointIsCorrectedForThatPoint)
     const auto correct = [&](const char *name) -> SurveyorHand & {
         field.hand.menu("Data", "Points").at("Points").row(name).tap("Edit").at("Edit point");
         field.hand.tap("Antenna height " + worded(2)).at("Antenna height").enter("Antenna height", "1.8 m");
-        return field.hand.tap("Correct 1 point").see("points that move: 1").tap("Correct");
+        return field.hand.tap("Correct 1 point");
     };
     const auto leave = [&] { field.hand.at("Edit point").tap("Cancel").at("Points").tap("Done").backToMap(); };
     correct("2");

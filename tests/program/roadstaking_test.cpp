@@ -175,7 +175,7 @@ TEST_F(RoadStakes, ARoadKeepsItsElevationAndTakesNoScale)
         reads("North 100.000 | West 2.000 | Cut 0.100").tap("Stop");
 
         hand.at(page).tap("Station +").tap("To the left");
-        fieldHas("Station", "2+040.000");
+        fieldHas("Station", isPlain ? "2+040.000" : "20+40.000");
         fieldHas("Offset, right +", "3.500");
         choose("2030", "8").see("Beyond the section").tap("Road");
         hand.at(settings).select("Elevations", "Profile only").tap("Stake");

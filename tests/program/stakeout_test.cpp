@@ -360,8 +360,8 @@ TEST_F(StakeoutByFake, TheListIsFilledAndWorkedOff)
     hand.at("Stake points").enter("Offset direction", "90").enter("Offset distance", "1").tap("Stake");
     walk({1053, 1986, 99.5});
     reads("North 0.000= | East 0.000= | On grade 0.000=").tap("Measure");
-    hand.at("Nothing left to stake").tap("Continue").at("Staking list").tap("Map");
-    hand.at({}).enter("Point", "1").tap("Take").at("Staking list").tap("List them");
+    hand.at("Which point next?").picture("stake-list-end").tap("Staking list").at("Staking list").tap("Map");
+    hand.at({}).tap("List").at("Points").row("1").tap("Use").at({}).tap("Add 1").at("Staking list").tap("List them");
     hand.at("Staking list").row("25").tap("Stake").at("Stake out").tap("Cancel");
     hand.at("Staking list").tap("Remove").at("Staking list").see("Take the chosen").tap("Remove");
     hand.at("Staking list").tap("Done").at("Menu").tap("Map");
@@ -372,6 +372,19 @@ TEST_F(StakeoutByFake, TheListIsFilledAndWorkedOff)
     EXPECT_EQ(bench.coding.stakingList().entries().size(), 2u);
     EXPECT_EQ(report(StakeReportType::Points),
         "26,,,1986.000,1062.000,,0.000,0.000,,\n25,,0.000,1986.000,1053.000,99.500,0.000,0.000,KERB; 1.000m at 90°,\n");
+}
+
+TEST_F(StakeoutByFake, AfterTheListAnotherPointIsStakedAtOnce)
+{
+    begin(InstrumentKind::GnssRover);
+    EXPECT_TRUE(bench.coding.stakingList().AddByName("25"));
+    settings.useStakeList = true;
+    hand.menu("Stake out", "Points").at("Stake points").tap("Stake");
+    walk({1052, 1986, 99.5}).tap("Measure").at("Staked point").tap("Store");
+    hand.at("Which point next?").tap("Another point").at("Stake points").tap("Stake");
+    reads("North 0.000= | East 10.000! | Cut or fill").tap("Stop").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+    EXPECT_FALSE(settings.useStakeList);
 }
 
 TEST_F(StakeoutByFake, ASkippedPointIsFoundAgainAndAStakedOneSaysSo)

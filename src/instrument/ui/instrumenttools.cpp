@@ -19,6 +19,7 @@
 #include "text_instrument.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/tapguard.h"
 #include "uikit/ui/dialogs/prompt.h"
 
@@ -100,7 +101,13 @@ void InstrumentTools::bindKeysAndMenu()
         m_bar->OnModeMenu();
         return true;
     });
-    m_bench.menu.bind(MenuId::Instrument, [this] { ChooseInstrument(); });
+    m_bench.menu.bind(MenuId::Instrument, [this] {
+        const auto connected = [this] { return offer().isConnected() ? instrumentInUse() : QString(); };
+        const QString before = connected();
+        ChooseInstrument();
+        if (const QString now = connected(); !now.isEmpty() && now != before) // the menu shows nothing of it
+            PassingNotice::say(CLoadStr(text::InstrumentConnected).arg(offer().caption));
+    });
     m_bench.menu.bindDeciding(
         MenuId::MeasuringModes, [this] { return m_bar->ChooseMeasureMode() ? MenuThen::Closes : MenuThen::Stays; });
 }

@@ -776,6 +776,8 @@ TEST_F(Map, AKnownPointIsFoundBesideItsStake)
     EXPECT_EQ(told(10, true), "picked design");
     EXPECT_EQ(told(60, true), "picked far stake");
     EXPECT_EQ(told(10, false), "Multiple Pts,stake : tree,design : tree,picked stake");
+    stored.front()->setDesc({});
+    EXPECT_EQ(told(10, false), "Multiple Pts,stake : stake,design : tree,picked stake");
     add("measured", 10, Role::measured);
     EXPECT_EQ(told(10, true), "Multiple Pts,design : tree,measured : tree,picked design");
 }

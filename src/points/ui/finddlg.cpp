@@ -26,7 +26,9 @@ void focusFirstField(const QList<QWidget *> &fields)
 CFindDlg::CFindDlg(PointDesk &desk, std::function<int(const PointCriteria &)> search, QWidget *parent)
     : CXGDialog(parent),
       m_desk(desk),
-      m_search(std::move(search))
+      m_search(std::move(search)),
+      m_tellsOne(text::FindCountOne),
+      m_tellsSeveral(text::FindCount)
 {
     SetTitle(CLoadStr(text::FindTitle));
     SetHelpPage(QStringLiteral("find_points.htm"));
@@ -169,7 +171,8 @@ void CFindDlg::OnOK()
         return;
     }
     const int found = m_search(*wanted);
-    CPrompt(title()).ShowNotice(found == 1 ? CLoadStr(text::FindCountOne) : CLoadStr(text::FindCount).arg(found));
+    CPrompt(title()).ShowNotice(
+        found == 1 ? CLoadStr(m_tellsOne) : CLoadStr(found == 0 ? text::FindCount : m_tellsSeveral).arg(found));
     m_hasFound = found > 0;
     if (m_hasFound)
         CXGDialog::OnOK();

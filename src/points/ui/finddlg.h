@@ -16,6 +16,8 @@ class CFindDlg : public CXGDialog {
 public:
     /// `search` answers how many points it found; without any the dialog stays open.
     CFindDlg(PointDesk &desk, std::function<int(const PointCriteria &)> search, QWidget *parent = nullptr);
+    /// The texts that say what has become of the points found: of one, and of %1.
+    void tellFound(int one, int several) { m_tellsOne = one, m_tellsSeveral = several; }
 
 protected:
     void OnInitDialog() override;
@@ -35,6 +37,8 @@ private:
 
     PointDesk &m_desk;
     std::function<int(const PointCriteria &)> m_search;
+    int m_tellsOne;
+    int m_tellsSeveral;
     bool m_hasFound = false;
     std::array<CBtn *, 3> m_pages;
     std::array<QList<QWidget *>, 3> m_fields;

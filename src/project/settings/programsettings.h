@@ -35,7 +35,8 @@ struct ProgramSettings {
         bool traceLog = false;
         bool bluetoothOff = true;
         bool prefixCode = false;
-        int stationFormat = 1;
+        /// As CSurveyUtility has it. Until the surveyor chooses, stations are written as is usual for the unit.
+        std::optional<int> stationFormat;
         double stationInterval = 10;
         double offsetInterval = 1;
         bool forceTangential = true;

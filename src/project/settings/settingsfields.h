@@ -5,6 +5,8 @@
 
 #include <QString>
 
+#include <optional>
+
 /// How a value that the file does not give, or gives as 0, is taken.
 enum class Take {
     WhenPresent,
@@ -38,6 +40,11 @@ public:
         if (take == Take::Always || (take == Take::WhenPresent && isPresent) || stored != 0)
             value = stored;
     }
+    void field(const char *key, std::optional<int> &value)
+    {
+        if (!m_store.config_getItemValue(m_group, QLatin1String(key)).isEmpty())
+            value = m_store.config_getItemIntValue(m_group, QLatin1String(key));
+    }
     void field(const char *key, double &value, Take = Take::WhenPresent)
     {
         const double stored = m_store.config_getItemDblValue(m_group, QLatin1String(key));
@@ -69,6 +76,10 @@ public:
     void field(const char *key, int value, Take = {})
     {
         m_store.config_setItemIntValue(m_group, QLatin1String(key), value);
+    }
+    void field(const char *key, std::optional<int> value)
+    {
+        m_store.config_setItemValue(m_group, QLatin1String(key), value ? QString::number(*value) : QString());
     }
     void field(const char *key, double value, Take = {})
     {

@@ -28,6 +28,8 @@ public:
 
     /// 1 metre, 2 international foot, 4 US survey foot.
     int distanceFamily() const { return CSurveyUtility::GetUnitCode(distanceUnit); }
+    /// How stations are written where nobody chose: 1+234 in metres, 12+34 in feet.
+    int usualStationFormat() const { return distanceFamily() == unit::Metre ? 1 : 0; }
     /// The ways in which a length of this family is written; empty when there is but one.
     std::vector<int> distanceForms() const;
     /// Feet and inches are shown to the sixteenth of an inch, so that there is nothing to choose.

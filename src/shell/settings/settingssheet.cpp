@@ -62,7 +62,7 @@ SettingsSheet::SettingsSheet(
     addTotalStation();
     addGnss();
     addStaking(units);
-    addAlignmentStaking();
+    addAlignmentStaking(units);
     addSystem(languages);
 }
 
@@ -348,12 +348,21 @@ void SettingsSheet::addStakingSwitches()
     addSwitch(text::SettingNextNearest, staking.findNextNearest);
 }
 
-void SettingsSheet::addAlignmentStaking()
+void SettingsSheet::addAlignmentStaking(const CSurveyUtility &units)
 {
     auto &program = settings.program;
     addBranch(text::SettingsAlignments, SettingsPage::AlignmentStaking);
-    addChoice(text::SettingStationForm, program.stationFormat,
-        {{text::SettingStationThousands, 1}, {text::SettingStationHundreds, 0}, {text::SettingStationPlain, 2}});
+    // Until he chooses another one, the unit of each project decides.
+    const auto present = [&program, usual = UnitChoice::of(units, 0).usualStationFormat()] {
+        return program.stationFormat.value_or(usual);
+    };
+    const Entries formats{{CLoadStr(text::SettingStationThousands), 1}, {CLoadStr(text::SettingStationHundreds), 0},
+        {CLoadStr(text::SettingStationPlain), 2}};
+    add({text::SettingStationForm, 0, SettingRow::Choice, present, always([&program, present](const QVariant &entered) {
+             if (entered.toInt() != present())
+                 program.stationFormat = entered.toInt();
+         }),
+        [formats] { return formats; }});
     addSwitch(text::SettingForceTangential, program.forceTangential, text::SettingForceTangentialInfo);
     addSwitch(text::SettingDynamicHorizontal, program.dynamicHorizontal, text::SettingDynamicHorizontalInfo);
 }

@@ -94,7 +94,7 @@ private:
     void addStaking(const CSurveyUtility &units);
     void addStakingReferences();
     void addStakingSwitches();
-    void addAlignmentStaking();
+    void addAlignmentStaking(const CSurveyUtility &units);
     void addSystem(const QStringList &languages);
 
     std::list<SettingBranch> m_branches;

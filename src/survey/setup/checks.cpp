@@ -31,6 +31,19 @@ QString lengthOrNone(double length, const CSurveyUtility &units)
     return isDefined(length) ? units.FormatDistance(length) : CLoadStr(text::CheckNotKnown);
 }
 
+WordedDifference worded(WordedDifference::Of what, double difference, const CSurveyUtility &units)
+{
+    struct Names {
+        int none, more, less;
+    };
+    constexpr Names names[] = {{text::SummaryDistanceError, text::DistanceTooLong, text::DistanceTooShort},
+        {text::SummaryElevationError, text::ElevationTooHigh, text::ElevationTooLow},
+        {text::CheckBsHeight, text::CheckBsHigher, text::CheckBsLower}};
+    const QString length = lengthOrNone(std::abs(difference), units);
+    const bool isNone = !isDefined(difference) || length == units.FormatDistance(0);
+    return {CLoadStr(isNone ? names[what].none : difference > 0 ? names[what].more : names[what].less), length};
+}
+
 std::array<QString, 3> coordinateTexts(const PntXYZ &place, const CSurveyUtility &units)
 {
     return {units.FormatCoordinate(place, 0), units.FormatCoordinate(place, 1), lengthOrNone(place.z, units)};

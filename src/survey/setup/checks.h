@@ -59,3 +59,12 @@ void writeBenchmark(RawWriter &records, const Benchmark &benchmark, const JobSta
 std::array<QString, 3> coordinateTexts(const PntXYZ &place, const CSurveyUtility &units);
 /// "N/A" for what is missing.
 QString lengthOrNone(double length, const CSurveyUtility &units);
+
+/// A difference without a sign, which nobody could know: the name says to which side it is.
+struct WordedDifference {
+    enum Of { Distance, Elevation, HeightSinceSetup };
+    QString name;
+    QString length;
+};
+/// Measured less known; since the set-up, now less then.
+WordedDifference worded(WordedDifference::Of what, double difference, const CSurveyUtility &units);

@@ -551,9 +551,9 @@ const std::vector<Layout> &layouts()
     static const Column name{"STAKED-NAME", [](S s, int) { return s.staked.name; }};
     static const Column elevation{"STAKED-z", [](S s, int d) { return fixed(s.elevation, d); }};
     static const Column code{"STAKED-DESC", [](S s, int) { return s.staked.code; }};
-    static const Column up{"DESIGN-MINUS-STAKED-z", [](S s, int d) { return fixed(s.elevationDifference, d); }};
-    static const Column north{"DESIGN-MINUS-STAKED-N", [](S s, int d) { return fixed(s.northDifference, d); }};
-    static const Column east{"DESIGN-MINUS-STAKED-E", [](S s, int d) { return fixed(s.eastDifference, d); }};
+    static const Column up{"FILL+/CUT-", [](S s, int d) { return fixed(s.elevationDifference, d); }};
+    static const Column north{"MOVE-N", [](S s, int d) { return fixed(s.northDifference, d); }};
+    static const Column east{"MOVE-E", [](S s, int d) { return fixed(s.eastDifference, d); }};
 
     static const std::vector<Layout> all{
         {StakeReportType::Points, PointStake,
@@ -630,6 +630,18 @@ std::optional<Failure> readStakedPoints(CSvPnts &points, const CSurveyUtility &u
         const double offBy = peg ? std::hypot(design->x - peg->x, design->y - peg->y)
                                  : std::hypot(stake.northDifference, stake.eastDifference);
         last.insert(design->name, {staked, offBy, stake.day});
+    }
+    return std::nullopt;
+}
+
+std::optional<Failure> countStakes(CSvPnts &points, const CSurveyUtility &units, std::map<StakeReportType, int> &counts)
+{
+    StakeRows rows;
+    if (auto failure = readRows(points, rows))
+        return failure;
+    for (const Stake &stake : rows.stakes(points, {}, centimetreIn(units), {})) {
+        for (const Layout &layout : layouts())
+            counts[layout.type] += stake.kind & layout.kinds ? 1 : 0;
     }
     return std::nullopt;
 }

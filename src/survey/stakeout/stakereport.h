@@ -7,6 +7,7 @@
 #include <QHash>
 
 #include <functional>
+#include <map>
 #include <optional>
 
 class CSurveyUtility;
@@ -29,6 +30,10 @@ struct StakeSources {
 /// Differences are design minus staked. What is not known stays empty, since 0.000 would read as "on grade".
 [[nodiscard]] std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type,
     const CSurveyUtility &units, const QString &path, const StakeSources &project = {});
+
+/// The rows that each of them would have.
+[[nodiscard]] std::optional<Failure> countStakes(
+    CSvPnts &points, const CSurveyUtility &units, std::map<StakeReportType, int> &counts);
 
 struct LastStake {
     QString name; ///< empty where it was only recorded

@@ -94,10 +94,10 @@ struct Comparison {
         SCOPED_TRACE(name.toStdString());
         const PntXYZ staked = place(name);
         EXPECT_EQ(row["STAKED-NAME"], name);
-        for (const auto &[axis, wanted, found] :
-            {std::tuple{"N", design.y, staked.y}, {"E", design.x, staked.x}, {"z", design.z, staked.z}}) {
-            expectCell(row, QString("DESIGN-") + axis, wanted);
-            expectCell(row, QString("DESIGN-MINUS-STAKED-") + axis, wanted - found);
+        for (const auto &[head, move, wanted, found] : {std::tuple{"DESIGN-N", "MOVE-N", design.y, staked.y},
+                 {"DESIGN-E", "MOVE-E", design.x, staked.x}, {"DESIGN-z", "FILL+/CUT-", design.z, staked.z}}) {
+            expectCell(row, head, wanted);
+            expectCell(row, move, wanted - found);
         }
         expectCell(row, "STAKED-z", staked.z);
     }

@@ -1,10 +1,15 @@
 #include "shell/ui/tools/selectpointbar.h"
 
 #include "drawing/ndcmodel.h"
+#include "foundation/somenames.h"
+#include "job/points/pointstore.h"
+#include "project/projectsession.h"
+#include "project/ui/dialogquestions.h"
 #include "shell/report.h"
 #include "shell/ui/tools/toolresults.h"
 #include "shell/ui/viewcontrolbar.h"
 #include "text_app_ui.h"
+#include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/kitservices.h"
 
@@ -14,6 +19,7 @@ namespace {
 
 constexpr int ownColours = 1;
 constexpr int pointChosenSound = 6;
+constexpr double samePlace = 0.001;
 
 } // namespace
 
@@ -23,32 +29,53 @@ CSelectPointToolbar::CSelectPointToolbar(Workbench &bench) : ToolBar(bench, barM
     m_atOnce = new SwitchBtn(CLoadStr(text::TakeAtOnce));
     add(m_atOnce, 1);
     addOutcome();
-    addStoreButton(CLoadStr(text::TakePoint));
+    m_take = addStoreButton();
     addButton(CLoadStr(text::PointFromList), "table", FromList);
     addButton(CLoadStr(text::PointNew), "plus-lg", NewPoint);
     addDoneButton(CLoadStr(text::LeavePoint));
     setDefaultControl(m_name, Store);
 }
 
-void CSelectPointToolbar::start(
-    const QString &title, const QString &name, Done done, PickMode mode, bool storesForeignPoints)
+void CSelectPointToolbar::begin(const QString &title, PickMode mode)
 {
     m_pickMode = mode;
     m_title = title;
-    m_done = std::move(done);
-    m_storesForeignPoints = storesForeignPoints;
+    m_taken.clear();
+    for (QWidget *ofOne : std::initializer_list<QWidget *>{m_name, m_atOnce})
+        setShown(ofOne, !m_severalDone);
     // Muted colours would hide what there is to choose.
     m_colourMode = m_bench.viewBar.colourMode();
     m_bench.viewBar.SetViewMode(ownColours);
-    m_name->setText(name);
     open();
+}
+
+void CSelectPointToolbar::start(
+    const QString &title, const QString &name, Done done, PickMode mode, bool storesForeignPoints)
+{
+    m_done = std::move(done);
+    m_severalDone = nullptr;
+    m_storesForeignPoints = storesForeignPoints;
+    m_name->setText(name);
+    begin(title, mode);
     m_name->setFocus();
     m_name->selectAll();
+}
+
+void CSelectPointToolbar::startSeveral(const QString &title, SeveralDone done, PickMode mode)
+{
+    m_done = nullptr;
+    m_severalDone = std::move(done);
+    begin(title, mode);
 }
 
 void CSelectPointToolbar::askMap()
 {
     m_bench.frame.pick(m_pickMode, m_title, [this](const MapPick &pick) {
+        if (m_severalDone) {
+            // A drawing gives its corners a place alone.
+            takeOrLeave(pick.origin == MapPick::Drawing ? Pnt(PntXYZ(pick.point)) : pick.point);
+            return true;
+        }
         const auto name = m_storesForeignPoints ? projectPointOf(m_bench, pick, m_title) : pick.point.name;
         take(name.value_or(QString()));
         return true;
@@ -57,6 +84,16 @@ void CSelectPointToolbar::askMap()
 
 ToolBar::Outcome CSelectPointToolbar::recompute(scene::Key sketch)
 {
+    m_take->setText(m_severalDone && !m_taken.empty() ? CLoadStr(text::TakeSeveral).arg(m_taken.size())
+                                                      : CLoadStr(text::TakePoint));
+    if (m_severalDone) {
+        QStringList names;
+        for (const Pnt &point : m_taken) {
+            m_bench.model.InsertSketchMarker(sketch, point, scene::Colour::Accent, "(*)", 4, 1);
+            names << (point.name.isEmpty() ? CLoadStr(text::TakenCorner) : point.name);
+        }
+        return {.text = someNames(names), .canStore = !m_taken.empty()};
+    }
     const auto point = m_name->point();
     if (!point)
         return {};
@@ -68,9 +105,40 @@ void CSelectPointToolbar::take(const std::optional<QString> &name)
 {
     if (!name)
         return;
+    if (m_severalDone) {
+        if (const auto point = m_bench.points.pointRecord(*name))
+            takeOrLeave(*point);
+        return;
+    }
     m_name->setText(*name);
     if (m_atOnce->isChecked() && m_name->point())
         store();
+}
+
+void CSelectPointToolbar::takeOrLeave(const Pnt &point)
+{
+    const auto isSame = [&point](const Pnt &taken) {
+        return taken.id == point.id && taken.name == point.name && taken.IsNear(point, samePlace);
+    };
+    if (std::erase_if(m_taken, isSame) == 0)
+        m_taken.push_back(point);
+    refresh();
+}
+
+/// A point of a design keeps its name where that is free.
+std::optional<Failure> CSelectPointToolbar::storeTaken()
+{
+    for (Pnt &point : m_taken) {
+        if (point.id != 0)
+            continue;
+        const bool hasOwnName = !point.name.isEmpty() && !m_bench.points.CheckPointName(point.name);
+        if (auto failure = hasOwnName
+                ? m_bench.points.AddOrReplacePoint({.record = point, .origin = PointOrigin::designed()})
+                : m_bench.points.StoreGeneratedPoint(point, m_bench.project.nextPointId()))
+            return failure;
+        m_bench.points.GetPointRecord(point, point.name);
+    }
+    return std::nullopt;
 }
 
 void CSelectPointToolbar::run(int command)
@@ -81,6 +149,17 @@ void CSelectPointToolbar::run(int command)
 void CSelectPointToolbar::store()
 {
     KitServices::current().PlaySoundEvent(pointChosenSound);
+    if (m_severalDone) {
+        const auto failure = storeTaken();
+        if (failure)
+            return m_bench.questions.tell(m_title, failure->text);
+        QStringList names;
+        for (const Pnt &point : m_taken)
+            names << point.name;
+        const SeveralDone done = std::exchange(m_severalDone, nullptr);
+        end();
+        return done(names);
+    }
     const Done done = std::exchange(m_done, nullptr);
     end();
     if (done)
@@ -93,4 +172,6 @@ void CSelectPointToolbar::ended()
     // Later: the tool below must be in front again before it hears of it.
     if (const Done done = std::exchange(m_done, nullptr))
         QTimer::singleShot(0, this, [done] { done(std::nullopt); });
+    if (const SeveralDone done = std::exchange(m_severalDone, nullptr))
+        QTimer::singleShot(0, this, [done] { done({}); });
 }

@@ -2,9 +2,11 @@
 
 #include "shell/ui/tools/toolbar.h"
 
+class CBtn;
 class SwitchBtn;
 
 /// Chooses one point of the project for another tool: by its name, on the map, from the list, or by storing a new one.
+/// Or several, by one tap each.
 ///     ToolBar::of<CSelectPointToolbar>(bench).start(title, {}, [this](const auto &name) { if (name) use(*name); });
 class CSelectPointToolbar : public ToolBar {
     Q_OBJECT
@@ -20,6 +22,11 @@ public:
     void start(const QString &title, const QString &name, Done done, PickMode mode = PickMode::Points,
         bool storesForeignPoints = true);
 
+    /// The names in the order of the taps; none when the surveyor leaves. A second tap leaves a point out again. Points
+    /// of a design and corners of a drawing become points of the project when he is through, not before.
+    using SeveralDone = std::function<void(const QStringList &names)>;
+    void startSeveral(const QString &title, SeveralDone done, PickMode mode = PickMode::Points);
+
 protected:
     Outcome recompute(scene::Key sketch) override;
     void store() override;
@@ -29,13 +36,19 @@ protected:
 
 private:
     enum Command { FromList = FirstOwnCommand, NewPoint };
+    void begin(const QString &title, PickMode mode);
     void take(const std::optional<QString> &name);
+    void takeOrLeave(const Pnt &point);
+    [[nodiscard]] std::optional<Failure> storeTaken();
 
     QString m_title;
     Done m_done;
+    SeveralDone m_severalDone;
+    std::vector<Pnt> m_taken; // of several; those without an id are not stored yet
     PickMode m_pickMode = PickMode::Points;
     bool m_storesForeignPoints = true;
     int m_colourMode = 1;
     PointField *m_name;
     SwitchBtn *m_atOnce;
+    CBtn *m_take;
 };

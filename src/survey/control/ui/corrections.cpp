@@ -62,7 +62,9 @@ QStringList tellConsequences(Workbench &bench, const Consequences &found, const 
 {
     QStringList parts;
     if (found.movedPoints > 0)
-        parts << CLoadStr(text::RawMoves).arg(found.movedPoints).arg(someNames(found.firstMoved));
+        parts << (found.movedPoints == 1
+                ? CLoadStr(text::RawMovesOne).arg(found.firstMoved.first())
+                : CLoadStr(text::RawMoves).arg(found.movedPoints).arg(someNames(found.firstMoved)));
     // Those that they were measured from may be gone by now.
     const int behind = found.held.isEmpty() ? text::RawOutOfReach : text::RawBehind;
     for (const auto &[text, names] : {std::pair<int, QStringList>{text::RawOutOfReach, found.held},

@@ -178,9 +178,14 @@ std::optional<double> MeasuredHeightDlg::changedHeight() const
     return typed && std::abs(*typed - m_before) < 0.00005 ? std::nullopt : typed;
 }
 
+qsizetype MeasuredHeightDlg::countCorrected() const
+{
+    return countMeasured(m_lines, m_takesShared ? m_shared.lines : m_correction.lines);
+}
+
 void MeasuredHeightDlg::showAction()
 {
-    const qsizetype count = countMeasured(m_lines, m_takesShared ? m_shared.lines : m_correction.lines);
+    const qsizetype count = countCorrected();
     SetOkButton(count == 0 ? CLoadStr(text::HeightAnswerCorrect)
             : count == 1   ? CLoadStr(text::HeightCorrectOne)
                            : CLoadStr(text::HeightCorrect).arg(count),
@@ -193,10 +198,16 @@ bool MeasuredHeightDlg::isConfirmed(const RecordChange &change, bool &endsSetup)
     const auto positions = m_bench.project.recordedPositions();
     const Consequences found = findConsequences(m_bench.project.rawFile(), change, positions.get());
     endsSetup = found.standsOnThese;
-    QStringList question{CLoadStr(text::HeightAskChange).arg(shownHeight(m_bench.units, m_correction.height))};
-    question += tellConsequences(m_bench, found, pairsOutOfReach(m_lines, {change.after}, {RawEdit::InsertHeights}));
+    QStringList follows
+        = tellConsequences(m_bench, found, pairsOutOfReach(m_lines, {change.after}, {RawEdit::InsertHeights}));
     if (const QString files = tellSavedSurfaces(m_bench); !files.isEmpty())
-        question << files;
+        follows << files;
+    const bool isOnlyWhatTheButtonSays
+        = found.movedPoints <= countCorrected() && follows.size() == (found.movedPoints > 0 ? 1 : 0);
+    if (isOnlyWhatTheButtonSays)
+        return true;
+    const QStringList question
+        = QStringList(CLoadStr(text::HeightAskChange).arg(shownHeight(m_bench.units, m_correction.height))) + follows;
     return CPrompt(title()).AskYesNo(question.join(QStringLiteral("\n\n")), 1, {}, CLoadStr(text::HeightAnswerCorrect),
                CLoadStr(text::AnswerCancel))
         == 1;

@@ -30,6 +30,7 @@ private:
     void describe(const QStringList &points);
     void offerReach();
     void offerSetup(qsizetype line);
+    qsizetype countCorrected() const;
     void showAction();
     std::optional<double> changedHeight() const;
     bool isConfirmed(const RecordChange &change, bool &endsSetup);

@@ -21,7 +21,7 @@
 CCutSheetRpt::CCutSheetRpt(Workbench &bench)
     : CXGDialog(&bench.frame),
       m_bench(bench),
-      m_layouts(new RowModel({QString()}, this)),
+      m_layouts(new RowModel({QString(), QString()}, this)),
       m_list(new GridView(m_layouts))
 {
     SetTitle(CLoadStr(text::CutSheetTitle));
@@ -36,8 +36,10 @@ CCutSheetRpt::CCutSheetRpt(Workbench &bench)
     constexpr std::pair<int, StakeReportType> layouts[]
         = {{text::CutSheetPoints, Points}, {text::CutSheetStations, Stations}, {text::CutSheetBoth, PointsAndStations},
             {text::CutSheetSlopes, Slopes}, {text::CutSheetDeltas, Deltas}};
+    std::map<StakeReportType, int> counts;
+    const bool areKnown = !countStakes(bench.points, bench.units, counts); // writing tells what is wrong with the file
     for (const auto &[caption, type] : layouts)
-        m_layouts->addRow({CLoadStr(caption)}, int(type));
+        m_layouts->addRow({CLoadStr(caption), areKnown ? QString::number(counts[type]) : QString()}, int(type));
     m_list->setHeadingsShown(false);
     m_list->selectRow(0);
     connect(m_list, &GridView::chosen, this, &CCutSheetRpt::OnOK);

@@ -53,9 +53,11 @@ CDlgCheckBs::CDlgCheckBs(Workbench &bench, const Shot &shot, const CProfileT2 &p
     differences->addRow({CLoadStr(text::CheckBsZenith), {}, units.FormatAngle(m_check.zenithDifference),
         stateOf(m_check.zenithDifference * 3600, zenithTolerance(m_check, profile.ToleranceVertAngle, units))});
     const double tolerance = units.ConvertDistance(profile.ToleranceDistance, unit::Metre, unit::Display);
-    for (const auto &[name, length] : {std::pair{text::CheckBsDistance, m_check.distanceDifference()},
-             {text::CheckBsHeight, m_check.heightDifference}})
-        differences->addRow({CLoadStr(name), {}, lengthOrNone(length, units), stateOf(length, tolerance)});
+    for (const auto &[what, length] : {std::pair{WordedDifference::Distance, -m_check.distanceDifference()},
+             {WordedDifference::HeightSinceSetup, m_check.heightDifference}}) {
+        const WordedDifference words = worded(what, length, units);
+        differences->addRow({words.name, {}, words.length, stateOf(length, tolerance)});
+    }
     form()->addWidget(differences, true);
     if (const QString remark = remarkOnLostDirection(m_check.measuredDistance, units); !remark.isEmpty())
         form()->addNote(remark);
@@ -104,10 +106,12 @@ CDlgCheckShot::CDlgCheckShot(Workbench &bench, const ShotCheck &check, double to
     okButton()->setRole(CBtn::Plain);
     cancelButton()->setRole(CBtn::Primary);
     auto *offBy = new LimitsList;
-    for (const auto &[name, difference] :
-        {std::pair{text::CheckShotDistance, check.distance()}, {text::CheckShotHeight, check.difference().z}})
-        offBy->addRow({CLoadStr(name), CLoadStr(text::SummaryLimit).arg(units.FormatDistance(tolerance)),
-            lengthOrNone(difference, units), stateOf(difference, tolerance)});
+    const WordedDifference inPlan{CLoadStr(text::CheckShotDistance), units.FormatDistance(check.distance())},
+        inHeight = worded(WordedDifference::Elevation, -check.difference().z, units);
+    for (const auto &[words, difference] :
+        {std::pair{inPlan, check.distance()}, std::pair{inHeight, check.difference().z}})
+        offBy->addRow({words.name, CLoadStr(text::SummaryLimit).arg(units.FormatDistance(tolerance)), words.length,
+            stateOf(difference, tolerance)});
     form()->addWidget(offBy, true);
     QVector<ValueCard::Row> differences, measured;
     for (std::size_t which = 0; which < 3; ++which) {

@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "job/jobstate.h"
+#include "survey/setup/checks.h"
 #include "text_setup.h"
 #include "text_totalstation_ui.h"
 #include "totalstation/profile/profilet2.h"
@@ -34,21 +35,21 @@ void COrientateResultDlg::addChecks(const CProfileT2 &profile, double scaleOfPla
     const CSurveyUtility &units = m_job.units;
     auto *checks = new LimitsList;
     bool fits = true;
-    const auto add = [&](int name, double difference, double limit) {
+    const auto add = [&](const WordedDifference &words, double difference, double limit) {
         const bool isOver = std::abs(difference) >= limit;
         fits = fits && !isOver;
         if (isDefined(difference))
-            checks->addRow({CLoadStr(name), CLoadStr(text::SummaryLimit).arg(units.FormatDistance(limit)),
-                units.FormatDistance(difference), isOver ? LimitsList::Bad : LimitsList::Good});
+            checks->addRow({words.name, CLoadStr(text::SummaryLimit).arg(units.FormatDistance(limit)), words.length,
+                isOver ? LimitsList::Bad : LimitsList::Good});
         else
-            checks->addRow({CLoadStr(name), {}, QStringLiteral("N/A")});
+            checks->addRow({words.name, {}, words.length});
     };
     const double distance = units.ConvertDistance(profile.ToleranceDistance, unit::Metre, unit::Display);
-    add(text::SummaryDistanceError, m_setup.distanceDifference, distance);
+    add(worded(WordedDifference::Distance, m_setup.distanceDifference, units), m_setup.distanceDifference, distance);
     if (isDefined(m_setup.asideDifference))
-        add(text::SummaryDirectionError, m_setup.asideDifference,
-            asideTolerance(m_setup, profile.ToleranceHorzAngle, distance));
-    add(text::SummaryElevationError, m_setup.elevationDifference,
+        add({CLoadStr(text::SummaryDirectionError), units.FormatDistance(std::abs(m_setup.asideDifference))},
+            m_setup.asideDifference, asideTolerance(m_setup, profile.ToleranceHorzAngle, distance));
+    add(worded(WordedDifference::Elevation, m_setup.elevationDifference, units), m_setup.elevationDifference,
         elevationTolerance(m_setup, profile.ToleranceVertAngle, units));
     form()->addWidget(checks, true);
     if (const QString remark = remarkOnLostDirection(m_setup.distanceInPlan, units); !remark.isEmpty()) {

@@ -45,6 +45,9 @@ struct Staking : testing::Test, PointProject {
         const QByteArray report = read("report.csv");
         const QByteArrayList lines = report.trimmed().split('\n');
         EXPECT_EQ(lines.first().count(','), lines.last().count(','));
+        std::map<StakeReportType, int> counts;
+        EXPECT_FALSE(countStakes(points, job.units, counts));
+        EXPECT_EQ(counts[type], lines.size() - 1);
         return report.mid(report.indexOf('\n') + 1).toStdString();
     }
     StakeTarget point(const QString &name) { return StakeTarget::ofPoint(*points.pointRecord(name)); }

@@ -104,10 +104,10 @@ QWidget *CStakeListDlg::makeButtons()
     };
     add(Find, text::StkFind, "search");
     add(FromMap, text::StkFromMap, "hand-index");
-    add(Several, text::StkSeveral, "check2-all");
     add(Remove, text::StkRemove, "dash-circle");
     add(Clear, text::StkClear, "trash");
     bar->breakRow();
+    add(Several, text::StkSeveral, "check2-all"); // rows of the list: beside Map it would promise points there
     add(Up, text::StkUp, "arrow-up");
     add(Down, text::StkDown, "arrow-down");
     add(ByName, text::StkByName, "sort-numeric-down");
@@ -260,6 +260,7 @@ void CStakeListDlg::find()
         m_find = std::make_unique<CFindDlg>(m_bench.pointDesk, [&bench = m_bench](const PointCriteria &criteria) {
             return addToStakingList(bench, findUnlisted(bench.points, criteria));
         });
+        m_find->tellFound(text::StkAddedOne, text::StkAdded);
     }
     m_find->DoModal();
     order();

@@ -69,6 +69,7 @@ struct StkManager::Memory : QObject {
     bool hasRecalled = false;
     StakedPoints staked;
     QString underWay; // proposed again when another instrument or tool has taken over
+    QString justStaked; // while the next point is proposed
     PointOffset offset;
     LineStations stations;
     double elevation = undefined;
@@ -304,21 +305,41 @@ std::optional<Pnt> StkManager::proposePoint()
     if (auto point = nextPoint())
         return point;
 
-    CPrompt prompt(CLoadStr(text::StkNothingToStake));
     if (!settings.useStakeList) {
-        prompt.ShowNotice(CLoadStr(text::StkChoosePoint));
-        CCgPointDBFDlg list(m_bench.pointDesk);
-        const bool isChosen = list.DoModalInMode(CCgPointDBFDlg::Pick) == CXGDialog::Ok;
-        return isChosen ? m_bench.points.pointRecord(list.pickedPoint()) : std::nullopt;
+        CPrompt(CLoadStr(text::StkNothingToStake)).ShowNotice(CLoadStr(text::StkChoosePoint));
+        return choosePointToStake();
     }
-    prompt.ShowNotice(CLoadStr(text::StkListIsDone), CLoadStr(text::StkTurnListOff));
-    if (!prompt.isChecked()) {
+    const ListEnd end = askAtListEnd();
+    if (end == ListEnd::ShowList)
         ShowStakeListDlg();
+    if (end != ListEnd::AnotherPoint)
         return std::nullopt;
+    const auto next = nextPoint();
+    return next ? next : choosePointToStake();
+}
+
+std::optional<Pnt> StkManager::choosePointToStake() const
+{
+    CCgPointDBFDlg list(m_bench.pointDesk);
+    const bool isChosen = list.DoModalInMode(CCgPointDBFDlg::Pick) == CXGDialog::Ok;
+    return isChosen ? m_bench.points.pointRecord(list.pickedPoint()) : std::nullopt;
+}
+
+/// Whoever wants another point, by the button or by the check box, is through with the list.
+StkManager::ListEnd StkManager::askAtListEnd()
+{
+    CPrompt prompt(CLoadStr(text::StkNothingToStake));
+    prompt.SetHeaderStyle(CXGDialog::OkExtraCancel);
+    prompt.SetOkButton(CLoadStr(text::StkAnotherPoint), QStringLiteral("stake"));
+    prompt.SetExtraButton(CLoadStr(text::StkListTitle), QStringLiteral("list-check"));
+    prompt.SetCancelButton(CLoadStr(text::StkDone));
+    const int answer = prompt.PromptWithExtraButton(CLoadStr(text::StkListIsDone), 1, CLoadStr(text::StkTurnListOff));
+    const bool isThrough = answer == CXGDialog::Ok || prompt.isChecked();
+    if (isThrough) {
+        m_bench.settings->staking.useStakeList = false;
+        m_bench.settings.save();
     }
-    settings.useStakeList = false;
-    m_bench.settings.save();
-    return proposePoint();
+    return answer == 0 ? ListEnd::Leave : isThrough ? ListEnd::AnotherPoint : ListEnd::ShowList;
 }
 
 void StkManager::offerPoint(const Pnt &point)
@@ -350,7 +371,7 @@ void StkManager::passOver(const QString &point)
 void StkManager::choosePoint(const Pnt &proposed)
 {
     CStkPntDlg dialog(m_bench, designPoints(), m_memory->offset, [this] { return currentPosition(); });
-    dialog.SetPoint(proposed);
+    dialog.proposeAfter(std::exchange(m_memory->justStaked, {}), proposed);
     const int result = dialog.DoModal();
     if (result == CXGDialog::Ok)
         stakeDesignPoint(dialog.stakeTarget());
@@ -373,10 +394,12 @@ void StkManager::stakeDesignPoint(const StakeTarget &target)
         m_memory->staked.add(name, course.result().stake.staked.name);
         m_bench.coding.stakingList().noteStake(name, m_bench.settings->staking.useStakeList);
         // The staking list has its own question at its end.
+        m_memory->justStaked = name;
         if (m_bench.settings->staking.useStakeList || isFreeMethod(m_method) || nextPoint())
             StakePoint();
         else
             PassingNotice::say(CLoadStr(text::StkAllStaked));
+        m_memory->justStaked.clear();
     };
     std::vector<MeasureTool::Choice> others;
     if (m_method == StakeMethod::Points)
@@ -407,14 +430,18 @@ void StkManager::ShowStakeListDlg(const QString &selected, const std::function<v
 
 void StkManager::addFromMap(const std::function<void()> &back)
 {
-    const auto add = [this, back](const std::optional<QString> &name) {
-        if (name && (!m_bench.points.PointExists(*name) || m_bench.coding.stakingList().GetStakeOrderOf(*name) > 0))
+    const auto add = [this, back](const QStringList &names) {
+        QStringList unlisted = names;
+        unlisted.removeIf([this](const QString &name) {
+            return !m_bench.points.PointExists(name) || m_bench.coding.stakingList().GetStakeOrderOf(name) > 0;
+        });
+        if (!unlisted.isEmpty())
+            addToStakingList(m_bench, unlisted);
+        else if (!names.isEmpty())
             CPrompt(CLoadStr(text::StkListTitle)).ShowMessage(CLoadStr(text::StkNotAdded));
-        else if (name)
-            addToStakingList(m_bench, {*name});
-        ShowStakeListDlg(name.value_or(QString()), back);
+        ShowStakeListDlg(names.value(0), back);
     };
-    ToolBar::of<CSelectPointToolbar>(m_bench).start(CLoadStr(text::StkTapPoint), {}, add, PickMode::KnownPoints);
+    ToolBar::of<CSelectPointToolbar>(m_bench).startSeveral(CLoadStr(text::StkTapPoint), add, PickMode::KnownPoints);
 }
 
 // ---- Lines

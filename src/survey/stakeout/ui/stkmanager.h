@@ -53,6 +53,9 @@ private:
     bool CheckPointToStake(const Pnt &point, bool asksAgain);
     std::optional<Pnt> nextPoint() const;
     std::optional<Pnt> proposePoint();
+    std::optional<Pnt> choosePointToStake() const;
+    enum class ListEnd { AnotherPoint, ShowList, Leave };
+    ListEnd askAtListEnd();
     void offerPoint(const Pnt &point);
     void choosePoint(const Pnt &proposed);
     void sayLeftOut() const;

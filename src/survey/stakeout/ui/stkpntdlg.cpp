@@ -24,8 +24,6 @@ CStkPntDlg::CStkPntDlg(
 {
     SetTitle(CLoadStr(text::StkPointsTitle));
     SetHelpPage(QStringLiteral("stake_points.htm"));
-    if (const QStringList leftOut = bench.coding.stakingList().leftOut(); !leftOut.isEmpty())
-        SetSubtitle(CLoadStr(text::StkLeftOut).arg(someNames(leftOut)));
     SetOkButton(CLoadStr(text::StkStake), QStringLiteral("stake"));
     m_name = addField<KnownPointField>(*form(), CLoadStr(text::StkPoint), bench.units);
     m_elevation = addField<DistanceField>(*form(), CLoadStr(text::StkElevation), bench.units, CEditEx::FromCalculator);
@@ -57,6 +55,17 @@ void CStkPntDlg::addButtons()
     connect(buttons[1], &CBtn::clicked, this, [this] { step(true); });
     connect(m_nearest, &CBtn::clicked, this, &CStkPntDlg::OnNearest);
     connect(buttons[3], &CBtn::clicked, this, [this] { EndDialog(ToList); });
+}
+
+void CStkPntDlg::proposeAfter(const QString &staked, const Pnt &next)
+{
+    SetPoint(next);
+    QStringList news;
+    if (!staked.isEmpty())
+        news << CLoadStr(text::StkNextIs).arg(staked, next.name);
+    if (const QStringList leftOut = m_bench.coding.stakingList().leftOut(); !leftOut.isEmpty())
+        news << CLoadStr(text::StkLeftOut).arg(someNames(leftOut));
+    SetSubtitle(news.join(QStringLiteral(". ")));
 }
 
 void CStkPntDlg::SetPoint(const Pnt &point)

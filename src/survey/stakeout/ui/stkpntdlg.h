@@ -21,6 +21,8 @@ public:
     CStkPntDlg(Workbench &bench, const DesignPoints &points, PointOffset &offset, std::function<PntXYZ()> position);
 
     void SetPoint(const Pnt &point);
+    /// As SetPoint, and says what has just been staked, if anything, and what was left out.
+    void proposeAfter(const QString &staked, const Pnt &next);
     const Pnt &designPoint() const { return m_design; }
     /// Once it was moved or lifted it is no longer the project's point, and has no id.
     Pnt target() const;
