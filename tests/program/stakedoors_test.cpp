@@ -269,8 +269,8 @@ TEST_P(StakeDoors, AVertexOfADrawingIsStoredAndStaked)
     settings.referenceModeTotalStation = 0;
     hand.menu("Import and export", "Import DXF").at("Import DXF");
     hand.then([&] { program.chooseFile(plan.fileName()); }).tap("Open").at("Map layers").tap("Done");
-    tapMap({1060, 2020, 0}).tap("Stake").at("Stake out").tap("Store").at("New point").enter("Name", "V").tap("Store");
-    hand.at("Stake points").tap("Stake").at("Turn to V").tap("Go on");
+    tapMap({1060, 2020, 0}).tap("Stake").at("Stake out").tap("Store");
+    hand.at("Stake points").tap("Stake").at("Turn to 3").tap("Go on");
     hand.at({}).until("the turn", [this] { return std::abs(station.sim.world().circle() - 26.5651) < 0.0003; });
     measureAt({1058, 2024, 99.8});
     reads({{"South", 4}, {"East", 2}, {"Cut", 0.3}}).tap("Stop");

@@ -379,12 +379,15 @@ TEST_F(StakeoutByFake, AfterTheListAnotherPointIsStakedAtOnce)
     begin(InstrumentKind::GnssRover);
     EXPECT_TRUE(bench.coding.stakingList().AddByName("25"));
     settings.useStakeList = true;
-    hand.menu("Stake out", "Points").at("Stake points").tap("Stake");
+    hand.menu("Stake out", "Points").at("Stake points").tap("Go straight to the next point").tap("Stake");
     walk({1052, 1986, 99.5}).tap("Measure").at("Staked point").tap("Store");
-    hand.at("Which point next?").tap("Another point").at("Stake points").tap("Stake");
+    // Whoever went straight on through the list did not choose what comes behind it.
+    hand.at("Which point next?").tap("Another point").at("Stake points").tap("Go straight to the next point");
+    hand.tap("Stake");
     reads("North 0.000= | East 10.000! | Cut or fill").tap("Stop").at("Menu").tap("Map");
     ASSERT_TRUE(run());
     EXPECT_FALSE(settings.useStakeList);
+    EXPECT_TRUE(settings.showPointLayout) << "the second tap took it back";
 }
 
 TEST_F(StakeoutByFake, ASkippedPointIsFoundAgainAndAStakedOneSaysSo)
@@ -436,6 +439,8 @@ TEST_F(StakeoutByFake, AnotherPointIsChosenOnTheWay)
     hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
     reads(to25).tap("Stake").at("Stake").tap("Skip");
     reads(to26).tap("Stake").at("Stake").tap("Choose").at("Stake points").enter("Point", "25").tap("Stake");
+    reads(to25).tap("The whole project").tapMap({1062, 1986}).at("Stake points").tap("Stake");
+    reads(to26).tapMap({1052, 1986}).at("Stake points").tap("Stake");
     // Another instrument takes over before the stake is set.
     reads(to25).then([this] { ToolBar::of<CStakeBar>(bench).course().breakOff(); });
     hand.menu("Stake out", "Points");

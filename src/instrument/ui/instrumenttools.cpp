@@ -102,10 +102,9 @@ void InstrumentTools::bindKeysAndMenu()
         return true;
     });
     m_bench.menu.bind(MenuId::Instrument, [this] {
-        const auto connected = [this] { return offer().isConnected() ? instrumentInUse() : QString(); };
-        const QString before = connected();
+        m_wasConnected = false;
         ChooseInstrument();
-        if (const QString now = connected(); !now.isEmpty() && now != before) // the menu shows nothing of it
+        if (m_wasConnected && offer().isConnected()) // the menu shows nothing of it
             PassingNotice::say(CLoadStr(text::InstrumentConnected).arg(offer().caption));
     });
     m_bench.menu.bindDeciding(
@@ -244,6 +243,7 @@ QString InstrumentTools::instrumentInUse() const
 
 void InstrumentTools::noteConnected()
 {
+    m_wasConnected = true;
     m_instruments.noteConnected(instrumentInUse());
     m_position.bringIntoView();
     m_readout->SetFirstPage(offer().firstPage());

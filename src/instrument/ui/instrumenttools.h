@@ -66,6 +66,7 @@ private:
     Instruments m_instruments;
     std::map<InstrumentKind, InstrumentOffer> m_offers; // in the order of the choice
     InstrumentKind m_kind = InstrumentKind::None;
+    bool m_wasConnected = false; // since the choice was opened from the menu
     CT2DialogBar *m_bar = nullptr; // both are the frame's
     CObservationToolbar *m_readout = nullptr;
     LivePosition m_position;

@@ -90,9 +90,15 @@ ToolBar::Outcome CSelectPointToolbar::recompute(scene::Key sketch)
         QStringList names;
         for (const Pnt &point : m_taken) {
             m_bench.model.InsertSketchMarker(sketch, point, scene::Colour::Accent, "(*)", 4, 1);
-            names << (point.name.isEmpty() ? CLoadStr(text::TakenCorner) : point.name);
+            if (!point.name.isEmpty())
+                names << point.name;
         }
-        return {.text = someNames(names), .canStore = !m_taken.empty()};
+        QStringList taken;
+        if (!names.isEmpty())
+            taken << someNames(names);
+        if (const qsizetype corners = qsizetype(m_taken.size()) - names.size(); corners > 0)
+            taken << CLoadStr(text::TakenCorners).arg(corners);
+        return {.text = taken.join(QStringLiteral(", ")), .canStore = !m_taken.empty()};
     }
     const auto point = m_name->point();
     if (!point)

@@ -6,6 +6,7 @@
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
 #include "shell/livesettings.h"
+#include "shell/mapcommands.h"
 #include "shell/ui/programmaphost.h"
 #include "shell/ui/quillmarkview.h"
 #include "shell/ui/subjects/settingstools.h"
@@ -318,6 +319,19 @@ void CStakeBar::run(int command)
         else
             CNDCSectionViewbar::of(m_bench).Deactivate();
     }
+}
+
+/// While points are staked, a tap on another one proposes that.
+void CStakeBar::askMap()
+{
+    m_bench.frame.pick(
+        m_course.others().empty() ? PickMode::Nothing : PickMode::KnownPoints, {},
+        [this](const MapPick &pick) {
+            if (m_course.isLeading() && !m_course.others().empty())
+                m_bench.commands.run(MapCommand::StakePoint, pick);
+            return true;
+        },
+        CMainFrame::WorksInPlan);
 }
 
 void CStakeBar::zoom()

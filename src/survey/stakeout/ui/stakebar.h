@@ -23,6 +23,7 @@ public:
 protected:
     Outcome recompute(scene::Key sketch) override;
     void run(int command) override;
+    void askMap() override;
     void ended() override;
 
 private:

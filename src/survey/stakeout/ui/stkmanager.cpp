@@ -10,6 +10,8 @@
 #include "points/ui/finddlg.h"
 #include "points/ui/pointdatabase.h"
 #include "project/projectcoding.h"
+#include "project/projectsession.h"
+#include "project/ui/dialogquestions.h"
 #include "shell/keymap.h"
 #include "shell/livesettings.h"
 #include "shell/mapcommands.h"
@@ -30,6 +32,7 @@
 #include "survey/surfaces/ui/surfacetools.h"
 #include "text_job_ui.h"
 #include "text_settings.h"
+#include "text_shell.h"
 #include "text_stakeout_ui.h"
 #include "totalstation/simulatedshot.h"
 #include "totalstation/ui/totalstationtools.h"
@@ -283,11 +286,39 @@ void StkManager::StakePoint(const std::optional<Pnt> &given)
 
 void StkManager::stakePicked(const MapPick &pick)
 {
-    ChooseStakeMethod();
+    const bool isUnderWay = m_bench.frame.isOpen(StakeMode);
+    if (!isUnderWay)
+        ChooseStakeMethod();
+    const auto point = pickedPoint(pick);
+    if (!point)
+        return;
+    if (!isUnderWay)
+        StakePoint(point);
+    else if (CheckPointToStake(*point, m_bench.settings->staking.useStakeList))
+        choosePoint(*point); // the tap may have been meant for the map
+}
+
+/// A corner of a drawing becomes a point with the next free name.
+std::optional<Pnt> StkManager::pickedPoint(const MapPick &pick)
+{
     if (pick.kind == MapPick::Place)
-        StakePoint(Pnt(crds_xyDefined(pick.point) ? PntXYZ(pick.point) : pick.tapped));
-    else if (const auto name = projectPointOf(m_bench, pick, CLoadStr(text::StkTitle)))
-        StakePoint(m_bench.points.pointRecord(*name));
+        return Pnt(crds_xyDefined(pick.point) ? PntXYZ(pick.point) : pick.tapped);
+    if (pick.origin != MapPick::Drawing) {
+        const auto name = projectPointOf(m_bench, pick, CLoadStr(text::StkTitle));
+        return name ? m_bench.points.pointRecord(*name) : std::nullopt;
+    }
+    if (!CPrompt(CLoadStr(text::StkTitle))
+             .AskYesNo(
+                 CLoadStr(text::StoreDrawingPointQuestion), 1, {}, CLoadStr(text::StkStore), CLoadStr(text::StkCancel)))
+        return std::nullopt;
+    MapPick settled = pick;
+    m_bench.frame.settleHeights(settled);
+    Pnt corner(PntXYZ(settled.point));
+    if (const auto failure = m_bench.points.StoreGeneratedPoint(corner, m_bench.project.nextPointId())) {
+        m_bench.questions.tell(CLoadStr(text::StkTitle), failure->text);
+        return std::nullopt;
+    }
+    return m_bench.points.pointRecord(corner.name);
 }
 
 std::optional<Pnt> StkManager::nextPoint() const
@@ -307,22 +338,17 @@ std::optional<Pnt> StkManager::proposePoint()
 
     if (!settings.useStakeList) {
         CPrompt(CLoadStr(text::StkNothingToStake)).ShowNotice(CLoadStr(text::StkChoosePoint));
-        return choosePointToStake();
+        CCgPointDBFDlg list(m_bench.pointDesk);
+        const bool isChosen = list.DoModalInMode(CCgPointDBFDlg::Pick) == CXGDialog::Ok;
+        return isChosen ? m_bench.points.pointRecord(list.pickedPoint()) : std::nullopt;
     }
     const ListEnd end = askAtListEnd();
     if (end == ListEnd::ShowList)
         ShowStakeListDlg();
     if (end != ListEnd::AnotherPoint)
         return std::nullopt;
-    const auto next = nextPoint();
-    return next ? next : choosePointToStake();
-}
-
-std::optional<Pnt> StkManager::choosePointToStake() const
-{
-    CCgPointDBFDlg list(m_bench.pointDesk);
-    const bool isChosen = list.DoModalInMode(CCgPointDBFDlg::Pick) == CXGDialog::Ok;
-    return isChosen ? m_bench.points.pointRecord(list.pickedPoint()) : std::nullopt;
+    choosePoint(nextPoint().value_or(Pnt())); // it is his choice, even if he went straight from stake to stake
+    return std::nullopt;
 }
 
 /// Whoever wants another point, by the button or by the check box, is through with the list.
@@ -344,7 +370,8 @@ StkManager::ListEnd StkManager::askAtListEnd()
 
 void StkManager::offerPoint(const Pnt &point)
 {
-    if (!m_bench.settings->staking.showPointLayout || isFreeMethod(m_method))
+    const bool isSeen = m_bench.settings->staking.showPointLayout || m_memory->offset.HasOffset();
+    if (!isSeen || isFreeMethod(m_method))
         return stakeDesignPoint(StakeTarget::ofPoint(point));
     choosePoint(point);
 }

@@ -53,7 +53,6 @@ private:
     bool CheckPointToStake(const Pnt &point, bool asksAgain);
     std::optional<Pnt> nextPoint() const;
     std::optional<Pnt> proposePoint();
-    std::optional<Pnt> choosePointToStake() const;
     enum class ListEnd { AnotherPoint, ShowList, Leave };
     ListEnd askAtListEnd();
     void offerPoint(const Pnt &point);
@@ -62,6 +61,7 @@ private:
     void passOver(const QString &point);
     void stakeDesignPoint(const StakeTarget &target);
     void stakePicked(const MapPick &pick);
+    std::optional<Pnt> pickedPoint(const MapPick &pick);
     void addFromMap(const std::function<void()> &back);
     void chooseLine(const std::optional<MapPick> &present);
     void offerLine(const MapPick &chosen);

@@ -10,10 +10,12 @@
 #include "shell/ui/workbench.h"
 #include "text_stakeout.h"
 #include "text_stakeout_ui.h"
+#include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/kitservices.h"
 
 CStkPntDlg::CStkPntDlg(
     Workbench &bench, const DesignPoints &points, PointOffset &offset, std::function<PntXYZ()> position)
@@ -29,10 +31,11 @@ CStkPntDlg::CStkPntDlg(
     m_elevation = addField<DistanceField>(*form(), CLoadStr(text::StkElevation), bench.units, CEditEx::FromCalculator);
     addButtons();
     m_place = form()->addValues({});
+    m_newPoint = form()->addButtons({{CLoadStr(text::FetchNewPoint), QStringLiteral("plus-lg")}}).first();
     m_direction = addField<DirectionField>(*form(), CLoadStr(text::StkOffsetDirection), bench.units);
     m_distance = addField<DistanceField>(*form(), CLoadStr(text::StkOffsetDistance), bench.units);
     m_usesList = form()->addSwitch(CLoadStr(text::StkUseList), bench.settings->staking.useStakeList);
-    m_staysAway = form()->addSwitch(CLoadStr(text::StkStraightOn));
+    m_staysAway = form()->addSwitch(CLoadStr(text::StkStraightOn), !bench.settings->staking.showPointLayout);
     m_direction->setValue(offset.direction);
     m_distance->setValue(offset.distance);
     setFirstField(m_name);
@@ -41,6 +44,10 @@ CStkPntDlg::CStkPntDlg(
     connect(&bench.points, &CSvPnts::pointsChanged, this, [this] { // "New point" may replace it under its own name
         if (m_design.id != 0 && !m_name->point().value_or(Pnt()).IsNear(m_design, 1e-7))
             lookUp();
+    });
+    connect(m_newPoint, &CBtn::clicked, this, [this] {
+        if (const auto name = KitServices::current().EnterNewPoint(m_name->text()))
+            m_name->setText(*name);
     });
     connect(m_direction, &QLineEdit::textChanged, this, &CStkPntDlg::UpdateDisplay);
     connect(m_distance, &QLineEdit::textChanged, this, &CStkPntDlg::UpdateDisplay);
@@ -147,11 +154,15 @@ void CStkPntDlg::UpdateDisplay()
     m_place->setRows({{CLoadStr(text::StkCode), m_design.code.isEmpty() ? m_design.note : m_design.code},
         {units.GetCoordinateLabel(0), units.FormatCoordinate(place, 0)},
         {units.GetCoordinateLabel(1), units.FormatCoordinate(place, 1)}});
+    const bool isThere = crds_xyDefined(m_design);
+    form()->setShown(m_place, isThere);
+    m_newPoint->parentWidget()->setVisible(!isThere);
     m_nearest->setEnabled(crds_xyDefined(m_position()));
-    okButton()->setEnabled(crds_xyDefined(m_design));
-    m_staysAway->setEnabled(!typedOffset().HasOffset());
-    if (!m_staysAway->isEnabled())
-        m_staysAway->setChecked(false);
+    okButton()->setEnabled(isThere);
+    if (const bool isFree = !typedOffset().HasOffset(); isFree != m_staysAway->isEnabled()) {
+        m_staysAway->setEnabled(isFree);
+        m_staysAway->setChecked(isFree && !m_bench.settings->staking.showPointLayout);
+    }
 }
 
 void CStkPntDlg::OnOK()
@@ -164,9 +175,11 @@ void CStkPntDlg::OnOK()
         return;
     m_offset = offset;
     auto &settings = m_bench.settings->staking;
-    if (m_staysAway->isChecked() || settings.useStakeList != m_usesList->isChecked()) {
-        settings.showPointLayout = !m_staysAway->isChecked();
-        settings.useStakeList = m_usesList->isChecked();
+    // An offset has to be seen each time, and leaves the choice as it was.
+    const std::pair chosen(
+        m_staysAway->isEnabled() ? !m_staysAway->isChecked() : settings.showPointLayout, m_usesList->isChecked());
+    if (chosen != std::pair(settings.showPointLayout, settings.useStakeList)) {
+        std::tie(settings.showPointLayout, settings.useStakeList) = chosen;
         m_bench.settings.save();
     }
     CXGDialog::OnOK();

@@ -50,6 +50,7 @@ private:
     PointField *m_name;
     CBtn *m_nearest = nullptr;
     ValueCard *m_place;
+    CBtn *m_newPoint; // in place of that, for a name that no point has
     DistanceField *m_elevation;
     DirectionField *m_direction;
     DistanceField *m_distance;
