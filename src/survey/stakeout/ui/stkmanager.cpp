@@ -11,7 +11,6 @@
 #include "points/ui/pointdatabase.h"
 #include "project/projectcoding.h"
 #include "project/projectsession.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/keymap.h"
 #include "shell/livesettings.h"
 #include "shell/mapcommands.h"
@@ -315,7 +314,7 @@ std::optional<Pnt> StkManager::pickedPoint(const MapPick &pick)
     m_bench.frame.settleHeights(settled);
     Pnt corner(PntXYZ(settled.point));
     if (const auto failure = m_bench.points.StoreGeneratedPoint(corner, m_bench.project.nextPointId())) {
-        m_bench.questions.tell(CLoadStr(text::StkTitle), failure->text);
+        CPrompt(CLoadStr(text::StkTitle)).ShowMessage(failure->text);
         return std::nullopt;
     }
     return m_bench.points.pointRecord(corner.name);

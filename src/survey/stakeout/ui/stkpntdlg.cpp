@@ -69,7 +69,7 @@ void CStkPntDlg::proposeAfter(const QString &staked, const Pnt &next)
     SetPoint(next);
     QStringList news;
     if (!staked.isEmpty())
-        news << CLoadStr(text::StkNextIs).arg(staked, next.name);
+        news << CLoadStr(text::StkNextIs).arg(staked);
     if (const QStringList leftOut = m_bench.coding.stakingList().leftOut(); !leftOut.isEmpty())
         news << CLoadStr(text::StkLeftOut).arg(someNames(leftOut));
     SetSubtitle(news.join(QStringLiteral(". ")));
