@@ -26,12 +26,14 @@ CGroundPointsDlg::CGroundPointsDlg(Workbench &bench)
     const PointWords words(bench.units);
     QList<RowModel::Row> rows;
     for (const GroundGroup &group : m_groups) {
-        const QString role = words.role(group.role);
+        QStringList name{group.code, words.role(group.role)};
+        if (group.role == 0 && !group.code.isEmpty()) // nobody knows how they came to be
+            name.removeLast();
+        name.removeAll(QString());
         const bool isPartly = group.used > 0 && group.used < group.count;
         const QString count = isPartly ? CLoadStr(text::GroundPointsPartly).arg(group.used).arg(group.count)
                                        : QString::number(group.count);
-        rows.append({.texts = {group.code.isEmpty() ? role : group.code + QStringLiteral(", ") + role,
-                         count + QStringLiteral(": ") + someNames(group.names)},
+        rows.append({.texts = {name.join(QStringLiteral(", ")), count + QStringLiteral(": ") + someNames(group.names)},
             .checks = {{IsIn, group.isIn}}});
     }
     m_rows.setRows(rows);
