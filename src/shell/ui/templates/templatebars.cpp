@@ -50,8 +50,8 @@ CTemplateSaveToolbar::CTemplateSaveToolbar(Workbench &bench) : ToolBar(bench, ba
     QStringList ways;
     for (const auto &[caption, mode] : pickModes)
         ways << CLoadStr(caption);
-    m_pickMode = addChoice(CLoadStr(text::TemplateSelectBy), ways);
     addOutcome();
+    m_pickMode = addChoice(CLoadStr(text::TemplateSelectBy), ways);
     addStoreButton(CLoadStr(text::TemplateSave), QStringLiteral("save"));
     m_clear = addButton(CLoadStr(text::TemplateClear), QStringLiteral("eraser"), FirstOwnCommand);
     addDoneButton(CLoadStr(text::Cancel));
@@ -132,9 +132,9 @@ void CTemplateSaveToolbar::store()
 
 CTemplateOpenToolbar::CTemplateOpenToolbar(Workbench &bench) : ToolBar(bench, barMode)
 {
+    addOutcome();
     m_target = addField<PointField>(CLoadStr(text::TemplateTarget));
     m_rotation = addField<AngleField>(CLoadStr(text::TemplateRotation));
-    addOutcome();
     m_next = addStoreButton(CLoadStr(text::TemplateNext));
     addDoneButton(CLoadStr(text::Cancel));
     m_rotation->setValue(0);

@@ -19,6 +19,7 @@ constexpr int pointlessFigureType = 6; // of older figure files: a line whose ve
 
 CSelectLineToolbar::CSelectLineToolbar(Workbench &bench) : ToolBar(bench, barMode)
 {
+    addOutcome();
     m_mode = addCombo(CLoadStr(text::LineChoiceMode));
     m_kind = addCombo(CLoadStr(text::LineChoiceKind),
         {CLoadStr(text::LineChoiceStraight), CLoadStr(text::LineChoiceArcRight), CLoadStr(text::LineChoiceArcLeft),
@@ -28,7 +29,6 @@ CSelectLineToolbar::CSelectLineToolbar(Workbench &bench) : ToolBar(bench, barMod
     m_start = addField<KnownPointField>(CLoadStr(text::LineChoiceStart));
     m_end = addField<KnownPointField>(CLoadStr(text::LineChoiceEnd));
     m_third = addField<KnownPointField>(CLoadStr(text::LineChoiceMiddle));
-    addOutcome();
     addStoreButton(CLoadStr(text::TakePoint));
     m_reverse = addButton(CLoadStr(text::LineChoiceReverse), "arrow-left-right", Reverse);
     addDoneButton(CLoadStr(text::LeavePoint));

@@ -25,10 +25,10 @@ constexpr double samePlace = 0.001;
 
 CSelectPointToolbar::CSelectPointToolbar(Workbench &bench) : ToolBar(bench, barMode)
 {
+    addOutcome();
     m_name = addField<PointField>(CLoadStr(text::ChosenPoint), CEditEx::FromKeyPad);
     m_atOnce = new SwitchBtn(CLoadStr(text::TakeAtOnce));
     add(m_atOnce, 1);
-    addOutcome();
     m_take = addStoreButton();
     addButton(CLoadStr(text::PointFromList), "table", FromList);
     addButton(CLoadStr(text::PointNew), "plus-lg", NewPoint);
