@@ -52,6 +52,10 @@ FormField::FormField(const QString &label, QWidget *editor, const QString &unit,
         connect(edit, &QLineEdit::textChanged, this, [this] {
             setError(false);
             arrange();
+            // A long value that was set wants more room; while one is typed, nothing moves.
+            const int row = Theme::current().rowHeight();
+            if (!m_isStacked && !m_editor->hasFocus() && height() <= row && heightForWidth(width()) > row)
+                updateGeometry();
         });
         if (edit->modes() & ~(CEditEx::FromKeyPad | CEditEx::FromKeyPadOnLeft)) {
             m_fetch = new CBtn({}, QStringLiteral("list-ul"), this);
