@@ -3,7 +3,6 @@
 #include "text_app_ui.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/forms/form.h"
-#include "uikit/ui/forms/formfield.h"
 
 #include <map>
 
@@ -18,14 +17,9 @@ CPageProjJob::CPageProjJob(const Texts &texts, bool isInFeet, QWidget *parent) :
     SetOkButton(CLoadStr(text::SaveJob), "check-lg");
     for (std::size_t i = 0; i < texts.size(); ++i) {
         const auto unit = unitNames.find(labels[i]);
-        if (unit == unitNames.end()) {
-            m_fields[i] = form()->addText(CLoadStr(labels[i]), texts[i]);
-        } else {
-            m_fields[i] = new CEditEx;
-            m_fields[i]->Init(CEditEx::FromKeyPad);
-            m_fields[i]->setText(texts[i]);
-            form()->addWidget(new FormField(CLoadStr(labels[i]), m_fields[i], QString::fromUtf8(unit->second)), true);
-        }
+        m_fields[i] = unit == unitNames.end()
+            ? form()->addText(CLoadStr(labels[i]), texts[i])
+            : form()->addNumber(CLoadStr(labels[i]), texts[i], QString::fromUtf8(unit->second));
         m_fields[i]->setMaxLength(64);
     }
 }

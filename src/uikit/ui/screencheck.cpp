@@ -165,6 +165,8 @@ void screencheck::lengthenTexts(QWidget &window)
         QResizeEvent again(widget->size(), widget->size());
         QApplication::sendEvent(widget, &again);
     }
+    for (int depth = 0; depth < 4; ++depth) // a label asks its field for room, and that its form
+        QApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
     QApplication::processEvents();
 }
 
