@@ -19,17 +19,21 @@ void TwoLines::fit(const QList<int> &widths, int lead, int around, int room)
 // Spare room goes to so many columns from the right.
 void TwoLines::spread(const QList<int> &columns, const QList<int> &widths, int left, int room, int takers)
 {
-    int spare = room;
+    const int count = int(columns.size()), gap = count > 1 ? 8 : 0;
+    int spare = room - count * gap;
     for (const int column : columns)
         spare -= widths[column];
     int right = left + room;
-    for (int i = int(columns.size()) - 1; i >= 0; --i) {
-        const int most = (right - left) / (i + 1); // where they are too wide, each gives way
-        const int wanted = widths[columns[i]] + (takers > 0 ? std::max(spare, 0) / takers : 0);
-        const int width = i == 0 ? right - left : spare < 0 ? std::min(wanted, most) : wanted;
+    for (int i = count - 1; i > 0; --i) {
+        // Where they are too wide, each gives way; of two texts the second one more, as the first is a name.
+        const int most
+            = count == 2 ? std::max(room / 4, room - widths[columns.first()] - gap) : (right - left) / (i + 1);
+        const int wanted = widths[columns[i]] + gap + (takers > 0 ? std::max(spare, 0) / takers : 0);
+        const int width = spare < 0 ? std::min(wanted, most) : wanted;
         m_spans[columns[i]] = {right - width, width};
         right -= width;
     }
+    m_spans[columns.first()] = {left, right - left - gap};
 }
 
 QRect TwoLines::placeOf(int column, const QRect &cell) const
