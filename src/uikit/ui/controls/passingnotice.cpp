@@ -4,10 +4,12 @@
 #include "uikit/ui/controls/keypadsheet.h"
 #include "uikit/ui/dialogs/pagestack.h"
 #include "uikit/ui/dialogs/xgdialog.h"
+#include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/theme/icons.h"
 #include "uikit/ui/theme/theme.h"
 #include "units/shownunits.h"
 
+#include <QApplication>
 #include <QEvent>
 #include <QPainter>
 
@@ -25,6 +27,13 @@ QRect contentOf(const CXGDialog &page)
 {
     const auto *header = page.findChild<CXGHeader *>();
     return header && !header->isHidden() && page.content() ? page.content()->geometry() : QRect();
+}
+
+/// The field that is typed into, in its window.
+QRect typedFieldOf(const CXGDialog &page)
+{
+    const QWidget *field = FormField::of(QApplication::focusWidget());
+    return field && page.isAncestorOf(field) ? QRect(field->mapTo(field->window(), QPoint()), field->size()) : QRect();
 }
 } // namespace
 
@@ -101,7 +110,7 @@ void PassingNotice::raiseIn(const QWidget *window)
 }
 
 // Above the bottom buttons, where the surveyor has just tapped: titles, read-outs and buttons stay free. Over a page it
-// takes the whole width, since half a number would read as another.
+// takes the whole width, since half a number would read as another, and leaves the field in sight that is typed into.
 void PassingNotice::place()
 {
     const PageStack *stack = PageStack::existing(parentWidget());
@@ -115,7 +124,10 @@ void PassingNotice::place()
     const QSize text = QFontMetrics(noticeFont()).boundingRect(lines, Qt::TextWordWrap, m_text).size();
     const int wide = content.isEmpty() ? textLeft + text.width() + textRight() + 2 : room.width();
     const int high = (qMax(text.height(), iconSize) + 24 + 7) / 8 * 8;
-    const int top = isOverQuestion ? 0 : qMax(0, room.bottom() + 1 - high);
+    int top = isOverQuestion ? 0 : qMax(0, room.bottom() + 1 - high);
+    if (const QRect field = content.isEmpty() ? QRect() : typedFieldOf(*page);
+        field.bottom() >= top && field.top() < top + high && field.top() - Theme::gap - high >= room.top())
+        top = field.top() - Theme::gap - high;
     setGeometry(room.left() + (room.width() - wide) / 2, top, wide, high);
     placeButton();
 }

@@ -11,6 +11,7 @@
 #include "uikit/ui/dialogs/listchoice.h"
 #include "uikit/ui/dialogs/promptinput.h"
 #include "uikit/ui/forms/form.h"
+#include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/lists/foldertree.h"
 #include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/lists/optiontree.h"
@@ -713,6 +714,26 @@ TEST_F(Taps, ANoticeLetsTapsThroughAndGoes)
         ASSERT_TRUE(pad);
         PassingNotice::say("1042 stored");
         EXPECT_FALSE(notice->geometry().intersects(pad->geometry())) << size.width();
+    }
+}
+
+TEST_F(Taps, ANoticeLeavesTheFieldInSightThatIsTypedInto)
+{
+    CXGDialog dialog;
+    auto *page = new QWidget;
+    auto *name = new CEditEx;
+    auto *field = new FormField("File name", name, {}, page);
+    dialog.setContent(page);
+    dialog.ShowModeless();
+    for (const QSize size : {QSize(480, 800), QSize(800, 480)}) {
+        window.resize(size);
+        QApplication::processEvents();
+        field->setGeometry(0, page->height() - 64, page->width(), 64);
+        name->setFocus();
+        PassingNotice::say("1042 stored");
+        const QRect notice = window.findChild<PassingNotice *>()->geometry();
+        EXPECT_FALSE(notice.intersects({field->mapTo(&window, QPoint()), field->size()})) << size.width();
+        EXPECT_TRUE(page->geometry().contains(notice)) << size.width();
     }
 }
 
