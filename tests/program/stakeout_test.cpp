@@ -450,6 +450,15 @@ TEST_F(StakeoutByFake, AnotherPointIsChosenOnTheWay)
     ASSERT_TRUE(run());
 }
 
+TEST_F(StakeoutByFake, ANameThatNoPointHasLeadsToANewPoint)
+{
+    begin(InstrumentKind::GnssRover);
+    hand.menu("Stake out", "Points").at("Stake points").enter("Point", "P9").tap("New point").at("New point");
+    hand.enter("Northing", "1986").enter("Easting", "1052").tap("Store").at("Stake points").tap("Stake");
+    reads("South 4.000! | East 2.000! | Cut or fill").tap("Stop").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+}
+
 TEST_F(StakeoutByFake, WhoWantsNoPagesIsOnlyAskedOutsideTheTolerance)
 {
     begin(InstrumentKind::GnssRover);

@@ -266,6 +266,8 @@ QString CAlignStakeDlg::note() const
         sentences << CLoadStr(text::RoadStakeSlopes)
                          .arg(slopeText(m_staking.cutSlope(), usual.cutSlope),
                              slopeText(m_staking.fillSlope(), usual.fillSlope));
+    if (m_staking.slopeTarget() && !(isDefined(m_staking.cutSlope()) && isDefined(m_staking.fillSlope())))
+        sentences << CLoadStr(text::RoadStakeSetSlopes);
     return sentences.join(u' ').simplified();
 }
 

@@ -46,8 +46,10 @@ CStkPntDlg::CStkPntDlg(
             lookUp();
     });
     connect(m_newPoint, &CBtn::clicked, this, [this] {
-        if (const auto name = KitServices::current().EnterNewPoint(m_name->text()))
+        if (const auto name = KitServices::current().EnterNewPoint(m_name->text())) {
             m_name->setText(*name);
+            lookUp(); // the name may be the one that was typed
+        }
     });
     connect(m_direction, &QLineEdit::textChanged, this, &CStkPntDlg::UpdateDisplay);
     connect(m_distance, &QLineEdit::textChanged, this, &CStkPntDlg::UpdateDisplay);
