@@ -2,6 +2,7 @@
 
 #include "mapview/ui/mapwidget.h"
 #include "program.h"
+#include "uikit/ui/controls/keypadsheet.h"
 
 #include <QAbstractButton>
 #include <QLineEdit>
@@ -11,7 +12,13 @@
 QWidget *Finger::find(const QString &name) const
 {
     const QWidget &frame = m_program.app.frame();
-    for (QWidget *widget : frame.findChildren<QWidget *>()) {
+    QList<QWidget *> widgets = frame.findChildren<QWidget *>();
+    // The page below the key pad may have a button of that name, too.
+    std::ranges::stable_partition(widgets, [](const QWidget *widget) {
+        return qobject_cast<const KeyPadSheet *>(widget->parentWidget())
+            || (widget->parentWidget() && qobject_cast<const KeyPadSheet *>(widget->parentWidget()->parentWidget()));
+    });
+    for (QWidget *widget : widgets) {
         const auto *button = qobject_cast<QAbstractButton *>(widget);
         const bool isNamed = widget->accessibleName() == name || (button && button->text() == name);
         if (!isNamed || !widget->isVisible() || !widget->isEnabled())

@@ -547,6 +547,33 @@ TEST_F(StakeoutByFake, ALineIsOfferedAgainWhereItsPointsLieNow)
     ASSERT_TRUE(run());
 }
 
+TEST_F(StakeoutByFake, AnOffsetBelongsToItsLine)
+{
+    begin(InstrumentKind::GnssRover);
+    program.addPoint("2", {1100, 2000, 102});
+    program.addFigure({{"1", Straight}, {"2", Straight}});
+    hand.at({}).then([this] { bench.map.FitWorld(); });
+    const auto choose = [this](const char *button) -> SurveyorHand & {
+        hand.menu("Stake out", "Line or arc").tapMap({1030, 2000}).tap(button);
+        return (*button == 'R' ? hand.tap("Take") : hand).at("Stake line");
+    };
+    const auto expectOffset = [this](double offset) {
+        hand.tap("Stake").at({}).then([this, offset] {
+            const StakeTarget &target = ToolBar::of<CStakeBar>(bench).course().target();
+            EXPECT_EQ(target.offset, offset);
+            EXPECT_EQ(target.design.code, offset ? "1-2" : "2-1");
+        });
+        hand.tap("Stop").at("Stake line").tap("Cancel").at("Menu").tap("Map").at({});
+    };
+    choose("Take").enter("Offset, right +", "5");
+    expectOffset(5);
+    choose("Take");
+    expectOffset(5);
+    choose("Reverse"); // the other way round right is left
+    expectOffset(0);
+    ASSERT_TRUE(run());
+}
+
 TEST_F(StakeoutByFake, AStoredStakeLeadsToTheNextStationAndAtLastToTheEnd)
 {
     begin(InstrumentKind::GnssRover);
@@ -662,7 +689,7 @@ TEST_F(StakeoutByFake, LinesSurfacesAndElevations)
     selectInTree(program, "Stake to surface", "Point Database").at("Settings").tap("Save");
     reads("South 14.000! | East 12.000! | Cut to surface 0.500!");
     ASSERT_TRUE(run());
-    EXPECT_EQ(report(StakeReportType::Stations), "-90.000,Right,2.000,-0.050,100.250,100.200,\n");
+    EXPECT_EQ(report(StakeReportType::Stations), "-90.000,Right,2.000,-0.050,100.250,100.200,1-2\n");
 }
 
 TEST_F(StakeoutByFake, TheCutSheetTakesTheElevationBelowAStakeThatWasCorrected)

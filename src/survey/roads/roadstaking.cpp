@@ -15,7 +15,8 @@ double runToRise(double percent) { return isDefined(percent) && percent != 0 ? 1
 } // namespace
 
 RoadStaking::RoadStaking(const AlignmentQM &road, Source source, const std::optional<RoadStakeChoice> &earlier)
-    : m_road(road),
+    : m_name(road.getName()),
+      m_road(road),
       m_source(std::move(source)),
       m_choice(earlier.value_or(RoadStakeChoice{.corner = 0}))
 {
@@ -302,6 +303,7 @@ std::optional<StakeTarget> RoadStaking::pointTarget() const
     auto target = StakeTarget::onLine(
         StakeLine::ofAlignment(line(), m_choice.distance), m_choice.station, m_choice.side * m_choice.totalOffset());
     if (target) {
+        target->design.code = m_name; // by which the cut sheet tells it from other lines
         target->design.z = designElevation();
         target->isRoad = true;
         target->section = sectionCorners();

@@ -106,6 +106,7 @@ private:
     double surfaceElevationAt(double signedOffset) const;
     double profileElevation() const;
 
+    QString m_name;
     RoadLine m_road;
     Source m_source;
     RoadStakeChoice m_choice;

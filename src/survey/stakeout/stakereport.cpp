@@ -558,7 +558,10 @@ const std::vector<Layout> &layouts()
     static const std::vector<Layout> all{
         {StakeReportType::Points, PointStake,
             {designName, name, up, designNorth, designEast, designHeight, north, east, designCode, code}},
-        {StakeReportType::Stations, StationStake, {station, side, offset, up, elevation, designElevation, code}},
+        // A stake of its own code says more than its line.
+        {StakeReportType::Stations, StationStake,
+            {station, side, offset, up, elevation, designElevation,
+                {code.heading, [](S s, int) { return s.staked.code.isEmpty() ? s.design.code : s.staked.code; }}}},
         {StakeReportType::PointsAndStations, PointStake | StationStake,
             {station, side, offset, designName, name, designNorth, designEast, designHeight, elevation, up, north, east,
                 designCode, code}},

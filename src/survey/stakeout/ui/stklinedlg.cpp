@@ -13,13 +13,29 @@
 
 #include <QLabel>
 
+namespace {
+
+/// "KERB 12-15", by which the cut sheet tells it from others; a line of a drawing has no name.
+QString nameOfLine(const Path &path)
+{
+    const Pnt &from = path.vertices.front().point, &to = path.vertices.back().point;
+    return from.name.isEmpty() || to.name.isEmpty() ? QString()
+                                                    : QString(from.code + u' ' + from.name + u'-' + to.name).trimmed();
+}
+
+} // namespace
+
 std::optional<StakeTarget> targetOnLine(const Path &path, const LineStations &stations, double scale)
 {
     const auto line = StakeLine::ofPath(path, stations.start, scale);
     if (!line)
         return std::nullopt;
-    return stations.isToLine ? StakeTarget::ofLine(*line)
-                             : StakeTarget::onLine(*line, stations.station, stations.offset);
+    if (stations.isToLine)
+        return StakeTarget::ofLine(*line);
+    auto target = StakeTarget::onLine(*line, stations.station, stations.offset);
+    if (target)
+        target->design.code = nameOfLine(path);
+    return target;
 }
 
 void goToNextStation(LineStations &stations, const Path &path, double interval, double nearest, double scale)

@@ -41,6 +41,19 @@
 
 #include <QRandomGenerator>
 
+namespace {
+
+/// Also after its points have moved. The other way round it is another one.
+bool isSameLine(const Path &one, const Path &other)
+{
+    return std::ranges::equal(one.vertices, other.vertices, [](const PathVertex &a, const PathVertex &b) {
+        constexpr double samePlace = 0.001;
+        return a.point.name == b.point.name && (!a.point.name.isEmpty() || dist(a.point, b.point) < samePlace);
+    });
+}
+
+} // namespace
+
 /// What staking remembers for as long as the project is open.
 struct StkManager::Memory : QObject {
     explicit Memory(const CSvPnts &points)
@@ -73,6 +86,7 @@ struct StkManager::Memory : QObject {
     QString underWay; // proposed again when another instrument or tool has taken over
     QString justStaked; // while the next point is proposed
     PointOffset offset;
+    Path line; // the one that these are of
     LineStations stations;
     double elevation = undefined;
     std::unique_ptr<CFindDlg> find;
@@ -493,11 +507,15 @@ void StkManager::offerLine(const MapPick &chosen)
         const bool isGone = chosen.origin == MapPick::Drawing && !m_bench.model.scene().exists(chosen.key);
         return isGone ? std::nullopt : std::optional(chosen.path);
     };
+    // Another line has stations of its own, and an offset that was right beside the last one would go unseen.
+    if (!isSameLine(chosen.path, m_memory->line))
+        m_memory->stations = {.isToLine = m_memory->stations.isToLine};
     MapPick line = chosen;
     if (const auto path = present())
         line.path = *path;
     else
         return chooseLine(std::nullopt);
+    m_memory->line = line.path;
     CStkLineDlg dialog(m_bench, m_memory->stations);
     dialog.SetLine(line.path);
     const int result = dialog.DoModal();
