@@ -62,9 +62,9 @@ void CodeChoice::showList()
 {
     const QWidget *field = FormField::of(m_edit);
     const QPoint below = (field ? field : m_edit)->mapTo(m_page, QPoint(0, (field ? field : m_edit)->height()));
-    const int width = (field ? field : m_edit)->width();
-    m_list->setGeometry(
-        below.x(), below.y(), width, qMax(m_page->height() - below.y(), 2 * Theme::current().rowHeight()));
+    const int width = (field ? field : m_edit)->width(), row = Theme::current().rowHeight();
+    const int room = qMax(m_page->height() - below.y(), 2 * row);
+    m_list->setGeometry(below.x(), below.y(), width, qMin(room, m_codes.rowCount() * row)); // few codes hide less
     m_list->show();
     m_list->raise();
 }
