@@ -318,7 +318,8 @@ TEST_F(ControlInTheProgram, TheCompassRuleClosesALoopAndTakesSideShotsAlong)
     hand.at({}).enter("Point", "1").tap("Take").at("Traverse");
     hand.picture("traverse").tap("Report").at("Traverse closure").picture("traverse-closure").tap("Coordinates");
     hand.at("Adjust the traverse").see("side shots move").tap("Adjust").at("Traverse closure").tap("Done");
-    hand.at("Traverse").tap("Done").at("Menu").tap("Map");
+    hand.at("Traverse").tap("Done").at("Menu").tap("Map").at({});
+    hand.until("measuring goes on from the adjusted station", [this] { return Finger(program).find("Measure"); });
     ASSERT_TRUE(run());
     EXPECT_THAT(records(), testing::ContainsRegex("Misclosure: 0.050.*1:12001.*AP,PN11.*Horizontal precision: Exact"));
     expectForGood({{"11", {999.9933, 2100.0150, 100}}, {"12", {1200.0100, 2100.0050, 100}},
