@@ -150,7 +150,7 @@ TEST_P(Exchange, AVertexDrawnAtHeightZeroHasNoElevationOnceTheSurveyorHasSaidSoO
         .at({})
         .tapMap({1110, 2020})
         .tapMap({1000, 2000});
-    hand.tapMap({1100, 2020}).see("1, corners: 2").tapMap({1000, 2000}).picture("stake-corners").tap("Add 2");
+    hand.tapMap({1100, 2020}).see("Corners: 2, 1").tapMap({1000, 2000}).picture("stake-corners").tap("Add 2");
     hand.at("Staking list").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     const auto listed = bench.coding.stakingList().entries();

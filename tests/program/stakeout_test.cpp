@@ -438,7 +438,7 @@ TEST_F(StakeoutByFake, AnotherPointIsChosenOnTheWay)
     const QString to25 = "South 4.000! | East 2.000! | Cut 0.300!", to26 = "South 4.000! | East 12.000! | Cut or fill";
     hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
     reads(to25).tap("Stake").at("Stake").tap("Skip");
-    reads(to26).tap("Stake").at("Stake").tap("Choose").at("Stake points").enter("Point", "25").tap("Stake");
+    reads(to26).tap("Stake").at("Stake").tap("Another point").at("Stake points").enter("Point", "25").tap("Stake");
     reads(to25).tap("The whole project").tapMap({1062, 1986}).at("Stake points").tap("Stake");
     reads(to26).tapMap({1052, 1986}).at("Stake points").tap("Stake");
     // Another instrument takes over before the stake is set.

@@ -94,10 +94,10 @@ ToolBar::Outcome CSelectPointToolbar::recompute(scene::Key sketch)
                 names << point.name;
         }
         QStringList taken;
-        if (!names.isEmpty())
-            taken << someNames(names);
         if (const qsizetype corners = qsizetype(m_taken.size()) - names.size(); corners > 0)
             taken << CLoadStr(text::TakenCorners).arg(corners);
+        if (!names.isEmpty())
+            taken << someNames(names);
         return {.text = taken.join(QStringLiteral(", ")), .canStore = !m_taken.empty()};
     }
     const auto point = m_name->point();

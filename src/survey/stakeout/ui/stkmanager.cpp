@@ -444,7 +444,7 @@ void StkManager::stakeDesignPoint(const StakeTarget &target)
     std::vector<MeasureTool::Choice> others;
     if (m_method == StakeMethod::Points)
         others = {{CLoadStr(text::StkSkip), [this, &course] { passOver(course.target().design.name); }},
-            {CLoadStr(text::StkChoose), [this, &course] { choosePoint(course.target().design); }}};
+            {CLoadStr(text::StkAnotherPoint), [this, &course] { choosePoint(course.target().design); }}};
     course.start(target, goOn, m_method, std::move(others));
 }
 
