@@ -495,6 +495,12 @@ void GridView::keyPressEvent(QKeyEvent *event)
         selectRow(0);
         return;
     }
+    // To the first and last row; Qt would walk along the row and scroll its name out of sight.
+    if (const bool isEnd = event->key() == Qt::Key_End; (isEnd || event->key() == Qt::Key_Home)
+        && selectionMode() == SingleSelection && event->modifiers() == Qt::NoModifier && model()) {
+        selectRow(isEnd ? model()->rowCount() - 1 : 0);
+        return;
+    }
     QTableView::keyPressEvent(event);
 }
 

@@ -63,6 +63,8 @@ TEST_F(Views, AGridSelectsRowsTurnsBoxesAndIsTypedInto)
         EXPECT_EQ(chosen, -1);
         press(Qt::Key_Return);
         EXPECT_EQ(chosen, 3);
+        press(Qt::Key_End);
+        EXPECT_EQ(grid->currentIndex(), rows.index(4, 0)) << "not along the row, away from its name";
         dialog.EndDialog(1);
     }});
     dialog.DoModal();
