@@ -519,7 +519,7 @@ std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, PositionConverter 
         return writeReprocessed(result);
     takeState(result);
     m_nextPointId.SetNextPointIdAfterReplay(result.state.lastPointName);
-    if (m_isOpen) // the set-up followed its points only now
+    if (m_isOpen)
         emit m_points.orientationLost();
     return std::nullopt;
 }

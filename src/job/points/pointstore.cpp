@@ -12,6 +12,8 @@
 #include "text_job.h"
 #include "text_job_ui.h"
 
+#include <QScopedValueRollback>
+
 #include <algorithm>
 
 namespace {
@@ -313,7 +315,7 @@ void CSvPnts::afterwards(const std::vector<PointNews> &news)
         else
             hasLostOrientation |= m_job.orientation.restsOn(point.name);
     }
-    if (hasLostOrientation)
+    if (hasLostOrientation && !m_isTakingOver)
         emit orientationLost();
     emit pointsChanged(news);
 }
@@ -575,6 +577,7 @@ PointToStore CSvPnts::replayedPoint(const ReplayedPoint &point, const CgPointQM 
 
 std::optional<Failure> CSvPnts::takeOver(ReplayResult &replayed, const RawRecords *records)
 {
+    const QScopedValueRollback isTakingOver(m_isTakingOver, true);
     auto failure = change(
         [&](std::vector<PointNews> &news) -> std::optional<Failure> {
             // An adjusted point takes its observations along, but not a point that had its name before.

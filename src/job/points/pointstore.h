@@ -187,7 +187,8 @@ public:
     [[nodiscard]] std::optional<Failure> StoreGeneratedPoint(
         Pnt &record, NextPointId &nextName, const QString &note = {});
     /// What a replay computed, with the records that it counted as coming. Points keep what marks them as control or
-    /// for staking out. The replay's own points are gone then: a million of them need much memory.
+    /// for staking out. The replay's own points are gone then: a million of them need much memory. The caller tells of
+    /// the orientation, once that has followed.
     [[nodiscard]] std::optional<Failure> takeOver(ReplayResult &replayed, const RawRecords *records = nullptr);
     /// Where a point was measured by GNSS, if it was.
     std::optional<GnssPosition> positionOf(const CgPointQM &point) const;
@@ -270,6 +271,7 @@ private:
     PointFollower *m_follower = nullptr;
     bool m_alphaNumericIds = true;
     bool m_isChanging = false;
+    bool m_isTakingOver = false;
     quint64 m_revision = 0;
     qint64 m_lastStepAt = 0;
     std::optional<bool> m_reusesPoints; // at the same place; asked when it first matters
