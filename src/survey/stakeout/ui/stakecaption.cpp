@@ -37,7 +37,7 @@ void StakeCaption::paintEvent(QPaintEvent *)
               painter.drawText(place, int(edge | Qt::AlignLeft) | Qt::TextDontClip,
                   painter.fontMetrics().elidedText(words, Qt::ElideRight, place.width()));
           };
-    constexpr int overlap = 3; // of lines, whose letters leave as much free
+    const int overlap = theme.textSize(3); // of lines, whose letters leave as much free
     const QFontMetrics least(theme.font(16, 700));
     const int line = least.height() - overlap;
     const bool takesTwoLines = least.horizontalAdvance(accessibleName()) > width() && height() >= 3 * line;

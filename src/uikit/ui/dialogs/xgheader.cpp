@@ -184,7 +184,7 @@ void CXGHeader::paintEvent(QPaintEvent *)
     painter.setPen(theme.colour(Tone::Text));
     painter.setFont(place.font);
     painter.drawText(place.title, Qt::AlignLeft | Qt::AlignVCenter | (m_subtitle.isEmpty() ? Qt::TextWordWrap : 0),
-        place.fits ? m_title : QFontMetrics(place.font).elidedText(m_title, Qt::ElideRight, place.title.width()));
+        place.fits ? m_title : QFontMetrics(place.font).elidedText(m_title, Qt::ElideMiddle, place.title.width()));
     if (m_subtitle.isEmpty())
         return;
     painter.setPen(theme.colour(Tone::Soft));
