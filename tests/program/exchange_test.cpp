@@ -204,6 +204,12 @@ TEST_P(Exchange, ADesignAndAPictureComeAndGo)
     program.reopenProject();
     EXPECT_NEAR(onMap().low.x, isInFeet ? 3937 : 1200, 1e-6);
     EXPECT_NEAR(onMap().high.x, isInFeet ? 7874 : 2400, 1e-6);
+    const PntXYZ designed{1220 * onMap().low.x / 1200, 2410 * onMap().low.x / 1200};
+    hand.menu("Stake out", "Staking list").at("Staking list").tap("Map").at({}).tapMap(designed).tap("Add 1");
+    hand.at("Staking list").tap("Done").backToMap();
+    ASSERT_TRUE(program.run());
+    ASSERT_TRUE(bench.points.PointExists("D1")) << "as the design calls it";
+    EXPECT_TRUE(bench.points.pointRecord("D1")->IsNear({designed.x, designed.y, undefined}, 1e-3));
     openLayers();
     hand.row("+  lane.xml").tap("Delete").see("made or changed in the field stays").tap("Delete").tap("Done");
     ASSERT_TRUE(program.run());
