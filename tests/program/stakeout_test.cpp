@@ -457,6 +457,11 @@ TEST_F(StakeoutByFake, ANameThatNoPointHasLeadsToANewPoint)
     hand.enter("Northing", "1986").enter("Easting", "1052").tap("Store").at("Stake points").tap("Stake");
     reads("South 4.000! | East 2.000! | Cut or fill").tap("Stop").at("Menu").tap("Map");
     ASSERT_TRUE(run());
+    for (const char *point : {"1", "25", "26", "P9"})
+        ASSERT_TRUE(bench.points.DeletePoint(point, false));
+    hand.menu("Stake out", "Points").at("Stake points").tap("Next").tap("New point").at("New point").tap("Cancel");
+    hand.at("Stake points").tap("Cancel").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
 }
 
 TEST_F(StakeoutByFake, WhoWantsNoPagesIsOnlyAskedOutsideTheTolerance)
@@ -517,7 +522,15 @@ TEST_F(StakeoutByFake, AStakeBesideItsPointFollowsIt)
     hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
     hand.at("Stake points").enter("Offset direction", "90").enter("Offset distance", "1").tap("Stake");
     walk({1053, 1986, 99.5});
-    reads("North 0.000= | East 0.000= | On grade 0.000=").then([this] {
+    reads("North 0.000= | East 0.000= | On grade 0.000=").tap("Stake").at("Stake").tap("Another point");
+    hand.at("Stake points").tap("Cancel").at({}).tap("Stake").at("Stake").tap("Another point").at("Stake points");
+    hand.until("the offset to be there", [this] {
+        const auto fields = bench.frame.pages().top()->findChildren<QLineEdit *>();
+        return std::ranges::any_of(fields,
+            [](const QLineEdit *f) { return f->accessibleName() == "Offset distance" && f->text().startsWith("1.0"); });
+    });
+    hand.tap("Stake");
+    reads("North 0.000= | East 0.000= | On grade 0.000=").then([this] { // it is not moved twice
         Pnt revised = *bench.points.pointRecord("25");
         revised.x += 2;
         revised.z += 0.1;

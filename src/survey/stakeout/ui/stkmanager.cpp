@@ -349,6 +349,10 @@ std::optional<Pnt> StkManager::proposePoint()
     if (auto point = nextPoint())
         return point;
 
+    if (m_bench.points.GetCount() == 0) { // there is none to choose, but one can be typed
+        choosePoint({});
+        return std::nullopt;
+    }
     if (!settings.useStakeList) {
         CPrompt(CLoadStr(text::StkNothingToStake)).ShowNotice(CLoadStr(text::StkChoosePoint));
         CCgPointDBFDlg list(m_bench.pointDesk);
@@ -412,14 +416,18 @@ void StkManager::choosePoint(const Pnt &proposed)
 {
     CStkPntDlg dialog(m_bench, designPoints(), m_memory->offset, [this] { return currentPosition(); });
     dialog.proposeAfter(std::exchange(m_memory->justStaked, {}), proposed);
+    const PointOffset present = m_memory->offset;
     const int result = dialog.DoModal();
+    if (result == CXGDialog::Cancel && m_bench.frame.isOpen(StakeMode))
+        m_memory->offset = present; // the stake that is under way has it, and so has the next one
     if (result == CXGDialog::Ok)
-        stakeDesignPoint(dialog.stakeTarget());
+        stakeDesignPoint(dialog.stakeTarget(), dialog.designPoint());
     else if (result == CStkPntDlg::ToList)
         ShowStakeListDlg(dialog.designPoint().name, [this, shown = dialog.designPoint()] { offerPoint(shown); });
 }
 
-void StkManager::stakeDesignPoint(const StakeTarget &target)
+/// `chosen` is the point that the target lies beside.
+void StkManager::stakeDesignPoint(const StakeTarget &target, const std::optional<Pnt> &chosen)
 {
     const Pnt &point = target.design;
     if (point.id != 0 && !CheckPointToStake(point, false))
@@ -444,7 +452,10 @@ void StkManager::stakeDesignPoint(const StakeTarget &target)
     std::vector<MeasureTool::Choice> others;
     if (m_method == StakeMethod::Points)
         others = {{CLoadStr(text::StkSkip), [this, &course] { passOver(course.target().design.name); }},
-            {CLoadStr(text::StkAnotherPoint), [this, &course] { choosePoint(course.target().design); }}};
+            {CLoadStr(text::StkAnotherPoint), [this, chosen = chosen.value_or(point)] {
+                 const CgPointQM *stored = chosen.id != 0 ? m_bench.points.PointFromHandle(chosen.id) : nullptr;
+                 choosePoint(stored ? stored->NewPnt() : chosen);
+             }}};
     course.start(target, goOn, m_method, std::move(others));
 }
 

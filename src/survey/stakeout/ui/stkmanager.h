@@ -59,7 +59,7 @@ private:
     void choosePoint(const Pnt &proposed);
     void sayLeftOut() const;
     void passOver(const QString &point);
-    void stakeDesignPoint(const StakeTarget &target);
+    void stakeDesignPoint(const StakeTarget &target, const std::optional<Pnt> &chosen = std::nullopt);
     void stakePicked(const MapPick &pick);
     std::optional<Pnt> pickedPoint(const MapPick &pick);
     void addFromMap(const std::function<void()> &back);
