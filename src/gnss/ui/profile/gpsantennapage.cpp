@@ -8,10 +8,13 @@
 #include "text_gnss.h"
 #include "text_gnss_ui.h"
 #include "text_uikit.h"
+#include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
+
+#include <QLabel>
 
 CPageGPSCfgAnt::CPageGPSCfgAnt(GnssDesk &desk, QWidget *parent)
     : CXGDialog(parent),
@@ -30,15 +33,20 @@ CPageGPSCfgAnt::CPageGPSCfgAnt(GnssDesk &desk, QWidget *parent)
         = {CLoadStr(text::PhaseCentre), CLoadStr(text::PointBelowReference), CLoadStr(text::PointFromAxis)};
     m_dimensions
         = form()->addValues({{names[0], {}, millimetres}, {names[1], {}, millimetres}, {names[2], {}, millimetres}});
+    m_phaseCentre = form()->addNumber(names[0], {}, millimetres);
+    m_otherPoint = form()->addButtons({{CLoadStr(text::MeasuredToOtherPoint), "three-dots"}}).first();
     m_description = form()->addText(CLoadStr(text::MeasuredTo));
     m_description->setMaxLength(99);
-    m_phaseCentre = form()->addNumber(names[0], {}, millimetres);
     m_vertical = form()->addNumber(names[1], {}, millimetres);
     m_horizontal = form()->addNumber(names[2], {}, millimetres);
-    form()->addNote(CLoadStr(text::AntennaNote));
+    m_note = form()->addNote({});
     setFirstField(m_height);
     connect(m_antenna, &QComboBox::activated, this,
         [this] { change([this] { m_page.SetAntenna(m_antenna->GetSelectedData()); }); });
+    connect(m_otherPoint, &CBtn::clicked, this, [this] {
+        showOwnPoint(true);
+        m_description->setFocus();
+    });
     connect(m_point, &QComboBox::activated, this,
         [this] { change([this] { m_page.SetPoint(m_point->GetSelectedData()); }); });
     FillControls();
@@ -69,8 +77,19 @@ void CPageGPSCfgAnt::FillControls()
         m_dimensions->setValue(row, value);
     form()->setShown(m_point, !view.takesOwnValues);
     form()->setShown(m_dimensions, !view.takesOwnValues && !view.hidesDimensions);
-    for (CEditEx *own : {m_description, m_phaseCentre, m_vertical, m_horizontal})
-        form()->setShown(own, view.takesOwnValues);
+    form()->setShown(m_phaseCentre, view.takesOwnValues);
+    const structAntennaSetupG2 &own = m_desk.gnss.Config.Profile.Antenna;
+    showOwnPoint(!own.AntUser0OffsetDesc.isEmpty() || own.AntUser0OffsetVert != 0 || own.AntUser0OffsetHorz != 0);
+}
+
+/// Whoever has the antenna on a pole needs none: its height is that of the pole.
+void CPageGPSCfgAnt::showOwnPoint(bool hasOne)
+{
+    const bool isOwn = m_page.GetView().takesOwnValues;
+    form()->setShown(m_otherPoint, isOwn && !hasOne);
+    for (CEditEx *own : {m_description, m_vertical, m_horizontal})
+        form()->setShown(own, isOwn && hasOne);
+    m_note->setText(CLoadStr(isOwn && !hasOne ? text::AntennaOnPoleNote : text::AntennaNote));
 }
 
 void CPageGPSCfgAnt::ApplyToReceiver()

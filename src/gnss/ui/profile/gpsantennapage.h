@@ -4,8 +4,10 @@
 #include "gnss/viewmodels/profilepages.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
+class CBtn;
 class CComboEx;
 class CEditEx;
+class QLabel;
 class ValueCard;
 
 /// The profile's antenna, the point on it that its height was measured to, and that height.
@@ -19,6 +21,7 @@ protected:
 
 private:
     void FillControls();
+    void showOwnPoint(bool hasOne);
     void ApplyToReceiver();
     void change(const std::function<void()> &choose);
     bool take();
@@ -32,10 +35,12 @@ private:
     CComboEx *m_antenna;
     CComboEx *m_point;
     ValueCard *m_dimensions; // of a known antenna
-    CEditEx *m_description; // and those that the surveyor enters
-    CEditEx *m_phaseCentre;
+    CEditEx *m_phaseCentre; // and those that the surveyor enters
+    CBtn *m_otherPoint;
+    CEditEx *m_description;
     CEditEx *m_vertical;
     CEditEx *m_horizontal;
+    QLabel *m_note;
 };
 
 /// The page as the question that comes before measuring. Only then does Done say that a height of 0 is meant.
