@@ -13,6 +13,7 @@
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
 #include "text_answers.h"
+#include "text_coding.h"
 #include "text_job_ui.h"
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
@@ -608,10 +609,26 @@ bool CDlgEditPnts::isMoveSettled()
     return m_entry.isMoveSettled;
 }
 
+/// After a house the kerb may go on, or another one begin.
+void CDlgEditPnts::settleOpenLine(const QString &code)
+{
+    TopoState &topo = m_desk.coding.topo();
+    const CFigures &figures = m_desk.coding.figures();
+    const bool isSwitchedOff = m_codeOfCommand && !m_command;
+    const bool isOpen = isNewPoint && m_entry.origin.joinsLine() && !isSwitchedOff && code != topo.code();
+    const figure_rec *left = isOpen && !figures.activeFigure() ? topo.openLineOf(code) : nullptr;
+    if (left
+        && CPrompt(title()).AskYesNo(CLoadStr(text::OpenLineQuestion).arg(figures.GetFigureLabel(left)), 1, {},
+               CLoadStr(text::AnswerGoOn), CLoadStr(m_command ? text::NewFigure : text::OnlyPoint))
+            == 1)
+        topo.SelectFigure(left);
+}
+
 /// A line button that was tapped for this code has said it. One that was tapped before the code was typed has not.
 void CDlgEditPnts::settleLine()
 {
     const QString &code = m_entry.point.code;
+    settleOpenLine(code);
     const bool isSaid = m_codeOfCommand == code || !m_command;
     if (isSaid || !m_entry.origin.joinsLine() || !m_desk.coding.topo().isWayOpen(code))
         return;
@@ -645,6 +662,7 @@ bool CDlgEditPnts::store()
             shown(m_position->northDeviation), shown(m_position->eastDeviation), shown(m_position->verticalDeviation)};
     }
     PrepareAttributes(attributes, m_entry.point.name.trimmed(), m_entry.point.code);
+    const QString nextName = m_desk.nextName.GetNextPointIdString();
     // Mending an old point must not change the code of the line that is being measured.
     const auto failure = isNewPoint ? m_desk.coding.store(m_entry.toStore(), writeRecords, lineChoice())
         : isAsBefore                ? std::nullopt
@@ -658,6 +676,8 @@ bool CDlgEditPnts::store()
     m_storedName = m_lastStored = m_entry.point.name;
     ++storedCount;
     PassingNotice::say(CLoadStr(text::PointStoredNotice).arg(m_storedName));
+    if (isNewPoint && m_storedName != nextName && m_desk.nextName.GetNextPointIdString() != nextName)
+        emit m_desk.rowLeft(nextName);
     return true;
 }
 

@@ -95,6 +95,7 @@ private:
     bool isPlaceSettled();
     bool isMoveSettled();
     void settleLine();
+    void settleOpenLine(const QString &code);
     bool store();
     bool rename();
     void refuse(QWidget *field, const QString &text);

@@ -66,6 +66,8 @@ public:
 signals:
     /// The surveyor wants letters in point names from now on.
     void lettersAllowed();
+    /// He has named a point otherwise than the ones before, which would have gone on with this name.
+    void rowLeft(const QString &next);
     /// The surveyor has deleted these points.
     void pointsDeleted(const QStringList &names);
 

@@ -401,6 +401,18 @@ TEST_F(PointWindows, ThePageShowsWhichLineAPointJoins)
              },
         pressOk}); // a new line begins
     EXPECT_EQ(desk.coding.topo().figureText(), "WALL:1");
+
+    for (const bool goesOn : {false, true}) {
+        desk.coding.topo().SelectFigure(nullptr); // the wall is closed
+        measure({[&] {
+                     type("Code", "CURB");
+                     pressOk();
+                 },
+            goesOn ? pressOk : pressCancel});
+        EXPECT_EQ(desk.coding.topo().selectionMode(), goesOn ? int(DrawLine) : int(NoLineCommand));
+    }
+    EXPECT_EQ(desk.coding.topo().figureText(), "CURB:1");
+    EXPECT_EQ(corners(), 6u);
 }
 
 TEST_F(PointWindows, TheHeightOfTheAntennaMovesThePoint)

@@ -105,6 +105,16 @@ void offerLastLine(Workbench &bench, int points)
     offerToGoOn(bench, **line);
 }
 
+/// A benchmark among the details need not end their row of names.
+void offerFormerRow(Workbench &bench, const QString &former)
+{
+    TopoState &topo = bench.coding.topo();
+    if (former.isEmpty() || former == topo.pointId() || bench.points.PointExists(former))
+        return;
+    PassingNotice::offer(CLoadStr(text::NextNameNotice).arg(topo.pointId()),
+        CLoadStr(text::NextNameAsBefore).arg(former), [&topo, former] { topo.SetPointId(former); });
+}
+
 /// The window goes with each stage, since a message may follow.
 FigureProgress progressWindow(QWidget &frame)
 {
@@ -203,11 +213,19 @@ void installTopoTools(Workbench &bench)
     buildFullBar(bench);
     buildCompactBar(bench);
     const auto isOpened = std::make_shared<bool>(false);
+    const auto leftRow = std::make_shared<QString>();
+    QObject::connect(&bench.pointDesk, &PointDesk::rowLeft, &bench.frame, [&bench, leftRow](const QString &next) {
+        if (bench.points.GetCount() > 1 && (leftRow->isEmpty() || bench.points.PointExists(*leftRow)))
+            *leftRow = next;
+    });
     QObject::connect(&bench.frame, &CMainFrame::workBegins, &bench.frame,
         [isOpened](bool isNewProject) { *isOpened = !isNewProject; });
-    QObject::connect(&bench.frame, &CMainFrame::cameToRest, &bench.frame, [&bench, isOpened] {
+    QObject::connect(&bench.frame, &CMainFrame::cameToRest, &bench.frame, [&bench, isOpened, leftRow] {
         if (std::exchange(*isOpened, false))
             offerLastLine(bench, bench.points.GetCount());
+        else
+            offerFormerRow(bench, *leftRow);
+        leftRow->clear();
     });
     bench.keys.bindAtRest(KeyId::MainMenu, [&bench] { bench.menu.ShowMainMenu(); });
 }
