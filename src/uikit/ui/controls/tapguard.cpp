@@ -14,6 +14,7 @@
 #include <QPointer>
 #include <QTimer>
 
+#include <cmath>
 #include <deque>
 
 namespace {
@@ -63,6 +64,7 @@ public:
     }
 
     void startForTaps() { begin(m_tapsEnd); }
+    void startForSecondTap() { begin(m_secondTapEnd, 3); }
     void start()
     {
         if (!m_typingEnd.hasExpired())
@@ -80,7 +82,7 @@ public:
         if (m_hasTypedAstray)
             loseEntry(pauseInEntry);
     }
-    bool isGuarding() const { return !m_tapsEnd.hasExpired(); }
+    bool isGuarding() const { return !m_tapsEnd.hasExpired() || !m_secondTapEnd.hasExpired(); }
     bool isSecondStrike() const { return m_isSecondStrike; }
     bool isReadyForKeys() const
     {
@@ -101,7 +103,7 @@ protected:
             if (!guard)
                 return true;
             m_isSecondStrike = false;
-            m_ignoresTap = isGuarding();
+            m_ignoresTap = !m_tapsEnd.hasExpired() || isSecondTap(*static_cast<QMouseEvent *>(event));
             m_isTapOnItsWay = watched->isWindowType() && !m_ignoresTap;
             if (!m_ignoresTap)
                 m_typingEnd = m_lostEnd = {}; // whoever taps has seen what is there
@@ -109,7 +111,7 @@ protected:
         case QEvent::MouseButtonDblClick:
             if (!watched->isWindowType() && m_isTapOnItsWay)
                 return false;
-            return m_ignoresTap = m_ignoresTap || isGuarding();
+            return m_ignoresTap = m_ignoresTap || !m_tapsEnd.hasExpired();
         case QEvent::MouseButtonRelease:
             m_isTapOnItsWay = false;
             return std::exchange(m_ignoresTap, false);
@@ -138,6 +140,18 @@ private:
     static constexpr double quietAfterShortcut = 0.6;
     /// No finger is as fast as a barcode scanner.
     static constexpr double pauseOfMachine = 0.15;
+
+    /// Also remembers where it fell, unless it is one.
+    bool isSecondTap(const QMouseEvent &press)
+    {
+        constexpr double finger = 48;
+        const QPointF place = press.globalPosition(), apart = place - m_lastTap;
+        if (!m_secondTapEnd.hasExpired() && std::hypot(apart.x(), apart.y()) < finger)
+            return true;
+        m_secondTapEnd = {};
+        m_lastTap = place;
+        return false;
+    }
 
     void begin(QDeadlineTimer &end, double delays = 1) const
     {
@@ -342,6 +356,8 @@ private:
 
     int m_delayMs;
     QDeadlineTimer m_tapsEnd;
+    QDeadlineTimer m_secondTapEnd;
+    QPointF m_lastTap;
     bool m_ignoresTap = false; // a tap that began too early is ignored to its end
     bool m_isTapOnItsWay = false; // from the window to what lies there
 
@@ -403,6 +419,12 @@ void tapguard::startForTaps()
 {
     if (guard)
         guard->startForTaps();
+}
+
+void tapguard::startForSecondTap()
+{
+    if (guard)
+        guard->startForSecondTap();
 }
 
 void tapguard::keyWasUnused()

@@ -21,6 +21,9 @@ void setDelay(int milliseconds);
 void start();
 /// Something else lies under the finger now, but the focus is where it was: whoever types goes on typing.
 void startForTaps();
+/// What lies under the last tap now must not be done by a second one, such as deleting: where that tap fell, others are
+/// ignored for longer.
+void startForSecondTap();
 /// Nothing has taken the last key. When it was typed, so were those that follow, and the Enter at their end presses
 /// nothing. Windows call this for what reaches them.
 void keyWasUnused();

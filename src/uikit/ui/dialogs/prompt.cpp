@@ -6,6 +6,7 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/runningtext.h"
+#include "uikit/ui/controls/tapguard.h"
 #include "uikit/ui/controls/touchscroll.h"
 #include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/kitservices.h"
@@ -136,6 +137,8 @@ void CPrompt::OnInitDialog()
     if (hasFirst && !m_isEntry) {
         okButton()->setRole(m_firstIsDefault ? CBtn::Primary : CBtn::Plain);
         cancelButton()->setRole(m_firstIsDefault ? CBtn::Plain : CBtn::Primary);
+        if (!m_firstIsDefault)
+            tapguard::startForSecondTap();
     }
     arrange();
     KitServices::current().PlaySoundEvent(m_soundEvent);

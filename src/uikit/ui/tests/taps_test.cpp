@@ -146,6 +146,24 @@ TEST_F(Taps, WhatHasJustAppearedIgnoresTheSecondTap)
     EXPECT_EQ(question.AskYesNo("Delete 5 points?"), 1);
 }
 
+TEST_F(Taps, ASlowSecondTapDeletesNothingEither)
+{
+    constexpr int delay = 700;
+    tapguard::setDelay(delay);
+    CPrompt question("Points");
+    const auto answer = [&](CBtn *then) {
+        whileShown({[&, then] {
+            QTest::qWait(delay + 50);
+            touch(question.okButton());
+            if (then)
+                touch(then);
+        }});
+        return question.AskYesNo("Delete 5 points?", 0, {}, "Delete", "Keep");
+    };
+    EXPECT_EQ(answer(nullptr), 1) << "the finger comes from elsewhere";
+    EXPECT_EQ(answer(question.cancelButton()), 0) << "it fell there before the question came";
+}
+
 TEST_F(Taps, APageThatEndsTakesNoSecondTap)
 {
     struct Page : CXGDialog {
