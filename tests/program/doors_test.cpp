@@ -157,7 +157,7 @@ TEST_F(Doors, TheHistoryKeyWorksInTheBarsThatWriteIt)
     EXPECT_FALSE(bench.keys.RunAction(KeyId::History, 'N', InverseMode));
     EXPECT_FALSE(bench.keys.RunAction(KeyId::History, 'V', DrawMode));
     choose(MenuId::Inverse).then([this] { bench.frame.setFocus(); }).press(Qt::Key_V);
-    hand.at("Calculations so far").tap("Back").at({}).until("the bar", [this] {
+    hand.at("Calculations and checks").tap("Back").at({}).until("the bar", [this] {
         return bench.frame.isShown(InverseMode);
     });
     leave();

@@ -82,7 +82,7 @@ TEST_F(Keys, OpenTheirPages)
     const std::pair<Qt::Key, const char *> pages[] = {{Qt::Key_T, "Targets"}, {Qt::Key_O, "Set up"},
         {Qt::Key_S, "Stake points"}, {Qt::Key_Z, "Staking list"}, {Qt::Key_F, "Calculator"}, {Qt::Key_D, "Codes"},
         {Qt::Key_L, "Lines"}, {Qt::Key_W, "Key in points"}, {Qt::Key_P, "Points"}, {Qt::Key_X, "Add a comment"},
-        {Qt::Key_U, "Raw data file"}, {Qt::Key_V, "Calculations so far"}, {Qt::Key_Backspace, "Map layers"}};
+        {Qt::Key_U, "Raw data file"}, {Qt::Key_V, "Calculations and checks"}, {Qt::Key_Backspace, "Map layers"}};
     for (const auto &[key, title] : pages)
         press(key).at(title).then(leave);
     const std::pair<KeyId, const char *> others[] = {{KeyId::Joystick, "Joystick"}, {KeyId::Level, "Level"},

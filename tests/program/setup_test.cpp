@@ -1,6 +1,7 @@
 #include "gnss/g2.h"
 #include "gnssrover.h"
 #include "job/jobstate.h"
+#include "project/cogohistory.h"
 #include "project/projectcoordsys.h"
 #include "setupfixture.h"
 #include "totalstation/ui/stationreadout.h"
@@ -279,6 +280,7 @@ TEST_F(SetupInTheProgram, ACheckShotShowsItsDistanceWithEitherInstrument)
     hand.until("the end", [this] { return instruments().mode() == MeasureMode::StorePoint; });
     ASSERT_TRUE(run());
     EXPECT_THAT(records(), HasSubstr("Horizontal distance: 0.050"));
+    EXPECT_THAT(readCogoHistory(bench.project.place()).toStdString(), HasSubstr("Horizontal distance: 0.050"));
     EXPECT_EQ(bench.points.GetCount(), 2);
 
     station.tools().Disconnect();

@@ -92,11 +92,11 @@ TEST_F(Tools, AToolGoesFromItsMenuEntryToTheStoredPoint)
         hand.menu("Survey", "Point pattern").see("Something is missing"); // nothing is left of the project before
         hand.tapMap(a).tapMap(b).enter("Direction", row.east).enter("Distance", "100").picture("tool");
         hand.tap("Report")
-            .at("Calculations so far")
+            .at("Calculations and checks")
             .tap("Back")
             .at({})
             .tap("Report")
-            .at("Calculations so far")
+            .at("Calculations and checks")
             .tap("Back");
         hand.at({}).tap("Store").at("New point").enter("Name", "N").tap("Store");
         hand.at({}).tap("Done").at("Menu").tap("Map");

@@ -215,7 +215,8 @@ void installTopoTools(Workbench &bench)
     const auto isOpened = std::make_shared<bool>(false);
     const auto leftRow = std::make_shared<QString>();
     QObject::connect(&bench.pointDesk, &PointDesk::rowLeft, &bench.frame, [&bench, leftRow](const QString &next) {
-        if (bench.points.GetCount() > 1 && (leftRow->isEmpty() || bench.points.PointExists(*leftRow)))
+        const bool beginsNumbers = bench.points.GetCount() == 1 && bench.coding.topo().pointId().toInt() > 0;
+        if (!beginsNumbers && (leftRow->isEmpty() || bench.points.PointExists(*leftRow)))
             *leftRow = next;
     });
     QObject::connect(&bench.frame, &CMainFrame::workBegins, &bench.frame,

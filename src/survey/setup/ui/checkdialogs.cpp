@@ -3,9 +3,11 @@
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/raw/adjustment.h"
+#include "job/raw/rawlines.h"
 #include "job/raw/rawreplay.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
+#include "shell/ui/tools/toolresults.h"
 #include "shell/ui/workbench.h"
 #include "survey/setup/setuprecord.h"
 #include "text_setup.h"
@@ -17,14 +19,22 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/limitslist.h"
 
+#include <QLocale>
+
 namespace {
 
+/// Also for whoever asks in the evening how the day's checks went.
 template <class... Arguments> void report(Workbench &bench, const Arguments &...arguments)
 {
     RawRecords records = bench.project.rawFile().records();
     writeReport(records, arguments...);
     if (const auto failure = bench.project.rawFile().Append(records))
         bench.questions.tell(bench.project.place().name, failure->text);
+    QStringList lines;
+    for (const QByteArray &line : records.lines().trimmed().split('\n'))
+        lines << recordText(line).sliced(2); // each is a comment
+    lines.first() += QStringLiteral("  ") + QLocale().toString(bench.job.now(), QLocale::ShortFormat);
+    AppendCogoHistory(bench, lines.join(u'\n'));
 }
 
 LimitsList::State stateOf(double difference, double tolerance)
