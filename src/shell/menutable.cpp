@@ -48,6 +48,7 @@ std::span<const MenuEntry> menuTable()
         {GeodeticCalculator, CalculationsPage, text::MenuGeoCalculator, "globe2", MenuThen::Stays},
         {Calculator, CalculationsPage, text::MenuCalculator, "calculator", MenuThen::Stays},
         {Average, CalculationsPage, text::MenuAverage, "align-center", MenuThen::ClosesForTool},
+        {Deed, CalculationsPage, text::MenuDeed, "vector-pen", MenuThen::ClosesForTool},
 
         {StakePoints, StakingPage, text::MenuStakePoints, "stake", MenuThen::ClosesForTool},
         {StakeLine, StakingPage, text::MenuStakeLine, "slash-lg", MenuThen::ClosesForTool},

@@ -44,6 +44,7 @@ enum class MenuId {
     GeodeticCalculator,
     Calculator,
     Average,
+    Deed,
 
     StakePoints,
     StakeLine,

@@ -111,7 +111,8 @@ TEST_F(SurfaceTools, KnownPointsAmidMeasuredOnesAreGroundOnlyWhenTheSurveyorSays
     hand.menu("Data", "Surfaces").at("Surfaces").tap("New from the points");
     hand.at("Which points are ground?").picture("surface-ground").tap("Use");
     hand.at("Surfaces").picture("surface-points").tap("Volume");
-    hand.at("Volume").tap("Inside a boundary").tap("Define Volume Area").at({});
+    hand.at("Volume").tap("Compute").at("Elevation").tap("Continue").at("Volume").enter("Elevation", "0");
+    hand.tap("Inside a boundary").tap("Define Volume Area").at({});
     for (const PntXYZ &corner : {onSite(0, 0), onSite(20, 0), onSite(20, 20), onSite(0, 20)})
         hand.tapMap(corner);
     hand.tap("Done").at("Volume").picture("surface-inside").tap("Compute");

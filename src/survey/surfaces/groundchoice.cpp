@@ -17,12 +17,33 @@ GroupKey keyOf(const CgPoint &point, StakingListQM &list) { return {list.roleBef
 
 bool isKnown(int role) { return role == Role::controlPoint || role == Role::userEnteredPoint; }
 
+/// How such points are settled; 0 for measured ones, which are ground wherever their code is.
+int kindOf(int role)
+{
+    return role == Role::calculated || role == Role::assistancePoint ? SettledComputed
+        : isKnown(role)                                              ? SettledKnown
+                                                                     : 0;
+}
+
 template <class Tell> void eachWithElevation(CQuillmarkDoc &project, const Tell &tell)
 {
     if (const CgPointsQM *all = project.points().collection())
         for (const CgPoint *point : all->points())
             if (isDefined(point->getElevation()))
                 tell(*point);
+}
+
+std::optional<Failure> mark(CQuillmarkDoc &project, const QStringList &names, int attribute)
+{
+    const auto change = [attribute](CgPointQM &point) { point.setDTMAttribute(attribute); };
+    return names.isEmpty() ? std::nullopt : project.points().EditPoints(names, change);
+}
+
+void settle(CQuillmarkDoc &project, int kinds)
+{
+    int &kept = project.settings().surfaces.pointsDisplay;
+    kept = (kept & ~SettledAll) | kinds;
+    project.SaveProjectIni();
 }
 
 } // namespace
@@ -33,7 +54,7 @@ bool isGroundByCode(const CgPoint &point)
     return attribute == 0 || attribute == Dtm::determinebyfeature;
 }
 
-bool isGround(const CgPoint &point, StakingListQM &list)
+bool isInPlace(const CgPoint &point, StakingListQM &list)
 {
     if (!isGroundByCode(point))
         return point.getDTMAttribute() != Dtm::donotinclude;
@@ -41,17 +62,37 @@ bool isGround(const CgPoint &point, StakingListQM &list)
         || StakingListQM::isInPlace(list.roleBefore(point));
 }
 
-bool belongsToSurface(const CgPoint &point, ProjectCoding &coding)
+GroundRule::GroundRule(CQuillmarkDoc &project, ProjectCoding &coding)
+    : m_coding(coding),
+      m_settled(project.settings().surfaces.pointsDisplay & SettledAll)
 {
-    return isGround(point, coding.stakingList())
-        && !(isGroundByCode(point) && coding.codes().staysOutOfSurfaces(point.getCode()));
+}
+
+bool GroundRule::isGround(const CgPoint &point) const
+{
+    StakingListQM &list = m_coding.stakingList();
+    if (!isInPlace(point, list))
+        return false;
+    return m_settled == 0 || !isGroundByCode(point) || !(m_settled & kindOf(list.roleBefore(point)));
+}
+
+bool GroundRule::includes(const CgPoint &point) const
+{
+    return isGround(point) && !(isGroundByCode(point) && m_coding.codes().staysOutOfSurfaces(point.getCode()));
+}
+
+bool GroundRule::waits(const CgPoint &point) const
+{
+    return isGroundByCode(point) && !isGround(point) && isInPlace(point, m_coding.stakingList())
+        && !m_coding.codes().staysOutOfSurfaces(point.getCode());
 }
 
 std::pair<int, int> countGround(CQuillmarkDoc &project, ProjectCoding &coding)
 {
+    const GroundRule rule(project, coding);
     std::pair<int, int> usedAndAll;
     eachWithElevation(project, [&](const CgPoint &point) {
-        usedAndAll.first += belongsToSurface(point, coding);
+        usedAndAll.first += rule.includes(point);
         ++usedAndAll.second;
     });
     return usedAndAll;
@@ -59,6 +100,7 @@ std::pair<int, int> countGround(CQuillmarkDoc &project, ProjectCoding &coding)
 
 std::vector<GroundGroup> groundGroups(CQuillmarkDoc &project, ProjectCoding &coding)
 {
+    const GroundRule rule(project, coding);
     std::map<GroupKey, GroundGroup> groups;
     int measured = 0, doubtful = 0;
     eachWithElevation(project, [&](const CgPoint &point) {
@@ -69,7 +111,7 @@ std::vector<GroundGroup> groundGroups(CQuillmarkDoc &project, ProjectCoding &cod
         ++group.count;
         if (group.names.size() <= mostNames)
             group.names << point.getName();
-        const bool isUsed = belongsToSurface(point, coding);
+        const bool isUsed = rule.includes(point);
         group.used += isUsed;
         const bool isUndecided = isUsed && isKnown(group.role) && isGroundByCode(point);
         group.isDoubtful = group.isDoubtful || isUndecided;
@@ -88,12 +130,32 @@ std::vector<GroundGroup> groundGroups(CQuillmarkDoc &project, ProjectCoding &cod
     return all;
 }
 
+std::optional<Failure> keepGround(CQuillmarkDoc &project, ProjectCoding &coding)
+{
+    const GroundRule rule(project, coding);
+    QStringList computed;
+    int settled = SettledAll;
+    eachWithElevation(project, [&](const CgPoint &point) {
+        const int kind
+            = isGroundByCode(point) && rule.includes(point) ? kindOf(coding.stakingList().roleBefore(point)) : 0;
+        if (kind == SettledComputed)
+            computed << point.getName();
+        else if (kind == SettledKnown) // they are the ground here
+            settled = SettledComputed;
+    });
+    auto failure = mark(project, computed, Dtm::ground);
+    if (!failure)
+        settle(project, settled);
+    return failure;
+}
+
 std::optional<Failure> chooseGround(
     CQuillmarkDoc &project, ProjectCoding &coding, const std::vector<GroundGroup> &groups)
 {
     std::map<GroupKey, GroundGroup> chosen;
     for (const GroundGroup &group : groups)
         chosen[{group.role, group.code}] = group;
+    const GroundRule before(project, coding);
     QStringList in, out;
     for (const GroundGroup &group : groups) {
         AutomapObjectQM *code = group.role == Role::measured ? coding.codes().automap().find(group.code) : nullptr;
@@ -106,17 +168,17 @@ std::optional<Failure> chooseGround(
         if (found == chosen.end())
             return;
         const GroundGroup &group = found->second;
-        const bool belongs = belongsToSurface(point, coding);
+        const bool belongs = before.includes(point);
         const bool wasOutAlone = group.used > 0 && !belongs && point.getDTMAttribute() == Dtm::donotinclude;
         if (!group.isIn && belongs)
             out << point.getName();
-        else if (group.isIn && !wasOutAlone && (!belongs || (isKnown(group.role) && isGroundByCode(point))))
+        else if (group.isIn && !wasOutAlone && (!belongs || (kindOf(group.role) != 0 && isGroundByCode(point))))
             in << point.getName();
     });
-    for (const auto &[names, attribute] : {std::pair(in, int(Dtm::ground)), {out, int(Dtm::donotinclude)}})
-        if (!names.isEmpty())
-            if (auto failure = project.points().EditPoints(
-                    names, [attribute](CgPointQM &point) { point.setDTMAttribute(attribute); }))
-                return failure;
-    return std::nullopt;
+    auto failure = mark(project, in, Dtm::ground);
+    if (!failure)
+        failure = mark(project, out, Dtm::donotinclude);
+    if (!failure)
+        settle(project, SettledAll);
+    return failure;
 }

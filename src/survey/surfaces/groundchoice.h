@@ -17,9 +17,29 @@ class StakingListQM;
 bool isGroundByCode(const CgPoint &point);
 /// What is or was to be staked out says where something is to be, unless it was there before: measured, or control that
 /// is looked for.
-bool isGround(const CgPoint &point, StakingListQM &list);
-/// With an elevation it is a corner of the surface of the points.
-bool belongsToSurface(const CgPoint &point, ProjectCoding &coding);
+bool isInPlace(const CgPoint &point, StakingListQM &list);
+
+/// Once a surface was made, points of these kinds that came later, a midpoint for instance, stay out until the surveyor
+/// chooses again. The project keeps it beside the display of that surface.
+enum SettledGround { SettledComputed = 0x4000, SettledKnown = 0x8000, SettledAll = SettledComputed | SettledKnown };
+
+/// Which points the surface is made of.
+class GroundRule {
+public:
+    /// Both borrowed.
+    GroundRule(CQuillmarkDoc &project, ProjectCoding &coding);
+
+    /// A line runs on the ground where its points do, whatever their codes say of points.
+    bool isGround(const CgPoint &point) const;
+    /// With an elevation it is a corner of the surface.
+    bool includes(const CgPoint &point) const;
+    /// It would be one if it had been there when the ground was chosen.
+    bool waits(const CgPoint &point) const;
+
+private:
+    ProjectCoding &m_coding;
+    int m_settled; // which kinds, see SettledGround
+};
 
 /// The points that came to be in one way and have one code.
 struct GroundGroup {
@@ -37,6 +57,8 @@ struct GroundGroup {
 std::pair<int, int> countGround(CQuillmarkDoc &project, ProjectCoding &coding);
 /// Doubtful ones first, then the large ones.
 std::vector<GroundGroup> groundGroups(CQuillmarkDoc &project, ProjectCoding &coding);
+/// The surface is about to be made of what is ground by itself, which nobody doubts.
+[[nodiscard]] std::optional<Failure> keepGround(CQuillmarkDoc &project, ProjectCoding &coding);
 /// Takes in and leaves out what `isIn` says. A code of measured points that is left out stays so for those to come.
 [[nodiscard]] std::optional<Failure> chooseGround(
     CQuillmarkDoc &project, ProjectCoding &coding, const std::vector<GroundGroup> &groups);

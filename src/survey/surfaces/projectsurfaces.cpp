@@ -9,6 +9,7 @@
 #include "surface/engine/boundary.h"
 #include "surface/surfacemodule.h"
 #include "survey/cogo/boundary/projectlines.h"
+#include "survey/surfaces/groundchoice.h"
 #include "text_answers.h"
 #include "text_survey_surfaces.h"
 
@@ -343,7 +344,8 @@ void ProjectSurfaces::setDisplay(const QString &name, int display)
         switched->setDisplay(display);
         build(*switched, false);
         int &kept = m_sources.project.settings().surfaces.pointsDisplay;
-        if (switched->source() == SurfaceQM::PointDatabase && std::exchange(kept, switched->display()) != kept)
+        const int now = (kept & SettledAll) | switched->display();
+        if (switched->source() == SurfaceQM::PointDatabase && std::exchange(kept, now) != now)
             m_sources.project.SaveProjectIni();
     }
 }

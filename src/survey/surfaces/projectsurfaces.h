@@ -109,7 +109,7 @@ private:
     QHash<QString, int> m_displays; // of surfaces whose design or file went: a newer version may follow
     QString m_selected;
     QString m_forPoints;
-    VolumeQuestion m_lastVolume;
+    VolumeQuestion m_lastVolume{.elevation = undefined}; // a volume down to 0 would look right
     QTimer m_catchUpTimer;
     quint64 m_otherChanges = 0; // than to points
     quint64 m_builtState = 0; // of the points' surface

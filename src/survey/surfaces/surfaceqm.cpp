@@ -112,9 +112,10 @@ std::optional<Failure> SurfaceQM::feed()
 std::vector<const CgPointQM *> SurfaceQM::groundPoints() const
 {
     std::vector<const CgPointQM *> points;
+    const GroundRule rule(m_sources.project, m_sources.coding);
     if (const CgPointsQM *all = m_sources.project.points().collection()) {
         for (const CgPoint *point : all->points()) {
-            if (belongsToSurface(*point, m_sources.coding))
+            if (rule.includes(*point))
                 points.push_back(static_cast<const CgPointQM *>(point));
         }
     }
@@ -123,10 +124,11 @@ std::vector<const CgPointQM *> SurfaceQM::groundPoints() const
 
 bool SurfaceQM::runsOnGround(const figure_rec &figure) const
 {
+    const GroundRule rule(m_sources.project, m_sources.coding);
     return !m_sources.coding.codes().staysOutOfSurfaces(figure.code)
-        && std::ranges::any_of(figure.vertices, [this](const PathVertex &vertex) {
+        && std::ranges::any_of(figure.vertices, [&](const PathVertex &vertex) {
                const CgPoint *point = m_sources.project.points().FindPoint(vertex.point.name);
-               return !point || isGround(*point, m_sources.coding.stakingList());
+               return !point || rule.isGround(*point);
            });
 }
 
@@ -137,11 +139,12 @@ bool SurfaceQM::collect(GroundSoFar &ground, QDeadlineTimer until) const
     const CgPointsQM *all = m_sources.project.points().collection();
     if (!all)
         return true;
+    const GroundRule rule(m_sources.project, m_sources.coding);
     std::size_t seen = 0;
     for (const CgPoint *point : all->points()) {
         if (seen++ < ground.points)
             continue;
-        if (belongsToSurface(*point, m_sources.coding))
+        if (rule.includes(*point))
             ground.found.points.emplace_back(static_cast<const CgPointQM *>(point)->tableRecord(),
                 PntXYZ{point->getEasting(), point->getNorthing(), point->getElevation()});
         if (!mayGoOn(++ground.points))
@@ -172,10 +175,11 @@ void SurfaceQM::BuildFromPoints()
 
 Path SurfaceQM::onGround(const figure_rec &figure) const
 {
+    const GroundRule rule(m_sources.project, m_sources.coding);
     Path line = figure;
     for (PathVertex &vertex : line.vertices) {
         const CgPoint *point = m_sources.project.points().FindPoint(vertex.point.name);
-        if (point && !isGround(*point, m_sources.coding.stakingList()))
+        if (point && !rule.isGround(*point))
             vertex.point.z = undefined;
     }
     return line;
@@ -324,17 +328,24 @@ QStringList SurfaceQM::groundRemarks() const
     const CgPointsQM *all = m_sources.project.points().collection();
     if (m_source != PointDatabase || !m_isBuilt || !all)
         return {};
+    const GroundRule rule(m_sources.project, m_sources.coding);
     int count = 0;
-    for (const CgPoint *point : all->points())
+    QStringList waiting;
+    for (const CgPoint *point : all->points()) {
+        if (isDefined(point->getElevation()) && rule.waits(*point))
+            waiting << point->getName();
         count += isGroundByCode(*point) && isDefined(point->getElevation())
             && !m_sources.coding.codes().staysOutOfSurfaces(point->getCode())
-            && !isGround(*point, m_sources.coding.stakingList());
+            && !isInPlace(*point, m_sources.coding.stakingList());
+    }
     QStringList lines;
     if (const auto built = m_sources.module.nvGetPointsCurrentSurface(m_name);
         !built || built->tin.triangleCount() == 0)
         lines << CLoadStr(text::SurfaceHasNoTriangles).arg(m_name);
     if (count > 0)
         lines << CLoadStr(text::SurfaceLeftToStake).arg(count);
+    if (!waiting.isEmpty())
+        lines << CLoadStr(text::SurfacePointsWait).arg(waiting.size()).arg(someNames(waiting));
     return lines;
 }
 
@@ -357,11 +368,11 @@ bool SurfaceQM::hasEdgeOn(const Path &boundary) const
 
 bool SurfaceQM::hasCorners(const Path &boundary) const
 {
+    const GroundRule rule(m_sources.project, m_sources.coding);
     return m_source == PointDatabase && !boundary.isEmpty()
-        && std::ranges::all_of(boundary.vertices, [this](const PathVertex &corner) {
+        && std::ranges::all_of(boundary.vertices, [&](const PathVertex &corner) {
                const CgPoint *point = m_sources.project.points().FindPoint(corner.point.name);
-               return corner.kind == Straight && point && isDefined(point->getElevation())
-                   && belongsToSurface(*point, m_sources.coding);
+               return corner.kind == Straight && point && isDefined(point->getElevation()) && rule.includes(*point);
            });
 }
 

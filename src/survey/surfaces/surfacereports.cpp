@@ -6,6 +6,7 @@
 #include "surface/surfacemodule.h"
 #include "survey/cogo/boundary/projectlines.h"
 #include "text_survey_surfaces.h"
+#include "units/unitcodes.h"
 
 namespace {
 
@@ -16,6 +17,12 @@ public:
     QString length(double value) const { return m_units.FormatDistance(value); }
     QString area(double onGrid) const { return m_units.FormatArea(onGrid / (m_scale * m_scale)); }
     QString volume(double onGrid) const { return m_units.FormatVolume(onGrid / (m_scale * m_scale)); }
+    /// In which earth is paid where lengths are feet.
+    QString yards(double onGrid) const
+    {
+        constexpr double cubicFeetOfYard = 27;
+        return QString::number(onGrid / (m_scale * m_scale) / cubicFeetOfYard, 'f', 1);
+    }
     QString slope(double degrees) const { return m_units.FormatAngle(degrees); }
     QStringList scaleNote() const
     {
@@ -131,6 +138,8 @@ QStringList volumeLines(
         line(text::VolumeFill, format.volume(-volumes.negative)), netLine(volumes, job),
         line(text::VolumeMeanHeight, format.length(volumes.meanHeight())),
         line(text::VolumeAreaCovered, format.area(volumes.area))};
+    if (CSurveyUtility::GetUnitCode(job.units.GetDistanceUnits()) != unit::Metre)
+        lines << CLoadStr(text::VolumeYards).arg(format.yards(volumes.positive), format.yards(-volumes.negative));
     if (!boundary.empty())
         lines << line(text::VolumeBoundaryArea, format.area(areaOf(boundary)));
     return lines + format.scaleNote();

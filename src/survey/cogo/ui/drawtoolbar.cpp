@@ -53,6 +53,12 @@ void CDrawToolbar::AddCorner(const figure_rec *figure)
     Open({}, figure);
 }
 
+void CDrawToolbar::TypeCourses()
+{
+    m_mode->SelectData(Line);
+    Open();
+}
+
 void CDrawToolbar::Open(const QString &start, const figure_rec *figure)
 {
     m_steps.clear();

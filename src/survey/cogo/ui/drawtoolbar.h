@@ -18,6 +18,8 @@ public:
     void JoinPoints(const figure_rec *figure);
     /// That cannot be measured.
     void AddCorner(const figure_rec *figure);
+    /// Those of a deed, whose misclosure the bar shows.
+    void TypeCourses();
 
 protected:
     Outcome recompute(scene::Key sketch) override { return UpdatePreview(sketch); }

@@ -348,6 +348,16 @@ TEST_F(ProjectSurfacesTest, TheSurveyorChoosesWhatIsGround)
         EXPECT_EQ(countGround(project, coding), std::pair(11, 14));
         reopen();
     }
+    ASSERT_FALSE(project.points().AddOrReplacePoint(
+        {.record = named("MID", 10, 12, 40), .origin = PointOrigin::computed({"1", "2"}, PointOrigin::OfGround)}));
+    measure("31", 9, 5, 0, "");
+    EXPECT_EQ(countGround(project, coding), std::pair(12, 16)) << "a midpoint waits until it is chosen";
+    EXPECT_THAT(report({ofPoints}), HasSubstr("left out: 1 (MID)"));
+    groups = groundGroups(project, coding);
+    for (GroundGroup &group : groups)
+        group.isIn = true;
+    ASSERT_FALSE(chooseGround(project, coding, groups));
+    EXPECT_EQ(countGround(project, coding), std::pair(16, 16));
 }
 
 TEST_F(ProjectSurfacesTest, WhatLiesOutsideTheToeOfAHeapDoesNotChangeIt)

@@ -188,9 +188,13 @@ void CSurfaceMgrDlg::switchItem(int row)
 bool CSurfaceMgrDlg::settleGround(const QString &name)
 {
     const SurfaceQM *surface = m_surfaces.find(name);
-    return !surface || surface->source() != SurfaceQM::PointDatabase || surface->isBuilt()
-        || std::ranges::none_of(groundGroups(m_bench.project, m_bench.coding), &GroundGroup::isDoubtful)
-        || choosePoints();
+    if (!surface || surface->source() != SurfaceQM::PointDatabase || surface->isBuilt())
+        return true;
+    if (std::ranges::any_of(groundGroups(m_bench.project, m_bench.coding), &GroundGroup::isDoubtful))
+        return choosePoints();
+    if (const auto failure = keepGround(m_bench.project, m_bench.coding))
+        CPrompt(title()).ShowMessage(failure->text);
+    return true;
 }
 
 bool CSurfaceMgrDlg::choosePoints() { return CGroundPointsDlg(m_bench).DoModal() == Ok; }
