@@ -129,9 +129,9 @@ CDlgCheckShot::CDlgCheckShot(Workbench &bench, const ShotCheck &check, double to
         differences += {CLoadStr(text::CheckShotDelta).arg(label), coordinateTexts(check.difference(), units)[which]};
         measured += {label, coordinateTexts(check.measured, units)[which]};
     }
+    form()->addNote(CLoadStr(text::CheckShotSigns));
     form()->addWidget(new ValueCard(differences), true);
     form()->addWidget(new ValueCard(measured), true);
-    form()->addNote(CLoadStr(text::CheckShotSigns));
     if (check.shot)
         form()->addValues({{CLoadStr(text::StationCircleReading), units.FormatAngle(check.shot->horizontal)},
             {CLoadStr(text::StationZenithAngle), units.FormatAngle(check.shot->zenith)},
