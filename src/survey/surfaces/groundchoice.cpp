@@ -158,10 +158,16 @@ std::optional<Failure> chooseGround(
     const GroundRule before(project, coding);
     QStringList in, out;
     for (const GroundGroup &group : groups) {
-        AutomapObjectQM *code = group.role == Role::measured ? coding.codes().automap().find(group.code) : nullptr;
-        if (code && group.isIn != group.used > 0)
-            if (auto failure = code->SetExcludeFromSurface(!group.isIn))
-                return failure;
+        if (group.role != Role::measured || group.code.isEmpty() || group.isIn == group.used > 0)
+            continue;
+        const AutomapCollectionQM &codes = coding.codes().automap();
+        std::optional<Failure> failure;
+        if (!group.isIn && !codes.find(group.code)) // only the list can keep it
+            failure = coding.codes().addToList(group.code);
+        if (AutomapObjectQM *code = codes.find(group.code); code && !failure)
+            failure = code->SetExcludeFromSurface(!group.isIn);
+        if (failure)
+            return failure;
     }
     eachWithElevation(project, [&](const CgPoint &point) {
         const auto found = chosen.find(keyOf(point, coding.stakingList()));

@@ -309,7 +309,6 @@ TEST_F(ProjectSurfacesTest, SaysHowManyPointsTheStakingListKeepsOut)
 TEST_F(ProjectSurfacesTest, TheSurveyorChoosesWhatIsGround)
 {
     using Role = EnumSurveyRoleType;
-    ASSERT_TRUE(coding.codes().automap().AddCode("TREE"));
     const auto measure = [this](const QString &name, double x, double y, double z, const QString &code) {
         ASSERT_FALSE(project.points().AddOrReplacePoint(
             {.record = named(name, x, y, z, code), .origin = PointOrigin::measured(PointOrigin::OfGround)}));
