@@ -7,6 +7,7 @@
 #include "foundation/text.h"
 #include "job/points/pointwording.h"
 #include "job/raw/footingnotes.h"
+#include "job/raw/nextnamenote.h"
 #include "job/raw/rawreplay.h"
 #include "job/raw/traversenotes.h"
 #include "project/baserecords.h"
@@ -289,6 +290,8 @@ void CQuillmarkDoc::recordPresentState(const ReplayResult &former, const Footing
         m_job->orientation.Clear();
     records.WriteSetupCheck();
     writeControl(records, m_job->orientation.control());
+    if (const QString next = m_nextPointId.GetNextPointIdString(); !next.isEmpty())
+        records.putLine(nextNameNote(next));
     if (const auto failure = rawFile().Append(records))
         m_report.notes << failure->text;
 }

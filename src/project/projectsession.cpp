@@ -18,6 +18,7 @@
 #include "kit/table/openfile.h"
 #include "project/basischange.h"
 #include "project/editmark.h"
+#include "project/nextnamerecord.h"
 #include "project/programbanner.h"
 #include "project/projectdesign.h"
 #include "project/projectfolder.h"
@@ -79,6 +80,7 @@ CQuillmarkDoc::CQuillmarkDoc(ProgramSettings &settings, const QString &settingsF
             tell(failure->text);
     };
     rawFile().progress().tell = std::bind_front(&CQuillmarkDoc::tellProgress, this);
+    new NextNameRecord(*this);
 }
 
 CQuillmarkDoc::~CQuillmarkDoc() { OnCloseDocument(); }
@@ -519,6 +521,8 @@ std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, PositionConverter 
         return writeReprocessed(result);
     takeState(result);
     m_nextPointId.SetNextPointIdAfterReplay(result.state.lastPointName);
+    if (!result.nextPointName.isEmpty())
+        m_nextPointId.SetNextPointIdText(result.nextPointName);
     if (m_isOpen)
         emit m_points.orientationLost();
     return std::nullopt;

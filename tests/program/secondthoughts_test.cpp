@@ -310,9 +310,13 @@ TEST_P(SecondThoughts, DeletedCornersAreGoneFromTheLine)
     EXPECT_EQ(lines(), "5-6");
 }
 
-TEST_P(SecondThoughts, DeletedCornersComeBackWithTheirLine)
+TEST_P(SecondThoughts, DeletedCornersComeBackWithTheirLineAndTime)
 {
+    const QString morning = "2026-05-04T07:30:00";
     shootCorners(3, 8);
+    hand.then([=, this] {
+        EXPECT_FALSE(bench.points.EditPoints({"4", "5"}, [&](CgPointQM &point) { point.setTimeStamp(morning); }));
+    });
     const auto remove
         = [this](const QString &name) { hand.at("Points").row(name).tap("Delete").at("*").tap("Delete").at("Points"); };
     hand.at({}).menu("Data", "Points");
@@ -326,6 +330,8 @@ TEST_P(SecondThoughts, DeletedCornersComeBackWithTheirLine)
     hand.tap("Done").at("Menu").tap("Map").at({});
     ASSERT_TRUE(run());
     EXPECT_EQ(lines(), "3-4-5-6-7-8");
+    for (const char *name : {"4", "5"})
+        EXPECT_EQ(bench.points.FindPoint(name)->getTimeStamp(), morning) << name;
     expectForGood({{"4", corner(4)}, {"5", corner(5)}, {"7", corner(7)}, {"8", corner(8)}}, 0.003);
 }
 

@@ -25,7 +25,7 @@ const PointOrigin::Rule &PointOrigin::rule() const
         // kind, role, joins line, ground, moves next name, can be taken back
         {Measured, Role::measured, true, true, true, true},
         {Aside, Role::measured, false, true, true, true},
-        {Station, Role::measured, false, true, true, true},
+        {Station, Role::measured, false, true, false, true}, // S1 begins no row of details
         {Taped, Role::measured, true, false, true, true},
         {Staked, Role::storedDuringStakeOut, false, false, false, true},
         {Typed, Role::userEnteredPoint, false, true, true, true},

@@ -7,6 +7,7 @@
 #include "job/points/pointwording.h"
 #include "job/raw/computednote.h"
 #include "job/raw/rawreplay.h"
+#include "job/raw/storedtime.h"
 #include "job/renamedpoint.h"
 #include "text_answers.h"
 #include "text_job.h"
@@ -729,8 +730,16 @@ std::optional<Failure> CSvPnts::remove(const QString &name, std::vector<PointNew
     return m_points->RemovePoint(*point);
 }
 
-std::optional<Failure> CSvPnts::DeletePoints(const QStringList &names, const RawRecords &records)
+std::optional<Failure> CSvPnts::DeletePoints(const QStringList &names, const RawRecords &deletions)
 {
+    RawRecords records = deletions;
+    const QList<QByteArray> lines = records.takeLines(0);
+    for (const QString &name : names) {
+        if (const CgPointQM *point = FindPoint(name); point && point->hasValue_TimeStamp())
+            records.putLine(StoredTime{inRecord(name), point->getTimeStamp()}.line());
+    }
+    for (const QByteArray &line : lines)
+        records.putLine(line);
     const auto failure = change(
         [&](std::vector<PointNews> &news) -> std::optional<Failure> {
             Progress::Part storing(m_raw.progress(), 0.6);

@@ -80,6 +80,7 @@ struct ReplayResult {
     QHash<QString, BaseTie> basesOfPairs = {};
     /// A few, the last one last, of those that no record has deleted since; their places as far as the mode tells them.
     std::vector<Pnt> newestPoints = {};
+    QString nextPointName = {}; ///< where it does not go on from the last point
 };
 
 /// Degrees from an angle as records carry it in the project's angle unit.
@@ -226,6 +227,7 @@ private:
     PntXYZ m_backsightPlace;
     SightedControl m_control; // of free stations
     QString m_nameBefore; // the last one
+    QString m_nextBefore; // likewise the next one
     std::pair<QByteArray, QString> m_lastStation; // of a shot, as recorded, and its name
     std::optional<SightNote> m_sight; // of the next point
     std::optional<std::pair<QString, QString>> m_wall; // two points of the one that the next shot meets

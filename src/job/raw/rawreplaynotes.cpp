@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "job/raw/computednote.h"
 #include "job/raw/footingnotes.h"
+#include "job/raw/nextnamenote.h"
 #include "job/raw/rawreplay.h"
 #include "job/reduction.h"
 #include "text_job.h"
@@ -39,6 +40,8 @@ void RawReplay::readComment(QByteArrayView line)
         m_baseNote = base;
     if (const auto base = readHeardBase(line))
         m_heardBase = *base;
+    if (const auto next = readNextName(line))
+        m_result.nextPointName = *next;
     if (auto control = ControlNote::read(line)) {
         control->known.name = m_project.nameInRecords(control->known.name);
         m_control.restOn(*control);

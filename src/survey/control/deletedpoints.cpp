@@ -2,6 +2,7 @@
 
 #include "job/jobstate.h"
 #include "job/raw/replaynote.h"
+#include "job/raw/storedtime.h"
 #include "project/editmark.h"
 #include "project/projectsession.h"
 #include "survey/control/rawedit.h"
@@ -91,8 +92,11 @@ std::optional<Failure> bringBack(CQuillmarkDoc &project, const QStringList &name
     if (auto failure = readRawLines(project.rawFile(), lines))
         return failure;
     QHash<QString, qsizetype> deletions;
+    QHash<QString, QString> timeStamps;
     DeletionReader reader;
     for (qsizetype line = 0; line < lines.size(); ++line) {
+        if (const auto stored = StoredTime::read(lines[line].toUtf8()))
+            timeStamps[stored->point] = stored->timeStamp;
         if (reader.read(lines[line]))
             deletions[fieldOf(lines[line], 1)] = line;
     }
@@ -115,6 +119,13 @@ std::optional<Failure> bringBack(CQuillmarkDoc &project, const QStringList &name
     const QString nextName = project.nextPointId().GetNextPointIdString();
     if (!failure)
         failure = project.Replay(ReplayMode::RecomputeMissing);
+    QStringList timed = names;
+    timed.removeIf([&](const QString &name) {
+        return !project.points().PointExists(name) || !timeStamps.contains(inRecord(name));
+    });
+    if (!failure && !timed.isEmpty())
+        failure = project.points().EditPoints(
+            timed, [&](CgPointQM &point) { point.setTimeStamp(timeStamps[inRecord(point.getName())]); });
     project.nextPointId().SetNextPointIdText(nextName);
     if (!failure && !wasEdited)
         clearEditMark(project.place());

@@ -1,0 +1,62 @@
+#include "project/nextnamerecord.h"
+
+#include "foundation/pointnames.h"
+#include "job/jobstate.h"
+#include "job/raw/nextnamenote.h"
+#include "project/projectsession.h"
+
+NextNameRecord::NextNameRecord(CQuillmarkDoc &project) : QObject(&project), m_project(project)
+{
+    m_pause.setSingleShot(true);
+    connect(&m_pause, &QTimer::timeout, this, &NextNameRecord::note);
+    connect(&project, &CQuillmarkDoc::opened, this, &NextNameRecord::begin);
+    connect(&project.points(), &CSvPnts::pointsChanged, this, &NextNameRecord::follow);
+    connect(&project.nextPointId(), &NextPointId::changed, this, [this] { m_pause.start(); });
+}
+
+void NextNameRecord::begin()
+{
+    m_last = m_project.job().lastPointName;
+    m_noted.clear();
+    if (const QString next = m_project.nextPointId().GetNextPointIdString(); next != told())
+        m_noted = next;
+}
+
+void NextNameRecord::follow(const std::vector<PointNews> &news)
+{
+    for (const PointNews &point : news) {
+        const bool isGiven = point.kind == PointNews::Added || point.kind == PointNews::Changed;
+        if (point.kind == PointNews::Renamed && point.oldName() == m_last) {
+            m_last = point.name;
+        } else if (isGiven && PointOrigin::replayed(point.role).movesNextName()) {
+            m_last = point.name;
+            m_noted.clear();
+        }
+    }
+    m_pause.start();
+}
+
+/// The next name by the records. The name of a point that was deleted since would be given again.
+QString NextNameRecord::told() const
+{
+    QString next = m_noted.isEmpty() ? m_last : m_noted;
+    if (m_project.points().PointExists(next))
+        CPntNames().IncrementName(next);
+    return next;
+}
+
+void NextNameRecord::note()
+{
+    const QString next = m_project.nextPointId().GetNextPointIdString();
+    if (!m_project.isOpen() || next.isEmpty() || next == told())
+        return;
+    CTDSRaw &raw = m_project.rawFile();
+    RawRecords records = raw.records();
+    records.putLine(nextNameNote(next));
+    auto failure = raw.findAgain();
+    if (!failure)
+        failure = raw.Append(records);
+    if (failure && raw.failed)
+        raw.failed(*failure);
+    m_noted = next;
+}
