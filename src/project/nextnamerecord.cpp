@@ -10,12 +10,14 @@ NextNameRecord::NextNameRecord(CQuillmarkDoc &project) : QObject(&project), m_pr
     m_pause.setSingleShot(true);
     connect(&m_pause, &QTimer::timeout, this, &NextNameRecord::note);
     connect(&project, &CQuillmarkDoc::opened, this, &NextNameRecord::begin);
+    connect(&project, &CQuillmarkDoc::closing, this, [this] { m_hasBegun = false; });
     connect(&project.points(), &CSvPnts::pointsChanged, this, &NextNameRecord::follow);
     connect(&project.nextPointId(), &NextPointId::changed, this, [this] { m_pause.start(); });
 }
 
 void NextNameRecord::begin()
 {
+    m_hasBegun = true;
     m_last = m_project.job().lastPointName;
     m_noted.clear();
     if (const QString next = m_project.nextPointId().GetNextPointIdString(); next != told())
@@ -48,7 +50,7 @@ QString NextNameRecord::told() const
 void NextNameRecord::note()
 {
     const QString next = m_project.nextPointId().GetNextPointIdString();
-    if (!m_project.isOpen() || next.isEmpty() || next == told())
+    if (!m_hasBegun || next.isEmpty() || next == told())
         return;
     CTDSRaw &raw = m_project.rawFile();
     RawRecords records = raw.records();

@@ -22,6 +22,7 @@ private:
     void note();
 
     CQuillmarkDoc &m_project;
+    bool m_hasBegun = false; // an opening may ask something before it is over
     QString m_last; // the point
     QString m_noted; // since then
     QTimer m_pause; // until all is done that belongs to a point
