@@ -47,10 +47,10 @@ void CObservationToolbar::SetDisplayMode(int mode, const std::vector<Labels> &pa
     if (mode == m_mode)
         return;
     m_mode = mode;
-    m_pages.resize(pages.size());
+    m_pages.resize(pages.size() + (isStaking() ? 1 : 0));
     for (std::size_t i = 0; i < pages.size(); ++i)
         m_pages[i].labels = pages[i];
-    ShowPage(std::min(m_page, std::max(0, pageCount() - 1)));
+    ShowPage(isStaking() ? pageCount() - 1 : std::min(m_page, std::max(0, pageCount() - 1)));
 }
 
 void CObservationToolbar::SetPageLabels(int page, const Labels &labels)
@@ -91,9 +91,8 @@ void CObservationToolbar::SetFirstPage(int page)
 
 void CObservationToolbar::SetLive(bool isOn)
 {
-    if (m_mode == NoDisplay || isOn == isStaking())
+    if (isOn == std::exchange(m_isLive, isOn) || m_mode == NoDisplay)
         return;
-    m_mode += isOn ? 1 : -1;
     m_pages.resize(m_pages.size() + (isOn ? 1 : -1));
     ShowPage(isOn ? pageCount() - 1 : m_firstPage);
 }

@@ -32,9 +32,10 @@ public:
     /// The text size is the program's setting; others than 9 to 18 stand for 11.
     explicit CObservationToolbar(int textSize, QWidget *parent = nullptr);
 
-    /// The pages of an instrument; nothing changes when they are shown already.
+    /// The pages of an instrument; nothing changes when they are shown already. Staking goes on with another
+    /// instrument, or the same one after its cable was out, and keeps its page.
     void SetDisplayMode(int mode, const std::vector<Labels> &pages);
-    int displayMode() const { return m_mode; }
+    int displayMode() const { return m_mode + (isStaking() ? 1 : 0); }
     int pageCount() const { return int(m_pages.size()); }
     int page() const { return m_page; }
     /// Pages that do not exist are ignored.
@@ -70,7 +71,7 @@ private:
         QFont labelFont, valueFont;
         bool fits = true;
     };
-    bool isStaking() const { return m_mode == TotalStationStaking || m_mode == GnssStaking; }
+    bool isStaking() const { return m_isLive && m_mode != NoDisplay; }
     bool showsExtraPage() const { return isStaking() && m_page == pageCount() - 1; }
     Places places() const;
     int valueSize() const;
@@ -78,7 +79,8 @@ private:
     void ApplyFontSize(int delta);
     void arrange();
 
-    int m_mode = NoDisplay;
+    int m_mode = NoDisplay; // without regard to staking
+    bool m_isLive = false;
     int m_textSize;
     int m_page = 0;
     int m_firstPage = 0;

@@ -365,12 +365,19 @@ TEST(ObservationToolbar, HasOneMorePageWhileStaking)
     const std::vector<CObservationToolbar::Labels> pages(4);
     bar.SetLive(true); // nothing to stake with
     EXPECT_EQ(bar.pageCount(), 0);
+    bar.SetLive(false);
     bar.SetDisplayMode(CObservationToolbar::Gnss, pages);
     bar.ShowPage(4);
     EXPECT_EQ(bar.page(), 0);
     bar.SetLive(true);
     EXPECT_EQ(bar.displayMode(), CObservationToolbar::GnssStaking);
     EXPECT_EQ(bar.page(), 4);
+    bar.SetDisplayMode(CObservationToolbar::NoDisplay, {}); // the cable is out
+    EXPECT_EQ(bar.pageCount(), 0);
+    bar.SetDisplayMode(CObservationToolbar::TotalStation, std::vector<CObservationToolbar::Labels>(3));
+    EXPECT_EQ(bar.displayMode(), CObservationToolbar::TotalStationStaking);
+    EXPECT_EQ(bar.page(), 3);
+    bar.SetDisplayMode(CObservationToolbar::Gnss, pages);
     bar.SetLive(false);
     EXPECT_EQ(bar.pageCount(), 4);
     EXPECT_EQ(bar.page(), 0);
