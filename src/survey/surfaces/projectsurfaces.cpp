@@ -537,8 +537,10 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
 {
     const Work work(*this);
     const std::vector<PntXYZ> boundary = question.boundary ? ringOf(*question.boundary) : std::vector<PntXYZ>();
-    if (question.boundary && boundary.size() < 3)
-        return Failure{CLoadStr(text::VolumeNeedsBoundary)};
+    if (question.boundary && boundary.size() < 3) {
+        const bool hasAll = withPresentPoints(*question.boundary, m_sources.project.points()).has_value();
+        return Failure{CLoadStr(hasAll ? text::VolumeNeedsBoundary : text::VolumeCornerGone)};
+    }
     if (!names().contains(question.top) || (!question.second.isEmpty() && !names().contains(question.second)))
         return Failure{CLoadStr(text::SurfaceNotSwitchedOn)};
     const auto result = volumesOf(question, boundary);

@@ -104,7 +104,7 @@ TEST_F(ProjectSurfacesTest, ABoundaryOfPointsLeavesTheGroundAsItIs)
         {{named("21", 4, 4, 2.4), Straight}, {named("22", 12, 4, 2.4), Straight}, {named("23", 12, 9, 5.4), Straight}});
     EXPECT_THAT(report({ofPoints, {}, 0, lastFigure()}), HasSubstr("heights count as ground"));
     ASSERT_TRUE(project.points().DeletePoint("11", false));
-    EXPECT_THAT(report({ofPoints, {}, 0, tapped.corners()}), HasSubstr("The boundary needs"));
+    EXPECT_THAT(report({ofPoints, {}, 0, tapped.corners()}), HasSubstr("A corner of the boundary was deleted"));
 }
 
 TEST_F(ProjectSurfacesTest, TellsWhatAReportHoldsAndLacksUnseen)
