@@ -4,6 +4,8 @@
 #include "uikit/ui/controls/tapguard.h"
 #include "uikit/ui/dialogs/pagestack.h"
 #include "uikit/ui/lists/gridview.h"
+#include "units/surveyutility.h"
+#include "units/unitcodes.h"
 
 #include <QFile>
 #include <QTest>
@@ -190,6 +192,25 @@ TEST(Program, ANewRawDataFileGoesOnInNoOlderOne)
     QFile records(program.projectFolder("Yard") + "/Yard_2.raw");
     ASSERT_TRUE(records.open(QIODevice::ReadOnly));
     EXPECT_TRUE(records.readAll().contains("SP,PN1,")) << "it holds all that a later recomputing needs";
+}
+
+TEST(Program, AProjectFromARawDataFileHasItsUnits)
+{
+    Program program;
+    Workbench &bench = program.bench();
+    program.newProject("Yard", Trial::Awkward);
+    program.addPoint("1", {2500000, 700000, 2700});
+    const QString records = bench.project.rawFile().fileName();
+    program.newProject("Other"); // in metres, as new projects are from now on
+    SurveyorHand &hand = program.hand;
+    QTimer::singleShot(0, &bench.frame, [&] { bench.menu.runEntry(MenuId::Projects); });
+    hand.at("Projects").tap("New").at("New project").type("Again").tap("Create").at("Project files").tap("Again.raw");
+    hand.at("Raw data file").tap("Existing file").then([&] { program.chooseFile(records); }).tap("Open");
+    hand.at("Raw data file").tap("Compute").tap("Replace").at("Project files").tap("Start work");
+    hand.at("Again").tap("Continue").tap("Later").at("Instrument").tap("No instrument");
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(bench.units.GetDistanceUnits(), unit::UsFoot);
+    EXPECT_EQ(bench.points.pointRecord("1").value_or(Pnt()).x, 2500000);
 }
 
 namespace {
