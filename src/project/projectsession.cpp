@@ -13,6 +13,7 @@
 #include "job/raw/consequences.h"
 #include "job/raw/footingnotes.h"
 #include "job/raw/projectpositionconverter.h"
+#include "job/raw/recordedunits.h"
 #include "job/raw/reprocessednote.h"
 #include "kit/geodesy/definitiontext.h"
 #include "kit/table/openfile.h"
@@ -446,6 +447,13 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
     }
     if (!openRawFile(files.isNewProject || files.startsNewRawFile))
         return false;
+    if (isOther && m_points.GetCount() > 0) {
+        const int present = CSurveyUtility::GetUnitCode(m_job->units.GetDistanceUnits());
+        if (CSurveyUtility::GetUnitCode(lengthUnitIn(rawFile()).value_or(present)) != present) {
+            tell(CLoadStr(text::RawFileInOtherUnit).arg(QFileInfo(rawFile().fileName()).fileName()));
+            return false;
+        }
+    }
     const bool isEmpty = rawFile().size() == 0;
     // The mark speaks of the file that was in use, and of a table that held its points.
     if (isOther || files.recomputesPoints)

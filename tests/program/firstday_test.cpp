@@ -205,7 +205,8 @@ TEST(Program, AProjectFromARawDataFileHasItsUnits)
     SurveyorHand &hand = program.hand;
     QTimer::singleShot(0, &bench.frame, [&] { bench.menu.runEntry(MenuId::Projects); });
     hand.at("Projects").tap("New").at("New project").type("Again").tap("Create").at("Project files").tap("Again.raw");
-    hand.at("Raw data file").tap("Existing file").then([&] { program.chooseFile(records); }).tap("Open");
+    hand.at("Raw data file").tap("Existing file").at("Choose a raw data file");
+    hand.then([&] { program.chooseFile(records); }).tap("Open");
     hand.at("Raw data file").tap("Compute").tap("Replace").at("Project files").tap("Start work");
     hand.at("Again").tap("Continue").tap("Later").at("Instrument").tap("No instrument");
     ASSERT_TRUE(program.run());

@@ -2,6 +2,10 @@
 
 #include "units/surveyutility.h"
 
+#include <optional>
+
+class CTDSRaw;
+
 /// The mode record of a raw data file has numbers of its own for the length units.
 enum RecordedLengthUnit { RecordedFoot = 0, RecordedMetre = 1, RecordedUsFoot = 2 };
 
@@ -15,3 +19,6 @@ inline int lengthUnitOfRecord(int recorded)
 {
     return recorded == RecordedFoot ? unit::Foot : recorded == RecordedUsFoot ? unit::UsFoot : unit::Metre;
 }
+
+/// The unit that the file's lengths are in at its end. Files that others wrote may not tell it.
+std::optional<int> lengthUnitIn(const CTDSRaw &raw);

@@ -369,6 +369,27 @@ TEST_F(Session, ForeignRawDataFilesAreCopiedUnderAFreeName)
     EXPECT_DOUBLE_EQ(project.points().FindPoint("1")->getEasting(), 1) << "stored points are kept";
 }
 
+TEST_F(Session, PointsInMetresGetNoRawDataFileInFeet)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    add("1");
+    project.OnCloseDocument();
+    QFile foreign(folder.filePath("feet.raw"));
+    ASSERT_TRUE(foreign.open(QIODevice::WriteOnly));
+    foreign.write("MO,AD0,UN2,SF1.000000,EC0,EO0.0,AU0\nSP,PN50,N 5.0000,E 6.0000,EL7.0000,--OLD\n");
+    foreign.close();
+    surveyor.review = [&](ProjectFiles &files) {
+        files.rawFile = foreign.fileName();
+        files.recomputesPoints = true;
+    };
+    EXPECT_FALSE(project.OnOpenDocument(folderOfProject()));
+    EXPECT_TRUE(surveyor.told.join(' ').contains("another unit")) << qPrintable(surveyor.told.join('\n'));
+    surveyor.review = {};
+    ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+    EXPECT_TRUE(project.rawFile().fileName().endsWith("Job7.raw"));
+    EXPECT_EQ(project.points().GetCount(), 1);
+}
+
 TEST_F(Session, ANewRawDataFileGoesOnWhereTheLastOneEnded)
 {
     ASSERT_TRUE(project.CreateProject(folderOfProject()));

@@ -1,6 +1,7 @@
 #include "shell/ui/subjects/projecttools.h"
 
 #include "drawing/ndcmodel.h"
+#include "job/raw/recordedunits.h"
 #include "kit/device/devicefolders.h"
 #include "mapview/ndcview.h"
 #include "project/basischange.h"
@@ -119,20 +120,12 @@ void ShowUnitSettings(Workbench &bench)
         takeUnits(bench, *choice);
 }
 
-/// A project that begins with the raw data file of another one has its units: the points are in them.
-bool hasRecordedUnits(const CTDSRaw &raw)
-{
-    bool isFound = false;
-    const auto failure = raw.readRecords(
-        [&isFound](qint64, QByteArrayView record, bool) { isFound = isFound || record.startsWith("MO,"); });
-    return isFound && !failure;
-}
-
 /// Records what the new project works with. Without that it would open with other units or another scale one day.
 /// False also when the window was closed over the choice: the unit of lengths could not be chosen later.
 bool beginNewProject(Workbench &bench)
 {
-    const bool asks = bench.settings->program.showUnitSettings && !hasRecordedUnits(bench.project.rawFile());
+    // One that begins with the raw data file of another project has its units: the points are in them.
+    const bool asks = bench.settings->program.showUnitSettings && !lengthUnitIn(bench.project.rawFile());
     if (!recordJob(bench))
         return false;
     const auto choice = asks ? askForUnits(bench, defaultUnits(bench), true) : bench.project.units();
