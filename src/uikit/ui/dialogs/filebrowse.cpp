@@ -160,18 +160,10 @@ void CFileBrowseQM::OnInitDialog()
     }
 }
 
-/// The way there stands in the tree.
-static QString endOfPath(const QString &folder)
-{
-    constexpr qsizetype shown = 2;
-    const QStringList names = folder.split(u'/', Qt::SkipEmptyParts);
-    return names.size() > shown ? QStringLiteral("…/") + names.last(shown).join(u'/') : folder;
-}
-
 void CFileBrowseQM::enterFolder(const QString &folder)
 {
     m_folder = folder;
-    SetSubtitle(endOfPath(folder));
+    SetSubtitle(folder);
     m_name.clear();
     m_path.clear();
     if (m_options & ChooseFolder) {
