@@ -30,7 +30,7 @@ private:
     QStringList writePoints(ExportFile &file, const Options &options);
     /// How many have vertices without elevation.
     int writeFigures(ExportFile &file);
-    /// False when there are none.
+    /// How many.
     int writeContours(ExportFile &file) const;
     QString layerFor(const QString &code);
 
