@@ -441,6 +441,24 @@ TEST_F(ControlInTheProgram, TheHeightOfAMeasuredPointIsCorrectedWhereItIsShown)
     }
 }
 
+TEST_F(ControlInTheProgram, AFreeStationMovesWithItsInstrumentHeightAndIsNamed)
+{
+    begin("Free");
+    program.addPoint("3", {1080, 1930, 103});
+    chooseMode("Resection").enter("Instrument height", "1.5 m");
+    for (const auto &[name, place] : {std::pair{"3", PntXYZ{1080, 1930, 103}}, {"2", backsightMark}}) {
+        hand.enter("Known point", name);
+        measureAndRest(place);
+    }
+    hand.tap("Accept").at("New point").enter("Name", "50").tap("Store").at("Backsight summary").tap("Accept");
+    storeStandardShot("10");
+    storeStandardShot("11");
+    chooseMode("Set up").at("Set up").tap("Last set-up").at("Instrument height").enter("Instrument height", "1.6 m");
+    hand.tap("Correct 2 points").see("Point 50 moves").tap("Correct").at({});
+    ASSERT_TRUE(run());
+    expectForGood({{"50", {1000, 2000, 99.9}}, {"10", standardShot}, {"11", standardShot}});
+}
+
 TEST_F(ControlInTheProgram, TheHeightsOfASetUpAreCorrectedEachForItself)
 {
     for (const Trial trial : {Trial::Plain, Trial::Awkward}) {

@@ -202,8 +202,9 @@ bool MeasuredHeightDlg::isConfirmed(const RecordChange &change, bool &endsSetup)
         = tellConsequences(m_bench, found, pairsOutOfReach(m_lines, {change.after}, {RawEdit::InsertHeights}));
     if (const QString files = tellSavedSurfaces(m_bench); !files.isEmpty())
         follows << files;
+    // Fewer are others, such as a free station that moves in place of what was measured from it.
     const bool isOnlyWhatTheButtonSays
-        = found.movedPoints <= countCorrected() && follows.size() == (found.movedPoints > 0 ? 1 : 0);
+        = found.movedPoints == 0 ? follows.isEmpty() : found.movedPoints == countCorrected() && follows.size() == 1;
     if (isOnlyWhatTheButtonSays)
         return true;
     const QStringList question
