@@ -53,12 +53,11 @@ void NextNameRecord::note()
     if (!m_hasBegun || next.isEmpty() || next == told())
         return;
     CTDSRaw &raw = m_project.rawFile();
+    if (raw.findAgain())
+        return; // whoever stores the point is told
     RawRecords records = raw.records();
     records.putLine(nextNameNote(next));
-    auto failure = raw.findAgain();
-    if (!failure)
-        failure = raw.Append(records);
-    if (failure && raw.failed)
+    if (const auto failure = raw.Append(records); failure && raw.failed)
         raw.failed(*failure);
     m_noted = next;
 }

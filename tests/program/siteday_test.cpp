@@ -84,7 +84,7 @@ TEST_P(SiteDay, EverythingStaysWhereItBelongs)
 
     hand.menu("Stake out", "Points").at("Stake points").enter("Point", "25");
     stakeTarget().at("Stake points").enter("Point", "25"); // once more, as the peg stood crooked
-    stakeTarget().at("New point").tap("Store").see("Point 1025 exists").tap("Store as FREE1").at("Stake points");
+    stakeTarget().at("New point").tap("Store").see("Point 1025 exists").tap("Store as 103").at("Stake points");
     hand.enter("Point", "26")
         .enter("Offset direction", GetParam() == Trial::Bearings ? "N90E" : "90")
         .enter("Offset distance", "1 m");
@@ -99,16 +99,16 @@ TEST_P(SiteDay, EverythingStaysWhereItBelongs)
     hand.at("*").tap("Solution 1").at("New point").enter("Name", "X").tap("Store").at({}).tap("Done");
     hand.at("Menu").tap("Map").at({});
     shoot({1080, 1929, 99.5});
-    hand.enter("Name", "103").tap("Store").at({});
+    hand.enter("Name", "107").tap("Store").at({});
     ASSERT_TRUE(run());
 
     EXPECT_EQ(bench.points.FindPoint("1025")->getCode(), "") << "the kerb keeps its code to itself";
-    EXPECT_EQ(bench.points.FindPoint("103")->getCode(), "KERB");
+    EXPECT_EQ(bench.points.FindPoint("107")->getCode(), "KERB");
     for (const char *stage : {"live", "reopened", "recomputed"}) {
         SCOPED_TRACE(stage);
-        EXPECT_EQ(kerb(), "101 102 103");
+        EXPECT_EQ(kerb(), "101 102 107");
         EXPECT_NEAR(ground(), before, 1e-6);
-        EXPECT_EQ(bench.project.nextPointId().GetNextPointIdString(), "104");
+        EXPECT_EQ(bench.project.nextPointId().GetNextPointIdString(), "108");
         const QString path = bench.project.place().file(".csv");
         ASSERT_FALSE(WriteStakeReport(bench.points, StakeReportType::Deltas, bench.units, path));
         QFile sheet(path);

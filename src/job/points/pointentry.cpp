@@ -133,7 +133,7 @@ PointEntry::NameVerdict PointEntry::ValidateName(const QString &name, const Poin
     if (!m_points.PointExists(name))
         return {};
     // Counted on from the name of a stake, it would read as the stake of the next design point.
-    const bool countsOn = !isNew || origin.movesNextName();
+    const bool countsOn = !isNew || origin.purpose() != PointOrigin::Stake;
     QString freeName = countsOn ? name : m_nextName.GetNextPointIdString();
     if (!m_points.MakeUniqueName(freeName))
         freeName.clear();
