@@ -50,6 +50,7 @@ template <typename Fields, typename Surfaces> void surfaceFields(Fields &f, Surf
     f.field("SurfaceMaximumSide", s.maximumSide);
     f.field("SurfaceUsesGrid", s.usesGrid);
     f.field("SurfaceOfPoints", s.pointsDisplay);
+    f.field("SurfaceCodes", s.groundCodes);
 }
 
 struct UnitKey {

@@ -38,6 +38,7 @@ struct ProjectSettings {
         double maximumSide = 0; // no limit
         bool usesGrid = false;
         int pointsDisplay = 0; // how the map shows the surface of the points; 0 while it is switched off
+        QString groundCodes; // of measured points that make it, as the surveyor chose; empty before
     };
 
     QString automapSource; // path of the feature-code list that the project's own one was copied from

@@ -4,6 +4,8 @@
 #include "project/projectcoding.h"
 #include "project/projectsession.h"
 
+#include <QUrl>
+
 #include <map>
 
 namespace {
@@ -39,6 +41,25 @@ std::optional<Failure> mark(CQuillmarkDoc &project, const QStringList &names, in
     return names.isEmpty() ? std::nullopt : project.points().EditPoints(names, change);
 }
 
+/// Such as ",.heap,.,": points with that code and those without any.
+QString codesText(const QStringList &codes)
+{
+    QString text(u',');
+    for (const QString &code : codes)
+        text += u'.' + QString::fromLatin1(QUrl::toPercentEncoding(code.toCaseFolded())) + u',';
+    return text;
+}
+
+std::optional<QSet<QString>> codesFrom(const QString &text)
+{
+    if (text.isEmpty())
+        return std::nullopt;
+    QSet<QString> codes;
+    for (const QString &code : text.split(u',', Qt::SkipEmptyParts))
+        codes << QUrl::fromPercentEncoding(code.sliced(1).toLatin1());
+    return codes;
+}
+
 void settle(CQuillmarkDoc &project, int kinds)
 {
     int &kept = project.settings().surfaces.pointsDisplay;
@@ -64,7 +85,8 @@ bool isInPlace(const CgPoint &point, StakingListQM &list)
 
 GroundRule::GroundRule(CQuillmarkDoc &project, ProjectCoding &coding)
     : m_coding(coding),
-      m_settled(project.settings().surfaces.pointsDisplay & SettledAll)
+      m_settled(project.settings().surfaces.pointsDisplay & SettledAll),
+      m_codes(codesFrom(project.settings().surfaces.groundCodes))
 {
 }
 
@@ -73,7 +95,11 @@ bool GroundRule::isGround(const CgPoint &point) const
     StakingListQM &list = m_coding.stakingList();
     if (!isInPlace(point, list))
         return false;
-    return m_settled == 0 || !isGroundByCode(point) || !(m_settled & kindOf(list.roleBefore(point)));
+    if ((m_settled == 0 && !m_codes) || !isGroundByCode(point))
+        return true;
+    const int role = list.roleBefore(point);
+    return role == Role::measured ? !m_codes || m_codes->contains(point.getCode().toCaseFolded())
+                                  : !(m_settled & kindOf(role));
 }
 
 bool GroundRule::includes(const CgPoint &point) const
@@ -184,7 +210,18 @@ std::optional<Failure> chooseGround(
     auto failure = mark(project, in, Dtm::ground);
     if (!failure)
         failure = mark(project, out, Dtm::donotinclude);
-    if (!failure)
-        settle(project, SettledAll);
-    return failure;
+    if (failure)
+        return failure;
+    QString &chosenCodes = project.settings().surfaces.groundCodes;
+    QStringList codes;
+    bool hasChosen = false;
+    for (const GroundGroup &group : groups) {
+        if (group.role == Role::measured && group.isIn)
+            codes << group.code;
+        // Those that the list of codes keeps out are nobody's choice.
+        hasChosen |= group.role == Role::measured && !group.isIn && (group.used > 0 || !chosenCodes.isEmpty());
+    }
+    chosenCodes = hasChosen ? codesText(codes) : QString();
+    settle(project, SettledAll);
+    return std::nullopt;
 }

@@ -2,6 +2,7 @@
 
 #include "foundation/failure.h"
 
+#include <QSet>
 #include <QStringList>
 
 #include <optional>
@@ -39,6 +40,7 @@ public:
 private:
     ProjectCoding &m_coding;
     int m_settled; // which kinds, see SettledGround
+    std::optional<QSet<QString>> m_codes; // of measured points, where the surveyor has chosen among these
 };
 
 /// The points that came to be in one way and have one code.
@@ -59,6 +61,7 @@ std::pair<int, int> countGround(CQuillmarkDoc &project, ProjectCoding &coding);
 std::vector<GroundGroup> groundGroups(CQuillmarkDoc &project, ProjectCoding &coding);
 /// The surface is about to be made of what is ground by itself, which nobody doubts.
 [[nodiscard]] std::optional<Failure> keepGround(CQuillmarkDoc &project, ProjectCoding &coding);
-/// Takes in and leaves out what `isIn` says. A code of measured points that is left out stays so for those to come.
+/// Takes in and leaves out what `isIn` says. A code of measured points that is left out stays so for those to come, and
+/// a new code stays out until it is chosen.
 [[nodiscard]] std::optional<Failure> chooseGround(
     CQuillmarkDoc &project, ProjectCoding &coding, const std::vector<GroundGroup> &groups);

@@ -370,16 +370,16 @@ void ProjectSurfaces::takeSettings()
     m_module->nvSetMaxside(kept.maximumSide);
     m_module->nvSetTinOrTgrid(kept.usesGrid);
     kept = {m_module->nvGetContourInterval(), m_module->nvGetMinZ(), m_module->nvGetGridSize(),
-        m_module->nvGetMaxside(), m_module->nvGetTinOrTgrid(), kept.pointsDisplay};
+        m_module->nvGetMaxside(), m_module->nvGetTinOrTgrid(), kept.pointsDisplay, kept.groundCodes};
 }
 
 void ProjectSurfaces::applySettings(const ProjectSettings::Surfaces &settings)
 {
     const Work work(*this);
     ProjectSettings::Surfaces &kept = m_sources.project.settings().surfaces;
-    const int display = kept.pointsDisplay;
-    kept = settings;
-    kept.pointsDisplay = display;
+    const ProjectSettings::Surfaces before = std::exchange(kept, settings);
+    kept.pointsDisplay = before.pointsDisplay;
+    kept.groundCodes = before.groundCodes;
     takeSettings();
     m_sources.project.SaveProjectIni();
     for (SurfaceQM *each : surfaces())

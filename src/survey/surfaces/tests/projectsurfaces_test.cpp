@@ -350,13 +350,18 @@ TEST_F(ProjectSurfacesTest, TheSurveyorChoosesWhatIsGround)
     ASSERT_FALSE(project.points().AddOrReplacePoint(
         {.record = named("MID", 10, 12, 40), .origin = PointOrigin::computed({"1", "2"}, PointOrigin::OfGround)}));
     measure("31", 9, 5, 0, "");
-    EXPECT_EQ(countGround(project, coding), std::pair(12, 16)) << "a midpoint waits until it is chosen";
-    EXPECT_THAT(report({ofPoints}), HasSubstr("left out: 1 (MID)"));
+    measure("32", 16, 15, 9, "WALL, OLD");
+    surfaces->applySettings({});
+    EXPECT_EQ(countGround(project, coding), std::pair(12, 17))
+        << "a midpoint and a new code wait until they are chosen";
+    EXPECT_THAT(report({ofPoints}), HasSubstr("left out: 2 (MID, 32)"));
     groups = groundGroups(project, coding);
     for (GroundGroup &group : groups)
         group.isIn = true;
     ASSERT_FALSE(chooseGround(project, coding, groups));
-    EXPECT_EQ(countGround(project, coding), std::pair(16, 16));
+    EXPECT_EQ(countGround(project, coding), std::pair(17, 17));
+    measure("33", 15, 15, 9, "DITCH");
+    EXPECT_EQ(countGround(project, coding), std::pair(18, 18)) << "he had left no code out";
 }
 
 TEST_F(ProjectSurfacesTest, WhatLiesOutsideTheToeOfAHeapDoesNotChangeIt)
