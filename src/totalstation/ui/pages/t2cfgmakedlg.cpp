@@ -52,6 +52,7 @@ CT2CfgMakeDlg::CT2CfgMakeDlg(TotalStationTools &tools) : m_tools(tools), m_stati
         m_station.GetProfile().Radio.SetConnection(CRadio::OwnLink);
     });
     m_address = form()->addText(CLoadStr(text::MakePageAddress));
+    m_addressNote = form()->addNote(CLoadStr(text::MakePageAddressNote));
     addDeviceButton(0);
     addLinkChoice(
         text::MakePageBaud, &SerialPortSettings::Baud, numbers({1200, 2400, 4800, 9600, 19200, 38400, 115200}));
@@ -187,6 +188,7 @@ void CT2CfgMakeDlg::showPorts()
     if (!m_address->isModified())
         m_address->setText(address);
     form()->setShown(m_address, line().Port > 0);
+    form()->setShown(m_addressNote, line().Port > 0);
     for (const auto &[choice, member] : m_link) {
         select(choice, line().*member);
         form()->setShown(choice, line().Port > 0 && !address.startsWith(u"tcp:"));

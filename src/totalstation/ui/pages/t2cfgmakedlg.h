@@ -39,5 +39,6 @@ private:
     std::array<CBtn *, 2> m_search{};
     std::array<QLabel *, 2> m_devices{};
     CEditEx *m_address;
+    QLabel *m_addressNote;
     std::vector<std::pair<CComboEx *, int SerialPortSettings::*>> m_link;
 };
