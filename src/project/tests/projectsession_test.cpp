@@ -20,6 +20,17 @@ struct Session : testing::Test, Office {
             {.record = namedPoint(name, east, north, 3), .origin = PointOrigin::typed()});
         ASSERT_FALSE(failure) << qPrintable(failure->text);
     }
+    /// Which the surveyor chooses at the next opening.
+    void bringForeignRawFile(const QByteArray &records)
+    {
+        QFile foreign(folder.filePath("Job7.raw"));
+        ASSERT_TRUE(foreign.open(QIODevice::WriteOnly));
+        foreign.write(records);
+        surveyor.review = [path = foreign.fileName()](ProjectFiles &files) {
+            files.rawFile = path;
+            files.recomputesPoints = true;
+        };
+    }
 };
 
 TEST_F(Session, AProjectIsCreatedWorkedInAndReopened)
@@ -353,14 +364,7 @@ TEST_F(Session, ForeignRawDataFilesAreCopiedUnderAFreeName)
     ASSERT_TRUE(project.CreateProject(folderOfProject()));
     add("1");
     project.OnCloseDocument();
-    QFile foreign(folder.filePath("Job7.raw"));
-    ASSERT_TRUE(foreign.open(QIODevice::WriteOnly));
-    foreign.write("SP,PN50,N 5.0000,E 6.0000,EL7.0000,--OLD\nSP,PN1,N 9.0000,E 9.0000,EL9.0000,--\n");
-    foreign.close();
-    surveyor.review = [&](ProjectFiles &files) {
-        files.rawFile = foreign.fileName();
-        files.recomputesPoints = true;
-    };
+    bringForeignRawFile("SP,PN50,N 5.0000,E 6.0000,EL7.0000,--OLD\nSP,PN1,N 9.0000,E 9.0000,EL9.0000,--\n");
     ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
     EXPECT_TRUE(read("Job7.raw").contains("SP,PN1,N 2.0000")) << "the project's own records stay";
     EXPECT_TRUE(read("Job7_2.raw").contains("PN50"));
@@ -374,14 +378,7 @@ TEST_F(Session, PointsInMetresGetNoRawDataFileInFeet)
     ASSERT_TRUE(project.CreateProject(folderOfProject()));
     add("1");
     project.OnCloseDocument();
-    QFile foreign(folder.filePath("feet.raw"));
-    ASSERT_TRUE(foreign.open(QIODevice::WriteOnly));
-    foreign.write("MO,AD0,UN2,SF1.000000,EC0,EO0.0,AU0\nSP,PN50,N 5.0000,E 6.0000,EL7.0000,--OLD\n");
-    foreign.close();
-    surveyor.review = [&](ProjectFiles &files) {
-        files.rawFile = foreign.fileName();
-        files.recomputesPoints = true;
-    };
+    bringForeignRawFile("MO,AD0,UN2,SF1.000000,EC0,EO0.0,AU0\nSP,PN50,N 5.0000,E 6.0000,EL7.0000,--OLD\n");
     EXPECT_FALSE(project.OnOpenDocument(folderOfProject()));
     EXPECT_TRUE(surveyor.told.join(' ').contains("another unit")) << qPrintable(surveyor.told.join('\n'));
     surveyor.review = {};
