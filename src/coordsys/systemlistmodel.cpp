@@ -48,7 +48,9 @@ SystemListModel::SystemListModel(
     QCollator order;
     order.setNumericMode(true); // zone 9 before zone 10
     std::ranges::stable_sort(m_systems, [&order](const Entry &one, const Entry &other) {
-        return order.compare(systemName(one.system), systemName(other.system)) < 0;
+        return one.system.place == other.system.place
+            ? order.compare(systemName(one.system), systemName(other.system)) < 0
+            : one.system.place < other.system.place;
     });
     refresh();
 }
@@ -77,15 +79,18 @@ SystemListModel::Match SystemListModel::matchOf(const Entry &entry) const
         return entry.system.group == m_group || entry.system.covers.contains(m_group) ? ByGroup : NoMatch;
     Match weakest = ByCode;
     for (const QString &word : m_words) {
+        const bool isOwn = entry.ownWords.contains(word);
         const Match match = entry.system.epsg != 0 && word.toInt() == entry.system.epsg ? ByCode
-            : entry.ownWords.contains(word)                                             ? ByOwnWords
-            : entry.groupWords.contains(word)                                           ? ByGroup
+            : isOwn && entry.system.isForSurveying()                                    ? ByName
+            : isOwn || entry.groupWords.contains(word)                                  ? ByGroup
                                                                                         : NoMatch;
         weakest = std::max(weakest, match);
     }
-    const auto isTyped
-        = [country = m_words.join(u' ')](const QString &name) { return name.startsWith(country, Qt::CaseInsensitive); };
-    return weakest == ByGroup && std::ranges::any_of(entry.countries, isTyped) ? ByCountry : weakest;
+    const QString country = m_words.join(u' ');
+    if (weakest == ByGroup && entry.countries.contains(country, Qt::CaseInsensitive))
+        return ByName;
+    const auto isBegun = [&country](const QString &name) { return name.startsWith(country, Qt::CaseInsensitive); };
+    return weakest == ByGroup && std::ranges::any_of(entry.countries, isBegun) ? ByCountry : weakest;
 }
 
 void SystemListModel::refresh()

@@ -293,6 +293,34 @@ TEST_F(Choices, ACountryOffersTheSystemsOfItsContinent)
     EXPECT_TRUE(model.isUnmistakable());
 }
 
+TEST_F(Choices, ACountrysPresentGridComesFirstAndOldDatumsLast)
+{
+    SystemListModel model(dictionary, false);
+    const struct {
+        const char *country, *first, *old;
+    } rows[] = {{"Sweden", "SWEREF99.TM", "RT90.25-V"}, {"Ireland", "IRENET95.ITM", "TM65.IRISH-GRID"},
+        {"Germany", "ETRS89.UTM-31N", "DHDN.GK3-3"}, {"Poland", "ETRF-PL.CS92", "S42-58.ZONE-I"},
+        {"France", "RGF93-V2B.LAMBERT-93", "NTF.LAMBERT-II"}, {"Australia", "GDA2020.MGA-48", "AGD66.AMG-56"},
+        {"Finland", "ETRS89.TM35FIN", "KKJ.YKJ"}, {"New Zealand", "NZGD2000.NZTM", "NZGD49.NZMG"},
+        {"Portugal", "ETRS89.PORTUGAL-TM06", "DATUM73.UTM-29N"},
+        {"Singapore", "SVY21.SINGAPORE-TM", "KERTAU68.SINGAPORE-GRID"},
+        {"Italy", "RDN2008.ZONE-12", "MONTEMARIO.ITALY-1"}, {"Norway", "ETRS89.UTM-29N", "NGO48-OSLO.ZONE-I"},
+        {"United Kingdom", "OSGB36.BNG", ""}, {"Netherlands", "AMERSFOORT.RD-NEW", ""},
+        {"Switzerland", "CH1903P.LV95", ""}, {"Hungary", "HD72.EOV", ""}, {"Idaho West", "ID11-W", ""},
+        {"Georgia", "GA11-E", "S42.CS63-A1"}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.country);
+        model.setSearch(row.country);
+        EXPECT_EQ(model.keyAt(0).toStdString(), row.first);
+        if (!*row.old)
+            continue;
+        int zone = 0; // for GNSS by itself
+        while (zone < model.rowCount() && !model.keyAt(zone).startsWith("UTM84-"))
+            ++zone;
+        EXPECT_LT(zone, model.rowOf(row.old));
+    }
+}
+
 TEST_F(Choices, OnlyTheShippedSystemIsNoChoice)
 {
     host.defaults = {};

@@ -15,6 +15,8 @@ struct SystemEntry {
     int epsg = 0; // 0 in a user-defined system
     bool hasDatumShift = true; // false: old coordinates are tens of metres off until the project is localised
     QStringList covers = {}; // groups of countries where a system of the whole continent or world is used as well
+    int place = 0; // in lists: the smaller ones first, and equal ones by name
+    bool isForSurveying() const { return place < 1000; } // not for statistics, atlases or the seabed
     QStringList countries = {}; // in which a zone of the world's UTM lies, by all names that people use
 };
 
@@ -27,8 +29,8 @@ struct Group {
 /// The predefined systems. Projects store their keys.
 class SystemTable {
 public:
-    /// Reads lines of key, group, group description, description, unit, EPSG code and further groups, parted by tabs;
-    /// and of countries: name, other names, groups and the UTM zones that cover it.
+    /// Reads lines of key, group, group description, description, unit, EPSG code, further groups and place in lists,
+    /// parted by tabs; and of countries: name, other names, groups and the UTM zones that cover it.
     explicit SystemTable(const QByteArray &lines, const QByteArray &countries = {});
 
     /// The table that comes with the program.

@@ -1,0 +1,99 @@
+#!/usr/bin/python3
+"""systemorder.py systems.tsv [proj.db]: writes the last column of the table of coordinate systems, their order in lists.
+
+Grids of a whole country come first, then zones and local grids, each on the newest datum first, so that old datums are
+the last. What is made for other work than surveying follows from 1000 on. A country's old grid counts as its grid until it has one
+on a datum that GNSS uses. Dates, areas and uses are those of the EPSG register."""
+import collections, re, sqlite3, sys
+
+undated = {'World Geodetic System 1984 ensemble': 1984, 'European Terrestrial Reference System 1989 ensemble': 1989,
+           'NAD83 (High Accuracy Reference Network)': 1994}
+other_work = re.compile(r'statistic|(?<!and )small scale|environment|oil and gas|LNG|military|remote sensing|polar|smaller'
+                        r'|presentation|state-wide|analysis|hydrography|no official|prior to|railway|tunnel|web|earth obs'
+                        r'|5m level', re.I)
+
+
+def read_register(path):
+    """By EPSG code: the datum's year, whether GNSS positions need a shift to it, and areas with what they are used for."""
+    register = sqlite3.connect(path)
+    found = {}
+    for table, geodetic in ('projected_crs', 'c.geodetic_crs_code'), ('geodetic_crs', 'c.code'):
+        for code, datum, date, axis in register.execute(f"""SELECT c.code, d.name, d.publication_date, e.semi_major_axis
+                FROM {table} c JOIN geodetic_crs g ON g.auth_name = 'EPSG' AND g.code = {geodetic}
+                JOIN geodetic_datum d ON d.auth_name = 'EPSG' AND d.code = g.datum_code
+                JOIN ellipsoid e ON e.auth_name = 'EPSG' AND e.code = d.ellipsoid_code WHERE c.auth_name = 'EPSG'"""):
+            year = int(date[:4]) if date else undated.get(datum, 1900)
+            found[str(code)] = {'year': year, 'is_old': abs(axis - 6378137) > 1, 'uses': []}
+    for code, *use in register.execute("""SELECT u.object_code, x.name, s.scope, x.south_lat, x.north_lat, x.west_lon,
+            x.east_lon FROM usage u JOIN extent x ON x.auth_name = 'EPSG' AND x.code = u.extent_code
+            JOIN scope s ON s.auth_name = 'EPSG' AND s.code = u.scope_code
+            WHERE u.object_table_name IN ('projected_crs', 'geodetic_crs') AND u.object_auth_name = 'EPSG'
+            AND x.west_lon IS NOT NULL"""):
+        if str(code) in found:
+            name, scope, south, north, west, east = use
+            area = south, north, west, east if east >= west else east + 360
+            country, _, part = name.partition(' - ')
+            is_surveying = not other_work.search(scope) and ('offshore' not in name or 'onshore' in name)
+            is_whole = part in ('', 'onshore', 'mainland', 'mainland - onshore')
+            found[str(code)]['uses'].append((country, is_surveying, is_whole, area))
+    return found
+
+
+def union(areas):
+    """Of countries on both sides of the date line, too."""
+    turn = 360 if any(west > 90 for _, _, west, _ in areas) else 0
+    south, north, west, east = zip(*[(s, n, w + turn, e + turn) if w < -90 else (s, n, w, e) for s, n, w, e in areas])
+    return min(south), max(north), min(west), max(east)
+
+
+def size(area): return (area[1] - area[0]) * (area[3] - area[2])
+
+
+def order_group(systems):
+    """Yields the sort key of each (name, facts)."""
+    in_country, in_series = collections.defaultdict(list), collections.defaultdict(list)
+    series_of = lambda name: re.sub(r'\d+( \d\d)?', '#', name)
+    uses = [(series_of(name), facts, country, is_whole, area) for name, facts in systems
+            for country, is_surveying, is_whole, area in facts['uses'] if is_surveying]
+    for series, _, country, _, area in uses:
+        in_country[country].append(area)
+        in_series[series, country].append(area)
+    largest = max([size(union(areas)) for areas in in_country.values()], default=0)
+
+    def serves_country(country, is_whole, area):
+        return size(area) > 0.03 * largest and (is_whole or size(area) > 0.7 * size(union(in_country[country])))
+
+    has_new_grid = any(serves_country(*use) and not facts['is_old'] for _, facts, *use in uses)
+    renewed = {country for _, facts, country, *_ in uses if not facts['is_old']}
+
+    def key_of_use(series, facts, country, is_whole, area):
+        zones = in_series[series, country]
+        width = sorted(east - west for south, north, west, east in zones)[len(zones) // 2]
+        is_series = len(zones) > 1 and size(union(zones)) > 0.5 * size(union(in_country[country]))
+        is_grid = ('UTM' not in series and serves_country(country, is_whole, area)
+                   and not (facts['is_old'] and (has_new_grid or country in renewed)))
+        rank = 0 if is_grid else 2 if facts['is_old'] else 1
+        return rank, -facts['year'], 2 if not is_series else 0 if width > 4.5 else 1
+
+    for name, facts in systems:
+        yield min([key_of_use(*use) for use in uses if use[1] is facts], default=(3, -facts['year'], 2))
+
+
+def main(table, register='/usr/share/proj/proj.db'):
+    facts = read_register(register)
+    lines = [line.split('\t') for line in open(table, encoding='utf-8').read().splitlines()]
+    groups = collections.defaultdict(list)
+    for line in lines:
+        groups[line[1]].append(line)
+    keys = {}
+    for group in groups.values():
+        for line, key in zip(group, order_group([(line[3], facts[line[5]]) for line in group])):
+            keys[line[0]] = key
+    places = {key: place + (1000 if key[0] == 3 else 0) for place, key in enumerate(sorted(set(keys.values())))}
+    with open(table, 'w', encoding='utf-8') as out:
+        for line in lines:
+            print(*(line + [''])[:7], places[keys[line[0]]], sep='\t', file=out)
+
+
+if __name__ == '__main__':
+    main(*sys.argv[1:])
