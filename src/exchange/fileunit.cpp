@@ -6,6 +6,7 @@
 #include "job/questions.h"
 #include "kit/geodesy/projectionfile.h"
 #include "text_answers.h"
+#include "text_document.h"
 #include "text_exchange.h"
 #include "units/surveyutility.h"
 
@@ -47,6 +48,11 @@ int askForUnit(const CSurveyUtility &units, JobQuestions &questions, const QStri
     if ((isUsuallyInMetres && !isProjectInFeet)
         || questions.askToDo(title, CLoadStr(question).arg(file), {text::AnswerMetres, text::AnswerFeet}))
         return unit::Metre;
+    return askWhichFeet(questions, title);
+}
+
+int askWhichFeet(JobQuestions &questions, const QString &title)
+{
     const bool isUsFoot = questions.askToDo(
         title, CLoadStr(text::NumbersInWhichFeet), {text::AnswerUsFeet, text::AnswerInternationalFeet});
     return isUsFoot ? unit::UsFoot : unit::Foot;
@@ -75,6 +81,15 @@ std::vector<std::pair<int, QString>> unitsOfFiles()
     std::vector<std::pair<int, QString>> named;
     for (const int length : {unit::Metre, unit::Foot, unit::UsFoot})
         named.emplace_back(length, Units::forLengthUnit(length)->getLinearLongDesc());
+    return named;
+}
+
+std::vector<std::pair<int, QString>> unitsOfDrawings()
+{
+    auto named = unitsOfFiles();
+    named.emplace_back(unit::Millimetre, CLoadStr(text::LandXmlMillimetre));
+    named.emplace_back(unit::Centimetre, CLoadStr(text::LandXmlCentimetre));
+    named.emplace_back(unit::Inch, CLoadStr(text::LandXmlInch));
     return named;
 }
 

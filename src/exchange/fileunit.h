@@ -15,6 +15,9 @@ class JobQuestions;
 int askForUnit(const CSurveyUtility &units, JobQuestions &questions, const QString &title, const QString &file,
     bool isUsuallyInMetres = false);
 
+/// Of a file that has feet and does not tell which.
+int askWhichFeet(JobQuestions &questions, const QString &title);
+
 /// From the numbers of a file to those of the project.
 struct NumberFactors {
     double plan = 1;
@@ -28,6 +31,8 @@ std::variant<NumberFactors, Failure> factorsOfFile(
 
 /// The units that a file's numbers may have, for the surveyor to choose from, and how he calls them.
 std::vector<std::pair<int, QString>> unitsOfFiles();
+/// The same for drawings, which may be as small as a house.
+std::vector<std::pair<int, QString>> unitsOfDrawings();
 
 /// For the report of an export whose format holds no unit.
 QString remarkOnUnit(const CSurveyUtility &units);

@@ -284,7 +284,7 @@ double ProjectCoordSys::kilometresTo(const scene::Box &area) const
     return m_project.job().units.ConvertDistance(nearest, unit::Display, unit::Metre) / metresPerKilometre;
 }
 
-bool ProjectCoordSys::confirmArea(const QString &title, const scene::Box &area)
+QString ProjectCoordSys::doubtAbout(const scene::Box &area) const
 {
     constexpr double farKilometres = 100;
     const ProjectPositions present = positions();
@@ -295,10 +295,16 @@ bool ProjectCoordSys::confirmArea(const QString &title, const scene::Box &area)
     const bool hasPoints = std::isfinite(away);
     if (area.isEmpty()
         || (hasPoints ? away < farKilometres : !converter() || isInside(area.low) || isInside(area.high)))
-        return true;
-    const QString cause = hasPoints ? CLoadStr(text::AreaFarAway).arg(QLocale().toString(away, 'f', 0))
-                                    : CLoadStr(text::AreaOutsideSystem).arg(GetProjectSystem().systemKey);
-    return AskYesNo(title, cause + CLoadStr(text::AreaWayOut), text::AnswerUseAnyway, text::AnswerCancel);
+        return {};
+    return hasPoints ? CLoadStr(text::AreaFarAway).arg(QLocale().toString(away, 'f', 0))
+                     : CLoadStr(text::AreaOutsideSystem).arg(GetProjectSystem().systemKey);
+}
+
+bool ProjectCoordSys::confirmArea(const QString &title, const scene::Box &area)
+{
+    const QString doubt = doubtAbout(area);
+    return doubt.isEmpty()
+        || AskYesNo(title, doubt + CLoadStr(text::AreaWayOut), text::AnswerUseAnyway, text::AnswerCancel);
 }
 
 LocalTransformation ProjectCoordSys::GetLocalTransformation() const { return m_project.job().station.localization; }

@@ -43,8 +43,10 @@ public:
     double scaleAt(const PntXYZ &place) const;
     /// The same where the project lies, as an example for the surveyor; empty when nothing tells.
     QString scaleExample() const;
-    /// Whether what lies there may go into the project. Asks when that is far from its points or, before it has any,
-    /// outside the area of its coordinate system.
+    /// What speaks against taking in what lies there: it is far from the project's points or, before it has any,
+    /// outside the area of its coordinate system. Empty when nothing does.
+    QString doubtAbout(const scene::Box &area) const;
+    /// Whether it may go into the project all the same. Asks only in doubt.
     bool confirmArea(const QString &title, const scene::Box &area);
     /// Neither a geoid nor the local transformation turns GNSS heights into elevations.
     bool hasEllipsoidalHeights() const;

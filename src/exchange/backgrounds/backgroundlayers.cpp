@@ -6,6 +6,7 @@
 #include "exchange/backgrounds/worldfile.h"
 #include "exchange/companionfile.h"
 #include "exchange/dxf/dxfcollectionqm.h"
+#include "exchange/dxf/dxfdrawing.h"
 #include "exchange/fileunit.h"
 #include "job/jobstate.h"
 #include "project/projectcoding.h"
@@ -205,8 +206,8 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
     if (replaces && layer->kind == RecTree::DxfFile)
         layer->file = earlier->file; // perhaps by another way to it
     // A new version is in the unit of the one before.
-    if (const auto before = replaces ? earlier : namesakeOf(*layer); before != m_layers.end())
-        layer->lengthUnit = before->lengthUnit;
+    const auto before = replaces ? earlier : namesakeOf(*layer);
+    layer->lengthUnit = before != m_layers.end() ? before->lengthUnit : RecTree::asFileSays;
     const ExchangeOutcome outcome = load(*layer, std::nullopt, progress);
     if (!outcome.isDone())
         return outcome;
@@ -283,8 +284,14 @@ ExchangeOutcome BackgroundLayers::load(
 
 ExchangeOutcome BackgroundLayers::loadDxf(RecTree &layer, const ExchangeProgress &progress)
 {
-    const double factor = m_project.job().units.ConvertDistance(1, layer.lengthUnit, unit::Display);
-    const ExchangeOutcome outcome = m_dxfLayers->ImportDxf(layer.file, progress, factor);
+    QString remark;
+    const auto factorOf = [&](const DxfDrawing &drawing) {
+        if (layer.lengthUnit == RecTree::asFileSays)
+            layer.lengthUnit = unitOf(drawing, remark);
+        return m_project.job().units.ConvertDistance(1, layer.lengthUnit, unit::Display);
+    };
+    ExchangeOutcome outcome = m_dxfLayers->ImportDxf(layer.file, progress, factorOf);
+    outcome.remark(remark);
     for (const DXFObjectQM *read : m_dxfLayers->layersOf(layer.file))
         layer.children.push_back({.kind = RecTree::DxfLayer,
             .name = read->getName(),
@@ -292,6 +299,37 @@ ExchangeOutcome BackgroundLayers::loadDxf(RecTree &layer, const ExchangeProgress
             .segment = read->segmentKey()});
     sortByName(layer.children);
     return outcome;
+}
+
+/// Many programs write millimetres or inches unasked, whatever the numbers are. So where the drawing comes to lie
+/// counts for more.
+int BackgroundLayers::unitOf(const DxfDrawing &drawing, QString &remark) const
+{
+    const CSurveyUtility &units = m_project.job().units;
+    const int own = CSurveyUtility::GetUnitCode(units.GetDistanceUnits());
+    const auto isFoot = [](int length) { return length == unit::Foot || length == unit::UsFoot; };
+    const int stated = drawing.lengthUnit;
+    if (stated == unit::Display || stated == own || (isFoot(stated) && isFoot(own)))
+        return unit::Display;
+    const double factor = units.ConvertDistance(1, stated, unit::Display);
+    scene::Box asItStands, converted;
+    for (const scene::Point &point : drawing.points) {
+        asItStands.add(point);
+        converted.add(point * factor);
+    }
+    const bool isOftenUnasked = stated != unit::Metre && !isFoot(stated);
+    const auto nameOf = [](int length) {
+        const auto names = unitsOfDrawings();
+        return std::ranges::find(names, length, &std::pair<int, QString>::first)->second;
+    };
+    const bool fitsAsItStands = fits(asItStands), fitsConverted = fits(converted);
+    if (!fitsConverted || (fitsAsItStands && isOftenUnasked)) {
+        if (fitsConverted)
+            remark = CLoadStr(text::DxfUnitNotTaken).arg(nameOf(stated), nameOf(own));
+        return unit::Display;
+    }
+    remark = CLoadStr(text::DxfUnitTaken).arg(nameOf(stated));
+    return stated == unit::Foot ? askWhichFeet(m_questions, CLoadStr(text::LayersTitle)) : stated;
 }
 
 ExchangeOutcome BackgroundLayers::loadLandXml(RecTree &layer, bool isNew, const ExchangeProgress &progress)

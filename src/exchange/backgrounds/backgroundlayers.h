@@ -8,6 +8,7 @@
 
 class DesignLayer;
 class DXFCollectionQM;
+struct DxfDrawing;
 class NDCModel;
 class ProjectCoding;
 
@@ -32,7 +33,7 @@ public:
     /// A file that the surveyor chose; its extension tells its kind. One that is a layer already is read again. Asks
     /// whether a drawing replaces another of its name, and a design or a picture the one that is there.
     ExchangeOutcome add(const QString &path, const ExchangeProgress &progress = {});
-    /// Reads a drawing again, its numbers in this unit: unit::Metre or one of the feet.
+    /// Reads a drawing again, its numbers in this unit, one of unitsOfDrawings().
     ExchangeOutcome changeUnit(RecTree &drawing, int lengthUnit, const ExchangeProgress &progress = {});
     /// Asks before a design goes. False when the surveyor said no, or was told of a failure.
     bool remove(const RecTree &layer);
@@ -48,6 +49,8 @@ public:
 
     /// Asked before a new layer is taken in.
     AreaCheck mayTake = [](const scene::Box &) { return true; };
+    /// The same without a question to the surveyor.
+    AreaCheck fits = [](const scene::Box &) { return true; };
 
 signals:
     /// The map is to be drawn anew.
@@ -63,6 +66,7 @@ private:
     /// `state` is that of the settings; none for a file that is new.
     ExchangeOutcome load(RecTree &layer, const std::optional<QString> &state, const ExchangeProgress &progress);
     ExchangeOutcome loadDxf(RecTree &layer, const ExchangeProgress &progress);
+    int unitOf(const DxfDrawing &drawing, QString &remark) const;
     ExchangeOutcome loadLandXml(RecTree &layer, bool isNew, const ExchangeProgress &progress);
     ExchangeOutcome loadPicture(RecTree &layer, bool isNew, const ExchangeProgress &progress);
     [[nodiscard]] std::optional<Failure> takeAway(const RecTree &layer);

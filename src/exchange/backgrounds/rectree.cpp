@@ -92,7 +92,7 @@ void RecTree::takeState(const QString &state)
         textOn = fields.takeFirst() != u"0";
         if (const bool isNone = fields.removeAll(zeroMeansNone); isNone || fields.removeAll(zeroIsHeight))
             isZeroMissing = isNone;
-        for (const int known : {unit::Metre, unit::Foot, unit::UsFoot})
+        for (const int known : {unit::Metre, unit::Foot, unit::UsFoot, unit::Millimetre, unit::Centimetre, unit::Inch})
             if (fields.removeAll(unitField + QString::number(known)))
                 lengthUnit = known;
     }

@@ -20,6 +20,7 @@ struct RecTree {
     scene::Key segment = 0; // of a picture or a DXF layer
 
     // Of a DXF file
+    static constexpr int asFileSays = -1; // until a new one is read
     int lengthUnit = unit::Display; // of its numbers, where that is not the project's
     bool textOn = true;
     std::optional<bool> isZeroMissing = {}; // whether height 0 stands for none; asked when it first matters

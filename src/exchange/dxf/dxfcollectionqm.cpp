@@ -107,7 +107,8 @@ DXFObjectQM *DXFCollectionQM::AddLayer(const QString &name, const QString &file)
     return layer;
 }
 
-ExchangeOutcome DXFCollectionQM::ImportDxf(const QString &path, const ExchangeProgress &progress, double factor)
+ExchangeOutcome DXFCollectionQM::ImportDxf(
+    const QString &path, const ExchangeProgress &progress, const std::function<double(const DxfDrawing &)> &factorOf)
 {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
@@ -115,7 +116,7 @@ ExchangeOutcome DXFCollectionQM::ImportDxf(const QString &path, const ExchangePr
     DxfReader reader(file, progress);
     const ExchangeOutcome outcome = reader.read(QFileInfo(path).fileName());
     if (outcome.isDone()) {
-        reader.convertLengths(factor);
+        reader.convertLengths(factorOf(reader.drawing()));
         removeFile(path);
         draw(reader.drawing(), path);
     }

@@ -35,9 +35,11 @@ public:
     /// Its segment lies in that of the document, which outlives it.
     explicit DXFCollectionQM(Object *document);
 
-    /// Reads a file aside. When all of it is sound, its layers take the place of those that it had before. The factor
-    /// leads from the file's numbers to those of the project.
-    ExchangeOutcome ImportDxf(const QString &path, const ExchangeProgress &progress = {}, double factor = 1);
+    /// Reads a file aside. When all of it is sound, its layers take the place of those that it had before. `factorOf`
+    /// then gives the factor from the file's numbers to those of the project.
+    ExchangeOutcome ImportDxf(
+        const QString &path, const ExchangeProgress &progress = {},
+        const std::function<double(const DxfDrawing &)> &factorOf = [](const DxfDrawing &) { return 1; });
     DXFObjectQM *AddLayer(const QString &name, const QString &file);
     std::vector<DXFObjectQM *> layersOf(const QString &file) const;
     void SetTextVisible(const QString &file, bool isOn);

@@ -2,6 +2,7 @@
 
 #include "foundation/undefined.h"
 #include "kit/scene/scene.h"
+#include "units/unitcodes.h"
 
 #include <QMap>
 #include <QStringList>
@@ -28,6 +29,7 @@ struct DxfDrawing {
     std::vector<Shape> shapes;
     std::vector<scene::Point> points;
     QStringList texts;
+    int lengthUnit = unit::Display; // that the file states; Display for none
     QMap<int, int> passedOver; // how many entities of each kind are not drawn; the kinds are numbers of texts
 };
 

@@ -33,6 +33,15 @@ enum Code {
     ExtrusionZ = 230,
 };
 
+/// The numbers that stand for units of length. The others are no surveyor's.
+int unitOfNumber(int stated)
+{
+    const std::pair<int, int> units[] = {{1, unit::Inch}, {2, unit::Foot}, {4, unit::Millimetre}, {5, unit::Centimetre},
+        {6, unit::Metre}, {21, unit::UsFoot}};
+    const auto found = std::ranges::find(units, stated, &std::pair<int, int>::first);
+    return found == std::end(units) ? int(unit::Display) : found->second;
+}
+
 enum LayerFlag { Frozen = 1 };
 enum PolylineFlag { Closed = 1, InSpace = 8, PolygonMesh = 16, PolyfaceMesh = 64 };
 enum VertexFlag { SplineFrame = 16 }; // steers a smoothed polyline and does not lie on it
@@ -188,12 +197,15 @@ bool DxfReader::ReadSection()
 
 bool DxfReader::readHeader()
 {
-    for (bool isCodePage = false; m_groups.ReadGroup();) {
+    for (std::string variable; m_groups.ReadGroup();) {
         if (m_groups.code() == Start)
             return m_groups.is("ENDSEC") || m_groups.fail(DxfGroups::Misplaced);
-        if (isCodePage)
+        if (m_groups.code() == Variable)
+            variable = m_groups.GetString();
+        else if (variable == "$DWGCODEPAGE")
             m_codePage = QByteArray::fromStdString(std::string(m_groups.GetString()));
-        isCodePage = m_groups.code() == Variable && m_groups.GetString() == "$DWGCODEPAGE";
+        else if (variable == "$INSUNITS" && m_groups.code() == Flags)
+            m_drawing.lengthUnit = unitOfNumber(QByteArray::fromStdString(std::string(m_groups.GetString())).toInt());
     }
     return false;
 }

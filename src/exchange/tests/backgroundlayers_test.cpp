@@ -104,6 +104,31 @@ TEST_F(Layers, ADrawingInAnotherUnitIsConvertedAgainWheneverItIsRead)
     EXPECT_EQ(east(), 1010);
 }
 
+TEST_F(Layers, ANewDrawingHasTheUnitThatItsFileNamesWhereItFitsSo)
+{
+    constexpr double surveyFoot = 1200.0 / 3937;
+    const struct {
+        const char *number; // of $INSUNITS
+        double widest; // what lies farther east than this does not fit
+        double east;
+        const char *remark;
+    } rows[] = {{"0", 5000, 1010, ""}, {"6", 5000, 1010, ""}, {"nonsense", 5000, 1010, ""},
+        {"2", 5000, 1010 * 0.3048, "converted"}, {"21", 5000, 1010 * surveyFoot, "converted"},
+        {"4", 5000, 1010, "unasked"}, {"4", 100, 1.01, "converted"}, {"1", 1, 1010, ""}};
+    for (int i = 0; const auto &row : rows) {
+        SCOPED_TRACE(row.number);
+        layers.fits = [&row](const scene::Box &area) { return area.high.x < row.widest; };
+        surveyor.yes = false; // international feet
+        const QByteArray header
+            = "0\nSECTION\n2\nHEADER\n9\n$INSUNITS\n70\n" + QByteArray(row.number) + "\n0\nENDSEC\n";
+        const ExchangeOutcome outcome = layers.add(given(QStringLiteral("plan%1.dxf").arg(++i), header + twoLayers));
+        ASSERT_TRUE(outcome.isDone());
+        EXPECT_NEAR(layers.LayerExtents(layers.layers().back()).high.x, row.east, 1e-9);
+        EXPECT_THAT(outcome.text().toStdString(), HasSubstr(row.remark));
+        EXPECT_EQ(outcome.text().isEmpty(), *row.remark == 0);
+    }
+}
+
 TEST_F(Layers, ANewVersionOfADrawingTakesThePlaceOfTheOldOneWhenTheSurveyorWantsIt)
 {
     RecTree &first = added("plan.dxf", twoLayers);

@@ -70,7 +70,7 @@ CBackGndMgrDlg::CBackGndMgrDlg(
     column->addWidget(m_unitField);
     setContent(page);
     setFirstField(m_list);
-    for (const auto &[length, name] : unitsOfFiles())
+    for (const auto &[length, name] : unitsOfDrawings())
         m_unit->AddItem(name, length);
     connect(m_unit, &QComboBox::activated, this, &CBackGndMgrDlg::changeUnit);
     connect(m_list, &GridView::rowSelected, this, &CBackGndMgrDlg::showUnit);
@@ -131,8 +131,9 @@ void CBackGndMgrDlg::showUnit()
     const RecTree *drawing = selectedDrawing();
     m_unitField->setVisible(drawing);
     if (drawing)
-        m_unit->SelectData(CSurveyUtility::GetUnitCode(
-            drawing->lengthUnit == unit::Display ? m_units.GetDistanceUnits() : drawing->lengthUnit));
+        m_unit->SelectData(drawing->lengthUnit == unit::Display
+                ? CSurveyUtility::GetUnitCode(m_units.GetDistanceUnits())
+                : drawing->lengthUnit);
 }
 
 void CBackGndMgrDlg::changeUnit()

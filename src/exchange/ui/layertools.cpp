@@ -33,6 +33,7 @@ public:
     {
         connect(&m_layers, &BackgroundLayers::changed, &bench.map, &NDCView::UpdateSafe);
         m_layers.mayTake = std::bind_front(&ProjectCoordSys::confirmArea, &bench.coordSys, CLoadStr(text::LayersTitle));
+        m_layers.fits = [&bench](const scene::Box &area) { return bench.coordSys.doubtAbout(area).isEmpty(); };
         m_layers.hasMemoryFor = std::bind_front(&MemoryCheck::CheckMemoryForImage, &bench.subjects.get<MemoryCheck>());
     }
 
