@@ -556,6 +556,25 @@ static void addChoice(std::vector<NDCView::Picked> &points, const NDCView::Picke
         *same = picked;
 }
 
+/// A dense drawing has dozens of corners below a finger. Who means another one zooms in.
+static void leaveNearestNameless(std::vector<NDCView::Picked> &points)
+{
+    constexpr int most = 4;
+    std::erase_if(points, [count = 0](const NDCView::Picked &point) mutable {
+        return described(*point.object).isEmpty() && ++count > most;
+    });
+}
+
+/// Corners of a drawing have no names. What tells them apart is their layer and how far from the finger they lie.
+static QString describedByPlace(const NDCView::Picked &corner, const PntXYZ &finger, const CSurveyUtility &units)
+{
+    constexpr int decimals = 2;
+    const QString away = units.FormatDistance(dist(corner.place, finger), false, 0, 0, decimals);
+    const auto *drawing = dynamic_cast<const DXFObject *>(corner.object);
+    return drawing ? CLoadStr(text::PointOnLayer).arg(drawing->getName(), away)
+                   : CLoadStr(text::CornerOfDrawing).arg(away);
+}
+
 NDCView::Picked NDCView::PickObject(const std::vector<Hit> &hits, const std::optional<QPointF> &place)
 {
     std::vector<Picked> points;
@@ -575,9 +594,12 @@ NDCView::Picked NDCView::PickObject(const std::vector<Hit> &hits, const std::opt
         return first;
     if (points.size() == 1 || !place)
         return points.front();
+    leaveNearestNameless(points);
     QStringList entries{"Multiple Pts"};
-    for (const Picked &point : points)
-        entries << (described(*point.object).isEmpty() ? CLoadStr(text::CornerOfDrawing) : described(*point.object));
+    for (const Picked &point : points) {
+        const QString name = described(*point.object);
+        entries << (name.isEmpty() ? describedByPlace(point, PlaceOf(*place), m_units) : name);
+    }
     const int chosen = m_host.ChooseFrom(entries, *place);
     return chosen >= 0 && chosen < int(points.size()) ? points[chosen] : Picked();
 }

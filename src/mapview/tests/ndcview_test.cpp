@@ -792,8 +792,21 @@ TEST_F(Map, ACornerInWhichSeveralLinesOfADrawingEndIsOneChoice)
     program.choice = -1;
     view.PickObject(view.Select(at), at);
     ASSERT_EQ(program.asked.size(), 3);
-    program.choice = int(program.asked.indexOf("Corner of the drawing")) - 1;
+    program.choice = int(program.asked.indexOf("Corner of the drawing, 0.00m away")) - 1;
     EXPECT_EQ(view.PickObject(view.Select(at), at).key, levelled);
+}
+
+TEST_F(Map, OfACrowdOfCornersTheNearestAreOfferedByTheirDistance)
+{
+    for (int i = 9; i > 0; --i)
+        store("", 10 + i * 0.1, 10);
+    store("1042", 11, 10);
+    view.FitBox(0, 80, 0, 50, 0, false);
+    const QPointF at = view.view().toPixel(Point{10, 10, 10});
+    view.PickObject(view.Select(at), at);
+    EXPECT_EQ(program.asked.join(';').toStdString(),
+        "Multiple Pts;Corner of the drawing, 0.10m away;Corner of the drawing, 0.20m away;"
+        "Corner of the drawing, 0.30m away;Corner of the drawing, 0.40m away;1042 : tree");
 }
 
 TEST_F(Map, OffersTheMapToolbarWhereNothingLies)
