@@ -22,7 +22,11 @@ QStringList filechoice::patternsOf(const QString &patternList)
 
 QList<QFileInfo> filechoice::filesIn(const QString &folder, const QString &patternList)
 {
-    QList<QFileInfo> files = QDir(folder).entryInfoList(patternsOf(patternList), QDir::Files, QDir::NoSort);
+    QStringList wanted, unwanted;
+    for (const QString &pattern : patternsOf(patternList))
+        pattern.startsWith(u'!') ? unwanted << pattern.sliced(1) : wanted << pattern;
+    QList<QFileInfo> files = QDir(folder).entryInfoList(wanted, QDir::Files, QDir::NoSort);
+    files.removeIf([&unwanted](const QFileInfo &file) { return QDir::match(unwanted, file.fileName()); });
     std::sort(files.begin(), files.end(), [](const QFileInfo &a, const QFileInfo &b) {
         return a.fileName().compare(b.fileName(), Qt::CaseInsensitive) < 0;
     });

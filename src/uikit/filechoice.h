@@ -12,7 +12,8 @@ namespace filechoice {
 /// Patterns such as "*.xml" or "*.csv,*.txt".
 QStringList patternsOf(const QString &patternList);
 
-/// The files of a folder that match, sorted by name without regard to case.
+/// The files of a folder that match, sorted by name without regard to case. A pattern such as "!*.jpg" leaves files
+/// out.
 QList<QFileInfo> filesIn(const QString &folder, const QString &patternList);
 
 struct Place {

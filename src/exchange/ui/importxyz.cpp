@@ -28,6 +28,10 @@
 namespace {
 
 constexpr int wholeFile = 1000;
+// Lists have all kinds of endings; these belong to other files that lie beside them.
+const QString listPatterns = QStringLiteral(
+    "*.*,!*.byn,!*.bin,!*.gtx,!*.csmap,!*.dxf,!*.dwg,!*.xml,!*.jpg,!*.jpeg,!*.jgw,!*.tif,!*.tfw,!*.png,"
+    "!*.pdf,!*.svg,!*.shp,!*.shx,!*.dbf,!*.prj,!*.cpg,!*.nvb,!*.tpl,!*.pattern,!*.fea,!*.raw,!*.ini");
 
 } // namespace
 
@@ -60,6 +64,7 @@ void CDlgImportXYZ::makeFields()
         m_habits.order.value_or(m_desk.job.units.coordinateOrder != 1));
     m_chosenOrder = m_order->currentIndex();
     connect(m_order, &QComboBox::activated, this, [this](int order) { m_chosenOrder = order; });
+    m_orderNote = form()->addNote(CLoadStr(text::ImportOrderByPlace));
     m_unit = form()->addCombo(CLoadStr(text::FileUnit));
     for (const auto &[length, name] : unitsOfFiles())
         m_unit->AddItem(name, length);
@@ -83,7 +88,10 @@ void CDlgImportXYZ::makeFields()
     m_role->SelectData(EnumSurveyRoleType::userEnteredPoint);
     m_writesRecords = form()->addSwitch(CLoadStr(text::ImportWritesRecords), true);
     for (CComboEx *combo : {m_format, m_order, m_unit, m_separator})
-        connect(combo, &QComboBox::activated, this, &CDlgImportXYZ::makePlan);
+        connect(combo, &QComboBox::activated, this, [this] {
+            m_isOrderByPlace = false;
+            makePlan();
+        });
     connect(m_replaces, &SwitchBtn::clicked, this, &CDlgImportXYZ::makePlan);
 }
 
@@ -92,7 +100,7 @@ void CDlgImportXYZ::chooseFile()
     CFileBrowse browser;
     browser.SetTitle(title());
     browser.SetOptions(CFileBrowse::Open | CFileBrowse::CanView);
-    browser.SetPattern(QStringLiteral("*.csv,*.txt,*.asc,*.xyz,*.*"));
+    browser.SetPattern(listPatterns);
     browser.SetExchangeFolder(m_desk.folder);
     if (browser.DoModal() == Ok)
         openFile(browser.GetPathName());
@@ -116,8 +124,20 @@ bool CDlgImportXYZ::openFile(const QString &path)
     m_separator->setCurrentIndex(likely.separator == ' ');
     const auto isNorthingFirst = m_import.isNorthingFirstByHeadings();
     m_order->setCurrentIndex(isNorthingFirst ? !*isNorthingFirst : m_chosenOrder);
+    m_isOrderByPlace = false;
     makePlan();
+    if (liesOnlyTheOtherWayRound(m_plan.area)) {
+        m_order->setCurrentIndex(!m_order->currentIndex());
+        m_isOrderByPlace = true;
+        makePlan();
+    }
     return true;
+}
+
+bool CDlgImportXYZ::liesOnlyTheOtherWayRound(const scene::Box &area) const
+{
+    const scene::Box turned{{area.low.y, area.low.x, area.low.z}, {area.high.y, area.high.x, area.high.z}};
+    return !m_desk.coordSys.doubtAbout(area).isEmpty() && m_desk.coordSys.doubtAbout(turned).isEmpty();
 }
 
 ImportOptions CDlgImportXYZ::options() const
@@ -147,6 +167,7 @@ void CDlgImportXYZ::makePlan()
 void CDlgImportXYZ::showPlan()
 {
     const QLocale locale;
+    form()->setShown(m_orderNote, m_isOpen && m_isOrderByPlace);
     form()->setShown(m_counts, m_isOpen);
     form()->setShown(m_remark, m_isOpen);
     okButton()->setEnabled(m_isOpen && !m_plan.isCancelled && m_plan.points > 0);

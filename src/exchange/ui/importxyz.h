@@ -32,6 +32,8 @@ protected:
 private:
     void makeFields();
     void chooseFile();
+    /// Northings and eastings exchanged, the points lie where the project is, and else they don't.
+    bool liesOnlyTheOtherWayRound(const scene::Box &area) const;
     ImportOptions options() const;
     void makePlan();
     void showPlan();
@@ -54,6 +56,8 @@ private:
     CComboEx *m_format;
     CComboEx *m_order;
     int m_chosenOrder = 0; // by the surveyor; headings of one file do not stand for the next
+    QLabel *m_orderNote;
+    bool m_isOrderByPlace = false;
     CComboEx *m_unit;
     CComboEx *m_separator;
     CComboEx *m_role;

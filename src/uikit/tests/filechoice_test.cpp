@@ -71,6 +71,7 @@ TEST(FileChoice, ListsMatchingFilesByName)
     EXPECT_EQ(names("*.csv"), "A.csv b.csv");
     EXPECT_EQ(names("*.csv,*.txt"), "A.csv b.csv c.TXT");
     EXPECT_EQ(names("*.*"), "A.csv b.csv c.TXT d.xml");
+    EXPECT_EQ(names("*.*,!*.txt,!*.xml"), "A.csv b.csv");
     EXPECT_TRUE(filechoice::filesIn("/no/such/folder", "*").isEmpty());
 }
 

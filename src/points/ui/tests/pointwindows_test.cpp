@@ -498,6 +498,34 @@ TEST_F(PointWindows, AnImportAsksAboutLinesThatItLeavesOut)
     EXPECT_EQ(desk.nextName.GetNextPointIdString(), "18");
 }
 
+TEST_F(PointWindows, AnImportFindsTheOrderInWhichThePointsLieInTheProject)
+{
+    add("51", 648000, 6640000);
+    const struct {
+        const char *line;
+        int order; // 0 for the northing first
+        bool isSaid;
+    } rows[] = {{"41,6640100,648100,12\n", 0, false}, {"41,648100,6640100,12\n", 1, true}, {"41,5,6,12\n", 0, false},
+        {"41,3648100,1640100,12\n", 0, false}, // either way or neither
+        {"Name,Easting,Northing\n41,648100,6640100\n", 1, false}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.line);
+        CDlgImportXYZ dialog(desk, lists);
+        ASSERT_TRUE(dialog.openFile(list(row.line)));
+        const auto choices = dialog.findChildren<CComboEx *>();
+        const auto order = std::ranges::find(choices, QString("Order in the file"), &QWidget::accessibleName);
+        EXPECT_EQ((*order)->currentIndex(), row.order);
+        bool isSaid = false;
+        whileShown({[&] {
+            for (const QLabel *note : dialog.findChildren<QLabel *>())
+                isSaid = isSaid || (note->isVisible() && note->text().contains("far away"));
+            pressCancel();
+        }});
+        dialog.DoModal();
+        EXPECT_EQ(isSaid, row.isSaid);
+    }
+}
+
 TEST_F(PointWindows, AnExportHasTheOrderThatTheOfficeWants)
 {
     CDlgExportXYZ dialog(desk, lists);
