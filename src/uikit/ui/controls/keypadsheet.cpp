@@ -335,7 +335,10 @@ void KeyPadSheet::arrange()
     m_calculator->setGeometry(m_switch->x() - gap - Theme::smallestTarget, edge, Theme::smallestTarget, head);
     m_line->setGeometry(gap, edge, (hasSwitch ? m_calculator : m_done)->x() - 2 * gap, head);
     const int top = head + 2 * edge;
-    m_keys->setGeometry(gap, top, width() - 2 * gap, height() - top - edge);
+    // A finger that misses the lowest keys must not store or cancel what is half typed.
+    const bool standsOnButtons = place.bottom() + 1 < parentWidget()->height();
+    const int bottom = standsOnButtons ? 3 * gap : edge;
+    m_keys->setGeometry(gap, top, width() - 2 * gap, height() - top - bottom);
     if (!isHidden())
         arrangeDialog();
 }
