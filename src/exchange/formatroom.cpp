@@ -2,6 +2,7 @@
 
 #include "exchange/figurespans.h"
 #include "foundation/text.h"
+#include "foundation/writtennumbers.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
 #include "text_exchange.h"
@@ -52,9 +53,8 @@ int surfacesInUse(CQuillmarkDoc &project)
 
 QString remarkOnContents(int points, int lines, int contourLines)
 {
-    const QLocale locale;
-    const QString counted = CLoadStr(text::ExchangeInFile).arg(locale.toString(points), locale.toString(lines));
-    return contourLines ? counted + u' ' + CLoadStr(text::ExchangeContoursInFile).arg(locale.toString(contourLines))
+    const QString counted = CLoadStr(text::ExchangeInFile).arg(withThousands(points), withThousands(lines));
+    return contourLines ? counted + u' ' + CLoadStr(text::ExchangeContoursInFile).arg(withThousands(contourLines))
                         : counted;
 }
 

@@ -1,6 +1,7 @@
 #include "exchange/outcome.h"
 
 #include "foundation/text.h"
+#include "foundation/writtennumbers.h"
 #include "text_exchange.h"
 
 QString shortList(const QStringList &entries)
@@ -14,5 +15,5 @@ QString shortList(const QStringList &entries)
 
 QString remarkOnPoints(int text, const QStringList &names)
 {
-    return names.isEmpty() ? QString() : CLoadStr(text).arg(QLocale().toString(names.size()), shortList(names));
+    return names.isEmpty() ? QString() : CLoadStr(text).arg(withThousands(names.size()), shortList(names));
 }

@@ -4,13 +4,13 @@
 #include "datamodel/surfaces.h"
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
+#include "foundation/writtennumbers.h"
 #include "mapview/mapoperators.h"
 #include "mapview/wholeproject.h"
 #include "text_mapview.h"
 #include "units/surveyutility.h"
 
 #include <QFileInfo>
-#include <QLocale>
 
 #include <cmath>
 
@@ -146,7 +146,7 @@ Box NDCView::extents()
     const WholeProject whole = findWholeProject(m_model.scene(), m_model.SceneKey(), m_host, metre);
     if (whole.leftOut)
         m_leftOut = CLoadStr(text::MapLeftOut)
-                        .arg(nameOf(whole.leftOut), QLocale().toString(whole.away / metre / 1000, 'f', 0));
+                        .arg(nameOf(whole.leftOut), withThousands(std::llround(whole.away / metre / 1000)));
     Box box = whole.extents;
     if (box.isEmpty() && m_position) // nothing stored yet: at least where one stands
         box.add(scenePoint(m_position->place));

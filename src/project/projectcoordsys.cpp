@@ -3,13 +3,12 @@
 #include "coordsys/localtransformation.h"
 #include "coordsys/systemchange.h"
 #include "foundation/text.h"
+#include "foundation/writtennumbers.h"
 #include "job/jobstate.h"
 #include "project/basischange.h"
 #include "text_answers.h"
 #include "text_coordsys.h"
 #include "units/shownunits.h"
-
-#include <QLocale>
 
 #include <cmath>
 
@@ -296,7 +295,7 @@ QString ProjectCoordSys::doubtAbout(const scene::Box &area) const
     if (area.isEmpty()
         || (hasPoints ? away < farKilometres : !converter() || isInside(area.low) || isInside(area.high)))
         return {};
-    return hasPoints ? CLoadStr(text::AreaFarAway).arg(QLocale().toString(away, 'f', 0))
+    return hasPoints ? CLoadStr(text::AreaFarAway).arg(withThousands(std::llround(away)))
                      : CLoadStr(text::AreaOutsideSystem).arg(GetProjectSystem().systemKey);
 }
 

@@ -6,6 +6,7 @@
 #include "exchange/textcodepage.h"
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
+#include "foundation/writtennumbers.h"
 #include "job/jobstate.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
@@ -112,9 +113,9 @@ ExchangeOutcome Sdr33Writer::Export(const CTDSRaw &raw, const QString &path, con
     file << presentPlaces();
     ExchangeOutcome outcome = file.finish();
     if (outcome.isDone())
-        outcome.remark(CLoadStr(text::SdrInFile).arg(QLocale().toString(m_shots)));
+        outcome.remark(CLoadStr(text::SdrInFile).arg(withThousands(m_shots)));
     if (outcome.isDone() && m_shotsLeftOut)
-        outcome.remark(CLoadStr(text::SdrNotInFile).arg(QLocale().toString(m_shotsLeftOut)));
+        outcome.remark(CLoadStr(text::SdrNotInFile).arg(withThousands(m_shotsLeftOut)));
     if (outcome.isDone())
         outcome.remark(m_names.remark());
     if (outcome.isDone() && !m_cutCodes.isEmpty())

@@ -1,6 +1,7 @@
 #include "exchange/ui/exportxyzpage.h"
 
 #include "exchange/ui/pointlayouts.h"
+#include "foundation/writtennumbers.h"
 #include "job/jobstate.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
@@ -82,7 +83,7 @@ bool CDlgExportXYZ::exportTo(const QString &path)
     m_habits.decimals = m_decimals->currentIndex();
     QString result = exported == 1 && !isCancelled
         ? CLoadStr(text::ExportDoneOne).arg(path)
-        : CLoadStr(isCancelled ? text::ExportCancelled : text::ExportDone).arg(QLocale().toString(exported), path);
+        : CLoadStr(isCancelled ? text::ExportCancelled : text::ExportDone).arg(withThousands(exported), path);
     for (const QString &remark : exporter.remarks() + QStringList(lastRemark()))
         if (!remark.isEmpty())
             result += QStringLiteral("\n\n") + remark;

@@ -4,6 +4,7 @@
 #include "exchange/fileunit.h"
 #include "exchange/outcome.h"
 #include "exchange/ui/pointlayouts.h"
+#include "foundation/writtennumbers.h"
 #include "job/jobstate.h"
 #include "job/points/pointreport.h"
 #include "job/points/pointwords.h"
@@ -166,16 +167,15 @@ void CDlgImportXYZ::makePlan()
 
 void CDlgImportXYZ::showPlan()
 {
-    const QLocale locale;
     form()->setShown(m_orderNote, m_isOpen && m_isOrderByPlace);
     form()->setShown(m_counts, m_isOpen);
     form()->setShown(m_remark, m_isOpen);
     okButton()->setEnabled(m_isOpen && !m_plan.isCancelled && m_plan.points > 0);
     if (m_isOpen) {
-        m_counts->setRows({{CLoadStr(text::ImportPoints), locale.toString(m_plan.points)},
+        m_counts->setRows({{CLoadStr(text::ImportPoints), withThousands(m_plan.points)},
             {CLoadStr(m_replaces->isChecked() ? text::ImportReplaced : text::ImportKept),
-                locale.toString(m_plan.existing + m_plan.repeated)},
-            {CLoadStr(text::ImportLeftOut), locale.toString(m_plan.refused)}});
+                withThousands(m_plan.existing + m_plan.repeated)},
+            {CLoadStr(text::ImportLeftOut), withThousands(m_plan.refused)}});
         const bool isCutOff = m_import.seemsCutOff();
         QStringList remarks;
         if (m_plan.isCancelled)
@@ -272,9 +272,8 @@ void CDlgImportXYZ::ImportFile(qint64 upToLine, bool keepsMeasured)
     if (!result.lastName.isEmpty())
         m_desk.nextName.SetNextPointIdText(result.lastName);
     const int text = result.isCancelled ? text::ImportCancelled : text::ImportDone;
-    const QString done = result.stored == 1 && !result.isCancelled
-        ? CLoadStr(text::ImportDoneOne)
-        : CLoadStr(text).arg(QLocale().toString(result.stored));
+    const QString done = result.stored == 1 && !result.isCancelled ? CLoadStr(text::ImportDoneOne)
+                                                                   : CLoadStr(text).arg(withThousands(result.stored));
     // The surveyor's own points may run 1, 2, 3 beside control K1 to K5.
     const QString nextName = m_desk.nextName.GetNextPointIdString();
     if (ownName.isEmpty() || !m_desk.points.MakeUniqueName(ownName) || ownName == nextName)

@@ -2,6 +2,7 @@
 #include "foundation/files/wholefile.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
+#include "foundation/writtennumbers.h"
 #include "job/points/laststeps.h"
 #include "job/points/pointstore.h"
 #include "job/points/pointwording.h"
@@ -9,7 +10,6 @@
 #include "text_job.h"
 
 #include <QFile>
-#include <QLocale>
 
 #include <limits>
 
@@ -204,7 +204,7 @@ bool CSvPnts::mayTakeBack(const Recent &last) const
     const QString question = returning.size() == 1
         ? CLoadStr(areNew ? text::UndoNewPointQuestion : text::UndoPointQuestion).arg(returning.first())
         : CLoadStr(areNew ? text::UndoNewPointsQuestion : text::UndoPointsQuestion)
-              .arg(QLocale().toString(returning.size()), someNames(returning));
+              .arg(withThousands(returning.size()), someNames(returning));
     return m_questions.askToDo(title, past.isEmpty() ? question : question + "\n\n" + remark,
         {areNew ? text::AnswerDelete : text::AnswerTakeBack, text::AnswerKeep, true});
 }

@@ -166,14 +166,14 @@ TEST_F(Map, LeavesOutWhatLiesFarFromThePoints)
     EXPECT_EQ(view.GetLeftOut(), "");
     const Key far = draw({614930, 5661020, 0}, {614980, 5661020, 0});
     EXPECT_EQ(seen(), std::round(31950 * 1.1));
-    EXPECT_EQ(view.GetLeftOut(), "Part of the map lies 5,691 km away and is left out.");
+    EXPECT_EQ(view.GetLeftOut(), "Part of the map lies 5\u202f691 km away and is left out.");
     model.scene().remove(far);
     // Northing and easting of one point were exchanged; a control point lies over the hill.
     program.places.push_back({20'000, 0, 0});
     program.places.push_back({0, 5'000'000, 0});
     store("3", 0, 5'000'000);
     EXPECT_EQ(seen(), std::round(31950 * 1.1));
-    EXPECT_EQ(view.GetLeftOut(), "Point 3 lies 5,000 km away and is left out.");
+    EXPECT_EQ(view.GetLeftOut(), "Point 3 lies 5\u202f000 km away and is left out.");
     program.places.clear();
     EXPECT_GT(seen(), 100'000) << "nothing says what the project is";
     EXPECT_EQ(view.GetLeftOut(), "");

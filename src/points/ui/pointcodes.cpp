@@ -2,6 +2,7 @@
 
 #include "coding/ui/featuredlg.h"
 #include "foundation/somenames.h"
+#include "foundation/writtennumbers.h"
 #include "job/points/codechange.h"
 #include "points/ui/codechoice.h"
 #include "points/ui/pointdesk.h"
@@ -20,8 +21,8 @@ PointCodesDlg::PointCodesDlg(PointDesk &desk, const QStringList &names, QWidget 
       m_names(names),
       m_before(sharedCode(desk.points, names).value_or(QString()))
 {
-    SetTitle(CLoadStr(text::CodesTitle).arg(QLocale().toString(names.size())));
-    SetOkButton(CLoadStr(text::CodesChange).arg(QLocale().toString(names.size())));
+    SetTitle(CLoadStr(text::CodesTitle).arg(withThousands(names.size())));
+    SetOkButton(CLoadStr(text::CodesChange).arg(withThousands(names.size())));
     SetHelpPage(QStringLiteral("coordinate_database.htm"));
     m_code = form()->addText(CLoadStr(text::FieldCode), m_before);
     m_choice = new CodeChoice(m_code, form());
@@ -72,7 +73,7 @@ void PointCodesDlg::OnOK()
     PrepareAttributes(m_desk.coding.attributes(), {});
     if (failure)
         return CPrompt(title()).ShowMessage(failure->text);
-    const QString count = QLocale().toString(m_names.size());
+    const QString count = withThousands(m_names.size());
     PassingNotice::say(
         code.isEmpty() ? CLoadStr(text::CodesRemoved).arg(count) : CLoadStr(text::CodesChanged).arg(count, code));
     CXGDialog::OnOK();

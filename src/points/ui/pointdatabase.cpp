@@ -2,6 +2,7 @@
 
 #include "coordsys/localtransformation.h"
 #include "foundation/somenames.h"
+#include "foundation/writtennumbers.h"
 #include "job/jobstate.h"
 #include "job/points/pointsummary.h"
 #include "job/raw/rawreplay.h"
@@ -251,13 +252,12 @@ void CCgPointDBFDlg::UpdateButtons()
 void CCgPointDBFDlg::showCount()
 {
     const int selected = countSelected();
-    const QLocale locale;
-    const QString shown = locale.toString(m_model.rowCount()), all = locale.toString(m_desk.points.GetCount());
+    const QString shown = withThousands(m_model.rowCount()), all = withThousands(m_desk.points.GetCount());
     QString text = m_model.isSearch()   ? CLoadStr(text::DatabaseFound).arg(shown, all)
         : m_desk.points.GetCount() == 1 ? CLoadStr(text::DatabaseCountOne)
                                         : CLoadStr(text::DatabaseCount).arg(all);
     if (selected > 1)
-        text = CLoadStr(text::DatabaseSelected).arg(locale.toString(selected), shown);
+        text = CLoadStr(text::DatabaseSelected).arg(withThousands(selected), shown);
     m_count->setText(text);
     m_showAll->setVisible(m_model.isSearch());
     m_deleted->setVisible(m_desk.showDeleted && !m_model.isSearch() && selected <= 1);
@@ -381,7 +381,7 @@ void CCgPointDBFDlg::deleteChosen()
     if (names.isEmpty())
         return;
     QString question = names.size() == 1 ? CLoadStr(text::DeleteOneQuestion).arg(names.first())
-                                         : CLoadStr(text::DeleteQuestion).arg(QLocale().toString(names.size()));
+                                         : CLoadStr(text::DeleteQuestion).arg(withThousands(names.size()));
     if (const QString loss = m_desk.coding.warningOfDeletion(names); !loss.isEmpty())
         question += "\n\n" + loss;
     work.reset();

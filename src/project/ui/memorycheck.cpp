@@ -1,11 +1,11 @@
 #include "project/ui/memorycheck.h"
 
 #include "foundation/text.h"
+#include "foundation/writtennumbers.h"
 #include "project/projectsession.h"
 #include "text_app_ui.h"
 #include "uikit/ui/dialogs/prompt.h"
 
-#include <QLocale>
 #include <QTimer>
 
 namespace {
@@ -28,7 +28,7 @@ bool MemoryCheck::CheckMemoryForImage(qint64 kilobytes, bool asks)
         return true;
     if (asks) {
         CPrompt box(CLoadStr(text::MemoryLowTitle));
-        box.ShowMessage(CLoadStr(text::MemoryLow).arg(QLocale().toString(kilobytes)), CLoadStr(text::MemoryCheckOff));
+        box.ShowMessage(CLoadStr(text::MemoryLow).arg(withThousands(kilobytes)), CLoadStr(text::MemoryCheckOff));
         m_isOn = !box.isChecked();
     }
     return false;

@@ -1,6 +1,7 @@
 #include "survey/control/ui/deletedpointsdlg.h"
 
 #include "foundation/text.h"
+#include "foundation/writtennumbers.h"
 #include "project/projectcoding.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
@@ -10,8 +11,6 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/lists/gridview.h"
-
-#include <QLocale>
 
 namespace {
 
@@ -24,7 +23,7 @@ bool bringBackAndTell(Workbench &bench, const QStringList &names)
     }
     bench.coding.figures().RejoinPoints(names);
     PassingNotice::say(names.size() == 1 ? CLoadStr(text::DeletedIsBack).arg(names.first())
-                                         : CLoadStr(text::DeletedAreBack).arg(QLocale().toString(names.size())));
+                                         : CLoadStr(text::DeletedAreBack).arg(withThousands(names.size())));
     return true;
 }
 
@@ -33,7 +32,7 @@ bool bringBackAndTell(Workbench &bench, const QStringList &names)
 void offerWayBack(Workbench &bench, const QStringList &deleted)
 {
     const QString gone = deleted.size() == 1 ? CLoadStr(text::DeletedOne).arg(deleted.first())
-                                             : CLoadStr(text::DeletedSeveral).arg(QLocale().toString(deleted.size()));
+                                             : CLoadStr(text::DeletedSeveral).arg(withThousands(deleted.size()));
     PassingNotice::offer(gone, CLoadStr(text::DeletedUndo), [&bench, deleted] { bringBackAndTell(bench, deleted); });
 }
 
@@ -75,7 +74,7 @@ void DeletedPointsDlg::showChosen()
 {
     const qsizetype count = chosen().size();
     okButton()->setEnabled(count > 0);
-    SetSubtitle(count > 1 ? CLoadStr(text::DeletedChosen).arg(QLocale().toString(count)) : QString());
+    SetSubtitle(count > 1 ? CLoadStr(text::DeletedChosen).arg(withThousands(count)) : QString());
 }
 
 void DeletedPointsDlg::OnOK()
