@@ -1,5 +1,6 @@
 #include "uikit/optiontreeitem.h"
 
+#include "foundation/writtennumbers.h"
 #include "uikit/optiontreemodel.h"
 
 #include <charconv>
@@ -161,12 +162,13 @@ void COptionTreeItemEdit::SetEditText(const QString &text)
 
 template <class Number> static Number leadingNumber(const QString &text)
 {
-    QByteArray bytes = text.trimmed().replace(u',', u'.').toLatin1(); // a decimal comma
+    QByteArray bytes = withDecimalPoints(text).trimmed().toLatin1();
     if (bytes.startsWith('+'))
         bytes.remove(0, 1);
     Number value = 0;
     const auto result = std::from_chars(bytes.constData(), bytes.constData() + bytes.size(), value);
-    return result.ec == std::errc() && std::isfinite(double(value)) ? value : 0;
+    const bool isWhole = result.ptr == bytes.constData() + bytes.size() || *result.ptr != ','; // not the 1 of 1,234
+    return result.ec == std::errc() && isWhole && std::isfinite(double(value)) ? value : 0;
 }
 
 double COptionTreeItemEdit::GetEditDouble() const { return leadingNumber<double>(m_text); }

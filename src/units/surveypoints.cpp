@@ -2,6 +2,7 @@
 
 #include "foundation/geometry/intersections.h"
 #include "foundation/text.h"
+#include "foundation/writtennumbers.h"
 #include "text_numbers.h"
 
 #include <cmath>
@@ -83,8 +84,7 @@ void CSurveyUtility::SetElevationCoordinate(double value, double &elevation) con
 
 double CSurveyUtility::TextToDouble(const QString &text)
 {
-    // Many write 2,5 for 2.5; cut off at the comma it would be a 2 that nobody typed.
-    const QByteArray number = text.trimmed().replace(u',', u'.').toLatin1();
+    const QByteArray number = withDecimalPoints(text).trimmed().toLatin1();
     // The longest piece that reads as one number: "1-2" is 1 and "12.5m" is 12.5.
     qsizetype end = 0;
     if (end < number.size() && (number[end] == '-' || number[end] == '+'))
@@ -93,7 +93,8 @@ double CSurveyUtility::TextToDouble(const QString &text)
     bool hasPoint = false;
     while (end < number.size() && ((number[end] >= '0' && number[end] <= '9') || (number[end] == '.' && !hasPoint)))
         hasPoint |= number[end++] == '.';
-    if (end - firstDigit <= (hasPoint ? 1 : 0))
+    const bool isCut = end < number.size() && number[end] == ','; // 1,234 is not the 1 that nobody typed
+    if (isCut || end - firstDigit <= (hasPoint ? 1 : 0))
         return undefined;
     return number.left(end).toDouble();
 }

@@ -1,6 +1,7 @@
 #include "gnss/services/settingrows.h"
 
 #include "foundation/text.h"
+#include "foundation/writtennumbers.h"
 #include "text_gnss_services.h"
 #include <QRegularExpression>
 
@@ -48,8 +49,8 @@ ReceiverSettingRow settingrows::number(
     const QString &label, const QString &shown, std::function<std::optional<Failure>(double)> take)
 {
     const auto enter = [take = std::move(take)](const QString &typed) -> std::optional<Failure> {
-        static const QRegularExpression form(QStringLiteral(R"(^\s*([-+]?\d{0,10}[.,]?\d+)\s*(?:[A-Za-z].*)?$)"));
-        const QString digits = form.match(typed).captured(1).replace(u',', u'.');
+        static const QRegularExpression form(QStringLiteral(R"(^\s*([-+]?\d{0,10}\.?\d+)\s*(?:[A-Za-z].*)?$)"));
+        const QString digits = form.match(withDecimalPoints(typed)).captured(1);
         return digits.isEmpty() ? noNumber(typed) : take(digits.toDouble());
     };
     return {.label = label, .text = shown, .enter = enter};

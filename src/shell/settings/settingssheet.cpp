@@ -124,7 +124,7 @@ SettingRow &SettingsSheet::addWhole(int label, int &value, int lowest, int highe
 SettingRow &SettingsSheet::addAboveZero(int label, double &value, int decimals, int info)
 {
     const auto take = [=, &value](const QVariant &entered) -> Taken {
-        const double number = entered.toString().replace(u',', u'.').toDouble();
+        const double number = entered.toString().toDouble();
         if (!(number > 0) || !std::isfinite(number))
             return Failure{CLoadStr(text::SettingNeedsAboveZero).arg(CLoadStr(label))};
         value = number;

@@ -1,5 +1,6 @@
 #include "survey/cogo/calculator/calculatortext.h"
 
+#include "foundation/writtennumbers.h"
 #include "units/surveyutility.h"
 #include "units/typedvalues.h"
 
@@ -56,12 +57,14 @@ QString resultText(const CalculatorValue &value)
 
 std::optional<double> ParseEntry(const QString &entry, const CSurveyUtility &units, QString *error)
 {
-    const auto number = numberOf(entry);
-    return number ? number : units.RecallDistance(entry, unit::Display, unit::Display, false, error);
+    const QString typed = withDecimalPoints(entry);
+    const auto number = numberOf(typed);
+    return number ? number : units.RecallDistance(typed, unit::Display, unit::Display, false, error);
 }
 
-std::optional<CalculatorValue> startingValue(const QString &text, FieldKind field, const CSurveyUtility &units)
+std::optional<CalculatorValue> startingValue(const QString &entry, FieldKind field, const CSurveyUtility &units)
 {
+    const QString text = withDecimalPoints(entry);
     if (const auto number = numberOf(text))
         return CalculatorValue{*number, Plain};
     if (field == FieldKind::Angle || text.contains(u'°'))

@@ -137,6 +137,8 @@ TEST(Calculator, ReadsItsStartingTextAsTheFieldDoes)
         EXPECT_EQ(resultText(startingValue(text, field, units).value_or(CalculatorValue())).toStdString(), value);
     EXPECT_EQ(ParseEntry("12E-3", units), 0.012);
     EXPECT_FALSE(ParseEntry("12E", units));
+    EXPECT_EQ(ParseEntry("12,5", units), 12.5);
+    EXPECT_FALSE(ParseEntry("1,234", units)) << "it may be 1234";
     units.SetAngleUnits(unit::Degrees);
     EXPECT_EQ(resultText(startingValue("12.5000°", FieldKind::Unknown, units).value()), "12.5_°");
 }

@@ -35,7 +35,7 @@ protected:
     std::optional<double> read(const QString &text, QString *reason) const override
     {
         bool isNumber = false;
-        const double slope = QString(text).remove(u'%').replace(u',', u'.').toDouble(&isNumber);
+        const double slope = QString(text).remove(u'%').toDouble(&isNumber);
         if (reason)
             *reason = CLoadStr(text::RoadPercentUnreadable);
         return isNumber && isDefined(slope) ? std::optional(slope) : std::nullopt;

@@ -127,7 +127,7 @@ bool CT2SettingDlg::takeEdit(COptionTreeItemEdit &edit)
 {
     constexpr double largest = 9999; // the commands have four digits at most
     bool isNumber = false;
-    const double typed = edit.GetEditText().replace(u',', u'.').toDouble(&isNumber);
+    const double typed = edit.GetEditText().toDouble(&isNumber);
     if (!isNumber || !(std::abs(typed) <= largest) || (&edit == m_pressure && typed <= 0))
         return false;
     if (&edit == m_temperature)

@@ -1,5 +1,6 @@
 #include "uikit/ui/controls/editex.h"
 
+#include "foundation/writtennumbers.h"
 #include "text_uikit.h"
 #include "uikit/ui/controls/keypad.h"
 #include "uikit/ui/controls/keypadsheet.h"
@@ -87,12 +88,23 @@ void CEditEx::Init(int modes, QWidget *parent)
 
 void CEditEx::setTyping(Typing typing)
 {
-    if (typing == Numbers && m_typing != Numbers)
+    if (typing == Numbers && m_typing != Numbers) {
         installEventFilter(new PadPoint(this));
+        // Before anyone else hears of the end of typing.
+        connect(this, &QLineEdit::returnPressed, this, &CEditEx::pointDecimals);
+        connect(this, &QLineEdit::editingFinished, this, &CEditEx::pointDecimals);
+    }
     m_typing = typing;
     setInputMethodHints(typing == Letters ? Qt::ImhNoPredictiveText
             : typing == DigitsOnly        ? Qt::ImhDigitsOnly
                                           : Qt::ImhFormattedNumbersOnly);
+}
+
+void CEditEx::pointDecimals()
+{
+    const QString pointed = withDecimalPoints(text());
+    if (m_typing == Numbers && pointed != text())
+        enter(this, pointed);
 }
 
 void CEditEx::SetReadOnly(bool on)

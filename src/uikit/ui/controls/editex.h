@@ -82,6 +82,7 @@ private:
     int askForMode();
     void take(const QString &text);
     void cancelReading();
+    void pointDecimals();
     void moveOn();
     PageStack *stackToStepAside() const;
 

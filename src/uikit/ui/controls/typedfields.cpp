@@ -1,5 +1,6 @@
 #include "uikit/ui/controls/typedfields.h"
 
+#include "foundation/writtennumbers.h"
 #include "text_fields.h"
 #include "uikit/ui/controls/keypadsheet.h"
 #include "uikit/ui/dialogs/prompt.h"
@@ -60,7 +61,7 @@ std::optional<double> TypedField::value() const
 {
     if (isDefined(m_exact) && text() == m_exactText)
         return m_exact;
-    return isBlank() ? std::nullopt : read(text(), nullptr);
+    return isBlank() ? std::nullopt : read(withDecimalPoints(text()), nullptr);
 }
 
 void TypedField::setValue(double value)

@@ -116,6 +116,12 @@ public:
         return edit;
     }
 
+    void setModelData(QWidget *editor, QAbstractItemModel *model, const QModelIndex &index) const override
+    {
+        CEditEx::finishTyping(editor);
+        QStyledItemDelegate::setModelData(editor, model, index);
+    }
+
     // A touch anywhere in the cell of a box turns it.
     bool editorEvent(
         QEvent *event, QAbstractItemModel *model, const QStyleOptionViewItem &, const QModelIndex &index) override

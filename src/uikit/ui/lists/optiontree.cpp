@@ -121,6 +121,7 @@ public:
 
     void setModelData(QWidget *editor, QAbstractItemModel *, const QModelIndex &index) const override
     {
+        CEditEx::finishTyping(editor);
         COptionTreeItem *item = itemOf(index);
         if (const auto *combo = qobject_cast<const QComboBox *>(editor))
             m_model.enter(item, combo->currentIndex());

@@ -81,6 +81,28 @@ TEST(TypedFields, ThePadsDecimalKeyIsThePoint)
     EXPECT_EQ(field.value(), 12.5);
 }
 
+TEST(TypedFields, ADecimalCommaBecomesAPoint)
+{
+    CSurveyUtility units;
+    DistanceField field(units);
+    retype(field, "6638020,5");
+    EXPECT_EQ(field.value(), 6638020.5);
+    EXPECT_EQ(KeyPadSheet::readingOf(field), "6638020.500");
+    retype(field, "1,234");
+    EXPECT_EQ(field.value(), std::nullopt) << "it may be 1234";
+
+    CEditEx plain;
+    plain.setTyping(CEditEx::Numbers);
+    QString heard;
+    QObject::connect(&plain, &QLineEdit::returnPressed, [&] { heard = plain.text(); });
+    QTest::keyClicks(&plain, "2,5\r");
+    EXPECT_EQ(heard, "2.5");
+    EXPECT_TRUE(plain.isModified());
+    plain.setTyping(CEditEx::Letters);
+    QTest::keyClicks(&plain, ",5\r");
+    EXPECT_EQ(heard, "2.5,5");
+}
+
 TEST(TypedFields, AnEntryStaysTypedWhenItHasBeenRead)
 {
     CSurveyUtility units;

@@ -121,7 +121,7 @@ TEST_F(Views, ASettingsTreeEditsValuesInTheirPlace)
     COptionTreeItem *group = tree->addGroup("Names");
     auto *check = tree->addCheck(group, "Letters", false);
     auto *list = tree->addCombo(group, "Order", {"North", "East"});
-    auto *edit = tree->addEdit(group, "Lowest", "1");
+    auto *edit = tree->addEdit(group, "Lowest", "1", {}, COptionTreeItemEdit::Number);
     auto *locked = tree->addCheck(group, "Locked", false);
     locked->SetReadOnly(true);
     dialog.setContent(tree);
@@ -138,10 +138,10 @@ TEST_F(Views, ASettingsTreeEditsValuesInTheirPlace)
         EXPECT_FALSE(locked->GetCheck());
 
         tapAt(*tree->list(), at(edit), 0.9);
-        QTest::keyClicks(QApplication::focusWidget(), "25");
+        QTest::keyClicks(QApplication::focusWidget(), "2,5");
         press(Qt::Key_Return);
         QApplication::processEvents();
-        EXPECT_EQ(edit->GetEditInt(), 25);
+        EXPECT_EQ(edit->GetEditText(), "2.5");
 
         tree->SetSelectedItem(list);
         tree->list()->setFocus();
