@@ -1,5 +1,7 @@
+#include "coordsys/projectconverter.h"
 #include "glove.h"
 #include "program.h"
+#include "project/projectcoordsys.h"
 #include "shell/ui/menuapp.h"
 #include "uikit/ui/controls/tapguard.h"
 #include "uikit/ui/dialogs/pagestack.h"
@@ -194,12 +196,13 @@ TEST(Program, ANewRawDataFileGoesOnInNoOlderOne)
     EXPECT_TRUE(records.readAll().contains("SP,PN1,")) << "it holds all that a later recomputing needs";
 }
 
-TEST(Program, AProjectFromARawDataFileHasItsUnits)
+TEST(Program, AProjectFromARawDataFileHasItsUnitsAndCoordinateSystem)
 {
     Program program;
     Workbench &bench = program.bench();
     program.newProject("Yard", Trial::Awkward);
     program.addPoint("1", {2500000, 700000, 2700});
+    ASSERT_FALSE(bench.coordSys.ChangeProjectSystem({"ID11-W", "Ellipsoidal", {}}));
     const QString records = bench.project.rawFile().fileName();
     program.newProject("Other"); // in metres, as new projects are from now on
     SurveyorHand &hand = program.hand;
@@ -208,9 +211,11 @@ TEST(Program, AProjectFromARawDataFileHasItsUnits)
     hand.at("Raw data file").tap("Existing file").at("Choose a raw data file");
     hand.then([&] { program.chooseFile(records); }).tap("Open");
     hand.at("Raw data file").tap("Compute").tap("Replace").at("Project files").tap("Start work");
-    hand.at("Again").tap("Continue").tap("Later").at("Instrument").tap("No instrument");
+    hand.at("Again").tap("Continue").at("Instrument").tap("No instrument");
     ASSERT_TRUE(program.run());
     EXPECT_EQ(bench.units.GetDistanceUnits(), unit::UsFoot);
+    ASSERT_TRUE(bench.coordSys.converter());
+    EXPECT_EQ(bench.coordSys.converter()->names().systemKey, "ID11-W");
     EXPECT_EQ(bench.points.pointRecord("1").value_or(Pnt()).x, 2500000);
 }
 

@@ -226,12 +226,16 @@ bool NewProject(Workbench &bench, const QString &folder)
         bench.project.DiscardNewProject();
         return false;
     }
-    if (CPrompt(bench.project.place().name)
-            .AskYesNo(CLoadStr(text::ChooseSystemQuestion), 1, {}, CLoadStr(text::ChooseSystemNow),
-                CLoadStr(text::ChooseSystemLater))
+    // The raw data file of another project names the system that its points are in.
+    const bool isRecorded = bench.coordSys.hasSystem();
+    if (isRecorded)
+        bench.coordSys.apply(CGPSPosition::WithNotice);
+    else if (CPrompt(bench.project.place().name)
+                 .AskYesNo(CLoadStr(text::ChooseSystemQuestion), 1, {}, CLoadStr(text::ChooseSystemNow),
+                     CLoadStr(text::ChooseSystemLater))
         == 1)
         ChooseCoordinateSystem(bench);
-    if (!bench.coordSys.hasSystem()) // else its choice has asked
+    if (isRecorded || !bench.coordSys.hasSystem()) // else its choice has asked
         AskAboutMapRotation(bench);
     bench.coordSys.keepMapRotation();
     return true;
