@@ -49,6 +49,7 @@ std::span<const MenuEntry> menuTable()
         {Calculator, CalculationsPage, text::MenuCalculator, "calculator", MenuThen::Stays},
         {Average, CalculationsPage, text::MenuAverage, "align-center", MenuThen::ClosesForTool},
         {Deed, CalculationsPage, text::MenuDeed, "vector-pen", MenuThen::ClosesForTool},
+        {Volume, CalculationsPage, text::MenuVolume, "box", MenuThen::Closes},
 
         {StakePoints, StakingPage, text::MenuStakePoints, "stake", MenuThen::ClosesForTool},
         {StakeLine, StakingPage, text::MenuStakeLine, "slash-lg", MenuThen::ClosesForTool},

@@ -45,6 +45,7 @@ enum class MenuId {
     Calculator,
     Average,
     Deed,
+    Volume,
 
     StakePoints,
     StakeLine,

@@ -96,6 +96,16 @@ TEST_F(SurfaceTools, FromTheMenuToAVolumeInsideATappedLine)
     }
 }
 
+TEST_F(SurfaceTools, AVolumeIsAmongTheCalculationsAndMakesTheSurfaceThatItNeeds)
+{
+    beginWithPyramid("Heap", Trial::Plain);
+    hand.menu("Calculations", "Volume").at("Volume").see("none is switched on").tap("New from the points");
+    hand.at("Surfaces").see("left out: 4").tap("Continue").at("Volume").enter("Elevation", "0").tap("Compute");
+    read("Computed volume", "Net: 800.0 m³ cut").tap("Back").at("Volume").tap("Done").at({});
+    hand.menu("Calculations", "Volume").at("Volume").tap("Done").at({});
+    ASSERT_TRUE(program.run());
+}
+
 TEST_F(SurfaceTools, KnownPointsAmidMeasuredOnesAreGroundOnlyWhenTheSurveyorSaysSo)
 {
     program.newProject("Pile");

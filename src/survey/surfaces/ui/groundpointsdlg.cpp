@@ -5,6 +5,7 @@
 #include "job/points/pointwords.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/workbench.h"
+#include "survey/surfaces/surfaceqm.h"
 #include "text_survey_surfaces.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/gridview.h"
@@ -50,4 +51,15 @@ void CGroundPointsDlg::OnOK()
     if (const auto failure = chooseGround(m_bench.project, m_bench.coding, m_groups))
         return CPrompt(title()).ShowMessage(failure->text);
     CXGDialog::OnOK();
+}
+
+bool settleGround(Workbench &bench, const SurfaceQM &surface)
+{
+    if (surface.source() != SurfaceQM::PointDatabase || surface.isBuilt())
+        return true;
+    if (std::ranges::any_of(groundGroups(bench.project, bench.coding), &GroundGroup::isDoubtful))
+        return CGroundPointsDlg(bench).DoModal() == CXGDialog::Ok;
+    if (const auto failure = keepGround(bench.project, bench.coding))
+        CPrompt(CLoadStr(text::GroundPointsTitle)).ShowMessage(failure->text);
+    return true;
 }

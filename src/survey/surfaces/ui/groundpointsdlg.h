@@ -4,6 +4,7 @@
 #include "uikit/rowmodel.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
+class SurfaceQM;
 struct Workbench;
 
 /// Which of the project's points are the ground, by code and by how they came to be.
@@ -22,3 +23,7 @@ private:
     std::vector<GroundGroup> m_groups;
     RowModel m_rows{{QString(), QString(), QString()}};
 };
+
+/// Before the surface of the points is built it must be clear which of them are ground; false when the surveyor leaves
+/// that open. Other surfaces are settled.
+bool settleGround(Workbench &bench, const SurfaceQM &surface);

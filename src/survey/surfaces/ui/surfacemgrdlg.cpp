@@ -65,14 +65,13 @@ CSurfaceMgrDlg::CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces)
     m_new->setRole(CBtn::Tonal);
     m_new->setMinimumHeight(Theme::smallestTarget);
     connect(m_new, &CBtn::clicked, this, [this] {
-        if (const QString ofPoints = m_surfaces.sets().front().surfaces.front()->name(); settleGround(ofPoints))
-            m_surfaces.toggle(ofPoints);
+        makeSurfaceOfPoints(m_bench, m_surfaces);
         FillTree();
     });
     m_points = new CBtn({}, QStringLiteral("list-check"), content);
     m_points->setMinimumHeight(Theme::smallestTarget);
     connect(m_points, &CBtn::clicked, this, [this] {
-        choosePoints();
+        CGroundPointsDlg(m_bench).DoModal();
         FillTree();
     });
     m_ground = new CStaticEx({}, 16, 400, Tone::Soft, content);
@@ -176,7 +175,7 @@ void CSurfaceMgrDlg::switchItem(int row)
 {
     const Item item = m_items.value(row);
     const SurfaceQM *surface = m_surfaces.find(item.surface);
-    if (surface && settleGround(item.surface)) {
+    if (surface && settleGround(m_bench, *surface)) {
         if (item.display != 0)
             m_surfaces.setDisplay(item.surface, surface->display() ^ item.display);
         else
@@ -184,20 +183,6 @@ void CSurfaceMgrDlg::switchItem(int row)
     }
     FillTree();
 }
-
-bool CSurfaceMgrDlg::settleGround(const QString &name)
-{
-    const SurfaceQM *surface = m_surfaces.find(name);
-    if (!surface || surface->source() != SurfaceQM::PointDatabase || surface->isBuilt())
-        return true;
-    if (std::ranges::any_of(groundGroups(m_bench.project, m_bench.coding), &GroundGroup::isDoubtful))
-        return choosePoints();
-    if (const auto failure = keepGround(m_bench.project, m_bench.coding))
-        CPrompt(title()).ShowMessage(failure->text);
-    return true;
-}
-
-bool CSurfaceMgrDlg::choosePoints() { return CGroundPointsDlg(m_bench).DoModal() == Ok; }
 
 void CSurfaceMgrDlg::editSettings()
 {
@@ -207,7 +192,11 @@ void CSurfaceMgrDlg::editSettings()
     FillTree();
 }
 
-void CSurfaceMgrDlg::computeVolume() { CSurfaceVolumeDlg(m_bench, m_surfaces).DoModal(); }
+void CSurfaceMgrDlg::computeVolume()
+{
+    showVolume(m_bench, m_surfaces);
+    FillTree();
+}
 
 void CSurfaceMgrDlg::showInfo()
 {

@@ -32,10 +32,6 @@ private:
     /// Tells the surveyor why there is none.
     QString builtSurface();
     void switchItem(int row);
-    /// Before the surface of the points is built it must be clear which of them are ground; false when the surveyor
-    /// leaves that open.
-    bool settleGround(const QString &surface);
-    bool choosePoints();
     void editSettings();
     void computeVolume();
     void showInfo();

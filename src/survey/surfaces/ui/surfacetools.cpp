@@ -11,6 +11,7 @@
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacemgrdlg.h"
 #include "survey/surfaces/ui/surfacesettingdlg.h"
+#include "survey/surfaces/ui/surfacevolumedlg.h"
 #include "text_survey_surfaces.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/patientprogress.h"
@@ -61,6 +62,10 @@ void installSurfaceTools(Workbench &bench)
 {
     bench.subjects.make<SurfaceSubject>(bench);
     bench.menu.bind(MenuId::Surfaces, [&bench] { ShowSurfaceManager(bench); });
+    bench.menu.bind(MenuId::Volume, [&bench] {
+        if (ProjectSurfaces *surfaces = surfacesOf(bench); surfaces && !showVolume(bench, *surfaces))
+            ShowSurfaceManager(bench);
+    });
     bench.viewBar.offer(CViewControlDlg::Surfaces);
     QObject::connect(&bench.viewBar, &CViewControlDlg::commandGiven, &bench.frame, [&bench](int command) {
         if (command == CViewControlDlg::Surfaces)

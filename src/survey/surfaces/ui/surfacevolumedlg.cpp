@@ -4,6 +4,7 @@
 #include "foundation/text.h"
 #include "survey/cogo/boundary/projectlines.h"
 #include "survey/surfaces/projectsurfaces.h"
+#include "survey/surfaces/ui/groundpointsdlg.h"
 #include "survey/surfaces/ui/surfacemgrdlg.h"
 #include "survey/surfaces/ui/surfacetools.h"
 #include "text_survey_surfaces.h"
@@ -46,8 +47,6 @@ CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces
     const QStringList names = surfaces.names();
     const bool hasSecond = names.size() > 1;
 
-    if (names.isEmpty())
-        form()->addNote(CLoadStr(text::VolumeNoSurfaceOn));
     m_top = form()->addCombo(CLoadStr(text::VolumeTopLabel));
     m_groundNote = form()->addNote({});
     m_base = form()->addCombo(CLoadStr(text::VolumeBaseLabel),
@@ -58,6 +57,7 @@ CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces
     m_second = form()->addCombo(CLoadStr(text::VolumeSecondLabel), {m_question.second});
     m_elevation = addField<DistanceField>(
         *form(), CLoadStr(text::VolumeElevationLabel), bench.units, int(CEditEx::FromCalculator));
+    m_levelNote = form()->addNote(CLoadStr(text::VolumeLevelNote));
     m_isBounded = form()->addSwitch(CLoadStr(text::VolumeWithinBoundary), m_question.boundary.has_value());
     m_question.boundary = m_question.boundary.value_or(Path());
     m_define = form()->addButtons({{CLoadStr(text::VolumeDefineArea), QStringLiteral("pentagon")}}).first();
@@ -86,6 +86,7 @@ void CSurfaceVolumeDlg::updateControls()
     form()->setShown(m_groundNote, !m_groundNote->text().isEmpty());
     form()->setShown(m_second, m_base->currentIndex() == ToSurface);
     form()->setShown(m_elevation, m_base->currentIndex() == ToElevation);
+    form()->setShown(m_levelNote, m_base->currentIndex() == ToElevation);
     m_define->setEnabled(m_isBounded->isChecked());
     m_boundaryNote->setText(boundaryText(*m_question.boundary));
     form()->setShown(m_boundaryNote, m_isBounded->isChecked());
@@ -129,6 +130,28 @@ void CSurfaceVolumeDlg::OnCancel()
     if (m_top->count() > 0)
         m_surfaces.select(m_top->currentText());
     CXGDialog::OnCancel();
+}
+
+void makeSurfaceOfPoints(Workbench &bench, ProjectSurfaces &surfaces)
+{
+    const SurfaceQM &ofPoints = *surfaces.sets().front().surfaces.front();
+    if (settleGround(bench, ofPoints))
+        surfaces.toggle(ofPoints.name());
+}
+
+bool showVolume(Workbench &bench, ProjectSurfaces &surfaces)
+{
+    if (surfaces.names().isEmpty()) {
+        if (CPrompt(CLoadStr(text::VolumeTitle))
+                .AskYesNo(CLoadStr(text::VolumeNeedsSurface), 1, {}, CLoadStr(text::SurfaceNewFromPoints),
+                    CLoadStr(text::SurfaceSelectManage))
+            != 1)
+            return false;
+        makeSurfaceOfPoints(bench, surfaces);
+    }
+    if (!surfaces.names().isEmpty())
+        CSurfaceVolumeDlg(bench, surfaces).DoModal();
+    return true;
 }
 
 CSurfaceToolbar::CSurfaceToolbar(Workbench &bench) : ToolBar(bench, barMode)

@@ -37,10 +37,16 @@ private:
     CComboEx *m_top, *m_base, *m_second;
     QLabel *m_groundNote;
     DistanceField *m_elevation;
+    QLabel *m_levelNote;
     SwitchBtn *m_isBounded, *m_isInsideAlone;
     CBtn *m_define;
     QLabel *m_boundaryNote;
 };
+
+void makeSurfaceOfPoints(Workbench &bench, ProjectSurfaces &surfaces);
+/// Opens that page. Where no surface is switched on, one can be made of the project's points first. False: the surveyor
+/// wants the list of surfaces.
+bool showVolume(Workbench &bench, ProjectSurfaces &surfaces);
 
 /// Takes the boundary of a volume from the map while the dialogs stand aside.
 class CSurfaceToolbar : public ToolBar {
