@@ -114,6 +114,8 @@ ExchangeOutcome Sdr33Writer::Export(const CTDSRaw &raw, const QString &path, con
     ExchangeOutcome outcome = file.finish();
     if (outcome.isDone())
         outcome.remark(CLoadStr(text::SdrInFile).arg(withThousands(m_shots)));
+    if (outcome.isDone())
+        outcome.remark(remarkOnPoints(text::SdrDeletedPoints, deletedPoints()));
     if (outcome.isDone() && m_shotsLeftOut)
         outcome.remark(CLoadStr(text::SdrNotInFile).arg(withThousands(m_shotsLeftOut)));
     if (outcome.isDone())
@@ -258,6 +260,7 @@ QByteArray Sdr33Writer::position(const char *type, const Pnt &point, const QByte
 
 void Sdr33Writer::noteOutdated(const QString &point, bool isOutdated)
 {
+    m_inFile.insert(point);
     if (isOutdated)
         m_outdated.insert(point);
     else
@@ -280,6 +283,17 @@ QByteArray Sdr33Writer::presentPlaces()
         }
     }
     return records.isEmpty() ? records : "13NM" + windows1252Line(CLoadStr(text::SdrPresentPlaces)) + lineEnd + records;
+}
+
+/// The format has no record that takes a point back.
+QStringList Sdr33Writer::deletedPoints() const
+{
+    QStringList names;
+    for (const QString &recorded : m_inFile)
+        if (!m_points.pointRecord(m_points.nameInRecords(recorded)))
+            names << recorded;
+    names.sort();
+    return names;
 }
 
 QByteArray Sdr33Writer::shot(const RawFields &fields, const char (&angleKey)[3], const char *type)

@@ -46,6 +46,7 @@ private:
 
     void noteOutdated(const QString &point, bool isOutdated);
     QByteArray presentPlaces();
+    QStringList deletedPoints() const;
 
     QByteArray position(const char *type, const Pnt &point, const QByteArray &beforeCode = {});
     QByteArray name(const QString &text);
@@ -65,6 +66,7 @@ private:
     DistinctNames m_names;
     QStringList m_cutCodes;
     QByteArray m_station, m_orientation; // the records in force
+    QSet<QString> m_inFile;
     QSet<QString> m_outdated; // the records so far do not give these points as they are now
     bool m_isOrientationOutdated = false;
     bool m_isOnWall = false; // the next shot

@@ -217,16 +217,18 @@ TEST_F(Exports, Sdr33EndsWithThePointsThatMovedWithTheirSetup)
              namedPoint("4", 100, 100, 10.5, "IP"), namedPoint("5", 50, 0, 10), namedPoint("6", 0, 50, 10),
              namedPoint("7", 0, 60, 10)})
         store(point);
-    ASSERT_TRUE(exportSdr("MO,AD0,UN1,SF1,EC0,EO0.0,AU0\nLS,HI0,HR0\n"
-                          "OC,OP1,N 0,E 0,EL10,--\nBK,OP1,BP2,BS0,BC0\nSS,OP1,FP5,AR90,ZE90,SD50,--\n"
-                          // The wall has moved since.
-                          "--VS,PA5,PB6\nLS,HI0,HR0\nSS,OP1,FP7,AR0,ZE90,SD55,--\n"
-                          // The backsight has moved since.
-                          "OC,OP1,N 0,E 0,EL10,--\nBK,OP1,BP2,BS0.0010,BC0\nSS,OP1,FP6,AR0,ZE90,SD50,--\n"
-                          // The station has been lifted since.
-                          "OC,OP3,N 0,E 100,EL10,--\nBK,OP3,BP0,BS0,BC0\nSS,OP3,FP4,AR0,ZE90,SD100,--IP\n"
-                          "SS,OP3,FPdeleted,AR0,ZE90,SD9,--\nAP,PN3,N 0,E 100,EL10.5,--\n")
-                    .isDone());
+    const ExchangeOutcome outcome
+        = exportSdr("MO,AD0,UN1,SF1,EC0,EO0.0,AU0\nLS,HI0,HR0\n"
+                    "OC,OP1,N 0,E 0,EL10,--\nBK,OP1,BP2,BS0,BC0\nSS,OP1,FP5,AR90,ZE90,SD50,--\n"
+                    // The wall has moved since.
+                    "--VS,PA5,PB6\nLS,HI0,HR0\nSS,OP1,FP7,AR0,ZE90,SD55,--\n"
+                    // The backsight has moved since.
+                    "OC,OP1,N 0,E 0,EL10,--\nBK,OP1,BP2,BS0.0010,BC0\nSS,OP1,FP6,AR0,ZE90,SD50,--\n"
+                    // The station has been lifted since.
+                    "OC,OP3,N 0,E 100,EL10,--\nBK,OP3,BP0,BS0,BC0\nSS,OP3,FP4,AR0,ZE90,SD100,--IP\n"
+                    "SS,OP3,FPdeleted,AR0,ZE90,SD9,--\nAP,PN3,N 0,E 100,EL10.5,--\n");
+    EXPECT_THAT(outcome.text().toStdString(),
+        HasSubstr("Deleted points (1), still in this file as they were recorded: deleted."));
     EXPECT_THAT(text("job.sdr"),
         testing::EndsWith("corrections|"
                           "08NM               4100.0000        100.0000        10.5000         IP              |"
