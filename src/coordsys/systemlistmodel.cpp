@@ -20,6 +20,9 @@ QString systemNumbers(const geodesy::SystemEntry &system)
     return code + system.key;
 }
 
+/// Some write PL-2000, some PL 2000.
+static QString searchable(const QString &text) { return text.toLower().replace(u'-', u' '); }
+
 SystemListModel::SystemListModel(
     const geodesy::Dictionary &dictionary, bool withGeographic, const QStringList &leaveOut, QObject *parent)
     : QAbstractTableModel(parent)
@@ -41,8 +44,10 @@ SystemListModel::SystemListModel(
                     countries += groups.value(covered).countries;
                 }
             }
-            m_systems.push_back({system, (system.key + u' ' + system.description).toLower(),
-                (groupWords + u' ' + countries.join(u' ')).toLower(), countries});
+            for (QString &country : countries)
+                country = searchable(country);
+            m_systems.push_back({system, searchable(system.key + u' ' + system.description + u' ' + system.otherWords),
+                searchable(groupWords) + u' ' + countries.join(u' '), countries});
         }
     }
     QCollator order;
@@ -63,7 +68,7 @@ void SystemListModel::setGroup(const QString &group)
 
 void SystemListModel::setSearch(const QString &words)
 {
-    m_words = words.toLower().remove(QRegularExpression(QStringLiteral("\\bepsg:?"))).split(u' ', Qt::SkipEmptyParts);
+    m_words = searchable(words).remove(QRegularExpression(QStringLiteral("\\bepsg:?"))).split(u' ', Qt::SkipEmptyParts);
     for (QString &word : m_words) {
         // A project in feet works in the system in metres, too.
         constexpr int leastCode = 1024;

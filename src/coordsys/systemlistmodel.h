@@ -12,7 +12,7 @@ QString systemNumbers(const geodesy::SystemEntry &system);
 /// The systems of one group with those of its continent that are used there too, or those of all groups that hold every
 /// searched word: first by EPSG code, then by key name, name or country, then those of a country that begins so, last
 /// with the help of their group. Among these the grid of a whole country comes first and old datums last, as
-/// tools/systemorder.py has settled. One column of names; DescriptionRole tells the rest.
+/// tools/systemnames.py has settled. One column of names; DescriptionRole tells the rest.
 class SystemListModel : public QAbstractTableModel {
     Q_OBJECT
 public:

@@ -234,9 +234,9 @@ TEST_F(Choices, SearchLooksAtNamesDescriptionsAndGroups)
 TEST_F(Choices, SearchPutsTheSystemThatWasMeantFirst)
 {
     SystemListModel model(dictionary, false);
-    for (const auto &[words, key] :
-        {std::pair("ETRS89 UTM 32N", "ETRS89.UTM-32N"), {"32611", "UTM84-11N"}, {"EPSG:2056", "CH1903P.LV95"},
-            {"epsg 27700", "OSGB36.BNG"}, {"2232", "CO83-C"}, {"EPSG:2223", "AZ83-C"}, {"2246", "KY83-N"}}) {
+    for (const auto &[words, key] : {std::pair("ETRS89 UTM 32N", "ETRS89.UTM-32N"), {"32611", "UTM84-11N"},
+             {"EPSG:2056", "CH1903P.LV95"}, {"epsg 27700", "OSGB36.BNG"}, {"PL-2000 zone 7", "ETRF-PL.CS2000-21"},
+             {"nztm2000", "NZGD2000.NZTM"}, {"2232", "CO83-C"}, {"EPSG:2223", "AZ83-C"}, {"2246", "KY83-N"}}) {
         model.setSearch(words);
         EXPECT_EQ(model.keyAt(0), key) << words;
     }

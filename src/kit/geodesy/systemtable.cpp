@@ -15,7 +15,7 @@ SystemTable::SystemTable(const QByteArray &lines, const QByteArray &countries)
     QSet<QString> seen;
     for (qsizetype start = 0; start < lines.size();) {
         const qsizetype end = lines.indexOf('\n', start) < 0 ? lines.size() : lines.indexOf('\n', start);
-        std::array<QByteArrayView, 8> fields;
+        std::array<QByteArrayView, 9> fields;
         qsizetype from = start;
         for (auto &field : fields) {
             qsizetype to = lines.indexOf('\t', from);
@@ -31,6 +31,7 @@ SystemTable::SystemTable(const QByteArray &lines, const QByteArray &countries)
         if (!fields[6].isEmpty())
             system.covers = QString::fromUtf8(fields[6]).split(u' ');
         system.place = fields[7].toInt();
+        system.otherWords = QString::fromUtf8(fields[8]);
         if (m_groups.empty() || m_groups.back().name != system.group) {
             if (!seen.contains(system.group))
                 m_groups.push_back({system.group, QString::fromUtf8(fields[2])});

@@ -17,6 +17,7 @@ struct SystemEntry {
     QStringList covers = {}; // groups of countries where a system of the whole continent or world is used as well
     int place = 0; // in lists: the smaller ones first, and equal ones by name
     bool isForSurveying() const { return place < 1000; } // not for statistics, atlases or the seabed
+    QString otherWords = {}; // of names that people also use
     QStringList countries = {}; // in which a zone of the world's UTM lies, by all names that people use
 };
 
@@ -29,8 +30,9 @@ struct Group {
 /// The predefined systems. Projects store their keys.
 class SystemTable {
 public:
-    /// Reads lines of key, group, group description, description, unit, EPSG code, further groups and place in lists,
-    /// parted by tabs; and of countries: name, other names, groups and the UTM zones that cover it.
+    /// Reads lines of key, group, group description, description, unit, EPSG code, further groups, place in lists and
+    /// words of other names, parted by tabs; and of countries: name, other names, groups and the UTM zones that cover
+    /// it.
     explicit SystemTable(const QByteArray &lines, const QByteArray &countries = {});
 
     /// The table that comes with the program.

@@ -1,5 +1,6 @@
 #!/usr/bin/python3
-"""systemorder.py systems.tsv [proj.db]: writes the last column of the table of coordinate systems, their order in lists.
+"""systemnames.py systems.tsv [proj.db]: writes the last two columns of the table of coordinate systems: their order in
+lists, and the words of other names by which people look for them.
 
 Grids of a whole country come first, then zones and local grids, each on the newest datum first, so that old datums are
 the last. What is made for other work than surveying follows from 1000 on. A country's old grid counts as its grid until it has one
@@ -79,8 +80,17 @@ def order_group(systems):
         yield min([key_of_use(*use) for use in uses if use[1] is facts], default=(3, -facts['year'], 2))
 
 
+def read_other_names(path):
+    names = collections.defaultdict(list)
+    for code, name in sqlite3.connect(path).execute("""SELECT code, alt_name FROM alias_name
+            WHERE table_name = 'projected_crs' AND auth_name = 'EPSG' AND source = 'EPSG'"""):
+        if 'alias remarks' not in name:
+            names[str(code)] += re.split(r'[ /(),\[\]]+', name)
+    return names
+
+
 def main(table, register='/usr/share/proj/proj.db'):
-    facts = read_register(register)
+    facts, other_names = read_register(register), read_other_names(register)
     lines = [line.split('\t') for line in open(table, encoding='utf-8').read().splitlines()]
     groups = collections.defaultdict(list)
     for line in lines:
@@ -92,7 +102,9 @@ def main(table, register='/usr/share/proj/proj.db'):
     places = {key: place + (1000 if key[0] == 3 else 0) for place, key in enumerate(sorted(set(keys.values())))}
     with open(table, 'w', encoding='utf-8') as out:
         for line in lines:
-            print(*(line + [''])[:7], places[keys[line[0]]], sep='\t', file=out)
+            known = re.split(r'[ /(),.]+', (line[0] + ' ' + line[3]).lower())
+            words = [word for word in dict.fromkeys(other_names[line[5]]) if word and word.lower() not in known]
+            print(*(line + [''])[:7], places[keys[line[0]]], ' '.join(words), sep='\t', file=out)
 
 
 if __name__ == '__main__':
