@@ -83,5 +83,7 @@ QString remarkOnRoom(CQuillmarkDoc &project, ProjectCoding &coding, const Format
         remarks << CLoadStr(text::ExchangeSurfacesAreIn);
     if (const int bent = room.lines ? curvedLines(coding.figures(), room) : 0)
         remarks << CLoadStr(text::ExchangeCurvesStraight).arg(bent);
+    if (const int arcs = room.arcsAsPoints ? curvedLines(coding.figures(), {.arcs = false}) : 0)
+        remarks << CLoadStr(text::ExchangeArcsAsPoints).arg(arcs);
     return remarks.join(QStringLiteral("\n\n"));
 }

@@ -10,6 +10,7 @@ struct FormatRoom {
     bool notes = true;
     bool lines = true;
     bool arcs = true; // as such, and not as short straight pieces
+    bool arcsAsPoints = false; // marked as such, which many programs pass over
     bool smoothCurves = true;
     bool attributes = false;
     bool measurements = true; // only named where the format's name promises them

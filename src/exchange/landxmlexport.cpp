@@ -31,7 +31,7 @@ ExchangeOutcome ExportLandXML(CQuillmarkDoc &project, ProjectCoding &coding, con
         return ExchangeOutcome::failed(*failure);
     ExchangeOutcome outcome{.remarks = {CLoadStr(text::ExchangeWritten).arg(path)}};
     outcome.remark(remarkOnContents(project.points().GetCount(), coding.figures().GetFigureCount()));
-    outcome.remark(remarkOnRoom(project, coding, {.smoothCurves = false, .roadsFollow = true}));
+    outcome.remark(remarkOnRoom(project, coding, {.arcsAsPoints = true, .smoothCurves = false, .roadsFollow = true}));
     outcome.remark(remarkOnNames(*project.points().collection()));
     return outcome;
 }

@@ -246,7 +246,7 @@ struct Format {
 
 const Format formats[] = {
     {"LandXML", sendLandXml, readLandXml,
-        {"attributes of points (1), roads (1), surfaces (1).", "straight pieces: 1."}},
+        {"attributes of points (1), roads (1), surfaces (1).", "straight pieces: 1.", "Lines with arcs: 1."}},
     {"DXF", sendDxf, readDxf,
         {"attributes of points (1), roads (1), surfaces (1).", "straight pieces: 2.",
             "Points without elevation (1), at height 0 in this file: 2",

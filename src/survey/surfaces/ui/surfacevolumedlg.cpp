@@ -52,8 +52,6 @@ CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces
     m_base = form()->addCombo(CLoadStr(text::VolumeBaseLabel),
         {CLoadStr(text::VolumeBaseElevation), CLoadStr(text::VolumeBaseSurface)},
         hasSecond && !m_question.second.isEmpty() ? ToSurface : ToElevation);
-    if (names.size() == 1)
-        form()->addNote(CLoadStr(text::VolumeOneSurfaceOn));
     m_second = form()->addCombo(CLoadStr(text::VolumeSecondLabel), {m_question.second});
     m_elevation = addField<DistanceField>(
         *form(), CLoadStr(text::VolumeElevationLabel), bench.units, int(CEditEx::FromCalculator));
