@@ -135,7 +135,7 @@ void TopoState::chooseCode(const QString &code)
     if (goesOver)
         m_figures.SetActiveFigure(join.line ? join.line->id : 0);
     SetDescription(code);
-    if (goesOver)
+    if (goesOver || m_mode == NoLineCommand)
         SetSelectionMode(join.command);
 }
 

@@ -55,7 +55,8 @@ public:
     LineJoin enterPoint(const QString &code, const PointOrigin &origin, const std::optional<LineChoice> &chosen);
     /// A line code begins a line, unless one is being drawn.
     void SetDescription(const QString &code);
-    /// The surveyor has chosen a code. One with an open line of its own goes on with that.
+    /// The surveyor has chosen a code. One with an open line of its own goes on with that, and a line button that was
+    /// switched on stays on. Only a kind of line that came with the code before goes with it.
     void chooseCode(const QString &code);
     /// The one without code when the list does not have the code.
     const FEATURE_CONTROL &GetCurrentFeatureCode() const;

@@ -237,6 +237,11 @@ constexpr Steps days[] = {
     {"FENCE - . . GATE through ( . . .", "FENCE:1 1-2-3-(4-5-6"},
     {"FENCE - . . TREE new undo FENCE .", "FENCE:1 1-2-3"},
     {"FENCE - . . WALL new FENCE . undo . WALL .", "FENCE:1 1-2-4|WALL:1 3-5"},
+    // A button that was switched on outlasts the code; what came with a code goes with it.
+    {"- TREE . .", "TREE:1 1-2"},
+    {"~ WALL TREE . .", "TREE:1 1~2"},
+    {"- CURVE . .", "CURVE:1 1~2"},
+    {"KERB TREE . .", ""},
     // Codes with a kind of line of their own.
     {"KERB . . - CURVE . . ~ TREE . KERB . .", "KERB:1 1-2|CURVE:1 3~4|KERB:2 6-7"},
     {"KERB . . CURVE new . KERB . CURVE .", "KERB:1 1-2-5|CURVE:1 3~4~6"},

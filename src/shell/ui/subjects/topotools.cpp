@@ -40,7 +40,6 @@ void chooseNextCode(Workbench &bench)
     const auto code = bench.pointDesk.chooseCode(topo.code(), &bench.frame);
     if (!code)
         return;
-    const int chosen = topo.selectionModeWith(*code);
     const figure_rec *before = bench.coding.figures().activeFigure();
     topo.chooseCode(*code);
     const figure_rec *now = bench.coding.figures().activeFigure();
@@ -50,9 +49,6 @@ void chooseNextCode(Workbench &bench)
             [&topo] { topo.beginLine(); });
     } else if (!now && open) {
         offerToGoOn(bench, *open);
-    } else if (chosen != NoLineCommand && topo.selectionMode() == NoLineCommand) {
-        PassingNotice::offer(CLoadStr(text::LineOffByCode).arg(topo.shownDescription()), CLoadStr(text::LineOnAgain),
-            [&topo, chosen] { topo.SetSelectionMode(chosen); });
     }
 }
 
