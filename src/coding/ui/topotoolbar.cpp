@@ -37,8 +37,11 @@ CTopoToolbar1::CTopoToolbar1(TopoState &state, QWidget *parent) : CXGToolbar(par
 
     connect(m_pointId, &CEditEx::editingFinished, this, [this] {
         m_pointId->setModified(false); // so that the field goes on to the next name while it keeps the focus
-        if (m_pointId->text() != m_state.pointId())
-            m_state.SetPointId(m_pointId->text());
+        const QString typed = m_pointId->text().trimmed();
+        if (typed != m_state.pointId())
+            m_state.SetPointId(typed);
+        if (!typed.isEmpty() && typed != m_state.pointId())
+            PassingNotice::say(m_state.refusalOf(typed), PassingNotice::Caution);
         show();
     });
     connect(m_code, &CBtn::clicked, this, [this] { emit commandGiven(Code); });
