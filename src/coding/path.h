@@ -36,6 +36,8 @@ struct Path {
     bool hasSpline() const;
     /// By the names of its ends; a line of a drawing, which has none, by their places.
     bool isClosed() const;
+    /// A closed line ends at the point at which it begins.
+    std::size_t pointCount() const { return vertices.size() - (isClosed() ? 1 : 0); }
     /// The segment that starts at this vertex, alone; empty when none does.
     Path segment(std::size_t start) const;
     /// The same line the other way round.

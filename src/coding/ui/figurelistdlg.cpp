@@ -27,7 +27,7 @@ RowModel::Row rowOf(const figure_rec &figure, const CEdFcfDoc &codes)
     if (figure.name != usualName && !figure.name.isEmpty())
         label += u' ' + figure.name;
     return {.texts = {QString::number(figure.index), yesOrNo(figure.status), label,
-                QString::number(CFigures::CountVertices(&figure)), yesOrNo(figure.isClosed())},
+                QString::number(figure.pointCount()), yesOrNo(figure.isClosed())},
         .data = figure.id};
 }
 

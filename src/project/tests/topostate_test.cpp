@@ -174,6 +174,7 @@ TEST_F(Topo, ALoopOpensAgainWhenItsLastCornerIsTakenBack)
     topo.SetDescription("KERB");
     measure(), measure(), measure(), measure();
     ASSERT_TRUE(figures.CloseFigure(*figures.activeFigure()));
+    EXPECT_EQ(figures.activeFigure()->pointCount(), 4u);
     topo.SetSelectionMode(NoLineCommand);
     points.UndoLastPoint();
     EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-3"));

@@ -30,7 +30,7 @@ void showSurfaceText(const QString &title, const QString &text, const QString &h
 
 static QString boundaryText(const Path &boundary)
 {
-    const auto corners = boundary.vertices.size() - (boundary.isClosed() ? 1 : 0);
+    const auto corners = boundary.pointCount();
     return corners > 0 ? CLoadStr(text::VolumeBoundaryIs).arg(corners) : CLoadStr(text::VolumeNoBoundaryYet);
 }
 
