@@ -325,6 +325,7 @@ std::optional<StakeTarget> RoadStaking::slopeTarget() const
             .fillSlope = fillSlope(),
             .hubOffset = m_choice.adjustment,
             .centreElevation = centre});
+    target.design.code = m_name;
     target.section = sectionCorners();
     return target;
 }

@@ -142,7 +142,7 @@ Navigation Guide::moveTo(const PntXYZ &position, const NavigationRules &rules)
 {
     if (!m_target.slope)
         return ComputeNavigation(position, m_target, rules);
-    m_target.design = Pnt(ComputeSlopeStakeTarget(position));
+    static_cast<PntXYZ &>(m_target.design) = ComputeSlopeStakeTarget(position);
     Navigation way = ComputeNavigation(position, m_target, rules);
     way.cutFill = -m_slope.slopestk_getCutFillToSlope(position);
     way.isCutSlope = m_slope.slopestk_getUsingCutSlope();

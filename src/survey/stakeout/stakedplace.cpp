@@ -5,7 +5,17 @@
 
 namespace {
 
+const QString beforeText = QStringLiteral(",--"); // which ends the record, commas included
+
 QString fixed(double value, int decimals) { return QString::number(toStored(value), 'f', decimals); }
+
+std::pair<QByteArrayView, QString> partedAtText(const RawFields &record)
+{
+    const QByteArrayView comment = record.comment();
+    const qsizetype end = comment.indexOf(",--");
+    return end < 0 ? std::pair(comment, QString())
+                   : std::pair(comment.first(end), recordText(comment.sliced(end + beforeText.size())));
+}
 
 /// What was added to these records later. It stands behind the first nine fields, in any order, and older ones lack it.
 double addedNumber(const RawFields &fields, const char (&key)[3])
@@ -66,15 +76,17 @@ QString StakedPlace::comment() const
         + (isDefined(otherSlope) ? QStringLiteral(",OS%1").arg(fixed(otherSlope, 6)) : QString())
         + (isOnGround ? QStringLiteral(",GL1,DN%1,DE%2,DZ%3")
                             .arg(fixed(designPerScale.y, 4), fixed(designPerScale.x, 4), fixed(designPerScale.z, 4))
-                      : QString());
+                      : QString())
+        + (line.isEmpty() ? QString() : beforeText + line);
 }
 
 std::optional<StakedPlace> StakedPlace::read(const RawFields &record)
 {
     if (!record.isComment())
         return std::nullopt;
-    const RawFields fields(record.comment());
-    StakedPlace read;
+    const auto [numbers, line] = partedAtText(record);
+    const RawFields fields(numbers);
+    StakedPlace read{.line = line};
     const bool isPlace = fields.is("LP") && fields.number(1, "N ", read.place.y) && fields.number(2, "E ", read.place.x)
         && fields.number(3, "AZ", read.forward) && fields.number(4, "CV", read.curvature)
         && fields.number(5, "SC", read.scale) && fields.number(6, "HN", read.hinge.y)
@@ -96,7 +108,7 @@ std::optional<StationOffset> StakedPlace::moveTo(const PntXYZ &now, double offse
 
 QString SurfacePlace::comment() const
 {
-    return QStringLiteral("SZ,N %1,E %2,EL%3,--").arg(fixed(place.y, 4), fixed(place.x, 4), fixed(place.z, 4))
+    return QStringLiteral("SZ,N %1,E %2,EL%3").arg(fixed(place.y, 4), fixed(place.x, 4), fixed(place.z, 4)) + beforeText
         + surface;
 }
 
@@ -109,6 +121,6 @@ std::optional<SurfacePlace> SurfacePlace::read(const RawFields &record)
     if (!fields.is("SZ") || !fields.number(1, "N ", read.place.y) || !fields.number(2, "E ", read.place.x)
         || !fields.number(3, "EL", read.place.z) || !fields.has(4, "--"))
         return std::nullopt;
-    read.surface = recordText(record.comment().sliced(record.comment().indexOf(",--") + 3)); // commas included
+    read.surface = partedAtText(record).second;
     return read;
 }

@@ -18,6 +18,7 @@ struct StakedPlace {
     double reach = 0; ///< so many grid lengths along the line it runs on like that
     PntXYZ designPerScale = {0, 0, 0}; ///< so far the staked place itself moves for each 1 that the scale grows by
     double otherSlope = undefined; ///< designed where a slope stake would be in fill and not in cut, or the other way
+    QString line = {}; ///< its name, where no other record of the stake has it
 
     static StakedPlace beside(const StakeLine &line, double station, const PntXYZ &place);
     /// A comment record, and back. Nothing for any other record.

@@ -130,6 +130,8 @@ private:
             static_cast<PntXYZ &>(m_stake.staked)
                 = {number(fields, 3, "E "), number(fields, 2, "N "), number(fields, 4, "EL")};
         fields.description(isShot ? 6 : 5, m_stake.staked.code);
+        if (m_stake.design.code.isEmpty() && m_stake.besideLine)
+            m_stake.design.code = m_stake.besideLine->line;
         findMissingElevations();
         const auto stake = m_hasDesign ? std::optional(m_stake) : std::nullopt;
         forget();
@@ -551,6 +553,9 @@ const std::vector<Layout> &layouts()
     static const Column name{"STAKED-NAME", [](S s, int) { return s.staked.name; }};
     static const Column elevation{"STAKED-z", [](S s, int d) { return fixed(s.elevation, d); }};
     static const Column code{"STAKED-DESC", [](S s, int) { return s.staked.code; }};
+    // A stake of its own code says more than its line.
+    static const Column codeOrLine{
+        code.heading, [](S s, int) { return s.staked.code.isEmpty() ? s.design.code : s.staked.code; }};
     static const Column up{"FILL+/CUT-", [](S s, int d) { return fixed(s.elevationDifference, d); }};
     static const Column north{"MOVE-N", [](S s, int d) { return fixed(s.northDifference, d); }};
     static const Column east{"MOVE-E", [](S s, int d) { return fixed(s.eastDifference, d); }};
@@ -558,10 +563,7 @@ const std::vector<Layout> &layouts()
     static const std::vector<Layout> all{
         {StakeReportType::Points, PointStake,
             {designName, name, up, designNorth, designEast, designHeight, north, east, designCode, code}},
-        // A stake of its own code says more than its line.
-        {StakeReportType::Stations, StationStake,
-            {station, side, offset, up, elevation, designElevation,
-                {code.heading, [](S s, int) { return s.staked.code.isEmpty() ? s.design.code : s.staked.code; }}}},
+        {StakeReportType::Stations, StationStake, {station, side, offset, up, elevation, designElevation, codeOrLine}},
         {StakeReportType::PointsAndStations, PointStake | StationStake,
             {station, side, offset, designName, name, designNorth, designEast, designHeight, elevation, up, north, east,
                 designCode, code}},
@@ -575,7 +577,7 @@ const std::vector<Layout> &layouts()
                 {"V-TO-HINGE", [](S s, int d) { return fixed(s.hingeHeight, d); }},
                 {"H-TO-CENTRE", [](S s, int d) { return fixed(s.stakedOffset, d); }},
                 {"V-TO-CENTRE", [](S s, int d) { return fixed(s.gradeDifference, d); }},
-                {"OBSERVED-SLOPE", [](S s, int) { return ratio(s.observedSlope); }}, code}},
+                {"OBSERVED-SLOPE", [](S s, int) { return ratio(s.observedSlope); }}, codeOrLine}},
         {StakeReportType::Deltas, PointStake,
             {{"NAME", designName.cell}, {"DESC", designCode.cell},
                 {"H-DELTA(%1)", [](S s, int d) { return fixed(std::hypot(s.northDifference, s.eastDifference), d); }},

@@ -39,6 +39,7 @@ void measureFromHinge(StakeResult &result, const StakeLine &line, const SlopeDes
     stake.gradeDifference = stake.staked.z - slope.centreElevation;
     result.besideLine = StakedPlace::beside(line, here.station, stake.staked);
     result.besideLine->hinge = slope.hinge;
+    result.besideLine->line = stake.design.code;
 }
 
 void fillSlope(StakeResult &result, const Guide &guide)
@@ -147,6 +148,7 @@ std::optional<StakeTarget> hubOf(const StakeResult &result, const StakeTarget &t
         return std::nullopt;
     StakeTarget hub = StakeTarget::ofPoint(Pnt(place->x, place->y, stake.elevation));
     hub.design.name = CLoadStr(text::StkHubName);
+    hub.design.code = target.design.code;
     hub.isRoad = true;
     hub.section = target.section;
     hub.hub = StakeTarget::Hub{stake, *target.line, *target.slope};

@@ -192,6 +192,7 @@ TEST_F(StakingARoad, SideSlopesInPercentMeetTheGround)
     for (const auto &row : rows) {
         staking.setOffset(row.hinge);
         Guide guide(staking.slopeTarget().value(), 1);
+        EXPECT_FALSE(guide.target().design.code.isEmpty()) << "names the road in the cut sheet";
         guide.setSlopes(1, 1);
         const PntXYZ pole = *staking.placeAt(row.hinge * 1.3);
         const Navigation way = guide.moveTo({pole.x, pole.y, row.ground}, {});

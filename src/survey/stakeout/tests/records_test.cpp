@@ -75,7 +75,9 @@ TEST_F(Staking, EachReportHoldsJustItsRows)
     stake(point("25"), {1052, 1986});
     stake(StakeTarget::ofLine(line), {5, 5, 5});
     stake(*StakeTarget::onLine(line, -20, 3), {30, -3.01, 10.05});
-    stake(StakeTarget::ofSlope(line, -10, {.hinge = {40, 5, 100}, .centreElevation = 100.5}), {40, 9, 102});
+    StakeTarget slope = StakeTarget::ofSlope(line, -10, {.hinge = {40, 5, 100}, .centreElevation = 100.5});
+    slope.design.code = "Mill Lane";
+    stake(slope, {40, 9, 102});
     stake(StakeTarget::ofElevation(7), {1, 1, 7.25});
 
     EXPECT_EQ(rowsOf(StakeReportType::Deltas),
@@ -88,7 +90,7 @@ TEST_F(Staking, EachReportHoldsJustItsRows)
                     .starts_with("25,1025,-0.300,1986.000,1052.000,99.500,-0.300,-0.400,KERB,\"2\"\" PEG\"\n26,,,"));
     EXPECT_EQ(rowsOf(StakeReportType::Stations), "-20.000,Right,3.010,-0.050,10.050,10.000,\n");
     EXPECT_EQ(rowsOf(StakeReportType::Slopes),
-        "-10.000,Left,Cut,2.00:1,N/A,,102.000,102.000,0.000,4.000,2.000,9.000,1.500,2.00:1,\n");
+        "-10.000,Left,Cut,2.00:1,N/A,,102.000,102.000,0.000,4.000,2.000,9.000,1.500,2.00:1,Mill Lane\n");
     EXPECT_EQ(std::ranges::count(rowsOf(StakeReportType::PointsAndStations), '\n'), 6);
     EXPECT_TRUE(WriteStakeReport(points, StakeReportType::Points, job.units, folder.filePath("no/report.csv")));
     job.units.SetDistanceUnits(unit::FootInches);
@@ -96,11 +98,25 @@ TEST_F(Staking, EachReportHoldsJustItsRows)
     EXPECT_EQ(rowsOf(StakeReportType::Stations), "-20.0000,Right,3.0100,-0.0500,10.0500,10.0000,\n");
 }
 
+TEST(StakedPlace, ANameWithCommasIsNoFurtherField)
+{
+    StakedPlace written;
+    written.place = {1, 2};
+    written.forward = 90;
+    written.line = "Mill Lane,OS2,GL1";
+    const QByteArray record = "--" + written.comment().toUtf8();
+    const auto place = StakedPlace::read(RawFields(record));
+    ASSERT_TRUE(place);
+    EXPECT_EQ(place->line, written.line);
+    EXPECT_FALSE(isDefined(place->otherSlope) || place->isOnGround);
+}
+
 TEST_F(Staking, ACorrectedStakeAndItsHubTellTheSlopeThatIsThereNow)
 {
     const StakeLine line = *StakeLine::ofPath({{{{0, 0, 10}}, {{100, 0, 10}}}}, -50, 1);
-    const StakeTarget slope
+    StakeTarget slope
         = StakeTarget::ofSlope(line, -10, {.hinge = {40, 5, 100}, .hubOffset = 2, .centreElevation = 100.5});
+    slope.design.code = "A7";
     const auto store = [&](const char *name, const StakeTarget &target, const PntXYZ &place) {
         Pnt staked(place);
         staked.name = name;
@@ -116,8 +132,8 @@ TEST_F(Staking, ACorrectedStakeAndItsHubTellTheSlopeThatIsThereNow)
     store("peg", point("25"), {1052, 1986}); // from a station without an elevation
     store("hub", *hubOf(store("slope", slope, {40, 9, 102}), slope), {40, 11, 104});
     EXPECT_EQ(rowsOf(StakeReportType::Slopes),
-        "-10.000,Left,Cut,2.00:1,2.000,slope,102.000,102.000,0.000,4.000,2.000,9.000,1.500,2.00:1,\n"
-        "-10.000,Left,Cut,2.00:1,2.000,hub,104.000,102.000,0.000,6.000,4.000,11.000,3.500,2.00:1,\n");
+        "-10.000,Left,Cut,2.00:1,2.000,slope,102.000,102.000,0.000,4.000,2.000,9.000,1.500,2.00:1,A7\n"
+        "-10.000,Left,Cut,2.00:1,2.000,hub,104.000,102.000,0.000,6.000,4.000,11.000,3.500,2.00:1,A7\n");
     ReplayResult corrected;
     for (const auto &[name, place] : {std::pair("peg", PntXYZ{1052, 1986, 99.7}), {"slope", {40, 9, 98}}})
         corrected.points.push_back({.record = Pnt(place)}), corrected.points.back().record.name = name;

@@ -15,11 +15,11 @@
 
 namespace {
 
-/// "KERB 12-15", by which the cut sheet tells it from others; a line of a drawing has no name.
+/// "KERB 12-15", by which the cut sheet tells it from others. A line of a drawing has that of its layer.
 QString nameOfLine(const Path &path)
 {
     const Pnt &from = path.vertices.front().point, &to = path.vertices.back().point;
-    return from.name.isEmpty() || to.name.isEmpty() ? QString()
+    return from.name.isEmpty() || to.name.isEmpty() ? from.code
                                                     : QString(from.code + u' ' + from.name + u'-' + to.name).trimmed();
 }
 
