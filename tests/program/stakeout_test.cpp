@@ -348,8 +348,8 @@ TEST_F(StakeoutByFake, TheListIsFilledAndWorkedOff)
     begin(InstrumentKind::GnssRover);
     ASSERT_FALSE(
         bench.points.EditPoint("1", [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::controlPoint); }));
-    hand.menu("Stake out", "Staking list").at("Staking list").tap("Find").at("Find points").tap("Find");
-    hand.at("Staking list").tap("Leave out").at("Find points").tap("Continue");
+    hand.menu("Stake out", "Staking list").at("Staking list").tap("Add points").at("Add points").tap("Add");
+    hand.at("Staking list").tap("Leave out").at("Add points").tap("Continue");
     hand.at("Staking list").row("26").tap("Up").picture("stake-list").tap("Stake");
     reads("South 4.000! | East 12.000! | Cut or fill");
     walk({1062, 1986, 99.8})
@@ -412,8 +412,13 @@ TEST_F(StakeoutByFake, ASkippedPointIsFoundAgainAndAStakedOneSaysSo)
     // The next start of the program knows as much.
     tools.setKind(fake->kind());
     hand.menu("Stake out", "Staking list").at("Staking list").then([&] { EXPECT_EQ(state("25"), "Left out"); });
-    hand.tap("Find").at("Find points").tap("Find").at("Staking list").see("Staked already: 26.").tap("Leave staked");
-    hand.at("Find points").tap("Continue").at("Staking list").then([&] {
+    hand.tap("Add points")
+        .at("Add points")
+        .tap("Add")
+        .at("Staking list")
+        .see("Staked already: 26.")
+        .tap("Leave staked");
+    hand.at("Add points").tap("Continue").at("Staking list").then([&] {
         EXPECT_EQ(state("26"), "Staked, 0.020m off");
         EXPECT_EQ(icon("26"), "check-circle-fill");
         EXPECT_EQ(state("1"), "Open");

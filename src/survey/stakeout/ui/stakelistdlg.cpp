@@ -102,7 +102,7 @@ QWidget *CStakeListDlg::makeButtons()
     const auto add = [&](int command, int caption, const char *icon) {
         m_buttons[command] = bar->addButton(CLoadStr(caption), QLatin1String(icon), command);
     };
-    add(Find, text::StkFind, "search");
+    add(Find, text::StkAddPoints, "plus-lg");
     add(FromMap, text::StkFromMap, "hand-index");
     add(Remove, text::StkRemove, "dash-circle");
     add(Clear, text::StkClear, "trash");
@@ -260,6 +260,9 @@ void CStakeListDlg::find()
         m_find = std::make_unique<CFindDlg>(m_bench.pointDesk, [&bench = m_bench](const PointCriteria &criteria) {
             return addToStakingList(bench, findUnlisted(bench.points, criteria));
         });
+        m_find->SetTitle(CLoadStr(text::StkAddPoints));
+        m_find->SetOkButton(CLoadStr(text::StkAdd), QStringLiteral("plus-lg"));
+        m_find->form()->addNote(CLoadStr(text::StkAddAll));
         m_find->tellFound(text::StkAddedOne, text::StkAdded);
     }
     m_find->DoModal();
