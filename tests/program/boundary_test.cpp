@@ -318,7 +318,7 @@ TEST_P(Boundary, EveryKeyPadLeadsToTheCalculator)
     hand.then([&] { qobject_cast<CEditEx *>(finger.find("Base point"))->RunMode(CEditEx::FromKeyPad); }).at("Key pad");
     finger.keys("8");
     doubled();
-    hand.at({});
+    hand.at("Base point").see("There is no point 16.").tap("Change it").at({});
     shows("Base point", "16");
     finger.touch("Direction").keys("110.3").touch("Calc");
     tapKeys({"3", "5", "+", "Use"});

@@ -110,6 +110,8 @@ void ToolBar::adoptField(const QString &label, CEditEx *field)
     add(frame, 2);
     m_fields.append(field);
     field->installEventFilter(this);
+    if (auto *point = qobject_cast<PointField *>(field))
+        point->setAsksOnEnter();
     connect(field, &QLineEdit::textEdited, this, [this] { m_isEntering = true; });
     connect(field, &QLineEdit::textChanged, this, &ToolBar::refresh);
 }

@@ -20,7 +20,7 @@ constexpr double markerSize = 3;
 
 EnteredPointField::EnteredPointField(const CSurveyUtility &units, int modes) : PointField(units, modes)
 {
-    connect(this, &QLineEdit::returnPressed, this, &EnteredPointField::tellSoon);
+    connect(this, &PointField::settled, this, &EnteredPointField::tellSoon);
     connect(this, &QLineEdit::textEdited, this, [this] {
         if (!isModified()) // tapped on the map
             tellSoon();
@@ -56,7 +56,7 @@ void EnteredPointField::focusOutEvent(QFocusEvent *event)
 void EnteredPointField::tellSoon()
 {
     QTimer::singleShot(0, this, [this] {
-        if (isVisible() && std::exchange(m_told, name()) != name() && entered)
+        if (isVisible() && !isAsking() && std::exchange(m_told, name()) != name() && entered)
             entered();
     });
 }

@@ -118,20 +118,14 @@ void COrientateSetupDlg::refuse(QWidget *field, const QString &reason)
 
 std::optional<Pnt> COrientateSetupDlg::pointOf(PointField *field, int missing, int unknown)
 {
-    if (const auto found = field->pointOrDesign())
-        return found;
     if (field->name().isEmpty()) {
         refuse(field, CLoadStr(missing));
         return std::nullopt;
     }
-    if (CPrompt(title()).AskYesNo(
-            CLoadStr(unknown).arg(field->name()), 1, {}, CLoadStr(text::FetchNewPoint), CLoadStr(text::AnswerCorrect))
-        == 1)
-        field->RunMode(CEditEx::NewPoint);
-    const auto stored = field->point();
-    if (!stored)
+    const auto found = field->pointOrNew(CLoadStr(unknown).arg(field->name()));
+    if (!found)
         form()->refuse(field);
-    return stored;
+    return found;
 }
 
 void COrientateSetupDlg::OnOK()

@@ -1,13 +1,16 @@
 #include "uikit/ui/controls/typedfields.h"
 
 #include "foundation/writtennumbers.h"
+#include "text_answers.h"
 #include "text_fields.h"
+#include "text_uikit.h"
 #include "uikit/ui/controls/keypadsheet.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/kitservices.h"
 #include "units/shownunits.h"
 #include "units/surveyutility.h"
 
+#include <QScopedValueRollback>
 #include <QTimer>
 
 namespace {
@@ -180,12 +183,17 @@ PointField::PointField(const CSurveyUtility &units, int modes) : m_units(units)
     });
     connect(this, &QLineEdit::textEdited, this, [this] { m_declined.clear(); });
     // Later: whoever hears of the key as well may close the window.
-    connect(this, &QLineEdit::returnPressed, this, [this] {
-        QTimer::singleShot(0, this, [this] {
-            if (isVisible())
-                pointOrDesign();
-        });
-    });
+    connect(this, &QLineEdit::returnPressed, this,
+        [this] { QTimer::singleShot(0, this, [this, isTyped = isModified()] { settle(isTyped); }); });
+}
+
+void PointField::settle(bool isTyped)
+{
+    if (!isVisible() || m_isAsking)
+        return;
+    if (!pointOrDesign() && isTyped && m_asksOnEnter && (modes() & NewPoint))
+        pointOrNew(CLoadStr(text::FieldNoSuchPoint).arg(name()));
+    emit settled();
 }
 
 std::optional<Pnt> PointField::point() const
@@ -198,10 +206,24 @@ std::optional<Pnt> PointField::pointOrDesign()
     const QString typed = name();
     if (typed.isEmpty() || point() || std::exchange(m_declined, typed) == typed)
         return point();
+    const QScopedValueRollback asking(m_isAsking, true);
     if (const auto stored = KitServices::current().StoreDesignPoint(typed, accessibleName())) {
         m_declined.clear();
         setText(*stored);
     }
+    return point();
+}
+
+std::optional<Pnt> PointField::pointOrNew(const QString &question)
+{
+    if (name().isEmpty() || pointOrDesign())
+        return point();
+    const QScopedValueRollback asking(m_isAsking, true);
+    CPrompt prompt(accessibleName());
+    if (!(modes() & NewPoint))
+        prompt.ShowMessage(question);
+    else if (prompt.AskYesNo(question, 1, {}, CLoadStr(text::FetchNewPoint), CLoadStr(text::AnswerCorrect)) == 1)
+        RunMode(NewPoint);
     return point();
 }
 
@@ -215,7 +237,7 @@ std::optional<Pnt> PointField::require()
 {
     if (name().isEmpty())
         CPrompt(accessibleName()).ShowMessage(CLoadStr(text::FieldNeedsValue));
-    const auto found = name().isEmpty() || pointOrDesign() ? point() : m_units.FindPoint(name());
+    const auto found = pointOrNew(CLoadStr(text::FieldNoSuchPoint).arg(name()));
     if (!found)
         refuse(this);
     return found;

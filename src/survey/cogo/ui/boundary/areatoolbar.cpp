@@ -107,6 +107,8 @@ ToolBar::Outcome CAreaToolbar::recompute(scene::Key sketch)
     const auto path = presentFigure();
     if (!path)
         return {CLoadStr(text::AreaPointGone)};
+    if (const QString problem = entryProblem(); !problem.isEmpty())
+        return {problem};
     if (m_pending)
         return {CLoadStr(text::AreaTapArcEnd)};
     if (m_figure.isOpen())
@@ -203,7 +205,7 @@ void CAreaToolbar::takeTyped()
 {
     if (m_name->name().isEmpty())
         return;
-    if (const auto point = m_name->require()) {
+    if (const auto point = m_name->point()) {
         takePoint(*point);
         m_name->showName({});
     }
