@@ -69,6 +69,8 @@ public:
     virtual void ShowParcelTool(Object &) { }
     /// The end of a batch.
     virtual void CancelPick() { }
+    /// Nothing that could be picked lies there.
+    virtual void NothingPicked() { }
     /// Whether a tap on open ground opens the map toolbar at that place.
     virtual bool OffersMapToolbar() const { return false; }
     /// It is open, and follows every tap.

@@ -304,8 +304,8 @@ void NDCOpSelectAperture::pickAt(QPointF pixel)
         if (m_view.picks().IsMapToolbarOpen())
             offerMapToolbar(picked, pixel);
         tellObject(picked);
-    } else if (hits.empty()) {
-        offerMapToolbar(picked, pixel);
+    } else if (hits.empty() && !offerMapToolbar(picked, pixel)) {
+        m_view.picks().NothingPicked();
     }
 }
 

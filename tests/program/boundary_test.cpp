@@ -10,6 +10,7 @@
 #include "survey/cogo/boundary/side.h"
 #include "text_job_ui.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/screencheck.h"
@@ -62,6 +63,12 @@ struct Boundary : testing::TestWithParam<Trial> {
     TypedField *fieldOf(int bar, const QString &label) const
     {
         const auto fields = bench.frame.toolbar(bar)->findChildren<TypedField *>();
+        return *std::ranges::find(fields, label, &QWidget::accessibleName);
+    }
+
+    QLineEdit *fieldNamed(int bar, const QString &label) const
+    {
+        const auto fields = bench.frame.toolbar(bar)->findChildren<QLineEdit *>();
         return *std::ranges::find(fields, label, &QWidget::accessibleName);
     }
 
@@ -172,6 +179,25 @@ TEST_P(Boundary, AllSidesOfAClosedLineAreOneTapMore)
     hand.picture("area-closed-line");
     Finger(program).touch("Take all sides");
     hand.see(isAwkward() ? "5918.893" : "5914.159").tap("Result").at("Area").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+}
+
+TEST_P(Boundary, ATapInsideAPlotTakesIt)
+{
+    addLot();
+    const auto tells = [this](const char *words) {
+        return [this, words] { return bench.frame.findChild<PassingNotice *>()->accessibleName() == words; };
+    };
+    hand.menu("Calculations", "Area").at("Area").tap("Outline").at({}).tapMap(at(-10, 30));
+    hand.until("what to tap", tells("Tap the corners or sides")).see("No area yet").tapMap(at(50, 30));
+    hand.see(isAwkward() ? "5918.893" : "5914.159").tap("Remove").see("No area yet");
+    // A corner that is no point yet is entered where it is asked for.
+    hand.select("Take", "Points").enter("Point", "N").press(Qt::Key_Return);
+    hand.at("Point").see("There is no point N.").tap("New point").at("New point");
+    hand.enter("Northing", "5400030").enter("Easting", "32500120").tap("Store").at({});
+    hand.until("the new corner",
+        [this] { return bench.points.PointExists("N") && fieldNamed(AreaMode, "Point")->text().isEmpty(); });
+    hand.tap("Remove").see("No area yet").tap("Result").at("Area").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
 }
 

@@ -329,6 +329,7 @@ void CMainFrame::ShowHelp(int mode)
 void CMainFrame::pick(PickMode mode, const QString &title, PickReceiver receiver, HeightUse use)
 {
     m_receiver = std::move(receiver);
+    m_receiverBetween = nullptr;
     m_heightUse = use;
     ++m_pickNumber;
     if (!m_view)
@@ -340,6 +341,7 @@ void CMainFrame::pick(PickMode mode, const QString &title, PickReceiver receiver
 void CMainFrame::endPick()
 {
     m_receiver = nullptr;
+    m_receiverBetween = nullptr;
     ++m_pickNumber;
     if (!m_view)
         return;
@@ -395,3 +397,14 @@ void CMainFrame::AlignmentPicked(Object &object) { post(&object, 0); }
 void CMainFrame::ShowParcelTool(Object &object) { post(&object, 0); }
 void CMainFrame::ShowMapToolbar(const PntXYZ &place) { post({.kind = MapPick::Place, .point = Pnt(place)}); }
 void CMainFrame::CancelPick() { post({.kind = MapPick::BatchEnds}); }
+
+void CMainFrame::NothingPicked()
+{
+    if (!m_receiver)
+        return;
+    QTimer::singleShot(0, this, [this, place = m_tapped, number = m_pickNumber] {
+        const auto receiver = m_receiverBetween;
+        if (number == m_pickNumber && !(receiver && receiver(place)) && m_view && !m_view->hint().isEmpty())
+            PassingNotice::say(m_view->hint(), PassingNotice::Caution);
+    });
+}

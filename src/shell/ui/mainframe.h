@@ -98,6 +98,9 @@ public:
     /// Asks the surveyor, once for each drawing. To be called where the heights of a tapped thing are used; a tool
     /// gets its picks settled, unless it works in plan.
     std::function<void(MapPick &)> settleHeights = [](MapPick &) {};
+    /// For a tool that also knows what to do with a tap between the things that it asked for; false when it does not.
+    /// To be said after each pick(). A tap for nothing repeats the title.
+    void pickBetween(std::function<bool(const PntXYZ &)> receiver) { m_receiverBetween = std::move(receiver); }
     void endPick();
     bool isPicking() const { return bool(m_receiver); }
     QString pickedPointName() const { return m_pickedPointName; }
@@ -132,6 +135,7 @@ public:
     bool IsMapToolbarOpen() const override { return GetBarMode() == MapToolbarMode; }
     void ShowMapToolbar(const PntXYZ &place) override;
     void CancelPick() override;
+    void NothingPicked() override;
 
 signals:
     /// A tap while no tool asked for one.
@@ -183,6 +187,7 @@ private:
     std::vector<std::function<bool()>> m_holders;
     std::vector<PickReader> m_readers;
     PickReceiver m_receiver;
+    std::function<bool(const PntXYZ &)> m_receiverBetween;
     HeightUse m_heightUse = NeedsHeights;
     int m_pickNumber = 0; // changes with the receiver
     PntXYZ m_tapped;

@@ -26,6 +26,7 @@ public:
     void SetPickMode(PickMode mode);
     /// What the surveyor is to tap. It is there again after a look around; an empty text ends it.
     void showHint(const QString &hint);
+    QString hint() const { return m_hint; }
     void RestoreDefaultOperator();
     void SetPanOperator(bool on) { on ? install(Pan) : RestoreDefaultOperator(); }
     void SetZoomOperator(bool on) { on ? install(Zoom) : RestoreDefaultOperator(); }

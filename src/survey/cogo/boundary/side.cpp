@@ -37,6 +37,26 @@ std::vector<Side> sidesOf(const Path &path)
     return sides;
 }
 
+bool encloses(const Path &closed, const PntXYZ &place)
+{
+    constexpr int chordsOfArc = 64;
+    bool isInside = false;
+    for (const Side &side : sidesOf(closed)) {
+        const int chords = side.isArc() ? chordsOfArc : 1;
+        PntXYZ from = closed.vertices[side.first].point;
+        for (int i = 1; i <= chords; ++i) {
+            const PntXYZ to
+                = i < chords ? side.pointAt(side.length() * i / chords) : PntXYZ(closed.vertices[side.last].point);
+            // A ray to the east crosses the outline so many times.
+            if ((from.y > place.y) != (to.y > place.y)
+                && place.x < from.x + (to.x - from.x) * (place.y - from.y) / (to.y - from.y))
+                isInside = !isInside;
+            from = to;
+        }
+    }
+    return isInside;
+}
+
 Path withoutHalfCircles(const Path &path)
 {
     constexpr double nearlyHalf = 0.004; // along the arc

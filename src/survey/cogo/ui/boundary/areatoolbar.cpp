@@ -1,5 +1,6 @@
 #include "survey/cogo/ui/boundary/areatoolbar.h"
 
+#include "project/projectcoding.h"
 #include "survey/cogo/boundary/projectlines.h"
 #include "survey/cogo/boundary/side.h"
 #include "survey/cogo/inverse.h"
@@ -152,6 +153,30 @@ void CAreaToolbar::askMap()
             return true;
         },
         CMainFrame::WorksInPlan);
+    m_bench.frame.pickBetween([this](const PntXYZ &place) { return takePlotAround(place); });
+}
+
+/// The smallest closed line of the project there.
+bool CAreaToolbar::takePlotAround(const PntXYZ &place)
+{
+    if (m_figure.HasEntries())
+        return false;
+    const figure_rec *plot = nullptr;
+    double least = HUGE_VAL;
+    for (const auto &line : m_bench.coding.figures().figures()) {
+        if (!line->isClosed() || line->hasSpline() || !encloses(*line, place))
+            continue;
+        if (const double area = line->area().area; area < least) {
+            least = area;
+            plot = line.get();
+        }
+    }
+    if (!plot)
+        return false;
+    m_mode->setCurrentIndex(1); // as after a tap on one of its sides
+    m_figure.TakeWhole(Path::of(*plot));
+    refresh();
+    return true;
 }
 
 void CAreaToolbar::InputCallback(MapPick pick)

@@ -34,6 +34,7 @@ private:
     bool isLineMode() const;
     void InputCallback(MapPick pick);
     void offerWholeLine(const Path &line);
+    bool takePlotAround(const PntXYZ &place);
     void takePoint(const Pnt &point);
     void takeTyped();
     void showControls();
