@@ -57,13 +57,16 @@ CStkPntDlg::CStkPntDlg(
 
 void CStkPntDlg::addButtons()
 {
-    const QList<CBtn *> buttons = form()->addButtons({{CLoadStr(text::StkPrevious), {}}, {CLoadStr(text::StkNext), {}},
-        {CLoadStr(text::StkNearest), {}}, {CLoadStr(text::StkList), {}}});
+    const QList<CBtn *> buttons = form()->addButtons(
+        {{CLoadStr(text::StkPrevious), {}}, {CLoadStr(text::StkNext), {}}, {CLoadStr(text::StkNearest), {}}});
+    const QList<CBtn *> places = form()->addButtons({{CLoadStr(text::StkFromMap), QStringLiteral("hand-index")},
+        {CLoadStr(text::StkListTitle), QStringLiteral("list-check")}});
     m_nearest = buttons[2];
     connect(buttons[0], &CBtn::clicked, this, [this] { step(false); });
     connect(buttons[1], &CBtn::clicked, this, [this] { step(true); });
     connect(m_nearest, &CBtn::clicked, this, &CStkPntDlg::OnNearest);
-    connect(buttons[3], &CBtn::clicked, this, [this] { EndDialog(ToList); });
+    connect(places[0], &CBtn::clicked, this, [this] { m_name->RunMode(CEditEx::FromPointList); });
+    connect(places[1], &CBtn::clicked, this, [this] { EndDialog(ToList); });
 }
 
 void CStkPntDlg::proposeAfter(const QString &staked, const Pnt &next)
