@@ -165,6 +165,25 @@ TEST_P(Codes, AreFoundByTyping)
     EXPECT_TRUE(bench.coding.codes().hasFeature("AB"));
 }
 
+TEST_P(Codes, OneThatWasOnlyCompletedIsNotStoredUnasked)
+{
+    ASSERT_FALSE(bench.coding.codes().addToList("STUD"));
+    hand.at({}).press(Qt::Key_W);
+    const auto store = [this](const char *letters) {
+        hand.at("Key in points").enter("Easting", "10").enter("Northing", "20").enter("Code", letters).tap("Store");
+    };
+    store("st");
+    hand.see("ST is the beginning of STUD").tap("ST").see("not in the list").tap("Only store");
+    store("stu");
+    hand.see("STU is the beginning of STUD").tap("STUD");
+    store("stu");
+    hand.at("Key in points").tap("Done").at({}).tap("Code").at("Codes").type("stu").tap("Use").at({});
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(topo.code(), "STUD");
+    for (const auto &[name, code] : {std::pair("1", "ST"), {"2", "STUD"}, {"3", "STUD"}})
+        EXPECT_EQ(bench.points.pointRecord(name).value_or(Pnt()).code, code);
+}
+
 TEST_P(Codes, FiguresAreBegunAndClosedInTheirList)
 {
     ASSERT_FALSE(bench.coding.codes().addToList("WALL"));

@@ -66,6 +66,7 @@ CDlgAutomapList::CDlgAutomapList(CEdFcfDoc &codes, const CSvPnts &points, const 
       m_points(points),
       m_rows(new CodeRows(codes.automap(), this)),
       m_field(new CEditEx),
+      m_completion(*m_field),
       m_grid(new GridView(m_rows))
 {
     SetTitle(CLoadStr(text::CodeListTitle));
@@ -94,7 +95,10 @@ CDlgAutomapList::CDlgAutomapList(CEdFcfDoc &codes, const CSvPnts &points, const 
         if (m_field->hasSelectedText() && m_field->selectionStart() == 0)
             m_typed.clear(); // the next letter begins another code
     });
-    connect(m_field, &QLineEdit::returnPressed, this, &CDlgAutomapList::OnOK);
+    connect(m_field, &QLineEdit::returnPressed, this, [this] {
+        m_field->deselect(); // and takes what completion added
+        OnOK();
+    });
     connect(m_grid, &GridView::rowSelected, this, &CDlgAutomapList::takeRow);
     connect(m_grid, &GridView::chosen, this, &CDlgAutomapList::OnOK);
 }
@@ -204,6 +208,8 @@ void CDlgAutomapList::AutoComplete(const QString &text)
 
 bool CDlgAutomapList::CheckTypedCode()
 {
+    if (asksForNewCodes)
+        m_completion.settle(title(), knownLetters);
     if (code().isEmpty() || m_codes.hasFeature(code()) || !asksForNewCodes)
         return true;
     CPrompt question(CLoadStr(text::UnknownCodeTitle));

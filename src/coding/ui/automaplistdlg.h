@@ -1,5 +1,6 @@
 #pragma once
 
+#include "coding/ui/codecompletion.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
 #include <optional>
@@ -28,6 +29,7 @@ public:
     QString code() const;
 
     bool asksForNewCodes = true;
+    CodeLetters knownLetters; // grows with the answers
     bool showsUsedOnly = false; // the surveyor may change it
 
 protected:
@@ -57,6 +59,7 @@ private:
     bool m_isSelecting = false; // it is not the surveyor who selects a row
     CodeRows *m_rows;
     CEditEx *m_field;
+    CodeCompletion m_completion;
     GridView *m_grid;
     CBtn *m_edit = nullptr;
     CBtn *m_delete = nullptr;

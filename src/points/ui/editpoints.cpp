@@ -482,6 +482,8 @@ void CDlgEditPnts::accept()
 {
     if (!readCoordinates() || !readHeight())
         return;
+    if (m_desk.asksForNewCodes && !m_entry.has(PointEntry::AcceptsAnyCode))
+        m_choice->completion().settle(title(), m_desk.codeLetters);
     partCode();
     settleOrigin();
     if (const auto failure = m_entry.check()) {

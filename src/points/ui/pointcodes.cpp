@@ -55,6 +55,8 @@ void PointCodesDlg::chooseCode()
 /// typed and taken back must not cost all of them theirs.
 void PointCodesDlg::OnOK()
 {
+    if (m_desk.asksForNewCodes)
+        m_choice->completion().settle(title(), m_desk.codeLetters);
     const QString typed = m_code->text().trimmed();
     if (typed == m_before)
         return CXGDialog::OnOK();

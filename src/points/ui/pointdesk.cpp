@@ -33,7 +33,9 @@ std::optional<QString> PointDesk::chooseCode(const QString &present, QWidget *pa
     CDlgAutomapList list(coding.codes(), points, m_project.settings().automapSource, parent);
     list.asksForNewCodes = asksForNewCodes;
     list.showsUsedOnly = listsUsedCodesOnly;
+    list.knownLetters = codeLetters;
     const bool isChosen = list.DoModalWithCode(present) == CXGDialog::Ok;
+    codeLetters = list.knownLetters;
     listsUsedCodesOnly = list.showsUsedOnly;
     return isChosen ? std::optional(list.code()) : std::nullopt;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "coding/ui/codecompletion.h"
 #include "job/points/nextpointid.h"
 #include "job/points/pointentry.h"
 
@@ -45,6 +46,7 @@ public:
     PointNameRules names;
     bool asksForNewCodes = true;
     bool listsUsedCodesOnly = false; // the surveyor's last choice in the list of codes
+    CodeLetters codeLetters; // until the project closes
     QString folder; // where files are looked for at first
     PointHabits habits;
 

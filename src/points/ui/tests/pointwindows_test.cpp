@@ -171,6 +171,7 @@ TEST_F(PointWindows, TypedPointsGoIntoTheProject)
             type("Code", "c");
             pressOk();
         },
+        [&] { pressOk(); }, // CL is meant, and no new code C
         [&] {
             EXPECT_EQ(field("Name")->text(), "4");
             EXPECT_EQ(field("Code")->text(), "CL");

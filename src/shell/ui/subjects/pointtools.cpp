@@ -127,7 +127,10 @@ std::optional<QString> EnterNewPoint(Workbench &bench, const QString &name)
 
 void installPointTools(Workbench &bench)
 {
-    QObject::connect(&bench.project, &CQuillmarkDoc::closing, &bench.frame, [&bench] { bench.pointDesk.habits = {}; });
+    QObject::connect(&bench.project, &CQuillmarkDoc::closing, &bench.frame, [&bench] {
+        bench.pointDesk.habits = {};
+        bench.pointDesk.codeLetters.clear();
+    });
     followSettings(bench);
     bench.pointDesk.commands.push_back({.caption = text::DatabaseMap,
         .icon = "map",
