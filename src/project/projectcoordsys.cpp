@@ -6,6 +6,7 @@
 #include "foundation/writtennumbers.h"
 #include "job/jobstate.h"
 #include "project/basischange.h"
+#include "project/heightsystem.h"
 #include "text_answers.h"
 #include "text_coordsys.h"
 #include "units/shownunits.h"
@@ -308,11 +309,7 @@ bool ProjectCoordSys::confirmArea(const QString &title, const scene::Box &area)
 
 LocalTransformation ProjectCoordSys::GetLocalTransformation() const { return m_project.job().station.localization; }
 
-bool ProjectCoordSys::hasEllipsoidalHeights() const
-{
-    const JobState &job = m_project.job();
-    return isNoGeoid(job.geoid) && job.station.localization.heightShift == 0;
-}
+bool ProjectCoordSys::hasEllipsoidalHeights() const { return ::hasEllipsoidalHeights(m_project.job()); }
 
 ProjectSystem ProjectCoordSys::GetDefaultSystem() const
 {

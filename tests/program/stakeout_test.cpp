@@ -814,10 +814,13 @@ TEST_F(Stakeout, AReceiverStakesAPoint)
     program.addPoint("30", {mark.x + 200, mark.y, mark.z});
     settings.addToId = "1000";
     hand.menu("Stake out", "Points").at("Stake points").tap("Stake");
-    reads("South 4.000! | East 2.000! | Cut 0.300!").tap("Zoom").picture("stake-receiver").tap("Measure");
+    // There is no geoid, and the design may count from the sea.
+    reads("South 4.000! | East 2.000! | Cut, ell. height 0.300").tap("Zoom").picture("stake-receiver").tap("Measure");
     hand.at("Measure").tap("Accept");
-    shows("Staked point", "Cut 0.300m").tap("Store");
-    hand.at("Stake points").tap("Cancel").at("Menu").tap("Map");
+    shows("Staked point", "Cut, ell. height 0.300m").tap("Store");
+    hand.at("Stake points").enter("Point", "1025").tap("Stake"); // a receiver has measured it
+    hand.at({}).until("on the point", [this] { return (lastRead = readout()).endsWith("On grade 0.000="); });
+    hand.tap("Stop").at("Menu").tap("Map");
     ASSERT_TRUE(run());
     EXPECT_TRUE(report(StakeReportType::Deltas).startsWith("25,KERB,4.472,-0.300,"));
     EXPECT_TRUE(bench.points.positionOf(*bench.points.FindPoint("1025")));
@@ -871,11 +874,11 @@ TEST_F(Stakeout, ACoarsePositionIsNeverOnThePoint)
     const PntXYZ mark = tools.instruments().current().live()->place;
     program.addPoint("25", {mark.x + 1e-4, mark.y + 1e-4, mark.z}); // so that 0.000 always has the same direction
     hand.menu("Stake out", "Points").at("Stake points").tap("Stake");
-    reads("North 0.000= | East 0.000= | On grade 0.000=");
+    reads("North 0.000= | East 0.000= | On grade, ell. height 0.000=");
     hand.then([&] { rover.setCorrectionAge(90); });
-    reads("North 0.000 | East 0.000 | On grade 0.000").picture("stake-coarse");
+    reads("North 0.000 | East 0.000 | On grade, ell. height 0.000").picture("stake-coarse");
     hand.then([&] { rover.setCorrectionAge(1); });
-    reads("North 0.000= | East 0.000= | On grade 0.000=").tap("Stop");
+    reads("North 0.000= | East 0.000= | On grade, ell. height 0.000=").tap("Stop");
     ASSERT_TRUE(run());
 }
 
@@ -892,7 +895,7 @@ TEST_F(Stakeout, AReceiverStakesInFeet)
     program.addPoint("30", {mark.x + 2000, mark.y, mark.z});
     settings.addToId = "1000";
     hand.menu("Stake out", "Points").at("Stake points").tap("Stake");
-    reads("South 40.000! | East 20.000! | Cut 0.300!").tap("Measure").at("Measure").tap("Accept");
+    reads("South 40.000! | East 20.000! | Cut, ell. height 0.300").tap("Measure").at("Measure").tap("Accept");
     hand.at("Staked point").tap("Store");
     hand.at("Stake points").tap("Cancel").at("Menu").tap("Map");
     ASSERT_TRUE(run());

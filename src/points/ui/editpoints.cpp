@@ -14,6 +14,7 @@
 #include "project/projectcoordsys.h"
 #include "text_answers.h"
 #include "text_coding.h"
+#include "text_gnss.h"
 #include "text_job_ui.h"
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
@@ -288,15 +289,23 @@ void CDlgEditPnts::showMissingAttributes()
     m_attributes->SetIcon(missing ? QStringLiteral("exclamation-triangle") : QStringLiteral("tags"));
 }
 
+bool CDlgEditPnts::hasEllipsoidalHeight() const
+{
+    const CgPointQM *stored = m_desk.points.PointFromHandle(m_entry.point.id);
+    return (m_position || (stored && stored->hasGeodetic())) && m_desk.coordSys.hasEllipsoidalHeights();
+}
+
 void CDlgEditPnts::showPlace()
 {
     const CSurveyUtility &units = m_desk.job.units;
     const Pnt &point = m_entry.point;
+    const bool isEllipsoidal = hasEllipsoidalHeight();
     for (int which = 0; which < 3; ++which) {
         const ShownLength shown = shownLength(coordinateOf(point, which, units), units);
         m_coordinates[std::size_t(which)]->setText(shown.number);
-        m_place->setRow(
-            which, {units.GetCoordinateLabel(which), shown.number, shown.number.isEmpty() ? QString() : shown.unit});
+        const QString label
+            = which == 2 && isEllipsoidal ? CLoadStr(text::EllipsoidalHeight) : units.GetCoordinateLabel(which);
+        m_place->setRow(which, {label, shown.number, shown.number.isEmpty() ? QString() : shown.unit});
     }
 }
 

@@ -68,6 +68,7 @@ private:
     void setButtons();
     void setControls();
     void showPoint();
+    bool hasEllipsoidalHeight() const;
     void showPlace();
     void showNote();
     QString nameOfAttributes() const;

@@ -26,6 +26,7 @@ struct NavigationRules {
     Reference reference = {};
     double scale = 1;
     LineMode lineMode = LineMode::Nearer;
+    bool isAboveEllipsoid = false; // the positions are, and perhaps not the design
 };
 
 /// The way from a position to the target. Lengths are ground values; what cannot be known is undefined.
@@ -39,6 +40,7 @@ struct Navigation {
     double ahead = undefined;
     double right = undefined;
     double cutFill = undefined; // position minus design: above 0 is cut
+    bool isAboveEllipsoid = false; // the position, and perhaps not the design
     StationOffset onLine = {}; // of the position
     std::vector<PntXYZ> linePoints = {}; // where that move meets the line, then a second such place
     bool isCutSlope = false;

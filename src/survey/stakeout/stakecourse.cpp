@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/reduction.h"
+#include "project/heightsystem.h"
 #include "project/projectcoding.h"
 #include "shell/livesettings.h"
 #include "survey/stakeout/aiming.h"
@@ -271,10 +272,19 @@ void StakeCourse::SetMeasurement(const std::optional<Reading> &reading)
     navigate();
 }
 
+/// A design that a receiver has measured has heights of the same kind.
+bool StakeCourse::isAboveEllipsoid() const
+{
+    const CgPointQM *design = m_desk.project.points().PointFromHandle(target().design.id);
+    const bool isMeasuredAlike = design && design->hasGeodetic() && !target().surface;
+    return m_reading && m_reading->gnss && !isMeasuredAlike && hasEllipsoidalHeights(m_desk.project.job());
+}
+
 void StakeCourse::navigate()
 {
     if (!isUnderWay() || m_phase == Storing)
         return;
+    m_rules.isAboveEllipsoid = isAboveEllipsoid();
     m_way = m_guide.moveTo(isLeading() && m_reading && !m_isGone ? m_reading->place : PntXYZ(), m_rules);
     emit changed();
     const bool isReachedNow = isReached();

@@ -121,6 +121,7 @@ private:
     bool renewTarget();
     void takeSurface();
     void takeReference();
+    bool isAboveEllipsoid() const;
     void followLive();
     void SetMeasurement(const std::optional<Reading> &reading);
     void navigate();

@@ -1,5 +1,6 @@
 #include "survey/stakeout/stakereadout.h"
 
+#include "text_coordsys.h"
 #include "text_stakeout.h"
 #include "units/shownunits.h"
 #include "units/surveyutility.h"
@@ -79,6 +80,9 @@ public:
         ReadoutRow row = move(m_way.cutFill, cutFill, m_target.surface ? text::StkOnSurface : text::StkOnGrade);
         if (m_target.surface && m_target.kind != StakeTarget::Surface && !isShownAsZero(m_way.cutFill))
             row.label = CLoadStr(text::StkToSurface).arg(row.label);
+        if (m_way.isAboveEllipsoid)
+            row.label = CLoadStr(text::StkAboveEllipsoid).arg(row.label);
+        row.verdict = judgeHeight();
         return row;
     }
 
@@ -101,6 +105,12 @@ private:
     {
         return isDefined(difference + m_rules.tolerance) ? verdictOf(isWithin(difference, m_rules.tolerance))
                                                          : ReadoutRow::Unjudged;
+    }
+    /// With a design above the sea the difference calls for no digging.
+    ReadoutRow::Verdict judgeHeight() const
+    {
+        const ReadoutRow::Verdict verdict = judge(m_way.cutFill);
+        return m_way.isAboveEllipsoid && verdict == ReadoutRow::Outside ? ReadoutRow::Unjudged : verdict;
     }
 
     ReadoutRow move(double value, const Words &words, int whenZero = 0) const
@@ -193,8 +203,8 @@ private:
         const ReadoutRow design = isDefined(m_way.aim.z)
             ? lengthRow(CLoadStr(text::StkDesignElevation), length(m_way.aim.z), {}, "align-bottom")
             : ReadoutRow{CLoadStr(text::StkNoDesignElevation), {}, ReadoutRow::Outside, "x-lg"};
-        return {
-            design, lengthRow(CLoadStr(text::StkElevation), length(m_way.position.z), judge(m_way.cutFill), "rover")};
+        const int height = m_way.isAboveEllipsoid ? text::EllipsoidalHeightLabel : text::StkElevation;
+        return {design, lengthRow(CLoadStr(height), length(m_way.position.z), judgeHeight(), "rover")};
     }
 
     const Navigation &m_way;

@@ -16,20 +16,27 @@ public:
     void group(int heading) { sheet.addGroup(CLoadStr(heading)); }
     void value(int name, const QString &value) { sheet.add(CLoadStr(name), value); }
     void length(int name, double length) { value(name, units.FormatDistance(length)); }
+    void length(const QString &name, double length) { sheet.add(name, units.FormatDistance(length)); }
     void station(int name, double station) { value(name, units.FormatDistance(station, true)); }
     /// One of two names says the sign.
     void signedLength(double value, int above, int below) { length(value > 0 ? above : below, std::abs(value)); }
-    void figure(int name, double length, double tolerance)
+    void figure(const QString &name, double length, double tolerance)
     {
         if (isDefined(length))
-            sheet.figures.append({CLoadStr(name), units.FormatDistance(length),
-                CLoadStr(text::StkAllowed).arg(units.FormatDistance(tolerance)),
-                isWithin(length, tolerance) ? ResultSheet::Good : ResultSheet::Bad});
+            sheet.figures.append(
+                {name, units.FormatDistance(length), CLoadStr(text::StkAllowed).arg(units.FormatDistance(tolerance)),
+                    isWithin(length, tolerance) ? ResultSheet::Good : ResultSheet::Bad});
     }
 
     const CSurveyUtility &units;
     ResultSheet sheet;
 };
+
+/// Says where the heights of the position are not those of the design.
+QString withHeights(const QString &name, const Navigation &way)
+{
+    return way.isAboveEllipsoid ? CLoadStr(text::StkAboveEllipsoid).arg(name) : name;
+}
 
 /// What counts most: is the stake where it belongs, and how deep is to be dug?
 void addFigures(Sheet &sheet, const StakeResult &result, double tolerance)
@@ -37,12 +44,13 @@ void addFigures(Sheet &sheet, const StakeResult &result, double tolerance)
     const double up = result.way.cutFill;
     const bool isInPlan = result.kind != StakeResult::Line && isDefined(result.way.missDistance);
     if (isInPlan) {
-        sheet.figure(text::StkOffBy, result.miss, tolerance);
+        sheet.figure(CLoadStr(text::StkOffBy), result.miss, tolerance);
         // A stake at exactly the tolerance is outside.
         sheet.sheet.figures.last().verdict = result.isInTolerance(tolerance) ? ResultSheet::Good : ResultSheet::Bad;
     }
     const bool isShownAsZero = sheet.units.FormatDistance(std::abs(up)) == sheet.units.FormatDistance(0);
-    sheet.figure(isShownAsZero ? text::StkOnGrade : up > 0 ? text::StkCut : text::StkFill, std::abs(up), tolerance);
+    const QString name = CLoadStr(isShownAsZero ? text::StkOnGrade : up > 0 ? text::StkCut : text::StkFill);
+    sheet.figure(withHeights(name, result.way), std::abs(up), tolerance);
 }
 
 void addElevations(Sheet &sheet, const StakeResult &result, const StakeTarget &target)
@@ -51,7 +59,7 @@ void addElevations(Sheet &sheet, const StakeResult &result, const StakeTarget &t
             ? CLoadStr(text::StkSurfaceTitle).arg(target.surfaceName)
             : CLoadStr(text::StkElevations));
     sheet.length(text::StkDesign, result.way.aim.z);
-    sheet.length(text::StkStaked, result.stake.staked.z);
+    sheet.length(withHeights(CLoadStr(text::StkStaked), result.way), result.stake.staked.z);
 }
 
 void addStations(Sheet &sheet, const StakeResult &result)
