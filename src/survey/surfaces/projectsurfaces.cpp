@@ -125,7 +125,8 @@ ProjectSurfaces::ProjectSurfaces(
     CQuillmarkDoc &project, ProjectCoding &coding, NDCModel &model, JobQuestions &questions)
     : m_host(std::make_unique<Host>(questions)),
       m_module(std::make_unique<SurfaceModule>(*m_host)),
-      m_sources{project, coding, model, *m_host, *m_module}
+      m_sources{project, coding, model, *m_host, *m_module},
+      m_heights(project, [this] { m_lastVolume.elevation = undefined; })
 {
     m_module->nvLoadNv(project.place().folder);
     takeSettings();
@@ -533,6 +534,21 @@ std::variant<Volumes, Failure> ProjectSurfaces::volumesOf(VolumeQuestion questio
     return result;
 }
 
+/// Of the points' surface and one that was saved.
+QStringList ProjectSurfaces::remarksOnCommonPoints(const SurfaceQM &present, const SurfaceQM &saved) const
+{
+    constexpr int several = 3; // a single one was corrected by itself
+    const SurfaceQM::CommonPoints common = present.pointsAlsoIn(saved);
+    QStringList remarks;
+    if (common.kept > 0)
+        remarks << CLoadStr(text::VolumePointsKept).arg(common.kept).arg(saved.name());
+    if (common.raised >= several)
+        remarks << CLoadStr(text::VolumeHeightsDiffer)
+                       .arg(common.raised)
+                       .arg(saved.name(), m_sources.project.job().units.FormatDistance(common.most));
+    return remarks;
+}
+
 std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestion &question)
 {
     const Work work(*this);
@@ -569,9 +585,8 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
         if (used && question.boundary && used->hasEdgeOn(*question.boundary))
             remarks << CLoadStr(text::VolumeBoundaryIsEdge);
         const SurfaceQM *other = surface(name == question.top ? question.second : question.top);
-        if (const int kept
-            = used && other && other->source() == SurfaceQM::SurfaceFile ? used->pointsAlsoIn(*other) : 0)
-            remarks << CLoadStr(text::VolumePointsKept).arg(kept).arg(other->name());
+        if (used && other && other->source() == SurfaceQM::SurfaceFile)
+            remarks << remarksOnCommonPoints(*used, *other);
         if (!remarks.isEmpty())
             lines << QString() << name << remarks;
     }

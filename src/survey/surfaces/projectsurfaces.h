@@ -1,5 +1,6 @@
 #pragma once
 
+#include "project/heightsystem.h"
 #include "project/settings/projectsettings.h"
 #include "survey/surfaces/surfaceqm.h"
 #include "survey/surfaces/surfacereports.h"
@@ -92,6 +93,7 @@ private:
     void removeSets(const std::function<bool(const SurfacesQM &)> &areGone);
     void forgetFile(const QString &path);
     void build(SurfaceQM &surface, bool force);
+    QStringList remarksOnCommonPoints(const SurfaceQM &present, const SurfaceQM &saved) const;
     std::variant<Volumes, Failure> volumesOf(VolumeQuestion question, const std::vector<PntXYZ> &boundary);
     void handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive);
     void markStale();
@@ -110,6 +112,7 @@ private:
     QString m_selected;
     QString m_forPoints;
     VolumeQuestion m_lastVolume{.elevation = undefined}; // a volume down to 0 would look right
+    HeightWatch m_heights;
     QTimer m_catchUpTimer;
     quint64 m_otherChanges = 0; // than to points
     quint64 m_builtState = 0; // of the points' surface

@@ -302,6 +302,7 @@ QStringList SurfaceQM::contentRemarks(const std::vector<PntXYZ> &boundary) const
     if (m_source != PointDatabase || !m_isBuilt)
         return lines;
     lines = groundRemarks() + lines;
+    lines.removeDuplicates();
     const auto isControl = [this](const CgPointQM *point) {
         return isGroundByCode(*point)
             && m_sources.coding.stakingList().roleBefore(*point) == EnumSurveyRoleType::controlPoint;
@@ -340,8 +341,11 @@ QStringList SurfaceQM::groundRemarks() const
     }
     QStringList lines;
     if (const auto built = m_sources.module.nvGetPointsCurrentSurface(m_name);
-        !built || built->tin.triangleCount() == 0)
+        !built || built->tin.triangleCount() == 0) {
         lines << CLoadStr(text::SurfaceHasNoTriangles).arg(m_name);
+        if (built && built->remarks.belowMinimum > 0)
+            lines << CLoadStr(text::SurfaceBelowMinimum).arg(built->remarks.belowMinimum);
+    }
     if (count > 0)
         lines << CLoadStr(text::SurfaceLeftToStake).arg(count);
     if (!waiting.isEmpty())
@@ -409,21 +413,29 @@ Ground SurfaceQM::groundWithin(const std::vector<PntXYZ> &ring) const
     return ground;
 }
 
-int SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
+SurfaceQM::CommonPoints SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
 {
     const auto theirs = m_sources.module.nvGetPointsCurrentSurface(other.name());
     if (m_source != PointDatabase || !theirs)
-        return 0;
+        return {};
     std::vector<PntXYZ> places = theirs->tin.vertices;
     std::ranges::sort(places, {}, &PntXYZ::x);
-    return int(std::ranges::count_if(groundPoints(), [&](const CgPointQM *point) {
+    CommonPoints common;
+    for (const CgPointQM *point : groundPoints()) {
         // A correction elsewhere, or the records read again, may round the point anew.
         constexpr double rounding = 2 * recordedPrecision;
         const Pnt place = point->NewPnt();
         const auto from = std::ranges::lower_bound(places, place.x - rounding, {}, &PntXYZ::x);
         const auto to = std::ranges::upper_bound(places, place.x + rounding, {}, &PntXYZ::x);
-        return std::any_of(from, to, [&](const PntXYZ &theirs) { return place.IsNear(theirs, rounding); });
-    }));
+        const auto same
+            = std::find_if(from, to, [&](const PntXYZ &each) { return std::abs(each.y - place.y) <= rounding; });
+        if (same == to)
+            continue;
+        const double rise = std::abs(place.z - same->z);
+        ++(rise <= rounding ? common.kept : common.raised);
+        common.most = std::max(common.most, rise);
+    }
+    return common;
 }
 
 QString SurfaceQM::GetInfoText() const

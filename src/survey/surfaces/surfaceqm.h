@@ -92,8 +92,13 @@ public:
     bool hasCorners(const Path &boundary) const;
     /// What lies within such a boundary and on it, with the sides as edges of the ground.
     Ground groundWithin(const std::vector<PntXYZ> &ring) const;
-    /// How many of its points lie in the other surface, too: none of them was measured since that was saved.
-    int pointsAlsoIn(const SurfaceQM &other) const;
+    /// Its points that lie in the other surface, too: none of them was measured since that was saved.
+    struct CommonPoints {
+        int kept = 0;
+        int raised = 0; // or lowered
+        double most = 0; // by which they were
+    };
+    CommonPoints pointsAlsoIn(const SurfaceQM &other) const;
     /// Empty unless it is built.
     QString GetInfoText() const;
 

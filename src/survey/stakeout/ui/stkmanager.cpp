@@ -9,6 +9,7 @@
 #include "job/renamedpoint.h"
 #include "points/ui/finddlg.h"
 #include "points/ui/pointdatabase.h"
+#include "project/heightsystem.h"
 #include "project/projectcoding.h"
 #include "project/projectsession.h"
 #include "shell/keymap.h"
@@ -56,8 +57,9 @@ bool isSameLine(const Path &one, const Path &other)
 
 /// What staking remembers for as long as the project is open.
 struct StkManager::Memory : QObject {
-    explicit Memory(const CSvPnts &points)
+    explicit Memory(CQuillmarkDoc &project) : heights(project, [this] { elevation = undefined; })
     {
+        const CSvPnts &points = project.points();
         connect(&points, &CSvPnts::pointsChanged, this, [this, &points](const std::vector<PointNews> &news) {
             eachRenamed(news, [this](const QString &from, const QString &to) {
                 staked.pointRenamed(from, to);
@@ -89,6 +91,7 @@ struct StkManager::Memory : QObject {
     Path line; // the one that these are of
     LineStations stations;
     double elevation = undefined;
+    HeightWatch heights;
     std::unique_ptr<CFindDlg> find;
     std::function<void()> waitsForSetup;
 };
@@ -96,7 +99,7 @@ struct StkManager::Memory : QObject {
 StkManager::StkManager(Workbench &bench, InstrumentTools &tools)
     : m_bench(bench),
       m_tools(tools),
-      m_memory(bench.project, [&bench] { return std::make_unique<Memory>(bench.points); })
+      m_memory(bench.project, [&bench] { return std::make_unique<Memory>(bench.project); })
 {
     bindDoors();
     bindSettings(bench, [this](SettingsSheet &sheet) {

@@ -1,6 +1,7 @@
 #include "exchange/backgrounds/designlayer.h"
 #include "exchange/tests/openproject.h"
 #include "job/jobstate.h"
+#include "project/basischange.h"
 #include "project/cogohistory.h"
 #include "project/perproject.h"
 #include "project/projectdesign.h"
@@ -121,6 +122,10 @@ TEST_F(ProjectSurfacesTest, TellsWhatAReportHoldsAndLacksUnseen)
     ASSERT_FALSE(project.points().AddOrReplacePoint(
         {.record = named("1", 0.00005, 0, 0.00005), .origin = PointOrigin::asBefore(), .replace = true}));
     EXPECT_THAT(report({"MAY", ofPoints}), HasSubstr("Points that MAY has already: 4."));
+    project.points().TransformSelected({"1", "2", "3", "4"}, [](const PntXYZ &place) {
+        return PntXYZ{place.x, place.y, place.z - 0.1};
+    });
+    EXPECT_THAT(report({"MAY", ofPoints}), HasSubstr("Points that MAY has at another height: 5, by up to 5.000"));
     surfaces->applySettings({.maximumSide = 15});
     EXPECT_THAT(report({ofPoints}), HasSubstr("Left out by Limit triangle sides: 350.000"));
     const Path south{{{named("1", 0, 0, 0)}, {named("2", 20, 0, 0)}, {named("5", 10, 10, 1)}}};
@@ -388,6 +393,52 @@ TEST_F(ProjectSurfacesTest, TheBoundaryOfTheLastVolumeFollowsARenamedCorner)
     EXPECT_THAT(before, HasSubstr("200.0 m³ cut"));
     ASSERT_FALSE(project.points().RenamePoint("5", "TOP"));
     EXPECT_EQ(report(surfaces->lastVolume()), before);
+}
+
+TEST_F(ProjectSurfacesTest, TheElevationOfTheLastVolumeIsForgottenWithItsHeights)
+{
+    const auto move = [this](const QStringList &names, const PntXYZ &by) {
+        EXPECT_EQ(project.points().TransformSelected(names,
+                      [&](const PntXYZ &place) {
+                          return PntXYZ{place.x + by.x, place.y + by.y, place.z + by.z};
+                      }),
+            names.size());
+    };
+    const auto change = [this](const BasisChange &basis) { EXPECT_FALSE(project.changeBasis(basis)); };
+    const struct {
+        const char *name;
+        std::function<void()> happens;
+        bool isKept;
+    } rows[] = {
+        {"one point was corrected",
+            [&] {
+                move({"5"}, {0, 0, 1});
+            },
+            true},
+        {"the site moved in plan",
+            [&] {
+                move({"1", "2"}, {5, 0, 0});
+            },
+            true},
+        {"another site fit in plan", [&] { change({.fit = LocalTransformation{.shiftEast = 1}}); }, true},
+        {"another height of the site fit", [&] { change({.fit = LocalTransformation{.heightShift = 0.1}}); }, false},
+        {"another geoid",
+            [&] {
+                change({.system = ProjectSystem{{}, "geoid.gtx", {}}});
+            },
+            false},
+        {"the heights were converted",
+            [&] {
+                move({"1", "2", "3", "4", "5"}, {0, 0, -0.1});
+            },
+            false},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        surfaces->lastVolume().elevation = 3;
+        row.happens();
+        EXPECT_EQ(isDefined(surfaces->lastVolume().elevation), row.isKept);
+    }
 }
 
 TEST_F(ProjectSurfacesTest, FilesAndSettingsGoWithTheirProject)
