@@ -119,14 +119,11 @@ TEST_F(Systems, HeightsFollowAnotherGeoidByTheSurveyorsWord)
     rover.useSystem();
     rover.connectByTaps();
     measure("1");
+    measure("2");
+    hand.then([this] { EXPECT_TRUE(bench.points.DeletePoint("2", false)); });
     double ellipsoidal = 0;
     const auto choose = [&](const QString &name) {
-        hand.menu("Settings", systemTitle)
-            .at(systemTitle)
-            .select("Geoid", name)
-            .tap("Use")
-            .at("Heights")
-            .see("keeps a height");
+        hand.menu("Settings", systemTitle).at(systemTitle).select("Geoid", name).tap("Use").at("Heights").see("off");
     };
     hand.then([&] { ellipsoidal = point("1").z; });
     choose(geoid);
@@ -135,9 +132,20 @@ TEST_F(Systems, HeightsFollowAnotherGeoidByTheSurveyorsWord)
     hand.menu("Settings", systemTitle).at(systemTitle).select("Geoid", none).tap("Use").at("Menu").tap("Map");
     choose(geoid);
     hand.tap("Convert").at("Menu").tap("Map");
+    hand.menu("Data", "Points").at("Points").tap("Deleted").at("Deleted points").tap("Bring back").at("Points");
+    hand.tap("Done").at("Menu").tap("Map");
+    for (const QString &next : {none, geoid}) { // it goes on with the others
+        choose(next);
+        hand.see("2 points").tap("Convert").at("Menu").tap("Map");
+    }
     ASSERT_TRUE(program.run());
     EXPECT_GT(std::abs(ellipsoidal - point("1").z), 5);
-    EXPECT_NEAR(point("1").z, instrument().live()->place.z, 1e-3) << "old and new points lie on one surface";
+    for (const char *when : {"live", "recomputed"}) {
+        SCOPED_TRACE(when);
+        for (const char *name : {"1", "2"})
+            EXPECT_NEAR(point(name).z, instrument().live()->place.z, 1e-3) << "old and new points lie on one surface";
+        ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
+    }
 }
 
 // It may be edited for another project, or replaced by an import.

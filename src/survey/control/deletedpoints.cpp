@@ -1,7 +1,9 @@
 #include "survey/control/deletedpoints.h"
 
 #include "job/jobstate.h"
+#include "job/raw/rawreplay.h"
 #include "job/raw/replaynote.h"
+#include "job/raw/reprocessednote.h"
 #include "job/raw/storedtime.h"
 #include "project/editmark.h"
 #include "project/projectsession.h"
@@ -58,6 +60,50 @@ QString pointOf(const QString &record)
     });
 }
 
+/// Converts as the project does now.
+class PresentPositions : public PositionConverter {
+public:
+    explicit PresentPositions(CQuillmarkDoc &project)
+        : m_now(project.recordedPositions()),
+          m_recorded(project.recordedPositions())
+    {
+        m_now->follow(project.job());
+    }
+    std::optional<PntXYZ> toProject(double latitude, double longitude, double height) override
+    {
+        return m_now->toProject(latitude, longitude, height);
+    }
+    PositionConverter &recorded() override { return *m_recorded; }
+
+private:
+    std::unique_ptr<PositionConverter> m_now, m_recorded;
+};
+
+/// With another geoid, for instance, the GNSS points got new coordinates while these were gone. Now they get theirs in
+/// the same place of the records.
+[[nodiscard]] std::optional<Failure> convertLikeOthers(
+    CQuillmarkDoc &project, const QStringList &names, QStringList &lines, qsizetype conversion)
+{
+    PresentPositions present(project);
+    ReplayResult replayed;
+    if (auto failure = project.rawFile().Replay(ReplayMode::ReprocessPositions, replayed, &present))
+        return failure;
+    RawRecords records = project.rawFile().records();
+    for (const Pnt &point : replayed.reprocessed) {
+        if (names.contains(point.name))
+            records.WriteAddPoint(point);
+    }
+    if (records.isEmpty())
+        return std::nullopt;
+    for (const QByteArray &record : records.takeLines(0))
+        lines.insert(conversion++, recordText(record));
+    QString halfDone;
+    auto failure = project.rawFile().BackupFile(lines, &halfDone);
+    if (!failure)
+        QFile::remove(halfDone);
+    return failure;
+}
+
 } // namespace
 
 std::optional<Failure> readDeletedPoints(CQuillmarkDoc &project, std::vector<DeletedPoint> &deleted)
@@ -94,16 +140,22 @@ std::optional<Failure> bringBack(CQuillmarkDoc &project, const QStringList &name
     QHash<QString, qsizetype> deletions;
     QHash<QString, QString> timeStamps;
     DeletionReader reader;
+    qsizetype lastConversion = -1;
     for (qsizetype line = 0; line < lines.size(); ++line) {
+        if (lines[line].startsWith(QLatin1String(reprocessedNote)))
+            lastConversion = line;
         if (const auto stored = StoredTime::read(lines[line].toUtf8()))
             timeStamps[stored->point] = stored->timeStamp;
         if (reader.read(lines[line]))
             deletions[fieldOf(lines[line], 1)] = line;
     }
+    QStringList unconverted;
     for (const QString &name : names) {
         const qsizetype line = deletions.value(inRecord(name), -1);
         if (line < 0)
             continue;
+        if (line < lastConversion)
+            unconverted << name;
         lines[line] = editedComment(lines[line]);
         // A step that was taken back has a note of it above.
         const auto note = line > 0 ? ReplayNote::read(lines[line - 1].toUtf8()) : std::nullopt;
@@ -116,6 +168,8 @@ std::optional<Failure> bringBack(CQuillmarkDoc &project, const QStringList &name
     // A correction that waits for its recomputing goes on waiting.
     const bool wasEdited = hasEditMark(project.place());
     auto failure = editMarked(project, [&lines](CTDSRaw &records) { return records.BackupFile(lines); });
+    if (!failure && !unconverted.isEmpty())
+        failure = convertLikeOthers(project, unconverted, lines, lastConversion);
     const QString nextName = project.nextPointId().GetNextPointIdString();
     if (!failure)
         failure = project.Replay(ReplayMode::RecomputeMissing);
