@@ -288,7 +288,9 @@ std::optional<Failure> SiteFit::apply(const CGPSPosition &positions)
     if (auto failure = recordParameters())
         return failure;
     RawRecords records = m_project.rawFile().records();
-    records.WriteLine(CLoadStr(text::FitAppliedNote));
+    const ProjectSystem system = m_project.system();
+    records.WriteLine(CLoadStr(IsIdentity(m_parameters) ? text::SystemAppliedNote : text::FitAppliedNote)
+                          .arg(system.systemKey, shownGeoidName(system.geoidName)));
     if (auto failure = m_project.points().MovePoints({}, records, true))
         return failure;
     ReprocessingConverter present = converter(positions);
