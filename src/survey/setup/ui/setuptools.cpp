@@ -94,7 +94,9 @@ void offerOccupiedPoint(CSetupManager &manager)
     if (!ask(text::SetupEnterOccupied, text::SetupEnter))
         return;
     ProgramSettings::Defaults &defaults = bench.settings->defaults;
-    const QString present = QString::number(bench.units.GetDistanceUnits()) + u' ' + bench.job.coordinateSystem;
+    QString present = QString::number(bench.units.GetDistanceUnits()) + u' ' + bench.job.coordinateSystem;
+    if (!isNoGeoid(bench.job.geoid))
+        present += u' ' + bench.job.geoid;
     const bool isOfOther = !defaults.occupiedIn.isEmpty() && defaults.occupiedIn != present;
     const ProgramSettings::Defaults &place = isOfOther ? ProgramSettings::Defaults() : defaults;
     Pnt point(place.occupiedEast, place.occupiedNorth, place.occupiedElevation);
