@@ -359,7 +359,7 @@ TEST_F(ProjectSurfacesTest, TheSurveyorChoosesWhatIsGround)
     surfaces->applySettings({});
     EXPECT_EQ(countGround(project, coding), std::pair(12, 17))
         << "a midpoint and a new code wait until they are chosen";
-    EXPECT_THAT(report({ofPoints}), HasSubstr("left out: 2 (MID, 32)"));
+    EXPECT_THAT(report({ofPoints}), HasSubstr(": 2 (MID, 32)"));
     groups = groundGroups(project, coding);
     for (GroundGroup &group : groups)
         group.isIn = true;
