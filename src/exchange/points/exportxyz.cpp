@@ -144,7 +144,9 @@ bool CExportXYZ::writePoint(const CgPointQM &point, QByteArray &out)
 QStringList CExportXYZ::remarks() const
 {
     const int missing = m_separator == " " ? text::ExchangeElevationsDotted : text::ExchangeElevationsEmpty;
-    return {remarkOnUnit(m_units), remarkOnPoints(missing, m_withoutElevation)};
+    const bool isInFeet = CSurveyUtility::GetUnitCode(m_units.GetDistanceUnits()) != unit::Metre;
+    return {remarkOnUnit(m_units), isQuality() && isInFeet ? CLoadStr(text::ExportQualityInMetres) : QString(),
+        remarkOnPoints(missing, m_withoutElevation)};
 }
 
 std::optional<Failure> CExportXYZ::Export(
