@@ -328,8 +328,9 @@ int BackgroundLayers::unitOf(const DxfDrawing &drawing, QString &remark) const
             remark = CLoadStr(text::DxfUnitNotTaken).arg(nameOf(stated), nameOf(own));
         return unit::Display;
     }
-    remark = CLoadStr(text::DxfUnitTaken).arg(nameOf(stated));
-    return stated == unit::Foot ? askWhichFeet(m_questions, CLoadStr(text::LayersTitle)) : stated;
+    const int taken = stated == unit::Foot ? askWhichFeet(m_questions, CLoadStr(text::LayersTitle)) : stated;
+    remark = CLoadStr(text::DxfUnitTaken).arg(nameOf(taken));
+    return taken;
 }
 
 ExchangeOutcome BackgroundLayers::loadLandXml(RecTree &layer, bool isNew, const ExchangeProgress &progress)

@@ -11,6 +11,7 @@
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
 #include "text_answers.h"
+#include "text_coordsys.h"
 #include "text_exchange.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
@@ -65,7 +66,7 @@ void CDlgImportXYZ::makeFields()
         m_habits.order.value_or(m_desk.job.units.coordinateOrder != 1));
     m_chosenOrder = m_order->currentIndex();
     connect(m_order, &QComboBox::activated, this, [this](int order) { m_chosenOrder = order; });
-    m_orderNote = form()->addNote(CLoadStr(text::ImportOrderByPlace));
+    m_orderNote = form()->addNote({});
     m_unit = form()->addCombo(CLoadStr(text::FileUnit));
     for (const auto &[length, name] : unitsOfFiles())
         m_unit->AddItem(name, length);
@@ -138,7 +139,8 @@ bool CDlgImportXYZ::openFile(const QString &path)
 bool CDlgImportXYZ::liesOnlyTheOtherWayRound(const scene::Box &area) const
 {
     const scene::Box turned{{area.low.y, area.low.x, area.low.z}, {area.high.y, area.high.x, area.high.z}};
-    return !m_desk.coordSys.doubtAbout(area).isEmpty() && m_desk.coordSys.doubtAbout(turned).isEmpty();
+    return m_desk.points.GetCount() > 0 && !m_desk.coordSys.doubtAbout(area).isEmpty()
+        && m_desk.coordSys.doubtAbout(turned).isEmpty();
 }
 
 ImportOptions CDlgImportXYZ::options() const
@@ -167,7 +169,11 @@ void CDlgImportXYZ::makePlan()
 
 void CDlgImportXYZ::showPlan()
 {
-    form()->setShown(m_orderNote, m_isOpen && m_isOrderByPlace);
+    const QString doubt = m_isOpen ? m_desk.coordSys.doubtAbout(m_plan.area) : QString();
+    m_orderNote->setText(m_isOrderByPlace ? CLoadStr(text::ImportOrderByPlace)
+            : doubt.isEmpty()             ? QString()
+                                          : doubt + CLoadStr(text::AreaWayOut));
+    form()->setShown(m_orderNote, !m_orderNote->text().isEmpty());
     form()->setShown(m_counts, m_isOpen);
     form()->setShown(m_remark, m_isOpen);
     okButton()->setEnabled(m_isOpen && !m_plan.isCancelled && m_plan.points > 0);
