@@ -40,8 +40,8 @@ scene::Box sketchStakeSection(NDCModel &model, scene::Key segment, const RoadSta
             mark(corner.offset, corner.elevation, Colour::Accent, "[*]", 2);
         else if (isDefined(corner.elevation))
             box.add(scene::Point{corner.offset, corner.elevation, 0});
-    const double hinge = staking.ComputeTemplatePoint().value_or(PntXYZ()).z - choice.verticalOffset;
-    mark(choice.side * choice.offset, hinge, Colour::Foreground, "(*)", 5);
+    const double chosen = staking.chosenElevation() - choice.verticalOffset;
+    mark(choice.side * choice.offset, chosen, Colour::Foreground, "(*)", 5);
     if (choice.adjustment != 0 || choice.verticalOffset != 0)
         mark(choice.side * choice.totalOffset(), staking.designElevation(), red, "()", 7);
 

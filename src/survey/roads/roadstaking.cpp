@@ -182,6 +182,7 @@ void RoadStaking::setOffset(double offset)
     m_choice.side = offset < 0 ? -1 : 1;
     m_choice.offset = std::abs(offset);
     m_choice.corner.reset();
+    forgetAnswers();
     if (const std::vector<int> corners = cornersAt(offset); !corners.empty())
         chooseCorner(corners.front());
 }
@@ -208,6 +209,7 @@ RoadStaking::CornerPlace RoadStaking::cornerPlace() const
 
 void RoadStaking::stepOffset(int direction)
 {
+    forgetAnswers();
     if (!m_section) {
         m_choice.side = direction;
         m_choice.corner.reset();
@@ -254,23 +256,56 @@ double RoadStaking::surfaceElevationAt(double signedOffset) const
     return place && m_source.surface ? m_source.surface(place->x, place->y) : undefined;
 }
 
-/// The point at which the section ends before it reaches an offset on the chosen side.
-std::optional<CrossSectSurf::Pair> RoadStaking::outermostBefore(double offset) const
+std::optional<CrossSectSurf::Pair> RoadStaking::outermost(int side) const
 {
     if (!m_section)
         return std::nullopt;
-    const double wanted = m_choice.side * offset;
     const auto first = m_section->getOffsetElevAt(0), last = m_section->getOffsetElevAt(m_section->getCount() - 1);
-    const auto [left, right] = first->offset <= last->offset ? std::pair(first, last) : std::pair(last, first);
-    if (wanted < 0)
-        return wanted < left->offset ? left : std::nullopt;
-    return wanted > right->offset ? right : std::nullopt;
+    return (first->offset <= last->offset) == (side < 0) ? first : last;
+}
+
+/// The point at which the section ends before it reaches an offset on the chosen side.
+std::optional<CrossSectSurf::Pair> RoadStaking::outermostBefore(double offset) const
+{
+    const double wanted = m_choice.side * offset;
+    const int side = wanted < 0 ? -1 : 1;
+    const auto end = outermost(side);
+    return end && side * (wanted - end->offset) > 0 ? end : std::nullopt;
+}
+
+/// Nothing where the section does not reach that side.
+std::optional<CrossSectSurf::Pair> RoadStaking::edge() const
+{
+    const auto end = outermost(m_choice.side);
+    return end && m_choice.side * end->offset > 0 ? end : std::nullopt;
+}
+
+bool RoadStaking::isBesideEdge() const
+{
+    const auto end = edge();
+    return end && std::abs(m_choice.side * m_choice.offset - end->offset) > samePlace;
+}
+
+CrossSectSurf::Pair RoadStaking::hinge() const
+{
+    if (isBesideEdge() && !m_choice.slopesFromHere.value_or(false))
+        return *edge();
+    return {m_choice.side * m_choice.offset, elevationAt(m_choice.offset)};
 }
 
 bool RoadStaking::isBeyondSection() const
 {
-    return !corner() && outermostBefore(m_choice.totalOffset())
-        && !isDefined(m_section->getOffsetElev(m_choice.side * m_choice.totalOffset()));
+    return !corner() && outermostBefore(elevationPlace())
+        && !isDefined(m_section->getOffsetElev(m_choice.side * elevationPlace()));
+}
+
+double RoadStaking::elevationOffset() const
+{
+    if (m_source.kind == ElevationSource::Profile)
+        return 0;
+    if (corner())
+        return m_choice.offset;
+    return std::abs(isBeyondSection() ? outermostBefore(elevationPlace())->offset : elevationPlace());
 }
 
 double RoadStaking::elevationAt(double offset) const
@@ -292,9 +327,10 @@ double RoadStaking::elevationAt(double offset) const
 
 std::optional<PntXYZ> RoadStaking::ComputeTemplatePoint() const
 {
-    auto place = placeAt(m_choice.side * m_choice.offset);
+    const CrossSectSurf::Pair from = hinge();
+    auto place = placeAt(from.offset);
     if (place)
-        place->z = elevationAt(m_choice.offset) + m_choice.verticalOffset;
+        place->z = from.elevation + m_choice.verticalOffset;
     return place;
 }
 

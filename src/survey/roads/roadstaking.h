@@ -15,6 +15,11 @@ struct RoadStakeChoice {
     std::optional<int> corner = {};
     double adjustment = 0; // outwards; behind a slope stake it is the distance of the hub
     double verticalOffset = 0;
+    // What the surveyor has said about this point; nothing where he was not asked yet.
+    /// The stake beside it has its elevation, and not that of the road where the stake stands.
+    std::optional<bool> keepsElevation = {};
+    /// Side slopes run from it, although the section ends elsewhere.
+    std::optional<bool> slopesFromHere = {};
 
     double totalOffset() const { return offset + adjustment; }
 };
@@ -57,6 +62,8 @@ public:
     CornerPlace cornerPlace() const;
     void setAdjustment(double adjustment) { m_choice.adjustment = adjustment; }
     void setVerticalOffset(double offset) { m_choice.verticalOffset = offset; }
+    void setKeepsElevation(bool keeps) { m_choice.keepsElevation = keeps; }
+    void setSlopesFromHere(bool fromHere) { m_choice.slopesFromHere = fromHere; }
 
     /// The distances of the stored sections that hold the chosen surface, in order.
     std::vector<double> sectionDistances() const;
@@ -70,14 +77,24 @@ public:
 
     // Elevations are undefined where the design has none.
     /// Without the vertical offset.
-    double sectionElevation() const { return elevationAt(m_choice.totalOffset()); }
+    double sectionElevation() const { return elevationAt(elevationPlace()); }
     double designElevation() const { return sectionElevation() + m_choice.verticalOffset; }
+    /// That of the chosen point, whatever the adjustment.
+    double chosenElevation() const { return elevationAt(m_choice.offset) + m_choice.verticalOffset; }
     /// The elevation is that of the section's outermost point.
     bool isBeyondSection() const;
+    /// Without a sign: where the road has the design elevation. The stake may stand elsewhere.
+    double elevationOffset() const;
+    /// The section ends elsewhere on the chosen side.
+    bool isBesideEdge() const;
+    /// Of a side slope: where the section ends, unless the surveyor wants it at the chosen point. Without the vertical
+    /// offset.
+    CrossSectSurf::Pair hinge() const;
+    std::optional<CrossSectSurf::Pair> edge() const;
     bool isOnRoad() const;
     /// Nothing where the road has no geometry.
     std::optional<PntXYZ> placeAt(double offset) const { return line().PointAtDistance(m_choice.distance, offset); }
-    /// At the offset without the adjustment, and raised by the vertical offset: the hinge of a side slope.
+    /// The hinge, raised by the vertical offset.
     std::optional<PntXYZ> ComputeTemplatePoint() const;
 
     std::optional<StakeTarget> pointTarget() const;
@@ -90,6 +107,11 @@ private:
         const CrossSectSurfQM *surface; // null where the section lacks the chosen one
     };
     CrossSectSurfQM::SideSlopes sideSlopes() const; // in percent
+    double elevationPlace() const
+    {
+        return m_choice.keepsElevation.value_or(false) ? m_choice.offset : m_choice.totalOffset();
+    }
+    void forgetAnswers() { m_choice.keepsElevation = m_choice.slopesFromHere = std::nullopt; }
     void loadSection();
     void countCorners();
     void takeCorner();
@@ -100,6 +122,7 @@ private:
     int cornerIndex() const;
     std::vector<int> cornersAt(double offset) const;
     std::optional<CrossSectSurf::Pair> corner() const;
+    std::optional<CrossSectSurf::Pair> outermost(int side) const;
     std::optional<CrossSectSurf::Pair> outermostBefore(double offset) const;
     /// On the chosen side.
     double elevationAt(double offset) const;

@@ -133,6 +133,8 @@ private:
         if (m_stake.design.code.isEmpty() && m_stake.besideLine)
             m_stake.design.code = m_stake.besideLine->line;
         findMissingElevations();
+        if (std::abs(m_stake.designElevation - m_stake.design.z) <= 0.00051)
+            m_stake.design.z = m_stake.designElevation; // the same with one more decimal, so that all sheets agree
         const auto stake = m_hasDesign ? std::optional(m_stake) : std::nullopt;
         forget();
         return stake;
@@ -541,9 +543,9 @@ struct Layout {
 const std::vector<Layout> &layouts()
 {
     using S = const Stake &;
-    static const Column station{"STATION", [](S s, int d) { return fixed(s.station, d); }};
+    static const Column station{"DESIGN-STATION", [](S s, int d) { return fixed(s.station, d); }};
     static const Column side{"SIDE", [](S s, int) { return sideOf(s); }};
-    static const Column offset{"OFFSET", [](S s, int d) { return fixed(s.offset, d); }};
+    static const Column offset{"STAKED-OFFSET", [](S s, int d) { return fixed(s.offset, d); }};
     static const Column designName{"DESIGN-NAME", [](S s, int) { return s.design.name; }};
     static const Column designNorth{"DESIGN-N", [](S s, int d) { return fixed(s.design.y, d); }};
     static const Column designEast{"DESIGN-E", [](S s, int d) { return fixed(s.design.x, d); }};

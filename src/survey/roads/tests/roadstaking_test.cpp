@@ -67,6 +67,50 @@ TEST_F(StakingARoad, EachSourceGivesItsElevationAndTakesTheVerticalOffset)
     EXPECT_FALSE(bySurface.slopeTarget());
 }
 
+// A lane of 3.5 at -2 % and a shoulder of 1.5 at -4 %.
+TEST_F(StakingARoad, AStakeBesideAKerbMayHaveTheKerbsElevation)
+{
+    RoadStaking staking = begin(referenceRoad());
+    staking.setStation(1230);
+    const double crown = 48.7875;
+    const struct {
+        double offset, adjustment, there, marked, from; // heights below the crown
+    } rows[] = {{4, 2, -0.13, -0.09, 5}, {-4, 0.5, -0.11, -0.09, 4.5}, {3.5, 2, -0.07, -0.07, 3.5}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.offset);
+        staking.setOffset(row.offset);
+        staking.setAdjustment(row.adjustment);
+        EXPECT_NEAR(staking.designElevation() - crown, row.there, 1e-9);
+        EXPECT_NEAR(staking.chosenElevation() - crown, row.marked, 1e-9);
+        EXPECT_NEAR(staking.elevationOffset(), row.from, 1e-9);
+        staking.setKeepsElevation(true);
+        staking.setVerticalOffset(0.1);
+        EXPECT_NEAR(staking.pointTarget()->design.z - crown, row.marked + 0.1, 1e-9);
+        EXPECT_NEAR(staking.elevationOffset(), std::abs(row.offset), 1e-9);
+        EXPECT_FALSE(staking.isBeyondSection());
+        staking.setVerticalOffset(0);
+    }
+}
+
+TEST_F(StakingARoad, ASideSlopeRunsFromTheEndOfTheSectionUnlessToldOtherwise)
+{
+    RoadStaking staking = begin(referenceRoad());
+    staking.setStation(1230);
+    const auto hinge = [&] { return staking.slopeTarget().value().slope->hinge; };
+    for (const double side : {-1, 1})
+        for (const double offset : {3.5, 3.0, 5.0, 7.0}) {
+            SCOPED_TRACE(side * offset);
+            staking.setOffset(side * offset);
+            EXPECT_EQ(staking.isBesideEdge(), offset != 5);
+            EXPECT_LT(dist(hinge(), *staking.placeAt(side * 5)), 1e-9);
+            EXPECT_NEAR(hinge().z, rightEdge.z, 1e-9);
+            staking.setSlopesFromHere(true);
+            EXPECT_LT(dist(hinge(), *staking.placeAt(side * offset)), 1e-9);
+        }
+    staking.setOffset(3.5);
+    EXPECT_FALSE(staking.choice().slopesFromHere) << "another point is another question";
+}
+
 TEST_F(StakingARoad, StepsJumpAGapAndStopAtTheEnds)
 {
     RoadStaking staking = begin(referenceRoad(R"(<StaEquation staInternal="1200" staAhead="2000"/>)"));

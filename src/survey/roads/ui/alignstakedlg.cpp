@@ -9,10 +9,13 @@
 #include "survey/roads/roadstakesketch.h"
 #include "survey/roads/roadstaking.h"
 #include "survey/roads/roadstations.h"
+#include "text_answers.h"
 #include "text_road_staking.h"
 #include "text_survey_roads.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/theme/theme.h"
+#include "units/shownunits.h"
 #include "units/surveyutility.h"
 
 #include <QHBoxLayout>
@@ -57,10 +60,39 @@ QString sideText(const RoadStaking &staking, const CSurveyUtility &units)
     const RoadStakeChoice &choice = staking.choice();
     if (choice.offset == 0 && choice.adjustment == 0)
         return CLoadStr(text::RoadStakeCentre);
-    QString lengths = units.FormatDistance(choice.offset);
-    if (choice.adjustment != 0)
-        lengths += (choice.adjustment < 0 ? u" − "_qs : u" + "_qs) + units.FormatDistance(std::abs(choice.adjustment));
-    return CLoadStr(choice.side > 0 ? text::RoadStakeRight : text::RoadStakeLeft).arg(lengths);
+    return CLoadStr(choice.side > 0 ? text::RoadStakeRight : text::RoadStakeLeft).arg(stakeOffsetText(choice, units));
+}
+
+/// Whose elevation the stake has, where that is not plain: a kerb's stake beside it may have another than the kerb.
+QString elevationText(const RoadStaking &staking, const CSurveyUtility &units)
+{
+    const RoadStakeChoice &choice = staking.choice();
+    const double elevation = staking.designElevation();
+    if (!isDefined(elevation))
+        return CLoadStr(text::RoadStakeNoElevation);
+    if (staking.source() == ElevationSource::Profile)
+        return choice.totalOffset() == 0 ? QString() : CLoadStr(text::RoadStakeCentreElevation);
+    if (choice.adjustment == 0 && !staking.isBeyondSection())
+        return {};
+    const QString there
+        = CLoadStr(staking.isBeyondSection() ? text::RoadStakeBeyondSection : text::RoadStakeElevationAt)
+              .arg(units.FormatDistance(staking.elevationOffset()));
+    const QString marked = units.FormatDistance(staking.chosenElevation());
+    if (choice.adjustment == 0 || marked == units.FormatDistance(elevation))
+        return there;
+    return there + u' ' + CLoadStr(text::RoadStakeElevationMarked).arg(units.FormatDistance(choice.offset), marked);
+}
+
+/// False for the second; nothing when neither is meant.
+std::optional<bool> chooseFirst(
+    const QString &title, const QString &question, const QString &first, const QString &second)
+{
+    CPrompt prompt(title);
+    prompt.SetOkButton(withSpacedUnits(first));
+    prompt.SetExtraButton(withSpacedUnits(second));
+    prompt.SetCancelButton(CLoadStr(text::AnswerCancel));
+    const int answer = prompt.PromptWithExtraButton(question);
+    return answer == CPrompt::Ok || answer == CPrompt::Extra ? std::optional(answer == CPrompt::Ok) : std::nullopt;
 }
 
 /// As a slope stake would take it: of the road, or else that of the settings.
@@ -72,6 +104,14 @@ QString slopeText(double own, double usual)
 }
 
 } // namespace
+
+QString stakeOffsetText(const RoadStakeChoice &choice, const CSurveyUtility &units)
+{
+    const QString offset = units.FormatDistance(choice.offset);
+    if (choice.adjustment == 0)
+        return offset;
+    return offset + (choice.adjustment < 0 ? u" − "_qs : u" + "_qs) + units.FormatDistance(std::abs(choice.adjustment));
+}
 
 CAlignStakeDlg::CAlignStakeDlg(
     Workbench &bench, const AlignmentQM &road, const RoadChoices &choices, RoadStaking &staking)
@@ -207,9 +247,8 @@ void CAlignStakeDlg::changeView()
 
 void CAlignStakeDlg::draw()
 {
-    const auto point = m_staking.ComputeTemplatePoint();
-    okButton()->setEnabled(point.has_value());
-    extraButton()->setEnabled(point && isDefined(point->z));
+    okButton()->setEnabled(m_staking.placeAt(0).has_value());
+    extraButton()->setEnabled(m_staking.slopeTarget().has_value());
     for (CBtn *step : m_stationSteps)
         step->setEnabled(
             m_staking.source() == ElevationSource::CrossSections || m_bench.settings->program.stationInterval > 0);
@@ -223,10 +262,11 @@ void CAlignStakeDlg::draw()
     }
     const scene::Box box = sketchStakeSection(m_bench.model, segment, m_staking);
     const RoadStakeChoice &choice = m_staking.choice();
+    const double elevation = m_staking.chosenElevation() - choice.verticalOffset;
     if (!m_isZoomed)
         fitDiagram(box);
-    else if (point && isDefined(point->z))
-        drawing().PanCamera(choice.side * choice.offset, point->z - choice.verticalOffset);
+    else if (isDefined(elevation))
+        drawing().PanCamera(choice.side * choice.offset, elevation);
 }
 
 void CAlignStakeDlg::lookAtMap()
@@ -257,17 +297,16 @@ QString CAlignStakeDlg::note() const
         sentences << CLoadStr(text::RoadStakeUprightFace).arg(number).arg(count);
     if (!m_staking.isOnRoad())
         sentences << CLoadStr(text::RoadStakeBeyondEnds);
-    if (!isDefined(m_staking.designElevation()))
-        sentences << CLoadStr(text::RoadStakeNoElevation);
-    else if (m_staking.isBeyondSection())
-        sentences << CLoadStr(text::RoadStakeBeyondSection);
+    sentences << elevationText(m_staking, m_bench.units);
     const auto &usual = m_bench.settings->staking;
     if (m_staking.slopeTarget())
         sentences << CLoadStr(text::RoadStakeSlopes)
                          .arg(slopeText(m_staking.cutSlope(), usual.cutSlope),
-                             slopeText(m_staking.fillSlope(), usual.fillSlope));
+                             slopeText(m_staking.fillSlope(), usual.fillSlope),
+                             m_bench.units.FormatDistance(std::abs(m_staking.hinge().offset)));
     if (m_staking.slopeTarget() && !(isDefined(m_staking.cutSlope()) && isDefined(m_staking.fillSlope())))
-        sentences << CLoadStr(text::RoadStakeSetSlopes);
+        sentences << CLoadStr(m_staking.source() == ElevationSource::Template ? text::RoadStakeSetTemplateSlopes
+                                                                              : text::RoadStakeSetSlopes);
     return sentences.join(u' ').simplified();
 }
 
@@ -277,8 +316,47 @@ void CAlignStakeDlg::OnCommand(int command)
         return EndDialog(command);
     if (!isUsable())
         return;
-    if (m_staking.slopeTarget())
+    if (!m_staking.slopeTarget())
+        return tell(CLoadStr(text::RoadStakeNeedsElevation));
+    if (settleHinge())
         EndDialog(command);
-    else
-        tell(CLoadStr(text::RoadStakeNeedsElevation));
+}
+
+void CAlignStakeDlg::OnOK()
+{
+    if (isUsable() && settleElevation())
+        EndDialog(StakePoint);
+}
+
+/// False: the stake stands beside what it marks, and the surveyor has not said whose elevation it has.
+bool CAlignStakeDlg::settleElevation()
+{
+    const RoadStakeChoice &choice = m_staking.choice();
+    const QString marked = m_bench.units.FormatDistance(m_staking.chosenElevation()),
+                  there = m_bench.units.FormatDistance(m_staking.designElevation());
+    if (choice.adjustment == 0 || choice.keepsElevation || marked == there || marked.isEmpty() || there.isEmpty())
+        return true;
+    const auto keeps = chooseFirst(CLoadStr(text::RoadStakeElevation),
+        CLoadStr(text::RoadStakeElevationQuestion)
+            .arg(m_bench.units.FormatDistance(choice.offset), marked,
+                m_bench.units.FormatDistance(choice.totalOffset()), there),
+        marked, there);
+    if (keeps)
+        m_staking.setKeepsElevation(*keeps);
+    return keeps.has_value();
+}
+
+/// The chosen point may be the one that was staked before, such as the edge of a lane.
+bool CAlignStakeDlg::settleHinge()
+{
+    const RoadStakeChoice &choice = m_staking.choice();
+    if (!m_staking.isBesideEdge() || choice.slopesFromHere)
+        return true;
+    const QString here = m_bench.units.FormatDistance(choice.offset),
+                  edge = m_bench.units.FormatDistance(std::abs(m_staking.edge()->offset));
+    const auto fromEdge = chooseFirst(
+        CLoadStr(text::RoadStakeHingeTitle), CLoadStr(text::RoadStakeHingeQuestion).arg(edge, here), edge, here);
+    if (fromEdge)
+        m_staking.setSlopesFromHere(!*fromEdge);
+    return fromEdge.has_value();
 }

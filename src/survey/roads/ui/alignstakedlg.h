@@ -5,6 +5,10 @@
 
 class AlignmentQM;
 class RoadStaking;
+struct RoadStakeChoice;
+
+/// Of the marked point, and the stake's distance from it: "3.800m + 2.000m".
+QString stakeOffsetText(const RoadStakeChoice &choice, const CSurveyUtility &units);
 
 /// Chooses what to stake on a road, beside the design section at that station.
 class CAlignStakeDlg : public PropertyPage {
@@ -23,11 +27,14 @@ private:
     void addViewButton();
     void changeView();
     bool hasSectionView() const;
+    bool settleElevation();
+    bool settleHinge();
 
     void draw() override;
     void lookAtMap() override;
     QString problem() const override;
     QString note() const override;
+    void OnOK() override;
     void OnCommand(int command) override;
 
     const AlignmentQM &m_road;

@@ -109,6 +109,15 @@ RoadStaking::Source sourceOf(Workbench &bench, const AlignmentQM &road, const Ro
     return source;
 }
 
+/// A stake that stands beside what it marks says so in the cut sheet, where it would read as another edge of the road.
+std::optional<StakeTarget> targetOf(const RoadStaking &staking, bool isSlope, const CSurveyUtility &units)
+{
+    auto target = isSlope ? staking.slopeTarget() : staking.pointTarget();
+    if (target && !isSlope && staking.choice().adjustment != 0)
+        target->design.code += QStringLiteral(", ") + stakeOffsetText(staking.choice(), units);
+    return target;
+}
+
 /// As the road is now; nothing where it is gone, or cannot be staked.
 std::optional<StakeTarget> presentTarget(
     Workbench &bench, const QString &name, const RoadStakeChoice &choice, bool isSlope)
@@ -119,7 +128,7 @@ std::optional<StakeTarget> presentTarget(
     const RoadStaking staking(*road, sourceOf(bench, *road, roadsOf(bench)->choicesOf(*road)), choice);
     if (staking.choice().distance != choice.distance) // the stored section is gone, and this is another one
         return std::nullopt;
-    return isSlope ? staking.slopeTarget() : staking.pointTarget();
+    return targetOf(staking, isSlope, bench.units);
 }
 
 void startStaking(Workbench &bench, const QString &road, const RoadStakeChoice &choice, StakeTarget target)
@@ -164,7 +173,7 @@ void StakeAlignment(Workbench &bench, const QString &wanted, StakeFrom from)
         wish = dialog.DoModal();
         last->choice = staking.choice();
         if (wish == CAlignStakeDlg::StakePoint || wish == CAlignStakeDlg::StakeSlope)
-            target = wish == CAlignStakeDlg::StakePoint ? staking.pointTarget() : staking.slopeTarget();
+            target = targetOf(staking, wish == CAlignStakeDlg::StakeSlope, bench.units);
     }
     if (target) {
         last->isSlope = wish == CAlignStakeDlg::StakeSlope;

@@ -63,6 +63,18 @@ TEST_F(Staking, ANameThatLooksLikeAFormulaStaysText)
     EXPECT_NE(rowsOf(StakeReportType::Deltas).find("\n-5,'+cmd|"), std::string::npos);
 }
 
+TEST_F(Staking, AllReportsRoundADesignElevationAlike)
+{
+    const StakeLine line = *StakeLine::ofPath({{{{0, 0, 64.2125}}, {{100, 0, 64.2125}}}}, 0, 1);
+    stake(*StakeTarget::onLine(line, 20, 3.5), {20, -3.5, 64});
+    const std::string one = rowsOf(StakeReportType::Stations), both = rowsOf(StakeReportType::PointsAndStations);
+    const std::size_t place = one.find(",64.000,");
+    ASSERT_NE(place, std::string::npos);
+    const std::string design = one.substr(place + 8, 6);
+    EXPECT_TRUE(design == "64.212" || design == "64.213") << one;
+    EXPECT_NE(both.find(',' + design + ",64.000,"), std::string::npos) << both;
+}
+
 TEST_F(Staking, EachReportHoldsJustItsRows)
 {
     add("25", 1052, 1986, 99.5, "KERB");
