@@ -66,8 +66,9 @@ struct RoadTools : testing::Test {
         addProfileRow(page, "PVI", "1000", "44");
         addProfileRow(page, "Parabola", "1200", "50");
         hand.tap("Save").see("ends with a PVI").tap("Continue");
-        addProfileRow(page, "PVI", "1460", "44.8");
-        hand.row("Parabola").picture("road-profile").tap("High/low").row("High").picture("road-highlow");
+        hand.at(page).tap("Add").choose("PVI").at("PVI").enter("Grade to here", "-2").press(Qt::Key_Tab);
+        hand.see("station first").enter("Station", "1460").press(Qt::Key_Tab).enter("Grade to here", "-2").tap("Use");
+        hand.at(page).row("Parabola").picture("road-profile").tap("High/low").row("High").picture("road-highlow");
         hand.tap("Query")
             .at("Elevation at a station")
             .picture("road-query")
@@ -86,13 +87,22 @@ struct RoadTools : testing::Test {
                 .enter("Slope", slope)
                 .picture("road-zone")
                 .tap("Use");
+        hand.at(templatePage).see("No cut and fill").tap("Cut and fill").at("Cut and fill");
+        hand.enter("Cut slope, run to rise", "2:3").press(Qt::Key_Tab).see("cannot be read");
+        hand.enter("Cut slope, run to rise", "1:2").enter("Fill slope, run to rise", "4").press(Qt::Key_Tab);
+        hand.see("Cut: 2 across, 1 up. Fill: 4 across, 1 down.").picture("road-banks").tap("Use");
         hand.at(templatePage).tap("More").choose("Copy left to right").row("Zone 2").picture("road-template");
         hand.tap("More")
             .choose("Along the road")
             .at("Zone: Zone 2")
             .picture("road-zone-summary")
-            .select("Show", "Cut and fill (0)");
-        hand.tap("Add").at("Element").enter("Cut slope", "50").enter("Fill slope", "25").tap("Use").at("Zone: Zone 2");
+            .select("Show", "Cut and fill (1)")
+            .row("50.000%")
+            .tap("Edit")
+            .at("Element")
+            .enter("Cut slope", "1:1.25")
+            .tap("Use")
+            .at("Zone: Zone 2");
         hand.select("Show", "Slopes (0)")
             .tap("Add")
             .at("Element")
@@ -100,7 +110,13 @@ struct RoadTools : testing::Test {
             .tap("Use")
             .at("Zone: Zone 2");
         hand.picture("road-zone-slopes").tap("Use").at(templatePage).tap("At station").picture("road-template-station");
-        hand.tap("Map").choose("plan, filled").at({}).picture("road-template-map").tap("Back").at(templatePage);
+        hand.tap("More")
+            .choose("Show on the map")
+            .choose("plan, filled")
+            .at({})
+            .picture("road-template-map")
+            .tap("Back")
+            .at(templatePage);
         hand.tap("Save").at(settings).picture("road-settings");
     }
     void typeRoad()
@@ -156,7 +172,8 @@ TEST_F(RoadTools, ARoadIsTypedFromThePlan)
         EXPECT_NEAR(section.surface->getOffsetElev(-3.5), 48.7175, 1e-9);
         EXPECT_NEAR(section.surface->getOffsetElev(5), 48.6575, 1e-9);
         EXPECT_EQ(section.surface->leftSlopes.fillSlope, 25);
-        EXPECT_FALSE(isDefined(section.surface->rightSlopes.fillSlope));
+        EXPECT_EQ(section.surface->leftSlopes.cutSlope, 80);
+        EXPECT_EQ(section.surface->rightSlopes.cutSlope, 50);
 
         // From a tap on the road in the map; the arc grows by 50.
         hand.at({}).then([&] { bench.map.FitWorld(); }).tapMap({row.start.x, row.start.y + 50}).at(settings);

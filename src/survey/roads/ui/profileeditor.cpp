@@ -140,6 +140,17 @@ void CProfileEditor::addElement(const ProfileElement *before)
         m_profile.takeChild(&element);
 }
 
+/// Plans give grades; a typed one gives the elevation.
+void CProfileEditor::addGrade(PropertyGrid &grid, ProfileElement &element, int index)
+{
+    const auto vertex = [this](int number) { return m_profile.geometry().vertices()[std::size_t(number)]; };
+    const auto rise = [=](double grade) { return grade / 100 * (vertex(index).distance - vertex(index - 1).distance); };
+    grid.add({text::ProfileGradeToHere, Slope, [=] { return 100 * vertex(index).gradeIn; },
+        [=, &element](double grade) { element.setElevation(vertex(index - 1).elevation + rise(grade)); },
+        [=] { return index > 0 && isDefined(vertex(index - 1).distance + vertex(index - 1).elevation); },
+        [=](double grade) { return isDefined(rise(grade)) ? QString() : CLoadStr(text::ProfileStationFirst); }});
+}
+
 void CProfileEditor::addLengths(PropertyGrid &grid, ProfileElement &element)
 {
     const auto add = [&grid](int caption, auto *curve, auto get, auto set) {
@@ -164,8 +175,8 @@ bool CProfileEditor::edit(ProfileElement &element)
             [&](double station) { element.setStation(station); }});
     editor.grid().add({text::ProfileElevation, Coordinate, [&] { return element.getElevation(); },
         [&](double elevation) { element.setElevation(elevation); }});
+    addGrade(editor.grid(), element, index);
     addLengths(editor.grid(), element);
-    editor.grid().add({text::ZoneSlopeValue, Slope, [&] { return 100 * vertex().gradeIn; }});
     editor.check = [&] {
         const bool hasLengths = element.kind() == kindCircCurve || isDefined(vertex().lengthIn + vertex().lengthOut);
         return hasLengths && isDefined(element.getStation() + element.getElevation())

@@ -26,6 +26,7 @@ private:
     QString stationAt(double distance) const;
     void addElement(const ProfileElement *before);
     bool edit(ProfileElement &element);
+    void addGrade(PropertyGrid &grid, ProfileElement &element, int index);
     void addLengths(PropertyGrid &grid, ProfileElement &element);
     void openSelected() override;
     void deleteSelected();

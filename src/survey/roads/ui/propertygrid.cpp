@@ -44,6 +44,49 @@ protected:
     QString unitText() const override { return QStringLiteral("%"); }
 };
 
+/// Run to rise. Plans write a bank as 1:1.5 or as 1.5:1; either way the 1 is the rise.
+std::optional<double> readRatio(const QString &text)
+{
+    bool isNumber = false, isOther = false;
+    const double first = text.section(u':', 0, 0).toDouble(&isNumber),
+                 second = text.section(u':', 1).toDouble(&isOther);
+    const double run = first == 1 ? second : first;
+    const bool isRatio = isNumber && isOther && (first == 1 || second == 1) && run > 0;
+    return isRatio ? std::optional(run) : std::nullopt;
+}
+
+class SideSlopeField : public PercentField {
+public:
+    explicit SideSlopeField(const CSurveyUtility &units) : PercentField(units) { }
+
+protected:
+    std::optional<double> read(const QString &text, QString *reason) const override
+    {
+        if (!text.contains(u':'))
+            return PercentField::read(text, reason);
+        if (reason)
+            *reason = CLoadStr(text::RoadRatioUnreadable);
+        const auto run = readRatio(text);
+        return run ? std::optional(100 / *run) : std::nullopt;
+    }
+};
+
+class BankField : public PercentField {
+public:
+    explicit BankField(const CSurveyUtility &units) : PercentField(units) { setUnit(unitText()); }
+
+protected:
+    std::optional<double> read(const QString &text, QString *reason) const override
+    {
+        const auto number = text.contains(u':') ? readRatio(text) : PercentField::read(text, reason);
+        if (reason)
+            *reason = CLoadStr(text::RoadRatioUnreadable);
+        return number && text.contains(u'%') ? std::optional(100 / *number) : number;
+    }
+    QString shown(double value) const override { return isDefined(value) ? QString::number(value, 'g', 4) : QString(); }
+    QString unitText() const override { return QStringLiteral(":1"); }
+};
+
 /// Roads take no scale factor, so a distance between points counts as it is on the grid.
 class GridLengthField : public DistanceField {
 public:
@@ -112,8 +155,11 @@ TypedField *newField(PropertyGrid::Kind kind, const CSurveyUtility &units)
     case PropertyGrid::Angle:
         return new AngleField(units);
     case PropertyGrid::Slope:
-    case PropertyGrid::SideSlope:
         return new PercentField(units);
+    case PropertyGrid::SideSlope:
+        return new SideSlopeField(units);
+    case PropertyGrid::Bank:
+        return new BankField(units);
     default:
         return new Finishing<GridLengthField>(units);
     }
@@ -126,8 +172,8 @@ QString takeNumber(const PropertyGrid::Number &number, const TypedField &field)
     if (!value)
         return field.isBlank() ? CLoadStr(text::FieldNeedsValue)
                                : CLoadStr(text::RoadEntryUnreadable).arg(field.text());
-    const bool isSize
-        = number.kind == Size || number.kind == SpiralRadius || number.kind == Angle || number.kind == SideSlope;
+    const bool isSize = number.kind == Size || number.kind == SpiralRadius || number.kind == Angle
+        || number.kind == SideSlope || number.kind == Bank;
     if (isSize && !(*value > 0))
         return CLoadStr(text::RoadMustBePositive);
     if (number.kind == Width && !(*value >= 0))
@@ -175,7 +221,11 @@ void PropertyGrid::place(Row &row, CEditEx *edit)
     row.editor = row.edit = edit;
     if (!FormField::of(edit))
         addWidget(new FormField(row.caption, edit, edit->unit()), true);
-    connect(edit, &QLineEdit::textEdited, this, [&row] { row.isPending = true; });
+    connect(edit, &QLineEdit::textEdited, this, [this, &row] {
+        row.isPending = true;
+        if (typing)
+            typing();
+    });
     connect(edit, &QLineEdit::editingFinished, this, [this, &row] {
         if (isVisible())
             take(row);

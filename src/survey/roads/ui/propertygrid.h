@@ -23,7 +23,8 @@ public:
         Direction,
         Angle, // above 0
         Slope, // in percent
-        SideSlope // in percent, above 0
+        SideSlope, // in percent, above 0; it may be typed as a ratio
+        Bank // the same as run to rise
     };
     using Condition = std::function<bool()>;
     struct Number {
@@ -73,6 +74,8 @@ public:
 
     /// Called after an entry was taken (true) or refused (false).
     std::function<void(bool isTaken)> entered;
+    /// Called while an entry is typed.
+    std::function<void()> typing;
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;

@@ -14,6 +14,11 @@ PropertyPage::PropertyPage(Workbench &bench, const QString &title, const QString
             solve();
         refresh();
     };
+    // What is missing may be just what is being typed.
+    m_grid->typing = [this] {
+        if (!problem().isEmpty() || !m_grid->refusal().isEmpty())
+            setNote({});
+    };
 }
 
 void PropertyPage::refresh()

@@ -41,7 +41,7 @@ public:
     }
 
     std::function<QString()> check = [] { return QString(); };
-    QString remark;
+    std::function<QString()> remark = check;
 
     /// Runs the editor on an object, which is as it was when the surveyor cancels.
     bool edit(class Object &object);
@@ -49,7 +49,7 @@ public:
 protected:
     void draw() override { fitDiagram(m_sketch(newDrawing())); }
     QString problem() const override { return check(); }
-    QString note() const override { return problem().isEmpty() ? remark : problem(); }
+    QString note() const override { return problem().isEmpty() ? remark() : problem(); }
 
 private:
     Sketch m_sketch;

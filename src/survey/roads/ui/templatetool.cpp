@@ -39,6 +39,25 @@ QWidget *rowOf(std::initializer_list<QWidget *> widgets)
     return row;
 }
 
+/// In words that nobody reads the other way round, as 1:1.5 and 1.5:1 are.
+QString bankText(const SideSlopes &slopes)
+{
+    QStringList banks;
+    for (const auto &[text, percent] :
+        {std::pair(text::TemplateCutBank, slopes.cut), {text::TemplateFillBank, slopes.fill}})
+        if (percent > 0)
+            banks << CLoadStr(text).arg(100 / percent, 0, 'g', 4);
+    return banks.join(u' ');
+}
+
+QString slopesNote(const SideSlopes &slopes)
+{
+    const QString banks = bankText(slopes);
+    return slopes.changesAlongRoad ? CLoadStr(text::TemplateSlopesChange)
+        : banks.isEmpty()          ? CLoadStr(text::TemplateNoSlopes)
+                                   : banks;
+}
+
 bool changesAlongRoad(const Zone &zone)
 {
     return (zone.hasValue_EndWidth() && zone.getEndWidth() != zone.getStartWidth())
@@ -60,13 +79,13 @@ CTemplateTool::CTemplateTool(Workbench &bench, ProjectRoads &roads, AlignmentQM 
     addStationControls();
     m_add = addAction(text::RoadAddButton, [this] { addZone(); });
     m_edit = addAction(text::RoadEditButton, [this] { openSelected(); });
-    addAction(text::TemplateMoreButton, [this] { chooseCommand(); });
+    m_slopes = addAction(text::TemplateSlopesButton, [this] { editSideSlopes(); });
     m_atStation = addToggle(text::TemplateAtStation, false, [this] {
         m_stationControls->setVisible(m_atStation->isChecked());
         fill(currentZone());
     });
     addDrawingToggle(text::TemplateSectionButton);
-    addAction(text::RoadMapButton, [this] { lookAtMap(); });
+    addAction(text::TemplateMoreButton, [this] { chooseCommand(); });
     setZone(CXGHeader::Keyboard, false); // a key pad beside the list would take half of it for one field
 }
 
@@ -166,7 +185,10 @@ void CTemplateTool::fill(const Zone *selected)
     showRows({m_side < 0 ? text::TemplateLeftZones : text::TemplateRightZones, text::ZoneWidthValue,
                  text::ZoneSlopeValue, text::TemplateRiseColumn},
         rows, int(std::ranges::find(m_listed, selected) - m_listed.begin()));
+    m_slopes->setEnabled(!m_listed.empty());
     QStringList notes;
+    if (!m_listed.empty())
+        notes << slopesNote(sideSlopesOf(*zones));
     if (zones && zones->sides().size() > 1)
         notes << CLoadStr(text::TemplateBothSides);
     if (elsewhere)
@@ -248,7 +270,7 @@ bool CTemplateTool::edit(Zone &zone)
     using enum PropertyGrid::Kind;
     RowEditor editor(m_bench, CLoadStr(text::TemplateZoneTitle), templateHelp,
         [&](scene::Key segment) { return sketchTemplate(m_bench.model, segment, m_template, {}, &zone, m_side); });
-    editor.remark = changesAlongRoad(zone) ? CLoadStr(text::TemplateZoneVaries) : QString();
+    editor.remark = [&] { return changesAlongRoad(zone) ? CLoadStr(text::TemplateZoneVaries) : QString(); };
     PropertyGrid &grid = editor.grid();
     const auto type = [&] { return VerticalValue::atStart(zone).type; };
     const auto given = [&](int wanted) { return VerticalValue::atStart(zone).as(wanted, zone.getStartWidth()); };
@@ -275,6 +297,37 @@ bool CTemplateTool::edit(Zone &zone)
     return isTaken;
 }
 
+/// Both sides take what is typed while they are alike.
+void CTemplateTool::editSideSlopes()
+{
+    using enum PropertyGrid::Kind;
+    ZonesQM *const zones = zonesOfSide(m_template, m_side), *const others = zonesOfSide(m_template, -m_side);
+    const SideSlopes before = sideSlopesOf(*zones);
+    const bool areAlike = others && !others->zone().isEmpty() && sideSlopesOf(*others) == before;
+    ZoneCutFill typed;
+    typed.setCutSlope(before.cut);
+    typed.setFillSlope(before.fill);
+    RowEditor editor(m_bench, CLoadStr(text::TemplateSlopesButton), templateHelp,
+        [&](scene::Key segment) { return sketchTemplate(m_bench.model, segment, m_template, {}, nullptr, m_side); });
+    editor.remark = [&] {
+        QStringList remarks{bankText({typed.getCutSlope(), typed.getFillSlope()}),
+            areAlike ? CLoadStr(text::TemplateSlopesOfBoth) : CLoadStr(text::TemplateSlopesOfSide).arg(sideName())};
+        if (before.changesAlongRoad)
+            remarks << CLoadStr(text::TemplateSlopesVary);
+        return remarks.join(u' ').trimmed();
+    };
+    editor.grid().add({text::TemplateCutRatio, Bank, [&] { return 100 / typed.getCutSlope(); },
+        [&](double run) { typed.setCutSlope(100 / run); }});
+    editor.grid().add({text::TemplateFillRatio, Bank, [&] { return 100 / typed.getFillSlope(); },
+        [&](double run) { typed.setFillSlope(100 / run); }});
+    if (!editor.edit(typed) || !editor.isEdited())
+        return;
+    for (ZonesQM *each : {zones, areAlike ? others : nullptr})
+        if (each)
+            setSideSlopes(*each, {typed.getCutSlope(), typed.getFillSlope()});
+    changed(currentZone());
+}
+
 void CTemplateTool::openSelected()
 {
     if (Zone *zone = currentZone(); !shownAt() && edit(*zone))
@@ -295,6 +348,7 @@ void CTemplateTool::chooseCommand()
         {text::TemplateCopyToLeft, false, [this] { copySide(1); }},
         {text::TemplateDeleteZone, true, [this] { deleteZone(); }},
         {text::TemplateDeleteAll, false, [this] { deleteAll(); }},
+        {text::TemplateOnMap, false, [this] { lookAtMap(); }},
     };
     QStringList captions;
     for (const auto &command : commands)
