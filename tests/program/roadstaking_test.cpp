@@ -177,6 +177,9 @@ TEST_F(RoadStakes, ARoadKeepsItsElevationAndTakesNoScale)
         hand.at(page).tap("Station +").tap("To the left");
         fieldHas("Station", isPlain ? "2+040.000" : "20+40.000");
         fieldHas("Offset, right +", "3.500");
+        choose("2030", "4").enter("Extra or hub offset", "2").tap("Stake").at("Design elevation");
+        hand.picture("roadstake-elevation").press(Qt::Key_Return); // that of the kerb
+        reads("Cut 0.060").tap("Stop").at(page).see("elevation is that at 4.000").enter("Extra or hub offset", "0");
         choose("2030", "8").see("Beyond the section").tap("Road");
         hand.at(settings).select("Elevations", "Profile only").tap("Stake");
         choose("2030", "5").enter("Vertical offset", "0.1").picture("roadstake-profile").tap("Stake");
@@ -554,7 +557,7 @@ TEST_P(MeasuredRoadStakes, AStationThatIsCorrectedTakesItsStakesAlongInTheCutShe
     station.connect();
     station.setUp();
     hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
-    choose("1230", "5").tap("Slope");
+    choose("1230", "3.5").tap("Slope").at("Slope stake").see("section ends at").press(Qt::Key_Return); // there
     const auto isAtRest = [&] { return tools.instruments().canMeasure() && !station.station().isBusy(); };
     hand.at({}).until("the bar", isAtRest).then([&station] { station.aimAt(catchPoint); }).tap("Measure");
     reads("On grade 0.000").tap("Store").at("Slope stake").tap("Change").at("New point").enter("Name", "PEG");
@@ -647,12 +650,12 @@ TEST_P(MeasuredRoadStakes, AReceiverFillsTheCutSheets)
 
     hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
     choose("1230", "9").enter("Vertical offset", "-2.05").tap("Stake");
-    record("0.000 | Cut 0.050", "Staked station");
+    record("0.000 | Cut, ell. height 0.050", "Staked station");
     choose("1230", "5").enter("Vertical offset", "0").enter("Extra or hub offset", "2").tap("Slope");
-    record("0.000 | On grade 0.000", "Slope stake").at("Hub").tap("Stake hub");
-    record("South 0.870 | East 1.801 | On grade 0.000", "Slope stake").at(page).tap("Done");
+    record("0.000 | On grade, ell. height 0.000", "Slope stake").at("Hub").tap("Stake hub");
+    record("South 0.870 | East 1.801 | On grade, ell. height 0.000", "Slope stake").at(page).tap("Done");
     hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); }).at("Stake points").tap("Stake");
-    record("0.000 | On grade 0.000", "Staked point").at({});
+    record("0.000 | On grade, ell. height 0.000", "Staked point").at({});
     expectSheets("9.000");
 }
 
