@@ -313,8 +313,12 @@ TEST_P(SecondThoughts, DeletedCornersAreGoneFromTheLine)
 TEST_P(SecondThoughts, DeletedCornersComeBackWithTheirLineAndTime)
 {
     const QString morning = "2026-05-04T07:30:00";
+    const std::initializer_list<const char *> deleted{"4", "5", "7"};
+    std::map<QString, Pnt> before;
     shootCorners(3, 8);
-    hand.then([=, this] {
+    hand.then([&] {
+        for (const char *name : deleted)
+            before[name] = *bench.points.pointRecord(name);
         EXPECT_FALSE(bench.points.EditPoints({"4", "5"}, [&](CgPointQM &point) { point.setTimeStamp(morning); }));
     });
     const auto remove
@@ -332,6 +336,8 @@ TEST_P(SecondThoughts, DeletedCornersComeBackWithTheirLineAndTime)
     EXPECT_EQ(lines(), "3-4-5-6-7-8");
     for (const char *name : {"4", "5"})
         EXPECT_EQ(bench.points.FindPoint(name)->getTimeStamp(), morning) << name;
+    for (const char *name : deleted) // the records round, and the last digit on the screen would change
+        EXPECT_TRUE(bench.points.pointRecord(name)->IsNear(before[name], 1e-6)) << name;
     expectForGood({{"4", corner(4)}, {"5", corner(5)}, {"7", corner(7)}, {"8", corner(8)}}, 0.003);
 }
 

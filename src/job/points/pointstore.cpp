@@ -7,7 +7,7 @@
 #include "job/points/pointwording.h"
 #include "job/raw/computednote.h"
 #include "job/raw/rawreplay.h"
-#include "job/raw/storedtime.h"
+#include "job/raw/storednote.h"
 #include "job/renamedpoint.h"
 #include "text_answers.h"
 #include "text_job.h"
@@ -44,11 +44,10 @@ bool isAsReplayed(const CgPointQM &point, const Pnt &replayed)
 }
 
 /// Where only the height was corrected, the place keeps the decimals that no record has.
-void keepDecimals(PntXYZ &replayed, const CgPointQM &present)
+void keepDecimals(PntXYZ &replayed, const PntXYZ &before, double precision)
 {
-    const Pnt before = present.NewPnt();
     for (double PntXYZ::*coordinate : {&PntXYZ::x, &PntXYZ::y, &PntXYZ::z}) {
-        if (std::abs(replayed.*coordinate - before.*coordinate) < recordedPrecision)
+        if (std::abs(replayed.*coordinate - before.*coordinate) < precision)
             replayed.*coordinate = before.*coordinate;
     }
 }
@@ -594,8 +593,11 @@ std::optional<Failure> CSvPnts::takeOver(ReplayResult &replayed, const RawRecord
                 PointToStore stored = replayedPoint(point, present);
                 if (present && isAsReplayed(*present, stored.record))
                     continue;
+                constexpr double shotPrecision = 0.0005; // of a point that comes back: long sights round more
                 if (present)
-                    keepDecimals(stored.record, *present);
+                    keepDecimals(stored.record, present->NewPnt(), recordedPrecision);
+                else
+                    keepDecimals(stored.record, replayed.deletedPlaces.value(point.record.name), shotPrecision);
                 if (auto failure = store(stored, news, nullptr))
                     return failure;
             }
@@ -735,8 +737,8 @@ std::optional<Failure> CSvPnts::DeletePoints(const QStringList &names, const Raw
     RawRecords records = deletions;
     const QList<QByteArray> lines = records.takeLines(0);
     for (const QString &name : names) {
-        if (const CgPointQM *point = FindPoint(name); point && point->hasValue_TimeStamp())
-            records.putLine(StoredTime{inRecord(name), point->getTimeStamp()}.line());
+        if (const CgPointQM *point = FindPoint(name))
+            records.putLine(StoredNote::of(*point).line());
     }
     for (const QByteArray &line : lines)
         records.putLine(line);

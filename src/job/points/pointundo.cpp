@@ -6,6 +6,7 @@
 #include "job/points/laststeps.h"
 #include "job/points/pointstore.h"
 #include "job/points/pointwording.h"
+#include "job/raw/storednote.h"
 #include "text_answers.h"
 #include "text_job.h"
 
@@ -96,6 +97,7 @@ RawRecords CSvPnts::recordsOfUndo(const Recent &last, const CgPointQM &before) c
         undone.formerTraits = kept.formerTraits;
         completeRecords(records, 0, {&undone, 1});
     } else {
+        records.putLine(StoredNote::of(*FindPoint(last.name)).line());
         records.WriteNote({ReplayNote::TakeBack, last.name});
         records.WriteDeletePoint(last.name);
     }

@@ -66,6 +66,7 @@ struct ReplayResult {
     std::vector<DamagedRecord> damaged = {};
     /// To add or to put in place of the project's; never one to delete. A deque gives its memory back piece by piece.
     std::deque<ReplayedPoint> points = {};
+    QHash<QString, PntXYZ> deletedPlaces = {}; ///< with the decimals that the other records of these points lack
     /// What a point of this name was before each step that can still be taken back, the oldest first. Without a name
     /// where the records have not given it.
     std::unordered_map<QString, std::vector<ReplayedPoint>> former = {};

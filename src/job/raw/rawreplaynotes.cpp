@@ -5,6 +5,7 @@
 #include "job/raw/footingnotes.h"
 #include "job/raw/nextnamenote.h"
 #include "job/raw/rawreplay.h"
+#include "job/raw/storednote.h"
 #include "job/reduction.h"
 #include "text_job.h"
 
@@ -40,6 +41,8 @@ void RawReplay::readComment(QByteArrayView line)
         m_baseNote = base;
     if (const auto base = readHeardBase(line))
         m_heardBase = *base;
+    if (const auto deleted = recomputes() ? StoredNote::read(line) : std::nullopt)
+        m_result.deletedPlaces.insert(m_project.nameInRecords(deleted->point), deleted->place);
     if (const auto next = readNextName(line))
         m_result.nextPointName = *next;
     if (auto control = ControlNote::read(line)) {

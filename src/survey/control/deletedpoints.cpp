@@ -4,7 +4,7 @@
 #include "job/raw/rawreplay.h"
 #include "job/raw/replaynote.h"
 #include "job/raw/reprocessednote.h"
-#include "job/raw/storedtime.h"
+#include "job/raw/storednote.h"
 #include "project/editmark.h"
 #include "project/projectsession.h"
 #include "survey/control/rawedit.h"
@@ -144,7 +144,7 @@ std::optional<Failure> bringBack(CQuillmarkDoc &project, const QStringList &name
     for (qsizetype line = 0; line < lines.size(); ++line) {
         if (lines[line].startsWith(QLatin1String(reprocessedNote)))
             lastConversion = line;
-        if (const auto stored = StoredTime::read(lines[line].toUtf8()))
+        if (const auto stored = StoredNote::read(lines[line].toUtf8()))
             timeStamps[stored->point] = stored->timeStamp;
         if (reader.read(lines[line]))
             deletions[fieldOf(lines[line], 1)] = line;
@@ -175,7 +175,7 @@ std::optional<Failure> bringBack(CQuillmarkDoc &project, const QStringList &name
         failure = project.Replay(ReplayMode::RecomputeMissing);
     QStringList timed = names;
     timed.removeIf([&](const QString &name) {
-        return !project.points().PointExists(name) || !timeStamps.contains(inRecord(name));
+        return !project.points().PointExists(name) || timeStamps.value(inRecord(name)).isEmpty();
     });
     if (!failure && !timed.isEmpty())
         failure = project.points().EditPoints(
