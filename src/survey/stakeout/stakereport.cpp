@@ -22,6 +22,8 @@ struct Stake : TscStat::Stake {
 };
 enum Kind { PointStake = 1, StationStake = 2, SlopeStake = 4, SlopeStakeWithHub = 8 };
 
+constexpr double rounding = 0.0015; // design and differences have three decimals
+
 double number(const RawFields &fields, int index, const char (&key)[3])
 {
     double value = undefined;
@@ -121,6 +123,18 @@ private:
             m_stake.elevationDifference = undefined;
     }
 
+    /// The cut or fill has one more decimal, so that all sheets agree. And a point that was staked to a surface has its
+    /// own elevation in its record, which nobody was to dig to.
+    void takeDesignElevation()
+    {
+        const double wanted = m_stake.designElevation;
+        if (m_stake.kind >= SlopeStake || !isDefined(wanted))
+            return;
+        if (std::abs(wanted - m_stake.design.z) > rounding)
+            m_stake.elevationDifference = wanted - m_stake.elevation;
+        m_stake.design.z = wanted;
+    }
+
     // A stake on a line has no design, and so no row.
     std::optional<Stake> close(const RawFields &fields)
     {
@@ -133,8 +147,7 @@ private:
         if (m_stake.design.code.isEmpty() && m_stake.besideLine)
             m_stake.design.code = m_stake.besideLine->line;
         findMissingElevations();
-        if (std::abs(m_stake.designElevation - m_stake.design.z) <= 0.00051)
-            m_stake.design.z = m_stake.designElevation; // the same with one more decimal, so that all sheets agree
+        takeDesignElevation();
         const auto stake = m_hasDesign ? std::optional(m_stake) : std::nullopt;
         forget();
         return stake;
@@ -143,8 +156,6 @@ private:
     Stake m_stake;
     bool m_hasDesign = false;
 };
-
-constexpr double rounding = 0.0015; // design and differences have three decimals
 
 void setSide(Stake &stake, double offset)
 {
@@ -293,6 +304,20 @@ PntXYZ placeIn(const RawFields &fields)
     return {number(fields, 3, "E "), number(fields, 2, "N "), number(fields, 4, "EL")};
 }
 
+/// The list of points beside the sheet has the same numbers. Of a stake that is no point any more the differences tell
+/// the place that the surveyor saw; that of an elevation has none in the plan, and was to be just where it is.
+void setPlaces(Stake &stake, const std::optional<Pnt> &point, const PntXYZ &led)
+{
+    PntXYZ &staked = stake.staked;
+    staked = point ? PntXYZ(*point) : led;
+    if (!point && isDefined(stake.northDifference + stake.eastDifference))
+        staked = {stake.design.x - stake.eastDifference, stake.design.y - stake.northDifference};
+    if (point && isDefined(point->z))
+        stake.elevation = point->z;
+    if (!crds_xyDefined(stake.design))
+        std::tie(stake.design.x, stake.design.y) = std::pair(staked.x, staked.y);
+}
+
 /// The rows of a report. One goes again when the surveyor took the stake back; a stake that was deleted later, to clear
 /// the map, has been staked all the same.
 class StakeRows {
@@ -437,6 +462,7 @@ std::vector<Stake> StakeRows::stakes(
             followPoint(stake, now, centimetre);
         if (stake.onSurface)
             followSurface(stake, now, centimetre, project);
+        setPlaces(stake, point, now);
         if (stake.kind >= SlopeStake && tellsOwnSlope(row.stake))
             slopeStake = {&row.stake, stakes.size() - 1};
         else if (slopeStake.first && isHubOf(row.stake, *slopeStake.first))
@@ -581,17 +607,13 @@ const std::vector<Layout> &layouts()
                 {"V-TO-CENTRE", [](S s, int d) { return fixed(s.gradeDifference, d); }},
                 {"OBSERVED-SLOPE", [](S s, int) { return ratio(s.observedSlope); }}, codeOrLine}},
         {StakeReportType::Deltas, PointStake,
-            {{"NAME", designName.cell}, {"DESC", designCode.cell},
+            {{"NAME", [](S s, int) { return s.design.name.isEmpty() ? s.staked.name : s.design.name; }},
+                {"DESC", designCode.cell},
                 {"H-DELTA(%1)", [](S s, int d) { return fixed(std::hypot(s.northDifference, s.eastDifference), d); }},
                 {"V-DELTA(%1)", up.cell}, {"DESIGN-E(x)", designEast.cell}, {"DESIGN-N(y)", designNorth.cell},
-                {"DESIGN-z", designHeight.cell},
-                {"STAKED-E(x)", [](S s, int) { return fixed(s.design.x - s.eastDifference, 4); }},
-                {"STAKED-N(y)", [](S s, int) { return fixed(s.design.y - s.northDifference, 4); }},
-                {"STAKED-z",
-                    [](S s, int) {
-                        return fixed(
-                            isDefined(s.elevationDifference) ? s.design.z - s.elevationDifference : s.elevation, 4);
-                    }}}},
+                {"DESIGN-z", designHeight.cell}, {"STAKED-E(x)", [](S s, int) { return fixed(s.staked.x, 4); }},
+                {"STAKED-N(y)", [](S s, int) { return fixed(s.staked.y, 4); }},
+                {"STAKED-z", [](S s, int) { return fixed(s.elevation, 4); }}}},
     };
     return all;
 }

@@ -85,11 +85,10 @@ StakeResult RecordStakeResult(const Pnt &staked, Guide guide, const NavigationRu
     result.stake.design = target.design;
     result.stake.designElevation = result.way.aim.z;
     // A point keeps its own elevation in the records when it is staked to a surface.
-    if (target.kind != StakeTarget::Point || target.line || !isDefined(target.design.z)) {
+    if (target.kind != StakeTarget::Point || target.line || !isDefined(target.design.z))
         result.stake.design.z = result.way.aim.z;
-        if (target.surface && isDefined(result.way.aim.z))
-            result.onSurface = SurfacePlace{{staked.x, staked.y, result.way.aim.z}, target.surfaceName};
-    }
+    if (target.surface && isDefined(result.way.aim.z))
+        result.onSurface = SurfacePlace{{staked.x, staked.y, result.way.aim.z}, target.surfaceName};
     if (target.slope) {
         fillSlope(result, guide);
     } else if (target.hub) {

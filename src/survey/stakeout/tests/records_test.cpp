@@ -97,7 +97,7 @@ TEST_F(Staking, EachReportHoldsJustItsRows)
         "26,,0.000,,1060.000,1980.000,,1060.0000,1980.0000,99.8000\n"
         "27,,0.000,0.000,1070.000,1980.000,0.000,1070.0000,1980.0000,0.0000\n"
         "25,KERB,0.000,,1052.000,1986.000,99.500,1052.0000,1986.0000,\n"
-        ",Elevation 7.000m,,-0.250,,,7.000,,,7.2500\n");
+        ",Elevation 7.000m,,-0.250,,,7.000,,,7.2500\n"); // no record tells where its station stood
     EXPECT_TRUE(rowsOf(StakeReportType::Points)
                     .starts_with("25,1025,-0.300,1986.000,1052.000,99.500,-0.300,-0.400,KERB,\"2\"\" PEG\"\n26,,,"));
     EXPECT_EQ(rowsOf(StakeReportType::Stations), "-20.000,Right,3.010,-0.050,10.050,10.000,\n");
@@ -343,12 +343,12 @@ TEST_F(Staking, AStakeOnASurfaceIsReportedWithTheElevationBelowItsPoint)
         double east;
         StakeSources project;
         const char *pad, *line; // cut or fill, and the design elevation
-    } rows[] = {{"not moved", 100, {}, "-0.200,,,10.000", "-0.200,10.200,10.000"},
-        {"moved by millimetres", 100.009, {}, "-0.200,,,10.000", "-0.200,10.200,10.000"},
-        {"moved up the ramp", 104, surfaceOf(0), "0.200,,,10.400", "0.200,10.200,10.400"},
-        {"off the surface", 106, surfaceOf(0), ",,,,", ",10.200,,"},
-        {"without the surface", 104, {}, ",,,,", ",10.200,,"},
-        {"the surface was changed", 104, surfaceOf(0.5), ",,,,", ",10.200,,"}};
+    } rows[] = {{"not moved", 100, {}, "-0.200,0.000,100.000,10.000", "-0.200,10.200,10.000"},
+        {"moved by millimetres", 100.009, {}, "-0.200,0.000,100.009,10.000", "-0.200,10.200,10.000"},
+        {"moved up the ramp", 104, surfaceOf(0), "0.200,0.000,104.000,10.400", "0.200,10.200,10.400"},
+        {"off the surface", 106, surfaceOf(0), ",0.000,106.000,,", ",10.200,,"},
+        {"without the surface", 104, {}, ",0.000,104.000,,", ",10.200,,"},
+        {"the surface was changed", 104, surfaceOf(0.5), ",0.000,104.000,,", ",10.200,,"}};
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
         ReplayResult corrected;
@@ -362,6 +362,7 @@ TEST_F(Staking, AStakeOnASurfaceIsReportedWithTheElevationBelowItsPoint)
         EXPECT_NE(pads.find(std::string(",pad,") + row.pad), std::string::npos) << pads;
         EXPECT_NE(lines.find(std::string("0.000,") + row.line), std::string::npos) << lines;
     }
+    EXPECT_TRUE(rowsOf(StakeReportType::Deltas).starts_with("pad,Surface")) << "it has no other name";
 }
 
 TEST_F(Staking, AStakeThatIsCorrectedByHandIsReportedWhereItsPointLies)
@@ -552,6 +553,7 @@ TEST_F(Staking, AnOffsetAndASurfaceAreToldInRecordsAndReports)
     const QByteArray records = read("site.raw");
     EXPECT_TRUE(records.contains("CF,EL98.5000,GD98.2000")) << records.constData();
     EXPECT_TRUE(records.contains("DE,PN26,N 1980.000,E 1060.000,EL99.000,--KERB")) << records.constData();
+    EXPECT_TRUE(rowsOf(StakeReportType::Points).ends_with("\n26,,-0.300,1980.000,1060.000,98.200,0.000,0.000,KERB,\n"));
 }
 
 TEST_F(Staking, NamesAStakeAfterItsDesignPoint)
