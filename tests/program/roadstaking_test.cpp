@@ -118,7 +118,7 @@ struct RoadStakes : testing::Test {
         for (const char *layout :
             {"Points", "Stations and offsets", "Points and stations", "Slope stakes", "Points, as differences"})
             saveSheet(layout);
-        hand.at("Cut sheet").tap("Open").at("Open cut sheet").then([this] {
+        hand.at("Cut sheet").tap("Open saved").at("Open cut sheet").then([this] {
             program.chooseFile(program.projectFolder("Yard") + "/2.csv");
         });
         hand.tap("Open").at("File 2.csv").row(withDecimals("-0.050")).tap("Done").at("Cut sheet").tap("Done");

@@ -17,6 +17,7 @@
 #include "uikit/ui/lists/gridview.h"
 
 #include <QFileInfo>
+#include <QTemporaryDir>
 
 CCutSheetRpt::CCutSheetRpt(Workbench &bench)
     : CXGDialog(&bench.frame),
@@ -29,7 +30,8 @@ CCutSheetRpt::CCutSheetRpt(Workbench &bench)
     SetHelpPage(QStringLiteral("cut_sheet_reports.htm"));
     SetHeaderStyle(OkExtraCancel);
     SetOkButton(CLoadStr(text::CutSheetWrite), QStringLiteral("clipboard-data"));
-    SetExtraButton(CLoadStr(text::CutSheetOpen), QStringLiteral("folder2-open"));
+    SetExtraButton(CLoadStr(text::CutSheetShow), QStringLiteral("eye"));
+    addButton(CLoadStr(text::CutSheetOpen), QStringLiteral("folder2-open"), OpenSaved);
     SetCancelButton(CLoadStr(text::RoadDoneButton));
 
     using enum StakeReportType;
@@ -42,7 +44,7 @@ CCutSheetRpt::CCutSheetRpt(Workbench &bench)
         m_layouts->addRow({CLoadStr(caption), areKnown ? QString::number(counts[type]) : QString()}, int(type));
     m_list->setHeadingsShown(false);
     m_list->selectRow(0);
-    connect(m_list, &GridView::chosen, this, &CCutSheetRpt::OnOK);
+    connect(m_list, &GridView::chosen, this, &CCutSheetRpt::showMarked);
     setContent(m_list);
 }
 
@@ -58,20 +60,20 @@ QString CCutSheetRpt::chooseFile(int title, int options) const
     return browser.DoModal() == Ok ? browser.GetPathName() : QString();
 }
 
-void CCutSheetRpt::view(const QString &path, const QString &subtitle)
+void CCutSheetRpt::view(const QString &path, const QString &heading, const QString &subtitle)
 {
     CCSVViewerDlg viewer(this);
     viewer.SetFile(path);
+    if (!heading.isEmpty())
+        viewer.SetTitle(heading);
     viewer.SetSubtitle(subtitle);
     viewer.DoModal();
 }
 
-void CCutSheetRpt::OnOK()
+/// Of the marked layout.
+void CCutSheetRpt::writeAndView(const QString &path, const QString &heading)
 {
     const auto type = StakeReportType(m_layouts->rowData(std::max(0, m_list->selectedRow())).toInt());
-    const QString path = chooseFile(text::CutSheetSaveTitle, CFileBrowse::Save | CFileBrowse::MayReplace);
-    if (path.isEmpty())
-        return;
     const auto positions = m_bench.project.recordedPositions();
     const auto elevationAt = [surfaces = surfacesOf(m_bench)](const QString &name, double easting, double northing) {
         return surfaces ? surfaces->elevationAt(name, easting, northing) : undefined;
@@ -80,11 +82,27 @@ void CCutSheetRpt::OnOK()
             m_bench.points, type, m_bench.units, path, {.positions = positions.get(), .elevationAt = elevationAt}))
         CPrompt(title()).ShowMessage(CLoadStr(text::CutSheetFailed) + u'\n' + failure->text);
     else
-        view(path, type == StakeReportType::Slopes ? QString() : CLoadStr(text::CutSheetSigns));
+        view(path, heading, type == StakeReportType::Slopes ? QString() : CLoadStr(text::CutSheetSigns));
 }
 
-void CCutSheetRpt::OnCommand(int)
+void CCutSheetRpt::OnOK()
 {
+    const QString path = chooseFile(text::CutSheetSaveTitle, CFileBrowse::Save | CFileBrowse::MayReplace);
+    if (!path.isEmpty())
+        writeAndView(path);
+}
+
+void CCutSheetRpt::showMarked()
+{
+    const QTemporaryDir folder;
+    writeAndView(
+        folder.filePath(QStringLiteral("cutsheet.csv")), m_layouts->text(std::max(0, m_list->selectedRow()), 0));
+}
+
+void CCutSheetRpt::OnCommand(int command)
+{
+    if (command == Extra)
+        return showMarked();
     if (const QString path = chooseFile(text::CutSheetOpenTitle, CFileBrowse::Open); !path.isEmpty())
         view(path);
 }

@@ -12,11 +12,16 @@ public:
     explicit CCutSheetRpt(Workbench &bench);
 
 private:
+    enum { OpenSaved = 3000 };
+
     void OnOK() override;
     void OnCommand(int command) override;
     /// Empty when the surveyor cancels.
     QString chooseFile(int title, int options) const;
-    void view(const QString &path, const QString &subtitle = {});
+    /// Without a heading the file's name stands there.
+    void view(const QString &path, const QString &heading = {}, const QString &subtitle = {});
+    void writeAndView(const QString &path, const QString &heading = {});
+    void showMarked();
 
     Workbench &m_bench;
     RowModel *m_layouts;
