@@ -38,9 +38,12 @@ struct SiteDay : SetupInTheProgram, testing::WithParamInterface<Trial> {
         hand.tap("Accept").at("New point").enter("Name", "FREE").tap("Store").at("Backsight summary").tap("Accept");
     }
     /// The pole stands half a metre above the target. Up to the button that stores the stake.
-    SurveyorHand &stakeTarget()
+    SurveyorHand &stakeTarget(bool isOfferedOffset = false)
     {
-        hand.tap("Stake").at("*").tap("Go on").at({});
+        hand.tap("Stake");
+        if (isOfferedOffset)
+            hand.see("typed for 26").tap("Keep offset");
+        hand.at("*").tap("Go on").at({});
         // A turn that is still under way would take the telescope off the prism again.
         const auto isAtRest = [this] { return instruments().canMeasure() && !station.station().isBusy(); };
         hand.until("the bar", isAtRest).then([this] {
@@ -90,7 +93,7 @@ TEST_P(SiteDay, EverythingStaysWhereItBelongs)
         .enter("Offset distance", "1 m");
     for (const char *name : {"26", "27", "28"}) {
         hand.enter("Point", name);
-        stakeTarget().at("Stake points");
+        stakeTarget(QByteArrayView(name) == "27").at("Stake points"); // then it holds for all
     }
     hand.tap("Cancel").at("Menu").tap("Map").at({});
 

@@ -548,6 +548,27 @@ TEST_F(StakeoutByFake, AStakeBesideItsPointFollowsIt)
     ASSERT_TRUE(run());
 }
 
+// Each corner of a house has its peg in another direction.
+TEST_F(StakeoutByFake, AnOffsetHoldsForTheNextPointOnlyByTheSurveyorsWord)
+{
+    begin(InstrumentKind::GnssRover);
+    for (const bool holds : {false, true}) {
+        hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
+        hand.at("Stake points").enter("Offset direction", "90").enter("Offset distance", "1").tap("Stake");
+        walk({1053, 1986, 99.5}).tap("Stop").at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"26"}); });
+        hand.at("Stake points").tap("Stake").see("typed for 25").picture("stake-offset");
+        hand.tap(holds ? "Keep offset" : "No offset");
+        walk({1062, 1986, 99.5});
+        reads(holds ? "North 0.000= | East 1.000! | Cut or fill" : "North 0.000= | East 0.000= | Cut or fill");
+        hand.tap("Stop").at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
+        hand.at("Stake points").tap("Stake"); // without a further question
+        walk({1052, 1986, 99.5});
+        reads(holds ? "North 0.000= | East 1.000! | On grade 0.000=" : "North 0.000= | East 0.000= | On grade 0.000=");
+        hand.tap("Stop");
+        ASSERT_TRUE(run());
+    }
+}
+
 TEST_F(StakeoutByFake, ALineIsOfferedAgainWhereItsPointsLieNow)
 {
     begin(InstrumentKind::GnssRover);

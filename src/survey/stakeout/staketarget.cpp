@@ -6,14 +6,6 @@
 
 namespace {
 
-QString asideWords(const PointOffset &offset, const CSurveyUtility &units)
-{
-    // "90°" in place of "90°00'00\"".
-    const QString direction = units.FormatAngle(units.ApplyDirectionType(offset.direction), true)
-                                  .replace(QStringLiteral("°00'00\""), QStringLiteral("°"));
-    return CLoadStr(text::StkAside).arg(units.FormatDistance(offset.distance), direction);
-}
-
 /// Empty when the surveyor would read the same elevation.
 QString heightWords(double design, double elevation, const CSurveyUtility &units)
 {
@@ -27,6 +19,14 @@ QString heightWords(double design, double elevation, const CSurveyUtility &units
 
 } // namespace
 
+QString offsetWords(const PointOffset &offset, const CSurveyUtility &units)
+{
+    // "90°" in place of "90°00'00\"".
+    const QString direction = units.FormatAngle(units.ApplyDirectionType(offset.direction), true)
+                                  .replace(QStringLiteral("°00'00\""), QStringLiteral("°"));
+    return CLoadStr(text::StkAside).arg(units.FormatDistance(offset.distance), direction);
+}
+
 Pnt besideDesign(
     const Pnt &design, const PointOffset &offset, double elevation, const CSurveyUtility &units, double scale)
 {
@@ -34,7 +34,7 @@ Pnt besideDesign(
     QStringList words{design.code};
     if (offset.distance != 0) {
         dcalc_trav(design, offset.direction, offset.distance, beside, scale);
-        words << asideWords(offset, units);
+        words << offsetWords(offset, units);
     }
     beside.z = elevation;
     words << heightWords(design.z, elevation, units);

@@ -10,13 +10,20 @@ class CSurveyUtility;
 /// Undefined where there is none.
 using ElevationAt = std::function<double(double easting, double northing)>;
 
-/// From the design point to the stake. It holds from point to point until the surveyor changes it.
+/// From the design point to the stake. It stays until the surveyor changes it, but holds for another point only by his
+/// word.
 struct PointOffset {
     double direction = 0; // azimuth
     double distance = 0; // on the ground
+    QString typedFor = {}; // this point; empty once it holds for all
+
+    bool isDoubtfulFor(const QString &point) const { return distance != 0 && !typedFor.isEmpty() && typedFor != point; }
 
     bool HasOffset() const { return std::abs(direction) >= 0.00001 || std::abs(distance) >= 0.00001; }
 };
+
+/// "1.000m at 90°".
+QString offsetWords(const PointOffset &offset, const CSurveyUtility &units);
 
 /// Where a stake goes that is not to stand on its design point, or has another elevation. Its code then says so,
 /// wherever the target is named: on the screen, in the records and in the reports.

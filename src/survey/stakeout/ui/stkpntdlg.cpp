@@ -16,6 +16,7 @@
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/kitservices.h"
+#include "units/shownunits.h"
 
 CStkPntDlg::CStkPntDlg(
     Workbench &bench, const DesignPoints &points, PointOffset &offset, std::function<PntXYZ()> position)
@@ -178,6 +179,7 @@ void CStkPntDlg::OnOK()
         || (!m_distance->isBlank() && !m_distance->readInto(offset.distance))
         || ((offset.distance != 0 || !m_direction->isBlank()) && !m_direction->readInto(offset.direction)))
         return;
+    settleOffset(offset);
     m_offset = offset;
     auto &settings = m_bench.settings->staking;
     // An offset has to be seen each time, and leaves the choice as it was.
@@ -188,6 +190,24 @@ void CStkPntDlg::OnOK()
         m_bench.settings.save();
     }
     CXGDialog::OnOK();
+}
+
+/// One that stood there already may have been overlooked, and the peg would stand beside its place under a name that
+/// says otherwise.
+void CStkPntDlg::settleOffset(PointOffset &offset)
+{
+    const QString words = offsetWords(offset, m_bench.units);
+    offset.typedFor = words == offsetWords(m_offset, m_bench.units) ? m_offset.typedFor : m_design.name;
+    if (!offset.isDoubtfulFor(m_design.name))
+        return;
+    const QString question
+        = CLoadStr(text::StkOffsetOfOther).arg(withSpacedUnits(words), offset.typedFor, m_design.name);
+    offset.typedFor.clear();
+    if (CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::StkKeepOffset), CLoadStr(text::StkNoOffset)) == 1)
+        return;
+    offset = {};
+    m_direction->setValue(0);
+    m_distance->setValue(0);
 }
 
 void CStkPntDlg::OnCancel()

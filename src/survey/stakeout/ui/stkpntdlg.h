@@ -36,6 +36,7 @@ protected:
 private:
     void addButtons();
     PointOffset typedOffset() const;
+    void settleOffset(PointOffset &offset);
     void lookUp();
     void step(bool forward);
     void OnNearest();
