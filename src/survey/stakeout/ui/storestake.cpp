@@ -64,8 +64,10 @@ Keeping ShowStakeResults(Workbench &bench, const StakeResult &result, const Stak
         page.SetCancelButton(CLoadStr(text::StkCancel), QStringLiteral("x-lg"));
     else
         page.SetCancelButton(CLoadStr(text::StkMeasureAgain), QStringLiteral("arrow-repeat"));
-    page.okButton()->setRole(isGood ? CBtn::Primary : CBtn::Plain);
-    page.cancelButton()->setRole(isGood ? CBtn::Plain : CBtn::Primary);
+    // A height is marked on the peg wherever it stands: cut and fill are what was asked for.
+    const bool isDone = isGood || !target.hasPlace();
+    page.okButton()->setRole(isDone ? CBtn::Primary : CBtn::Plain);
+    page.cancelButton()->setRole(isDone ? CBtn::Plain : CBtn::Primary);
     bool isChanged = false;
     const CBtn *change = page.form()->addButtons({{CLoadStr(text::StkChangeStored), QStringLiteral("pencil")}}).first();
     QObject::connect(change, &CBtn::clicked, &page, [&] {
@@ -73,7 +75,7 @@ Keeping ShowStakeResults(Workbench &bench, const StakeResult &result, const Stak
         page.EndDialog(CXGDialog::Ok);
     });
     const SwitchBtn *staysAway = isGood ? page.form()->addSwitch(CLoadStr(text::StkAskOutside)) : nullptr;
-    page.setFirstField(isGood ? page.okButton() : page.cancelButton());
+    page.setFirstField(isDone ? page.okButton() : page.cancelButton());
     const int answer = page.DoModal();
     if (answer != CXGDialog::Ok && answer != CXGDialog::Extra)
         return Keeping::Nothing;
