@@ -270,7 +270,8 @@ TEST_F(SetupInTheProgram, ACheckShotShowsItsDistanceWithEitherInstrument)
     begin("Yard");
     station.measureExactly();
     station.setUp();
-    chooseMode("Check shot").type("1").press(Qt::Key_Return).at("No check shot").tap("Continue");
+    hand.menu("Survey", "Calculations and checks").at("Calculations and checks").tap("Check a point");
+    hand.at({}).type("1").press(Qt::Key_Return).at("No check shot").tap("Continue");
     hand.at({}).type("2").press(Qt::Key_Return);
     hand.then([this] {
             station.aimAt({backsightMark.x + 0.04, backsightMark.y + 0.03, backsightMark.z});

@@ -104,6 +104,18 @@ bool pickPointInto(Workbench &bench, CEditEx &field, const QString &title, const
     return true;
 }
 
+/// Whoever wants to check a point looks among the checks.
+MenuThen showHistoryAndCheck(Workbench &bench)
+{
+    const QString check = bench.keys.isBound(KeyId::CheckPoint) ? CLoadStr(text::HistoryNewCheck) : QString();
+    if (!ShowCogoHistory(bench, {}, check))
+        return MenuThen::Stays;
+    if (bench.keys.RunAction(KeyId::CheckPoint, 0, bench.frame.GetBarMode()))
+        return MenuThen::Closes;
+    bench.questions.tell(check, CLoadStr(text::HistoryCheckNeeds));
+    return MenuThen::Stays;
+}
+
 } // namespace
 
 std::optional<QString> ChoosePointName(Workbench &bench)
@@ -149,7 +161,7 @@ void installPointTools(Workbench &bench)
     offer(MenuId::KeyInPoints, KeyId::KeyInPoints, [&bench] { KeyInPoints(bench); });
     offer(MenuId::UndoLastPoint, KeyId::UndoLastPoint,
         [&bench] { bench.questions.withHelp("Undo_Point.htm", [&bench] { bench.points.UndoLastPoint(); }); });
-    bench.menu.bind(MenuId::History, [&bench] { ShowCogoHistory(bench); });
+    bench.menu.bindDeciding(MenuId::History, [&bench] { return showHistoryAndCheck(bench); });
     bench.keys.bind(KeyId::History, [&bench](int barMode, int key) {
         if (!opensHistory(barMode, key))
             return false;

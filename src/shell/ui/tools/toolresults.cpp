@@ -70,7 +70,7 @@ void AppendCogoHistory(Workbench &bench, const QString &report)
         bench.questions.tell(CLoadStr(text::HistoryTitle), failure->text);
 }
 
-void ShowCogoHistory(Workbench &bench, const QString &title)
+bool ShowCogoHistory(Workbench &bench, const QString &title, const QString &next)
 {
     const QString history = readCogoHistory(bench.project.place());
     CDlgResults page(title.isEmpty() ? CLoadStr(text::HistoryTitle) : title,
@@ -80,5 +80,8 @@ void ShowCogoHistory(Workbench &bench, const QString &title)
         page.wrapLines();
     else
         page.SetSubtitle(cogoHistoryFile(bench.project.place()));
-    page.DoModal();
+    if (!next.isEmpty())
+        page.addButton(next, QStringLiteral("check2-circle"), CXGDialog::Extra);
+    QObject::connect(&page, &CXGDialog::commandGiven, &page, &CXGDialog::EndDialog);
+    return page.DoModal() == CXGDialog::Extra;
 }

@@ -21,4 +21,5 @@ std::optional<QString> storeDesignPoint(Workbench &bench, const QString &name, c
 
 /// The report's first line becomes its heading.
 void AppendCogoHistory(Workbench &bench, const QString &report);
-void ShowCogoHistory(Workbench &bench, const QString &title = {});
+/// Whether the surveyor left it by the button with the caption `next`.
+bool ShowCogoHistory(Workbench &bench, const QString &title = {}, const QString &next = {});
