@@ -4,6 +4,7 @@
 #include "drawing/ndcmodel.h"
 #include "exchange/backgrounds/designlayer.h"
 #include "points/ui/pointdesk.h"
+#include "project/cogohistory.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/keymap.h"
 #include "shell/ui/quillmarkview.h"
@@ -130,6 +131,7 @@ TEST_P(Boundary, AnAreaIsOutlinedByPointsAndCut)
     hand.at("Area").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     expectPoints({{"H", at(100, 10)}, {"P", at(0, 25)}, {"Q", at(100, 25)}});
+    EXPECT_EQ(readCogoHistory(bench.project.place()).count("Outline: A, B, C, D, E"), 3) << "the area and each cut";
 
     ASSERT_TRUE(bench.points.DeletePoint("M", false));
     hand.menu("Calculations", "Area").at("Area").see("no longer there").tap("Done").at("Menu").tap("Map");

@@ -111,22 +111,41 @@ void CAreaCalcDlg::takeFigure()
         m_cut.reset();
     m_hasArea
         = m_figure && !m_figure->isEmpty() && isDefined(m_figure->area(scale()).area) && !crossesItself(*m_figure);
-    const QString first = m_hasArea ? m_figure->vertices.front().point.name : QString();
-    const QString last = m_hasArea ? m_figure->vertices.back().point.name : QString();
+    const QString first = m_hasArea ? nameOf(m_figure->vertices.front().point) : QString();
+    const QString last = m_hasArea ? nameOf(m_figure->vertices.back().point) : QString();
     m_hinge->setItemText(int(Hinge::FirstPoint), CLoadStr(text::AreaFirstPoint).arg(first).trimmed());
     m_hinge->setItemText(int(Hinge::LastPoint), CLoadStr(text::AreaLastPoint).arg(last).trimmed());
 }
 
+QString CAreaCalcDlg::nameOf(const Pnt &corner) const
+{
+    constexpr double besideMark = 0.05; // a corner that was measured lies so near to the one of the drawing
+    if (!corner.name.isEmpty())
+        return corner.name;
+    const CgPointQM *there = m_bench.points.FindNearestPoint(corner.x, corner.y, {}, 0, false);
+    return there && dist(there->NewPnt(), corner) < besideMark ? there->getName() : numberOf(corner);
+}
+
+/// The map shows it.
+QString CAreaCalcDlg::numberOf(const Pnt &corner) const
+{
+    const auto place = std::ranges::find_if(m_corners, [&](const Pnt &each) { return dist(each, corner) == 0; });
+    return CLoadStr(text::AreaCornerNumber).arg(place - m_corners.begin() + 1);
+}
+
 void CAreaCalcDlg::listSides()
 {
-    const std::vector<PathVertex> corners = m_figure ? m_figure->vertices : std::vector<PathVertex>();
-    const auto nameOf = [&](std::size_t i) {
-        return corners[i].point.name.isEmpty() ? QString::number(i + 1) : corners[i].point.name;
-    };
+    const std::vector<PathVertex> vertices = m_figure ? m_figure->vertices : std::vector<PathVertex>();
+    m_corners.clear();
+    for (const PathVertex &vertex : vertices) {
+        if (vertex.kind == Straight)
+            m_corners.push_back(vertex.point);
+    }
     QList<std::pair<QString, int>> sides;
-    for (const std::size_t i : movableSides(m_figure.value_or(Path())))
-        sides.append(
-            {CLoadStr(text::AreaSide).arg(nameOf((i + corners.size() - 1) % corners.size()), nameOf(i)), int(i)});
+    for (const std::size_t i : movableSides(m_figure.value_or(Path()))) {
+        const Pnt &from = vertices[(i + vertices.size() - 1) % vertices.size()].point;
+        sides.append({CLoadStr(text::AreaSide).arg(nameOf(from), nameOf(vertices[i].point)), int(i)});
+    }
     const QSignalBlocker quiet(m_side);
     const int selected = m_side->GetSelectedData();
     m_side->clear();
@@ -148,6 +167,29 @@ void CAreaCalcDlg::ComputeArea()
     m_hinge->setCurrentIndex(int(Hinge::FirstPoint));
     m_direction->showAgain();
     forgetCut();
+    if (!m_hasArea || m_bar.figure().isOpen())
+        return;
+    const auto result = m_figure->area(scale());
+    const QString onGround = groundNote(scale());
+    noteResult(beginReport(title())
+                   .area((CLoadStr(text::CogoArea) + u' ' + onGround).trimmed(), result.area)
+                   .distance((CLoadStr(text::AreaPerimeter) + u' ' + onGround).trimmed(), result.perimeter));
+}
+
+/// Begins with the outline by its corners.
+Report CAreaCalcDlg::beginReport(const QString &heading) const
+{
+    QStringList corners;
+    for (const Pnt &corner : m_corners)
+        corners << (corner.name.isEmpty() ? coordinatesText(m_bench.units, corner) : corner.name);
+    return Report(m_bench.units, heading).value(CLoadStr(text::AreaDefine), corners.join(QStringLiteral(", ")));
+}
+
+/// Looked at twice, it was still calculated once.
+void CAreaCalcDlg::noteResult(const Report &report)
+{
+    if (std::exchange(m_noted, report.text()) != report.text())
+        AppendCogoHistory(m_bench, m_noted);
 }
 
 void CAreaCalcDlg::forgetCut()
@@ -242,8 +284,10 @@ void CAreaCalcDlg::OnCompute()
     if (!m_cut)
         return CPrompt(title()).ShowMessage(
             CLoadStr(isByDirection() ? text::AreaNoDirectionCut : text::AreaNoHingeCut));
-    const QString found = CLoadStr(isByDirection() ? text::AreaDirectionCut : text::AreaHingeCut);
-    CPrompt(title()).ShowNotice(found.arg(units.FormatArea(m_cut->area, own, chosen)));
+    const QString found = CLoadStr(isByDirection() ? text::AreaDirectionCut : text::AreaHingeCut)
+                              .arg(units.FormatArea(m_cut->area, own, chosen));
+    noteResult(beginReport(CLoadStr(text::AreaPartitionPage)).line(m_cutText->text()).line(found));
+    CPrompt(title()).ShowNotice(found);
 }
 
 void CAreaCalcDlg::OnOK()
@@ -252,11 +296,24 @@ void CAreaCalcDlg::OnOK()
     EndModeless();
 }
 
+/// Of the corners that have no point to be named by.
+void CAreaCalcDlg::drawNumbers(scene::Key sketch)
+{
+    const scene::Key words = m_bench.model.CreateLineStyleSegment(sketch, {});
+    m_bench.model.scene().attributes(words).alignment = scene::alignment(u">v"); // beside "Start" and "End"
+    for (const Pnt &corner : m_corners) {
+        if (const QString number = numberOf(corner); nameOf(corner) == number)
+            m_bench.model.InsertText(words, corner, number);
+    }
+}
+
 void CAreaCalcDlg::OnCommand(int)
 {
     NDCModel &model = m_bench.model;
     const scene::Key sketch = model.OpenSketch(sketchName);
     m_bar.DrawFigure(sketch, !m_showsPartition);
+    if (m_showsPartition)
+        drawNumbers(sketch);
     if (m_showsPartition && m_cut) {
         model.InsertSketchLine(sketch, m_cut->first, m_cut->second, {.colour = scene::Colour::Foreground, .weight = 3});
         m_bar.mark(sketch, m_cut->first, isByDirection() ? text::AreaNewFirst : text::AreaNewPoint);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kit/scene/scene.h"
 #include "survey/cogo/boundary/areapartition.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
@@ -8,6 +9,7 @@ class CComboEx;
 class CEditEx;
 class DirectionField;
 class QLabel;
+class Report;
 class ValueCard;
 struct Workbench;
 
@@ -38,7 +40,13 @@ private:
     void OnCompute();
     std::optional<AreaCut> cutInDirection(double azimuth, double target);
     void storeCut(const PntXYZ &place);
+    Report beginReport(const QString &heading) const;
+    void noteResult(const Report &report);
     void takeFigure();
+    /// As the map does: by the point that lies there, else by its number.
+    QString nameOf(const Pnt &corner) const;
+    QString numberOf(const Pnt &corner) const;
+    void drawNumbers(scene::Key sketch);
     /// Those that can move: an arc cannot.
     void listSides();
     void followPoints();
@@ -46,9 +54,11 @@ private:
     Workbench &m_bench;
     CAreaToolbar &m_bar;
     std::optional<Path> m_figure; // nothing when one of its points is gone; closed by the side that moves
+    std::vector<Pnt> m_corners; // of the outline, whichever side moves
     bool m_hasArea = false;
     std::optional<AreaCut> m_cut;
     bool m_showsPartition = false;
+    QString m_noted; // last, in the history
 
     QList<CBtn *> m_pages;
     ValueCard *m_results;
