@@ -1,6 +1,7 @@
 #include "survey/control/ui/resectiondlg.h"
 
 #include "foundation/text.h"
+#include "job/points/pointreport.h"
 #include "survey/control/ui/stackedpage.h"
 #include "text_control.h"
 #include "uikit/ui/controls/staticex.h"
@@ -9,13 +10,25 @@
 
 #include <QScopedValueRollback>
 
+namespace {
+
+const QString gon = QStringLiteral("gon");
+
+/// The unit stands once in the heading: the numbers need the room.
+QString heading(int caption, const QString &unit) { return (CLoadStr(caption) + u' ' + unit).trimmed(); }
+
+QString angleUnit(const CSurveyUtility &units) { return units.FormatAngle(0).endsWith(gon) ? gon : QString(); }
+
+} // namespace
+
 CResectionDlg::CResectionDlg(CResection &resection, const ReductionRules &rules)
     : m_resection(resection),
       m_rules(rules),
       m_rows({CLoadStr(text::ResectionColumnPoint), CLoadStr(text::ResectionColumnReference),
           CLoadStr(text::ResectionColumnPosition), CLoadStr(text::ResectionColumnElevation),
-          CLoadStr(text::ResectionColumnAngle), CLoadStr(text::ResectionColumnDistance),
-          CLoadStr(text::ResectionColumnHeight)}),
+          heading(text::ResectionColumnAngle, angleUnit(rules.units)),
+          heading(text::ResectionColumnDistance, shownLength(0, rules.units).unit),
+          heading(text::ResectionColumnHeight, shownLength(0, rules.units).unit)}),
       m_status(new CStaticEx)
 {
     SetTitle(CLoadStr(text::ResectionObservations));
@@ -46,9 +59,9 @@ void CResectionDlg::FillGrid()
         m_rows.setChecked(row, Reference, observation.useAsReference);
         m_rows.setChecked(row, Position, observation.useForPosition);
         m_rows.setChecked(row, Elevation, observation.useForElevation);
-        m_rows.setText(row, AngleResidual, m_rules.units.FormatAngle(observation.angleResidual));
-        m_rows.setText(row, DistanceResidual, m_rules.units.FormatDistance(observation.distanceResidual));
-        m_rows.setText(row++, HeightResidual, m_rules.units.FormatDistance(observation.heightResidual));
+        m_rows.setText(row, AngleResidual, m_rules.units.FormatAngle(observation.angleResidual).remove(gon));
+        m_rows.setText(row, DistanceResidual, shownLength(observation.distanceResidual, m_rules.units).number);
+        m_rows.setText(row++, HeightResidual, shownLength(observation.heightResidual, m_rules.units).number);
     }
 }
 
