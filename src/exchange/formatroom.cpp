@@ -61,13 +61,14 @@ QString remarkOnContents(int points, int lines, int contourLines)
 QString remarkOnRoom(CQuillmarkDoc &project, ProjectCoding &coding, const FormatRoom &room)
 {
     const int unmeasured = room.measurements ? 0 : measuredPoints(*project.points().collection());
+    const int surfaces = room.contours ? 0 : surfacesInUse(project);
     const std::pair<int, int> lost[]
         = {{text::ExchangeNotes, room.notes ? 0 : pointsWithNotes(*project.points().collection())},
             {text::ExchangeMeasurements, unmeasured},
             {text::ExchangeLines, room.lines ? 0 : coding.figures().GetFigureCount()},
             {text::ExchangeAttributes, room.attributes ? 0 : pointsWithAttributes(coding.attributes())},
             {text::ExchangeRoads, int(project.design().alignments().CountAlignments())},
-            {text::ExchangeSurfaces, surfacesInUse(project)}};
+            {text::ExchangeSurfaces, surfaces}};
     QStringList named;
     for (const auto &[text, count] : lost)
         if (count)
@@ -79,7 +80,7 @@ QString remarkOnRoom(CQuillmarkDoc &project, ProjectCoding &coding, const Format
         remarks << CLoadStr(text::ExchangeMeasurementsAreIn);
     if (project.design().alignments().CountAlignments() > 0 && !room.roadsFollow)
         remarks << CLoadStr(text::ExchangeRoadsAreIn);
-    if (surfacesInUse(project))
+    if (surfaces)
         remarks << CLoadStr(text::ExchangeSurfacesAreIn);
     if (const int bent = room.lines ? curvedLines(coding.figures(), room) : 0)
         remarks << CLoadStr(text::ExchangeCurvesStraight).arg(bent);

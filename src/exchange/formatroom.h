@@ -14,6 +14,7 @@ struct FormatRoom {
     bool smoothCurves = true;
     bool attributes = false;
     bool measurements = true; // only named where the format's name promises them
+    bool contours = false; // in it, for the surfaces
     bool roadsFollow = false; // offered in a file of their own
 };
 

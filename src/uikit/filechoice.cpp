@@ -73,11 +73,24 @@ QString filechoice::dateText(const QDateTime &time)
     return locale.toString(time.date(), QLocale::ShortFormat) + QLatin1Char(' ') + locale.toString(time.time(), hours);
 }
 
+/// "Heap 2.5" and "Heap 28.12.2026" have none, and a file called "Ground.xml" must not hold anything else than XML. An
+/// ending of text files, such as csv, txt or asc, is the surveyor's choice.
+static bool hasFittingExtension(const QString &name, const QStringList &patterns)
+{
+    static const QStringList formats{"dwg", "dxf", "dgn", "xml", "nvb", "pdf", "svg", "shp", "dbf", "jpg", "jpeg",
+        "png", "tif", "tiff", "zip", "xls", "xlsx", "ods", "doc", "docx", "odt"};
+    const QString ending = name.section(u'.', -1).toLower();
+    bool isNumber = false;
+    ending.toUInt(&isNumber);
+    return name.contains(u'.') && (QDir::match(patterns, name) || !(isNumber || formats.contains(ending)));
+}
+
 QString filechoice::withExtension(const QString &name, const QString &patternList)
 {
-    const QString extension = patternsOf(patternList).first().remove(QLatin1Char('*'));
+    const QStringList patterns = patternsOf(patternList);
+    const QString extension = QString(patterns.first()).remove(QLatin1Char('*'));
     const bool isMissing
-        = !name.contains(QLatin1Char('.')) && extension.startsWith(QLatin1Char('.')) && extension.size() > 1;
+        = extension.startsWith(QLatin1Char('.')) && extension.size() > 1 && !hasFittingExtension(name, patterns);
     return isMissing ? name + extension : name;
 }
 

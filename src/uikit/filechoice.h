@@ -30,7 +30,7 @@ QString sizeText(qint64 bytes);
 /// Short date and time in the surveyor's form.
 QString dateText(const QDateTime &time);
 
-/// A name without extension gets that of the first pattern.
+/// A name without an extension that fits gets that of the first pattern.
 QString withExtension(const QString &name, const QString &patternList);
 
 /// Why a typed name cannot be a file's name; nullopt when it can.

@@ -180,7 +180,8 @@ ExchangeOutcome NDCDxf::ExportDxf(const QString &path, const Options &chosen, co
         if (m_points && !options.ids && !options.descriptions && !options.elevations)
             outcome.remark(CLoadStr(text::DxfBarePoints));
         outcome.remark(remarkOnUnit(m_project.job().units));
-        outcome.remark(remarkOnRoom(m_project, m_coding, {.arcs = false, .smoothCurves = false}));
+        outcome.remark(
+            remarkOnRoom(m_project, m_coding, {.arcs = false, .smoothCurves = false, .contours = contourLines > 0}));
         if (!m_codesWithoutLayer.isEmpty())
             outcome.remark(CLoadStr(text::DxfCodesWithoutLayer).arg(defaultLayer, shortList(m_codesWithoutLayer)));
     }

@@ -28,7 +28,11 @@ TEST(FileChoice, AddsTheExtensionOfTheFirstPattern)
     const struct {
         const char *name, *patterns, *result;
     } rows[] = {{"report", "*.csv", "report.csv"}, {"report.txt", "*.csv", "report.txt"}, {"report", "*.*", "report"},
-        {"report", "*", "report"}, {"report", "*.csv,*.txt", "report.csv"}, {"report", "", "report"}};
+        {"report", "*", "report"}, {"report", "*.csv,*.txt", "report.csv"}, {"report", "", "report"},
+        {"report.asc", "*.csv,*.txt", "report.asc"}, {"GROUND.NVB", "*.nvb", "GROUND.NVB"},
+        {"Ground.xml", "*.nvb", "Ground.xml.nvb"}, {"plan.dwg", "*.dxf", "plan.dwg.dxf"},
+        {"map.svg", "*.pdf,*.svg", "map.svg"}, {"Heap 28.12.2026", "*.csv", "Heap 28.12.2026.csv"},
+        {"photo.jpg", "*.*", "photo.jpg"}};
     for (const auto &row : rows)
         EXPECT_EQ(filechoice::withExtension(row.name, row.patterns).toStdString(), row.result)
             << row.name << row.patterns;
