@@ -41,23 +41,20 @@ std::optional<Failure> mark(CQuillmarkDoc &project, const QStringList &names, in
     return names.isEmpty() ? std::nullopt : project.points().EditPoints(names, change);
 }
 
-/// Such as ",.heap,.,": points with that code and those without any.
-QString codesText(const QStringList &codes)
+const QString laterCodes(u'*');
+
+QString entryOf(bool isIn, const QString &code)
 {
-    QString text(u',');
-    for (const QString &code : codes)
-        text += u'.' + QString::fromLatin1(QUrl::toPercentEncoding(code.toCaseFolded())) + u',';
-    return text;
+    return (isIn ? u'.' : u'-') + QString::fromLatin1(QUrl::toPercentEncoding(code.toCaseFolded()));
 }
 
-std::optional<QSet<QString>> codesFrom(const QString &text)
+/// Such as ",.heap,.,-tree,*,": points with the first code and those without any, no trees, but all codes to come.
+std::optional<QSet<QString>> entriesOf(const QString &text)
 {
     if (text.isEmpty())
         return std::nullopt;
-    QSet<QString> codes;
-    for (const QString &code : text.split(u',', Qt::SkipEmptyParts))
-        codes << QUrl::fromPercentEncoding(code.sliced(1).toLatin1());
-    return codes;
+    const QStringList entries = text.split(u',', Qt::SkipEmptyParts);
+    return QSet<QString>(entries.begin(), entries.end());
 }
 
 void settle(CQuillmarkDoc &project, int kinds)
@@ -86,8 +83,14 @@ bool isInPlace(const CgPoint &point, StakingListQM &list)
 GroundRule::GroundRule(CQuillmarkDoc &project, ProjectCoding &coding)
     : m_coding(coding),
       m_settled(project.settings().surfaces.pointsDisplay & SettledAll),
-      m_codes(codesFrom(project.settings().surfaces.groundCodes))
+      m_codes(entriesOf(project.settings().surfaces.groundCodes))
 {
+}
+
+bool GroundRule::isChosen(const QString &code) const
+{
+    return !m_codes || m_codes->contains(entryOf(true, code))
+        || (m_codes->contains(laterCodes) && !m_codes->contains(entryOf(false, code)));
 }
 
 bool GroundRule::isGround(const CgPoint &point) const
@@ -98,8 +101,7 @@ bool GroundRule::isGround(const CgPoint &point) const
     if ((m_settled == 0 && !m_codes) || !isGroundByCode(point))
         return true;
     const int role = list.roleBefore(point);
-    return role == Role::measured ? !m_codes || m_codes->contains(point.getCode().toCaseFolded())
-                                  : !(m_settled & kindOf(role));
+    return role == Role::measured ? isChosen(point.getCode()) : !(m_settled & kindOf(role));
 }
 
 bool GroundRule::includes(const CgPoint &point) const
@@ -111,6 +113,12 @@ bool GroundRule::waits(const CgPoint &point) const
 {
     return isGroundByCode(point) && !isGround(point) && isInPlace(point, m_coding.stakingList())
         && !m_coding.codes().staysOutOfSurfaces(point.getCode());
+}
+
+bool takesLaterCodes(CQuillmarkDoc &project)
+{
+    const auto entries = entriesOf(project.settings().surfaces.groundCodes);
+    return entries && entries->contains(laterCodes);
 }
 
 std::pair<int, int> countGround(CQuillmarkDoc &project, ProjectCoding &coding)
@@ -176,7 +184,7 @@ std::optional<Failure> keepGround(CQuillmarkDoc &project, ProjectCoding &coding)
 }
 
 std::optional<Failure> chooseGround(
-    CQuillmarkDoc &project, ProjectCoding &coding, const std::vector<GroundGroup> &groups)
+    CQuillmarkDoc &project, ProjectCoding &coding, const std::vector<GroundGroup> &groups, bool takesLaterCodes)
 {
     std::map<GroupKey, GroundGroup> chosen;
     for (const GroundGroup &group : groups)
@@ -200,6 +208,8 @@ std::optional<Failure> chooseGround(
         if (found == chosen.end())
             return;
         const GroundGroup &group = found->second;
+        if (group.role == Role::measured && !group.code.isEmpty() && isGroundByCode(point))
+            return; // it follows its code, also once that is corrected
         const bool belongs = before.includes(point);
         const bool wasOutAlone = group.used > 0 && !belongs && point.getDTMAttribute() == Dtm::donotinclude;
         if (!group.isIn && belongs)
@@ -212,16 +222,13 @@ std::optional<Failure> chooseGround(
         failure = mark(project, out, Dtm::donotinclude);
     if (failure)
         return failure;
-    QString &chosenCodes = project.settings().surfaces.groundCodes;
     QStringList codes;
-    bool hasChosen = false;
-    for (const GroundGroup &group : groups) {
-        if (group.role == Role::measured && group.isIn)
-            codes << group.code;
-        // Those that the list of codes keeps out are nobody's choice.
-        hasChosen |= group.role == Role::measured && !group.isIn && (group.used > 0 || !chosenCodes.isEmpty());
-    }
-    chosenCodes = hasChosen ? codesText(codes) : QString();
+    for (const GroundGroup &group : groups)
+        if (group.role == Role::measured)
+            codes << entryOf(group.isIn, group.code);
+    if (takesLaterCodes)
+        codes << laterCodes;
+    project.settings().surfaces.groundCodes = u',' + codes.join(u',') + u',';
     settle(project, SettledAll);
     return std::nullopt;
 }

@@ -38,9 +38,11 @@ public:
     bool waits(const CgPoint &point) const;
 
 private:
+    bool isChosen(const QString &code) const;
+
     ProjectCoding &m_coding;
     int m_settled; // which kinds, see SettledGround
-    std::optional<QSet<QString>> m_codes; // of measured points, where the surveyor has chosen among these
+    std::optional<QSet<QString>> m_codes; // of measured points, once the surveyor has chosen among them
 };
 
 /// The points that came to be in one way and have one code.
@@ -61,7 +63,10 @@ std::pair<int, int> countGround(CQuillmarkDoc &project, ProjectCoding &coding);
 std::vector<GroundGroup> groundGroups(CQuillmarkDoc &project, ProjectCoding &coding);
 /// The surface is about to be made of what is ground by itself, which nobody doubts.
 [[nodiscard]] std::optional<Failure> keepGround(CQuillmarkDoc &project, ProjectCoding &coding);
-/// Takes in and leaves out what `isIn` says. A code of measured points that is left out stays so for those to come, and
-/// a new code stays out until it is chosen.
-[[nodiscard]] std::optional<Failure> chooseGround(
-    CQuillmarkDoc &project, ProjectCoding &coding, const std::vector<GroundGroup> &groups);
+/// Whether codes that no point has yet are ground, too, as the surveyor said when he chose. Not before that: then all
+/// measured points are the ground, but once he chooses, what he did not tick must not change a volume.
+bool takesLaterCodes(CQuillmarkDoc &project);
+/// Takes in and leaves out what `isIn` says. That holds for points to come with these codes, too, and `takesLaterCodes`
+/// for all others that are measured.
+[[nodiscard]] std::optional<Failure> chooseGround(CQuillmarkDoc &project, ProjectCoding &coding,
+    const std::vector<GroundGroup> &groups, bool takesLaterCodes = false);

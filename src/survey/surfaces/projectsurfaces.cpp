@@ -561,8 +561,15 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
         return Failure{CLoadStr(text::SurfaceNotSwitchedOn)};
     const auto result = volumesOf(question, boundary);
     if (const auto failure = std::get_if<Failure>(&result)) {
-        const bool isCancelled = failure->text.isEmpty();
-        return isCancelled ? *failure : Failure{CLoadStr(text::VolumeNotComputed).arg(question.top, failure->text)};
+        if (failure->text.isEmpty()) // cancelled
+            return *failure;
+        QStringList reasons{failure->text};
+        for (const QString &name : {question.top, question.second}) {
+            const SurfaceQM *used = surface(name);
+            reasons << (used ? used->remarkOnLongTriangles(boundary) : QString());
+        }
+        reasons.removeAll(QString());
+        return Failure{CLoadStr(text::VolumeNotComputed).arg(question.top, reasons.join(u'\n'))};
     }
     const Volumes &volumes = std::get<Volumes>(result);
     QStringList lines = volumeLines(question, boundary, volumes, m_sources.project.job());

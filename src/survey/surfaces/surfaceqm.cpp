@@ -17,6 +17,7 @@
 #include "text_surface.h"
 #include "text_survey_surfaces.h"
 
+#include <map>
 #include <set>
 
 namespace {
@@ -292,12 +293,33 @@ QStringList SurfaceQM::remarks() const
     return lines;
 }
 
+QString SurfaceQM::remarkOnLongTriangles(const std::vector<PntXYZ> &boundary) const
+{
+    const auto built = m_sources.module.nvGetPointsCurrentSurface(m_name);
+    return built ? ::remarkOnLongTriangles(*built, boundary, m_sources.project.job()) : QString();
+}
+
+/// Such as "GRD 11, KERB 4": whoever compares two volumes sees what has joined.
+static QString countedCodes(const std::vector<const CgPointQM *> &points)
+{
+    std::map<QString, int> counts;
+    for (const CgPointQM *point : points)
+        counts[point->getCode()] += isDefined(point->getElevation());
+    std::vector<std::pair<int, QString>> byCount;
+    for (const auto &[code, count] : counts)
+        if (count > 0)
+            byCount.emplace_back(-count, code.isEmpty() ? CLoadStr(text::SurfaceNoCode) : code);
+    std::ranges::sort(byCount);
+    QStringList texts;
+    for (const auto &[count, code] : byCount)
+        texts << code + u' ' + QString::number(-count);
+    return texts.join(QStringLiteral(", "));
+}
+
 QStringList SurfaceQM::contentRemarks(const std::vector<PntXYZ> &boundary) const
 {
     QStringList lines = remarks();
-    const auto built = m_sources.module.nvGetPointsCurrentSurface(m_name);
-    if (const QString left = built ? remarkOnLongTriangles(*built, boundary, m_sources.project.job()) : QString();
-        !left.isEmpty())
+    if (const QString left = remarkOnLongTriangles(boundary); !left.isEmpty())
         lines << left;
     if (m_source != PointDatabase || !m_isBuilt)
         return lines;
@@ -308,6 +330,8 @@ QStringList SurfaceQM::contentRemarks(const std::vector<PntXYZ> &boundary) const
             && m_sources.coding.stakingList().roleBefore(*point) == EnumSurveyRoleType::controlPoint;
     };
     const std::vector<const CgPointQM *> points = groundPoints();
+    if (!points.empty())
+        lines << CLoadStr(text::SurfaceCodesInIt).arg(countedCodes(points));
     if (const auto count = std::ranges::count_if(points, isControl))
         lines << CLoadStr(text::SurfaceControlPoints).arg(m_name).arg(count);
     // Known points beside what was measured: their marks may stand on kerbs, pillars or far from the site.

@@ -83,6 +83,8 @@ public:
     /// For a report: these, and what else may differ from what the surveyor expects of it, within the boundary if there
     /// is one.
     QStringList contentRemarks(const std::vector<PntXYZ> &boundary = {}) const;
+    /// Empty when none of its triangles was too long, within the boundary if there is one.
+    QString remarkOnLongTriangles(const std::vector<PntXYZ> &boundary) const;
     /// Of the points' surface: that it has no triangles yet, and how many points would be ground if they were not to be
     /// staked out.
     QStringList groundRemarks() const;

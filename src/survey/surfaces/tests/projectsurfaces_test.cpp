@@ -130,6 +130,9 @@ TEST_F(ProjectSurfacesTest, TellsWhatAReportHoldsAndLacksUnseen)
     EXPECT_THAT(report({ofPoints}), HasSubstr("Left out by Limit triangle sides: 350.000"));
     const Path south{{{named("1", 0, 0, 0)}, {named("2", 20, 0, 0)}, {named("5", 10, 10, 1)}}};
     EXPECT_THAT(report({ofPoints, {}, 0, south}), HasSubstr("Left out by Limit triangle sides: 50.000"));
+    surfaces->applySettings({.maximumSide = 1});
+    EXPECT_THAT(report({ofPoints}),
+        testing::AllOf(HasSubstr("No volume was computed"), HasSubstr("Left out by Limit triangle sides: 400.000")));
 }
 
 TEST_F(ProjectSurfacesTest, NeverAnswersWhileStaleAndEqualsAFreshSurface)
@@ -366,7 +369,20 @@ TEST_F(ProjectSurfacesTest, TheSurveyorChoosesWhatIsGround)
     ASSERT_FALSE(chooseGround(project, coding, groups));
     EXPECT_EQ(countGround(project, coding), std::pair(17, 17));
     measure("33", 15, 15, 9, "DITCH");
-    EXPECT_EQ(countGround(project, coding), std::pair(18, 18)) << "he had left no code out";
+    EXPECT_EQ(countGround(project, coding), std::pair(17, 18)) << "not ticked, though he had left no code out";
+    groups = groundGroups(project, coding);
+    for (GroundGroup &group : groups)
+        group.isIn = group.code != "DITCH";
+    ASSERT_FALSE(chooseGround(project, coding, groups, true));
+    measure("34", 15, 16, 9, "ditch");
+    measure("35", 15, 17, 9, "BANK");
+    reopen();
+    EXPECT_TRUE(takesLaterCodes(project));
+    EXPECT_EQ(countGround(project, coding), std::pair(18, 20)) << "all new codes, but no ditch";
+    EXPECT_THAT(report({ofPoints}), HasSubstr("by code: none 13, TREE 3, BANK 1, WALL, OLD 1"));
+    ASSERT_FALSE(project.points().EditPoints({"35"}, [](CgPointQM &point) { point.setCode("DITCH"); }));
+    ASSERT_FALSE(project.points().EditPoints({"33"}, [](CgPointQM &point) { point.setCode("TREE"); }));
+    EXPECT_THAT(report({ofPoints}), HasSubstr("by code: none 13, TREE 4, WALL, OLD 1"));
 }
 
 TEST_F(ProjectSurfacesTest, WhatLiesOutsideTheToeOfAHeapDoesNotChangeIt)

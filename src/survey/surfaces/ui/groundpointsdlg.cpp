@@ -37,6 +37,8 @@ CGroundPointsDlg::CGroundPointsDlg(Workbench &bench)
         rows.append({.texts = {name.join(QStringLiteral(", ")), count + QStringLiteral(": ") + someNames(group.names)},
             .checks = {{IsIn, group.isIn}}});
     }
+    rows.append({.texts = {CLoadStr(text::GroundPointsLater), CLoadStr(text::GroundPointsLaterNote)},
+        .checks = {{IsIn, takesLaterCodes(bench.project)}}});
     m_rows.setRows(rows);
     auto *list = new GridView(&m_rows);
     list->setHeadingsShown(false);
@@ -48,7 +50,8 @@ void CGroundPointsDlg::OnOK()
 {
     for (std::size_t i = 0; i < m_groups.size(); ++i)
         m_groups[i].isIn = m_rows.isChecked(int(i), IsIn);
-    if (const auto failure = chooseGround(m_bench.project, m_bench.coding, m_groups))
+    if (const auto failure
+        = chooseGround(m_bench.project, m_bench.coding, m_groups, m_rows.isChecked(int(m_groups.size()), IsIn)))
         return CPrompt(title()).ShowMessage(failure->text);
     CXGDialog::OnOK();
 }
