@@ -177,7 +177,11 @@ void FolderTree::currentChanged(const QModelIndex &current, const QModelIndex &p
         emit folderSelected(folder());
 }
 
-void FolderTree::toggle(const QModelIndex &index) { setExpanded(index, !isExpanded(index)); }
+void FolderTree::toggle(const QModelIndex &index)
+{
+    setExpanded(index, !isExpanded(index));
+    bringIntoView(index);
+}
 
 void FolderTree::mouseReleaseEvent(QMouseEvent *event)
 {

@@ -280,8 +280,16 @@ QRect OptionTreeList::valuePlace(const QRect &row) { return row.adjusted(row.wid
 void OptionTreeList::toggle(const QModelIndex &index)
 {
     COptionTreeItem *item = itemOf(index);
-    if (!m_tree.m_mayExpand || m_tree.m_mayExpand(item))
-        setExpanded(index, !isExpanded(index));
+    if (m_tree.m_mayExpand && !m_tree.m_mayExpand(item))
+        return;
+    setExpanded(index, !isExpanded(index));
+    // A group at the lower edge would seem to hold nothing.
+    int last = isExpanded(index) ? model()->rowCount(index) - 1 : -1;
+    while (last >= 0 && isRowHidden(last, index))
+        --last;
+    if (last >= 0)
+        scrollTo(model()->index(last, 0, index));
+    scrollTo(index);
 }
 
 void OptionTreeList::startEditing(const QModelIndex &index)

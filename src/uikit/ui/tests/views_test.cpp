@@ -166,6 +166,29 @@ TEST_F(Views, ASettingsTreeEditsValuesInTheirPlace)
     dialog.DoModal();
 }
 
+TEST_F(Views, AGroupOpenedAtTheLowerEdgeShowsWhatItHolds)
+{
+    CXGDialog dialog;
+    auto *tree = new COptionTree;
+    std::array<COptionTreeItem *, 12> groups{}, settings{};
+    for (int i = 0; i < 12; ++i) {
+        groups[i] = tree->addGroup(QString::number(i), false);
+        settings[i] = tree->addCheck(groups[i], "Setting", false);
+        tree->addCheck(groups[i], "Hidden", false)->SetHidden(true);
+    }
+    dialog.setContent(tree);
+    whileShown({[&] {
+        const OptionTreeList &list = *tree->list();
+        const QPoint lowest(20, list.viewport()->height() - 4);
+        const int group = list.indexAt(lowest).row();
+        QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, lowest);
+        EXPECT_TRUE(tree->isExpanded(groups[group]));
+        EXPECT_TRUE(list.viewport()->rect().contains(list.visualRect(tree->model().indexOf(settings[group])).center()));
+        dialog.EndDialog(1);
+    }});
+    dialog.DoModal();
+}
+
 TEST_F(Views, ABarTurnsEnterAndEscapeIntoCommandsWhileItsKeysAreActive)
 {
     CXGToolbar bar(&window);
