@@ -1,10 +1,13 @@
 #include "uikit/ui/forms/valuecard.h"
 
+#include "uikit/ui/forms/formlayout.h"
 #include "uikit/ui/theme/theme.h"
 #include "units/shownunits.h"
 
 #include <QPainter>
 #include <QRegularExpression>
+
+#include <algorithm>
 
 // A formatted length brings its unit along; it is shown like one that was given apart. A missing value is a dash.
 static ValueCard::Row asShown(ValueCard::Row row)
@@ -22,7 +25,9 @@ static ValueCard::Row asShown(ValueCard::Row row)
 
 ValueCard::ValueCard(const QVector<Row> &rows, QWidget *parent) : QWidget(parent), m_rows(rows)
 {
-    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    QSizePolicy policy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    policy.setHeightForWidth(true);
+    setSizePolicy(policy);
     connect(&Theme::current(), &Theme::changed, this, [this] {
         updateGeometry();
         update();
@@ -41,13 +46,19 @@ void ValueCard::setValue(int row, const QString &value)
 {
     if (m_rows[row].value == value)
         return;
-    m_rows[row].value = value;
-    update();
+    Row changed = m_rows[row];
+    changed.value = value;
+    change(row, changed);
 }
 
-void ValueCard::setRow(int row, const Row &content)
+void ValueCard::setRow(int row, const Row &content) { change(row, content); }
+
+void ValueCard::change(int row, const Row &content)
 {
+    const int columns = columnsIn(width());
     m_rows[row] = content;
+    if (columnsIn(width()) != columns)
+        updateGeometry();
     update();
 }
 
@@ -58,24 +69,56 @@ void ValueCard::setRows(const QVector<Row> &rows)
     update();
 }
 
-QSize ValueCard::sizeHint() const { return {224, int(m_rows.size()) * Theme::current().valueRowHeight()}; }
+QSize ValueCard::sizeHint() const { return {224, heightForWidth(224)}; }
 
-ValueCard::Place ValueCard::place(int index) const
+int ValueCard::heightForWidth(int width) const
+{
+    const int columns = columnsIn(width);
+    return (int(m_rows.size()) + columns - 1) / columns * Theme::current().valueRowHeight();
+}
+
+int ValueCard::columnsIn(int width) const
+{
+    const Theme &theme = Theme::current();
+    if (m_rows.size() < 2 || width < theme.textSize(FormLayout::twoColumnsFrom))
+        return 1;
+    const QFontMetrics small(theme.font(18)), large(theme.font(22, 700));
+    // A value that is still missing must not change the columns when it comes.
+    const int usual = large.horizontalAdvance(QStringLiteral("0000000.000"));
+    const bool fits = std::ranges::all_of(m_rows, [&](const Row &each) {
+        const Row row = asShown(each);
+        const int value = qMax(usual, large.horizontalAdvance(row.value));
+        const int words = small.horizontalAdvance(row.label) + small.horizontalAdvance(row.unit);
+        return words + value + 16 + 8 + 8 + 16 <= width / 2;
+    });
+    return fits ? 2 : 1;
+}
+
+QRect ValueCard::cell(int row, int columns) const
+{
+    const int tall = Theme::current().valueRowHeight();
+    const int wide = width() / columns;
+    const int rows = (int(m_rows.size()) + columns - 1) / columns;
+    return {row / rows * wide, row % rows * tall, wide, tall};
+}
+
+ValueCard::Place ValueCard::place(int index, const QRect &cell) const
 {
     const Theme &theme = Theme::current();
     const Row row = asShown(m_rows[index]);
-    const int tall = theme.valueRowHeight();
-    const int top = index * tall;
+    const int tall = cell.height();
+    const int top = cell.top();
+    const int left = cell.left() + 16;
     const QFontMetrics small(theme.font(18));
     Place place;
-    int right = width() - 16;
+    int right = cell.left() + cell.width() - 16;
     if (!row.unit.isEmpty()) {
         const int unit = small.horizontalAdvance(row.unit);
         place.unit = QRect(right - unit, top, unit + 1, tall);
         right -= unit + 8;
     }
     int value = 0;
-    const int room = right - 16;
+    const int room = right - left;
     for (const int size : {22, 18, 16}) {
         place.valueFont = theme.font(size, 700);
         value = QFontMetrics(place.valueFont).horizontalAdvance(row.value);
@@ -83,16 +126,17 @@ ValueCard::Place ValueCard::place(int index) const
             break;
     }
     place.value = QRect(right - value, top, value + 1, tall);
-    place.label = QRect(16, top, right - value - 8 - 16, tall);
+    place.label = QRect(left, top, right - value - 8 - left, tall);
     const QRect needed = small.boundingRect(place.label, Qt::TextWordWrap, row.label);
-    place.fits = place.value.left() >= 16 && needed.width() <= place.label.width() && needed.height() <= tall;
+    place.fits = place.value.left() >= left && needed.width() <= place.label.width() && needed.height() <= tall;
     return place;
 }
 
 QString ValueCard::cutText() const
 {
+    const int columns = columnsIn(width());
     for (int i = 0; i < m_rows.size(); ++i)
-        if (!place(i).fits)
+        if (!place(i, cell(i, columns)).fits)
             return m_rows[i].label + ' ' + m_rows[i].value;
     return {};
 }
@@ -101,6 +145,7 @@ void ValueCard::mapTexts(const std::function<QString(const QString &)> &change)
 {
     for (Row &row : m_rows)
         row.label = change(row.label);
+    updateGeometry();
     update();
 }
 
@@ -110,8 +155,11 @@ void ValueCard::paintEvent(QPaintEvent *)
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     theme.paintCard(painter, rect());
+    const int columns = columnsIn(width());
+    if (columns > 1)
+        painter.fillRect(width() / 2, 8, 1, height() - 16, theme.colour(Tone::Hair));
     for (int i = 0; i < m_rows.size(); ++i) {
-        const Place at = place(i);
+        const Place at = place(i, cell(i, columns));
         const Row row = asShown(m_rows[i]);
         painter.setFont(theme.font(18));
         painter.setPen(theme.colour(Tone::Soft));

@@ -5,7 +5,8 @@
 #include <QVector>
 #include <QWidget>
 
-/// Measured or computed values on a card without border: they can be read, not changed.
+/// Measured or computed values on a card without border: they can be read, not changed. Where there is room for two
+/// columns, they are read downwards.
 ///     auto *card = form->addValues({{northing, "48213.764", "m"}, {easting, "21987.310", "m"}});
 ///     card->setValue(0, "48213.771");
 class ValueCard : public QWidget, public PaintsText {
@@ -25,7 +26,8 @@ public:
     void setRows(const QVector<Row> &rows);
 
     QSize sizeHint() const override;
-    QSize minimumSizeHint() const override { return {160, sizeHint().height()}; }
+    QSize minimumSizeHint() const override { return {160, heightForWidth(width())}; }
+    int heightForWidth(int width) const override;
     QString cutText() const override;
     void mapTexts(const std::function<QString(const QString &)> &change) override;
 
@@ -40,7 +42,10 @@ private:
         QFont valueFont;
         bool fits;
     };
-    Place place(int row) const;
+    int columnsIn(int width) const;
+    QRect cell(int row, int columns) const;
+    Place place(int row, const QRect &cell) const;
+    void change(int row, const Row &content);
 
     QVector<Row> m_rows;
 };

@@ -7,6 +7,7 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/forms/formfield.h"
+#include "uikit/ui/forms/valuecard.h"
 #include "uikit/ui/screencheck.h"
 #include "uikit/ui/tests/kitfixture.h"
 
@@ -203,6 +204,19 @@ TEST(Prompt, APathThatIsWiderThanTheScreenIsBroken)
     const QString path = QString(150, u'W') + ".csv";
     EXPECT_EQ(screencheck::run("long-path", [&] { CPrompt(path.right(40)).ShowMessage(path + " was not saved."); }),
         QStringList());
+}
+
+TEST_F(Dialog, ValuesStandInTwoColumnsWhereAllOfThemFit)
+{
+    Theme::current().fitScreen({800, 480});
+    ValueCard card({{"Azimuth", "40°21'05\""}, {"Distance", {}, "m"}, {"Code", "KERB"}});
+    const int row = Theme::current().valueRowHeight();
+    EXPECT_EQ(card.heightForWidth(464), 3 * row);
+    EXPECT_EQ(card.heightForWidth(784), 2 * row);
+    card.setValue(1, "12727938.995");
+    EXPECT_EQ(card.heightForWidth(784), 2 * row) << "fields below must not move when a value comes";
+    card.setValue(2, "Kerb, lower edge, beside the new pavement");
+    EXPECT_EQ(card.heightForWidth(784), 3 * row);
 }
 
 TEST_F(Dialog, PromptsAnswerYesOnlyWhenYesWasPressed)
