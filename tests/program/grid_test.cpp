@@ -102,7 +102,7 @@ TEST(Grid, PointsAreRotatedShiftedAndScaledAndPutBack)
         hand.menu("Calculations", moveTitle).at(moveTitle).tap("Undo").see("no move").tap("Continue");
         hand.enter("Angle, clockwise", row.angle).tap("Move").see("needs a pivot").tap("Continue");
         hand.enter("Pivot point", "1").picture("move-rotate").tap("Scale").enter("Base point", "1");
-        hand.enter("Scale factor", "0,9996").tap("Move").at("Scale factor").tap("Continue");
+        hand.enter("Scale factor", "1,234").tap("Move").at("Scale factor").tap("Continue");
         hand.at(moveTitle).enter("Scale factor", "1.5").tap("Shift").enter("Northing", "5").enter("Elevation", "0.5");
         hand.enter("Direction", row.east).enter("Distance", "10").picture("move-shift").tap("Move");
         hand.see("Which points").type("2").press(Qt::Key_Return).at("Menu").tap("Map");

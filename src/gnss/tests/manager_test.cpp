@@ -457,7 +457,7 @@ TEST_F(Manager, EditsItsProfile)
     EXPECT_FALSE(antenna.SetHeight("1.8"));
     for (const char *refused : {"abc", "-2", "2000"})
         EXPECT_TRUE(antenna.SetHeight(refused)) << refused;
-    EXPECT_TRUE(antenna.SetHeight("2,00")->text.contains("a point, as in")) << "the key pad has a comma, too";
+    EXPECT_TRUE(antenna.SetHeight("2,00")->text.contains("as in 1.5")) << "the key pad has a comma, too";
     EXPECT_NEAR(gnss.Config.GetAntennaHeight(HeightToPhaseCentre), 1.8855, 1e-9);
     EXPECT_EQ(antenna.GetView().phaseCentre, "85.5");
     antenna.SetAntenna(126);
