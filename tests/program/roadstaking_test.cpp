@@ -557,7 +557,7 @@ TEST_P(MeasuredRoadStakes, AStationThatIsCorrectedTakesItsStakesAlongInTheCutShe
     station.connect();
     station.setUp();
     hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
-    choose("1230", "3.5").tap("Slope").at("Slope stake").see("section ends at").press(Qt::Key_Return); // there
+    choose("1230", "3.5").tap("Slope").at("Slope stake").see("End of the section").press(Qt::Key_Return); // there
     const auto isAtRest = [&] { return tools.instruments().canMeasure() && !station.station().isBusy(); };
     hand.at({}).until("the bar", isAtRest).then([&station] { station.aimAt(catchPoint); }).tap("Measure");
     reads("On grade 0.000").tap("Store").at("Slope stake").tap("Change").at("New point").enter("Name", "PEG");

@@ -569,7 +569,7 @@ struct Layout {
 const std::vector<Layout> &layouts()
 {
     using S = const Stake &;
-    static const Column station{"DESIGN-STATION", [](S s, int d) { return fixed(s.station, d); }};
+    static const Column station{"DESIGN-STA", [](S s, int d) { return fixed(s.station, d); }};
     static const Column side{"SIDE", [](S s, int) { return sideOf(s); }};
     static const Column offset{"STAKED-OFFSET", [](S s, int d) { return fixed(s.offset, d); }};
     static const Column designName{"DESIGN-NAME", [](S s, int) { return s.design.name; }};

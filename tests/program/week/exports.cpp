@@ -110,7 +110,7 @@ struct Comparison {
         for (const stakes::CornerStake &stake : stakes::corners)
             expectStake(*row++, stake.name, place(stake.corner.name));
         for (const stakes::RoadStake &stake : stakes::road) {
-            expectCell(*row, "DESIGN-STATION", stake.station);
+            expectCell(*row, "DESIGN-STA", stake.station);
             expectCell(*row, "STAKED-OFFSET", std::abs(stake.offset));
             EXPECT_EQ(row->value("SIDE"), stake.offset < 0 ? "Left" : "Right");
             expectStake(*row++, stake.name, site.byRoad(stake.design.x, stake.design.y, stake.design.z));

@@ -54,13 +54,18 @@ QString repetitionText(const RoadStaking &staking, const CSurveyUtility &units)
         .arg(units.FormatDistance(choice.distance));
 }
 
+QString besideText(int side, const QString &length)
+{
+    return CLoadStr(side > 0 ? text::RoadStakeRight : text::RoadStakeLeft).arg(length);
+}
+
 /// An adjustment stands apart: it stays for the next station and the next edge.
 QString sideText(const RoadStaking &staking, const CSurveyUtility &units)
 {
     const RoadStakeChoice &choice = staking.choice();
     if (choice.offset == 0 && choice.adjustment == 0)
         return CLoadStr(text::RoadStakeCentre);
-    return CLoadStr(choice.side > 0 ? text::RoadStakeRight : text::RoadStakeLeft).arg(stakeOffsetText(choice, units));
+    return besideText(choice.side, stakeOffsetText(choice, units));
 }
 
 /// Whose elevation the stake has, where that is not plain: a kerb's stake beside it may have another than the kerb.
@@ -303,7 +308,8 @@ QString CAlignStakeDlg::note() const
         sentences << CLoadStr(text::RoadStakeSlopes)
                          .arg(slopeText(m_staking.cutSlope(), usual.cutSlope),
                              slopeText(m_staking.fillSlope(), usual.fillSlope),
-                             m_bench.units.FormatDistance(std::abs(m_staking.hinge().offset)));
+                             besideText(m_staking.choice().side,
+                                 m_bench.units.FormatDistance(std::abs(m_staking.hinge().offset))));
     if (m_staking.slopeTarget() && !(isDefined(m_staking.cutSlope()) && isDefined(m_staking.fillSlope())))
         sentences << CLoadStr(m_staking.source() == ElevationSource::Template ? text::RoadStakeSetTemplateSlopes
                                                                               : text::RoadStakeSetSlopes);
@@ -354,8 +360,9 @@ bool CAlignStakeDlg::settleHinge()
         return true;
     const QString here = m_bench.units.FormatDistance(choice.offset),
                   edge = m_bench.units.FormatDistance(std::abs(m_staking.edge()->offset));
-    const auto fromEdge = chooseFirst(
-        CLoadStr(text::RoadStakeHingeTitle), CLoadStr(text::RoadStakeHingeQuestion).arg(edge, here), edge, here);
+    const auto fromEdge = chooseFirst(CLoadStr(text::RoadStakeHingeTitle),
+        CLoadStr(text::RoadStakeHingeQuestion).arg(besideText(choice.side, edge), besideText(choice.side, here)), edge,
+        here);
     if (fromEdge)
         m_staking.setSlopesFromHere(!*fromEdge);
     return fromEdge.has_value();

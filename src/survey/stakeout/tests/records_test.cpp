@@ -65,14 +65,10 @@ TEST_F(Staking, ANameThatLooksLikeAFormulaStaysText)
 
 TEST_F(Staking, AllReportsRoundADesignElevationAlike)
 {
-    const StakeLine line = *StakeLine::ofPath({{{{0, 0, 64.2125}}, {{100, 0, 64.2125}}}}, 0, 1);
+    const StakeLine line = *StakeLine::ofPath({{{{0, 0, 64.21249}}, {{100, 0, 64.21249}}}}, 0, 1);
     stake(*StakeTarget::onLine(line, 20, 3.5), {20, -3.5, 64});
-    const std::string one = rowsOf(StakeReportType::Stations), both = rowsOf(StakeReportType::PointsAndStations);
-    const std::size_t place = one.find(",64.000,");
-    ASSERT_NE(place, std::string::npos);
-    const std::string design = one.substr(place + 8, 6);
-    EXPECT_TRUE(design == "64.212" || design == "64.213") << one;
-    EXPECT_NE(both.find(',' + design + ",64.000,"), std::string::npos) << both;
+    for (const StakeReportType type : {StakeReportType::Stations, StakeReportType::PointsAndStations})
+        EXPECT_NE(rowsOf(type).find(",64.213,"), std::string::npos) << rowsOf(type);
 }
 
 TEST_F(Staking, EachReportHoldsJustItsRows)
