@@ -464,3 +464,18 @@ std::optional<double> readStation(QStringView typed, int input, int output)
     }
     return distanceOf(text, input, output);
 }
+
+std::optional<double> readBank(QStringView text)
+{
+    bool isNumber = false, isRise = true;
+    const qsizetype colon = text.indexOf(u':'), percent = text.indexOf(u'%');
+    double run = text.left(colon < 0 ? percent : colon).toDouble(&isNumber);
+    if (colon >= 0) {
+        const double second = text.mid(colon + 1).toDouble(&isRise);
+        isRise &= run == 1 || second == 1;
+        run = run == 1 ? second : run;
+    } else if (percent >= 0) {
+        run = 100 / run;
+    }
+    return isNumber && isRise && run > 0 && std::isfinite(run) ? std::optional(run) : std::nullopt;
+}

@@ -179,7 +179,7 @@ TEST_F(Settings, ARefusedOrCancelledPageChangesNothing)
     hand.tap("Save").see("must be less than the highest").tap("Continue");
     hand.then([&] { EXPECT_EQ(tree().GetSelectedItem(), item("Lowest number")); }).type("1");
     type("Cut slope, run to rise", ".");
-    hand.tap("Save").see("rise: enter a number above 0").tap("Continue");
+    hand.tap("Save").see("rise: type it as 1.5").tap("Continue");
     hand.tap("Cancel").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     EXPECT_FALSE(Theme::current().isDark());

@@ -5,6 +5,7 @@
 #include "text_app_ui.h"
 #include "text_document.h"
 #include "text_settings.h"
+#include "units/typedvalues.h"
 
 #include <QFileInfo>
 
@@ -305,8 +306,16 @@ void SettingsSheet::addStaking(const CSurveyUtility &units)
         {{text::SettingLineNearest, 0}, {text::SettingLineStations, 1}, {text::SettingLineSquare, 2}},
         text::SettingLineModeInfo);
     addSwitch(text::SettingRobotic, staking.roboticMode, text::SettingRoboticInfo);
-    addAboveZero(text::SettingCutSlope, staking.cutSlope, slopeDecimals);
-    addAboveZero(text::SettingFillSlope, staking.fillSlope, slopeDecimals);
+    for (const auto &[label, slope] :
+        {std::pair(text::SettingCutSlope, &staking.cutSlope), {text::SettingFillSlope, &staking.fillSlope}})
+        addAboveZero(label, *slope, slopeDecimals, text::SettingSlopeInfo).take
+            = [slope, label](const QVariant &entered) -> Taken {
+            const auto run = readBank(entered.toString());
+            if (!run)
+                return Failure{CLoadStr(text::SettingSlopeRefused).arg(CLoadStr(label))};
+            *slope = *run;
+            return std::nullopt;
+        };
     // The surfaces and the choice among them belong to the stake-out, which binds this row.
     add({text::SettingStakeSurface, text::SettingStakeSurfaceInfo, SettingRow::Choice, [] { return 0; },
         always([](const QVariant &) {}),

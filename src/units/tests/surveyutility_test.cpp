@@ -1,5 +1,6 @@
 #include "foundation/geometry/stationstate.h"
 #include "units/surveyutility.h"
+#include "units/typedvalues.h"
 
 #include <gtest/gtest.h>
 
@@ -40,6 +41,18 @@ TEST(Units, Convert)
     EXPECT_DOUBLE_EQ(utility.ConvertTemperature(0, 0, 2), 273.15);
     EXPECT_DOUBLE_EQ(utility.ConvertPressure(1013.25, 0, 1), 760);
     EXPECT_DOUBLE_EQ(utility.ConvertPressure(29.92126, 2, 3), 1);
+}
+
+TEST(Units, ABankIsReadAsPlansWriteIt)
+{
+    const struct {
+        const char *text;
+        double run;
+    } rows[] = {{"1.5", 1.5}, {"1:1.5", 1.5}, {"1.5:1", 1.5}, {" 1 : 0.5 ", 0.5}, {"1:1", 1}, {"50%", 2}, {"25 %", 4},
+        {"2:3", 0}, {"1:", 0}, {":1", 0}, {"1:0", 0}, {"0%", 0}, {"-2", 0}, {"", 0}, {"1:2%", 0}, {"inf", 0},
+        {"nan", 0}};
+    for (const auto &row : rows)
+        EXPECT_EQ(readBank(QString(row.text)).value_or(0), row.run) << row.text;
 }
 
 TEST(Units, AnglesComeIntoTheirTurn)

@@ -8,6 +8,7 @@
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/surveyutility.h"
+#include "units/typedvalues.h"
 
 #include <QEvent>
 
@@ -44,17 +45,6 @@ protected:
     QString unitText() const override { return QStringLiteral("%"); }
 };
 
-/// Run to rise. Plans write a bank as 1:1.5 or as 1.5:1; either way the 1 is the rise.
-std::optional<double> readRatio(const QString &text)
-{
-    bool isNumber = false, isOther = false;
-    const double first = text.section(u':', 0, 0).toDouble(&isNumber),
-                 second = text.section(u':', 1).toDouble(&isOther);
-    const double run = first == 1 ? second : first;
-    const bool isRatio = isNumber && isOther && (first == 1 || second == 1) && run > 0;
-    return isRatio ? std::optional(run) : std::nullopt;
-}
-
 class SideSlopeField : public PercentField {
 public:
     explicit SideSlopeField(const CSurveyUtility &units) : PercentField(units) { }
@@ -66,22 +56,21 @@ protected:
             return PercentField::read(text, reason);
         if (reason)
             *reason = CLoadStr(text::RoadRatioUnreadable);
-        const auto run = readRatio(text);
+        const auto run = readBank(text);
         return run ? std::optional(100 / *run) : std::nullopt;
     }
 };
 
-class BankField : public PercentField {
+class BankField : public TypedField {
 public:
-    explicit BankField(const CSurveyUtility &units) : PercentField(units) { setUnit(unitText()); }
+    explicit BankField(const CSurveyUtility &units) : TypedField(units, FromCalculator) { setUnit(unitText()); }
 
 protected:
     std::optional<double> read(const QString &text, QString *reason) const override
     {
-        const auto number = text.contains(u':') ? readRatio(text) : PercentField::read(text, reason);
         if (reason)
             *reason = CLoadStr(text::RoadRatioUnreadable);
-        return number && text.contains(u'%') ? std::optional(100 / *number) : number;
+        return readBank(text);
     }
     QString shown(double value) const override { return isDefined(value) ? QString::number(value, 'g', 4) : QString(); }
     QString unitText() const override { return QStringLiteral(":1"); }
