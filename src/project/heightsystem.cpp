@@ -5,9 +5,15 @@
 #include <algorithm>
 #include <cmath>
 
-bool hasEllipsoidalHeights(const JobState &job)
+bool isEllipsoidal(double elevation, double heightMetres, const CSurveyUtility &units)
 {
-    return isNoGeoid(job.geoid) && job.station.localization.heightShift == 0;
+    constexpr double roundingMetres = 0.001;
+    return std::abs(units.ConvertDistance(elevation, unit::Display, unit::Metre) - heightMetres) < roundingMetres;
+}
+
+bool isEllipsoidal(const CgPointQM &point, const CSurveyUtility &units)
+{
+    return point.hasGeodetic() && isEllipsoidal(point.getElevation(), point.getHeight(), units);
 }
 
 HeightWatch::HeightWatch(CQuillmarkDoc &project, std::function<void()> changed)

@@ -6,7 +6,6 @@
 #include "foundation/writtennumbers.h"
 #include "job/jobstate.h"
 #include "project/basischange.h"
-#include "project/heightsystem.h"
 #include "text_answers.h"
 #include "text_coordsys.h"
 #include "units/shownunits.h"
@@ -309,7 +308,11 @@ bool ProjectCoordSys::confirmArea(const QString &title, const scene::Box &area)
 
 LocalTransformation ProjectCoordSys::GetLocalTransformation() const { return m_project.job().station.localization; }
 
-bool ProjectCoordSys::hasEllipsoidalHeights() const { return ::hasEllipsoidalHeights(m_project.job()); }
+bool ProjectCoordSys::hasEllipsoidalHeights() const
+{
+    const JobState &job = m_project.job();
+    return isNoGeoid(job.geoid) && job.station.localization.heightShift == 0;
+}
 
 ProjectSystem ProjectCoordSys::GetDefaultSystem() const
 {

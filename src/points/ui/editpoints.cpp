@@ -10,6 +10,7 @@
 #include "points/ui/codechoice.h"
 #include "points/ui/notedlg.h"
 #include "points/ui/pnteditadvanced.h"
+#include "project/heightsystem.h"
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
 #include "text_answers.h"
@@ -291,8 +292,10 @@ void CDlgEditPnts::showMissingAttributes()
 
 bool CDlgEditPnts::hasEllipsoidalHeight() const
 {
+    const CSurveyUtility &units = m_desk.job.units;
     const CgPointQM *stored = m_desk.points.PointFromHandle(m_entry.point.id);
-    return (m_position || (stored && stored->hasGeodetic())) && m_desk.coordSys.hasEllipsoidalHeights();
+    return m_position ? isEllipsoidal(m_entry.point.z, m_position->height, units)
+                      : stored && isEllipsoidal(*stored, units);
 }
 
 void CDlgEditPnts::showPlace()

@@ -272,12 +272,16 @@ void StakeCourse::SetMeasurement(const std::optional<Reading> &reading)
     navigate();
 }
 
-/// A design that a receiver has measured has heights of the same kind.
+/// A design that a receiver has measured may be, too, and then cut and fill are what they seem.
 bool StakeCourse::isAboveEllipsoid() const
 {
-    const CgPointQM *design = m_desk.project.points().PointFromHandle(target().design.id);
-    const bool isMeasuredAlike = design && design->hasGeodetic() && !target().surface;
-    return m_reading && m_reading->gnss && !isMeasuredAlike && hasEllipsoidalHeights(m_desk.project.job());
+    const CSvPnts &points = m_desk.project.points();
+    const JobState &job = m_desk.project.job();
+    const auto isMeasured = [&](const CgPointQM *point) { return point && isEllipsoidal(*point, job.units); };
+    if (!m_reading || (isMeasured(points.PointFromHandle(target().design.id)) && !target().surface))
+        return false;
+    return m_reading->gnss ? isEllipsoidal(m_reading->place.z, m_reading->gnss->height, job.units)
+                           : isMeasured(points.FindPoint(job.orientation.GetOccupiedPoint().value_or(Pnt()).name));
 }
 
 void StakeCourse::navigate()

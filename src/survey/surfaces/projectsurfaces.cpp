@@ -540,12 +540,12 @@ QStringList ProjectSurfaces::remarksOnCommonPoints(const SurfaceQM &present, con
     constexpr int several = 3; // a single one was corrected by itself
     const SurfaceQM::CommonPoints common = present.pointsAlsoIn(saved);
     QStringList remarks;
-    if (common.kept > 0)
-        remarks << CLoadStr(text::VolumePointsKept).arg(common.kept).arg(saved.name());
     if (common.raised >= several)
         remarks << CLoadStr(text::VolumeHeightsDiffer)
                        .arg(common.raised)
                        .arg(saved.name(), m_sources.project.job().units.FormatDistance(common.most));
+    if (common.kept > 0)
+        remarks << CLoadStr(text::VolumePointsKept).arg(common.kept).arg(saved.name());
     return remarks;
 }
 
@@ -593,7 +593,7 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
             remarks << CLoadStr(text::VolumeBoundaryIsEdge);
         const SurfaceQM *other = surface(name == question.top ? question.second : question.top);
         if (used && other && other->source() == SurfaceQM::SurfaceFile)
-            remarks << remarksOnCommonPoints(*used, *other);
+            remarks = remarksOnCommonPoints(*used, *other) + remarks;
         if (!remarks.isEmpty())
             lines << QString() << name << remarks;
     }

@@ -76,6 +76,36 @@ TEST_F(Course, ACoarsePositionLeadsToTheStakeButDoesNotReachIt)
     EXPECT_TRUE(course.isReached());
 }
 
+TEST_F(Course, KnowsWhereEllipsoidalHeightsMeetADesign)
+{
+    store(namedPoint("PLAN", 1052, 1986, 99.5));
+    for (const auto &[name, elevation] : {std::pair("GNSS", 147.0), {"LEVELLED", 99.0}}) {
+        ASSERT_FALSE(project.points().AddOrReplacePoint({.record = namedPoint(name, 1000, 2000, elevation),
+            .origin = PointOrigin::measured(PointOrigin::OfGround),
+            .position = GnssPosition{48, 11, 147}}));
+    }
+    const GnssReading fix{.latitude = 48, .longitude = 11, .height = 147.7};
+    const struct {
+        const char *target;
+        Reading reading;
+        const char *station;
+        bool isAboveEllipsoid;
+    } rows[] = {
+        {"PLAN", {.place = {1052, 1986, 147.7}, .gnss = fix}, "", true},
+        {"PLAN", {.place = {1052, 1986, 99.7}, .gnss = fix}, "", false},
+        {"GNSS", {.place = {1052, 1986, 147.7}, .gnss = fix}, "", false},
+        {"PLAN", {.place = {1052, 1986, 147.7}, .shot = Shot()}, "GNSS", true},
+        {"PLAN", {.place = {1052, 1986, 99.7}, .shot = Shot()}, "LEVELLED", false},
+    };
+    for (const auto &[target, reading, station, isAboveEllipsoid] : rows) {
+        SCOPED_TRACE(std::string(target) + ' ' + station);
+        project.job().orientation.SetOccupiedPoint(station);
+        course.start(StakeTarget::ofPoint(project.points().pointRecord(target).value()), {});
+        rover.moveTo(reading);
+        EXPECT_EQ(course.way().isAboveEllipsoid, isAboveEllipsoid);
+    }
+}
+
 TEST_F(Course, OnlyAStationThatDoesNotFollowThePrismIsTurned)
 {
     struct Robot : FakeInstrument {
