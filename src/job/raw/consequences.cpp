@@ -222,6 +222,70 @@ QString lastOfKind(const QStringList &lines, qsizetype before, const QString &re
     return {};
 }
 
+/// A correction may be taken back, and what was computed before it is right again.
+class RightAgain {
+public:
+    RightAgain(const CTDSRaw &raw, const RecordChange &change, const Footing &footing);
+    /// All records above the one that told it last say what they said when it was written.
+    bool contains(Footing::Value value) const
+    {
+        const auto told = m_lastLines.find(value);
+        const qint64 line = told == m_lastLines.end() ? Footing::lineOf(value) : told->second;
+        return line > m_lastChanged && m_lines.contains(line);
+    }
+
+private:
+    struct Record {
+        QString text;
+        qint64 line = 0; // 0 for one that is to be inserted
+    };
+    static bool isComment(const QString &record) { return record.startsWith(u"--") && !record.startsWith(u"--QM:"); }
+    /// Without comments, and without heights that are told once more.
+    static std::vector<Record> withoutIdle(std::vector<Record> records);
+
+    std::unordered_map<Footing::Value, qint64> m_lastLines;
+    std::unordered_set<qint64> m_lines;
+    qint64 m_lastChanged = 0;
+};
+
+std::vector<RightAgain::Record> RightAgain::withoutIdle(std::vector<Record> records)
+{
+    QString heights;
+    std::erase_if(records, [&heights](const Record &record) {
+        return isComment(record.text)
+            || (record.text.startsWith(u"LS,") && std::exchange(heights, record.text) == record.text);
+    });
+    return records;
+}
+
+RightAgain::RightAgain(const CTDSRaw &raw, const RecordChange &change, const Footing &footing)
+    : m_lastLines(footing.lastLines())
+{
+    std::vector<Record> all;
+    auto next = change.inserted.begin();
+    for (qsizetype line = 0; line < change.after.size(); ++line) {
+        for (; next != change.inserted.end() && next->first == line; ++next)
+            all.push_back({next->second});
+        all.push_back({change.after[line], line + 1});
+        if (change.before[line] != change.after[line]
+            && !(isComment(change.before[line]) && isComment(change.after[line])))
+            m_lastChanged = line + 1;
+    }
+    const std::vector<Record> now = withoutIdle(std::move(all));
+    std::size_t known = 0; // to the copies before
+    raw.readBackups([&](const QStringList &copy) {
+        std::vector<Record> then;
+        for (const QString &record : copy)
+            then.push_back({record});
+        then = withoutIdle(std::move(then));
+        const auto same = std::ranges::mismatch(now, then, {}, &Record::text, &Record::text).in1 - now.begin();
+        for (; known < then.size(); ++known) {
+            if (known < std::size_t(same))
+                m_lines.insert(now[known].line);
+        }
+    });
+}
+
 } // namespace
 
 Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, PositionConverter *positions)
@@ -257,13 +321,21 @@ Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, Po
     Footing footing = before.notes().footing();
     footing.join(after.notes().footing());
     const auto unmoved = unmovedPlans(before, after);
-    const auto fates = footing.fatesAfter(changed, [&](Footing::Value value) {
+    const auto judge = [&](Footing::Value value) {
         if (unmoved.contains(value))
             return Footing::Untouched;
         if (hasMoved(value))
             return Footing::Follows;
         return after.find(value)->isComputed ? Footing::Untouched : Footing::Held;
-    });
+    };
+    Footing::Fates fates = footing.fatesAfter(changed, judge);
+    if (!after.notes().names(fates, {Footing::Held}).isEmpty()) {
+        const RightAgain right(raw, change, after.notes().footing());
+        fates = footing.fatesAfter(changed, [&](Footing::Value value) {
+            const Footing::Fate fate = judge(value);
+            return fate == Footing::Held && right.contains(value) ? Footing::Untouched : fate;
+        });
+    }
     QStringList held = after.notes().names(fates, {Footing::Held}),
                 behind = after.notes().names(fates, {Footing::Behind});
     std::vector<Footing::Value> kept;

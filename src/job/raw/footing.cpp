@@ -42,6 +42,20 @@ void Footing::give(Value value)
     add(value, m_sharedNode);
 }
 
+std::unordered_map<Footing::Value, qint64> Footing::lastLines() const
+{
+    std::unordered_map<Value, qint64> lines;
+    const auto note = [&lines](Value value, Value on) {
+        qint64 &last = lines.try_emplace(value, lineOf(value)).first->second;
+        last = std::max(last, lineOf(on)); // what it only rests on is told before
+    };
+    for (const auto &[value, on] : m_pairs)
+        note(value, on);
+    for (const auto &[value, on] : m_last)
+        note(value, on);
+    return lines;
+}
+
 void Footing::join(const Footing &other)
 {
     m_pairs.reserve(m_pairs.size() + other.m_pairs.size());

@@ -31,6 +31,8 @@ public:
     /// It rests on the last one of these, such as several adjustments.
     void addLast(Value value, Value on) { m_last[value] = on; }
     const std::unordered_map<Value, Value> &last() const { return m_last; }
+    /// By value, the line of the last record that has told or adjusted it.
+    std::unordered_map<Value, qint64> lastLines() const;
     /// What rests on what there, too.
     void join(const Footing &other);
 

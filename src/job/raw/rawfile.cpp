@@ -381,15 +381,42 @@ std::optional<Failure> CTDSRaw::readInto(RawReplay &replay, const RawRecords *co
     return std::nullopt;
 }
 
-QString CTDSRaw::freeBackupName() const
+QString CTDSRaw::backupName(int number) const
 {
     const qsizetype dot = m_path.lastIndexOf(QLatin1Char('.'));
-    for (int number = 1;; ++number) {
-        QString name = m_path;
-        name.insert(
-            dot > m_path.lastIndexOf(QLatin1Char('/')) ? dot : m_path.size(), QStringLiteral("_bak%1").arg(number));
-        if (!QFileInfo::exists(name))
-            return name;
+    QString name = m_path;
+    name.insert(dot > m_path.lastIndexOf(QLatin1Char('/')) ? dot : m_path.size(), QStringLiteral("_bak%1").arg(number));
+    return name;
+}
+
+int CTDSRaw::countBackups() const
+{
+    int count = 0;
+    while (QFileInfo::exists(backupName(count + 1)))
+        ++count;
+    return count;
+}
+
+void CTDSRaw::readBackups(const std::function<void(const QStringList &records)> &use) const
+{
+    if (findAgain())
+        return;
+    std::vector<QFileInfo> copies;
+    for (int number = countBackups(); number > 0; --number)
+        copies.emplace_back(backupName(number));
+    std::ranges::sort(copies, {}, &QFileInfo::size); // each change makes the file longer
+    for (const QFileInfo &copy : copies) {
+        QFile file(copy.filePath());
+        if (!file.open(QIODevice::ReadOnly))
+            continue;
+        const QByteArray bytes = file.readAll();
+        QStringList records;
+        QByteArrayView record;
+        for (qsizetype position = 0; position < bytes.size();) {
+            std::ignore = m_lines.next(bytes, position, record);
+            records << recordText(record);
+        }
+        use(records);
     }
 }
 
@@ -398,7 +425,7 @@ std::optional<Failure> CTDSRaw::BackupFile(const QStringList &records, QString *
     QByteArray present;
     if (const auto failure = load(present))
         return failure;
-    const QString name = freeBackupName();
+    const QString name = backupName(countBackups() + 1);
     if (const auto failure = writeWholeFile(name, present))
         return failure;
     QFile copy(name);

@@ -517,6 +517,39 @@ TEST(HeightCorrection, EndsNoOtherOneOnceItIsTakenBack)
     EXPECT_TRUE(shared.alike.empty());
 }
 
+// An adjusted point stays where it is. Whether that is right depends on the heights that it was adjusted with.
+TEST(HeightCorrection, NamesAdjustedPointsOnlyWhileTheirHeightsAreOthers)
+{
+    Job job;
+    QFile file(job.path());
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write("SP,PN1,N 2000.0000,E 1000.0000,EL100.0000,--\nSP,PN2,N 2100.0000,E 1000.0000,EL100.0000,--\n"
+               "LS,HI1.500,HR2.000\nOC,OP1,N 2000.0000,E 1000.0000,EL100.0000,--\n"
+               "BK,OP1,BP2,BS0.00000,BC0.00000\nTR,OP1,FP3,AR90.00000,ZE90.00000,SD50.0000,--\n");
+    file.close();
+    ASSERT_FALSE(job.raw.OpenFile(job.path()));
+    const auto adjust = [&job](double elevation) { job.raw.WriteAddPoint(makePoint("3", 1050, 2000, elevation)); };
+    const auto namedAfter = [&job](double instrumentHeight) {
+        QStringList lines;
+        EXPECT_FALSE(readRawLines(job.raw, lines));
+        HeightCorrection correction
+            = heightAt(lines, lines.indexOf(QRegularExpression("^TR.*")), MeasuredHeight::Instrument);
+        correction.height = instrumentHeight;
+        const Consequences found = findConsequences(job.raw, withRightHeight(lines, correction, metres), nullptr);
+        EXPECT_FALSE(applyHeightCorrection(job.raw, correction, metres));
+        return (found.held + found.behind).join(' ').toStdString();
+    };
+    adjust(99.49);
+    EXPECT_EQ(namedAfter(1.6), "3");
+    EXPECT_EQ(namedAfter(1.5), "") << "as it was adjusted";
+    EXPECT_EQ(namedAfter(1.6), "3") << "once more";
+    adjust(99.59);
+    EXPECT_EQ(namedAfter(1.5), "3") << "adjusted anew with the other height";
+    EXPECT_EQ(namedAfter(1.6), "");
+    QFile::remove(job.folder.filePath("site_bak1.raw"));
+    EXPECT_EQ(namedAfter(1.5), "3");
+}
+
 TEST(HeightCorrection, RaisesTheChosenGnssPointsAlone)
 {
     const QStringList lines{"AH,DC2,MA2.000,ME2,RA2.080", "EP,TM1,LA48,LN11,HT500.0000,RH0",
