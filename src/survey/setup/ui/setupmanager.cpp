@@ -27,6 +27,9 @@ namespace {
 const SketchLine sightLine{.colour = scene::Colour::Soft, .pattern = scene::linePattern(u"- -"), .weight = 2};
 constexpr double shortestDirectionMetres = 20;
 
+const QString settingsGroup = QStringLiteral("BACKSIGHT");
+const QString circleKey = QStringLiteral("Circle");
+
 } // namespace
 
 bool isStation(Instrument &instrument) { return isTotalStationKind(instrument.kind()); }
@@ -39,6 +42,14 @@ CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station)
       m_setup(bench.project),
       m_heights(bench, station)
 {
+    bench.settings.addGroups(
+        this,
+        [this](IniStore &file) {
+            for (const auto choice : {CircleChoice::Azimuth, CircleChoice::Zero, CircleChoice::KeepReading})
+                if (file.config_getItemValue(settingsGroup, circleKey) == QString::number(int(choice)))
+                    m_circleChoice = choice;
+        },
+        [this](IniStore &file) { file.config_setItemIntValue(settingsGroup, circleKey, int(m_circleChoice)); });
     const auto redraw = [this] { DrawSetupGraphics(m_working ? &m_working->orientation : nullptr); };
     connect(&station, &TotalStationTools::connectionChanged, this, redraw);
     connect(&bench.project, &CQuillmarkDoc::opened, this, redraw);
@@ -225,8 +236,8 @@ CSetupManager::Review CSetupManager::ReviewSetup(SetupRecord setup, const SetupS
     }
     if (result != CXGDialog::Ok && result != COrientateResultDlg::MeasureAgain)
         return Cancelled;
-    if (m_working && canSetCircle())
-        m_circleChoice = setup.circle;
+    if (m_working && canSetCircle() && std::exchange(m_circleChoice, setup.circle) != setup.circle)
+        m_bench.settings.write();
     if (result == COrientateResultDlg::MeasureAgain)
         return MeasureAgain;
     return CommitSetup(setup, sources) ? Committed : Failed;
