@@ -103,7 +103,7 @@ TEST_F(ControlInTheProgram, AResectionFindsTheStationAndOrients)
         begin(trial == Trial::Plain ? "Plain" : "Awkward", trial);
         program.addPoint("3", station.inProject(east), "NAIL, old");
         program.addPoint("4", station.inProject(west));
-        chooseMode("Resection").enter("Instrument height", "1.5 m");
+        chooseMode("Resection").see("Enter the instrument's height").enter("Instrument height", "1.5 m");
         hand.then([this] { EXPECT_FALSE(instruments().canMeasure()); });
         hand.tap("Resection").at("Resection").tap("Help").at("Measuring a resection").tap("Back");
         hand.at("Resection").tap("Angles and distance").at({});

@@ -8,6 +8,8 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
 
+#include <QComboBox>
+
 namespace {
 
 TEST_F(SetupInTheProgram, EveryCircleChoiceOnEitherFaceGivesTheSamePoint)
@@ -104,7 +106,41 @@ TEST_F(SetupInTheProgram, ASetupThatWasGivenUpIsProposedAgain)
     hand.tap("Accept");
     chooseMode("Set up").at("Set up").then([&] { EXPECT_EQ(entered(), "1 1.500 2") << "this one is in force"; });
     hand.tap("Cancel");
+    shoot(standardShot);
+    hand.tap("Traverse");
+    chooseMode("Set up").at("Set up").then([&] { EXPECT_EQ(entered(), "3  1") << "where the tripod stands anew"; });
+    hand.tap("Cancel");
     ASSERT_TRUE(run());
+}
+
+TEST(CircleOnTheBacksight, StaysAsItWasChosenTheDayBefore)
+{
+    QTemporaryDir home;
+    for (const QString day : {"Monday", "Tuesday"}) {
+        Program program(home.path(), Program::NotStarted);
+        StandardStation station(program);
+        program.newProject(day);
+        program.addPoint("1", {1000, 2000, 100});
+        program.addPoint("2", backsightMark);
+        station.connect();
+        station.measureExactly();
+        station.sim.change([](StationWorld &world) { world.circleZero = 12; });
+        const QString keep = "Keep " + program.bench().units.FormatAngle(33);
+        SurveyorHand &hand = program.hand;
+        hand.at({})
+            .then([&] { station.manager().StartSetup("1", "2"); })
+            .at("Set up")
+            .enter("Instrument height", "1.5");
+        hand.tap("Accept").at({}).then([&] { station.aimAt(backsightMark); }).tap("Measure").at("Backsight summary");
+        if (day == "Monday")
+            hand.select("Circle on the backsight", keep);
+        hand.then([&] {
+            EXPECT_EQ(program.bench().frame.pages().top()->findChild<QComboBox *>()->currentText(), keep)
+                << qPrintable(day);
+        });
+        hand.tap("Accept").at({}).until("the end", [&] { return station.manager().IsInstrumentOriented(); });
+        ASSERT_TRUE(program.run());
+    }
 }
 
 TEST_F(SetupInTheProgram, TheScaleFactorOfThePlaceIsTakenFromTheSummary)

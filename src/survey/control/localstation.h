@@ -8,7 +8,7 @@ class RawWriter;
 struct Room {
     PntXYZ origin{0, 0, 0};
     double baselineAzimuth = 0; // from north
-    double instrumentHeight = 0;
+    double instrumentHeight = undefined;
     Shot toOrigin = {};
     Shot toBaseline = {};
 };

@@ -187,6 +187,7 @@ private:
         Pnt station = accepted.GetStationPoint();
         if (dialog.DoModal(station, PointOrigin::station(accepted.instrumentHeight)) != CXGDialog::Ok)
             return;
+        m_height->clear(); // the next free station has its own
         if (m_manager.instruments().holdsOnly())
             return end();
         m_manager.ClearOrientation(); // the instrument stands on the new point, whatever follows
