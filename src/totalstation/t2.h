@@ -64,6 +64,9 @@ public:
     CTarget *GetCurrentTarget(Sight sight);
     /// That of the present sight, with its constant as the instrument counts it.
     CTarget targetInUse() const;
+    /// The prism sighted now has a height that nobody has given. It is to be asked for before its first distance, as it
+    /// would shift all elevations.
+    bool lacksTargetHeight() const { return m_sight != OtherSight && targetInUse().lacksHeight(); }
     /// Targets of earlier versions count from where the instruments do that they are used with. Those that are used
     /// with both kinds stay unsettled. True: there was one to be settled.
     bool settleConstants();

@@ -207,6 +207,8 @@ std::optional<Reading> TotalStationInstrument::live() const
     if (!shot)
         return std::nullopt;
     Reading reading = toReading(*shot);
+    if (m_station.lacksTargetHeight())
+        reading.place.z = undefined;
     reading.speed = m_trail.value_or(Trail()).speed;
     reading.course = m_trail.value_or(Trail()).course;
     return reading;

@@ -69,7 +69,7 @@ void keyIn(Hands &hands)
 void setUp(Hands &hands)
 {
     hands.at({}).shortcut(Qt::Key_O).at("Set up").fill("Station point", "1").fill("Instrument height", "1.5");
-    hands.fill("Backsight point", "2").press("Accept");
+    hands.fill("Backsight point", "2").fill("Target height", "1.6").press("Accept");
     typeShot(hands, "0", "90", "100");
     hands.at("Backsight summary").press("Accept");
 }

@@ -132,6 +132,26 @@ TEST_F(TotalStationInTheProgram, ANewPrismStaysWhenTheManagerIsCancelled)
     EXPECT_EQ(station.station().GetTargetHeight(), 2) << "the height was not used";
 }
 
+// All elevations would be too low by the length of the pole.
+TEST_F(TotalStationInTheProgram, AHeightThatNobodyGaveIsAskedForBeforeThePrismIsMeasured)
+{
+    const auto isAsked = [this] { return station.station().lacksTargetHeight(); };
+    begin("Yard");
+    station.setUp();
+    for (const auto &[typed, metres] : {std::pair("1.6 m", 1.6), {"0", 0.0}}) {
+        station.station().GetCurrentTarget(T2::Foresight)->takeHeightOf(CTarget()); // as on a new handheld
+        station.sight(90, 90, 100);
+        hand.at({}).tap("Measure").at("Target height").picture("target-height").tap("Cancel");
+        hand.at({}).then([&] { EXPECT_TRUE(isAsked()); }).tap("Measure");
+        hand.at("Target height").enter("Target height", typed).tap("Use").at("New point").tap("Store");
+        hand.at({}).then([&] { EXPECT_FALSE(isAsked()) << "0 may be right"; });
+        hand.tap("Measure").at("New point").tap("Store");
+        ASSERT_TRUE(run());
+        const QString last = bench.project.nextPointId().GetNextPointIdString();
+        EXPECT_NEAR(bench.points.pointRecord(QString::number(last.toInt() - 1))->z, 101.5 - metres, 0.002);
+    }
+}
+
 TEST_F(TotalStationInTheProgram, AHeightForOneShotWaitsForTheShotThatIsStored)
 {
     begin("Yard");

@@ -77,7 +77,19 @@ public:
     double GetLeicaConstant() const { return m_constantMm - roundPrismMm; }
     void SetFromLeicaConstant(double millimetres) { m_constantMm = millimetres + roundPrismMm; }
     double GetHeight() const { return m_heightMetres; }
-    void SetHeight(double metres) { m_heightMetres = metres; }
+    void SetHeight(double metres)
+    {
+        m_heightMetres = metres;
+        m_isHeightGiven = true;
+    }
+    /// A new prism has a height of 0, which is right for one on the point itself only. The surveyor has not given any
+    /// since the program started.
+    bool lacksHeight() const { return IsPrism() && m_heightMetres == 0 && !m_isHeightGiven; }
+    void takeHeightOf(const CTarget &other)
+    {
+        m_heightMetres = other.m_heightMetres;
+        m_isHeightGiven = other.m_isHeightGiven;
+    }
 
     /// The clone flag: the instrument refused the standard prism type, and gets the target as a user's prism.
     bool IsLeicaStyle() const { return m_isCloned; }
@@ -105,6 +117,7 @@ private:
     QString m_cloneName;
     int m_reflectorKind = Prism;
     double m_heightMetres = 0;
+    bool m_isHeightGiven = false;
     int m_edmMode = noEDMMode;
     int m_prismType = UserDefined;
     double m_constantMm = 0;

@@ -111,12 +111,13 @@ std::optional<CTarget> toTarget(const TargetElement &element, const TargetFile &
     if (child.contains("PrismDefine"))
         target.SetPrismType(whole(child["PrismDefine"]));
     target.SetReflectorKind(file.isOldLayout ? oldReflectorKind(child["Type"]) : whole(child["Type"]));
-    target.SetHeight(target.IsPrism() ? heights.prism : heights.reflectorless);
+    const bool hasHeight = !file.isOldLayout && child.contains("Height");
+    const double usualHeight = target.IsPrism() ? heights.prism : heights.reflectorless;
+    if (const double height = hasHeight ? number(child["Height"]) : usualHeight; height != 0)
+        target.SetHeight(height); // 0 may be what nobody has given
     if (file.isOldLayout)
         return target;
     target.SetCloneName(child["CloneName"]);
-    if (child.contains("Height"))
-        target.SetHeight(number(child["Height"]));
     target.SetEDMMode(child.contains("EdmMode") ? whole(child["EdmMode"]) : CTarget::noEDMMode);
     if (const int zero = whole(child["ConstantZero"]); zero == CTarget::Absolute || zero == CTarget::RoundPrism)
         target.setConstantZero(CTarget::ConstantZero(zero));

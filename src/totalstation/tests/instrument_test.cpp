@@ -118,6 +118,10 @@ TEST_F(AsInstrument, TurnsSetsTheCircleAndFollowsThePrism)
     ASSERT_TRUE(rig.waitUntil([&] { return heard.has_value(); }));
     EXPECT_NEAR(heard->place.x, rig.sim.world().prisms[0].centre.east, 1e-6);
     EXPECT_NEAR(heard->place.z, rig.sim.world().prisms[0].centre.up - 2, 1e-6);
+    CTarget &target = *rig.station.GetCurrentTarget(T2::Foresight);
+    target.takeHeightOf(CTarget());
+    EXPECT_FALSE(isDefined(instrument.live()->place.z)) << "nobody has said how high the prism is";
+    target.SetHeight(2);
     rig.sim.change([](StationWorld &world) { world.prisms[0].isVisible = false; });
     EXPECT_TRUE(rig.waitUntil([&] { return !heard; }));
 }

@@ -54,6 +54,13 @@ MeasureMode ConnectedStation::defaultMode() const { return usualMeasureMode(m_to
 void ConnectedStation::startMeasuring(const Want &want)
 {
     T2 &station = m_tools.station();
+    prepareFor(want);
+    const int check = m_levelCheck;
+    const bool hasHeight = want.quantity == Want::AnglesOnly || m_tools.settleTargetHeight();
+    if (check != m_levelCheck) // cancelled meanwhile
+        return;
+    if (!hasHeight)
+        return finish(Failure());
     if (station.state().isMeasureRunning)
         station.SetMeasureRunning(false);
     m_progressText.clear();

@@ -15,6 +15,7 @@
 #include "totalstation/ui/manualshotdlg.h"
 #include "totalstation/ui/stationcells.h"
 #include "totalstation/ui/stationreadout.h"
+#include "totalstation/ui/targets/targetheightpage.h"
 #include "totalstation/ui/targets/targetwords.h"
 #include "totalstation/ui/typedinstrument.h"
 #include "uikit/ui/controls/btn.h"
@@ -168,6 +169,20 @@ void TotalStationTools::setTargetHeight(T2::Sight sight, double height)
     if (CTarget *target = m_station.GetCurrentTarget(sight))
         target->SetHeight(m_bench.units.ConvertDistance(height, unit::Display, unit::Metre));
     keepTargets();
+}
+
+bool TotalStationTools::settleTargetHeight()
+{
+    if (!m_station.lacksTargetHeight())
+        return true;
+    const T2::Sight sight = m_station.GetSight();
+    TargetHeightPage page(m_bench.units, m_station.targetInUse().GetName());
+    if (page.DoModal() != CXGDialog::Ok)
+        return false;
+    setTargetHeight(sight, page.height());
+    emit instrument().changed();
+    emit instrument().targetHeightChanged();
+    return true;
 }
 
 /// A height that was corrected while storing a point must be that of the next run too.
@@ -397,6 +412,8 @@ void TotalStationTools::followAim()
 
 std::optional<Shot> TotalStationTools::typeShot(bool withDistance, const std::optional<Shot> &proposed)
 {
+    if (withDistance && !settleTargetHeight())
+        return std::nullopt;
     CDlgManualShot dialog(m_bench.units, withDistance);
     dialog.SetLastValues(proposed.value_or(m_lastTyped));
     if (dialog.DoModal() != CXGDialog::Ok)

@@ -90,6 +90,8 @@ public:
     void ShowTargetManager(bool isForBacksight);
     /// Of the target in use for that sight, in the project's unit.
     void setTargetHeight(T2::Sight sight, double height);
+    /// Asks for a prism's height that nobody has given. False: the surveyor has cancelled, and nothing is measured.
+    bool settleTargetHeight();
     void ShowLevel();
     /// Searches the prism, or lets a locked one go; pressed twice, it searches for another.
     void OnSearch();

@@ -82,7 +82,10 @@ COrientateSetupDlg::COrientateSetupDlg(CSetupManager &manager, const SetupRecord
 
 void COrientateSetupDlg::showTargetHeight()
 {
-    m_targetHeight->setValue(m_manager.station().instrument().targetHeight(Want::Backsight));
+    TotalStationTools &station = m_manager.station();
+    const CTarget *target = station.station().GetCurrentTarget(T2::Backsight);
+    const bool isMissing = target && target->lacksHeight();
+    m_targetHeight->setValue(isMissing ? undefined : station.instrument().targetHeight(Want::Backsight));
 }
 
 void COrientateSetupDlg::chooseWay(bool isByAzimuth)

@@ -24,6 +24,8 @@ CTargetManager::CTargetManager(TotalStationTools &tools, bool isForBacksight)
     m_foresight = m_station.GetProfile().CurrentForesightIndex;
     m_backsight = m_station.GetProfile().CurrentBacksightIndex;
     m_temporaryMetres = m_station.GetProfile().TargetHeightTemp;
+    if (m_temporaryMetres == 0 && m_station.GetSight() != T2::OtherSight)
+        m_temporaryMetres = undefined; // nobody has given it
     SetTitle(CLoadStr(text::StationTargets));
     SetHelpPage(byMake<QString>(m_station.GetGeoComFamily(), "screen_target_manager_Leica.htm",
         "screen_target_manager_Geomax.htm", "screen_target_manager.htm"));
@@ -78,9 +80,11 @@ bool CTargetManager::UpdateFromControls()
 {
     const CSurveyUtility &units = m_tools.bench().units;
     double height = 0, temporary = 0;
-    if (!m_height->readInto(height) || !m_temporaryHeight->readInto(temporary))
+    const bool isRead = current().lacksHeight() ? m_height->readOptionalInto(height) : m_height->readInto(height);
+    if (!isRead || !m_temporaryHeight->readOptionalInto(temporary))
         return false;
-    current().SetHeight(units.ConvertDistance(height, unit::Display, unit::Metre));
+    if (isDefined(height)) // else it is asked for when the prism is measured
+        current().SetHeight(units.ConvertDistance(height, unit::Display, unit::Metre));
     m_temporaryMetres = units.ConvertDistance(temporary, unit::Display, unit::Metre);
     return true;
 }
@@ -89,7 +93,8 @@ void CTargetManager::Refresh()
 {
     const CSurveyUtility &units = m_tools.bench().units;
     showTargets();
-    m_height->setValue(units.ConvertDistance(current().GetHeight(), unit::Metre, unit::Display));
+    const double height = current().lacksHeight() ? undefined : current().GetHeight();
+    m_height->setValue(units.ConvertDistance(height, unit::Metre, unit::Display));
     m_temporaryHeight->setValue(units.ConvertDistance(m_temporaryMetres, unit::Metre, unit::Display));
     form()->setShown(m_constant, !m_tools.isTyped()); // a typed distance has it in it
     form()->setShown(m_isTemporary, offersTemporary());
@@ -179,7 +184,7 @@ void CTargetManager::keepList()
 {
     CTargetCollection kept = m_targets;
     for (int index = 0; index < m_station.targets().GetCount(); ++index) {
-        kept.GetAt(index)->SetHeight(m_station.targets().GetAt(index)->GetHeight());
+        kept.GetAt(index)->takeHeightOf(*m_station.targets().GetAt(index));
         kept.GetAt(index)->SetEDMMode(m_station.targets().GetAt(index)->GetEDMMode());
     }
     m_station.targets() = kept;
@@ -190,16 +195,23 @@ void CTargetManager::OnOK()
 {
     if (!UpdateFromControls())
         return;
+    const bool isTemporary = m_isTemporary->isChecked() && m_station.GetSight() != T2::Backsight;
+    if (isTemporary && !isDefined(m_temporaryMetres)) {
+        m_isBacksight = false;
+        Refresh();
+        std::ignore = m_temporaryHeight->readInto(m_temporaryMetres); // tells that it is missing
+        return;
+    }
     for (const int index : {m_foresight, m_backsight})
         m_tools.settleConstant(*m_targets.GetAt(index));
     m_station.targets() = m_targets;
     CProfileT2 &profile = m_station.GetProfile();
     profile.CurrentForesightIndex = m_foresight;
     profile.CurrentBacksightIndex = m_backsight;
-    profile.TargetHeightTemp = m_temporaryMetres;
+    profile.TargetHeightTemp = isDefined(m_temporaryMetres) ? m_temporaryMetres : 0;
     profile.PrismOffsetFS = m_targets.GetAt(m_foresight)->GetPrismConstant() / 1000;
     profile.PrismOffsetBS = m_targets.GetAt(m_backsight)->GetPrismConstant() / 1000;
-    if (m_isTemporary->isChecked() && m_station.GetSight() != T2::Backsight)
+    if (isTemporary)
         m_station.SetSight(T2::OtherSight);
     else
         m_station.endOtherHeight();

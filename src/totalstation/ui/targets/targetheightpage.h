@@ -1,0 +1,21 @@
+#pragma once
+
+#include "uikit/ui/dialogs/xgdialog.h"
+
+class CSurveyUtility;
+class DistanceField;
+
+/// Asks how high a prism is, before its first distance.
+class TargetHeightPage : public CXGDialog {
+public:
+    TargetHeightPage(const CSurveyUtility &units, const QString &target);
+
+    /// In the project's unit.
+    double height() const { return m_height; }
+
+private:
+    void OnOK() override;
+
+    double m_height = 0;
+    DistanceField *m_field;
+};
