@@ -114,7 +114,8 @@ Outcome Driver::RunInitSequence()
     error = error ? error : greet(record().init, false);
     error = error ? error : protocol().InitRadioModem(*this);
     port().SetTerminators(record().terminators);
-    if (error && error->status == Status::TimedOut)
+    const bool isClosed = !port().IsOpen(); // a line over the network may end at once where the instrument is off
+    if (error && error->status != Status::Cancelled && (error->status == Status::TimedOut || isClosed))
         error->text = CLoadStr(text::T2NoCommunication);
     return error;
 }

@@ -60,6 +60,13 @@ TEST(Connection, APulledLineEndsTheShotAndTheConnection)
         EXPECT_FALSE(rig.station.IsConnected());
         rig.sim.plugIn();
         rig.sim.restart();
+        rig.sim.fail("%R1Q", Sim::Hold);
+        const auto connection = rig.begin(&T2::Connect);
+        ASSERT_TRUE(rig.waitUntil([&] { return rig.sim.isHolding(); }));
+        rig.sim.pullLine();
+        EXPECT_EQ(rig.wait(connection).message, CLoadStr(text::T2NoCommunication)) << "he has just tapped Connect";
+        rig.sim.plugIn();
+        rig.sim.restart();
         ASSERT_TRUE(rig.connect().isGood());
         EXPECT_NEAR(rig.measure().shot.slope, 100, 1e-6);
     }
