@@ -323,6 +323,14 @@ double RoadStaking::elevationAt(double offset) const
     return !isDefined(between) && outermost ? outermost->elevation : between;
 }
 
+/// A stake beside what it marks has the elevation that was typed for it, and no other is asked for.
+void RoadStaking::setDesignElevation(double elevation)
+{
+    if (m_choice.adjustment != 0)
+        m_choice.keepsElevation = m_choice.keepsElevation.value_or(false);
+    m_choice.verticalOffset = elevation - sectionElevation();
+}
+
 // Targets
 
 std::optional<PntXYZ> RoadStaking::ComputeTemplatePoint() const

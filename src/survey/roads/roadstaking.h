@@ -62,6 +62,8 @@ public:
     CornerPlace cornerPlace() const;
     void setAdjustment(double adjustment) { m_choice.adjustment = adjustment; }
     void setVerticalOffset(double offset) { m_choice.verticalOffset = offset; }
+    /// By another vertical offset.
+    void setDesignElevation(double elevation);
     void setKeepsElevation(bool keeps) { m_choice.keepsElevation = keeps; }
     void setSlopesFromHere(bool fromHere) { m_choice.slopesFromHere = fromHere; }
 

@@ -90,6 +90,12 @@ TEST_F(StakingARoad, AStakeBesideAKerbMayHaveTheKerbsElevation)
         EXPECT_FALSE(staking.isBeyondSection());
         staking.setVerticalOffset(0);
     }
+    staking.setOffset(4);
+    staking.setAdjustment(2);
+    EXPECT_FALSE(staking.choice().keepsElevation) << "to be asked";
+    staking.setDesignElevation(48.5);
+    EXPECT_EQ(staking.choice().keepsElevation, false);
+    EXPECT_NEAR(staking.pointTarget()->design.z, 48.5, 1e-9);
 }
 
 TEST_F(StakingARoad, ASideSlopeRunsFromTheEndOfTheSectionUnlessToldOtherwise)

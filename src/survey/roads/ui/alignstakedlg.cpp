@@ -82,7 +82,7 @@ QString elevationText(const RoadStaking &staking, const CSurveyUtility &units)
     const QString there
         = CLoadStr(staking.isBeyondSection() ? text::RoadStakeBeyondSection : text::RoadStakeElevationAt)
               .arg(units.FormatDistance(staking.elevationOffset()));
-    const QString marked = units.FormatDistance(staking.chosenElevation());
+    const QString marked = units.FormatDistance(staking.chosenElevation() - choice.verticalOffset);
     if (choice.adjustment == 0 || marked == units.FormatDistance(elevation))
         return there;
     return there + u' ' + CLoadStr(text::RoadStakeElevationMarked).arg(units.FormatDistance(choice.offset), marked);
@@ -171,7 +171,7 @@ void CAlignStakeDlg::addOffsetRows()
         {text::RoadStakeOffset, Coordinate, [&choice] { return choice.offset == 0 ? 0 : choice.side * choice.offset; },
             [this](double offset) { m_staking.setOffset(offset); }});
     grid().add({text::RoadStakeElevation, Coordinate, [this] { return m_staking.designElevation(); },
-        [this](double elevation) { m_staking.setVerticalOffset(elevation - m_staking.sectionElevation()); }, {},
+        [this](double elevation) { m_staking.setDesignElevation(elevation); }, {},
         [this](double) {
             return isDefined(m_staking.sectionElevation()) ? QString() : CLoadStr(text::RoadStakeNeedsElevation);
         }});
