@@ -15,9 +15,13 @@ using ElevationAt = std::function<double(double easting, double northing)>;
 struct PointOffset {
     double direction = 0; // azimuth
     double distance = 0; // on the ground
-    QString typedFor = {}; // this point; empty once it holds for all
+    QString typedFor = {}; // this point; a place on the map has no name
+    bool holdsForAll = false;
 
-    bool isDoubtfulFor(const QString &point) const { return distance != 0 && !typedFor.isEmpty() && typedFor != point; }
+    bool isDoubtfulFor(const QString &point) const
+    {
+        return distance != 0 && !holdsForAll && (typedFor != point || point.isEmpty());
+    }
 
     bool HasOffset() const { return std::abs(direction) >= 0.00001 || std::abs(distance) >= 0.00001; }
 };

@@ -197,13 +197,19 @@ void CStkPntDlg::OnOK()
 void CStkPntDlg::settleOffset(PointOffset &offset)
 {
     const QString words = offsetWords(offset, m_bench.units);
-    offset.typedFor = words == offsetWords(m_offset, m_bench.units) ? m_offset.typedFor : m_design.name;
+    if (words != offsetWords(m_offset, m_bench.units)) {
+        offset.typedFor = m_design.name;
+        return;
+    }
+    std::tie(offset.typedFor, offset.holdsForAll) = std::tie(m_offset.typedFor, m_offset.holdsForAll);
     if (!offset.isDoubtfulFor(m_design.name))
         return;
+    const auto named = [](const QString &point) { return point.isEmpty() ? CLoadStr(text::StkMapPlace) : point; };
     const QString question
-        = CLoadStr(text::StkOffsetOfOther).arg(withSpacedUnits(words), offset.typedFor, m_design.name);
-    offset.typedFor.clear();
-    if (CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::StkKeepOffset), CLoadStr(text::StkNoOffset)) == 1)
+        = CLoadStr(text::StkOffsetOfOther).arg(withSpacedUnits(words), named(offset.typedFor), named(m_design.name));
+    offset.holdsForAll
+        = CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::StkKeepOffset), CLoadStr(text::StkNoOffset)) == 1;
+    if (offset.holdsForAll)
         return;
     offset = {};
     m_direction->setValue(0);
