@@ -172,11 +172,13 @@ ExchangeOutcome NDCDxf::ExportDxf(const QString &path, const Options &chosen, co
     file << " 0\nSECTION\n 2\nENTITIES\n";
     const QStringList flatPoints = options.points ? writePoints(file, options) : QStringList();
     const int flatFigures = options.lines ? writeFigures(file) : 0;
-    const int contourLines = options.contours ? writeContours(file) : 0;
+    QString lacking;
+    const int contourLines = options.contours ? writeContours(file, lacking) : 0;
     file << " 0\nENDSEC\n 0\nEOF";
     ExchangeOutcome outcome = file.finish();
     if (outcome.isDone()) {
         outcome.remark(remarkOnContents(m_points, m_lines, contourLines));
+        outcome.remark(lacking);
         if (m_points && !options.ids && !options.descriptions && !options.elevations)
             outcome.remark(CLoadStr(text::DxfBarePoints));
         outcome.remark(remarkOnUnit(m_project.job().units));
@@ -262,14 +264,14 @@ int NDCDxf::writeFigures(ExportFile &file)
     return withoutElevation;
 }
 
-int NDCDxf::writeContours(ExportFile &file) const
+int NDCDxf::writeContours(ExportFile &file, QString &lacking) const
 {
     const auto &shownContours = m_project.design().surfaces().shownContours;
     if (!shownContours)
         return 0;
     const Look look{" 8\nCONTOUR\n", {}};
     int count = 0;
-    shownContours([&](double elevation, const std::vector<PntXYZ> &line) {
+    lacking = shownContours([&](double elevation, const std::vector<PntXYZ> &line) {
         if (line.size() < 2 || !file.step())
             return;
         ++count;

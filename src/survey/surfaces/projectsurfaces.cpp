@@ -1,6 +1,7 @@
 #include "survey/surfaces/projectsurfaces.h"
 
 #include "foundation/freememory.h"
+#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/renamedpoint.h"
 #include "project/cogohistory.h"
@@ -183,16 +184,20 @@ ProjectSurfaces::~ProjectSurfaces()
 }
 
 /// Without a progress window of its own: cancelled there, the export would go on and lack them.
-void ProjectSurfaces::handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive)
+QString ProjectSurfaces::handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive)
 {
     catchUp();
+    QStringList waiting;
     for (const SurfaceQM *each : surfaces()) {
         if (!(each->display() & SurfaceQM::Contours))
             continue;
+        waiting << each->waitingPoints();
         for (const ContourLine &line : m_module->nvContour(each->name()).value_or(std::vector<ContourLine>()))
             receive(line.elevation, line.points);
     }
     m_host->tellMessages();
+    return waiting.isEmpty() ? QString()
+                             : CLoadStr(text::SurfaceContoursLack).arg(waiting.size()).arg(someNames(waiting));
 }
 
 std::vector<SurfaceQM *> ProjectSurfaces::surfaces() const

@@ -95,7 +95,7 @@ private:
     void build(SurfaceQM &surface, bool force);
     QStringList remarksOnCommonPoints(const SurfaceQM &present, const SurfaceQM &saved) const;
     std::variant<Volumes, Failure> volumesOf(VolumeQuestion question, const std::vector<PntXYZ> &boundary);
-    void handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive);
+    QString handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive);
     void markStale();
     quint64 state() const;
     /// Answers are never those of an older state.

@@ -348,21 +348,29 @@ QStringList SurfaceQM::contentRemarks(const std::vector<PntXYZ> &boundary) const
     return lines;
 }
 
+QStringList SurfaceQM::waitingPoints() const
+{
+    const CgPointsQM *all = m_sources.project.points().collection();
+    QStringList waiting;
+    if (m_source != PointDatabase || !m_isBuilt || !all)
+        return waiting;
+    const GroundRule rule(m_sources.project, m_sources.coding);
+    for (const CgPoint *point : all->points())
+        if (isDefined(point->getElevation()) && rule.waits(*point))
+            waiting << point->getName();
+    return waiting;
+}
+
 QStringList SurfaceQM::groundRemarks() const
 {
     const CgPointsQM *all = m_sources.project.points().collection();
     if (m_source != PointDatabase || !m_isBuilt || !all)
         return {};
-    const GroundRule rule(m_sources.project, m_sources.coding);
     int count = 0;
-    QStringList waiting;
-    for (const CgPoint *point : all->points()) {
-        if (isDefined(point->getElevation()) && rule.waits(*point))
-            waiting << point->getName();
+    for (const CgPoint *point : all->points())
         count += isGroundByCode(*point) && isDefined(point->getElevation())
             && !m_sources.coding.codes().staysOutOfSurfaces(point->getCode())
             && !isInPlace(*point, m_sources.coding.stakingList());
-    }
     QStringList lines;
     if (const auto built = m_sources.module.nvGetPointsCurrentSurface(m_name);
         !built || built->tin.triangleCount() == 0) {
@@ -372,7 +380,7 @@ QStringList SurfaceQM::groundRemarks() const
     }
     if (count > 0)
         lines << CLoadStr(text::SurfaceLeftToStake).arg(count);
-    if (!waiting.isEmpty())
+    if (const QStringList waiting = waitingPoints(); !waiting.isEmpty())
         lines << CLoadStr(text::SurfacePointsWait).arg(waiting.size()).arg(someNames(waiting));
     return lines;
 }

@@ -88,6 +88,8 @@ public:
     /// Of the points' surface: that it has no triangles yet, and how many points would be ground if they were not to be
     /// staked out.
     QStringList groundRemarks() const;
+    /// Names of points that stay out of the points' surface until the surveyor chooses them as ground.
+    QStringList waitingPoints() const;
     /// Whether one of its lines, which are edges of the ground, runs from corner to corner of this boundary.
     bool hasEdgeOn(const Path &boundary) const;
     /// Whether all corners are points of it, such as the toe of a heap.

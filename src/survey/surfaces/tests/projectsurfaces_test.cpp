@@ -363,6 +363,8 @@ TEST_F(ProjectSurfacesTest, TheSurveyorChoosesWhatIsGround)
     EXPECT_EQ(countGround(project, coding), std::pair(12, 17))
         << "a midpoint and a new code wait until they are chosen";
     EXPECT_THAT(report({ofPoints}), HasSubstr(": 2 (MID, 32)"));
+    const QString lacking = project.design().surfaces().shownContours([](double, const auto &) {});
+    EXPECT_TRUE(lacking.endsWith(": 2 (MID, 32).")) << lacking.toStdString();
     groups = groundGroups(project, coding);
     for (GroundGroup &group : groups)
         group.isIn = true;

@@ -48,6 +48,16 @@ void ResultPage::addBlock(QWidget *card, const QString &heading)
     form()->addWidget(block, true);
 }
 
+/// Beside its label, in half the width of a low screen. Longer ones, such as many names, are read in lines of their
+/// own.
+static bool hasRoomFor(const ResultSheet::Row &row)
+{
+    constexpr int narrowest = 368;
+    ValueCard card({{row.label, row.value}});
+    card.resize(narrowest, card.sizeHint().height());
+    return card.cutText().isEmpty();
+}
+
 void ResultPage::addGroup(const ResultSheet::Group &group)
 {
     if (group.rows.isEmpty()) {
@@ -56,7 +66,15 @@ void ResultPage::addGroup(const ResultSheet::Group &group)
         return;
     }
     auto *card = new ValueCard;
-    for (const ResultSheet::Row &row : group.rows)
-        card->addRow({row.label, row.value});
+    QStringList sentences;
+    for (const ResultSheet::Row &row : group.rows) {
+        if (hasRoomFor(row))
+            card->addRow({row.label, row.value});
+        else
+            sentences << row.label + QStringLiteral(": ") + row.value;
+    }
     addBlock(card, group.heading);
+    card->setVisible(sentences.size() < group.rows.size());
+    for (const QString &sentence : sentences)
+        form()->addNote(sentence);
 }

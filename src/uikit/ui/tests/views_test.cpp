@@ -409,7 +409,8 @@ TEST_F(Views, IconsAndBuffersKeepTheirColours)
 
 TEST(ResultPages, ALargeFigureLeavesItsNameWhole)
 {
-    ResultSheet sheet = ResultSheet::ofReport("Top surface: Ground\nFill (top is below): 161.5 CubeFt(US)\nNet: 1 cut");
+    ResultSheet sheet = ResultSheet::ofReport("Top surface: Ground\nFill (top is below): 161.5 CubeFt(US)\nNet: 1 cut\n"
+                                              "Points in it, by code: KERB 112, CHANNEL 96, DITCH 31, BANKFOOT 30");
     sheet.enlarge("Fill (top is below): %1");
     ASSERT_EQ(sheet.figures.size(), 1);
     const QString remark = "Control points in Ground: 2. Targets on walls and roofs are no ground.";
