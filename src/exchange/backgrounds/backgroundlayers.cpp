@@ -205,9 +205,10 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
         return ExchangeOutcome::cancelled();
     if (replaces && layer->kind == RecTree::DxfFile)
         layer->file = earlier->file; // perhaps by another way to it
-    // A new version is in the unit of the one before.
+    // A new version is in the unit of the one before, unless that showed nothing by which it could be seen to fit.
     const auto before = replaces ? earlier : namesakeOf(*layer);
-    layer->lengthUnit = before != m_layers.end() ? before->lengthUnit : RecTree::asFileSays;
+    const bool wasSeen = before != m_layers.end() && !LayerExtents(*before).isEmpty();
+    layer->lengthUnit = wasSeen ? before->lengthUnit : RecTree::asFileSays;
     const ExchangeOutcome outcome = load(*layer, std::nullopt, progress);
     if (!outcome.isDone())
         return outcome;
@@ -309,7 +310,7 @@ int BackgroundLayers::unitOf(const DxfDrawing &drawing, QString &remark) const
     const int own = CSurveyUtility::GetUnitCode(units.GetDistanceUnits());
     const auto isFoot = [](int length) { return length == unit::Foot || length == unit::UsFoot; };
     const int stated = drawing.lengthUnit;
-    if (stated == unit::Display || stated == own || (isFoot(stated) && isFoot(own)))
+    if (stated == unit::Display || stated == own || (isFoot(stated) && isFoot(own)) || drawing.points.empty())
         return unit::Display;
     const double factor = units.ConvertDistance(1, stated, unit::Display);
     scene::Box asItStands, converted;

@@ -12,6 +12,7 @@
 #include <tiffio.h>
 
 using testing::HasSubstr;
+using testing::Not;
 
 namespace {
 
@@ -127,6 +128,16 @@ TEST_F(Layers, ANewDrawingHasTheUnitThatItsFileNamesWhereItFitsSo)
         EXPECT_THAT(outcome.text().toStdString(), HasSubstr(row.remark));
         EXPECT_EQ(outcome.text().isEmpty(), *row.remark == 0);
     }
+}
+
+TEST_F(Layers, ADrawingThatShowedNothingLeavesTheUnitToItsNextVersion)
+{
+    const QByteArray millimetres = "0\nSECTION\n2\nHEADER\n9\n$INSUNITS\n70\n4\n0\nENDSEC\n";
+    layers.fits = [](const scene::Box &area) { return area.high.x < 100; };
+    const QByteArray unreadable = "0\nSECTION\n2\nENTITIES\n0\nLWPOLYLINE\n8\nHOUSE\n0\nENDSEC\n0\nEOF\n";
+    const ExchangeOutcome outcome = layers.add(given("plan.dxf", millimetres + unreadable));
+    EXPECT_THAT(outcome.text().toStdString(), Not(HasSubstr("Millimetres")));
+    EXPECT_NEAR(layers.LayerExtents(added("plan.dxf", millimetres + twoLayers)).high.x, 1.01, 1e-9);
 }
 
 TEST_F(Layers, ANewVersionOfADrawingTakesThePlaceOfTheOldOneWhenTheSurveyorWantsIt)
