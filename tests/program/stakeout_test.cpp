@@ -449,8 +449,10 @@ TEST_F(StakeoutByFake, AnotherPointIsChosenOnTheWay)
     // Another instrument takes over before the stake is set.
     reads(to25).then([this] { ToolBar::of<CStakeBar>(bench).course().breakOff(); });
     hand.menu("Stake out", "Points");
+    // Nor is it set by whoever stops for lunch. One that was passed over is left.
     reads(to25).tap("Stake").at("Stake").tap("Stop staking").at({});
     hand.menu("Stake out", "Points");
+    reads(to25).tap("Skip");
     reads(to26);
     ASSERT_TRUE(run());
 }

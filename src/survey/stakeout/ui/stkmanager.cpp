@@ -85,7 +85,7 @@ struct StkManager::Memory : QObject {
 
     bool hasRecalled = false;
     StakedPoints staked;
-    QString underWay; // proposed again when another instrument or tool has taken over
+    QString underWay; // proposed again when it was stopped before it was staked
     QString justStaked; // while the next point is proposed
     PointOffset offset;
     Path line; // the one that these are of
@@ -407,6 +407,7 @@ void StkManager::passOver(const QString &point)
 {
     m_bench.coding.stakingList().LeaveOut(point);
     const auto next = designPoints().FindNextPoint(point, m_bench.settings->staking.useStakeList);
+    m_memory->underWay.clear();
     if (!next || next->name == point) // there is no other
         ToolBar::of<CStakeBar>(m_bench).course().StopStaking();
     else if (m_memory->offset.HasOffset()) // it holds for this one, too, and has to be seen
@@ -438,9 +439,9 @@ void StkManager::stakeDesignPoint(const StakeTarget &target, const std::optional
     m_memory->staked.last = m_memory->underWay = point.name;
     StakeCourse &course = ToolBar::of<CStakeBar>(m_bench).course();
     const auto goOn = [this, &course](StakeEnd end) {
-        m_memory->underWay.clear();
         if (end != StakeEnd::Stored)
             return sayLeftOut();
+        m_memory->underWay.clear();
         const QString name = m_memory->staked.last = course.target().design.name; // it may have been renamed
         m_memory->staked.add(name, course.result().stake.staked.name);
         m_bench.coding.stakingList().noteStake(name, m_bench.settings->staking.useStakeList);
