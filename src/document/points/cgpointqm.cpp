@@ -71,9 +71,17 @@ static void dropTableMarks(CgPointQM &point)
 }
 
 // The file gets what other programs expect of a point; what was read beyond that goes back as it was.
+int CgPointQM::dtmAttributeInFile() const
+{
+    const int own = getDTMAttribute();
+    if (own != 0 && own != EnumDTMAttributeType::determinebyfeature)
+        return own;
+    return rulesOf(*this).staysOutOfSurfaces(getCode()) ? EnumDTMAttributeType::donotinclude
+                                                        : EnumDTMAttributeType::ground;
+}
+
 void CgPointQM::toXml(FStream &out) const
 {
-    const PointRules &rules = rulesOf(*this);
     CgPointQM written;
     written.m_attributes = m_attributes;
     written.m_northing = m_northing;
@@ -92,9 +100,7 @@ void CgPointQM::toXml(FStream &out) const
         written.setCode(plainCode(getCode()));
     else if (!hasValue_Desc() && hasValue_Note())
         written.keepAttribute("code", {}); // a description alone would mean one
-    if (getDTMAttribute() == 0 || getDTMAttribute() == EnumDTMAttributeType::determinebyfeature)
-        written.setDTMAttribute(
-            rules.staysOutOfSurfaces(getCode()) ? EnumDTMAttributeType::donotinclude : EnumDTMAttributeType::ground);
+    written.setDTMAttribute(dtmAttributeInFile());
     if (isOfProject)
         dropTableMarks(written);
     written.CgPoint::toXml(out);
