@@ -101,8 +101,9 @@ void StationCells::UpdateSearchButton()
 void StationCells::showTarget()
 {
     T2 &station = m_tools->station();
-    const QString height
-        = withSpacedUnits(m_tools->bench().units.FormatDistance(station.GetTargetHeight(), false, unit::Metre));
+    const QString height = station.lacksTargetHeight()
+        ? CLoadStr(text::StationBarNoHeight) // 0.000 would be one that somebody gave
+        : withSpacedUnits(m_tools->bench().units.FormatDistance(station.GetTargetHeight(), false, unit::Metre));
     QStringList notes{station.model().GetEDMModeShortName(station.GetEDMModeIndex())};
     if (station.GetSight() == T2::OtherSight)
         notes = {CLoadStr(text::StationBarTemporary)};
