@@ -115,6 +115,16 @@ TEST_F(ControlInTheProgram, AResectionFindsTheStationAndOrients)
         hand.tap("Done").at({}).tap("Accept").at("New point").enter("Name", "50").tap("Store");
         hand.at("Backsight summary").tap("Accept");
         storeStandardShot("51");
+        hand.at({}).menu("Survey", "Raw data file").at("Raw data file");
+        selectRecord("RS,PN3");
+        hand.tap("Heights").at("Target height").then([this] {
+            QStringList captions;
+            for (const auto *button : bench.frame.pages().top()->findChildren<QAbstractButton *>())
+                captions << button->text();
+            EXPECT_THAT(captions.join('|').toStdString(), HasSubstr("Instrument on 50"));
+        });
+        hand.tap("Cancel");
+        hand.at("Raw data file").tap("Done").at("Menu").tap("Map");
         ASSERT_TRUE(run());
         EXPECT_THAT(records(), HasSubstr("RS,PN3,CR"));
         expectForGood({{"50", {1000, 2000, 100}}, {"51", standardShot}, {"3", east}});

@@ -48,9 +48,25 @@ QString pointUnder(const QStringList &lines, const HeightCorrection &height)
     for (qsizetype line = height.lines.front(); line < lines.size(); ++line) {
         const QString &record = names.lines()[line];
         if (height.of != MeasuredHeight::Antenna || isRecord(record, {"GS", "GK"}))
-            return names.now(fieldOf(record, isSecond && !isRecord(record, "SP") ? 2 : 1).trimmed());
+            return names.now(fieldOf(record, isSecond && !isRecord(record, {"SP", "RS"}) ? 2 : 1).trimmed());
     }
     return {};
+}
+
+/// From which it was measured. The set-up on a free station comes after the sights by which that was found, if any
+/// does.
+qsizetype setupOf(const QStringList &lines, qsizetype sight)
+{
+    if (!isRecord(lines[sight], "RS"))
+        return sight;
+    QString station;
+    for (qsizetype line = sight; line < lines.size(); ++line) {
+        if (station.isEmpty() && isRecord(lines[line], "SP"))
+            station = fieldOf(lines[line], 1);
+        else if (isRecord(lines[line], "BK"))
+            return fieldOf(lines[line], 1) == station ? line : -1;
+    }
+    return -1;
 }
 
 /// On any point when none is named; -1 for none.
@@ -88,7 +104,7 @@ MeasuredHeightDlg::MeasuredHeightDlg(
     describe(points);
     if (isOfOnePoint())
         offerReach();
-    offerSetup(m_correction.lines.front());
+    offerSetup(setupOf(lines, m_correction.lines.front()));
     if (isOfOnePoint())
         offerSetup(lastSetupOn(lines, points.first()));
     showAction();
