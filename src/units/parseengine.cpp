@@ -2,6 +2,7 @@
 
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
+#include "text_fields.h"
 #include "text_numbers.h"
 #include "units/surveyutility.h"
 #include "units/typedvalues.h"
@@ -132,7 +133,9 @@ std::optional<double> CParseEngine::Evaluate(
     auto value = readValue(text);
     if (!value && !(mode == Distance && joinsInchesByDash(text)))
         value = search(text, pointsAllowed, arithmeticAllowed);
-    if (!value && error) {
+    if (!value && error && text.trimmed().isEmpty()) {
+        *error = CLoadStr(text::FieldNeedsValue);
+    } else if (!value && error) {
         *error = mode == Bearing ? CLoadStr(text::BearingNotRead).arg(text)
                                  : CLoadStr(mode == Station ? text::StationNotRead : text::ValueNotRead) + u' ' + text;
         if (text.contains(u','))
