@@ -457,6 +457,8 @@ SurfaceQM::CommonPoints SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
         // A correction elsewhere, or the records read again, may round the point anew.
         constexpr double rounding = 2 * recordedPrecision;
         const Pnt place = point->NewPnt();
+        if (!isDefined(place.z))
+            continue;
         const auto from = std::ranges::lower_bound(places, place.x - rounding, {}, &PntXYZ::x);
         const auto to = std::ranges::upper_bound(places, place.x + rounding, {}, &PntXYZ::x);
         const auto same

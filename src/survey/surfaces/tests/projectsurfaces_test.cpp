@@ -122,6 +122,7 @@ TEST_F(ProjectSurfacesTest, TellsWhatAReportHoldsAndLacksUnseen)
     ASSERT_FALSE(project.points().AddOrReplacePoint(
         {.record = named("1", 0.00005, 0, 0.00005), .origin = PointOrigin::asBefore(), .replace = true}));
     EXPECT_THAT(report({"MAY", ofPoints}), HasSubstr("Points that MAY has already: 4."));
+    store(named("61", 20, 0, undefined)); // has no height to compare
     project.points().TransformSelected({"1", "2", "3", "4"}, [](const PntXYZ &place) {
         return PntXYZ{place.x, place.y, place.z - 0.1};
     });
