@@ -49,12 +49,18 @@ QString entryOf(bool isIn, const QString &code)
 }
 
 /// Such as ",.heap,.,-tree,*,": points with the first code and those without any, no trees, but all codes to come.
-std::optional<QSet<QString>> entriesOf(const QString &text)
+std::optional<GroundCodes> codesFrom(const QString &text)
 {
     if (text.isEmpty())
         return std::nullopt;
-    const QStringList entries = text.split(u',', Qt::SkipEmptyParts);
-    return QSet<QString>(entries.begin(), entries.end());
+    GroundCodes codes;
+    for (const QString &entry : text.split(u',', Qt::SkipEmptyParts)) {
+        if (entry == laterCodes)
+            codes.takesLater = true;
+        else
+            codes.isIn[QUrl::fromPercentEncoding(entry.sliced(1).toLatin1())] |= entry.startsWith(u'.');
+    }
+    return codes;
 }
 
 void settle(CQuillmarkDoc &project, int kinds)
@@ -83,14 +89,8 @@ bool isInPlace(const CgPoint &point, StakingListQM &list)
 GroundRule::GroundRule(CQuillmarkDoc &project, ProjectCoding &coding)
     : m_coding(coding),
       m_settled(project.settings().surfaces.pointsDisplay & SettledAll),
-      m_codes(entriesOf(project.settings().surfaces.groundCodes))
+      m_codes(codesFrom(project.settings().surfaces.groundCodes))
 {
-}
-
-bool GroundRule::isChosen(const QString &code) const
-{
-    return !m_codes || m_codes->contains(entryOf(true, code))
-        || (m_codes->contains(laterCodes) && !m_codes->contains(entryOf(false, code)));
 }
 
 bool GroundRule::isGround(const CgPoint &point) const
@@ -101,7 +101,7 @@ bool GroundRule::isGround(const CgPoint &point) const
     if ((m_settled == 0 && !m_codes) || !isGroundByCode(point))
         return true;
     const int role = list.roleBefore(point);
-    return role == Role::measured ? isChosen(point.getCode()) : !(m_settled & kindOf(role));
+    return role == Role::measured ? !m_codes || m_codes->contains(point.getCode()) : !(m_settled & kindOf(role));
 }
 
 bool GroundRule::includes(const CgPoint &point) const
@@ -117,8 +117,7 @@ bool GroundRule::waits(const CgPoint &point) const
 
 bool takesLaterCodes(CQuillmarkDoc &project)
 {
-    const auto entries = entriesOf(project.settings().surfaces.groundCodes);
-    return entries && entries->contains(laterCodes);
+    return codesFrom(project.settings().surfaces.groundCodes).value_or(GroundCodes()).takesLater;
 }
 
 std::pair<int, int> countGround(CQuillmarkDoc &project, ProjectCoding &coding)

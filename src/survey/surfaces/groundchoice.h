@@ -2,7 +2,7 @@
 
 #include "foundation/failure.h"
 
-#include <QSet>
+#include <QHash>
 #include <QStringList>
 
 #include <optional>
@@ -24,6 +24,14 @@ bool isInPlace(const CgPoint &point, StakingListQM &list);
 /// chooses again. The project keeps it beside the display of that surface.
 enum SettledGround { SettledComputed = 0x4000, SettledKnown = 0x8000, SettledAll = SettledComputed | SettledKnown };
 
+/// Which codes of measured points the surveyor has taken in.
+struct GroundCodes {
+    QHash<QString, bool> isIn = {}; // by code in small letters
+    bool takesLater = false; // those that no point had then
+
+    bool contains(const QString &code) const { return isIn.value(code.toCaseFolded(), takesLater); }
+};
+
 /// Which points the surface is made of.
 class GroundRule {
 public:
@@ -38,11 +46,9 @@ public:
     bool waits(const CgPoint &point) const;
 
 private:
-    bool isChosen(const QString &code) const;
-
     ProjectCoding &m_coding;
     int m_settled; // which kinds, see SettledGround
-    std::optional<QSet<QString>> m_codes; // of measured points, once the surveyor has chosen among them
+    std::optional<GroundCodes> m_codes; // once the surveyor has chosen among them
 };
 
 /// The points that came to be in one way and have one code.
