@@ -560,9 +560,9 @@ static void addChoice(std::vector<NDCView::Picked> &points, const NDCView::Picke
 static void leaveNearestNameless(std::vector<NDCView::Picked> &points)
 {
     constexpr int most = 4;
-    std::erase_if(points, [count = 0](const NDCView::Picked &point) mutable {
-        return described(*point.object).isEmpty() && ++count > most;
-    });
+    int count = 0;
+    std::erase_if(points,
+        [&count](const NDCView::Picked &point) { return described(*point.object).isEmpty() && ++count > most; });
 }
 
 /// Corners of a drawing have no names. What tells them apart is their layer and how far from the finger they lie.
