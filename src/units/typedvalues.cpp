@@ -465,7 +465,7 @@ std::optional<double> readStation(QStringView typed, int input, int output)
     return distanceOf(text, input, output);
 }
 
-std::optional<double> readBank(QStringView text)
+std::optional<double> readSideSlope(QStringView text)
 {
     bool isNumber = false, isRise = true;
     const qsizetype colon = text.indexOf(u':'), percent = text.indexOf(u'%');

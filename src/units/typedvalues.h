@@ -24,6 +24,6 @@ std::optional<double> readDistance(QStringView text, int input, int output);
 /// As readDistance, and stations: 12+34.5 is 1234.5.
 std::optional<double> readStation(QStringView text, int input, int output);
 
-/// Run to rise of a bank, in any unit: 1.5, 1.5:1, 1:1.5 or 66.7%. Of a ratio the 1 is the rise, whichever way a plan
-/// writes it.
-std::optional<double> readBank(QStringView text);
+/// Run to rise of a side slope: 1.5, 1.5:1, 1:1.5 or 66.7%. Of a ratio the 1 is the rise, whichever way a plan writes
+/// it.
+std::optional<double> readSideSlope(QStringView text);

@@ -310,7 +310,7 @@ void SettingsSheet::addStaking(const CSurveyUtility &units)
         {std::pair(text::SettingCutSlope, &staking.cutSlope), {text::SettingFillSlope, &staking.fillSlope}})
         addAboveZero(label, *slope, slopeDecimals, text::SettingSlopeInfo).take
             = [slope, label](const QVariant &entered) -> Taken {
-            const auto run = readBank(entered.toString());
+            const auto run = readSideSlope(entered.toString());
             if (!run)
                 return Failure{CLoadStr(text::SettingSlopeRefused).arg(CLoadStr(label))};
             *slope = *run;

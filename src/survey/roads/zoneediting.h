@@ -49,7 +49,7 @@ struct VerticalValue {
     double rise(double width) const { return as(EnumZoneVertType::vertDistance, width).value; }
 };
 
-/// The banks beside one side of a road, in percent; undefined where the settings' slopes count.
+/// From one side of a road to the ground, in percent; undefined where the settings' slopes count.
 struct SideSlopes {
     double cut = undefined;
     double fill = undefined;

@@ -43,7 +43,7 @@ TEST(Units, Convert)
     EXPECT_DOUBLE_EQ(utility.ConvertPressure(29.92126, 2, 3), 1);
 }
 
-TEST(Units, ABankIsReadAsPlansWriteIt)
+TEST(Units, ASideSlopeIsReadAsPlansWriteIt)
 {
     const struct {
         const char *text;
@@ -52,7 +52,7 @@ TEST(Units, ABankIsReadAsPlansWriteIt)
         {"2:3", 0}, {"1:", 0}, {":1", 0}, {"1:0", 0}, {"0%", 0}, {"-2", 0}, {"", 0}, {"1:2%", 0}, {"inf", 0},
         {"nan", 0}};
     for (const auto &row : rows)
-        EXPECT_EQ(readBank(QString(row.text)).value_or(0), row.run) << row.text;
+        EXPECT_EQ(readSideSlope(QString(row.text)).value_or(0), row.run) << row.text;
 }
 
 TEST(Units, AnglesComeIntoTheirTurn)

@@ -56,21 +56,24 @@ protected:
             return PercentField::read(text, reason);
         if (reason)
             *reason = CLoadStr(text::RoadRatioUnreadable);
-        const auto run = readBank(text);
+        const auto run = readSideSlope(text);
         return run ? std::optional(100 / *run) : std::nullopt;
     }
 };
 
-class BankField : public TypedField {
+class SideSlopeRatioField : public TypedField {
 public:
-    explicit BankField(const CSurveyUtility &units) : TypedField(units, FromCalculator) { setUnit(unitText()); }
+    explicit SideSlopeRatioField(const CSurveyUtility &units) : TypedField(units, FromCalculator)
+    {
+        setUnit(unitText());
+    }
 
 protected:
     std::optional<double> read(const QString &text, QString *reason) const override
     {
         if (reason)
             *reason = CLoadStr(text::RoadRatioUnreadable);
-        return readBank(text);
+        return readSideSlope(text);
     }
     QString shown(double value) const override { return isDefined(value) ? QString::number(value, 'g', 4) : QString(); }
     QString unitText() const override { return QStringLiteral(":1"); }
@@ -147,8 +150,8 @@ TypedField *newField(PropertyGrid::Kind kind, const CSurveyUtility &units)
         return new PercentField(units);
     case PropertyGrid::SideSlope:
         return new SideSlopeField(units);
-    case PropertyGrid::Bank:
-        return new BankField(units);
+    case PropertyGrid::SideSlopeRatio:
+        return new SideSlopeRatioField(units);
     default:
         return new Finishing<GridLengthField>(units);
     }
@@ -162,7 +165,7 @@ QString takeNumber(const PropertyGrid::Number &number, const TypedField &field)
         return field.isBlank() ? CLoadStr(text::FieldNeedsValue)
                                : CLoadStr(text::RoadEntryUnreadable).arg(field.text());
     const bool isSize = number.kind == Size || number.kind == SpiralRadius || number.kind == Angle
-        || number.kind == SideSlope || number.kind == Bank;
+        || number.kind == SideSlope || number.kind == SideSlopeRatio;
     if (isSize && !(*value > 0))
         return CLoadStr(text::RoadMustBePositive);
     if (number.kind == Width && !(*value >= 0))

@@ -24,7 +24,7 @@ public:
         Angle, // above 0
         Slope, // in percent
         SideSlope, // in percent, above 0; it may be typed as a ratio
-        Bank // the same as run to rise
+        SideSlopeRatio // the same as run to rise
     };
     using Condition = std::function<bool()>;
     struct Number {

@@ -40,22 +40,22 @@ QWidget *rowOf(std::initializer_list<QWidget *> widgets)
 }
 
 /// In words that nobody reads the other way round, as 1:1.5 and 1.5:1 are.
-QString bankText(const SideSlopes &slopes)
+QString sideSlopesText(const SideSlopes &slopes)
 {
-    QStringList banks;
+    QStringList texts;
     for (const auto &[text, percent] :
-        {std::pair(text::TemplateCutBank, slopes.cut), {text::TemplateFillBank, slopes.fill}})
+        {std::pair(text::TemplateCutAcross, slopes.cut), {text::TemplateFillAcross, slopes.fill}})
         if (percent > 0)
-            banks << CLoadStr(text).arg(100 / percent, 0, 'g', 4);
-    return banks.join(u' ');
+            texts << CLoadStr(text).arg(100 / percent, 0, 'g', 4);
+    return texts.join(u' ');
 }
 
 QString slopesNote(const SideSlopes &slopes)
 {
-    const QString banks = bankText(slopes);
+    const QString present = sideSlopesText(slopes);
     return slopes.changesAlongRoad ? CLoadStr(text::TemplateSlopesChange)
-        : banks.isEmpty()          ? CLoadStr(text::TemplateNoSlopes)
-                                   : banks;
+        : present.isEmpty()        ? CLoadStr(text::TemplateNoSlopes)
+                                   : present;
 }
 
 bool changesAlongRoad(const Zone &zone)
@@ -310,15 +310,15 @@ void CTemplateTool::editSideSlopes()
     RowEditor editor(m_bench, CLoadStr(text::TemplateSlopesButton), templateHelp,
         [&](scene::Key segment) { return sketchTemplate(m_bench.model, segment, m_template, {}, nullptr, m_side); });
     editor.remark = [&] {
-        QStringList remarks{bankText({typed.getCutSlope(), typed.getFillSlope()}),
+        QStringList remarks{sideSlopesText({typed.getCutSlope(), typed.getFillSlope()}),
             areAlike ? CLoadStr(text::TemplateSlopesOfBoth) : CLoadStr(text::TemplateSlopesOfSide).arg(sideName())};
         if (before.changesAlongRoad)
             remarks << CLoadStr(text::TemplateSlopesVary);
         return remarks.join(u' ').trimmed();
     };
-    editor.grid().add({text::TemplateCutRatio, Bank, [&] { return 100 / typed.getCutSlope(); },
+    editor.grid().add({text::TemplateCutRatio, SideSlopeRatio, [&] { return 100 / typed.getCutSlope(); },
         [&](double run) { typed.setCutSlope(100 / run); }});
-    editor.grid().add({text::TemplateFillRatio, Bank, [&] { return 100 / typed.getFillSlope(); },
+    editor.grid().add({text::TemplateFillRatio, SideSlopeRatio, [&] { return 100 / typed.getFillSlope(); },
         [&](double run) { typed.setFillSlope(100 / run); }});
     if (!editor.edit(typed) || !editor.isEdited())
         return;
