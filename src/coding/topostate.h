@@ -87,7 +87,6 @@ public:
     LineJoin next() const { return joinWith(m_description); }
     /// What a point entered with this code makes of it. Only what came with a code goes with it.
     LineJoin joinWith(const QString &code) const;
-    int selectionModeWith(const QString &code) const { return joinWith(code).command; }
     /// The line that is being drawn has another code.
     bool isOfOtherLine(const QString &code) const;
     /// And nothing tells whether it runs through points of this one. What was said once holds for both codes.

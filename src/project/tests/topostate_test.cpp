@@ -108,7 +108,7 @@ TEST_F(Topo, AChosenLineOutlastsTheCodeThatIsEnteredWithItsPoint)
         if (chosen)
             topo.ToggleSelectionMode(chosen);
         topo.SetPointId("1");
-        const int shown = topo.selectionModeWith(entered);
+        const int shown = topo.joinWith(entered).command;
         PointToStore first{.record = topo.nextPoint({10, 10}, measured), .origin = measured};
         first.record.code = entered;
         ASSERT_FALSE(coding.store(first));
