@@ -3,8 +3,8 @@
 lists, and the words of other names by which people look for them.
 
 Grids of a whole country come first, then zones and local grids, each on the newest datum first, so that old datums are
-the last. What is made for other work than surveying follows from 1000 on. A country's old grid counts as its grid until it has one
-on a datum that GNSS uses. Dates, areas and uses are those of the EPSG register."""
+the last. What is made for other work than surveying follows from 1000 on. A country's old grid counts as its grid until
+it has one on a datum that GNSS uses. Dates, areas and uses are those of the EPSG register."""
 import collections, re, sqlite3, sys
 
 undated = {'World Geodetic System 1984 ensemble': 1984, 'European Terrestrial Reference System 1989 ensemble': 1989,

@@ -32,7 +32,7 @@ protected:
 private:
     void makeFields();
     void chooseFile();
-    /// Northings and eastings exchanged, they lie where the project's points are, and else they don't. The area of its
+    /// Only with northings and eastings exchanged do they lie where the project's points are. The area of its
     /// coordinate system alone is no proof: in that of a UTM zone many a foreign grid lies by chance.
     bool liesOnlyTheOtherWayRound(const scene::Box &area) const;
     ImportOptions options() const;

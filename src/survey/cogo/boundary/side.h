@@ -24,7 +24,7 @@ struct Side {
 std::optional<Side> sideAt(const Path &path, std::size_t start);
 std::vector<Side> sidesOf(const Path &path);
 
-/// Whether the place lies inside of this closed line.
+/// Whether the place lies inside this closed line.
 bool encloses(const Path &closed, const PntXYZ &place);
 
 /// A centre arc is kept as the short or the long way round, which for a half circle changes sides when its coordinates
