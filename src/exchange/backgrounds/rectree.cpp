@@ -1,5 +1,6 @@
 #include "exchange/backgrounds/rectree.h"
 
+#include "exchange/fileunit.h"
 #include "foundation/text.h"
 #include "text_exchange.h"
 
@@ -92,7 +93,7 @@ void RecTree::takeState(const QString &state)
         textOn = fields.takeFirst() != u"0";
         if (const bool isNone = fields.removeAll(zeroMeansNone); isNone || fields.removeAll(zeroIsHeight))
             isZeroMissing = isNone;
-        for (const int known : {unit::Metre, unit::Foot, unit::UsFoot, unit::Millimetre, unit::Centimetre, unit::Inch})
+        for (const auto &[known, name] : unitsOfDrawings())
             if (fields.removeAll(unitField + QString::number(known)))
                 lengthUnit = known;
     }

@@ -5,14 +5,14 @@
 
 namespace {
 
-const QString beforeText = QStringLiteral(",--"); // which ends the record, commas included
+constexpr QByteArrayView beforeText = ",--"; // which ends the record, commas included
 
 QString fixed(double value, int decimals) { return QString::number(toStored(value), 'f', decimals); }
 
 std::pair<QByteArrayView, QString> partedAtText(const RawFields &record)
 {
     const QByteArrayView comment = record.comment();
-    const qsizetype end = comment.indexOf(",--");
+    const qsizetype end = comment.indexOf(beforeText);
     return end < 0 ? std::pair(comment, QString())
                    : std::pair(comment.first(end), recordText(comment.sliced(end + beforeText.size())));
 }
@@ -77,7 +77,7 @@ QString StakedPlace::comment() const
         + (isOnGround ? QStringLiteral(",GL1,DN%1,DE%2,DZ%3")
                             .arg(fixed(designPerScale.y, 4), fixed(designPerScale.x, 4), fixed(designPerScale.z, 4))
                       : QString())
-        + (line.isEmpty() ? QString() : beforeText + line);
+        + (line.isEmpty() ? QString() : QLatin1StringView(beforeText) + line);
 }
 
 std::optional<StakedPlace> StakedPlace::read(const RawFields &record)
@@ -108,8 +108,8 @@ std::optional<StationOffset> StakedPlace::moveTo(const PntXYZ &now, double offse
 
 QString SurfacePlace::comment() const
 {
-    return QStringLiteral("SZ,N %1,E %2,EL%3").arg(fixed(place.y, 4), fixed(place.x, 4), fixed(place.z, 4)) + beforeText
-        + surface;
+    return QStringLiteral("SZ,N %1,E %2,EL%3").arg(fixed(place.y, 4), fixed(place.x, 4), fixed(place.z, 4))
+        + QLatin1StringView(beforeText) + surface;
 }
 
 std::optional<SurfacePlace> SurfacePlace::read(const RawFields &record)

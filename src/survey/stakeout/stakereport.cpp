@@ -306,14 +306,14 @@ PntXYZ placeIn(const RawFields &fields)
 
 /// The list of points beside the sheet has the same numbers. Of a stake that is no point any more the differences tell
 /// the place that the surveyor saw; that of an elevation has none in the plan, and was to be just where it is.
-void setPlaces(Stake &stake, const std::optional<Pnt> &point, const PntXYZ &led)
+void setPlaces(Stake &stake, bool isPoint, const PntXYZ &now)
 {
     PntXYZ &staked = stake.staked;
-    staked = point ? PntXYZ(*point) : led;
-    if (!point && isDefined(stake.northDifference + stake.eastDifference))
+    staked = now;
+    if (!isPoint && isDefined(stake.northDifference + stake.eastDifference))
         staked = {stake.design.x - stake.eastDifference, stake.design.y - stake.northDifference};
-    if (point && isDefined(point->z))
-        stake.elevation = point->z;
+    if (isPoint && isDefined(now.z))
+        stake.elevation = now.z;
     if (!crds_xyDefined(stake.design))
         std::tie(stake.design.x, stake.design.y) = std::pair(staked.x, staked.y);
 }
@@ -462,7 +462,7 @@ std::vector<Stake> StakeRows::stakes(
             followPoint(stake, now, centimetre);
         if (stake.onSurface)
             followSurface(stake, now, centimetre, project);
-        setPlaces(stake, point, now);
+        setPlaces(stake, point.has_value(), now);
         if (stake.kind >= SlopeStake && tellsOwnSlope(row.stake))
             slopeStake = {&row.stake, stakes.size() - 1};
         else if (slopeStake.first && isHubOf(row.stake, *slopeStake.first))
