@@ -92,9 +92,9 @@ SystemListModel::Match SystemListModel::matchOf(const Entry &entry) const
         weakest = std::max(weakest, match);
     }
     const QString country = m_words.join(u' ');
-    if (weakest == ByGroup && entry.countries.contains(country, Qt::CaseInsensitive))
+    if (weakest == ByGroup && entry.countries.contains(country))
         return ByName;
-    const auto isBegun = [&country](const QString &name) { return name.startsWith(country, Qt::CaseInsensitive); };
+    const auto isBegun = [&country](const QString &name) { return name.startsWith(country); };
     return weakest == ByGroup && std::ranges::any_of(entry.countries, isBegun) ? ByCountry : weakest;
 }
 

@@ -208,9 +208,10 @@ void CDlgAutomapList::AutoComplete(const QString &text)
 
 bool CDlgAutomapList::CheckTypedCode()
 {
-    if (asksForNewCodes)
-        m_completion.settle(title(), knownLetters);
-    if (code().isEmpty() || m_codes.hasFeature(code()) || !asksForNewCodes)
+    if (!asksForNewCodes)
+        return true;
+    m_completion.settle(title(), knownLetters);
+    if (code().isEmpty() || m_codes.hasFeature(code()))
         return true;
     CPrompt question(CLoadStr(text::UnknownCodeTitle));
     question.SetOkButton(CLoadStr(text::UnknownCodeAdd));

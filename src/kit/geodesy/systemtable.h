@@ -16,9 +16,11 @@ struct SystemEntry {
     bool hasDatumShift = true; // false: old coordinates are tens of metres off until the project is localised
     QStringList covers = {}; // groups of countries where a system of the whole continent or world is used as well
     int place = 0; // in lists: the smaller ones first, and equal ones by name
-    bool isForSurveying() const { return place < 1000; } // not for statistics, atlases or the seabed
     QString otherWords = {}; // of names that people also use
     QStringList countries = {}; // in which a zone of the world's UTM lies, by all names that people use
+
+    /// False: made for statistics, atlases or the seabed.
+    bool isForSurveying() const { return place < 1000; }
 };
 
 struct Group {
