@@ -48,7 +48,7 @@ QString pointUnder(const QStringList &lines, const HeightCorrection &height)
     for (qsizetype line = height.lines.front(); line < lines.size(); ++line) {
         const QString &record = names.lines()[line];
         if (height.of != MeasuredHeight::Antenna || isRecord(record, {"GS", "GK"}))
-            return names.now(fieldOf(record, isSecond && !isRecord(record, {"SP", "RS"}) ? 2 : 1).trimmed());
+            return names.now(fieldOf(record, isSecond && !isRecord(record, {"SP", "RS", "RE"}) ? 2 : 1).trimmed());
     }
     return {};
 }
