@@ -640,6 +640,16 @@ const std::vector<Layout> &layouts()
     });
 }
 
+/// Whether it was to stand so far beside its design point: the words of its target tell the offset. Else that point
+/// has been moved since. The scale factor makes a difference of less than a thousandth.
+bool wasSetAside(const Stake &stake, double away, const CSurveyUtility &units)
+{
+    return std::ranges::any_of(stake.design.code.split(QStringLiteral("; ")), [&](const QString &words) {
+        const auto told = units.RecallDistance(words.section(u' ', 0, 0), 0, 0, false, nullptr, false, false);
+        return told && std::abs(*told - away) <= rounding + away / 1000;
+    });
+}
+
 double centimetreIn(const CSurveyUtility &units) { return units.ConvertDistance(0.01, unit::Metre, unit::Display); }
 
 } // namespace
@@ -653,10 +663,15 @@ std::optional<Failure> readStakedPoints(CSvPnts &points, const CSurveyUtility &u
         const auto design = points.pointRecord(points.nameInRecords(stake.design.name.trimmed()));
         const QString staked = points.nameInRecords(stake.staked.name.trimmed());
         const auto peg = points.pointRecord(staked);
-        if (!design || (!peg && !staked.isEmpty()) || dist(*design, stake.design) > rounding)
+        if (!design || (!peg && !staked.isEmpty()))
             continue;
+        const double away = dist(*design, stake.design);
+        const bool isAside = away > rounding;
+        if (isAside && !wasSetAside(stake, away, units))
+            continue;
+        const PntXYZ &target = isAside ? stake.design : *design;
         // The differences in the records are rounded, which could bring a stake into the tolerance or out of it.
-        const double offBy = peg ? std::hypot(design->x - peg->x, design->y - peg->y)
+        const double offBy = peg ? std::hypot(target.x - peg->x, target.y - peg->y)
                                  : std::hypot(stake.northDifference, stake.eastDifference);
         last.insert(design->name, {staked, offBy, stake.day});
     }

@@ -552,6 +552,22 @@ TEST_F(Staking, AnOffsetAndASurfaceAreToldInRecordsAndReports)
     EXPECT_TRUE(rowsOf(StakeReportType::Points).ends_with("\n26,,-0.300,1980.000,1060.000,98.200,0.000,0.000,KERB,\n"));
 }
 
+TEST_F(Staking, AStakeBesideItsPointCountsUntilThePointIsMoved)
+{
+    add("26", 1060, 1980, 99, "KERB");
+    StakeTarget beside = point("26");
+    beside.design = besideDesign(beside.design, {90, 5.5}, 98.2, job.units, 0.9996);
+    stake(beside, {1065.5, 1980, 99});
+    const auto offBy = [this] {
+        QHash<QString, LastStake> last;
+        EXPECT_FALSE(readStakedPoints(points, job.units, last));
+        return last.contains("26") ? last["26"].offBy : -1;
+    };
+    EXPECT_NEAR(offBy(), 0.002, 0.0006);
+    EXPECT_FALSE(points.EditPoint("26", [](CgPointQM &moved) { moved.setEasting(1060.1); }));
+    EXPECT_EQ(offBy(), -1);
+}
+
 TEST_F(Staking, NamesAStakeAfterItsDesignPoint)
 {
     for (const char *name : {"25", "1025", "A7"})
