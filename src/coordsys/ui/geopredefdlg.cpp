@@ -136,6 +136,8 @@ void CGeoPredefDlg::takeGroup()
 void CGeoPredefDlg::showSelection()
 {
     m_list->selectRow(m_model.rowOf(m_key));
+    if (m_list->selectedRow() < 0)
+        m_list->scrollToTop(); // the best match, not where the list before stood
     takeRow(m_list->selectedRow());
 }
 

@@ -75,6 +75,19 @@ TEST_F(CoordSysWindows, AreReadableAtEverySize)
     expectReadable("coordsys-calculator-systems", [&] { CGeoCalcSelectDlg(positions, host.calculator).DoModal(); });
 }
 
+TEST_F(CoordSysWindows, ASearchBeginsWithItsFirstMatch)
+{
+    CGeoPredefDlg dialog(dictionary, "GDA2020.MGA-55"); // far down its group
+    dialog.resize(480, 800);
+    dialog.show();
+    QCoreApplication::processEvents();
+    auto *list = dialog.findChild<GridView *>();
+    ASSERT_LT(list->visualRect(list->model()->index(0, 0)).top(), 0);
+    dialog.findChild<CEditEx *>()->setText("PL-2000");
+    QCoreApplication::processEvents();
+    EXPECT_EQ(list->visualRect(list->model()->index(0, 0)).top(), 0);
+}
+
 // A new system through the window: choices bring their fields, wrong entries stay out, and the first problem is
 // selected.
 TEST_F(CoordSysWindows, MakeANewSystem)
