@@ -77,6 +77,9 @@ void HeightKeeper::goOn(const QString &instrument)
 
 void HeightKeeper::tellOfOtherHeight()
 {
+    const CTarget *target = m_station.station().GetCurrentTarget(T2::Foresight);
+    if (target && target->lacksHeight()) // it has no 0.000 yet, and is asked for before its first distance
+        return;
     const TargetHeight now = inUse(T2::Foresight);
     if (!isSameHeight(now, m_seen))
         PassingNotice::say(CLoadStr(text::SetupHeightOther).arg(worded(now), worded(m_seen)), PassingNotice::Caution);
