@@ -114,7 +114,7 @@ Readout::Place Readout::place(int index) const
         const int room = cellWidth - (x - left) - 8;
         at.label = QRect(x, isWide ? 8 : 6, room, isWide ? 28 : 22);
         const int top = at.label.bottom() + 1;
-        for (const int size : isWide ? QList<int>{52, 44, 36} : QList<int>{36, 28, 22}) {
+        for (const int size : isWide ? QList<int>{52, 44, 36, 28} : QList<int>{36, 28, 22, 18}) {
             at.valueFont = theme.font(size, 700);
             const int value = widthOf(at.valueFont, cell.value);
             at.value = QRect(x, top, value, height() - top - 4);
