@@ -153,8 +153,10 @@ private:
         const bool isMain = column == m_grid.mainColumn() || (isInLines && lines.isUpper(column));
         painter.setFont(isMain && isInLines ? fontOf(true, true) : fontOf(isMain, isSelected));
         painter.setPen(Theme::current().colour(isMain || isSelected || isInLines ? Tone::Text : Tone::Soft));
+        const QString text = textOf(index);
+        const bool isOpenEnded = text.endsWith(u'…'); // only its beginning can say something
         paintText(painter, cell, int(sideOf(m_grid, index) | Qt::AlignVCenter),
-            painter.fontMetrics().elidedText(textOf(index), elide, cell.width()));
+            painter.fontMetrics().elidedText(text, isOpenEnded ? Qt::ElideRight : elide, cell.width()));
     }
 
     // A text that the edge of the grid cuts shows that: half a number would read as another.
