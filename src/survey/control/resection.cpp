@@ -188,6 +188,17 @@ double CResection::zeroWithoutReference() const
     return std::hypot(east, north) > 0 ? normang(cogo_radToDeg(std::atan2(east, north))) : undefined;
 }
 
+std::pair<double, double> CResection::distancesAndError() const
+{
+    std::pair<double, double> sum;
+    for (const ResectionObs &observation : observations)
+        if (observation.useForPosition && isDefined(observation.distanceResidual)) {
+            sum.first += dist(m_station, observation.point);
+            sum.second -= observation.distanceResidual;
+        }
+    return sum;
+}
+
 std::vector<ResectionObs> CResection::usedPoints() const
 {
     std::vector<ResectionObs> used;

@@ -38,6 +38,8 @@ public:
     /// The azimuth of the circle's zero by all sights in use but those to the reference's point; undefined when there
     /// are none. It tells whether the backsight fits the others.
     double zeroWithoutReference() const;
+    /// Of all measured distances together: how long they are between the points, and how much more was measured.
+    std::pair<double, double> distancesAndError() const;
     /// The first observation in use of each known point.
     std::vector<ResectionObs> usedPoints() const;
     /// What the station rests on.

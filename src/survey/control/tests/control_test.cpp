@@ -102,6 +102,18 @@ TEST(Resection, NamesThePointThatIsWrongAndGoesOnWithoutIt)
     }
 }
 
+// The station moves until it fits the points, so a single sight hides much of it.
+TEST(Resection, TheDistancesTogetherShowTheScale)
+{
+    const PntXYZ station{1000, 2000};
+    CResection resection;
+    for (const Pnt &known : {makePoint("101", 972, 2006), makePoint("103", 1023, 2051), makePoint("106", 1048, 2039)})
+        resection.AddObservation(known, {normang(azm(station, known)), 90, dist(station, known) * 1.0001, 0});
+    ASSERT_TRUE(resection.Compute({metres}));
+    const auto [known, error] = resection.distancesAndError();
+    EXPECT_NEAR(error / known, 0.0001, 0.00002);
+}
+
 TEST(Resection, TheSurveyorsBacksightStays)
 {
     CResection resection = fourKnownPoints();

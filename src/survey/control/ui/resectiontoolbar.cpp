@@ -4,6 +4,7 @@
 #include "instrument/instruments.h"
 #include "job/renamedpoint.h"
 #include "points/ui/editpoints.h"
+#include "project/projectcoordsys.h"
 #include "shell/ui/tools/toolbar.h"
 #include "survey/control/ui/controlmode.h"
 #include "survey/control/ui/resectiondlg.h"
@@ -169,8 +170,27 @@ private:
             model.InsertSketchMarker(sketch, *next, scene::Colour::Accent, QStringLiteral("(*)"), 4);
     }
 
+    /// The station would move until it nearly fits the points, and all that is measured from it would be off.
+    void offerScale()
+    {
+        const double here = m_bench.coordSys.scaleAt(m_resection.GetStationPoint());
+        const auto [known, error] = m_resection.distancesAndError();
+        if (!isErrorOfScale(known, error, here, m_bench.job))
+            return;
+        const QString scale = QString::number(here, 'f', 6),
+                      present = QString::number(m_bench.job.scale.cogoCalc_getScaleFactor(), 'f', 6);
+        if (CPrompt(CLoadStr(text::ResectionTitle))
+                .AskYesNo(CLoadStr(text::SummaryErrorOfScale).arg(present, scale), 1, {},
+                    CLoadStr(text::SummaryUseScale).arg(scale), CLoadStr(text::ResectionKeepScale).arg(present))
+            == 1) {
+            m_manager.useScale(here);
+            refresh();
+        }
+    }
+
     void OnAccept()
     {
+        offerScale();
         if (const QString misfits = misfitText(mostNames); !misfits.isEmpty()
             && CPrompt(CLoadStr(text::ResectionTitle))
                     .AskYesNo(misfits + u' ' + CLoadStr(text::ResectionUseAnyway), 0, {},

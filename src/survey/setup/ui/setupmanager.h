@@ -44,6 +44,8 @@ public:
     /// Every way to a set-up ends here: circle, records, orientation, and the usual mode. False: the surveyor was told,
     /// and the mode goes on.
     bool CommitSetup(SetupRecord setup, const SetupSources &sources = {});
+    /// The project takes this scale factor, so that the measured distances fit the coordinates here.
+    void useScale(double scale);
     /// A set-up has come into force, measured with the instrument in use.
     void noteSetUp();
     /// The surveyor says that the instrument stands where the set-up in force says.
@@ -80,8 +82,6 @@ signals:
 private:
     bool canSetCircle() const;
     bool setCircle(SetupRecord &setup);
-    /// So that the measured distances fit the coordinates here.
-    void useScale(double scale);
     bool offerToStoreBacksight();
     void ReleaseLockForBacksight();
     void endWorkingSetup(bool isCommitted);
