@@ -47,6 +47,8 @@ ExchangeOutcome ExportLandXML(CQuillmarkDoc &project, ProjectCoding &coding, con
     outcome.remark(remarkOnRoom(project, coding, {.arcsAsPoints = true, .smoothCurves = false, .roadsFollow = true}));
     outcome.remark(remarkOnNames(*project.points().collection()));
     outcome.remark(remarkOnPoints(text::ExchangeNoGround, measuredButNoGround(*project.points().collection())));
+    if (const auto &waitingPoints = project.design().surfaces().waitingPoints)
+        outcome.remark(remarkOnPoints(text::ExchangeGroundWaits, waitingPoints()));
     return outcome;
 }
 

@@ -162,6 +162,7 @@ ProjectSurfaces::ProjectSurfaces(
         takeDesign();
     });
     project.design().surfaces().shownContours = std::bind_front(&ProjectSurfaces::handOutContours, this);
+    project.design().surfaces().waitingPoints = [this] { return m_sets.front().surfaces.front()->waitingPoints(); };
     showAsBefore();
 }
 
@@ -181,6 +182,7 @@ ProjectSurfaces::~ProjectSurfaces()
     if (m_beside)
         m_beside->stop.request_stop(); // it is waited for
     m_sources.project.design().surfaces().shownContours = nullptr;
+    m_sources.project.design().surfaces().waitingPoints = nullptr;
 }
 
 /// Without a progress window of its own: cancelled there, the export would go on and lack them.

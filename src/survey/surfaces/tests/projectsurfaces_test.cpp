@@ -366,6 +366,7 @@ TEST_F(ProjectSurfacesTest, TheSurveyorChoosesWhatIsGround)
     EXPECT_THAT(report({ofPoints}), HasSubstr(": 2 (MID, 32)"));
     const QString lacking = project.design().surfaces().shownContours([](double, const auto &) {});
     EXPECT_TRUE(lacking.endsWith(": 2 (MID, 32).")) << lacking.toStdString();
+    EXPECT_EQ(project.design().surfaces().waitingPoints(), QStringList({"MID", "32"}));
     groups = groundGroups(project, coding);
     for (GroundGroup &group : groups)
         group.isIn = true;
