@@ -70,7 +70,6 @@ static void dropTableMarks(CgPointQM &point)
         point.resetValue_Note();
 }
 
-// The file gets what other programs expect of a point; what was read beyond that goes back as it was.
 int CgPointQM::dtmAttributeInFile() const
 {
     const int own = getDTMAttribute();
@@ -80,6 +79,7 @@ int CgPointQM::dtmAttributeInFile() const
                                                         : EnumDTMAttributeType::ground;
 }
 
+// The file gets what other programs expect of a point; what was read beyond that goes back as it was.
 void CgPointQM::toXml(FStream &out) const
 {
     CgPointQM written;
