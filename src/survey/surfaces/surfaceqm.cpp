@@ -123,9 +123,8 @@ std::vector<const CgPointQM *> SurfaceQM::groundPoints() const
     return points;
 }
 
-bool SurfaceQM::runsOnGround(const figure_rec &figure) const
+bool SurfaceQM::runsOnGround(const figure_rec &figure, const GroundRule &rule) const
 {
-    const GroundRule rule(m_sources.project, m_sources.coding);
     return !m_sources.coding.codes().staysOutOfSurfaces(figure.code)
         && std::ranges::any_of(figure.vertices, [&](const PathVertex &vertex) {
                const CgPoint *point = m_sources.project.points().FindPoint(vertex.point.name);
@@ -154,8 +153,9 @@ bool SurfaceQM::collect(GroundSoFar &ground, QDeadlineTimer until) const
     const auto &figures = m_sources.coding.figures().figures();
     while (ground.lines < figures.size()) {
         const figure_rec &figure = *figures[ground.lines];
-        if (runsOnGround(figure))
-            ground.found.lines.emplace_back(figure.id, figureVertices(m_sources, onGround(figure), breakLinePieces));
+        if (runsOnGround(figure, rule))
+            ground.found.lines.emplace_back(
+                figure.id, figureVertices(m_sources, onGround(figure, rule), breakLinePieces));
         if (++ground.lines, until.hasExpired())
             return false;
     }
@@ -174,9 +174,8 @@ void SurfaceQM::BuildFromPoints()
     m_sources.module.store().put(std::move(ground.found).toSurface(m_name));
 }
 
-Path SurfaceQM::onGround(const figure_rec &figure) const
+Path SurfaceQM::onGround(const figure_rec &figure, const GroundRule &rule) const
 {
-    const GroundRule rule(m_sources.project, m_sources.coding);
     Path line = figure;
     for (PathVertex &vertex : line.vertices) {
         const CgPoint *point = m_sources.project.points().FindPoint(vertex.point.name);
@@ -393,8 +392,9 @@ bool SurfaceQM::hasEdgeOn(const Path &boundary) const
     QString from = boundary.vertices.back().point.name;
     for (const PathVertex &corner : boundary.vertices)
         sides.insert(std::minmax(std::exchange(from, corner.point.name), corner.point.name));
+    const GroundRule rule(m_sources.project, m_sources.coding);
     return std::ranges::any_of(m_sources.coding.figures().figures(), [&](const auto &figure) {
-        const Path line = runsOnGround(*figure) ? onGround(*figure) : Path();
+        const Path line = runsOnGround(*figure, rule) ? onGround(*figure, rule) : Path();
         return std::ranges::adjacent_find(line.vertices, [&](const PathVertex &start, const PathVertex &end) {
             return isDefined(start.point.z) && isDefined(end.point.z) && !start.point.name.isEmpty()
                 && sides.contains(std::minmax(start.point.name, end.point.name));

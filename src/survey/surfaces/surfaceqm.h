@@ -14,6 +14,7 @@
 class CQuillmarkDoc;
 class CSurfaceXmlLogic;
 class Definition;
+class GroundRule;
 class JobQuestions;
 class NDCModel;
 class ProjectCoding;
@@ -110,10 +111,10 @@ private:
     [[nodiscard]] std::optional<Failure> feed();
     void BuildFromPoints();
     std::vector<const CgPointQM *> groundPoints() const;
-    bool runsOnGround(const figure_rec &figure) const;
+    bool runsOnGround(const figure_rec &figure, const GroundRule &rule) const;
     /// A point that stays out of surfaces lies above the ground or has a borrowed elevation, also where a line runs
     /// through.
-    Path onGround(const figure_rec &figure) const;
+    Path onGround(const figure_rec &figure, const GroundRule &rule) const;
     [[nodiscard]] std::optional<Failure> BuildFromDefinition(bool preservesTin);
     const Definition *definition() const;
     void keepStoredFaces(CSurfaceXmlLogic &logic, const std::vector<PntXYZ> &points);
