@@ -2,6 +2,7 @@
 #include "program.h"
 
 #include "drawing/ndcmodel.h"
+#include "exchange/backgrounds/backgroundlayers.h"
 #include "exchange/backgrounds/designlayer.h"
 #include "points/ui/pointdesk.h"
 #include "project/cogohistory.h"
@@ -299,15 +300,30 @@ TEST_P(Boundary, ALineOfADrawingGivesAnAreaAndAnOffsetLine)
     hand.then([&] { program.chooseFile(plan.fileName()); }).tap("Open").at("Map layers").tap("Done").at({});
     hand.menu("Calculations", "Area").at("Area").tap("Outline").at({}).select("Take", "Lines");
     hand.tapMap(at(35, 10)).tapMap(at(60.6, 35.6)).tapMap(at(35, 40)).see("Not closed yet").tapMap(at(20, 25));
-    hand.see(isAwkward() ? "1254.43" : "1253.429").tap("Result").at("Area").tap("Done").at("Menu").tap("Map").at({});
+    // 900 for the square and 353.429 for the half circle, of which no side is a line of its own.
+    const char *const area = isAwkward() ? "1254.43" : "1253.429";
+    hand.see(area);
+    for (int side = 0; side < 4; ++side)
+        hand.tap("Remove");
+    hand.see("No area yet").tapMap(at(60.6, 35.6)).see("Not closed yet").picture("area-drawing");
+    Finger(program).touch("Take all sides");
+    hand.see(area).tap("Remove").see("No area yet").tapMap(at(58, 25)).see(area).tap("Remove");
+    const auto showDrawing = [this](bool isOn) {
+        auto &layers = bench.subjects.get<BackgroundLayers>();
+        layers.layers().back().show(isOn);
+        layers.apply();
+    };
+    hand.then([=] { showDrawing(false); }).tapMap(at(40, 25)).see("No area yet").then([=] { showDrawing(true); });
+    hand.tap("Result").at("Area").tap("Done").at("Menu").tap("Map").at({});
     hand.tapMap(at(60.6, 35.6)).tap("Offset").select("Find", "Parallel line").select("Side", "Right");
     hand.enter("Offset", ground(2)).picture("offset-drawing").tap("Store").tap("Done").tap("Done");
     ASSERT_TRUE(program.run());
     program.reopenProject();
     const std::vector<Side> sides = sidesOf(Path::of(*bench.coding.figures().figures().at(0)));
-    ASSERT_EQ(sides.size(), 1);
-    EXPECT_NEAR(sides[0].length(), 17 * std::numbers::pi, 0.001);
-    EXPECT_LT(dist(sides[0].pointAt(sides[0].length() / 2), at(67, 25)), 0.001);
+    const auto arc = std::ranges::find_if(sides, &Side::isArc);
+    ASSERT_NE(arc, sides.end());
+    EXPECT_NEAR(arc->length(), 17 * std::numbers::pi, 0.001);
+    EXPECT_LT(dist(arc->pointAt(arc->length() / 2), at(67, 25)), 0.001);
 }
 
 TEST_P(Boundary, EveryKeyPadLeadsToTheCalculator)

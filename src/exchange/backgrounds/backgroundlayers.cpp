@@ -433,6 +433,11 @@ void BackgroundLayers::RefreshLayers()
     listCodes(codes);
 }
 
+std::vector<Path> BackgroundLayers::closedLinesAbout(const PntXYZ &place) const
+{
+    return m_dxfLayers ? m_dxfLayers->closedLinesAbout(place) : std::vector<Path>();
+}
+
 void BackgroundLayers::show(const RecTree &layer)
 {
     scene::Scene &map = m_model.scene();

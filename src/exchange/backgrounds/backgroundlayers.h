@@ -1,5 +1,6 @@
 #pragma once
 
+#include "coding/path.h"
 #include "exchange/backgrounds/rectree.h"
 #include "exchange/outcome.h"
 #include "project/projectsession.h"
@@ -39,6 +40,10 @@ public:
     bool remove(const RecTree &layer);
     /// Of all that a layer shows, in project coordinates.
     scene::Box LayerExtents(const RecTree &layer) const;
+
+    /// Lines of the drawings that are shown, each with all its sides, that end where they begin and may reach round a
+    /// place.
+    std::vector<Path> closedLinesAbout(const PntXYZ &place) const;
 
     [[nodiscard]] std::optional<Failure> open(CQuillmarkDoc &project) override;
     void close() override;

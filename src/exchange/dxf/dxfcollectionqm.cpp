@@ -75,8 +75,65 @@ Path DXFObjectQM::LineworkFromSelection(scene::Key item) const
     return linework;
 }
 
+void DXFObjectQM::addPiece(scene::Key before, scene::Key piece)
+{
+    if (m_pieces.empty() || m_pieces.back().back() != before)
+        m_pieces.push_back({before});
+    m_pieces.back().push_back(piece);
+}
+
+std::vector<scene::Key> DXFObjectQM::piecesWith(scene::Key item) const
+{
+    const auto line
+        = std::ranges::find_if(m_pieces, [&](const auto &pieces) { return std::ranges::count(pieces, item) > 0; });
+    return line == m_pieces.end() ? std::vector{item} : *line;
+}
+
+Path DXFObjectQM::joined(std::span<const scene::Key> pieces) const
+{
+    Path line;
+    for (const scene::Key key : pieces) {
+        const Path piece = LineworkFromSelection(key);
+        if (!line.isEmpty())
+            line.vertices.pop_back();
+        line.vertices.insert(line.vertices.end(), piece.vertices.begin(), piece.vertices.end());
+    }
+    return line;
+}
+
+Path DXFObjectQM::wholeLine(scene::Key item) const { return joined(piecesWith(item)); }
+
+std::vector<Path> DXFObjectQM::closedLinesAbout(const PntXYZ &place) const
+{
+    std::vector<Path> lines;
+    const auto takeAbout = [&](std::span<const scene::Key> pieces) {
+        scene::Box reach;
+        for (const scene::Key piece : pieces)
+            reach.add(scene()->extents(piece));
+        if (!(reach.low.x <= place.x && place.x <= reach.high.x && reach.low.y <= place.y && place.y <= reach.high.y))
+            return;
+        if (const Path line = joined(pieces); line.isClosed())
+            lines.push_back(line);
+    };
+    if (!hasBits(visible))
+        return lines;
+    std::ranges::for_each(m_pieces, takeAbout);
+    std::vector<scene::Key> segments = scene()->children(segmentKey());
+    segments.push_back(segmentKey());
+    for (const scene::Key segment : segments)
+        for (const scene::Key item : scene()->items(segment))
+            takeAbout({&item, 1});
+    return lines;
+}
+
 std::size_t DXFObjectQM::segmentNear(scene::Key item, const PntXYZ &near) const
 {
+    std::size_t start = 0;
+    for (const scene::Key piece : piecesWith(item)) {
+        if (piece == item)
+            break;
+        start += scene()->points(piece).size() - 1;
+    }
     const auto points = scene()->points(item);
     std::size_t nearest = 0;
     double least = HUGE_VAL;
@@ -87,7 +144,7 @@ std::size_t DXFObjectQM::segmentNear(scene::Key item, const PntXYZ &near) const
             nearest = i;
         }
     }
-    return nearest;
+    return start + nearest;
 }
 
 DXFCollectionQM::DXFCollectionQM(Object *document) : CollectionOf(document)
@@ -126,18 +183,18 @@ ExchangeOutcome DXFCollectionQM::ImportDxf(
 void DXFCollectionQM::draw(const DxfDrawing &drawing, const QString &file)
 {
     scene::Scene &map = *scene();
-    std::vector<scene::Key> layers;
+    std::vector<DXFObjectQM *> layers;
     for (const DxfDrawing::Layer &read : drawing.layers) {
         DXFObjectQM *layer = AddLayer(read.name, file);
         map.attributes(layer->segmentKey()).colour(scene::Everything, colourOf(read.colour));
         map.attributes(layer->segmentKey()).lineWeight = 2;
         read.isShown ? layer->setVisible() : layer->resetVisible();
-        layers.push_back(layer->segmentKey());
+        layers.push_back(layer);
     }
     // All entities of a layer that have one colour of their own share a segment.
     QHash<std::pair<scene::Key, int>, scene::Key> coloured;
     const auto segmentOf = [&](const DxfDrawing::Shape &shape) {
-        const scene::Key layer = layers[shape.layer];
+        const scene::Key layer = layers[shape.layer]->segmentKey();
         if (shape.colour >= DxfDrawing::byLayer || shape.type == scene::Type::Text)
             return layer;
         scene::Key &segment = coloured[{layer, shape.colour}];
@@ -146,19 +203,22 @@ void DXFCollectionQM::draw(const DxfDrawing &drawing, const QString &file)
         return segment;
     };
     const scene::Point *points = drawing.points.data();
+    scene::Key item = 0;
     auto text = drawing.texts.begin();
     for (const DxfDrawing::Shape &shape : drawing.shapes) {
-        const scene::Key segment = segmentOf(shape);
+        const scene::Key segment = segmentOf(shape), before = item;
         if (shape.type == scene::Type::Polyline)
-            map.insertPolyline(segment, {points, shape.pointCount});
+            item = map.insertPolyline(segment, {points, shape.pointCount});
         else if (shape.type == scene::Type::Arc)
-            map.insertArc(segment, points[0], points[1], points[2]);
+            item = map.insertArc(segment, points[0], points[1], points[2]);
         else if (shape.type == scene::Type::Circle)
             map.insertCircle(segment, points[0], points[1], points[2]);
         else if (shape.type == scene::Type::Text)
             map.insertText(segment, points[0], *text++);
         else
             map.insertMarker(segment, points[0]);
+        if (shape.goesOn)
+            layers[shape.layer]->addPiece(before, item);
         points += shape.pointCount;
     }
 }
@@ -168,6 +228,14 @@ std::vector<DXFObjectQM *> DXFCollectionQM::layersOf(const QString &file) const
     std::vector<DXFObjectQM *> layers = list().list();
     std::erase_if(layers, [&](const DXFObjectQM *layer) { return layer->getFile() != file; });
     return layers;
+}
+
+std::vector<Path> DXFCollectionQM::closedLinesAbout(const PntXYZ &place) const
+{
+    std::vector<Path> lines;
+    for (const DXFObjectQM *layer : list().list())
+        std::ranges::move(layer->closedLinesAbout(place), std::back_inserter(lines));
+    return lines;
 }
 
 void DXFCollectionQM::SetTextVisible(const QString &file, bool isOn)

@@ -22,11 +22,22 @@ public:
     std::optional<Pnt> pointFromVertex(scene::Key item, const PntXYZ &near) const;
     /// A polyline or an arc, its vertices with the layer's name as their code; empty for other items.
     Path LineworkFromSelection(scene::Key item) const;
-    /// The vertex of that path at which the segment starts that is nearest to a place.
+
+    /// A polyline with arcs is drawn in pieces. This one goes on where that one ends.
+    void addPiece(scene::Key before, scene::Key piece);
+    /// The line of the drawing to which the item belongs.
+    Path wholeLine(scene::Key item) const;
+    /// The vertex of the whole line at which the segment of the item starts that is nearest to a place.
     std::size_t segmentNear(scene::Key item, const PntXYZ &near) const;
+    /// The whole lines that end where they begin and may reach round a place; none when the layer is not shown.
+    std::vector<Path> closedLinesAbout(const PntXYZ &place) const;
 
 private:
     Pnt pointAt(const scene::Point &place) const;
+    std::vector<scene::Key> piecesWith(scene::Key item) const;
+    Path joined(std::span<const scene::Key> pieces) const;
+
+    std::vector<std::vector<scene::Key>> m_pieces; // of each line that has several
 };
 
 /// The layers of all DXF drawings under the map. Two files may each have a layer of one name.
@@ -42,6 +53,8 @@ public:
         const std::function<double(const DxfDrawing &)> &factorOf = [](const DxfDrawing &) { return 1; });
     DXFObjectQM *AddLayer(const QString &name, const QString &file);
     std::vector<DXFObjectQM *> layersOf(const QString &file) const;
+    /// Of all drawings; see DXFObjectQM.
+    std::vector<Path> closedLinesAbout(const PntXYZ &place) const;
     void SetTextVisible(const QString &file, bool isOn);
     /// The layer is named by its segment.
     void setShown(scene::Key layer, bool isShown);

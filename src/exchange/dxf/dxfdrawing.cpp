@@ -33,7 +33,7 @@ scene::Arc arcAbout(const DxfEntity &entity, double start, double sweep)
 
 void DxfShapes::add(Type type, std::span<const Point> points)
 {
-    m_drawing.shapes.push_back({type, qint16(m_entity.colour), m_entity.layer, quint32(points.size())});
+    m_drawing.shapes.push_back({type, false, qint16(m_entity.colour), m_entity.layer, quint32(points.size())});
     m_drawing.points.insert(m_drawing.points.end(), points.begin(), points.end());
 }
 
@@ -127,6 +127,7 @@ void DxfShapes::InsertBulgeArc(const DxfEntity::Vertex &from, const Point &to)
 
 void DxfShapes::InsertPolyline(std::span<const DxfEntity::Vertex> vertices, bool isFlat)
 {
+    const std::size_t before = m_drawing.shapes.size();
     std::size_t runStart = 0;
     for (std::size_t i = 0; isFlat && i + 1 < vertices.size(); ++i) {
         if (vertices[i].bulge == 0)
@@ -136,4 +137,6 @@ void DxfShapes::InsertPolyline(std::span<const DxfEntity::Vertex> vertices, bool
         runStart = i + 1;
     }
     InsertStraightRun(vertices.subspan(runStart), isFlat);
+    for (std::size_t i = before + 1; i < m_drawing.shapes.size(); ++i)
+        m_drawing.shapes[i].goesOn = true;
 }

@@ -20,6 +20,7 @@ struct DxfDrawing {
     /// A polyline, an arc or a circle through three points, a marker, or the next of the texts.
     struct Shape {
         scene::Type type;
+        bool goesOn; // the line of the shape before: a polyline with arcs is drawn in pieces
         qint16 colour;
         quint32 layer;
         quint32 pointCount; // its points follow those of the shape before

@@ -28,7 +28,7 @@ class LayerTools : public QObject {
 public:
     explicit LayerTools(Workbench &bench)
         : m_bench(bench),
-          m_layers(bench.project, bench.coding, bench.model, bench.questions),
+          m_layers(bench.subjects.make<BackgroundLayers>(bench.project, bench.coding, bench.model, bench.questions)),
           m_lastFolder(bench.folders.projects)
     {
         connect(&m_layers, &BackgroundLayers::changed, &bench.map, &NDCView::UpdateSafe);
@@ -64,7 +64,7 @@ private:
     }
 
     Workbench &m_bench;
-    BackgroundLayers m_layers;
+    BackgroundLayers &m_layers;
     QString m_lastFolder;
 };
 
@@ -87,7 +87,7 @@ std::optional<MapPick> readDrawing(const Workbench &bench, const DXFObjectQM &la
         return std::nullopt;
     return MapPick{.kind = MapPick::Line,
         .origin = MapPick::Drawing,
-        .path = layer.LineworkFromSelection(item),
+        .path = layer.wholeLine(item),
         .segment = layer.segmentNear(item, tapped),
         .name = layer.getName()};
 }

@@ -1,5 +1,6 @@
 #include "survey/cogo/ui/boundary/areatoolbar.h"
 
+#include "exchange/backgrounds/backgroundlayers.h"
 #include "project/projectcoding.h"
 #include "survey/cogo/boundary/projectlines.h"
 #include "survey/cogo/boundary/side.h"
@@ -156,25 +157,29 @@ void CAreaToolbar::askMap()
     m_bench.frame.pickBetween([this](const PntXYZ &place) { return takePlotAround(place); });
 }
 
-/// The smallest closed line of the project there.
+/// The smallest closed line there, of the project or of a drawing.
 bool CAreaToolbar::takePlotAround(const PntXYZ &place)
 {
     if (m_figure.HasEntries())
         return false;
-    const figure_rec *plot = nullptr;
+    Path plot;
     double least = HUGE_VAL;
-    for (const auto &line : m_bench.coding.figures().figures()) {
-        if (!line->isClosed() || line->hasSpline() || !encloses(*line, place))
-            continue;
-        if (const double area = line->area().area; area < least) {
+    const auto consider = [&](const Path &line) {
+        if (!line.isClosed() || line.hasSpline() || !encloses(line, place))
+            return;
+        if (const double area = line.area().area; area < least) {
             least = area;
-            plot = line.get();
+            plot = line;
         }
-    }
-    if (!plot)
+    };
+    for (const auto &line : m_bench.coding.figures().figures())
+        consider(*line);
+    for (const Path &line : m_bench.subjects.get<BackgroundLayers>().closedLinesAbout(place))
+        consider(withoutNames(line));
+    if (plot.isEmpty())
         return false;
     m_mode->setCurrentIndex(1); // as after a tap on one of its sides
-    m_figure.TakeWhole(Path::of(*plot));
+    m_figure.TakeWhole(plot);
     refresh();
     return true;
 }
