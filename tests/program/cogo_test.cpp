@@ -1,3 +1,4 @@
+#include "finger.h"
 #include "program.h"
 
 #include "datamodel/xml/enumerations.h"
@@ -104,7 +105,9 @@ TEST_P(Cogo, EachLegOfAnInverseEntersTheHistoryOnce)
 {
     hand.menu("Calculations", "Inverse").tapMap(a).tapMap(b).see(seen("500.000", "500.2", "500'0\""));
     hand.see(seen("36°52'12", "240.9666", "N36°52'12\"E")).picture("inverse");
-    hand.enter("To", "C").press(Qt::Key_Return).see("B to C").tapMap(a).see("C to A");
+    hand.enter("To", "C").press(Qt::Key_Return).see("B to C");
+    Finger(program).fill("To", "A");
+    hand.see("C to A");
     hand.tap("Report").at("Inverse").picture("inverse-report").tap("Back").at({});
     hand.select("Kind", "Arc right").tapMap(c).picture("inverse-arc").tapMap(b).see("A to B:  arc");
     leaveTool();

@@ -21,6 +21,7 @@ constexpr double markerSize = 3;
 EnteredPointField::EnteredPointField(const CSurveyUtility &units, int modes) : PointField(units, modes)
 {
     connect(this, &PointField::settled, this, &EnteredPointField::tellSoon);
+    connect(this, &QLineEdit::editingFinished, this, &EnteredPointField::tellSoon); // also by the key pad's tick
     connect(this, &QLineEdit::textEdited, this, [this] {
         if (!isModified()) // tapped on the map
             tellSoon();
