@@ -4,6 +4,7 @@
 #include "text_setup.h"
 
 #include <QPlainTextEdit>
+#include <QRegularExpression>
 
 namespace {
 
@@ -13,11 +14,19 @@ QString endOf(const QString &whole)
     return whole.size() <= longest ? whole : CLoadStr(text::ResultsBeginningLeftOut) + u'\n' + whole.right(longest);
 }
 
+/// A line too long for the screen goes on below, but no coordinate there without its letter.
+QString withLettersHeld(QString results)
+{
+    static const QRegularExpression letterAndNumber(QStringLiteral("\\b(\\p{Lu}) (?=-?\\d)"));
+    return results.replace(letterAndNumber, QStringLiteral("\\1\u00A0"));
+}
+
 } // namespace
 
 CDlgResults::CDlgResults(const QString &title, const QString &text, QWidget *parent)
-    : TextPage(title, endOf(text), parent)
+    : TextPage(title, withLettersHeld(endOf(text)), parent)
 {
+    wrapLines();
     auto *view = static_cast<QPlainTextEdit *>(content());
     // The view knows its height only once it is shown.
     QTimer::singleShot(0, view, [view] {

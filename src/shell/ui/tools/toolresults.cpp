@@ -76,9 +76,7 @@ bool ShowCogoHistory(Workbench &bench, const QString &title, const QString &next
     CDlgResults page(title.isEmpty() ? CLoadStr(text::HistoryTitle) : title,
         history.isEmpty() ? CLoadStr(text::NoHistory) : history, &bench.frame);
     page.SetHelpPage("COGO_History.htm");
-    if (history.isEmpty())
-        page.wrapLines();
-    else
+    if (!history.isEmpty())
         page.SetSubtitle(cogoHistoryFile(bench.project.place()));
     if (!next.isEmpty())
         page.addButton(next, QStringLiteral("check2-circle"), CXGDialog::Extra);
