@@ -213,10 +213,23 @@ std::optional<GeodeticPosition> ProjectCoordSys::ground() const
     return std::nullopt;
 }
 
+// Boundary marks often have no elevation. At sea level the scale factor would be 80 mm per km off in 500 m of height.
+double ProjectCoordSys::elevationNear(const PntXYZ &place) const
+{
+    double elevation = 0, nearest = std::numeric_limits<double>::infinity();
+    for (const CgPoint *point : m_project.points().collection()->points()) {
+        const double away = std::hypot(point->getEasting() - place.x, point->getNorthing() - place.y);
+        if (isDefined(point->getElevation()) && away < nearest)
+            std::tie(elevation, nearest) = std::pair(point->getElevation(), away);
+    }
+    return elevation;
+}
+
 double ProjectCoordSys::scaleAt(const PntXYZ &place) const
 {
     const auto present = converter();
-    const GeodeticPosition ground = positions().toWgs84({place.x, place.y, isDefined(place.z) ? place.z : 0});
+    const double elevation = isDefined(place.z) ? place.z : elevationNear(place);
+    const GeodeticPosition ground = positions().toWgs84({place.x, place.y, elevation});
     return present && ground.result == PositionConverted ? scaleIn(*present, ground) * GetLocalTransformation().scale
                                                          : undefined;
 }

@@ -95,6 +95,8 @@ private:
     void keepDirectionName(BasisChange &change) const;
     /// Somewhere in the project, in degrees and metres.
     std::optional<GeodeticPosition> ground() const;
+    /// Of the nearest point that has one; 0 when none has.
+    double elevationNear(const PntXYZ &place) const;
     /// From the nearest point of the project; infinite before it has one.
     double kilometresTo(const scene::Box &area) const;
     /// Some point that was measured by GNSS.

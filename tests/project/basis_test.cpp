@@ -336,8 +336,12 @@ TEST_F(Basis, TellsTheScaleThatTheProjectLacks)
     ASSERT_TRUE(site.open());
     ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"UTM84-31N", noGeoid, {}}));
     EXPECT_NEAR(site.coordSys.scaleAt(site.place()), 0.99986932, 1e-8);
+    const PntXYZ boundaryMark{site.place().x, site.place().y};
+    EXPECT_FALSE(isDefined(boundaryMark.z));
+    site.measure("1");
+    EXPECT_NEAR(site.coordSys.scaleAt(boundaryMark), 0.99986932, 1e-7) << "the height is that of a point nearby";
     EXPECT_TRUE(site.coordSys.GetScaleRemark(site.project.system()).contains("0.013"));
-    EXPECT_TRUE(site.coordSys.scaleExample().contains("999.87")) << qPrintable(site.coordSys.scaleExample());
+    EXPECT_TRUE(site.coordSys.scaleExample().contains("999.869")) << qPrintable(site.coordSys.scaleExample());
     ASSERT_FALSE(site.project.changeBasis({.fit = LocalTransformation{.scale = 1 / 0.99986932}}));
     EXPECT_NEAR(site.coordSys.scaleAt(site.place()), 1, 1e-8);
     EXPECT_EQ(site.coordSys.GetScaleRemark(site.project.system()), "") << "the fit gives ground lengths";
