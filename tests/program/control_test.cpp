@@ -1,6 +1,7 @@
 #include "finger.h"
 #include "job/jobstate.h"
 #include "job/raw/traversenotes.h"
+#include "project/projectcoordsys.h"
 #include "setupfixture.h"
 #include "shell/livesettings.h"
 #include "shell/ui/subjects/projecttools.h"
@@ -199,6 +200,28 @@ TEST_F(ControlInTheProgram, AFreeStationNamesThePointThatIsWrong)
     hand.at("Backsight summary").tap("Accept");
     ASSERT_TRUE(run());
     expectForGood({{"50", {1000, 2000, 100}}}, 0.001);
+}
+
+// Two points close together hardly miss, and the station would be 34 mm off.
+TEST_F(ControlInTheProgram, AFreeStationTakesTheScaleFactorOfItsPlace)
+{
+    station.origin = {612345.678, 5661002.867, 1308};
+    begin("Alp");
+    ASSERT_FALSE(bench.coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
+    constexpr double scale = 0.999549;
+    chooseMode("Resection").enter("Instrument height", "1.5 m");
+    for (const auto &[name, azimuth] : {std::pair{"3", 20}, {"4", 70}}) {
+        program.addPoint(name, traversed(*bench.points.pointRecord("1"), azimuth, 100));
+        hand.enter("Known point", name)
+            .then([this, azimuth] { station.sight(azimuth, 90, 100 / scale); })
+            .tap("Measure");
+        hand.until("the shot", [this] { return !instruments().current().isMeasuring(); });
+    }
+    hand.tap("Accept").at("Resection").see("comes from the scale factor").picture("resection-scale");
+    hand.tap("Use 0.999549 in the project").at("New point").enter("Name", "50");
+    hand.tap("Store").at("Backsight summary").tap("Accept");
+    ASSERT_TRUE(run());
+    expectForGood({{"50", {1000, 2000, 100.5}}}, 0.001);
 }
 
 TEST_F(ControlInTheProgram, PointsMayBeRenamedWhileTheyAreSighted)

@@ -188,17 +188,6 @@ double CResection::zeroWithoutReference() const
     return std::hypot(east, north) > 0 ? normang(cogo_radToDeg(std::atan2(east, north))) : undefined;
 }
 
-std::pair<double, double> CResection::distancesAndError() const
-{
-    std::pair<double, double> sum;
-    for (const ResectionObs &observation : observations)
-        if (observation.useForPosition && isDefined(observation.distanceResidual)) {
-            sum.first += dist(m_station, observation.point);
-            sum.second -= observation.distanceResidual;
-        }
-    return sum;
-}
-
 std::vector<ResectionObs> CResection::usedPoints() const
 {
     std::vector<ResectionObs> used;
@@ -365,6 +354,36 @@ std::vector<CResection::Misfit> CResection::misfits(double tolerance, const Redu
     std::vector<Misfit> missed = missedPoints();
     std::erase_if(missed, [tolerance](const Misfit &point) { return point.length < tolerance; });
     return missed;
+}
+
+// The station moves until it nearly fits the points. Where these lie to one side, the distances alone hide the error.
+bool CResection::isErrorOfScale(double scaleOfPlace, double tolerance, const ReductionRules &rules) const
+{
+    constexpr double leastMetres = 0.002, leastGain = 3, sightNoise = 0.05; // of its error
+    CResection present = *this;
+    for (ResectionObs &observation : present.observations)
+        observation.useForElevation = false;
+    CResection there = present;
+    ReductionRules rulesThere = rules;
+    rulesThere.scale = scaleOfPlace;
+    if (!isDefined(scaleOfPlace) || !present.Compute(rules) || !there.Compute(rulesThere))
+        return false;
+    for (const ResectionObs &known : usedPoints()) {
+        const double error = dist(m_station, known.point) * std::abs(scaleOfPlace / rules.scale - 1);
+        tolerance = std::max(tolerance, error * sightNoise);
+    }
+    const std::vector<Misfit> wrong = there.misfits(tolerance, rulesThere);
+    if (!wrong.empty() && wrong.size() >= present.misfits(tolerance, rules).size())
+        return false;
+    for (const Misfit &point : wrong) {
+        present = present.without(point.point);
+        there = there.without(point.point);
+    }
+    if (!present.Compute(rules) || !there.Compute(rulesThere))
+        return false;
+    const double least = rules.units.ConvertDistance(leastMetres, unit::Metre, unit::Display);
+    const double precision = std::hypot(present.precisionEasting, present.precisionNorthing);
+    return precision > least && precision > leastGain * std::hypot(there.precisionEasting, there.precisionNorthing);
 }
 
 StationControl CResection::control() const

@@ -38,8 +38,6 @@ public:
     /// The azimuth of the circle's zero by all sights in use but those to the reference's point; undefined when there
     /// are none. It tells whether the backsight fits the others.
     double zeroWithoutReference() const;
-    /// Of all measured distances together: how long they are between the points, and how much more was measured.
-    std::pair<double, double> distancesAndError() const;
     /// The first observation in use of each known point.
     std::vector<ResectionObs> usedPoints() const;
     /// What the station rests on.
@@ -56,6 +54,9 @@ public:
         double length;
     };
     std::vector<Misfit> misfits(double tolerance, const ReductionRules &rules) const;
+    /// The sights miss their points because the scale factor is this one here, and not that of the rules. Points that
+    /// do not fit with it either have no say.
+    bool isErrorOfScale(double scaleOfPlace, double tolerance, const ReductionRules &rules) const;
     /// What stands in the raw data file before the station's own record.
     void writeRecords(RawWriter &records, const CSurveyUtility &units) const;
 

@@ -133,11 +133,11 @@ QString remarkOnLostDirection(double distanceInPlan, const CSurveyUtility &units
         : QString();
 }
 
-bool isErrorOfScale(double known, double error, double scaleOfPlace, const JobState &job)
+bool isErrorOfScale(const SetupRecord &setup, double scaleOfPlace, const JobState &job)
 {
     constexpr double leastDifference = 2e-5, leastMetres = 0.002;
     const double factor = job.scale.cogoCalc_getScaleFactor() / scaleOfPlace;
-    const double rest = error + known * (1 - factor);
+    const double error = setup.distanceDifference, rest = error + setup.computedDistance * (1 - factor);
     return std::abs(factor - 1) > leastDifference && std::abs(rest) < std::abs(error) / 3
         && std::abs(job.units.ConvertDistance(error, unit::Display, unit::Metre)) > leastMetres;
 }

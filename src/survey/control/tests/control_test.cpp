@@ -102,16 +102,37 @@ TEST(Resection, NamesThePointThatIsWrongAndGoesOnWithoutIt)
     }
 }
 
-// The station moves until it fits the points, so a single sight hides much of it.
-TEST(Resection, TheDistancesTogetherShowTheScale)
+// The station moves until it nearly fits its points, most of all where they lie to one side.
+TEST(Resection, TellsAWrongScaleFactorFromAWrongPoint)
 {
-    const PntXYZ station{1000, 2000};
-    CResection resection;
-    for (const Pnt &known : {makePoint("101", 972, 2006), makePoint("103", 1023, 2051), makePoint("106", 1048, 2039)})
-        resection.AddObservation(known, {normang(azm(station, known)), 90, dist(station, known) * 1.0001, 0});
-    ASSERT_TRUE(resection.Compute({metres}));
-    const auto [known, error] = resection.distancesAndError();
-    EXPECT_NEAR(error / known, 0.0001, 0.00002);
+    constexpr double scaleHere = 0.9996;
+    const Pnt north = makePoint("1", 1000, 2250), east = makePoint("2", 1240, 2130),
+              between = makePoint("3", 1120, 2180), south = makePoint("4", 960, 1800), west = makePoint("5", 790, 2070);
+    const struct {
+        const char *name;
+        std::vector<Pnt> known;
+    } rows[] = {{"two to one side", {north, east}}, {"three to one side", {north, between, east}},
+        {"five around", {north, east, between, south, west}}};
+    for (const auto &[name, known] : rows) {
+        SCOPED_TRACE(name);
+        const auto isOfScale = [&known](double scale, double wrongBy, bool hasDistances = true) {
+            CResection resection;
+            for (const Pnt &point : known) {
+                const PntXYZ station{1000, 2000};
+                const double slope = hasDistances ? dist(station, point) / scale : undefined;
+                resection.AddObservation(point, {normang(azm(station, point) + 77), 90, slope, 0});
+            }
+            resection.observations.front().point.y += wrongBy;
+            resection.Compute({metres});
+            return resection.isErrorOfScale(scaleHere, 0.01, {metres});
+        };
+        EXPECT_TRUE(isOfScale(scaleHere, 0));
+        EXPECT_FALSE(isOfScale(1, 0));
+        EXPECT_FALSE(isOfScale(1, 0.05));
+        EXPECT_FALSE(isOfScale(1, -0.3));
+        EXPECT_EQ(isOfScale(scaleHere, 0.3), known.size() > 2) << "the others tell";
+        EXPECT_FALSE(isOfScale(scaleHere, 0, false));
+    }
 }
 
 TEST(Resection, TheSurveyorsBacksightStays)

@@ -140,13 +140,17 @@ private:
         return gone;
     }
 
+    double tolerance() const
+    {
+        const double metres = m_manager.station().station().GetProfile().ToleranceDistance;
+        return m_bench.units.ConvertDistance(metres, unit::Metre, unit::Display);
+    }
+
     /// Names the sights beyond the tolerance, so many of them; empty when all fit.
     QString misfitText(qsizetype most) const
     {
-        const double metres = m_manager.station().station().GetProfile().ToleranceDistance;
         QStringList sights;
-        const double tolerance = m_bench.units.ConvertDistance(metres, unit::Metre, unit::Display);
-        for (const CResection::Misfit &misfit : m_resection.misfits(tolerance, reductionRules(m_bench.job)))
+        for (const CResection::Misfit &misfit : m_resection.misfits(tolerance(), reductionRules(m_bench.job)))
             sights += CLoadStr(text::ResectionMisfit).arg(misfit.point, m_bench.units.FormatDistance(misfit.length));
         if (sights.size() > most)
             sights = sights.first(most) << QStringLiteral("…");
@@ -174,8 +178,7 @@ private:
     void offerScale()
     {
         const double here = m_bench.coordSys.scaleAt(m_resection.GetStationPoint());
-        const auto [known, error] = m_resection.distancesAndError();
-        if (!isErrorOfScale(known, error, here, m_bench.job))
+        if (!m_resection.isErrorOfScale(here, tolerance(), reductionRules(m_bench.job)))
             return;
         const QString scale = QString::number(here, 'f', 6),
                       present = QString::number(m_bench.job.scale.cogoCalc_getScaleFactor(), 'f', 6);

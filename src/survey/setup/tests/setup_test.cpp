@@ -53,17 +53,14 @@ TEST(BacksightShot, TellsWhatTheScaleFactorAndASteepSightDoToIt)
     SetupRecord setup{.orientation = site.job.orientation};
     setup.orientation.backsightShot = {0, 90, 1000, 1.5};
     ComputeOrientationResult(setup, site.job);
-    const auto explains = [&](double scaleHere) {
-        return isErrorOfScale(setup.computedDistance, setup.distanceDifference, scaleHere, site.job);
-    };
-    EXPECT_TRUE(explains(0.9996));
-    EXPECT_TRUE(explains(0.99965));
-    EXPECT_FALSE(explains(1.0004)) << "it makes the error larger";
-    EXPECT_FALSE(explains(undefined));
+    EXPECT_TRUE(isErrorOfScale(setup, 0.9996, site.job));
+    EXPECT_TRUE(isErrorOfScale(setup, 0.99965, site.job));
+    EXPECT_FALSE(isErrorOfScale(setup, 1.0004, site.job)) << "it makes the error larger";
+    EXPECT_FALSE(isErrorOfScale(setup, undefined, site.job));
     EXPECT_FALSE(isDefined(directionLostAtPrism(setup.distanceInPlan, site.job.units)));
     setup.orientation.backsightShot.slope = 999.601;
     ComputeOrientationResult(setup, site.job);
-    EXPECT_FALSE(explains(0.9996)) << "there is no error";
+    EXPECT_FALSE(isErrorOfScale(setup, 0.9996, site.job)) << "there is no error";
 
     setup.orientation.SetBacksightPoint({});
     setup.orientation.backsightShot = {0, 0.0764, 3, 0}; // 4 mm away in plan
