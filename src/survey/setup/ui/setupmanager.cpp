@@ -314,6 +314,7 @@ void CSetupManager::noteSetUp()
         return ClearOrientation();
     m_setup.begin(m_station.instruments().instrumentInUse());
     m_bench.map.HideDirectionArrow(); // it led to the last shot from another station
+    m_bench.map.SetTitle({});
     m_heights.begin(m_setup.instrument());
 }
 
@@ -470,8 +471,10 @@ std::optional<StoredReading> CSetupManager::StoreMeasuredPoint(const Reading &re
     if (!stored || !stored->reading.shot)
         return stored;
     m_bench.job.station.lastShot = *stored->reading.shot;
-    if (stored->isTraverse)
+    if (stored->isTraverse) {
         followLeg(m_bench.points, m_bench.job, stored->point.name);
+        m_bench.map.SetTitle(CLoadStr(text::SetupOnNextStation)); // until there is another set-up
+    }
     return stored;
 }
 
