@@ -17,11 +17,14 @@
 #include <QPainter>
 #include <QScrollBar>
 #include <QStyledItemDelegate>
+#include <QTextBoundaryFinder>
 #include <QTimer>
 
 namespace {
 
 constexpr int margin = 16;
+constexpr int narrowMargin = 4;
+constexpr int barWidth = 6; // of the selected row
 constexpr int iconSize = 28;
 constexpr int boxSize = 28;
 constexpr int rowsMeasured = 100; // the look of a column shows in its first rows
@@ -44,6 +47,19 @@ Qt::Alignment sideOf(const GridView &grid, const QModelIndex &index)
 Tone toneOf(const QString &icon) { return icon == u"exclamation-triangle-fill" ? Tone::Bad : Tone::Text; }
 
 QString textOf(const QModelIndex &index) { return withSpacedUnits(index.data().toString()); }
+
+/// Where that makes it narrower.
+QString inTwoLines(const QString &caption, const QFontMetrics &metrics)
+{
+    QString narrowest = caption;
+    QTextBoundaryFinder breaks(QTextBoundaryFinder::Line, caption);
+    for (int at = int(breaks.toNextBoundary()); at > 0 && at < caption.size(); at = int(breaks.toNextBoundary())) {
+        const QString broken = caption.left(at).trimmed() + u'\n' + caption.mid(at);
+        if (metrics.size(0, broken).width() < metrics.size(0, narrowest).width())
+            narrowest = broken;
+    }
+    return narrowest;
+}
 
 class Cells : public QStyledItemDelegate {
 public:
@@ -81,8 +97,8 @@ public:
         painter->fillRect(cell, theme.colour(isSelected ? Tone::AccentSoft : ground));
         painter->fillRect(cell.x(), cell.bottom(), cell.width(), 1, theme.colour(Tone::Hair));
         if (isSelected && index.column() == 0)
-            painter->fillRect(cell.x(), cell.y(), 6, cell.height() - 1, theme.colour(Tone::Accent));
-        cell.adjust(margin, 0, -margin, 0);
+            painter->fillRect(cell.x(), cell.y(), barWidth, cell.height() - 1, theme.colour(Tone::Accent));
+        cell = m_grid.insideOf(cell, index.column());
 
         if (const QVariant check = index.data(Qt::CheckStateRole); check.isValid()) {
             const QRect box(cell.x(), cell.center().y() - boxSize / 2, boxSize, boxSize);
@@ -199,7 +215,8 @@ public:
 protected:
     QSize sizeHint() const override
     {
-        return {0, Theme::current().rowHeight() + (m_grid.twoLines().isUsed() ? 8 : -8)};
+        const int more = m_grid.twoLines().isUsed() ? 8 : m_grid.isCrowded() ? 0 : -8;
+        return {0, Theme::current().rowHeight() + more};
     }
 
     void paintSection(QPainter *painter, const QRect &rect, int section) const override
@@ -209,7 +226,7 @@ protected:
         painter->fillRect(rect.x(), rect.bottom(), rect.width(), 1, theme.colour(Tone::Hair));
         const TwoLines &lines = m_grid.twoLines();
         if (!lines.carries(section))
-            return paintCaption(*painter, rect.adjusted(margin, 0, -margin, 0), section);
+            return paintCaption(*painter, m_grid.insideOf(rect, section), section);
         for (const int column : lines.columns())
             paintCaption(*painter, lines.placeOf(column, rect), column);
     }
@@ -243,13 +260,15 @@ private:
         painter.setFont(theme.font(18, isSorted ? 700 : 400));
         painter.setPen(theme.colour(isSorted ? Tone::Text : Tone::Soft));
         const int arrowRoom = isSorted ? arrowSize + besideArrow : 0;
-        const QString caption = painter.fontMetrics().elidedText(
-            model()->headerData(section, Qt::Horizontal).toString(), Qt::ElideRight, place.width() - arrowRoom);
-        const int width = painter.fontMetrics().horizontalAdvance(caption) + 1;
+        QStringList lines = m_grid.captionOf(section).split(u'\n');
+        for (QString &line : lines)
+            line = painter.fontMetrics().elidedText(line, Qt::ElideRight, place.width() - arrowRoom);
+        const QString caption = lines.join(u'\n');
+        const int width = painter.fontMetrics().size(0, caption).width() + 1;
         const auto side = model()->rowCount() ? sideOf(m_grid, model()->index(0, section)) : Qt::AlignLeft;
         const QRect text
             = QStyle::alignedRect(Qt::LeftToRight, side | Qt::AlignVCenter, {width + arrowRoom, place.height()}, place);
-        painter.drawText(text, Qt::AlignVCenter | Qt::AlignLeft, caption);
+        painter.drawText(text, int(Qt::AlignVCenter | side), caption);
         if (!isSorted)
             return;
         const QString arrow = QLatin1String(sortIndicatorOrder() == Qt::AscendingOrder ? "arrow-up" : "arrow-down");
@@ -382,50 +401,103 @@ void GridView::selectRow(int row)
     scrollTo(model()->index(row, 0));
 }
 
+/// Enough for the captions and the first rows.
+QList<GridView::Width> GridView::widthsOfColumns() const
+{
+    const bool isSortable = horizontalHeader()->isSortIndicatorShown();
+    const QFontMetrics heading(Theme::current().font(18, isSortable ? 700 : 400));
+    QList<Width> widths(model()->columnCount());
+    for (int column = 0; column < widths.size(); ++column) {
+        Width &width = widths[column];
+        width.text = horizontalHeader()->isHidden() ? 0 : heading.size(0, captionOf(column)).width();
+        if (isSortable && column == horizontalHeader()->sortIndicatorSection())
+            width.text += 26;
+        width.cell = width.text;
+        const bool isMain = column == m_mainColumn || m_lines.isUpper(column);
+        for (int row = 0; row < qMin(rowsMeasured, model()->rowCount()); ++row) {
+            const QModelIndex cell = model()->index(row, column);
+            const int text = Cells::textWidthOf(cell, isMain), lead = Cells::leadOf(cell);
+            width.text = qMax(width.text, text);
+            width.lead = qMax(width.lead, lead);
+            width.cell = qMax(width.cell, lead + text);
+        }
+        width.cell += marginBefore(column) + m_cellMargin + 2;
+    }
+    return widths;
+}
+
 void GridView::fitColumns()
 {
     if (!model() || !model()->columnCount())
         return;
-    const int columns = model()->columnCount();
-    const int rows = qMin(rowsMeasured, model()->rowCount());
-    const QFontMetrics heading(Theme::current().font(18, 700));
-    QList<int> texts, widths;
-    int total = 0, lead = 0;
-    for (int column = 0; column < columns; ++column) {
-        const bool isMain = column == m_mainColumn || m_lines.isUpper(column);
-        int text = horizontalHeader()->isHidden()
-            ? 0
-            : heading.horizontalAdvance(model()->headerData(column, Qt::Horizontal).toString());
-        if (horizontalHeader()->isSortIndicatorShown() && column == horizontalHeader()->sortIndicatorSection())
-            text += 26;
-        int width = text;
-        for (int row = 0; row < rows; ++row) {
-            const QModelIndex cell = model()->index(row, column);
-            const int ownText = Cells::textWidthOf(cell, isMain), ownLead = Cells::leadOf(cell);
-            text = qMax(text, ownText);
-            width = qMax(width, ownLead + ownText);
-            lead = column == 0 ? qMax(lead, ownLead) : lead;
-        }
-        texts.append(text);
-        widths.append(width + 2 * margin + 2);
-        total += widths.last();
-    }
-    const int room = viewport()->width();
-    int forLines = room;
+    const bool wasCrowded = std::exchange(m_isCrowded, false);
+    m_cellMargin = margin;
+    const QList<Width> widths = widthsOfColumns();
+    if (!fitLines(widths) && !fitSideBySide(widths))
+        standCloser();
+    if (m_isCrowded != wasCrowded)
+        updateGeometries(); // the headings have become higher or lower
+}
+
+void GridView::standCloser()
+{
+    m_isCrowded = true;
+    const QList<Width> widths = widthsOfColumns();
+    const int spare = spareRoom(widths) / int(2 * widths.size()) - 1;
+    m_cellMargin = qBound(narrowMargin, margin + spare, margin);
+    fitSideBySide(widthsOfColumns());
+}
+
+/// Below 0 when the columns are wider than the room.
+int GridView::spareRoom(const QList<Width> &widths) const
+{
+    int room = viewport()->width();
+    for (const Width &width : widths)
+        room -= width.cell;
+    return room;
+}
+
+/// False when no columns share rows of two lines.
+bool GridView::fitLines(const QList<Width> &widths)
+{
+    QList<int> texts;
+    for (const Width &width : widths)
+        texts.append(width.text);
+    int room = viewport()->width();
     for (const int column : m_besideLines)
-        forLines -= widths[column];
-    m_lines.fit(texts, lead, 2 * margin, forLines);
+        room -= widths[column].cell;
+    m_lines.fit(texts, widths.first().lead, 2 * margin, room);
     layLines();
-    if (m_lines.isUsed()) {
-        for (int column = 0; column < columns; ++column)
-            setColumnWidth(column, m_lines.carries(column) ? forLines : widths[column]);
-        return;
-    }
-    const int wide = qBound(0, m_wideColumn, columns - 1);
-    // The wide column gives way too, down to a third of the room; beyond that the grid scrolls sideways.
-    widths[wide] = qMax(qMin(widths[wide], room / 3), widths[wide] + room - total);
-    for (int column = 0; column < columns; ++column)
-        setColumnWidth(column, widths[column]);
+    if (!m_lines.isUsed())
+        return false;
+    for (int column = 0; column < widths.size(); ++column)
+        setColumnWidth(column, m_lines.carries(column) ? room : widths[column].cell);
+    return true;
+}
+
+/// False when the grid has to scroll sideways.
+bool GridView::fitSideBySide(const QList<Width> &widths)
+{
+    const int wide = qBound(0, m_wideColumn, int(widths.size()) - 1);
+    // The wide column gives way too, down to a third of the room.
+    const int least = qMin(widths[wide].cell, viewport()->width() / 3);
+    const int wanted = widths[wide].cell + spareRoom(widths);
+    for (int column = 0; column < widths.size(); ++column)
+        setColumnWidth(column, column == wide ? qMax(least, wanted) : widths[column].cell);
+    return wanted >= least;
+}
+
+int GridView::marginBefore(int column) const { return column == 0 ? qMax(m_cellMargin, barWidth + 2) : m_cellMargin; }
+
+QRect GridView::insideOf(const QRect &cell, int column) const
+{
+    return cell.adjusted(marginBefore(column), 0, -m_cellMargin, 0);
+}
+
+QString GridView::captionOf(int column) const
+{
+    const QString caption = model()->headerData(column, Qt::Horizontal).toString();
+    return m_isCrowded ? inTwoLines(caption, QFontMetrics(Theme::current().font(18, 700))) : caption;
 }
 
 void GridView::layLines()

@@ -27,6 +27,10 @@ public:
     /// beside the lines, such as boxes, stay in sight.
     void setTwoLines(const QList<int> &upper, const QList<int> &lower, const QList<int> &beside = {});
     const TwoLines &twoLines() const { return m_lines; }
+    /// Columns that still do not fit side by side stand closer together, and their captions in two lines.
+    bool isCrowded() const { return m_isCrowded; }
+    QRect insideOf(const QRect &cell, int column) const;
+    QString captionOf(int column) const;
     /// A tap on a heading sorts by that column (the model must be able to).
     void setSortable(bool isSortable);
     void setHeadingsShown(bool isShown) { horizontalHeader()->setVisible(isShown); }
@@ -54,12 +58,24 @@ protected:
     void selectionChanged(const QItemSelection &selected, const QItemSelection &deselected) override;
 
 private:
+    struct Width {
+        int text = 0, lead = 0; // the icon or box before the text
+        int cell = 0;
+    };
+    int marginBefore(int column) const;
+    QList<Width> widthsOfColumns() const;
+    int spareRoom(const QList<Width> &widths) const;
+    bool fitLines(const QList<Width> &widths);
+    void standCloser();
+    bool fitSideBySide(const QList<Width> &widths);
     void applyTheme();
     void layLines();
     QTimer *m_fitTimer;
     QString m_emptyText;
     int m_wideColumn = 0;
     int m_mainColumn = 0;
+    bool m_isCrowded = false;
+    int m_cellMargin = 0;
     TwoLines m_lines;
     QList<int> m_besideLines;
 };

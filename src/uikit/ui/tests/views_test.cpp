@@ -114,6 +114,28 @@ TEST_F(Views, ColumnsThatDoNotFitShareRowsOfTwoLines)
     EXPECT_FALSE(grid.isColumnHidden(4));
 }
 
+TEST_F(Views, ColumnsThatWouldScrollStandCloserBelowCaptionsOfTwoLines)
+{
+    RowModel rows({"DESIGN-STA", "SIDE", "STAKED-OFFSET", "FILL+/CUT-", "STAKED-z", "DESIGN-z", "STAKED-DESC"});
+    rows.addRow({"1230.000", "Right", "5.000", "-0.050", "48.708", "48.657", "by the gate"});
+    GridView grid(&rows, &window);
+    grid.resize(460, 400);
+    grid.show();
+    QApplication::processEvents();
+    const QFontMetrics metrics(Theme::current().font(18));
+    for (const int column : {1, 2, 3, 4, 5}) {
+        const QRect place = grid.visualRect(rows.index(0, column));
+        EXPECT_LE(place.right(), grid.viewport()->width()) << column;
+        EXPECT_GE(grid.insideOf(place, column).width(), metrics.horizontalAdvance(rows.text(0, column))) << column;
+        EXPECT_GE(grid.insideOf(place, column).width(), metrics.size(0, grid.captionOf(column)).width()) << column;
+    }
+    EXPECT_EQ(grid.captionOf(3), "FILL+/\nCUT-");
+
+    grid.resize(1280, 400);
+    QApplication::processEvents();
+    EXPECT_EQ(grid.captionOf(3), "FILL+/CUT-");
+}
+
 TEST_F(Views, ASettingsTreeEditsValuesInTheirPlace)
 {
     CXGDialog dialog;
