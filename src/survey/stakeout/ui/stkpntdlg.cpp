@@ -58,16 +58,15 @@ CStkPntDlg::CStkPntDlg(
 
 void CStkPntDlg::addButtons()
 {
-    const QList<CBtn *> buttons = form()->addButtons(
-        {{CLoadStr(text::StkPrevious), {}}, {CLoadStr(text::StkNext), {}}, {CLoadStr(text::StkNearest), {}}});
-    const QList<CBtn *> places = form()->addButtons({{CLoadStr(text::StkFromMap), QStringLiteral("hand-index")},
-        {CLoadStr(text::StkListTitle), QStringLiteral("list-check")}});
+    const QList<CBtn *> buttons = form()->addButtons({{CLoadStr(text::StkPrevious), {}}, {CLoadStr(text::StkNext), {}},
+        {CLoadStr(text::StkNearest), {}}, {CLoadStr(text::StkFromMap), QStringLiteral("hand-index")}});
     m_nearest = buttons[2];
     connect(buttons[0], &CBtn::clicked, this, [this] { step(false); });
     connect(buttons[1], &CBtn::clicked, this, [this] { step(true); });
     connect(m_nearest, &CBtn::clicked, this, &CStkPntDlg::OnNearest);
-    connect(places[0], &CBtn::clicked, this, [this] { m_name->RunMode(CEditEx::FromPointList); });
-    connect(places[1], &CBtn::clicked, this, [this] { EndDialog(ToList); });
+    connect(buttons[3], &CBtn::clicked, this, [this] { m_name->RunMode(CEditEx::FromPointList); });
+    addButton(CLoadStr(text::StkListTitle), QStringLiteral("list-check"), ToList);
+    connect(this, &CXGDialog::commandGiven, this, &CXGDialog::EndDialog);
 }
 
 void CStkPntDlg::proposeAfter(const QString &staked, const Pnt &next)
