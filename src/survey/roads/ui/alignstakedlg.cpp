@@ -170,6 +170,8 @@ void CAlignStakeDlg::addOffsetRows()
     grid().add(
         {text::RoadStakeOffset, Coordinate, [&choice] { return choice.offset == 0 ? 0 : choice.side * choice.offset; },
             [this](double offset) { m_staking.setOffset(offset); }});
+    grid().add({text::RoadStakeAdjustment, Coordinate, [&choice] { return choice.adjustment; },
+        [this](double adjustment) { m_staking.setAdjustment(adjustment); }});
     grid().add({text::RoadStakeElevation, Coordinate, [this] { return m_staking.designElevation(); },
         [this](double elevation) { m_staking.setDesignElevation(elevation); }, {},
         [this](double) {
@@ -177,8 +179,6 @@ void CAlignStakeDlg::addOffsetRows()
         }});
     grid().add({text::RoadStakeVertical, Coordinate, [&choice] { return choice.verticalOffset; },
         [this](double offset) { m_staking.setVerticalOffset(offset); }});
-    grid().add({text::RoadStakeAdjustment, Coordinate, [&choice] { return choice.adjustment; },
-        [this](double adjustment) { m_staking.setAdjustment(adjustment); }});
     grid().add({text::RoadStakeTotal, Coordinate, [&choice] { return choice.totalOffset(); },
         [this, &choice](double total) { m_staking.setAdjustment(total - choice.offset); }});
 }
