@@ -29,11 +29,29 @@ QRect contentOf(const CXGDialog &page)
     return header && !header->isHidden() && page.content() ? page.content()->geometry() : QRect();
 }
 
-/// The field that is typed into, in its window.
-QRect typedFieldOf(const CXGDialog &page)
+/// What may be needed next: the field that is typed into, and the page's own buttons.
+std::vector<QRect> placesInUse(const CXGDialog &page)
 {
-    const QWidget *field = FormField::of(QApplication::focusWidget());
-    return field && page.isAncestorOf(field) ? QRect(field->mapTo(field->window(), QPoint()), field->size()) : QRect();
+    std::vector<QRect> places;
+    const QWidget *typed = FormField::of(QApplication::focusWidget());
+    for (const QWidget *widget : page.content()->findChildren<QWidget *>()) {
+        const bool isButton = qobject_cast<const CBtn *>(widget) && !FormField::of(widget);
+        if (widget->isVisible() && (isButton || widget == typed))
+            places.emplace_back(widget->mapTo(widget->window(), QPoint()), widget->size());
+    }
+    return places;
+}
+
+/// The lowest place in the room that covers none of the others, or else its foot.
+int freeTop(const QRect &room, int high, const std::vector<QRect> &others)
+{
+    const int foot = qMax(0, room.bottom() + 1 - high);
+    for (int top = foot; top >= room.top(); top -= Theme::gap) {
+        const QRect place(room.left(), top, room.width(), high);
+        if (std::ranges::none_of(others, [&](const QRect &other) { return other.intersects(place); }))
+            return top;
+    }
+    return foot;
 }
 } // namespace
 
@@ -110,7 +128,7 @@ void PassingNotice::raiseIn(const QWidget *window)
 }
 
 // Above the bottom buttons, where the surveyor has just tapped: titles, read-outs and buttons stay free. Over a page it
-// takes the whole width, since half a number would read as another, and leaves the field in sight that is typed into.
+// takes the whole width, since half a number would read as another, and stands above what may be needed next.
 void PassingNotice::place()
 {
     const PageStack *stack = PageStack::existing(parentWidget());
@@ -124,10 +142,7 @@ void PassingNotice::place()
     const QSize text = QFontMetrics(noticeFont()).boundingRect(lines, Qt::TextWordWrap, m_text).size();
     const int wide = content.isEmpty() ? textLeft + text.width() + textRight() + 2 : room.width();
     const int high = (qMax(text.height(), iconSize) + 24 + 7) / 8 * 8;
-    int top = isOverQuestion ? 0 : qMax(0, room.bottom() + 1 - high);
-    if (const QRect field = content.isEmpty() ? QRect() : typedFieldOf(*page);
-        field.bottom() >= top && field.top() < top + high && field.top() - Theme::gap - high >= room.top())
-        top = field.top() - Theme::gap - high;
+    const int top = isOverQuestion ? 0 : freeTop(room, high, page ? placesInUse(*page) : std::vector<QRect>());
     setGeometry(room.left() + (room.width() - wide) / 2, top, wide, high);
     placeButton();
 }

@@ -735,22 +735,25 @@ TEST_F(Taps, ANoticeLetsTapsThroughAndGoes)
     }
 }
 
-TEST_F(Taps, ANoticeLeavesTheFieldInSightThatIsTypedInto)
+TEST_F(Taps, ANoticeLeavesTheButtonsOfAPageInSightAndTheFieldThatIsTypedInto)
 {
     CXGDialog dialog;
     auto *page = new QWidget;
     auto *name = new CEditEx;
     auto *field = new FormField("File name", name, {}, page);
+    auto *button = new CBtn("Next", {}, page);
     dialog.setContent(page);
     dialog.ShowModeless();
     for (const QSize size : {QSize(480, 800), QSize(800, 480)}) {
         window.resize(size);
         QApplication::processEvents();
         field->setGeometry(0, page->height() - 64, page->width(), 64);
+        button->setGeometry(0, page->height() - 136, page->width(), 64);
         name->setFocus();
         PassingNotice::say("1042 stored");
         const QRect notice = window.findChild<PassingNotice *>()->geometry();
-        EXPECT_FALSE(notice.intersects({field->mapTo(&window, QPoint()), field->size()})) << size.width();
+        for (const QWidget *used : {static_cast<QWidget *>(field), static_cast<QWidget *>(button)})
+            EXPECT_FALSE(notice.intersects({used->mapTo(&window, QPoint()), used->size()})) << size.width();
         EXPECT_TRUE(page->geometry().contains(notice)) << size.width();
     }
 }
