@@ -46,9 +46,9 @@ public:
     /// anything. Whoever computes them sets it.
     using ContourReceiver = std::function<void(double elevation, const std::vector<PntXYZ> &line)>;
     std::function<QString(const ContourReceiver &)> shownContours;
-    /// Names of points that the surface of the project's points leaves out until the surveyor chooses them as ground.
-    /// Whoever makes it sets this, too.
-    std::function<QStringList()> waitingPoints;
+    /// Names of points with an elevation that the surface of the project's points leaves out; none while it is switched
+    /// off. Whoever makes it sets this, too.
+    std::function<QStringList()> leftOutPoints;
     int OnGridClick(ObjectGrid &grid, int row, int column) override;
 };
 

@@ -36,6 +36,18 @@ QStringList measuredButNoGround(CgPointsQM &points)
     return names;
 }
 
+/// The file goes by the codes alone: what is planned is ground there, also while it is on the staking list.
+QStringList groundBesideSurface(CQuillmarkDoc &project)
+{
+    const auto &leftOutPoints = project.design().surfaces().leftOutPoints;
+    QStringList names = leftOutPoints ? leftOutPoints() : QStringList();
+    names.removeIf([&project](const QString &name) {
+        const CgPointQM *point = project.points().FindPoint(name);
+        return !point || point->dtmAttributeInFile() != EnumDTMAttributeType::ground;
+    });
+    return names;
+}
+
 } // namespace
 
 ExchangeOutcome ExportLandXML(CQuillmarkDoc &project, ProjectCoding &coding, const QString &path)
@@ -47,8 +59,7 @@ ExchangeOutcome ExportLandXML(CQuillmarkDoc &project, ProjectCoding &coding, con
     outcome.remark(remarkOnRoom(project, coding, {.arcsAsPoints = true, .smoothCurves = false, .roadsFollow = true}));
     outcome.remark(remarkOnNames(*project.points().collection()));
     outcome.remark(remarkOnPoints(text::ExchangeNoGround, measuredButNoGround(*project.points().collection())));
-    if (const auto &waitingPoints = project.design().surfaces().waitingPoints)
-        outcome.remark(remarkOnPoints(text::ExchangeGroundWaits, waitingPoints()));
+    outcome.remark(remarkOnPoints(text::ExchangeGroundWaits, groundBesideSurface(project)));
     return outcome;
 }
 

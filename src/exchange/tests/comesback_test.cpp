@@ -388,7 +388,7 @@ TEST(LandXmlPoints, ThatWereLeftOutOfTheGroundAreNamed)
     }
     ASSERT_FALSE(day.coding.codes().addToList("GRASS"));
     ASSERT_FALSE(day.coding.codes().automap().find("GRASS")->SetExcludeFromSurface(true));
-    day.project.design().surfaces().waitingPoints = [] { return QStringList("2"); };
+    day.project.design().surfaces().leftOutPoints = [] { return QStringList{"1", "2"}; };
     const ExchangeOutcome outcome = ExportLandXML(day.project, day.coding, day.folder.filePath("out.xml"));
     EXPECT_THAT(outcome.text().toStdString(), HasSubstr("no ground in this file: 2 (1, 3)."));
     EXPECT_THAT(outcome.text().toStdString(), HasSubstr("left out of the surface here until you choose them: 1 (2)."));

@@ -162,7 +162,7 @@ ProjectSurfaces::ProjectSurfaces(
         takeDesign();
     });
     project.design().surfaces().shownContours = std::bind_front(&ProjectSurfaces::handOutContours, this);
-    project.design().surfaces().waitingPoints = [this] { return m_sets.front().surfaces.front()->waitingPoints(); };
+    project.design().surfaces().leftOutPoints = [this] { return m_sets.front().surfaces.front()->leftOutPoints(); };
     showAsBefore();
 }
 
@@ -182,7 +182,7 @@ ProjectSurfaces::~ProjectSurfaces()
     if (m_beside)
         m_beside->stop.request_stop(); // it is waited for
     m_sources.project.design().surfaces().shownContours = nullptr;
-    m_sources.project.design().surfaces().waitingPoints = nullptr;
+    m_sources.project.design().surfaces().leftOutPoints = nullptr;
 }
 
 /// Without a progress window of its own: cancelled there, the export would go on and lack them.

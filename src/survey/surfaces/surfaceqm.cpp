@@ -347,18 +347,21 @@ QStringList SurfaceQM::contentRemarks(const std::vector<PntXYZ> &boundary) const
     return lines;
 }
 
-QStringList SurfaceQM::waitingPoints() const
+template <class Rule> QStringList SurfaceQM::namesWhere(const Rule &isNamed) const
 {
     const CgPointsQM *all = m_sources.project.points().collection();
-    QStringList waiting;
+    QStringList names;
     if (m_source != PointDatabase || !m_isBuilt || !all)
-        return waiting;
+        return names;
     const GroundRule rule(m_sources.project, m_sources.coding);
     for (const CgPoint *point : all->points())
-        if (isDefined(point->getElevation()) && rule.waits(*point))
-            waiting << point->getName();
-    return waiting;
+        if (isDefined(point->getElevation()) && std::invoke(isNamed, rule, *point))
+            names << point->getName();
+    return names;
 }
+
+QStringList SurfaceQM::waitingPoints() const { return namesWhere(&GroundRule::waits); }
+QStringList SurfaceQM::leftOutPoints() const { return namesWhere(std::not_fn(&GroundRule::includes)); }
 
 QStringList SurfaceQM::groundRemarks() const
 {

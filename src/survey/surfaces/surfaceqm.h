@@ -91,6 +91,8 @@ public:
     QStringList groundRemarks() const;
     /// Names of points that stay out of the points' surface until the surveyor chooses them as ground.
     QStringList waitingPoints() const;
+    /// These, and all others with an elevation that stay out of it.
+    QStringList leftOutPoints() const;
     /// Whether one of its lines, which are edges of the ground, runs from corner to corner of this boundary.
     bool hasEdgeOn(const Path &boundary) const;
     /// Whether all corners are points of it, such as the toe of a heap.
@@ -111,6 +113,8 @@ private:
     [[nodiscard]] std::optional<Failure> feed();
     void BuildFromPoints();
     std::vector<const CgPointQM *> groundPoints() const;
+    /// Of points with an elevation, while it is built of them.
+    template <class Rule> QStringList namesWhere(const Rule &isNamed) const;
     bool runsOnGround(const figure_rec &figure, const GroundRule &rule) const;
     /// A point that stays out of surfaces lies above the ground or has a borrowed elevation, also where a line runs
     /// through.

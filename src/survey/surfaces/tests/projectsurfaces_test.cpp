@@ -305,6 +305,7 @@ TEST_F(ProjectSurfacesTest, SaysHowManyPointsTheStakingListKeepsOut)
     EXPECT_THAT(report({ofPoints}), testing::Not(keepsOut(""))) << "a design point was never taken for ground";
     coding.stakingList().AddPoints({"6", "7", "8", "9"});
     EXPECT_THAT(report({ofPoints}), keepsOut("2"));
+    EXPECT_EQ(project.design().surfaces().leftOutPoints(), QStringList({"6", "7", "10"}));
     reopen();
     EXPECT_THAT(report({ofPoints}), keepsOut("2"));
     coding.stakingList().ClearList();
@@ -366,7 +367,7 @@ TEST_F(ProjectSurfacesTest, TheSurveyorChoosesWhatIsGround)
     EXPECT_THAT(report({ofPoints}), HasSubstr(": 2 (MID, 32)"));
     const QString lacking = project.design().surfaces().shownContours([](double, const auto &) {});
     EXPECT_TRUE(lacking.endsWith(": 2 (MID, 32).")) << lacking.toStdString();
-    EXPECT_EQ(project.design().surfaces().waitingPoints(), QStringList({"MID", "32"}));
+    EXPECT_EQ(project.design().surfaces().leftOutPoints(), QStringList({"21", "22", "23", "MID", "32"}));
     groups = groundGroups(project, coding);
     for (GroundGroup &group : groups)
         group.isIn = true;
