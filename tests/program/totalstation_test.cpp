@@ -79,12 +79,7 @@ TEST_F(TotalStationInTheProgram, AnOwnPrismCountsOnceAndATemporaryHeightHoldsFor
         .at("New target")
         .enter("Absolute constant", "-30")
         .picture("station-target");
-    hand.tap("Save")
-        .at("Target list")
-        .tap("Done")
-        .at("Targets")
-        .select("Target", "Old prism")
-        .enter("Target height", "2 m");
+    hand.tap("Save").at("Target list").tap("Done").at("Targets").enter("Target height", "2 m");
     hand.tap("Another height for one shot").enter("Height for one shot", "3.6 m").picture("station-targets").tap("Use");
     hand.at({}).until("the picture of the new target", [this] {
         const auto buttons = program.app.frame().findChildren<CBtn *>();
@@ -106,7 +101,7 @@ TEST_F(TotalStationInTheProgram, AnOwnPrismCountsOnceAndATemporaryHeightHoldsFor
         .at("New target")
         .type("Second")
         .tap("Save");
-    hand.at("Target list").tap("Done").at("Targets").select("Target", "Second").tap("Use");
+    hand.at("Target list").tap("Done").at("Targets").tap("Use");
     hand.at({}).tap("Target").at("Targets").tap("List").at("Target list").row("Old prism").tap("Delete");
     hand.at("Delete").tap("Delete").at("Target list").tap("Done").at("Targets").tap("Cancel");
     ASSERT_TRUE(run());

@@ -86,8 +86,10 @@ void CTargetListDlg::Refresh()
 void CTargetListDlg::add(const CTarget &proposed, bool isCopy)
 {
     CNewTargetDlg dialog(m_targets, m_model, proposed, isCopy ? CNewTargetDlg::Copy : CNewTargetDlg::New);
-    if (dialog.DoModal() == Ok && m_targets.Add(dialog.GetTarget()))
-        FillGrid(m_targets.GetCount() - 1);
+    if (dialog.DoModal() != Ok || !m_targets.Add(dialog.GetTarget()))
+        return;
+    m_made = m_targets.GetCount() - 1;
+    FillGrid(*m_made);
 }
 
 void CTargetListDlg::edit()
@@ -108,6 +110,8 @@ void CTargetListDlg::remove()
         || !m_targets.RemoveAt(index))
         return;
     m_removed.push_back(index);
+    if (m_made)
+        m_made = m_made == index ? std::nullopt : std::optional(CTargetCollection::indexAfterRemoval(*m_made, index));
     FillGrid(index - 1);
 }
 

@@ -13,6 +13,8 @@ public:
 
     /// The indices that were deleted, each as it was at that moment.
     const std::vector<int> &removed() const { return m_removed; }
+    /// The index of the one that was made last.
+    std::optional<int> made() const { return m_made; }
 
 private:
     void FillGrid(int selected);
@@ -29,6 +31,7 @@ private:
     CTargetCollection &m_targets;
     t2::ModelId m_model;
     std::vector<int> m_removed;
+    std::optional<int> m_made;
     RowModel *m_rows;
     GridView *m_list;
     CBtn *m_edit;

@@ -172,6 +172,8 @@ void CTargetManager::showList()
         for (int *index : {&m_foresight, &m_backsight})
             *index = CTargetCollection::indexAfterRemoval(*index, removed);
     }
+    if (const auto made = list.made()) // it is made to be used
+        currentIndex() = *made;
     for (int *index : {&m_foresight, &m_backsight})
         if (!m_targets.GetAt(*index)->suits(family))
             *index = m_targets.FindFirstForMake(family);
