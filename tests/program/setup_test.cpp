@@ -353,8 +353,9 @@ TEST_F(SetupInTheProgram, ANewProjectLeadsToItsFirstStationAndReopeningOffersIt)
     ASSERT_TRUE(run());
     expectForGood({{"2", backsightMark}, {"3", standardShot}});
 
-    for (const bool isKept : {true, false}) {
-        hand.then([this] { emit bench.frame.workBegins(false); }).at("Set-up").tap(isKept ? "Keep" : "Drop");
+    // A new project may begin with the raw data file in which the set-up is.
+    for (const auto [isNew, isKept] : {std::pair(false, true), {true, true}, {false, false}}) {
+        hand.then([this, isNew] { emit bench.frame.workBegins(isNew); }).at("Set-up").tap(isKept ? "Keep" : "Drop");
         ASSERT_TRUE(run());
         EXPECT_EQ(instruments().canMeasure(), isKept);
         program.reopenProject();

@@ -134,9 +134,9 @@ CSetupManager &installSetupTools(Workbench &bench, TotalStationTools &station)
     installScanTool(manager);
     bindKeys(manager);
     QObject::connect(&bench.frame, &CMainFrame::workBegins, &manager, [&manager](bool isNewProject) {
-        if (!isNewProject)
-            OfferLastSetup(manager);
-        else if (isTotalStationKind(manager.station().instruments().kind()))
+        OfferLastSetup(manager); // a new project may have one from the raw data file that it begins with
+        if (isNewProject && !manager.IsInstrumentOriented()
+            && isTotalStationKind(manager.station().instruments().kind()))
             offerOccupiedPoint(manager);
     });
     return manager;
