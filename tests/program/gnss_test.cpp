@@ -432,6 +432,22 @@ TEST(SecondProject, WarnsOutsideItsZoneAndRecordsNothingOfTheFirst)
     EXPECT_EQ(field.program.bench().points.GetCount(), 0);
 }
 
+TEST(SecondProject, IsAskedForTheSystemThatWasPutOffWhenItIsMeasuredIn)
+{
+    Rover field;
+    field.begin("A");
+    ASSERT_TRUE(field.program.run());
+    field.program.newProject("B");
+    emit field.program.bench().frame.workBegins(true);
+    field.hand.at({}).tap("Measure").at("Coordinate system").tap("Continue").at("Predefined systems").tap("Cancel");
+    field.hand.at("Coordinate system").tap("Cancel").at({});
+    ASSERT_TRUE(field.program.run());
+    field.rover.useSystem();
+    field.measure();
+    ASSERT_TRUE(field.program.run());
+    EXPECT_EQ(field.program.bench().points.GetCount(), 1);
+}
+
 TEST(Gnss, ANewProfileBeginsAsACopyOfTheChosenOne)
 {
     Rover field;

@@ -159,7 +159,7 @@ void GnssTools::offerKind(InstrumentKind kind, int caption, const QString &icon)
     offer.disconnect = [this] { m_gnss.Disconnect(); };
     offer.isConnected = [this] { return m_gnss.IsReceiverResponding(); };
     offer.selectionNote = [this] { return instrumentNote(m_gnss.Config); };
-    offer.joinProject = [this] { joinProject(); };
+    offer.joinProject = std::bind_front(&GnssTools::joinProject, this);
     offer.makeCells = [this] { return new GnssCells(m_gnss); };
     offer.showTasks = [this] { ShowTaskMenu(m_desk); };
     offer.modesTitle
@@ -200,10 +200,13 @@ void GnssTools::offerProfiles(InstrumentOffer &offer)
     offer.remove = [&config](int profile) { config.DeleteProfile(profile); };
 }
 
-void GnssTools::joinProject()
+void GnssTools::joinProject(bool isNew)
 {
     m_settledSystem.clear();
-    if (ApplyProjectSystem())
+    const bool isPutOff = isNew && !m_bench.coordSys.hasSystem();
+    if (isPutOff)
+        PassingNotice::say(CLoadStr(text::SystemPutOff), PassingNotice::Caution);
+    if (isPutOff || ApplyProjectSystem())
         m_gnss.BeginProject();
     else
         m_gnss.Disconnect(); // as it would not have been connected
@@ -303,7 +306,8 @@ std::optional<GnssHost::StoredPoint> GnssTools::FindPoint(const Pnt &asItWas) co
 
 bool GnssTools::ConfirmPlace(double latitude, double longitude)
 {
-    return m_bench.coordSys.placeCheck().confirm({latitude, longitude});
+    return (m_bench.coordSys.converter() || ApplyProjectSystem())
+        && m_bench.coordSys.placeCheck().confirm({latitude, longitude});
 }
 
 bool GnssTools::enterName(Pnt &point)

@@ -45,7 +45,7 @@ private:
     void takePlaces();
     void offerKind(InstrumentKind kind, int caption, const QString &icon);
     void offerProfiles(InstrumentOffer &offer);
-    void joinProject();
+    void joinProject(bool isNew);
     void settlePlace(const G2Data &data);
     std::vector<CObservationToolbar::Page> readoutPages() const;
     void tell(const QString &title, const QString &text, G2Remedy remedy);

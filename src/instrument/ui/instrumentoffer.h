@@ -29,8 +29,9 @@ struct InstrumentOffer {
     std::function<bool()> isConnected = [] { return false; };
     /// For the raw data file: "Instrument Selected: Type=..,Profile=..,Model=..".
     std::function<QString()> selectionNote = {};
-    /// It has stayed connected while another project was opened, and does there what connecting would have done.
-    std::function<void()> joinProject = [] {};
+    /// It has stayed connected while another project was opened, and does there what connecting would have done. In a
+    /// new one the surveyor has just been asked for the coordinate system.
+    std::function<void(bool isNewProject)> joinProject = [](bool) {};
 
     // On the measuring bar
     /// Makes the cells at the top, which keep themselves up to date; the bar owns them.

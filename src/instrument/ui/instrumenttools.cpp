@@ -153,11 +153,11 @@ void InstrumentTools::followProject()
     connect(&m_bench.frame, &CMainFrame::workBegins, this, &InstrumentTools::beginWork);
 }
 
-void InstrumentTools::beginWork()
+void InstrumentTools::beginWork(bool isNewProject)
 {
     if (!offer().isConnected())
         return ChooseInstrument();
-    offer().joinProject();
+    offer().joinProject(isNewProject);
     WriteSelectionNote();
     noteConnected();
 }

@@ -55,7 +55,7 @@ private:
     void bindKeysAndMenu();
     void followInstrument();
     void followProject();
-    void beginWork();
+    void beginWork(bool isNewProject);
     void WriteSelectionNote();
     void showSoon(const std::optional<Reading> &measured);
     void showReading();

@@ -201,7 +201,7 @@ InstrumentOffer TotalStationTools::commonOffer(InstrumentKind kind, int caption,
     offer.connect = [this] { return Connect(); };
     offer.disconnect = [this] { Disconnect(); };
     offer.isConnected = [this] { return instrument().isConnected(); };
-    offer.joinProject = [this] { emit connectionChanged(); };
+    offer.joinProject = [this](bool) { emit connectionChanged(); };
     offer.makeCells = [this] { return new StationCells(*this); };
     offer.showTasks = [this] { ShowInstrumentMenu(); };
     offer.modesTitle = CLoadStr(text::StationModes);
