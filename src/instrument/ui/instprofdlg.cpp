@@ -106,10 +106,11 @@ void CInstProfDlg::newProfile()
          box.PromptInput(CLoadStr(text::NewProfileQuestion), name, 100) == 1;) {
         name = box.input().trimmed();
         // Two names, one of which begins the other, are hard to tell apart in the list.
-        const bool isTaken = !name.isEmpty() && m_profile->findText(name, Qt::MatchStartsWith) >= 0;
-        if (name.isEmpty() || isTaken) {
-            CPrompt(title()).ShowMessage(
-                name.isEmpty() ? CLoadStr(text::ProfileNameEmpty) : CLoadStr(text::ProfileNameTaken).arg(name));
+        const int similar = m_profile->findText(name, Qt::MatchStartsWith);
+        if (name.isEmpty() || similar >= 0) {
+            CPrompt(title()).ShowMessage(name.isEmpty()
+                    ? CLoadStr(text::ProfileNameEmpty)
+                    : CLoadStr(text::ProfileNameTaken).arg(m_profile->itemText(similar), name));
             continue;
         }
         if (!m_mayChange())
