@@ -640,17 +640,19 @@ const std::vector<Layout> &layouts()
     });
 }
 
+double centimetreIn(const CSurveyUtility &units) { return units.ConvertDistance(0.01, unit::Metre, unit::Display); }
+
 /// Whether it was to stand so far beside its design point: the words of its target tell the offset. Else that point
-/// has been moved since. The scale factor makes a difference of less than a thousandth.
+/// has been moved since. The scale factor makes a difference of less than a thousandth, and the words may be rounded to
+/// centimetres.
 bool wasSetAside(const Stake &stake, double away, const CSurveyUtility &units)
 {
     return std::ranges::any_of(stake.design.code.split(QStringLiteral("; ")), [&](const QString &words) {
-        const auto told = units.RecallDistance(words.section(u' ', 0, 0), 0, 0, false, nullptr, false, false);
-        return told && std::abs(*told - away) <= rounding + away / 1000;
+        const QString distance = words.section(CLoadStr(text::StkAside).arg(QString(), QString()), 0, 0);
+        const auto told = units.RecallDistance(distance, 0, 0, false, nullptr, false, false);
+        return told && std::abs(*told - away) <= rounding + centimetreIn(units) / 2 + away / 1000;
     });
 }
-
-double centimetreIn(const CSurveyUtility &units) { return units.ConvertDistance(0.01, unit::Metre, unit::Display); }
 
 } // namespace
 

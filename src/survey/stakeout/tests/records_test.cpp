@@ -568,6 +568,28 @@ TEST_F(Staking, AStakeBesideItsPointCountsUntilThePointIsMoved)
     EXPECT_EQ(offBy(), -1);
 }
 
+TEST_F(Staking, AStakeBesideItsPointIsKnownByItsOffsetInAllUnits)
+{
+    const struct {
+        const char *name;
+        int unit;
+        int decimals;
+        double away;
+    } rows[] = {{"27", unit::Metre, 3, 5.5}, {"28", unit::Metre, 2, 1.004}, {"29", unit::UsFoot, 2, 1.004},
+        {"30", unit::UsFootInches, 2, 1.03}};
+    for (const auto &[name, unit, decimals, away] : rows) {
+        job.units.SetDistanceUnits(unit);
+        job.units.SetDistanceDecimals(decimals);
+        add(name, 1060, 1980, 99, "KERB");
+        StakeTarget beside = point(name);
+        beside.design = besideDesign(beside.design, {90, away}, 98.2, job.units, 1);
+        stake(beside, {1060 + away, 1980, 99});
+        QHash<QString, LastStake> last;
+        EXPECT_FALSE(readStakedPoints(points, job.units, last));
+        EXPECT_TRUE(last.contains(name)) << qPrintable(beside.design.code);
+    }
+}
+
 TEST_F(Staking, NamesAStakeAfterItsDesignPoint)
 {
     for (const char *name : {"25", "1025", "A7"})
