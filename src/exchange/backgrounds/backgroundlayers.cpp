@@ -205,9 +205,10 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
         return ExchangeOutcome::cancelled();
     if (replaces && layer->kind == RecTree::DxfFile)
         layer->file = earlier->file; // perhaps by another way to it
-    // A new version is in the unit of the one before, unless that showed nothing by which it could be seen to fit.
+    // A new version is in the unit of the one before, unless that showed nothing by which it could be seen to fit. One
+    // that could not be read today was seen before.
     const auto before = replaces ? earlier : namesakeOf(*layer);
-    const bool wasSeen = before != m_layers.end() && !LayerExtents(*before).isEmpty();
+    const bool wasSeen = before != m_layers.end() && (before->unreadState || !LayerExtents(*before).isEmpty());
     layer->lengthUnit = wasSeen ? before->lengthUnit : RecTree::asFileSays;
     const ExchangeOutcome outcome = load(*layer, std::nullopt, progress);
     if (!outcome.isDone())

@@ -94,6 +94,10 @@ TEST_F(Layers, ADrawingInAnotherUnitIsConvertedAgainWheneverItIsRead)
     EXPECT_DOUBLE_EQ(east(), 1010 * foot);
     added("plan.dxf", twoLayers);
     EXPECT_DOUBLE_EQ(east(), 1010 * foot) << "a new version";
+    ASSERT_TRUE(QFile::remove(folder.filePath("plan.dxf")));
+    reopen();
+    added("plan.dxf", twoLayers);
+    EXPECT_DOUBLE_EQ(east(), 1010 * foot) << "a new version, after a day without the stick";
     ASSERT_TRUE(QDir(folder.path()).mkdir("revised"));
     added("revised/plan.dxf", twoLayers);
     EXPECT_DOUBLE_EQ(east(), 1010 * foot) << "from another folder";
