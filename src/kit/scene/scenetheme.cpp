@@ -1,5 +1,6 @@
 #include "kit/scene/scenetheme.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace scene {
@@ -39,18 +40,40 @@ double contrast(QRgb a, QRgb b)
 
 bool isDark(const SceneTheme &theme) { return luminance(theme.background.rgb()) < luminance(theme.foreground.rgb()); }
 
-QRgb legible(QRgb colour, const SceneTheme &theme)
+constexpr QRgb alphaBits = 0xFF000000;
+
+/// As bright as its hue can be.
+static QRgb brightest(QRgb colour)
 {
-    const QRgb background = theme.background.rgb(), foreground = theme.foreground.rgb();
-    constexpr double enough = 3; // the guidelines' value for graphics
-    for (int step = 0; step <= 10; ++step) {
-        const auto mix = [&](int from, int to) { return from + (to - from) * step / 10; };
-        const QRgb mixed = qRgba(mix(qRed(colour), qRed(foreground)), mix(qGreen(colour), qGreen(foreground)),
-            mix(qBlue(colour), qBlue(foreground)), qAlpha(colour));
+    const int most = std::max({qRed(colour), qGreen(colour), qBlue(colour), 1});
+    const auto raised = [most](int channel) { return channel * 255 / most; };
+    return qRgb(raised(qRed(colour)), raised(qGreen(colour)), raised(qBlue(colour)));
+}
+
+/// The first colour between the two that stands out, or else the second.
+static QRgb firstStandingOut(QRgb from, QRgb to, QRgb background, double enough)
+{
+    for (int step = 0; step < 10; ++step) {
+        const auto mix = [step](int first, int second) { return first + (second - first) * step / 10; };
+        const QRgb mixed = qRgb(mix(qRed(from), qRed(to)), mix(qGreen(from), qGreen(to)), mix(qBlue(from), qBlue(to)));
         if (contrast(mixed, background) >= enough)
             return mixed;
     }
-    return foreground;
+    return to;
+}
+
+QRgb legible(QRgb colour, const SceneTheme &theme)
+{
+    const QRgb background = theme.background.rgb(), foreground = theme.foreground.rgb();
+    // The guidelines' values for graphics and for what is fine: thin light strokes look weaker than dark ones.
+    const double enough = isDark(theme) ? 4.5 : 3;
+    if (contrast(colour, background) >= enough)
+        return colour;
+    const auto [low, high] = std::minmax({qRed(colour), qGreen(colour), qBlue(colour)});
+    const bool hasHue = high >= 32 && low < 224; // neither black nor white
+    const QRgb hue = isDark(theme) ? firstStandingOut(colour, brightest(colour), background, enough) : colour;
+    const QRgb seen = hasHue ? firstStandingOut(hue, foreground, background, enough) : foreground;
+    return (seen & ~alphaBits) | (colour & alphaBits);
 }
 
 } // namespace scene

@@ -19,7 +19,7 @@ struct SceneTheme {
 QRgb resolved(Colour colour, const SceneTheme &theme, const std::array<QRgb, 256> &palette);
 
 /// The colour itself when it stands out from the background, else one towards the foreground that does: yellow lines on
-/// a white map become ochre.
+/// a white map become ochre. Black and white have no hue to keep and become the foreground.
 QRgb legible(QRgb colour, const SceneTheme &theme);
 
 /// Light lines and writing on a dark ground.

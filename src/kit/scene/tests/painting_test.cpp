@@ -166,6 +166,19 @@ TEST(Painting, AHillHidesWhatLiesBehindIt)
     EXPECT_LT(difference(painted(scene, above(50, 50, 120, 90), {320, 240}), "hill-plan.png"), 0.01);
 }
 
+TEST(Painting, ColoursOfTheOtherThemeStandOut)
+{
+    for (const QRgb colour : {qRgb(0, 0, 255), qRgb(128, 64, 0), qRgb(0, 100, 0)}) {
+        const QRgb seen = legible(colour, dark);
+        EXPECT_GE(contrast(seen, dark.background.rgb()), 4.5);
+        EXPECT_LT(std::abs(QColor(seen).hsvHueF() - QColor(colour).hsvHueF()), 0.05)
+            << QColor(colour).name().toStdString();
+    }
+    EXPECT_EQ(legible(qRgb(0, 0, 0), dark), dark.foreground.rgb());
+    EXPECT_EQ(legible(qRgb(255, 255, 240), light), light.foreground.rgb());
+    EXPECT_EQ(legible(qRgb(128, 128, 128), light), qRgb(128, 128, 128)) << "faint as it was meant";
+}
+
 TEST(Painting, WhatIsDrawnOnASurfaceStandsOutInBothThemes)
 {
     for (const QColor colour : {QColor(0x99, 0xFF, 0x7A), QColor(0xFF, 0xFF, 0x80), QColor(0x80, 0xA0, 0xFF)}) {
