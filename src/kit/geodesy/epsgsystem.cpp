@@ -26,6 +26,11 @@ Projection fromRegister(int code)
         proj_create_from_database(threadContext(), "EPSG", std::to_string(code).c_str(), PJ_CATEGORY_CRS, 0, nullptr));
 }
 
+constexpr int wgs84 = 4326;
+
+/// The frames that regional GNSS services deliver: ETRS89, GDA94, NZGD2000 and SIRGAS 2000.
+constexpr std::array servedFrames = {4258, 4283, 4167, 4674};
+
 std::string operationText(PJ *operation)
 {
     // Longitude before latitude, easting before northing.
@@ -68,7 +73,7 @@ bool needsDatumShift(int geographicCode, const Ellipsoid &ellipsoid)
         || std::find(shiftedAllTheSame.begin(), shiftedAllTheSame.end(), geographicCode) != shiftedAllTheSame.end();
 }
 
-std::unique_ptr<PJ_OBJ_LIST, ProjDeleter> operationsFromWgs84(PJ *geographic, std::optional<Area> area)
+std::unique_ptr<PJ_OBJ_LIST, ProjDeleter> operationsFrom(int frame, PJ *geographic, std::optional<Area> area)
 {
     PJ_CONTEXT *context = threadContext();
     const std::unique_ptr<PJ_OPERATION_FACTORY_CONTEXT, ProjDeleter> factory(
@@ -81,9 +86,9 @@ std::unique_ptr<PJ_OBJ_LIST, ProjDeleter> operationsFromWgs84(PJ *geographic, st
     if (area)
         proj_operation_factory_context_set_area_of_interest(
             context, factory.get(), area->west, area->south, area->east, area->north);
-    const Projection wgs84 = fromRegister(4326);
+    const Projection source = fromRegister(frame);
     return std::unique_ptr<PJ_OBJ_LIST, ProjDeleter>(
-        proj_create_operations(context, wgs84.get(), geographic, factory.get()));
+        proj_create_operations(context, source.get(), geographic, factory.get()));
 }
 
 Area around(LatLon place)
@@ -103,6 +108,28 @@ DatumShift statedShiftOf(PJ *operation)
     return shift;
 }
 
+/// A formula between two datums, whichever of the two ellipsoids, equal to 0.1 mm, it names.
+std::string formulaOf(PJ *operation)
+{
+    return QByteArray::fromStdString(operationText(operation)).replace("=GRS80", "=WGS84").toStdString();
+}
+
+/// WGS 84 itself is known to a metre only, and the register rates every way from there accordingly. Where the same
+/// formula leads from the frame that the region's GNSS service delivers, its rating there is the one that counts.
+void rateFromServedFrame(DatumShift &shift, PJ *operation, PJ *geographic, std::optional<Area> area)
+{
+    for (const int frame : servedFrames) {
+        const auto operations = operationsFrom(frame, geographic, area);
+        const int count = operations ? proj_list_get_count(operations.get()) : 0;
+        for (int i = 0; i < count; ++i) {
+            const Projection served(proj_list_get(threadContext(), operations.get(), i));
+            const double accuracy = proj_coordoperation_get_accuracy(threadContext(), served.get());
+            if (accuracy >= 0 && accuracy < shift.accuracyMetres && formulaOf(served.get()) == formulaOf(operation))
+                shift.accuracyMetres = accuracy;
+        }
+    }
+}
+
 /// The register words an area as "Portugal; Spain - mainland." or "Denmark including Bornholm."
 QSet<QString> countriesOf(const DatumShift &shift)
 {
@@ -114,13 +141,14 @@ QSet<QString> countriesOf(const DatumShift &shift)
 /// The first operation in the area, or the one of that name.
 bool takeDatumShift(SystemDefinition &definition, PJ *geographic, std::optional<Area> area, const QString &name)
 {
-    const auto operations = operationsFromWgs84(geographic, area);
+    const auto operations = operationsFrom(wgs84, geographic, area);
     const int count = operations ? proj_list_get_count(operations.get()) : 0;
     for (int i = 0; i < count; ++i) {
         const Projection operation(proj_list_get(threadContext(), operations.get(), i));
-        const DatumShift found = statedShiftOf(operation.get());
+        DatumShift found = statedShiftOf(operation.get());
         if (!name.isEmpty() && found.name != name)
             continue;
+        rateFromServedFrame(found, operation.get(), geographic, area);
         definition.datumShift = operationText(operation.get());
         definition.statedShift = found;
         return true;
@@ -203,17 +231,18 @@ std::vector<DatumShift> datumShiftsAt(int code, LatLon place)
 {
     const Projection system = fromRegister(code);
     const Projection geographic(system ? proj_crs_get_geodetic_crs(threadContext(), system.get()) : nullptr);
-    const auto operations = geographic ? operationsFromWgs84(geographic.get(), around(place)) : nullptr;
+    const auto operations = geographic ? operationsFrom(wgs84, geographic.get(), around(place)) : nullptr;
     const int count = operations ? proj_list_get_count(operations.get()) : 0;
     std::vector<DatumShift> shifts;
     QSet<QString> served;
     for (int i = 0; i < count; ++i) {
         const Projection operation(proj_list_get(threadContext(), operations.get(), i));
-        const DatumShift shift = statedShiftOf(operation.get());
+        DatumShift shift = statedShiftOf(operation.get());
         const QSet<QString> countries = countriesOf(shift);
         if (served.intersects(countries))
             continue;
         served.unite(countries);
+        rateFromServedFrame(shift, operation.get(), geographic.get(), around(place));
         shifts.push_back(shift);
     }
     return shifts;
