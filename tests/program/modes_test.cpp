@@ -146,7 +146,7 @@ TEST_P(EachHolder, KeepsItsShotsUntilTheSurveyorGivesThemUp)
         hand.then([this] { station.tools().instruments().ChooseInstrument(); }).at("Instrument").tap("Done").at({});
     expectHeld("a look at the settings");
     if (hasMenu())
-        hand.tap("Menu").at("Menu").tap("Measuring modes").at("Measuring modes").tap("Show only");
+        hand.tap("Menu").at("Menu").tap("Set up and measure").at("Measuring modes").tap("Show only");
     else
         hand.then([this] { instruments().OnModeCommand(MeasureMode::ShowOnly); });
     stay().at({});
@@ -227,7 +227,7 @@ TEST_F(HeldShots, AnOldSetupComesBackOnlyByTheSurveyorsWord)
     } rows[] = {
         {"ended", true, [this] { hand.tap("Backsight").at("Backsight").tap("End the set-up"); }},
         {"another mode", true,
-            [this] { hand.tap("Menu").at("Menu").tap("Measuring modes").at("Measuring modes").tap("Point"); }},
+            [this] { hand.tap("Menu").at("Menu").tap("Set up and measure").at("Measuring modes").tap("Point"); }},
         {"not accepted", true,
             [this] {
                 hand.then([this] { station.aimAt(standardShot); }).tap("Measure").at("Backsight summary").tap("Cancel");
@@ -376,9 +376,9 @@ TEST_F(HeldShots, TheMapSaysWhyMeasureIsOff)
 TEST_F(HeldShots, ModesWithoutAnInstrumentAskForNone)
 {
     program.newProject("Yard");
-    hand.tap("Menu").at("Menu").tap("Measuring modes").at("Measuring modes").picture("modes-none").tap("Trilateration");
+    hand.tap("Menu").at("Menu").tap("Set up and measure").at("Measuring modes").picture("modes-none").tap("Trilateration");
     hand.at("Trilateration").tap("Done").at({});
-    hand.tap("Menu").at("Menu").tap("Measuring modes").at("Measuring modes").tap("Choose an instrument");
+    hand.tap("Menu").at("Menu").tap("Set up and measure").at("Measuring modes").tap("Choose an instrument");
     hand.at("Instrument")
         .tap("Typed shots")
         .tap("Connect")
@@ -650,7 +650,7 @@ struct NewSetup : HeldShots {
     }
     SurveyorHand &choose(const QString &mode)
     {
-        return hand.at({}).tap("Menu").at("Menu").tap("Measuring modes").at("Measuring modes").tap(mode);
+        return hand.at({}).tap("Menu").at("Menu").tap("Set up and measure").at("Measuring modes").tap(mode);
     }
 };
 

@@ -6,6 +6,7 @@
 #include "exchange/ui/layeroptiondlgs.h"
 #include "text_exchange.h"
 #include "text_shell.h"
+#include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/formfield.h"
@@ -107,6 +108,10 @@ void CBackGndMgrDlg::fill(const RecTree *selected)
     if (const auto row = std::ranges::find(m_nodes, selected); row != m_nodes.end())
         m_list->setCurrentIndex(m_rows.index(int(row - m_nodes.begin()), NameColumn));
     showUnit();
+    // The next step is to add a file to the points; with one there, it is back to the map.
+    const bool hasFiles = m_layers.layers().size() > 1;
+    okButton()->setRole(hasFiles ? CBtn::Plain : CBtn::Primary);
+    cancelButton()->setRole(hasFiles ? CBtn::Primary : CBtn::Plain);
 }
 
 RecTree *CBackGndMgrDlg::selectedNode() const

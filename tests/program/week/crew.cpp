@@ -57,7 +57,7 @@ SurveyorHand &Crew::chooseCode(const QString &code)
 
 SurveyorHand &Crew::chooseMode(const QString &mode)
 {
-    return awaitRest().tap("Menu").at("Menu").tap("Measuring modes").at("*").tap(mode).at({});
+    return awaitRest().tap("Menu").at("Menu").tap("Set up and measure").at("*").tap(mode).at({});
 }
 
 SurveyorHand &Crew::store(const Mark &mark, const QString &code, const QString &button)
