@@ -376,7 +376,12 @@ TEST_F(HeldShots, TheMapSaysWhyMeasureIsOff)
 TEST_F(HeldShots, ModesWithoutAnInstrumentAskForNone)
 {
     program.newProject("Yard");
-    hand.tap("Menu").at("Menu").tap("Set up and measure").at("Measuring modes").picture("modes-none").tap("Trilateration");
+    hand.tap("Menu")
+        .at("Menu")
+        .tap("Set up and measure")
+        .at("Measuring modes")
+        .picture("modes-none")
+        .tap("Trilateration");
     hand.at("Trilateration").tap("Done").at({});
     hand.tap("Menu").at("Menu").tap("Set up and measure").at("Measuring modes").tap("Choose an instrument");
     hand.at("Instrument")

@@ -86,8 +86,8 @@ TEST(CoordinateSystem, ADatumShiftIsAsGoodAsFromTheFrameOfTheRegionsService)
         const char *key;
         LatLon place;
         double metres;
-    } rows[]
-        = {{"CH1903P.LV95", {46.95, 7.44}, 0.1}, {"BD72.BELGIAN-LAMBERT-72", {50.85, 4.35}, 0.2}, {"OSGB36.BNG", {52, -1}, 2}};
+    } rows[] = {{"CH1903P.LV95", {46.95, 7.44}, 0.1}, {"BD72.BELGIAN-LAMBERT-72", {50.85, 4.35}, 0.2},
+        {"OSGB36.BNG", {52, -1}, 2}};
     for (const auto &row : rows) {
         const auto system = dictionary.open(row.key, {{}, row.place});
         ASSERT_TRUE(system) << row.key;
