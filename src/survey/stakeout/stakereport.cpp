@@ -647,10 +647,15 @@ double centimetreIn(const CSurveyUtility &units) { return units.ConvertDistance(
 /// centimetres.
 bool wasSetAside(const Stake &stake, double away, const CSurveyUtility &units)
 {
-    return std::ranges::any_of(stake.design.code.split(QStringLiteral("; ")), [&](const QString &words) {
-        const QString distance = words.section(CLoadStr(text::StkAside).arg(QString(), QString()), 0, 0);
+    const auto isThat = [&](const QString &distance) {
         const auto told = units.RecallDistance(distance, 0, 0, false, nullptr, false, false);
         return told && std::abs(*told - away) <= rounding + centimetreIn(units) / 2 + away / 1000;
+    };
+    return std::ranges::any_of(stake.design.code.split(QStringLiteral("; ")), [&](const QString &words) {
+        qsizetype end = words.indexOf(u' ');
+        while (end > 0 && !isThat(words.left(end))) // 18'6 1/4" has a blank in it
+            end = words.indexOf(u' ', end + 1);
+        return end > 0;
     });
 }
 
