@@ -34,7 +34,9 @@ TEST_F(TotalStationInTheProgram, ANewProfileIsGivenItsModelAndPortAndConnects)
     hand.picture("station-choice").tap("New").at("New profile").type("Robot").tap("Add");
     hand.at("Model and port").tap("Done").at("Instrument").tap("Edit"); // leads to the same page
     hand.at("Total station profile").picture("station-profile").tap("Model and port");
-    hand.at("Model and port").select("Maker", t2::GetMakeName(t2::model::TpsRobot)).select("Port", "Port 3");
+    hand.at("Model and port")
+        .select("Maker", t2::GetMakeName(t2::model::TpsRobot))
+        .select("Port", "Cable or network 3");
     hand.picture("station-make").enter("Device", station.sim.name()).tap("Connect").at("Level").tap("Done");
     hand.at({}).tap("Tasks").at("Total station tasks").picture("station-tasks").tap("Laser pointer on");
     hand.at({}).tap("Tasks").at("Total station tasks").tap("Information").at("Information").picture("station-info");
