@@ -152,9 +152,9 @@ const struct Door {
         }},
     {"a check shot", "measured, ground, beside it, no code",
         [](Origins &o) {
-            o.chooseMode("Check shot").type("2").press(Qt::Key_Return);
+            o.chooseMode("Check a point").type("2").press(Qt::Key_Return);
             o.shot(backsightMark);
-            o.hand.at("Check shot").tap("Store point");
+            o.hand.at("Check a point").tap("Store point");
             o.store();
             o.hand.at({}).press(Qt::Key_Escape);
             o.hand.until("the end", [&o] { return o.instruments().mode() == MeasureMode::StorePoint; });

@@ -307,13 +307,13 @@ TEST_F(SetupInTheProgram, ACheckShotShowsItsDistanceWithEitherInstrument)
     station.measureExactly();
     station.setUp();
     hand.menu("Survey", "Calculations and checks").at("Calculations and checks").tap("Check a point");
-    hand.at({}).type("1").press(Qt::Key_Return).at("No check shot").tap("Continue");
+    hand.at({}).type("1").press(Qt::Key_Return).at("Point not checked").tap("Continue");
     hand.at({}).type("2").press(Qt::Key_Return);
     hand.then([this] {
             station.aimAt({backsightMark.x + 0.04, backsightMark.y + 0.03, backsightMark.z});
         })
         .tap("Measure");
-    hand.at("Check shot").picture("setup-checkshot").tap("Done").at({}).press(Qt::Key_Escape);
+    hand.at("Check a point").picture("setup-checkshot").tap("Done").at({}).press(Qt::Key_Escape);
     hand.until("the end", [this] { return instruments().mode() == MeasureMode::StorePoint; });
     ASSERT_TRUE(run());
     EXPECT_THAT(records(), HasSubstr("Horizontal distance: 0.050"));
@@ -326,8 +326,8 @@ TEST_F(SetupInTheProgram, ACheckShotShowsItsDistanceWithEitherInstrument)
     rover.useSystem();
     program.addPoint("K", {614924.579 - 0.04, 5661002.867 - 0.03, 1308});
     rover.connectByTaps();
-    chooseMode("Check shot", "Measuring modes").type("K").press(Qt::Key_Return).tap("Measure");
-    hand.at("Measure").tap("Check").at("Check shot").tap("Store point").at("New point").tap("Store");
+    chooseMode("Check a point", "Measuring modes").type("K").press(Qt::Key_Return).tap("Measure");
+    hand.at("Measure").tap("Check").at("Check a point").tap("Store point").at("New point").tap("Store");
     ASSERT_TRUE(run());
     EXPECT_THAT(records(), testing::ContainsRegex("Horizontal distance: 0.0(49|50|51)"));
     EXPECT_EQ(bench.points.GetCount(), 2);

@@ -21,6 +21,9 @@ struct GnssDesk {
     std::function<void()> showRawLogging = {};
     /// Measured heights are no elevations, as nothing leads from them to those of the site.
     std::function<bool()> hasEllipsoidalHeights = [] { return false; };
+    /// The check of a known point, for whoever looks for it among the receiver's tasks.
+    std::function<bool()> offersPointCheck = [] { return false; };
+    std::function<void()> beginPointCheck = [] {};
     /// The surveyor no longer wants to be told that a base needs its position.
     std::function<void()> stopBaseNotice = [] {};
     /// Makes a known point and the position of a base over it the project's local transformation.

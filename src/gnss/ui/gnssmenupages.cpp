@@ -29,7 +29,8 @@ QString iconOf(int icon)
     static const QHash<int, QString> names{{561, "circle"}, {594, "check-circle-fill"}, {589, "speedometer2"},
         {653, "rover"}, {2997, "x-circle"}, {3000, "ui-checks"}, {3020, "sliders"}, {3021, "info-circle"},
         {3022, "reception-4"}, {3023, "broadcast"}, {3044, "globe"}, {3024, "geo-alt"}, {3036, "arrow-repeat"},
-        {3019, "sd-card"}, {3025, "pin-map"}, {593, "lightning-charge"}, {3126, "keyboard"}, {2994, "plug"}};
+        {3019, "sd-card"}, {3025, "pin-map"}, {593, "lightning-charge"}, {3126, "keyboard"}, {3100, "check2-circle"},
+        {2994, "plug"}};
     return names.value(icon, QStringLiteral("rover"));
 }
 
@@ -126,7 +127,8 @@ void ShowTaskMenu(GnssDesk &desk)
     G2 &gnss = desk.gnss;
     prepareServiceTasks(gnss);
     const char *helpPage = gnss.Config.Model.has(Trait::StarFire) ? "Select_GPS_TaskNavCom.htm" : "select_gps_task.htm";
-    const int command = run(CLoadStr(text::GnssTasks), QLatin1String(helpPage), gnssmenus::taskMenu(gnss));
+    const int command
+        = run(CLoadStr(text::GnssTasks), QLatin1String(helpPage), gnssmenus::taskMenu(gnss, desk.offersPointCheck()));
     switch (command) {
     case gnssmenus::Profiles:
         EditProfiles(desk);
@@ -151,6 +153,9 @@ void ShowTaskMenu(GnssDesk &desk)
         break;
     case gnssmenus::RtkReset:
         resetRtk(gnss);
+        break;
+    case gnssmenus::PointCheck:
+        desk.beginPointCheck();
         break;
     case gnssmenus::Disconnect:
         gnss.Disconnect();

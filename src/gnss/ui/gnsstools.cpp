@@ -78,6 +78,8 @@ void GnssTools::buildDesk()
         m_bench.settings->program.showGpsRefSetup = false;
         SaveSettings();
     };
+    m_desk.offersPointCheck = [this] { return offersPointCheck(m_bench); };
+    m_desk.beginPointCheck = [this] { beginPointCheck(m_bench); };
     m_desk.namePoint = [this](Pnt &point) { return enterName(point); };
     m_desk.showRadioSettings = [this](int linkType) { ShowRadioSettings(m_desk, linkType); };
     m_desk.showRawLogging = [this] { CGPSDlgLogCtrl(m_desk).DoModal(); };

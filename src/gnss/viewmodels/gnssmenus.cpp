@@ -1,6 +1,7 @@
 #include "gnss/viewmodels/gnssmenus.h"
 
 #include "foundation/text.h"
+#include "text_app.h"
 #include "text_gnss.h"
 #include "text_gnss_corrections.h"
 
@@ -48,7 +49,7 @@ GnssMenu serviceEntries(const G2 &gnss)
 
 } // namespace
 
-GnssMenu gnssmenus::taskMenu(const G2 &gnss)
+GnssMenu gnssmenus::taskMenu(const G2 &gnss, bool offersPointCheck)
 {
     const CGPSConfig &config = gnss.Config;
     const InstrumentKind mode = config.Profile.GNSSMode;
@@ -76,6 +77,7 @@ GnssMenu gnssmenus::taskMenu(const G2 &gnss)
     add(config.Model.TaskMenuExtra, CLoadStr(text::ReceiverTerminal), Terminal, 3126);
     add(config.Model.has(Trait::MakersUtility), CLoadStr(text::ReceiverUtility), Utility, 2994);
     add(config.Model.has(Trait::PortSetup), CLoadStr(text::ConfigureReceiverPort), PortSetup, 2994);
+    add(isRover && offersPointCheck, CLoadStr(text::KeyForChkPnt), PointCheck, 3100);
     add(true, CLoadStr(text::Disconnect), Disconnect, 2997);
     return menu;
 }

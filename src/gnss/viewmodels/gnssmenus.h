@@ -37,11 +37,12 @@ enum Task {
     OmniStarStatus = 22,
     GlonassBias = 23,
     PortSetup = 24,
-    OutputRate = 25
+    OutputRate = 25,
+    PointCheck = 26
 };
 
 /// What the connected receiver, its model and the profile offer, as far as the program has it.
-GnssMenu taskMenu(const G2 &gnss);
+GnssMenu taskMenu(const G2 &gnss, bool offersPointCheck = false);
 GnssMenu outputRates(const G2 &gnss); // the current one is marked by its icon
 GnssMenu toleranceModes(const G2 &gnss); // command: the set
 void selectToleranceMode(G2 &gnss, GnssHost &host, int set);

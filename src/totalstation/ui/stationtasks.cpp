@@ -7,9 +7,11 @@
 #include "shell/barmodes.h"
 #include "shell/keymap.h"
 #include "shell/livesettings.h"
+#include "shell/ui/subjects/pointtools.h"
 #include "shell/ui/viewcontrolbar.h"
 #include "shell/ui/workbench.h"
 #include "text_answers.h"
+#include "text_app.h"
 #include "text_totalstation.h"
 #include "text_totalstation_ui.h"
 #include "totalstation/totalstationinstrument.h"
@@ -70,6 +72,8 @@ void TotalStationTools::addOwnTasks()
         {Level, says(text::StationLevel), "record-circle", has(&t2::ModelRecord::HasLevel), [this] { ShowLevel(); }});
     addTask({Information, says(text::StationInformation), "info-circle", has(&t2::ModelRecord::HasInstrumentInfo),
         [this] { showInformation(); }});
+    addTask({PointCheck, says(text::KeyForChkPnt), "check2-circle", [this] { return offersPointCheck(m_bench); },
+        [this] { beginPointCheck(m_bench); }});
     addTask({StationTask::Disconnect, says(text::StationDisconnect), "x-circle", {}, [this] { this->Disconnect(); }});
 }
 
@@ -106,7 +110,7 @@ void TotalStationTools::ShowInstrumentMenu()
 {
     using enum StationTask::Place;
     constexpr StationTask::Place places[] = {GuideLight, LaserPointer, TargetRecognition, Follow, Level, SetAngle,
-        Joystick, Information, EdmPage, TolerancePage, SearchPage, SettingsTree, StationTask::Disconnect};
+        Joystick, Information, EdmPage, TolerancePage, SearchPage, SettingsTree, PointCheck, StationTask::Disconnect};
     if (const StationTask *task = chooseTask(text::StationTasks, QStringLiteral("Instrument_Settings.htm"), places)) {
         task->run();
         m_bench.settings.save();

@@ -35,6 +35,7 @@ struct StationTask {
         TolerancePage,
         SearchPage,
         SettingsTree,
+        PointCheck,
         Disconnect,
     };
     Place place;

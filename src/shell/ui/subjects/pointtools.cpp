@@ -16,6 +16,7 @@
 #include "shell/ui/tools/selectpointbar.h"
 #include "shell/ui/tools/toolresults.h"
 #include "shell/ui/workbench.h"
+#include "text_app.h"
 #include "text_app_ui.h"
 #include "text_job_ui.h"
 #include "units/surveyutility.h"
@@ -107,16 +108,24 @@ bool pickPointInto(Workbench &bench, CEditEx &field, const QString &title, const
 /// Whoever wants to check a point looks among the checks.
 MenuThen showHistoryAndCheck(Workbench &bench)
 {
-    const QString check = bench.keys.isBound(KeyId::CheckPoint) ? CLoadStr(text::HistoryNewCheck) : QString();
-    if (!ShowCogoHistory(bench, {}, check))
-        return MenuThen::Stays;
-    if (bench.keys.RunAction(KeyId::CheckPoint, 0, bench.frame.GetBarMode()))
-        return MenuThen::Closes;
-    bench.questions.tell(check, CLoadStr(text::HistoryCheckNeeds));
-    return MenuThen::Stays;
+    const QString check = offersPointCheck(bench) ? CLoadStr(text::KeyForChkPnt) : QString();
+    return ShowCogoHistory(bench, {}, check) && beginPointCheck(bench) ? MenuThen::Closes : MenuThen::Stays;
 }
 
 } // namespace
+
+bool offersPointCheck(const Workbench &bench)
+{
+    return bench.keys.isBound(KeyId::CheckPoint) && isRestingMode(bench.frame.GetBarMode());
+}
+
+bool beginPointCheck(Workbench &bench)
+{
+    const bool hasBegun = bench.keys.RunAction(KeyId::CheckPoint, 0, bench.frame.GetBarMode());
+    if (!hasBegun)
+        bench.questions.tell(CLoadStr(text::KeyForChkPnt), CLoadStr(text::CheckNeeds));
+    return hasBegun;
+}
 
 std::optional<QString> ChoosePointName(Workbench &bench)
 {
