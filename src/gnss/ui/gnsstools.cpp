@@ -162,7 +162,7 @@ void GnssTools::offerKind(InstrumentKind kind, int caption, const QString &icon)
     offer.isConnected = [this] { return m_gnss.IsReceiverResponding(); };
     offer.selectionNote = [this] { return instrumentNote(m_gnss.Config); };
     offer.joinProject = std::bind_front(&GnssTools::joinProject, this);
-    offer.makeCells = [this] { return new GnssCells(m_gnss); };
+    offer.makeCells = [this] { return new GnssCells(m_desk); };
     offer.showTasks = [this] { ShowTaskMenu(m_desk); };
     offer.modesTitle
         = CLoadStr(kind == InstrumentKind::GnssReference ? text::BaseMeasureModes : text::MeasureModesTitle);

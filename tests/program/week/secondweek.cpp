@@ -93,7 +93,7 @@ void measureHouse(Crew &crew)
 
 void measureKerb(Crew &crew)
 {
-    crew.awaitFix().tap("Tasks").at("GNSS tasks").tap("Antenna height").at("Antenna");
+    crew.awaitFix().tap("Antenna height").at("Antenna");
     crew.hand.enter("Antenna height", "2.05 m").tap("Done");
     makeLineCode(crew, "KERB");
     for (const Mark &mark : kerb) {

@@ -2,12 +2,16 @@
 
 #include "foundation/text.h"
 #include "gnss/data/solutiontext.h"
-#include "gnss/g2.h"
+#include "gnss/ui/gnssdesk.h"
+#include "gnss/ui/profile/gpsantennapage.h"
 #include "gnss/ui/status/gpsskyplotdlg.h"
 #include "instrument/ui/barcell.h"
 #include "text_gnss.h"
 #include "text_gnss_ui.h"
+#include "uikit/ui/controls/btn.h"
+#include "units/shownunits.h"
 
+#include <QEvent>
 #include <QVBoxLayout>
 
 #include <algorithm>
@@ -37,7 +41,7 @@ QString shortSolution(int solution, const ReceiverModelRecord &model)
 
 } // namespace
 
-GnssCells::GnssCells(G2 &gnss, QWidget *parent) : QWidget(parent), m_gnss(gnss)
+GnssCells::GnssCells(GnssDesk &desk, QWidget *parent) : QWidget(parent), m_desk(desk), m_gnss(desk.gnss)
 {
     m_solution = new BarCell({}, [this] { m_gnss.OnStatusButton(); });
     m_solution->setAccessibleName(CLoadStr(text::BarStatus));
@@ -46,12 +50,20 @@ GnssCells::GnssCells(G2 &gnss, QWidget *parent) : QWidget(parent), m_gnss(gnss)
         refresh();
     });
     m_satellites = new BarCell(CLoadStr(text::BarSatellites), [this] { CGPSDlgSkyPlot(m_gnss).DoModal(); });
+    m_antenna = new CBtn;
+    m_antenna->setAccessibleName(CLoadStr(text::AntennaHeight));
+    m_antenna->setFocusPolicy(Qt::TabFocus);
+    connect(m_antenna, &CBtn::clicked, this, [this] {
+        AskForAntenna(m_desk);
+        refresh();
+    });
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins({});
-    column->setSpacing(8);
+    column->setSpacing(Theme::gap);
     for (BarCell *cell : {m_solution, m_dop, m_satellites})
         column->addWidget(cell);
-    connect(&gnss, &G2::refreshed, this, &GnssCells::refresh);
+    column->addWidget(m_antenna);
+    connect(&m_gnss, &G2::refreshed, this, &GnssCells::refresh);
     refresh();
 }
 
@@ -62,8 +74,40 @@ void GnssCells::refresh()
     m_dop->setLabel(dop.value(0));
     m_dop->setValue(dop.value(1));
     m_satellites->setValue(m_gnss.FormatSatelliteCount());
-    for (BarCell *cell : {m_solution, m_dop, m_satellites})
+    showAntenna();
+    for (QWidget *cell : std::initializer_list<QWidget *>{m_solution, m_dop, m_satellites, m_antenna})
         cell->setEnabled(m_gnss.IsReceiverResponding());
+}
+
+bool GnssCells::event(QEvent *event)
+{
+    if (event->type() == QEvent::ParentChange && parentWidget())
+        parentWidget()->installEventFilter(this);
+    return QWidget::event(event);
+}
+
+bool GnssCells::eventFilter(QObject *bar, QEvent *event)
+{
+    if (event->type() == QEvent::Resize) {
+        showAntenna();
+        layout()->activate(); // both have been arranged for this size already
+        parentWidget()->layout()->activate();
+    }
+    return QWidget::eventFilter(bar, event);
+}
+
+/// Where a tool or large figures leave the bar too low, the button that measures needs the room.
+void GnssCells::showAntenna()
+{
+    constexpr int cellsInBar = 9; // with the two buttons below, and three for the large one
+    const bool hasRoom = parentWidget() && parentWidget()->height() >= cellsInBar * m_solution->sizeHint().height();
+    m_antenna->setVisible(hasRoom && m_gnss.Config.Profile.GNSSMode != InstrumentKind::GnssReference);
+    const double metres = m_gnss.Config.Profile.Antenna.AntHeight;
+    const QString height = m_gnss.Config.LacksAntenna()
+        ? CLoadStr(text::BarNoHeight) // 0.000 would be one that somebody gave
+        : withSpacedUnits(m_desk.host.Units().FormatDistance(metres, false, unit::Metre));
+    m_antenna->setText(height + u'\n' + CLoadStr(text::AntennaTitle));
+    m_antenna->setFixedHeight(m_solution->sizeHint().height() + Theme::gap);
 }
 
 void GnssCells::showSolution()

@@ -3,21 +3,31 @@
 #include <QWidget>
 
 class BarCell;
+class CBtn;
 class G2;
+struct GnssDesk;
 
-/// The receiver's state at the top of the measuring bar: solution, dilution of precision and satellites.
+/// The receiver's state at the top of the measuring bar: solution, dilution of precision, satellites, and the antenna
+/// height that the next point will have.
 class GnssCells : public QWidget {
     Q_OBJECT
 public:
-    /// The receiver is borrowed.
-    explicit GnssCells(G2 &gnss, QWidget *parent = nullptr);
+    /// The desk is borrowed.
+    explicit GnssCells(GnssDesk &desk, QWidget *parent = nullptr);
+
+protected:
+    bool event(QEvent *event) override;
+    bool eventFilter(QObject *bar, QEvent *event) override;
 
 private:
     void refresh();
     void showSolution();
+    void showAntenna();
 
+    GnssDesk &m_desk;
     G2 &m_gnss;
     BarCell *m_solution;
     BarCell *m_dop;
     BarCell *m_satellites;
+    CBtn *m_antenna;
 };
