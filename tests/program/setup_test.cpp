@@ -326,7 +326,8 @@ TEST_F(SetupInTheProgram, ACheckShotShowsItsDistanceWithEitherInstrument)
     rover.useSystem();
     program.addPoint("K", {614924.579 - 0.04, 5661002.867 - 0.03, 1308});
     rover.connectByTaps();
-    chooseMode("Check a point", "Measuring modes").type("K").press(Qt::Key_Return).tap("Measure");
+    hand.at({}).tap("Tasks").at("GNSS tasks").tap("Check a point");
+    hand.at({}).type("K").press(Qt::Key_Return).tap("Measure");
     hand.at("Measure").tap("Check").at("Check a point").tap("Store point").at("New point").tap("Store");
     ASSERT_TRUE(run());
     EXPECT_THAT(records(), testing::ContainsRegex("Horizontal distance: 0.0(49|50|51)"));
