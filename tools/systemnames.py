@@ -1,10 +1,12 @@
 #!/usr/bin/python3
-"""systemnames.py systems.tsv [proj.db]: writes the last two columns of the table of coordinate systems: their order in
-lists, and the words of other names by which people look for them.
+"""systemnames.py systems.tsv countries.tsv [proj.db]: writes the last three columns of the table of coordinate systems:
+their order in lists, the words of other names by which people look for them, and the countries that they are for, where
+these are not all countries of their groups.
 
-Grids of a whole country come first, then zones and local grids, each on the newest datum first, so that old datums are
-the last. What is made for other work than surveying follows from 1000 on. A country's old grid counts as its grid until
-it has one on a datum that GNSS uses. Dates, areas and uses are those of the EPSG register."""
+Grids of a whole country come first, then zones and local grids, each on the newest datum first, then those of islands
+far from the country's land, and old datums last. What is made for other work than surveying follows from 1000 on. A
+country's old grid counts as its grid until it has one on a datum that GNSS uses. Dates, areas and uses are those of the
+EPSG register. A system that is for none of its groups' countries has a hyphen for them."""
 import collections, re, sqlite3, sys
 
 undated = {'World Geodetic System 1984 ensemble': 1984, 'European Terrestrial Reference System 1989 ensemble': 1989,
@@ -50,7 +52,13 @@ def union(areas):
 def size(area): return (area[1] - area[0]) * (area[3] - area[2])
 
 
-def order_group(systems):
+def shared(area, land):
+    """How much of the land lies in the area."""
+    south, north, west, east = [pick(ends) for pick, ends in zip((max, min, max, min), zip(area, land))]
+    return size((south, north, west, east)) if south < north and west < east else 0
+
+
+def order_group(systems, lands):
     """Yields the sort key of each (name, facts)."""
     in_country, in_series = collections.defaultdict(list), collections.defaultdict(list)
     series_of = lambda name: re.sub(r'\d+( \d\d)?', '#', name)
@@ -74,10 +82,11 @@ def order_group(systems):
         is_grid = ('UTM' not in series and serves_country(country, is_whole, area)
                    and not (facts['is_old'] and (has_new_grid or country in renewed)))
         rank = 0 if is_grid else 2 if facts['is_old'] else 1
-        return rank, -facts['year'], 2 if not is_series else 0 if width > 4.5 else 1
+        is_far = rank == 1 and lands.get(country) and not shared(area, lands[country])
+        return rank, bool(is_far), -facts['year'], 2 if not is_series else 0 if width > 4.5 else 1
 
     for name, facts in systems:
-        yield min([key_of_use(*use) for use in uses if use[1] is facts], default=(3, -facts['year'], 2))
+        yield min([key_of_use(*use) for use in uses if use[1] is facts], default=(3, False, -facts['year'], 2))
 
 
 def read_other_names(path):
@@ -89,22 +98,49 @@ def read_other_names(path):
     return names
 
 
-def main(table, register='/usr/share/proj/proj.db'):
+def read_lands(path, countries):
+    """By country, without its sea where the register tells the land."""
+    areas = {name: area for name, *area in sqlite3.connect(path).execute(
+        "SELECT name, south_lat, north_lat, west_lon, east_lon FROM extent WHERE auth_name = 'EPSG' AND west_lon < east_lon")}
+    parts = ' - onshore', ' - mainland onshore', ' - mainland - onshore', ' - mainland', ''
+    return {country: next((areas[country + part] for part in parts if country + part in areas), None)
+            for country in countries}
+
+
+def is_for(country, uses, lands):
+    """A zone of the continent counts where it covers some of the country, not just its sea or an edge."""
+    others = [area for name, _, _, area in uses if name not in lands]
+    land = lands[country]
+    if any(name == country for name, *_ in uses) or (others and not land):
+        return True
+    return any(shared(area, land) > 0.1 * min(size(area), size(land)) for area in others)
+
+
+def main(table, countries, register='/usr/share/proj/proj.db'):
     facts, other_names = read_register(register), read_other_names(register)
+    groups_of = {line.split('\t')[0]: line.split('\t')[2].split() for line in open(countries, encoding='utf-8')
+                 if not line.startswith('#')}
+    lands = read_lands(register, groups_of)
     lines = [line.split('\t') for line in open(table, encoding='utf-8').read().splitlines()]
     groups = collections.defaultdict(list)
     for line in lines:
         groups[line[1]].append(line)
     keys = {}
     for group in groups.values():
-        for line, key in zip(group, order_group([(line[3], facts[line[5]]) for line in group])):
+        for line, key in zip(group, order_group([(line[3], facts[line[5]]) for line in group], lands)):
             keys[line[0]] = key
     places = {key: place + (1000 if key[0] == 3 else 0) for place, key in enumerate(sorted(set(keys.values())))}
     with open(table, 'w', encoding='utf-8') as out:
         for line in lines:
             known = re.split(r'[ /(),.]+', (line[0] + ' ' + line[3]).lower())
             words = [word for word in dict.fromkeys(other_names[line[5]]) if word and word.lower() not in known]
-            print(*(line + [''])[:7], places[keys[line[0]]], ' '.join(words), sep='\t', file=out)
+            uses, its_groups = facts[line[5]]['uses'], {line[1], *line[6].split()}
+            possible = [country for country in groups_of if its_groups & {*groups_of[country]}]
+            meant = [country for country in possible if is_for(country, uses, lands)]
+            if possible and not meant:
+                meant = ['-'] if any(name not in lands for name, *_ in uses) else possible
+            print(*(line + [''])[:7], places[keys[line[0]]], ' '.join(words),
+                  '' if meant == possible else ', '.join(meant), sep='\t', file=out)
 
 
 if __name__ == '__main__':

@@ -28,8 +28,16 @@ SystemListModel::SystemListModel(
     : QAbstractTableModel(parent)
 {
     QHash<QString, geodesy::Group> groups;
-    for (const geodesy::Group &group : dictionary.groups())
+    for (const geodesy::Group &group : dictionary.groups()) {
         groups.insert(group.name, group);
+        for (const QString &name : group.countries) {
+            const QString country = searchable(name);
+            if (!m_groupsOfCountries.contains(country))
+                m_groupsOfCountries.insert(country, group.name);
+            if (group.description.startsWith(name))
+                m_mainCountries.insert(group.name, country);
+        }
+    }
     for (const geodesy::Group &group : dictionary.groups()) {
         if (!withGeographic && group.name == QLatin1String("LL"))
             continue;
@@ -44,10 +52,14 @@ SystemListModel::SystemListModel(
                     countries += groups.value(covered).countries;
                 }
             }
+            groupWords += u' ' + countries.join(u' ');
+            if (!system.meantFor.isEmpty())
+                countries = system.meantFor;
+            countries += group.description;
             for (QString &country : countries)
                 country = searchable(country);
             m_systems.push_back({system, searchable(system.key + u' ' + system.description + u' ' + system.otherWords),
-                searchable(groupWords) + u' ' + countries.join(u' '), countries});
+                searchable(groupWords), countries});
         }
     }
     QCollator order;
@@ -63,7 +75,8 @@ SystemListModel::SystemListModel(
 void SystemListModel::setGroup(const QString &group)
 {
     m_group = group;
-    refresh();
+    if (m_words.isEmpty())
+        refresh();
 }
 
 void SystemListModel::setSearch(const QString &words)
@@ -75,13 +88,42 @@ void SystemListModel::setSearch(const QString &words)
         if (const int code = word.toInt(); code >= leastCode)
             word = QString::number(geodesy::codeInMetres(code));
     }
+    m_group = m_groupsOfCountries.value(m_words.join(u' '), m_group);
     refresh();
+    if (m_shown.empty())
+        passOverUnknownWords();
+}
+
+/// Such as the word for a zone in the surveyor's language. What is left may be a bare number, which says something only
+/// within a group.
+void SystemListModel::passOverUnknownWords()
+{
+    const QStringList words = m_words;
+    m_words.removeIf([this](const QString &word) {
+        return std::ranges::none_of(m_systems,
+            [&word](const Entry &entry) { return entry.ownWords.contains(word) || entry.groupWords.contains(word); });
+    });
+    static const QRegularExpression letters(QStringLiteral("[^\\d]"));
+    m_isWithinGroup = m_words.filter(letters).isEmpty();
+    if (m_words.size() < words.size() && !m_words.isEmpty())
+        refresh();
+    m_isWithinGroup = false;
+    m_words = words;
+}
+
+bool SystemListModel::isInGroup(const Entry &entry) const
+{
+    return entry.system.group == m_group || entry.system.covers.contains(m_group);
 }
 
 SystemListModel::Match SystemListModel::matchOf(const Entry &entry) const
 {
-    if (m_words.isEmpty())
-        return entry.system.group == m_group || entry.system.covers.contains(m_group) ? ByGroup : NoMatch;
+    if ((m_words.isEmpty() || m_isWithinGroup) && !isInGroup(entry))
+        return NoMatch;
+    if (m_words.isEmpty()) {
+        const QString country = m_mainCountries.value(m_group);
+        return country.isEmpty() || entry.countries.contains(country) ? ByCountry : ByGroup;
+    }
     Match weakest = ByCode;
     for (const QString &word : m_words) {
         const bool isOwn = entry.ownWords.contains(word);
@@ -92,8 +134,9 @@ SystemListModel::Match SystemListModel::matchOf(const Entry &entry) const
         weakest = std::max(weakest, match);
     }
     const QString country = m_words.join(u' ');
-    if (weakest == ByGroup && entry.countries.contains(country))
-        return ByName;
+    const bool isNamedAfterIt = entry.ownWords.contains(u"/ "_qs + country + u' '); // Georgia is a state as well
+    if (weakest > ByCode && weakest < NoMatch && (isNamedAfterIt || entry.countries.contains(country)))
+        return ByWholeCountry;
     const auto isBegun = [&country](const QString &name) { return name.startsWith(country); };
     return weakest == ByGroup && std::ranges::any_of(entry.countries, isBegun) ? ByCountry : weakest;
 }

@@ -10,9 +10,9 @@ QString systemName(const geodesy::SystemEntry &system);
 QString systemNumbers(const geodesy::SystemEntry &system);
 
 /// The systems of one group with those of its continent that are used there too, or those of all groups that hold every
-/// searched word: first by EPSG code, then by key name, name or country, then those of a country that begins so, last
-/// with the help of their group. Among these the grid of a whole country comes first and old datums last, as
-/// tools/systemnames.py has settled. One column of names; DescriptionRole tells the rest.
+/// searched word: first by EPSG code, then those of the country of that name, then by key name or name, then those of a
+/// country that begins so, last with the help of their group. Among these the grid of a whole country comes first and
+/// old datums last, as tools/systemnames.py has settled. One column of names; DescriptionRole tells the rest.
 class SystemListModel : public QAbstractTableModel {
     Q_OBJECT
 public:
@@ -21,8 +21,10 @@ public:
     SystemListModel(const geodesy::Dictionary &dictionary, bool withGeographic, const QStringList &leaveOut = {},
         QObject *parent = nullptr);
 
-    /// The group's name. It counts while nothing is searched.
+    /// The group's name. It counts while nothing is searched, and for numbers beside words that no system has.
     void setGroup(const QString &group);
+    /// The one that was set, or that of the country that was searched since.
+    QString group() const { return m_group; }
     void setSearch(const QString &words);
 
     QString keyAt(int row) const;
@@ -42,13 +44,18 @@ private:
         QString groupWords;
         QStringList countries;
     };
-    enum Match { ByCode, ByName, ByCountry, ByGroup, NoMatch };
+    enum Match { ByCode, ByWholeCountry, ByName, ByCountry, ByGroup, NoMatch };
 
+    bool isInGroup(const Entry &entry) const;
+    void passOverUnknownWords();
     Match matchOf(const Entry &entry) const;
     void refresh();
 
     std::vector<Entry> m_systems;
     std::vector<int> m_shown;
+    QHash<QString, QString> m_groupsOfCountries;
+    QHash<QString, QString> m_mainCountries; // by group
     QString m_group;
+    bool m_isWithinGroup = false;
     QStringList m_words;
 };

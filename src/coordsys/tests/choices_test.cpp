@@ -299,15 +299,17 @@ TEST_F(Choices, ACountrysPresentGridComesFirstAndOldDatumsLast)
     const struct {
         const char *country, *first, *old;
     } rows[] = {{"Sweden", "SWEREF99.TM", "RT90.25-V"}, {"Ireland", "IRENET95.ITM", "TM65.IRISH-GRID"},
-        {"Germany", "ETRS89.UTM-31N", "DHDN.GK3-3"}, {"Poland", "ETRF-PL.CS92", "S42-58.ZONE-I"},
+        {"Germany", "ETRS89.UTM-32N", "DHDN.GK3-3"}, {"Poland", "ETRF-PL.CS92", "S42-58.ZONE-I"},
         {"France", "RGF93-V2B.LAMBERT-93", "NTF.LAMBERT-II"}, {"Australia", "GDA2020.MGA-48", "AGD66.AMG-56"},
         {"Finland", "ETRS89.TM35FIN", "KKJ.YKJ"}, {"New Zealand", "NZGD2000.NZTM", "NZGD49.NZMG"},
         {"Portugal", "ETRS89.PORTUGAL-TM06", "DATUM73.UTM-29N"},
         {"Singapore", "SVY21.SINGAPORE-TM", "KERTAU68.SINGAPORE-GRID"},
-        {"Italy", "RDN2008.ZONE-12", "MONTEMARIO.ITALY-1"}, {"Norway", "ETRS89.UTM-29N", "NGO48-OSLO.ZONE-I"},
-        {"United Kingdom", "OSGB36.BNG", ""}, {"Netherlands", "AMERSFOORT.RD-NEW", ""},
-        {"Switzerland", "CH1903P.LV95", ""}, {"Hungary", "HD72.EOV", ""}, {"Idaho West", "ID11-W", ""},
-        {"Georgia", "GA11-E", "S42.CS63-A1"}};
+        {"Italy", "RDN2008.ZONE-12", "MONTEMARIO.ITALY-1"}, {"Norway", "ETRS89.UTM-32N", "NGO48-OSLO.ZONE-I"},
+        {"Denmark", "ETRS89.UTM-32N", "ED50.UTM-32N"}, {"Faeroe Islands", "ETRS89.FAROE-TM", "FD54.UTM-29N"},
+        {"Albania", "ETRS89.ALBANIA-TM-2010", ""}, {"India", "UTM84-42N", "KALIANPU75.UTM-42N"},
+        {"Uruguay", "SIRGAS2000.UTM-21S", ""}, {"United Kingdom", "OSGB36.BNG", ""},
+        {"Netherlands", "AMERSFOORT.RD-NEW", ""}, {"Switzerland", "CH1903P.LV95", ""}, {"Hungary", "HD72.EOV", ""},
+        {"Idaho West", "ID11-W", ""}, {"Georgia", "GA11-E", "S42.CS63-A1"}};
     for (const auto &row : rows) {
         SCOPED_TRACE(row.country);
         model.setSearch(row.country);
@@ -318,6 +320,27 @@ TEST_F(Choices, ACountrysPresentGridComesFirstAndOldDatumsLast)
         while (zone < model.rowCount() && !model.keyAt(zone).startsWith("UTM84-"))
             ++zone;
         EXPECT_LT(zone, model.rowOf(row.old));
+    }
+}
+
+TEST_F(Choices, TheMainCountryOfAGroupComesFirst)
+{
+    SystemListModel model(dictionary, false);
+    model.setGroup("DENMARK");
+    EXPECT_EQ(model.keyAt(0), "ETRS89.UTM-32N");
+    EXPECT_GT(model.rowOf("ETRS89.FAROE-TM"), model.rowOf("ETRS89.DKTM4"));
+}
+
+TEST_F(Choices, AWordOfTheSurveyorsLanguageHidesNothing)
+{
+    SystemListModel model(dictionary, false);
+    model.setSearch("strefa 7");
+    EXPECT_EQ(model.rowCount(), 0) << "of some country";
+    for (const char *words : {"Polska strefa 7", "strefa 7", "PL-2000 strefa 7"}) {
+        model.setSearch(words);
+        EXPECT_EQ(model.keyAt(0), "ETRF-PL.CS2000-21") << words;
+        EXPECT_LT(model.rowCount(), 10) << words;
+        model.setSearch("Polska");
     }
 }
 

@@ -120,10 +120,8 @@ void CGeoPredefDlg::search(const QString &words)
 
 void CGeoPredefDlg::showGroup(const QString &name)
 {
-    for (std::size_t i = 0; i < m_groups.size(); ++i) {
-        if (m_groups[i].name == name)
-            m_group->setCurrentIndex(int(i));
-    }
+    const auto group = std::ranges::find(m_groups, name, &geodesy::Group::name);
+    m_group->setCurrentIndex(group == m_groups.end() ? -1 : int(group - m_groups.begin()));
 }
 
 void CGeoPredefDlg::takeGroup()
@@ -145,8 +143,8 @@ void CGeoPredefDlg::takeRow(int row)
 {
     m_key = m_model.keyAt(row);
     // What was found by its words tells its group as well.
-    if (const auto system = m_dictionary.find(m_key); system && !m_search->text().trimmed().isEmpty())
-        showGroup(system->group);
+    if (const auto found = m_dictionary.find(m_key); !m_search->text().trimmed().isEmpty())
+        showGroup(found ? found->group : m_model.group());
     QString system, datum, ellipsoid;
     CGeoCoordSys(m_dictionary, m_key).GetDescriptions(system, datum, ellipsoid);
     QStringList facts{datum, ellipsoid};

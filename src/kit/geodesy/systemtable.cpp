@@ -15,7 +15,7 @@ SystemTable::SystemTable(const QByteArray &lines, const QByteArray &countries)
     QSet<QString> seen;
     for (qsizetype start = 0; start < lines.size();) {
         const qsizetype end = lines.indexOf('\n', start) < 0 ? lines.size() : lines.indexOf('\n', start);
-        std::array<QByteArrayView, 9> fields;
+        std::array<QByteArrayView, 10> fields;
         qsizetype from = start;
         for (auto &field : fields) {
             qsizetype to = lines.indexOf('\t', from);
@@ -32,6 +32,7 @@ SystemTable::SystemTable(const QByteArray &lines, const QByteArray &countries)
             system.covers = QString::fromUtf8(fields[6]).split(u' ');
         system.place = fields[7].toInt();
         system.otherWords = QString::fromUtf8(fields[8]);
+        system.meantFor = QString::fromUtf8(fields[9]).split(QStringLiteral(", "), Qt::SkipEmptyParts);
         if (m_groups.empty() || m_groups.back().name != system.group) {
             if (!seen.contains(system.group))
                 m_groups.push_back({system.group, QString::fromUtf8(fields[2])});
@@ -51,6 +52,9 @@ void SystemTable::addCountry(const QByteArrayList &fields)
 {
     const QStringList names
         = QString::fromUtf8(fields[0] + ", " + fields[1]).split(QStringLiteral(", "), Qt::SkipEmptyParts);
+    for (SystemEntry &system : m_systems)
+        if (system.meantFor.contains(names.first()))
+            system.meantFor += names.sliced(1);
     const QStringList groups = QString::fromLatin1(fields[2]).split(u' ', Qt::SkipEmptyParts);
     for (Group &group : m_groups)
         if (groups.contains(group.name))

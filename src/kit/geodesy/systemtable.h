@@ -18,6 +18,7 @@ struct SystemEntry {
     int place = 0; // in lists: the smaller ones first, and equal ones by name
     QString otherWords = {}; // of names that people also use
     QStringList countries = {}; // in which a zone of the world's UTM lies, by all names that people use
+    QStringList meantFor = {}; // countries likewise, where these are not all of its groups
 
     /// False: made for statistics, atlases or the seabed.
     bool isForSurveying() const { return place < 1000; }
@@ -32,9 +33,9 @@ struct Group {
 /// The predefined systems. Projects store their keys.
 class SystemTable {
 public:
-    /// Reads lines of key, group, group description, description, unit, EPSG code, further groups, place in lists and
-    /// words of other names, parted by tabs; and of countries: name, other names, groups and the UTM zones that cover
-    /// it.
+    /// Reads lines of key, group, group description, description, unit, EPSG code, further groups, place in lists,
+    /// words of other names and countries that it is meant for, parted by tabs; and of countries: name, other names,
+    /// groups and the UTM zones that cover it.
     explicit SystemTable(const QByteArray &lines, const QByteArray &countries = {});
 
     /// The table that comes with the program.
