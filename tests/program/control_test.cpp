@@ -217,7 +217,11 @@ TEST_F(ControlInTheProgram, AFreeStationTakesTheScaleFactorOfItsPlace)
             .tap("Measure");
         hand.until("the shot", [this] { return !instruments().current().isMeasuring(); });
     }
-    hand.tap("Accept").at("Resection").see("comes from the scale factor").picture("resection-scale");
+    hand.see("The scale factor does not fit")
+        .tap("Accept")
+        .at("Resection")
+        .see("comes from the scale factor")
+        .picture("resection-scale");
     hand.tap("Use 0.999549 in the project").at("New point").enter("Name", "50");
     hand.tap("Store").at("Backsight summary").tap("Accept");
     ASSERT_TRUE(run());

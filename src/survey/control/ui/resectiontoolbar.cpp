@@ -104,7 +104,9 @@ protected:
         const bool canAccept = m_resection.result && problem.isEmpty();
         m_status->setText(problem.isEmpty() ? m_resection.message : problem);
         m_status->SetTextColor(canAccept ? Tone::Good : Tone::Bad);
-        m_misfit->setText(canAccept ? misfitText(namedInBar) : QString());
+        m_misfit->setText(!canAccept          ? QString()
+                : isDefined(scaleThatMends()) ? CLoadStr(text::ResectionWrongScale)
+                                              : misfitText(namedInBar));
         m_misfit->setVisible(!m_misfit->text().isEmpty());
         m_list->setEnabled(m_resection.GetCount() > 0);
         DrawResection(sketch);
@@ -174,11 +176,18 @@ private:
             model.InsertSketchMarker(sketch, *next, scene::Colour::Accent, QStringLiteral("(*)"), 4);
     }
 
+    /// The scale factor of the place, where the sights miss only because the project has another; else undefined.
+    double scaleThatMends() const
+    {
+        const double here = m_bench.coordSys.scaleAt(m_resection.GetStationPoint());
+        return m_resection.isErrorOfScale(here, tolerance(), reductionRules(m_bench.job)) ? here : undefined;
+    }
+
     /// The station would move until it nearly fits the points, and all that is measured from it would be off.
     void offerScale()
     {
-        const double here = m_bench.coordSys.scaleAt(m_resection.GetStationPoint());
-        if (!m_resection.isErrorOfScale(here, tolerance(), reductionRules(m_bench.job)))
+        const double here = scaleThatMends();
+        if (!isDefined(here))
             return;
         const QString scale = QString::number(here, 'f', 6),
                       present = QString::number(m_bench.job.scale.cogoCalc_getScaleFactor(), 'f', 6);
