@@ -179,7 +179,11 @@ TEST_P(Boundary, AllSidesOfAClosedLineAreOneTapMore)
 {
     addLot();
     hand.menu("Calculations", "Area").at("Area").tap("Outline").at({}).tapMap(at(100, 20)).see("Not closed yet");
-    hand.picture("area-closed-line");
+    hand.tap("Remove").see("No area yet").then([this] {
+        EXPECT_TRUE(bench.frame.findChild<PassingNotice *>()->isHidden())
+            << "still offers the line that was taken back";
+    });
+    hand.tapMap(at(100, 20)).see("Not closed yet").picture("area-closed-line");
     Finger(program).touch("Take all sides");
     hand.see(isAwkward() ? "5918.893" : "5914.159").tap("Result").at("Area").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());

@@ -111,6 +111,13 @@ void PassingNotice::tell(const QString &text, Kind kind, const QString &caption,
     notice->m_timer.start(wayBack ? offeredMs : kind == Caution ? 2 * shownMs : shownMs);
 }
 
+void PassingNotice::withdrawOffer()
+{
+    const PageStack *stack = PageStack::existing(nullptr);
+    if (PassingNotice *notice = stack ? in(stack->window()) : nullptr; notice && notice->m_wayBack)
+        notice->hide();
+}
+
 void PassingNotice::placeIn(const QWidget *window)
 {
     if (PassingNotice *notice = in(window))

@@ -22,6 +22,8 @@ public:
     /// With a button for the way back from what has just happened. It stays for a while, until another page opens or
     /// this one closes.
     static void offer(const QString &text, const QString &caption, const std::function<void()> &wayBack);
+    /// Takes back an offer that no longer fits: something else has been done since.
+    static void withdrawOffer();
     /// Other bars stand around the map now.
     static void placeIn(const QWidget *window);
     /// Keeps a notice above a dialog that opens meanwhile.

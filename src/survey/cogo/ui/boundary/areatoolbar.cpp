@@ -186,6 +186,7 @@ bool CAreaToolbar::takePlotAround(const PntXYZ &place)
 
 void CAreaToolbar::InputCallback(MapPick pick)
 {
+    PassingNotice::withdrawOffer(); // it was about the tap before
     if (pick.hasDoubtfulHeights) // an area has none
         pick.dropZeroHeights();
     const bool isOwn = pick.origin == MapPick::Project;
@@ -243,6 +244,7 @@ void CAreaToolbar::takeTyped()
 
 void CAreaToolbar::run(int command)
 {
+    PassingNotice::withdrawOffer();
     switch (command) {
     case Results:
         m_pending.reset();
