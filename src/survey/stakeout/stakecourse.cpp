@@ -272,7 +272,8 @@ void StakeCourse::SetMeasurement(const std::optional<Reading> &reading)
     navigate();
 }
 
-/// A design that a receiver has measured may be, too, and then cut and fill are what they seem.
+/// A design that a receiver has measured may be, too, and then cut and fill are what they seem. An instrument is where
+/// it stands on such a point, or was set up freely from none but such.
 bool StakeCourse::isAboveEllipsoid() const
 {
     const CSvPnts &points = m_desk.project.points();
@@ -280,8 +281,12 @@ bool StakeCourse::isAboveEllipsoid() const
     const auto isMeasured = [&](const CgPointQM *point) { return point && isEllipsoidal(*point, job.units); };
     if (!m_reading || (isMeasured(points.PointFromHandle(target().design.id)) && !target().surface))
         return false;
-    return m_reading->gnss ? isEllipsoidal(m_reading->place.z, m_reading->gnss->height, job.units)
-                           : isMeasured(points.FindPoint(job.orientation.GetOccupiedPoint().value_or(Pnt()).name));
+    if (m_reading->gnss)
+        return isEllipsoidal(m_reading->place.z, m_reading->gnss->height, job.units);
+    const auto isNamed = [&](const Pnt &known) { return isMeasured(points.FindPoint(known.name)); };
+    const std::vector<Pnt> &control = job.orientation.control().points;
+    return control.empty() ? isNamed(job.orientation.GetOccupiedPoint().value_or(Pnt()))
+                           : std::ranges::all_of(control, isNamed);
 }
 
 void StakeCourse::navigate()

@@ -104,6 +104,13 @@ TEST_F(Course, KnowsWhereEllipsoidalHeightsMeetADesign)
         rover.moveTo(reading);
         EXPECT_EQ(course.way().isAboveEllipsoid, isAboveEllipsoid);
     }
+    StationControl control; // of a free station
+    for (const char *known : {"GNSS", "LEVELLED"}) {
+        control.add(*project.points().pointRecord(known), true);
+        project.job().orientation.restOn(control);
+        rover.moveTo({.place = {1052, 1986, 147.7}, .shot = Shot()});
+        EXPECT_EQ(course.way().isAboveEllipsoid, known == control.points.front().name) << known;
+    }
 }
 
 TEST_F(Course, OnlyAStationThatDoesNotFollowThePrismIsTurned)
