@@ -205,10 +205,12 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
         return ExchangeOutcome::cancelled();
     if (replaces && layer->kind == RecTree::DxfFile)
         layer->file = earlier->file; // perhaps by another way to it
-    // A new version is in the unit of the one before, unless that showed nothing by which it could be seen to fit. One
-    // that could not be read today was seen before.
+    // A new version is in the unit of the one before, unless that had nothing by which it could be seen to fit. One
+    // that is hidden, or could not be read today, was seen before.
     const auto before = replaces ? earlier : namesakeOf(*layer);
-    const bool wasSeen = before != m_layers.end() && (before->unreadState || !LayerExtents(*before).isEmpty());
+    const auto isDrawn = [this](const RecTree &child) { return !m_model.scene().extents(child.segment).isEmpty(); };
+    const bool wasSeen
+        = before != m_layers.end() && (before->unreadState || std::ranges::any_of(before->children, isDrawn));
     layer->lengthUnit = wasSeen ? before->lengthUnit : RecTree::asFileSays;
     const ExchangeOutcome outcome = load(*layer, std::nullopt, progress);
     if (!outcome.isDone())

@@ -98,6 +98,11 @@ TEST_F(Layers, ADrawingInAnotherUnitIsConvertedAgainWheneverItIsRead)
     reopen();
     added("plan.dxf", twoLayers);
     EXPECT_DOUBLE_EQ(east(), 1010 * foot) << "a new version, after a day without the stick";
+    layers.layers().back().show(false);
+    layers.apply();
+    added("plan.dxf", twoLayers).show(true);
+    layers.apply();
+    EXPECT_DOUBLE_EQ(east(), 1010 * foot) << "a new version of a hidden drawing";
     ASSERT_TRUE(QDir(folder.path()).mkdir("revised"));
     added("revised/plan.dxf", twoLayers);
     EXPECT_DOUBLE_EQ(east(), 1010 * foot) << "from another folder";
