@@ -52,6 +52,7 @@ void PointEntry::begin(
         attributes.geometry = drawsCurve(figureCommand) ? EnumPointGeometryType::curve : EnumPointGeometryType::point;
     }
     m_proposedGeometry = attributes.geometry;
+    m_wasTyped = isTyped();
     if (CCgPointDBQM::isNoDescription(point.code))
         point.code.clear();
     partDescription(point);
@@ -62,7 +63,12 @@ bool PointEntry::isTyped() const
     return attributes.role == EnumSurveyRoleType::null || attributes.role == EnumSurveyRoleType::userEnteredPoint;
 }
 
-bool PointEntry::isPlaceFixed() const { return !isTyped() || has(HasFixedPlace | IsViewOnly); }
+// Another role neither takes back what was typed nor opens a place that its record tells.
+bool PointEntry::isPlaceFixed() const
+{
+    const bool isOpen = m_wasTyped || (isStored() && isTyped());
+    return !isOpen || has(HasFixedPlace | IsViewOnly);
+}
 
 QString PointEntry::timeStamp() const
 {

@@ -88,4 +88,5 @@ private:
     const NextPointId &m_nextName;
     int m_flags = 0;
     int m_proposedGeometry = 0; // another one is the surveyor's choice
+    bool m_wasTyped = true; // before he chose another role
 };

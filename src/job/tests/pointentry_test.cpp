@@ -50,9 +50,14 @@ TEST_F(PointEntries, BeginWithWhatTheLastPointSuggests)
     EXPECT_EQ(entry.attributes.geometry, EnumPointGeometryType::curve);
     EXPECT_TRUE(entry.isPlaceFixed());
 
+    entry.attributes.role = EnumSurveyRoleType::userEnteredPoint;
+    EXPECT_TRUE(entry.isPlaceFixed()) << "its record tells what was measured";
+
     given.note = "brass";
     entry.begin(given, PointOrigin::typed(), PointEntry::KeepsNameAndCode, habits);
     EXPECT_EQ(entry.point.note, "brass") << "of a design";
+    entry.attributes.role = EnumSurveyRoleType::controlPoint;
+    EXPECT_FALSE(entry.isPlaceFixed()) << "or it could not be typed";
 }
 
 TEST(TypedCode, MayHaveANoteBehindAColon)
