@@ -67,11 +67,11 @@ int LimitsList::figureSize(int room) const
         const int limit = QFontMetrics(theme.font(16)).horizontalAdvance(row.limit);
         return std::max(name, limit) + QFontMetrics(theme.font(size, 700)).horizontalAdvance(row.value) + 2 <= room;
     };
-    for (const int size : {36, 28, 22}) {
+    for (const int size : {36, 28, 22, 18}) {
         if (std::ranges::all_of(m_rows, [&](const Row &row) { return fits(row, size); }))
             return size;
     }
-    return 18;
+    return 16;
 }
 
 // High rows, on a large screen, give their room to larger figures and put the limit below the name.

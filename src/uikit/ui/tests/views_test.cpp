@@ -435,6 +435,7 @@ TEST(ResultPages, ALargeFigureLeavesItsNameWhole)
                                               "Points in it, by code: KERB 112, CHANNEL 96, DITCH 31, BANKFOOT 30");
     sheet.enlarge("Fill (top is below): %1");
     ASSERT_EQ(sheet.figures.size(), 1);
+    sheet.figures.append({"Area", "57586.69 sq ft (1.3220 acres)", "on the ground"});
     const QString remark = "Control points in Ground: 2. Targets on walls and roofs are no ground.";
     const ResultSheet remarks = ResultSheet::ofReport("Ground\n" + remark + "\nPoints left out: 3");
     EXPECT_EQ(remarks.text(), "Ground\n" + remark + "\nPoints left out 3") << "a sentence is not cut at its colon";
