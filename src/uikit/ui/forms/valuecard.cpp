@@ -55,9 +55,9 @@ void ValueCard::setRow(int row, const Row &content) { change(row, content); }
 
 void ValueCard::change(int row, const Row &content)
 {
-    const int columns = columnsIn(width());
+    const int height = heightForWidth(width());
     m_rows[row] = content;
-    if (columnsIn(width()) != columns)
+    if (heightForWidth(width()) != height)
         updateGeometry();
     update();
 }
@@ -74,30 +74,39 @@ QSize ValueCard::sizeHint() const { return {224, heightForWidth(224)}; }
 int ValueCard::heightForWidth(int width) const
 {
     const int columns = columnsIn(width);
-    return (int(m_rows.size()) + columns - 1) / columns * Theme::current().valueRowHeight();
+    return (int(m_rows.size()) + columns - 1) / columns * rowHeight(width / columns);
+}
+
+/// Whether each label stands in one line beside its value.
+bool ValueCard::fitsInLines(int width) const
+{
+    const Theme &theme = Theme::current();
+    const QFontMetrics small(theme.font(18)), large(theme.font(22, 700));
+    // A value that is still missing must not move anything when it comes.
+    const int usual = large.horizontalAdvance(QStringLiteral("0000000.000"));
+    return std::ranges::all_of(m_rows, [&](const Row &each) {
+        const Row row = asShown(each);
+        const int value = qMax(usual, large.horizontalAdvance(row.value));
+        const int words = small.horizontalAdvance(row.label) + small.horizontalAdvance(row.unit);
+        return words + value + 16 + 8 + 8 + 16 <= width;
+    });
 }
 
 int ValueCard::columnsIn(int width) const
 {
-    const Theme &theme = Theme::current();
-    if (m_rows.size() < 2 || width < theme.textSize(FormLayout::twoColumnsFrom))
-        return 1;
-    const QFontMetrics small(theme.font(18)), large(theme.font(22, 700));
-    // A value that is still missing must not change the columns when it comes.
-    const int usual = large.horizontalAdvance(QStringLiteral("0000000.000"));
-    const bool fits = std::ranges::all_of(m_rows, [&](const Row &each) {
-        const Row row = asShown(each);
-        const int value = qMax(usual, large.horizontalAdvance(row.value));
-        const int words = small.horizontalAdvance(row.label) + small.horizontalAdvance(row.unit);
-        return words + value + 16 + 8 + 8 + 16 <= width / 2;
-    });
-    return fits ? 2 : 1;
+    const bool hasRoom = m_rows.size() > 1 && width >= Theme::current().textSize(FormLayout::twoColumnsFrom);
+    return hasRoom && fitsInLines(width / 2) ? 2 : 1;
+}
+
+int ValueCard::rowHeight(int width) const
+{
+    const int forTwoLines = Theme::current().valueRowHeight();
+    return fitsInLines(width) ? forTwoLines - 8 : forTwoLines;
 }
 
 QRect ValueCard::cell(int row, int columns) const
 {
-    const int tall = Theme::current().valueRowHeight();
-    const int wide = width() / columns;
+    const int wide = width() / columns, tall = rowHeight(wide);
     const int rows = (int(m_rows.size()) + columns - 1) / columns;
     return {row / rows * wide, row % rows * tall, wide, tall};
 }

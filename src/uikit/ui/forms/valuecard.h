@@ -42,7 +42,9 @@ private:
         QFont valueFont;
         bool fits;
     };
+    bool fitsInLines(int width) const;
     int columnsIn(int width) const;
+    int rowHeight(int width) const;
     QRect cell(int row, int columns) const;
     Place place(int row, const QRect &cell) const;
     void change(int row, const Row &content);

@@ -210,13 +210,15 @@ TEST_F(Dialog, ValuesStandInTwoColumnsWhereAllOfThemFit)
 {
     Theme::current().fitScreen({800, 480});
     ValueCard card({{"Azimuth", "40°21'05\""}, {"Distance", {}, "m"}, {"Code", "KERB"}});
-    const int row = Theme::current().valueRowHeight();
+    const int row = Theme::current().valueRowHeight() - 8;
     EXPECT_EQ(card.heightForWidth(464), 3 * row);
     EXPECT_EQ(card.heightForWidth(784), 2 * row);
     card.setValue(1, "12727938.995");
     EXPECT_EQ(card.heightForWidth(784), 2 * row) << "fields below must not move when a value comes";
     card.setValue(2, "Kerb, lower edge, beside the new pavement");
     EXPECT_EQ(card.heightForWidth(784), 3 * row);
+    card.setRow(0, {"Points without elevation, left out of the surface", "12"});
+    EXPECT_EQ(card.heightForWidth(464), 3 * Theme::current().valueRowHeight()) << "its label needs two lines";
 }
 
 TEST_F(Dialog, PromptsAnswerYesOnlyWhenYesWasPressed)
