@@ -231,6 +231,9 @@ TEST_P(Cogo, Intersections)
     hand.select("Method", "Angle and distance").tapMap(c).tapMap(a).enter("Angle", angle(270));
     hand.enter("Distance", ground(50)).tap("Store");
     storeAs("T");
+    hand.select("Method", "Two directions").tapMap(a).tapMap(c).enter("Direction A", "").tapMap(b);
+    hand.tapMap({499916, 5400288}).picture("intersect-four-points").tap("Store");
+    storeAs("R");
     leaveTool();
     hand.menu("Calculations", "Offset intersection").tapMap(a).tapMap(b);
     hand.enter("Direction 1", direction(0)).enter("Right of 1", ground(5));
@@ -238,7 +241,8 @@ TEST_P(Cogo, Intersections)
     storeAs("X");
     leaveTool();
     ASSERT_TRUE(program.run());
-    expectPoints({{"S", {499916, 5400288, 10}}, {"T", {500300, 5399950}}, {"X", {500005, 5400410}}});
+    expectPoints({{"S", {499916, 5400288, 10}}, {"T", {500300, 5399950}}, {"R", {500108, 5400144, 10}},
+        {"X", {500005, 5400410}}});
 }
 
 TEST_P(Cogo, BaselineAndInvertAreAmongTheMeasuringModes)

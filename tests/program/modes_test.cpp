@@ -171,7 +171,7 @@ TEST_P(EachHolder, KeepsItsShotsUntilTheSurveyorGivesThemUp)
     hand.tap(row.wayOut).at(name).see(row.held).picture("held").tap("End").at("*");
     hand.until("the end", [this] { return held().isEmpty(); });
     if (makesSetup) // they were measured from elsewhere
-        hand.at("Set-up").see("last set up on 1").tap("Keep").at({});
+        hand.at("Set-up").see("last set up on point 1").tap("Keep").at({});
     ASSERT_TRUE(program.run());
     hand.at({}).until("the file to go", [this] { return !keptFile().exists(); });
     ASSERT_TRUE(program.run());
@@ -250,7 +250,7 @@ TEST_F(HeldShots, AnOldSetupComesBackOnlyByTheSurveyorsWord)
             if (row.isSetup && instruments().mode() != MeasureMode::Backsight)
                 beginAnother();
             row.leave();
-            hand.at("Set-up").see("last set up on 1").tap(stands ? "Keep" : "Drop").at({});
+            hand.at("Set-up").see("last set up on point 1").tap(stands ? "Keep" : "Drop").at({});
             ASSERT_TRUE(program.run());
             EXPECT_EQ(station.manager().IsInstrumentOriented(), stands);
             EXPECT_EQ(instruments().canMeasure(), stands);
@@ -330,7 +330,7 @@ TEST_F(HeldShots, SetsFromASetupThatIsDroppedAreStoredAndNotContinued)
     ASSERT_TRUE(program.run());
     cutThePower();
     hand.at("Project files").tap("Start work").at("Multiple sets").see("60").tap("Go on");
-    hand.at("Set-up").see("last set up on 1").tap("Drop").at("Multiple sets").row("60");
+    hand.at("Set-up").see("last set up on point 1").tap("Drop").at("Multiple sets").row("60");
     hand.tap("Observe").at({}).then([this] {
         EXPECT_FALSE(instruments().canMeasure());
         EXPECT_THAT(instruments().whyNot().toStdString(), HasSubstr("has left"));
@@ -465,7 +465,7 @@ TEST_F(PowerCut, LeavesWhatTwoModesHold)
     cut();
     ASSERT_TRUE(program.run());
     const QJsonObject before = held();
-    startAgain().at("Set-up").see("last set up on 1").tap("Drop");
+    startAgain().at("Set-up").see("last set up on point 1").tap("Drop");
     hand.at(page).see("not stored: T").tap("Go on").at(page).tap("Done").at(page).tap("Leave");
     hand.at("Resection").see("1 shot").tap("Go on").at("Set-up").see("still stand").tap("Measure on").at({});
     ASSERT_TRUE(program.run());
@@ -573,7 +573,7 @@ TEST_F(PowerCut, LeavesAnOldSetupInDoubt)
     cut();
     hand.tap("Cancel").at("Set-up").tap("Keep").at({});
     ASSERT_TRUE(program.run());
-    startAgain().at("Set-up").see("last set up on 1").tap("Drop").at({});
+    startAgain().at("Set-up").see("last set up on point 1").tap("Drop").at({});
     ASSERT_TRUE(program.run());
     EXPECT_FALSE(instruments().canMeasure());
 }
@@ -587,10 +587,10 @@ TEST_F(PowerCut, LeavesAnInstrumentThatWasToBeCarriedInDoubt)
     shot(standardShot);
     hand.at("New point").tap("Store").at(page).see("Carry");
     cut();
-    hand.tap("Cancel").at("Set-up").see("last set up on 1").tap("Keep").at({});
+    hand.tap("Cancel").at("Set-up").see("last set up on point 1").tap("Keep").at({});
     ASSERT_TRUE(program.run());
     EXPECT_TRUE(instruments().canMeasure());
-    startAgain().at("Set-up").see("last set up on 1").tap("Drop").at({});
+    startAgain().at("Set-up").see("last set up on point 1").tap("Drop").at({});
     ASSERT_TRUE(program.run());
     EXPECT_FALSE(instruments().canMeasure());
 }
@@ -608,7 +608,7 @@ TEST_F(PowerCut, LeavesASetupInDoubtWhoseEndIsNotInTheRecords)
     hand.tap("Cancel").at({});
     ASSERT_TRUE(program.run());
     EXPECT_FALSE(instruments().canMeasure());
-    startAgain().at("Set-up").see("last set up on 1").tap("Drop").at({});
+    startAgain().at("Set-up").see("last set up on point 1").tap("Drop").at({});
     ASSERT_TRUE(program.run());
     EXPECT_FALSE(instruments().canMeasure());
 }
@@ -627,7 +627,7 @@ TEST_F(PowerCut, LeavesASetupInDoubtWhoseTurnedCircleIsNotInTheRecords)
     cut();
     ASSERT_TRUE(program.run());
     EXPECT_FALSE(instruments().canMeasure());
-    startAgain().at("Set-up").see("last set up on 1").tap("Drop").at({});
+    startAgain().at("Set-up").see("last set up on point 1").tap("Drop").at({});
     ASSERT_TRUE(program.run());
     EXPECT_FALSE(instruments().canMeasure());
 }
@@ -663,7 +663,7 @@ TEST_F(NewSetup, SetsDoNotRestOnTheOneBefore)
 {
     await();
     choose("Multiple sets").at("Set up").tap("Accept").at("Multiple sets").tap("Done");
-    hand.at("Set-up").see("last set up on 1").tap("Drop").at({});
+    hand.at("Set-up").see("last set up on point 1").tap("Drop").at({});
     ASSERT_TRUE(program.run());
 }
 

@@ -155,47 +155,70 @@ void ToolBar::setShown(QWidget *piece, bool isShown)
     (field ? field : piece)->setVisible(isShown);
 }
 
-QList<PointField *> ToolBar::pointFields() const
+QList<CEditEx *> ToolBar::tappableFields() const
 {
-    QList<PointField *> usable;
+    QList<CEditEx *> usable;
     for (CEditEx *field : m_fields) {
-        if (auto *point = qobject_cast<PointField *>(field); point && point->isVisibleTo(this) && point->isEnabled())
-            usable.append(point);
+        const PointField *station = m_stations.value(field);
+        const bool isTappable = qobject_cast<PointField *>(field) || (station && station->point());
+        if (isTappable && field->isVisibleTo(this) && field->isEnabled())
+            usable.append(field);
     }
     return usable;
 }
 
 void ToolBar::askMap()
 {
-    const auto fields = pointFields();
+    const auto fields = tappableFields();
     if (fields.isEmpty())
         m_bench.frame.pick(PickMode::Nothing, {}, [](const MapPick &) { return true; });
     else
         pickInto(fields.contains(m_picking) ? m_picking : fields.first());
 }
 
-void ToolBar::pickInto(PointField *field)
+void ToolBar::pickInto(CEditEx *field)
 {
     m_picking = field;
-    const QString title = CLoadStr(text::ToolTapPointFor).arg(field->accessibleName());
-    m_bench.frame.pick(pickModeFor(*field), title, [this](const MapPick &pick) {
-        takePoint(pick);
+    const bool isDirection = m_stations.contains(field);
+    const QString title
+        = CLoadStr(isDirection ? text::ToolTapDirection : text::ToolTapPointFor).arg(field->accessibleName());
+    m_bench.frame.pick(pickModeFor(*field), title, [this, isDirection](const MapPick &pick) {
+        isDirection ? takeDirection(pick) : takePoint(pick);
         return true;
     });
 }
 
 void ToolBar::takePoint(const MapPick &pick)
 {
-    PointField *field = m_picking;
+    CEditEx *field = m_picking;
     const auto name = projectPointOf(m_bench, pick, field->accessibleName());
     if (!name)
         return;
     field->setText(*name);
     emit field->textEdited(*name);
-    if (!isInFront())
+    if (isInFront())
+        goOn();
+}
+
+void ToolBar::takeDirection(const MapPick &pick)
+{
+    const auto station = m_stations.value(m_picking)->point();
+    if (pick.kind != MapPick::Point || !station || dist(*station, pick.point) == 0)
         return;
-    const auto fields = pointFields();
-    PointField *next = fields.value(fields.indexOf(field) + 1, field);
+    m_picking->ModeReturn({}, azm(*station, pick.point));
+    goOn();
+}
+
+/// Taps fill the points first. Whoever went to a direction fills what is still empty after it.
+void ToolBar::goOn()
+{
+    const auto fields = tappableFields();
+    const bool wasDirection = m_stations.contains(m_picking);
+    const auto isNext = [&](const CEditEx *field) {
+        return wasDirection ? field->text().isEmpty() : !m_stations.contains(field);
+    };
+    const auto found = std::find_if(fields.begin() + fields.indexOf(m_picking) + 1, fields.end(), isNext);
+    CEditEx *next = found == fields.end() ? m_picking : *found;
     next->setFocus();
     next->selectAll();
     pickInto(next);
@@ -205,10 +228,12 @@ bool ToolBar::eventFilter(QObject *watched, QEvent *event)
 {
     if (event->type() == QEvent::FocusIn)
         m_isEntering = false;
-    auto *field = qobject_cast<PointField *>(watched);
-    if (field && field != m_picking && event->type() == QEvent::FocusIn && isInFront()) {
-        m_picking = field;
-        askMap();
+    if (event->type() == QEvent::FocusIn && watched != m_picking && isInFront()) {
+        const auto fields = tappableFields();
+        if (const auto field = std::ranges::find(fields, watched); field != fields.end()) {
+            m_picking = *field;
+            askMap();
+        }
     }
     return CXGToolbar::eventFilter(watched, event);
 }

@@ -8,6 +8,8 @@
 #include "uikit/ui/bars/xgtoolbar.h"
 #include "uikit/ui/controls/typedfields.h"
 
+#include <QHash>
+
 class CStaticEx;
 
 /// What a tap on the map may fill the field with.
@@ -92,7 +94,9 @@ protected:
     /// Into the history, unless it is the one that was written last.
     void writeReport();
     /// The field that the next tap fills.
-    void pickInto(PointField *field);
+    void pickInto(CEditEx *field);
+    /// A tap fills this one, too: with the direction that leads to the tapped point.
+    void aimFrom(PointField *station, CEditEx *direction) { m_stations.insert(direction, station); }
 
     enum BarCommand { Store = 100, ShowReport, FirstOwnCommand };
     Workbench &m_bench;
@@ -106,7 +110,9 @@ private:
     void focusFirstField();
     void carryOut(int command);
     void takePoint(const MapPick &pick);
-    QList<PointField *> pointFields() const;
+    void takeDirection(const MapPick &pick);
+    void goOn();
+    QList<CEditEx *> tappableFields() const;
     QString sketchName() const { return QStringLiteral("tool%1").arg(int(m_mode)); }
 
     BarMode m_mode;
@@ -114,7 +120,8 @@ private:
     Outcome m_outcome;
     QString m_writtenReport;
     QList<CEditEx *> m_fields;
-    PointField *m_picking = nullptr;
+    QHash<const QObject *, PointField *> m_stations; // by the field of the direction from there
+    CEditEx *m_picking = nullptr;
     bool m_isEntering = false; // something was typed since the focus came
     CStaticEx *m_text = nullptr;
     CBtn *m_store = nullptr;

@@ -15,11 +15,11 @@
 namespace {
 
 std::optional<QString> storeNew(
-    Workbench &bench, const PntXYZ &place, const PointOrigin &origin, const PointEntry::Records &writeRecords = {})
+    Workbench &bench, const PntXYZ &place, const PointOrigin &origin, const QString &subtitle = {})
 {
     Pnt point(place);
     CDlgEditPnts dialog(bench.pointDesk, &bench.frame);
-    dialog.writeRecords = writeRecords;
+    dialog.SetSubtitle(subtitle);
     if (dialog.DoModal(point, origin) != CXGDialog::Ok)
         return std::nullopt;
     return dialog.lastStoredName();
@@ -29,7 +29,13 @@ std::optional<QString> storeNew(
 
 std::optional<QString> storeComputedPoint(Workbench &bench, const PntXYZ &place, const QStringList &computedFrom)
 {
-    return storeNew(bench, place, PointOrigin::computed(computedFrom, PointOrigin::OfOther));
+    const auto gaveElevation = [&](const QString &name) {
+        const auto point = bench.points.pointRecord(name);
+        return isDefined(place.z) && point && point->z == place.z;
+    };
+    const auto giver = std::ranges::find_if(computedFrom, gaveElevation);
+    return storeNew(bench, place, PointOrigin::computed(computedFrom, PointOrigin::OfOther),
+        giver == computedFrom.end() ? QString() : CLoadStr(text::ComputedElevationOf).arg(*giver));
 }
 
 std::optional<QString> projectPointOf(Workbench &bench, const MapPick &pick, const QString &title)

@@ -27,9 +27,11 @@ COffsetX::COffsetX(Workbench &bench) : CogoBar(bench, barMode)
 
 COffsetX::Fields COffsetX::addLine(int number)
 {
-    return {addField<PointField>(CLoadStr(text::OffsetXPoint).arg(number)),
+    const Fields fields{addField<PointField>(CLoadStr(text::OffsetXPoint).arg(number)),
         addField<DirectionField>(CLoadStr(text::OffsetXDirection).arg(number)),
         addField<DistanceField>(CLoadStr(text::OffsetXOffset).arg(number))};
+    aimFrom(fields.point, fields.direction);
+    return fields;
 }
 
 OffsetLine COffsetX::Fields::line() const

@@ -33,6 +33,8 @@ CTravIntersect::CTravIntersect(Workbench &bench) : CogoBar(bench, barMode)
     m_b = addField<PointField>(CLoadStr(text::TravPointB));
     m_directionB = addField<DirectionField>(CLoadStr(text::TravDirectionB));
     m_distanceB = addField<DistanceField>(CLoadStr(text::CogoDistance));
+    aimFrom(m_a, m_directionA);
+    aimFrom(m_b, m_directionB);
     m_method = addChoice(CLoadStr(text::TravMethod), names);
     CBtn *store = addStoreButton();
     m_report = addCommand(text::CogoReport, "journal-text", FirstOwnCommand);

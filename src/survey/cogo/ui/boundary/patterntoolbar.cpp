@@ -14,6 +14,7 @@ CPatternToolbar::CPatternToolbar(Workbench &bench) : CogoBar(bench, barMode)
     m_base = addField<PointField>(CLoadStr(text::PatternBase));
     m_direction = addField<DirectionField>(CLoadStr(text::CogoDirection));
     m_direction->setValue(0);
+    aimFrom(m_base, m_direction);
     breakRow();
     addStoreButton();
     addCommand(text::PatternOpen, "folder2-open", Open);
