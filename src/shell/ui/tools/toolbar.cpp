@@ -214,9 +214,8 @@ void ToolBar::goOn()
 {
     const auto fields = tappableFields();
     const bool wasDirection = m_stations.contains(m_picking);
-    const auto isNext = [&](const CEditEx *field) {
-        return wasDirection ? field->text().isEmpty() : !m_stations.contains(field);
-    };
+    const auto isNext
+        = [&](const CEditEx *field) { return wasDirection ? field->text().isEmpty() : !m_stations.contains(field); };
     const auto found = std::find_if(fields.begin() + fields.indexOf(m_picking) + 1, fields.end(), isNext);
     CEditEx *next = found == fields.end() ? m_picking : *found;
     next->setFocus();
