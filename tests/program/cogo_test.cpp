@@ -138,7 +138,7 @@ TEST_P(Cogo, FieldsFetchExactValuesFromTheMap)
                     return field->RunMode(mode);
             }
         });
-        hand.tapMap(a).tapMap(b).see("A to B").tap("Done");
+        hand.tapMap(a).tapMap(b).see("A to B").tap("Use");
     };
     hand.menu("Calculations", "Traverse and intersect").tapMap(a);
     fetch("Direction", CEditEx::DirectionFromMap);
@@ -153,7 +153,7 @@ TEST_P(Cogo, FieldsFetchExactValuesFromTheMap)
     dialog.SetTitle("Form");
     auto *field = addField<DistanceField>(*dialog.form(), "Length", bench.units);
     hand.then([&] { dialog.DoModal(); }).at("Form").then([&] { field->RunMode(CEditEx::DistanceFromMap); });
-    hand.at({}).tapMap(a).tapMap(c).see("A to C").tap("Done").at("Form").then([&] { dialog.EndDialog(CXGDialog::Ok); });
+    hand.at({}).tapMap(a).tapMap(c).see("A to C").tap("Use").at("Form").then([&] { dialog.EndDialog(CXGDialog::Ok); });
     ASSERT_TRUE(program.run());
     EXPECT_NEAR(field->value().value_or(0), 300 / scale(), 1e-9);
     expectPoints({{"F", {b.x, b.y, 10}}, {"G", {500600, 5400800, 10}}});

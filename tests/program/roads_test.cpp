@@ -514,7 +514,7 @@ TEST_F(RoadTools, ALengthBetweenPointsReachesTheSecondOne)
             if (field->accessibleName() == "Length")
                 return field->RunMode(CEditEx::DistanceFromMap);
     });
-    hand.at({}).tapMap(a).tapMap(b).see("500.200").tap("Done").at("Line").tap("Use").at(centreLine).tap("Save");
+    hand.at({}).tapMap(a).tapMap(b).see("500.200").tap("Use").at("Line").tap("Use").at(centreLine).tap("Save");
     hand.at(settings).tap("Save").at("Roads").tap("Done");
     ASSERT_TRUE(program.run());
     EXPECT_LT(dist(endOf(*road().ElementAt(0)).place, b), 1e-6);

@@ -80,7 +80,7 @@ CBtn *CogoBar::addIconCommand(int name, const QString &icon, int command)
     return button;
 }
 
-void CogoBar::addSmallDoneButton() { addIconCommand(text::CogoDone, "arrow-left", Escape); }
+CBtn *CogoBar::addSmallDoneButton() { return addIconCommand(text::CogoDone, "arrow-left", Escape); }
 
 EnteredPointField *CogoBar::addEnteredPoint(int label, std::function<void()> entered)
 {

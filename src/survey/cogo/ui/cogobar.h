@@ -34,7 +34,7 @@ protected:
     CBtn *addCommand(int caption, const QString &icon, int command, int tip = 0);
     /// A button without a caption, where the room is needed for fields.
     CBtn *addIconCommand(int name, const QString &icon, int command);
-    void addSmallDoneButton();
+    CBtn *addSmallDoneButton();
     EnteredPointField *addEnteredPoint(int label, std::function<void()> entered);
     static void setLabel(QWidget *field, int label);
     static void focus(CEditEx *field);

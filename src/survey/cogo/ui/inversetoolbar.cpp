@@ -3,6 +3,7 @@
 #include "job/points/pointstore.h"
 #include "shell/report.h"
 #include "shell/ui/tools/toolresults.h"
+#include "text_answers.h"
 #include "text_cogo.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
@@ -24,7 +25,7 @@ CInverseToolbar::CInverseToolbar(Workbench &bench) : CogoBar(bench, barMode)
         {CLoadStr(text::CogoLine), CLoadStr(text::CogoArcRight), CLoadStr(text::CogoArcLeft),
             CLoadStr(text::CogoArcThrough)});
     m_report = addCommand(text::CogoReport, "journal-text", ShowLeg);
-    addSmallDoneButton();
+    m_done = addSmallDoneButton();
     connect(m_from, &QLineEdit::editingFinished, this, [this] {
         if (m_foreignStart && m_from->name() == m_foreignStart->name)
             FormField::of(m_from)->setError(false); // no stored point has that name, but it is one all the same
@@ -170,6 +171,7 @@ ToolBar::Outcome CInverseToolbar::recompute(scene::Key sketch)
     }
     DrawSketch(sketch, legs);
     m_report->setEnabled(!m_last.report.isEmpty());
+    showWayOut();
     for (const EnteredPointField *field : {m_from, m_third, m_to}) {
         if (!field->name().isEmpty() && !pointNamed(field->name()))
             return {CLoadStr(text::CogoNoSuchPoint).arg(field->name())};
@@ -177,6 +179,16 @@ ToolBar::Outcome CInverseToolbar::recompute(scene::Key sketch)
     if (!m_refusal.isEmpty())
         return {m_refusal};
     return {m_last.summary.isEmpty() ? CLoadStr(text::InverseTitle) : m_last.summary};
+}
+
+/// Whoever was sent here for a value takes it along.
+void CInverseToolbar::showWayOut()
+{
+    const bool hasAnswer = m_asker && isDefined(askedValue());
+    m_done->setText(hasAnswer ? CLoadStr(text::AnswerUse) : QString());
+    m_done->setAccessibleName(CLoadStr(hasAnswer ? text::AnswerUse : text::CogoDone));
+    m_done->SetIcon(hasAnswer ? "check-lg" : "arrow-left");
+    m_done->setRole(hasAnswer ? CBtn::Primary : CBtn::Plain);
 }
 
 void CInverseToolbar::DrawSketch(scene::Key sketch, const std::vector<Path> &legs)
@@ -203,7 +215,7 @@ void CInverseToolbar::ended()
     const QPointer<CEditEx> field = std::exchange(m_asker, nullptr);
     if (!field)
         return;
-    const double value = m_asksDirection ? m_lastStraight.azimuth : m_lastStraight.length;
+    const double value = askedValue();
     const QString shown = !isDefined(value) ? field->text()
         : m_asksDirection                   ? directionText(m_bench.units, value)
                                             : m_bench.units.FormatDistance(value);

@@ -39,11 +39,13 @@ private:
     bool addLeg();
     void askForNextPoint();
     std::vector<Path> segments() const;
+    double askedValue() const { return m_asksDirection ? m_lastStraight.azimuth : m_lastStraight.length; }
+    void showWayOut();
     void DrawSketch(scene::Key sketch, const std::vector<Path> &legs);
 
     EnteredPointField *m_from, *m_third, *m_to;
     CComboEx *m_mode, *m_kind;
-    CBtn *m_report;
+    CBtn *m_report, *m_done;
     std::vector<InverseSelect> m_selection;
     std::optional<Pnt> m_foreignStart;
     QString m_refusal; // why the last point made no leg
