@@ -2,8 +2,10 @@
 #include "program.h"
 
 #include "drawing/ndcmodel.h"
+#include "drawing/runs.h"
 #include "exchange/backgrounds/backgroundlayers.h"
 #include "exchange/backgrounds/designlayer.h"
+#include "mapview/ndcview.h"
 #include "points/ui/pointdesk.h"
 #include "project/cogohistory.h"
 #include "project/ui/dialogquestions.h"
@@ -318,6 +320,11 @@ TEST_P(Boundary, ALineOfADrawingGivesAnAreaAndAnOffsetLine)
         layers.apply();
     };
     hand.then([=] { showDrawing(false); }).tapMap(at(40, 25)).see("No area yet").then([=] { showDrawing(true); });
+    const PntXYZ inside = at(40, 25);
+    const auto zoomBy
+        = [=, this](double factor) { bench.map.ZoomAbout(bench.map.view().toPixel(scenePoint(inside)), factor); };
+    hand.then([=] { zoomBy(8); }).tapMap(inside).see("No area yet").then([=] { zoomBy(1. / 8); });
+    hand.tapMap(inside).see(area).tap("Remove");
     hand.tap("Result").at("Area").tap("Done").at("Menu").tap("Map").at({});
     hand.tapMap(at(60.6, 35.6)).tap("Offset").select("Find", "Parallel line").select("Side", "Right");
     hand.enter("Offset", ground(2)).picture("offset-drawing").tap("Store").tap("Done").tap("Done");

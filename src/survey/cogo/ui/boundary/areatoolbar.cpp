@@ -1,6 +1,8 @@
 #include "survey/cogo/ui/boundary/areatoolbar.h"
 
+#include "drawing/runs.h"
 #include "exchange/backgrounds/backgroundlayers.h"
+#include "mapview/ndcview.h"
 #include "project/projectcoding.h"
 #include "survey/cogo/boundary/projectlines.h"
 #include "survey/cogo/boundary/side.h"
@@ -157,6 +159,14 @@ void CAreaToolbar::askMap()
     m_bench.frame.pickBetween([this](const PntXYZ &place) { return takePlotAround(place); });
 }
 
+bool CAreaToolbar::isInSight(const Path &line) const
+{
+    const scene::View view = m_bench.map.view();
+    const QRectF window({}, view.size());
+    return std::ranges::all_of(line.vertices,
+        [&](const PathVertex &vertex) { return window.contains(view.toPixel(scenePoint(vertex.point))); });
+}
+
 /// The smallest closed line there, of the project or of a drawing.
 bool CAreaToolbar::takePlotAround(const PntXYZ &place)
 {
@@ -175,7 +185,8 @@ bool CAreaToolbar::takePlotAround(const PntXYZ &place)
     for (const auto &line : m_bench.coding.figures().figures())
         consider(*line);
     for (const Path &line : m_bench.subjects.get<BackgroundLayers>().closedLinesAbout(place))
-        consider(withoutNames(line));
+        if (isInSight(line)) // the frame of a sheet reaches round every place
+            consider(withoutNames(line));
     if (plot.isEmpty())
         return false;
     m_mode->setCurrentIndex(1); // as after a tap on one of its sides

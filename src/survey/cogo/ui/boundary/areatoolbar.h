@@ -35,6 +35,7 @@ private:
     void InputCallback(MapPick pick);
     void offerWholeLine(const Path &line);
     bool takePlotAround(const PntXYZ &place);
+    bool isInSight(const Path &line) const;
     void takePoint(const Pnt &point);
     void takeTyped();
     void showControls();
