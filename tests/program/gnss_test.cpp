@@ -432,7 +432,7 @@ TEST(SecondProject, WarnsOutsideItsZoneAndRecordsNothingOfTheFirst)
     EXPECT_EQ(field.program.bench().points.GetCount(), 0);
 }
 
-TEST(SecondProject, IsAskedForTheSystemThatWasPutOffWhenItIsMeasuredIn)
+TEST(SecondProject, IsAskedForTheSystemThatWasPutOffWhenAPositionIsNeeded)
 {
     Rover field;
     field.begin("A");
@@ -441,6 +441,8 @@ TEST(SecondProject, IsAskedForTheSystemThatWasPutOffWhenItIsMeasuredIn)
     emit field.program.bench().frame.workBegins(true);
     field.hand.at({}).tap("Measure").at("Coordinate system").tap("Continue").at("Predefined systems").tap("Cancel");
     field.hand.at("Coordinate system").tap("Cancel").at({});
+    field.hand.menu("Stake out", "Points").at("Coordinate system").tap("Continue").at("Predefined systems");
+    field.hand.tap("Cancel").at("Coordinate system").tap("Cancel").at("Menu").tap("Map");
     ASSERT_TRUE(field.program.run());
     field.rover.useSystem();
     field.measure();

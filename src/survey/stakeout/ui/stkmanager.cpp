@@ -3,6 +3,7 @@
 #include "coding/figures.h"
 #include "coding/stakinglist.h"
 #include "drawing/ndcmodel.h"
+#include "foundation/instrumentkind.h"
 #include "foundation/somenames.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/jobstate.h"
@@ -11,6 +12,7 @@
 #include "points/ui/pointdatabase.h"
 #include "project/heightsystem.h"
 #include "project/projectcoding.h"
+#include "project/projectcoordsys.h"
 #include "project/projectsession.h"
 #include "shell/keymap.h"
 #include "shell/livesettings.h"
@@ -190,11 +192,15 @@ void StkManager::bindSurfaceSetting(SettingsSheet &sheet)
 
 bool StkManager::EnsureInstrument()
 {
-    if (m_tools.instruments().current().isConnected())
-        return true;
-    CPrompt(CLoadStr(text::StkNoInstrument)).ShowMessage(CLoadStr(text::StkConnectFirst));
-    m_tools.ChooseInstrument();
-    return m_tools.instruments().current().isConnected();
+    const Instruments &instruments = m_tools.instruments();
+    if (!instruments.current().isConnected()) {
+        CPrompt(CLoadStr(text::StkNoInstrument)).ShowMessage(CLoadStr(text::StkConnectFirst));
+        m_tools.ChooseInstrument();
+    }
+    // Where the coordinate system was put off, a receiver would never lead to the stake.
+    const bool hasCoordinates = !isGnssKind(instruments.current().kind()) || m_bench.coordSys.converter();
+    return instruments.current().isConnected()
+        && (hasCoordinates || m_bench.coordSys.apply(CGPSPosition::WithSelection));
 }
 
 bool StkManager::isSetUp() const
