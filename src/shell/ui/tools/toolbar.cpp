@@ -182,10 +182,12 @@ void ToolBar::pickInto(CEditEx *field)
     const bool isDirection = m_stations.contains(field);
     const QString title
         = CLoadStr(isDirection ? text::ToolTapDirection : text::ToolTapPointFor).arg(field->accessibleName());
-    m_bench.frame.pick(pickModeFor(*field), title, [this, isDirection](const MapPick &pick) {
+    const auto take = [this, isDirection](const MapPick &pick) {
         isDirection ? takeDirection(pick) : takePoint(pick);
         return true;
-    });
+    };
+    const auto heights = isDirection ? CMainFrame::WorksInPlan : CMainFrame::NeedsHeights;
+    m_bench.frame.pick(pickModeFor(*field), title, take, heights);
 }
 
 void ToolBar::takePoint(const MapPick &pick)
