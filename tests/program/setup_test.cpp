@@ -176,7 +176,7 @@ TEST_F(SetupInTheProgram, ASightForANewSetupHasNoPlaceYet)
     hand.then([this] { station.aimAt(backsightMark); }).tap("Measure");
     hand.until("the sight", [this] { return !instruments().current().isMeasuring(); }).picture("resection-begun");
     hand.then([&] { EXPECT_EQ(northing(), ""); }).tap("Done").at("Resection").tap("End");
-    hand.at("Set-up").see("last set up on 1").tap("Keep").at({}).then([&] { EXPECT_NE(northing(), ""); });
+    hand.at("Set-up").see("last set up on point 1").tap("Keep").at({}).then([&] { EXPECT_NE(northing(), ""); });
     ASSERT_TRUE(run());
 }
 
