@@ -2,6 +2,7 @@
 
 #include "foundation/geometry/cogorecords.h"
 
+#include <cmath>
 #include <optional>
 
 class COrientate;
@@ -13,6 +14,9 @@ struct ReductionRules {
     double scale = 1; // grid distance of one ground unit; heights are not scaled
     bool curvature = false; // apply earth curvature and refraction
 };
+
+/// Whether that of a place is another one. A project has one for all its places, so 2 mm in 100 m are none.
+inline bool isOtherScale(double here, double scale) { return std::abs(here / scale - 1) > 2e-5; }
 
 /// The same sight as the first face would read it. A zenith angle above 180 degrees was read on the second.
 Shot onFaceOne(const Shot &shot);

@@ -5,6 +5,7 @@
 #include "foundation/text.h"
 #include "foundation/writtennumbers.h"
 #include "job/jobstate.h"
+#include "job/reduction.h"
 #include "project/basischange.h"
 #include "text_answers.h"
 #include "text_coordsys.h"
@@ -251,16 +252,16 @@ QString ProjectCoordSys::scaleExample() const
 
 QString ProjectCoordSys::GetScaleRemark(const ProjectSystem &names) const
 {
-    constexpr double leastDifference = 2e-5, length = 100;
+    constexpr double length = 100;
     const auto place = ground();
     const auto system = place ? openApart(m_positions.dictionary(), names) : nullptr;
     if (!system || !system->system().isInUsefulRange({place->latitude, place->longitude}))
         return {};
     const double fitted = fitAfterChange(GetLocalTransformation(), GetProjectSystem(), names).scale;
     const double present = m_project.units().scaleFactor, here = scaleIn(*system, *place) * fitted;
-    const double difference = std::abs(here / present - 1);
-    if (!(difference > leastDifference))
+    if (!isOtherScale(here, present))
         return {};
+    const double difference = std::abs(here / present - 1);
     const CSurveyUtility &units = m_project.job().units;
     return withSpacedUnits(
         CLoadStr(text::ScaleDiffersHere)

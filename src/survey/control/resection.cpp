@@ -366,7 +366,7 @@ bool CResection::isErrorOfScale(double scaleOfPlace, double tolerance, const Red
     CResection there = present;
     ReductionRules rulesThere = rules;
     rulesThere.scale = scaleOfPlace;
-    if (!isDefined(scaleOfPlace) || !present.Compute(rules) || !there.Compute(rulesThere))
+    if (!isOtherScale(scaleOfPlace, rules.scale) || !present.Compute(rules) || !there.Compute(rulesThere))
         return false;
     for (const ResectionObs &known : usedPoints()) {
         const double error = dist(m_station, known.point) * std::abs(scaleOfPlace / rules.scale - 1);

@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "job/jobstate.h"
+#include "job/reduction.h"
 #include "text_setup.h"
 
 namespace {
@@ -135,10 +136,10 @@ QString remarkOnLostDirection(double distanceInPlan, const CSurveyUtility &units
 
 bool isErrorOfScale(const SetupRecord &setup, double scaleOfPlace, const JobState &job)
 {
-    constexpr double leastDifference = 2e-5, leastMetres = 0.002;
-    const double factor = job.scale.cogoCalc_getScaleFactor() / scaleOfPlace;
-    const double error = setup.distanceDifference, rest = error + setup.computedDistance * (1 - factor);
-    return std::abs(factor - 1) > leastDifference && std::abs(rest) < std::abs(error) / 3
+    constexpr double leastMetres = 0.002;
+    const double scale = job.scale.cogoCalc_getScaleFactor();
+    const double error = setup.distanceDifference, rest = error + setup.computedDistance * (1 - scale / scaleOfPlace);
+    return isOtherScale(scaleOfPlace, scale) && std::abs(rest) < std::abs(error) / 3
         && std::abs(job.units.ConvertDistance(error, unit::Display, unit::Metre)) > leastMetres;
 }
 

@@ -133,6 +133,13 @@ TEST(Resection, TellsAWrongScaleFactorFromAWrongPoint)
         EXPECT_EQ(isOfScale(scaleHere, 0.3), known.size() > 2) << "the others tell";
         EXPECT_FALSE(isOfScale(scaleHere, 0, false));
     }
+
+    constexpr double hardlyAnother = 0.999985;
+    CResection resection;
+    resection.AddObservation(makePoint("1", 1000, 5000), {0, 90, 3000 / hardlyAnother});
+    resection.AddObservation(makePoint("2", 4000, 2000), {90, 90, 3000 / hardlyAnother});
+    ASSERT_TRUE(resection.Compute({metres}));
+    EXPECT_FALSE(resection.isErrorOfScale(hardlyAnother, 0.01, {metres}));
 }
 
 TEST(Resection, TheSurveyorsBacksightStays)
