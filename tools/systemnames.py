@@ -4,9 +4,10 @@ their order in lists, the words of other names by which people look for them, an
 these are not all countries of their groups.
 
 Grids of a whole country come first, then zones and local grids, each on the newest datum first, then those of islands
-far from the country's land, and old datums last. What is made for other work than surveying follows from 1000 on. A
-country's old grid counts as its grid until it has one on a datum that GNSS uses. Dates, areas and uses are those of the
-EPSG register. A system that is for none of its groups' countries has a hyphen for them."""
+far from the country's land, and old datums last. Longitudes from Ferro follow those from Greenwich. What is made for
+other work than surveying follows from 1000 on. A country's old grid counts as its grid until it has one on a datum
+that GNSS uses. Dates, areas and uses are those of the EPSG register. A system that is for none of its groups'
+countries has a hyphen for them."""
 import collections, re, sqlite3, sys
 
 undated = {'World Geodetic System 1984 ensemble': 1984, 'European Terrestrial Reference System 1989 ensemble': 1989,
@@ -53,9 +54,10 @@ def size(area): return (area[1] - area[0]) * (area[3] - area[2])
 
 
 def shared(area, land):
-    """How much of the land lies in the area."""
-    south, north, west, east = [pick(ends) for pick, ends in zip((max, min, max, min), zip(area, land))]
-    return size((south, north, west, east)) if south < north and west < east else 0
+    """How much of the land lies in the area, also across the date line."""
+    south, north = max(area[0], land[0]), min(area[1], land[1])
+    widths = [min(area[3] + turn, land[3]) - max(area[2] + turn, land[2]) for turn in (-360, 0, 360)]
+    return max(0, north - south) * max(0, *widths)
 
 
 def order_group(systems, lands):
@@ -85,8 +87,11 @@ def order_group(systems, lands):
         is_far = rank == 1 and lands.get(country) and not shared(area, lands[country])
         return rank, bool(is_far), -facts['year'], 2 if not is_series else 0 if width > 4.5 else 1
 
+    datums = {name.partition(' / ')[0] for name, _ in systems}
     for name, facts in systems:
-        yield min([key_of_use(*use) for use in uses if use[1] is facts], default=(3, False, -facts['year'], 2))
+        rank, *others = min([key_of_use(*use) for use in uses if use[1] is facts], default=(3, False, -facts['year'], 2))
+        datum = name.partition(' / ')[0]
+        yield rank, re.sub(r' \([A-Z][a-z]+\)$', '', datum) in datums - {datum}, *others
 
 
 def read_other_names(path):
@@ -100,8 +105,9 @@ def read_other_names(path):
 
 def read_lands(path, countries):
     """By country, without its sea where the register tells the land."""
-    areas = {name: area for name, *area in sqlite3.connect(path).execute(
-        "SELECT name, south_lat, north_lat, west_lon, east_lon FROM extent WHERE auth_name = 'EPSG' AND west_lon < east_lon")}
+    areas = {name: area for name, *area in sqlite3.connect(path).execute("""SELECT name, south_lat, north_lat, west_lon,
+        CASE WHEN east_lon < west_lon THEN east_lon + 360 ELSE east_lon END FROM extent
+        WHERE auth_name = 'EPSG' AND west_lon IS NOT NULL""")}
     parts = ' - onshore', ' - mainland onshore', ' - mainland - onshore', ' - mainland', ''
     return {country: next((areas[country + part] for part in parts if country + part in areas), None)
             for country in countries}

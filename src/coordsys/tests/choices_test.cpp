@@ -307,7 +307,8 @@ TEST_F(Choices, ACountrysPresentGridComesFirstAndOldDatumsLast)
         {"Italy", "RDN2008.ZONE-12", "MONTEMARIO.ITALY-1"}, {"Norway", "ETRS89.UTM-32N", "NGO48-OSLO.ZONE-I"},
         {"Denmark", "ETRS89.UTM-32N", "ED50.UTM-32N"}, {"Faeroe Islands", "ETRS89.FAROE-TM", "FD54.UTM-29N"},
         {"Albania", "ETRS89.ALBANIA-TM-2010", ""}, {"India", "UTM84-42N", "KALIANPU75.UTM-42N"},
-        {"Uruguay", "SIRGAS2000.UTM-21S", ""}, {"United Kingdom", "OSGB36.BNG", ""},
+        {"Uruguay", "SIRGAS2000.UTM-21S", ""}, {"Czechia", "S-JTSK.KROVAK", ""},
+        {"Wallis and Futuna", "RGWF96.UTM-1S", ""}, {"United Kingdom", "OSGB36.BNG", ""},
         {"Netherlands", "AMERSFOORT.RD-NEW", ""}, {"Switzerland", "CH1903P.LV95", ""}, {"Hungary", "HD72.EOV", ""},
         {"Idaho West", "ID11-W", ""}, {"Georgia", "GA11-E", "S42.CS63-A1"}};
     for (const auto &row : rows) {
