@@ -14,7 +14,8 @@ bool PlaceCheck::awaitsDatumShift() const
 bool PlaceCheck::isOutside(geodesy::LatLon place) const
 {
     const auto converter = m_positions.Converter();
-    return converter && converter != m_acceptedOutside.lock() && !converter->system().isInUsefulRange(place);
+    return converter && converter->names().systemKey != m_acceptedOutside
+        && !converter->system().isInUsefulRange(place);
 }
 
 bool PlaceCheck::isDue(geodesy::LatLon place) const
@@ -35,7 +36,7 @@ bool PlaceCheck::confirm(geodesy::LatLon place)
     if (!settleDatumShift(place))
         return false;
     if (wasOutside)
-        m_acceptedOutside = m_positions.Converter();
+        m_acceptedOutside = m_host.GetProjectSystem().systemKey;
     return true;
 }
 

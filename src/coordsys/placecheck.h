@@ -18,6 +18,8 @@ public:
     bool isDue(geodesy::LatLon place) const;
     /// The system is on an old datum, and nobody has settled yet which shift leads to it here.
     bool awaitsDatumShift() const;
+    /// Another project may lie elsewhere.
+    void forget() { m_acceptedOutside.clear(); }
 
 private:
     bool isOutside(geodesy::LatLon place) const;
@@ -26,7 +28,7 @@ private:
 
     CGPSPosition &m_positions;
     CoordSysHost &m_host;
-    std::weak_ptr<const ProjectConverter> m_acceptedOutside; // the answer ends with the system that it was given for
+    QString m_acceptedOutside; // the answer ends with the system that it was given for
 };
 
 /// The shift's name without the register's words for its direction.

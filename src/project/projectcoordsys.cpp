@@ -63,7 +63,11 @@ std::optional<Failure> ProjectCoordSys::open(CQuillmarkDoc &)
     return std::nullopt;
 }
 
-void ProjectCoordSys::close() { m_positions.ClearCoordinateSystem(CLoadStr(text::ProjectHasNoSystem)); }
+void ProjectCoordSys::close()
+{
+    m_positions.ClearCoordinateSystem(CLoadStr(text::ProjectHasNoSystem));
+    m_placeCheck.forget();
+}
 
 // The program's map may still be turned for another project.
 bool ProjectCoordSys::countsSouthwards() const

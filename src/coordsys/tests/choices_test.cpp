@@ -426,7 +426,15 @@ TEST_F(Choices, APlaceOutsideTheSystemIsAskedAboutUntilItIsAccepted)
         host.saysYes = true;
         EXPECT_TRUE(check.confirm(berlin));
         EXPECT_FALSE(check.isDue(berlin));
+        host.project.geoidName = CLoadStr(text::NoGeoidModel);
+        ASSERT_TRUE(positions.ApplyProjectSystem(host, CGPSPosition::Silently));
+        EXPECT_FALSE(check.isDue(berlin)) << "with another geoid";
     }
+    host.project = {"ETRS89.UTM-32N", "Ellipsoidal", {}};
+    ASSERT_TRUE(positions.ApplyProjectSystem(host, CGPSPosition::Silently));
+    EXPECT_FALSE(check.isDue({60.39, 5.32})) << "Bergen";
+    EXPECT_FALSE(check.isDue({55.68, 12.57})) << "Copenhagen";
+    EXPECT_TRUE(check.isDue({60.39, 24.9})) << "Helsinki";
 }
 
 TEST_F(Choices, CalculatorConvertsBothWays)

@@ -170,6 +170,19 @@ bool chooseDatumShift(SystemDefinition &definition, PJ *geographic, const DatumS
     return true;
 }
 
+/// European countries work in one UTM zone beyond its edges: Bergen and Copenhagen use zone 32 and lie outside it.
+void widenEuropeanZone(SystemDefinition &definition, int geographicCode)
+{
+    constexpr int etrs89 = 4258;
+    constexpr double beyond = 3; // degrees, half a zone
+    const bool isZone = definition.projection.find("+proj=utm") != std::string::npos;
+    if (geographicCode != etrs89 || !isZone || !definition.usefulRange)
+        return;
+    Area &area = *definition.usefulRange;
+    area.west = std::remainder(area.west - beyond, 360);
+    area.east = std::remainder(area.east + beyond, 360);
+}
+
 void readAxes(SystemDefinition &definition, PJ *system)
 {
     const Projection axes(proj_crs_get_coordinate_system(threadContext(), system));
@@ -224,6 +237,7 @@ std::optional<SystemDefinition> epsgDefinition(int code, const DatumShiftChoice 
     definition.isOldDatum = needsDatumShift(geographicCode, definition.ellipsoid);
     if (definition.isOldDatum && !chooseDatumShift(definition, geographic.get(), choice))
         return std::nullopt;
+    widenEuropeanZone(definition, geographicCode);
     return definition;
 }
 
