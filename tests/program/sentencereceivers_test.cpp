@@ -24,7 +24,7 @@ void chooseCable(ReceiverField &field, const QString &source, int port)
         EXPECT_TRUE(field.gnss.Config.Profile.Devices.setAddress(2, field.receiver.dataPortName()));
     });
     field.chooseSource("Handheld's internet", source);
-    selectInTree(field.program, "Data Port", "COM2");
+    selectInTree(field.program, "Data Port", "Cable or network 2");
     field.enterServer("127.0.0.1", port);
     field.hand.picture("cable").tap("Done");
 }

@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "link/gpsserial.h"
 #include "link/hostlookup.h"
+#include "text_gnss.h"
 #include "text_gnss_corrections.h"
 #include <algorithm>
 
@@ -169,7 +170,7 @@ Row ModemPage::dataPortRow() const
         row.choices.push_back({CLoadStr(text::SourceSharedPort), 0});
     for (const int number : CGPSSerial::ListPortNumbers()) {
         if (number != m_profile.ReceiverPort.Port)
-            row.choices.push_back({QStringLiteral("COM%1").arg(number), number});
+            row.choices.push_back({CLoadStr(text::NumberedPort).arg(number), number});
     }
     return row;
 }

@@ -33,7 +33,7 @@ ReceiverPage::Lists ReceiverPage::GetLists() const
         if (CGPSConfig::IsOptionSet(config.Model.PortOptions, i))
             receiverPorts.push_back({config.Model.PortNames[size_t(i)], i});
     for (const int number : CGPSSerial::ListPortNumbers())
-        ports.push_back({QStringLiteral("COM%1").arg(number), number});
+        ports.push_back({CLoadStr(text::NumberedPort).arg(number), number});
     lists.receiverPorts = choices(receiverPorts, profile.GNSSPort);
     lists.ports = choices(ports, port.Port);
 

@@ -60,7 +60,8 @@ void InstrumentTools::buildBars()
     m_bench.frame.setMeasuringBar(m_bar);
     m_bar->CreateButtons(offer());
     connect(m_bar, &CT2DialogBar::connectionWanted, this, [this] {
-        offer().disconnect(); // it may hold its port without answering
+        if (!offer().isConnected())
+            offer().disconnect(); // it may hold its port without answering
         ChooseInstrument();
     });
     m_readout = new CObservationToolbar(m_bench.settings->display.observationFontSize);

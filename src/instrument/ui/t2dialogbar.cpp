@@ -143,8 +143,9 @@ bool CT2DialogBar::ChooseMeasureMode()
     std::vector<std::pair<QString, QString>> entries;
     for (const Instruments::OfferedMode &mode : modes)
         entries.emplace_back(mode.title, mode.icon);
-    if (!m_offer.instrument)
-        entries.emplace_back(CLoadStr(text::ChooseInstrumentFirst), QStringLiteral("total-station"));
+    // Whoever looks for the modes of his other instrument finds the way to it.
+    entries.emplace_back(CLoadStr(m_offer.instrument ? text::AnotherInstrument : text::ChooseInstrumentFirst),
+        isGnssKind(m_offer.type) || !m_offer.instrument ? QStringLiteral("total-station") : QStringLiteral("rover"));
     const auto chosen = chooseEntry(m_offer.modesTitle, m_offer.modesHelpPage, entries);
     if (chosen == modes.size()) {
         emit connectionWanted();

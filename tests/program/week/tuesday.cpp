@@ -10,9 +10,9 @@ void makeRoverProfile(Crew &crew)
     SurveyorHand &hand = crew.hand;
     const QString menu = "GNSS configuration", receiver = "Receiver and port";
     hand.tap("GNSS rover").tap("Edit").at(menu).tap("Receiver");
-    hand.at(receiver).select("Maker", "Altus").select("Model", "APS-3 Rev 2").select("Port", "COM2");
+    hand.at(receiver).select("Maker", "Altus").select("Model", "APS-3 Rev 2").select("Port", "Cable or network 2");
     hand.enter("Device", crew.orders.correctionPort).tap("Done").at(menu).tap("Receiver");
-    hand.at(receiver).select("Port", "COM1").enter("Device", crew.orders.receiver).tap("Connect");
+    hand.at(receiver).select("Port", "Cable or network 1").enter("Device", crew.orders.receiver).tap("Connect");
     hand.at("GNSS receiver").see("Start logging").tap("Later");
 }
 
@@ -20,7 +20,7 @@ void connectToCaster(Crew &crew)
 {
     SurveyorHand &hand = crew.hand;
     hand.at("Correction link").select("Link", "Handheld's internet").tap("Settings").at("Correction source");
-    selectInTree(crew.program, "Data Port", "COM2");
+    selectInTree(crew.program, "Data Port", "Cable or network 2");
     selectInTree(crew.program, "Source Type", "NTRIP caster");
     typeInTree(crew.program, "Address", "127.0.0.1");
     typeInTree(crew.program, "Port", crew.orders.casterPort);

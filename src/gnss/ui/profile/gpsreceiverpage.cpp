@@ -30,6 +30,7 @@ CPageGPSCfgSen::CPageGPSCfgSen(GnssDesk &desk, QWidget *parent) : CXGDialog(pare
     m_receiverPort = addChoice(text::PortOfReceiver, &ReceiverPage::SetReceiverPort);
     m_port = addChoice(text::PortHere, &ReceiverPage::SetPort);
     m_address = form()->addText(CLoadStr(text::PortAddress));
+    m_addressNote = form()->addNote(CLoadStr(text::PortAddressNote));
     m_device = form()->addNote({});
     m_device->setTextFormat(Qt::PlainText); // a device chooses its own name
     m_search = form()->addButtons({{CLoadStr(text::BluetoothSearchButton), QStringLiteral("bluetooth")}}).first();
@@ -38,7 +39,6 @@ CPageGPSCfgSen::CPageGPSCfgSen(GnssDesk &desk, QWidget *parent) : CXGDialog(pare
     m_parity = addChoice(text::PortParity, &ReceiverPage::SetParity);
     m_dataBits = addChoice(text::PortDataBits, &ReceiverPage::SetDataBits);
     m_stopBits = addChoice(text::PortStopBits, &ReceiverPage::SetStopBits);
-    m_addressNote = form()->addNote(CLoadStr(text::PortAddressNote));
     setFirstField(m_model);
     connect(&desk.gnss, &G2::refreshed, this, &CPageGPSCfgSen::FillControls, Qt::QueuedConnection);
     FillControls();
