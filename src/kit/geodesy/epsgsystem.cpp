@@ -98,6 +98,12 @@ Area around(LatLon place)
         std::remainder(place.longitude + reach, 360), std::min(place.latitude + reach, 90.0)};
 }
 
+LatLon middleOf(const Area &area)
+{
+    const double width = area.east - area.west;
+    return {(area.south + area.north) / 2, std::remainder(area.west + (width < 0 ? width + 360 : width) / 2, 360)};
+}
+
 DatumShift statedShiftOf(PJ *operation)
 {
     const char *area = nullptr;
@@ -119,6 +125,9 @@ std::string formulaOf(PJ *operation)
 void rateFromServedFrame(DatumShift &shift, PJ *operation, PJ *geographic, std::optional<Area> area)
 {
     for (const int frame : servedFrames) {
+        const auto region = areaOf(fromRegister(frame).get());
+        if (area && region && !region->contains(middleOf(*area)))
+            continue; // the search for a way that there is not would take long
         const auto operations = operationsFrom(frame, geographic, area);
         const int count = operations ? proj_list_get_count(operations.get()) : 0;
         for (int i = 0; i < count; ++i) {
