@@ -94,12 +94,32 @@ def order_group(systems, lands):
         yield rank, re.sub(r' \([A-Z][a-z]+\)$', '', datum) in datums - {datum}, *others
 
 
+# Names in daily use that the register lacks: part of the system's name, and what people write for it.
+unregistered = [(r'Gauss-Kruger zone (\d+)', r'GK\1'), (r'Hartebeesthoek94 / Lo(\d+)', r'WG\1'), ('/ LV95', 'MN95'),
+                ('/ LV03$', 'MN03'), ('Monte Mario / Italy', 'Gauss-Boaga'), ('Portugal TM06', 'PT-TM06'),
+                ('/ Greek Grid', 'EGSA87'), ('GDA94 / MGA', 'MGA94'), ('GDA2020 / MGA', 'MGA2020'), (r'zone I\b', '1'),
+                (r'zone II\b', '2'), (r'zone III\b', '3'), (r'zone IV\b', '4')]
+
+
 def read_other_names(path):
-    names = collections.defaultdict(list)
-    for code, name in sqlite3.connect(path).execute("""SELECT code, alt_name FROM alias_name
+    """By EPSG code: the words of the system's own other names, and the abbreviations of its datum and projection, whose
+    written names would lead to other countries."""
+    names, register = collections.defaultdict(list), sqlite3.connect(path)
+    for code, name in register.execute("""SELECT code, alt_name FROM alias_name
             WHERE table_name = 'projected_crs' AND auth_name = 'EPSG' AND source = 'EPSG'"""):
         if 'alias remarks' not in name:
             names[str(code)] += re.split(r'[ /(),\[\]]+', name)
+    for code, name in register.execute("""WITH other AS (
+            SELECT code AS datum, alt_name AS name FROM alias_name
+            WHERE table_name = 'geodetic_datum' AND auth_name = 'EPSG' AND source = 'EPSG'
+            UNION SELECT g.datum_code, a.alt_name FROM alias_name a JOIN geodetic_crs g ON g.auth_name = 'EPSG'
+            AND g.code = a.code WHERE a.table_name = 'geodetic_crs' AND a.auth_name = 'EPSG' AND a.source = 'EPSG'
+            AND a.alt_name NOT LIKE 'DGN-95%') -- which is Indonesia's own datum, not WGS 84
+            SELECT c.code, other.name FROM projected_crs c JOIN geodetic_crs g ON g.auth_name = 'EPSG'
+            AND g.code = c.geodetic_crs_code JOIN other ON other.datum = g.datum_code WHERE c.auth_name = 'EPSG'
+            UNION SELECT c.code, v.name FROM projected_crs c JOIN conversion_table v ON v.auth_name = 'EPSG'
+            AND v.code = c.conversion_code WHERE c.auth_name = 'EPSG'"""):
+        names[str(code)] += re.findall(r'^[A-Z][A-Z-]*\d{2,}\b|^[A-Z-]{3,}$', name)
     return names
 
 
@@ -139,7 +159,8 @@ def main(table, countries, register='/usr/share/proj/proj.db'):
     with open(table, 'w', encoding='utf-8') as out:
         for line in lines:
             known = re.split(r'[ /(),.]+', (line[0] + ' ' + line[3]).lower())
-            words = [word for word in dict.fromkeys(other_names[line[5]]) if word and word.lower() not in known]
+            spoken = [match.expand(name) for part, name in unregistered if (match := re.search(part, line[3]))]
+            words = [word for word in dict.fromkeys(other_names[line[5]] + spoken) if word and word.lower() not in known]
             uses, its_groups = facts[line[5]]['uses'], {line[1], *line[6].split()}
             possible = [country for country in groups_of if its_groups & {*groups_of[country]}]
             meant = [country for country in possible if is_for(country, uses, lands)]

@@ -20,8 +20,47 @@ QString systemNumbers(const geodesy::SystemEntry &system)
     return code + system.key;
 }
 
-/// Some write PL-2000, some PL 2000.
-static QString searchable(const QString &text) { return text.toLower().replace(u'-', u' '); }
+/// Some write PL-2000, some PL 2000, and some leave accents out.
+static QString searchable(const QString &text)
+{
+    QString plain = text.normalized(QString::NormalizationForm_D).toLower().replace(u'-', u' ');
+    return plain.removeIf([](QChar c) { return c.category() == QChar::Mark_NonSpacing; });
+}
+
+/// Some write UTM32 for UTM zone 32, and SJTSK for S-JTSK. Numbers stay apart.
+static QString closelyWritten(const QString &text)
+{
+    QString spaced = text.toLower();
+    for (const char *between : {" / ", " zone "})
+        spaced.replace(QLatin1String(between), QStringLiteral(" "));
+    QString close;
+    for (qsizetype i = 0; i < spaced.size(); ++i) {
+        const bool isBetween = i > 0 && i + 1 < spaced.size();
+        const QChar before = isBetween ? spaced[i - 1] : QChar(), after = isBetween ? spaced[i + 1] : QChar();
+        const bool isGap = before.isLetterOrNumber() && after.isLetterOrNumber()
+            && ((spaced[i] == u' ' && before.isLetter() != after.isLetter())
+                || (spaced[i] == u'-' && (before.isLetter() || after.isLetter())));
+        if (!isGap)
+            close += spaced[i];
+    }
+    return close;
+}
+
+static QString wordsOf(const QString &name) { return searchable(name + u' ' + closelyWritten(name)); }
+
+/// In small letters: the word stands by itself, or beside a number as in UTM32N.
+static bool hasWholeWord(const QString &text, const QString &word)
+{
+    const auto parts = [](QChar one, QChar other) {
+        return !one.isLetterOrNumber() || !other.isLetterOrNumber() || one.isLetter() != other.isLetter();
+    };
+    for (qsizetype at = text.indexOf(word); at >= 0; at = text.indexOf(word, at + 1)) {
+        const qsizetype end = at + word.size();
+        if ((at == 0 || parts(text[at - 1], word.front())) && (end == text.size() || parts(word.back(), text[end])))
+            return true;
+    }
+    return false;
+}
 
 SystemListModel::SystemListModel(
     const geodesy::Dictionary &dictionary, bool withGeographic, const QStringList &leaveOut, QObject *parent)
@@ -58,8 +97,9 @@ SystemListModel::SystemListModel(
             countries += group.description;
             for (QString &country : countries)
                 country = searchable(country);
-            m_systems.push_back({system, searchable(system.key + u' ' + system.description + u' ' + system.otherWords),
-                searchable(groupWords), countries});
+            const QString name = system.key + u' ' + system.description;
+            m_systems.push_back(
+                {system, wordsOf(name), wordsOf(name + u' ' + system.otherWords), searchable(groupWords), countries});
         }
     }
     QCollator order;
@@ -81,7 +121,10 @@ void SystemListModel::setGroup(const QString &group)
 
 void SystemListModel::setSearch(const QString &words)
 {
-    m_words = searchable(words).remove(QRegularExpression(QStringLiteral("\\bepsg:?"))).split(u' ', Qt::SkipEmptyParts);
+    m_words = searchable(words)
+                  .remove(QRegularExpression(QStringLiteral("\\bepsg:?")))
+                  .replace(u'/', u' ')
+                  .split(u' ', Qt::SkipEmptyParts);
     for (QString &word : m_words) {
         // A project in feet works in the system in metres, too.
         constexpr int leastCode = 1024;
@@ -116,22 +159,32 @@ bool SystemListModel::isInGroup(const Entry &entry) const
     return entry.system.group == m_group || entry.system.covers.contains(m_group);
 }
 
+bool SystemListModel::isForMainCountry(const Entry &entry) const
+{
+    const QString country = m_mainCountries.value(m_group);
+    return isInGroup(entry) && (country.isEmpty() || entry.countries.contains(country));
+}
+
+SystemListModel::Match SystemListModel::matchOf(const Entry &entry, const QString &word)
+{
+    if (entry.system.epsg != 0 && word.toInt() == entry.system.epsg)
+        return ByCode;
+    if (!entry.ownWords.contains(word))
+        return entry.groupWords.contains(word) ? ByGroup : NoMatch;
+    if (!entry.system.isForSurveying())
+        return ByGroup;
+    return hasWholeWord(entry.name, word) ? ByName : hasWholeWord(entry.ownWords, word) ? ByOtherName : ByPartOfName;
+}
+
 SystemListModel::Match SystemListModel::matchOf(const Entry &entry) const
 {
     if ((m_words.isEmpty() || m_isWithinGroup) && !isInGroup(entry))
         return NoMatch;
-    if (m_words.isEmpty()) {
-        const QString country = m_mainCountries.value(m_group);
-        return country.isEmpty() || entry.countries.contains(country) ? ByCountry : ByGroup;
-    }
+    if (m_words.isEmpty())
+        return isForMainCountry(entry) ? ByCountry : ByGroup;
     Match weakest = ByCode;
     for (const QString &word : m_words) {
-        const bool isOwn = entry.ownWords.contains(word);
-        const Match match = entry.system.epsg != 0 && word.toInt() == entry.system.epsg ? ByCode
-            : isOwn && entry.system.isForSurveying()                                    ? ByName
-            : isOwn || entry.groupWords.contains(word)                                  ? ByGroup
-                                                                                        : NoMatch;
-        weakest = std::max(weakest, match);
+        weakest = std::max(weakest, matchOf(entry, word));
     }
     const QString country = m_words.join(u' ');
     const bool isNamedAfterIt = entry.ownWords.contains(u"/ "_qs + country + u' '); // Georgia is a state as well
@@ -143,14 +196,18 @@ SystemListModel::Match SystemListModel::matchOf(const Entry &entry) const
 
 void SystemListModel::refresh()
 {
-    std::vector<std::pair<Match, int>> found;
-    for (std::size_t i = 0; i < m_systems.size(); ++i)
-        if (const Match match = matchOf(m_systems[i]); match != NoMatch)
-            found.emplace_back(match, int(i));
+    std::vector<std::tuple<Match, bool, int>> found;
+    for (std::size_t i = 0; i < m_systems.size(); ++i) {
+        const Match match = matchOf(m_systems[i]);
+        // Many countries use the same names.
+        const bool isOfOthers = match >= ByName && match <= ByPartOfName && !isForMainCountry(m_systems[i]);
+        if (match != NoMatch)
+            found.emplace_back(match, isOfOthers, int(i));
+    }
     std::sort(found.begin(), found.end());
     beginResetModel();
     m_shown.clear();
-    for (const auto &[match, position] : found)
+    for (const auto &[match, isOfOthers, position] : found)
         m_shown.push_back(position);
     endResetModel();
 }

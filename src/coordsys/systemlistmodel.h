@@ -10,9 +10,10 @@ QString systemName(const geodesy::SystemEntry &system);
 QString systemNumbers(const geodesy::SystemEntry &system);
 
 /// The systems of one group with those of its continent that are used there too, or those of all groups that hold every
-/// searched word: first by EPSG code, then those of the country of that name, then by key name or name, then those of a
-/// country that begins so, last with the help of their group. Among these the grid of a whole country comes first and
-/// old datums last, as tools/systemnames.py has settled. One column of names; DescriptionRole tells the rest.
+/// searched word: first by EPSG code, then those of the country of that name, then by whole words of their names, of
+/// their other names, and by parts of words, then those of a country that begins so, last with the help of their group.
+/// Among these the grid of a whole country comes first and old datums last, as tools/systemnames.py has settled. One
+/// column of names; DescriptionRole tells the rest.
 class SystemListModel : public QAbstractTableModel {
     Q_OBJECT
 public:
@@ -40,14 +41,17 @@ public:
 private:
     struct Entry {
         geodesy::SystemEntry system;
-        QString ownWords; // both in small letters
+        QString name; // in small letters, as the next two
+        QString ownWords; // with the other names
         QString groupWords;
         QStringList countries;
     };
-    enum Match { ByCode, ByWholeCountry, ByName, ByCountry, ByGroup, NoMatch };
+    enum Match { ByCode, ByWholeCountry, ByName, ByOtherName, ByPartOfName, ByCountry, ByGroup, NoMatch };
 
     bool isInGroup(const Entry &entry) const;
+    bool isForMainCountry(const Entry &entry) const;
     void passOverUnknownWords();
+    static Match matchOf(const Entry &entry, const QString &word);
     Match matchOf(const Entry &entry) const;
     void refresh();
 

@@ -242,6 +242,28 @@ TEST_F(Choices, SearchPutsTheSystemThatWasMeantFirst)
     }
 }
 
+TEST_F(Choices, SystemsAreFoundByTheNamesThatTheirCountriesUse)
+{
+    SystemListModel model(dictionary, false);
+    for (const auto &[words, key] : {std::pair("EUREF89 UTM zone 32", "ETRS89.UTM-32N"),
+             {"EUREF89 UTM32", "ETRS89.UTM-32N"}, {"ETRS89/UTM32N", "ETRS89.UTM-32N"},
+             {"EUREF89 NTM sone 5", "ETRS89.NTM-5"}, {"NAD83(2011) / UTM zone 4N", "NSRS11.UTM-4N"},
+             {"Lambert93", "RGF93-V2B.LAMBERT-93"}, {"Lambert II étendu", "NTF.LAMBERT-II"},
+             {"SWEREF99TM", "SWEREF99.TM"}, {"MN95", "CH1903P.LV95"}, {"GDA94 MGA55", "GDA94.MGA-55"},
+             {"MGA2020 zone 55", "GDA2020.MGA-55"}, {"RD", "AMERSFOORT.RD-NEW"}, {"TM35", "ETRS89.TM35FIN"},
+             {"PL2000 zone 7", "ETRF-PL.CS2000-21"}, {"ITM", "IRENET95.ITM"}, {"MTM 10", "CSRS-V6.MTM-10"},
+             {"SPCS California 5", "CA11-V"}, {"WGS84 UTM18N", "UTM84-18N"}, {"SJTSK Krovak", "JTSK03.KROVAK"},
+             {"Gauss-Boaga", "MONTEMARIO.ITALY-1"}, {"DHDN Gauss-Krüger Zone 4", "DHDN.GK3-4"}}) {
+        model.setSearch(words);
+        EXPECT_EQ(model.keyAt(0), key) << words;
+    }
+    model.setSearch("UTM 43");
+    EXPECT_EQ(model.rowOf("UTM84-34N"), -1) << "8434 is no number of its name";
+    model.setGroup("NORWAY");
+    model.setSearch("EUREF89");
+    EXPECT_EQ(model.keyAt(0), "ETRS89.UTM-32N") << "not Poland's, which it is called in many countries";
+}
+
 TEST_F(Choices, CountriesAreFoundAsPeopleCallThem)
 {
     SystemListModel model(dictionary, false);
