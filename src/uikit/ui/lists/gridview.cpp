@@ -268,7 +268,7 @@ private:
         const auto side = model()->rowCount() ? sideOf(m_grid, model()->index(0, section)) : Qt::AlignLeft;
         const QRect text
             = QStyle::alignedRect(Qt::LeftToRight, side | Qt::AlignVCenter, {width + arrowRoom, place.height()}, place);
-        painter.drawText(text, int(Qt::AlignVCenter | side), caption);
+        painter.drawText(text.adjusted(0, 0, -arrowRoom, 0), int(Qt::AlignVCenter | side), caption);
         if (!isSorted)
             return;
         const QString arrow = QLatin1String(sortIndicatorOrder() == Qt::AscendingOrder ? "arrow-up" : "arrow-down");

@@ -114,6 +114,32 @@ TEST_F(Views, ColumnsThatDoNotFitShareRowsOfTwoLines)
     EXPECT_FALSE(grid.isColumnHidden(4));
 }
 
+TEST_F(Views, TheArrowOfTheSortedColumnStandsBesideItsCaption)
+{
+    RowModel rows({"Project", "Size", "Last change"});
+    rows.addRow({"Mill", "12 kB", "Today"});
+    QSortFilterProxyModel sorted;
+    sorted.setSourceModel(&rows);
+    GridView grid(&sorted, &window);
+    grid.setSortable(true);
+    grid.show();
+    const QHeaderView *headings = grid.horizontalHeader();
+    for (const int width : {480, 230}) { // in the narrow one the caption takes two lines
+        grid.resize(width, 400);
+        grid.sortByColumn(2, Qt::AscendingOrder);
+        QApplication::processEvents();
+        EXPECT_EQ(grid.captionOf(2).contains('\n'), width == 230);
+        const QRect section(headings->sectionViewportPosition(2), 0, headings->sectionSize(2), headings->height() - 2);
+        const QRect inside = grid.insideOf(section, 2);
+        const QImage seen = headings->viewport()->grab(inside).toImage();
+        const int arrow = seen.width() - 20;
+        for (int y = 0; y < seen.height(); ++y)
+            for (int x = arrow - 5; x < arrow; ++x)
+                ASSERT_EQ(seen.pixelColor(x, y), Theme::current().colour(Tone::Surface))
+                    << width << ": " << x << ", " << y;
+    }
+}
+
 TEST_F(Views, ColumnsThatWouldScrollStandCloserBelowCaptionsOfTwoLines)
 {
     RowModel rows({"DESIGN-STA", "SIDE", "STAKED-OFFSET", "FILL+/CUT-", "STAKED-z", "DESIGN-z", "STAKED-DESC"});
