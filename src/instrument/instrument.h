@@ -68,6 +68,8 @@ public:
     virtual void track(bool) { }
     /// It is connected again. What it was asked to track, it tracks again.
     virtual void resume() { }
+    /// Before it leads somewhere: asks for a coordinate system that was put off. False: there is still none.
+    virtual bool ensureCoordinates() { return true; }
     /// The newest; nothing once lock or solution is lost.
     virtual std::optional<Reading> live() const = 0;
     virtual Telescope *telescope() { return nullptr; }

@@ -54,6 +54,8 @@ std::optional<Failure> GnssInstrument::whyNot(const Want &want) const
     return std::nullopt;
 }
 
+bool GnssInstrument::ensureCoordinates() { return m_desk.host.Converter() || m_desk.host.ApplyProjectSystem(); }
+
 std::optional<Reading> GnssInstrument::live() const
 {
     if (m_epoch.Position.SolutionType <= SOLUTION_NONE)

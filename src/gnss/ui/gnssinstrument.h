@@ -22,6 +22,7 @@ public:
     InstrumentKind kind() const override { return m_gnss.Config.Profile.GNSSMode; }
     bool isConnected() const override { return m_gnss.IsReceiverResponding(); }
     [[nodiscard]] std::optional<Failure> whyNot(const Want &want) const override;
+    bool ensureCoordinates() override;
     std::optional<Reading> live() const override;
     MeasureMode defaultMode() const override;
     double heightToPhaseCentre(double measuredMetres) const override;

@@ -3,7 +3,6 @@
 #include "coding/figures.h"
 #include "coding/stakinglist.h"
 #include "drawing/ndcmodel.h"
-#include "foundation/instrumentkind.h"
 #include "foundation/somenames.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/jobstate.h"
@@ -12,7 +11,6 @@
 #include "points/ui/pointdatabase.h"
 #include "project/heightsystem.h"
 #include "project/projectcoding.h"
-#include "project/projectcoordsys.h"
 #include "project/projectsession.h"
 #include "shell/keymap.h"
 #include "shell/livesettings.h"
@@ -197,10 +195,7 @@ bool StkManager::EnsureInstrument()
         CPrompt(CLoadStr(text::StkNoInstrument)).ShowMessage(CLoadStr(text::StkConnectFirst));
         m_tools.ChooseInstrument();
     }
-    // Where the coordinate system was put off, a receiver would never lead to the stake.
-    const bool hasCoordinates = !isGnssKind(instruments.current().kind()) || m_bench.coordSys.converter();
-    return instruments.current().isConnected()
-        && (hasCoordinates || m_bench.coordSys.apply(CGPSPosition::WithSelection));
+    return instruments.current().isConnected() && instruments.current().ensureCoordinates();
 }
 
 bool StkManager::isSetUp() const
