@@ -11,6 +11,7 @@
 #include "uikit/rowmodel.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
+#include "uikit/ui/controls/fullfield.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/buttongrid.h"
 #include "uikit/ui/forms/formfield.h"
@@ -190,6 +191,8 @@ AutomapObjectQM *CDlgAutomapList::selected() const
 void CDlgAutomapList::AutoComplete(const QString &text)
 {
     const QString typed = CEdFcfDoc::TruncateCode(text.toUpper());
+    if (typed.size() < text.size())
+        tellFull(int(typed.size()));
     const bool isShortened = typed.size() <= m_typed.size();
     const int cursor = m_field->cursorPosition();
     const AutomapObjectQM *entry = completedCode(m_listed, typed);

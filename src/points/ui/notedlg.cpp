@@ -17,7 +17,9 @@ CNoteDlg::CNoteDlg(
       m_photoPath(files.photo(pointName)),
       m_sound(files.voiceNote(pointName), devices)
 {
-    constexpr qsizetype longestNote = 31; // one that was imported may be longer, and is not cut
+    // What the point table has room for, less a blank that may fall between its two fields. One that was imported may
+    // be longer, and is not cut.
+    constexpr qsizetype longestNote = 95;
     SetTitle(CLoadStr(text::NoteOfPoint));
     SetSubtitle(pointName);
     SetOkButton(CLoadStr(text::AnswerUse));

@@ -2,6 +2,7 @@
 
 #include "foundation/writtennumbers.h"
 #include "text_uikit.h"
+#include "uikit/ui/controls/fullfield.h"
 #include "uikit/ui/controls/keypad.h"
 #include "uikit/ui/controls/keypadsheet.h"
 #include "uikit/ui/controls/tapguard.h"
@@ -67,7 +68,7 @@ void enter(QLineEdit *edit, const QString &text)
 }
 } // namespace
 
-CEditEx::CEditEx(QWidget *parent) : QLineEdit(parent) { }
+CEditEx::CEditEx(QWidget *parent) : QLineEdit(parent) { tellWhenFull(*this); }
 
 CEditEx::~CEditEx()
 {

@@ -4,6 +4,7 @@
 #include "uikit/ui/bars/xgtoolbar.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
+#include "uikit/ui/controls/fullfield.h"
 #include "uikit/ui/dialogs/focusstops.h"
 #include "uikit/ui/kitservices.h"
 #include "uikit/ui/theme/theme.h"
@@ -434,6 +435,7 @@ CKeyPadDlg::CKeyPadDlg(QWidget *parent) : CXGDialog(parent), m_keys(new Characte
     for (CBtn *button : {accept, m_calculator, leave, backspace, shift}) // these work by keys alone too
         button->setFocusPolicy(Qt::TabFocus);
 
+    tellWhenFull(*m_line);
     m_keys->setPlace(CharacterKeys::Line, m_line);
     m_keys->setPlace(CharacterKeys::Accept, accept);
     m_keys->setPlace(CharacterKeys::Calculator, m_calculator);

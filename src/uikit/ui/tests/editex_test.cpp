@@ -1,5 +1,6 @@
 #include "uikit/ui/controls/editex.h"
 
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/tests/kitfixture.h"
@@ -150,4 +151,25 @@ TEST_F(Fetching, SeveralWaysAreOfferedInAMenu)
     }});
     edit.chooseSource();
     EXPECT_EQ(edit.text(), "2001");
+}
+
+TEST_F(Fetching, AFullFieldSaysThatItTakesNoMore)
+{
+    CXGDialog dialog;
+    CEditEx *note = dialog.form()->addText("Note");
+    note->setMaxLength(7);
+    const auto notice = [this] {
+        const auto *shown = window.findChild<PassingNotice *>();
+        return shown && shown->isVisible() ? shown->accessibleName() : QString();
+    };
+    whileShown({[&] {
+        note->setFocus();
+        QTest::keyClicks(note, "fence 1");
+        EXPECT_EQ(notice(), "");
+        QTest::keyClicks(note, ".2 m");
+        EXPECT_EQ(note->text(), "fence 1");
+        EXPECT_EQ(notice(), "Only 7 characters fit here");
+        dialog.EndDialog(1);
+    }});
+    dialog.DoModal();
 }
