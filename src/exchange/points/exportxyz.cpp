@@ -126,6 +126,8 @@ bool CExportXYZ::writePoint(const CgPointQM &point, QByteArray &out)
     } else if (m_options.line == PointLine::Short) {
         // The rest of the line belongs to code and note. Blanks in it part nothing; a comma would, for a spreadsheet.
         // What begins with the colon would come back as a code; a ~ ends one.
+        if (!record.note.isEmpty())
+            m_withNoteBehindCode << record.name;
         const QString code = record.code.isEmpty() ? QStringLiteral("~") : record.code;
         const QString rest = record.note.isEmpty() ? record.code : code + QLatin1Char(':') + record.note;
         out += (m_separator == " " && !rest.startsWith(QLatin1Char('"')) ? rest.toUtf8() : field(rest)) + '\n';
@@ -146,7 +148,8 @@ QStringList CExportXYZ::remarks() const
     const int missing = m_separator == " " ? text::ExchangeElevationsDotted : text::ExchangeElevationsEmpty;
     const bool isInFeet = CSurveyUtility::GetUnitCode(m_units.GetDistanceUnits()) != unit::Metre;
     return {remarkOnUnit(m_units), isQuality() && isInFeet ? CLoadStr(text::ExportQualityInMetres) : QString(),
-        remarkOnPoints(missing, m_withoutElevation)};
+        remarkOnPoints(missing, m_withoutElevation),
+        remarkOnPoints(text::ExchangeNotesBehindCodes, m_withNoteBehindCode)};
 }
 
 std::optional<Failure> CExportXYZ::Export(
@@ -154,6 +157,7 @@ std::optional<Failure> CExportXYZ::Export(
 {
     exported = 0;
     m_withoutElevation.clear();
+    m_withNoteBehindCode.clear();
     m_options = options;
     m_separator = options.separator.toUtf8();
     const Failure notWritten{CLoadStr(text::ExportNotWritten).arg(path)};

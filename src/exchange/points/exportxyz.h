@@ -25,7 +25,8 @@ public:
     /// The file is written whole. On a failure the old one is still there.
     [[nodiscard]] std::optional<Failure> Export(
         const QString &path, const ExportOptions &options, int &exported, const Progress &progress = {});
-    /// On the points just exported: their unit, which the file does not tell, and their missing elevations.
+    /// On the points just exported: their unit, which the file does not tell, their missing elevations, and the notes
+    /// that another program would take for a part of the code.
     QStringList remarks() const;
 
 private:
@@ -44,4 +45,5 @@ private:
     QByteArray m_separator;
     QHash<QString, GnssStatistics> m_statistics;
     QStringList m_withoutElevation;
+    QStringList m_withNoteBehindCode;
 };

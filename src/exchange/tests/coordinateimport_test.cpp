@@ -355,3 +355,19 @@ TEST_F(CoordinateExchange, TellsWhenNothingWasWritten)
     EXPECT_TRUE(exporter.Export(path, {"5-9"}, count));
     EXPECT_EQ(project.read("kept.txt"), "before");
 }
+
+TEST_F(CoordinateExchange, TellsWhichCodesHaveANoteBehindThem)
+{
+    project.add("1", 1, 1);
+    Pnt corner(2, 2);
+    corner.name = "9";
+    corner.code = "HSE";
+    corner.note = "SE house corner";
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = corner, .origin = PointOrigin::typed()}));
+    int count = 0;
+    CExportXYZ exporter(points, project.job.units);
+    for (const auto &[line, isTold] : {std::pair(PointLine::Short, true), {PointLine::Long, false}}) {
+        ASSERT_FALSE(exporter.Export(project.folder.filePath("list.txt"), {"all", line}, count));
+        EXPECT_EQ(exporter.remarks().join('\n').contains("Points with a note (1), which follows the code"), isTold);
+    }
+}
