@@ -135,7 +135,7 @@ TEST(Grid, PairsAreTypedPickedAndDeleted)
     hand.at("Point pairs").tap("New").at("Point pair").tap("From a point on the map");
     hand.at({}).tapMap({900, 2100, 0}).tap("Take").at("Point pair").enter("Control point", "1").tap("Store");
     hand.see("has a pair already").tap("Keep").enter("Control point", "2").tap("Store");
-    hand.at("Point pairs").picture("pairs-invalid").row("1").tap("Edit");
+    hand.at("Point pairs").picture("pairs-invalid").tap("Keep the scale at 1").row("1").tap("Edit");
     hand.at("Point pair").enter("Elevation", "60").tap("Store");
     hand.at("Point pairs").tap("Compute").see("Fewer than three").tap("Continue").row("1").tap("Edit");
     hand.at("Point pair").tap("Delete").see("Delete the pair").tap("Delete");
@@ -144,6 +144,7 @@ TEST(Grid, PairsAreTypedPickedAndDeleted)
     hand.at(fitTitle).enter("Scale", "1.0001").enter("Height shift", "10'6\"").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     program.reopenProject();
+    EXPECT_TRUE(SiteFit(program.bench().project).options().fixesScale) << "decided once for the project";
     const JobState &job = program.bench().job;
     ASSERT_EQ(job.localizationPoints.size(), 1u);
     EXPECT_EQ(job.localizationPoints[0].sourceElevation, 61);

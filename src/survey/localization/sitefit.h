@@ -15,7 +15,9 @@ class SiteFit : private ControlPoints {
 public:
     explicit SiteFit(CQuillmarkDoc &project);
 
-    SolveOptions options; // as the surveyor last set them
+    /// As the surveyor last set them in this project.
+    SolveOptions options() const;
+    [[nodiscard]] std::optional<Failure> setOptions(const SolveOptions &options);
 
     CLTParam &transformation() { return m_transformation; }
     const std::vector<structPntPairs> &pairs() const { return m_transformation.pairs(); }

@@ -44,8 +44,9 @@ CLTPairsDlg::CLTPairsDlg(Workbench &bench, SiteFit &fit)
     auto *content = new QWidget;
     auto *options = new QWidget(content);
     auto *optionLayout = new FormLayout(options);
-    m_fixesScale = new SwitchBtn(CLoadStr(text::PairsFixScale), fit.options.fixesScale, options);
-    m_shiftsHeightsOnly = new SwitchBtn(CLoadStr(text::PairsShiftHeightsOnly), fit.options.shiftsHeightsOnly, options);
+    m_fixesScale = new SwitchBtn(CLoadStr(text::PairsFixScale), fit.options().fixesScale, options);
+    m_shiftsHeightsOnly
+        = new SwitchBtn(CLoadStr(text::PairsShiftHeightsOnly), fit.options().shiftsHeightsOnly, options);
     optionLayout->add(m_fixesScale, true);
     optionLayout->add(m_shiftsHeightsOnly, true);
     m_list = new GridView(&m_rows, content);
@@ -60,6 +61,11 @@ CLTPairsDlg::CLTPairsDlg(Workbench &bench, SiteFit &fit)
     setFirstField(m_list);
 
     connect(m_list, &GridView::chosen, this, &CLTPairsDlg::OnEditPair);
+    for (const SwitchBtn *option : {m_fixesScale, m_shiftsHeightsOnly})
+        connect(option, &SwitchBtn::toggled, this, [this] {
+            if (const auto failure = m_fit.setOptions(chosenOptions()))
+                CPrompt(title()).ShowMessage(failure->text);
+        });
     // Queued, since the list is filled anew.
     connect(
         &m_rows, &RowModel::dataChanged, this, [this](const QModelIndex &cell) { takeUsage(cell.row()); },
@@ -138,11 +144,15 @@ void CLTPairsDlg::takeUsage(int row)
     FillPairGrid(row);
 }
 
+SolveOptions CLTPairsDlg::chosenOptions() const
+{
+    return {m_fixesScale->isChecked(), m_shiftsHeightsOnly->isChecked()};
+}
+
 void CLTPairsDlg::OnCompute()
 {
     QString remark;
-    m_fit.options = {m_fixesScale->isChecked(), m_shiftsHeightsOnly->isChecked()};
-    if (const auto failure = m_fit.transformation().SolveFromPairs(m_fit.options, &remark))
+    if (const auto failure = m_fit.transformation().SolveFromPairs(chosenOptions(), &remark))
         return CPrompt(title()).ShowMessage(failure->text);
     m_isChanged = m_isComputed = true; // the residuals are new
     FillPairGrid(m_list->selectedRow());

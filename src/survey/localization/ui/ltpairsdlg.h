@@ -34,6 +34,7 @@ private:
     void OnNewPair(const PntXYZ &source);
     void OnEditPair();
     void takeUsage(int row);
+    SolveOptions chosenOptions() const;
     void OnCompute();
     void noteChange();
 
