@@ -118,15 +118,15 @@ TEST_P(Boundary, AnAreaIsOutlinedByPointsAndCut)
                              : "5914.159m²")
         .picture("area-bar");
     hand.tap("Result").at("Area").picture("area").tap("Partition");
-    hand.enter("Wanted area", "1000000000").tap("Compute").see("No line through this corner").tap("Continue");
+    hand.enter("Area to keep", "1000000000").tap("Compute").see("No line through this corner").tap("Continue");
     const double whole = 5600 + 100 * std::numbers::pi;
     const double perLargeUnit = (isInFeet() ? 43560 : 10000) * scale() * scale();
     const auto wanted = [&](double area) { return QString::number(area / perLargeUnit, 'f', 12); };
-    hand.select("Unit", isInFeet() ? "US survey acres" : "Hectares").enter("Wanted area", wanted(whole - 500));
-    hand.tap("Compute").see("The new point leaves").tap("Continue").picture("area-hinge").tap("Store");
+    hand.select("Unit", isInFeet() ? "US survey acres" : "Hectares").enter("Area to keep", wanted(whole - 500));
+    hand.tap("Compute").see("That is the piece with B, C, D").tap("Continue").picture("area-hinge").tap("Store");
     storeAs("H");
-    hand.at("Area").select("Cut by", "Direction").enter("Direction", direction(90));
-    hand.enter("Wanted area", wanted(whole - 2500)).tap("Compute").see("two new points leave").tap("Continue");
+    hand.at("Area").select("Cut by", "Direction"); // parallel to the side that moves, unless another one is typed
+    hand.enter("Area to keep", wanted(whole - 2500)).tap("Compute").see("two new points leave").tap("Continue");
     hand.picture("area-direction").tap("Map").at({}).picture("area-map").tap("Back").at("Area").tap("Store 1");
     storeAs("P");
     hand.at("Area").tap("Store 2");
@@ -150,7 +150,7 @@ TEST_P(Boundary, ACutGoesWithTheCornersThatItWasComputedFor)
     for (const PntXYZ &corner : {at(0, 0), at(0, 60), at(80, 60), at(100, 0)})
         hand.tapMap(corner);
     hand.tap("Result").at("Area").tap("Partition").select("Cut by", "Direction").enter("Direction", direction(90));
-    hand.select("Unit", isInFeet() ? "US survey acres" : "Hectares").enter("Wanted area", isInFeet() ? "0.05" : "0.2");
+    hand.select("Unit", isInFeet() ? "US survey acres" : "Hectares").enter("Area to keep", isInFeet() ? "0.05" : "0.2");
     hand.tap("Compute").see("two new points leave").tap("Continue").tap("Store 1");
     hand.at("New point").enter("Name", "A").tap("Store").see("exists").tap("Replace").at("Area");
     hand.until("the second point to be gone", [this] {
@@ -389,11 +389,11 @@ TEST_P(Boundary, EveryKeyPadLeadsToTheCalculator)
         .menu("Calculations", "Area")
         .at("Area")
         .tap("Partition");
-    finger.touch("Wanted area").keys("35");
+    finger.touch("Area to keep").keys("35");
     hand.picture("pad-beside").then([this] { bench.frame.resize(1280, 800); });
     doubled();
     hand.at("Area");
-    shows("Wanted area", "70");
+    shows("Area to keep", "70");
     hand.tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
 }

@@ -76,7 +76,10 @@ void CAreaCalcDlg::addPartitionPage()
         {CLoadStr(text::AreaStoreSecond), {}}});
     m_cutText = form()->addNote({});
 
-    connect(m_side, &QComboBox::currentIndexChanged, this, &CAreaCalcDlg::followPoints);
+    connect(m_side, &QComboBox::currentIndexChanged, this, [this] {
+        followPoints();
+        proposeDirection();
+    });
     for (CComboEx *choice : {m_method, m_hinge, m_unit})
         connect(choice, &QComboBox::currentIndexChanged, this, &CAreaCalcDlg::forgetCut);
     connect(m_target, &QLineEdit::textChanged, this, &CAreaCalcDlg::forgetCut);
@@ -161,11 +164,22 @@ void CAreaCalcDlg::followPoints()
     RefreshControls();
 }
 
+/// Most cuts run parallel to the side that moves.
+void CAreaCalcDlg::proposeDirection()
+{
+    const bool isTyped = !m_direction->isBlank() && m_direction->value() != m_proposedDirection;
+    if (!m_hasArea || isTyped)
+        return;
+    m_proposedDirection = azm(m_figure->vertices.back().point, m_figure->vertices.front().point);
+    m_direction->setValue(m_proposedDirection);
+}
+
 void CAreaCalcDlg::ComputeArea()
 {
     takeFigure();
     m_hinge->setCurrentIndex(int(Hinge::FirstPoint));
     m_direction->showAgain();
+    proposeDirection();
     forgetCut();
     if (!m_hasArea || m_bar.figure().isOpen())
         return;
@@ -253,6 +267,22 @@ void CAreaCalcDlg::showCut()
             : line(text::AreaNewPoint, m_cut->first));
 }
 
+/// Which of the two pieces has the wanted area. Empty where the cut does not part the outline in two.
+QString CAreaCalcDlg::cornersOfPiece() const
+{
+    const PntXYZ middle = middleOfPiece(*m_figure, *m_cut, scale());
+    if (!crds_xyDefined(middle))
+        return {};
+    const auto offset
+        = [this](const PntXYZ &place) { return stacalc_lineDistOff(m_cut->first, m_cut->second, place).offset; };
+    constexpr double onCut = 0.001;
+    QStringList corners;
+    for (const Pnt &corner : m_corners)
+        if (offset(corner) * (offset(middle) < 0 ? -1 : 1) > onCut)
+            corners << nameOf(corner);
+    return corners.join(QStringLiteral(", "));
+}
+
 std::optional<AreaCut> CAreaCalcDlg::cutInDirection(double azimuth, double target)
 {
     const Path outline = withOpenEdge(*m_bar.presentFigure());
@@ -284,8 +314,10 @@ void CAreaCalcDlg::OnCompute()
     if (!m_cut)
         return CPrompt(title()).ShowMessage(
             CLoadStr(isByDirection() ? text::AreaNoDirectionCut : text::AreaNoHingeCut));
+    const QString corners = cornersOfPiece();
     const QString found = CLoadStr(isByDirection() ? text::AreaDirectionCut : text::AreaHingeCut)
-                              .arg(units.FormatArea(m_cut->area, own, chosen));
+                              .arg(units.FormatArea(m_cut->area, own, chosen))
+        + (corners.isEmpty() ? QString() : u' ' + CLoadStr(text::AreaPieceAt).arg(corners));
     noteResult(beginReport(CLoadStr(text::AreaPartitionPage)).line(m_cutText->text()).line(found));
     CPrompt(title()).ShowNotice(found);
 }

@@ -38,6 +38,8 @@ private:
     void showCut();
     void forgetCut();
     void OnCompute();
+    void proposeDirection();
+    QString cornersOfPiece() const;
     std::optional<AreaCut> cutInDirection(double azimuth, double target);
     void storeCut(const PntXYZ &place);
     Report beginReport(const QString &heading) const;
@@ -57,6 +59,7 @@ private:
     std::vector<Pnt> m_corners; // of the outline, whichever side moves
     bool m_hasArea = false;
     std::optional<AreaCut> m_cut;
+    double m_proposedDirection = undefined;
     bool m_showsPartition = false;
     QString m_noted; // last, in the history
 
