@@ -78,7 +78,7 @@ TEST(Base, OnAKnownPointItLetsASecondProgramMeasureOnTheSite)
     rover.awaitPosition(SOLUTION_FIXED).tap("Measure").at("Measure").tap("Accept");
     rover.hand.at("New point").enter("Name", "7").tap("Store").at({});
     rover.hand.then([&] { rover.profile.Reference.ReferenceID = 999; });
-    rover.hand.at("Reference station").see("station 999").tap("Continue").at("Correction link").tap("Done").at({});
+    rover.hand.at("Reference station").see("station 999").tap("Corrections").at("Correction link").tap("Done").at({});
     ASSERT_TRUE(rover.program.run());
     rover.expectPoint("7",
         {baseOnSite.x + (roverGrid.y - baseGrid.y) * feet, baseOnSite.y - (roverGrid.x - baseGrid.x) * feet,

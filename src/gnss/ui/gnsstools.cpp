@@ -23,6 +23,7 @@
 #include "shell/ui/mainframe.h"
 #include "shell/ui/subjects/pointtools.h"
 #include "shell/ui/workbench.h"
+#include "text_answers.h"
 #include "text_coordsys.h"
 #include "text_gnss.h"
 #include "text_gnss_base.h"
@@ -266,11 +267,18 @@ void GnssTools::tellNotices()
 {
     for (; !m_notices.isEmpty(); m_notices.removeFirst()) {
         const Notice next = m_notices.first();
-        m_bench.questions.tell(next.title, next.text);
-        if (next.remedy == G2Remedy::CoordinateSystem)
-            m_bench.coordSys.choose({});
-        else if (next.remedy == G2Remedy::CorrectionLink && m_gnss.IsReceiverResponding())
-            ShowLinkPage(m_desk);
+        const auto wants = [&](int remedy) {
+            return m_bench.questions.askToDo(next.title, next.text, {remedy, text::AnswerNotNow});
+        };
+        if (next.remedy == G2Remedy::CoordinateSystem) {
+            if (wants(text::CheckSystem))
+                m_bench.coordSys.choose({});
+        } else if (next.remedy == G2Remedy::CorrectionLink && m_gnss.IsReceiverResponding()) {
+            if (wants(text::CorrectionsTitle))
+                ShowLinkPage(m_desk);
+        } else {
+            m_bench.questions.tell(next.title, next.text);
+        }
     }
 }
 
