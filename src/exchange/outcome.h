@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/failure.h"
+#include "foundation/somenames.h"
 #include "kit/scene/geometry3d.h"
 
 #include <QStringList>
@@ -32,8 +33,5 @@ struct [[nodiscard]] ExchangeOutcome {
     QString text() const { return remarks.join(QStringLiteral("\n\n")); }
 };
 
-/// The entries parted by commas; of very many only the first, and how many more there are.
-QString shortList(const QStringList &entries);
-
-/// The text, with how many points it is about and their names. Empty without points.
+/// The text, with the points that it is about. Empty without points.
 QString remarkOnPoints(int text, const QStringList &names);

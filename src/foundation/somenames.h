@@ -3,6 +3,7 @@
 #include <QStringList>
 
 inline constexpr qsizetype mostNames = 8;
+inline constexpr qsizetype mostListed = 30; // on a page that scrolls
 
 /// As many of the names as a message has room for.
 inline QString someNames(const QStringList &names)
@@ -10,3 +11,9 @@ inline QString someNames(const QStringList &names)
     return names.mid(0, mostNames).join(QStringLiteral(", "))
         + (names.size() > mostNames ? QStringLiteral(", …") : QString());
 }
+
+/// The entries parted by commas; of very many only the first, and how many more there are.
+QString shortList(const QStringList &entries, qsizetype most = mostListed);
+
+/// Such as "point 18" and "points 18, 19 and 5 more": a bare 18 behind a colon reads like a number of points.
+QString namedPoints(const QStringList &names, qsizetype most = mostNames);

@@ -328,7 +328,7 @@ TEST_P(Codes, APointWhoseCodeIsCorrectedGivesUpTheAttributesOfTheOldOneAfterAQue
         hand.at("Import points").then([&] { program.chooseFile(file("office.csv")); }).tap("Open");
         hand.at("Import points").tap("Replace points of the same name").tap("Import");
         if (answer)
-            hand.at("Attributes").see("another code: 1 (1)").tap(answer);
+            hand.at("Attributes").see("another code: point 1").tap(answer);
         hand.at("Import points").see("One point").tap("Continue").backToMap();
         ASSERT_TRUE(program.run());
         EXPECT_EQ(held(), left);
@@ -340,7 +340,7 @@ TEST_P(Codes, APointWhoseCodeIsCorrectedGivesUpTheAttributesOfTheOldOneAfterAQue
     hand.tapMap({950, 1980}).enter("Direction", GetParam() == Trial::Bearings ? "N0E" : "0");
     hand.enter("Distance", "9").tap("Store as");
     hand.at("End point").enter("Name", "1").enter("Code", "POLE").tap("Use").see("1").tap("Replace");
-    hand.at("Attributes").see("another code: 1 (1)").tap("Remove").at({});
+    hand.at("Attributes").see("another code: point 1").tap("Remove").at({});
     ASSERT_TRUE(program.run());
     EXPECT_EQ(held(), "");
     EXPECT_EQ(bench.points.pointRecord("1")->code, "POLE");
@@ -357,7 +357,7 @@ TEST_P(Codes, APointWhoseCodeIsCorrectedGivesUpTheAttributesOfTheOldOneAfterAQue
         .at("Code of 2 points")
         .type("TREE")
         .tap("Change 2");
-    hand.at("Attributes").see("another code: 1 (1)").tap("Remove").at("Points").tap("Done").at("Menu").tap("Map");
+    hand.at("Attributes").see("another code: point 1").tap("Remove").at("Points").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     EXPECT_EQ(held(), "");
     hand.at({}).then([this] { bench.points.UndoLastPoint(); }).at("Last stored point").tap("Take back").at({});

@@ -92,7 +92,11 @@ TEST_P(Exchange, ADrawingIsTappedStoredAndSentBack)
                 button->click();
     });
     hand.enter("Text height", "0.5m").tap("Export");
-    hand.at("Export DXF").tap("Save").see("without elevation (2), at height 0").picture("exported-dxf").tap("Continue");
+    hand.at("Export DXF")
+        .tap("Save")
+        .see("Without elevation, at height 0 in this file: points 2, 3")
+        .picture("exported-dxf")
+        .tap("Continue");
     hand.backToMap();
     ASSERT_TRUE(program.run());
 

@@ -305,7 +305,7 @@ TEST(Grid, ControlThatLeavesItsPlaceIsToldButNotWhenItComesBack)
         });
     };
     const auto seeItTold = [&] {
-        hand.at("Moved points").see("another place: C.").see("local transformation was computed").tap("Continue");
+        hand.at("Moved points").see("another place: point C.").see("local transformation was computed").tap("Continue");
     };
     move(1001);
     seeItTold();

@@ -416,7 +416,7 @@ TEST_F(StakeoutByFake, ASkippedPointIsFoundAgainAndAStakedOneSaysSo)
         .at("Add points")
         .tap("Add")
         .at("Staking list")
-        .see("Staked already: 26.")
+        .see("Staked already: point 26.")
         .tap("Leave staked");
     hand.at("Add points").tap("Continue").at("Staking list").then([&] {
         EXPECT_EQ(state("26"), "Staked, 0.020m off");
@@ -426,7 +426,7 @@ TEST_F(StakeoutByFake, ASkippedPointIsFoundAgainAndAStakedOneSaysSo)
     });
     hand.picture("stake-list-states").row("25").tap("Stake");
     reads("South 0.014= | West 10.014! | Cut 0.300!").tap("Stop").at("Menu").until("the notice", [this] {
-        return bench.frame.findChild<PassingNotice *>()->accessibleName().contains("Left out: 25");
+        return bench.frame.findChild<PassingNotice *>()->accessibleName().contains("Left out: point 25");
     });
     hand.then([this] { EXPECT_TRUE(bench.points.DeletePoint("1", false)); });
     hand.tap("Stake out").at("Stake out").tap("Points").at("Stake points").tap("Stake").at({}).tap("Skip");

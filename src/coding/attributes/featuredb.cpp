@@ -178,7 +178,7 @@ QString CFeatureDB::warningOfDeletion(const QStringList &points) const
     words.removeAll(QString());
     if (points.size() == 1 && !words.isEmpty())
         return CLoadStr(text::AttributesGoWithPoint).arg(words.join(u", "));
-    return names.isEmpty() ? QString() : CLoadStr(text::AttributesGoWithPoints).arg(names.size()).arg(someNames(names));
+    return names.isEmpty() ? QString() : CLoadStr(text::AttributesGoWithPoints).arg(namedPoints(names));
 }
 
 // The point that is being entered

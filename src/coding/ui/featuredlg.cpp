@@ -34,7 +34,7 @@ void offerToDropValuesOf(CFeatureDB &library, QStringList points)
     points.sort();
     if (!points.isEmpty()
         && CPrompt(CLoadStr(text::AttributesTitle))
-                .AskYesNo(CLoadStr(text::AttributesOfOtherCodes).arg(points.size()).arg(someNames(points)), 0, {},
+                .AskYesNo(CLoadStr(text::AttributesOfOtherCodes).arg(namedPoints(points)), 0, {},
                     CLoadStr(text::AnswerRemove), CLoadStr(text::AnswerKeep))
             == 1)
         library.dropValuesOf({points.begin(), points.end()});

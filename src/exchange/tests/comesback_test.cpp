@@ -249,12 +249,12 @@ const Format formats[] = {
         {"attributes of points (1), roads (1), surfaces (1).", "straight pieces: 1.", "Lines with arcs: 1."}},
     {"DXF", sendDxf, readDxf,
         {"attributes of points (1), roads (1), surfaces (1).", "straight pieces: 2.",
-            "Points without elevation (1), at height 0 in this file: 2",
+            "Without elevation, at height 0 in this file: point 2",
             "Lines with corners that have no elevation, written at height 0: 1"},
         false, true, true, true, true},
     {"Shapefile", sendShapes, readShapes,
         {"Not in this file: roads (1), surfaces (1).", "straight pieces: 2.",
-            "Points without elevation (1), at height 0 in this file: 2",
+            "Without elevation, at height 0 in this file: point 2",
             "Lines with corners that have no elevation, written at height 0: 1"},
         false, true, true, true},
     {"List", sendList, readList, {"file: lines (4), attributes of points (1), roads (1), surfaces (1)."}, true, false,
@@ -390,6 +390,6 @@ TEST(LandXmlPoints, ThatWereLeftOutOfTheGroundAreNamed)
     ASSERT_FALSE(day.coding.codes().automap().find("GRASS")->SetExcludeFromSurface(true));
     day.project.design().surfaces().leftOutPoints = [] { return QStringList{"1", "2"}; };
     const ExchangeOutcome outcome = ExportLandXML(day.project, day.coding, day.folder.filePath("out.xml"));
-    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("no ground in this file: 2 (1, 3)."));
-    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("left out of the surface here until you choose them: 1 (2)."));
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("no ground in this file: points 1, 3."));
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("not yet chosen as ground of the surface here: point 2."));
 }

@@ -53,7 +53,7 @@ TEST_F(Exports, DxfLabelsStandBelowEachOtherAndCannotBreakTheFile)
     store(namedPoint("2", 300, 400, 5.25));
     const ExchangeOutcome outcome = dxf.ExportDxf(file("job.dxf"),
         {.ids = true, .descriptions = true, .notes = true, .elevations = true, .idLayer = "a/b", .textHeight = 0.5});
-    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("Points without elevation (1), at height 0 in this file"));
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("Without elevation, at height 0 in this file: point "));
     const DxfDrawing drawing = readDxf("job.dxf");
     EXPECT_EQ(drawing.texts, QStringList({"2", "5.250", "Ž1", "Böschung", "two lines Ω of 3 m^2"}));
     EXPECT_EQ(drawing.points.back(), (scene::Point{100.125, 198.75, 0}));
@@ -231,7 +231,7 @@ TEST_F(Exports, Sdr33EndsWithThePointsThatMovedWithTheirSetup)
                     "OC,OP3,N 0,E 100,EL10,--\nBK,OP3,BP0,BS0,BC0\nSS,OP3,FP4,AR0,ZE90,SD100,--IP\n"
                     "SS,OP3,FPdeleted,AR0,ZE90,SD9,--\nAP,PN3,N 0,E 100,EL10.5,--\n");
     EXPECT_THAT(outcome.text().toStdString(),
-        HasSubstr("Deleted points (1), still in this file as they were recorded: deleted."));
+        HasSubstr("Deleted, but still in this file as they were recorded: point deleted."));
     EXPECT_THAT(text("job.sdr"),
         testing::EndsWith("corrections|"
                           "08NM               4100.0000        100.0000        10.5000         IP              |"

@@ -92,7 +92,8 @@ void MoveWatch::tell()
     if (found.standsOnThese)
         endSetup(before);
     if (const QString text = found.text(); isOpen && !text.isEmpty())
-        m_questions.tell(CLoadStr(text::MovedTitle), CLoadStr(text::MovedPoints).arg(someNames(moved)) + "\n\n" + text);
+        m_questions.tell(
+            CLoadStr(text::MovedTitle), CLoadStr(text::MovedPoints).arg(namedPoints(moved)) + "\n\n" + text);
 }
 
 /// Until these points are back.

@@ -198,8 +198,7 @@ QString ProjectSurfaces::handOutContours(const std::function<void(double, const 
             receive(line.elevation, line.points);
     }
     m_host->tellMessages();
-    return waiting.isEmpty() ? QString()
-                             : CLoadStr(text::SurfaceContoursLack).arg(waiting.size()).arg(someNames(waiting));
+    return waiting.isEmpty() ? QString() : CLoadStr(text::SurfaceContoursLack).arg(namedPoints(waiting));
 }
 
 std::vector<SurfaceQM *> ProjectSurfaces::surfaces() const

@@ -343,7 +343,7 @@ QStringList SurfaceQM::contentRemarks(const std::vector<PntXYZ> &boundary) const
             typed << point->getName();
     }
     if (hasMeasured && !typed.isEmpty())
-        lines << CLoadStr(text::SurfaceTypedPoints).arg(typed.size()).arg(someNames(typed));
+        lines << CLoadStr(text::SurfaceTypedPoints).arg(namedPoints(typed));
     return lines;
 }
 
@@ -383,7 +383,7 @@ QStringList SurfaceQM::groundRemarks() const
     if (count > 0)
         lines << CLoadStr(text::SurfaceLeftToStake).arg(count);
     if (const QStringList waiting = waitingPoints(); !waiting.isEmpty())
-        lines << CLoadStr(text::SurfacePointsWait).arg(waiting.size()).arg(someNames(waiting));
+        lines << CLoadStr(text::SurfacePointsWait).arg(namedPoints(waiting));
     return lines;
 }
 

@@ -613,7 +613,7 @@ TEST_F(PointWindows, AnExportSaysWhatItWroteAndWhere)
     whileShown({hear});
     EXPECT_TRUE(dialog.exportTo(path));
     EXPECT_TRUE(said.join(' ').contains("2 points were written to " + path)) << qPrintable(said.join(' '));
-    EXPECT_TRUE(said.join(' ').contains("without elevation (1), left empty in this file: "));
+    EXPECT_TRUE(said.join(' ').contains("Without elevation, left empty in this file: point "));
     whileShown({hear});
     EXPECT_FALSE(dialog.exportTo(folder.filePath("none/out.txt")));
 }

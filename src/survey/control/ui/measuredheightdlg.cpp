@@ -133,7 +133,7 @@ void MeasuredHeightDlg::describe(const QStringList &points)
 void MeasuredHeightDlg::tellLeftOut(const QStringList &points)
 {
     if (!points.isEmpty())
-        form()->addNote(CLoadStr(text::HeightOfOthers).arg(someNames(points)));
+        form()->addNote(CLoadStr(text::HeightOfOthers).arg(namedPoints(points)));
 }
 
 void MeasuredHeightDlg::offerRecord()

@@ -61,7 +61,7 @@ int addToStakingList(Workbench &bench, QStringList names)
     staked.removeIf([stakes = lastStakes(bench)](const QString &name) { return !stakes.contains(name); });
     const bool areDone = !staked.isEmpty()
         && !CPrompt(CLoadStr(text::StkListTitle))
-                .AskYesNo(CLoadStr(text::StkStakedQuestion).arg(someNames(staked)), 0, {}, CLoadStr(text::StkAgain),
+                .AskYesNo(CLoadStr(text::StkStakedQuestion).arg(namedPoints(staked)), 0, {}, CLoadStr(text::StkAgain),
                     CLoadStr(text::StkLeaveStaked));
     if (!bench.coding.stakingList().AddPoints(names))
         return 0;

@@ -401,7 +401,7 @@ void StkManager::offerPoint(const Pnt &point)
 void StkManager::sayLeftOut() const
 {
     if (const QStringList points = m_bench.coding.stakingList().leftOut(); !points.isEmpty())
-        PassingNotice::say(CLoadStr(text::StkLeftOut).arg(someNames(points)), PassingNotice::Caution);
+        PassingNotice::say(CLoadStr(text::StkLeftOut).arg(namedPoints(points)), PassingNotice::Caution);
 }
 
 void StkManager::passOver(const QString &point)

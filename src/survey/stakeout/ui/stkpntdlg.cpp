@@ -76,7 +76,7 @@ void CStkPntDlg::proposeAfter(const QString &staked, const Pnt &next)
     if (!staked.isEmpty())
         news << CLoadStr(text::StkNextIs).arg(staked);
     if (const QStringList leftOut = m_bench.coding.stakingList().leftOut(); !leftOut.isEmpty())
-        news << CLoadStr(text::StkLeftOut).arg(someNames(leftOut));
+        news << CLoadStr(text::StkLeftOut).arg(namedPoints(leftOut));
     SetSubtitle(news.join(QStringLiteral(". ")));
 }
 

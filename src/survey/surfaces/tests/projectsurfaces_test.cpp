@@ -364,9 +364,9 @@ TEST_F(ProjectSurfacesTest, TheSurveyorChoosesWhatIsGround)
     surfaces->applySettings({});
     EXPECT_EQ(countGround(project, coding), std::pair(12, 17))
         << "a midpoint and a new code wait until they are chosen";
-    EXPECT_THAT(report({ofPoints}), HasSubstr(": 2 (MID, 32)"));
+    EXPECT_THAT(report({ofPoints}), HasSubstr(": points MID, 32"));
     const QString lacking = project.design().surfaces().shownContours([](double, const auto &) {});
-    EXPECT_TRUE(lacking.endsWith(": 2 (MID, 32).")) << lacking.toStdString();
+    EXPECT_TRUE(lacking.endsWith(": points MID, 32.")) << lacking.toStdString();
     EXPECT_EQ(project.design().surfaces().leftOutPoints(), QStringList({"21", "22", "23", "MID", "32"}));
     groups = groundGroups(project, coding);
     for (GroundGroup &group : groups)
