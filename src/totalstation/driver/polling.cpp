@@ -14,6 +14,13 @@ constexpr int oldestLiveMs = 2000;
 constexpr int silenceBeyondTimeOutMs = 2000;
 constexpr int levelSettleMs = 100;
 
+/// More than the last digits of an instrument at rest.
+bool hasTurned(const Shot &from, const Shot &now)
+{
+    constexpr double tremble = 0.003; // degrees
+    return std::abs(difazm(from.horizontal, now.horizontal)) > tremble || std::abs(now.zenith - from.zenith) > tremble;
+}
+
 } // namespace
 
 void Driver::interrupt()
@@ -114,6 +121,7 @@ bool Driver::PollTracking()
     return !readTracked();
 }
 
+/// The read-out keeps the last shot only while the telescope stays on it: a direction might be set out by its angles.
 void Driver::PollEDMReading()
 {
     if (!settings.readsForDisplay || !record().edmRead.exists())
@@ -122,7 +130,8 @@ void Driver::PollEDMReading()
     if (record().id == model::Rts350 && !isTrackingFresh())
         state.displayed = Shot();
     else if (!error
-        && (std::exchange(state.isTrackingNew, false) || !state.displayed || !isDefined(state.displayed->slope)))
+        && (std::exchange(state.isTrackingNew, false) || !state.displayed || !isDefined(state.displayed->slope)
+            || hasTurned(*state.displayed, state.tracking)))
         state.displayed = state.tracking;
     if (record().edmRead.isSent() && (!error || error->status == Status::NotLevel))
         state.level.status = error ? Status::NotLevel : Status::Good;

@@ -243,6 +243,36 @@ TEST(Measuring, TheCircleIsSetOrItsRefusalTold)
     EXPECT_NEAR(rig.sim.world().circle(), 270, 1e-4);
 }
 
+// A direction may be set out by the read-out.
+TEST(Measuring, TheReadoutLeavesTheLastShotWhenTheTelescopeTurns)
+{
+    StationRig rig;
+    ASSERT_TRUE(rig.connect().isGood());
+    rig.station.SetTrackReading(true);
+    rig.sightPrism(60, 90, 50);
+    ASSERT_TRUE(rig.measure().isGood());
+    const auto turnAndPoll = [&rig](double horizontal, double zenith) {
+        rig.sim.change([=](StationWorld &world) { world.turnTo(horizontal, zenith); });
+        rig.sim.takeCommands();
+        qsizetype polls = 0;
+        EXPECT_TRUE(rig.waitUntil([&] {
+            for (const QByteArray &command : rig.sim.takeCommands())
+                polls += command.startsWith("%R1Q,2003");
+            return polls > 2;
+        }));
+        return rig.station.displayedShot();
+    };
+    Shot shown = turnAndPoll(60.001, 90);
+    EXPECT_NEAR(shown.horizontal, 60, 1e-4) << "what was measured, to its last digit";
+    EXPECT_NEAR(shown.slope, 50, 1e-6);
+    shown = turnAndPoll(60.01, 90);
+    EXPECT_NEAR(shown.horizontal, 60.01, 1e-4);
+    EXPECT_FALSE(isDefined(shown.slope)) << "the distance was to another place";
+    shown = turnAndPoll(60.009, 95);
+    EXPECT_NEAR(shown.horizontal, 60.009, 1e-4);
+    EXPECT_NEAR(shown.zenith, 95, 1e-4);
+}
+
 TEST(Measuring, TheRunningMeasurementFollowsTheWallAndLeavesPrismShotsRight)
 {
     StationRig rig(model::Nova);
