@@ -18,6 +18,9 @@ struct ReductionRules {
 /// Whether that of a place is another one. A project has one for all its places, so 2 mm in 100 m are none.
 inline bool isOtherScale(double here, double scale) { return std::abs(here / scale - 1) > 2e-5; }
 
+/// Which of two scale factors the distances to known points fit. Some instruments apply that of the place themselves.
+enum class ScaleEvidence { None, FitsProject, FitsPlace };
+
 /// The same sight as the first face would read it. A zenith angle above 180 degrees was read on the second.
 Shot onFaceOne(const Shot &shot);
 

@@ -239,6 +239,33 @@ double ProjectCoordSys::scaleAt(const PntXYZ &place) const
                                                          : undefined;
 }
 
+double ProjectCoordSys::scaleToOffer(const PntXYZ &place, ScaleEvidence distances) const
+{
+    const bool isOpen = distances == ScaleEvidence::None ? !isScaleSettled() : distances == ScaleEvidence::FitsPlace;
+    const double here = isOpen ? scaleAt(place) : undefined;
+    return isOtherScale(here, m_project.units().scaleFactor) ? here : undefined;
+}
+
+QString ProjectCoordSys::scaleRemark(double here) const
+{
+    constexpr double length = 100;
+    const double present = m_project.units().scaleFactor, difference = std::abs(here / present - 1);
+    const CSurveyUtility &units = m_project.job().units;
+    return withSpacedUnits(
+        CLoadStr(text::ScaleDiffersHere)
+            .arg(here, 0, 'f', 6)
+            .arg(present, 0, 'f', 6)
+            .arg(units.FormatDistance(length * difference), units.FormatDistance(length, false, 0, 0, 1)));
+}
+
+void ProjectCoordSys::settleScale()
+{
+    if (isScaleSettled())
+        return;
+    m_project.settings().scaleSettledIn = GetProjectSystem().systemKey;
+    m_project.SaveProjectIni();
+}
+
 QString ProjectCoordSys::scaleExample() const
 {
     constexpr double length = 1000;
@@ -256,22 +283,14 @@ QString ProjectCoordSys::scaleExample() const
 
 QString ProjectCoordSys::GetScaleRemark(const ProjectSystem &names) const
 {
-    constexpr double length = 100;
     const auto place = ground();
     const auto system = place ? openApart(m_positions.dictionary(), names) : nullptr;
     if (!system || !system->system().isInUsefulRange({place->latitude, place->longitude}))
         return {};
     const double fitted = fitAfterChange(GetLocalTransformation(), GetProjectSystem(), names).scale;
-    const double present = m_project.units().scaleFactor, here = scaleIn(*system, *place) * fitted;
-    if (!isOtherScale(here, present))
-        return {};
-    const double difference = std::abs(here / present - 1);
-    const CSurveyUtility &units = m_project.job().units;
-    return withSpacedUnits(
-        CLoadStr(text::ScaleDiffersHere)
-            .arg(here, 0, 'f', 6)
-            .arg(present, 0, 'f', 6)
-            .arg(units.FormatDistance(length * difference), units.FormatDistance(length, false, 0, 0, 1)));
+    const double here = scaleIn(*system, *place) * fitted;
+    return isOtherScale(here, m_project.units().scaleFactor) ? scaleRemark(here) + CLoadStr(text::ScaleWayOut)
+                                                             : QString();
 }
 
 // Point pairs may have been measured without storing a point, and a typed local transformation belongs to a system too.

@@ -4,6 +4,7 @@
 #include "coordsys/gpsposition.h"
 #include "coordsys/placecheck.h"
 #include "coordsys/projectposition.h"
+#include "job/reduction.h"
 #include "kit/scene/geometry3d.h"
 #include "project/projectsession.h"
 
@@ -41,6 +42,14 @@ public:
     /// The length in coordinates of one unit on the ground: by coordinate system, height and local transformation.
     /// Undefined outside the system's area.
     double scaleAt(const PntXYZ &place) const;
+    /// The same, where total station and GNSS would differ by it and the surveyor has not chosen yet, or distances
+    /// prove that it is the right one; else undefined.
+    double scaleToOffer(const PntXYZ &place, ScaleEvidence distances) const;
+    /// What the project's scale factor does where it should be this one.
+    QString scaleRemark(double here) const;
+    /// The surveyor has chosen a scale factor for this coordinate system, and is not asked again.
+    void settleScale();
+    bool isScaleSettled() const { return m_project.settings().scaleSettledIn == GetProjectSystem().systemKey; }
     /// The same where the project lies, as an example for the surveyor; empty when nothing tells.
     QString scaleExample() const;
     /// What speaks against taking in what lies there: it is far from the project's points or, before it has any,

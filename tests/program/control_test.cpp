@@ -219,8 +219,8 @@ TEST_F(ControlInTheProgram, AFreeStationTakesTheScaleFactorOfItsPlace)
     }
     hand.see("The scale factor does not fit")
         .tap("Accept")
-        .at("Resection")
-        .see("comes from the scale factor")
+        .at("Scale factor")
+        .see("total station and GNSS differ by 0.045 m in 100.0 m")
         .picture("resection-scale");
     hand.tap("Use 0.999549 in the project").at("New point").enter("Name", "50");
     hand.tap("Store").at("Backsight summary").tap("Accept");

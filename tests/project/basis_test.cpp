@@ -348,6 +348,26 @@ TEST_F(Basis, TellsTheScaleThatTheProjectLacks)
     EXPECT_NE(site.coordSys.GetScaleRemark({"AMERSFOORT.RD-NEW", noGeoid, {}}), "") << "and ends with its system";
 }
 
+TEST_F(Basis, AsksOnceForTheScaleFactorOfAPlace)
+{
+    Site site(home);
+    ASSERT_TRUE(site.open());
+    ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"UTM84-31N", noGeoid, {}}));
+    const auto isOffered = [&site](ScaleEvidence distances = ScaleEvidence::None) {
+        return isDefined(site.coordSys.scaleToOffer(site.place(), distances));
+    };
+    EXPECT_FALSE(isDefined(site.coordSys.scaleToOffer({1000, 2000, 100}, ScaleEvidence::None))) << "on no grid";
+    EXPECT_TRUE(isOffered());
+    EXPECT_FALSE(isOffered(ScaleEvidence::FitsProject)) << "the instrument measures on the grid";
+    site.coordSys.settleScale();
+    site.project.OnCloseDocument();
+    ASSERT_TRUE(site.open());
+    EXPECT_FALSE(isOffered());
+    EXPECT_TRUE(isOffered(ScaleEvidence::FitsPlace));
+    ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"AMERSFOORT.RD-NEW", noGeoid, {}}));
+    EXPECT_FALSE(site.coordSys.isScaleSettled()) << "it has another one there";
+}
+
 // An azimuth that was chosen to count from south does so, wherever the axes point; the direction of the set-up stays.
 TEST_F(Basis, DirectionsKeepTheirNameWhereTheAxesTurn)
 {

@@ -173,6 +173,7 @@ std::optional<Failure> loadProjectSettings(
     gridFields(reader, settings.grid);
     surfaceFields(reader, settings.surfaces);
     reader.field("DatumShift", settings.datumShift);
+    reader.field("ScaleSettledIn", settings.scaleSettledIn);
     reader.field("CoordinatesOriented", settings.mapRotation);
     readLayers(store, place, settings.layers);
     return std::nullopt;
@@ -191,6 +192,7 @@ static void write(IniStore &store, const ProjectPlace &place, const ProjectSetti
             writer.field(key, *(settings.*value));
     }
     writer.field("DatumShift", settings.datumShift);
+    writer.field("ScaleSettledIn", settings.scaleSettledIn);
     if (isDefined(settings.mapRotation))
         writer.field("CoordinatesOriented", settings.mapRotation);
     if (isDefined(settings.grid.originX))

@@ -56,6 +56,7 @@ struct ProjectSettings {
     Surfaces surfaces;
     double mapRotation = undefined; // as the surveyor last had it in this project
     QString datumShift; // how the project's old datum is tied to WGS 84; empty for most coordinate systems
+    QString scaleSettledIn; // the coordinate system in which the surveyor has chosen between two scale factors
     std::vector<ProjectLayer> layers;
 };
 

@@ -357,7 +357,7 @@ std::vector<CResection::Misfit> CResection::misfits(double tolerance, const Redu
 }
 
 // The station moves until it nearly fits the points. Where these lie to one side, the distances alone hide the error.
-bool CResection::isErrorOfScale(double scaleOfPlace, double tolerance, const ReductionRules &rules) const
+bool CResection::isErrorOfScale(double rightScale, double tolerance, const ReductionRules &rules) const
 {
     constexpr double leastMetres = 0.002, leastGain = 3, sightNoise = 0.05; // of its error
     CResection present = *this;
@@ -365,11 +365,11 @@ bool CResection::isErrorOfScale(double scaleOfPlace, double tolerance, const Red
         observation.useForElevation = false;
     CResection there = present;
     ReductionRules rulesThere = rules;
-    rulesThere.scale = scaleOfPlace;
-    if (!isOtherScale(scaleOfPlace, rules.scale) || !present.Compute(rules) || !there.Compute(rulesThere))
+    rulesThere.scale = rightScale;
+    if (!isOtherScale(rightScale, rules.scale) || !present.Compute(rules) || !there.Compute(rulesThere))
         return false;
     for (const ResectionObs &known : usedPoints()) {
-        const double error = dist(m_station, known.point) * std::abs(scaleOfPlace / rules.scale - 1);
+        const double error = dist(m_station, known.point) * std::abs(rightScale / rules.scale - 1);
         tolerance = std::max(tolerance, error * sightNoise);
     }
     const std::vector<Misfit> wrong = there.misfits(tolerance, rulesThere);
@@ -384,6 +384,15 @@ bool CResection::isErrorOfScale(double scaleOfPlace, double tolerance, const Red
     const double least = rules.units.ConvertDistance(leastMetres, unit::Metre, unit::Display);
     const double precision = std::hypot(present.precisionEasting, present.precisionNorthing);
     return precision > least && precision > leastGain * std::hypot(there.precisionEasting, there.precisionNorthing);
+}
+
+ScaleEvidence CResection::scaleEvidence(double scaleOfPlace, double tolerance, const ReductionRules &rules) const
+{
+    ReductionRules rulesThere = rules;
+    rulesThere.scale = scaleOfPlace;
+    return isErrorOfScale(scaleOfPlace, tolerance, rules)    ? ScaleEvidence::FitsPlace
+        : isErrorOfScale(rules.scale, tolerance, rulesThere) ? ScaleEvidence::FitsProject
+                                                             : ScaleEvidence::None;
 }
 
 StationControl CResection::control() const

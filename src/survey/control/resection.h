@@ -54,9 +54,9 @@ public:
         double length;
     };
     std::vector<Misfit> misfits(double tolerance, const ReductionRules &rules) const;
-    /// The sights miss their points because the scale factor is this one here, and not that of the rules. Points that
-    /// do not fit with it either have no say.
-    bool isErrorOfScale(double scaleOfPlace, double tolerance, const ReductionRules &rules) const;
+    /// Whether the sights tell the scale factor of the rules from that of the place. Points that fit with neither have
+    /// no say.
+    ScaleEvidence scaleEvidence(double scaleOfPlace, double tolerance, const ReductionRules &rules) const;
     /// What stands in the raw data file before the station's own record.
     void writeRecords(RawWriter &records, const CSurveyUtility &units) const;
 
@@ -71,6 +71,7 @@ public:
 
 private:
     void settleReference();
+    bool isErrorOfScale(double rightScale, double tolerance, const ReductionRules &rules) const;
     double meanAngleResidual() const;
     double missOf(const ResectionObs &observation) const;
     std::vector<Misfit> missedPoints() const;

@@ -134,13 +134,18 @@ QString remarkOnLostDirection(double distanceInPlan, const CSurveyUtility &units
         : QString();
 }
 
-bool isErrorOfScale(const SetupRecord &setup, double scaleOfPlace, const JobState &job)
+ScaleEvidence scaleEvidence(const SetupRecord &setup, double scaleOfPlace, const JobState &job)
 {
-    constexpr double leastMetres = 0.002;
     const double scale = job.scale.cogoCalc_getScaleFactor();
-    const double error = setup.distanceDifference, rest = error + setup.computedDistance * (1 - scale / scaleOfPlace);
-    return isOtherScale(scaleOfPlace, scale) && std::abs(rest) < std::abs(error) / 3
-        && std::abs(job.units.ConvertDistance(error, unit::Display, unit::Metre)) > leastMetres;
+    const double error = setup.distanceDifference, there = error + setup.computedDistance * (1 - scale / scaleOfPlace);
+    const double least = job.units.ConvertDistance(0.002, unit::Metre, unit::Display);
+    const auto fitsBetter = [least](double fitting, double other) {
+        return std::abs(fitting) < std::abs(other) / 3 && std::abs(other) > least;
+    };
+    return !isOtherScale(scaleOfPlace, scale) ? ScaleEvidence::None
+        : fitsBetter(there, error)            ? ScaleEvidence::FitsPlace
+        : fitsBetter(error, there)            ? ScaleEvidence::FitsProject
+                                              : ScaleEvidence::None;
 }
 
 double asideTolerance(const SetupRecord &setup, double seconds, double distance)

@@ -54,8 +54,8 @@ double directionLostAtPrism(double distanceInPlan, const CSurveyUtility &units);
 /// Says so; empty where the direction is good.
 QString remarkOnLostDirection(double distanceInPlan, const CSurveyUtility &units);
 
-/// The distance error is that of the project's scale factor, which is another than that of the place.
-bool isErrorOfScale(const SetupRecord &setup, double scaleOfPlace, const JobState &job);
+/// Whether the backsight's distance tells the project's scale factor from that of the place.
+ScaleEvidence scaleEvidence(const SetupRecord &setup, double scaleOfPlace, const JobState &job);
 
 /// What the backsight may lie aside of the direction by the other sights: the profile's distance, unless all points
 /// would be turned by much more or less than its angle.

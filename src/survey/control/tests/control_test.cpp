@@ -115,7 +115,7 @@ TEST(Resection, TellsAWrongScaleFactorFromAWrongPoint)
         {"five around", {north, east, between, south, west}}};
     for (const auto &[name, known] : rows) {
         SCOPED_TRACE(name);
-        const auto isOfScale = [&known](double scale, double wrongBy, bool hasDistances = true) {
+        const auto evidence = [&known](double scale, double wrongBy, bool hasDistances = true) {
             CResection resection;
             for (const Pnt &point : known) {
                 const PntXYZ station{1000, 2000};
@@ -124,14 +124,14 @@ TEST(Resection, TellsAWrongScaleFactorFromAWrongPoint)
             }
             resection.observations.front().point.y += wrongBy;
             resection.Compute({metres});
-            return resection.isErrorOfScale(scaleHere, 0.01, {metres});
+            return resection.scaleEvidence(scaleHere, 0.01, {metres});
         };
-        EXPECT_TRUE(isOfScale(scaleHere, 0));
-        EXPECT_FALSE(isOfScale(1, 0));
-        EXPECT_FALSE(isOfScale(1, 0.05));
-        EXPECT_FALSE(isOfScale(1, -0.3));
-        EXPECT_EQ(isOfScale(scaleHere, 0.3), known.size() > 2) << "the others tell";
-        EXPECT_FALSE(isOfScale(scaleHere, 0, false));
+        EXPECT_EQ(evidence(scaleHere, 0), ScaleEvidence::FitsPlace);
+        EXPECT_EQ(evidence(1, 0), ScaleEvidence::FitsProject);
+        EXPECT_NE(evidence(1, 0.05), ScaleEvidence::FitsPlace);
+        EXPECT_NE(evidence(1, -0.3), ScaleEvidence::FitsPlace);
+        EXPECT_EQ(evidence(scaleHere, 0.3) == ScaleEvidence::FitsPlace, known.size() > 2) << "the others tell";
+        EXPECT_EQ(evidence(scaleHere, 0, false), ScaleEvidence::None);
     }
 
     constexpr double hardlyAnother = 0.999985;
@@ -139,7 +139,7 @@ TEST(Resection, TellsAWrongScaleFactorFromAWrongPoint)
     resection.AddObservation(makePoint("1", 1000, 5000), {0, 90, 3000 / hardlyAnother});
     resection.AddObservation(makePoint("2", 4000, 2000), {90, 90, 3000 / hardlyAnother});
     ASSERT_TRUE(resection.Compute({metres}));
-    EXPECT_FALSE(resection.isErrorOfScale(hardlyAnother, 0.01, {metres}));
+    EXPECT_EQ(resection.scaleEvidence(hardlyAnother, 0.01, {metres}), ScaleEvidence::None);
 }
 
 TEST(Resection, TheSurveyorsBacksightStays)

@@ -126,6 +126,8 @@ bool CMultiSetObsDlg::CanStoreBacksight() const
 
 void CMultiSetObsDlg::OnOK()
 {
+    SetupRecord check = backsightCheck();
+    m_manager.offerScale(check);
     m_target.isBacksight ? StoreMultiSetBacksight() : storeForesight();
     emit m_manager.instruments().changed();
     Refresh();

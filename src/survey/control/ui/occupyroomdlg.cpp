@@ -81,6 +81,7 @@ private:
         Workbench &bench = m_manager.bench();
         if (!readFields())
             return;
+        m_manager.offerScale(m_room.origin);
         const auto place = stationInRoom(m_room, reductionRules(bench.job));
         if (!place)
             return bench.questions.tell(title(), CLoadStr(text::RoomSamePlace));

@@ -104,9 +104,9 @@ protected:
         const bool canAccept = m_resection.result && problem.isEmpty();
         m_status->setText(problem.isEmpty() ? m_resection.message : problem);
         m_status->SetTextColor(canAccept ? Tone::Good : Tone::Bad);
-        m_misfit->setText(!canAccept          ? QString()
-                : isDefined(scaleThatMends()) ? CLoadStr(text::ResectionWrongScale)
-                                              : misfitText(namedInBar));
+        m_misfit->setText(!canAccept                          ? QString()
+                : scaleEvidence() == ScaleEvidence::FitsPlace ? CLoadStr(text::ResectionWrongScale)
+                                                              : misfitText(namedInBar));
         m_misfit->setVisible(!m_misfit->text().isEmpty());
         m_list->setEnabled(m_resection.GetCount() > 0);
         DrawResection(sketch);
@@ -176,33 +176,17 @@ private:
             model.InsertSketchMarker(sketch, *next, scene::Colour::Accent, QStringLiteral("(*)"), 4);
     }
 
-    /// The scale factor of the place, where the sights miss only because the project has another; else undefined.
-    double scaleThatMends() const
+    ScaleEvidence scaleEvidence() const
     {
         const double here = m_bench.coordSys.scaleAt(m_resection.GetStationPoint());
-        return m_resection.isErrorOfScale(here, tolerance(), reductionRules(m_bench.job)) ? here : undefined;
-    }
-
-    /// The station would move until it nearly fits the points, and all that is measured from it would be off.
-    void offerScale()
-    {
-        const double here = scaleThatMends();
-        if (!isDefined(here))
-            return;
-        const QString scale = QString::number(here, 'f', 6),
-                      present = QString::number(m_bench.job.scale.cogoCalc_getScaleFactor(), 'f', 6);
-        if (CPrompt(CLoadStr(text::ResectionTitle))
-                .AskYesNo(CLoadStr(text::SummaryErrorOfScale).arg(present, scale), 1, {},
-                    CLoadStr(text::SummaryUseScale).arg(scale), CLoadStr(text::ResectionKeepScale).arg(present))
-            == 1) {
-            m_manager.useScale(here);
-            refresh();
-        }
+        return m_resection.scaleEvidence(here, tolerance(), reductionRules(m_bench.job));
     }
 
     void OnAccept()
     {
-        offerScale();
+        // The station would move until it nearly fits the points, and all that is measured from it would be off.
+        m_manager.offerScale(m_resection.GetStationPoint(), scaleEvidence());
+        refresh();
         if (const QString misfits = misfitText(mostNames); !misfits.isEmpty()
             && CPrompt(CLoadStr(text::ResectionTitle))
                     .AskYesNo(misfits + u' ' + CLoadStr(text::ResectionUseAnyway), 0, {},

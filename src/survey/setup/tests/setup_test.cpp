@@ -53,14 +53,15 @@ TEST(BacksightShot, TellsWhatTheScaleFactorAndASteepSightDoToIt)
     SetupRecord setup{.orientation = site.job.orientation};
     setup.orientation.backsightShot = {0, 90, 1000, 1.5};
     ComputeOrientationResult(setup, site.job);
-    EXPECT_TRUE(isErrorOfScale(setup, 0.9996, site.job));
-    EXPECT_TRUE(isErrorOfScale(setup, 0.99965, site.job));
-    EXPECT_FALSE(isErrorOfScale(setup, 1.0004, site.job)) << "it makes the error larger";
-    EXPECT_FALSE(isErrorOfScale(setup, undefined, site.job));
+    EXPECT_EQ(scaleEvidence(setup, 0.9996, site.job), ScaleEvidence::FitsPlace);
+    EXPECT_EQ(scaleEvidence(setup, 0.99965, site.job), ScaleEvidence::FitsPlace);
+    EXPECT_EQ(scaleEvidence(setup, 1.0004, site.job), ScaleEvidence::None) << "it makes the error larger";
+    EXPECT_EQ(scaleEvidence(setup, undefined, site.job), ScaleEvidence::None);
     EXPECT_FALSE(isDefined(directionLostAtPrism(setup.distanceInPlan, site.job.units)));
     setup.orientation.backsightShot.slope = 999.601;
     ComputeOrientationResult(setup, site.job);
-    EXPECT_FALSE(isErrorOfScale(setup, 0.9996, site.job)) << "there is no error";
+    EXPECT_EQ(scaleEvidence(setup, 0.9996, site.job), ScaleEvidence::FitsProject) << "there is no error";
+    EXPECT_EQ(scaleEvidence(setup, 0.999985, site.job), ScaleEvidence::None) << "hardly another factor";
 
     setup.orientation.SetBacksightPoint({});
     setup.orientation.backsightShot = {0, 0.0764, 3, 0}; // 4 mm away in plan

@@ -57,7 +57,7 @@ void COrientateResultDlg::addChecks(const CProfileT2 &profile, double scaleOfPla
         form()->addNote(remark);
     }
     CBtn *useScale = nullptr;
-    if (isErrorOfScale(m_setup, scaleOfPlace, m_job)) {
+    if (scaleEvidence(m_setup, scaleOfPlace, m_job) == ScaleEvidence::FitsPlace) {
         const QString here = QString::number(scaleOfPlace, 'f', 6);
         form()->addNote(
             CLoadStr(text::SummaryErrorOfScale).arg(m_job.scale.cogoCalc_getScaleFactor(), 0, 'f', 6).arg(here));

@@ -223,6 +223,7 @@ bool CSetupManager::canSetCircle() const
 CSetupManager::Review CSetupManager::ReviewSetup(SetupRecord setup, const SetupSources &sources)
 {
     ComputeOrientationResult(setup, m_bench.job);
+    offerScale(setup);
     const auto station = setup.orientation.GetOccupiedPoint();
     const double scaleOfPlace = station ? m_bench.coordSys.scaleAt(*station) : undefined;
     COrientateResultDlg dialog(setup, m_bench.job, m_station.station().GetProfile(),
@@ -243,8 +244,34 @@ CSetupManager::Review CSetupManager::ReviewSetup(SetupRecord setup, const SetupS
     return CommitSetup(setup, sources) ? Committed : Failed;
 }
 
+void CSetupManager::offerScale(const PntXYZ &station, ScaleEvidence distances)
+{
+    const double here = m_bench.coordSys.scaleToOffer(station, distances);
+    if (!isDefined(here))
+        return;
+    const QString present = QString::number(m_bench.job.scale.cogoCalc_getScaleFactor(), 'f', 6);
+    if (CPrompt(CLoadStr(text::ScaleFactorCaption))
+            .AskYesNo(m_bench.coordSys.scaleRemark(here), 1, {}, CLoadStr(text::SummaryUseScale).arg(here, 0, 'f', 6),
+                CLoadStr(text::ScaleFactorKeep).arg(present))
+        == 1)
+        useScale(here);
+    else
+        m_bench.coordSys.settleScale();
+}
+
+/// A free station was asked about before it was computed. Whoever has chosen finds the way back in the summary.
+void CSetupManager::offerScale(SetupRecord &setup)
+{
+    const auto station = setup.orientation.GetOccupiedPoint();
+    if (!station || !setup.orientation.control().points.empty() || m_bench.coordSys.isScaleSettled())
+        return;
+    offerScale(*station, scaleEvidence(setup, m_bench.coordSys.scaleAt(*station), m_bench.job));
+    ComputeOrientationResult(setup, m_bench.job);
+}
+
 void CSetupManager::useScale(double scale)
 {
+    m_bench.coordSys.settleScale();
     UnitChoice units = m_bench.project.units();
     units.scaleFactor = std::round(scale * 1e6) / 1e6; // as the summary names it
     tell(m_bench.project.changeBasis({.units = units}));
