@@ -62,6 +62,7 @@ void CGeoCalcDlg::addSide(Side side)
     for (const auto coordinate : coordinates) {
         CEditEx *edit = form()->addNumber(m_calculator.label(side, coordinate));
         fields.edits[coordinate] = edit;
+        connect(edit, &QLineEdit::textEdited, this, [this, side] { forgetResult(side); });
         connect(edit, &QLineEdit::editingFinished, this, [this, side, coordinate, edit] {
             if (m_calculator.setText(side, coordinate, typedText(*edit)))
                 edit->setText(withSpacedUnits(m_calculator.text(side, coordinate)));
@@ -71,6 +72,18 @@ void CGeoCalcDlg::addSide(Side side)
         QStringLiteral("info-circle"));
     form()->addWidget(about, true);
     connect(about, &QPushButton::clicked, this, [this, side] { showInformation(side); });
+}
+
+/// What was converted belongs to the position as it was before this side was typed into.
+void CGeoCalcDlg::forgetResult(Side typed)
+{
+    if (!std::exchange(m_isConverted, false))
+        return;
+    const Side other = typed == GeodeticCalculator::First ? GeodeticCalculator::Second : GeodeticCalculator::First;
+    for (const auto coordinate : coordinates) {
+        m_calculator.setText(other, coordinate, {});
+        m_sides[other].edits[coordinate]->clear();
+    }
 }
 
 void CGeoCalcDlg::refresh()
@@ -106,6 +119,7 @@ void CGeoCalcDlg::convertFrom(Side side)
     if (!takeTypedValues())
         return;
     const auto outcome = m_calculator.convertFrom(side);
+    m_isConverted = outcome.isConverted;
     refresh();
     if (!outcome.remark.isEmpty())
         CPrompt(title()).ShowMessage(outcome.remark);

@@ -32,6 +32,7 @@ private:
 
     void addSide(Side side);
     bool takeTypedValues();
+    void forgetResult(Side typed);
     void refresh();
     void convertFrom(Side side);
     void showInformation(Side side);
@@ -42,6 +43,7 @@ private:
     CSurveyUtility &m_utility;
     GeodeticCalculator m_calculator;
     std::array<SideFields, 2> m_sides;
+    bool m_isConverted = false; // one side is the result of the other
 };
 
 /// Chooses the two systems of the calculator, each with its geoid.

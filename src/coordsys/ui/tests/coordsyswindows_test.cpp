@@ -18,6 +18,7 @@
 #include <QApplication>
 #include <QFile>
 #include <QTemporaryDir>
+#include <QTest>
 #include <QTimer>
 
 namespace {
@@ -73,6 +74,21 @@ TEST_F(CoordSysWindows, AreReadableAtEverySize)
         dialog.DoModal();
     });
     expectReadable("coordsys-calculator-systems", [&] { CGeoCalcSelectDlg(positions, host.calculator).DoModal(); });
+}
+
+TEST_F(CoordSysWindows, AConvertedPositionGoesWhenAnotherIsTyped)
+{
+    CGeoCalcDlg dialog(positions, host, utility);
+    const auto edits = dialog.findChildren<CEditEx *>();
+    edits[0]->setText("49.15N");
+    edits[1]->setText("116.30W");
+    edits[2]->setText("500");
+    dialog.okButton()->click();
+    ASSERT_NE(edits[3]->text(), "");
+    QTest::keyClicks(edits[0], "1");
+    for (int i = 3; i < 6; ++i)
+        EXPECT_EQ(edits[i]->text(), "");
+    EXPECT_NE(edits[1]->text(), "");
 }
 
 TEST_F(CoordSysWindows, ASearchBeginsWithItsFirstMatch)
