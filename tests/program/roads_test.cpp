@@ -34,6 +34,13 @@ struct RoadTools : testing::Test {
     {
         return hand.at({}).then([this] { ChooseAlignment(bench); }).at("Roads");
     }
+    /// Also of one that is only shown.
+    QString valueOf(const QString &label) const
+    {
+        const auto fields = bench.frame.pages().top()->findChildren<QLineEdit *>();
+        const auto field = std::ranges::find(fields, label, &QWidget::accessibleName);
+        return field == fields.end() ? QString() : (*field)->text();
+    }
     SurveyorHand &selectRow(int row)
     {
         return hand.then([this, row] { bench.frame.pages().top()->findChild<QTableView *>()->selectRow(row); });
@@ -72,6 +79,8 @@ struct RoadTools : testing::Test {
         hand.tap("Query")
             .at("Elevation at a station")
             .picture("road-query")
+            .enter("Station", "1050")
+            .until("the elevation of what is still being typed", [this] { return valueOf("Elevation") == "45.500"; })
             .enter("Station", "1500")
             .press(Qt::Key_Tab);
         hand.see("no elevation").tap("Done").at(page).tap("Save").at(settings);
@@ -84,7 +93,7 @@ struct RoadTools : testing::Test {
                 .tap("Add")
                 .at("Zone")
                 .enter("Width", width)
-                .enter("Slope", slope)
+                .enter("Slope, down is −", slope)
                 .picture("road-zone")
                 .tap("Use");
         hand.at(templatePage).see("No cut and fill").tap("Cut and fill").at("Cut and fill");
@@ -235,7 +244,10 @@ TEST_F(RoadTools, AKerbIsUprightAndTheTemplateStaysWhenTheOfficeRevisesTheRoad)
 {
     typeRoad();
     hand.tap("Template").choose("Edit").at(templatePage).tap("Add").at("Zone").enter("Width", "0");
-    hand.select("Given as", "Vertical distance").enter("Vertical distance", "0.125").picture("road-kerb").tap("Use");
+    hand.select("Given as", "Vertical distance")
+        .enter("Vertical distance, down is −", "0.125")
+        .picture("road-kerb")
+        .tap("Use");
     hand.at(templatePage).tap("Save").at(settings).tap("Save").at("Roads").tap("Done");
     QFile revised(program.projectFolder("Plain") + "/revised.xml");
     ASSERT_TRUE(revised.open(QIODevice::WriteOnly));

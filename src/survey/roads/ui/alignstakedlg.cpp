@@ -131,6 +131,7 @@ CAlignStakeDlg::CAlignStakeDlg(
     SetExtraButton(CLoadStr(text::RoadStakeSlopeButton), QStringLiteral("graph-up"));
     addButton(CLoadStr(text::RoadStakeRoadButton), QStringLiteral("signpost-split"), OpenRoad);
     SetCancelButton(CLoadStr(text::RoadDoneButton));
+    grid().followTyping();
     addStationRow();
     addOffsetRows();
     addIntervalRow();

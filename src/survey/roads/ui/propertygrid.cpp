@@ -23,6 +23,7 @@ struct PropertyGrid::Row {
     std::function<void()> show;
     std::function<QString()> take; // returns why not
     bool isPending = false;
+    bool isTaken = false; // pending only because its text is still being typed
     QString refusal;
 };
 
@@ -213,11 +214,7 @@ void PropertyGrid::place(Row &row, CEditEx *edit)
     row.editor = row.edit = edit;
     if (!FormField::of(edit))
         addWidget(new FormField(row.caption, edit, edit->unit()), true);
-    connect(edit, &QLineEdit::textEdited, this, [this, &row] {
-        row.isPending = true;
-        if (typing)
-            typing();
-    });
+    connect(edit, &QLineEdit::textEdited, this, [this, &row] { type(row); });
     connect(edit, &QLineEdit::editingFinished, this, [this, &row] {
         if (isVisible())
             take(row);
@@ -229,6 +226,8 @@ void PropertyGrid::add(const Number &number)
 {
     Row &row = addRow(
         number.caption, number.set ? number.isOpen : [] { return false; });
+    if (number.isRise)
+        row.caption = CLoadStr(text::RoadFallsBelowZero).arg(row.caption);
     TypedField *field = newField(number.kind, m_units);
     row.show = [field, get = number.get] {
         if (field->value() != get())
@@ -349,7 +348,6 @@ void PropertyGrid::refresh()
 {
     if (m_cards.size() == m_group)
         m_cards.push_back(addValues({}));
-    std::vector<QVector<ValueCard::Row>> closed(m_cards.size());
     for (const auto &row : m_rows) {
         const bool isOpen = row->isOpen();
         if (!isOpen) {
@@ -359,19 +357,40 @@ void PropertyGrid::refresh()
         if (!row->isPending)
             row->show();
         setShown(row->editor, isOpen);
-        if (!isOpen && row->edit && !row->edit->text().isEmpty())
-            closed[row->group].append({row->caption, row->edit->text(), row->edit->unit()});
     }
+    showCards();
+}
+
+void PropertyGrid::showCards()
+{
+    const bool isCurrent = std::ranges::all_of(m_rows, [](const auto &row) { return !row->isPending || row->isTaken; });
+    std::vector<QVector<ValueCard::Row>> closed(m_cards.size());
+    for (const auto &row : m_rows)
+        if (!row->isOpen() && row->edit && !row->edit->text().isEmpty())
+            closed[row->group].append({row->caption, isCurrent ? row->edit->text() : QString(), row->edit->unit()});
     for (std::size_t group = 0; group < closed.size(); ++group) {
         m_cards[group]->setRows(closed[group]);
         setShown(m_cards[group], !closed[group].isEmpty());
     }
 }
 
+void PropertyGrid::type(Row &row)
+{
+    row.isPending = true;
+    row.isTaken = m_followsTyping && row.take().isEmpty();
+    if (typing)
+        typing();
+    if (!row.isTaken)
+        showCards();
+    else if (entered)
+        entered(true);
+}
+
 void PropertyGrid::take(Row &row)
 {
     if (!row.isPending)
         return;
+    row.isTaken = false;
     row.refusal = row.take();
     row.isPending = !row.refusal.isEmpty();
     FormField::of(row.editor)->setError(row.isPending);

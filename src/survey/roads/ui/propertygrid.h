@@ -11,7 +11,7 @@ class StationNumbers;
 
 /// The values of one thing that is being edited. Those that can be changed now are fields; the others stand on a card
 /// below the fields of their group. An entry is taken when its field is left. One that is refused stays there, marked,
-/// and changes nothing.
+/// and changes nothing. Until an entry is taken the card shows no values: they would belong to the entry before.
 class PropertyGrid : public CForm {
 public:
     enum Kind {
@@ -34,6 +34,7 @@ public:
         std::function<void(double)> set = {}; // none: it is only shown
         Condition isOpen = {}; // none: always
         std::function<QString(double)> refusal = {}; // empty for a value that is taken
+        bool isRise = false; // the caption says that what is below zero falls
     };
     struct Place {
         int northingCaption, eastingCaption;
@@ -62,6 +63,9 @@ public:
     void addChoice(int caption, const QList<std::pair<int, int>> &textsAndValues, std::function<int()> get,
         std::function<void(int)> set);
 
+    /// Each letter counts at once, for a page whose values can be asked for while one is typed.
+    void followTyping() { m_followsTyping = true; }
+
     /// What is added from now on stands below the card of what was added before.
     void endGroup();
 
@@ -84,12 +88,15 @@ private:
     struct Row;
     Row &addRow(int caption, Condition isOpen);
     void place(Row &row, CEditEx *edit);
+    void type(Row &row);
     void take(Row &row);
+    void showCards();
 
     const CSurveyUtility &m_units;
     std::vector<std::unique_ptr<Row>> m_rows;
     std::vector<ValueCard *> m_cards; // of each group
     std::size_t m_group = 0; // of the next row
+    bool m_followsTyping = false;
 };
 
 /// As the grid shows a slope.

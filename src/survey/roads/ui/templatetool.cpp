@@ -128,12 +128,23 @@ void CTemplateTool::addStationControls()
     m_stationControls = rowOf({new FormField(CLoadStr(text::ProfileStation), m_station), m_slider});
     addControl(m_stationControls);
     m_stationControls->hide();
+    connect(m_station, &QLineEdit::textEdited, this, &CTemplateTool::followTypedStation);
     connect(m_station, &QLineEdit::editingFinished, this, [this] {
         if (isVisible())
             takeTypedStation();
     });
     connect(m_slider, &QSlider::valueChanged, this,
         [this, start](int station) { setDistance(std::clamp(station - start, 0.0, m_line.length())); });
+}
+
+/// The list never shows values beside a station that they do not belong to.
+void CTemplateTool::followTypedStation()
+{
+    const double distance = distanceOfStation(m_line.stations(), m_station->value().value_or(undefined));
+    if (isDefined(distance))
+        return showDistance(distance);
+    showZones(selectedRow(), false);
+    setNote({});
 }
 
 void CTemplateTool::takeTypedStation()
@@ -148,8 +159,13 @@ void CTemplateTool::takeTypedStation()
 
 void CTemplateTool::setDistance(double distance)
 {
-    m_distance = distance;
     m_station->setValue(m_line.stations().DistanceToStation(distance));
+    showDistance(distance);
+}
+
+void CTemplateTool::showDistance(double distance)
+{
+    m_distance = distance;
     const QSignalBlocker quiet(m_slider);
     m_slider->setValue(int(m_line.stations().distanceToInternal(distance)));
     fill(currentZone());
@@ -179,12 +195,7 @@ void CTemplateTool::fill(const Zone *selected)
     const double internal = m_line.stations().distanceToInternal(m_distance);
     const auto elsewhere
         = std::erase_if(m_listed, [internal](const Zone *zone) { return !zoneReaches(*zone, internal); });
-    QList<RowModel::Row> rows;
-    for (const Zone *zone : m_listed)
-        rows.append({.texts = textsOf(*zone)});
-    showRows({m_side < 0 ? text::TemplateLeftZones : text::TemplateRightZones, text::ZoneWidthValue,
-                 text::ZoneSlopeValue, text::TemplateRiseColumn},
-        rows, int(std::ranges::find(m_listed, selected) - m_listed.begin()));
+    showZones(int(std::ranges::find(m_listed, selected) - m_listed.begin()));
     m_slopes->setEnabled(!m_listed.empty());
     QStringList notes;
     if (!m_listed.empty())
@@ -194,6 +205,16 @@ void CTemplateTool::fill(const Zone *selected)
     if (elsewhere)
         notes << CLoadStr(text::TemplateZonesElsewhere).arg(m_station->text()).arg(elsewhere);
     setNote(notes.join(u' '));
+}
+
+void CTemplateTool::showZones(int selected, bool hasStation)
+{
+    QList<RowModel::Row> rows;
+    for (const Zone *zone : m_listed)
+        rows.append({.texts = hasStation ? textsOf(*zone) : QStringList{zoneLabel(*zone), {}, {}, {}}});
+    showRows({m_side < 0 ? text::TemplateLeftZones : text::TemplateRightZones, text::ZoneWidthValue,
+                 text::ZoneSlopeValue, text::TemplateRiseColumn},
+        rows, selected);
 }
 
 Zone *CTemplateTool::currentZone() const { return selectedRow() >= 0 ? m_listed[std::size_t(selectedRow())] : nullptr; }
@@ -276,11 +297,15 @@ bool CTemplateTool::edit(Zone &zone)
     const auto given = [&](int wanted) { return VerticalValue::atStart(zone).as(wanted, zone.getStartWidth()); };
     const auto setVertical = [&](const VerticalValue &value) { VerticalValue::set(zone, value, value); };
     const auto addVertical = [&](int caption, PropertyGrid::Kind kind, int wanted) {
-        grid.add({caption, kind, [=] { return given(wanted).value; },
-            [=](double value) {
-                setVertical({value, wanted});
-            },
-            [=] { return type() == wanted; }});
+        grid.add({.caption = caption,
+            .kind = kind,
+            .get = [=] { return given(wanted).value; },
+            .set =
+                [=](double value) {
+                    setVertical({value, wanted});
+                },
+            .isOpen = [=] { return type() == wanted; },
+            .isRise = true});
     };
     grid.add({text::ZoneWidthValue, Width, [&] { return zone.getStartWidth(); },
         [&](double width) {

@@ -19,12 +19,15 @@ public:
 private:
     void addSideButtons();
     void addStationControls();
+    void followTypedStation();
     void takeTypedStation();
     void setDistance(double distance);
+    void showDistance(double distance);
     /// What the surveyor reads; nothing while the zones are shown as they are defined.
     std::optional<double> shownAt() const;
 
     void fill(const Zone *selected = nullptr);
+    void showZones(int selected, bool hasStation = true);
     QStringList textsOf(const Zone &zone) const;
     Zone *currentZone() const;
     QString sideName() const;

@@ -228,8 +228,12 @@ void CZoneEditorDlg::addVerticals(PropertyGrid &grid, ZoneSlope &slope)
             const VerticalValue typed{value, given}, other = valueAt(!isEnd, given);
             VerticalValue::set(slope, isEnd ? other : typed, isEnd ? typed : other);
         };
-        grid.add({caption, given == EnumZoneVertType::slope ? Slope : Coordinate,
-            [=] { return valueAt(isEnd, given).value; }, set, [=] { return type() == given; }});
+        grid.add({.caption = caption,
+            .kind = given == EnumZoneVertType::slope ? Slope : Coordinate,
+            .get = [=] { return valueAt(isEnd, given).value; },
+            .set = set,
+            .isOpen = [=] { return type() == given; },
+            .isRise = true});
     };
     add(text::ZoneStartSlope, false, EnumZoneVertType::slope);
     add(text::ZoneEndSlope, true, EnumZoneVertType::slope);
