@@ -52,7 +52,7 @@ void PointEntry::begin(
         attributes.geometry = drawsCurve(figureCommand) ? EnumPointGeometryType::curve : EnumPointGeometryType::point;
     }
     m_proposedGeometry = attributes.geometry;
-    m_wasTyped = isTyped();
+    m_wasTyped = isTyped() || wasTyped();
     if (CCgPointDBQM::isNoDescription(point.code))
         point.code.clear();
     partDescription(point);
@@ -61,6 +61,18 @@ void PointEntry::begin(
 bool PointEntry::isTyped() const
 {
     return attributes.role == EnumSurveyRoleType::null || attributes.role == EnumSurveyRoleType::userEnteredPoint;
+}
+
+/// Whoever lists or stakes a point does not measure it.
+bool PointEntry::wasTyped() const
+{
+    using Role = EnumSurveyRoleType;
+    const CgPointQM *stored = isStored() ? m_points.PointFromHandle(point.id) : nullptr;
+    const bool isOfStaking = attributes.role == Role::toStakeOut || attributes.role == Role::stakedOut;
+    if (!stored || !isOfStaking || !roleBefore || has(HasFixedPlace | IsViewOnly))
+        return false;
+    const int before = roleBefore(*stored);
+    return before == Role::null || before == Role::userEnteredPoint;
 }
 
 // Another role neither takes back what was typed nor opens a place that its record tells.

@@ -60,6 +60,28 @@ TEST_F(PointEntries, BeginWithWhatTheLastPointSuggests)
     EXPECT_FALSE(entry.isPlaceFixed()) << "or it could not be typed";
 }
 
+TEST_F(PointEntries, TheStakingListFixesNoPlaceThatWasTyped)
+{
+    using Role = EnumSurveyRoleType;
+    int before = Role::null;
+    entry.roleBefore = [&before](const CgPointQM &) { return before; };
+    const struct {
+        int before, role;
+        bool isFixed;
+    } rows[] = {{Role::userEnteredPoint, Role::toStakeOut, false}, {Role::userEnteredPoint, Role::stakedOut, false},
+        {Role::measured, Role::stakedOut, true}, {Role::calculated, Role::toStakeOut, true},
+        {Role::userEnteredPoint, Role::measured, true}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(testing::Message() << row.before << " is now " << row.role);
+        before = row.before;
+        ASSERT_FALSE(project.points.EditPoint("7", [&row](CgPointQM &point) { point.setRole(row.role); }));
+        entry.begin(*project.points.pointRecord("7"), PointOrigin::asBefore());
+        EXPECT_EQ(entry.isPlaceFixed(), row.isFixed);
+        entry.begin(*project.points.pointRecord("7"), PointOrigin::asBefore(), PointEntry::HasFixedPlace);
+        EXPECT_TRUE(entry.isPlaceFixed());
+    }
+}
+
 TEST(TypedCode, MayHaveANoteBehindAColon)
 {
     const struct {

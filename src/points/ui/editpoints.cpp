@@ -62,6 +62,7 @@ CDlgEditPnts::CDlgEditPnts(PointDesk &desk, QWidget *parent)
       m_entry(desk.points, desk.nextName)
 {
     SetHelpPage(QStringLiteral("store_edit_points.htm"));
+    m_entry.roleBefore = [&desk](const CgPointQM &listed) { return desk.coding.stakingList().roleBefore(listed); };
     desk.points.files().dropNewVoiceNote(); // of a point that was given up
     makeForm();
     makeButtons();
