@@ -190,8 +190,10 @@ TEST_F(RoadStakes, ARoadKeepsItsElevationAndTakesNoScale)
         // Surfaces are switched off after opening.
         program.reopenProject();
         useFakeReceiver();
-        hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
-        choose("2030", "5");
+        hand.menu("Stake out", "Road").at(page); // where he was when the battery ended the work
+        fieldHas("Station", isPlain ? "2+030.000" : "20+30.000");
+        fieldHas("Offset, right +", "5.000");
+        fieldHas("Vertical offset", "0.100").enter("Vertical offset", "0").press(Qt::Key_Tab);
         fieldHas("Design elevation", "30.000").picture("roadstake-surface");
         choose("1140", "-3.5").see("plan only");
         fieldHas("Design elevation", "").picture("roadstake-plan").tap("Stake");

@@ -9,6 +9,7 @@
 #include "shell/ui/workbench.h"
 #include "survey/roads/projectroads.h"
 #include "survey/roads/roaddraft.h"
+#include "survey/roads/roadstake.h"
 #include "survey/roads/roadstaking.h"
 #include "survey/roads/ui/alignstakedlg.h"
 #include "survey/roads/ui/cutsheetrpt.h"
@@ -24,17 +25,21 @@
 
 namespace {
 
-/// Where the surveyor stopped, for as long as the project is open.
-struct LastStake : QObject {
-    QString road;
-    std::optional<RoadStakeChoice> choice;
-    bool isSlope = false; // and not a point of the road
+/// Where the surveyor stopped, also when the battery ended the work.
+struct LastStake : QObject, RoadStake {
+    explicit LastStake(const QString &file) : RoadStake(readRoadStake(file)) { }
     double knownGap = 0; // its width, when the surveyor stakes the road in spite of it
 };
 
 struct RoadStakingSubject {
     explicit RoadStakingSubject(Workbench &bench)
-        : last(bench.project, [] { return std::make_unique<LastStake>(); }) { }
+        : last(bench.project, [&bench] { return std::make_unique<LastStake>(fileOf(bench)); })
+    {
+    }
+    static QString fileOf(const Workbench &bench)
+    {
+        return bench.project.place().file(QStringLiteral("_roadstake.json"));
+    }
     PerProject<LastStake> last;
 };
 
@@ -152,7 +157,11 @@ void StakeAlignment(Workbench &bench, const QString &wanted, StakeFrom from)
     AlignmentQM *road = name.isEmpty() ? nullptr : roadsOf(bench)->find(name);
     if (!road || !CheckAlignmentUsable(*road))
         return ChooseAlignment(bench, name);
-    if (std::exchange(last->road, name) != name || from == StakeFrom::Start) {
+    const int unit = CSurveyUtility::GetUnitCode(bench.units.GetDistanceUnits());
+    const bool isOther = last->road != name || last->unit != unit; // an offset in metres is none in feet
+    last->road = name;
+    last->unit = unit;
+    if (isOther || from == StakeFrom::Start) {
         last->choice.reset();
         last->isSlope = false;
         last->knownGap = 0;
@@ -177,6 +186,7 @@ void StakeAlignment(Workbench &bench, const QString &wanted, StakeFrom from)
     }
     if (target) {
         last->isSlope = wish == CAlignStakeDlg::StakeSlope;
+        std::ignore = writeRoadStake(RoadStakingSubject::fileOf(bench), *last); // without it, he chooses once more
         QObject::disconnect(roadsOf(bench), nullptr, last, nullptr);
         QObject::connect(roadsOf(bench), &ProjectRoads::changed, last, [&bench] { stakeoutOf(bench).followDesign(); });
         startStaking(bench, name, *last->choice, *target);

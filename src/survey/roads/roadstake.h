@@ -1,0 +1,20 @@
+#pragma once
+
+#include "foundation/failure.h"
+#include "survey/roads/roadstaking.h"
+
+#include <QString>
+
+#include <optional>
+
+/// Where the surveyor last staked on a road.
+struct RoadStake {
+    QString road = {};
+    int unit = 0; ///< of its lengths, by CSurveyUtility::GetUnitCode
+    std::optional<RoadStakeChoice> choice = {};
+    bool isSlope = false; ///< and not a point of the road
+};
+
+/// Of no road where there is no such file, or a spoiled one. What the surveyor answered for that one point is not kept.
+RoadStake readRoadStake(const QString &path);
+[[nodiscard]] std::optional<Failure> writeRoadStake(const QString &path, const RoadStake &stake);
