@@ -436,6 +436,32 @@ TEST_F(StakeoutByFake, ASkippedPointIsFoundAgainAndAStakedOneSaysSo)
     ASSERT_TRUE(run());
 }
 
+TEST_F(StakeoutByFake, APointThatIsMovedAfterItsStakeIsToldAndStakedAgain)
+{
+    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
+        begin(InstrumentKind::GnssRover, trial);
+        for (const bool isListed : {false, true}) {
+            SCOPED_TRACE(isListed);
+            const QString easting = isListed ? "1062.5" : "1062.25", stake = isListed ? "3." : "2.";
+            if (isListed)
+                EXPECT_TRUE(bench.coding.stakingList().AddByName("26"));
+            hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"26"}); });
+            hand.at("Stake points").tap("Stake").at({}).then([this] {
+                moveTo({bench.points.pointRecord("26")->x, 1986, 99.8});
+            });
+            hand.tap("Measure").at("Staked point").tap("Store").at("Stake points").tap("Cancel").at({});
+            hand.menu("Data", "Points").at("Points").row("26").tap("Edit").at("Edit point").enter("Easting", easting);
+            hand.tap("Store").at("Edit point").see("Staked at the old place: 26 as " + stake).tap("Change");
+            hand.at("Points").tap("Done").at("Menu").tap("Map");
+            hand.menu("Stake out", "Points").at("Stake points").tap("Stake");
+            reads("North 0.000= | East 0.250! | Cut or fill").tap("Stop");
+            ASSERT_TRUE(run());
+            const int role = bench.points.FindPoint("26")->getRole();
+            EXPECT_EQ(role == EnumSurveyRoleType::toStakeOut, isListed);
+        }
+    }
+}
+
 TEST_F(StakeoutByFake, AnotherPointIsChosenOnTheWay)
 {
     begin(InstrumentKind::GnssRover);
@@ -518,6 +544,7 @@ TEST_F(StakeoutByFake, TheNextNearestIsNoneThatWasStaked)
         EXPECT_FALSE(
             bench.points.AddOrReplacePoint({.record = revised, .origin = PointOrigin::asBefore(), .replace = true}));
     });
+    hand.at("Moved points").see("Staked at the old place: A as S").tap("Continue").at({});
     hand.menu("Stake out", "Points");
     offers("A").tap("Cancel").at("Menu").tap("Map");
     ASSERT_TRUE(run());
@@ -641,6 +668,7 @@ TEST_F(StakeoutByFake, AStoredStakeLeadsToTheNextStationAndAtLastToTheEnd)
         EXPECT_FALSE(
             bench.points.AddOrReplacePoint({.record = end, .origin = PointOrigin::asBefore(), .replace = true}));
     });
+    hand.at("Moved points").see("Staked at the old place: 3, 4, 5").tap("Continue").at({});
     hand.tap("Stop").at("Stake line").enter("Station", "20");
     for (const char *next : {"0+030.000", "0+030.000"}) // no second peg 11 millimetres behind the last
         stakeThen(next);

@@ -9,7 +9,8 @@ class RawWriter;
 
 /// A comment record that tells from which points the next record of a point was computed: "--Computed,PN57,FP20,FP21".
 /// Recomputing leaves such a point where it is, so whoever corrects one of the others is told of it. Of a backsight
-/// only the direction counts: "BP22". Names are as records have them.
+/// only the direction counts: "BP22". Names are as records have them. A place without a name is where the next stake
+/// was to stand: on a line through these points.
 struct ComputedNote {
     QString point;
     QStringList bases;
@@ -20,6 +21,6 @@ struct ComputedNote {
     static std::optional<ComputedNote> read(QByteArrayView record);
 };
 
-/// To be written before the record of the point. Points without a name are none of the project's.
+/// To be written before the record of the point.
 void writeComputedNote(RawWriter &records, const QString &point, QStringList bases, const QStringList &backsights = {},
     bool countsLengths = false);

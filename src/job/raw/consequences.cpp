@@ -39,6 +39,31 @@ namespace {
     return failure;
 }
 
+/// Of several stakes of a point the last one counts.
+QStringList stakesLeft(const FootingNotes &notes, const NamedPoints &named,
+    const std::function<bool(Footing::Value point, Footing::Value stake)> &isLeft)
+{
+    if (notes.stakes().empty())
+        return {};
+    std::unordered_map<Footing::Value, QString> names;
+    for (const auto &[name, point] : named.present().asKeyValueRange())
+        names.emplace(point, name);
+    std::unordered_set<Footing::Value> known;
+    QStringList left;
+    for (auto stake = notes.stakes().rbegin(); stake != notes.stakes().rend(); ++stake) {
+        const auto isMarked = [&](Footing::Value point) { return names.contains(point) && isLeft(point, stake->peg); };
+        const auto peg = names.find(stake->peg);
+        if (stake->design != 0 && known.insert(stake->design).second && isMarked(stake->design)) {
+            const QString &design = names[stake->design];
+            left << (peg == names.end() ? design : CLoadStr(text::StakedAs).arg(design, peg->second));
+        } else if (peg != names.end() && std::ranges::any_of(stake->ofLine, isMarked)) {
+            left << peg->second;
+        }
+    }
+    std::ranges::reverse(left);
+    return left;
+}
+
 } // namespace
 
 bool isAtPlaceInPlan(const PntXYZ &one, const PntXYZ &other)
@@ -53,6 +78,8 @@ QStringList Consequences::inForce() const
         parts << CLoadStr(standsOnThese ? text::ConsequenceStands : text::ConsequenceSetup);
     if (ofFit)
         parts << CLoadStr(text::ConsequenceFit);
+    if (!staked.isEmpty())
+        parts << CLoadStr(text::ConsequenceStaked).arg(someNames(staked));
     return parts;
 }
 
@@ -96,6 +123,10 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
     found.behind = notes.names(fates, {Footing::Follows});
     const QSet<QString> themselves(points.begin(), points.end());
     found.behind.removeIf([&](const QString &name) { return themselves.contains(name); });
+    const std::unordered_set<Footing::Value> moved(changed.begin(), changed.end());
+    found.staked = stakesLeft(notes, notes.namedBefore(), [&moved](Footing::Value point, Footing::Value stake) {
+        return moved.contains(point) && !moved.contains(stake);
+    });
     found.ofFit = fates.reach(notes.inForce(FootingNotes::Fit));
     const auto [station, backsight] = notes.pointsOfSetup();
     const bool isTurned = lifted.size() < points.size();
@@ -174,6 +205,18 @@ std::unordered_set<Footing::Value> unmovedPlans(const Recomputed &before, const 
     }
     std::erase_if(unmoved, [&moved](Footing::Value plan) { return moved.contains(plan); });
     return unmoved;
+}
+
+/// A point that was measured with the same fault as its stake moves as far, and is still marked by it.
+bool isStakeLeft(const Recomputed &before, const Recomputed &after, Footing::Value point, Footing::Value stake)
+{
+    const auto moveOf = [&](Footing::Value value) {
+        const Recomputed::Point *was = before.find(value), *is = after.find(value);
+        return was && is ? PntXYZ{is->place.x - was->place.x, is->place.y - was->place.y, is->place.z - was->place.z}
+                         : PntXYZ{0, 0, 0};
+    };
+    const Pnt move(moveOf(point));
+    return !move.IsNear({0, 0, 0}, 2 * recordedPrecision) && !move.IsNear(moveOf(stake), 2 * recordedPrecision);
 }
 
 /// Of the points that follow, which may be all.
@@ -351,6 +394,8 @@ Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, Po
     Consequences found{.held = held,
         .behind = behind,
         .alike = alike,
+        .staked = stakesLeft(after.notes(), after.notes().named(),
+            [&](Footing::Value point, Footing::Value stake) { return isStakeLeft(before, after, point, stake); }),
         .ofFit = fates.reach(after.notes().inForce(FootingNotes::Fit)),
         .ofSetup = before.holdsSetup() && (!after.holdsSetup() || standsOnThese),
         .standsOnThese = standsOnThese};

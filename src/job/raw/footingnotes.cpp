@@ -290,4 +290,31 @@ std::vector<ComputedNote> FootingNotes::bases() const
     return notes;
 }
 
-void FootingNotes::readNote(const ReplayNote &note) { m_named.read(note); }
+void FootingNotes::beginStake(const QString &design)
+{
+    if (isKept())
+        m_nextStake = {.design = m_named.use(design)};
+}
+
+void FootingNotes::useForStake(const QString &ofLine)
+{
+    if (isKept())
+        m_nextStake.ofLine.push_back(m_named.use(ofLine));
+}
+
+void FootingNotes::giveStake(const QString &name)
+{
+    Stake stake = std::exchange(m_nextStake, {});
+    if (stake.design == 0 && stake.ofLine.empty())
+        return;
+    stake.peg = m_named.use(name);
+    m_stakes.push_back(std::move(stake));
+}
+
+void FootingNotes::readNote(const ReplayNote &note)
+{
+    const Value point = note.kind == ReplayNote::TakeBack ? m_named.find(note.name) : 0;
+    if (point != 0)
+        std::erase_if(m_stakes, [point](const Stake &stake) { return stake.peg == point; });
+    m_named.read(note);
+}

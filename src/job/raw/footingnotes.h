@@ -70,6 +70,20 @@ public:
     void notePlace(const QString &name, const PntXYZ &place);
     void removePoint(const QString &name);
 
+    // What was marked on the ground.
+    /// The next stake is that of this point; without a name it marks no point.
+    void beginStake(const QString &design);
+    /// It stands on a line through this one.
+    void useForStake(const QString &ofLine);
+    /// The stake was set. Without a name it was only recorded, and is no point.
+    void giveStake(const QString &name);
+    struct Stake {
+        Value design = 0;
+        std::vector<Value> ofLine = {};
+        Value peg = 0;
+    };
+    const std::vector<Stake> &stakes() const { return m_stakes; }
+
     // What joins several sights, which a replay cannot compute anew.
     /// The record is a leg of the traverse to this point. A mean one counts the leg before and the sight back, too.
     void giveLeg(const QString &end, bool isMean);
@@ -146,6 +160,8 @@ private:
     std::vector<Value> m_measured;
     std::vector<Standing> m_setups;
     QHash<QString, std::vector<Value>> m_forNamed;
+    std::vector<Stake> m_stakes;
+    Stake m_nextStake;
     qint64 m_line = 0;
     bool m_isInserted = false;
     Value m_leg = 0; // of the record

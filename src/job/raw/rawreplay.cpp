@@ -248,6 +248,9 @@ bool RawReplay::interpret(Fields fields)
     case 'B' << 8 | 'L':
         readBaseline(fields);
         break;
+    case 'D' << 8 | 'E':
+        noteDesign(fields);
+        break;
     case 'R' << 8 | 'S':
     case 'R' << 8 | 'E':
         noteOther(fields);

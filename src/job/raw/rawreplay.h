@@ -128,6 +128,7 @@ private:
     void noteSetup();
     void noteShot(const QString &station, bool isByAzimuth);
     void noteStake(Fields fields);
+    void noteDesign(Fields fields);
     void noteTurn();
     void noteFit();
     void remember(QByteArrayView line);

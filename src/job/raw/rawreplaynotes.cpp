@@ -78,7 +78,10 @@ void RawReplay::noteComment(QByteArrayView line)
         m_footing->beginAdjustment();
     else if (std::ranges::find(words.adjusted, line) != std::end(words.adjusted))
         m_footing->giveAdjustment();
-    if (const auto computed = ComputedNote::read(line)) {
+    if (const auto computed = ComputedNote::read(line); computed && computed->point.isEmpty()) {
+        for (const QString &base : computed->bases)
+            m_footing->useForStake(m_project.nameInRecords(base));
+    } else if (computed) {
         const QString point = m_project.nameInRecords(computed->point);
         for (const QString &base : computed->bases)
             m_footing->useForPoint(point, m_project.nameInRecords(base));
@@ -130,6 +133,12 @@ void RawReplay::noteStake(Fields fields)
         noteShot(nameOf(station), false);
         m_footing->giveToPoint(nameOf(name));
     }
+}
+
+void RawReplay::noteDesign(Fields fields)
+{
+    QByteArrayView name;
+    m_footing->beginStake(fields.text(1, "PN", name) ? nameOf(name) : QString());
 }
 
 void RawReplay::noteTurn()

@@ -264,9 +264,15 @@ bool RawReplay::readStakedPoint(Fields fields)
     if (!m_note || (m_note->kind != ReplayNote::Replace && m_note->kind != ReplayNote::Keep)) {
         if (m_footing->isKept())
             noteStake(fields);
+        m_footing->giveStake({});
         return true;
     }
-    return fields.is("SK") ? readSideshot(fields) : readPoint(fields);
+    const bool isShot = fields.is("SK");
+    QByteArrayView name;
+    const bool isNamed = isShot ? fields.text(2, "FP", name) : fields.text(1, "PN", name);
+    const bool isRead = isShot ? readSideshot(fields) : readPoint(fields);
+    m_footing->giveStake(isNamed ? nameOf(name) : QString());
+    return isRead;
 }
 
 void RawReplay::keepStake(Fields fields)

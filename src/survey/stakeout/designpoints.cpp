@@ -3,9 +3,18 @@
 #include "coding/stakinglist.h"
 #include "job/jobstate.h"
 
+#include <algorithm>
+
 namespace {
 
 std::optional<Pnt> recordOf(const CgPointQM *point) { return point ? std::optional(point->NewPnt()) : std::nullopt; }
+
+bool hasMoved(const CSvPnts &points, const QString &name, const PntXYZ &from)
+{
+    constexpr double samePlace = 0.0005; // revised lists have three decimals
+    const auto now = points.pointRecord(name);
+    return now && !now->IsNear(from, samePlace);
+}
 
 } // namespace
 
@@ -14,26 +23,31 @@ void StakedPoints::pointRenamed(const QString &oldName, const QString &newName)
     last = last == oldName ? newName : last;
     if (m_stakes.contains(oldName))
         m_stakes.insert(newName, m_stakes.take(oldName));
-    for (QString &stake : m_stakes)
-        stake = stake == oldName ? newName : stake;
-}
-
-void StakedPoints::pointChanged(const Pnt &before, const CSvPnts &points)
-{
-    constexpr double samePlace = 0.0005; // revised lists have three decimals
-    const auto now = m_stakes.contains(before.name) ? points.pointRecord(before.name) : std::nullopt;
-    if (now && !before.IsNear(*now, samePlace))
-        m_stakes.remove(before.name);
+    for (Stake &stake : m_stakes)
+        stake.name = stake.name == oldName ? newName : stake.name;
 }
 
 QSet<QString> StakedPoints::done(const CSvPnts &points) const
 {
     QSet<QString> done;
     for (const auto &[design, stake] : m_stakes.asKeyValueRange()) {
-        if (stake.isEmpty() || points.PointExists(stake))
+        if ((stake.name.isEmpty() || points.PointExists(stake.name)) && !hasMoved(points, design, stake.design))
             done.insert(design);
     }
     return done;
+}
+
+QString StakedPoints::takeMoved(const CSvPnts &points)
+{
+    QStringList moved;
+    for (const auto &[design, stake] : m_stakes.asKeyValueRange()) {
+        if (hasMoved(points, design, stake.design))
+            moved << design;
+    }
+    for (const QString &design : std::as_const(moved))
+        m_stakes.remove(design);
+    const auto byNumber = [](const QString &name) { return std::pair(name.size(), name); };
+    return moved.isEmpty() ? QString() : *std::ranges::min_element(moved, {}, byNumber);
 }
 
 DesignPoints::DesignPoints(const CSvPnts &points, const StakingListQM &list, const JobState &job,

@@ -16,18 +16,22 @@ struct JobState;
 /// What was staked since the project was opened. Points may get other names, and a stake may go again.
 class StakedPoints {
 public:
-    /// Without a stake it was only recorded.
-    void add(const QString &design, const QString &stake) { m_stakes.insert(design, stake); }
+    /// The design point where it lies now. Without a stake it was only recorded.
+    void add(const Pnt &design, const QString &stake) { m_stakes.insert(design.name, {stake, design}); }
     void pointRenamed(const QString &oldName, const QString &newName);
-    /// A design point that lies elsewhere now is to be staked again.
-    void pointChanged(const Pnt &before, const CSvPnts &points);
-    /// The design points that are done with.
+    /// The design points that are done with. One that lies elsewhere now is to be staked again.
     QSet<QString> done(const CSvPnts &points) const;
+    /// The first of those to be staked again; empty for none. They are told once.
+    QString takeMoved(const CSvPnts &points);
 
     QString last; // the design point that was chosen last
 
 private:
-    QHash<QString, QString> m_stakes; // by the name of the design point
+    struct Stake {
+        QString name;
+        PntXYZ design;
+    };
+    QHash<QString, Stake> m_stakes; // by the name of the design point
 };
 
 /// Chooses the point to stake next: from the staking list in its order, or from all points by name.

@@ -2,6 +2,7 @@
 
 #include "instrument/readingrecords.h"
 #include "job/jobstate.h"
+#include "job/raw/computednote.h"
 #include "text_stakeout.h"
 
 namespace {
@@ -89,6 +90,8 @@ StakeResult RecordStakeResult(const Pnt &staked, Guide guide, const NavigationRu
         result.stake.design.z = result.way.aim.z;
     if (target.surface && isDefined(result.way.aim.z))
         result.onSurface = SurfacePlace{{staked.x, staked.y, result.way.aim.z}, target.surfaceName};
+    if (target.linePoints)
+        result.linePoints = target.linePoints(isDefined(target.station) ? target.station : result.way.onLine.station);
     if (target.slope) {
         fillSlope(result, guide);
     } else if (target.hub) {
@@ -118,6 +121,7 @@ void writeStake(RawWriter &records, const JobState &job, const StakeResult &resu
         if (result.onSurface)
             records.WriteComment(result.onSurface->comment());
     }
+    writeComputedNote(records, {}, result.linePoints);
     const Pnt &staked = result.stake.staked;
     const std::optional<Pnt> occupied = job.orientation.GetOccupiedPoint();
     if (reading.gnss) {

@@ -21,6 +21,7 @@ struct StakeResult {
     Navigation way = {};
     std::optional<StakedPlace> besideLine = {};
     std::optional<SurfacePlace> onSurface = {};
+    QStringList linePoints = {}; // whoever moves one of these moves the line away from the stake
     double miss = undefined; // in the plan; for surfaces and elevations in height
 
     /// A line has no place to miss.

@@ -72,6 +72,8 @@ struct StakeTarget {
     std::optional<StakeLine> line = {};
     double station = undefined;
     double offset = undefined;
+    /// The points of the project that the line runs through beside a station; not set where it runs through none.
+    std::function<QStringList(double station)> linePoints = {};
     std::optional<SlopeDesign> slope = {};
 
     /// Gives the design elevation in place of the target's own.

@@ -1,6 +1,7 @@
 #include "coding/path.h"
 #include "coding/stakinglist.h"
 #include "document/roads/coordgeomqm.h"
+#include "job/raw/consequences.h"
 #include "job/raw/rawreplay.h"
 #include "job/reduction.h"
 #include "job/tests/pointproject.h"
@@ -676,17 +677,82 @@ TEST_F(Staking, GoesFromPointToPoint)
 TEST_F(Staking, APointIsDoneWithWhileItsStakeIsThere)
 {
     add("S2", 1002, 2000);
+    add("2", 1002, 2000);
+    add("3", 1003, 2000);
     StakedPoints staked;
-    staked.add("2", "S2");
-    staked.add("3", {}); // only recorded
+    staked.add(*points.pointRecord("2"), "S2");
+    staked.add(*points.pointRecord("3"), {}); // only recorded
     staked.last = "2";
     staked.pointRenamed("2", "Corner");
     staked.pointRenamed("S2", "Peg");
     EXPECT_EQ(staked.last, "Corner");
     EXPECT_FALSE(points.RenamePoint("S2", "Peg"));
+    EXPECT_FALSE(points.RenamePoint("2", "Corner"));
     EXPECT_EQ(staked.done(points), (QSet<QString>{"Corner", "3"}));
+    const auto moveTo = [this](double east) {
+        EXPECT_FALSE(points.EditPoint("Corner", [=](CgPointQM &corner) { corner.setEasting(east); }));
+    };
+    moveTo(1002.25);
+    EXPECT_EQ(staked.done(points), QSet<QString>{"3"});
+    moveTo(1002);
+    EXPECT_EQ(staked.done(points), (QSet<QString>{"Corner", "3"})) << "where its stake stands";
+    EXPECT_EQ(staked.takeMoved(points), "");
     EXPECT_TRUE(points.DeletePoint("Peg", false));
     EXPECT_EQ(staked.done(points), QSet<QString>{"3"});
+    moveTo(1002.25);
+    EXPECT_EQ(staked.takeMoved(points), "Corner");
+    EXPECT_EQ(staked.takeMoved(points), "") << "it is proposed once";
+}
+
+TEST_F(Staking, WhoMovesAPointIsToldWhichStakesStandAtTheOldPlace)
+{
+    for (const int number : {101, 102, 105, 106})
+        add(QString::number(number), 1000 + number, 2000, 50);
+    const auto store = [&](const StakeTarget &target, const char *name) {
+        Pnt staked(target.design);
+        staked.name = name;
+        RawRecords records = points.raw().records();
+        const StakeResult result = RecordStakeResult(staked, Guide(target), {}, job.units);
+        writeStake(records, job, result, {.place = staked, .shot = sightTo(staked, 2, job)});
+        if (staked.name.isEmpty())
+            EXPECT_FALSE(points.raw().Append(records));
+        else
+            EXPECT_FALSE(points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::staked({})}, records));
+    };
+    StakeTarget onLine
+        = *StakeTarget::onLine(*StakeLine::ofPath({{{{1101, 2000, 50}}, {{1102, 2000, 50}}}}, 0, 1), 0.5, 0);
+    onLine.linePoints = [](double) { return QStringList{"101", "102"}; };
+    store(point("106"), "110");
+    store(point("106"), "111");
+    store(point("105"), "");
+    store(onLine, "112");
+    const auto left = [&](const QStringList &moved) {
+        Consequences found;
+        EXPECT_FALSE(findConsequences(points.raw(), moved, found));
+        return found.staked.join(u';').toStdString();
+    };
+    const auto move = [&](const char *name, double by) {
+        EXPECT_FALSE(points.EditPoint(name, [by](CgPointQM &at) { at.setEasting(at.getEasting() + by); }));
+    };
+    EXPECT_EQ(left({"106"}), "106 as 111");
+    EXPECT_EQ(left({"101", "105", "106"}), "106 as 111;105;112");
+    EXPECT_EQ(left({"106", "111"}), "") << "the whole job has been moved";
+    EXPECT_EQ(left({"1", "111"}), "");
+
+    QStringList lines = QString::fromUtf8(read("site.raw")).split('\n', Qt::SkipEmptyParts);
+    RecordChange corrected{lines, lines};
+    corrected.after.replaceInStrings("SP,PN106,N 2000.0000,E 1106.0000", "SP,PN106,N 2000.0000,E 1106.2500");
+    EXPECT_EQ(findConsequences(points.raw(), corrected, nullptr).staked, QStringList("106 as 111"));
+
+    EXPECT_FALSE(points.RenamePoint("111", "Peg"));
+    EXPECT_EQ(left({"106"}), "106 as Peg");
+    move("106", 0.25);
+    EXPECT_EQ(left({"106"}), "") << "it was told";
+    store(point("106"), "113");
+    EXPECT_EQ(left({"106"}), "106 as 113");
+    points.UndoLastPoint();
+    EXPECT_EQ(left({"106"}), "");
+    EXPECT_EQ(rowsOf(StakeReportType::Points).substr(0, 38), "106,110,0.000,2000.000,1106.000,50.000") << "as staked";
 }
 
 } // namespace

@@ -23,6 +23,22 @@ QString nameOfLine(const Path &path)
                                                     : QString(from.code + u' ' + from.name + u'-' + to.name).trimmed();
 }
 
+/// Of the segment that the station lies on.
+QStringList pointsBeside(const Path &path, double distance, double scale)
+{
+    QStringList names;
+    for (std::size_t start = 0; start + 1 < path.vertices.size() && (names.isEmpty() || distance > 0); ++start) {
+        const Path segment = path.segment(start);
+        if (segment.isEmpty() || isArcKind(path.vertices[start].kind))
+            continue;
+        names.clear();
+        for (const PathVertex &vertex : segment.vertices)
+            names << vertex.point.name;
+        distance -= segment.length(scale);
+    }
+    return names;
+}
+
 } // namespace
 
 std::optional<StakeTarget> targetOnLine(const Path &path, const LineStations &stations, double scale)
@@ -30,11 +46,14 @@ std::optional<StakeTarget> targetOnLine(const Path &path, const LineStations &st
     const auto line = StakeLine::ofPath(path, stations.start, scale);
     if (!line)
         return std::nullopt;
-    if (stations.isToLine)
-        return StakeTarget::ofLine(*line);
-    auto target = StakeTarget::onLine(*line, stations.station, stations.offset);
-    if (target)
+    auto target = stations.isToLine ? StakeTarget::ofLine(*line)
+                                    : StakeTarget::onLine(*line, stations.station, stations.offset);
+    if (!target)
+        return target;
+    if (!stations.isToLine)
         target->design.code = nameOfLine(path);
+    target->linePoints
+        = [path, scale, start = stations.start](double station) { return pointsBeside(path, station - start, scale); };
     return target;
 }
 

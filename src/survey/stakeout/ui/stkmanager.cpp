@@ -60,14 +60,11 @@ struct StkManager::Memory : QObject {
     explicit Memory(CQuillmarkDoc &project) : heights(project, [this] { elevation = undefined; })
     {
         const CSvPnts &points = project.points();
-        connect(&points, &CSvPnts::pointsChanged, this, [this, &points](const std::vector<PointNews> &news) {
+        connect(&points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
             eachRenamed(news, [this](const QString &from, const QString &to) {
                 staked.pointRenamed(from, to);
                 underWay = underWay == from ? to : underWay;
             });
-            for (const PointNews &point : news)
-                if (point.kind == PointNews::Changed)
-                    staked.pointChanged(*point.before, points);
         });
     }
 
@@ -78,8 +75,8 @@ struct StkManager::Memory : QObject {
         if (std::exchange(hasRecalled, true) || readStakedPoints(bench.points, bench.units, stakes))
             return;
         for (const auto &[design, stake] : stakes.asKeyValueRange()) {
-            if (stake.day == bench.job.now().date())
-                staked.add(design, stake.name);
+            if (const auto point = bench.points.pointRecord(design); point && stake.day == bench.job.now().date())
+                staked.add(*point, stake.name);
         }
     }
 
@@ -350,6 +347,8 @@ std::optional<Pnt> StkManager::proposePoint()
     auto &settings = m_bench.settings->staking;
     if (auto point = m_bench.points.pointRecord(std::exchange(m_memory->underWay, {})))
         return point;
+    if (auto point = m_bench.points.pointRecord(m_memory->staked.takeMoved(m_bench.points)))
+        return point;
     if (auto point = nextPoint())
         return point;
 
@@ -444,7 +443,8 @@ void StkManager::stakeDesignPoint(const StakeTarget &target, const std::optional
             return sayLeftOut();
         m_memory->underWay.clear();
         const QString name = m_memory->staked.last = course.target().design.name; // it may have been renamed
-        m_memory->staked.add(name, course.result().stake.staked.name);
+        if (const auto design = m_bench.points.pointRecord(name))
+            m_memory->staked.add(*design, course.result().stake.staked.name);
         m_bench.coding.stakingList().noteStake(name, m_bench.settings->staking.useStakeList);
         // The staking list has its own question at its end.
         m_memory->justStaked = name;
