@@ -451,7 +451,7 @@ TEST_F(StakeoutByFake, APointThatIsMovedAfterItsStakeIsToldAndStakedAgain)
             });
             hand.tap("Measure").at("Staked point").tap("Store").at("Stake points").tap("Cancel").at({});
             hand.menu("Data", "Points").at("Points").row("26").tap("Edit").at("Edit point").enter("Easting", easting);
-            hand.tap("Store").at("Edit point").see("Staked at the old place: 26 as " + stake).tap("Change");
+            hand.tap("Store").at("Edit point").see("Staked at the old place: point 26 as " + stake).tap("Change");
             hand.at("Points").tap("Done").at("Menu").tap("Map");
             hand.menu("Stake out", "Points").at("Stake points").tap("Stake");
             reads("North 0.000= | East 0.250! | Cut or fill").tap("Stop");
@@ -544,7 +544,7 @@ TEST_F(StakeoutByFake, TheNextNearestIsNoneThatWasStaked)
         EXPECT_FALSE(
             bench.points.AddOrReplacePoint({.record = revised, .origin = PointOrigin::asBefore(), .replace = true}));
     });
-    hand.at("Moved points").see("Staked at the old place: A as S").tap("Continue").at({});
+    hand.at("Moved points").see("Staked at the old place: point A as S").tap("Continue").at({});
     hand.menu("Stake out", "Points");
     offers("A").tap("Cancel").at("Menu").tap("Map");
     ASSERT_TRUE(run());
@@ -668,7 +668,7 @@ TEST_F(StakeoutByFake, AStoredStakeLeadsToTheNextStationAndAtLastToTheEnd)
         EXPECT_FALSE(
             bench.points.AddOrReplacePoint({.record = end, .origin = PointOrigin::asBefore(), .replace = true}));
     });
-    hand.at("Moved points").see("Staked at the old place: 3, 4, 5").tap("Continue").at({});
+    hand.at("Moved points").see("Staked at the old place: points 3, 4").tap("Continue").at({});
     hand.tap("Stop").at("Stake line").enter("Station", "20");
     for (const char *next : {"0+030.000", "0+030.000"}) // no second peg 11 millimetres behind the last
         stakeThen(next);

@@ -79,7 +79,7 @@ QStringList Consequences::inForce() const
     if (ofFit)
         parts << CLoadStr(text::ConsequenceFit);
     if (!staked.isEmpty())
-        parts << CLoadStr(text::ConsequenceStaked).arg(someNames(staked));
+        parts << CLoadStr(text::ConsequenceStaked).arg(namedPoints(staked));
     return parts;
 }
 
