@@ -5,6 +5,7 @@
 #include "job/points/nextpointid.h"
 #include "text_coding.h"
 #include "text_datamodel.h"
+#include "text_uikit.h"
 
 #include <algorithm>
 
@@ -299,6 +300,11 @@ void TopoState::followFigures()
         SetSelectionMode(DrawLine);
     m_figures.ShowActiveFigure(currentVertex());
     emit changed();
+}
+
+QString TopoState::storedNotice(const QString &name) const
+{
+    return CLoadStr(canDrawArc() ? text::PointStoredNotice : text::StoredOnArc).arg(name);
 }
 
 bool TopoState::canDrawArc() const

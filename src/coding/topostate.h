@@ -104,6 +104,8 @@ public:
     void keepLine(int figure);
     /// An arc that has only its middle point must be ended first.
     bool canDrawArc() const;
+    /// To be said of the point that has just been stored.
+    QString storedNotice(const QString &name) const;
 
 signals:
     /// Any of it; to be shown anew.

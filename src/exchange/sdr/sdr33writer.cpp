@@ -110,10 +110,13 @@ ExchangeOutcome Sdr33Writer::Export(const CTDSRaw &raw, const QString &path, con
     };
     if (failure || (failure = raw.readRecords(write)))
         return ExchangeOutcome::failed(*failure);
-    file << presentPlaces();
+    const QStringList moved = movedPoints();
+    file << presentPlaces(moved);
     ExchangeOutcome outcome = file.finish();
     if (outcome.isDone())
         outcome.remark(CLoadStr(text::SdrInFile).arg(withThousands(m_shots)));
+    if (outcome.isDone())
+        outcome.remark(remarkOnPoints(text::SdrPlacedAgain, moved));
     if (outcome.isDone())
         outcome.remark(remarkOnPoints(text::SdrDeletedPoints, deletedPoints()));
     if (outcome.isDone() && m_shotsLeftOut)
@@ -267,20 +270,28 @@ void Sdr33Writer::noteOutdated(const QString &point, bool isOutdated)
         m_outdated.remove(point);
 }
 
+/// Those that are still there and lie elsewhere than the records so far say.
+QStringList Sdr33Writer::movedPoints() const
+{
+    QStringList names;
+    for (const QString &recorded : m_outdated)
+        if (m_points.pointRecord(m_points.nameInRecords(recorded)))
+            names << recorded;
+    names.sort();
+    return names;
+}
+
 /// A set-up keeps the coordinates and the azimuth of its day. An office program that reduces the shots with them knows
 /// nothing of a later adjustment or correction.
-QByteArray Sdr33Writer::presentPlaces()
+QByteArray Sdr33Writer::presentPlaces(const QStringList &moved)
 {
-    QStringList names = m_outdated.values();
-    names.sort();
     QByteArray records;
-    for (const QString &recorded : names) {
-        if (auto point = m_points.pointRecord(m_points.nameInRecords(recorded))) {
-            point->name = recorded;
-            if (point->code == CLoadStr(text::NoDescriptionCode))
-                point->code.clear();
-            records += position("08NM", *point) + lineEnd;
-        }
+    for (const QString &recorded : moved) {
+        Pnt point = *m_points.pointRecord(m_points.nameInRecords(recorded));
+        point.name = recorded;
+        if (point.code == CLoadStr(text::NoDescriptionCode))
+            point.code.clear();
+        records += position("08NM", point) + lineEnd;
     }
     return records.isEmpty() ? records : "13NM" + windows1252Line(CLoadStr(text::SdrPresentPlaces)) + lineEnd + records;
 }

@@ -45,7 +45,8 @@ private:
     void takeEpoch(const RawFields &fields);
 
     void noteOutdated(const QString &point, bool isOutdated);
-    QByteArray presentPlaces();
+    QStringList movedPoints() const;
+    QByteArray presentPlaces(const QStringList &moved);
     QStringList deletedPoints() const;
 
     QByteArray position(const char *type, const Pnt &point, const QByteArray &beforeCode = {});

@@ -690,7 +690,7 @@ bool CDlgEditPnts::store()
         return false;
     m_storedName = m_lastStored = m_entry.point.name;
     ++storedCount;
-    PassingNotice::say(CLoadStr(text::PointStoredNotice).arg(m_storedName));
+    PassingNotice::say(m_desk.coding.topo().storedNotice(m_storedName));
     if (isNewPoint && m_storedName != nextName && m_desk.nextName.GetNextPointIdString() != nextName)
         emit m_desk.rowLeft(nextName);
     return true;
