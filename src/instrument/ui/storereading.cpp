@@ -114,8 +114,8 @@ std::optional<StoredReading> storeReading(
         return std::nullopt;
     }
     if (options.isQuick)
-        PassingNotice::say(beginsLine ? CLoadStr(text::StoredOnNewLine).arg(stored.point.name)
-                                      : topo.storedNotice(stored.point.name),
+        PassingNotice::say(
+            beginsLine ? CLoadStr(text::StoredOnNewLine).arg(stored.point.name) : topo.storedNotice(stored.point.name),
             beginsLine ? PassingNotice::Caution : PassingNotice::Done);
     // A method's own height is not the pole's, and the pole may have another one since its shot was taken.
     const bool keepsHeight = (options.flags & PointEntry::HasFixedHeight)
