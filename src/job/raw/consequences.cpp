@@ -212,8 +212,10 @@ bool isStakeLeft(const Recomputed &before, const Recomputed &after, Footing::Val
 {
     const auto moveOf = [&](Footing::Value value) {
         const Recomputed::Point *was = before.find(value), *is = after.find(value);
-        return was && is ? PntXYZ{is->place.x - was->place.x, is->place.y - was->place.y, is->place.z - was->place.z}
-                         : PntXYZ{0, 0, 0};
+        if (!was || !is)
+            return PntXYZ{0, 0, 0};
+        const double rise = is->place.z - was->place.z; // undefined for a boundary mark without an elevation
+        return PntXYZ{is->place.x - was->place.x, is->place.y - was->place.y, isDefined(rise) ? rise : 0};
     };
     const Pnt move(moveOf(point));
     return !move.IsNear({0, 0, 0}, 2 * recordedPrecision) && !move.IsNear(moveOf(stake), 2 * recordedPrecision);

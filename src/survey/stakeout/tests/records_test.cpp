@@ -708,9 +708,11 @@ TEST_F(Staking, WhoMovesAPointIsToldWhichStakesStandAtTheOldPlace)
 {
     for (const int number : {101, 102, 105, 106})
         add(QString::number(number), 1000 + number, 2000, 50);
+    add("107", 1107, 2000); // a boundary mark without an elevation, which stays
     const auto store = [&](const StakeTarget &target, const char *name) {
         Pnt staked(target.design);
         staked.name = name;
+        staked.z = 50;
         RawRecords records = points.raw().records();
         const StakeResult result = RecordStakeResult(staked, Guide(target), {}, job.units);
         writeStake(records, job, result, {.place = staked, .shot = sightTo(staked, 2, job)});
@@ -725,6 +727,7 @@ TEST_F(Staking, WhoMovesAPointIsToldWhichStakesStandAtTheOldPlace)
     store(point("106"), "110");
     store(point("106"), "111");
     store(point("105"), "");
+    store(point("107"), "109");
     store(onLine, "112");
     const auto left = [&](const QStringList &moved) {
         Consequences found;
@@ -734,22 +737,22 @@ TEST_F(Staking, WhoMovesAPointIsToldWhichStakesStandAtTheOldPlace)
     const auto move = [&](const char *name, double by) {
         EXPECT_FALSE(points.EditPoint(name, [by](CgPointQM &at) { at.setEasting(at.getEasting() + by); }));
     };
-    EXPECT_EQ(left({"106"}), "106 as 111");
-    EXPECT_EQ(left({"101", "105", "106"}), "106 as 111;105;112");
+    EXPECT_EQ(left({"106"}), "106 (stake 111)");
+    EXPECT_EQ(left({"101", "105", "106"}), "106 (stake 111);105;112");
     EXPECT_EQ(left({"106", "111"}), "") << "the whole job has been moved";
     EXPECT_EQ(left({"1", "111"}), "");
 
     QStringList lines = QString::fromUtf8(read("site.raw")).split('\n', Qt::SkipEmptyParts);
     RecordChange corrected{lines, lines};
     corrected.after.replaceInStrings("SP,PN106,N 2000.0000,E 1106.0000", "SP,PN106,N 2000.0000,E 1106.2500");
-    EXPECT_EQ(findConsequences(points.raw(), corrected, nullptr).staked, QStringList("106 as 111"));
+    EXPECT_EQ(findConsequences(points.raw(), corrected, nullptr).staked, QStringList("106 (stake 111)"));
 
     EXPECT_FALSE(points.RenamePoint("111", "Peg"));
-    EXPECT_EQ(left({"106"}), "106 as Peg");
+    EXPECT_EQ(left({"106"}), "106 (stake Peg)");
     move("106", 0.25);
     EXPECT_EQ(left({"106"}), "") << "it was told";
     store(point("106"), "113");
-    EXPECT_EQ(left({"106"}), "106 as 113");
+    EXPECT_EQ(left({"106"}), "106 (stake 113)");
     points.UndoLastPoint();
     EXPECT_EQ(left({"106"}), "");
     EXPECT_EQ(rowsOf(StakeReportType::Points).substr(0, 38), "106,110,0.000,2000.000,1106.000,50.000") << "as staked";
