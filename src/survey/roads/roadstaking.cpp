@@ -40,6 +40,12 @@ RoadStaking::RoadStaking(const AlignmentQM &road, Source source, const std::opti
         chooseCorner(0);
 }
 
+void RoadStaking::returnTo(const RoadStakeChoice &earlier)
+{
+    m_choice = earlier;
+    loadSection();
+}
+
 // Along the road
 
 bool RoadStaking::setStation(double station)

@@ -40,6 +40,8 @@ public:
     RoadStaking(const AlignmentQM &road, Source source, const std::optional<RoadStakeChoice> &earlier = std::nullopt);
 
     const RoadStakeChoice &choice() const { return m_choice; }
+    /// To one that was made here.
+    void returnTo(const RoadStakeChoice &earlier);
     ElevationSource source() const { return m_source.kind; }
     const AlignmentGeometry &line() const { return m_road.line(); }
 

@@ -131,7 +131,7 @@ CAlignStakeDlg::CAlignStakeDlg(
     SetExtraButton(CLoadStr(text::RoadStakeSlopeButton), QStringLiteral("graph-up"));
     addButton(CLoadStr(text::RoadStakeRoadButton), QStringLiteral("signpost-split"), OpenRoad);
     SetCancelButton(CLoadStr(text::RoadDoneButton));
-    grid().followTyping();
+    grid().followTyping([this] { return [this, before = m_staking.choice()] { m_staking.returnTo(before); }; });
     addStationRow();
     addOffsetRows();
     addIntervalRow();

@@ -24,6 +24,7 @@ struct PropertyGrid::Row {
     std::function<QString()> take; // returns why not
     bool isPending = false;
     bool isTaken = false; // pending only because its text is still being typed
+    std::function<void()> putBack; // what the letters so far have changed
     QString refusal;
 };
 
@@ -377,7 +378,11 @@ void PropertyGrid::showCards()
 void PropertyGrid::type(Row &row)
 {
     row.isPending = true;
-    row.isTaken = m_followsTyping && row.take().isEmpty();
+    if (row.putBack)
+        row.putBack();
+    else if (m_remember)
+        row.putBack = m_remember();
+    row.isTaken = m_remember && row.take().isEmpty();
     if (typing)
         typing();
     if (!row.isTaken)
@@ -391,6 +396,8 @@ void PropertyGrid::take(Row &row)
     if (!row.isPending)
         return;
     row.isTaken = false;
+    if (const auto putBack = std::exchange(row.putBack, nullptr))
+        putBack();
     row.refusal = row.take();
     row.isPending = !row.refusal.isEmpty();
     FormField::of(row.editor)->setError(row.isPending);
