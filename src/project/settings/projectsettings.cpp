@@ -174,6 +174,8 @@ std::optional<Failure> loadProjectSettings(
     surfaceFields(reader, settings.surfaces);
     reader.field("DatumShift", settings.datumShift);
     reader.field("ScaleSettledIn", settings.scaleSettledIn);
+    reader.field("FixesSiteScale", settings.fixesSiteScale);
+    reader.field("ShiftsSiteHeightsOnly", settings.shiftsSiteHeightsOnly);
     reader.field("CoordinatesOriented", settings.mapRotation);
     readLayers(store, place, settings.layers);
     return std::nullopt;
@@ -193,6 +195,8 @@ static void write(IniStore &store, const ProjectPlace &place, const ProjectSetti
     }
     writer.field("DatumShift", settings.datumShift);
     writer.field("ScaleSettledIn", settings.scaleSettledIn);
+    writer.field("FixesSiteScale", settings.fixesSiteScale);
+    writer.field("ShiftsSiteHeightsOnly", settings.shiftsSiteHeightsOnly);
     if (isDefined(settings.mapRotation))
         writer.field("CoordinatesOriented", settings.mapRotation);
     if (isDefined(settings.grid.originX))

@@ -57,6 +57,8 @@ struct ProjectSettings {
     double mapRotation = undefined; // as the surveyor last had it in this project
     QString datumShift; // how the project's old datum is tied to WGS 84; empty for most coordinate systems
     QString scaleSettledIn; // the coordinate system in which the surveyor has chosen between two scale factors
+    bool fixesSiteScale = false; // when the local transformation is fitted to point pairs, as the next one
+    bool shiftsSiteHeightsOnly = false;
     std::vector<ProjectLayer> layers;
 };
 

@@ -1,7 +1,6 @@
 #include "survey/localization/sitefit.h"
 
 #include "coordsys/gpsposition.h"
-#include "foundation/files/inistore.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
@@ -10,7 +9,6 @@
 #include "job/raw/projectpositionconverter.h"
 #include "project/basischange.h"
 #include "project/projectsession.h"
-#include "text_foundation.h"
 #include "text_localization.h"
 
 #include <algorithm>
@@ -18,12 +16,6 @@
 #include <unordered_map>
 
 namespace {
-
-const QString group = QStringLiteral("SITEFIT"); // of the project's settings file
-const QString fixesScaleKey = QStringLiteral("FixesScale");
-const QString shiftsHeightsOnlyKey = QStringLiteral("ShiftsHeightsOnly");
-
-QString settingsFile(const CQuillmarkDoc &project) { return project.MakeProjectPath(QStringLiteral(".ini")); }
 
 constexpr double suggestionReach = 50;
 constexpr double smallestMove = 0.0005; // less is the rounding of the records
@@ -131,25 +123,15 @@ SiteFit::SiteFit(CQuillmarkDoc &project)
 
 SolveOptions SiteFit::options() const
 {
-    IniStore store;
-    store.config_setIniFileName(settingsFile(m_project));
-    if (!store.config_openIniFile() || !store.config_loadAllGroups())
-        return {};
-    return {store.config_getItemBoolValue(group, fixesScaleKey) == 1,
-        store.config_getItemBoolValue(group, shiftsHeightsOnlyKey) == 1};
+    const ProjectSettings &settings = m_project.settings();
+    return {settings.fixesSiteScale, settings.shiftsSiteHeightsOnly};
 }
 
-std::optional<Failure> SiteFit::setOptions(const SolveOptions &options)
+void SiteFit::setOptions(const SolveOptions &options)
 {
-    IniStore store;
-    store.config_setIniFileName(settingsFile(m_project));
-    if (!store.config_openIniFile() || !store.config_loadAllGroups()) // all else in it would be lost
-        return Failure{CLoadStr(text::TableNotRead).arg(settingsFile(m_project))};
-    store.config_setItemBoolValue(group, fixesScaleKey, options.fixesScale);
-    store.config_setItemBoolValue(group, shiftsHeightsOnlyKey, options.shiftsHeightsOnly);
-    store.config_openIniFileForWrite();
-    store.config_wrtAllGroupsToIniFile();
-    return store.config_closeFile();
+    m_project.settings().fixesSiteScale = options.fixesScale;
+    m_project.settings().shiftsSiteHeightsOnly = options.shiftsHeightsOnly;
+    m_project.SaveProjectIni();
 }
 
 std::optional<Pnt> SiteFit::FindPoint(const QString &name) const { return m_project.points().pointRecord(name); }

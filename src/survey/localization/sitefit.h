@@ -17,7 +17,7 @@ public:
 
     /// As the surveyor last set them in this project.
     SolveOptions options() const;
-    [[nodiscard]] std::optional<Failure> setOptions(const SolveOptions &options);
+    void setOptions(const SolveOptions &options);
 
     CLTParam &transformation() { return m_transformation; }
     const std::vector<structPntPairs> &pairs() const { return m_transformation.pairs(); }

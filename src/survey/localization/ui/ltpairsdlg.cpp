@@ -62,10 +62,7 @@ CLTPairsDlg::CLTPairsDlg(Workbench &bench, SiteFit &fit)
 
     connect(m_list, &GridView::chosen, this, &CLTPairsDlg::OnEditPair);
     for (const SwitchBtn *option : {m_fixesScale, m_shiftsHeightsOnly})
-        connect(option, &SwitchBtn::toggled, this, [this] {
-            if (const auto failure = m_fit.setOptions(chosenOptions()))
-                CPrompt(title()).ShowMessage(failure->text);
-        });
+        connect(option, &SwitchBtn::toggled, this, [this] { m_fit.setOptions(chosenOptions()); });
     // Queued, since the list is filled anew.
     connect(
         &m_rows, &RowModel::dataChanged, this, [this](const QModelIndex &cell) { takeUsage(cell.row()); },
