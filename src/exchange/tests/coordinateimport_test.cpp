@@ -368,7 +368,7 @@ TEST_F(CoordinateExchange, TellsWhichCodesHaveANoteBehindThem)
     CExportXYZ exporter(points, project.job.units);
     for (const auto &[line, isTold] : {std::pair(PointLine::Short, true), {PointLine::Long, false}}) {
         ASSERT_FALSE(exporter.Export(project.folder.filePath("list.txt"), {"all", line}, count));
-        EXPECT_EQ(exporter.remarks().join('\n').contains("With a note, which follows the code as code:note: point 9."),
-            isTold);
+        EXPECT_EQ(
+            exporter.remarks().join('\n').contains("Notes stand behind the code, after a colon: point 9."), isTold);
     }
 }
