@@ -304,7 +304,8 @@ void TopoState::followFigures()
 
 QString TopoState::storedNotice(const QString &name) const
 {
-    return CLoadStr(canDrawArc() ? text::PointStoredNotice : text::StoredOnArc).arg(name);
+    const bool beginsArc = !canDrawArc() && currentVertex()->point.name == name;
+    return CLoadStr(beginsArc ? text::StoredOnArc : text::PointStoredNotice).arg(name);
 }
 
 bool TopoState::canDrawArc() const

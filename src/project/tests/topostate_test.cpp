@@ -54,6 +54,8 @@ TEST_F(Topo, CodesBeginLinesAndPointsJoinThem)
     topo.ToggleSelectionMode(DrawArcThrough);
     measure();
     EXPECT_FALSE(topo.canDrawArc());
+    EXPECT_TRUE(topo.storedNotice("4").contains("on the arc"));
+    EXPECT_FALSE(topo.storedNotice("1").contains("on the arc")) << "an old point was corrected meanwhile";
     EXPECT_EQ(topo.selectionMode(), DrawLine) << "the next point ends the arc";
     measure();
     EXPECT_TRUE(topo.canDrawArc());
