@@ -239,9 +239,19 @@ double ProjectCoordSys::scaleAt(const PntXYZ &place) const
                                                          : undefined;
 }
 
+// Building sites count from small numbers of their own, also where the project has a grid: in the British one these lie
+// at sea, where its scale is 155 mm in 100 m off.
+static bool mayBeOfSite(const PntXYZ &place, const CSurveyUtility &units)
+{
+    const double reach = units.ConvertDistance(20'000, unit::Metre, unit::Display);
+    return std::abs(place.x) < reach && std::abs(place.y) < reach;
+}
+
 double ProjectCoordSys::scaleToOffer(const PntXYZ &place, ScaleEvidence distances) const
 {
-    const bool isOpen = distances == ScaleEvidence::None ? !isScaleSettled() : distances == ScaleEvidence::FitsPlace;
+    const bool isOpen = distances == ScaleEvidence::None
+        ? !isScaleSettled() && !mayBeOfSite(place, m_project.job().units)
+        : distances == ScaleEvidence::FitsPlace;
     const double here = isOpen ? scaleAt(place) : undefined;
     return isOtherScale(here, m_project.units().scaleFactor) ? here : undefined;
 }

@@ -43,7 +43,7 @@ public:
     /// Undefined outside the system's area.
     double scaleAt(const PntXYZ &place) const;
     /// The same, where total station and GNSS would differ by it and the surveyor has not chosen yet, or distances
-    /// prove that it is the right one; else undefined.
+    /// prove that it is the right one; else undefined. The small numbers of a building site need that proof.
     double scaleToOffer(const PntXYZ &place, ScaleEvidence distances) const;
     /// What the project's scale factor does where it should be this one.
     QString scaleRemark(double here) const;

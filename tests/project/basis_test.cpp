@@ -357,6 +357,10 @@ TEST_F(Basis, AsksOnceForTheScaleFactorOfAPlace)
         return isDefined(site.coordSys.scaleToOffer(site.place(), distances));
     };
     EXPECT_FALSE(isDefined(site.coordSys.scaleToOffer({1000, 2000, 100}, ScaleEvidence::None))) << "on no grid";
+    ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"OSGB36.BNG", noGeoid, {}}));
+    EXPECT_NEAR(site.coordSys.scaleAt({100, 100, 100}), 1.00155, 1e-5) << "in its area, but at sea";
+    EXPECT_FALSE(isDefined(site.coordSys.scaleToOffer({100, 100, 100}, ScaleEvidence::None)));
+    ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"UTM84-31N", noGeoid, {}}));
     EXPECT_TRUE(isOffered());
     EXPECT_FALSE(isOffered(ScaleEvidence::FitsProject)) << "the instrument measures on the grid";
     site.coordSys.settleScale();
