@@ -2,6 +2,7 @@
 
 #include "coding/topostate.h"
 #include "text_app_ui.h"
+#include "text_coding_ui.h"
 #include "text_shell.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
@@ -66,6 +67,8 @@ void CTopoToolbar1::toggleMode(int mode)
     const figure_rec *drawn = m_state.next().line;
     m_state.ToggleSelectionMode(mode);
     const LineJoin next = m_state.next();
+    if (next.command == DrawArcThrough)
+        PassingNotice::say(CLoadStr(next.line ? text::ArcThenItsEnd : text::ArcFromHere));
     if (!drawn || next.line || next.command == NoLineCommand)
         return;
     PassingNotice::offer(CLoadStr(text::CodeBeginsLine).arg(m_state.shownDescription()),

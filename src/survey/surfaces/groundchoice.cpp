@@ -211,7 +211,9 @@ std::optional<Failure> chooseGround(
             return; // it follows its code, also once that is corrected
         const bool belongs = before.includes(point);
         const bool wasOutAlone = group.used > 0 && !belongs && point.getDTMAttribute() == Dtm::donotinclude;
-        if (!group.isIn && belongs)
+        // One that is out already, as it is yet to be staked, must not be called ground in a file either.
+        const auto *stored = dynamic_cast<const CgPointQM *>(&point);
+        if (!group.isIn && (belongs || (stored && stored->dtmAttributeInFile() == Dtm::ground)))
             out << point.getName();
         else if (group.isIn && !wasOutAlone && (!belongs || (kindOf(group.role) != 0 && isGroundByCode(point))))
             in << point.getName();

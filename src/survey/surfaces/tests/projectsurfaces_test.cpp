@@ -316,6 +316,20 @@ TEST_F(ProjectSurfacesTest, SaysHowManyPointsTheStakingListKeepsOut)
     EXPECT_EQ(surfaces->find(ofPoints)->groundRemarks().size(), 2) << "the page of the surfaces says that, and why";
 }
 
+TEST_F(ProjectSurfacesTest, WhatIsChosenToBeNoGroundIsNoneInAFileEither)
+{
+    coding.stakingList().AddPoints({"1", "2"});
+    ASSERT_FALSE(project.points().AddOrReplacePoint(
+        {.record = named("9", 5, 5, 3), .origin = PointOrigin::measured(PointOrigin::OfGround)}));
+    std::vector<GroundGroup> groups = groundGroups(project, coding);
+    for (GroundGroup &group : groups)
+        group.isIn = group.role == EnumSurveyRoleType::measured;
+    ASSERT_FALSE(chooseGround(project, coding, groups));
+    for (const char *name : {"1", "2", "3"})
+        EXPECT_EQ(project.points().FindPoint(name)->dtmAttributeInFile(), EnumDTMAttributeType::donotinclude) << name;
+    EXPECT_EQ(project.points().FindPoint("9")->dtmAttributeInFile(), EnumDTMAttributeType::ground);
+}
+
 TEST_F(ProjectSurfacesTest, TheSurveyorChoosesWhatIsGround)
 {
     using Role = EnumSurveyRoleType;

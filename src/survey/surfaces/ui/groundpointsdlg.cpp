@@ -43,6 +43,12 @@ CGroundPointsDlg::CGroundPointsDlg(Workbench &bench)
     auto *list = new GridView(&m_rows);
     list->setHeadingsShown(false);
     list->setTwoLines({Group}, {Points}, {IsIn});
+    // A row does nothing but be in or out, wherever it is tapped.
+    connect(list, &GridView::clicked, this, [this](const QModelIndex &cell) {
+        if (cell.column() != IsIn)
+            m_rows.setData(m_rows.index(cell.row(), IsIn),
+                m_rows.isChecked(cell.row(), IsIn) ? Qt::Unchecked : Qt::Checked, Qt::CheckStateRole);
+    });
     setContent(list);
 }
 
