@@ -5,17 +5,6 @@
 #include <algorithm>
 #include <cmath>
 
-bool isEllipsoidal(double elevation, double heightMetres, const CSurveyUtility &units)
-{
-    constexpr double roundingMetres = 0.001;
-    return std::abs(units.ConvertDistance(elevation, unit::Display, unit::Metre) - heightMetres) < roundingMetres;
-}
-
-bool isEllipsoidal(const CgPointQM &point, const CSurveyUtility &units)
-{
-    return point.hasGeodetic() && isEllipsoidal(point.getElevation(), point.getHeight(), units);
-}
-
 HeightWatch::HeightWatch(CQuillmarkDoc &project, std::function<void()> changed)
     : m_project(project),
       m_changed(std::move(changed)),

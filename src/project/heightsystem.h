@@ -6,10 +6,6 @@
 #include <array>
 #include <functional>
 
-/// Neither a geoid nor a site fit has made an elevation of the height that a receiver measured.
-bool isEllipsoidal(double elevation, double heightMetres, const CSurveyUtility &units);
-bool isEllipsoidal(const CgPointQM &point, const CSurveyUtility &units);
-
 /// A height that was typed belongs to the elevations of its day. Whoever keeps one for the next time forgets it as soon
 /// as elevations are counted from elsewhere: a small difference would go unseen, and a height without a place cannot be
 /// converted. To be made and to die while the project is open.

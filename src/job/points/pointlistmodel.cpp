@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "job/jobstate.h"
+#include "job/points/ellipsoidalheight.h"
 #include "job/points/pointreport.h"
 #include "text_job_ui.h"
 #include "uikit/rowmodel.h"
@@ -176,7 +177,11 @@ QString PointListModel::text(const CgPointQM &point, const Column &column) const
     if (column.coordinate >= 0) {
         const double values[]
             = {column.field == QLatin1String("NORTH") ? point.getNorthing() : point.getEasting(), point.getElevation()};
-        return shownLength(values[column.coordinate == 2], m_job.units).number;
+        const QString number = shownLength(values[column.coordinate == 2], m_job.units).number;
+        // It may stand beside elevations that are some 50 m lower.
+        return column.coordinate == 2 && isEllipsoidal(point, m_job.units)
+            ? CLoadStr(text::EllipsoidalInList).arg(number)
+            : number;
     }
     const QString stored = m_points.collection()->table().RelateFieldData(column.number, int(point.tableRecord()));
     return CCgPointDBQM::FormatFieldText(column.field, stored, m_words);

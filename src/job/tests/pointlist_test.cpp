@@ -130,6 +130,18 @@ TEST_F(PointLists, OfferOnlyMeasuredPointsWhenPositionsAreWanted)
     EXPECT_EQ(list.index(0, 7).data().toString(), "520.000m");
 }
 
+TEST_F(PointLists, MarkTheHeightsThatNoGeoidHasMadeElevations)
+{
+    const auto measuredAt = [](double height) {
+        return [height](CgPointQM &point) { point.SetGeodetic(48.5, 11.25, height, 0.01, 0.01, 0.02); };
+    };
+    ASSERT_FALSE(project.points.EditPoint("10", measuredAt(5)));
+    ASSERT_FALSE(project.points.EditPoint("A1", measuredAt(54.3)));
+    const PointListModel list(project.points, project.job);
+    EXPECT_EQ(list.index(list.rowOf("10"), 3).data().toString(), "ell. 5.000");
+    EXPECT_EQ(list.index(list.rowOf("A1"), 3).data().toString(), "7.000");
+}
+
 TEST_F(PointLists, SumUpNumbersAndExtents)
 {
     NumberRuns runs = describeNumbers({1, 2, 3, 7, 8, 10});

@@ -2,8 +2,8 @@
 
 #include "foundation/text.h"
 #include "job/jobstate.h"
+#include "job/points/ellipsoidalheight.h"
 #include "job/reduction.h"
-#include "project/heightsystem.h"
 #include "project/projectcoding.h"
 #include "shell/livesettings.h"
 #include "survey/stakeout/aiming.h"
