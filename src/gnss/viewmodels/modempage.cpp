@@ -3,8 +3,8 @@
 #include "foundation/text.h"
 #include "link/gpsserial.h"
 #include "link/hostlookup.h"
-#include "text_gnss.h"
 #include "text_gnss_corrections.h"
+#include "text_link.h"
 #include <algorithm>
 
 namespace {

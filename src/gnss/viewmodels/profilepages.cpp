@@ -5,6 +5,7 @@
 #include "gnss/viewmodels/choices.h"
 #include "job/points/pointreport.h"
 #include "text_gnss.h"
+#include "text_link.h"
 #include "units/surveyutility.h"
 #include "units/unitcodes.h"
 

@@ -26,10 +26,10 @@ Projection fromRegister(int code)
         proj_create_from_database(threadContext(), "EPSG", std::to_string(code).c_str(), PJ_CATEGORY_CRS, 0, nullptr));
 }
 
-constexpr int wgs84 = 4326;
+constexpr int wgs84 = 4326, etrs89 = 4258;
 
 /// The frames that regional GNSS services deliver: ETRS89, GDA94, NZGD2000 and SIRGAS 2000.
-constexpr std::array servedFrames = {4258, 4283, 4167, 4674};
+constexpr std::array servedFrames = {etrs89, 4283, 4167, 4674};
 
 std::string operationText(PJ *operation)
 {
@@ -182,7 +182,6 @@ bool chooseDatumShift(SystemDefinition &definition, PJ *geographic, const DatumS
 /// European countries work in one UTM zone beyond its edges: Bergen and Copenhagen use zone 32 and lie outside it.
 void widenEuropeanZone(SystemDefinition &definition, int geographicCode)
 {
-    constexpr int etrs89 = 4258;
     constexpr double beyond = 3; // degrees, half a zone
     const bool isZone = definition.projection.find("+proj=utm") != std::string::npos;
     if (geographicCode != etrs89 || !isZone || !definition.usefulRange)

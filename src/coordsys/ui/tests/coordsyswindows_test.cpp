@@ -46,6 +46,17 @@ struct CoordSysWindows : testing::Test {
 
 } // namespace
 
+/// The fields of the position typed, then those of the one that came of it.
+static QList<CEditEx *> convertSomewhere(CGeoCalcDlg &dialog)
+{
+    const auto edits = dialog.findChildren<CEditEx *>();
+    edits[0]->setText("49.15N");
+    edits[1]->setText("116.30W");
+    edits[2]->setText("500");
+    dialog.okButton()->click();
+    return edits;
+}
+
 TEST_F(CoordSysWindows, AreReadableAtEverySize)
 {
     expectReadable("coordsys-select", [&] { CGeoSelectDlg(positions, host, utility).DoModal(); });
@@ -66,11 +77,7 @@ TEST_F(CoordSysWindows, AreReadableAtEverySize)
         "coordsys-view", [&] { CGeocsDetailsDlg(dictionary, utility, SystemEditor::View, "CA83-VI").DoModal(); });
     expectReadable("coordsys-calculator", [&] {
         CGeoCalcDlg dialog(positions, host, utility);
-        const auto edits = dialog.findChildren<CEditEx *>();
-        edits[0]->setText("49.15N");
-        edits[1]->setText("116.30W");
-        edits[2]->setText("500");
-        dialog.okButton()->click();
+        convertSomewhere(dialog);
         dialog.DoModal();
     });
     expectReadable("coordsys-calculator-systems", [&] { CGeoCalcSelectDlg(positions, host.calculator).DoModal(); });
@@ -79,11 +86,7 @@ TEST_F(CoordSysWindows, AreReadableAtEverySize)
 TEST_F(CoordSysWindows, AConvertedPositionGoesWhenAnotherIsTyped)
 {
     CGeoCalcDlg dialog(positions, host, utility);
-    const auto edits = dialog.findChildren<CEditEx *>();
-    edits[0]->setText("49.15N");
-    edits[1]->setText("116.30W");
-    edits[2]->setText("500");
-    dialog.okButton()->click();
+    const QList<CEditEx *> edits = convertSomewhere(dialog);
     ASSERT_NE(edits[3]->text(), "");
     QTest::keyClicks(edits[0], "1");
     for (int i = 3; i < 6; ++i)

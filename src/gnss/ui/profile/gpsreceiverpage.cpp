@@ -7,6 +7,7 @@
 #include "text_gnss.h"
 #include "text_gnss_corrections.h"
 #include "text_gnss_ui.h"
+#include "text_link.h"
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"

@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "link/ui/bluetoothchoice.h"
+#include "text_link.h"
 #include "text_totalstation_ui.h"
 #include "totalstation/ui/targets/targetwords.h"
 #include "totalstation/ui/totalstationtools.h"
@@ -52,7 +53,7 @@ CT2CfgMakeDlg::CT2CfgMakeDlg(TotalStationTools &tools) : m_tools(tools), m_stati
         m_station.GetProfile().Radio.SetConnection(CRadio::OwnLink);
     });
     m_address = form()->addText(CLoadStr(text::MakePageAddress));
-    m_addressNote = form()->addNote(CLoadStr(text::MakePageAddressNote));
+    m_addressNote = form()->addNote(CLoadStr(text::PortAddressNote));
     addDeviceButton(0);
     addLinkChoice(
         text::MakePageBaud, &SerialPortSettings::Baud, numbers({1200, 2400, 4800, 9600, 19200, 38400, 115200}));
@@ -66,7 +67,7 @@ CT2CfgMakeDlg::CT2CfgMakeDlg(TotalStationTools &tools) : m_tools(tools), m_stati
     for (CComboEx *ports : m_ports) {
         ports->AddItem(QStringLiteral("Bluetooth"), SerialPortSettings::bluetoothPort);
         for (int port = 1; port <= DevicePorts::count; ++port)
-            ports->AddItem(CLoadStr(text::MakePagePortNumber).arg(port), port);
+            ports->AddItem(CLoadStr(text::NumberedPort).arg(port), port);
     }
     setFirstField(m_make);
     UpdatePage();
