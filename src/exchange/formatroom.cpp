@@ -3,6 +3,7 @@
 #include "exchange/figurespans.h"
 #include "foundation/text.h"
 #include "foundation/writtennumbers.h"
+#include "job/points/ellipsoidalheight.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
 #include "text_exchange.h"
@@ -49,6 +50,17 @@ int surfacesInUse(CQuillmarkDoc &project)
     return design.scene() ? int(design.scene()->children(design.surfaces().segmentKey()).size()) : 0;
 }
 
+/// The office takes them for elevations.
+QStringList remarksOnHeights(CQuillmarkDoc &project)
+{
+    std::vector<const CgPointQM *> points;
+    for (const CgPoint *point : project.points().collection()->points())
+        points.push_back(static_cast<const CgPointQM *>(point));
+    const HeightKinds kinds = EllipsoidalPoints(project.points(), project.job()).kindsOf(points);
+    return kinds.ellipsoidal > 0 && !kinds.areMixed() ? QStringList(CLoadStr(text::ExchangeEllipsoidal))
+                                                      : kinds.remarks(project.job());
+}
+
 } // namespace
 
 QString remarkOnContents(int points, int lines, int contourLines)
@@ -73,7 +85,7 @@ QString remarkOnRoom(CQuillmarkDoc &project, ProjectCoding &coding, const Format
     for (const auto &[text, count] : lost)
         if (count)
             named << CLoadStr(text).arg(count);
-    QStringList remarks;
+    QStringList remarks = remarksOnHeights(project);
     if (!named.isEmpty())
         remarks << CLoadStr(text::ExchangeNotInFile).arg(named.join(u", "));
     if (unmeasured)

@@ -22,11 +22,14 @@ std::optional<Reference> findReference(int mode, const ProgramSettings::Staking 
 /// How the point on a line is chosen, of those ahead or behind and those to the side.
 enum class LineMode { Nearer = 0, NeverSideways = 1, Sideways = 2 };
 
+/// Which height is ellipsoidal while the other one is an elevation.
+enum class HeightMix { None, OfPosition, OfDesign };
+
 struct NavigationRules {
     Reference reference = {};
     double scale = 1;
     LineMode lineMode = LineMode::Nearer;
-    bool isAboveEllipsoid = false; // the positions are, and perhaps not the design
+    HeightMix mix = HeightMix::None;
 };
 
 /// The way from a position to the target. Lengths are ground values; what cannot be known is undefined.
@@ -40,7 +43,7 @@ struct Navigation {
     double ahead = undefined;
     double right = undefined;
     double cutFill = undefined; // position minus design: above 0 is cut
-    bool isAboveEllipsoid = false; // the position, and perhaps not the design
+    HeightMix mix = HeightMix::None;
     StationOffset onLine = {}; // of the position
     std::vector<PntXYZ> linePoints = {}; // where that move meets the line, then a second such place
     bool isCutSlope = false;

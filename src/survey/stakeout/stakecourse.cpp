@@ -2,7 +2,6 @@
 
 #include "foundation/text.h"
 #include "job/jobstate.h"
-#include "job/points/ellipsoidalheight.h"
 #include "job/reduction.h"
 #include "project/projectcoding.h"
 #include "shell/livesettings.h"
@@ -37,7 +36,7 @@ bool isSameSlope(const StakeTarget &a, const StakeTarget &b)
 
 } // namespace
 
-StakeCourse::StakeCourse(const Desk &desk) : m_desk(desk)
+StakeCourse::StakeCourse(const Desk &desk) : m_desk(desk), m_ellipsoidal(desk.project.points(), desk.project.job())
 {
     m_startDelay.setSingleShot(true);
     m_startDelay.setInterval(startDelayMs);
@@ -272,18 +271,26 @@ void StakeCourse::SetMeasurement(const std::optional<Reading> &reading)
     navigate();
 }
 
-/// A design that a receiver has measured may be, too, and then cut and fill are what they seem. An instrument is where
-/// it stands on such a point, or was set up freely from none but such.
-bool StakeCourse::isAboveEllipsoid() const
+/// Of two ellipsoidal heights, cut and fill are what they seem.
+HeightMix StakeCourse::heightMix()
 {
-    const CSvPnts &points = m_desk.project.points();
+    const CgPointQM *design = m_desk.project.points().PointFromHandle(target().design.id);
+    const bool isDesignEllipsoidal = design && !target().surface && m_ellipsoidal.contains(*design);
+    if (!m_reading || isDesignEllipsoidal == isPoleEllipsoidal())
+        return HeightMix::None;
+    return isDesignEllipsoidal ? HeightMix::OfDesign : HeightMix::OfPosition;
+}
+
+/// An instrument measures such heights where it stands on such a point, or was set up freely from none but such.
+bool StakeCourse::isPoleEllipsoidal()
+{
     const JobState &job = m_desk.project.job();
-    const auto isMeasured = [&](const CgPointQM *point) { return point && isEllipsoidal(*point, job.units); };
-    if (!m_reading || (isMeasured(points.PointFromHandle(target().design.id)) && !target().surface))
-        return false;
     if (m_reading->gnss)
         return isEllipsoidal(m_reading->place.z, m_reading->gnss->height, job.units);
-    const auto isNamed = [&](const Pnt &known) { return isMeasured(points.FindPoint(known.name)); };
+    const auto isNamed = [&](const Pnt &known) {
+        const CgPointQM *point = m_desk.project.points().FindPoint(known.name);
+        return point && m_ellipsoidal.contains(*point);
+    };
     const std::vector<Pnt> &control = job.orientation.control().points;
     return control.empty() ? isNamed(job.orientation.GetOccupiedPoint().value_or(Pnt()))
                            : std::ranges::all_of(control, isNamed);
@@ -293,7 +300,7 @@ void StakeCourse::navigate()
 {
     if (!isUnderWay() || m_phase == Storing)
         return;
-    m_rules.isAboveEllipsoid = isAboveEllipsoid();
+    m_rules.mix = heightMix();
     m_way = m_guide.moveTo(isLeading() && m_reading && !m_isGone ? m_reading->place : PntXYZ(), m_rules);
     emit changed();
     const bool isReachedNow = isReached();

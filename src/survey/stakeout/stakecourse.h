@@ -1,6 +1,7 @@
 #pragma once
 
 #include "instrument/instruments.h"
+#include "job/points/ellipsoidalheight.h"
 #include "survey/stakeout/stakeend.h"
 #include "survey/stakeout/stakeresult.h"
 
@@ -121,7 +122,8 @@ private:
     bool renewTarget();
     void takeSurface();
     void takeReference();
-    bool isAboveEllipsoid() const;
+    HeightMix heightMix();
+    bool isPoleEllipsoidal();
     void followLive();
     void SetMeasurement(const std::optional<Reading> &reading);
     void navigate();
@@ -129,6 +131,7 @@ private:
     void AfterStakeStored();
 
     Desk m_desk;
+    EllipsoidalPoints m_ellipsoidal;
     Phase m_phase = AtRest;
     QTimer m_startDelay;
     WhenStakeEnds m_ended;

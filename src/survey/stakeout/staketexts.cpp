@@ -32,10 +32,10 @@ public:
     ResultSheet sheet;
 };
 
-/// Says where the heights of the position are not those of the design.
+/// Says where a height above the ellipsoid meets an elevation.
 QString withHeights(const QString &name, const Navigation &way)
 {
-    return way.isAboveEllipsoid ? CLoadStr(text::StkAboveEllipsoid).arg(name) : name;
+    return way.mix != HeightMix::None ? CLoadStr(text::StkAboveEllipsoid).arg(name) : name;
 }
 
 /// What counts most: is the stake where it belongs, and how deep is to be dug?

@@ -189,16 +189,19 @@ ProjectSurfaces::~ProjectSurfaces()
 QString ProjectSurfaces::handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive)
 {
     catchUp();
-    QStringList waiting;
+    QStringList waiting, remarks;
     for (const SurfaceQM *each : surfaces()) {
         if (!(each->display() & SurfaceQM::Contours))
             continue;
         waiting << each->waitingPoints();
+        remarks << each->heightKinds().remarks(m_sources.project.job());
         for (const ContourLine &line : m_module->nvContour(each->name()).value_or(std::vector<ContourLine>()))
             receive(line.elevation, line.points);
     }
     m_host->tellMessages();
-    return waiting.isEmpty() ? QString() : CLoadStr(text::SurfaceContoursLack).arg(namedPoints(waiting));
+    if (!waiting.isEmpty())
+        remarks << CLoadStr(text::SurfaceContoursLack).arg(namedPoints(waiting));
+    return remarks.join(u'\n');
 }
 
 std::vector<SurfaceQM *> ProjectSurfaces::surfaces() const
@@ -509,6 +512,25 @@ std::vector<PntXYZ> ProjectSurfaces::ringOf(const Path &corners) const
     return present ? figureVertices(m_sources, *present, boundaryPieces) : std::vector<PntXYZ>();
 }
 
+HeightKinds ProjectSurfaces::heightKinds(const VolumeQuestion &question) const
+{
+    HeightKinds kinds;
+    for (const QString &name : {question.top, question.second}) {
+        const SurfaceQM *used = surface(name);
+        const HeightKinds ofSurface = used ? used->heightKinds() : HeightKinds();
+        kinds.ellipsoidal += ofSurface.ellipsoidal;
+        kinds.elevations += ofSurface.elevations;
+    }
+    return kinds;
+}
+
+QStringList ProjectSurfaces::heightRemarks(const VolumeQuestion &question) const
+{
+    const HeightKinds kinds = heightKinds(question);
+    const bool isToElevation = question.second.isEmpty() && kinds.ellipsoidal > 0 && !kinds.areMixed();
+    return isToElevation ? QStringList(CLoadStr(text::VolumeIsEllipsoidal)) : kinds.remarks(m_sources.project.job());
+}
+
 bool ProjectSurfaces::canUseInsideAlone(const VolumeQuestion &question) const
 {
     const SurfaceQM &ofPoints = *m_sets.front().surfaces.front();
@@ -578,7 +600,7 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
         return Failure{CLoadStr(text::VolumeNotComputed).arg(question.top, reasons.join(u'\n'))};
     }
     const Volumes &volumes = std::get<Volumes>(result);
-    QStringList lines = volumeLines(question, boundary, volumes, m_sources.project.job());
+    QStringList lines = heightRemarks(question) + volumeLines(question, boundary, volumes, m_sources.project.job());
     if (canUseInsideAlone(question)) {
         constexpr double notable = 0.01;
         VolumeQuestion other = question;

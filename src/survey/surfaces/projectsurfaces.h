@@ -68,6 +68,10 @@ public:
     VolumeQuestion &lastVolume() { return m_lastVolume; }
     /// The report, which also goes into the project's history of calculations. A Failure without a text: cancelled.
     std::variant<QString, Failure> volumeReport(const VolumeQuestion &question);
+    /// Those of its surfaces.
+    HeightKinds heightKinds(const VolumeQuestion &question) const;
+    /// What its heights lack in common.
+    QStringList heightRemarks(const VolumeQuestion &question) const;
     /// Whether the question may leave out what lies outside its boundary: see VolumeQuestion::usesInsideAlone.
     bool canUseInsideAlone(const VolumeQuestion &question) const;
     /// The boundary of a volume, its corners where they are now; empty when one of them is gone.

@@ -363,6 +363,17 @@ template <class Rule> QStringList SurfaceQM::namesWhere(const Rule &isNamed) con
 QStringList SurfaceQM::waitingPoints() const { return namesWhere(&GroundRule::waits); }
 QStringList SurfaceQM::leftOutPoints() const { return namesWhere(std::not_fn(&GroundRule::includes)); }
 
+HeightKinds SurfaceQM::heightKinds() const
+{
+    CQuillmarkDoc &project = m_sources.project;
+    const Definition *stored = m_source == LandXml && m_isBuilt ? definition() : nullptr;
+    if (stored && stored->getPnts())
+        return {.elevations = int(stored->getPnts()->points().size())};
+    return m_source == PointDatabase && m_isBuilt
+        ? EllipsoidalPoints(project.points(), project.job()).kindsOf(groundPoints())
+        : HeightKinds();
+}
+
 QStringList SurfaceQM::groundRemarks() const
 {
     const CgPointsQM *all = m_sources.project.points().collection();
@@ -480,5 +491,6 @@ QString SurfaceQM::GetInfoText() const
     const auto stats = m_isBuilt ? m_sources.module.nvGetStats(m_name) : std::nullopt;
     if (!stats)
         return {};
-    return (statisticsLines(m_name, *stats, m_sources.project.job()) + contentRemarks()).join(u'\n');
+    const JobState &job = m_sources.project.job();
+    return (heightKinds().remarks(job) + statisticsLines(m_name, *stats, job) + contentRemarks()).join(u'\n');
 }

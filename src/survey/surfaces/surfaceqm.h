@@ -2,6 +2,7 @@
 
 #include "foundation/failure.h"
 #include "foundation/geometry/cogorecords.h"
+#include "job/points/ellipsoidalheight.h"
 #include "survey/surfaces/surfacepicture.h"
 
 #include <QDeadlineTimer>
@@ -89,6 +90,8 @@ public:
     /// Of the points' surface: that it has no triangles yet, and how many points would be ground if they were not to be
     /// staked out.
     QStringList groundRemarks() const;
+    /// Of its points, while it is built. A design has elevations, and a surface file does not tell.
+    HeightKinds heightKinds() const;
     /// Names of points that stay out of the points' surface until the surveyor chooses them as ground.
     QStringList waitingPoints() const;
     /// These, and all others with an elevation that stay out of it.

@@ -1,6 +1,7 @@
 #include "survey/cogo/ui/coordaveragerdlg.h"
 
 #include "job/jobstate.h"
+#include "job/points/ellipsoidalheight.h"
 #include "shell/report.h"
 #include "survey/cogo/ui/storerecorded.h"
 #include "text_cogo.h"
@@ -71,8 +72,10 @@ void CCoordAveragerDlg::Refresh()
                  : QString());
         m_rows->setText(row, Rise, units.FormatDistance(residual.rise));
     }
-    m_mean->setText(
+    const HeightKinds heights = EllipsoidalPoints(m_bench.points, m_bench.job).kindsOf(m_averager.averaged());
+    QStringList result(
         mean ? CLoadStr(text::AverageMean).arg(coordinatesText(units, *mean)) : CLoadStr(text::AverageOfNone));
+    m_mean->setText((result + heights.remarks(m_bench.job)).join(u'\n'));
     okButton()->setEnabled(mean.has_value());
 }
 

@@ -1,5 +1,6 @@
 #include "survey/cogo/ui/inversetoolbar.h"
 
+#include "job/points/ellipsoidalheight.h"
 #include "job/points/pointstore.h"
 #include "shell/report.h"
 #include "shell/ui/tools/toolresults.h"
@@ -168,6 +169,7 @@ ToolBar::Outcome CInverseToolbar::recompute(scene::Key sketch)
             if (leg.vertices.size() == 2)
                 m_lastStraight = m_last;
         }
+        remarkOnHeights(legs.back());
     }
     DrawSketch(sketch, legs);
     m_report->setEnabled(!m_last.report.isEmpty());
@@ -179,6 +181,14 @@ ToolBar::Outcome CInverseToolbar::recompute(scene::Key sketch)
     if (!m_refusal.isEmpty())
         return {m_refusal};
     return {m_last.summary.isEmpty() ? CLoadStr(text::InverseTitle) : m_last.summary};
+}
+
+/// Below the title of the report.
+void CInverseToolbar::remarkOnHeights(const Path &leg)
+{
+    const QStringList ends{leg.vertices.front().point.name, leg.vertices.back().point.name};
+    for (const QString &remark : EllipsoidalPoints(m_bench.points, m_bench.job).kindsOf(ends).remarks(m_bench.job))
+        m_last.report.insert(m_last.report.indexOf(u'\n') + 1, remark + u'\n');
 }
 
 /// Whoever was sent here for a value takes it along.

@@ -89,27 +89,29 @@ TEST_F(Course, KnowsWhereEllipsoidalHeightsMeetADesign)
         const char *target;
         Reading reading;
         const char *station;
-        bool isAboveEllipsoid;
+        HeightMix mix;
     } rows[] = {
-        {"PLAN", {.place = {1052, 1986, 147.7}, .gnss = fix}, "", true},
-        {"PLAN", {.place = {1052, 1986, 99.7}, .gnss = fix}, "", false},
-        {"GNSS", {.place = {1052, 1986, 147.7}, .gnss = fix}, "", false},
-        {"PLAN", {.place = {1052, 1986, 147.7}, .shot = Shot()}, "GNSS", true},
-        {"PLAN", {.place = {1052, 1986, 99.7}, .shot = Shot()}, "LEVELLED", false},
+        {"PLAN", {.place = {1052, 1986, 147.7}, .gnss = fix}, "", HeightMix::OfPosition},
+        {"PLAN", {.place = {1052, 1986, 99.7}, .gnss = fix}, "", HeightMix::None},
+        {"GNSS", {.place = {1052, 1986, 147.7}, .gnss = fix}, "", HeightMix::None},
+        {"GNSS", {.place = {1052, 1986, 99.7}, .gnss = fix}, "", HeightMix::OfDesign},
+        {"PLAN", {.place = {1052, 1986, 147.7}, .shot = Shot()}, "GNSS", HeightMix::OfPosition},
+        {"GNSS", {.place = {1052, 1986, 99.7}, .shot = Shot()}, "LEVELLED", HeightMix::OfDesign},
+        {"PLAN", {.place = {1052, 1986, 99.7}, .shot = Shot()}, "LEVELLED", HeightMix::None},
     };
-    for (const auto &[target, reading, station, isAboveEllipsoid] : rows) {
+    for (const auto &[target, reading, station, mix] : rows) {
         SCOPED_TRACE(std::string(target) + ' ' + station);
         project.job().orientation.SetOccupiedPoint(station);
         course.start(StakeTarget::ofPoint(project.points().pointRecord(target).value()), {});
         rover.moveTo(reading);
-        EXPECT_EQ(course.way().isAboveEllipsoid, isAboveEllipsoid);
+        EXPECT_EQ(course.way().mix, mix);
     }
     StationControl control; // of a free station
     for (const char *known : {"GNSS", "LEVELLED"}) {
         control.add(*project.points().pointRecord(known), true);
         project.job().orientation.restOn(control);
         rover.moveTo({.place = {1052, 1986, 147.7}, .shot = Shot()});
-        EXPECT_EQ(course.way().isAboveEllipsoid, known == control.points.front().name) << known;
+        EXPECT_EQ(course.way().mix == HeightMix::OfPosition, known == control.points.front().name) << known;
     }
 }
 

@@ -316,6 +316,31 @@ TEST_F(ProjectSurfacesTest, SaysHowManyPointsTheStakingListKeepsOut)
     EXPECT_EQ(surfaces->find(ofPoints)->groundRemarks().size(), 2) << "the page of the surfaces says that, and why";
 }
 
+TEST_F(ProjectSurfacesTest, SaysWhereEllipsoidalHeightsMeetElevations)
+{
+    const auto measure = [this](const QString &name, double x, double y, double height) {
+        ASSERT_FALSE(project.points().AddOrReplacePoint({.record = named(name, x, y, height),
+            .origin = PointOrigin::measured(PointOrigin::OfGround),
+            .replace = true,
+            .position = GnssPosition{48, 11, height}}));
+    };
+    const auto counts = [](const char *kinds) { return HasSubstr(std::string("Heights don't match: ") + kinds); };
+    const auto isSilent = testing::Not(HasSubstr("llipsoidal"));
+    EXPECT_THAT(report({ofPoints, {}, 3}), isSilent);
+    measure("5", 10, 10, 42);
+    EXPECT_THAT(report({ofPoints, {}, 3}), testing::StartsWith("Heights don't match: 1 ellipsoidal, 4 as elevation"));
+    EXPECT_THAT(surfaces->infoText(ofPoints).toStdString(), counts("1 ellipsoidal"));
+    EXPECT_THAT(project.design().surfaces().shownContours([](double, const auto &) {}).toStdString(), counts("1"));
+
+    for (const auto &[name, x, y] : {std::tuple("1", 0, 0), {"2", 20, 0}, {"3", 20, 20}, {"4", 0, 20}})
+        measure(name, x, y, 36);
+    EXPECT_THAT(report({ofPoints, {}, 3}), HasSubstr("an elevation from a plan"));
+    DesignLayer layer(project, model, surveyor);
+    ASSERT_TRUE(layer.bringIn(given("pad.xml", design), false, {}).isDone());
+    surfaces->toggle("Pad");
+    EXPECT_THAT(report({"Pad", ofPoints}), counts("5 ellipsoidal, 5 as elevation"));
+}
+
 TEST_F(ProjectSurfacesTest, WhatIsChosenToBeNoGroundIsNoneInAFileEither)
 {
     coding.stakingList().AddPoints({"1", "2"});

@@ -148,7 +148,7 @@ void CSurfaceMgrDlg::FillTree()
     const auto [used, all] = countGround(m_bench.project, m_bench.coding);
     m_points->setText(CLoadStr(text::SurfaceMadeOfPoints).arg(ofPoints.name()).arg(used).arg(all));
     m_points->setEnabled(all > 0);
-    m_ground->setText(ofPoints.groundRemarks().join(u'\n'));
+    m_ground->setText((ofPoints.heightKinds().remarks(m_bench.job) + ofPoints.groundRemarks()).join(u'\n'));
     m_ground->setVisible(!m_ground->text().isEmpty());
     if (selected >= 0 && selected < rows.size())
         m_list->selectRow(selected);

@@ -18,11 +18,14 @@
 #include <QLabel>
 #include <QPointer>
 
-void showSurfaceText(const QString &title, const QString &text, const QString &helpPage, const QList<int> &figures)
+void showSurfaceText(const QString &title, const QString &text, const QString &helpPage, const QList<int> &figures,
+    ResultSheet::Verdict verdict)
 {
     ResultSheet sheet = ResultSheet::ofReport(text);
     for (const int wording : figures)
         sheet.enlarge(CLoadStr(wording));
+    for (ResultSheet::Row &figure : sheet.figures)
+        figure.verdict = verdict;
     ResultPage page(title, sheet);
     page.SetHelpPage(helpPage);
     page.DoModal();
@@ -67,7 +70,7 @@ CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces
     m_elevation->setValue(m_question.elevation);
     FormField::of(m_base)->setEnabled(hasSecond);
     okButton()->setEnabled(!names.isEmpty());
-    for (const CComboEx *combo : {m_top, m_base})
+    for (const CComboEx *combo : {m_top, m_base, m_second})
         connect(combo, &QComboBox::currentIndexChanged, this, &CSurfaceVolumeDlg::updateControls);
     connect(m_isBounded, &SwitchBtn::toggled, this, &CSurfaceVolumeDlg::updateControls);
     connect(m_define, &CBtn::clicked, this, &CSurfaceVolumeDlg::defineArea);
@@ -80,7 +83,8 @@ void CSurfaceVolumeDlg::updateControls()
     others.removeAll(m_top->currentText());
     CSurfaceMgrDlg::FillSurfaceCombo(*m_second, others, m_second->currentText());
     const SurfaceQM *top = m_surfaces.find(m_top->currentText());
-    m_groundNote->setText(top ? top->groundRemarks().join(u'\n') : QString());
+    m_groundNote->setText(
+        (m_surfaces.heightRemarks(asked()) + (top ? top->groundRemarks() : QStringList())).join(u'\n'));
     form()->setShown(m_groundNote, !m_groundNote->text().isEmpty());
     form()->setShown(m_second, m_base->currentIndex() == ToSurface);
     form()->setShown(m_elevation, m_base->currentIndex() == ToElevation);
@@ -117,7 +121,8 @@ void CSurfaceVolumeDlg::OnOK()
     const auto result = m_surfaces.volumeReport(asked());
     if (const auto report = std::get_if<QString>(&result))
         showSurfaceText(CLoadStr(text::VolumeResultTitle), *report, helpPage(),
-            {text::VolumeCut, text::VolumeFill, text::VolumeNetCut});
+            {text::VolumeCut, text::VolumeFill, text::VolumeNetCut},
+            m_surfaces.heightKinds(asked()).areMixed() ? ResultSheet::Bad : ResultSheet::Unjudged);
     else if (const QString &reason = std::get<Failure>(result).text; !reason.isEmpty())
         CPrompt(title()).ShowMessage(reason);
 }

@@ -2,6 +2,7 @@
 
 #include "shell/ui/tools/toolbar.h"
 #include "survey/surfaces/surfacereports.h"
+#include "uikit/resultsheet.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
 class ProjectSurfaces;
@@ -10,8 +11,8 @@ class SwitchBtn;
 
 /// A report about a surface, with a way back.
 /// The values that begin with one of these texts are shown large.
-void showSurfaceText(
-    const QString &title, const QString &text, const QString &helpPage, const QList<int> &figures = {});
+void showSurfaceText(const QString &title, const QString &text, const QString &helpPage, const QList<int> &figures = {},
+    ResultSheet::Verdict verdict = ResultSheet::Unjudged);
 
 /// The volume between a surface and an elevation or a second surface, all over or inside a boundary.
 class CSurfaceVolumeDlg : public CXGDialog {
