@@ -3,6 +3,7 @@
 #include "exchange/figurespans.h"
 #include "foundation/text.h"
 #include "foundation/writtennumbers.h"
+#include "job/jobstate.h"
 #include "job/points/ellipsoidalheight.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
@@ -56,7 +57,7 @@ QStringList remarksOnHeights(CQuillmarkDoc &project)
     std::vector<const CgPointQM *> points;
     for (const CgPoint *point : project.points().collection()->points())
         points.push_back(static_cast<const CgPointQM *>(point));
-    const HeightKinds kinds = EllipsoidalPoints(project.points(), project.job()).kindsOf(points);
+    const HeightKinds kinds = EllipsoidalPoints(project.points(), project.job().units).kindsOf(points);
     return kinds.ellipsoidal > 0 && !kinds.areMixed() ? QStringList(CLoadStr(text::ExchangeEllipsoidal))
                                                       : kinds.remarks(project.job());
 }

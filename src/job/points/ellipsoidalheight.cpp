@@ -22,7 +22,7 @@ bool isEllipsoidal(const CgPointQM &point, const CSurveyUtility &units)
 
 bool EllipsoidalPoints::contains(const CgPointQM &point)
 {
-    return point.hasGeodetic() ? isEllipsoidal(point, m_job.units) : restingOnMeasured().contains(point.getName());
+    return point.hasGeodetic() ? isEllipsoidal(point, m_units) : restingOnMeasured().contains(point.getName());
 }
 
 HeightKinds EllipsoidalPoints::kindsOf(const std::vector<const CgPointQM *> &points)
@@ -52,7 +52,7 @@ const QSet<QString> &EllipsoidalPoints::restingOnMeasured()
     QStringList measured;
     if (const CgPointsQM *all = m_points.collection())
         for (const CgPoint *point : all->points())
-            if (isEllipsoidal(static_cast<const CgPointQM &>(*point), m_job.units))
+            if (isEllipsoidal(static_cast<const CgPointQM &>(*point), m_units))
                 measured << point->getName();
     Consequences found;
     if (!measured.isEmpty() && !findConsequences(m_points.raw(), measured, found, std::nullopt, measured))

@@ -29,7 +29,7 @@ struct HeightKinds {
 class EllipsoidalPoints {
 public:
     /// Both borrowed.
-    EllipsoidalPoints(CSvPnts &points, const JobState &job) : m_points(points), m_job(job) { }
+    EllipsoidalPoints(CSvPnts &points, const CSurveyUtility &units) : m_points(points), m_units(units) { }
 
     bool contains(const CgPointQM &point);
     /// Points without a height don't count.
@@ -40,7 +40,7 @@ private:
     const QSet<QString> &restingOnMeasured();
 
     CSvPnts &m_points;
-    const JobState &m_job;
+    const CSurveyUtility &m_units;
     QSet<QString> m_resting;
     std::optional<quint64> m_revision; // of the points, for which these were found
 };

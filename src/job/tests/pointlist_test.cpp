@@ -200,7 +200,7 @@ TEST(EllipsoidalPoints, AreThoseMeasuredWithoutAGeoidAndWhatRestsOnTheirHeights)
         {{"G1", "OF BENCH"}, 1, 1},
         {{"OF G1", "BENCH"}, 1, 1},
     };
-    EllipsoidalPoints ellipsoidal(points, project.job);
+    EllipsoidalPoints ellipsoidal(points, project.job.units);
     for (const auto &[names, above, elevations] : rows) {
         SCOPED_TRACE(qPrintable(names.join(u' ')));
         const HeightKinds kinds = ellipsoidal.kindsOf(names);

@@ -6,22 +6,40 @@
 #include "text_csv_viewer.h"
 #include "text_uikit.h"
 #include "uikit/rowmodel.h"
+#include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/gridview.h"
+#include "uikit/ui/theme/theme.h"
 
 #include <QFile>
 #include <QFileInfo>
+#include <QVBoxLayout>
 
 CCSVViewerDlg::CCSVViewerDlg(QWidget *parent)
     : CXGDialog(parent),
       m_rows(new RowModel({}, this)),
-      m_grid(new GridView(m_rows))
+      m_grid(new GridView(m_rows)),
+      m_remark(new CStaticEx)
 {
     SetHeaderStyle(CancelOnly);
     SetCancelButton(CLoadStr(text::Done));
     SetHelpPage(QStringLiteral("table_view.htm"));
     m_grid->setSelectionMode(QAbstractItemView::NoSelection);
-    setContent(m_grid);
+    m_remark->setWordWrap(true);
+    m_remark->hide();
+    auto *content = new QWidget;
+    auto *layout = new QVBoxLayout(content);
+    layout->setContentsMargins({});
+    layout->setSpacing(Theme::gap);
+    layout->addWidget(m_remark);
+    layout->addWidget(m_grid, 1);
+    setContent(content);
+}
+
+void CCSVViewerDlg::SetRemark(const QString &remark)
+{
+    m_remark->setText(remark);
+    m_remark->setVisible(!remark.isEmpty());
 }
 
 void CCSVViewerDlg::SetFile(const QString &path, QChar separator, int fixedRows, int decimals)

@@ -2,6 +2,7 @@
 
 #include "uikit/ui/dialogs/xgdialog.h"
 
+class CStaticEx;
 class GridView;
 class RowModel;
 
@@ -12,6 +13,8 @@ public:
 
     /// The first `fixedRows` lines are the heading. With `decimals` below 0 numbers are shown as they are.
     void SetFile(const QString &path, QChar separator = u',', int fixedRows = 1, int decimals = -1);
+    /// Above the table.
+    void SetRemark(const QString &remark);
     /// Cancel at once, after a message, when the file cannot be opened.
     int DoModal() override;
 
@@ -24,4 +27,5 @@ private:
     int m_decimals = -1;
     RowModel *m_rows;
     GridView *m_grid;
+    CStaticEx *m_remark;
 };

@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "job/jobstate.h"
+#include "job/points/ellipsoidalheight.h"
 #include "job/reduction.h"
 #include "project/projectcoding.h"
 #include "shell/livesettings.h"
@@ -21,6 +22,12 @@ double poleHeight(const Reading &reading)
     return isDefined(height) ? height : 0;
 }
 
+bool isTyped(const CgPointQM &point)
+{
+    const int role = point.getRole();
+    return role == EnumSurveyRoleType::userEnteredPoint || role == EnumSurveyRoleType::controlPoint;
+}
+
 bool isSameSlope(const StakeTarget &a, const StakeTarget &b)
 {
     if (!a.slope || !b.slope)
@@ -36,7 +43,7 @@ bool isSameSlope(const StakeTarget &a, const StakeTarget &b)
 
 } // namespace
 
-StakeCourse::StakeCourse(const Desk &desk) : m_desk(desk), m_ellipsoidal(desk.project.points(), desk.project.job())
+StakeCourse::StakeCourse(const Desk &desk) : m_desk(desk)
 {
     m_startDelay.setSingleShot(true);
     m_startDelay.setInterval(startDelayMs);
@@ -272,28 +279,31 @@ void StakeCourse::SetMeasurement(const std::optional<Reading> &reading)
 }
 
 /// Of two ellipsoidal heights, cut and fill are what they seem.
-HeightMix StakeCourse::heightMix()
+HeightMix StakeCourse::heightMix() const
 {
     const CgPointQM *design = m_desk.project.points().PointFromHandle(target().design.id);
-    const bool isDesignEllipsoidal = design && !target().surface && m_ellipsoidal.contains(*design);
-    if (!m_reading || isDesignEllipsoidal == isPoleEllipsoidal())
+    const bool isDesignEllipsoidal = design && !target().surface && design->getElevation() == target().design.z
+        && isEllipsoidal(*design, m_desk.project.job().units);
+    if (!m_reading || !isPole(isDesignEllipsoidal ? AtElevation : AboveEllipsoid))
         return HeightMix::None;
     return isDesignEllipsoidal ? HeightMix::OfDesign : HeightMix::OfPosition;
 }
 
-/// An instrument measures such heights where it stands on such a point, or was set up freely from none but such.
-bool StakeCourse::isPoleEllipsoidal()
+/// An instrument measures heights of the kind that its station has, or all points from which it was set up freely. Of a
+/// station that was shot itself nobody can tell so fast.
+bool StakeCourse::isPole(PoleHeight kind) const
 {
     const JobState &job = m_desk.project.job();
     if (m_reading->gnss)
-        return isEllipsoidal(m_reading->place.z, m_reading->gnss->height, job.units);
-    const auto isNamed = [&](const Pnt &known) {
+        return isEllipsoidal(m_reading->place.z, m_reading->gnss->height, job.units) == (kind == AboveEllipsoid);
+    const auto isSo = [&](const Pnt &known) {
         const CgPointQM *point = m_desk.project.points().FindPoint(known.name);
-        return point && m_ellipsoidal.contains(*point);
+        const bool isToldByItself = point && (point->hasGeodetic() || isTyped(*point));
+        return isToldByItself && isEllipsoidal(*point, job.units) == (kind == AboveEllipsoid);
     };
     const std::vector<Pnt> &control = job.orientation.control().points;
-    return control.empty() ? isNamed(job.orientation.GetOccupiedPoint().value_or(Pnt()))
-                           : std::ranges::all_of(control, isNamed);
+    return control.empty() ? isSo(job.orientation.GetOccupiedPoint().value_or(Pnt()))
+                           : std::ranges::all_of(control, isSo);
 }
 
 void StakeCourse::navigate()

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "instrument/instruments.h"
-#include "job/points/ellipsoidalheight.h"
 #include "survey/stakeout/stakeend.h"
 #include "survey/stakeout/stakeresult.h"
 
@@ -122,8 +121,9 @@ private:
     bool renewTarget();
     void takeSurface();
     void takeReference();
-    HeightMix heightMix();
-    bool isPoleEllipsoidal();
+    HeightMix heightMix() const;
+    enum PoleHeight { AboveEllipsoid, AtElevation };
+    bool isPole(PoleHeight kind) const;
     void followLive();
     void SetMeasurement(const std::optional<Reading> &reading);
     void navigate();
@@ -131,7 +131,6 @@ private:
     void AfterStakeStored();
 
     Desk m_desk;
-    EllipsoidalPoints m_ellipsoidal;
     Phase m_phase = AtRest;
     QTimer m_startDelay;
     WhenStakeEnds m_ended;

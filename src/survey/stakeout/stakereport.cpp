@@ -697,6 +697,28 @@ std::optional<Failure> countStakes(CSvPnts &points, const CSurveyUtility &units,
     return std::nullopt;
 }
 
+HeightKinds mixedHeights(CSvPnts &points, const CSurveyUtility &units, StakeReportType type)
+{
+    StakeRows rows;
+    HeightKinds kinds;
+    if (readRows(points, rows))
+        return kinds;
+    const Layout &layout = *std::ranges::find(layouts(), type, &Layout::type);
+    EllipsoidalPoints ellipsoidal(points, units);
+    for (const Stake &stake : rows.stakes(points, {}, centimetreIn(units), {})) {
+        const CgPointQM *staked = points.FindPoint(points.nameInRecords(stake.staked.name.trimmed()));
+        const CgPointQM *design = points.FindPoint(points.nameInRecords(stake.design.name.trimmed()));
+        const bool hasOwnHeight = design && std::abs(design->getElevation() - stake.design.z) <= rounding;
+        const bool hasDifference = isDefined(stake.elevationDifference) || isDefined(stake.hingeHeight);
+        if (!(stake.kind & layout.kinds) || !staked || !hasDifference
+            || ellipsoidal.contains(*staked) == (hasOwnHeight && ellipsoidal.contains(*design)))
+            continue;
+        ++kinds.ellipsoidal;
+        ++kinds.elevations;
+    }
+    return kinds;
+}
+
 std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type, const CSurveyUtility &units,
     const QString &path, const StakeSources &project)
 {

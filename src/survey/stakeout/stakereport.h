@@ -2,6 +2,7 @@
 
 #include "foundation/failure.h"
 #include "foundation/undefined.h"
+#include "job/points/ellipsoidalheight.h"
 
 #include <QDate>
 #include <QHash>
@@ -10,8 +11,6 @@
 #include <map>
 #include <optional>
 
-class CSurveyUtility;
-class CSvPnts;
 class PositionConverter;
 
 enum class StakeReportType { Points = 1, Stations = 2, PointsAndStations = 3, Slopes = 12, Deltas = 16 };
@@ -34,6 +33,9 @@ struct StakeSources {
 /// The rows that each of them would have.
 [[nodiscard]] std::optional<Failure> countStakes(
     CSvPnts &points, const CSurveyUtility &units, std::map<StakeReportType, int> &counts);
+
+/// Of its rows, those whose cut or fill is between heights of both kinds.
+HeightKinds mixedHeights(CSvPnts &points, const CSurveyUtility &units, StakeReportType type);
 
 struct LastStake {
     QString name; ///< empty where it was only recorded

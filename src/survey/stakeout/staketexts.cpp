@@ -58,8 +58,11 @@ void addElevations(Sheet &sheet, const StakeResult &result, const StakeTarget &t
     sheet.group(target.surface && target.kind != StakeTarget::Surface
             ? CLoadStr(text::StkSurfaceTitle).arg(target.surfaceName)
             : CLoadStr(text::StkElevations));
-    sheet.length(text::StkDesign, result.way.aim.z);
-    sheet.length(withHeights(CLoadStr(text::StkStaked), result.way), result.stake.staked.z);
+    const auto name = [&](int side, HeightMix ofSide) {
+        return result.way.mix == ofSide ? withHeights(CLoadStr(side), result.way) : CLoadStr(side);
+    };
+    sheet.length(name(text::StkDesign, HeightMix::OfDesign), result.way.aim.z);
+    sheet.length(name(text::StkStaked, HeightMix::OfPosition), result.stake.staked.z);
 }
 
 void addStations(Sheet &sheet, const StakeResult &result)

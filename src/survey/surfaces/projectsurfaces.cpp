@@ -189,19 +189,16 @@ ProjectSurfaces::~ProjectSurfaces()
 QString ProjectSurfaces::handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive)
 {
     catchUp();
-    QStringList waiting, remarks;
+    QStringList waiting;
     for (const SurfaceQM *each : surfaces()) {
         if (!(each->display() & SurfaceQM::Contours))
             continue;
         waiting << each->waitingPoints();
-        remarks << each->heightKinds().remarks(m_sources.project.job());
         for (const ContourLine &line : m_module->nvContour(each->name()).value_or(std::vector<ContourLine>()))
             receive(line.elevation, line.points);
     }
     m_host->tellMessages();
-    if (!waiting.isEmpty())
-        remarks << CLoadStr(text::SurfaceContoursLack).arg(namedPoints(waiting));
-    return remarks.join(u'\n');
+    return waiting.isEmpty() ? QString() : CLoadStr(text::SurfaceContoursLack).arg(namedPoints(waiting));
 }
 
 std::vector<SurfaceQM *> ProjectSurfaces::surfaces() const

@@ -4,6 +4,7 @@
 #include "foundation/geometry/segmentdistance.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
+#include "job/jobstate.h"
 #include "job/raw/rawmemory.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
@@ -65,7 +66,8 @@ SurfaceQM::SurfaceQM(const SurfaceSources &sources, const QString &name, Source 
     : m_sources(sources),
       m_name(name),
       m_source(source),
-      m_place(place)
+      m_place(place),
+      m_ellipsoidal(sources.project.points(), sources.project.job().units)
 {
     if (source == LandXml)
         sources.module.nvAddXMLSurface(name);
@@ -365,13 +367,10 @@ QStringList SurfaceQM::leftOutPoints() const { return namesWhere(std::not_fn(&Gr
 
 HeightKinds SurfaceQM::heightKinds() const
 {
-    CQuillmarkDoc &project = m_sources.project;
     const Definition *stored = m_source == LandXml && m_isBuilt ? definition() : nullptr;
     if (stored && stored->getPnts())
         return {.elevations = int(stored->getPnts()->points().size())};
-    return m_source == PointDatabase && m_isBuilt
-        ? EllipsoidalPoints(project.points(), project.job()).kindsOf(groundPoints())
-        : HeightKinds();
+    return m_source == PointDatabase && m_isBuilt ? m_ellipsoidal.kindsOf(groundPoints()) : HeightKinds();
 }
 
 QStringList SurfaceQM::groundRemarks() const

@@ -72,7 +72,7 @@ void CCoordAveragerDlg::Refresh()
                  : QString());
         m_rows->setText(row, Rise, units.FormatDistance(residual.rise));
     }
-    const HeightKinds heights = EllipsoidalPoints(m_bench.points, m_bench.job).kindsOf(m_averager.averaged());
+    const HeightKinds heights = EllipsoidalPoints(m_bench.points, m_bench.units).kindsOf(m_averager.averaged());
     QStringList result(
         mean ? CLoadStr(text::AverageMean).arg(coordinatesText(units, *mean)) : CLoadStr(text::AverageOfNone));
     m_mean->setText((result + heights.remarks(m_bench.job)).join(u'\n'));

@@ -1,6 +1,5 @@
 #include "survey/cogo/ui/inversetoolbar.h"
 
-#include "job/points/ellipsoidalheight.h"
 #include "job/points/pointstore.h"
 #include "shell/report.h"
 #include "shell/ui/tools/toolresults.h"
@@ -13,7 +12,7 @@
 
 #include <QTimer>
 
-CInverseToolbar::CInverseToolbar(Workbench &bench) : CogoBar(bench, barMode)
+CInverseToolbar::CInverseToolbar(Workbench &bench) : CogoBar(bench, barMode), m_ellipsoidal(bench.points, bench.units)
 {
     const auto update = [this] { UpdateSelection(); };
     addOutcome();
@@ -187,7 +186,7 @@ ToolBar::Outcome CInverseToolbar::recompute(scene::Key sketch)
 void CInverseToolbar::remarkOnHeights(const Path &leg)
 {
     const QStringList ends{leg.vertices.front().point.name, leg.vertices.back().point.name};
-    for (const QString &remark : EllipsoidalPoints(m_bench.points, m_bench.job).kindsOf(ends).remarks(m_bench.job))
+    for (const QString &remark : m_ellipsoidal.kindsOf(ends).remarks(m_bench.job))
         m_last.report.insert(m_last.report.indexOf(u'\n') + 1, remark + u'\n');
 }
 

@@ -60,13 +60,15 @@ QString CCutSheetRpt::chooseFile(int title, int options) const
     return browser.DoModal() == Ok ? browser.GetPathName() : QString();
 }
 
-void CCutSheetRpt::view(const QString &path, const QString &heading, const QString &subtitle)
+void CCutSheetRpt::view(
+    const QString &path, const QString &heading, const QString &subtitle, const QStringList &remarks)
 {
     CCSVViewerDlg viewer(this);
     viewer.SetFile(path);
     if (!heading.isEmpty())
         viewer.SetTitle(heading);
     viewer.SetSubtitle(subtitle);
+    viewer.SetRemark(remarks.join(u'\n'));
     viewer.DoModal();
 }
 
@@ -82,7 +84,8 @@ void CCutSheetRpt::writeAndView(const QString &path, const QString &heading)
             m_bench.points, type, m_bench.units, path, {.positions = positions.get(), .elevationAt = elevationAt}))
         CPrompt(title()).ShowMessage(CLoadStr(text::CutSheetFailed) + u'\n' + failure->text);
     else
-        view(path, heading, type == StakeReportType::Slopes ? QString() : CLoadStr(text::CutSheetSigns));
+        view(path, heading, type == StakeReportType::Slopes ? QString() : CLoadStr(text::CutSheetSigns),
+            mixedHeights(m_bench.points, m_bench.units, type).remarks(m_bench.job));
 }
 
 void CCutSheetRpt::OnOK()

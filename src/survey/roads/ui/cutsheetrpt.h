@@ -19,7 +19,8 @@ private:
     /// Empty when the surveyor cancels.
     QString chooseFile(int title, int options) const;
     /// Without a heading the file's name stands there.
-    void view(const QString &path, const QString &heading = {}, const QString &subtitle = {});
+    void view(const QString &path, const QString &heading = {}, const QString &subtitle = {},
+        const QStringList &remarks = {});
     void writeAndView(const QString &path, const QString &heading = {});
     void showMarked();
 

@@ -330,7 +330,6 @@ TEST_F(ProjectSurfacesTest, SaysWhereEllipsoidalHeightsMeetElevations)
     measure("5", 10, 10, 42);
     EXPECT_THAT(report({ofPoints, {}, 3}), testing::StartsWith("Heights don't match: 1 ellipsoidal, 4 as elevation"));
     EXPECT_THAT(surfaces->infoText(ofPoints).toStdString(), counts("1 ellipsoidal"));
-    EXPECT_THAT(project.design().surfaces().shownContours([](double, const auto &) {}).toStdString(), counts("1"));
 
     for (const auto &[name, x, y] : {std::tuple("1", 0, 0), {"2", 20, 0}, {"3", 20, 20}, {"4", 0, 20}})
         measure(name, x, y, 36);
