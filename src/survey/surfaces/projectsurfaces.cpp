@@ -521,11 +521,29 @@ HeightKinds ProjectSurfaces::heightKinds(const VolumeQuestion &question) const
     return kinds;
 }
 
+QStringList ProjectSurfaces::heightFaults(const VolumeQuestion &question) const
+{
+    constexpr int several = 3; // a single one was corrected by itself
+    const JobState &job = m_sources.project.job();
+    QStringList faults = heightKinds(question).remarks(job);
+    const SurfaceQM *top = surface(question.top), *second = surface(question.second);
+    for (const auto &[present, saved] : {std::pair(top, second), {second, top}}) {
+        if (!present || !saved || saved->source() != SurfaceQM::SurfaceFile)
+            continue;
+        const SurfaceQM::CommonPoints common = present->pointsAlsoIn(*saved);
+        if (common.raised >= several)
+            faults << CLoadStr(text::VolumeHeightsDiffer)
+                          .arg(common.raised)
+                          .arg(saved->name(), job.units.FormatDistance(common.most));
+    }
+    return faults;
+}
+
 QStringList ProjectSurfaces::heightRemarks(const VolumeQuestion &question) const
 {
-    const HeightKinds kinds = heightKinds(question);
-    const bool isToElevation = question.second.isEmpty() && kinds.ellipsoidal > 0 && !kinds.areMixed();
-    return isToElevation ? QStringList(CLoadStr(text::VolumeIsEllipsoidal)) : kinds.remarks(m_sources.project.job());
+    const QStringList faults = heightFaults(question);
+    const bool isFromPlan = question.second.isEmpty() && heightKinds(question).ellipsoidal > 0;
+    return faults.isEmpty() && isFromPlan ? QStringList(CLoadStr(text::VolumeIsEllipsoidal)) : faults;
 }
 
 bool ProjectSurfaces::canUseInsideAlone(const VolumeQuestion &question) const
@@ -557,21 +575,6 @@ std::variant<Volumes, Failure> ProjectSurfaces::volumesOf(VolumeQuestion questio
         m_module->manager().remove(inside);
     }
     return result;
-}
-
-/// Of the points' surface and one that was saved.
-QStringList ProjectSurfaces::remarksOnCommonPoints(const SurfaceQM &present, const SurfaceQM &saved) const
-{
-    constexpr int several = 3; // a single one was corrected by itself
-    const SurfaceQM::CommonPoints common = present.pointsAlsoIn(saved);
-    QStringList remarks;
-    if (common.raised >= several)
-        remarks << CLoadStr(text::VolumeHeightsDiffer)
-                       .arg(common.raised)
-                       .arg(saved.name(), m_sources.project.job().units.FormatDistance(common.most));
-    if (common.kept > 0)
-        remarks << CLoadStr(text::VolumePointsKept).arg(common.kept).arg(saved.name());
-    return remarks;
 }
 
 std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestion &question)
@@ -617,8 +620,9 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
         if (used && question.boundary && used->hasEdgeOn(*question.boundary))
             remarks << CLoadStr(text::VolumeBoundaryIsEdge);
         const SurfaceQM *other = surface(name == question.top ? question.second : question.top);
-        if (used && other && other->source() == SurfaceQM::SurfaceFile)
-            remarks = remarksOnCommonPoints(*used, *other) + remarks;
+        const bool wasSaved = other && other->source() == SurfaceQM::SurfaceFile;
+        if (const int kept = used && wasSaved ? used->pointsAlsoIn(*other).kept : 0)
+            remarks.prepend(CLoadStr(text::VolumePointsKept).arg(kept).arg(other->name()));
         if (!remarks.isEmpty())
             lines << QString() << name << remarks;
     }

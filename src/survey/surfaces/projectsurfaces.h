@@ -68,9 +68,9 @@ public:
     VolumeQuestion &lastVolume() { return m_lastVolume; }
     /// The report, which also goes into the project's history of calculations. A Failure without a text: cancelled.
     std::variant<QString, Failure> volumeReport(const VolumeQuestion &question);
-    /// Those of its surfaces.
-    HeightKinds heightKinds(const VolumeQuestion &question) const;
-    /// What its heights lack in common.
+    /// Why its heights don't belong together, so that the volume is wrong.
+    QStringList heightFaults(const VolumeQuestion &question) const;
+    /// These, or what to know of its heights.
     QStringList heightRemarks(const VolumeQuestion &question) const;
     /// Whether the question may leave out what lies outside its boundary: see VolumeQuestion::usesInsideAlone.
     bool canUseInsideAlone(const VolumeQuestion &question) const;
@@ -97,7 +97,7 @@ private:
     void removeSets(const std::function<bool(const SurfacesQM &)> &areGone);
     void forgetFile(const QString &path);
     void build(SurfaceQM &surface, bool force);
-    QStringList remarksOnCommonPoints(const SurfaceQM &present, const SurfaceQM &saved) const;
+    HeightKinds heightKinds(const VolumeQuestion &question) const;
     std::variant<Volumes, Failure> volumesOf(VolumeQuestion question, const std::vector<PntXYZ> &boundary);
     QString handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive);
     void markStale();

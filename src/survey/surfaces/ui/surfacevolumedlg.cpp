@@ -122,7 +122,7 @@ void CSurfaceVolumeDlg::OnOK()
     if (const auto report = std::get_if<QString>(&result))
         showSurfaceText(CLoadStr(text::VolumeResultTitle), *report, helpPage(),
             {text::VolumeCut, text::VolumeFill, text::VolumeNetCut},
-            m_surfaces.heightKinds(asked()).areMixed() ? ResultSheet::Bad : ResultSheet::Unjudged);
+            m_surfaces.heightFaults(asked()).isEmpty() ? ResultSheet::Unjudged : ResultSheet::Bad);
     else if (const QString &reason = std::get<Failure>(result).text; !reason.isEmpty())
         CPrompt(title()).ShowMessage(reason);
 }
