@@ -1,0 +1,227 @@
+#include "mapview/ndcview.h"
+#include "points/ui/pointdesk.h"
+#include "shell/ui/viewcontrolbar.h"
+#include "stakeoutfixture.h"
+#include "survey/control/rawedit.h"
+#include "survey/stakeout/ui/stakebar.h"
+#include "survey/stakeout/ui/stkmanager.h"
+#include "survey/surfaces/projectsurfaces.h"
+#include "survey/surfaces/ui/surfacetools.h"
+#include "text_job_ui.h"
+#include "treesteps.h"
+
+#include <QLineEdit>
+#include <QRegularExpression>
+
+namespace {
+
+TEST_F(StakeoutByFake, ALineIsOfferedAgainWhereItsPointsLieNow)
+{
+    begin(InstrumentKind::GnssRover);
+    program.addPoint("2", {1100, 2000, 102});
+    program.addFigure({{"1", Straight}, {"2", Straight}});
+    hand.at({}).then([this] { bench.map.FitWorld(); });
+    hand.menu("Stake out", "Line or arc").tapMap({1030, 2000}).tap("Take").at("Stake line").see(" 100.000m long");
+    hand.tap("Stake").at({}).then([this] {
+        Pnt moved(PntXYZ{1200, 2000, 102});
+        moved.name = "2";
+        EXPECT_FALSE(
+            bench.points.AddOrReplacePoint({.record = moved, .origin = PointOrigin::asBefore(), .replace = true}));
+    });
+    hand.tap("Stop").at("Stake line").see(" 200.000m long").tap("Cancel").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+}
+
+TEST_F(StakeoutByFake, AnOffsetBelongsToItsLine)
+{
+    begin(InstrumentKind::GnssRover);
+    program.addPoint("2", {1100, 2000, 102});
+    program.addFigure({{"1", Straight}, {"2", Straight}});
+    hand.at({}).then([this] { bench.map.FitWorld(); });
+    const auto choose = [this](const char *button) -> SurveyorHand & {
+        hand.menu("Stake out", "Line or arc").tapMap({1030, 2000}).tap(button);
+        return (*button == 'R' ? hand.tap("Take") : hand).at("Stake line");
+    };
+    const auto expectOffset = [this](double offset) {
+        hand.tap("Stake").at({}).then([this, offset] {
+            const StakeTarget &target = ToolBar::of<CStakeBar>(bench).course().target();
+            EXPECT_EQ(target.offset, offset);
+            EXPECT_EQ(target.design.code, offset ? "1-2" : "2-1");
+        });
+        hand.tap("Stop").at("Stake line").tap("Cancel").at("Menu").tap("Map").at({});
+    };
+    choose("Take").enter("Offset, right +", "5");
+    expectOffset(5);
+    choose("Take");
+    expectOffset(5);
+    choose("Reverse"); // the other way round right is left
+    expectOffset(0);
+    ASSERT_TRUE(run());
+}
+
+TEST_F(StakeoutByFake, AStoredStakeLeadsToTheNextStationAndAtLastToTheEnd)
+{
+    begin(InstrumentKind::GnssRover);
+    program.addPoint("2", {1025, 2000, 102});
+    program.addFigure({{"1", Straight}, {"2", Straight}});
+    hand.at({}).then([this] { bench.map.FitWorld(); });
+    hand.menu("Stake out", "Line or arc").tapMap({1010, 2000}).tap("Take").at("Stake line").enter("Station", "10");
+    const auto beginStation
+        = [&] { hand.tap("Stake").at({}).until("the bar", [this] { return tools.instruments().canMeasure(); }); };
+    const auto stakeThen = [&](const char *next) {
+        beginStation();
+        walk({1010, 2000, 100}).tap("Measure").at("Staked station").tap("Store").at("Stake line").then([this, next] {
+            const auto fields = bench.frame.pages().top()->findChildren<QLineEdit *>();
+            const auto station = std::ranges::find(fields, QString("Station"), &QLineEdit::accessibleName);
+            EXPECT_EQ((*station)->text(), next);
+        });
+    };
+    for (const char *next : {"0+020.000", "0+025.000", "0+025.000"})
+        stakeThen(next);
+    beginStation();
+    hand.then([this] {
+        Pnt end(PntXYZ{1030.011, 2000, 102});
+        end.name = "2";
+        EXPECT_FALSE(
+            bench.points.AddOrReplacePoint({.record = end, .origin = PointOrigin::asBefore(), .replace = true}));
+    });
+    hand.at("Moved points").see("Staked at the old place: points 3, 4").tap("Continue").at({});
+    hand.tap("Stop").at("Stake line").enter("Station", "20");
+    for (const char *next : {"0+030.000", "0+030.000"}) // no second peg 11 millimetres behind the last
+        stakeThen(next);
+    hand.tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+}
+
+TEST_F(StakeoutByFake, ALineIsStakedAsItsPointsLieNow)
+{
+    begin(InstrumentKind::GnssRover);
+    program.addPoint("2", {1100, 2000, 102});
+    program.addPoint("3", {1200, 2000, 104});
+    program.addFigure({{"1", Straight}, {"2", Straight}, {"3", Straight}});
+    const auto correct = [this](const QString &name, const PntXYZ &place) {
+        Pnt moved(place);
+        moved.name = name;
+        EXPECT_FALSE(
+            bench.points.AddOrReplacePoint({.record = moved, .origin = PointOrigin::asBefore(), .replace = true}));
+    };
+    hand.at({}).then([this] { bench.map.FitWorld(); });
+    hand.menu("Stake out", "Line or arc").tapMap({1030, 2000}).tap("Take").at("Stake line").enter("Station", "50");
+    hand.tap("Stake");
+    walk({1049, 1999, 102});
+    reads("North 1.000! | East 1.000! | Cut 1.000!").then([=] { correct("2", {1000, 2100, 104}); });
+    reads("North 51.000! | West 49.000! | On grade 0.000=");
+    hand.then([this] { bench.points.DeletePoint("2", false); });
+    hand.until("the line to be gone", [this] { return !isOn("Measure"); }).tap("Stop");
+    ASSERT_TRUE(run());
+}
+
+TEST_F(StakeoutByFake, ALineIsNotStakedAfterItsDrawingWasReplaced)
+{
+    begin(InstrumentKind::GnssRover);
+    const auto addDrawing = [this](const QString &folder, const QByteArray &north) {
+        const QString path = program.projectFolder("Yard") + folder + "/plan.dxf";
+        QDir().mkpath(QFileInfo(path).path());
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write("0\nSECTION\n2\nENTITIES\n0\nLINE\n8\nKERB\n10\n1000\n20\n" + north + "\n30\n100\n11\n1100\n21\n"
+            + north + "\n31\n100\n0\nENDSEC\n0\nEOF\n");
+        file.close();
+        hand.at({}).then([this] { bench.viewBar.button(CViewControlDlg::BackgroundLayers)->click(); });
+        hand.at("Map layers").tap("Add").at("Add layer").then([=, this] { program.chooseFile(path); }).tap("Open");
+        hand.at("Map layers");
+    };
+    addDrawing("/first", "2010");
+    hand.tap("Done").menu("Stake out", "Line or arc").tapMap({1030, 2010}).tap("Take").at("Stake line");
+    hand.enter("Station", "50").tap("Stake");
+    walk({1049, 2009, 102});
+    reads("North 1.000! | East 1.000! | Cut 2.000!").then([this] {
+        EXPECT_TRUE(bench.viewBar.button(CViewControlDlg::BackgroundLayers)->isEnabled());
+    });
+    addDrawing("/revised", "2012");
+    hand.see("another plan.dxf").picture("drawing-revised").tap("Replace").at("Map layers").tap("Done").at({});
+    hand.until("the line to be gone", [this] { return !isOn("Measure"); }).tap("Stop");
+    ASSERT_TRUE(run());
+}
+
+TEST_F(StakeoutByFake, LinesSurfacesAndElevations)
+{
+    begin(InstrumentKind::GnssRover);
+    program.addPoint("2", {1100, 2000, 102});
+    program.addPoint("3", {1050, 1900, 101});
+    program.addFigure({{"1", Straight}, {"2", Straight}});
+    hand.at({}).then([this] { bench.map.FitWorld(); });
+    hand.menu("Stake out", "Line or arc").tapMap({1030, 2000}).tap("Take");
+    hand.at("Stake line").enter("Start station", "-100").enter("Offset, right +", "2").tap("Station +");
+    hand.picture("stake-line").tap("Stake").at({}).select("Show", "Station to go");
+    reads("Back 40.000! | Left 8.000! | Fill 0.400!").picture("stake-line-point");
+    walk({1010, 1998, 100.25}).tap("Measure");
+    shows("Staked station", "Cut 0.050m").tap("Results only");
+    hand.at("Stake line").tap("To the line").tap("Stake line");
+    walk({1050, 1990, 99.8}).select("Show", "North, east");
+    reads("Station -0+050.000= | North 10.000! | Fill 1.200!").picture("stake-to-line").tap("Stop");
+    hand.at("Stake line").tap("Cancel").at("Menu").tap("Map");
+
+    hand.menu("Stake out", "Elevation").at("Stake elevation").type("100").tap("Stake");
+    reads("Design 100.000 | Elevation 99.800! | Fill 0.200!").picture("stake-elevation").tap("Stop");
+    hand.at("Stake elevation").tap("Cancel");
+    hand.at({}).then([this] { surfacesOf(bench)->toggle(surfacesOf(bench)->sets().front().surfaces.front()->name()); });
+    hand.at("Surfaces").tap("Continue");
+    hand.menu("Stake out", "Surface").at("Choose a surface").tap("Use");
+    walk({1050, 2000, 101.5});
+    reads("Design 101.000 | Elevation 101.500! | Cut 0.500!").tap("Stop");
+    hand.then([this] { bench.pointDesk.run(text::DatabaseStake, {"26"}); }).at("Stake points").tap("Stake");
+    reads("South 14.000! | East 12.000! | Cut or fill").tap("Settings").at("Settings");
+    selectInTree(program, "Stake to surface", "Point Database").at("Settings").tap("Save");
+    reads("South 14.000! | East 12.000! | Cut to surface 0.500!");
+    ASSERT_TRUE(run());
+    EXPECT_EQ(report(StakeReportType::Stations), "-90.000,Right,2.000,-0.050,100.250,100.200,1-2\n");
+}
+
+TEST_F(StakeoutByFake, TheCutSheetTakesTheElevationBelowAStakeThatWasCorrected)
+{
+    begin(InstrumentKind::GnssRover);
+    program.addPoint("2", {1100, 2000, 102});
+    settings.showPointLayout = false;
+    // Between the points 1, 2 and 25 the surface rises by 0.02 to the east and falls by 0.11 to the south.
+    hand.at({}).then([this] { surfacesOf(bench)->toggle("Point Database"); });
+    hand.at("Surfaces").tap("Continue").at({});
+    hand.menu("Stake out", "Surface").at("Choose a surface").tap("Use");
+    walk({1050, 1999, 101}).tap("Measure").at("Staked point").tap("Results only").at({}).tap("Stop");
+    ASSERT_TRUE(run());
+    QStringList lines;
+    ASSERT_FALSE(readRawLines(bench.points.raw(), lines));
+    const RawEdit edit{RawEdit::Replace, lines.lastIndexOf(QRegularExpression("^GK,.*")),
+        "GK,PN,N 1999.0000,E 1060.0000,EL101.0000,--"};
+    ASSERT_FALSE(applyRawEdit(bench.points.raw(), edit, lines, true));
+    hand.menu("Stake out", "Cut sheet").at("Cut sheet").row("Points").tap("Save").at("Save cut sheet");
+    hand.enter("File name", "1.csv").press(Qt::Key_Tab).tap("Save").at("File 1.csv").row("0.090").row("101.090");
+    hand.picture("cutsheet-surface").tap("Done").at("Cut sheet").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+}
+
+TEST_F(StakeoutByFake, ASlopeStakeLeadsOnToItsHub)
+{
+    begin(InstrumentKind::TotalStation);
+    settings.referenceModeTotalStation = 6;
+    settings.cutSlope = 2;
+    const StakeLine road = *StakeLine::ofPath({{{{1010, 2000}}, {{1110, 2000}}}}, 0, 1);
+    StakeTarget target
+        = StakeTarget::ofSlope(road, 40, {.hinge = {1050, 1995, 100}, .hubOffset = 2, .centreElevation = 100.1});
+    target.section = {{-5, 100}, {0, 100.1}, {5, 100}};
+    std::optional<StakeEnd> end;
+    walk({1049, 1990, 102}).then([&] { stakeoutOf(bench).stake(target, [&](StakeEnd how) { end = how; }); });
+    reads("Forward 1.000! | Left 1.000! | Fill 0.500!").tap("Info");
+    shows("Info", "Right 10.000m Forward 1.000m In 1.000m").tap("Done").at({}).tap("Section").picture("stake-section");
+    walk({1050, 1991, 102}).tap("Store").at("Slope stake").picture("stake-slope").tap("Results only");
+    hand.at("Hub").tap("Stake hub").at("Turn to HUB").tap("Go on");
+    reads("South 2.000! | East 0.000= | On grade 0.000=");
+    walk({1050, 1989, 102.2}).tap("Store").at("Slope stake").tap("Results only");
+    hand.at({}).until("the end", [&] { return end == StakeEnd::Stored; });
+    ASSERT_TRUE(run());
+    EXPECT_EQ(report(StakeReportType::Slopes),
+        "40.000,Right,Cut,2.00:1,2.000,,102.000,102.000,0.000,4.000,2.000,9.000,1.900,2.00:1,\n"
+        "40.000,Right,Cut,2.00:1,2.000,,102.200,102.000,0.000,6.000,2.200,11.000,2.100,2.00:1,\n");
+}
+
+} // namespace
