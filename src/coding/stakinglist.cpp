@@ -247,6 +247,11 @@ void StakingListQM::MarkStaked(const QStringList &names)
     edit(waiting, [](CgPointQM &staked) { staked.setRole(EnumSurveyRoleType::stakedOut); });
 }
 
+void StakingListQM::StakeAgain(const QStringList &names)
+{
+    edit(names, [](CgPointQM &open) { open.setRole(EnumSurveyRoleType::toStakeOut); });
+}
+
 void StakingListQM::noteStake(const QString &design, bool usesList)
 {
     const CgPointQM *point = m_points.FindPoint(design);

@@ -44,6 +44,8 @@ public:
     /// The points keep their places, and are passed over from now on.
     void MarkStaked(const QStringList &names);
     void MarkStaked(const QString &name) { MarkStaked(QStringList{name}); }
+    /// Their stakes stand off. A point that is not in the list joins it.
+    void StakeAgain(const QStringList &names);
     /// The surveyor passed over a point that he was led to. It waits at the end of the list and stays what it is, so
     /// that a surface keeps it.
     void LeaveOut(const QString &name);

@@ -99,7 +99,8 @@ TEST_F(StakeoutByFake, AStakeThatIsCorrectedInTheRecordsIsCorrectInTheReport)
             .enter("Record", "GK,PN1025,N 1986.3000,E 1052.0000,EL99.5000,--")
             .tap("Apply")
             .tap("Change");
-        hand.tap("Recompute").tap("Done").at("Menu").tap("Map");
+        hand.tap("Recompute").at("Stakes").see("Cut or fill is marked wrong on these stakes: 25 by 0.250");
+        hand.tap("Continue").at("Raw data file").tap("Done").at("Menu").tap("Map");
         ASSERT_TRUE(run());
         EXPECT_EQ(bench.points.pointRecord("1025")->z, 99.5);
         EXPECT_EQ(report(StakeReportType::Deltas),
@@ -580,13 +581,15 @@ TEST_F(Stakeout, AStakeWithoutAPointFollowsALaterSiteFit)
     };
     expectRows(std::hypot(2, 4), -0.3);
     SiteFit fit(bench.project);
-    fit.transformation().SetParameters({.shiftEast = 0.5, .heightShift = 0.2});
+    fit.transformation().SetParameters({.shiftEast = -0.5, .heightShift = 0.2});
     ASSERT_FALSE(fit.recordParameters());
     expectRows(std::hypot(2, 4), -0.3); // until it is applied
     ASSERT_FALSE(fit.apply(bench.positions));
-    expectRows(std::hypot(1.5, 4), -0.5);
+    hand.at("Stakes").see("These stakes stand off their design: 25 by 4.717").tap("Continue").at({});
+    ASSERT_TRUE(run());
+    expectRows(std::hypot(2.5, 4), -0.5);
     ASSERT_TRUE(bench.points.DeletePoint("1025", false));
-    expectRows(std::hypot(1.5, 4), -0.5);
+    expectRows(std::hypot(2.5, 4), -0.5);
 }
 
 TEST_F(Stakeout, ACoarsePositionIsNeverOnThePoint)

@@ -40,9 +40,8 @@ struct Stakeout : testing::Test {
     QByteArray report(StakeReportType type) const
     {
         QFile file(bench.project.place().file(".csv"));
-        const auto positions = bench.project.recordedPositions();
-        EXPECT_FALSE(
-            WriteStakeReport(bench.points, type, bench.units, file.fileName(), {.positions = positions.get()}));
+        EXPECT_FALSE(WriteStakeReport(
+            bench.points, type, bench.units, file.fileName(), {.positions = bench.project.recordedPositions()}));
         EXPECT_TRUE(file.open(QIODevice::ReadOnly));
         file.readLine();
         return file.readAll();

@@ -27,11 +27,28 @@ void StakedPoints::pointRenamed(const QString &oldName, const QString &newName)
         stake.name = stake.name == oldName ? newName : stake.name;
 }
 
+void StakedPoints::stakeAgain(const QString &design)
+{
+    if (const auto stake = m_stakes.find(design); stake != m_stakes.end())
+        stake->isOff = true;
+}
+
+void StakedPoints::standsAgain(const Pnt &design)
+{
+    if (const auto stake = m_stakes.find(design.name); stake != m_stakes.end())
+        *stake = {stake->name, design};
+}
+
+bool StakedPoints::isToStakeAgain(const CSvPnts &points, const QString &design, const Stake &stake)
+{
+    return stake.isOff || hasMoved(points, design, stake.design);
+}
+
 QSet<QString> StakedPoints::done(const CSvPnts &points) const
 {
     QSet<QString> done;
     for (const auto &[design, stake] : m_stakes.asKeyValueRange()) {
-        if ((stake.name.isEmpty() || points.PointExists(stake.name)) && !hasMoved(points, design, stake.design))
+        if ((stake.name.isEmpty() || points.PointExists(stake.name)) && !isToStakeAgain(points, design, stake))
             done.insert(design);
     }
     return done;
@@ -41,7 +58,7 @@ QString StakedPoints::takeMoved(const CSvPnts &points)
 {
     QStringList moved;
     for (const auto &[design, stake] : m_stakes.asKeyValueRange()) {
-        if (hasMoved(points, design, stake.design))
+        if (isToStakeAgain(points, design, stake))
             moved << design;
     }
     for (const QString &design : std::as_const(moved))

@@ -18,6 +18,11 @@ class StakedPoints {
 public:
     /// The design point where it lies now. Without a stake it was only recorded.
     void add(const Pnt &design, const QString &stake) { m_stakes.insert(design.name, {stake, design}); }
+    /// A correction has shown that its stake stands off.
+    void stakeAgain(const QString &design);
+    /// Where it lies now, its stake is right.
+    void standsAgain(const Pnt &design);
+    bool isDone(const QString &design) const { return m_stakes.contains(design) && !m_stakes[design].isOff; }
     void pointRenamed(const QString &oldName, const QString &newName);
     /// The design points that are done with. One that lies elsewhere now is to be staked again.
     QSet<QString> done(const CSvPnts &points) const;
@@ -30,7 +35,10 @@ private:
     struct Stake {
         QString name;
         PntXYZ design;
+        bool isOff = false;
     };
+    static bool isToStakeAgain(const CSvPnts &points, const QString &design, const Stake &stake);
+
     QHash<QString, Stake> m_stakes; // by the name of the design point
 };
 

@@ -11,6 +11,7 @@
 #include "job/raw/replaynote.h"
 #include "job/raw/reprocessednote.h"
 #include "survey/stakeout/stakedplace.h"
+#include "survey/stakeout/stakeresult.h"
 #include "text_stakeout.h"
 
 namespace {
@@ -19,6 +20,9 @@ struct Stake : TscStat::Stake {
     std::optional<StakedPlace> besideLine; // older records do not have it
     std::optional<SurfacePlace> onSurface; // likewise
     QDate day; // on which the project was opened for it
+    struct {
+        double northDifference, eastDifference, elevationDifference, gradeDifference;
+    } told = {}; // when it was set
 };
 enum Kind { PointStake = 1, StationStake = 2, SlopeStake = 4, SlopeStakeWithHub = 8 };
 
@@ -454,6 +458,7 @@ std::vector<Stake> StakeRows::stakes(
     std::pair<const Stake *, std::size_t> slopeStake; // the last one as recorded, and its row
     for (const Row &row : m_rows) {
         Stake &stake = stakes.emplace_back(row.stake);
+        stake.told = {stake.northDifference, stake.eastDifference, stake.elevationDifference, stake.gradeDifference};
         const auto point = points.pointRecord(names.value(row.point));
         if (point)
             stake.staked.code = point->code;
@@ -659,30 +664,111 @@ bool wasSetAside(const Stake &stake, double away, const CSurveyUtility &units)
     });
 }
 
-} // namespace
-
-std::optional<Failure> readStakedPoints(CSvPnts &points, const CSurveyUtility &units, QHash<QString, LastStake> &last)
+/// Where each stands by now.
+[[nodiscard]] std::optional<Failure> readStakes(
+    CSvPnts &points, const CSurveyUtility &units, const StakeSources &project, std::vector<Stake> &stakes)
 {
     StakeRows rows;
-    if (auto failure = readRows(points, rows))
-        return failure;
-    for (const Stake &stake : rows.stakes(points, {}, centimetreIn(units), {})) {
-        const auto design = points.pointRecord(points.nameInRecords(stake.design.name.trimmed()));
-        const QString staked = points.nameInRecords(stake.staked.name.trimmed());
-        const auto peg = points.pointRecord(staked);
-        if (!design || (!peg && !staked.isEmpty()))
-            continue;
-        const double away = dist(*design, stake.design);
-        const bool isAside = away > rounding;
-        if (isAside && !wasSetAside(stake, away, units))
-            continue;
-        const PntXYZ &target = isAside ? stake.design : *design;
-        // The differences in the records are rounded, which could bring a stake into the tolerance or out of it.
-        const double offBy = peg ? std::hypot(target.x - peg->x, target.y - peg->y)
-                                 : std::hypot(stake.northDifference, stake.eastDifference);
-        last.insert(design->name, {staked, offBy, stake.day});
+    auto failure = readRows(points, rows);
+    QHash<qint64, Pnt> shots;
+    if (!failure && rows.needsShots(points)) {
+        JobState start;
+        start.units = units;
+        start.scale.dcalc_applyScaleFactor(true);
+        failure = readShots(points, start, project.positions.get(), shots);
     }
+    if (!failure)
+        stakes = rows.stakes(points, shots, centimetreIn(units), project);
+    return failure;
+}
+
+/// What was measured with the same fault has risen alike.
+bool isSameRise(double one, double other)
+{
+    return isDefined(one) == isDefined(other) && !(std::abs(one - other) > 2 * rounding);
+}
+
+/// Nothing where the point was moved away from its stake.
+std::optional<LastStake> ofPoint(
+    const Stake &stake, const Pnt &design, const std::optional<Pnt> &peg, const CSurveyUtility &units)
+{
+    const double away = dist(design, stake.design);
+    const bool isAside = away > rounding && wasSetAside(stake, away, units);
+    const PntXYZ &target = isAside ? stake.design : design;
+    // The differences in the records are rounded, which could bring a stake into the tolerance or out of it.
+    const PntXYZ &staked = peg ? *peg : stake.staked;
+    const double east = target.x - staked.x, north = target.y - staked.y;
+    const bool isBeside
+        = std::hypot(east - stake.told.eastDifference, north - stake.told.northDifference) <= 2 * rounding;
+    if (away > rounding && !isAside && !isBeside)
+        return std::nullopt;
+    const double rise = stake.told.elevationDifference - stake.elevationDifference,
+                 designRise = design.z - stake.design.z;
+    const bool hasRisenAlike = isSameRise(rise, designRise);
+    return LastStake{.offBy = std::hypot(east, north),
+        .day = stake.day,
+        .design = design.name,
+        .offByThen = std::hypot(stake.told.eastDifference, stake.told.northDifference),
+        .raisedBy = hasRisenAlike ? 0 : rise,
+        .standsAsSet = isBeside,
+        .hasSameHeight = hasRisenAlike || isSameRise(designRise, 0) || !isDefined(designRise)};
+}
+
+LastStake ofPlace(const Stake &stake)
+{
+    if (stake.kind >= SlopeStake) // it was to stand where the slope met the ground
+        return {.offBy = stake.besideLine ? dist(stake.besideLine->place, stake.staked) : undefined,
+            .day = stake.day,
+            .offByThen = 0,
+            .raisedBy = stake.gradeDifference - stake.told.gradeDifference};
+    return {.offBy = std::hypot(stake.eastDifference, stake.northDifference),
+        .day = stake.day,
+        .offByThen = std::hypot(stake.told.eastDifference, stake.told.northDifference),
+        .raisedBy = stake.told.elevationDifference - stake.elevationDifference};
+}
+
+} // namespace
+
+bool LastStake::isOff(double tolerance) const
+{
+    return isDefined(offBy) && !isGoodStake(offBy, tolerance) && !(offBy <= offByThen + rounding);
+}
+
+std::optional<Failure> readLastStakes(
+    CSvPnts &points, const CSurveyUtility &units, const StakeSources &project, std::vector<LastStake> &last)
+{
+    std::vector<Stake> stakes;
+    if (auto failure = readStakes(points, units, project, stakes))
+        return failure;
+    QSet<QString> known;
+    for (auto stake = stakes.rbegin(); stake != stakes.rend(); ++stake) {
+        const QString staked = points.nameInRecords(stake->staked.name.trimmed());
+        const auto peg = points.pointRecord(staked);
+        if (!peg && !staked.isEmpty())
+            continue;
+        const auto design = points.pointRecord(points.nameInRecords(stake->design.name.trimmed()));
+        auto found = design ? ofPoint(*stake, *design, peg, units) : std::optional(ofPlace(*stake));
+        if (!found || known.contains(found->design))
+            continue;
+        found->name = staked;
+        last.push_back(*found);
+        if (design)
+            known.insert(design->name);
+    }
+    std::ranges::reverse(last);
     return std::nullopt;
+}
+
+std::optional<Failure> readStakedPoints(
+    CSvPnts &points, const CSurveyUtility &units, QHash<QString, LastStake> &last, const StakeSources &project)
+{
+    std::vector<LastStake> stakes;
+    auto failure = readLastStakes(points, units, project, stakes);
+    for (const LastStake &stake : stakes) {
+        if (!stake.design.isEmpty())
+            last.insert(stake.design, stake);
+    }
+    return failure;
 }
 
 std::optional<Failure> countStakes(CSvPnts &points, const CSurveyUtility &units, std::map<StakeReportType, int> &counts)
@@ -722,23 +808,15 @@ HeightKinds mixedHeights(CSvPnts &points, const CSurveyUtility &units, StakeRepo
 std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type, const CSurveyUtility &units,
     const QString &path, const StakeSources &project)
 {
-    StakeRows rows;
-    auto failure = readRows(points, rows);
-    QHash<qint64, Pnt> shots;
-    if (!failure && rows.needsShots(points)) {
-        JobState start;
-        start.units = units;
-        start.scale.dcalc_applyScaleFactor(true);
-        failure = readShots(points, start, project.positions, shots);
-    }
-    if (failure)
+    std::vector<Stake> stakes;
+    if (auto failure = readStakes(points, units, project, stakes))
         return failure;
     const Layout &layout = *std::ranges::find(layouts(), type, &Layout::type);
     QStringList headings;
     for (const Column &column : layout.columns)
         headings << QString::fromLatin1(column.heading).replace(u"%1"_qs, unitName(units));
     QByteArray text = headings.join(u',').toUtf8() + '\n';
-    for (const Stake &stake : rows.stakes(points, shots, centimetreIn(units), project)) {
+    for (const Stake &stake : stakes) {
         if (!(stake.kind & layout.kinds))
             continue;
         QStringList cells;

@@ -9,7 +9,9 @@
 
 #include <functional>
 #include <map>
+#include <memory>
 #include <optional>
+#include <vector>
 
 class PositionConverter;
 
@@ -19,7 +21,7 @@ enum class StakeReportType { Points = 1, Stations = 2, PointsAndStations = 3, Sl
 struct StakeSources {
     /// As the records name the coordinate systems; without it, stakes that were only recorded do not follow a later
     /// local transformation.
-    PositionConverter *positions = nullptr;
+    std::shared_ptr<PositionConverter> positions = {};
     /// Of a surface by its name, undefined where it has none; without it, a stake that has moved on a surface has no
     /// design elevation any more.
     std::function<double(const QString &surface, double easting, double northing)> elevationAt = {};
@@ -37,11 +39,23 @@ struct StakeSources {
 /// Of its rows, those whose cut or fill is between heights of both kinds.
 HeightKinds mixedHeights(CSvPnts &points, const CSurveyUtility &units, StakeReportType type);
 
+/// The last stake of a design point, or one on a line, beside a road, on a surface or at an elevation.
 struct LastStake {
     QString name; ///< empty where it was only recorded
-    double offBy = undefined; ///< in the plan
+    double offBy = undefined; ///< in the plan, by now; undefined where it has no place to miss
     QDate day; ///< on which the project was opened for it
+    QString design = {}; ///< its point; empty for none
+    double offByThen = undefined; ///< when it was set
+    double raisedBy = undefined; ///< since its cut or fill was told
+    bool standsAsSet = false; ///< beside its design point, even if both lie elsewhere now
+    bool hasSameHeight = false; ///< the design point: as when it was staked, or it rose together with its stake
+
+    /// It was better when it was set: a correction has shown that it stands off.
+    bool isOff(double tolerance) const;
 };
+/// In the order of the records. Those of design points that were moved away from them are left out.
+[[nodiscard]] std::optional<Failure> readLastStakes(
+    CSvPnts &points, const CSurveyUtility &units, const StakeSources &project, std::vector<LastStake> &last);
 /// The design points that have a stake and lie where it was set for them, by their names.
 [[nodiscard]] std::optional<Failure> readStakedPoints(
-    CSvPnts &points, const CSurveyUtility &units, QHash<QString, LastStake> &last);
+    CSvPnts &points, const CSurveyUtility &units, QHash<QString, LastStake> &last, const StakeSources &project = {});

@@ -6,9 +6,7 @@
 #include "project/projectsession.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/workbench.h"
-#include "survey/stakeout/stakereport.h"
-#include "survey/surfaces/projectsurfaces.h"
-#include "survey/surfaces/ui/surfacetools.h"
+#include "survey/stakeout/ui/stakesources.h"
 #include "text_road_staking.h"
 #include "text_survey_roads.h"
 #include "uikit/rowmodel.h"
@@ -76,12 +74,7 @@ void CCutSheetRpt::view(
 void CCutSheetRpt::writeAndView(const QString &path, const QString &heading)
 {
     const auto type = StakeReportType(m_layouts->rowData(std::max(0, m_list->selectedRow())).toInt());
-    const auto positions = m_bench.project.recordedPositions();
-    const auto elevationAt = [surfaces = surfacesOf(m_bench)](const QString &name, double easting, double northing) {
-        return surfaces ? surfaces->elevationAt(name, easting, northing) : undefined;
-    };
-    if (const auto failure = WriteStakeReport(
-            m_bench.points, type, m_bench.units, path, {.positions = positions.get(), .elevationAt = elevationAt}))
+    if (const auto failure = WriteStakeReport(m_bench.points, type, m_bench.units, path, stakeSourcesOf(m_bench)))
         CPrompt(title()).ShowMessage(CLoadStr(text::CutSheetFailed) + u'\n' + failure->text);
     else
         view(path, heading, type == StakeReportType::Slopes ? QString() : CLoadStr(text::CutSheetSigns),

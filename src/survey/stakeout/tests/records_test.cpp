@@ -697,6 +697,10 @@ TEST_F(Staking, APointIsDoneWithWhileItsStakeIsThere)
     moveTo(1002);
     EXPECT_EQ(staked.done(points), (QSet<QString>{"Corner", "3"})) << "where its stake stands";
     EXPECT_EQ(staked.takeMoved(points), "");
+    staked.stakeAgain("Corner");
+    EXPECT_EQ(staked.done(points), QSet<QString>{"3"});
+    staked.standsAgain(*points.pointRecord("Corner"));
+    EXPECT_EQ(staked.done(points), (QSet<QString>{"Corner", "3"}));
     EXPECT_TRUE(points.DeletePoint("Peg", false));
     EXPECT_EQ(staked.done(points), QSet<QString>{"3"});
     moveTo(1002.25);

@@ -7,12 +7,14 @@
 #include "project/projectcoding.h"
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"
-#include "survey/stakeout/ui/stakebar.h"
+#include "survey/stakeout/stakeresult.h"
+#include "survey/stakeout/ui/stakesources.h"
 #include "text_stakeout.h"
 #include "text_stakeout_ui.h"
 #include "uikit/ui/bars/xgtoolbar.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/forms/form.h"
 #include "uikit/ui/lists/gridview.h"
 #include "units/surveyutility.h"
 
@@ -34,10 +36,19 @@ QStringList findUnlisted(CSvPnts &points, const PointCriteria &criteria)
     return names;
 }
 
+bool hasStakes(const CSvPnts &points)
+{
+    for (const CgPoint *point : points.collection()->points()) {
+        if (point->IsPointStaked(1))
+            return true;
+    }
+    return false;
+}
+
 QHash<QString, LastStake> lastStakes(Workbench &bench)
 {
     QHash<QString, LastStake> stakes;
-    if (const auto failure = readStakedPoints(bench.points, bench.units, stakes))
+    if (const auto failure = readStakedPoints(bench.points, bench.units, stakes, stakeSourcesOf(bench)))
         CPrompt(CLoadStr(text::StkListTitle)).ShowMessage(failure->text);
     return stakes;
 }
@@ -58,7 +69,8 @@ int addToStakingList(Workbench &bench, QStringList names)
                     CLoadStr(text::StkListThem), CLoadStr(text::StkLeaveOut)))
         names.removeIf(isControl);
     QStringList staked = names;
-    staked.removeIf([stakes = lastStakes(bench)](const QString &name) { return !stakes.contains(name); });
+    staked.removeIf([stakes = lastStakes(bench), tolerance = stakingTolerance(bench)](
+                        const QString &name) { return !stakes.contains(name) || stakes[name].isOff(tolerance); });
     const bool areDone = !staked.isEmpty()
         && !CPrompt(CLoadStr(text::StkListTitle))
                 .AskYesNo(CLoadStr(text::StkStakedQuestion).arg(namedPoints(staked)), 0, {}, CLoadStr(text::StkAgain),
@@ -142,6 +154,7 @@ RowModel::Row CStakeListDlg::rowOf(const CgPointQM &point) const
         : setup.IsBacksightPoint(name, m_instrument) ? std::pair(CLoadStr(text::StkStateBacksight), "backsight")
         : point.IsPointStaked(1)                     ? stakedState(name)
         : StakingListQM::isLeftOut(point)            ? std::pair(CLoadStr(text::StkStateLeftOut), "skip-end")
+        : m_stakes && m_stakes->contains(name)       ? stakeAgainState(name)
                                                      : std::pair(CLoadStr(text::StkStateOpen), "stake");
     return {{name, point.getCode(), state, QString::number(point.GetStakeOrder())}, name, QLatin1String(icon)};
 }
@@ -152,16 +165,25 @@ std::pair<QString, const char *> CStakeListDlg::stakedState(const QString &point
     const double offBy = m_stakes->value(point).offBy;
     if (!isDefined(offBy))
         return {CLoadStr(text::StkStaked), good};
-    const bool isGood = isGoodStake(offBy, ToolBar::of<CStakeBar>(m_bench).course().GetTolerance());
     return {CLoadStr(text::StkStakedOff).arg(m_bench.units.FormatDistance(offBy)),
-        isGood ? good : "exclamation-triangle-fill"};
+        isGoodStake(offBy, stakingTolerance(m_bench)) ? good : "exclamation-triangle-fill"};
+}
+
+/// It has a stake, which a correction has shown to be wrong, or which is to be replaced.
+std::pair<QString, const char *> CStakeListDlg::stakeAgainState(const QString &point) const
+{
+    const double offBy = m_stakes->value(point).offBy;
+    return {isGoodStake(offBy, stakingTolerance(m_bench))
+            ? CLoadStr(text::StkAgain)
+            : CLoadStr(text::StkAgainOff).arg(m_bench.units.FormatDistance(offBy)),
+        "exclamation-triangle-fill"};
 }
 
 void CStakeListDlg::fill(const QString &selected)
 {
     const auto entries = m_list.entries();
     const auto isStaked = [](const CgPointQM *point) { return point->IsPointStaked(1) != 0; };
-    if (!m_stakes && std::ranges::any_of(entries, isStaked))
+    if (!m_stakes && !entries.empty() && hasStakes(m_bench.points))
         m_stakes = lastStakes(m_bench);
     QList<RowModel::Row> rows;
     for (const CgPointQM *point : entries)

@@ -35,6 +35,7 @@ private:
     QWidget *makeButtons();
     RowModel::Row rowOf(const CgPointQM &point) const;
     std::pair<QString, const char *> stakedState(const QString &point) const;
+    std::pair<QString, const char *> stakeAgainState(const QString &point) const;
     void fill(const QString &selected);
     void enableButtons();
     QStringList selectedNames() const;

@@ -12,6 +12,7 @@
 #include "project/heightsystem.h"
 #include "project/projectcoding.h"
 #include "project/projectsession.h"
+#include "project/ui/dialogquestions.h"
 #include "shell/keymap.h"
 #include "shell/livesettings.h"
 #include "shell/mapcommands.h"
@@ -22,10 +23,11 @@
 #include "shell/ui/tools/toolresults.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "survey/stakeout/chosenline.h"
-#include "survey/stakeout/stakereport.h"
+#include "survey/stakeout/stakewatch.h"
 #include "survey/stakeout/ui/stakebar.h"
 #include "survey/stakeout/ui/stakehgtdlg.h"
 #include "survey/stakeout/ui/stakelistdlg.h"
+#include "survey/stakeout/ui/stakesources.h"
 #include "survey/stakeout/ui/stklinedlg.h"
 #include "survey/stakeout/ui/stkpntdlg.h"
 #include "survey/surfaces/projectsurfaces.h"
@@ -57,9 +59,17 @@ bool isSameLine(const Path &one, const Path &other)
 
 /// What staking remembers for as long as the project is open.
 struct StkManager::Memory : QObject {
-    explicit Memory(CQuillmarkDoc &project) : heights(project, [this] { elevation = undefined; })
+    explicit Memory(Workbench &bench)
+        : heights(bench.project, [this] { elevation = undefined; }),
+          watch({.points = bench.points,
+              .list = bench.coding.stakingList(),
+              .staked = staked,
+              .units = bench.units,
+              .questions = bench.questions,
+              .sources = [&bench] { return stakeSourcesOf(bench); },
+              .tolerance = [&bench] { return stakingTolerance(bench); }})
     {
-        const CSvPnts &points = project.points();
+        const CSvPnts &points = bench.points;
         connect(&points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
             eachRenamed(news, [this](const QString &from, const QString &to) {
                 staked.pointRenamed(from, to);
@@ -69,13 +79,15 @@ struct StkManager::Memory : QObject {
     }
 
     /// A power cut at noon forgets no stake of the day.
-    void recall(const Workbench &bench)
+    void recall(Workbench &bench)
     {
         QHash<QString, LastStake> stakes;
-        if (std::exchange(hasRecalled, true) || readStakedPoints(bench.points, bench.units, stakes))
+        if (std::exchange(hasRecalled, true)
+            || readStakedPoints(bench.points, bench.units, stakes, stakeSourcesOf(bench)))
             return;
         for (const auto &[design, stake] : stakes.asKeyValueRange()) {
-            if (const auto point = bench.points.pointRecord(design); point && stake.day == bench.job.now().date())
+            const auto point = bench.points.pointRecord(design);
+            if (point && stake.day == bench.job.now().date() && !stake.isOff(stakingTolerance(bench)))
                 staked.add(*point, stake.name);
         }
     }
@@ -89,6 +101,7 @@ struct StkManager::Memory : QObject {
     LineStations stations;
     double elevation = undefined;
     HeightWatch heights;
+    StakeWatch watch;
     std::unique_ptr<CFindDlg> find;
     std::function<void()> waitsForSetup;
 };
@@ -96,7 +109,7 @@ struct StkManager::Memory : QObject {
 StkManager::StkManager(Workbench &bench, InstrumentTools &tools)
     : m_bench(bench),
       m_tools(tools),
-      m_memory(bench.project, [&bench] { return std::make_unique<Memory>(bench.project); })
+      m_memory(bench.project, [&bench] { return std::make_unique<Memory>(bench); })
 {
     bindDoors();
     bindSettings(bench, [this](SettingsSheet &sheet) {

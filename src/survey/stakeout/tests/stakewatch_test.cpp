@@ -1,0 +1,113 @@
+#include "coding/stakinglist.h"
+#include "instrument/reading.h"
+#include "job/raw/rawreplay.h"
+#include "job/tests/pointproject.h"
+#include "survey/stakeout/designpoints.h"
+#include "survey/stakeout/stakeresult.h"
+#include "survey/stakeout/stakewatch.h"
+
+#include <QCoreApplication>
+
+namespace {
+
+/// The pegs of 101 and 102 stand on their points; that of 103 was left 0.5 to the west of it, before a wall.
+struct Watch : testing::Test, PointProject {
+    Watch()
+    {
+        for (const int number : {101, 102, 103}) {
+            const Pnt design(1000 + number, 2000, 100);
+            add(QString::number(number), design.x, design.y, design.z);
+            list.AddByName(QString::number(number));
+            Pnt staked(design.x - (number == 103 ? 0.5 : 0), design.y, 100.2);
+            staked.name = QString::number(number + 10);
+            const StakeTarget target = StakeTarget::ofPoint(*points.pointRecord(QString::number(number)));
+            RawRecords records = points.raw().records();
+            writeStake(records, job, RecordStakeResult(staked, Guide(target), {}, job.units), {.place = staked});
+            EXPECT_FALSE(points.AddOrReplacePoint(
+                {.record = staked, .origin = PointOrigin::staked(QString::number(number))}, records));
+        }
+    }
+    /// As records that were corrected give them.
+    void correct(const QStringList &names, const PntXYZ &by)
+    {
+        ReplayResult corrected;
+        for (const QString &name : names) {
+            Pnt now = *points.pointRecord(name);
+            static_cast<PntXYZ &>(now) = {now.x + by.x, now.y + by.y, now.z + by.z};
+            corrected.points.push_back({.record = now});
+        }
+        ASSERT_FALSE(points.takeOver(corrected));
+        QCoreApplication::processEvents();
+    }
+    void move(const QString &name, double east, double up = 0)
+    {
+        ASSERT_FALSE(points.EditPoint(name, [&](CgPointQM &moved) {
+            moved.setEasting(moved.getEasting() + east);
+            moved.setElevation(moved.getElevation() + up);
+        }));
+        QCoreApplication::processEvents();
+    }
+    std::string open() const
+    {
+        QStringList names;
+        for (const CgPointQM *point : list.entries()) {
+            if (point->getRole() == EnumSurveyRoleType::toStakeOut)
+                names << point->getName();
+        }
+        return names.join(u' ').toStdString();
+    }
+    std::string takeTold() { return std::exchange(told, {}).join(u'|').toStdString(); }
+
+    StakingListQM list{points, job, *this};
+    StakedPoints staked;
+    StakeWatch watch{{.points = points,
+        .list = list,
+        .staked = staked,
+        .units = job.units,
+        .questions = *this,
+        .sources = [] { return StakeSources(); },
+        .tolerance = [] { return 0.03; }}};
+};
+
+TEST_F(Watch, ACorrectedStakeIsStakedAgainUntilItStandsRightAgain)
+{
+    const QStringList pegs{"111", "112", "113"};
+    const struct {
+        const char *name;
+        QStringList moved;
+        PntXYZ by;
+        const char *told, *open;
+    } rows[] = {{"within the tolerance", pegs, {0.01, 0, 0}, "", ""},
+        {"a wrong backsight", pegs, {0.3, 0.4, 0},
+            "These stakes stand off their design: 101 by 0.506m, 102 by 0.506m. Stake again.", "101 102"},
+        {"back to a centimetre", pegs, {-0.3, -0.4, 0}, "", ""},
+        {"to the other side", {"113"}, {-0.25, 0, 0},
+            "These stakes stand off their design: 103 by 0.740m. Stake again.", "103"},
+        {"where it was left", {"113"}, {0.24, 0, 0}, "", ""},
+        {"a wrong instrument height", {"111"}, {0, 0, 0.1},
+            "Cut or fill is marked wrong on these stakes: 101 by 0.100m. The cut sheet has the right ones.", ""}};
+    for (const auto &[name, moved, by, told, open] : rows) {
+        SCOPED_TRACE(name);
+        correct(moved, by);
+        EXPECT_EQ(takeTold(), told);
+        EXPECT_EQ(this->open(), open);
+    }
+}
+
+TEST_F(Watch, APointThatComesBackToItsStakeIsDone)
+{
+    for (const auto &[east, up] : {std::pair(0.25, 0.0), {0.0, 0.25}}) {
+        move("101", east, up);
+        EXPECT_EQ(open(), "101");
+        move("101", -east, -up);
+        EXPECT_EQ(open(), "");
+    }
+    correct({"102", "112"}, {0.3, 0.4, 0.2});
+    EXPECT_EQ(open(), "") << "it was measured with the same fault as its stake";
+    EXPECT_FALSE(points.EditPoint("102", [](CgPointQM &gone) { gone.setRole(EnumSurveyRoleType::toStakeOut); }));
+    correct({"102", "112"}, {0.3, 0.4, 0});
+    EXPECT_EQ(open(), "102") << "its peg was lost, and the surveyor wants another one";
+    EXPECT_EQ(takeTold(), "");
+}
+
+} // namespace

@@ -1,0 +1,22 @@
+#include "survey/stakeout/ui/stakesources.h"
+
+#include "job/raw/rawreplay.h"
+#include "project/projectsession.h"
+#include "shell/livesettings.h"
+#include "shell/ui/workbench.h"
+#include "survey/surfaces/projectsurfaces.h"
+#include "survey/surfaces/ui/surfacetools.h"
+#include "units/surveyutility.h"
+
+StakeSources stakeSourcesOf(Workbench &bench)
+{
+    return {.positions = bench.project.recordedPositions(),
+        .elevationAt = [surfaces = surfacesOf(bench)](const QString &name, double easting, double northing) {
+            return surfaces ? surfaces->elevationAt(name, easting, northing) : undefined;
+        }};
+}
+
+double stakingTolerance(const Workbench &bench)
+{
+    return bench.units.ConvertDistance(bench.settings->staking.tolerance, unit::Metre, unit::Display);
+}

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "survey/stakeout/stakereport.h"
+
+struct Workbench;
+
+/// All that the stakes of the open project follow.
+StakeSources stakeSourcesOf(Workbench &bench);
+/// In the project's unit.
+double stakingTolerance(const Workbench &bench);
