@@ -4,6 +4,7 @@
 #include "foundation/files/wholefile.h"
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
+#include "job/raw/computednote.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
 #include "job/raw/rawreplay.h"
@@ -23,6 +24,7 @@ struct Stake : TscStat::Stake {
     struct {
         double northDifference, eastDifference, elevationDifference, gradeDifference;
     } told = {}; // when it was set
+    QStringList linePoints; // of the project, that its line runs through
 };
 enum Kind { PointStake = 1, StationStake = 2, SlopeStake = 4, SlopeStakeWithHub = 8 };
 
@@ -343,6 +345,7 @@ private:
         qint64 line; // of the record that closes it
         Point point; // that it is; 0 for none
         Point design;
+        std::vector<Point> ofLine = {};
         std::optional<Pnt> corrected = {}; // by hand
     };
     struct Place {
@@ -357,6 +360,7 @@ private:
 
     std::vector<Row> m_rows;
     RecordedPoints m_points;
+    QStringList m_linePoints; // of the next stake
     QHash<Point, Place> m_places; // of all points that were stakes
     RecordedPoints::Told m_told; // last
     PntXYZ m_place; // that it was told at
@@ -367,6 +371,8 @@ void StakeRows::read(const RawFields &fields, QByteArrayView record, qint64 line
 {
     if (record.startsWith(reprocessedNote))
         m_reprocessed = line;
+    if (const auto computed = ComputedNote::read(record); computed && computed->point.isEmpty())
+        m_linePoints = computed->bases;
     const auto note = ReplayNote::read(record);
     const Point before = note ? m_points.named().find(note->name) : 0;
     const auto told = m_points.read(fields, record);
@@ -377,7 +383,11 @@ void StakeRows::read(const RawFields &fields, QByteArrayView record, qint64 line
     if (stake) {
         m_rows.push_back({*stake, line, told ? told->point : 0, m_points.use(stake->design.name.trimmed())});
         m_places.insert(m_rows.back().point, {line});
+        for (const QString &name : std::as_const(m_linePoints))
+            m_rows.back().ofLine.push_back(m_points.use(name));
     }
+    if (fields.is("SK") || fields.is("GK"))
+        m_linePoints.clear();
     if (!note)
         return;
     if (note->kind == ReplayNote::TakeBack)
@@ -459,6 +469,8 @@ std::vector<Stake> StakeRows::stakes(
     for (const Row &row : m_rows) {
         Stake &stake = stakes.emplace_back(row.stake);
         stake.told = {stake.northDifference, stake.eastDifference, stake.elevationDifference, stake.gradeDifference};
+        for (const Point ofLine : row.ofLine)
+            stake.linePoints << names.value(ofLine);
         const auto point = points.pointRecord(names.value(row.point));
         if (point)
             stake.staked.code = point->code;
@@ -720,11 +732,13 @@ LastStake ofPlace(const Stake &stake)
         return {.offBy = stake.besideLine ? dist(stake.besideLine->place, stake.staked) : undefined,
             .day = stake.day,
             .offByThen = 0,
-            .raisedBy = stake.gradeDifference - stake.told.gradeDifference};
+            .raisedBy = stake.gradeDifference - stake.told.gradeDifference,
+            .linePoints = stake.linePoints};
     return {.offBy = std::hypot(stake.eastDifference, stake.northDifference),
         .day = stake.day,
         .offByThen = std::hypot(stake.told.eastDifference, stake.told.northDifference),
-        .raisedBy = stake.told.elevationDifference - stake.elevationDifference};
+        .raisedBy = stake.told.elevationDifference - stake.elevationDifference,
+        .linePoints = stake.linePoints};
 }
 
 } // namespace

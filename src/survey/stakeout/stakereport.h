@@ -49,6 +49,7 @@ struct LastStake {
     double raisedBy = undefined; ///< since its cut or fill was told
     bool standsAsSet = false; ///< beside its design point, even if both lie elsewhere now
     bool hasSameHeight = false; ///< the design point: as when it was staked, or it rose together with its stake
+    QStringList linePoints = {}; ///< that it stands on a line through
 
     /// It was better when it was set: a correction has shown that it stands off.
     bool isOff(double tolerance) const;

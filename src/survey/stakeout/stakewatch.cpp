@@ -3,6 +3,7 @@
 #include "coding/stakinglist.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
+#include "job/raw/consequences.h"
 #include "survey/stakeout/designpoints.h"
 #include "survey/stakeout/stakeresult.h"
 #include "text_stakeout.h"
@@ -26,19 +27,33 @@ StakeWatch::StakeWatch(Project project) : m_project(std::move(project))
 // Not checked at once: others are still to hear of the change.
 void StakeWatch::note(const std::vector<PointNews> &news)
 {
-    bool isDue = news.empty(); // recomputing moved no point, but perhaps stakes that were only recorded
+    const auto hasMoved = [this](const PointNews &point) {
+        const auto now = point.kind == PointNews::Changed ? m_project.points.pointRecord(point.name) : std::nullopt;
+        return now && !isAtPlace(*point.before, *now);
+    };
+    const auto concernsStakes = [&](const PointNews &point) {
+        return (isOfStaking(point.role) || isOfStaking(point.roleBefore)) && hasMoved(point);
+    };
+    // Recomputing that moves no point may still move stakes that were only recorded.
+    if (!news.empty() && std::ranges::none_of(news, concernsStakes))
+        return;
     for (const PointNews &point : news) {
-        if (point.kind != PointNews::Changed || !(isOfStaking(point.role) || isOfStaking(point.roleBefore)))
-            continue;
-        const auto now = m_project.points.pointRecord(point.name);
-        if (!now || isAtPlace(*point.before, *now))
-            continue;
-        isDue = true;
-        if (!m_moved.contains(point.name))
-            m_moved.insert(point.name, {*point.before, point.roleBefore == EnumSurveyRoleType::stakedOut});
+        if (hasMoved(point) && !m_moved.contains(point.name))
+            m_moved.insert(point.name,
+                {*point.before, point.roleBefore == EnumSurveyRoleType::stakedOut,
+                    point.isMoveOpen || point.isMoveSettled});
     }
-    if (isDue && !std::exchange(m_isDue, true))
+    if (!std::exchange(m_isDue, true))
         QMetaObject::invokeMethod(this, &StakeWatch::check, Qt::QueuedConnection);
+}
+
+PntXYZ StakeWatch::moveOf(const QString &name, const QHash<QString, Former> &moved) const
+{
+    const auto before = moved.constFind(name);
+    if (before == moved.cend())
+        return {0, 0, 0};
+    const Pnt now = m_project.points.pointRecord(name).value_or(Pnt());
+    return {now.x - before->place.x, now.y - before->place.y, now.z - before->place.z};
 }
 
 bool StakeWatch::isDone(const QString &design) const
@@ -56,18 +71,17 @@ bool StakeWatch::standsAgain(const LastStake &stake, const QHash<QString, Former
         return false;
     if (!stake.hasSameHeight || !(stake.standsAsSet || (hasMoved && isGoodStake(stake.offBy, m_project.tolerance()))))
         return false;
-    const auto moveOf = [&](const QString &name, auto former) {
-        const Pnt now = m_project.points.pointRecord(name).value_or(Pnt());
-        return former == moved.cend()
-            ? PntXYZ{0, 0, 0}
-            : PntXYZ{now.x - former->place.x, now.y - former->place.y, now.z - former->place.z};
-    };
-    return (hasDesignMoved && design->wasStaked) || !isAtPlace(moveOf(stake.design, design), moveOf(stake.name, peg));
+    return (hasDesignMoved && design->wasStaked) || !isAtPlace(moveOf(stake.design, moved), moveOf(stake.name, moved));
 }
 
 /// One that was only recorded moves without a sign.
 bool StakeWatch::isNews(const LastStake &stake, const QHash<QString, Former> &moved)
 {
+    const auto hasStayed
+        = [&](const QString &ofLine) { return !isAtPlaceInPlan(moveOf(ofLine, moved), moveOf(stake.name, moved)); };
+    if (!stake.name.isEmpty() && stake.design.isEmpty()) // who moves the whole site moves its lines, too
+        return moved.contains(stake.name) && !moved[stake.name].isMovedByHand
+            && (stake.linePoints.isEmpty() || std::ranges::any_of(stake.linePoints, hasStayed));
     if (!stake.name.isEmpty())
         return moved.contains(stake.name);
     return isDone(stake.design)

@@ -29,17 +29,19 @@ private:
     struct Former {
         PntXYZ place;
         bool wasStaked = false;
+        bool isMovedByHand = false;
     };
 
     void note(const std::vector<PointNews> &news);
     void check();
+    PntXYZ moveOf(const QString &name, const QHash<QString, Former> &moved) const;
     bool isNews(const LastStake &stake, const QHash<QString, Former> &moved);
     bool isDone(const QString &design) const;
     bool standsAgain(const LastStake &stake, const QHash<QString, Former> &moved) const;
     void tell(const std::vector<LastStake> &wrong) const;
 
     Project m_project;
-    QHash<QString, Former> m_moved; // stakes and design points, since the last check
+    QHash<QString, Former> m_moved; // since the last check, if stakes or their design points were among them
     QHash<QString, double> m_toldHeights; // of stakes that were only recorded, by their design points
     bool m_isDue = false;
 };

@@ -1,3 +1,4 @@
+#include "coding/path.h"
 #include "coding/stakinglist.h"
 #include "instrument/reading.h"
 #include "job/raw/rawreplay.h"
@@ -18,14 +19,18 @@ struct Watch : testing::Test, PointProject {
             const Pnt design(1000 + number, 2000, 100);
             add(QString::number(number), design.x, design.y, design.z);
             list.AddByName(QString::number(number));
-            Pnt staked(design.x - (number == 103 ? 0.5 : 0), design.y, 100.2);
-            staked.name = QString::number(number + 10);
-            const StakeTarget target = StakeTarget::ofPoint(*points.pointRecord(QString::number(number)));
-            RawRecords records = points.raw().records();
-            writeStake(records, job, RecordStakeResult(staked, Guide(target), {}, job.units), {.place = staked});
-            EXPECT_FALSE(points.AddOrReplacePoint(
-                {.record = staked, .origin = PointOrigin::staked(QString::number(number))}, records));
+            stake(StakeTarget::ofPoint(*points.pointRecord(QString::number(number))),
+                {design.x - (number == 103 ? 0.5 : 0), design.y, 100.2}, QString::number(number + 10));
         }
+    }
+    void stake(const StakeTarget &target, const PntXYZ &place, const QString &name)
+    {
+        Pnt staked(place);
+        staked.name = name;
+        RawRecords records = points.raw().records();
+        writeStake(records, job, RecordStakeResult(staked, Guide(target), {}, job.units), {.place = staked});
+        EXPECT_FALSE(
+            points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::staked(target.design.name)}, records));
     }
     /// As records that were corrected give them.
     void correct(const QStringList &names, const PntXYZ &by)
@@ -107,6 +112,20 @@ TEST_F(Watch, APointThatComesBackToItsStakeIsDone)
     EXPECT_FALSE(points.EditPoint("102", [](CgPointQM &gone) { gone.setRole(EnumSurveyRoleType::toStakeOut); }));
     correct({"102", "112"}, {0.3, 0.4, 0});
     EXPECT_EQ(open(), "102") << "its peg was lost, and the surveyor wants another one";
+    EXPECT_EQ(takeTold(), "");
+}
+
+TEST_F(Watch, AStakeOnALineIsOffUnlessItsLineMovesToo)
+{
+    StakeTarget target = *StakeTarget::onLine(*StakeLine::ofPath({{{{1101, 2000}}, {{1102, 2000}}}}, 0, 1), 0.5, 0);
+    stake(target, {1101.5, 2000}, "121"); // on a road
+    target.linePoints = [](double) { return QStringList{"101", "102"}; };
+    stake(target, {1101.5, 2000}, "122");
+    correct({"101", "102", "111", "112", "122"}, {0.3, 0.4, 0});
+    EXPECT_EQ(takeTold(), "");
+    correct({"121"}, {0.3, 0.4, 0});
+    EXPECT_EQ(takeTold(), "These stakes stand off their design: stake 121 by 0.500m. Stake again.");
+    move("121", 500); // with the whole site
     EXPECT_EQ(takeTold(), "");
 }
 
