@@ -187,7 +187,9 @@ SystemListModel::Match SystemListModel::matchOf(const Entry &entry) const
         weakest = std::max(weakest, matchOf(entry, word));
     }
     const QString country = m_words.join(u' ');
-    const bool isNamedAfterIt = entry.ownWords.contains(u"/ "_qs + country + u' '); // Georgia is a state as well
+    // Georgia is a state as well. Armenia is also a town.
+    const QString after = u"/ "_qs + country + u' ';
+    const bool isNamedAfterIt = entry.ownWords.contains(after) && !entry.ownWords.contains(after + u"urban"_qs);
     if (weakest > ByCode && weakest < NoMatch && (isNamedAfterIt || entry.countries.contains(country)))
         return ByWholeCountry;
     const auto isBegun = [&country](const QString &name) { return name.startsWith(country); };

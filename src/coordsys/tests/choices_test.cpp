@@ -332,7 +332,8 @@ TEST_F(Choices, ACountrysPresentGridComesFirstAndOldDatumsLast)
         {"Uruguay", "SIRGAS2000.UTM-21S", ""}, {"Czechia", "S-JTSK.KROVAK", ""},
         {"Wallis and Futuna", "RGWF96.UTM-1S", ""}, {"United Kingdom", "OSGB36.BNG", ""},
         {"Netherlands", "AMERSFOORT.RD-NEW", ""}, {"Switzerland", "CH1903P.LV95", ""}, {"Hungary", "HD72.EOV", ""},
-        {"Idaho West", "ID11-W", ""}, {"Georgia", "GA11-E", "S42.CS63-A1"}};
+        {"Idaho West", "ID11-W", ""}, {"Georgia", "GA11-E", "S42.CS63-A1"}, {"Armenia", "UTM84-38N", "S42.GK-8"},
+        {"South Sudan", "UTM84-35N", "ADINDAN.UTM-35N"}};
     for (const auto &row : rows) {
         SCOPED_TRACE(row.country);
         model.setSearch(row.country);
