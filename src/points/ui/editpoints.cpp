@@ -20,6 +20,7 @@
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
+#include "uikit/ui/controls/fullfield.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/dialogs/dropquestion.h"
@@ -39,6 +40,7 @@ namespace {
 
 constexpr int longestName = 32;
 constexpr int longestCode = 50;
+constexpr int roomForCode = 103; // bytes
 constexpr int widthOfCoordinates = 360; // pixels, also for those in the millions
 
 int labelOf(MeasuredHeight::Of of)
@@ -77,7 +79,9 @@ void CDlgEditPnts::makeForm()
 {
     m_name = form()->addText(CLoadStr(text::FieldName));
     m_name->setMaxLength(longestName);
+    setRoom(*m_name, longestName);
     m_code = form()->addText(CLoadStr(text::FieldCode));
+    setRoom(*m_code, roomForCode);
     for (int which = 0; which < 3; ++which) {
         m_coordinates[std::size_t(which)]
             = form()->addNumber(m_desk.job.units.GetCoordinateLabel(which), {}, shownLength(0, m_desk.job.units).unit);

@@ -7,6 +7,7 @@
 #include "text_notes.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
+#include "uikit/ui/controls/fullfield.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
@@ -19,13 +20,14 @@ CNoteDlg::CNoteDlg(
 {
     // What the point table has room for, less a blank that may fall between its two fields. One that was imported may
     // be longer, and is not cut.
-    constexpr qsizetype longestNote = 95;
+    constexpr int longestNote = 95;
     SetTitle(CLoadStr(text::NoteOfPoint));
     SetSubtitle(pointName);
     SetOkButton(CLoadStr(text::AnswerUse));
     SetHelpPage(QStringLiteral("notes.htm"));
     m_text = form()->addText(CLoadStr(text::NoteLabel), note.text);
-    m_text->setMaxLength(int(std::max(longestNote, note.text.size())));
+    m_text->setMaxLength(std::max(longestNote, int(note.text.size())));
+    setRoom(*m_text, longestNote);
     m_isKept = form()->addSwitch(CLoadStr(text::NoteKept), note.isKept);
     form()->addHeading(CLoadStr(text::VoiceTitle));
     m_voice = form()->addButtons({{CLoadStr(text::VoiceRecord), "mic"}, {CLoadStr(text::VoicePlay), "play-fill"},

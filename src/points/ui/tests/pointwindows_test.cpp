@@ -201,22 +201,28 @@ TEST_F(PointWindows, AWholeNoteIsStored)
 {
     // The longest that fits, with a blank where the table's first field ends.
     const QString words = "SE house corner, behind fence 1 2.5 m; ", note = words + QString(95 - words.size(), 'x');
-    whileShown({
-        [&] { button("by the gate")->click(); },
-        [&] {
-            type("Note", note + "y");
-            pressOk();
-        },
-        [&] { pressOk(); },
-    });
-    Pnt point = desk.points.FindPoint("1")->NewPnt();
-    CDlgEditPnts dialog(desk);
-    dialog.isNewPoint = false;
-    ASSERT_EQ(dialog.DoModal(point, PointOrigin::asBefore()), CXGDialog::Ok);
-    EXPECT_EQ(desk.points.FindPoint("1")->getNote(), note);
+    QString before = "by the gate";
+    for (const auto &[typed, stored] : {std::pair(QString(95, u'ß'), QString(47, u'ß')), {note + "y", note}}) {
+        whileShown({
+            [&] { button(before)->click(); },
+            [&] {
+                field("Note")->clear();
+                for (const QChar letter : typed)
+                    field("Note")->insert(letter);
+                pressOk();
+            },
+            [&] { pressOk(); },
+        });
+        Pnt point = desk.points.FindPoint("1")->NewPnt();
+        CDlgEditPnts dialog(desk);
+        dialog.isNewPoint = false;
+        ASSERT_EQ(dialog.DoModal(point, PointOrigin::asBefore()), CXGDialog::Ok);
+        EXPECT_EQ(desk.points.FindPoint("1")->getNote(), stored);
+        before = stored;
+    }
     project.OnCloseDocument();
     ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
-    EXPECT_EQ(desk.points.FindPoint("1")->getNote(), note);
+    EXPECT_EQ(desk.points.FindPoint("1")->getNote(), before);
 }
 
 TEST_F(PointWindows, ATypedPointFarFromTheOthersIsAskedAbout)

@@ -5,13 +5,34 @@
 #include "uikit/ui/controls/passingnotice.h"
 
 #include <QLineEdit>
+#include <QValidator>
+
+namespace {
+
+class Room : public QValidator {
+public:
+    Room(int bytes, QObject *parent) : QValidator(parent), m_bytes(bytes) { }
+    State validate(QString &text, int &) const override
+    {
+        return text.toUtf8().size() <= m_bytes ? Acceptable : Invalid;
+    }
+
+private:
+    const int m_bytes;
+};
+
+} // namespace
 
 void tellWhenFull(QLineEdit &field)
 {
     QObject::connect(&field, &QLineEdit::inputRejected, &field, [&field] {
         if (field.text().size() >= field.maxLength())
             tellFull(field.maxLength());
+        else if (field.validator())
+            PassingNotice::say(CLoadStr(text::FieldHasNoRoom), PassingNotice::Caution);
     });
 }
 
 void tellFull(int longest) { PassingNotice::say(CLoadStr(text::FieldIsFull).arg(longest), PassingNotice::Caution); }
+
+void setRoom(QLineEdit &field, int bytes) { field.setValidator(new Room(bytes, &field)); }

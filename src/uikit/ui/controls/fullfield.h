@@ -6,3 +6,6 @@ class QLineEdit;
 void tellWhenFull(QLineEdit &field);
 /// Says that only so many letters were taken.
 void tellFull(int longest);
+/// What is typed must fit into so many bytes of UTF-8, in which most letters of the world take two or three. A text
+/// that the program puts there may be longer.
+void setRoom(QLineEdit &field, int bytes);

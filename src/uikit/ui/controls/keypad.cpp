@@ -487,6 +487,7 @@ void CKeyPadDlg::typeInto(QLineEdit *field)
     CKeyPadDlg pad(field->window());
     pad.SetSubtitle(field->accessibleName());
     pad.m_line->setMaxLength(field->maxLength());
+    pad.m_line->setValidator(field->validator());
     const int result = pad.Run(
         field->text(), edit && edit->typing() == CEditEx::DigitsOnly, 0, -1, field->echoMode() == QLineEdit::Password);
     if (!target)

@@ -1,5 +1,6 @@
 #include "uikit/ui/controls/editex.h"
 
+#include "uikit/ui/controls/fullfield.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 #include "uikit/ui/forms/form.h"
@@ -169,6 +170,12 @@ TEST_F(Fetching, AFullFieldSaysThatItTakesNoMore)
         QTest::keyClicks(note, ".2 m");
         EXPECT_EQ(note->text(), "fence 1");
         EXPECT_EQ(notice(), "Only 7 characters fit here");
+        setRoom(*note, 7);
+        note->clear();
+        for (const QChar letter : u"Тор 2"_qs)
+            note->insert(letter);
+        EXPECT_EQ(note->text(), "Тор ") << "each of its letters takes two bytes";
+        EXPECT_EQ(notice(), "More does not fit here");
         dialog.EndDialog(1);
     }});
     dialog.DoModal();
