@@ -129,16 +129,12 @@ private:
             m_stake.elevationDifference = undefined;
     }
 
-    /// The cut or fill has one more decimal, so that all sheets agree. And a point that was staked to a surface has its
-    /// own elevation in its record, which nobody was to dig to.
+    /// It has one more decimal there, so that all sheets agree. And a point that was staked to a surface has its own
+    /// elevation in its record, which nobody was to dig to.
     void takeDesignElevation()
     {
-        const double wanted = m_stake.designElevation;
-        if (m_stake.kind >= SlopeStake || !isDefined(wanted))
-            return;
-        if (std::abs(wanted - m_stake.design.z) > rounding)
-            m_stake.elevationDifference = wanted - m_stake.elevation;
-        m_stake.design.z = wanted;
+        if (m_stake.kind < SlopeStake && isDefined(m_stake.designElevation))
+            m_stake.design.z = m_stake.designElevation;
     }
 
     // A stake on a line has no design, and so no row.
@@ -208,7 +204,6 @@ void followScale(Stake &stake, double scale)
     stake.northDifference += growth * north;
     stake.design.z += growth * up;
     stake.designElevation += growth * up;
-    stake.elevationDifference += growth * up;
     stake.besideLine->scale = scale;
     recordedOffset(stake) *= longer;
     stake.stationDifference *= longer;
@@ -259,7 +254,6 @@ void followFirstElevation(Stake &stake, double elevation)
 {
     stake.elevation = elevation;
     stake.designElevation = isDefined(stake.designElevation) ? stake.designElevation : stake.design.z;
-    stake.elevationDifference = stake.design.z - elevation;
 }
 
 /// The stake's point may lie elsewhere since, because a pole's height or a station was corrected in the records.
@@ -273,7 +267,6 @@ void followPoint(Stake &stake, const Pnt &point, double centimetre)
     const double up = stake.elevation - point.z;
     if (std::abs(up) > rounding) {
         stake.elevation -= up;
-        stake.elevationDifference += up;
         if (stake.kind >= SlopeStake && hasOwnSlope)
             stake.designElevation -= up; // the slope ends on the ground, which was measured with the same fault
         stake.gradeDifference -= up;
@@ -302,7 +295,6 @@ void followSurface(Stake &stake, const PntXYZ &now, double centimetre, const Sta
         return;
     stake.design.z += rise;
     stake.designElevation += rise;
-    stake.elevationDifference += rise;
 }
 
 PntXYZ placeIn(const RawFields &fields)
@@ -320,6 +312,8 @@ void setPlaces(Stake &stake, bool isPoint, const PntXYZ &now)
         staked = {stake.design.x - stake.eastDifference, stake.design.y - stake.northDifference};
     if (isPoint && isDefined(now.z))
         stake.elevation = now.z;
+    // The recorded difference is rounded, and would be rounded again after a correction.
+    stake.elevationDifference = stake.design.z - stake.elevation;
     if (!crds_xyDefined(stake.design))
         std::tie(stake.design.x, stake.design.y) = std::pair(staked.x, staked.y);
 }

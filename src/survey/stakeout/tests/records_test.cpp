@@ -365,24 +365,24 @@ TEST_F(Staking, AStakeOnASurfaceIsReportedWithTheElevationBelowItsPoint)
 TEST_F(Staking, AStakeThatIsCorrectedByHandIsReportedWhereItsPointLies)
 {
     add("25", 1052, 1986, 99.5);
-    Pnt staked(1052, 1986, 99.5);
+    Pnt staked(1052, 1986, 99.5114);
     staked.name = "1025";
     RawRecords records = points.raw().records();
     writeStake(records, job, RecordStakeResult(staked, Guide(point("25")), {}, job.units),
         {.place = staked, .shot = sightTo(staked, 2, job)});
     ASSERT_FALSE(points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::staked({})}, records));
     ASSERT_FALSE(points.EditPoints({"1025"}, [](CgPointQM &point) {
-        point.setElevation(99.7);
+        point.setElevation(99.7116); // the recorded -0.011 less 0.2002 would be -0.211
         point.setCode("NAIL");
     }));
-    const char *row = "25,,0.000,-0.200,1052.000,1986.000,99.500,1052.0000,1986.0000,99.7000\n";
+    const char *row = "25,,0.000,-0.212,1052.000,1986.000,99.500,1052.0000,1986.0000,99.7116\n";
     EXPECT_EQ(rowsOf(StakeReportType::Deltas), row);
     ASSERT_FALSE(points.RenamePoint("1025", "S"));
     ASSERT_FALSE(points.RenamePoint("25", "A"));
     add("25", 1000, 2000, 0);
     add("1025", 1000, 2000, 0);
     const std::string named = rowsOf(StakeReportType::Points);
-    EXPECT_TRUE(named.starts_with("A,S,-0.200,") && named.ends_with(",NAIL\n")) << named; // others have the old names
+    EXPECT_TRUE(named.starts_with("A,S,-0.212,") && named.ends_with(",NAIL\n")) << named; // others have the old names
     ASSERT_TRUE(points.DeletePoint("25", false) && points.DeletePoint("1025", false));
     ASSERT_FALSE(points.RenamePoint("S", "1025"));
     ASSERT_FALSE(points.RenamePoint("A", "25"));
