@@ -110,13 +110,12 @@ ExchangeOutcome Sdr33Writer::Export(const CTDSRaw &raw, const QString &path, con
     };
     if (failure || (failure = raw.readRecords(write)))
         return ExchangeOutcome::failed(*failure);
-    const QStringList moved = movedPoints();
-    file << presentPlaces(moved);
+    file << presentPlaces(present(m_outdated));
     ExchangeOutcome outcome = file.finish();
     if (outcome.isDone())
         outcome.remark(CLoadStr(text::SdrInFile).arg(withThousands(m_shots)));
     if (outcome.isDone())
-        outcome.remark(remarkOnPoints(text::SdrPlacedAgain, moved));
+        outcome.remark(remarkOnPoints(text::SdrPlacedAgain, present(m_placedAgain)));
     if (outcome.isDone())
         outcome.remark(remarkOnPoints(text::SdrDeletedPoints, deletedPoints()));
     if (outcome.isDone() && m_shotsLeftOut)
@@ -251,7 +250,8 @@ QByteArray Sdr33Writer::point(const RawFields &fields, const char *type, const c
     if (const auto known = m_known.find(read.name); known != m_known.end())
         *known = read;
     const auto present = m_points.pointRecord(m_points.nameInRecords(read.name));
-    noteOutdated(read.name, !present || !present->IsNear(read, sameLength));
+    m_outdated.remove(read.name);
+    noteInFile(read.name, !present || !present->IsNear(read, sameLength));
     return position(type, read, beforeCode) + afterCode;
 }
 
@@ -261,20 +261,19 @@ QByteArray Sdr33Writer::position(const char *type, const Pnt &point, const QByte
         + codeField(point.code);
 }
 
-void Sdr33Writer::noteOutdated(const QString &point, bool isOutdated)
+void Sdr33Writer::noteInFile(const QString &point, bool isOutdated)
 {
     m_inFile.insert(point);
-    if (isOutdated)
-        m_outdated.insert(point);
-    else
-        m_outdated.remove(point);
+    if (!isOutdated)
+        return;
+    m_outdated.insert(point);
+    m_placedAgain.insert(point);
 }
 
-/// Those that are still there and lie elsewhere than the records so far say.
-QStringList Sdr33Writer::movedPoints() const
+QStringList Sdr33Writer::present(const QSet<QString> &points) const
 {
     QStringList names;
-    for (const QString &recorded : m_outdated)
+    for (const QString &recorded : points)
         if (m_points.pointRecord(m_points.nameInRecords(recorded)))
             names << recorded;
     names.sort();
@@ -317,7 +316,7 @@ QByteArray Sdr33Writer::shot(const RawFields &fields, const char (&angleKey)[3],
     // The distance to a wall came from two points of it, which may lie elsewhere by now.
     const bool isOnWall = std::exchange(m_isOnWall, false);
     if (!fields.is("SK"))
-        noteOutdated(target, isOnWall || m_outdated.contains(station) || (m_isOrientationOutdated && !fields.is("OB")));
+        noteInFile(target, isOnWall || m_outdated.contains(station) || (m_isOrientationOutdated && !fields.is("OB")));
     if (!type)
         type = recordedAngle(zenith, m_recordedUnits) > 180 ? "09F2" : "09F1";
     ++m_shots;
@@ -363,7 +362,7 @@ QByteArray Sdr33Writer::freeStation(const RawFields &fields)
             + name(station.name) + name(sight.point) + length(sight.distance) + angle(sight.zenith)
             + angle(sight.circle) + codeField(m_known.value(sight.point).code);
         // Reduced from here, a known point would lie beside its place.
-        noteOutdated(sight.point, true);
+        noteInFile(sight.point, true);
         m_freeSights.insert({station.name, sight.point});
     }
     m_shots += int(sights.size());

@@ -44,8 +44,10 @@ private:
     bool isLeftOut(const RawFields &fields) const;
     void takeEpoch(const RawFields &fields);
 
-    void noteOutdated(const QString &point, bool isOutdated);
-    QStringList movedPoints() const;
+    /// Where the point is written now, or from where, may be another place than its present one.
+    void noteInFile(const QString &point, bool isOutdated);
+    /// Those of them that are still there.
+    QStringList present(const QSet<QString> &points) const;
     QByteArray presentPlaces(const QStringList &moved);
     QStringList deletedPoints() const;
 
@@ -69,6 +71,7 @@ private:
     QByteArray m_station, m_orientation; // the records in force
     QSet<QString> m_inFile;
     QSet<QString> m_outdated; // the records so far do not give these points as they are now
+    QSet<QString> m_placedAgain; // nor did an earlier record, of which the file still has the old coordinates
     bool m_isOrientationOutdated = false;
     bool m_isOnWall = false; // the next shot
     std::vector<Sight> m_sights;
