@@ -262,8 +262,8 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
     }
     const Moves all(notes, points, moves);
     for (const QString &name : all.leftBehind()) {
-        if (!effect.leftBehind.contains(name) && !effect.ofFormerStations.contains(name)
-            && m_project.points().PointExists(name))
+        effect.leftBehind.removeOne(name);
+        if (!effect.ofFormerStations.contains(name) && m_project.points().PointExists(name))
             effect.computed << name;
     }
     effect.tornSetups = all.tornSetups();

@@ -43,10 +43,10 @@ public:
         int movedPoints = 0;
         double largestMove = 0; // in space
         QStringList tornSetups; // stations that move without their backsight, or stay while it moves
-        /// Measured without a receiver, and stay: this raw data file has their coordinates, not their observations.
+        /// Measured without a receiver, and stay: nobody knows from which points.
         QStringList leftBehind;
         QStringList ofFormerStations; // shot from GNSS points that were replaced, moved or deleted since, and stay
-        QStringList computed; // from points that move, and stay
+        QStringList computed; // or measured from points that move, and stay
         QStringList movedByHand; // GNSS points that stay where they were put
         QStringList ofOtherBases; // GNSS points that the transformation does not fit, so they stay
         bool endsSetup = false; // there is one

@@ -227,7 +227,8 @@ TEST_F(Site, ApplyNamesWhatWasShotBeforeTheRawDataFileBegan)
     SiteFit::Effect effect;
     ASSERT_FALSE(fit.preview(positions, effect));
     EXPECT_EQ(effect.movedPoints, 2);
-    EXPECT_EQ(effect.leftBehind.join(' ').toStdString(), "before");
+    EXPECT_EQ(effect.computed.join(' ').toStdString(), "before");
+    EXPECT_EQ(effect.leftBehind.join(' ').toStdString(), "") << "named once";
 }
 
 TEST_F(Site, ApplyNamesWhatWasShotFromStationsThatAreNoMore)
