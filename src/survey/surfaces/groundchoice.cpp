@@ -142,9 +142,11 @@ std::vector<GroundGroup> groundGroups(CQuillmarkDoc &project, ProjectCoding &cod
         group.role = key.first;
         group.code = key.second;
         ++group.count;
-        if (group.names.size() <= mostNames)
-            group.names << point.getName();
         const bool isUsed = rule.includes(point);
+        if (isUsed && group.used == 0)
+            group.names.clear();
+        if ((isUsed || group.used == 0) && group.names.size() <= mostNames)
+            group.names << point.getName();
         group.used += isUsed;
         const bool isUndecided = isUsed && isKnown(group.role) && isGroundByCode(point);
         group.isDoubtful = group.isDoubtful || isUndecided;

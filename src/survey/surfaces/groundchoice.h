@@ -56,7 +56,7 @@ struct GroundGroup {
     int role = 0; // one of EnumSurveyRoleType, as it was before any staking
     QString code = {};
     int count = 0, used = 0; // those with an elevation, and of these the ones in the surface
-    QStringList names = {}; // as many as a message has room for
+    QStringList names = {}; // of those in the surface, if any are: as many as a message has room for
     /// Known points, of which the surveyor has not said whether they are ground, amid more measured ones: their marks
     /// may stand on walls and pillars, or far from the site.
     bool isDoubtful = false;

@@ -426,6 +426,13 @@ TEST_F(ProjectSurfacesTest, TheSurveyorChoosesWhatIsGround)
     ASSERT_FALSE(project.points().EditPoints({"35"}, [](CgPointQM &point) { point.setCode("DITCH"); }));
     ASSERT_FALSE(project.points().EditPoints({"33"}, [](CgPointQM &point) { point.setCode("TREE"); }));
     EXPECT_THAT(report({ofPoints}), HasSubstr("by code: none 13, TREE 4, WALL, OLD 1"));
+
+    ASSERT_FALSE(project.points().EditPoints(
+        {"21", "23"}, [](CgPointQM &point) { point.setDTMAttribute(EnumDTMAttributeType::donotinclude); }));
+    groups = groundGroups(project, coding);
+    const auto trees = std::ranges::find(groups, "TREE", &GroundGroup::code);
+    ASSERT_NE(trees, groups.end());
+    EXPECT_EQ(std::pair(trees->used, trees->names), std::pair(2, QStringList{"22", "33"}));
 }
 
 TEST_F(ProjectSurfacesTest, WhatLiesOutsideTheToeOfAHeapDoesNotChangeIt)
