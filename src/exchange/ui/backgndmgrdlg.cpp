@@ -8,6 +8,7 @@
 #include "text_shell.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/lists/gridview.h"
@@ -109,9 +110,7 @@ void CBackGndMgrDlg::fill(const RecTree *selected)
         m_list->setCurrentIndex(m_rows.index(int(row - m_nodes.begin()), NameColumn));
     showUnit();
     // The next step is to add a file to the points; with one there, it is back to the map.
-    const bool hasFiles = m_layers.layers().size() > 1;
-    okButton()->setRole(hasFiles ? CBtn::Plain : CBtn::Primary);
-    cancelButton()->setRole(hasFiles ? CBtn::Primary : CBtn::Plain);
+    fillOneOf(*okButton(), *cancelButton(), m_layers.layers().size() == 1);
 }
 
 RecTree *CBackGndMgrDlg::selectedNode() const

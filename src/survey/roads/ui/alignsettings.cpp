@@ -17,6 +17,7 @@
 #include "text_survey_roads.h"
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/surveyutility.h"
 
@@ -165,9 +166,7 @@ void CAlignSettings::draw()
 {
     extraButton()->setEnabled(canStake());
     // Staking stores what was changed, too.
-    const bool isStakedNext = canStake() && !extraButton()->isHidden();
-    extraButton()->setRole(isStakedNext ? CBtn::Primary : CBtn::Plain);
-    okButton()->setRole(isStakedNext ? CBtn::Plain : CBtn::Primary);
+    fillOneOf(*extraButton(), *okButton(), canStake() && !extraButton()->isHidden());
     const scene::Key segment = newDrawing();
     scene::Box box = sketchCentreLine(m_bench.model, segment, m_draft->centreLine());
     sketchMark(m_bench.model, segment, m_start);

@@ -16,6 +16,7 @@
 #include "totalstation/profile/profilet2.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/typedfields.h"
+#include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/limitslist.h"
 
@@ -113,8 +114,7 @@ CDlgCheckShot::CDlgCheckShot(Workbench &bench, const ShotCheck &check, double to
     SetHelpPage(QStringLiteral("check_shot.htm"));
     SetOkButton(CLoadStr(text::CheckShotStore)); // on the next page
     SetCancelButton(CLoadStr(text::StationDone), QStringLiteral("check-lg"));
-    okButton()->setRole(CBtn::Plain);
-    cancelButton()->setRole(CBtn::Primary);
+    fillOneOf(*cancelButton(), *okButton());
     auto *offBy = new LimitsList;
     const WordedDifference inPlan{CLoadStr(text::CheckShotDistance), units.FormatDistance(check.distance())},
         inHeight = worded(WordedDifference::Elevation, -check.difference().z, units);

@@ -8,6 +8,7 @@
 #include "text_stakeout_ui.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/typedfields.h"
+#include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/shownunits.h"
 
@@ -80,8 +81,7 @@ CStkLineDlg::CStkLineDlg(Workbench &bench, LineStations &stations) : m_bench(ben
     if (std::exchange(stations.isStakedToEnd, false)) {
         SetSubtitle(CLoadStr(text::StkLineStaked));
         SetCancelButton(CLoadStr(text::StkDone));
-        okButton()->setRole(CBtn::Plain);
-        cancelButton()->setRole(CBtn::Primary);
+        fillOneOf(*cancelButton(), *okButton());
     }
 }
 

@@ -13,6 +13,7 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/switchbtn.h"
+#include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/resultpage.h"
 #include "uikit/ui/forms/form.h"
@@ -66,8 +67,7 @@ Keeping ShowStakeResults(Workbench &bench, const StakeResult &result, const Stak
         page.SetCancelButton(CLoadStr(text::StkMeasureAgain), QStringLiteral("arrow-repeat"));
     // A height is marked on the peg wherever it stands: cut and fill are what was asked for.
     const bool isDone = isGood || !target.hasPlace();
-    page.okButton()->setRole(isDone ? CBtn::Primary : CBtn::Plain);
-    page.cancelButton()->setRole(isDone ? CBtn::Plain : CBtn::Primary);
+    fillOneOf(*page.okButton(), *page.cancelButton(), isDone);
     bool isChanged = false;
     const CBtn *change = page.form()->addButtons({{CLoadStr(text::StkChangeStored), QStringLiteral("pencil")}}).first();
     QObject::connect(change, &CBtn::clicked, &page, [&] {

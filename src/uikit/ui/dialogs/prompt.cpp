@@ -135,8 +135,7 @@ void CPrompt::OnInitDialog()
                                            : cancelButton());
     // The filled button is the one that Enter presses.
     if (hasFirst && !m_isEntry) {
-        okButton()->setRole(m_firstIsDefault ? CBtn::Primary : CBtn::Plain);
-        cancelButton()->setRole(m_firstIsDefault ? CBtn::Plain : CBtn::Primary);
+        fillOneOf(*okButton(), *cancelButton(), m_firstIsDefault);
         if (!m_firstIsDefault)
             tapguard::startForSecondTap();
     }
