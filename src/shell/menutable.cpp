@@ -84,6 +84,7 @@ std::span<const MenuEntry> menuTable()
         {ImportCoordinateSystems, ExchangePage, text::MenuImportSystems, "box-arrow-in-down", MenuThen::StaysOnPage},
         {ExportCoordinateSystems, ExchangePage, text::MenuExportSystems, "box-arrow-up", MenuThen::StaysOnPage, nullptr,
             true},
+        {ExportCutSheet, ExchangePage, text::MenuCutSheet, "clipboard-data", MenuThen::StaysOnPage, nullptr, true},
     };
     return table;
 }

@@ -76,6 +76,7 @@ enum class MenuId {
     ExportDrawing,
     ImportCoordinateSystems,
     ExportCoordinateSystems,
+    ExportCutSheet,
 };
 
 /// What follows an entry's action.

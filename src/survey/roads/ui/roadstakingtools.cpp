@@ -20,6 +20,7 @@
 #include "text_answers.h"
 #include "text_road_staking.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/surveyutility.h"
 
@@ -177,8 +178,7 @@ void StakeAlignment(Workbench &bench, const QString &wanted, StakeFrom from)
         switchSurfaceOn(bench, choices);
         RoadStaking staking(*road, sourceOf(bench, *road, choices), last->choice);
         CAlignStakeDlg dialog(bench, *road, choices, staking);
-        dialog.okButton()->setRole(last->isSlope ? CBtn::Plain : CBtn::Primary);
-        dialog.extraButton()->setRole(last->isSlope ? CBtn::Primary : CBtn::Plain);
+        fillOneOf(*dialog.extraButton(), *dialog.okButton(), last->isSlope);
         wish = dialog.DoModal();
         last->choice = staking.choice();
         if (wish == CAlignStakeDlg::StakePoint || wish == CAlignStakeDlg::StakeSlope)
@@ -201,5 +201,6 @@ void installRoadStakingTools(Workbench &bench)
     bench.subjects.make<RoadStakingSubject>(bench);
     offerRoadStaking(bench, [&bench](const QString &road) { StakeAlignment(bench, road, StakeFrom::Start); });
     bench.menu.bind(MenuId::StakeRoad, [&bench] { StakeAlignment(bench); });
-    bench.menu.bind(MenuId::CutSheet, [&bench] { RunCutSheetReport(bench); });
+    for (const MenuId entry : {MenuId::CutSheet, MenuId::ExportCutSheet})
+        bench.menu.bind(entry, [&bench] { RunCutSheetReport(bench); });
 }
