@@ -2,6 +2,7 @@
 
 #include "foundation/failure.h"
 #include "foundation/geometry/cogorecords.h"
+#include "job/points/ellipsoidalheight.h"
 
 class CSurveyUtility;
 class CTDSRaw;
@@ -36,6 +37,7 @@ struct ShotCheck {
     Pnt known;
     PntXYZ measured;
     std::optional<Shot> shot = {};
+    HeightKinds heights = {}; // of both
 
     PntXYZ difference() const { return {known.x - measured.x, known.y - measured.y, known.z - measured.z}; }
     double distance() const { return std::hypot(difference().x, difference().y); }

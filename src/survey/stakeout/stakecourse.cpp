@@ -2,7 +2,6 @@
 
 #include "foundation/text.h"
 #include "job/jobstate.h"
-#include "job/points/ellipsoidalheight.h"
 #include "job/reduction.h"
 #include "project/projectcoding.h"
 #include "shell/livesettings.h"
@@ -195,6 +194,8 @@ void StakeCourse::takeSurface()
         return;
     staked.surfaceName = name;
     staked.surface = name.isEmpty() ? nullptr : surfaces->elevationFunction(name);
+    const SurfaceQM *surface = surfaces->find(name);
+    m_surfaceHeights = surface ? surface->heightKinds() : HeightKinds();
 }
 
 /// False when it is gone. The one for which a stake is being stored stays as the surveyor saw it.
@@ -281,12 +282,23 @@ void StakeCourse::SetMeasurement(const std::optional<Reading> &reading)
 /// Of two ellipsoidal heights, cut and fill are what they seem.
 HeightMix StakeCourse::heightMix() const
 {
-    const CgPointQM *design = m_desk.project.points().PointFromHandle(target().design.id);
-    const bool isDesignEllipsoidal = design && !target().surface && design->getElevation() == target().design.z
-        && isEllipsoidal(*design, m_desk.project.job().units);
-    if (!m_reading || !isPole(isDesignEllipsoidal ? AtElevation : AboveEllipsoid))
+    const HeightKinds design = designHeights();
+    if (!m_reading)
         return HeightMix::None;
-    return isDesignEllipsoidal ? HeightMix::OfDesign : HeightMix::OfPosition;
+    if (design.elevations > 0 && isPole(AboveEllipsoid))
+        return HeightMix::OfPosition;
+    return design.ellipsoidal > 0 && isPole(AtElevation) ? HeightMix::OfDesign : HeightMix::None;
+}
+
+/// What no receiver has measured, such as a surface file, has elevations.
+HeightKinds StakeCourse::designHeights() const
+{
+    if (target().surface && m_surfaceHeights.ellipsoidal > 0)
+        return m_surfaceHeights;
+    const CgPointQM *point = m_desk.project.points().PointFromHandle(target().design.id);
+    const bool isOwnHeight = point && !target().surface && point->getElevation() == target().design.z;
+    return isOwnHeight && isEllipsoidal(*point, m_desk.project.job().units) ? HeightKinds{.ellipsoidal = 1}
+                                                                            : HeightKinds{.elevations = 1};
 }
 
 /// An instrument measures heights of the kind that its station has, or all points from which it was set up freely. Of a

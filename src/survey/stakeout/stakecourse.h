@@ -1,6 +1,7 @@
 #pragma once
 
 #include "instrument/instruments.h"
+#include "job/points/ellipsoidalheight.h"
 #include "survey/stakeout/stakeend.h"
 #include "survey/stakeout/stakeresult.h"
 
@@ -122,6 +123,7 @@ private:
     void takeSurface();
     void takeReference();
     HeightMix heightMix() const;
+    HeightKinds designHeights() const;
     enum PoleHeight { AboveEllipsoid, AtElevation };
     bool isPole(PoleHeight kind) const;
     void followLive();
@@ -131,6 +133,7 @@ private:
     void AfterStakeStored();
 
     Desk m_desk;
+    HeightKinds m_surfaceHeights; // of the one that is staked to
     Phase m_phase = AtRest;
     QTimer m_startDelay;
     WhenStakeEnds m_ended;

@@ -123,6 +123,8 @@ CDlgCheckShot::CDlgCheckShot(Workbench &bench, const ShotCheck &check, double to
         offBy->addRow({words.name, CLoadStr(text::SummaryLimit).arg(units.FormatDistance(tolerance)), words.length,
             stateOf(difference, tolerance)});
     form()->addWidget(offBy, true);
+    for (const QString &remark : check.heights.remarks(bench.job))
+        form()->addNote(remark);
     QVector<ValueCard::Row> differences, measured;
     for (std::size_t which = 0; which < 3; ++which) {
         const QString label = units.GetCoordinateLabel(int(which));

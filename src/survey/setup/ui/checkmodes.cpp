@@ -116,7 +116,8 @@ public:
         const double metres = reading.shot ? m_manager.station().station().GetProfile().ToleranceDistance
                                            : bench.settings->staking.tolerance;
         const double tolerance = bench.units.ConvertDistance(metres, unit::Metre, unit::Display);
-        if (known && CDlgCheckShot(bench, {*known, reading.place, reading.shot}, tolerance).Run() == CXGDialog::Ok)
+        const ShotCheck check{known.value_or(Pnt()), reading.place, reading.shot, heightsOf(reading)};
+        if (known && CDlgCheckShot(bench, check, tolerance).Run() == CXGDialog::Ok)
             m_manager.StoreMeasuredPoint(reading, {.origin = PointOrigin::measuredAside(PointOrigin::OfGround)});
         if (reading.shot)
             PickPointFromMap();
@@ -132,6 +133,18 @@ public:
 
 private:
     std::optional<Pnt> GetPendingPick() const { return m_manager.bench().points.pointRecord(m_point); }
+
+    /// Of a receiver's reading and the known point.
+    HeightKinds heightsOf(const Reading &reading) const
+    {
+        Workbench &bench = m_manager.bench();
+        if (!reading.gnss)
+            return {};
+        HeightKinds heights = EllipsoidalPoints(bench.points, bench.units).kindsOf({m_point});
+        const bool isAbove = isEllipsoidal(reading.place.z, reading.gnss->height, bench.units);
+        ++(isAbove ? heights.ellipsoidal : heights.elevations);
+        return heights;
+    }
 
     void CancelPick()
     {

@@ -22,7 +22,7 @@ COrientateResultDlg::COrientateResultDlg(
     SetHeaderStyle(OkExtraCancel);
     SetOkButton(CLoadStr(text::SummaryAccept));
     SetExtraButton(CLoadStr(text::SummaryAgain), QStringLiteral("arrow-repeat"));
-    addChecks(profile, offers.scaleOfPlace);
+    addChecks(profile, offers);
     addCircleChoice(offers.canSetCircle);
     if (setup.isTraverseStation && offers.offersReciprocal)
         connect(form()->addSwitch(CLoadStr(text::SummaryReciprocal)), &SwitchBtn::toggled, this,
@@ -30,8 +30,9 @@ COrientateResultDlg::COrientateResultDlg(
     addShot();
 }
 
-void COrientateResultDlg::addChecks(const CProfileT2 &profile, double scaleOfPlace)
+void COrientateResultDlg::addChecks(const CProfileT2 &profile, const Offers &offers)
 {
+    const double scaleOfPlace = offers.scaleOfPlace;
     const CSurveyUtility &units = m_job.units;
     auto *checks = new LimitsList;
     bool fits = true;
@@ -52,6 +53,8 @@ void COrientateResultDlg::addChecks(const CProfileT2 &profile, double scaleOfPla
     add(worded(WordedDifference::Elevation, m_setup.elevationDifference, units), m_setup.elevationDifference,
         elevationTolerance(m_setup, profile.ToleranceVertAngle, units));
     form()->addWidget(checks, true);
+    for (const QString &remark : offers.heightRemarks)
+        form()->addNote(remark);
     if (const QString remark = remarkOnLostDirection(m_setup.distanceInPlan, units); !remark.isEmpty()) {
         fits = false;
         form()->addNote(remark);

@@ -15,6 +15,7 @@ public:
         bool canSetCircle = false;
         bool offersReciprocal = false;
         double scaleOfPlace = undefined; // by coordinate system, height and local transformation
+        QStringList heightRemarks = {}; // on station and backsight
     };
     /// The surveyor's choices go into the set-up.
     COrientateResultDlg(SetupRecord &setup, const JobState &job, const CProfileT2 &profile, Offers offers);
@@ -23,7 +24,7 @@ public:
 
 private:
     void OnCommand(int) override { EndDialog(MeasureAgain); }
-    void addChecks(const CProfileT2 &profile, double scaleOfPlace);
+    void addChecks(const CProfileT2 &profile, const Offers &offers);
     void addCircleChoice(bool canSetCircle);
     void addShot();
 

@@ -2,6 +2,7 @@
 
 #include "instrument/readingrecords.h"
 #include "instrument/ui/instrumenttools.h"
+#include "job/points/ellipsoidalheight.h"
 #include "job/renamedpoint.h"
 #include "mapview/ndcview.h"
 #include "project/basischange.h"
@@ -226,10 +227,12 @@ CSetupManager::Review CSetupManager::ReviewSetup(SetupRecord setup, const SetupS
     offerScale(setup);
     const auto station = setup.orientation.GetOccupiedPoint();
     const double scaleOfPlace = station ? m_bench.coordSys.scaleAt(*station) : undefined;
+    const QStringList ends{station.value_or(Pnt()).name, setup.orientation.GetBacksightPoint().value_or(Pnt()).name};
     COrientateResultDlg dialog(setup, m_bench.job, m_station.station().GetProfile(),
         {.canSetCircle = canSetCircle() && !sources.hasLeftBacksight,
             .offersReciprocal = m_bench.settings->program.traverseReciprocate,
-            .scaleOfPlace = scaleOfPlace});
+            .scaleOfPlace = scaleOfPlace,
+            .heightRemarks = EllipsoidalPoints(m_bench.points, m_bench.units).kindsOf(ends).remarks(m_bench.job)});
     const int result = dialog.DoModal();
     if (result == COrientateResultDlg::UseScale) {
         useScale(scaleOfPlace);
