@@ -172,6 +172,11 @@ void StakeCourse::completeTarget()
 {
     m_guide.setSlopes(m_desk.settings->staking.cutSlope, m_desk.settings->staking.fillSlope);
     takeSurface();
+    m_lineHeights = {};
+    for (const QString &name : target().linePoints ? target().linePoints(target().station) : QStringList())
+        if (const CgPointQM *point = m_desk.project.points().FindPoint(name))
+            ++(isEllipsoidal(*point, m_desk.project.job().units) ? m_lineHeights.ellipsoidal
+                                                                 : m_lineHeights.elevations);
 }
 
 void StakeCourse::chooseSurface(const QString &name)
@@ -293,8 +298,9 @@ HeightMix StakeCourse::heightMix() const
 /// What no receiver has measured, such as a surface file, has elevations.
 HeightKinds StakeCourse::designHeights() const
 {
-    if (target().surface && m_surfaceHeights.ellipsoidal > 0)
-        return m_surfaceHeights;
+    const HeightKinds &found = target().surface ? m_surfaceHeights : m_lineHeights;
+    if (found.ellipsoidal > 0)
+        return found;
     const CgPointQM *point = m_desk.project.points().PointFromHandle(target().design.id);
     const bool isOwnHeight = point && !target().surface && point->getElevation() == target().design.z;
     return isOwnHeight && isEllipsoidal(*point, m_desk.project.job().units) ? HeightKinds{.ellipsoidal = 1}

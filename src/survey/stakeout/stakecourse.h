@@ -133,7 +133,7 @@ private:
     void AfterStakeStored();
 
     Desk m_desk;
-    HeightKinds m_surfaceHeights; // of the one that is staked to
+    HeightKinds m_surfaceHeights, m_lineHeights; // of what is staked to
     Phase m_phase = AtRest;
     QTimer m_startDelay;
     WhenStakeEnds m_ended;

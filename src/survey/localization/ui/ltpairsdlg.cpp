@@ -1,6 +1,7 @@
 #include "survey/localization/ui/ltpairsdlg.h"
 
 #include "foundation/text.h"
+#include "job/points/ellipsoidalheight.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/workbench.h"
 #include "survey/localization/sitefit.h"
@@ -153,8 +154,21 @@ void CLTPairsDlg::OnCompute()
         return CPrompt(title()).ShowMessage(failure->text);
     m_isChanged = m_isComputed = true; // the residuals are new
     FillPairGrid(m_list->selectedRow());
+    QStringList remarks = heightRemarks();
     if (!remark.isEmpty())
-        CPrompt(title()).ShowNotice(remark);
+        remarks << remark;
+    if (!remarks.isEmpty())
+        CPrompt(title()).ShowNotice(remarks.join(QStringLiteral("\n\n")));
+}
+
+/// Three heights fit any plane, whatever they are.
+QStringList CLTPairsDlg::heightRemarks() const
+{
+    QStringList known;
+    for (const structPntPairs &pair : m_fit.pairs())
+        if (usesHeight(pair.usage))
+            known << pair.point.name;
+    return EllipsoidalPoints(m_bench.points, m_bench.units).kindsOf(known).remarks(m_bench.job);
 }
 
 void CLTPairsDlg::OnCancel()

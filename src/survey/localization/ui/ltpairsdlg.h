@@ -36,6 +36,7 @@ private:
     void takeUsage(int row);
     SolveOptions chosenOptions() const;
     void OnCompute();
+    QStringList heightRemarks() const;
     void noteChange();
 
     Workbench &m_bench;

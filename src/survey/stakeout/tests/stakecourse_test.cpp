@@ -106,6 +106,15 @@ TEST_F(Course, KnowsWhereEllipsoidalHeightsMeetADesign)
         rover.moveTo(reading);
         EXPECT_EQ(course.way().mix, mix);
     }
+    auto onLine = StakeTarget::ofPoint({1052, 1986, 147});
+    onLine.linePoints = [](double) { return QStringList{"GNSS"}; };
+    course.start(onLine, {});
+    for (const auto &[station, mix] : {std::pair("LEVELLED", HeightMix::OfDesign), {"GNSS", HeightMix::None}}) {
+        project.job().orientation.SetOccupiedPoint(station);
+        rover.moveTo({.place = {1052, 1986, 99.7}, .shot = Shot()});
+        EXPECT_EQ(course.way().mix, mix) << station;
+    }
+    course.start(StakeTarget::ofPoint(project.points().pointRecord("PLAN").value()), {});
     StationControl control; // of a free station
     for (const char *known : {"GNSS", "LEVELLED"}) {
         control.add(*project.points().pointRecord(known), true);
