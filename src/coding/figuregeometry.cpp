@@ -4,6 +4,7 @@
 #include "foundation/geometry/intersections.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
+#include "job/points/ellipsoidalheight.h"
 #include "text_coding.h"
 #include "units/surveyutility.h"
 
@@ -206,5 +207,10 @@ QString CFigures::GetSegmentInfoText(FigureVertex vertex) const
     const auto segment = SetupSegmentGeometry(vertex);
     if (!next || !segment)
         return {};
-    return (isArcKind(next->kind) ? arcInfo(vertex, *segment) : lineInfo(vertex)) + figureInfo(*vertex.figure);
+    QStringList names;
+    for (const PathVertex &each : vertex.figure->vertices)
+        names << each.point.name;
+    const QStringList remarks = EllipsoidalPoints(m_points, m_job.units).kindsOf(names).remarks(m_job);
+    return (remarks + QStringList(QString())).join(QStringLiteral("\r\n"))
+        + (isArcKind(next->kind) ? arcInfo(vertex, *segment) : lineInfo(vertex)) + figureInfo(*vertex.figure);
 }
