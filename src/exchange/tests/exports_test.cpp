@@ -83,6 +83,19 @@ TEST_F(Exports, DxfHasArcsSplinesAndContoursWhole)
     EXPECT_EQ(drawing.points.back(), (scene::Point{3, 4, 12.5}));
 }
 
+TEST_F(Exports, AFileTellsWhichHeightsAreNoElevations)
+{
+    store(namedPoint("BENCH", 0, 0, 8.4));
+    const auto remarks = [this] { return dxf.ExportDxf(file("job.dxf"), {}).text().toStdString(); };
+    EXPECT_THAT(remarks(), testing::Not(HasSubstr("llipsoidal")));
+    ASSERT_FALSE(project.points().AddOrReplacePoint({.record = namedPoint("G", 5, 5, 44.5),
+        .origin = PointOrigin::measured(PointOrigin::OfGround),
+        .position = GnssPosition{48, 11, 44.5}}));
+    EXPECT_THAT(remarks(), HasSubstr("1 ellipsoidal, 1 as elevation"));
+    ASSERT_TRUE(project.points().DeletePoint("BENCH", false));
+    EXPECT_THAT(remarks(), HasSubstr("The heights in the file are ellipsoidal"));
+}
+
 TEST_F(Exports, AFailedOrCancelledExportLeavesTheOldFile)
 {
     addKerb();

@@ -362,6 +362,23 @@ TEST_F(Staking, AStakeOnASurfaceIsReportedWithTheElevationBelowItsPoint)
     EXPECT_TRUE(rowsOf(StakeReportType::Deltas).starts_with("pad,Surface")) << "it has no other name";
 }
 
+TEST_F(Staking, ACutBetweenHeightsOfBothKindsIsTold)
+{
+    add("25", 1052, 1986, 99.5);
+    stake(point("25"), {1052, 1986, 112}, "1025");
+    add("1025", 1052, 1986, 112);
+    const auto measureAt = [&](const QString &name, double height) {
+        return points.EditPoint(name, [=](CgPointQM &point) { point.SetGeodetic(48, 11, height, 0.01, 0.01, 0.02); });
+    };
+    const auto areMixed = [&](StakeReportType type) { return mixedHeights(points, job.units, type).areMixed(); };
+    EXPECT_FALSE(areMixed(StakeReportType::Points));
+    ASSERT_FALSE(measureAt("1025", 112));
+    EXPECT_TRUE(areMixed(StakeReportType::Points));
+    EXPECT_FALSE(areMixed(StakeReportType::Stations)) << "it has no row there";
+    ASSERT_FALSE(measureAt("25", 99.5));
+    EXPECT_FALSE(areMixed(StakeReportType::Points));
+}
+
 TEST_F(Staking, AStakeThatIsCorrectedByHandIsReportedWhereItsPointLies)
 {
     add("25", 1052, 1986, 99.5);
