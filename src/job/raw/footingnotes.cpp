@@ -290,10 +290,28 @@ std::vector<ComputedNote> FootingNotes::bases() const
     return notes;
 }
 
-void FootingNotes::beginStake(const QString &design)
+void FootingNotes::beginStake(const QString &design, const PntXYZ &place)
 {
     if (isKept())
-        m_nextStake = {.design = m_named.use(design)};
+        m_nextStake = {.design = m_named.use(design), .place = place};
+}
+
+std::vector<StakedNote> FootingNotes::stakedPoints() const
+{
+    std::unordered_map<Value, QString> names;
+    for (const auto &[name, point] : m_named.present().asKeyValueRange()) {
+        if (!m_stakes.empty())
+            names.emplace(point, name);
+    }
+    std::unordered_set<Value> known;
+    std::vector<StakedNote> staked;
+    for (auto stake = m_stakes.rbegin(); stake != m_stakes.rend(); ++stake) {
+        const auto peg = names.find(stake->peg), design = names.find(stake->design);
+        if (peg != names.end() && design != names.end() && known.insert(stake->design).second)
+            staked.push_back({.stake = peg->second, .design = design->second, .place = stake->place});
+    }
+    std::ranges::reverse(staked);
+    return staked;
 }
 
 void FootingNotes::useForStake(const QString &ofLine)

@@ -3,6 +3,7 @@
 #include "foundation/geometry/cogorecords.h"
 #include "job/raw/computednote.h"
 #include "job/raw/namedpoints.h"
+#include "job/raw/stakednote.h"
 
 #include <QSet>
 #include <QStringList>
@@ -71,18 +72,21 @@ public:
     void removePoint(const QString &name);
 
     // What was marked on the ground.
-    /// The next stake is that of this point; without a name it marks no point.
-    void beginStake(const QString &design);
+    /// The next stake is that of this point, and was to stand there; without a name it marks no point.
+    void beginStake(const QString &design, const PntXYZ &place);
     /// It stands on a line through this one.
     void useForStake(const QString &ofLine);
     /// The stake was set. Without a name it was only recorded, and is no point.
     void giveStake(const QString &name);
     struct Stake {
         Value design = 0;
+        PntXYZ place = {};
         std::vector<Value> ofLine = {};
         Value peg = 0;
     };
     const std::vector<Stake> &stakes() const { return m_stakes; }
+    /// For a new raw data file: the last stake of each point, where both are present. Differences are the caller's.
+    std::vector<StakedNote> stakedPoints() const;
 
     // What joins several sights, which a replay cannot compute anew.
     /// The record is a leg of the traverse to this point. A mean one counts the leg before and the sight back, too.

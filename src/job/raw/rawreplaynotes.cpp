@@ -68,6 +68,10 @@ void RawReplay::readWall(Fields fields)
 void RawReplay::noteComment(QByteArrayView line)
 {
     static const AdjustmentWords words;
+    if (const auto staked = StakedNote::read(line)) {
+        m_footing->beginStake(m_project.nameInRecords(staked->design), staked->place);
+        m_footing->giveStake(m_project.nameInRecords(staked->stake));
+    }
     for (const QByteArray &closing : {words.closingPoint, words.closingStation}) {
         if (line.startsWith(closing))
             m_footing->useForAdjustment(nameOf(line.sliced(closing.size())));
@@ -138,7 +142,12 @@ void RawReplay::noteStake(Fields fields)
 void RawReplay::noteDesign(Fields fields)
 {
     QByteArrayView name;
-    m_footing->beginStake(fields.text(1, "PN", name) ? nameOf(name) : QString());
+    PntXYZ place;
+    fields.number(2, "N ", place.y);
+    fields.number(3, "E ", place.x);
+    fields.number(4, "EL", place.z);
+    m_footing->beginStake(fields.text(1, "PN", name) ? nameOf(name) : QString(),
+        {fromStored(place.x), fromStored(place.y), fromStored(place.z)});
 }
 
 void RawReplay::noteTurn()

@@ -11,6 +11,7 @@
 #include "job/raw/recordedpoints.h"
 #include "job/raw/replaynote.h"
 #include "job/raw/reprocessednote.h"
+#include "job/raw/stakednote.h"
 #include "survey/stakeout/stakedplace.h"
 #include "survey/stakeout/stakeresult.h"
 #include "text_stakeout.h"
@@ -26,7 +27,7 @@ struct Stake : TscStat::Stake {
     } told = {}; // when it was set
     QStringList linePoints; // of the project, that its line runs through
 };
-enum Kind { PointStake = 1, StationStake = 2, SlopeStake = 4, SlopeStakeWithHub = 8 };
+enum Kind { EarlierStake = 0, PointStake = 1, StationStake = 2, SlopeStake = 4, SlopeStakeWithHub = 8 };
 
 constexpr double rounding = 0.0015; // design and differences have three decimals
 
@@ -318,6 +319,22 @@ void setPlaces(Stake &stake, bool isPoint, const PntXYZ &now)
         std::tie(stake.design.x, stake.design.y) = std::pair(staked.x, staked.y);
 }
 
+/// Its records are in the raw data file before this one, and so is its row.
+Stake earlierStake(const StakedNote &note)
+{
+    Stake stake;
+    stake.kind = EarlierStake;
+    stake.design = Pnt(note.place);
+    stake.design.name = note.design;
+    stake.staked.name = note.stake;
+    stake.designElevation = note.place.z;
+    stake.elevation = note.place.z - note.difference.z;
+    stake.northDifference = note.difference.y;
+    stake.eastDifference = note.difference.x;
+    stake.elevationDifference = note.difference.z;
+    return stake;
+}
+
 /// The rows of a report. One goes again when the surveyor took the stake back; a stake that was deleted later, to clear
 /// the map, has been staked all the same.
 class StakeRows {
@@ -367,6 +384,10 @@ void StakeRows::read(const RawFields &fields, QByteArrayView record, qint64 line
         m_reprocessed = line;
     if (const auto computed = ComputedNote::read(record); computed && computed->point.isEmpty())
         m_linePoints = computed->bases;
+    if (const auto staked = StakedNote::read(record)) {
+        m_rows.push_back({earlierStake(*staked), line, m_points.use(staked->stake), m_points.use(staked->design)});
+        m_places.insert(m_rows.back().point, {line});
+    }
     const auto note = ReplayNote::read(record);
     const Point before = note ? m_points.named().find(note->name) : 0;
     const auto told = m_points.read(fields, record);
@@ -450,7 +471,7 @@ bool StakeRows::needsShots(const CSvPnts &points) const
     const QHash<Point, QString> names = presentNames(points);
     return std::ranges::any_of(m_rows, [&](const Row &row) {
         const bool isRecordedPlace = crds_xyDefined(row.stake.staked) && row.line > m_reprocessed;
-        return !isRecordedPlace && !names.contains(row.point);
+        return row.stake.kind != EarlierStake && !isRecordedPlace && !names.contains(row.point);
     });
 }
 

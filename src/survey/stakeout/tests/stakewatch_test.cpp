@@ -1,5 +1,6 @@
 #include "coding/path.h"
 #include "coding/stakinglist.h"
+#include "exchange/tests/openproject.h"
 #include "instrument/reading.h"
 #include "job/raw/rawreplay.h"
 #include "job/tests/pointproject.h"
@@ -127,6 +128,38 @@ TEST_F(Watch, AStakeOnALineIsOffUnlessItsLineMovesToo)
     EXPECT_EQ(takeTold(), "These stakes stand off their design: stake 121 by 0.500m. Stake again.");
     move("121", 500); // with the whole site
     EXPECT_EQ(takeTold(), "");
+}
+
+TEST(StakedNote, ANewRawDataFileKnowsWhichStakesMarkWhichPoints)
+{
+    OpenProject day;
+    CSvPnts &points = day.project.points();
+    Pnt design(1101, 2000, 100), staked(1101.02, 2000, 100.2);
+    std::tie(design.name, staked.name) = std::pair("101", "A1");
+    day.store(design);
+    RawRecords records = points.raw().records();
+    const StakeResult result
+        = RecordStakeResult(staked, Guide(StakeTarget::ofPoint(design)), {}, day.project.job().units);
+    writeStake(records, day.project.job(), result, {.place = staked});
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::staked("101")}, records));
+    for (const char *file : {"second.raw", "third.raw"}) {
+        SCOPED_TRACE(file);
+        day.surveyor.review = [&](ProjectFiles &files) {
+            files.rawFile = day.file(file);
+            files.startsNewRawFile = true;
+        };
+        day.reopen();
+        QHash<QString, LastStake> last;
+        ASSERT_FALSE(readStakedPoints(points, day.project.job().units, last));
+        EXPECT_EQ(last["101"].name, "A1");
+        EXPECT_NEAR(last["101"].offBy, 0.02, 1e-9);
+        Consequences found;
+        ASSERT_FALSE(findConsequences(points.raw(), {"101"}, found));
+        EXPECT_EQ(found.staked, QStringList("101 (stake A1)"));
+        std::map<StakeReportType, int> rows;
+        ASSERT_FALSE(countStakes(points, day.project.job().units, rows));
+        EXPECT_EQ(rows[StakeReportType::Points], 0) << "its row belongs to the file before";
+    }
 }
 
 } // namespace
