@@ -4,6 +4,7 @@
 #include "exchange/shapefile/shapeexport.h"
 #include "foundation/text.h"
 #include "job/raw/rawfile.h"
+#include "project/cogohistory.h"
 #include "project/projectsession.h"
 #include "text_exchange.h"
 
@@ -43,6 +44,16 @@ ExchangeOutcome copyRawFile(const CTDSRaw &raw, const QString &path, const Excha
     if (outcome.isDone() && raw.isEnciphered())
         outcome.remark(CLoadStr(text::RawCopyEncrypted));
     return outcome;
+}
+
+ExchangeOutcome copyHistory(CQuillmarkDoc &project, const QString &path, const ExchangeProgress &progress)
+{
+    const QString original = cogoHistoryFile(project.place());
+    if (QFileInfo(path) == QFileInfo(original))
+        return ExchangeOutcome::failed(CLoadStr(text::HistoryCopyIsOriginal).arg(path));
+    if (const auto failure = project.rawFile().findAgain())
+        return ExchangeOutcome::failed(*failure);
+    return copyWholeFile(original, path, progress);
 }
 
 ExchangeOutcome copyShapefiles(const CQuillmarkDoc &project, const QString &into, const ExchangeProgress &progress)

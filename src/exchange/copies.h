@@ -8,6 +8,9 @@ class CTDSRaw;
 /// The raw data file as it stands, under another name or on a stick.
 ExchangeOutcome copyRawFile(const CTDSRaw &raw, const QString &path, const ExchangeProgress &progress = {});
 
+/// The results of the project's calculations and checks, likewise.
+ExchangeOutcome copyHistory(CQuillmarkDoc &project, const QString &path, const ExchangeProgress &progress = {});
+
 /// The exported shapefiles, into a new folder in this one.
 ExchangeOutcome copyShapefiles(
     const CQuillmarkDoc &project, const QString &into, const ExchangeProgress &progress = {});

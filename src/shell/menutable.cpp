@@ -85,6 +85,7 @@ std::span<const MenuEntry> menuTable()
         {ExportCoordinateSystems, ExchangePage, text::MenuExportSystems, "box-arrow-up", MenuThen::StaysOnPage, nullptr,
             true},
         {ExportCutSheet, ExchangePage, text::MenuCutSheet, "clipboard-data", MenuThen::StaysOnPage, nullptr, true},
+        {ExportHistory, ExchangePage, text::MenuExportHistory, "box-arrow-up", MenuThen::StaysOnPage, nullptr, true},
     };
     return table;
 }

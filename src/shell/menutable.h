@@ -77,6 +77,7 @@ enum class MenuId {
     ImportCoordinateSystems,
     ExportCoordinateSystems,
     ExportCutSheet,
+    ExportHistory,
 };
 
 /// What follows an entry's action.

@@ -5,6 +5,7 @@
 #include "exchange/sdr/sdr33writer.h"
 #include "exchange/shapefile/shapeexport.h"
 #include "exchange/tests/openproject.h"
+#include "project/cogohistory.h"
 #include "project/projectdesign.h"
 
 #include <gmock/gmock.h>
@@ -264,6 +265,18 @@ TEST_F(Exports, TheRawDataFileIsCopiedButNeverOntoItself)
     EXPECT_EQ(copyRawFile(project.rawFile(), original).state, ExchangeOutcome::Failed);
     EXPECT_EQ(copyRawFile(project.rawFile(), file("no/such/folder.raw")).state, ExchangeOutcome::Failed);
     EXPECT_EQ(read("stick.raw"), read(QFileInfo(original).fileName()));
+}
+
+TEST_F(Exports, TheReportOfCalculationsIsCopiedButNeverOntoItself)
+{
+    EXPECT_EQ(copyHistory(project, file("none.txt")).state, ExchangeOutcome::Failed);
+    EXPECT_FALSE(QFile::exists(file("none.txt")));
+    ASSERT_FALSE(AppendCogoHistory(project.place(), "Area\nArea: 2322.280m²"));
+    const QString original = cogoHistoryFile(project.place());
+    ASSERT_TRUE(copyHistory(project, file("stick.txt")).isDone());
+    EXPECT_THAT(read("stick.txt").toStdString(), HasSubstr("Area: 2322.280m²"));
+    EXPECT_EQ(copyHistory(project, original).state, ExchangeOutcome::Failed);
+    EXPECT_EQ(read("stick.txt"), read(QFileInfo(original).fileName()));
 }
 
 TEST_F(Exports, ShapefilesAreCopiedIntoANewFolder)

@@ -14,6 +14,7 @@
 #include "exchange/ui/importxyz.h"
 #include "exchange/ui/layertools.h"
 #include "kit/device/devicefolders.h"
+#include "project/cogohistory.h"
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
 #include "project/projectdesign.h"
@@ -26,6 +27,7 @@
 #include "shell/ui/workbench.h"
 #include "text_app_ui.h"
 #include "text_exchange.h"
+#include "text_shell.h"
 #include "text_uikit.h"
 #include "uikit/ui/dialogs/filebrowse.h"
 #include "uikit/ui/dialogs/prompt.h"
@@ -136,6 +138,19 @@ void ExportRawFile(Workbench &bench)
             [&](const ExchangeProgress &progress) { return copyRawFile(bench.project.rawFile(), path, progress); });
 }
 
+void exportHistory(Workbench &bench)
+{
+    const QString title = CLoadStr(text::MenuExportHistory);
+    if (readCogoHistory(bench.project.place()).isEmpty())
+        return bench.questions.tell(title, CLoadStr(text::NoHistory));
+    const ProjectPlace &place = bench.project.place();
+    const QString name = CLoadStr(text::HistoryCopyName).arg(place.name) + QStringLiteral(".txt");
+    const QString path = askForFile({title, "COGO_History.htm", "*.txt", place.folder, name});
+    if (!path.isEmpty())
+        std::ignore = runExchange(title, path, 0,
+            [&](const ExchangeProgress &progress) { return copyHistory(bench.project, path, progress); });
+}
+
 void ImportShapefile(Workbench &bench)
 {
     const QString title = CLoadStr(text::ShapeImportTitle);
@@ -193,6 +208,7 @@ void installExchangeTools(Workbench &bench)
     bench.menu.bind(MenuId::ExportFieldBook, [&bench] { ExportFieldBook(bench); });
     bench.menu.bind(MenuId::ExportSdr, [&bench] { ExportSDR(bench); });
     bench.menu.bind(MenuId::ExportRawFile, [&bench] { ExportRawFile(bench); });
+    bench.menu.bind(MenuId::ExportHistory, [&bench] { exportHistory(bench); });
     bench.menu.bind(MenuId::ImportShapefile, [&bench] { ImportShapefile(bench); });
     bench.menu.bind(MenuId::ExportShapefile, [&bench] { ExportShapes(bench); });
     installLayerTools(bench);

@@ -6,6 +6,7 @@
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/mainframe.h"
+#include "shell/ui/menuapp.h"
 #include "shell/ui/tools/resultsdlg.h"
 #include "shell/ui/workbench.h"
 #include "text_answers.h"
@@ -86,6 +87,11 @@ bool ShowCogoHistory(Workbench &bench, const QString &title, const QString &next
         page.SetSubtitle(cogoHistoryFile(bench.project.place()));
     if (!next.isEmpty())
         page.addButton(next, QStringLiteral("check2-circle"), CXGDialog::Extra);
-    QObject::connect(&page, &CXGDialog::commandGiven, &page, &CXGDialog::EndDialog);
+    constexpr int exportIt = CXGDialog::Extra + 1;
+    if (!history.isEmpty() && bench.menu.isOffered(MenuId::ExportHistory))
+        page.addButton(CLoadStr(text::ExportHistoryButton), QStringLiteral("box-arrow-up"), exportIt);
+    QObject::connect(&page, &CXGDialog::commandGiven, [&](int command) {
+        command == exportIt ? bench.menu.runEntry(MenuId::ExportHistory) : page.EndDialog(command);
+    });
     return page.DoModal() == CXGDialog::Extra;
 }

@@ -67,16 +67,18 @@ void CMenuPage::placeEntries()
             shown.append(entry);
     if (shown.isEmpty() || !content())
         return m_page->resize(0, 0);
-    constexpr int gap = Theme::gap;
     QSize room = content()->size();
     const int smallest = Theme::current().rowHeight();
     const int count = int(shown.size());
     const int inRight
         = int(std::ranges::count_if(shown, [this](const CBtn *entry) { return m_right.contains(entry); }));
-    const int columns = !inRight && count * (smallest + gap) - gap <= room.height() ? 1 : 2;
+    const int columns = !inRight && count * (smallest + Theme::gap) - Theme::gap <= room.height() ? 1 : 2;
     const int rows = inRight ? std::max(inRight, count - inRight) : (count + columns - 1) / columns;
-    // Rather somewhat lower entries than some that are out of sight.
-    const int fitting = (room.height() + gap) / rows - gap;
+    // Rather somewhat lower entries, and nearer to each other, than some that are out of sight.
+    const auto heightWith = [&](int between) { return (room.height() + between) / rows - between; };
+    const bool isTight
+        = heightWith(Theme::gap) < Theme::smallestTarget && heightWith(Theme::gap / 2) >= Theme::smallestTarget;
+    const int gap = isTight ? Theme::gap / 2 : Theme::gap, fitting = heightWith(gap);
     const int tall = (fitting < Theme::smallestTarget ? smallest : qMin(fitting, 120)) / 4 * 4;
     const int needed = rows * (tall + gap) - gap;
     auto *scroll = static_cast<TouchScroll *>(content());
