@@ -168,6 +168,17 @@ QString CFigures::arcInfo(FigureVertex start, const StationCalc &arc) const
     return info + QStringLiteral("\r\n");
 }
 
+/// "Area: 2324.46 m² (0.2324 ha)"
+static QString areaInfo(double area, bool isMetric)
+{
+    const double large = area / (isMetric ? squareMetresOfHectare : squareFeetOfAcre);
+    const QString plainText = QString::number(area, 'f', 2), largeText = QString::number(large, 'f', 4);
+    if (area >= largestPlainArea)
+        return CLoadStr(isMetric ? text::InfoHectaresOnly : text::InfoAcresOnly).arg(largeText);
+    return CLoadStr(isMetric ? text::InfoSquareMetres : text::InfoSquareFeet).arg(plainText)
+        + CLoadStr(isMetric ? text::InfoHectares : text::InfoAcres).arg(largeText);
+}
+
 QString CFigures::figureInfo(const figure_rec &figure) const
 {
     const CSurveyUtility &units = m_job.units;
@@ -189,13 +200,12 @@ QString CFigures::figureInfo(const figure_rec &figure) const
         return info + caution;
     }
     const bool isMetric = CSurveyUtility::GetUnitCode(units.GetDistanceUnits()) == unit::Metre;
-    const double large = closed->area / (isMetric ? squareMetresOfHectare : squareFeetOfAcre);
-    const QString plainText = QString::number(closed->area, 'f', 2), largeText = QString::number(large, 'f', 4);
-    const QString area = closed->area >= largestPlainArea
-        ? CLoadStr(isMetric ? text::InfoHectaresOnly : text::InfoAcresOnly).arg(largeText)
-        : CLoadStr(isMetric ? text::InfoSquareMetres : text::InfoSquareFeet).arg(plainText)
-            + CLoadStr(isMetric ? text::InfoHectares : text::InfoAcres).arg(largeText);
-    return area
+    // The land register has the area by coordinates.
+    const QString byCoordinates = scale() == 1
+        ? QString()
+        : CLoadStr(text::InfoAreaInPlan)
+              .arg(areaInfo(closed->area * scale() * scale(), isMetric).section(QStringLiteral(": "), 1));
+    return areaInfo(closed->area, isMetric) + byCoordinates
         + CLoadStr(isMetric ? text::InfoPerimeter : text::InfoPerimeterFeet)
               .arg(units.FormatDistance(closed->perimeter))
         + caution;

@@ -422,6 +422,15 @@ TEST_F(Figures, DescribeTheirSegments)
     const QString large = figures.GetSegmentInfoText(land->first());
     EXPECT_TRUE(large.contains("200000.0000 ha")) << qPrintable(large);
     EXPECT_FALSE(large.contains("m²")) << qPrintable(large);
+    put("1a", 0, 0), put("2a", 50, 0), put("3a", 50, 40), put("4a", 0, 40);
+    const figure_rec *plot = draw("1a-2a-3a-4a-1a");
+    EXPECT_TRUE(figures.GetSegmentInfoText(plot->first()).contains("Area: 2000.00 m² (0.2000 ha)\nPerimeter: 180"));
+    job.scale.dcalc_applyScaleFactor(true);
+    job.scale.cogoCalc_setScaleFactor(0.9996);
+    const QString onGround = figures.GetSegmentInfoText(plot->first());
+    EXPECT_TRUE(onGround.contains("Area: 2001.60 m² (0.2002 ha)\nArea by coordinates: 2000.00 m² (0.2000 ha)\n"))
+        << qPrintable(onGround);
+    job.scale.cogoCalc_setScaleFactor(1);
     Path drawn = Path::of(*figure); // a line of a drawing
     for (PathVertex &vertex : drawn.vertices)
         vertex.point.name.clear();

@@ -142,5 +142,7 @@ void InverseRun::AreaText(Report &report)
     const int small = m_units.GetAreaUnitFor();
     for (const int shown : {small, largeAreaUnit(small)})
         report.value(CLoadStr(text::CogoArea), m_units.FormatArea(closed.area, small, shown));
+    if (m_scale != 1)
+        report.area(CLoadStr(text::CogoAreaInPlan), closed.area * m_scale * m_scale);
     report.distance(CLoadStr(text::InversePerimeter), closed.perimeter);
 }

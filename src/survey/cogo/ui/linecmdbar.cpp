@@ -180,6 +180,7 @@ void CLineCmdBar::showInfo(const MapPick &pick)
     sheet.enlarge(CLoadStr(text::InfoSquareMetres));
     for (ResultSheet::Row &figure : sheet.figures)
         figure.limit = groundNote(scale());
+    sheet.enlarge(CLoadStr(text::InfoAreaInPlan).trimmed());
     ResultPage page(CLoadStr(text::LineInfoTitle), sheet, &m_bench.frame);
     // One side of a plot has no area. Whoever looks for it here is led to where the other sides are taken.
     if (!figures().GetClosedArea(start.figure) && m_bench.commands.isBound(MapCommand::AreaFromLine)) {

@@ -254,7 +254,9 @@ void CSetupManager::offerScale(const PntXYZ &station, ScaleEvidence distances)
         return;
     const QString present = QString::number(m_bench.job.scale.cogoCalc_getScaleFactor(), 'f', 6);
     if (CPrompt(CLoadStr(text::ScaleFactorCaption))
-            .AskYesNo(m_bench.coordSys.scaleRemark(here), 1, {}, CLoadStr(text::SummaryUseScale).arg(here, 0, 'f', 6),
+            .AskYesNo(m_bench.coordSys.scaleRemark(here) + QStringLiteral("\n\n")
+                    + CLoadStr(text::SummaryScaleGround).arg(here, 0, 'f', 6),
+                1, {}, CLoadStr(text::SummaryUseScale).arg(here, 0, 'f', 6),
                 CLoadStr(text::ScaleFactorKeep).arg(present))
         == 1)
         useScale(here);

@@ -185,9 +185,11 @@ void CAreaCalcDlg::ComputeArea()
         return;
     const auto result = m_figure->area(scale());
     const QString onGround = groundNote(scale());
-    noteResult(beginReport(title())
-                   .area((CLoadStr(text::CogoArea) + u' ' + onGround).trimmed(), result.area)
-                   .distance((CLoadStr(text::AreaPerimeter) + u' ' + onGround).trimmed(), result.perimeter));
+    Report report = beginReport(title());
+    report.area((CLoadStr(text::CogoArea) + u' ' + onGround).trimmed(), result.area);
+    if (!onGround.isEmpty())
+        report.area(CLoadStr(text::CogoAreaInPlan), m_figure->area(1).area);
+    noteResult(report.distance((CLoadStr(text::AreaPerimeter) + u' ' + onGround).trimmed(), result.perimeter));
 }
 
 /// Begins with the outline by its corners.
@@ -246,7 +248,7 @@ void CAreaCalcDlg::showArea()
         {QString(), units.FormatArea(result.area, small, largeUnitFor(small))},
         {(CLoadStr(text::AreaPerimeter) + u' ' + onGround).trimmed(), units.FormatDistance(result.perimeter)}};
     if (m_hasArea && !onGround.isEmpty())
-        rows.append({CLoadStr(text::AreaInPlan), units.FormatArea(m_figure->area(1).area, small, small)});
+        rows.append({CLoadStr(text::CogoAreaInPlan), units.FormatArea(m_figure->area(1).area, small, small)});
     m_results->setRows(rows);
 }
 
@@ -316,7 +318,7 @@ void CAreaCalcDlg::OnCompute()
             CLoadStr(isByDirection() ? text::AreaNoDirectionCut : text::AreaNoHingeCut));
     const QString corners = cornersOfPiece();
     const QString found = CLoadStr(isByDirection() ? text::AreaDirectionCut : text::AreaHingeCut)
-                              .arg(units.FormatArea(m_cut->area, own, chosen))
+                              .arg((units.FormatArea(m_cut->area, own, chosen) + u' ' + groundNote(scale())).trimmed())
         + (corners.isEmpty() ? QString() : u' ' + CLoadStr(text::AreaPieceAt).arg(corners));
     noteResult(beginReport(CLoadStr(text::AreaPartitionPage)).line(m_cutText->text()).line(found));
     CPrompt(title()).ShowNotice(found);
