@@ -40,8 +40,10 @@ public:
     /// The same for what is drawn alone, without camera, texts and colours.
     quint64 sceneRevision() const;
     void Paint(QPainter &painter);
-    /// Paint in two steps, for a window that moves the drawing's picture along while a new one is made.
-    /// With a part, only that part of the window, as a given camera sees it.
+    /// Paint in three steps, for a window that moves the drawing's picture along while a new one is made. The ground
+    /// shows the way that was walked, too.
+    void PaintGround(QPainter &painter);
+    /// Without a background. With a part, only that part of the window, as a given camera sees it.
     void PaintDrawing(QPainter &painter, const QRectF &part = {}, const scene::Camera *camera = nullptr);
     void PaintOverlay(QPainter &painter);
 

@@ -11,16 +11,25 @@
 
 #include <cmath>
 
-// What lies over the drawing: labels, position, north arrow, scale bar and title.
+// What lies under the drawing, and over it: the track; labels, position, north arrow, scale bar and title.
 
 using namespace scene;
 
 static constexpr int titleSize = 18;
 
+/// As on paper, without the track.
 void NDCView::Paint(QPainter &painter)
 {
+    painter.fillRect(QRectF(QPointF(0, 0), m_size), m_theme.background);
     PaintDrawing(painter);
     PaintOverlay(painter);
+}
+
+void NDCView::PaintGround(QPainter &painter)
+{
+    painter.fillRect(QRectF(QPointF(0, 0), m_size), m_theme.background);
+    painter.setRenderHint(QPainter::Antialiasing);
+    paintTrack(painter, view());
 }
 
 void NDCView::PaintDrawing(QPainter &painter, const QRectF &part, const Camera *camera)
@@ -29,7 +38,6 @@ void NDCView::PaintDrawing(QPainter &painter, const QRectF &part, const Camera *
     const QRectF window = part.isNull() ? QRectF(QPointF(0, 0), m_size) : part;
     painter.save();
     painter.setClipRect(window);
-    painter.fillRect(window, m_theme.background);
     m_painter.paint(painter, m_model.scene(), m_model.SceneKey(), now, m_theme, part,
         isWorkareaLight() ? m_model.WorkareaKey() : 0);
     now.setFaces(&m_painter.faces());
@@ -48,7 +56,6 @@ void NDCView::PaintOverlay(QPainter &painter)
     paintLabels(painter, now, false); // those of station and target, which a sketch may have covered
     m_host.DrawStakingSketch(painter, now);
     painter.setRenderHint(QPainter::Antialiasing);
-    paintTrack(painter, now);
     paintPosition(painter, now);
     paintNorthArrow(painter, now);
     paintScaleBar(painter, now);
@@ -116,7 +123,7 @@ static double onScreen(const View &view, const PntXYZ &from, double azimuth)
     return normang(cogo_radToDeg(std::atan2(b.x() - a.x(), a.y() - b.y())));
 }
 
-/// The faintest line on the map, and dotted, so that nobody takes it for a line that was measured.
+/// The faintest line on the map, under all others, and dotted, so that nobody takes it for a line that was measured.
 void NDCView::paintTrack(QPainter &painter, const View &view) const
 {
     if (m_track.size() < 2)

@@ -305,6 +305,36 @@ TEST_F(Map, ShowsAScaleOnlyFromAbove)
     EXPECT_EQ(view.GetScaleText(), "40m");
 }
 
+TEST_F(Map, TheWayWalkedLiesUnderTheLinesAndIsOnNoPaper)
+{
+    const Key wall = model.scene().segment(model.ModelKey(), "wall");
+    model.scene().attributes(wall).lineWeight = 9; // wider than the track
+    model.scene().insertPolyline(wall, std::array{Point{10, 25, 0}, Point{70, 25, 0}});
+    view.FitBox(0, 80, 0, 50, 0, false);
+    const auto picture = [this](bool isPaper) {
+        QImage image(800, 500, QImage::Format_ARGB32_Premultiplied);
+        QPainter painter(&image);
+        if (isPaper) {
+            view.Paint(painter);
+        } else {
+            view.PaintGround(painter);
+            view.PaintDrawing(painter);
+        }
+        return image;
+    };
+    const QImage paper = picture(true), before = picture(false);
+    for (int i = 0; i <= 60; ++i)
+        view.AddToTrack({11.0 + i * 0.9, i < 50 ? 25.0 : 35.0, 0}, 0.5);
+    EXPECT_EQ(picture(true), paper);
+    const QImage walked = picture(false);
+    const auto isChanged = [&](int row) {
+        return std::memcmp(before.constScanLine(row), walked.constScanLine(row), std::size_t(before.bytesPerLine()))
+            != 0;
+    };
+    EXPECT_TRUE(isChanged(150)) << "beside the line";
+    EXPECT_FALSE(isChanged(250)) << "on the line";
+}
+
 TEST_F(Map, FollowsThePoleAndRestsWhileItStands)
 {
     QImage image(800, 500, QImage::Format_RGB32);

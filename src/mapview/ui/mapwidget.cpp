@@ -69,6 +69,7 @@ void MapWidget::drawPicture()
         m_picture = QImage((QSizeF(size()) * ratio).toSize(), QImage::Format_ARGB32_Premultiplied);
         m_picture.setDevicePixelRatio(ratio);
     }
+    m_picture.fill(Qt::transparent);
     QPainter painter(&m_picture);
     m_map.PaintDrawing(painter);
     m_pictureCamera = m_map.GetCamera();
@@ -109,12 +110,14 @@ void MapWidget::pushPicture()
     QPainter painter(&m_picture);
     painter.setCompositionMode(QPainter::CompositionMode_Source);
     painter.drawImage(QPointF(shift) / ratio, old);
-    painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
     const QRectF kept(QPointF(shift) / ratio, QSizeF(size()));
     const double w = width(), h = height();
     const QRectF bands[]
         = {{0, 0, std::min(kept.left(), w), h}, {std::max(kept.right(), 0.0), 0, w - std::max(kept.right(), 0.0), h},
             {0, 0, w, std::min(kept.top(), h)}, {0, std::max(kept.bottom(), 0.0), w, h - std::max(kept.bottom(), 0.0)}};
+    for (const QRectF &band : bands)
+        painter.fillRect(band, Qt::transparent);
+    painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
     for (const QRectF &band : bands)
         if (band.width() > 0 && band.height() > 0)
             m_map.PaintDrawing(painter, band, &m_pictureCamera);
@@ -125,6 +128,7 @@ void MapWidget::paintEvent(QPaintEvent *)
     if (size().isEmpty())
         return;
     QPainter painter(this);
+    m_map.PaintGround(painter);
     if (isPictureTrue()) {
         painter.drawImage(QPointF(0, 0), m_picture);
     } else if (!canReusePicture()) {
@@ -135,7 +139,6 @@ void MapWidget::paintEvent(QPaintEvent *)
         painter.drawImage(QPointF(0, 0), m_picture);
     } else {
         const scene::View before(m_pictureCamera, size()), now(m_map.GetCamera(), size());
-        painter.fillRect(rect(), m_map.GetTheme().background);
         painter.drawImage(QRectF(now.toPixel(before.toWorld({0, 0})), QSizeF(size()) * grown), m_picture);
     }
     m_map.PaintOverlay(painter);
