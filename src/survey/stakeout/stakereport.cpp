@@ -780,6 +780,7 @@ std::optional<Failure> readLastStakes(
         if (!found || known.contains(found->design))
             continue;
         found->name = staked;
+        found->fill = stake->elevationDifference;
         last.push_back(*found);
         if (design)
             known.insert(design->name);

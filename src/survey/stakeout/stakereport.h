@@ -46,6 +46,7 @@ struct LastStake {
     QDate day; ///< on which the project was opened for it
     QString design = {}; ///< its point; empty for none
     double offByThen = undefined; ///< when it was set
+    double fill = undefined; ///< by now; below 0 to be cut
     double raisedBy = undefined; ///< since its cut or fill was told
     bool standsAsSet = false; ///< beside its design point, even if both lie elsewhere now
     bool hasSameHeight = false; ///< the design point: as when it was staked, or it rose together with its stake

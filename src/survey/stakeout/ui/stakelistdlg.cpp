@@ -85,6 +85,7 @@ int addToStakingList(Workbench &bench, QStringList names)
 CStakeListDlg::CStakeListDlg(Workbench &bench, InstrumentKind instrument, std::unique_ptr<CFindDlg> &find)
     : m_bench(bench),
       m_list(bench.coding.stakingList()),
+      m_ellipsoidal(bench.points, bench.units),
       m_instrument(instrument),
       m_find(find),
       m_rows({CLoadStr(text::StkPoint), CLoadStr(text::StkCode), CLoadStr(text::StkState), CLoadStr(text::StkOrder)}),
@@ -145,7 +146,7 @@ void CStakeListDlg::order()
         m_list.OrderByName();
 }
 
-RowModel::Row CStakeListDlg::rowOf(const CgPointQM &point) const
+RowModel::Row CStakeListDlg::rowOf(const CgPointQM &point)
 {
     const QString name = point.getName();
     const COrientate &setup = m_bench.job.orientation;
@@ -159,14 +160,28 @@ RowModel::Row CStakeListDlg::rowOf(const CgPointQM &point) const
     return {{name, point.getCode(), state, QString::number(point.GetStakeOrder())}, name, QLatin1String(icon)};
 }
 
-std::pair<QString, const char *> CStakeListDlg::stakedState(const QString &point) const
+std::pair<QString, const char *> CStakeListDlg::stakedState(const QString &point)
 {
     const char *good = "check-circle-fill";
-    const double offBy = m_stakes->value(point).offBy;
-    if (!isDefined(offBy))
+    const LastStake stake = m_stakes->value(point);
+    if (!isDefined(stake.offBy))
         return {CLoadStr(text::StkStaked), good};
-    return {CLoadStr(text::StkStakedOff).arg(m_bench.units.FormatDistance(offBy)),
-        isGoodStake(offBy, stakingTolerance(m_bench)) ? good : "exclamation-triangle-fill"};
+    return {withGrade(CLoadStr(text::StkStakedOff).arg(m_bench.units.FormatDistance(stake.offBy)), point, stake),
+        isGoodStake(stake.offBy, stakingTolerance(m_bench)) ? good : "exclamation-triangle-fill"};
+}
+
+/// The grade is marked on the peg, which may be in its place all the same. Between heights of different kinds there is
+/// none.
+QString CStakeListDlg::withGrade(const QString &state, const QString &point, const LastStake &stake)
+{
+    const CgPointQM *design = m_bench.points.FindPoint(point), *peg = m_bench.points.FindPoint(stake.name);
+    const bool isMixed = design && peg && m_ellipsoidal.contains(*design) != m_ellipsoidal.contains(*peg);
+    if (!isDefined(stake.fill) || isMixed)
+        return state;
+    const QString height = m_bench.units.FormatDistance(std::abs(stake.fill));
+    if (height == m_bench.units.FormatDistance(0))
+        return CLoadStr(text::StkStateOnGrade).arg(state);
+    return CLoadStr(stake.fill > 0 ? text::StkStateFill : text::StkStateCut).arg(state, height);
 }
 
 /// It has a stake, which a correction has shown to be wrong, or which is to be replaced.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/instrumentkind.h"
+#include "job/points/ellipsoidalheight.h"
 #include "survey/stakeout/stakereport.h"
 #include "uikit/rowmodel.h"
 #include "uikit/ui/dialogs/xgdialog.h"
@@ -33,8 +34,9 @@ private:
     enum Command { Find = 100, Remove, Clear, Up, Down, ByName, ByPath, Several };
 
     QWidget *makeButtons();
-    RowModel::Row rowOf(const CgPointQM &point) const;
-    std::pair<QString, const char *> stakedState(const QString &point) const;
+    RowModel::Row rowOf(const CgPointQM &point);
+    std::pair<QString, const char *> stakedState(const QString &point);
+    QString withGrade(const QString &state, const QString &point, const LastStake &stake);
     std::pair<QString, const char *> stakeAgainState(const QString &point) const;
     void fill(const QString &selected);
     void enableButtons();
@@ -48,6 +50,7 @@ private:
 
     Workbench &m_bench;
     StakingListQM &m_list;
+    EllipsoidalPoints m_ellipsoidal;
     InstrumentKind m_instrument;
     std::unique_ptr<CFindDlg> &m_find;
     RowModel m_rows;
