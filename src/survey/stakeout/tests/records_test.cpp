@@ -576,12 +576,14 @@ TEST_F(Staking, AStakeBesideItsPointCountsUntilThePointIsMoved)
     StakeTarget beside = point("26");
     beside.design = besideDesign(beside.design, {90, 5.5}, 98.2, job.units, 0.9996);
     stake(beside, {1065.5, 1980, 99});
-    const auto offBy = [this] {
+    const auto found = [this] {
         QHash<QString, LastStake> last;
         EXPECT_FALSE(readStakedPoints(points, job.units, last));
-        return last.contains("26") ? last["26"].offBy : -1;
+        return last.value("26", {.offBy = -1});
     };
+    const auto offBy = [&found] { return found().offBy; };
     EXPECT_NEAR(offBy(), 0.002, 0.0006);
+    EXPECT_NEAR(found().fill, -0.8, 1e-9) << "to be cut";
     EXPECT_FALSE(points.EditPoint("26", [](CgPointQM &moved) { moved.setEasting(1060.1); }));
     EXPECT_EQ(offBy(), -1);
 }
@@ -689,6 +691,29 @@ TEST_F(Staking, GoesFromPointToPoint)
     EXPECT_EQ(nameOf(design.PickPointToStake({1006, 2000}, {}, true, true)), "10") << "a tie goes by the list";
     job.orientation.Clear();
     EXPECT_FALSE(design.PickPointToStake({}, "2", false, true));
+}
+
+TEST_F(Staking, AfterTheDesignNoMeasuredPointIsNext)
+{
+    add("101", 1000, 2000), add("102", 1010, 2000);
+    for (const char *name : {"3", "4"}) {
+        Pnt shot(1005, 2000);
+        shot.name = name;
+        ASSERT_FALSE(points.AddOrReplacePoint(
+            {.record = shot, .origin = PointOrigin::measured(PointOrigin::OfGround), .replace = true}));
+    }
+    StakingListQM list(points, job, *this);
+    const PntXYZ pole(1004, 2000);
+    const auto next = [&](const QString &last, const QSet<QString> &done) {
+        const DesignPoints design(points, list, job, InstrumentKind::GnssRover, done);
+        const auto following = design.PickPointToStake(pole, last, false, false);
+        const auto nearest = design.PickPointToStake(pole, last, true, false);
+        return (following.value_or(Pnt()).name + u' ' + nearest.value_or(Pnt()).name).toStdString();
+    };
+    EXPECT_EQ(next("101", {"1", "101"}), "102 102");
+    EXPECT_EQ(next("102", {"1", "101", "102"}), " ");
+    EXPECT_EQ(next("", {"1", "101", "102"}), " ") << "nor the next morning";
+    EXPECT_EQ(next("3", {"1", "3"}), "4 4") << "who looks for old marks goes on with them";
 }
 
 TEST_F(Staking, APointIsDoneWithWhileItsStakeIsThere)
