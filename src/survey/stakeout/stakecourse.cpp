@@ -77,6 +77,11 @@ bool StakeCourse::isFollowingPole() const
     return !telescope || (m_desk.settings->staking.roboticMode && telescope->hasRunningMeasurement());
 }
 
+bool StakeCourse::isAtLastShot() const
+{
+    return m_reading && !m_isTracked && instrument().telescope() && isFollowingPole();
+}
+
 std::optional<Shot> StakeCourse::GetTurnTarget() const
 {
     const Telescope *telescope = isUnderWay() ? instrument().telescope() : nullptr;

@@ -66,6 +66,8 @@ public:
     const Navigation &way() const { return m_way; }
     /// Positions come by themselves: from a receiver, or a total station that measures all the time.
     bool isFollowingPole() const;
+    /// The pole is to be followed and is not: its place is that of the last shot, and it may have moved on.
+    bool isAtLastShot() const;
     /// The total station's sight to the design point.
     std::optional<Shot> GetTurnTarget() const;
     /// Its circle as last read.

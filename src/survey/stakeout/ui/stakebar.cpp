@@ -37,10 +37,13 @@ constexpr double smallestMapTurn = 5;
 enum Sound { Reached = 5, Left = 6 };
 const QString lineSketch = QStringLiteral("stakeline");
 
-Readout::Cell cellOf(const ReadoutRow &row)
+/// What was true where the pole was last has no colour.
+Readout::Cell cellOf(const ReadoutRow &row, bool isPast)
 {
     constexpr Readout::State states[] = {Readout::Unjudged, Readout::Off, Readout::On};
-    return {row.label, {}, row.value, row.unit, states[row.verdict], row.icon};
+    const bool wasWithin = isPast && row.verdict == ReadoutRow::Within;
+    return {row.label, {}, row.value, row.unit, isPast ? Readout::Unjudged : states[row.verdict],
+        wasWithin ? QStringLiteral("check-lg") : row.icon};
 }
 
 QString facingWords(Reference::Mode mode)
@@ -251,12 +254,15 @@ void CStakeBar::UpdateReadout()
     const ReadoutRules rules = readoutRules();
     nameDisplays(rules);
     const auto rows = FormatReadout(way, target, rules);
-    m_tools.readout().SetExtraPage({cellOf(rows[0]), cellOf(rows[1]), cellOf(rows[2])});
+    const bool isPast = m_course.isAtLastShot();
+    m_tools.readout().SetExtraPage({cellOf(rows[0], isPast), cellOf(rows[1], isPast), cellOf(rows[2], isPast)});
 
+    const QString progress = stakeProgress(way, target, rules.tolerance, m_bench.units);
     m_caption->setTexts(stakeTitle(target, m_bench.units),
-        m_course.isGone()            ? CLoadStr(target.isRoad ? text::StkRoadGone : text::StkGone)
-            : m_course.isTooCoarse() ? CLoadStr(text::StkCoarse)
-                                     : stakeProgress(way, target, rules.tolerance, m_bench.units),
+        m_course.isGone()                 ? CLoadStr(target.isRoad ? text::StkRoadGone : text::StkGone)
+            : m_course.isTooCoarse()      ? CLoadStr(text::StkCoarse)
+            : isPast && way.hasPosition() ? CLoadStr(text::StkLastShot).arg(progress)
+                                          : progress,
         m_course.isReached());
     m_storeButton->setEnabled(m_course.canStore());
     m_zoom->setEnabled(way.hasPosition() && crds_xyDefined(way.aim));
