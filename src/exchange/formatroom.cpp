@@ -52,12 +52,13 @@ int surfacesInUse(CQuillmarkDoc &project)
 }
 
 /// The office takes them for elevations.
-QStringList remarksOnHeights(CQuillmarkDoc &project)
+QStringList remarksOnHeights(CQuillmarkDoc &project, const std::vector<const CgPointQM *> *written)
 {
-    std::vector<const CgPointQM *> points;
+    std::vector<const CgPointQM *> all;
     for (const CgPoint *point : project.points().collection()->points())
-        points.push_back(static_cast<const CgPointQM *>(point));
-    const HeightKinds kinds = EllipsoidalPoints(project.points(), project.job().units).kindsOf(points);
+        all.push_back(static_cast<const CgPointQM *>(point));
+    const HeightKinds kinds
+        = EllipsoidalPoints(project.points(), project.job().units).kindsOf(written ? *written : all);
     return kinds.ellipsoidal > 0 && !kinds.areMixed() ? QStringList(CLoadStr(text::ExchangeEllipsoidal))
                                                       : kinds.remarks(project.job());
 }
@@ -71,7 +72,8 @@ QString remarkOnContents(int points, int lines, int contourLines)
                         : counted;
 }
 
-QString remarkOnRoom(CQuillmarkDoc &project, ProjectCoding &coding, const FormatRoom &room)
+QString remarkOnRoom(CQuillmarkDoc &project, ProjectCoding &coding, const FormatRoom &room,
+    const std::vector<const CgPointQM *> *written)
 {
     const int unmeasured = room.measurements ? 0 : measuredPoints(*project.points().collection());
     const int surfaces = room.contours ? 0 : surfacesInUse(project);
@@ -86,7 +88,7 @@ QString remarkOnRoom(CQuillmarkDoc &project, ProjectCoding &coding, const Format
     for (const auto &[text, count] : lost)
         if (count)
             named << CLoadStr(text).arg(count);
-    QStringList remarks = remarksOnHeights(project);
+    QStringList remarks = remarksOnHeights(project, written);
     if (!named.isEmpty())
         remarks << CLoadStr(text::ExchangeNotInFile).arg(named.join(u", "));
     if (unmeasured)

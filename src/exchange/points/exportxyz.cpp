@@ -156,6 +156,7 @@ std::optional<Failure> CExportXYZ::Export(
     const QString &path, const ExportOptions &options, int &exported, const Progress &progress)
 {
     exported = 0;
+    m_written.clear();
     m_withoutElevation.clear();
     m_withNoteBehindCode.clear();
     m_options = options;
@@ -189,13 +190,15 @@ std::optional<Failure> CExportXYZ::Export(
         const CgPointQM *point = m_points.collection()->pointOfRecord(record);
         if (!point || (!isAll && !list.parse_nameIsInList(point->getName())))
             continue;
-        exported += writePoint(*point, out);
+        if (writePoint(*point, out))
+            m_written.push_back(point);
         if (out.size() < bufferSize)
             continue;
         if (!isWritten())
             return notWritten;
         out.resize(0);
     }
+    exported = int(m_written.size());
     if (exported == 0)
         return Failure{CLoadStr(isQuality() ? text::ExportNoQuality : text::ExportNoPoints)};
     const auto failure = isWritten() ? finishWholeFile(file, notWritten) : notWritten;

@@ -28,6 +28,8 @@ public:
     /// On the points just exported: their unit, which the file does not tell, their missing elevations, and the notes
     /// that another program would take for a part of the code.
     QStringList remarks() const;
+    /// Of the project, until it changes.
+    const std::vector<const CgPointQM *> &written() const { return m_written; }
 
 private:
     void writeHeadings(QByteArray &out) const;
@@ -44,6 +46,7 @@ private:
     ExportOptions m_options;
     QByteArray m_separator;
     QHash<QString, GnssStatistics> m_statistics;
+    std::vector<const CgPointQM *> m_written;
     QStringList m_withoutElevation;
     QStringList m_withNoteBehindCode;
 };

@@ -2,10 +2,13 @@
 #include "exchange/dxf/dxfreader.h"
 #include "exchange/dxf/ndcdxf.h"
 #include "exchange/fieldbook/fbkwriter.h"
+#include "exchange/formatroom.h"
+#include "exchange/points/exportxyz.h"
 #include "exchange/sdr/sdr33writer.h"
 #include "exchange/shapefile/shapeexport.h"
 #include "exchange/tests/openproject.h"
 #include "project/cogohistory.h"
+#include "job/jobstate.h"
 #include "project/projectdesign.h"
 
 #include <gmock/gmock.h>
@@ -93,6 +96,10 @@ TEST_F(Exports, AFileTellsWhichHeightsAreNoElevations)
         .origin = PointOrigin::measured(PointOrigin::OfGround),
         .position = GnssPosition{48, 11, 44.5}}));
     EXPECT_THAT(remarks(), HasSubstr("1 ellipsoidal, 1 as elevation"));
+    CExportXYZ list(project.points(), project.job().units);
+    int exported = 0;
+    ASSERT_FALSE(list.Export(file("benches.txt"), {.points = "BENCH"}, exported));
+    EXPECT_EQ(remarkOnRoom(project, coding, roomOfCoordinateList, &list.written()), "") << "the other is not in it";
     ASSERT_TRUE(project.points().DeletePoint("BENCH", false));
     EXPECT_THAT(remarks(), HasSubstr("The heights in the file are ellipsoidal"));
 }

@@ -56,7 +56,9 @@ void ExportCoordinates(Workbench &bench)
     withListHabits(bench, [&](ListHabits &habits) {
         CDlgExportXYZ page(bench.pointDesk, habits, &bench.frame);
         page.proposeFile(bench.project.place().file(".txt"));
-        page.lastRemark = [&bench] { return remarkOnRoom(bench.project, bench.coding, roomOfCoordinateList); };
+        page.lastRemark = [&bench](const auto &written) {
+            return remarkOnRoom(bench.project, bench.coding, roomOfCoordinateList, &written);
+        };
         page.DoModal();
     });
 }

@@ -84,7 +84,7 @@ bool CDlgExportXYZ::exportTo(const QString &path)
     QString result = exported == 1 && !isCancelled
         ? CLoadStr(text::ExportDoneOne).arg(path)
         : CLoadStr(isCancelled ? text::ExportCancelled : text::ExportDone).arg(withThousands(exported), path);
-    for (const QString &remark : exporter.remarks() + QStringList(lastRemark()))
+    for (const QString &remark : exporter.remarks() + QStringList(lastRemark(exporter.written())))
         if (!remark.isEmpty())
             result += QStringLiteral("\n\n") + remark;
     CPrompt(title()).ShowNotice(result);

@@ -18,7 +18,7 @@ public:
     void proposeFile(const QString &path) { m_path = path; }
 
     /// What else the surveyor hears when the file is written.
-    std::function<QString()> lastRemark = [] { return QString(); };
+    std::function<QString(const std::vector<const CgPointQM *> &written)> lastRemark = [](auto &) { return QString(); };
 
     /// Without asking for the file. False: nothing was written, and the surveyor was told.
     bool exportTo(const QString &path);
