@@ -289,6 +289,8 @@ void CQuillmarkDoc::recordPresentState(const ReplayResult &former, const Footing
         constexpr double rounding = 0.001; // of recorded designs
         if (!design || !stake || !(dist(*design, staked.place) < rounding)) // set aside, or the point has been moved
             continue;
+        if (!isDefined(design->z)) // the record of the stake has 0 for it
+            staked.place.z = undefined;
         staked.difference = {staked.place.x - stake->x, staked.place.y - stake->y, staked.place.z - stake->z};
         staked.stake = inRecord(staked.stake);
         staked.design = inRecord(staked.design);

@@ -760,7 +760,9 @@ LastStake ofPlace(const Stake &stake)
 
 bool LastStake::isOff(double tolerance) const
 {
-    return isDefined(offBy) && !isGoodStake(offBy, tolerance) && !(offBy <= offByThen + rounding);
+    // One that was left beside a wall stands off only when it is clearly elsewhere.
+    const double sameOff = isGoodStake(offByThen, tolerance) ? rounding : tolerance;
+    return isDefined(offBy) && !isGoodStake(offBy, tolerance) && !(offBy <= offByThen + sameOff);
 }
 
 std::optional<Failure> readLastStakes(

@@ -17,6 +17,8 @@ bool isOfStaking(int role)
     return role == Role::toStakeOut || role == Role::stakedOut || role == Role::storedDuringStakeOut;
 }
 
+const QString &keyOf(const LastStake &stake) { return stake.name.isEmpty() ? stake.design : stake.name; }
+
 } // namespace
 
 StakeWatch::StakeWatch(Project project) : m_project(std::move(project))
@@ -67,26 +69,48 @@ bool StakeWatch::standsAgain(const LastStake &stake, const QHash<QString, Former
 {
     const auto design = moved.constFind(stake.design), peg = moved.constFind(stake.name);
     const bool hasDesignMoved = design != moved.cend(), hasMoved = peg != moved.cend();
-    if (stake.isOff(m_project.tolerance()) || !(hasDesignMoved || hasMoved))
+    if (stake.isOff(m_project.tolerance()))
         return false;
-    if (!stake.hasSameHeight || !(stake.standsAsSet || (hasMoved && isGoodStake(stake.offBy, m_project.tolerance()))))
+    if (stake.name.isEmpty() && m_told.value(stake.design).isOff)
+        return true;
+    if (!(hasDesignMoved || hasMoved) || !stake.hasSameHeight
+        || !(stake.standsAsSet || (hasMoved && isGoodStake(stake.offBy, m_project.tolerance()))))
         return false;
     return (hasDesignMoved && design->wasStaked) || !isAtPlace(moveOf(stake.design, moved), moveOf(stake.name, moved));
 }
 
 /// One that was only recorded moves without a sign.
-bool StakeWatch::isNews(const LastStake &stake, const QHash<QString, Former> &moved)
+bool StakeWatch::concerns(const LastStake &stake, const QHash<QString, Former> &moved) const
 {
     const auto hasStayed
         = [&](const QString &ofLine) { return !isAtPlaceInPlan(moveOf(ofLine, moved), moveOf(stake.name, moved)); };
-    if (!stake.name.isEmpty() && stake.design.isEmpty()) // who moves the whole site moves its lines, too
+    if (stake.name.isEmpty())
+        return isDone(stake.design);
+    if (stake.design.isEmpty()) // who moves the whole site moves its lines, too
         return moved.contains(stake.name) && !moved[stake.name].isMovedByHand
             && (stake.linePoints.isEmpty() || std::ranges::any_of(stake.linePoints, hasStayed));
-    if (!stake.name.isEmpty())
-        return moved.contains(stake.name);
-    return isDone(stake.design)
-        && (stake.isOff(m_project.tolerance())
-            || std::exchange(m_toldHeights[stake.design], stake.raisedBy) != stake.raisedBy);
+    return moved.contains(stake.name);
+}
+
+StakeWatch::Told StakeWatch::faultOf(const LastStake &stake) const
+{
+    const bool isOff = stake.isOff(m_project.tolerance());
+    return {isOff, isOff ? stake.offBy : std::abs(stake.raisedBy)};
+}
+
+/// A fault is news again when it has changed by more than the tolerance. One that this step has hardly changed was told
+/// on an earlier day.
+bool StakeWatch::wasTold(const LastStake &stake, const QHash<QString, Former> &moved) const
+{
+    const double tolerance = m_project.tolerance();
+    const auto [isOff, by] = faultOf(stake);
+    if (isOff && stake.name.isEmpty()) // else its point would still wait for another one
+        return false;
+    if (const auto told = m_told.constFind(keyOf(stake)); told != m_told.cend())
+        return told->isOff == isOff && std::abs(told->by - by) <= tolerance;
+    const PntXYZ peg = moveOf(stake.name, moved), design = moveOf(stake.design, moved);
+    const double change = isOff ? dist(peg, design) : std::abs(peg.z - design.z);
+    return !stake.name.isEmpty() && change <= tolerance && by - change > tolerance;
 }
 
 void StakeWatch::check()
@@ -101,19 +125,24 @@ void StakeWatch::check()
     QStringList again, right;
     for (const LastStake &stake : stakes) {
         const CgPointQM *design = m_project.points.FindPoint(stake.design);
-        const bool isOff = stake.isOff(tolerance);
-        if ((isOff || std::abs(stake.raisedBy) > tolerance) && isNews(stake, moved)) {
-            wrong.push_back(stake);
-            if (isOff)
-                m_project.staked.stakeAgain(stake.design);
-            if (isOff && design && design->getRole() == EnumSurveyRoleType::stakedOut)
-                again << stake.design;
-        }
+        const bool isOff = stake.isOff(tolerance), isWrong = isOff || std::abs(stake.raisedBy) > tolerance;
         if (design && standsAgain(stake, moved)) {
             m_project.staked.standsAgain(design->NewPnt());
             if (design->getRole() == EnumSurveyRoleType::toStakeOut)
                 right << stake.design;
         }
+        if (!isWrong)
+            m_told.remove(keyOf(stake));
+        if (!isWrong || !concerns(stake, moved))
+            continue;
+        if (!wasTold(stake, moved)) {
+            wrong.push_back(stake);
+            m_told.insert(keyOf(stake), faultOf(stake));
+        }
+        if (isOff)
+            m_project.staked.stakeAgain(stake.design);
+        if (isOff && design && design->getRole() == EnumSurveyRoleType::stakedOut)
+            again << stake.design;
     }
     m_project.list.StakeAgain(again);
     m_project.list.MarkStaked(right);
@@ -126,8 +155,7 @@ void StakeWatch::tell(const std::vector<LastStake> &wrong) const
     QStringList off, inHeight;
     for (const LastStake &stake : wrong) {
         const QString name = stake.design.isEmpty() ? CLoadStr(text::StkStakeNamed).arg(stake.name) : stake.design;
-        const bool isOff = stake.isOff(m_project.tolerance());
-        const double by = isOff ? stake.offBy : std::abs(stake.raisedBy);
+        const auto [isOff, by] = faultOf(stake);
         (isOff ? off : inHeight) << CLoadStr(text::StkOffEntry).arg(name, m_project.units.FormatDistance(by));
     }
     QStringList parts;

@@ -32,16 +32,23 @@ private:
         bool isMovedByHand = false;
     };
 
+    struct Told {
+        bool isOff = false; // else its cut or fill
+        double by = 0;
+    };
+
     void note(const std::vector<PointNews> &news);
     void check();
     PntXYZ moveOf(const QString &name, const QHash<QString, Former> &moved) const;
-    bool isNews(const LastStake &stake, const QHash<QString, Former> &moved);
+    bool concerns(const LastStake &stake, const QHash<QString, Former> &moved) const;
+    Told faultOf(const LastStake &stake) const;
+    bool wasTold(const LastStake &stake, const QHash<QString, Former> &moved) const;
     bool isDone(const QString &design) const;
     bool standsAgain(const LastStake &stake, const QHash<QString, Former> &moved) const;
     void tell(const std::vector<LastStake> &wrong) const;
 
     Project m_project;
     QHash<QString, Former> m_moved; // since the last check, if stakes or their design points were among them
-    QHash<QString, double> m_toldHeights; // of stakes that were only recorded, by their design points
+    QHash<QString, Told> m_told; // last, by stakes, or by the design points of those that were only recorded
     bool m_isDue = false;
 };

@@ -90,8 +90,10 @@ TEST_F(Watch, ACorrectedStakeIsStakedAgainUntilItStandsRightAgain)
         {"to the other side", {"113"}, {-0.25, 0, 0},
             "These stakes stand off their design: 103 by 0.740m. Stake again.", "103"},
         {"where it was left", {"113"}, {0.24, 0, 0}, "", ""},
+        {"a centimetre further from the wall", {"113"}, {-0.01, 0, 0}, "", ""},
         {"a wrong instrument height", {"111"}, {0, 0, 0.1},
-            "Cut or fill is marked wrong on these stakes: 101 by 0.100m. The cut sheet has the right ones.", ""}};
+            "Cut or fill is marked wrong on these stakes: 101 by 0.100m. The cut sheet has the right ones.", ""},
+        {"told before", {"111"}, {0.01, 0, 0.01}, "", ""}};
     for (const auto &[name, moved, by, told, open] : rows) {
         SCOPED_TRACE(name);
         correct(moved, by);
