@@ -7,8 +7,8 @@
 #include "exchange/sdr/sdr33writer.h"
 #include "exchange/shapefile/shapeexport.h"
 #include "exchange/tests/openproject.h"
-#include "project/cogohistory.h"
 #include "job/jobstate.h"
+#include "project/cogohistory.h"
 #include "project/projectdesign.h"
 
 #include <gmock/gmock.h>

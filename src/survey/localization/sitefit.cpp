@@ -27,15 +27,19 @@ void writePair(RawRecords &records, const structPntPairs &pair)
     records.WriteReferencePoint(pair);
 }
 
+struct Move {
+    double length = 0, inPlan = 0;
+};
+
 /// What the GNSS points do to the others when they get new coordinates.
 class Moves {
 public:
-    Moves(const FootingNotes &notes, const std::vector<ReplayedPoint> &points, const QHash<QString, double> &lengths);
+    Moves(const FootingNotes &notes, const std::vector<ReplayedPoint> &points, const QHash<QString, Move> &moves);
 
     /// Those that rest on what moves, and stay or are wrong.
     QStringList leftBehind() const;
     /// The stations of which either the station or its backsight moves, but not both. A point that was replaced, moved
-    /// by hand or deleted since stays where it was measured from.
+    /// by hand or deleted since stays where it was measured from. A new height turns no set-up.
     QStringList tornSetups() const;
 
 private:
@@ -43,27 +47,27 @@ private:
 
     struct Point {
         QString name;
-        double move = 0;
+        Move move = {};
         bool isComputed = false; // by each replay, from its observation
     };
     const FootingNotes &m_notes;
     std::unordered_map<Footing::Value, Point> m_points;
 };
 
-Moves::Moves(const FootingNotes &notes, const std::vector<ReplayedPoint> &points, const QHash<QString, double> &lengths)
+Moves::Moves(const FootingNotes &notes, const std::vector<ReplayedPoint> &points, const QHash<QString, Move> &moves)
     : m_notes(notes)
 {
     for (const ReplayedPoint &point : points) {
         const QString &name = point.record.name;
         if (const Footing::Value value = notes.named().find(name); value != 0)
-            m_points[value] = {name, lengths.value(name), point.origin == ReplayedPoint::Computed};
+            m_points[value] = {name, moves.value(name), point.origin == ReplayedPoint::Computed};
     }
 }
 
 Footing::Fate Moves::fateOf(Footing::Value value) const
 {
     const auto point = m_points.find(value);
-    if (point == m_points.end() || point->second.move > 0)
+    if (point == m_points.end() || point->second.move.length > 0)
         return Footing::Follows;
     return point->second.isComputed ? Footing::Untouched : Footing::Held;
 }
@@ -72,7 +76,7 @@ QStringList Moves::leftBehind() const
 {
     std::vector<Footing::Value> moved;
     for (const auto &[value, point] : m_points) {
-        if (point.move > 0)
+        if (point.move.length > 0)
             moved.push_back(value);
     }
     const auto fates = m_notes.footing().fatesAfter(moved, [this](Footing::Value value) { return fateOf(value); });
@@ -84,10 +88,10 @@ QStringList Moves::tornSetups() const
     QStringList stations;
     for (const auto &[station, backsight, formerName] : m_notes.setups()) {
         const auto one = m_points.find(station), other = m_points.find(backsight);
-        const auto moveOf = [&](auto point) { return point == m_points.end() ? 0 : point->second.move; };
+        const auto moveOf = [&](auto point) { return point == m_points.end() ? 0 : point->second.move.inPlan; };
         const auto [least, most] = std::minmax({moveOf(one), moveOf(other)});
         const QString &name = one == m_points.end() ? formerName : one->second.name;
-        if (backsight != 0 && least == 0 && most >= smallestTear && !stations.contains(name))
+        if (backsight != 0 && least < smallestMove && most >= smallestTear && !stations.contains(name))
             stations << name;
     }
     return stations;
@@ -244,14 +248,15 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
     QStringList former = notes.names(notes.footing().fatesAfter(notes.formerMeasured()), {Footing::Follows});
     former.removeIf([&notes](const QString &name) { return notes.isMovedByHand(name); });
     const QSet<QString> ofFormerStations(former.begin(), former.end());
-    QHash<QString, double> moves;
+    QHash<QString, Move> moves;
     for (const ReplayedPoint &point : points) {
         const Pnt now = FindPoint(point.record.name).value_or(Pnt());
         const double rise = point.record.z - now.z;
-        const double move = std::hypot(point.record.x - now.x, point.record.y - now.y, isDefined(rise) ? rise : 0);
+        const double inPlan = std::hypot(point.record.x - now.x, point.record.y - now.y);
+        const double move = std::hypot(inPlan, isDefined(rise) ? rise : 0);
         if (move >= smallestMove) {
             ++effect.movedPoints;
-            moves.insert(point.record.name, move);
+            moves.insert(point.record.name, {move, inPlan});
             effect.largestMove = std::max(effect.largestMove, move);
         } else if (ofFormerStations.contains(point.record.name)) {
             effect.ofFormerStations << point.record.name;

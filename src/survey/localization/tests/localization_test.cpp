@@ -281,9 +281,12 @@ TEST_F(Site, ApplyNamesTheSetupsThatItWouldTearApart)
     ASSERT_EQ(points.TransformSelected({"moved"}, [](const PntXYZ &at) { return PntXYZ{at.x + 1, at.y, at.z}; }), 1);
     measure("replaced");
     SiteFit fit(project);
-    SiteFit::Effect unchanged, shifted;
+    SiteFit::Effect unchanged, lifted, shifted;
     ASSERT_FALSE(fit.preview(positions, unchanged));
     EXPECT_TRUE(unchanged.tornSetups.isEmpty());
+    fit.transformation().SetParameters({.heightShift = -45});
+    ASSERT_FALSE(fit.preview(positions, lifted));
+    EXPECT_TRUE(lifted.movedPoints > 0 && lifted.tornSetups.isEmpty()) << "directions stay as they are";
     fit.transformation().SetParameters({.shiftEast = 0.02});
     ASSERT_FALSE(fit.preview(positions, shifted));
     EXPECT_EQ(shifted.tornSetups.join(' ').toStdString(), "free G3 G2 replaced");
