@@ -268,7 +268,8 @@ TEST_F(Choices, CountriesAreFoundAsPeopleCallThem)
 {
     SystemListModel model(dictionary, false);
     for (const auto &[words, key] : {std::pair("England", "OSGB36.BNG"), {"great britain", "UTM84-30N"},
-             {"Holland", "AMERSFOORT.RD-NEW"}, {"Nepal", "UTM84-45N"}, {"Deutschland", "ETRS89.UTM-32N"}}) {
+             {"Holland", "AMERSFOORT.RD-NEW"}, {"Nepal", "UTM84-45N"}, {"Deutschland", "ETRS89.UTM-32N"},
+             {"Eesti", "L-EST97"}, {"Česko", "S-JTSK.KROVAK"}}) {
         model.setSearch(words);
         EXPECT_GE(model.rowOf(key), 0) << words;
         EXPECT_LT(model.rowCount(), 100) << words;
