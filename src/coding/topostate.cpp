@@ -103,18 +103,17 @@ Pnt TopoState::nextPoint(const PntXYZ &place, const PointOrigin &origin) const
 
 LineJoin TopoState::enterPoint(const QString &code, const PointOrigin &origin, const std::optional<LineChoice> &chosen)
 {
-    const PointOrigin::Purpose purpose = origin.purpose();
-    const bool isDetail = purpose == PointOrigin::Detail;
+    const bool isDetail = origin.purpose() == PointOrigin::Detail;
     if (!isDetail)
-        m_otherCodes[purpose] = code;
+        m_otherCodes[origin.purpose()] = code;
     const figure_rec *drawn = m_figures.activeFigure();
-    if (chosen && (isDetail || purpose == PointOrigin::TypedPoint) && isOfOtherLine(code))
+    if (chosen && isDetail && isOfOtherLine(code))
         sayWay(code, chosen->command == NoLineCommand ? Past : chosen->beginsLine ? OwnLine : Through);
     const LineJoin join = !chosen ? joinWith(code) : LineJoin{chosen->command, chosen->beginsLine ? nullptr : drawn};
     const bool isPassedBy = join.command == NoLineCommand && (chosen || drawn);
     const bool isAside = isPassedBy || !(chosen || origin.joinsLine());
     m_left.reset();
-    if (isAside && (m_mode != NoLineCommand || !isDetail || origin.isAside()))
+    if (isAside && (m_mode != NoLineCommand || !isDetail))
         return {};
     if (join.line != drawn) {
         m_left = {0, m_description, m_mode, drawn ? drawn->id : 0};

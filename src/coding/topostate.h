@@ -49,13 +49,11 @@ public:
     QString GetDescription() const;
     /// Empty when a new point gets none: one that does not join the line being drawn does not take its code either.
     QString codeFor(const PointOrigin &origin) const;
-    /// The next point of this purpose takes none from the last one.
-    void forgetCode(PointOrigin::Purpose purpose) { m_otherCodes[purpose].clear(); }
     /// A point with the next name, and with the code that it gets by itself.
     Pnt nextPoint(const PntXYZ &place, const PointOrigin &origin) const;
-    /// A new point was entered with this code. It holds for the next one of its purpose, too, and may bring its own
-    /// kind of line, unless the point stays beside the line that is being drawn. Returns how the point joins: as the
-    /// surveyor chose, or by its origin.
+    /// A new point was entered with this code. It holds for the next one, too, and may bring its own kind of line,
+    /// unless the point stays beside the line that is being drawn. Returns how the point joins: as the surveyor chose,
+    /// or by its origin.
     LineJoin enterPoint(const QString &code, const PointOrigin &origin, const std::optional<LineChoice> &chosen);
     /// A line code begins a line, unless one is being drawn.
     void SetDescription(const QString &code);

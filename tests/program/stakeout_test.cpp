@@ -60,33 +60,6 @@ TEST_F(StakeoutByFake, ATotalStationStakesAPointInBothProjects)
     EXPECT_NEAR(fake->turns.at(1).horizontal, fake->turns.at(0).horizontal, 1e-9);
 }
 
-TEST_F(StakeoutByFake, AStakeHasTheCodeOfItsPointUntilTheSurveyorGivesOne)
-{
-    begin(InstrumentKind::GnssRover);
-    program.addPoint("27", {1072, 1986}, "TREE");
-    program.addPoint("28", {1082, 1986}, "TREE");
-    bench.coding.topo().SetDescription("WALL");
-    settings.showPointLayout = settings.useStakeList = false;
-    hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
-    const auto stake = [this](double east, const char *stored) -> SurveyorHand & {
-        walk({east, 1986, 99.5}).tap("Measure");
-        return shows("Staked point", stored);
-    };
-    stake(1052, "Code KERB").tap("Store");
-    stake(1062, "Stored as Name").tap("Store");
-    stake(1072, "Code TREE").tap("Change").at("New point").enter("Code", "PEG").tap("Store").at("*").tap("Only store");
-    stake(1082, "Code PEG").tap("Store");
-    hand.at({}).tap("Stop");
-    ASSERT_TRUE(run());
-    QStringList codes;
-    for (const CgPoint *point : bench.points.collection()->points()) {
-        if (point->getRole() == EnumSurveyRoleType::storedDuringStakeOut)
-            codes << point->getCode();
-    }
-    EXPECT_EQ(codes, QStringList({"KERB", "", "PEG", "PEG"}));
-    EXPECT_EQ(bench.coding.topo().code(), "WALL") << "of the next point that is measured";
-}
-
 TEST_F(StakeoutByFake, AStakeThatIsTakenBackIsStakedAgain)
 {
     for (const Trial trial : {Trial::Plain, Trial::Awkward}) {

@@ -56,22 +56,6 @@ int PointOrigin::surfaceUse() const
     return isGround ? EnumDTMAttributeType::determinebyfeature : EnumDTMAttributeType::donotinclude;
 }
 
-PointOrigin::Purpose PointOrigin::purpose() const
-{
-    switch (m_kind) {
-    case Staked:
-        return Stake;
-    case Station:
-        return FreeStation;
-    case Designed:
-        return PlanPoint;
-    case Typed:
-        return TypedPoint;
-    default:
-        return Detail;
-    }
-}
-
 bool PointOrigin::joinsLine() const { return rule().joinsLine; }
 bool PointOrigin::movesNextName() const
 {

@@ -57,11 +57,12 @@ public:
     /// point.
     bool joinsLine() const;
     /// A code is handed on to the next point of the same purpose: neither a stake nor a free station nor a corner of a
-    /// plan nor a typed point is another tree.
-    enum Purpose { Detail, Stake, FreeStation, PlanPoint, TypedPoint, PurposeCount };
-    Purpose purpose() const;
-    /// It is measured for another, and no detail takes its code.
-    bool isAside() const { return m_kind == Aside; }
+    /// plan is another tree.
+    enum Purpose { Detail, Stake, FreeStation, PlanPoint, PurposeCount };
+    Purpose purpose() const
+    {
+        return m_kind == Staked ? Stake : m_kind == Station ? FreeStation : m_kind == Designed ? PlanPoint : Detail;
+    }
     /// Whether the next ordinary name counts on from its name, as 57 follows 56. Stakes are named after their design
     /// points.
     bool movesNextName() const;

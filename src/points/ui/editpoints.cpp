@@ -594,9 +594,7 @@ bool CDlgEditPnts::isTakenNameSettled(const PointEntry::NameVerdict &verdict)
 
 bool CDlgEditPnts::isCodeSettled()
 {
-    // A stake comes with the code of its design point.
-    const bool isGiven = m_origin.purpose() == PointOrigin::Stake && m_entry.point.code == m_begun.record.code;
-    if (isGiven || m_entry.has(PointEntry::AcceptsAnyCode) || ::isCodeSettled(m_desk, title(), m_entry.point.code))
+    if (m_entry.has(PointEntry::AcceptsAnyCode) || ::isCodeSettled(m_desk, title(), m_entry.point.code))
         return true;
     form()->refuse(m_code);
     return false;

@@ -83,41 +83,6 @@ TEST_F(Topo, CodesBeginLinesAndPointsJoinThem)
     EXPECT_EQ(topo.refusalOf("3"), "Point 3 exists already. The next one is 11.");
 }
 
-TEST_F(Topo, OnlyDetailsHandTheirCodeToTheNextDetail)
-{
-    const auto ground = PointOrigin::OfGround;
-    const struct {
-        const char *name;
-        PointOrigin origin;
-        const char *next, *nextDetail; // codes that are proposed afterwards
-    } rows[] = {
-        {"typed", PointOrigin::typed(), "EST", "TREE"},
-        {"free station", PointOrigin::station(1.5), "EST", "TREE"},
-        {"traverse leg", PointOrigin::measuredAside(ground), "TREE", "TREE"},
-        {"stake", PointOrigin::staked("1"), "EST", "TREE"},
-        {"from a drawing", PointOrigin::designed(), "EST", "TREE"},
-        {"measured", measured, "EST", "EST"},
-    };
-    ASSERT_FALSE(codes.addToList("EST"));
-    topo.SetDescription("TREE");
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.name);
-        Pnt point = topo.nextPoint({10, double(++north)}, row.origin);
-        point.code = "EST";
-        ASSERT_FALSE(coding.store({.record = point, .origin = row.origin}));
-        EXPECT_EQ(topo.codeFor(row.origin), row.next);
-        EXPECT_EQ(topo.codeFor(measured), row.nextDetail);
-    }
-    // A line that is typed goes on in the field.
-    const PointOrigin typed = PointOrigin::typed();
-    PointToStore corner{.record = topo.nextPoint({20, 20}, typed), .origin = typed};
-    corner.record.code = "KERB";
-    ASSERT_FALSE(coding.store(corner, {}, LineChoice{DrawLine, true}));
-    EXPECT_EQ(topo.code(), "KERB");
-    measure();
-    EXPECT_EQ(drawn(), QStringList("KERB:1 7-8"));
-}
-
 TEST_F(Topo, APointOfAnotherCodeBeginsThatLine)
 {
     topo.SetDescription("KERB");

@@ -94,54 +94,31 @@ bool DesignPoints::isDone(const CgPoint &point) const
     return point.IsPointStaked(1) || m_staked.contains(point.getName());
 }
 
-bool DesignPoints::leadsToDesign(const QString &last) const
-{
-    if (const CgPoint *before = m_points.FindPoint(last))
-        return isWanted(*before, Designed);
-    for (const CgPoint *point : m_points.collection()->points()) {
-        if (isWanted(*point, Designed) && point->getRole() != EnumSurveyRoleType::storedDuringStakeOut)
-            return true;
-    }
-    return false;
-}
-
-bool DesignPoints::isWanted(const CgPoint &point, Wanted wanted)
-{
-    return wanted == Designed ? !StakingListQM::isInPlace(point.getRole()) : point.IsPointStakable(wanted == Listed);
-}
-
-bool DesignPoints::isCandidate(const Pnt &point, Wanted wanted) const
+bool DesignPoints::isCandidate(const Pnt &point, bool usesList) const
 {
     const CgPointQM &stored = *m_points.FindPoint(point.name);
     return crds_xyDefined(point) && !IsSetupPoint(point.name)
-        && !m_job.orientation.IsBacksightPoint(point.name, m_instrument) && isWanted(stored, wanted) && !isDone(stored);
+        && !m_job.orientation.IsBacksightPoint(point.name, m_instrument) && stored.IsPointStakable(usesList)
+        && !isDone(stored);
 }
 
 /// From an empty name it begins at the end.
-std::optional<Pnt> DesignPoints::walk(const QString &from, Wanted wanted, bool forward) const
+std::optional<Pnt> DesignPoints::walk(const QString &from, bool usesList, bool forward) const
 {
     std::optional<Pnt> point = m_points.pointRecord(from);
     const auto advance = [&] { return forward ? m_points.NextPointRecord(*point) : m_points.PrevPointRecord(*point); };
     bool isThere = point ? advance() : bool(point = recordOf(forward ? m_points.FirstPoint() : m_points.LastPoint()));
-    while (isThere && !isCandidate(*point, wanted))
+    while (isThere && !isCandidate(*point, usesList))
         isThere = advance();
     return isThere ? point : std::nullopt;
 }
 
 std::optional<Pnt> DesignPoints::step(const QString &from, bool usesList, bool forward) const
 {
-    const auto found = !usesList ? walk(from, Any, forward)
+    const auto found = !usesList ? walk(from, false, forward)
         : forward                ? m_list.GetNextPoint(from, m_instrument)
                                  : m_list.GetPreviousPoint(from, m_instrument);
-    return found ? found : walk({}, usesList ? Listed : Any, forward);
-}
-
-std::optional<Pnt> DesignPoints::FollowingPoint(const QString &last, bool usesList) const
-{
-    if (usesList || !leadsToDesign(last))
-        return FindNextPoint(last, usesList);
-    const auto next = walk(last, Designed, true);
-    return next ? next : walk({}, Designed, true);
+    return found ? found : walk({}, usesList, forward);
 }
 
 std::optional<Pnt> DesignPoints::PickPointToStake(
@@ -155,7 +132,7 @@ std::optional<Pnt> DesignPoints::PickPointToStake(
         return nearest ? recordOf(m_list.FindNearestPoint(position.y, position.x, m_instrument))
                        : m_list.GetNextPoint(last, m_instrument);
     if (!nearest && !last.isEmpty())
-        return FollowingPoint(last, false);
+        return FindNextPoint(last, false);
     return nearestTo(position, last);
 }
 
@@ -164,11 +141,9 @@ std::optional<Pnt> DesignPoints::nearestTo(const PntXYZ &position, const QString
 {
     const CgPoint *nearest = nullptr;
     double shortest = std::numeric_limits<double>::infinity();
-    const Wanted wanted = leadsToDesign(last) ? Designed : Any;
     for (const CgPoint *point : m_points.collection()->points()) {
         const double away = std::hypot(point->getEasting() - position.x, point->getNorthing() - position.y);
-        if (away < shortest && !isDone(*point) && point->getName() != last && !IsSetupPoint(point->getName())
-            && isWanted(*point, wanted))
+        if (away < shortest && !isDone(*point) && point->getName() != last && !IsSetupPoint(point->getName()))
             std::tie(nearest, shortest) = std::pair(point, away);
     }
     return recordOf(static_cast<const CgPointQM *>(nearest));

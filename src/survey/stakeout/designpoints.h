@@ -59,21 +59,15 @@ public:
     {
         return step(from, usesList, false);
     }
-    /// What to lead to after this one, if any. A measured point follows only on another one, or where the project has
-    /// no others.
-    std::optional<Pnt> FollowingPoint(const QString &last, bool usesList) const;
-    /// That one, or the nearest. Without a position the station stands in; without both there is none.
+    /// The one after `last`, or the nearest. Without a position the station stands in; without both there is none.
     std::optional<Pnt> PickPointToStake(PntXYZ position, const QString &last, bool nearest, bool usesList) const;
 
 private:
     std::optional<Pnt> step(const QString &from, bool usesList, bool forward) const;
-    enum Wanted { Any, Listed, Designed };
-    std::optional<Pnt> walk(const QString &from, Wanted wanted, bool forward) const;
+    std::optional<Pnt> walk(const QString &from, bool usesList, bool forward) const;
     std::optional<Pnt> nearestTo(const PntXYZ &position, const QString &last) const;
     bool isDone(const CgPoint &point) const;
-    bool leadsToDesign(const QString &last) const;
-    static bool isWanted(const CgPoint &point, Wanted wanted);
-    bool isCandidate(const Pnt &point, Wanted wanted) const;
+    bool isCandidate(const Pnt &point, bool usesList) const;
 
     const CSvPnts &m_points;
     const StakingListQM &m_list;

@@ -693,29 +693,6 @@ TEST_F(Staking, GoesFromPointToPoint)
     EXPECT_FALSE(design.PickPointToStake({}, "2", false, true));
 }
 
-TEST_F(Staking, AfterTheDesignNoMeasuredPointIsNext)
-{
-    add("101", 1000, 2000), add("102", 1010, 2000);
-    for (const char *name : {"3", "4"}) {
-        Pnt shot(1005, 2000);
-        shot.name = name;
-        ASSERT_FALSE(points.AddOrReplacePoint(
-            {.record = shot, .origin = PointOrigin::measured(PointOrigin::OfGround), .replace = true}));
-    }
-    StakingListQM list(points, job, *this);
-    const PntXYZ pole(1004, 2000);
-    const auto next = [&](const QString &last, const QSet<QString> &done) {
-        const DesignPoints design(points, list, job, InstrumentKind::GnssRover, done);
-        const auto following = design.PickPointToStake(pole, last, false, false);
-        const auto nearest = design.PickPointToStake(pole, last, true, false);
-        return (following.value_or(Pnt()).name + u' ' + nearest.value_or(Pnt()).name).toStdString();
-    };
-    EXPECT_EQ(next("101", {"1", "101"}), "102 102");
-    EXPECT_EQ(next("102", {"1", "101", "102"}), " ");
-    EXPECT_EQ(next("", {"1", "101", "102"}), " ") << "nor the next morning";
-    EXPECT_EQ(next("3", {"1", "3"}), "4 4") << "who looks for old marks goes on with them";
-}
-
 TEST_F(Staking, APointIsDoneWithWhileItsStakeIsThere)
 {
     add("S2", 1002, 2000);

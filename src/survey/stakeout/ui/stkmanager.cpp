@@ -419,7 +419,7 @@ void StkManager::sayLeftOut() const
 void StkManager::passOver(const QString &point)
 {
     m_bench.coding.stakingList().LeaveOut(point);
-    const auto next = designPoints().FollowingPoint(point, m_bench.settings->staking.useStakeList);
+    const auto next = designPoints().FindNextPoint(point, m_bench.settings->staking.useStakeList);
     m_memory->underWay.clear();
     if (!next || next->name == point) // there is no other
         ToolBar::of<CStakeBar>(m_bench).course().StopStaking();

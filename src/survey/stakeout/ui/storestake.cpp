@@ -87,26 +87,12 @@ Keeping ShowStakeResults(Workbench &bench, const StakeResult &result, const Stak
     return answer != CXGDialog::Ok ? Keeping::RecordsOnly : isChanged ? Keeping::PointThroughPage : Keeping::Point;
 }
 
-/// Null when no point of the project is staked.
-const CgPointQM *designPoint(const Workbench &bench, const StakeTarget &target)
-{
-    const bool isPoint = target.kind == StakeTarget::Point && !target.hub && !target.isLinePoint() && !target.isRoad;
-    return isPoint ? bench.points.FindPoint(target.design.name) : nullptr;
-}
-
 /// The design point that leaves the staking list with this stake; empty for none.
 QString listedPoint(const Workbench &bench, const StakeTarget &target)
 {
-    const CgPointQM *design = designPoint(bench, target);
+    const bool isPoint = target.kind == StakeTarget::Point && !target.hub && !target.isLinePoint() && !target.isRoad;
+    const CgPointQM *design = isPoint ? bench.points.FindPoint(target.design.name) : nullptr;
     return StakingListQM::isDoneByStake(design, bench.settings->staking.useStakeList) ? design->getName() : QString();
-}
-
-/// A stake stands for its design point. One that is set beside it does not.
-QString codeOfDesign(const Workbench &bench, const StakeTarget &target)
-{
-    constexpr double samePlace = 0.0005;
-    const CgPointQM *design = designPoint(bench, target);
-    return design && dist(design->NewPnt(), target.design) < samePlace ? design->getCode() : QString();
 }
 
 bool writeRecordsOnly(Workbench &bench, const StakeResult &result, const Reading &reading)
@@ -137,11 +123,7 @@ std::optional<StakeResult> StoreStakedPoint(Workbench &bench, InstrumentTools &t
         .subtitle = stakeTitle(guide.target(), bench.units),
         .flags = PointEntry::HasOneWay | PointEntry::HasPlainButtons,
         .writeRecords = writeRecords};
-    TopoState &topo = bench.coding.topo();
-    const QString designCode = codeOfDesign(bench, guide.target());
-    if (topo.codeFor(options.origin).isEmpty()) // else the surveyor gave the stake before one of its own
-        options.code = designCode;
-    const Pnt proposed = proposedPoint(reading, options, topo);
+    const Pnt proposed = proposedPoint(reading, options, bench.coding.topo());
     const Keeping keeping
         = ShowStakeResults(bench, result, guide.target(), tolerance, storedAs(bench, proposed, reading));
     if (keeping == Keeping::Nothing)
@@ -151,9 +133,5 @@ std::optional<StakeResult> StoreStakedPoint(Workbench &bench, InstrumentTools &t
     // A name that is taken or refused is settled on the page.
     options.isQuick = keeping == Keeping::Point && !bench.points.PointExists(proposed.name)
         && !bench.points.CheckPointName(proposed.name);
-    if (!tools.store(reading, options))
-        return std::nullopt;
-    if (result.stake.staked.code == designCode)
-        topo.forgetCode(PointOrigin::Stake);
-    return result;
+    return tools.store(reading, options) ? std::optional(result) : std::nullopt;
 }
