@@ -12,6 +12,7 @@
 #include "uikit/rowmodel.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/lists/gridview.h"
+#include "units/shownunits.h"
 
 #include <QLabel>
 #include <QVBoxLayout>
@@ -94,15 +95,15 @@ private:
     QString status() const
     {
         if (!m_shots.angleShot || !m_shots.distanceShot)
-            return CLoadStr(text::AngleIncomplete);
+            return CLoadStr(m_isRemoteHeight ? text::RemoteHeightIncomplete : text::AngleIncomplete);
         const std::optional<Shot> shot = combined();
         if (!shot)
             return CLoadStr(m_isRemoteHeight ? text::MethodTooSteep : text::AngleTooWide);
         const JobState &job = m_manager.bench().job;
         const double length = (m_isRemoteHeight ? heightAboveGround : distanceInPlan)(
             *shot, *m_shots.distanceShot, reductionRules(job));
-        return CLoadStr(m_isRemoteHeight ? text::RemoteHeightResult : text::AngleResult)
-            .arg(job.units.FormatDistance(length));
+        return withSpacedUnits(CLoadStr(m_isRemoteHeight ? text::RemoteHeightResult : text::AngleResult)
+                                   .arg(job.units.FormatDistance(length)));
     }
     void Fill()
     {
@@ -162,9 +163,9 @@ protected:
         const bool isRemoteHeight = m_mode == MeasureMode::RemoteHeight;
         if (CAngleOffsetDlg(m_manager, isRemoteHeight, m_shots).DoModal() != CXGDialog::Ok)
             return std::nullopt;
-        return CLoadStr(m_shots.nextHasDistance ? text::AngleAimAtPrism
-                : isRemoteHeight                ? text::RemoteHeightAim
-                                                : text::AngleAimAtPoint);
+        const bool isAtPrism = m_shots.nextHasDistance;
+        return CLoadStr(isRemoteHeight ? (isAtPrism ? text::RemoteHeightAimAtPrism : text::RemoteHeightAim)
+                                       : (isAtPrism ? text::AngleAimAtPrism : text::AngleAimAtPoint));
     }
 
 private:
