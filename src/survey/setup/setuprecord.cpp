@@ -142,10 +142,12 @@ ScaleEvidence scaleEvidence(const SetupRecord &setup, double scaleOfPlace, const
     const auto fitsBetter = [least](double fitting, double other) {
         return std::abs(fitting) < std::abs(other) / 3 && std::abs(other) > least;
     };
-    return !isOtherScale(scaleOfPlace, scale) ? ScaleEvidence::None
-        : fitsBetter(there, error)            ? ScaleEvidence::FitsPlace
-        : fitsBetter(error, there)            ? ScaleEvidence::FitsProject
-                                              : ScaleEvidence::None;
+    if (!isOtherScale(scaleOfPlace, scale) || !isDefined(there))
+        return ScaleEvidence::None;
+    if (fitsBetter(there, error))
+        return ScaleEvidence::FitsPlace;
+    // A backsight that is too close to prove it is off by about what the factor makes, if that is to blame.
+    return std::abs(there) < std::abs(error) / 2 ? ScaleEvidence::None : ScaleEvidence::FitsProject;
 }
 
 double asideTolerance(const SetupRecord &setup, double seconds, double distance)

@@ -55,13 +55,30 @@ TEST(BacksightShot, TellsWhatTheScaleFactorAndASteepSightDoToIt)
     ComputeOrientationResult(setup, site.job);
     EXPECT_EQ(scaleEvidence(setup, 0.9996, site.job), ScaleEvidence::FitsPlace);
     EXPECT_EQ(scaleEvidence(setup, 0.99965, site.job), ScaleEvidence::FitsPlace);
-    EXPECT_EQ(scaleEvidence(setup, 1.0004, site.job), ScaleEvidence::None) << "it makes the error larger";
+    EXPECT_EQ(scaleEvidence(setup, 1.0004, site.job), ScaleEvidence::FitsProject) << "it makes the error larger";
     EXPECT_EQ(scaleEvidence(setup, undefined, site.job), ScaleEvidence::None);
     EXPECT_FALSE(isDefined(directionLostAtPrism(setup.distanceInPlan, site.job.units)));
     setup.orientation.backsightShot.slope = 999.601;
     ComputeOrientationResult(setup, site.job);
     EXPECT_EQ(scaleEvidence(setup, 0.9996, site.job), ScaleEvidence::FitsProject) << "there is no error";
     EXPECT_EQ(scaleEvidence(setup, 0.999985, site.job), ScaleEvidence::None) << "hardly another factor";
+    const struct {
+        const char *what;
+        double error;
+        ScaleEvidence evidence;
+    } rows[] = {{"too short", -0.007, ScaleEvidence::FitsProject},
+        {"as long as it makes it", 0.006, ScaleEvidence::FitsPlace}, {"far too long", 0.05, ScaleEvidence::FitsProject},
+        {"nothing measured", undefined, ScaleEvidence::None}};
+    site.job.scale.cogoCalc_setScaleFactor(1);
+    setup.computedDistance = 55.233;
+    for (const auto &row : rows) {
+        setup.distanceDifference = row.error;
+        EXPECT_EQ(scaleEvidence(setup, 0.999894, site.job), row.evidence) << row.what;
+    }
+    setup.computedDistance = 15;
+    setup.distanceDifference = 0.0015;
+    EXPECT_EQ(scaleEvidence(setup, 0.999894, site.job), ScaleEvidence::None) << "too close to prove it";
+    site.job.scale.cogoCalc_setScaleFactor(0.9996);
 
     setup.orientation.SetBacksightPoint({});
     setup.orientation.backsightShot = {0, 0.0764, 3, 0}; // 4 mm away in plan
