@@ -2,6 +2,8 @@
 
 #include "foundation/geometry/longway.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr double samePlace = 0.0001;
@@ -55,6 +57,30 @@ bool encloses(const Path &closed, const PntXYZ &place)
         }
     }
     return isInside;
+}
+
+bool cutsArcShort(const Path &outline, const Path &line)
+{
+    if (outline.isEmpty() || std::ranges::none_of(line.vertices, isArcKind, &PathVertex::kind))
+        return false;
+    Path closed = outline;
+    closed.vertices.push_back(outline.vertices.front());
+    const auto joinSame = [&](const Side &side, const Side &other) {
+        constexpr double besideMark = 0.05; // a corner that was measured lies so near to the one of a drawing
+        const auto isAt = [&](std::size_t corner, std::size_t mark) {
+            return dist(closed.vertices[corner].point, line.vertices[mark].point) < besideMark;
+        };
+        return (isAt(side.first, other.first) && isAt(side.last, other.last))
+            || (isAt(side.first, other.last) && isAt(side.last, other.first));
+    };
+    const std::vector<Side> drawn = sidesOf(line);
+    return std::ranges::any_of(sidesOf(closed), [&](const Side &side) {
+        const auto joins = [&](bool isArc) {
+            return std::ranges::any_of(
+                drawn, [&](const Side &other) { return other.isArc() == isArc && joinSame(side, other); });
+        };
+        return !side.isArc() && joins(true) && !joins(false);
+    });
 }
 
 Path withoutHalfCircles(const Path &path)

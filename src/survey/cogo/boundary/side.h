@@ -26,6 +26,8 @@ std::vector<Side> sidesOf(const Path &path);
 
 /// Whether the place lies inside this closed line.
 bool encloses(const Path &closed, const PntXYZ &place);
+/// Whether the outline, which a straight closes, runs straight where this line has an arc between the same corners.
+bool cutsArcShort(const Path &outline, const Path &line);
 
 /// A centre arc is kept as the short or the long way round, which for a half circle changes sides when its coordinates
 /// are rounded in the files. So each gets a vertex without a name at its middle.

@@ -79,6 +79,22 @@ struct Stored : testing::Test, OpenProject {
 
 } // namespace
 
+TEST(Area, CornersWithAnArcBetweenThemCutItShort)
+{
+    const Path corners = pathOf({{0, 0}, {0, 60}, {80.02, 60}, {100, 40}, {100, 0}});
+    const Path dShape = pathOf({{80, 60}, {80, 40, ShortArc}, {100, 40}, {80, 60}});
+    const struct {
+        const char *what;
+        Path outline, line;
+        bool isShort;
+    } rows[] = {{"its corners", corners, lot, true}, {"the other way round", corners.reversed(), lot, true},
+        {"the arc between the last and the first", beginningAt(corners, 3), lot, true},
+        {"the line itself", lot, lot, false}, {"without its arc", rectangle, lot, false},
+        {"a straight is drawn there, too", corners, dShape, false}};
+    for (const auto &row : rows)
+        EXPECT_EQ(cutsArcShort(row.outline, row.line), row.isShort) << row.what;
+}
+
 TEST(Area, IsOnTheGroundAndFollowsLongArcs)
 {
     EXPECT_NEAR(lot.area(1).area, 5914.159, 0.001);

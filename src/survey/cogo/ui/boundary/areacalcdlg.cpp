@@ -219,7 +219,8 @@ void CAreaCalcDlg::RefreshControls()
     m_pages.first()->setChecked(!m_showsPartition);
     m_pages.last()->setChecked(m_showsPartition);
     form()->setShown(m_results, !m_showsPartition);
-    form()->setShown(m_note, !m_hasArea || m_bar.figure().isOpen());
+    m_lacksArc = m_hasArea && !m_bar.figure().isOpen() && m_bar.lineWithArc();
+    form()->setShown(m_note, !m_hasArea || m_bar.figure().isOpen() || m_lacksArc);
     for (QWidget *piece :
         std::initializer_list<QWidget *>{m_method, m_side, m_target, m_unit, m_actions[Compute]->parentWidget()})
         form()->setShown(piece, m_showsPartition);
@@ -236,6 +237,7 @@ void CAreaCalcDlg::showArea()
 {
     m_note->setText(CLoadStr(!m_figure ? text::AreaPointGone
             : m_figure->isEmpty()      ? text::AreaNone
+            : m_lacksArc               ? text::AreaArcMissing
             : m_hasArea                ? text::AreaLinesMissing
             : crossesItself(*m_figure) ? text::AreaCrossed
                                        : text::AreaBadArc));

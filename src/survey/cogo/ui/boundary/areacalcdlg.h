@@ -58,6 +58,7 @@ private:
     std::optional<Path> m_figure; // nothing when one of its points is gone; closed by the side that moves
     std::vector<Pnt> m_corners; // of the outline, whichever side moves
     bool m_hasArea = false;
+    bool m_lacksArc = false; // that a line on the map has between two of the corners
     std::optional<AreaCut> m_cut;
     double m_proposedDirection = undefined;
     bool m_showsPartition = false;

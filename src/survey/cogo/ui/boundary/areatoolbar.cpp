@@ -15,6 +15,16 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/surveyutility.h"
 
+static PntXYZ middleOf(const Path &line)
+{
+    PntXYZ middle{0, 0, 0};
+    for (const PathVertex &vertex : line.vertices) {
+        middle.x += vertex.point.x / double(line.vertices.size());
+        middle.y += vertex.point.y / double(line.vertices.size());
+    }
+    return middle;
+}
+
 CAreaToolbar::CAreaToolbar(Workbench &bench) : CogoBar(bench, barMode)
 {
     addOutcome();
@@ -126,7 +136,24 @@ ToolBar::Outcome CAreaToolbar::recompute(scene::Key sketch)
         return {CLoadStr(text::AreaCrossed)};
     const int unit = m_bench.units.GetAreaUnitFor();
     const QString found = CLoadStr(text::AreaSoFar).arg(m_bench.units.FormatArea(area, unit, unit));
-    return {(found + u' ' + groundNote(scale())).trimmed()};
+    const QString remark = lineWithArc() ? u' ' + CLoadStr(text::AreaWithoutArc) : QString();
+    return {(found + u' ' + groundNote(scale())).trimmed() + remark};
+}
+
+std::optional<Path> CAreaToolbar::lineWithArc() const
+{
+    const Path outline = presentFigure().value_or(Path());
+    if (outline.isEmpty())
+        return std::nullopt;
+    for (const auto &line : m_bench.coding.figures().figures()) {
+        if (cutsArcShort(outline, *line))
+            return *line;
+    }
+    for (const Path &line : m_bench.subjects.get<BackgroundLayers>().closedLinesAbout(middleOf(outline))) {
+        if (cutsArcShort(outline, line))
+            return withoutNames(line);
+    }
+    return std::nullopt;
 }
 
 void CAreaToolbar::showControls()
@@ -218,15 +245,16 @@ void CAreaToolbar::InputCallback(MapPick pick)
     }
     m_mode->setCurrentIndex(1); // whoever begins with a line wants lines
     if (!m_figure.HasEntries() && sidesOf(pick.path).size() > 1 && !pick.path.hasSpline())
-        offerWholeLine(isOwn ? pick.path : withoutNames(pick.path));
+        offerWholeLine(text::AreaOneSide, isOwn ? pick.path : withoutNames(pick.path));
     m_figure.AddToFigure(isOwn ? segment : withoutNames(segment));
 }
 
-void CAreaToolbar::offerWholeLine(const Path &line)
+void CAreaToolbar::offerWholeLine(int remark, const Path &line)
 {
-    PassingNotice::offer(CLoadStr(text::AreaOneSide), CLoadStr(text::AreaWholeLine), [bar = QPointer(this), line] {
+    PassingNotice::offer(CLoadStr(remark), CLoadStr(text::AreaWholeLine), [bar = QPointer(this), line] {
         if (!bar)
             return;
+        bar->m_mode->setCurrentIndex(1);
         bar->m_figure.TakeWhole(line);
         bar->refresh();
     });
@@ -241,6 +269,8 @@ void CAreaToolbar::takePoint(const Pnt &point)
     if (const auto arc = std::exchange(m_pending, std::nullopt))
         m_figure.AddToFigure(arc->point, arc->kind);
     m_figure.AddToFigure(point);
+    if (const auto line = lineWithArc(); line && line->isClosed() && !line->hasSpline())
+        offerWholeLine(text::AreaArcThere, *line);
 }
 
 void CAreaToolbar::takeTyped()

@@ -22,6 +22,8 @@ public:
     std::optional<Path> presentFigure() const;
     void DrawFigure(scene::Key sketch, bool hasClosingEdge);
     void mark(scene::Key sketch, const PntXYZ &place, int label);
+    /// The line on the map that has an arc where the outline runs straight from corner to corner.
+    std::optional<Path> lineWithArc() const;
 
 protected:
     Outcome recompute(scene::Key sketch) override;
@@ -33,7 +35,7 @@ private:
 
     bool isLineMode() const;
     void InputCallback(MapPick pick);
-    void offerWholeLine(const Path &line);
+    void offerWholeLine(int remark, const Path &line);
     bool takePlotAround(const PntXYZ &place);
     bool isInSight(const Path &line) const;
     void takePoint(const Pnt &point);
