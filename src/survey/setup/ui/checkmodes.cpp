@@ -117,9 +117,10 @@ public:
                                            : bench.settings->staking.tolerance;
         const double tolerance = bench.units.ConvertDistance(metres, unit::Metre, unit::Display);
         const ShotCheck check{known.value_or(Pnt()), reading.place, reading.shot, heightsOf(reading)};
-        if (known && CDlgCheckShot(bench, check, tolerance).Run() == CXGDialog::Ok)
+        const int answer = known ? CDlgCheckShot(bench, check, tolerance).Run() : CXGDialog::Extra;
+        if (answer == CXGDialog::Ok)
             m_manager.StoreMeasuredPoint(reading, {.origin = PointOrigin::measuredAside(PointOrigin::OfGround)});
-        if (reading.shot)
+        if (reading.shot && answer != CXGDialog::Cancel)
             PickPointFromMap();
         else
             m_manager.instruments().RestoreMeasureMode();
