@@ -166,16 +166,7 @@ Recomputed::Recomputed(RawReplay replay, Progress::Part reading, const QStringLi
     const decltype(RecordChange::inserted) &inserted)
 {
     replay.footing().keep(FootingNotes::All);
-    do {
-        replay.beginPass();
-        auto next = inserted.begin();
-        for (qsizetype line = 0; line < lines.size(); ++line) {
-            reading.step(std::size_t(line), std::size_t(lines.size()));
-            for (; next != inserted.end() && next->first == line; ++next)
-                replay.readInserted(next->second.toUtf8());
-            replay.read(lines[line].toUtf8());
-        }
-    } while (replay.needsSecondPass());
+    replay.readAll(lines, inserted, reading);
     std::vector<Pnt> ofSetup;
     const ReplayResult result = replay.finish([&](const ReplayedPoint &point) {
         const FootingNotes &notes = replay.footing();
@@ -287,14 +278,28 @@ private:
     static bool isComment(const QString &record) { return record.startsWith(u"--") && !record.startsWith(u"--QM:"); }
     /// Without comments, and without heights that are told once more.
     static std::vector<Record> withoutIdle(std::vector<Record> records);
+    /// They follow each correction, and the one that is asked about has not been made yet.
+    static void forgetToldPlaces(std::vector<Record> &records);
 
     std::unordered_map<Footing::Value, qint64> m_lastLines;
     std::unordered_set<qint64> m_lines;
     qint64 m_lastChanged = 0;
 };
 
+void RightAgain::forgetToldPlaces(std::vector<Record> &records)
+{
+    bool isTold = false;
+    for (auto &[text, line] : records) {
+        const bool isPlace = text.startsWith(u"OC,") || (isTold && text.startsWith(u"SP,"));
+        isTold = text.startsWith(u"--QM:Keep,") || text.startsWith(u"--SI,") || (isTold && text.startsWith(u"--"));
+        if (isPlace)
+            text = text.section(u',', 0, 1);
+    }
+}
+
 std::vector<RightAgain::Record> RightAgain::withoutIdle(std::vector<Record> records)
 {
+    forgetToldPlaces(records);
     QString heights;
     std::erase_if(records, [&heights](const Record &record) {
         return isComment(record.text)

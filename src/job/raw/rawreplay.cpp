@@ -143,6 +143,21 @@ void RawReplay::readInserted(QByteArrayView line)
     --m_result.lines;
 }
 
+void RawReplay::readAll(
+    const QStringList &lines, const std::vector<std::pair<qsizetype, QString>> &inserted, Progress::Part &reading)
+{
+    do {
+        beginPass();
+        auto next = inserted.begin();
+        for (qsizetype line = 0; line < lines.size(); ++line) {
+            reading.step(std::size_t(line), std::size_t(lines.size()));
+            for (; next != inserted.end() && next->first == line; ++next)
+                readInserted(next->second.toUtf8());
+            read(lines[line].toUtf8());
+        }
+    } while (needsSecondPass());
+}
+
 void RawReplay::read(QByteArrayView line)
 {
     ++m_result.lines;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "coordsys/projectsystem.h"
+#include "foundation/progress.h"
 #include "job/jobstate.h"
 #include "job/raw/basesites.h"
 #include "job/raw/rawfields.h"
@@ -11,6 +12,7 @@
 
 #include <QHash>
 #include <QString>
+#include <QStringList>
 
 #include <cstdint>
 #include <deque>
@@ -18,6 +20,7 @@
 #include <memory>
 #include <optional>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 class FootingNotes;
@@ -59,6 +62,13 @@ struct ReplayedStake {
     std::optional<GnssPosition> position = std::nullopt;
 };
 
+/// A record with the coordinates of a point that others give, such as the station of a set-up or a point with another
+/// code, and where those put it.
+struct ToldPlace {
+    qint64 line = 0;
+    PntXYZ place = {};
+};
+
 struct ReplayResult {
     JobState state;
     RawMemory memory = {};
@@ -71,6 +81,7 @@ struct ReplayResult {
     /// where the records have not given it.
     std::unordered_map<QString, std::vector<ReplayedPoint>> former = {};
     std::vector<ReplayedStake> stakes = {}; ///< when asked for
+    std::vector<ToldPlace> told = {}; ///< likewise
     BaseSites bases = {};
     QHash<QString, GnssPosition> positions = {}; ///< of the points that were last measured by GNSS
     std::vector<Pnt> reprocessed = {}; ///< GNSS points with their new coordinates
@@ -100,6 +111,8 @@ public:
     void goOn(const RawMemory &memory);
     /// The result is to tell of stakes, too.
     void keepStakes() { m_keepsStakes = true; }
+    /// Likewise of places that are told again.
+    void keepToldPlaces() { m_keepsTold = true; }
     /// The records to come are the last ones. The points that they give get their places in any mode.
     void nearEnd() { m_isNearEnd = true; }
     /// The next record. One that cannot be understood is remembered and has no effect.
@@ -107,6 +120,9 @@ public:
     /// One that is to be inserted above the next record.
     void readInserted(QByteArrayView line);
     void passOver(QByteArrayView damaged);
+    /// All these, in as many passes as it takes. Of the others each is to be inserted above such a line.
+    void readAll(
+        const QStringList &lines, const std::vector<std::pair<qsizetype, QString>> &inserted, Progress::Part &reading);
     /// Coordinates that were added later may move the stations of earlier observations: read everything again.
     bool needsSecondPass() const;
     /// With `use` the points go there one by one: together, a million of them need as much memory as the project.
@@ -161,6 +177,7 @@ private:
     bool readPoint(Fields fields);
     bool readStakedPoint(Fields fields);
     void keepStake(Fields fields);
+    void keepTold(const QString &name);
     bool readOccupiedPoint(Fields fields);
     bool readDeleted(Fields fields);
     bool readBacksight(Fields fields);
@@ -218,7 +235,7 @@ private:
     ReplayResult m_result;
     JobState &m_state;
     int m_pass = -1;
-    bool m_isNearEnd = false, m_keepsStakes = false;
+    bool m_isNearEnd = false, m_keepsStakes = false, m_keepsTold = false;
     std::optional<ReplayNote> m_note; // about the record being read
     std::optional<ReplayNote> m_nextNote;
     // By name, since the project may have these points under other names by now, or not at all.

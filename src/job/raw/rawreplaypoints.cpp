@@ -222,6 +222,7 @@ bool RawReplay::readPoint(Fields fields)
         return false;
     if (keepsPoint(point.record)) {
         m_control.tellAgain(point.record);
+        keepTold(point.record.name);
         return true;
     }
     const bool isMeasured = fields.is("GS") || fields.is("GK");
@@ -241,6 +242,8 @@ bool RawReplay::readPoint(Fields fields)
         followSight(point);
     }
     storePoint(point);
+    if (point.origin == ReplayedPoint::Computed)
+        keepTold(point.record.name);
     if (isMeasured && !point.position)
         m_result.positions.insert(point.record.name, {});
     if (m_result.positions.contains(point.record.name))
@@ -290,6 +293,12 @@ void RawReplay::keepStake(Fields fields)
     }
 }
 
+void RawReplay::keepTold(const QString &name)
+{
+    if (const auto point = m_keepsTold && recomputes() ? m_points->pointRecord(name) : std::nullopt)
+        m_result.told.push_back({m_result.lines, *point});
+}
+
 // A set-up repeats its station, which stays the point that it was.
 bool RawReplay::readOccupiedPoint(Fields fields)
 {
@@ -301,6 +310,7 @@ bool RawReplay::readOccupiedPoint(Fields fields)
     if (recomputes() && !m_stationPlace.name.isEmpty() && !m_points->isAt(point.record)
         && m_points->store(point, m_result.lines))
         m_footing->givePoint(m_stationPlace.name, m_stationPlace, FootingNotes::SamePoint);
+    keepTold(m_stationPlace.name);
     return true;
 }
 

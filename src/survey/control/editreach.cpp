@@ -91,10 +91,8 @@ QStringList pairsOutOfReach(const QStringList &lines, const WithRepeats &after, 
     return held;
 }
 
-Consequences consequencesOf(const CTDSRaw &raw, const QStringList &lines, const WithRepeats &after, const RawEdit &edit)
+RecordChange changeOf(const QStringList &lines, const WithRepeats &after, const RawEdit &edit)
 {
-    if (!edit.changesPoints())
-        return {};
     RecordChange change{.before = lines, .after = after.lines, .alike = after.alike};
     for (qsizetype line = 0; line < lines.size() && edit.kind != RawEdit::InsertHeights; ++line) {
         if (edit.changesLine(line))
@@ -107,7 +105,14 @@ Consequences consequencesOf(const CTDSRaw &raw, const QStringList &lines, const 
         change.after[edit.line - 1] = ReplayNote{ReplayNote::Replace, fieldOf(edit.record(), 1)}.line();
     if (edit.kind == RawEdit::InsertHeights)
         change.inserted.emplace_back(aboveNotes(lines, edit.line), edit.record());
-    return findConsequences(raw, change, edit.positions.get());
+    return change;
+}
+
+Consequences consequencesOf(const CTDSRaw &raw, const QStringList &lines, const WithRepeats &after, const RawEdit &edit)
+{
+    if (!edit.changesPoints())
+        return {};
+    return findConsequences(raw, changeOf(lines, after, edit), edit.positions.get());
 }
 
 QString pointWithoutRecord(const QStringList &lines, const RawEdit &edit)

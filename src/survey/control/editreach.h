@@ -5,6 +5,9 @@
 
 // `lines` are those before the edit, `after` what withRepeats() makes of them.
 
+/// All that the edit changes.
+RecordChange changeOf(const QStringList &lines, const WithRepeats &after, const RawEdit &edit);
+
 /// What the edit does to points that it does not reach: their coordinates stand in the file, or in that of a point that
 /// they were measured from.
 Consequences consequencesOf(

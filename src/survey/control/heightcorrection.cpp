@@ -9,6 +9,7 @@
 #include "survey/control/editrepeats.h"
 #include "survey/control/lastingnames.h"
 #include "survey/control/recordline.h"
+#include "survey/control/toldplaces.h"
 #include "text_control.h"
 #include "text_setup.h"
 #include "units/surveyutility.h"
@@ -413,7 +414,8 @@ std::optional<Failure> applyHeightCorrection(
     QStringList lines;
     if (auto failure = readRawLines(raw, lines))
         return failure;
-    const RecordChange change = withRightHeight(lines, correction, units);
+    RecordChange change = withRightHeight(lines, correction, units);
+    followToldPlaces(raw, change);
     QStringList changed;
     changed.reserve(lines.size() + 2 * qsizetype(change.inserted.size()));
     auto inserted = change.inserted.begin();

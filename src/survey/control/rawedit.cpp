@@ -4,8 +4,10 @@
 #include "job/raw/rawfile.h"
 #include "job/raw/replaynote.h"
 #include "job/raw/sightnote.h"
+#include "survey/control/editreach.h"
 #include "survey/control/editrepeats.h"
 #include "survey/control/recordline.h"
+#include "survey/control/toldplaces.h"
 #include "text_control.h"
 
 #include <QFile>
@@ -63,11 +65,26 @@ void putInForce(QStringList &lines, qsizetype corrected)
         lines.insert(corrected, ReplayNote{isMoved ? ReplayNote::Replace : ReplayNote::Keep, name}.line());
 }
 
+/// With all that repeats the edited record, or tells again what follows from it.
+QStringList withFollowers(const CTDSRaw &raw, const QStringList &lines, const RawEdit &edit)
+{
+    const WithRepeats repeats = withRepeats(lines, edit);
+    const RecordChange edited = changeOf(lines, repeats, edit);
+    RecordChange told = edited;
+    followToldPlaces(raw, told, edit.positions.get());
+    QStringList changed = repeats.lines;
+    for (qsizetype line = 0; line < changed.size(); ++line) {
+        if (told.after[line] != edited.after[line])
+            changed[line] = told.after[line];
+    }
+    return changed;
+}
+
 /// Returns where the edited record stands then.
-qsizetype changeRepeats(QStringList &lines, const RawEdit &edit)
+qsizetype changeRepeats(const CTDSRaw &raw, QStringList &lines, const RawEdit &edit)
 {
     qsizetype edited = edit.line;
-    const QStringList changed = withRepeats(lines, edit).lines;
+    const QStringList changed = withFollowers(raw, lines, edit);
     for (qsizetype line = changed.size() - 1; line >= 0; --line) {
         if (changed[line] != lines[line]) {
             replaceRecord(lines, line, changed[line]);
@@ -105,7 +122,7 @@ std::optional<Failure> applyRawEdit(CTDSRaw &raw, const RawEdit &edit, QStringLi
         return failure;
     if (edit.kind != RawEdit::AppendComment && (edit.line < 0 || edit.line >= changed.size()))
         return Failure{CLoadStr(text::RawLineGone)};
-    const qsizetype edited = edit.changesPoints() ? changeRepeats(changed, edit) : edit.line;
+    const qsizetype edited = edit.changesPoints() ? changeRepeats(raw, changed, edit) : edit.line;
     switch (edit.kind) {
     case RawEdit::Replace:
         if (const qsizetype sight = sightOf(changed, edited); sight >= 0) // the corrected place holds
@@ -126,7 +143,7 @@ std::optional<Failure> applyRawEdit(CTDSRaw &raw, const RawEdit &edit, QStringLi
         changed.append(edit.record());
         break;
     case RawEdit::TakeOut:
-        for (qsizetype line = edit.line; line < std::min(edit.line + edit.count, changed.size()); ++line)
+        for (qsizetype line = edited; line < std::min(edited + edit.count, changed.size()); ++line)
             changed[line].prepend(editedMark());
     }
     if (edit.endsSetup)

@@ -517,6 +517,53 @@ TEST(HeightCorrection, EndsNoOtherOneOnceItIsTakenBack)
     EXPECT_TRUE(shared.alike.empty());
 }
 
+// For readers that do not compute, such as an office that imports the SP records.
+TEST(HeightCorrection, RecordsThatTellAPlaceAgainFollow)
+{
+    Job job;
+    job.state.scale.dcalc_applyScaleFactor(true);
+    const QStringList written{"SP,PN1,N 2000.0000,E 1000.0000,EL100.0000,--",
+        "SP,PN2,N 2100.0000,E 1000.0000,EL100.0000,--", "LS,HI1.650,HR1.600",
+        "OC,OP1,N 2000.0000,E 1000.0000,EL100.0000,--", "BK,OP1,BP2,BS0.00000,BC0.00000", "CF,EL100.0500,GD100.5000",
+        "DE,PNH1,N 2000.000,E 1020.000,EL100.500,--HOUSE", "SD,ND0.000,ED0.000,LD0.450", "--QM:Replace,PNH5",
+        "SK,OP1,FPH5,AR90.00000,ZE90.00000,SD20.0000,--", "--QM:Keep,PNH5",
+        "SP,PNH5,N 2000.0000,E 1020.0000,EL100.0500,--", "TR,OP1,FP3,AR90.00000,ZE90.00000,SD50.0000,--",
+        "SS,OP1,FP4,AR180.00000,ZE90.00000,SD50.0000,--", "--QM:Keep,PN3",
+        "SP,PN3,N 2000.0000,E 1050.0000,EL100.0500,--NAIL", "--QM:Keep,PN4",
+        "SP,PN4,N 1950.0000,E 1000.0000,EL100.0500,--", "--QM:Keep,PN2", "SP,PN2,N 2100.0000,E 1000.0000,EL100.0000,--",
+        "LS,HI1.500,HR1.600", "RS,PN4,CR0.00000,ZE90.00000,SD50.0000", "RS,PN2,CR90.00000,ZE90.00000,SD50.0000",
+        "SP,PNfree,N 1970.0000,E 1020.0000,EL100.1500,--", "LS,HI1.500,HR1.600",
+        "OC,OP3,N 2000.0000,E 1050.0000,EL100.0500,--", "BK,OP3,BP1,BS270.00000,BC0.00000",
+        "--SI,PN5,AR90.00000,ZE90.00000,SD10.0000", "SP,PN5,N 2010.0000,E 1050.0000,EL99.9500,--CORNER"};
+    ASSERT_FALSE(job.raw.BackupFile(written));
+    const auto correct = [&job](double height) {
+        QStringList lines;
+        EXPECT_FALSE(readRawLines(job.raw, lines));
+        HeightCorrection correction
+            = heightAt(lines, lines.indexOf(QRegularExpression("^SK.*")), MeasuredHeight::Instrument);
+        correction.height = height;
+        const Consequences found = findConsequences(job.raw, withRightHeight(lines, correction, metres), nullptr);
+        EXPECT_FALSE(applyHeightCorrection(job.raw, correction, metres));
+        EXPECT_FALSE(readRawLines(job.raw, lines));
+        lines.removeIf([](const QString &line) { return line.startsWith("--Edited") || line.startsWith("--Heights"); });
+        return std::pair(lines, (found.held + found.behind).join(' ').toStdString());
+    };
+    QStringList expected = written;
+    for (const auto &[before, now] : std::initializer_list<std::pair<const char *, const char *>>{
+             {"HI1.650", "HI1.550"}, {"EL100.0500,--", "EL99.9500,--"}, {"EL99.9500,--CORNER", "EL99.8500,--CORNER"}})
+        expected.replaceInStrings(before, now);
+    const qsizetype ofFreeStation = written.indexOf(QRegularExpression("^SP,PN4.*"));
+    expected[ofFreeStation] = written[ofFreeStation]; // which was found from the place that the point had
+    EXPECT_EQ(correct(1.55), std::pair(expected, std::string("free")));
+    EXPECT_EQ(correct(1.65), std::pair(written, std::string())) << "taken back, and all is right again";
+    QStringList lines;
+    ASSERT_FALSE(readRawLines(job.raw, lines));
+    ASSERT_FALSE(
+        applyRawEdit(job.raw, {RawEdit::Replace, lines.indexOf("LS,HI1.650,HR1.600"), "LS,HI1.550,HR1.600"}, lines));
+    lines.removeIf([](const QString &line) { return line.startsWith("--Edited"); });
+    EXPECT_EQ(lines, expected) << "the same by the record itself";
+}
+
 // An adjusted point stays where it is. Whether that is right depends on the heights that it was adjusted with.
 TEST(HeightCorrection, NamesAdjustedPointsOnlyWhileTheirHeightsAreOthers)
 {
