@@ -401,10 +401,23 @@ static qsizetype shotOfStake(const QStringList &lines, qsizetype line)
     return isTold ? std::min(line, shot) : line;
 }
 
+/// Heights that are put behind it have no bearing on anything.
+static qsizetype lastMeasurement(const QStringList &lines)
+{
+    qsizetype line = lines.size() - 1;
+    while (line >= 0 && !usesPole(lines, line) && !usesAntenna(lines, line))
+        --line;
+    return line;
+}
+
 RawEdit editOfHeights(const QStringList &lines, qsizetype line)
 {
     if (isRecord(lines[line], "LS") || lines[line].startsWith(roverAntenna))
         return {RawEdit::Replace, line, lines[line]};
+    if (isRemark(lines[line]) || isRecord(lines[line], "MO")) {
+        if (const qsizetype last = lastMeasurement(lines); last >= 0)
+            line = std::min(line, last);
+    }
     line = shotOfStake(lines, line);
     qsizetype position = line;
     while (position + 1 < lines.size() && (isRemark(lines[position]) || lines[position].startsWith(roverAntenna)))
@@ -419,6 +432,11 @@ RawEdit editOfHeights(const QStringList &lines, qsizetype line)
     const QString antenna = recordAbove(lines, position, roverAntenna);
     return antenna.isEmpty() || isRecord(lines[position], "BP") ? RawEdit{RawEdit::Replace, position, lines[position]}
                                                                 : RawEdit{RawEdit::InsertHeights, position, antenna};
+}
+
+bool usesPole(const QStringList &lines, qsizetype line)
+{
+    return isRecord(lines[line], {"SS", "TR", "SK", "RE", "RS", "BK", "BR"}) || sightOf(lines, line) >= 0;
 }
 
 bool usesAntenna(const QStringList &lines, qsizetype line)

@@ -19,9 +19,12 @@ QStringList withPositionsRaised(const QStringList &lines, const QHash<qsizetype,
 std::vector<qsizetype> antennasAlike(const QStringList &lines, const RawEdit &edit);
 
 /// The heights that a correction of this record is about: the antenna's for a point measured by GNSS, else those of
-/// instrument and target. Their record goes in at the edit's line, or is edited where it was chosen itself.
+/// instrument and target. Their record goes in at the edit's line, or is edited where it was chosen itself. Remarks are
+/// about what was measured after them, and at the end of the file about the last measurement.
 RawEdit editOfHeights(const QStringList &lines, qsizetype line);
 
+/// Whether something was measured there with the heights of instrument and target in force.
+bool usesPole(const QStringList &lines, qsizetype line);
 /// Whether a position was measured there. One that a step taken back tells again has the height that it had.
 bool usesAntenna(const QStringList &lines, qsizetype line);
 

@@ -36,9 +36,7 @@ int fieldOfHeight(Of of)
 /// Whether the record's meaning depends on the heights in force.
 bool usesHeights(const QStringList &lines, qsizetype line, Of of)
 {
-    if (of == MeasuredHeight::Antenna)
-        return usesAntenna(lines, line);
-    return isRecord(lines[line], {"SS", "TR", "SK", "RE", "RS", "BK", "BR"}) || sightOf(lines, line) >= 0;
+    return of == MeasuredHeight::Antenna ? usesAntenna(lines, line) : usesPole(lines, line);
 }
 
 QString withNumber(const QString &record, int field, double value)
@@ -262,6 +260,8 @@ std::optional<HeightCorrection> heightOfRecord(const QStringList &lines, qsizety
     }
     const bool isPlain = isRemark(lines[line]) || isRecord(lines[line], {"LS", "AH", "OC", "OF"});
     const RawEdit edit = editOfHeights(lines, line);
+    if (edit.line < line && isRecord(lines[edit.line], {"BK", "BR"}))
+        return heightOfRecord(lines, edit.line);
     if (edit.kind == RawEdit::InsertHeights && isHeights(edit.text, MeasuredHeight::Antenna))
         return found(edit.line, MeasuredHeight::Antenna);
     const Of of = isHeights(lines[line], MeasuredHeight::Antenna) ? MeasuredHeight::Antenna : MeasuredHeight::Target;

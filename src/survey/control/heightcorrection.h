@@ -25,7 +25,8 @@ struct HeightCorrection {
 /// What has the height that is in force there, with this height: the shot or the position itself, or of its set-up the
 /// backsight or all that was measured. Without lines when there is none.
 HeightCorrection heightAt(const QStringList &lines, qsizetype line, MeasuredHeight::Of of);
-/// What the record, which somebody looks at, was measured with. Nothing when no measurement follows it.
+/// What the record, which somebody looks at, was measured with; editOfHeights() says what remarks are about. Nothing
+/// for heights that nothing was measured with.
 std::optional<HeightCorrection> heightOfRecord(const QStringList &lines, qsizetype line);
 
 /// A shot or a position and those after it that have the same height because no other one was set.

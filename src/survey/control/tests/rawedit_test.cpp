@@ -415,6 +415,9 @@ TEST(HeightCorrection, ReachesTheChosenShotsAndLeavesTheOthers)
         << "the next shot has the pole that was set for it";
     EXPECT_EQ(heightOfRecord(lines, 7)->lines, (std::vector<qsizetype>{7}));
     EXPECT_EQ(heightOfRecord(lines, 4)->lines, (std::vector<qsizetype>{6})) << "a note is about the shot after it";
+    const QStringList ended = lines + QStringList{"--QM:Traits,PN5,--8,2,", "--Next,PN6"};
+    EXPECT_EQ(heightOfRecord(ended, 13)->lines, (std::vector<qsizetype>{11})) << "nothing comes after the note";
+    EXPECT_EQ(editOfHeights(ended, 13).line, 11);
     const auto change = withRightHeight(lines, {Target, 6.5, {6}}, metres);
     EXPECT_EQ(change.inserted.front().first, 4) << "a note stays with its record";
 }

@@ -84,12 +84,30 @@ QString tellSavedSurfaces(Workbench &bench)
     return files.isEmpty() ? QString() : CLoadStr(text::RawSavedSurfaces).arg(someNames(files));
 }
 
+/// Of the points that were computed anew, those that have become others.
+static QStringList changedPoints(const CSvPnts &points, const std::vector<PointNews> &news)
+{
+    QStringList changed;
+    for (const PointNews &point : news) {
+        const auto now = points.pointRecord(point.name);
+        const bool isSame
+            = point.before && now && !point.lookChanged && now->IsNear(*point.before, 2 * recordedPrecision);
+        if (!isSame)
+            changed << point.name;
+    }
+    return changed;
+}
+
 void replayRecords(CSetupManager &manager, const QString &title, bool recomputesPoints)
 {
     Workbench &bench = manager.bench();
     CQuillmarkDoc &project = bench.project;
     const QString nextName = project.nextPointId().GetNextPointIdString();
+    QStringList changed;
+    const auto listening = QObject::connect(&bench.points, &CSvPnts::pointsChanged, &manager,
+        [&](const std::vector<PointNews> &news) { changed << changedPoints(bench.points, news); });
     const auto failure = project.Replay(recomputesPoints ? ReplayMode::RecomputeAll : ReplayMode::RestoreState);
+    QObject::disconnect(listening);
     project.nextPointId().SetNextPointIdText(nextName);
     emit manager.instruments().changed();
     if (failure)
@@ -100,7 +118,9 @@ void replayRecords(CSetupManager &manager, const QString &title, bool recomputes
     if (const auto &damaged = project.report().damagedRecords; !damaged.empty())
         bench.questions.tell(title, CLoadStr(text::RawPassedOver).arg(damaged.size()).arg(damaged.front().line));
     else
-        PassingNotice::say(CLoadStr(text::RawRecomputed));
+        PassingNotice::say(changed.isEmpty() ? CLoadStr(text::RawRecomputedNone)
+                : changed.size() == 1        ? CLoadStr(text::RawRecomputedOne).arg(changed.first())
+                                             : CLoadStr(text::RawRecomputed).arg(changed.size()));
 }
 
 void offerTargetHeight(CSetupManager &manager, double before, double now)
