@@ -1,6 +1,7 @@
 #include "finger.h"
 #include "job/jobstate.h"
 #include "job/raw/traversenotes.h"
+#include "mapview/ndcview.h"
 #include "project/projectcoordsys.h"
 #include "setupfixture.h"
 #include "shell/livesettings.h"
@@ -508,8 +509,12 @@ TEST_F(ControlInTheProgram, TheHeightsOfASetUpAreCorrectedEachForItself)
         hand.tap("Target height as backsight " + worded(2)).at("Target height").picture("height-backsight");
         hand.enter("Target height", "2.5 m").tap("Correct");
         hand.at("Edit point").tap("Cancel").at("Points").tap("Done").backToMap();
-        chooseMode("Set up").at("Set up").picture("setup-last").tap("Last set-up").at("Instrument height");
-        hand.enter("Instrument height", "1.6 m").picture("height-instrument").tap("Correct 2 points");
+        chooseMode("Set up").at("Set up").picture("setup-last");
+        if (trial == Trial::Plain)
+            hand.tap("Last set-up").at("Instrument height").enter("Instrument height", "1.6 m");
+        else // as somebody would who does not know that way
+            hand.enter("Instrument height", "1.6 m").tap("Accept").at("Instrument height").see("Was that wrong?");
+        hand.picture("height-instrument").tap("Correct 2 points");
         hand.at({}).then([this] { EXPECT_TRUE(station.manager().IsInstrumentOriented()); });
         storeStandardShot("12");
         ASSERT_TRUE(run());
@@ -645,6 +650,7 @@ TEST_F(ControlInTheProgram, AFreeStationByAnglesBeginsATraverseWhoseElevationsAr
     hand.at("Traverse closure").tap("Elevations").at("Adjust the traverse").tap("Adjust");
     hand.at("Traverse closure").tap("Done").at("Traverse").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(run());
+    EXPECT_EQ(bench.map.GetTitle(), "") << "there is no next station";
 
     const std::vector<std::pair<QString, PntXYZ>> adjusted{
         {"50", {1000, 2000, 100}}, {"T1", {1100, 2000, 101.99}}, {"T2", {1100, 2100, 104.01}}, {"T3", end}};

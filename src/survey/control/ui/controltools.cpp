@@ -48,10 +48,14 @@ public:
             .run = [this](const QStringList &names) { correctHeights(m_manager, names); },
             .page = 0});
         manager.correctLastSetup = [&manager] { return correctLastSetup(manager); };
+        manager.offerCorrection = [&manager](double height) { return offerInstrumentHeight(manager, height); };
         bench.pointDesk.showDeleted = [&bench] { DeletedPointsDlg(bench).DoModal(); };
         QObject::connect(&bench.pointDesk, &PointDesk::pointsDeleted, &bench.frame,
             [&bench](const QStringList &names) { offerWayBack(bench, names); });
-        bench.menu.bind(MenuId::Traverse, [this, &bench] { CTravDefineDlg(bench, m_memory->closing).DoModal(); });
+        bench.menu.bind(MenuId::Traverse, [this, &bench] {
+            CTravDefineDlg(bench, m_memory->closing).DoModal();
+            m_manager.stopLeadingOn();
+        });
     }
     ~ControlTools()
     {

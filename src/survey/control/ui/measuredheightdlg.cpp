@@ -24,6 +24,8 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/shownunits.h"
 
+#include <QLabel>
+
 #include <algorithm>
 
 namespace {
@@ -125,7 +127,7 @@ void MeasuredHeightDlg::describe(const QStringList &points)
     if (!isDefined(m_before))
         form()->addNote(CLoadStr(text::HeightDiffers));
     if (isOf(MeasuredHeight::Instrument))
-        form()->addNote(CLoadStr(text::HeightOfSetup));
+        m_ofSetup = form()->addNote(CLoadStr(text::HeightOfSetup));
     else if (isOf(MeasuredHeight::Backsight))
         form()->addNote(CLoadStr(text::HeightOfBacksight));
 }
@@ -140,6 +142,14 @@ void MeasuredHeightDlg::offerRecord()
 {
     SetHeaderStyle(OkExtraCancel);
     SetExtraButton(CLoadStr(text::RawRecord), QStringLiteral("card-list"));
+}
+
+void MeasuredHeightDlg::offerNewSetup(double height)
+{
+    m_ofSetup->setText(CLoadStr(text::HeightOfLastSetup).arg(shownHeight(m_bench.units, m_before)));
+    m_height->setValue(height);
+    SetHeaderStyle(OkExtraCancel);
+    SetExtraButton(CLoadStr(text::HeightNewSetup), QStringLiteral("total-station"));
 }
 
 void MeasuredHeightDlg::offerReach()
@@ -320,6 +330,19 @@ int correctHeightOfRecord(CSetupManager &manager, const QStringList &lines, qsiz
         return CXGDialog::Extra;
     MeasuredHeightDlg dialog(manager, lines, *height, {pointUnder(lines, *height)});
     dialog.offerRecord();
+    return dialog.DoModal();
+}
+
+int offerInstrumentHeight(CSetupManager &manager, double height)
+{
+    QStringList lines;
+    const auto failure = readRawLines(manager.bench().project.rawFile(), lines);
+    const qsizetype setup = failure ? -1 : lastSetupOn(lines, {});
+    const HeightCorrection before = setup < 0 ? HeightCorrection() : heightAt(lines, setup, MeasuredHeight::Instrument);
+    if (countMeasured(lines, before.lines) == 0)
+        return CXGDialog::Extra;
+    MeasuredHeightDlg dialog(manager, lines, before, {pointUnder(lines, before)});
+    dialog.offerNewSetup(height);
     return dialog.DoModal();
 }
 

@@ -5,6 +5,7 @@
 
 class CSetupManager;
 class DistanceField;
+class QLabel;
 struct Workbench;
 
 /// "The pole was 6.50 there": a height with which something was measured, and what else shares it.
@@ -17,6 +18,8 @@ public:
 
     /// The way to the record itself, which ends the dialog with Extra.
     void offerRecord();
+    /// The surveyor has typed this height for a new set-up, and may mean that one. It ends the dialog with Extra.
+    void offerNewSetup(double height);
     /// Of some points, those that have no such height.
     void tellLeftOut(const QStringList &points);
 
@@ -44,6 +47,7 @@ private:
     SharedHeight m_shared; // with those after it
     bool m_takesShared = false;
     DistanceField *m_height;
+    QLabel *m_ofSetup = nullptr; // what an instrument height moves
 };
 
 /// Shows it for these points; the surveyor is told when there is no height.
@@ -52,3 +56,5 @@ void correctHeights(CSetupManager &manager, const QStringList &points);
 int correctHeightOfRecord(CSetupManager &manager, const QStringList &lines, qsizetype line);
 /// The instrument's, with the way to the backsight's. False when it stays as it is.
 bool correctLastSetup(CSetupManager &manager);
+/// To this one, unless the surveyor wants a new set-up, which ends it with Extra.
+int offerInstrumentHeight(CSetupManager &manager, double height);

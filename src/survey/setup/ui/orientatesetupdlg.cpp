@@ -149,10 +149,15 @@ void COrientateSetupDlg::OnOK()
     if (!m_height->readInto(orientation.instrumentHeight) || (m_setup.isByAzimuth && !m_azimuth->readInto(azimuth))
         || !m_targetHeight->readInto(targetHeight))
         return;
-    m_manager.station().setTargetHeight(T2::Backsight, targetHeight);
     orientation.SetOccupiedPoint(occupied->name);
     orientation.SetBacksightPoint(backsight.value_or(Pnt()).name);
     orientation.backsightAzimuth = normang(units.ApplyDirectionType(azimuth));
     orientation.ComputeBacksightAzimuth(units);
+    const int answer = m_manager.offerCorrection && m_manager.isOtherHeightOnly(m_setup)
+        ? m_manager.offerCorrection(orientation.instrumentHeight)
+        : Extra;
+    if (answer != Extra)
+        return answer == Ok ? EndDialog(Cancel) : void();
+    m_manager.station().setTargetHeight(T2::Backsight, targetHeight);
     CXGDialog::OnOK();
 }

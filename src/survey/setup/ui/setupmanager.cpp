@@ -73,6 +73,8 @@ CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station)
     connect(&bench.points, &CSvPnts::orientationLost, &instruments(), &Instruments::changed);
     connect(&instruments(), &Instruments::measured, this, [this] { m_setup.doubtAfterShot(instruments().mode()); });
     connect(&instruments(), &Instruments::changed, this, [this, redraw] {
+        if (!isPlainMode(instruments().mode())) // staking has no title of its own
+            stopLeadingOn();
         if (std::exchange(m_wasBetweenSetups, instruments().isBetweenSetups()) != instruments().isBetweenSetups())
             redraw();
         if (m_setup.isInDoubt())
@@ -164,6 +166,18 @@ void CSetupManager::StartSetup(const QString &occupied, const QString &backsight
         DrawSetupGraphics(&m_working->orientation);
     else
         endWorkingSetup(false);
+}
+
+bool CSetupManager::isOtherHeightOnly(const SetupRecord &setup) const
+{
+    const COrientate &now = m_bench.job.orientation, &next = setup.orientation;
+    const auto nameOf = [](const std::optional<Pnt> &point) { return point.value_or(Pnt()).name; };
+    constexpr double sameHeight = 0.0006, sameAzimuth = 1e-5; // as typed again
+    return IsInstrumentOriented() && !awaitsBacksight()
+        && nameOf(now.GetOccupiedPoint()) == nameOf(next.GetOccupiedPoint())
+        && nameOf(now.GetBacksightPoint()) == nameOf(next.GetBacksightPoint())
+        && (!setup.isByAzimuth || std::abs(difazm(now.backsightAzimuth, next.backsightAzimuth)) < sameAzimuth)
+        && std::abs(now.instrumentHeight - next.instrumentHeight) > sameHeight;
 }
 
 void CSetupManager::awaitBacksight(const SetupRecord &setup)
@@ -505,9 +519,15 @@ std::optional<StoredReading> CSetupManager::StoreMeasuredPoint(const Reading &re
     m_bench.job.station.lastShot = *stored->reading.shot;
     if (stored->isTraverse) {
         followLeg(m_bench.points, m_bench.job, stored->point.name);
-        m_bench.map.SetTitle(CLoadStr(text::SetupOnNextStation)); // until there is another set-up
+        m_bench.map.SetTitle(CLoadStr(text::SetupOnNextStation)); // until something else is done
     }
     return stored;
+}
+
+void CSetupManager::stopLeadingOn()
+{
+    if (m_bench.map.GetTitle() == CLoadStr(text::SetupOnNextStation))
+        m_bench.map.SetTitle({});
 }
 
 bool CSetupManager::StoreCheckObservation(const Reading &reading)

@@ -27,11 +27,16 @@ public:
     Instruments &instruments() const;
 
     bool IsInstrumentOriented() const { return m_setup.exists(); }
+    /// Whether this is the set-up in force but for its instrument height.
+    bool isOtherHeightOnly(const SetupRecord &setup) const;
     /// Whether points can be measured: a receiver needs no set-up. If not, the surveyor is told, or offered to set up.
     bool CheckSetupComplete(bool informOnly = false);
 
     /// Puts right with which heights the last set-up was made. False when it stays as it is; none where nobody can.
     std::function<bool()> correctLastSetup;
+    /// The same where somebody sets up once more with nothing but this instrument height: it may have been wrong
+    /// before. Answers as a dialog does: Ok when all that was measured has it now, Extra for a new set-up.
+    std::function<int(double height)> offerCorrection;
 
     /// Asks for station and backsight, then lets the measuring bar take the backsight shot; setupEnded() follows.
     void StartSetup(const QString &occupied = {}, const QString &backsight = {});
@@ -67,6 +72,8 @@ public:
 
     /// Through the point dialog, as a side shot or a traverse leg.
     std::optional<StoredReading> StoreMeasuredPoint(const Reading &reading, StoreOptions options);
+    /// The traverse has ended: the map leads to no next station any more.
+    void stopLeadingOn();
     /// At once, under the next name.
     bool StoreCheckObservation(const Reading &reading);
     /// A method's dialog has asked for a shot: where the settings say so, it is measured without a press.
