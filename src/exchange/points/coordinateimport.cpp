@@ -16,6 +16,7 @@ namespace {
 constexpr std::size_t mostProblems = 1000;
 constexpr std::size_t rowsShown = 5;
 // What the point table has room for, in bytes.
+constexpr qsizetype longestName = 32;
 constexpr qsizetype longestCode = 104;
 constexpr qsizetype longestNote = 96;
 
@@ -125,7 +126,16 @@ bool isOfTheField(const CgPointQM &point)
         || point.getRole() == EnumSurveyRoleType::storedDuringStakeOut;
 }
 
-bool isTooLong(const QString &text, qsizetype bytes) { return text.size() * 3 > bytes && text.toUtf8().size() > bytes; }
+/// Empty where the text fits into so many bytes, in which most letters of the world take two or three.
+QString tooLong(const QString &text, qsizetype room)
+{
+    if (text.size() * 3 <= room || text.toUtf8().size() <= room)
+        return {};
+    qsizetype fitting = std::min(text.size(), room);
+    while (text.left(fitting).toUtf8().size() > room)
+        --fitting;
+    return CLoadStr(text::PointTextTooLong).arg(text.left(40)).arg(fitting);
+}
 
 } // namespace
 
@@ -164,10 +174,10 @@ QString CoordinateImport::problemOf(const CoordinateLine &line, bool isExisting,
         return options.replaces ? QString() : CLoadStr(text::CoordinateLineNameTaken).arg(point.name);
     if (const auto failure = m_points.CheckPointName(point.name))
         return failure->text;
-    if (isTooLong(point.code, longestCode))
-        return CLoadStr(text::PointTextTooLong).arg(point.code.left(40)).arg(longestCode);
-    if (isTooLong(point.note, longestNote))
-        return CLoadStr(text::PointTextTooLong).arg(point.note.left(40)).arg(longestNote);
+    for (const auto &[text, room] :
+        {std::pair(&point.name, longestName), {&point.code, longestCode}, {&point.note, longestNote}})
+        if (const QString problem = tooLong(*text, room); !problem.isEmpty())
+            return problem;
     return {};
 }
 

@@ -73,6 +73,17 @@ TEST_F(CoordinateExchange, SaysWhatHappensToNamesBeforeItStoresThem)
     EXPECT_EQ(news.count(), 2); // each import is one step
 }
 
+TEST_F(CoordinateExchange, LeavesOutWhatTheTableHasNoRoomFor)
+{
+    open("1,5,6,7,A\n" + QString(20, u'č').toUtf8() + ",5,6,7,A\n2,5,6,7," + QString(53, u'č').toUtf8()
+        + "\n3,5,6,7,A\n");
+    const ImportPlan plan = import.plan({});
+    ASSERT_EQ(plan.problems.size(), 2u);
+    EXPECT_TRUE(plan.problems[0].text.endsWith("is too long: 16 characters fit.")) << qPrintable(plan.problems[0].text);
+    EXPECT_TRUE(plan.problems[1].text.endsWith("is too long: 52 characters fit.")) << qPrintable(plan.problems[1].text);
+    EXPECT_EQ(run(), 2);
+}
+
 TEST_F(CoordinateExchange, KeepsReplacedPointsInTheStakingList)
 {
     for (const char *name : {"1", "2", "3"})
