@@ -203,6 +203,29 @@ TEST_F(ControlInTheProgram, AFreeStationNamesThePointThatIsWrong)
     expectForGood({{"50", {1000, 2000, 100}}}, 0.001);
 }
 
+TEST_F(ControlInTheProgram, AFreeStationNamesTheEllipsoidalHeightAmongElevations)
+{
+    const PntXYZ east{1080, 1930, 103}, west{900, 1950, 97};
+    begin("Yard");
+    Pnt measured(east.x, east.y, east.z + 40);
+    measured.name = "3";
+    ASSERT_FALSE(program.bench().points.AddOrReplacePoint({.record = measured,
+        .origin = PointOrigin::measured(PointOrigin::OfGround),
+        .position = GnssPosition{48, 11, measured.z}}));
+    program.addPoint("4", west);
+    chooseMode("Resection").enter("Instrument height", "1.5 m");
+    for (const auto &[name, place] : {std::pair{"2", backsightMark}, {"3", east}, {"4", west}}) {
+        hand.enter("Known point", name);
+        measureAndRest(place);
+    }
+    hand.see("Ellipsoidal heights: 3. Untick their Z").tap("Sights").at("Resection sights");
+    tick(1, 3);
+    hand.tap("Done").at({}).tap("Accept").at("New point").enter("Name", "50").tap("Store");
+    hand.at("Backsight summary").tap("Accept");
+    ASSERT_TRUE(run());
+    expectForGood({{"50", {1000, 2000, 100}}}, 0.001);
+}
+
 // Two points close together hardly miss, and the station would be 34 mm off.
 TEST_F(ControlInTheProgram, AFreeStationTakesTheScaleFactorOfItsPlace)
 {

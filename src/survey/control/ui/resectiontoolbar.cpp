@@ -2,6 +2,7 @@
 #include "foundation/somenames.h"
 #include "instrument/heldwork.h"
 #include "instrument/instruments.h"
+#include "job/points/ellipsoidalheight.h"
 #include "job/renamedpoint.h"
 #include "points/ui/editpoints.h"
 #include "project/projectcoordsys.h"
@@ -38,6 +39,7 @@ public:
     explicit CResectionToolbar(Workbench &bench)
         : ToolBar(bench, barMode),
           m_manager(bench.subjects.get<CSetupManager>()),
+          m_ellipsoidal(bench.points, bench.units),
           m_status(new CStaticEx),
           m_misfit(new CStaticEx)
     {
@@ -156,7 +158,27 @@ private:
             sights += CLoadStr(text::ResectionMisfit).arg(misfit.point, m_bench.units.FormatDistance(misfit.length));
         if (sights.size() > most)
             sights = sights.first(most) << QStringLiteral("…");
-        return sights.isEmpty() ? QString() : CLoadStr(text::ResectionMisfits).arg(sights.join(QStringLiteral(", ")));
+        if (sights.isEmpty())
+            return {};
+        const QString misfits = CLoadStr(text::ResectionMisfits).arg(sights.join(QStringLiteral(", ")));
+        return (QStringList(misfits) + heightRemarks()).join(u' ');
+    }
+
+    /// An ellipsoidal height fits no elevation. To choose a geoid now would end the resection.
+    QStringList heightRemarks() const
+    {
+        QStringList ellipsoidal;
+        bool hasElevation = false;
+        for (const ResectionObs &sight : m_resection.observations) {
+            const CgPointQM *point = sight.useForElevation ? m_bench.points.FindPoint(sight.point.name) : nullptr;
+            if (point && m_ellipsoidal.contains(*point))
+                ellipsoidal << sight.point.name;
+            else if (point)
+                hasElevation |= isDefined(point->getElevation());
+        }
+        if (ellipsoidal.isEmpty() || !hasElevation)
+            return {};
+        return {CLoadStr(text::ResectionEllipsoidal).arg(shortList(ellipsoidal, namedInBar))};
     }
 
     void DrawResection(scene::Key sketch)
@@ -227,6 +249,7 @@ private:
     }
 
     CSetupManager &m_manager;
+    mutable EllipsoidalPoints m_ellipsoidal; // remembers what it has found
     CResection m_resection;
     CStaticEx *m_status;
     CStaticEx *m_misfit;
