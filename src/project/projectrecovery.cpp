@@ -285,6 +285,12 @@ void CQuillmarkDoc::recordPresentState(const ReplayResult &former, const Footing
     completeRecords(records, records.lines().size(), points);
     completeRecords(records, records.lines().size(), moved);
     for (StakedNote staked : footing.stakedPoints()) {
+        if (!staked.linePoints.isEmpty()) {
+            writeComputedNote(records, {}, staked.linePoints);
+            staked.stake = inRecord(staked.stake);
+            records.putLine(staked.line());
+            continue;
+        }
         const auto design = m_points.pointRecord(staked.design), stake = m_points.pointRecord(staked.stake);
         constexpr double rounding = 0.001; // of recorded designs
         if (!design || !stake || !(dist(*design, staked.place) < rounding)) // set aside, or the point has been moved

@@ -307,8 +307,16 @@ std::vector<StakedNote> FootingNotes::stakedPoints() const
     std::vector<StakedNote> staked;
     for (auto stake = m_stakes.rbegin(); stake != m_stakes.rend(); ++stake) {
         const auto peg = names.find(stake->peg), design = names.find(stake->design);
-        if (peg != names.end() && design != names.end() && known.insert(stake->design).second)
+        if (peg == names.end())
+            continue;
+        if (design != names.end() && known.insert(stake->design).second)
             staked.push_back({.stake = peg->second, .design = design->second, .place = stake->place});
+        const auto isPresent = [&names](Value point) { return names.contains(point); };
+        if (stake->design == 0 && std::ranges::all_of(stake->ofLine, isPresent)) {
+            staked.push_back({.stake = peg->second});
+            for (const Value point : stake->ofLine)
+                staked.back().linePoints << names[point];
+        }
     }
     std::ranges::reverse(staked);
     return staked;

@@ -85,7 +85,8 @@ public:
         Value peg = 0;
     };
     const std::vector<Stake> &stakes() const { return m_stakes; }
-    /// For a new raw data file: the last stake of each point, where both are present. Differences are the caller's.
+    /// For a new raw data file: the last stake of each point, and those on lines, where all these points are present.
+    /// Differences are the caller's.
     std::vector<StakedNote> stakedPoints() const;
 
     // What joins several sights, which a replay cannot compute anew.

@@ -69,7 +69,8 @@ void RawReplay::noteComment(QByteArrayView line)
 {
     static const AdjustmentWords words;
     if (const auto staked = StakedNote::read(line)) {
-        m_footing->beginStake(m_project.nameInRecords(staked->design), staked->place);
+        if (!staked->design.isEmpty())
+            m_footing->beginStake(m_project.nameInRecords(staked->design), staked->place);
         m_footing->giveStake(m_project.nameInRecords(staked->stake));
     }
     for (const QByteArray &closing : {words.closingPoint, words.closingStation}) {

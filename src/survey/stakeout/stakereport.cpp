@@ -384,7 +384,10 @@ void StakeRows::read(const RawFields &fields, QByteArrayView record, qint64 line
         m_reprocessed = line;
     if (const auto computed = ComputedNote::read(record); computed && computed->point.isEmpty())
         m_linePoints = computed->bases;
-    if (const auto staked = StakedNote::read(record)) {
+    const auto staked = StakedNote::read(record);
+    if (staked && staked->design.isEmpty()) // on a line, of which this file has no measurements
+        m_linePoints.clear();
+    else if (staked) {
         m_rows.push_back({earlierStake(*staked), line, m_points.use(staked->stake), m_points.use(staked->design)});
         m_places.insert(m_rows.back().point, {line});
     }

@@ -136,14 +136,19 @@ TEST(StakedNote, ANewRawDataFileKnowsWhichStakesMarkWhichPoints)
 {
     OpenProject day;
     CSvPnts &points = day.project.points();
-    Pnt design(1101, 2000, 100), staked(1101.02, 2000, 100.2);
-    std::tie(design.name, staked.name) = std::pair("101", "A1");
+    Pnt design(1101, 2000, 100), other(1111, 2000, 100), staked(1101.02, 2000, 100.2);
+    std::tie(design.name, other.name, staked.name) = std::tuple("101", "102", "A1");
     day.store(design);
-    RawRecords records = points.raw().records();
-    const StakeResult result
-        = RecordStakeResult(staked, Guide(StakeTarget::ofPoint(design)), {}, day.project.job().units);
-    writeStake(records, day.project.job(), result, {.place = staked});
-    ASSERT_FALSE(points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::staked("101")}, records));
+    day.store(other);
+    StakeTarget onLine = *StakeTarget::onLine(*StakeLine::ofPath({{{design}, {other}}}, 0, 1), 5, 0);
+    onLine.linePoints = [](double) { return QStringList{"101", "102"}; };
+    for (const StakeTarget &target : {onLine, StakeTarget::ofPoint(design)}) {
+        staked.name = target.linePoints ? "L1" : "A1";
+        RawRecords records = points.raw().records();
+        const StakeResult result = RecordStakeResult(staked, Guide(target), {}, day.project.job().units);
+        writeStake(records, day.project.job(), result, {.place = staked});
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::staked({})}, records));
+    }
     for (const char *file : {"second.raw", "third.raw"}) {
         SCOPED_TRACE(file);
         day.surveyor.review = [&](ProjectFiles &files) {
@@ -157,7 +162,7 @@ TEST(StakedNote, ANewRawDataFileKnowsWhichStakesMarkWhichPoints)
         EXPECT_NEAR(last["101"].offBy, 0.02, 1e-9);
         Consequences found;
         ASSERT_FALSE(findConsequences(points.raw(), {"101"}, found));
-        EXPECT_EQ(found.staked, QStringList("101 (stake A1)"));
+        EXPECT_EQ(found.staked, (QStringList{"L1", "101 (stake A1)"}));
         std::map<StakeReportType, int> rows;
         ASSERT_FALSE(countStakes(points, day.project.job().units, rows));
         EXPECT_EQ(rows[StakeReportType::Points], 0) << "its row belongs to the file before";
