@@ -25,18 +25,20 @@ constexpr double sameMetres = 0.0015; // records have four decimals, and heights
 /// The project's way between the earth and its coordinates, with this transformation of the site.
 class Positions {
 public:
-    Positions(CQuillmarkDoc &project, const LocalTransformation &fit)
+    Positions(CQuillmarkDoc &project, const LocalTransformation &fit, const std::optional<QString> &geoid = {})
         : m_converter(project.recordedPositions()),
           m_units(project.job().units)
     {
         JobState state = project.job();
         state.station.localization = fit;
+        state.geoid = geoid.value_or(state.geoid);
         m_converter->follow(state);
     }
-    PntXYZ placeOf(const GeodeticPosition &position)
+    std::optional<PntXYZ> find(const GeodeticPosition &position)
     {
-        return m_converter->toProject(position.latitude, position.longitude, position.height).value_or(PntXYZ());
+        return m_converter->toProject(position.latitude, position.longitude, position.height);
     }
+    PntXYZ placeOf(const GeodeticPosition &position) { return find(position).value_or(PntXYZ()); }
     PntXYZ placeOf(const GnssPosition &position)
     {
         return placeOf(GeodeticPosition{PositionConverted, position.latitude, position.longitude,
@@ -87,7 +89,10 @@ public:
     {
     }
 
-    [[nodiscard]] std::optional<Failure> make(const BaseWord &word);
+    [[nodiscard]] std::optional<Failure> make(const BaseWord &word) { return make(std::vector{word}); }
+    /// Several are said when the project had this geoid until now.
+    [[nodiscard]] std::optional<Failure> make(
+        const std::vector<BaseWord> &words, const std::optional<QString> &geoidBefore = {});
     /// What was computed from points that move, and stays.
     [[nodiscard]] std::optional<Failure> findLeftBehind();
 
@@ -103,7 +108,7 @@ private:
     bool fitsSite(int base) const;
     void carryPairs();
     [[nodiscard]] std::optional<Failure> carryFit(const GeodeticPosition &about);
-    void movePoints();
+    void movePoints(const std::optional<QString> &geoidBefore);
 
     CQuillmarkDoc &m_project;
     const double m_toShown; // from metres
@@ -162,17 +167,25 @@ std::optional<Failure> BaseStep::carryFit(const GeodeticPosition &about)
     return std::nullopt;
 }
 
-/// What lay where the transformation had it, lies there again.
-void BaseStep::movePoints()
+/// What lay where the transformation had it, lies there again. Another geoid moves only by less than anybody sees what
+/// was measured from a base that has followed it; about the rest the surveyor is asked elsewhere.
+void BaseStep::movePoints(const std::optional<QString> &geoidBefore)
 {
-    Positions before(m_project, m_project.job().station.localization), now(m_project, m_fit);
+    const double smallestMove = geoidBefore ? recordedPrecision : sameMetres;
+    Positions before(m_project, m_project.job().station.localization, geoidBefore), now(m_project, m_fit);
     for (auto position = m_after.positions.cbegin(); position != m_after.positions.cend(); ++position) {
         auto point = m_project.points().pointRecord(position.key());
         const PntXYZ was = before.placeOf(m_before.positions.value(position.key())), is = now.placeOf(*position);
         const double move = lengthOf(difference(is, was)) / m_toShown;
-        if (!point || !(move >= sameMetres))
+        const bool isAskedAbout
+            = geoidBefore && (move > adjustedMetres || lengthOf(shiftOf(position->base)) < sameMetres);
+        if (!point || !(move >= smallestMove) || isAskedAbout)
             continue;
-        const bool wasThere = lengthOf(difference(*point, was)) < adjustedMetres * m_toShown;
+        const auto liesAt
+            = [&](const PntXYZ &place) { return lengthOf(difference(*point, place)) < adjustedMetres * m_toShown; };
+        const bool wasThere = liesAt(was);
+        if (!wasThere && liesAt(is)) // an elevation that no geoid has made, for instance
+            continue;
         if (!wasThere || !fitsSite(position->base.said)) {
             effect.left << point->name;
             continue;
@@ -188,14 +201,16 @@ void BaseStep::movePoints()
     effect.movedPoints = int(m_moved.size());
 }
 
-std::optional<Failure> BaseStep::make(const BaseWord &word)
+std::optional<Failure> BaseStep::make(const std::vector<BaseWord> &words, const std::optional<QString> &geoidBefore)
 {
     const CTDSRaw &raw = m_project.rawFile();
-    BaseRecords::write(records, word);
-    // A control point under the base stays what it is; others read its coordinates here.
-    if (const auto point = m_project.points().pointRecord(word.point)) {
-        records.WriteNote({ReplayNote::Keep, point->name});
-        records.WriteGnssPoint(*point);
+    for (const BaseWord &word : words) {
+        BaseRecords::write(records, word);
+        // A control point under the base stays what it is; others read its coordinates here.
+        if (const auto point = m_project.points().pointRecord(word.point)) {
+            records.WriteNote({ReplayNote::Keep, point->name});
+            records.WriteGnssPoint(*point);
+        }
     }
     const auto converter = m_project.recordedPositions();
     converter->follow(m_project.job());
@@ -204,12 +219,12 @@ std::optional<Failure> BaseStep::make(const BaseWord &word)
     if (auto failure = raw.Replay(ReplayMode::ReprocessPositions, m_after, converter.get(), &records))
         return failure;
     carryPairs();
-    if (auto failure = carryFit(word.mark))
+    if (auto failure = carryFit(words.back().mark))
         return failure;
     effect.fitsSite = fitsSite(m_after.bases.last());
     if (effect.needsNewFit)
         return std::nullopt;
-    movePoints();
+    movePoints(geoidBefore);
     changesProject |= !effect.isNothing();
     if (changesProject) // stakes without a point follow this note
         records.WriteComment(QString::fromLatin1(reprocessedNote.sliced(2)));
@@ -305,6 +320,7 @@ std::optional<Failure> BaseRecords::readCorrection(
         .measuredHeight = now.measuredHeight,
         .point = now.point,
         .isAverage = now.isAverage,
+        .isOnGrid = now.isOnGrid,
         .how = BaseNote::SameBase,
         .of = bases.reference(number)};
     // What the surveyor left as it was may have been corrected since.
@@ -363,7 +379,7 @@ std::optional<Failure> BaseRecords::findForeignPairs(QStringList &names) const
 void BaseRecords::write(RawWriter &records, const BaseWord &word)
 {
     const auto shown = [&](double metres) { return records.fromMetres(metres); };
-    writeBaseNote(records, {word.how, word.isAverage, word.of});
+    writeBaseNote(records, {word.how, word.isAverage, word.of, word.isOnGrid});
     records.WriteAntenna(shown(word.antennaHeight), shown(word.measuredHeight), false, word.antenna);
     Pnt point;
     point.name = word.point;
@@ -390,4 +406,34 @@ std::optional<Failure> BaseRecords::record(const BaseWord &word)
         return m_project.Adjust(step.records);
     auto failure = m_project.rawFile().Append(step.records);
     return failure ? failure : m_project.changeBasis({}); // whoever works with the base is to hear of it
+}
+
+std::optional<Failure> BaseRecords::followGeoid(const QString &before)
+{
+    ReplayResult replayed;
+    if (auto failure = m_project.rawFile().Replay(ReplayMode::RestoreState, replayed))
+        return failure;
+    const LocalTransformation &fit = m_project.job().station.localization;
+    Positions former(m_project, fit, before), present(m_project, fit);
+    std::vector<BaseWord> words;
+    for (const int number : replayed.bases.setups()) {
+        const BaseSites::Said base = replayed.bases.now(number);
+        const auto place = base.isOnGrid ? former.find(base.mark) : std::nullopt;
+        const GeodeticPosition mark = place ? present.positionOf(*place) : GeodeticPosition();
+        if (mark.result == PositionFailed)
+            continue;
+        words.push_back({.mark = mark,
+            .antennaHeight = base.antennaHeight,
+            .measuredHeight = base.measuredHeight,
+            .point = base.point,
+            .isOnGrid = true,
+            .how = BaseNote::SameBase,
+            .of = replayed.bases.reference(number)});
+    }
+    if (words.empty())
+        return std::nullopt;
+    BaseStep step(m_project);
+    if (auto failure = step.make(words, before))
+        return failure;
+    return m_project.Adjust(step.records);
 }

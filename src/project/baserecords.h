@@ -23,6 +23,7 @@ struct BaseWord {
     std::optional<AntennaNote> antenna = {};
     QString point = {}; ///< of the project, that it stands on; empty for none
     bool isAverage = false;
+    bool isOnGrid = false; ///< see BaseNote
     BaseNote::How how = BaseNote::Anew;
     BaseReference of = {}; ///< unless it is anew; bases() has it
 };
@@ -76,6 +77,9 @@ public:
 
     [[nodiscard]] std::optional<Failure> preview(const BaseWord &word, BaseEffect &effect) const;
     [[nodiscard]] std::optional<Failure> record(const BaseWord &word);
+    /// The project has another geoid than this now. A base that was given the project's coordinates keeps them, with
+    /// all that was measured from it: its height above the ellipsoid is another one.
+    [[nodiscard]] std::optional<Failure> followGeoid(const QString &before);
     /// The records alone, for whoever stores the base's point in the same step. Only for a base to which nothing was
     /// measured yet: one that was set up anew, or whose word stands already and only gets its point.
     static void write(RawWriter &records, const BaseWord &word);

@@ -6,6 +6,7 @@
 #include "foundation/writtennumbers.h"
 #include "job/jobstate.h"
 #include "job/reduction.h"
+#include "project/baserecords.h"
 #include "project/basischange.h"
 #include "text_answers.h"
 #include "text_coordsys.h"
@@ -120,8 +121,11 @@ std::optional<Failure> ProjectCoordSys::ChangeProjectSystem(const ProjectSystem 
     const bool converts = before.systemKey == names.systemKey && ConvertsHeights();
     if (auto failure = m_project.changeBasis({.system = names}))
         return failure;
-    if (converts && before.geoidName != GetProjectSystem().geoidName)
-        convertHeights();
+    if (!converts || before.geoidName == GetProjectSystem().geoidName)
+        return std::nullopt;
+    if (auto failure = BaseRecords(m_project).followGeoid(before.geoidName))
+        return failure;
+    convertHeights();
     return std::nullopt;
 }
 

@@ -229,7 +229,8 @@ static std::vector<int> writeBases(RawWriter &records, const BaseSites &bases)
             .antennaHeight = base.antennaHeight,
             .measuredHeight = base.measuredHeight,
             .point = base.point,
-            .isAverage = base.isAverage};
+            .isAverage = base.isAverage,
+            .isOnGrid = base.isOnGrid};
         const auto same = std::ranges::find_if(written, [&](int other) { return bases.isSameMark(number, other); });
         if (same != written.end()) {
             word.how = BaseNote::SameMark;

@@ -15,6 +15,7 @@ struct BaseDoubt {
     };
     Kind kind;
     BaseMisfit misfit;
+    bool isUsual = false; ///< between an elevation and a receiver's height, where the project has no geoid
 
     bool isRefused() const { return kind == TooFar; }
 };

@@ -4,6 +4,7 @@
 #include "gnss/base/baseposition.h"
 #include "gnss/g2.h"
 #include "gnss/measure/gnssreading.h"
+#include "job/points/ellipsoidalheight.h"
 #include "job/points/pointstore.h"
 
 #include <QScopedValueRollback>
@@ -15,6 +16,7 @@ namespace {
 constexpr double sameHeightMetres = 0.0005;
 constexpr double samePlaceMetres = 10; // more than a correction usually is; the surveyor may mean something else by it
 constexpr double sameTripodMetres = 50; // an average may be off by some of them
+constexpr double largestUndulation = 110; // of a geoid, metres
 
 GeodeticPosition markOf(const G2GivenPosition &given)
 {
@@ -22,17 +24,6 @@ GeodeticPosition markOf(const G2GivenPosition &given)
 }
 
 bool isSameHeight(double one, double other) { return std::abs(one - other) <= sameHeightMetres; }
-
-/// Where the rover's base stands. Some receivers tell the mark, others the antenna, and many only the vector from
-/// there.
-GeodeticPosition heardBase(const GnssPointRecord &measured)
-{
-    const auto &reference = measured.reference;
-    const auto &[x, y, z] = measured.baseline;
-    return reference && isDefined(reference->latitude)
-        ? geodeticAt(reference->latitude, reference->longitude, reference->height)
-        : shifted(geodeticAt(measured.latitude, measured.longitude, measured.height), {-x, -y, -z});
-}
 
 bool isOnMark(const GeodeticPosition &heard, const GeodeticPosition &mark)
 {
@@ -200,7 +191,7 @@ bool BaseCourse::setUp(BasePlace place)
     place.antennaHeight = antennaHeight();
     BaseNote::How how = BaseNote::Anew;
     BaseEffect along;
-    if ((!place.isAverage && !settleDoubts(place.mark)) || !findEarlier(place, how, along)
+    if ((!place.isAverage && !settleDoubts(place)) || !findEarlier(place, how, along)
         || !recordSetUp(place, how, along))
         return false;
     if (gnss.DriverState().LinkState != LinkIsClosed) // it would go on sending the position before
@@ -217,16 +208,38 @@ bool BaseCourse::setUp(BasePlace place)
 
 /// Asks about all that speaks against the position. A base that runs is ended for it, since only then the receiver
 /// tells where it stands.
-bool BaseCourse::settleDoubts(const GeodeticPosition &mark)
+bool BaseCourse::settleDoubts(const BasePlace &place)
 {
+    const GeodeticPosition &mark = place.mark;
     if (!check().misfitOf(mark) && m_desk.gnss.IsConnected() && !m_desk.run(g2tasks::measureOwnPosition()))
         return false;
-    for (const BaseDoubt &doubt : check().doubtsAbout(mark, m_answered)) {
+    for (BaseDoubt doubt : check().doubtsAbout(mark, m_answered)) {
+        doubt.isUsual = doubt.kind == BaseDoubt::HeightDiffers && std::abs(doubt.misfit.rise) <= largestUndulation
+            && isAtElevation(place);
         if (!m_desk.questions.usesDespite(doubt) || doubt.isRefused())
             return false;
         m_answered.push_back(doubt);
     }
     return true;
+}
+
+/// In the open project.
+bool BaseCourse::isOnGrid(const BasePlace &place) const
+{
+    if (place.project != m_desk.host.ProjectFolder())
+        return false;
+    CSvPnts &points = m_desk.project.points();
+    const CgPointQM *point = place.point ? points.FindPoint(place.point->name) : nullptr;
+    return point ? EllipsoidalPoints(points, m_desk.host.Units()).isOnGrid(*point) : place.origin == BasePlace::OnGrid;
+}
+
+/// Its rovers measure elevations without a geoid.
+bool BaseCourse::isAtElevation(const BasePlace &place) const
+{
+    const GeodeticPosition &mark = place.mark;
+    const PntXYZ there = KnownPosition::ofGeodetic(m_desk.host, mark.latitude, mark.longitude, mark.height).place;
+    return isOnGrid(place)
+        && isSameHeight(m_desk.host.Units().ConvertDistance(there.z, unit::Display, unit::Metre), mark.height);
 }
 
 /// To the open project.
@@ -241,6 +254,7 @@ BaseWord BaseCourse::wordOf(const BasePlace &place, BaseNote::How how) const
         .antenna = antennaNote(config),
         .point = place.project == project && place.point ? place.point->name : QString(),
         .isAverage = place.isAverage,
+        .isOnGrid = isOnGrid(place),
         .how = how,
         .of = said == place.projects.end() ? BaseReference() : said->second.last};
 }
@@ -281,10 +295,13 @@ bool BaseCourse::findEarlier(BasePlace &place, BaseNote::How &how, BaseEffect &a
         m_desk.questions.tellFailure(*failure);
         return false;
     }
-    const auto distanceOf = [&](const BaseRecords::Base &base) { return metresBetween(base.mark, place.mark); };
-    const auto nearest = std::ranges::min_element(bases.rbegin(), bases.rend(), {}, distanceOf);
-    const double metres = nearest == bases.rend() ? undefined : distanceOf(*nearest);
-    if (metres <= sameTripodMetres) {
+    // Without a geoid, elevations lie far from the heights of averages.
+    const auto inPlan = [&](const BaseRecords::Base &base) {
+        return BaseMisfit{metresBetween(base.mark, place.mark), base.mark.height - place.mark.height}.inPlan();
+    };
+    const auto nearest = std::ranges::min_element(bases.rbegin(), bases.rend(), {}, inPlan);
+    if (nearest != bases.rend() && inPlan(*nearest) <= sameTripodMetres) {
+        const double metres = metresBetween(nearest->mark, place.mark);
         BasePlace there = place;
         if (m_place && isSameMark(nearest->mark, m_place->mark)) // other projects have heard it there, too
             there.projects = m_place->projects;
@@ -428,7 +445,7 @@ bool BaseCourse::startAgain(bool mayHaveMoved)
     // What was corrected by no more than usual needs no check of where the receiver stands, which would end the base.
     const bool isSurelyThere
         = !mayHaveMoved && m_sent && metresBetween(markOf(*m_sent), m_place->mark) <= samePlaceMetres;
-    return (isSurelyThere || settleDoubts(m_place->mark))
+    return (isSurelyThere || settleDoubts(*m_place))
         && m_desk.run(g2tasks::setUpCorrectionLink(g2tasks::linkOf(m_desk.gnss.Config.Profile)));
 }
 
@@ -458,7 +475,7 @@ bool BaseCourse::mayStart()
             return false;
         }
         followHeight();
-        mayStart = settleDoubts(m_place->mark);
+        mayStart = settleDoubts(*m_place);
     } while (mayStart && m_hasNews);
     return mayStart;
 }
@@ -502,7 +519,9 @@ void BaseCourse::followRecords()
     const bool keepsMark = isSameMark(place.mark, m_place->mark);
     if (keepsHeight && keepsMark)
         return;
-    if (!keepsMark && place.origin == BasePlace::OnGrid) { // it is no longer where its point has it
+    const auto there = placeInProject();
+    if (!keepsMark && place.origin == BasePlace::OnGrid && !(there && isSameMark(there->mark, place.mark))) {
+        // It is no longer where its point has it.
         place.origin = BasePlace::Known;
         place.typed.reset();
     }
@@ -517,6 +536,7 @@ void BaseCourse::owe(BasePlace &place, BaseNote::How how) const
         if (project == m_desk.host.ProjectFolder())
             continue;
         BaseWord word = wordOf(place, how);
+        word.isOnGrid = false;
         // Of a set-up that it has not heard, a project needs only what is known last.
         if (!said.owed.empty() && (how == BaseNote::SameBase || said.owed.back().how == BaseNote::SameMark)) {
             word.how = said.owed.back().how;

@@ -124,7 +124,7 @@ private:
     void takeAnswer(int request, G2Verdict verdict);
     void update();
 
-    bool settleDoubts(const GeodeticPosition &mark);
+    bool settleDoubts(const BasePlace &place);
     bool isStillThere();
     void followRecords();
     void settleDebt();
@@ -143,6 +143,8 @@ private:
         bool isPointCorrected = false;
     };
     std::optional<Present> placeInProject() const;
+    bool isOnGrid(const BasePlace &place) const;
+    bool isAtElevation(const BasePlace &place) const;
     BaseWord wordOf(const BasePlace &place, BaseNote::How how) const;
     bool preview(const BaseWord &word, BaseEffect &effect) const;
     bool record(const BaseWord &word, BasePlace &place);

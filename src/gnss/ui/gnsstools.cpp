@@ -1,5 +1,6 @@
 #include "gnss/ui/gnsstools.h"
 
+#include "gnss/measure/gnssreading.h"
 #include "gnss/ui/corrections/gpslinkpage.h"
 #include "gnss/ui/gnssmenupages.h"
 #include "gnss/ui/measure/gnsscells.h"
@@ -40,6 +41,7 @@ GnssTools::GnssTools(Workbench &bench, InstrumentTools &instruments)
       m_base({m_gnss, *this, bench.project, m_baseDialogs,
           [this](const G2Task &task) { return RunReceiverTask(m_gnss, task); },
           [this](const QString &point, const GeodeticPosition &position) { return m_desk.tieBase(point, position); }}),
+      m_ellipsoidal(bench.points, bench.units),
       m_modes(instruments.instruments(), m_desk, [&instruments](const Reading &reading, const StoreOptions &options) {
           return instruments.store(reading, options).has_value();
       })
@@ -74,7 +76,7 @@ void GnssTools::buildDesk()
             m_bench.questions.tell(CLoadStr(text::GnssConfiguration), CLoadStr(text::AdministratorOnly));
         return m_tools.isAdministrator();
     };
-    m_desk.hasEllipsoidalHeights = [this] { return m_bench.coordSys.hasEllipsoidalHeights(); };
+    m_desk.hasEllipsoidalHeights = [this] { return hasEllipsoidalHeights(); };
     m_desk.stopBaseNotice = [this] {
         m_bench.settings->program.showGpsRefSetup = false;
         SaveSettings();
@@ -237,10 +239,19 @@ void GnssTools::settlePlace(const G2Data &data)
 
 // ---- What is seen of the receiver
 
+/// Also before there is one.
+bool GnssTools::hasEllipsoidalHeights() const
+{
+    if (!m_bench.coordSys.hasEllipsoidalHeights())
+        return false;
+    const auto reading = readingOf(m_instrument.epoch().ToStatistics(), m_gnss.Config, *this);
+    return !reading || m_ellipsoidal.contains(reading->place.z, reading->gnss->height, reading->gnss->record);
+}
+
 std::vector<CObservationToolbar::Page> GnssTools::readoutPages() const
 {
     ObservationPages labels = observationLabels(Units());
-    if (m_bench.coordSys.hasEllipsoidalHeights())
+    if (hasEllipsoidalHeights())
         labels[1][2] = CLoadStr(text::EllipsoidalHeightLabel); // the third of the project's coordinates
     const ObservationPages values = observationValues(m_instrument.epoch(), *this);
     std::vector<CObservationToolbar::Page> pages;

@@ -4,6 +4,7 @@
 #include "gnss/ui/gnssinstrument.h"
 #include "gnss/ui/measure/gnssmodes.h"
 #include "instrument/ui/instrumentoffer.h"
+#include "job/points/ellipsoidalheight.h"
 
 class IniStore;
 class InstrumentTools;
@@ -47,6 +48,7 @@ private:
     void offerProfiles(InstrumentOffer &offer);
     void joinProject(bool isNew);
     void settlePlace(const G2Data &data);
+    bool hasEllipsoidalHeights() const;
     std::vector<CObservationToolbar::Page> readoutPages() const;
     void tell(const QString &title, const QString &text, G2Remedy remedy);
     void tellNotices();
@@ -59,6 +61,7 @@ private:
     BaseCourse m_base;
     GnssDesk m_desk{m_gnss, *this, m_base};
     GnssInstrument m_instrument{m_desk};
+    mutable EllipsoidalPoints m_ellipsoidal; // remembers what it has found
     GnssModes m_modes;
     std::vector<InstrumentKind> m_kinds;
 

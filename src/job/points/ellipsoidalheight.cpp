@@ -5,24 +5,72 @@
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
 #include "job/raw/consequences.h"
+#include "job/raw/gnsspointrecord.h"
+#include "job/raw/rawreplay.h"
 #include "text_job.h"
 
 #include <cmath>
 
-bool isEllipsoidal(double elevation, double heightMetres, const CSurveyUtility &units)
+static bool isSameHeight(double elevation, double heightMetres, const CSurveyUtility &units)
 {
     constexpr double roundingMetres = 0.001;
     return std::abs(units.ConvertDistance(elevation, unit::Display, unit::Metre) - heightMetres) < roundingMetres;
 }
 
-bool isEllipsoidal(const CgPointQM &point, const CSurveyUtility &units)
-{
-    return point.hasGeodetic() && isEllipsoidal(point.getElevation(), point.getHeight(), units);
-}
-
 bool EllipsoidalPoints::contains(const CgPointQM &point)
 {
-    return point.hasGeodetic() ? isEllipsoidal(point, m_units) : restingOnMeasured().contains(point.getName());
+    return point.hasGeodetic() ? isSameHeight(point.getElevation(), point.getHeight(), m_units) && !isOnGrid(point)
+                               : restingOnMeasured().contains(point.getName());
+}
+
+bool EllipsoidalPoints::contains(double elevation, double heightMetres, const GnssPointRecord &measured)
+{
+    if (!isSameHeight(elevation, heightMetres, m_units))
+        return false;
+    if (hasNewBases())
+        readBases();
+    const int base = m_hasGrid ? m_bases.heard(heardBase(measured)) : BaseTie::ofOthers;
+    return base < 0 || !m_bases.now(base).isOnGrid;
+}
+
+bool EllipsoidalPoints::isOnGrid(const CgPointQM &point)
+{
+    if (!point.hasGeodetic())
+        return !restingOnMeasured().contains(point.getName());
+    if (hasNewBases() || (m_hasGrid && m_fromGridOf != m_points.revision()))
+        readBases();
+    return m_fromGrid.contains(point.getName());
+}
+
+/// Most projects have none: then the many records of their points are not read again after each new one.
+bool EllipsoidalPoints::hasNewBases()
+{
+    const CTDSRaw &raw = m_points.raw();
+    if (raw.fileName() == m_file && raw.size() == m_searched)
+        return false;
+    const qint64 from = std::exchange(m_file, raw.fileName()) == m_file && m_searched < raw.size() ? m_searched : 0;
+    bool hasNew = from == 0 && m_hasGrid;
+    m_searched = raw.size();
+    const auto search = [&hasNew](qint64, QByteArrayView record, bool) { hasNew |= record.startsWith("--Base,"); };
+    return raw.readRecords(search, from).has_value() || hasNew;
+}
+
+void EllipsoidalPoints::readBases()
+{
+    m_fromGridOf = m_points.revision();
+    m_fromGrid.clear();
+    m_bases = {};
+    m_hasGrid = false;
+    ReplayResult replayed;
+    if (m_points.raw().Replay(ReplayMode::RestoreState, replayed))
+        return;
+    m_bases = replayed.bases;
+    for (const int base : m_bases.setups())
+        m_hasGrid |= m_bases.now(base).isOnGrid;
+    for (auto position = replayed.positions.cbegin(); m_hasGrid && position != replayed.positions.cend(); ++position) {
+        if (position->base.said >= 0 && m_bases.now(position->base.said).isOnGrid)
+            m_fromGrid.insert(position.key());
+    }
 }
 
 HeightKinds EllipsoidalPoints::kindsOf(const std::vector<const CgPointQM *> &points)
@@ -46,14 +94,14 @@ HeightKinds EllipsoidalPoints::kindsOf(const QStringList &names)
 /// Their heights would be wrong if the measured ones were lifted.
 const QSet<QString> &EllipsoidalPoints::restingOnMeasured()
 {
-    if (std::exchange(m_revision, m_points.revision()) == m_points.revision())
+    if (std::exchange(m_restingOf, m_points.revision()) == m_points.revision())
         return m_resting;
     m_resting.clear();
     QStringList measured;
     if (const CgPointsQM *all = m_points.collection())
         for (const CgPoint *point : all->points())
-            if (isEllipsoidal(static_cast<const CgPointQM &>(*point), m_units))
-                measured << point->getName();
+            if (const auto &each = static_cast<const CgPointQM &>(*point); each.hasGeodetic() && contains(each))
+                measured << each.getName();
     Consequences found;
     if (!measured.isEmpty() && !findConsequences(m_points.raw(), measured, found, std::nullopt, measured))
         m_resting = {found.behind.begin(), found.behind.end()};

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "job/raw/basesites.h"
+
 #include <QSet>
 #include <QStringList>
 
@@ -9,11 +11,8 @@
 class CSurveyUtility;
 class CSvPnts;
 class CgPointQM;
+struct GnssPointRecord;
 struct JobState;
-
-/// Neither a geoid nor a site fit has made an elevation of the height that a receiver measured.
-bool isEllipsoidal(double elevation, double heightMetres, const CSurveyUtility &units);
-bool isEllipsoidal(const CgPointQM &point, const CSurveyUtility &units);
 
 /// Ellipsoidal heights lie up to 100 m from elevations, so no number may join both without a word.
 struct HeightKinds {
@@ -25,22 +24,36 @@ struct HeightKinds {
     QStringList remarks(const JobState &job) const;
 };
 
-/// The points with ellipsoidal heights: measured so, or shot and computed from such.
+/// The points with ellipsoidal heights: measured so, or shot and computed from such. Measured so are those whose height
+/// neither a geoid nor a site fit has made an elevation, unless their base stands at an elevation itself: then the
+/// rover's heights are elevations, too.
 class EllipsoidalPoints {
 public:
     /// Both borrowed.
     EllipsoidalPoints(CSvPnts &points, const CSurveyUtility &units) : m_points(points), m_units(units) { }
 
     bool contains(const CgPointQM &point);
+    /// What a receiver has measured, and is no point yet. Its height as the receiver has it.
+    bool contains(double elevation, double heightMetres, const GnssPointRecord &measured);
+    /// Its elevation was not made from a height above the ellipsoid.
+    bool isOnGrid(const CgPointQM &point);
     /// Points without a height don't count.
     HeightKinds kindsOf(const std::vector<const CgPointQM *> &points);
     HeightKinds kindsOf(const QStringList &names);
 
 private:
+    bool hasNewBases();
+    void readBases();
     const QSet<QString> &restingOnMeasured();
 
     CSvPnts &m_points;
     const CSurveyUtility &m_units;
+    QString m_file; // of the records, and how far it was searched for bases
+    qint64 m_searched = 0;
+    BaseSites m_bases;
+    bool m_hasGrid = false; // one of them has the project's coordinates
+    // Of the points of that revision
+    std::optional<quint64> m_fromGridOf, m_restingOf;
+    QSet<QString> m_fromGrid; // measured from such a base
     QSet<QString> m_resting;
-    std::optional<quint64> m_revision; // of the points, for which these were found
 };

@@ -2,7 +2,6 @@
 
 #include "foundation/text.h"
 #include "job/jobstate.h"
-#include "job/points/ellipsoidalheight.h"
 #include "job/points/pointreport.h"
 #include "text_job_ui.h"
 #include "uikit/rowmodel.h"
@@ -40,6 +39,7 @@ PointListModel::PointListModel(CSvPnts &points, const JobState &job, Columns col
     : QAbstractTableModel(parent),
       m_points(points),
       m_job(job),
+      m_ellipsoidal(points, job.units),
       m_words(job.units),
       m_onlyWithPosition(columns == ForChoiceWithPosition)
 {
@@ -179,7 +179,7 @@ QString PointListModel::text(const CgPointQM &point, const Column &column) const
             = {column.field == QLatin1String("NORTH") ? point.getNorthing() : point.getEasting(), point.getElevation()};
         const QString number = shownLength(values[column.coordinate == 2], m_job.units).number;
         // It may stand beside elevations that are some 50 m lower.
-        return column.coordinate == 2 && isEllipsoidal(point, m_job.units)
+        return column.coordinate == 2 && point.hasGeodetic() && m_ellipsoidal.contains(point)
             ? CLoadStr(text::EllipsoidalInList).arg(number)
             : number;
     }

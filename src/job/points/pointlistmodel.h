@@ -1,5 +1,6 @@
 #pragma once
 
+#include "job/points/ellipsoidalheight.h"
 #include "job/points/pointcriteria.h"
 #include "job/points/pointstore.h"
 #include "job/points/pointwords.h"
@@ -63,6 +64,7 @@ private:
 
     CSvPnts &m_points;
     const JobState &m_job;
+    mutable EllipsoidalPoints m_ellipsoidal; // remembers what it has found
     PointWords m_words;
     bool m_onlyWithPosition;
     std::vector<Column> m_columns;

@@ -9,7 +9,7 @@ namespace {
 
 // In the order of BaseNote::How.
 constexpr QByteArrayView words[] = {"Anew", "SameBase", "SameMark"};
-constexpr QByteArrayView average = "Average", known = "Known";
+constexpr QByteArrayView average = "Average", known = "Known", onGrid = "OnGrid";
 constexpr int decimals = 11; // as BP records have them
 
 } // namespace
@@ -22,7 +22,8 @@ std::optional<BaseNote> BaseNote::read(QByteArrayView record)
     const auto word = std::ranges::find(words, QByteArrayView(fields[1]));
     if (word == std::end(words) || fields.size() < 3 || (fields[2] != average && fields[2] != known))
         return std::nullopt;
-    BaseNote note{.how = How(word - std::begin(words)), .isAverage = fields[2] == average};
+    BaseNote note{
+        .how = How(word - std::begin(words)), .isAverage = fields[2] == average, .isOnGrid = fields.last() == onGrid};
     const RawFields numbers(record.sliced(2));
     if (note.how != Anew
         && !(numbers.number(3, "NR", note.of.number) && numbers.number(4, "LA", note.of.latitude)
@@ -40,6 +41,8 @@ void writeBaseNote(RawWriter &records, const BaseNote &note)
                     .arg(note.of.number)
                     .arg(note.of.latitude, 0, 'f', decimals)
                     .arg(note.of.longitude, 0, 'f', decimals);
+    if (note.isOnGrid)
+        line += u',' + QLatin1StringView(onGrid);
     records.WriteComment(line);
 }
 

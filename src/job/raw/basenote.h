@@ -18,7 +18,7 @@ struct BaseReference {
 
 /// A comment record that tells what the next BP record says of a base, and no fixed record has room for:
 /// "--Base,Anew,Average" or "--Base,SameMark,Known,NR0,LA51.08900000000,LN-115.35900000000". Files of earlier versions
-/// lack it.
+/// lack it. ",OnGrid" at its end: the place was given in the project's coordinates.
 struct BaseNote {
     enum How {
         Anew, ///< a base on a mark where none of the project has stood
@@ -28,6 +28,7 @@ struct BaseNote {
     How how = Anew;
     bool isAverage = false; ///< the place is that of one average, and right only among its own points
     BaseReference of = {}; ///< unless it is anew
+    bool isOnGrid = false; ///< it has the project's coordinates, so without a geoid its height is an elevation
 
     /// Nothing for another record, or a spoiled one.
     static std::optional<BaseNote> read(QByteArrayView record);

@@ -1,6 +1,7 @@
 #include "job/raw/basesites.h"
 
 #include "coordsys/earthcentred.h"
+#include "job/raw/gnsspointrecord.h"
 
 #include <algorithm>
 #include <cmath>
@@ -14,12 +15,21 @@ constexpr double sameDegrees = 1e-10; // of eleven decimals
 
 } // namespace
 
+GeodeticPosition heardBase(const GnssPointRecord &measured)
+{
+    const auto &[x, y, z] = measured.baseline;
+    if (const auto &told = measured.reference; told && isDefined(told->latitude))
+        return {PositionConverted, told->latitude, told->longitude, told->height, {}};
+    return shifted({PositionConverted, measured.latitude, measured.longitude, measured.height, {}}, {-x, -y, -z});
+}
+
 int BaseSites::say(const Said &said, const std::optional<BaseNote> &note)
 {
     const auto next
         = [this](int Word::*which) { return m_said.empty() ? 0 : std::ranges::max(m_said, {}, which).*which + 1; };
     Word word{said, next(&Word::setup), next(&Word::site)};
     word.isAverage = note && note->isAverage;
+    word.isOnGrid = note && note->isOnGrid;
     const BaseNote::How how = note ? note->how : BaseNote::Anew;
     const bool isKnown = how != BaseNote::Anew && has(note->of);
     if (isKnown)

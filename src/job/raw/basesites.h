@@ -9,6 +9,12 @@
 #include <utility>
 #include <vector>
 
+struct GnssPointRecord;
+
+/// Where the rover's base stands. Some receivers tell the mark, others the antenna, and many only the vector from
+/// there.
+GeodeticPosition heardBase(const GnssPointRecord &measured);
+
 /// Where the bases of a raw data file were said to stand, and where they stand by now. What was measured from a base is
 /// a vector from it, so it lies elsewhere once its base is known to.
 class BaseSites {
@@ -20,6 +26,7 @@ public:
         double measuredHeight = 0; ///< as the surveyor has measured it
         QString point = {}; ///< empty for none
         bool isAverage = false;
+        bool isOnGrid = false; ///< see BaseNote
         /// The antenna's own place was averaged, so it is the mark that moves with a wrong height.
         bool isOwnAverage = false;
         qint64 line = 0; ///< of the BP record

@@ -297,10 +297,10 @@ void CDlgEditPnts::showMissingAttributes()
 
 bool CDlgEditPnts::hasEllipsoidalHeight() const
 {
-    const CSurveyUtility &units = m_desk.job.units;
+    EllipsoidalPoints ellipsoidal(m_desk.points, m_desk.job.units);
     const CgPointQM *stored = m_desk.points.PointFromHandle(m_entry.point.id);
-    return m_position ? isEllipsoidal(m_entry.point.z, m_position->height, units)
-                      : stored && isEllipsoidal(*stored, units);
+    return m_position ? ellipsoidal.contains(m_entry.point.z, m_position->height, *m_position)
+                      : stored && stored->hasGeodetic() && ellipsoidal.contains(*stored);
 }
 
 void CDlgEditPnts::showPlace()

@@ -42,7 +42,9 @@ bool isSameSlope(const StakeTarget &a, const StakeTarget &b)
 
 } // namespace
 
-StakeCourse::StakeCourse(const Desk &desk) : m_desk(desk)
+StakeCourse::StakeCourse(const Desk &desk)
+    : m_desk(desk),
+      m_ellipsoidal(desk.project.points(), desk.project.job().units)
 {
     m_startDelay.setSingleShot(true);
     m_startDelay.setInterval(startDelayMs);
@@ -180,8 +182,7 @@ void StakeCourse::completeTarget()
     m_lineHeights = {};
     for (const QString &name : target().linePoints ? target().linePoints(target().station) : QStringList())
         if (const CgPointQM *point = m_desk.project.points().FindPoint(name))
-            ++(isEllipsoidal(*point, m_desk.project.job().units) ? m_lineHeights.ellipsoidal
-                                                                 : m_lineHeights.elevations);
+            ++(isMeasuredEllipsoidal(*point) ? m_lineHeights.ellipsoidal : m_lineHeights.elevations);
 }
 
 void StakeCourse::chooseSurface(const QString &name)
@@ -290,7 +291,7 @@ void StakeCourse::SetMeasurement(const std::optional<Reading> &reading)
 }
 
 /// Of two ellipsoidal heights, cut and fill are what they seem.
-HeightMix StakeCourse::heightMix() const
+HeightMix StakeCourse::heightMix()
 {
     const HeightKinds design = designHeights();
     if (!m_reading)
@@ -301,28 +302,32 @@ HeightMix StakeCourse::heightMix() const
 }
 
 /// What no receiver has measured, such as a surface file, has elevations.
-HeightKinds StakeCourse::designHeights() const
+HeightKinds StakeCourse::designHeights()
 {
     const HeightKinds &found = target().surface ? m_surfaceHeights : m_lineHeights;
     if (found.ellipsoidal > 0)
         return found;
     const CgPointQM *point = m_desk.project.points().PointFromHandle(target().design.id);
     const bool isOwnHeight = point && !target().surface && point->getElevation() == target().design.z;
-    return isOwnHeight && isEllipsoidal(*point, m_desk.project.job().units) ? HeightKinds{.ellipsoidal = 1}
-                                                                            : HeightKinds{.elevations = 1};
+    return isOwnHeight && isMeasuredEllipsoidal(*point) ? HeightKinds{.ellipsoidal = 1} : HeightKinds{.elevations = 1};
+}
+
+bool StakeCourse::isMeasuredEllipsoidal(const CgPointQM &point)
+{
+    return point.hasGeodetic() && m_ellipsoidal.contains(point);
 }
 
 /// An instrument measures heights of the kind that its station has, or all points from which it was set up freely. Of a
 /// station that was shot itself nobody can tell so fast.
-bool StakeCourse::isPole(PoleHeight kind) const
+bool StakeCourse::isPole(PoleHeight kind)
 {
     const JobState &job = m_desk.project.job();
-    if (m_reading->gnss)
-        return isEllipsoidal(m_reading->place.z, m_reading->gnss->height, job.units) == (kind == AboveEllipsoid);
+    if (const auto &gnss = m_reading->gnss)
+        return m_ellipsoidal.contains(m_reading->place.z, gnss->height, gnss->record) == (kind == AboveEllipsoid);
     const auto isSo = [&](const Pnt &known) {
         const CgPointQM *point = m_desk.project.points().FindPoint(known.name);
         const bool isToldByItself = point && (point->hasGeodetic() || isTyped(*point));
-        return isToldByItself && isEllipsoidal(*point, job.units) == (kind == AboveEllipsoid);
+        return isToldByItself && isMeasuredEllipsoidal(*point) == (kind == AboveEllipsoid);
     };
     const std::vector<Pnt> &control = job.orientation.control().points;
     return control.empty() ? isSo(job.orientation.GetOccupiedPoint().value_or(Pnt()))

@@ -124,10 +124,11 @@ private:
     bool renewTarget();
     void takeSurface();
     void takeReference();
-    HeightMix heightMix() const;
-    HeightKinds designHeights() const;
+    HeightMix heightMix();
+    HeightKinds designHeights();
+    bool isMeasuredEllipsoidal(const CgPointQM &point);
     enum PoleHeight { AboveEllipsoid, AtElevation };
-    bool isPole(PoleHeight kind) const;
+    bool isPole(PoleHeight kind);
     void followLive();
     void SetMeasurement(const std::optional<Reading> &reading);
     void navigate();
@@ -135,6 +136,7 @@ private:
     void AfterStakeStored();
 
     Desk m_desk;
+    EllipsoidalPoints m_ellipsoidal;
     HeightKinds m_surfaceHeights, m_lineHeights; // of what is staked to
     Phase m_phase = AtRest;
     QTimer m_startDelay;

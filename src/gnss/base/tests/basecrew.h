@@ -48,7 +48,10 @@ struct BaseAnswers : BaseQuestions {
             act();
         return yes;
     }
-    bool usesDespite(const BaseDoubt &doubt) override { return answer(doubt.isRefused() ? "refused" : "doubt", uses); }
+    bool usesDespite(const BaseDoubt &doubt) override
+    {
+        return answer(doubt.isRefused() ? "refused" : doubt.isUsual ? "usual" : "doubt", uses);
+    }
     bool standsThere(const BasePlace &, std::optional<double> distance) override
     {
         return answer("there", stands, {}, distance.value_or(-1));

@@ -39,6 +39,9 @@ bool BaseDialogs::usesDespite(const BaseDoubt &doubt)
     case BaseDoubt::HeightDiffers:
         break;
     }
+    if (doubt.isUsual)
+        return ask(CLoadStr(text::BaseIsAtElevation).arg(length(doubt.misfit.rise)), {}, true, text::BaseKnownButton,
+            text::BaseCheckAgain);
     return asks(CLoadStr(text::BaseHeightDiffers).arg(length(doubt.misfit.rise)));
 }
 

@@ -141,8 +141,9 @@ private:
         Workbench &bench = m_manager.bench();
         if (!reading.gnss)
             return {};
-        HeightKinds heights = EllipsoidalPoints(bench.points, bench.units).kindsOf({m_point});
-        const bool isAbove = isEllipsoidal(reading.place.z, reading.gnss->height, bench.units);
+        EllipsoidalPoints ellipsoidal(bench.points, bench.units);
+        HeightKinds heights = ellipsoidal.kindsOf({m_point});
+        const bool isAbove = ellipsoidal.contains(reading.place.z, reading.gnss->height, reading.gnss->record);
         ++(isAbove ? heights.ellipsoidal : heights.elevations);
         return heights;
     }
