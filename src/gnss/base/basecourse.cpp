@@ -287,6 +287,14 @@ bool BaseCourse::takeReference(BasePlace &place) const
     return !failure;
 }
 
+/// A base was given the place of another point against what its receiver said, which was so far away.
+bool BaseCourse::stoodAt(double metres) const
+{
+    return std::ranges::any_of(m_answered, [metres](const BaseDoubt &doubt) {
+        return doubt.kind == BaseDoubt::Far && std::abs(doubt.misfit.inPlan() - metres) <= samePlaceMetres;
+    });
+}
+
 /// Another set-up on the mark of an earlier one. A mark has one place: a second average is no better than that.
 bool BaseCourse::findEarlier(BasePlace &place, BaseNote::How &how, BaseEffect &along)
 {
@@ -299,8 +307,10 @@ bool BaseCourse::findEarlier(BasePlace &place, BaseNote::How &how, BaseEffect &a
     const auto inPlan = [&](const BaseRecords::Base &base) {
         return BaseMisfit{metresBetween(base.mark, place.mark), base.mark.height - place.mark.height}.inPlan();
     };
-    const auto nearest = std::ranges::min_element(bases.rbegin(), bases.rend(), {}, inPlan);
-    if (nearest != bases.rend() && inPlan(*nearest) <= sameTripodMetres) {
+    auto nearest = std::ranges::min_element(bases.rbegin(), bases.rend(), {}, inPlan);
+    if (nearest != bases.rend() && !(inPlan(*nearest) <= sameTripodMetres))
+        nearest = std::find_if(bases.rbegin(), bases.rend(), [&](const auto &base) { return stoodAt(inPlan(base)); });
+    if (nearest != bases.rend()) {
         const double metres = metresBetween(nearest->mark, place.mark);
         BasePlace there = place;
         if (m_place && isSameMark(nearest->mark, m_place->mark)) // other projects have heard it there, too

@@ -143,6 +143,7 @@ private:
         bool isPointCorrected = false;
     };
     std::optional<Present> placeInProject() const;
+    bool stoodAt(double metres) const;
     bool isOnGrid(const BasePlace &place) const;
     bool isAtElevation(const BasePlace &place) const;
     BaseWord wordOf(const BasePlace &place, BaseNote::How how) const;

@@ -178,6 +178,40 @@ TEST(BaseCourse, ItsMeasurementsGoAlongWithItsPoint)
     crew.expectTruth("corrected");
 }
 
+TEST(BaseCourse, OnTheWrongPointIsCorrectedByTheRightOne)
+{
+    Crew crew;
+    crew.type("1", crew.onGrid(crew.mark));
+    crew.type("2", crew.onGrid(crew.at(80, 60, 1)));
+    crew.type("3", crew.onGrid(crew.at(300, 400, 5)));
+    const auto setUpOn = [&crew](const char *name) {
+        const Pnt point = *crew.points.pointRecord(name);
+        crew.answers.log.clear();
+        ASSERT_TRUE(crew.base->setUp(
+            {.mark = crew.coordSys.positionsOnGrid().toWgs84(point), .origin = BasePlace::OnGrid, .point = point}));
+        crew.start();
+    };
+    crew.connect();
+    setUpOn("2");
+    EXPECT_EQ(crew.answers.log, QStringList("doubt"));
+    crew.measure("T", crew.at(10, 20, 3));
+    setUpOn("1");
+    EXPECT_EQ(crew.answers.log, QStringList("same"));
+    EXPECT_EQ(crew.answers.along.movedPoints, 1);
+    crew.expectTruth("corrected");
+
+    crew.gnss.Disconnect();
+    crew.receiver.restart();
+    const GeodeticPosition third = crew.at(300, 400, 5);
+    crew.receiver.with([&third](ReceiverWorld &world) {
+        world.mark = {third.latitude, third.longitude, third.height};
+    });
+    crew.connect();
+    setUpOn("3");
+    EXPECT_EQ(crew.answers.log, nothing) << "it was carried there";
+    crew.expectTruth("from another point");
+}
+
 TEST(BaseCourse, FollowsTheTransformationUnlessThatWasMeasuredFromIt)
 {
     Crew crew;
