@@ -350,6 +350,15 @@ std::optional<Failure> BaseRecords::readPairs(ReplayResult &replayed) const
     return m_project.rawFile().Replay(ReplayMode::ReprocessPositions, replayed, converter.get());
 }
 
+std::optional<double> BaseRecords::correctionSince(const GeodeticPosition &heard) const
+{
+    ReplayResult replayed;
+    if (m_project.rawFile().Replay(ReplayMode::RestoreState, replayed))
+        return 0; // whoever writes next tells of it
+    const int said = replayed.bases.isEmpty() ? BaseTie::ofOthers : replayed.bases.heard(heard);
+    return said < 0 ? std::nullopt : std::optional(lengthOf(replayed.bases.shiftOf({said})));
+}
+
 std::optional<Failure> BaseRecords::findFit(const GeodeticPosition &heard, bool &fitsSite) const
 {
     ReplayResult replayed;

@@ -70,6 +70,9 @@ public:
     [[nodiscard]] std::optional<Failure> readCorrection(
         qint64 line, const QString &text, std::optional<BaseWord> &word) const;
 
+    /// By how many metres the base that a rover hears there was corrected after it was told its place. Nothing where
+    /// the records don't know it.
+    std::optional<double> correctionSince(const GeodeticPosition &heard) const;
     /// Whether the local transformation was made for the base that a rover hears there, or for one that fits it.
     [[nodiscard]] std::optional<Failure> findFit(const GeodeticPosition &heard, bool &fitsSite) const;
     /// The pairs of the local transformation that do not fit what is measured from the last base, or tell of its mark.

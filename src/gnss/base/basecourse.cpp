@@ -16,6 +16,8 @@ namespace {
 constexpr double sameHeightMetres = 0.0005;
 constexpr double samePlaceMetres = 10; // more than a correction usually is; the surveyor may mean something else by it
 constexpr double sameTripodMetres = 50; // an average may be off by some of them
+constexpr double sameHeardMetres = 0.01; // receivers round what they tell
+constexpr double tallestPole = 2.6; // a base that stands higher may have been given its true height
 constexpr double largestUndulation = 110; // of a geoid, metres
 
 GeodeticPosition markOf(const G2GivenPosition &given)
@@ -392,6 +394,7 @@ bool BaseCourse::tie(const BasePlace &place)
 
 void BaseCourse::followBasis()
 {
+    m_otherPlace = {};
     m_hasNewRecords = true;
     followSoon();
 }
@@ -723,7 +726,11 @@ bool BaseCourse::noteHeard(const GnssPointRecord &measured)
     const GeodeticPosition heard = heardBase(measured);
     if (m_sent && m_place && isOnMark(heard, markOf(*m_sent)))
         return !isKnownHere() && introduce();
-    // Another crew's, or a network's. The site may have been fitted to an average.
+    // Another crew's, or a network's.
+    const auto [project, place] = std::exchange(m_otherPlace, {m_desk.host.ProjectFolder(), heard});
+    if (project != m_desk.host.ProjectFolder() || !(metresBetween(place, heard) <= sameHeardMetres))
+        introduceOther(heard);
+    // The site may have been fitted to an average.
     const QString station = measured.reference.value_or(GnssPointRecord::Reference()).station;
     const std::pair base{m_desk.host.ProjectFolder(), station};
     bool fitsSite = true;
@@ -754,6 +761,32 @@ bool BaseCourse::introduce()
     m_place->projects[project] = place.projects[project];
     m_desk.host.SaveSettings();
     return true;
+}
+
+/// One that another handheld has set up on a known point. Without a geoid it was given the point's elevation, which the
+/// project must know before it gets a geoid. Then that base sends an old height.
+void BaseCourse::introduceOther(const GeodeticPosition &heard)
+{
+    if (const auto off = m_records.correctionSince(heard)) {
+        if (*off > 2 * sameHeightMetres)
+            m_desk.questions.tell(BaseQuestions::SendsOldPlace, *off);
+        return;
+    }
+    const CSurveyUtility &units = m_desk.host.Units();
+    const auto metres = [&units](double length) { return units.ConvertDistance(length, unit::Display, unit::Metre); };
+    const PntXYZ there = KnownPosition::ofGeodetic(m_desk.host, heard.latitude, heard.longitude, heard.height).place;
+    CSvPnts &points = m_desk.project.points();
+    const CgPointQM *point = points.FindNearestPoint(there.x, there.y, {}, 0, false);
+    if (!point || !isSameHeight(metres(there.z), heard.height)) // there is a geoid
+        return;
+    const GeodeticPosition mark = KnownPosition::ofPlace(m_desk.host, point->NewPnt()).geodetic;
+    const double height = heard.height - mark.height;
+    if (!isOnMark(heard, mark) || height > tallestPole || !EllipsoidalPoints(points, units).isOnGrid(*point))
+        return;
+    const BaseWord word{
+        .mark = mark, .antennaHeight = height, .measuredHeight = height, .point = point->getName(), .isOnGrid = true};
+    if (const auto failure = m_records.record(word))
+        m_desk.questions.tellFailure(*failure);
 }
 
 // ---- The next run of the program

@@ -155,6 +155,7 @@ private:
     bool storePoint(BasePlace &place, BaseNote::How how);
     bool tie(const BasePlace &place);
     bool introduce();
+    void introduceOther(const GeodeticPosition &heard);
     bool isHere() const { return m_place->project == m_desk.host.ProjectFolder(); }
     bool isKnownHere() const { return m_place->projects.contains(m_desk.host.ProjectFolder()); }
     double antennaHeight() const;
@@ -173,6 +174,7 @@ private:
     std::vector<BaseDoubt> m_answered;
     double m_offRecords = 0; // what a base out of reach sends, metres
     std::optional<double> m_toldOff; // likewise, as the surveyor knows
+    std::pair<QString, GeodeticPosition> m_otherPlace; // likewise
     std::pair<QString, QString> m_otherBase; // a project, and the station of others that a rover has heard in it
     bool m_isAsking = false; // what changes meanwhile is looked at afterwards
     bool m_hasNews = false;

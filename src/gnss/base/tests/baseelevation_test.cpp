@@ -117,3 +117,28 @@ TEST(BaseWithoutGeoid, AtItsTrueHeightMakesEllipsoidalHeightsThatAGeoidConverts)
     EXPECT_NEAR(site.elevationOf("T"), site.first.height + atFirst, right);
     site.expectMisfit(0);
 }
+
+TEST(BaseWithoutGeoid, OfAnotherHandheldIsKnownByThePointUnderIt)
+{
+    for (const bool isAtElevation : {true, false}) {
+        SCOPED_TRACE(isAtElevation ? "given the point's elevation" : "given its true height");
+        Site site;
+        const PntXYZ given = isAtElevation ? site.known : site.onGrid(site.mark);
+        ASSERT_TRUE(site.base->setUp({.mark = site.coordSys.positionsOnGrid().toWgs84(given)}));
+        site.start();
+        site.gnss.Disconnect();
+        site.base = std::make_unique<BaseCourse>(site.desk());
+        site.newProject("Of the rover");
+        site.type("101", site.known);
+        site.answers.log.clear();
+        site.measure("T", site.first);
+        EXPECT_EQ(site.isEllipsoidal("T"), !isAtElevation);
+        ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"UTM83-11", "egm96.gtx", {}}));
+        EXPECT_EQ(site.converted, !isAtElevation);
+        EXPECT_NEAR(site.elevationOf("T"), site.first.height + atFirst, right);
+        EXPECT_TRUE(site.answers.log.isEmpty());
+        site.measure("U", site.second);
+        site.measure("V", site.second);
+        EXPECT_EQ(site.answers.log, isAtElevation ? QStringList("old place") : QStringList());
+    }
+}
