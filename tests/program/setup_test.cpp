@@ -346,8 +346,7 @@ TEST_F(SetupInTheProgram, ACheckShotShowsItsDistanceWithEitherInstrument)
             station.aimAt({backsightMark.x + 0.04, backsightMark.y + 0.03, backsightMark.z});
         })
         .tap("Measure");
-    hand.at("Check a point").picture("setup-checkshot").tap("Next point").at({}).type("2").press(Qt::Key_Return);
-    hand.tap("Measure").at("Check a point").tap("Done").at({});
+    hand.at("Check a point").picture("setup-checkshot").tap("Done").at({}).press(Qt::Key_Escape);
     hand.until("the end", [this] { return instruments().mode() == MeasureMode::StorePoint; });
     ASSERT_TRUE(run());
     EXPECT_THAT(records(), HasSubstr("Horizontal distance: 0.050"));

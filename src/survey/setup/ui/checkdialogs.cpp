@@ -114,10 +114,6 @@ CDlgCheckShot::CDlgCheckShot(Workbench &bench, const ShotCheck &check, double to
     SetHelpPage(QStringLiteral("check_shot.htm"));
     SetOkButton(CLoadStr(text::CheckShotStore)); // on the next page
     SetCancelButton(CLoadStr(text::StationDone), QStringLiteral("check-lg"));
-    if (check.shot) { // who checks a set-up may go on to the next mark
-        SetHeaderStyle(OkExtraCancel);
-        SetExtraButton(CLoadStr(text::CheckShotNext), QStringLiteral("geo-alt"));
-    }
     fillOneOf(*cancelButton(), *okButton());
     auto *offBy = new LimitsList;
     const WordedDifference inPlan{CLoadStr(text::CheckShotDistance), units.FormatDistance(check.distance())},

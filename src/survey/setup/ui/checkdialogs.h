@@ -28,13 +28,10 @@ class CDlgCheckShot : public CXGDialog {
 public:
     /// A difference beyond the tolerance, in the project's unit, is marked.
     CDlgCheckShot(Workbench &bench, const ShotCheck &check, double tolerance);
-    /// Ok when the measurement is to be stored, Extra when the next point is to be checked. The report is written
-    /// either way.
+    /// Ok when the measurement is to be stored. The report is written either way.
     int Run();
 
 private:
-    void OnCommand(int command) override { EndDialog(command); }
-
     Workbench &m_bench;
     ShotCheck m_check;
 };

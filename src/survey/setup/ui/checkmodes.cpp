@@ -117,10 +117,9 @@ public:
                                            : bench.settings->staking.tolerance;
         const double tolerance = bench.units.ConvertDistance(metres, unit::Metre, unit::Display);
         const ShotCheck check{known.value_or(Pnt()), reading.place, reading.shot, heightsOf(reading)};
-        const int answer = known ? CDlgCheckShot(bench, check, tolerance).Run() : CXGDialog::Extra;
-        if (answer == CXGDialog::Ok)
+        if (known && CDlgCheckShot(bench, check, tolerance).Run() == CXGDialog::Ok)
             m_manager.StoreMeasuredPoint(reading, {.origin = PointOrigin::measuredAside(PointOrigin::OfGround)});
-        if (reading.shot && answer != CXGDialog::Cancel)
+        if (reading.shot)
             PickPointFromMap();
         else
             m_manager.instruments().RestoreMeasureMode();
