@@ -5,10 +5,27 @@
 
 #include <QFile>
 #include <QJsonDocument>
-#include <QJsonObject>
 
 // In the order of ElevationSource.
 static const QStringList sourceWords{"profile", "template", "sections", "surface"};
+
+QJsonObject toJson(const RoadChoices &choices)
+{
+    return {{"elevations", sourceWords[int(choices.source)]}, {"profile", choices.profile},
+        {"template", choices.roadTemplate}, {"sections", choices.sectionSurface}, {"surface", choices.surface}};
+}
+
+std::optional<RoadChoices> roadChoicesOf(const QJsonObject &json)
+{
+    const qsizetype source = sourceWords.indexOf(json["elevations"].toString());
+    if (source < 0)
+        return std::nullopt;
+    return RoadChoices{.source = ElevationSource(source),
+        .profile = json["profile"].toString(),
+        .roadTemplate = json["template"].toString(),
+        .sectionSurface = json["sections"].toString(),
+        .surface = json["surface"].toString()};
+}
 
 std::optional<ChoicesByRoad> readRoadChoices(const QString &path)
 {
@@ -22,15 +39,10 @@ std::optional<ChoicesByRoad> readRoadChoices(const QString &path)
         return std::nullopt;
     const QJsonObject roads = document.object();
     for (const QString &name : roads.keys()) {
-        const QJsonObject road = roads[name].toObject();
-        const qsizetype source = sourceWords.indexOf(road["elevations"].toString());
-        if (source < 0)
+        const auto choices = roadChoicesOf(roads[name].toObject());
+        if (!choices)
             return std::nullopt;
-        all[name] = {.source = ElevationSource(source),
-            .profile = road["profile"].toString(),
-            .roadTemplate = road["template"].toString(),
-            .sectionSurface = road["sections"].toString(),
-            .surface = road["surface"].toString()};
+        all[name] = *choices;
     }
     return all;
 }
@@ -39,7 +51,6 @@ std::optional<Failure> writeRoadChoices(const QString &path, const ChoicesByRoad
 {
     QJsonObject roads;
     for (auto road = choices.begin(); road != choices.end(); ++road)
-        roads[road.key()] = QJsonObject{{"elevations", sourceWords[int(road->source)]}, {"profile", road->profile},
-            {"template", road->roadTemplate}, {"sections", road->sectionSurface}, {"surface", road->surface}};
+        roads[road.key()] = toJson(*road);
     return writeWholeFile(path, QJsonDocument(roads).toJson());
 }

@@ -2,6 +2,7 @@
 
 #include "foundation/failure.h"
 
+#include <QJsonObject>
 #include <QMap>
 #include <QString>
 
@@ -21,6 +22,9 @@ struct RoadChoices {
     bool operator==(const RoadChoices &) const = default;
 };
 using ChoicesByRoad = QMap<QString, RoadChoices>;
+
+QJsonObject toJson(const RoadChoices &choices);
+std::optional<RoadChoices> roadChoicesOf(const QJsonObject &json);
 
 /// Without the file there are none. Nothing when it cannot be read.
 std::optional<ChoicesByRoad> readRoadChoices(const QString &path);

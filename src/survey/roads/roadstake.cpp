@@ -5,7 +5,6 @@
 
 #include <QFile>
 #include <QJsonDocument>
-#include <QJsonObject>
 
 #include <cmath>
 
@@ -14,12 +13,8 @@ static constexpr std::pair<const char *, double RoadStakeChoice::*> lengths[]
         {"offset", &RoadStakeChoice::offset}, {"extraOffset", &RoadStakeChoice::adjustment},
         {"verticalOffset", &RoadStakeChoice::verticalOffset}};
 
-RoadStake readRoadStake(const QString &path)
+static RoadStake roadStakeOf(const QJsonObject &read)
 {
-    holdFile(path);
-    QFile file(path);
-    const QJsonObject read
-        = QJsonDocument::fromJson(file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray()).object();
     RoadStake stake{.road = read["road"].toString(), .unit = read["unit"].toInt(), .isSlope = read["slope"].toBool()};
     RoadStakeChoice choice{.side = read["side"].toString() == u"right" ? 1 : -1};
     for (const auto &[name, length] : lengths) {
@@ -33,7 +28,7 @@ RoadStake readRoadStake(const QString &path)
     return stake;
 }
 
-std::optional<Failure> writeRoadStake(const QString &path, const RoadStake &stake)
+static QJsonObject toJson(const RoadStake &stake)
 {
     const RoadStakeChoice &choice = *stake.choice;
     QJsonObject written{{"road", stake.road}, {"unit", stake.unit}, {"slope", stake.isSlope},
@@ -42,5 +37,47 @@ std::optional<Failure> writeRoadStake(const QString &path, const RoadStake &stak
         written[QLatin1StringView(name)] = choice.*length;
     if (choice.corner)
         written["corner"] = *choice.corner;
-    return writeWholeFile(path, QJsonDocument(written).toJson());
+    return written;
+}
+
+RoadStake readRoadStake(const QString &path)
+{
+    holdFile(path);
+    QFile file(path);
+    return roadStakeOf(
+        QJsonDocument::fromJson(file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray()).object());
+}
+
+std::optional<Failure> writeRoadStake(const QString &path, const RoadStake &stake)
+{
+    return writeWholeFile(path, QJsonDocument(toJson(stake)).toJson());
+}
+
+// What the surveyor answered for one point belongs to its stake.
+static constexpr std::pair<const char *, std::optional<bool> RoadStakeChoice::*> answers[]
+    = {{"keepsElevation", &RoadStakeChoice::keepsElevation}, {"slopesFromHere", &RoadStakeChoice::slopesFromHere}};
+
+QString recipeOf(const RoadStake &stake, const RoadChoices &choices)
+{
+    QJsonObject written = toJson(stake);
+    for (const auto &[name, answer] : answers)
+        if ((*stake.choice).*answer)
+            written[QLatin1StringView(name)] = *((*stake.choice).*answer);
+    const QJsonObject chosen = toJson(choices);
+    for (auto each = chosen.begin(); each != chosen.end(); ++each)
+        written[each.key()] = each.value();
+    return QString::fromUtf8(QJsonDocument(written).toJson(QJsonDocument::Compact));
+}
+
+std::pair<RoadStake, RoadChoices> fromRecipe(const QString &recipe)
+{
+    const QJsonObject read = QJsonDocument::fromJson(recipe.toUtf8()).object();
+    RoadStake stake = roadStakeOf(read);
+    const auto choices = roadChoicesOf(read);
+    if (!choices || !stake.choice)
+        return {};
+    for (const auto &[name, answer] : answers)
+        if (const QJsonValue value = read[QLatin1StringView(name)]; value.isBool())
+            (*stake.choice).*answer = value.toBool();
+    return {stake, *choices};
 }

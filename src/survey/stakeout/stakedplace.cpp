@@ -124,3 +124,10 @@ std::optional<SurfacePlace> SurfacePlace::read(const RawFields &record)
     read.surface = partedAtText(record).second;
     return read;
 }
+
+QString recipeComment(const QString &recipe) { return QStringLiteral("DR") + QLatin1StringView(beforeText) + recipe; }
+
+QString readRecipe(const RawFields &record)
+{
+    return record.isComment() && RawFields(record.comment()).is("DR") ? partedAtText(record).second : QString();
+}

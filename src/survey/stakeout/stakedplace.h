@@ -38,3 +38,7 @@ struct SurfacePlace {
     QString comment() const;
     static std::optional<SurfacePlace> read(const RawFields &record);
 };
+
+/// From what the project makes a stake's design anew, in the records likewise; empty for any other record.
+QString recipeComment(const QString &recipe);
+QString readRecipe(const RawFields &record);

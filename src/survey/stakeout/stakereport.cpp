@@ -26,10 +26,15 @@ struct Stake : TscStat::Stake {
         double northDifference, eastDifference, elevationDifference, gradeDifference;
     } told = {}; // when it was set
     QStringList linePoints; // of the project, that its line runs through
+    QString recipe; // of its design
+    bool isRedesigned = false;
+    double missesCatch = undefined; // of the changed road
 };
 enum Kind { EarlierStake = 0, PointStake = 1, StationStake = 2, SlopeStake = 4, SlopeStakeWithHub = 8 };
 
 constexpr double rounding = 0.0015; // design and differences have three decimals
+
+double centimetreIn(const CSurveyUtility &units) { return units.ConvertDistance(0.01, unit::Metre, unit::Display); }
 
 double number(const RawFields &fields, int index, const char (&key)[3])
 {
@@ -48,6 +53,8 @@ public:
             m_stake.besideLine = place;
         else if (const auto surface = SurfacePlace::read(fields))
             m_stake.onSurface = surface;
+        else if (const QString recipe = readRecipe(fields); !recipe.isEmpty())
+            m_stake.recipe = recipe;
         else if (fields.is("CF"))
             readCutFill(fields);
         else if (fields.is("OE"))
@@ -298,6 +305,50 @@ void followSurface(Stake &stake, const PntXYZ &now, double centimetre, const Sta
     stake.designElevation += rise;
 }
 
+/// What is undefined now cannot differ.
+bool isNewHeight(double before, double now) { return isDefined(now) && !(std::abs(now - before) <= rounding); }
+
+bool isNewPlace(const PntXYZ &before, const PntXYZ &now)
+{
+    return !(dist(before, now) <= rounding) || isNewHeight(before.z, now.z);
+}
+
+bool isNewSlope(const Stake &stake, const SlopeDesign &now)
+{
+    constexpr double ratioRounding = 0.006;
+    const double slope = stake.hingeHeight > 0 ? now.cutSlope : now.fillSlope;
+    PntXYZ hinge = stake.besideLine->hinge;
+    hinge.z = stake.elevation - stake.hingeHeight;
+    return isNewPlace(hinge, now.hinge) || isNewHeight(stake.elevation - stake.gradeDifference, now.centreElevation)
+        || (isDefined(slope) && std::abs(slope - stake.designSlope) > ratioRounding);
+}
+
+/// Its road has been changed since: it is compared with the present one as if it were staked there now.
+void followDesign(Stake &stake, const Pnt &now, const CSurveyUtility &units, const StakeSources &project)
+{
+    const auto target = stake.recipe.isEmpty() || !project.targetOf ? nullptr : project.targetOf(stake.recipe);
+    const bool isSlope = stake.kind >= SlopeStake;
+    if (!target || target->slope.has_value() != isSlope || (isSlope && !stake.besideLine) || !crds_xyDefined(now)
+        || !(isSlope ? isNewSlope(stake, *target->slope) : isNewPlace(stake.design, target->design)))
+        return;
+    if (!isSlope && !isDefined(target->design.z))
+        target->design.z = stake.design.z;
+    Guide guide(*target);
+    guide.setSlopes(stake.designSlope, stake.designSlope);
+    Pnt staked = now;
+    staked.z = stake.elevation;
+    const StakeResult result = RecordStakeResult(staked, guide, {}, units);
+    const TscStat::Stake before = stake;
+    static_cast<TscStat::Stake &>(stake) = result.stake;
+    stake.kind = before.kind;
+    std::tie(stake.design.name, stake.design.code) = std::pair(before.design.name, before.design.code);
+    std::tie(stake.staked.name, stake.staked.code) = std::pair(before.staked.name, before.staked.code);
+    stake.northDifference = stake.design.y - staked.y;
+    stake.eastDifference = stake.design.x - staked.x;
+    stake.missesCatch = isSlope ? result.miss : undefined;
+    stake.isRedesigned = true;
+}
+
 PntXYZ placeIn(const RawFields &fields)
 {
     return {number(fields, 3, "E "), number(fields, 2, "N "), number(fields, 4, "EL")};
@@ -346,8 +397,8 @@ public:
     bool needsShots(const CSvPnts &points) const;
     /// Those whose points are still there lie where these are now. Those that were only recorded, deleted or staked
     /// anew lie where their records lead; `shots` has their places by line.
-    std::vector<Stake> stakes(
-        const CSvPnts &points, const QHash<qint64, Pnt> &shots, double centimetre, const StakeSources &project) const;
+    std::vector<Stake> stakes(const CSvPnts &points, const QHash<qint64, Pnt> &shots, const CSurveyUtility &units,
+        const StakeSources &project) const;
 
 private:
     using Point = Footing::Value;
@@ -478,9 +529,10 @@ bool StakeRows::needsShots(const CSvPnts &points) const
     });
 }
 
-std::vector<Stake> StakeRows::stakes(
-    const CSvPnts &points, const QHash<qint64, Pnt> &shots, double centimetre, const StakeSources &project) const
+std::vector<Stake> StakeRows::stakes(const CSvPnts &points, const QHash<qint64, Pnt> &shots,
+    const CSurveyUtility &units, const StakeSources &project) const
 {
+    const double centimetre = centimetreIn(units);
     const QHash<Point, QString> names = presentNames(points);
     std::vector<Stake> stakes;
     std::pair<const Stake *, std::size_t> slopeStake; // the last one as recorded, and its row
@@ -497,6 +549,7 @@ std::vector<Stake> StakeRows::stakes(
             followPoint(stake, now, centimetre);
         if (stake.onSurface)
             followSurface(stake, now, centimetre, project);
+        followDesign(stake, now, units, project);
         setPlaces(stake, point.has_value(), now);
         if (stake.kind >= SlopeStake && tellsOwnSlope(row.stake))
             slopeStake = {&row.stake, stakes.size() - 1};
@@ -675,8 +728,6 @@ const std::vector<Layout> &layouts()
     });
 }
 
-double centimetreIn(const CSurveyUtility &units) { return units.ConvertDistance(0.01, unit::Metre, unit::Display); }
-
 /// Whether it was to stand so far beside its design point: the words of its target tell the offset. Else that point
 /// has been moved since. The scale factor makes a difference of less than a thousandth, and the words may be rounded to
 /// centimetres.
@@ -708,7 +759,7 @@ bool wasSetAside(const Stake &stake, double away, const CSurveyUtility &units)
         failure = readShots(points, start, project.positions.get(), shots);
     }
     if (!failure)
-        stakes = rows.stakes(points, shots, centimetreIn(units), project);
+        stakes = rows.stakes(points, shots, units, project);
     return failure;
 }
 
@@ -747,16 +798,20 @@ std::optional<LastStake> ofPoint(
 LastStake ofPlace(const Stake &stake)
 {
     if (stake.kind >= SlopeStake) // it was to stand where the slope met the ground
-        return {.offBy = stake.besideLine ? dist(stake.besideLine->place, stake.staked) : undefined,
+        return {.offBy = stake.isRedesigned ? stake.missesCatch
+                : stake.besideLine          ? dist(stake.besideLine->place, stake.staked)
+                                            : undefined,
             .day = stake.day,
             .offByThen = 0,
             .raisedBy = stake.gradeDifference - stake.told.gradeDifference,
-            .linePoints = stake.linePoints};
+            .linePoints = stake.linePoints,
+            .isRedesigned = stake.isRedesigned};
     return {.offBy = std::hypot(stake.eastDifference, stake.northDifference),
         .day = stake.day,
         .offByThen = std::hypot(stake.told.eastDifference, stake.told.northDifference),
         .raisedBy = stake.told.elevationDifference - stake.elevationDifference,
-        .linePoints = stake.linePoints};
+        .linePoints = stake.linePoints,
+        .isRedesigned = stake.isRedesigned};
 }
 
 } // namespace
@@ -782,13 +837,14 @@ std::optional<Failure> readLastStakes(
             continue;
         const auto design = points.pointRecord(points.nameInRecords(stake->design.name.trimmed()));
         auto found = design ? ofPoint(*stake, *design, peg, units) : std::optional(ofPlace(*stake));
-        if (!found || known.contains(found->design))
+        const QString marked = design ? design->name : stake->recipe;
+        if (!found || known.contains(marked))
             continue;
         found->name = staked;
         found->fill = stake->elevationDifference;
         last.push_back(*found);
-        if (design)
-            known.insert(design->name);
+        if (!marked.isEmpty())
+            known.insert(marked);
     }
     std::ranges::reverse(last);
     return std::nullopt;
@@ -811,7 +867,7 @@ std::optional<Failure> countStakes(CSvPnts &points, const CSurveyUtility &units,
     StakeRows rows;
     if (auto failure = readRows(points, rows))
         return failure;
-    for (const Stake &stake : rows.stakes(points, {}, centimetreIn(units), {})) {
+    for (const Stake &stake : rows.stakes(points, {}, units, {})) {
         for (const Layout &layout : layouts())
             counts[layout.type] += stake.kind & layout.kinds ? 1 : 0;
     }
@@ -826,7 +882,7 @@ HeightKinds mixedHeights(CSvPnts &points, const CSurveyUtility &units, StakeRepo
         return kinds;
     const Layout &layout = *std::ranges::find(layouts(), type, &Layout::type);
     EllipsoidalPoints ellipsoidal(points, units);
-    for (const Stake &stake : rows.stakes(points, {}, centimetreIn(units), {})) {
+    for (const Stake &stake : rows.stakes(points, {}, units, {})) {
         const CgPointQM *staked = points.FindPoint(points.nameInRecords(stake.staked.name.trimmed()));
         const CgPointQM *design = points.FindPoint(points.nameInRecords(stake.design.name.trimmed()));
         const bool hasOwnHeight = design && std::abs(design->getElevation() - stake.design.z) <= rounding;

@@ -14,6 +14,7 @@
 #include <vector>
 
 class PositionConverter;
+struct StakeTarget;
 
 enum class StakeReportType { Points = 1, Stations = 2, PointsAndStations = 3, Slopes = 12, Deltas = 16 };
 
@@ -25,6 +26,9 @@ struct StakeSources {
     /// Of a surface by its name, undefined where it has none; without it, a stake that has moved on a surface has no
     /// design elevation any more.
     std::function<double(const QString &surface, double easting, double northing)> elevationAt = {};
+    /// What the project makes of a target's recipe by now; nothing where its road is gone. Without it, stakes keep the
+    /// design that they were set for.
+    std::function<std::unique_ptr<StakeTarget>(const QString &recipe)> targetOf = {};
 };
 
 /// A comma-separated file with one row for each stake in the raw data file, at the place that its point has by now.
@@ -39,7 +43,7 @@ struct StakeSources {
 /// Of its rows, those whose cut or fill is between heights of both kinds.
 HeightKinds mixedHeights(CSvPnts &points, const CSurveyUtility &units, StakeReportType type);
 
-/// The last stake of a design point, or one on a line, beside a road, on a surface or at an elevation.
+/// The last stake of a design point or beside a road, or one on a line, on a surface or at an elevation.
 struct LastStake {
     QString name; ///< empty where it was only recorded
     double offBy = undefined; ///< in the plan, by now; undefined where it has no place to miss
@@ -51,6 +55,7 @@ struct LastStake {
     bool standsAsSet = false; ///< beside its design point, even if both lie elsewhere now
     bool hasSameHeight = false; ///< the design point: as when it was staked, or it rose together with its stake
     QStringList linePoints = {}; ///< that it stands on a line through
+    bool isRedesigned = false; ///< its road has been changed since
 
     /// It was better when it was set: a correction has shown that it stands off.
     bool isOff(double tolerance) const;

@@ -81,6 +81,7 @@ StakeResult RecordStakeResult(const Pnt &staked, Guide guide, const NavigationRu
 {
     StakeResult result{.way = guide.moveTo(staked, rules)};
     const StakeTarget &target = guide.target();
+    result.recipe = target.recipe;
     result.miss = result.way.missDistance;
     result.stake.staked = staked;
     result.stake.design = target.design;
@@ -120,6 +121,8 @@ void writeStake(RawWriter &records, const JobState &job, const StakeResult &resu
             records.WriteComment(result.besideLine->comment());
         if (result.onSurface)
             records.WriteComment(result.onSurface->comment());
+        if (!result.recipe.isEmpty())
+            records.WriteComment(recipeComment(result.recipe));
     }
     writeComputedNote(records, {}, result.linePoints);
     const Pnt &staked = result.stake.staked;

@@ -85,6 +85,8 @@ struct StakeTarget {
     /// What the project makes of it now; nothing once its line or road is gone, and then no stake is stored. Not set
     /// where nothing can change it.
     std::function<std::optional<StakeTarget>()> renewed = {};
+    /// What the project needs to do so on another day: the records of a stake keep it. Empty for none.
+    QString recipe = {};
 
     /// Of a hub: the slope stake that it belongs to, and its line.
     struct Hub {

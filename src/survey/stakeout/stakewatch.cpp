@@ -21,6 +21,28 @@ const QString &keyOf(const LastStake &stake) { return stake.name.isEmpty() ? sta
 
 } // namespace
 
+StakeFault faultOf(const LastStake &stake, double tolerance)
+{
+    const bool isOff = stake.isOff(tolerance);
+    return {isOff, isOff ? stake.offBy : std::abs(stake.raisedBy)};
+}
+
+QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CSurveyUtility &units)
+{
+    QStringList off, inHeight;
+    for (const LastStake &stake : wrong) {
+        const QString name = stake.design.isEmpty() ? CLoadStr(text::StkStakeNamed).arg(stake.name) : stake.design;
+        const auto [isOff, by] = faultOf(stake, tolerance);
+        (isOff ? off : inHeight) << CLoadStr(text::StkOffEntry).arg(name, units.FormatDistance(by));
+    }
+    QStringList parts;
+    if (!off.isEmpty())
+        parts << CLoadStr(text::StkNowOff).arg(shortList(off, mostNames));
+    if (!inHeight.isEmpty())
+        parts << CLoadStr(text::StkNowOffInHeight).arg(shortList(inHeight, mostNames));
+    return parts.join(QStringLiteral("\n\n"));
+}
+
 StakeWatch::StakeWatch(Project project) : m_project(std::move(project))
 {
     connect(&m_project.points, &CSvPnts::pointsChanged, this, &StakeWatch::note);
@@ -45,6 +67,17 @@ void StakeWatch::note(const std::vector<PointNews> &news)
                 {*point.before, point.roleBefore == EnumSurveyRoleType::stakedOut,
                     point.isMoveOpen || point.isMoveSettled});
     }
+    checkSoon();
+}
+
+void StakeWatch::checkRoads()
+{
+    m_hasNewRoads = true;
+    checkSoon();
+}
+
+void StakeWatch::checkSoon()
+{
     if (!std::exchange(m_isDue, true))
         QMetaObject::invokeMethod(this, &StakeWatch::check, Qt::QueuedConnection);
 }
@@ -86,16 +119,12 @@ bool StakeWatch::concerns(const LastStake &stake, const QHash<QString, Former> &
         = [&](const QString &ofLine) { return !isAtPlaceInPlan(moveOf(ofLine, moved), moveOf(stake.name, moved)); };
     if (stake.name.isEmpty())
         return isDone(stake.design);
+    if (stake.isRedesigned && m_hasNewRoads)
+        return true;
     if (stake.design.isEmpty()) // who moves the whole site moves its lines, too
         return moved.contains(stake.name) && !moved[stake.name].isMovedByHand
             && (stake.linePoints.isEmpty() || std::ranges::any_of(stake.linePoints, hasStayed));
     return moved.contains(stake.name);
-}
-
-StakeWatch::Told StakeWatch::faultOf(const LastStake &stake) const
-{
-    const bool isOff = stake.isOff(m_project.tolerance());
-    return {isOff, isOff ? stake.offBy : std::abs(stake.raisedBy)};
 }
 
 /// A fault is news again when it has changed by more than the tolerance. One that this step has hardly changed was told
@@ -103,11 +132,13 @@ StakeWatch::Told StakeWatch::faultOf(const LastStake &stake) const
 bool StakeWatch::wasTold(const LastStake &stake, const QHash<QString, Former> &moved) const
 {
     const double tolerance = m_project.tolerance();
-    const auto [isOff, by] = faultOf(stake);
+    const auto [isOff, by] = faultOf(stake, tolerance);
     if (isOff && stake.name.isEmpty()) // else its point would still wait for another one
         return false;
     if (const auto told = m_told.constFind(keyOf(stake)); told != m_told.cend())
         return told->isOff == isOff && std::abs(told->by - by) <= tolerance;
+    if (stake.isRedesigned && m_hasNewRoads)
+        return false;
     const PntXYZ peg = moveOf(stake.name, moved), design = moveOf(stake.design, moved);
     const double change = isOff ? dist(peg, design) : std::abs(peg.z - design.z);
     return !stake.name.isEmpty() && change <= tolerance && by - change > tolerance;
@@ -137,7 +168,7 @@ void StakeWatch::check()
             continue;
         if (!wasTold(stake, moved)) {
             wrong.push_back(stake);
-            m_told.insert(keyOf(stake), faultOf(stake));
+            m_told.insert(keyOf(stake), faultOf(stake, tolerance));
         }
         if (isOff)
             m_project.staked.stakeAgain(stake.design);
@@ -146,22 +177,7 @@ void StakeWatch::check()
     }
     m_project.list.StakeAgain(again);
     m_project.list.MarkStaked(right);
+    m_hasNewRoads = false;
     if (!wrong.empty())
-        tell(wrong);
-}
-
-void StakeWatch::tell(const std::vector<LastStake> &wrong) const
-{
-    QStringList off, inHeight;
-    for (const LastStake &stake : wrong) {
-        const QString name = stake.design.isEmpty() ? CLoadStr(text::StkStakeNamed).arg(stake.name) : stake.design;
-        const auto [isOff, by] = faultOf(stake);
-        (isOff ? off : inHeight) << CLoadStr(text::StkOffEntry).arg(name, m_project.units.FormatDistance(by));
-    }
-    QStringList parts;
-    if (!off.isEmpty())
-        parts << CLoadStr(text::StkNowOff).arg(shortList(off, mostNames));
-    if (!inHeight.isEmpty())
-        parts << CLoadStr(text::StkNowOffInHeight).arg(shortList(inHeight, mostNames));
-    m_project.questions.tell(CLoadStr(text::StkNowOffTitle), parts.join(QStringLiteral("\n\n")));
+        m_project.questions.tell(CLoadStr(text::StkNowOffTitle), adviceOn(wrong, tolerance, m_project.units));
 }

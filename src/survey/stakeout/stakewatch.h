@@ -6,9 +6,17 @@
 class StakedPoints;
 class StakingListQM;
 
+struct StakeFault {
+    bool isOff = false; ///< else its cut or fill is wrong
+    double by = 0;
+};
+StakeFault faultOf(const LastStake &stake, double tolerance);
+/// What to do about stakes that are at fault.
+QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CSurveyUtility &units);
+
 /// A stake stands where it was driven, whatever is corrected later. After each step that gives stakes or their design
-/// points another place, tells which of them stand off since and has them staked again; those that stand right again
-/// are done with. So no correction of a set-up, a height, a base or a local transformation can forget its stakes.
+/// another place, tells which of them stand off since and has them staked again; those that stand right again are done
+/// with. So no correction of a set-up, a height, a base, a local transformation or a road can forget its stakes.
 class StakeWatch : public QObject {
     Q_OBJECT
 
@@ -25,6 +33,9 @@ public:
     /// All borrowed; they outlive this object.
     explicit StakeWatch(Project project);
 
+    /// Some road has been changed.
+    void checkRoads();
+
 private:
     struct Former {
         PntXYZ place;
@@ -32,23 +43,20 @@ private:
         bool isMovedByHand = false;
     };
 
-    struct Told {
-        bool isOff = false; // else its cut or fill
-        double by = 0;
-    };
+    using Told = StakeFault;
 
     void note(const std::vector<PointNews> &news);
+    void checkSoon();
     void check();
     PntXYZ moveOf(const QString &name, const QHash<QString, Former> &moved) const;
     bool concerns(const LastStake &stake, const QHash<QString, Former> &moved) const;
-    Told faultOf(const LastStake &stake) const;
     bool wasTold(const LastStake &stake, const QHash<QString, Former> &moved) const;
     bool isDone(const QString &design) const;
     bool standsAgain(const LastStake &stake, const QHash<QString, Former> &moved) const;
-    void tell(const std::vector<LastStake> &wrong) const;
 
     Project m_project;
     QHash<QString, Former> m_moved; // since the last check, if stakes or their design points were among them
     QHash<QString, Told> m_told; // last, by stakes, or by the design points of those that were only recorded
     bool m_isDue = false;
+    bool m_hasNewRoads = false; // since the last check
 };

@@ -1,5 +1,6 @@
 #include "document/landxml.h"
 #include "support/referenceroad.h"
+#include "survey/roads/roadstake.h"
 #include "survey/roads/roadstaking.h"
 #include "survey/stakeout/navigation.h"
 
@@ -35,6 +36,32 @@ void expectPoint(RoadStaking &staking, double station, double offset, const PntX
 }
 
 const PntXYZ rightEdge{1025.7442, 5224.7650, 48.6575}; // at 1230
+
+TEST(RoadRecipe, KeepsAllThatAStakeWasMadeFrom)
+{
+    const RoadStake stake{.road = "Łąkowa, \"A\"",
+        .unit = 1,
+        .choice = RoadStakeChoice{.distance = 50.5,
+            .station = 150.5,
+            .side = 1,
+            .offset = 3,
+            .corner = 2,
+            .adjustment = 0.5,
+            .verticalOffset = -0.1,
+            .keepsElevation = true},
+        .isSlope = true};
+    const RoadChoices choices{.source = ElevationSource::Template, .profile = "P", .roadTemplate = "T"};
+    const QString recipe = recipeOf(stake, choices);
+    EXPECT_FALSE(recipe.contains('\n'));
+    const auto [read, chosen] = fromRecipe(recipe);
+    ASSERT_TRUE(read.choice);
+    EXPECT_EQ(chosen, choices);
+    EXPECT_EQ(recipeOf(read, chosen), recipe);
+    EXPECT_EQ(read.road, stake.road);
+    EXPECT_EQ(read.choice->keepsElevation, true);
+    EXPECT_FALSE(read.choice->slopesFromHere);
+    EXPECT_FALSE(fromRecipe("{\"road\":\"Main\"}").first.choice);
+}
 
 TEST_F(StakingARoad, EachSourceGivesItsElevationAndTakesTheVerticalOffset)
 {

@@ -6,6 +6,7 @@
 #include "project/projectsession.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/workbench.h"
+#include "survey/stakeout/stakewatch.h"
 #include "survey/stakeout/ui/stakesources.h"
 #include "text_road_staking.h"
 #include "text_survey_roads.h"
@@ -70,15 +71,27 @@ void CCutSheetRpt::view(
     viewer.DoModal();
 }
 
+/// Those that were right when they were set. Their rows compare them with the present design.
+QString CCutSheetRpt::remarkOnStakesOff() const
+{
+    std::vector<LastStake> stakes;
+    if (readLastStakes(m_bench.points, m_bench.units, stakeSourcesOf(m_bench), stakes))
+        return {};
+    const double tolerance = stakingTolerance(m_bench);
+    std::erase_if(stakes, [tolerance](const LastStake &stake) { return !stake.isOff(tolerance); });
+    return adviceOn(stakes, tolerance, m_bench.units);
+}
+
 /// Of the marked layout.
 void CCutSheetRpt::writeAndView(const QString &path, const QString &heading)
 {
     const auto type = StakeReportType(m_layouts->rowData(std::max(0, m_list->selectedRow())).toInt());
     if (const auto failure = WriteStakeReport(m_bench.points, type, m_bench.units, path, stakeSourcesOf(m_bench)))
-        CPrompt(title()).ShowMessage(CLoadStr(text::CutSheetFailed) + u'\n' + failure->text);
-    else
-        view(path, heading, type == StakeReportType::Slopes ? QString() : CLoadStr(text::CutSheetSigns),
-            mixedHeights(m_bench.points, m_bench.units, type).remarks(m_bench.job));
+        return CPrompt(title()).ShowMessage(CLoadStr(text::CutSheetFailed) + u'\n' + failure->text);
+    QStringList remarks = mixedHeights(m_bench.points, m_bench.units, type).remarks(m_bench.job);
+    if (const QString off = remarkOnStakesOff(); !off.isEmpty())
+        remarks.prepend(off);
+    view(path, heading, type == StakeReportType::Slopes ? QString() : CLoadStr(text::CutSheetSigns), remarks);
 }
 
 void CCutSheetRpt::OnOK()

@@ -21,6 +21,7 @@ private:
     /// Without a heading the file's name stands there.
     void view(const QString &path, const QString &heading = {}, const QString &subtitle = {},
         const QStringList &remarks = {});
+    QString remarkOnStakesOff() const;
     void writeAndView(const QString &path, const QString &heading = {});
     void showMarked();
 

@@ -33,9 +33,13 @@ struct LastStake : QObject, RoadStake {
 };
 
 struct RoadStakingSubject {
-    explicit RoadStakingSubject(Workbench &bench)
-        : last(bench.project, [&bench] { return std::make_unique<LastStake>(fileOf(bench)); })
+    explicit RoadStakingSubject(Workbench &bench) : last(bench.project, [&bench] { return make(bench); }) { }
+    static std::unique_ptr<LastStake> make(Workbench &bench)
     {
+        auto last = std::make_unique<LastStake>(fileOf(bench));
+        QObject::connect(
+            roadsOf(bench), &ProjectRoads::changed, last.get(), [&bench] { stakeoutOf(bench).followRoads(); });
+        return last;
     }
     static QString fileOf(const Workbench &bench)
     {
@@ -109,7 +113,10 @@ void switchSurfaceOn(Workbench &bench, const RoadChoices &choices)
 
 RoadStaking::Source sourceOf(Workbench &bench, const AlignmentQM &road, const RoadChoices &choices)
 {
-    RoadStaking::Source source{choices.source, roadsOf(bench)->currentTemplate(road), choices.sectionSurface};
+    RoadStaking::Source source{choices.source, nullptr, choices.sectionSurface};
+    for (const auto &[name, each] : roadsOf(bench)->templatesOf(road))
+        if (name == choices.roadTemplate)
+            source.roadTemplate = each;
     source.surface = surfacesOf(bench)->elevationFunction(choices.surface);
     source.halfWidth = bench.units.ConvertDistance(source.halfWidth, unit::Metre, unit::Display);
     return source;
@@ -124,25 +131,38 @@ std::optional<StakeTarget> targetOf(const RoadStaking &staking, bool isSlope, co
     return target;
 }
 
-/// As the road is now; nothing where it is gone, or cannot be staked.
+/// As the road is now; nothing where it is gone, or cannot be staked. Without choices, its present ones count.
 std::optional<StakeTarget> presentTarget(
-    Workbench &bench, const QString &name, const RoadStakeChoice &choice, bool isSlope)
+    Workbench &bench, const RoadStake &stake, const std::optional<RoadChoices> &chosen = {})
 {
-    const AlignmentQM *road = roadsOf(bench) ? roadsOf(bench)->find(name) : nullptr;
+    AlignmentQM *road = roadsOf(bench) ? roadsOf(bench)->find(stake.road) : nullptr;
     if (!road || !lostPointOf(*road).isEmpty() || !(road->geometry().length() > 0))
         return std::nullopt;
-    const RoadStaking staking(*road, sourceOf(bench, *road, roadsOf(bench)->choicesOf(*road)), choice);
-    if (staking.choice().distance != choice.distance) // the stored section is gone, and this is another one
+    const RoadChoices choices = chosen.value_or(roadsOf(bench)->choicesOf(*road));
+    const auto keepProfile = qScopeGuard([road, name = road->currentProfileName()] { road->setCurrentProfile(name); });
+    road->setCurrentProfile(choices.profile);
+    const RoadStaking staking(*road, sourceOf(bench, *road, choices), stake.choice);
+    if (staking.choice().distance != stake.choice->distance) // the stored section is gone, and this is another one
         return std::nullopt;
-    return targetOf(staking, isSlope, bench.units);
+    auto target = targetOf(staking, stake.isSlope, bench.units);
+    if (target)
+        target->recipe = recipeOf(stake, choices);
+    return target;
 }
 
-void startStaking(Workbench &bench, const QString &road, const RoadStakeChoice &choice, StakeTarget target)
+/// Of a stake from another day.
+std::unique_ptr<StakeTarget> targetOfRecipe(Workbench &bench, const QString &recipe)
 {
-    target.renewed = [&bench, road, choice, isSlope = target.slope.has_value()] {
-        return presentTarget(bench, road, choice, isSlope);
-    };
-    stakeoutOf(bench).whenReady([&bench, road, target] {
+    const auto [stake, choices] = fromRecipe(recipe);
+    const bool isKnown = stake.choice && stake.unit == CSurveyUtility::GetUnitCode(bench.units.GetDistanceUnits());
+    const auto target = isKnown ? presentTarget(bench, stake, choices) : std::nullopt;
+    return target ? std::make_unique<StakeTarget>(*target) : nullptr;
+}
+
+void startStaking(Workbench &bench, const RoadStake &stake, StakeTarget target)
+{
+    target.renewed = [&bench, stake] { return presentTarget(bench, stake); };
+    stakeoutOf(bench).whenReady([&bench, road = stake.road, target] {
         stakeoutOf(bench).stake(target, [&bench, road](StakeEnd) { StakeAlignment(bench, road); });
     });
 }
@@ -187,9 +207,8 @@ void StakeAlignment(Workbench &bench, const QString &wanted, StakeFrom from)
     if (target) {
         last->isSlope = wish == CAlignStakeDlg::StakeSlope;
         std::ignore = writeRoadStake(RoadStakingSubject::fileOf(bench), *last); // without it, he chooses once more
-        QObject::disconnect(roadsOf(bench), nullptr, last, nullptr);
-        QObject::connect(roadsOf(bench), &ProjectRoads::changed, last, [&bench] { stakeoutOf(bench).followDesign(); });
-        startStaking(bench, name, *last->choice, *target);
+        target->recipe = recipeOf(*last, choices);
+        startStaking(bench, *last, *target);
     } else if (wish == CAlignStakeDlg::OpenRoad)
         OpenRoadSettings(bench, name);
 }
@@ -199,6 +218,7 @@ void RunCutSheetReport(Workbench &bench) { CCutSheetRpt(bench).DoModal(); }
 void installRoadStakingTools(Workbench &bench)
 {
     bench.subjects.make<RoadStakingSubject>(bench);
+    stakeoutOf(bench).targetOfRecipe = [&bench](const QString &recipe) { return targetOfRecipe(bench, recipe); };
     offerRoadStaking(bench, [&bench](const QString &road) { StakeAlignment(bench, road, StakeFrom::Start); });
     bench.menu.bind(MenuId::StakeRoad, [&bench] { StakeAlignment(bench); });
     for (const MenuId entry : {MenuId::CutSheet, MenuId::ExportCutSheet})

@@ -64,6 +64,13 @@ struct Watch : testing::Test, PointProject {
     }
     std::string takeTold() { return std::exchange(told, {}).join(u'|').toStdString(); }
 
+    /// What the road has become at its stakes.
+    StakeSources sources() const
+    {
+        return {.targetOf = [this](const QString &) { return road ? std::make_unique<StakeTarget>(*road) : nullptr; }};
+    }
+
+    std::optional<StakeTarget> road;
     StakingListQM list{points, job, *this};
     StakedPoints staked;
     StakeWatch watch{{.points = points,
@@ -71,7 +78,7 @@ struct Watch : testing::Test, PointProject {
         .staked = staked,
         .units = job.units,
         .questions = *this,
-        .sources = [] { return StakeSources(); },
+        .sources = [this] { return sources(); },
         .tolerance = [] { return 0.03; }}};
 };
 
@@ -130,6 +137,43 @@ TEST_F(Watch, AStakeOnALineIsOffUnlessItsLineMovesToo)
     EXPECT_EQ(takeTold(), "These stakes stand off their design: stake 121 by 0.500m. Stake again.");
     move("121", 500); // with the whole site
     EXPECT_EQ(takeTold(), "");
+}
+
+TEST_F(Watch, AChangedRoadTellsWhichOfItsStakesStandOff)
+{
+    const auto edge = [](double north, double up, double offset) {
+        StakeTarget target = *StakeTarget::onLine(
+            *StakeLine::ofPath({{{{1100, 2000 + north, 100 + up}}, {{1200, 2000 + north, 100 + up}}}}, 0, 1), 50,
+            offset);
+        target.isRoad = true;
+        target.recipe = "{\"road\":\"A, B\"}";
+        return target;
+    };
+    const auto change = [this](const std::optional<StakeTarget> &now) {
+        road = now;
+        watch.checkRoads();
+        QCoreApplication::processEvents();
+        return takeTold();
+    };
+    stake(edge(0, 0, -3), {1150, 2003.01, 99}, "131");
+    const auto row = [this] {
+        EXPECT_FALSE(
+            WriteStakeReport(points, StakeReportType::Stations, job.units, folder.filePath("cut.csv"), sources()));
+        return read("cut.csv").split('\n').at(1).toStdString();
+    };
+    EXPECT_EQ(change(edge(0, 0, -3)), "");
+    EXPECT_EQ(row(), "50.000,Left,3.010,1.000,99.000,100.000,");
+    EXPECT_EQ(change(edge(0.4, 0, -3)), "These stakes stand off their design: stake 131 by 0.390m. Stake again.");
+    EXPECT_EQ(row(), "50.000,Left,2.610,1.000,99.000,100.000,");
+    EXPECT_EQ(change(edge(0.4, 0, -3)), "") << "it was told";
+    EXPECT_EQ(change(edge(0, 0.2, -3)),
+        "Cut or fill is marked wrong on these stakes: stake 131 by 0.200m. The cut sheet has the right ones.");
+    EXPECT_EQ(row(), "50.000,Left,3.010,1.200,99.000,100.200,");
+    EXPECT_EQ(change(edge(0, 0, -3.5)), "These stakes stand off their design: stake 131 by 0.490m. Stake again.");
+    EXPECT_EQ(change(std::nullopt), "") << "the road is gone";
+    stake(edge(0, 0, -3.5), {1150, 2003.5, 99}, "132");
+    EXPECT_EQ(change(edge(0, 0, -3.5)), "") << "it was staked again";
+    EXPECT_EQ(change(edge(0, 0, -4)), "These stakes stand off their design: stake 132 by 0.500m. Stake again.");
 }
 
 TEST(StakedNote, ANewRawDataFileKnowsWhichStakesMarkWhichPoints)

@@ -10,6 +10,7 @@
 #include "shell/ui/programmaphost.h"
 #include "shell/ui/quillmarkview.h"
 #include "shell/ui/subjects/settingstools.h"
+#include "shell/ui/tools/toolresults.h"
 #include "shell/ui/tools/viewbars.h"
 #include "shell/ui/viewcontrolbar.h"
 #include "survey/stakeout/staketexts.h"
@@ -25,6 +26,7 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/resultpage.h"
 #include "uikit/ui/kitservices.h"
@@ -311,9 +313,15 @@ void CStakeBar::run(int command)
         ResultPage page(CLoadStr(text::StkInfo),
             stakeInformation(m_course.way(), m_course.target(), m_course.GetTurnTarget(), m_bench.units));
         page.SetSubtitle(stakeTitle(m_course.target(), m_bench.units));
-        page.SetHeaderStyle(CXGDialog::CancelOnly);
+        const StakeTarget target = m_course.target();
+        const bool isComputed = target.kind == StakeTarget::Point && !target.slope && target.design.id == 0
+            && crds_xyDefined(target.design);
+        page.SetHeaderStyle(isComputed ? CXGDialog::OkCancel : CXGDialog::CancelOnly);
+        page.SetOkButton(CLoadStr(text::StkStoreDesign), QStringLiteral("geo-alt"));
         page.SetCancelButton(CLoadStr(text::StkDone));
-        page.DoModal();
+        fillOneOf(*page.okButton(), *page.cancelButton(), false);
+        if (page.DoModal() == CXGDialog::Ok)
+            storeComputedPoint(m_bench, target.design);
         break;
     }
     case Settings:

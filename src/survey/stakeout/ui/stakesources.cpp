@@ -4,6 +4,7 @@
 #include "project/projectsession.h"
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"
+#include "survey/stakeout/ui/stkmanager.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
 #include "units/surveyutility.h"
@@ -11,9 +12,10 @@
 StakeSources stakeSourcesOf(Workbench &bench)
 {
     return {.positions = bench.project.recordedPositions(),
-        .elevationAt = [surfaces = surfacesOf(bench)](const QString &name, double easting, double northing) {
-            return surfaces ? surfaces->elevationAt(name, easting, northing) : undefined;
-        }};
+        .elevationAt
+        = [surfaces = surfacesOf(bench)](const QString &name, double easting,
+              double northing) { return surfaces ? surfaces->elevationAt(name, easting, northing) : undefined; },
+        .targetOf = stakeoutOf(bench).targetOfRecipe};
 }
 
 double stakingTolerance(const Workbench &bench)

@@ -567,7 +567,12 @@ void StkManager::offerLine(const MapPick &chosen)
     });
 }
 
-void StkManager::followDesign() { ToolBar::of<CStakeBar>(m_bench).course().followProject(); }
+void StkManager::followRoads()
+{
+    ToolBar::of<CStakeBar>(m_bench).course().followProject();
+    if (m_memory)
+        m_memory->watch.checkRoads();
+}
 
 // ---- Surfaces and elevations
 

@@ -23,8 +23,10 @@ public:
     void whenReady(std::function<void()> work);
     /// Opens the bar. A total station is turned to a point first.
     void stake(StakeTarget target, WhenStakeEnds ended = {});
-    /// The design of what is staked was edited.
-    void followDesign();
+    /// Some road was edited: that which is staked, or one that has stakes.
+    void followRoads();
+    /// As StakeSources has it. Roads set it.
+    std::function<std::unique_ptr<StakeTarget>(const QString &recipe)> targetOfRecipe;
 
     void ChooseStakeMethod();
     /// Without a point the next one is proposed.
