@@ -191,6 +191,7 @@ TEST_F(RoadTools, ARoadIsTypedFromThePlan)
             .row("Curve")
             .tap("Edit")
             .at("Curve")
+            .select("Given", "Radius, arc length")
             .enter("Arc length", "150")
             .picture("road-curve")
             .tap("Use");

@@ -51,6 +51,12 @@ void LineQM::getHUDInfo(QString &info) const
     addLine(info, CLoadStr(text::LineInfo).arg(lengthText(*this, planLength())));
 }
 
+ReadCheck CurveQM::OnStartElement(const char **attributes)
+{
+    calcMask = fromRadiusAndDelta;
+    return Curve::OnStartElement(attributes);
+}
+
 void CurveQM::getHUDInfo(QString &info) const
 {
     Curve::getHUDInfo(info);
@@ -162,6 +168,7 @@ void CoordGeomQM::AddCentreArc(const PntXYZ &start, const PntXYZ &centre, const 
         return AddLine(start, end);
     auto curve = std::make_unique<CurveQM>();
     curve->Init(start, centre, end, turn->direction > 0);
+    curve->calcMask = CurveQM::fromRadiusAndDelta;
     curve->Validate();
     curve->setStaStart(NewElementStation());
     GeomList().append(std::move(curve));
@@ -178,6 +185,7 @@ void CoordGeomQM::AddThreePointArc(const PntXYZ &start, const PntXYZ &onCurve, c
             return AddLine(from, to);
         auto curve = std::make_unique<CurveQM>();
         curve->Init(from, arc.centre(), to, info->direction > 0);
+        curve->calcMask = CurveQM::fromRadiusAndDelta;
         curve->Validate();
         curve->setStaStart(NewElementStation());
         GeomList().append(std::move(curve));

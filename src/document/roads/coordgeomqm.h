@@ -20,7 +20,11 @@ public:
 
 class CurveQM : public Curve {
 public:
+    /// For a curve that does not tell how it was defined: with another radius the road behind keeps its direction.
+    static constexpr int fromRadiusAndDelta = fromStart | fromRot | fromDirStart | fromRadius | fromDelta;
+
     explicit CurveQM(Object *parent = nullptr) : Curve(parent) { }
+    ReadCheck OnStartElement(const char **attributes) override; // a file does not tell it
     std::unique_ptr<Object> newOfKind() const override { return std::make_unique<CurveQM>(); }
     void getHUDInfo(QString &info) const override;
 };

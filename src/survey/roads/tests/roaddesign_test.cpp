@@ -56,6 +56,16 @@ double bendBefore(const RoadDraft &draft, int index)
 
 } // namespace
 
+TEST_F(RoadDesign, AnotherRadiusOfACurveFromAFileTurnsNothingBehindIt)
+{
+    const auto curve = workingCopyOf(static_cast<Curve &>(*road("rounded").ElementAt(1)), &road("rounded"));
+    curve->Validate();
+    const double direction = curve->getDirEnd();
+    curve->setRadius(120);
+    ASSERT_EQ(solveCurve(*curve), Solution::Solved);
+    EXPECT_NEAR(curve->getDirEnd(), direction, 1e-9);
+}
+
 TEST_F(RoadDesign, WhatFollowsAnEditMovesRigidlyWithItsRoundingAndItsGap)
 {
     RoadDraft draft(road("rounded"));

@@ -33,7 +33,6 @@ bool CCurveEditor::SetCurve(Curve &curve)
     if (!curve.getStart() || !curve.getCenter() || !curve.getEnd())
         return false;
     curve.Validate();
-    curve.calcMask = Curve::fromRadiusAndLength;
     addGivenValues();
     grid().add({text::RoadChordDirection, Direction, whenSolved([&curve] { return curve.chordDir; })});
     grid().add({text::RoadTangent, Size, whenSolved([&curve] { return curve.getTangent(); })});
