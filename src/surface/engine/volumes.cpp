@@ -261,3 +261,55 @@ double longTrianglesArea(const Tin &tin, std::span<const PntXYZ> boundary)
     const auto volumes = std::get_if<Volumes>(&result);
     return volumes ? volumes->area : 0;
 }
+
+namespace {
+
+double sideOf(const Tin &tin, TinIndex edge)
+{
+    const PntXYZ &from = tin.start(edge), &to = tin.start(nextEdge(edge));
+    return std::hypot(to.x - from.x, to.y - from.y);
+}
+
+/// Of all shown sides.
+double usualSide(const Tin &tin)
+{
+    std::vector<double> sides;
+    for (TinIndex edge = 0; edge < tin.corners.size(); ++edge)
+        if (!tin.hidden[edge / 3])
+            sides.push_back(sideOf(tin, edge));
+    const auto middle = sides.begin() + std::ptrdiff_t(sides.size() / 2);
+    std::nth_element(sides.begin(), middle, sides.end());
+    return sides.empty() ? 0 : *middle;
+}
+
+bool isOutline(const Tin &tin, TinIndex edge)
+{
+    return !tin.hidden[edge / 3] && (tin.twins[edge] == noTinIndex || tin.hidden[tin.twins[edge] / 3]);
+}
+
+} // namespace
+
+double bridgedArea(const Tin &tin, std::span<const PntXYZ> boundary)
+{
+    constexpr double manyTimes = 3, notable = 0.05;
+    const double longest = manyTimes * usualSide(tin);
+    Tin bare = tin;
+    std::vector<TinIndex> open;
+    for (TinIndex edge = 0; edge < tin.corners.size(); ++edge)
+        if (isOutline(tin, edge))
+            open.push_back(edge);
+    while (!open.empty()) {
+        const TinIndex edge = open.back();
+        open.pop_back();
+        if (bare.hidden[edge / 3] || sideOf(bare, edge) <= longest)
+            continue;
+        bare.hidden[edge / 3] = Tin::tooLong;
+        for (const TinIndex inner : {bare.twins[nextEdge(edge)], bare.twins[previousEdge(edge)]})
+            if (inner != noTinIndex)
+                open.push_back(inner);
+    }
+    const double bridged = longTrianglesArea(bare, boundary);
+    const VolumeResult rest = volumesOf({.top = bare, .boundary = boundary});
+    const auto measured = std::get_if<Volumes>(&rest);
+    return measured && bridged > notable * (measured->area + bridged) ? bridged : 0;
+}

@@ -54,6 +54,22 @@ TEST(Volumes, OfAPyramid)
     }
 }
 
+TEST(Volumes, TellsWhatOnlyBridgesABay)
+{
+    std::vector<PntXYZ> street, bend;
+    for (int along = 0; along <= 100; along += 10)
+        for (const double across : {0.0, 8.0}) {
+            street.push_back({double(along), across, 5});
+            bend.push_back({double(along), across, 5});
+            if (along > 8)
+                bend.push_back({across, double(along), 5});
+        }
+    EXPECT_EQ(bridgedArea(tinOf(onSite(street)), {}), 0);
+    // Its inside is a triangle with legs of 92. Of that, the corner is near enough to the points.
+    EXPECT_NEAR(bridgedArea(tinOf(onSite(bend)), {}), 92 * 92 / 2, 400);
+    EXPECT_EQ(bridgedArea(tinOf(onSite(bend)), onSite({{0, 0}, {100, 0}, {100, 8}, {0, 8}})), 0);
+}
+
 TEST(Volumes, BetweenSurfacesWithDifferentTriangles)
 {
     // The planes meet at easting 25 and part by 0.2 a unit.

@@ -324,6 +324,10 @@ QStringList SurfaceQM::contentRemarks(const std::vector<PntXYZ> &boundary) const
         lines << left;
     if (m_source != PointDatabase || !m_isBuilt)
         return lines;
+    const auto built = m_sources.module.nvGetPointsCurrentSurface(m_name);
+    if (const QString bridges = built ? remarkOnBridges(*built, boundary, m_sources.project.job()) : QString();
+        !bridges.isEmpty())
+        lines << bridges;
     lines = groundRemarks() + lines;
     lines.removeDuplicates();
     const auto isControl = [this](const CgPointQM *point) {

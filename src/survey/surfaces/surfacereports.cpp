@@ -96,6 +96,12 @@ QString remarkOnLongTriangles(const Triangulation &surface, const std::vector<Pn
     return area > 0 ? line(text::SurfaceLongTriangles, GroundFormat(job).area(area)) : QString();
 }
 
+QString remarkOnBridges(const Triangulation &surface, const std::vector<PntXYZ> &boundary, const JobState &job)
+{
+    const double area = bridgedArea(surface.tin, boundary);
+    return area > 0 ? line(text::SurfaceBridges, GroundFormat(job).area(area)) : QString();
+}
+
 QStringList statisticsLines(const QString &name, const SurfaceStats &stats, const JobState &job)
 {
     const GroundFormat format(job);

@@ -45,6 +45,8 @@ private:
 QStringList remarksOn(const TinRemarks &remarks);
 /// Within the boundary, if there is one. Empty when no triangle was too long.
 QString remarkOnLongTriangles(const Triangulation &surface, const std::vector<PntXYZ> &boundary, const JobState &job);
+/// Likewise, where the surface only bridges a bay of its outline.
+QString remarkOnBridges(const Triangulation &surface, const std::vector<PntXYZ> &boundary, const JobState &job);
 QString netLine(const Volumes &volumes, const JobState &job);
 QStringList statisticsLines(const QString &name, const SurfaceStats &stats, const JobState &job);
 
