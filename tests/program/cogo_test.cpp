@@ -46,6 +46,8 @@ struct Cogo : testing::TestWithParam<Trial> {
     {
         return GetParam() == Trial::Plain ? plain : isAwkward() ? awkward : withBearings;
     }
+    /// In the heading of an inverse. Nobody has said which lengths the ground has where the scale is 1.
+    QString groundWord() const { return scale() == 1 ? ", scale factor 1" : ", ground"; }
     QString ground(double gridLength) const { return QString::number(gridLength / scale(), 'f', 6); }
 
     void storeAs(const QString &name, const QString &dialog = "New point")
@@ -113,8 +115,8 @@ TEST_P(Cogo, EachLegOfAnInverseEntersTheHistoryOnce)
     leaveTool();
     ASSERT_TRUE(program.run());
     const QString history = readCogoHistory(bench.project.place());
-    EXPECT_EQ(history.count("B to C, ground"), 1);
-    EXPECT_EQ(history.count(", ground"), 4);
+    EXPECT_EQ(history.count("B to C" + groundWord()), 1);
+    EXPECT_EQ(history.count(groundWord()), 4);
     EXPECT_TRUE(history.contains(isAwkward() ? "Area: 60048.0" : "Area: 60000.0")) << history.toStdString();
 }
 
@@ -125,8 +127,8 @@ TEST_P(Cogo, AnInverseGoesOnAfterAPointOfItWasDeleted)
     leaveTool();
     ASSERT_TRUE(program.run());
     const QString history = readCogoHistory(bench.project.place());
-    EXPECT_EQ(history.count("A to B, ground"), 1);
-    EXPECT_EQ(history.count("B to C, ground"), 1) << history.toStdString();
+    EXPECT_EQ(history.count("A to B" + groundWord()), 1);
+    EXPECT_EQ(history.count("B to C" + groundWord()), 1) << history.toStdString();
 }
 
 TEST_P(Cogo, FieldsFetchExactValuesFromTheMap)
@@ -181,7 +183,7 @@ TEST_P(Cogo, AnInverseWithAFixedStartMeasuresEachLegFromIt)
     hand.tapMap(c).see("A to C").see(seen("300.000", "300.12", "300'0\"")).picture("inverse-fixed");
     leaveTool();
     ASSERT_TRUE(program.run());
-    EXPECT_EQ(readCogoHistory(bench.project.place()).count(", ground"), 2);
+    EXPECT_EQ(readCogoHistory(bench.project.place()).count(groundWord()), 2);
 }
 
 TEST_P(Cogo, BearingsAreTypedAndTakenFromPoints)
@@ -239,6 +241,13 @@ TEST_P(Cogo, Intersections)
     hand.enter("Direction 1", direction(0)).enter("Right of 1", ground(5));
     hand.enter("Direction 2", direction(90)).enter("Right of 2", ground(-10)).picture("offset-lines").tap("Store");
     storeAs("X");
+    const auto hasDirection = [this] {
+        const auto fields = bench.frame.toolbar(OffsetByMeasureMode)->findChildren<QLineEdit *>();
+        const auto second = std::ranges::find(fields, "Direction 2", &QLineEdit::accessibleName);
+        return second != fields.end() && !(*second)->text().isEmpty();
+    };
+    hand.enter("Direction 2", "").tapMap(a).until("the direction from B to A", hasDirection);
+    hand.enter("Point 2", "C").until("no direction from C", std::not_fn(hasDirection));
     leaveTool();
     ASSERT_TRUE(program.run());
     expectPoints({{"S", {499916, 5400288, 10}}, {"T", {500300, 5399950}}, {"R", {500108, 5400144, 10}},

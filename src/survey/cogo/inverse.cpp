@@ -62,7 +62,8 @@ InverseRun::Leg InverseRun::add(const Path &segment)
 
 std::array<InverseRun::Pass, 2> InverseRun::passes() const
 {
-    return {Pass{text::InverseGround, 1, true}, Pass{text::InverseGrid, m_scale, false}};
+    const int heading = m_scale == 1 ? text::InverseScaleOne : text::InverseGround; // nobody said what the ground has
+    return {Pass{heading, 1, true}, Pass{text::InverseGrid, m_scale, false}};
 }
 
 double InverseRun::turnedAngle(double azimuth) const

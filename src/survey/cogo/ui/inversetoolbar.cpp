@@ -1,6 +1,7 @@
 #include "survey/cogo/ui/inversetoolbar.h"
 
 #include "job/points/pointstore.h"
+#include "project/projectcoordsys.h"
 #include "shell/report.h"
 #include "shell/ui/tools/toolresults.h"
 #include "text_answers.h"
@@ -168,7 +169,7 @@ ToolBar::Outcome CInverseToolbar::recompute(scene::Key sketch)
             if (leg.vertices.size() == 2)
                 m_lastStraight = m_last;
         }
-        remarkOnHeights(legs.back());
+        addRemarks(legs.back());
     }
     DrawSketch(sketch, legs);
     m_report->setEnabled(!m_last.report.isEmpty());
@@ -183,10 +184,13 @@ ToolBar::Outcome CInverseToolbar::recompute(scene::Key sketch)
 }
 
 /// Below the title of the report.
-void CInverseToolbar::remarkOnHeights(const Path &leg)
+void CInverseToolbar::addRemarks(const Path &leg)
 {
     const QStringList ends{leg.vertices.front().point.name, leg.vertices.back().point.name};
-    for (const QString &remark : m_ellipsoidal.kindsOf(ends).remarks(m_bench.job))
+    QStringList remarks = m_ellipsoidal.kindsOf(ends).remarks(m_bench.job);
+    if (const QString onGround = scale() == 1 ? m_bench.coordSys.scaleExample() : QString(); !onGround.isEmpty())
+        remarks << onGround;
+    for (const QString &remark : std::as_const(remarks))
         m_last.report.insert(m_last.report.indexOf(u'\n') + 1, remark + u'\n');
 }
 

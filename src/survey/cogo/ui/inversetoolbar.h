@@ -43,7 +43,7 @@ private:
     double askedValue() const { return m_asksDirection ? m_lastStraight.azimuth : m_lastStraight.length; }
     void showWayOut();
     void DrawSketch(scene::Key sketch, const std::vector<Path> &legs);
-    void remarkOnHeights(const Path &leg);
+    void addRemarks(const Path &leg);
 
     EnteredPointField *m_from, *m_third, *m_to;
     CComboEx *m_mode, *m_kind;
