@@ -61,6 +61,7 @@ void CSelectLineToolbar::start(Done done, bool isSegmentOnly)
 void CSelectLineToolbar::changeMode()
 {
     m_picked.reset();
+    m_road.clear();
     for (PointField *field : {m_start, m_end, m_third})
         field->clear();
     for (QWidget *piece : std::initializer_list<QWidget *>{m_kind, m_start, m_end})
@@ -93,9 +94,10 @@ void CSelectLineToolbar::askMap()
 
 void CSelectLineToolbar::take(const MapPick &pick)
 {
-    if (pick.kind != MapPick::Line)
+    m_road = pick.kind == MapPick::Alignment ? pick.name : QString();
+    if (pick.kind != MapPick::Line && m_road.isEmpty())
         return;
-    m_picked = pick;
+    m_picked = m_road.isEmpty() ? std::optional(pick) : std::nullopt;
     m_isReversed = false;
     refresh();
 }
@@ -119,6 +121,8 @@ QString CSelectLineToolbar::chooseFromMap()
 {
     const bool isSegment = m_mode->GetSelectedData() == Segment;
     const figure_rec *figure = m_picked ? m_bench.coding.figures().FindFigureById(m_picked->figure) : nullptr;
+    if (!m_picked && !m_road.isEmpty())
+        return CLoadStr(text::LineChoiceIsRoad).arg(m_road);
     if (!m_picked || (m_picked->figure && !figure))
         return CLoadStr(m_isSegmentOnly ? text::LineChoiceTapSegment : text::LineChoiceOrPoints);
     MapPick line = *m_picked;

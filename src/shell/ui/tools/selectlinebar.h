@@ -39,6 +39,7 @@ private:
     Done m_done;
     bool m_isSegmentOnly = false;
     std::optional<MapPick> m_picked; // as it was tapped
+    QString m_road; // that was tapped instead of a line
     bool m_isReversed = false;
     std::optional<MapPick> m_choice;
 

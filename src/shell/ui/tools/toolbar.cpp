@@ -69,6 +69,7 @@ void ToolBar::refresh()
 {
     if (!isInFront())
         return;
+    forgetOldAims();
     m_outcome = recompute(m_bench.model.OpenSketch(sketchName()));
     if (m_text)
         m_text->setText(m_outcome.text);
@@ -208,7 +209,21 @@ void ToolBar::takeDirection(const MapPick &pick)
     if (pick.kind != MapPick::Point || !station || dist(*station, pick.point) == 0)
         return;
     m_picking->ModeReturn({}, azm(*station, pick.point));
+    m_aims[m_picking] = {*station, m_picking->text()};
     goOn();
+}
+
+void ToolBar::forgetOldAims()
+{
+    const QHash<CEditEx *, Aim> aims = m_aims;
+    for (const auto &[direction, aim] : aims.asKeyValueRange()) {
+        const auto station = m_stations.value(direction)->point();
+        if (!station || dist(*station, aim.from) == 0)
+            continue;
+        m_aims.remove(direction);
+        if (direction->text() == aim.shown)
+            direction->clear();
+    }
 }
 
 /// Taps fill the points first. Whoever went to a direction fills what is still empty after it.

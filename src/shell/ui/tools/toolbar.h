@@ -95,7 +95,7 @@ protected:
     void writeReport();
     /// The field that the next tap fills.
     void pickInto(CEditEx *field);
-    /// A tap fills this one, too: with the direction that leads to the tapped point.
+    /// A tap fills this one, too: with the direction that leads to the tapped point. Another station has another one.
     void aimFrom(PointField *station, CEditEx *direction) { m_stations.insert(direction, station); }
 
     enum BarCommand { Store = 100, ShowReport, FirstOwnCommand };
@@ -111,6 +111,7 @@ private:
     void carryOut(int command);
     void takePoint(const MapPick &pick);
     void takeDirection(const MapPick &pick);
+    void forgetOldAims();
     void goOn();
     QList<CEditEx *> tappableFields() const;
     QString sketchName() const { return QStringLiteral("tool%1").arg(int(m_mode)); }
@@ -121,6 +122,11 @@ private:
     QString m_writtenReport;
     QList<CEditEx *> m_fields;
     QHash<const QObject *, PointField *> m_stations; // by the field of the direction from there
+    struct Aim {
+        PntXYZ from;
+        QString shown;
+    };
+    QHash<CEditEx *, Aim> m_aims; // the directions that were tapped
     CEditEx *m_picking = nullptr;
     bool m_isEntering = false; // something was typed since the focus came
     CStaticEx *m_text = nullptr;
