@@ -23,9 +23,9 @@ double numberIn(const QString &line, int field)
 
 void setNumber(QString &line, int field, double number)
 {
+    constexpr int decimals = 4; // also where somebody has typed "EL100"
     QStringList fields = line.split(u',');
-    const qsizetype point = fields[field].indexOf(u'.'), decimals = point < 0 ? 0 : fields[field].size() - point - 1;
-    fields[field] = fields[field].left(2) + QString::number(toStored(number), 'f', int(decimals));
+    fields[field] = fields[field].left(2) + QString::number(toStored(number), 'f', decimals);
     line = fields.join(u',');
 }
 

@@ -559,8 +559,9 @@ TEST(HeightCorrection, RecordsThatTellAPlaceAgainFollow)
     expected[ofFreeStation] = written[ofFreeStation]; // which was found from the place that the point had
     EXPECT_EQ(correct(1.55), std::pair(expected, std::string("free")));
     EXPECT_EQ(correct(1.65), std::pair(written, std::string())) << "taken back, and all is right again";
-    QStringList lines;
-    ASSERT_FALSE(readRawLines(job.raw, lines));
+    QStringList lines = written;
+    lines.replaceInStrings("EL100.0500,--NAIL", "EL100,--NAIL"); // typed
+    ASSERT_FALSE(job.raw.BackupFile(lines));
     ASSERT_FALSE(
         applyRawEdit(job.raw, {RawEdit::Replace, lines.indexOf("LS,HI1.650,HR1.600"), "LS,HI1.550,HR1.600"}, lines));
     lines.removeIf([](const QString &line) { return line.startsWith("--Edited"); });

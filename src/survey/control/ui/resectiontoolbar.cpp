@@ -2,9 +2,9 @@
 #include "foundation/somenames.h"
 #include "instrument/heldwork.h"
 #include "instrument/instruments.h"
-#include "job/points/ellipsoidalheight.h"
 #include "job/renamedpoint.h"
 #include "points/ui/editpoints.h"
+#include "points/ui/pointdesk.h"
 #include "project/projectcoordsys.h"
 #include "shell/ui/tools/toolbar.h"
 #include "survey/control/ui/controlmode.h"
@@ -39,7 +39,6 @@ public:
     explicit CResectionToolbar(Workbench &bench)
         : ToolBar(bench, barMode),
           m_manager(bench.subjects.get<CSetupManager>()),
-          m_ellipsoidal(bench.points, bench.units),
           m_status(new CStaticEx),
           m_misfit(new CStaticEx)
     {
@@ -171,7 +170,7 @@ private:
         bool hasElevation = false;
         for (const ResectionObs &sight : m_resection.observations) {
             const CgPointQM *point = sight.useForElevation ? m_bench.points.FindPoint(sight.point.name) : nullptr;
-            if (point && m_ellipsoidal.contains(*point))
+            if (point && m_bench.pointDesk.ellipsoidal.contains(*point))
                 ellipsoidal << sight.point.name;
             else if (point)
                 hasElevation |= isDefined(point->getElevation());
@@ -249,7 +248,6 @@ private:
     }
 
     CSetupManager &m_manager;
-    mutable EllipsoidalPoints m_ellipsoidal; // remembers what it has found
     CResection m_resection;
     CStaticEx *m_status;
     CStaticEx *m_misfit;
