@@ -726,9 +726,11 @@ bool BaseCourse::noteHeard(const GnssPointRecord &measured)
     const GeodeticPosition heard = heardBase(measured);
     if (m_sent && m_place && isOnMark(heard, markOf(*m_sent)))
         return !isKnownHere() && introduce();
-    // Another crew's, or a network's.
+    // Another crew's, or a network's. Of a receiver that tells nothing of it, it would stand where the rover does.
+    const bool isTold
+        = metresBetween(heard, geodeticAt(measured.latitude, measured.longitude, measured.height)) > sameHeardMetres;
     const auto [project, place] = std::exchange(m_otherPlace, {m_desk.host.ProjectFolder(), heard});
-    if (project != m_desk.host.ProjectFolder() || !(metresBetween(place, heard) <= sameHeardMetres))
+    if (isTold && (project != m_desk.host.ProjectFolder() || !(metresBetween(place, heard) <= sameHeardMetres)))
         introduceOther(heard);
     // The site may have been fitted to an average.
     const QString station = measured.reference.value_or(GnssPointRecord::Reference()).station;

@@ -142,3 +142,15 @@ TEST(BaseWithoutGeoid, OfAnotherHandheldIsKnownByThePointUnderIt)
         EXPECT_EQ(site.answers.log, isAtElevation ? QStringList("old place") : QStringList());
     }
 }
+
+TEST(BaseWithoutGeoid, IsNotWhereARoverStandsThatTellsNothingOfIt)
+{
+    Site site;
+    site.type("101", site.known);
+    const GeodeticPosition there = site.coordSys.positionsOnGrid().toWgs84(site.known);
+    GnssPointRecord checked;
+    std::tie(checked.latitude, checked.longitude, checked.height)
+        = std::tuple(there.latitude, there.longitude, there.height + 0.02);
+    site.base->noteHeard(checked);
+    EXPECT_EQ(site.countOf("BP"), 0);
+}
