@@ -298,11 +298,11 @@ void FootingNotes::beginStake(const QString &design, const PntXYZ &place)
 
 std::vector<StakedNote> FootingNotes::stakedPoints() const
 {
+    if (m_stakes.empty())
+        return {};
     std::unordered_map<Value, QString> names;
-    for (const auto &[name, point] : m_named.present().asKeyValueRange()) {
-        if (!m_stakes.empty())
-            names.emplace(point, name);
-    }
+    for (const auto &[name, point] : m_named.present().asKeyValueRange())
+        names.emplace(point, name);
     std::unordered_set<Value> known;
     std::vector<StakedNote> staked;
     for (auto stake = m_stakes.rbegin(); stake != m_stakes.rend(); ++stake) {

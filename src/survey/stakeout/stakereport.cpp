@@ -434,7 +434,7 @@ void StakeRows::read(const RawFields &fields, QByteArrayView record, qint64 line
     if (record.startsWith(reprocessedNote))
         m_reprocessed = line;
     if (const auto computed = ComputedNote::read(record); computed && computed->point.isEmpty())
-        m_linePoints = computed->bases;
+        m_linePoints += computed->bases; // many stand in several records
     const auto staked = StakedNote::read(record);
     if (staked && staked->design.isEmpty()) // on a line, of which this file has no measurements
         m_linePoints.clear();
