@@ -41,7 +41,6 @@ GnssTools::GnssTools(Workbench &bench, InstrumentTools &instruments)
       m_base({m_gnss, *this, bench.project, m_baseDialogs,
           [this](const G2Task &task) { return RunReceiverTask(m_gnss, task); },
           [this](const QString &point, const GeodeticPosition &position) { return m_desk.tieBase(point, position); }}),
-      m_ellipsoidal(bench.points, bench.units),
       m_modes(instruments.instruments(), m_desk, [&instruments](const Reading &reading, const StoreOptions &options) {
           return instruments.store(reading, options).has_value();
       })
@@ -245,7 +244,8 @@ bool GnssTools::hasEllipsoidalHeights() const
     if (!m_bench.coordSys.hasEllipsoidalHeights())
         return false;
     const auto reading = readingOf(m_instrument.epoch().ToStatistics(), m_gnss.Config, *this);
-    return !reading || m_ellipsoidal.contains(reading->place.z, reading->gnss->height, reading->gnss->record);
+    return !reading
+        || m_bench.pointDesk.ellipsoidal.contains(reading->place.z, reading->gnss->height, reading->gnss->record);
 }
 
 std::vector<CObservationToolbar::Page> GnssTools::readoutPages() const

@@ -4,7 +4,6 @@
 #include "gnss/ui/gnssinstrument.h"
 #include "gnss/ui/measure/gnssmodes.h"
 #include "instrument/ui/instrumentoffer.h"
-#include "job/points/ellipsoidalheight.h"
 
 class IniStore;
 class InstrumentTools;
@@ -61,7 +60,6 @@ private:
     BaseCourse m_base;
     GnssDesk m_desk{m_gnss, *this, m_base};
     GnssInstrument m_instrument{m_desk};
-    mutable EllipsoidalPoints m_ellipsoidal; // remembers what it has found
     GnssModes m_modes;
     std::vector<InstrumentKind> m_kinds;
 

@@ -297,10 +297,9 @@ void CDlgEditPnts::showMissingAttributes()
 
 bool CDlgEditPnts::hasEllipsoidalHeight() const
 {
-    EllipsoidalPoints ellipsoidal(m_desk.points, m_desk.job.units);
     const CgPointQM *stored = m_desk.points.PointFromHandle(m_entry.point.id);
-    return m_position ? ellipsoidal.contains(m_entry.point.z, m_position->height, *m_position)
-                      : stored && stored->hasGeodetic() && ellipsoidal.contains(*stored);
+    return m_position ? m_desk.ellipsoidal.contains(m_entry.point.z, m_position->height, *m_position)
+                      : stored && stored->hasGeodetic() && m_desk.ellipsoidal.contains(*stored);
 }
 
 void CDlgEditPnts::showPlace()

@@ -12,6 +12,7 @@ PointDesk::PointDesk(CQuillmarkDoc &project, ProjectCoding &coding, ProjectCoord
       nextName(project.nextPointId()),
       coding(coding),
       coordSys(coordSys),
+      ellipsoidal(points, job.units),
       m_project(project)
 {
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "coding/ui/codecompletion.h"
+#include "job/points/ellipsoidalheight.h"
 #include "job/points/nextpointid.h"
 #include "job/points/pointentry.h"
 
@@ -42,6 +43,8 @@ public:
     NextPointId &nextName;
     ProjectCoding &coding;
     ProjectCoordSys &coordSys;
+    /// One for all windows, since to find them may take a reading of all records.
+    EllipsoidalPoints ellipsoidal;
 
     PointNameRules names;
     bool asksForNewCodes = true;

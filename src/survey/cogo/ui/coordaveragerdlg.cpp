@@ -1,6 +1,7 @@
 #include "survey/cogo/ui/coordaveragerdlg.h"
 
 #include "job/jobstate.h"
+#include "points/ui/pointdesk.h"
 #include "shell/report.h"
 #include "survey/cogo/ui/storerecorded.h"
 #include "text_cogo.h"
@@ -14,7 +15,6 @@
 CCoordAveragerDlg::CCoordAveragerDlg(Workbench &bench, const QStringList &names)
     : CXGDialog(&bench.frame),
       m_bench(bench),
-      m_ellipsoidal(bench.points, bench.units),
       m_rows(new RowModel({CLoadStr(text::AverageUse), CLoadStr(text::AverageCode), CLoadStr(text::AverageDistance),
                               CLoadStr(text::CogoDirection), CLoadStr(text::AverageRise)},
           this)),
@@ -72,7 +72,7 @@ void CCoordAveragerDlg::Refresh()
                  : QString());
         m_rows->setText(row, Rise, units.FormatDistance(residual.rise));
     }
-    const HeightKinds heights = m_ellipsoidal.kindsOf(m_averager.averaged());
+    const HeightKinds heights = m_bench.pointDesk.ellipsoidal.kindsOf(m_averager.averaged());
     QStringList result(
         mean ? CLoadStr(text::AverageMean).arg(coordinatesText(units, *mean)) : CLoadStr(text::AverageOfNone));
     m_mean->setText((result + heights.remarks(m_bench.job)).join(u'\n'));

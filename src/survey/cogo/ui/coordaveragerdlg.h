@@ -1,6 +1,5 @@
 #pragma once
 
-#include "job/points/ellipsoidalheight.h"
 #include "survey/cogo/coordaverager.h"
 #include "uikit/rowmodel.h"
 #include "uikit/ui/dialogs/xgdialog.h"
@@ -24,7 +23,6 @@ private:
 
     Workbench &m_bench;
     CCoordAverager m_averager;
-    EllipsoidalPoints m_ellipsoidal;
     RowModel *m_rows;
     CStaticEx *m_mean;
 };

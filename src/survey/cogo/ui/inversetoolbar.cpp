@@ -1,6 +1,7 @@
 #include "survey/cogo/ui/inversetoolbar.h"
 
 #include "job/points/pointstore.h"
+#include "points/ui/pointdesk.h"
 #include "project/projectcoordsys.h"
 #include "shell/report.h"
 #include "shell/ui/tools/toolresults.h"
@@ -13,7 +14,7 @@
 
 #include <QTimer>
 
-CInverseToolbar::CInverseToolbar(Workbench &bench) : CogoBar(bench, barMode), m_ellipsoidal(bench.points, bench.units)
+CInverseToolbar::CInverseToolbar(Workbench &bench) : CogoBar(bench, barMode)
 {
     const auto update = [this] { UpdateSelection(); };
     addOutcome();
@@ -187,7 +188,7 @@ ToolBar::Outcome CInverseToolbar::recompute(scene::Key sketch)
 void CInverseToolbar::addRemarks(const Path &leg)
 {
     const QStringList ends{leg.vertices.front().point.name, leg.vertices.back().point.name};
-    QStringList remarks = m_ellipsoidal.kindsOf(ends).remarks(m_bench.job);
+    QStringList remarks = m_bench.pointDesk.ellipsoidal.kindsOf(ends).remarks(m_bench.job);
     if (const QString onGround = scale() == 1 ? m_bench.coordSys.scaleExample() : QString(); !onGround.isEmpty())
         remarks << onGround;
     for (const QString &remark : std::as_const(remarks))

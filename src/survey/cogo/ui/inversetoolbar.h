@@ -1,6 +1,5 @@
 #pragma once
 
-#include "job/points/ellipsoidalheight.h"
 #include "shell/linefrompoints.h"
 #include "survey/cogo/inverse.h"
 #include "survey/cogo/ui/cogobar.h"
@@ -48,7 +47,6 @@ private:
     EnteredPointField *m_from, *m_third, *m_to;
     CComboEx *m_mode, *m_kind;
     CBtn *m_report, *m_done;
-    EllipsoidalPoints m_ellipsoidal;
     std::vector<InverseSelect> m_selection;
     std::optional<Pnt> m_foreignStart;
     QString m_refusal; // why the last point made no leg

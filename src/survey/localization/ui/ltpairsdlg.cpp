@@ -1,7 +1,7 @@
 #include "survey/localization/ui/ltpairsdlg.h"
 
 #include "foundation/text.h"
-#include "job/points/ellipsoidalheight.h"
+#include "points/ui/pointdesk.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/workbench.h"
 #include "survey/localization/sitefit.h"
@@ -168,7 +168,7 @@ QStringList CLTPairsDlg::heightRemarks() const
     for (const structPntPairs &pair : m_fit.pairs())
         if (usesHeight(pair.usage))
             known << pair.point.name;
-    return EllipsoidalPoints(m_bench.points, m_bench.units).kindsOf(known).remarks(m_bench.job);
+    return m_bench.pointDesk.ellipsoidal.kindsOf(known).remarks(m_bench.job);
 }
 
 void CLTPairsDlg::OnCancel()

@@ -3,6 +3,7 @@
 #include "instrument/instruments.h"
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
+#include "points/ui/pointdesk.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/livesettings.h"
 #include "shell/ui/tools/selectpointbar.h"
@@ -140,7 +141,7 @@ private:
         Workbench &bench = m_manager.bench();
         if (!reading.gnss)
             return {};
-        EllipsoidalPoints ellipsoidal(bench.points, bench.units);
+        EllipsoidalPoints &ellipsoidal = bench.pointDesk.ellipsoidal;
         HeightKinds heights = ellipsoidal.kindsOf({m_point});
         const bool isAbove = ellipsoidal.contains(reading.place.z, reading.gnss->height, reading.gnss->record);
         ++(isAbove ? heights.ellipsoidal : heights.elevations);

@@ -2,9 +2,9 @@
 
 #include "instrument/readingrecords.h"
 #include "instrument/ui/instrumenttools.h"
-#include "job/points/ellipsoidalheight.h"
 #include "job/renamedpoint.h"
 #include "mapview/ndcview.h"
+#include "points/ui/pointdesk.h"
 #include "project/basischange.h"
 #include "project/projectcoordsys.h"
 #include "project/projectsession.h"
@@ -246,7 +246,7 @@ CSetupManager::Review CSetupManager::ReviewSetup(SetupRecord setup, const SetupS
         {.canSetCircle = canSetCircle() && !sources.hasLeftBacksight,
             .offersReciprocal = m_bench.settings->program.traverseReciprocate,
             .scaleOfPlace = scaleOfPlace,
-            .heightRemarks = EllipsoidalPoints(m_bench.points, m_bench.units).kindsOf(ends).remarks(m_bench.job)});
+            .heightRemarks = m_bench.pointDesk.ellipsoidal.kindsOf(ends).remarks(m_bench.job)});
     const int result = dialog.DoModal();
     if (result == COrientateResultDlg::UseScale) {
         useScale(scaleOfPlace);

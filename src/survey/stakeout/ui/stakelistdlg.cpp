@@ -4,6 +4,7 @@
 #include "foundation/somenames.h"
 #include "job/jobstate.h"
 #include "points/ui/finddlg.h"
+#include "points/ui/pointdesk.h"
 #include "project/projectcoding.h"
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"
@@ -85,7 +86,6 @@ int addToStakingList(Workbench &bench, QStringList names)
 CStakeListDlg::CStakeListDlg(Workbench &bench, InstrumentKind instrument, std::unique_ptr<CFindDlg> &find)
     : m_bench(bench),
       m_list(bench.coding.stakingList()),
-      m_ellipsoidal(bench.points, bench.units),
       m_instrument(instrument),
       m_find(find),
       m_rows({CLoadStr(text::StkPoint), CLoadStr(text::StkCode), CLoadStr(text::StkState), CLoadStr(text::StkOrder)}),
@@ -175,7 +175,8 @@ std::pair<QString, const char *> CStakeListDlg::stakedState(const QString &point
 QString CStakeListDlg::withGrade(const QString &state, const QString &point, const LastStake &stake)
 {
     const CgPointQM *design = m_bench.points.FindPoint(point), *peg = m_bench.points.FindPoint(stake.name);
-    const bool isMixed = design && peg && m_ellipsoidal.contains(*design) != m_ellipsoidal.contains(*peg);
+    EllipsoidalPoints &ellipsoidal = m_bench.pointDesk.ellipsoidal;
+    const bool isMixed = design && peg && ellipsoidal.contains(*design) != ellipsoidal.contains(*peg);
     if (!isDefined(stake.fill) || isMixed)
         return state;
     const QString height = m_bench.units.FormatDistance(std::abs(stake.fill));

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "foundation/instrumentkind.h"
-#include "job/points/ellipsoidalheight.h"
 #include "survey/stakeout/stakereport.h"
 #include "uikit/rowmodel.h"
 #include "uikit/ui/dialogs/xgdialog.h"
@@ -50,7 +49,6 @@ private:
 
     Workbench &m_bench;
     StakingListQM &m_list;
-    EllipsoidalPoints m_ellipsoidal;
     InstrumentKind m_instrument;
     std::unique_ptr<CFindDlg> &m_find;
     RowModel m_rows;
