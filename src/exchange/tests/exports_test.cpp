@@ -344,7 +344,7 @@ TEST_F(Exports, Sdr33RecordsKeepTheirColumnsAndAreInDegrees)
                                               "EP,TM1,LA1,LN1,HT1,RH0.0255,RV0.0,DH1,DV1,GM4,CL1\n"
                                               "GS,PN7,N 1.0,E 2.0,EL3.0,--MH\n"
                                               "--QM:Keep,PN7\n--Computed,PN7,FP1\n"
-                                              "--LP,N 1.0,E 2.0,AZ3.0,CV0,SC1,HN1,HE1,RE9\n"
+                                              "--LP,N 1.0,E 2.0,AZ3.0,CV0,SC1,HN1,HE1,RE9\n--DR,--{}\n"
                                               "--Böschung\n");
     const QByteArrayList lines = read("job.sdr").replace("\r", "").split('\n');
     EXPECT_EQ(lines.at(0).mid(40), "111111");
