@@ -21,6 +21,7 @@ namespace {
 struct Stake : TscStat::Stake {
     std::optional<StakedPlace> besideLine; // older records do not have it
     std::optional<SurfacePlace> onSurface; // likewise
+    bool isToSurface = false; // not to the elevation of its point
     QDate day; // on which the project was opened for it
     struct {
         double northDifference, eastDifference, elevationDifference, gradeDifference;
@@ -141,8 +142,10 @@ private:
     /// elevation in its record, which nobody was to dig to.
     void takeDesignElevation()
     {
-        if (m_stake.kind < SlopeStake && isDefined(m_stake.designElevation))
-            m_stake.design.z = m_stake.designElevation;
+        if (m_stake.kind >= SlopeStake || !isDefined(m_stake.designElevation))
+            return;
+        m_stake.isToSurface = !(std::abs(m_stake.design.z - m_stake.designElevation) <= rounding);
+        m_stake.design.z = m_stake.designElevation;
     }
 
     // A stake on a line has no design, and so no row.
@@ -370,6 +373,30 @@ void setPlaces(Stake &stake, bool isPoint, const PntXYZ &now)
         std::tie(stake.design.x, stake.design.y) = std::pair(staked.x, staked.y);
 }
 
+/// What was measured with the same fault has risen alike.
+bool isSameRise(double one, double other)
+{
+    return isDefined(one) == isDefined(other) && !(std::abs(one - other) > 2 * rounding);
+}
+
+/// A measured point that was staked may have been computed anew since, too, such as with a geoid. Where the stake has
+/// moved with it, cut and fill are what they were.
+void followDesign(Stake &stake, const Pnt &design)
+{
+    const double north = design.y - stake.staked.y, east = design.x - stake.staked.x;
+    if (dist(design, stake.design) > rounding
+        && std::hypot(north - stake.told.northDifference, east - stake.told.eastDifference) <= 2 * rounding) {
+        std::tie(stake.design.x, stake.design.y) = std::pair(design.x, design.y);
+        std::tie(stake.northDifference, stake.eastDifference) = std::pair(north, east);
+    }
+    const double rise = stake.isToSurface ? 0 : design.z - stake.design.z;
+    if (!(std::abs(rise) > rounding) || !isSameRise(rise, stake.told.elevationDifference - stake.elevationDifference))
+        return;
+    stake.design.z += rise;
+    stake.designElevation += rise;
+    stake.elevationDifference += rise;
+}
+
 /// Its records are in the raw data file before this one, and so is its row.
 Stake earlierStake(const StakedNote &note)
 {
@@ -551,6 +578,8 @@ std::vector<Stake> StakeRows::stakes(const CSvPnts &points, const QHash<qint64, 
             followSurface(stake, now, centimetre, project);
         followDesign(stake, now, units, project);
         setPlaces(stake, point.has_value(), now);
+        if (const auto design = points.pointRecord(points.nameInRecords(stake.design.name.trimmed())))
+            followDesign(stake, *design);
         if (stake.kind >= SlopeStake && tellsOwnSlope(row.stake))
             slopeStake = {&row.stake, stakes.size() - 1};
         else if (slopeStake.first && isHubOf(row.stake, *slopeStake.first))
@@ -761,12 +790,6 @@ bool wasSetAside(const Stake &stake, double away, const CSurveyUtility &units)
     if (!failure)
         stakes = rows.stakes(points, shots, units, project);
     return failure;
-}
-
-/// What was measured with the same fault has risen alike.
-bool isSameRise(double one, double other)
-{
-    return isDefined(one) == isDefined(other) && !(std::abs(one - other) > 2 * rounding);
 }
 
 /// Nothing where the point was moved away from its stake.

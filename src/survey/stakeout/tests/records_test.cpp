@@ -475,6 +475,22 @@ struct StakingDay {
 };
 
 // Names are taken, freed and taken again. Each row tells of its own stake.
+TEST_F(Staking, AStakedPointThatIsComputedAnewWithItsStakeKeepsCutAndFill)
+{
+    add("G1", 1052, 1986, 145);
+    Pnt staked(1052.01, 1986, 145.2);
+    staked.name = "G2";
+    RawRecords records = points.raw().records();
+    writeStake(records, job, RecordStakeResult(staked, Guide(point("G1")), {}, job.units),
+        {.place = staked, .shot = sightTo(staked, 2, job)});
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::staked({})}, records));
+    ASSERT_FALSE(points.EditPoints({"G1", "G2"}, [](CgPointQM &point) { // a local transformation with a geoid
+        point.setEasting(point.getEasting() + 3);
+        point.setElevation(point.getElevation() - 45);
+    }));
+    EXPECT_EQ(rowsOf(StakeReportType::Points), "G1,G2,-0.200,1986.000,1055.000,100.000,0.000,-0.010,,\n");
+}
+
 TEST_F(Staking, EachRowIsOfItsOwnStakeWhateverItsNameStandsForLater)
 {
     add("25", 1052, 1986, 99.5);
