@@ -327,7 +327,7 @@ bool isNewSlope(const Stake &stake, const SlopeDesign &now)
 }
 
 /// Its road has been changed since: it is compared with the present one as if it were staked there now.
-void followDesign(Stake &stake, const Pnt &now, const CSurveyUtility &units, const StakeSources &project)
+void followRoad(Stake &stake, const Pnt &now, const CSurveyUtility &units, const StakeSources &project)
 {
     const auto target = stake.recipe.isEmpty() || !project.targetOf ? nullptr : project.targetOf(stake.recipe);
     const bool isSlope = stake.kind >= SlopeStake;
@@ -576,7 +576,7 @@ std::vector<Stake> StakeRows::stakes(const CSvPnts &points, const QHash<qint64, 
             followPoint(stake, now, centimetre);
         if (stake.onSurface)
             followSurface(stake, now, centimetre, project);
-        followDesign(stake, now, units, project);
+        followRoad(stake, now, units, project);
         setPlaces(stake, point.has_value(), now);
         if (const auto design = points.pointRecord(points.nameInRecords(stake.design.name.trimmed())))
             followDesign(stake, *design);

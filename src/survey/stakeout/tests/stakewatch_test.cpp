@@ -176,6 +176,32 @@ TEST_F(Watch, AChangedRoadTellsWhichOfItsStakesStandOff)
     EXPECT_EQ(change(edge(0, 0, -4)), "These stakes stand off their design: stake 132 by 0.500m. Stake again.");
 }
 
+TEST_F(Watch, ASlopeStakeStandsOffWhenItsRoadIsWiderOrHigher)
+{
+    // In cut: from the hinge 5 to the left of the road and at 100 it rises by 1 to 2.
+    const auto slope = [](double width, double up) {
+        const StakeLine line = *StakeLine::ofPath({{{{1100, 2000, 100}}, {{1200, 2000, 100}}}}, 0, 1);
+        StakeTarget target = StakeTarget::ofSlope(line, 50,
+            {.hinge = {1150, 2000 + width, 100 + up}, .cutSlope = 2, .fillSlope = 2, .centreElevation = 100.1 + up});
+        target.recipe = "{}";
+        return target;
+    };
+    const auto change = [&](double width, double up) {
+        road = slope(width, up);
+        watch.checkRoads();
+        QCoreApplication::processEvents();
+        return takeTold();
+    };
+    stake(slope(5, 0), {1150, 2009.0004, 102.0004}, "141");
+    EXPECT_EQ(change(5, 0), "");
+    EXPECT_EQ(change(5.5, 0), "These stakes stand off their design: stake 141 by 0.500m. Stake again.");
+    EXPECT_EQ(change(5, 0), "");
+    EXPECT_EQ(change(5, 0.2), "These stakes stand off their design: stake 141 by 0.400m. Stake again.");
+    ASSERT_FALSE(WriteStakeReport(points, StakeReportType::Slopes, job.units, folder.filePath("cut.csv"), sources()));
+    EXPECT_EQ(read("cut.csv").split('\n').at(1).toStdString(),
+        "50.000,Left,Cut,2.00:1,N/A,141,102.000,102.000,0.000,4.000,1.800,9.000,1.700,2.22:1,");
+}
+
 TEST(StakedNote, ANewRawDataFileKnowsWhichStakesMarkWhichPoints)
 {
     OpenProject day;
