@@ -29,8 +29,11 @@ bool EllipsoidalPoints::contains(double elevation, double heightMetres, const Gn
         return false;
     if (hasNewBases())
         readBases();
-    const int base = m_hasGrid ? m_bases.heard(heardBase(measured)) : BaseTie::ofOthers;
-    return base < 0 || !m_bases.now(base).isOnGrid;
+    if (!m_hasGrid)
+        return true;
+    BaseSites bases = m_bases; // it remembers each place, and some receivers would tell another one with each epoch
+    const int base = bases.heard(heardBase(measured));
+    return base < 0 || !bases.now(base).isOnGrid;
 }
 
 bool EllipsoidalPoints::isOnGrid(const CgPointQM &point)
