@@ -474,7 +474,6 @@ struct StakingDay {
     std::deque<Step> steps; // newest first
 };
 
-// Names are taken, freed and taken again. Each row tells of its own stake.
 TEST_F(Staking, AStakedPointThatIsComputedAnewWithItsStakeKeepsCutAndFill)
 {
     add("G1", 1052, 1986, 145);
@@ -491,6 +490,7 @@ TEST_F(Staking, AStakedPointThatIsComputedAnewWithItsStakeKeepsCutAndFill)
     EXPECT_EQ(rowsOf(StakeReportType::Points), "G1,G2,-0.200,1986.000,1055.000,100.000,0.000,-0.010,,\n");
 }
 
+// Names are taken, freed and taken again. Each row tells of its own stake.
 TEST_F(Staking, EachRowIsOfItsOwnStakeWhateverItsNameStandsForLater)
 {
     add("25", 1052, 1986, 99.5);
