@@ -17,10 +17,16 @@ static bool isSameHeight(double elevation, double heightMetres, const CSurveyUti
     return std::abs(units.ConvertDistance(elevation, unit::Display, unit::Metre) - heightMetres) < roundingMetres;
 }
 
+bool isTyped(const CgPointQM &point)
+{
+    const int role = point.getRole();
+    return role == EnumSurveyRoleType::userEnteredPoint || role == EnumSurveyRoleType::controlPoint;
+}
+
 bool EllipsoidalPoints::contains(const CgPointQM &point)
 {
     return point.hasGeodetic() ? isSameHeight(point.getElevation(), point.getHeight(), m_units) && !isOnGrid(point)
-                               : restingOnMeasured().contains(point.getName());
+                               : !isTyped(point) && restingOnMeasured().contains(point.getName());
 }
 
 bool EllipsoidalPoints::contains(double elevation, double heightMetres, const GnssPointRecord &measured)
@@ -39,7 +45,7 @@ bool EllipsoidalPoints::contains(double elevation, double heightMetres, const Gn
 bool EllipsoidalPoints::isOnGrid(const CgPointQM &point)
 {
     if (!point.hasGeodetic())
-        return !restingOnMeasured().contains(point.getName());
+        return !contains(point);
     if (hasNewBases() || (m_hasGrid && m_fromGridOf != m_points.revision()))
         readBases();
     return m_fromGrid.contains(point.getName());

@@ -24,6 +24,9 @@ struct HeightKinds {
     QStringList remarks(const JobState &job) const;
 };
 
+/// Its coordinates were given, and rest on no other point.
+bool isTyped(const CgPointQM &point);
+
 /// The points with ellipsoidal heights: measured so, or shot and computed from such. Measured so are those whose height
 /// neither a geoid nor a site fit has made an elevation, unless their base stands at an elevation itself: then the
 /// rover's heights are elevations, too.

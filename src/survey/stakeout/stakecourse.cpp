@@ -21,12 +21,6 @@ double poleHeight(const Reading &reading)
     return isDefined(height) ? height : 0;
 }
 
-bool isTyped(const CgPointQM &point)
-{
-    const int role = point.getRole();
-    return role == EnumSurveyRoleType::userEnteredPoint || role == EnumSurveyRoleType::controlPoint;
-}
-
 bool isSameSlope(const StakeTarget &a, const StakeTarget &b)
 {
     if (!a.slope || !b.slope)
