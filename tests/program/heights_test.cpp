@@ -3,6 +3,7 @@
 
 #include "instrument/ui/instrumenttools.h"
 #include "shell/livesettings.h"
+#include "survey/setup/setupheights.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "totalstation/totalstationinstrument.h"
 #include "totalstation/ui/totalstationtools.h"
@@ -67,8 +68,10 @@ struct Heights : testing::Test {
             ASSERT_TRUE(program.run());
             EXPECT_DOUBLE_EQ(tools.station().GetTargetHeight(), visit.found);
         }
+        tools.instruments().setKind(InstrumentKind::GnssDemo); // a correction may come later
         tools.setTargetHeight(T2::Foresight, visit.left);
-        emit tools.instrument().targetHeightChanged();
+        const auto kept = readSetupHeights(program.bench().project);
+        EXPECT_DOUBLE_EQ(kept ? kept->foresight.metres : 0, visit.left) << "a power cut";
         program.bench().project.OnCloseDocument();
     }
 

@@ -65,6 +65,7 @@ TotalStationTools::TotalStationTools(Workbench &bench, InstrumentTools &instrume
     for (Instrument *instrument : std::initializer_list<Instrument *>{m_device.get(), m_typed.get()}) {
         connect(instrument, &Instrument::measured, this, &TotalStationTools::noteMeasured);
         connect(instrument, &Instrument::changed, this, &TotalStationTools::keepTargets);
+        connect(instrument, &Instrument::targetHeightChanged, this, &TotalStationTools::targetHeightChanged);
     }
     connect(&m_station, &T2::changed, this, &TotalStationTools::followStation);
     connect(&instruments.instruments(), &Instruments::changed, this, &TotalStationTools::followAim);
@@ -166,9 +167,15 @@ void TotalStationTools::saveChoiceOfTargets()
 
 void TotalStationTools::setTargetHeight(T2::Sight sight, double height)
 {
-    if (CTarget *target = m_station.GetCurrentTarget(sight))
-        target->SetHeight(m_bench.units.ConvertDistance(height, unit::Display, unit::Metre));
+    CTarget *target = m_station.GetCurrentTarget(sight);
+    if (!target)
+        return;
+    const double before = target->GetHeight();
+    target->SetHeight(m_bench.units.ConvertDistance(height, unit::Display, unit::Metre));
     keepTargets();
+    emit instrument().changed();
+    if (target->GetHeight() != before)
+        emit instrument().targetHeightChanged();
 }
 
 bool TotalStationTools::settleTargetHeight()
@@ -180,8 +187,6 @@ bool TotalStationTools::settleTargetHeight()
     if (page.DoModal() != CXGDialog::Ok)
         return false;
     setTargetHeight(sight, page.height());
-    emit instrument().changed();
-    emit instrument().targetHeightChanged();
     return true;
 }
 

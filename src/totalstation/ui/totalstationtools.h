@@ -116,6 +116,8 @@ public:
 
 signals:
     void connectionChanged();
+    /// Also while a receiver is in use.
+    void targetHeightChanged();
 
 private:
     void readSettings(IniStore &file);

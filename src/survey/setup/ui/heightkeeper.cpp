@@ -89,10 +89,8 @@ void HeightKeeper::settle(T2::Sight sight, const TargetHeight &then, bool isSame
 {
     const TargetHeight now = inUse(sight);
     const HeightFrom from = heightFrom(isSameHandheld, then, now);
-    if (from == HeightFrom::Surveyor ? wantsHeight(sight, then, now) : from == HeightFrom::Project) {
+    if (from == HeightFrom::Surveyor ? wantsHeight(sight, then, now) : from == HeightFrom::Project)
         m_station.setTargetHeight(sight, m_bench.units.ConvertDistance(then.metres, unit::Metre, unit::Display));
-        emit m_station.instrument().changed();
-    }
 }
 
 bool HeightKeeper::wantsHeight(T2::Sight sight, const TargetHeight &then, const TargetHeight &now) const

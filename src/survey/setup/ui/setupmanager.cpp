@@ -99,7 +99,7 @@ CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station)
         if (m_setup.comesBack())
             QTimer::singleShot(0, this, confirm);
     });
-    connect(&instruments(), &Instruments::targetHeightChanged, this, &CSetupManager::keepHeights);
+    connect(&m_station, &TotalStationTools::targetHeightChanged, this, &CSetupManager::keepHeights);
     connect(&bench.project, &CQuillmarkDoc::closing, this, [this] {
         keepHeights();
         m_heights.forget();
