@@ -114,6 +114,29 @@ TEST_P(Codes, AreMadeOnTheSpotAndShowOnTheMap)
     EXPECT_FALSE(read("Mill Lane_automap.csv").contains("TREE"));
 }
 
+TEST_P(Codes, ATypedPointLeadsBackToTheCodeBeforeIt)
+{
+    program.addPoint("1", {1005, 2012});
+    const struct {
+        const char *name, *back, *next;
+    } rows[] = {{"", "Back to TREE", "3"}, {"900", "Back to 3, TREE", "3"}};
+    topo.SetPointId("2");
+    topo.SetDescription("TREE");
+    for (const auto &[name, back, next] : rows) {
+        SCOPED_TRACE(back);
+        hand.menu("Survey", "Key in points");
+        keyIn("CP", 1005, 2013);
+        if (*name)
+            hand.enter("Name", name);
+        hand.tap("Store").see("not in the list").tap("Only store").at("Key in points").tap("Done");
+        hand.at("Menu").tap("Map").at({}).then([this] { EXPECT_EQ(topo.code(), "CP"); }).picture("code-before");
+        hand.tap(back);
+        ASSERT_TRUE(program.run());
+        EXPECT_EQ(topo.code(), "TREE");
+        EXPECT_EQ(topo.pointId(), next);
+    }
+}
+
 TEST_P(Codes, ALineTappedInThePointDialogOutlastsANewCode)
 {
     hand.at({}).press(Qt::Key_W);

@@ -1,6 +1,7 @@
 #include "points/ui/editpoints.h"
 
 #include "coding/ui/featuredlg.h"
+#include "datamodel/xml/enumerations.h"
 #include "foundation/somenames.h"
 #include "job/jobstate.h"
 #include "job/points/codechange.h"
@@ -680,7 +681,8 @@ bool CDlgEditPnts::store()
             shown(m_position->northDeviation), shown(m_position->eastDeviation), shown(m_position->verticalDeviation)};
     }
     PrepareAttributes(attributes, m_entry.point.name.trimmed(), m_entry.point.code);
-    const QString nextName = m_desk.nextName.GetNextPointIdString();
+    const TopoState &topo = m_desk.coding.topo();
+    const QString nextName = topo.pointId(), nextCode = topo.code();
     // Mending an old point must not change the code of the line that is being measured.
     const auto failure = isNewPoint ? m_desk.coding.store(m_entry.toStore(), writeRecords, lineChoice())
         : isAsBefore                ? std::nullopt
@@ -693,9 +695,12 @@ bool CDlgEditPnts::store()
         return false;
     m_storedName = m_lastStored = m_entry.point.name;
     ++storedCount;
-    PassingNotice::say(m_desk.coding.topo().storedNotice(m_storedName));
-    if (isNewPoint && m_storedName != nextName && m_desk.nextName.GetNextPointIdString() != nextName)
+    PassingNotice::say(topo.storedNotice(m_storedName));
+    if (isNewPoint && m_storedName != nextName && topo.pointId() != nextName)
         emit m_desk.rowLeft(nextName);
+    const bool isTyped = isNewPoint && m_entry.origin.role() == EnumSurveyRoleType::userEnteredPoint;
+    if (isTyped && topo.code() != nextCode)
+        emit m_desk.codeLeft(nextCode);
     return true;
 }
 

@@ -73,6 +73,8 @@ signals:
     void lettersAllowed();
     /// He has named a point otherwise than the ones before, which would have gone on with this name.
     void rowLeft(const QString &next);
+    /// He has typed a point with another code than this one, which the next point would have got.
+    void codeLeft(const QString &next);
     /// The surveyor has deleted these points.
     void pointsDeleted(const QStringList &names);
 

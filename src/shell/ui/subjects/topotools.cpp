@@ -101,14 +101,40 @@ void offerLastLine(Workbench &bench, int points)
     offerToGoOn(bench, **line);
 }
 
-/// A benchmark among the details need not end their row of names.
-void offerFormerRow(Workbench &bench, const QString &former)
+/// What the next point would have got, before others came between.
+struct FormerNext {
+    QString name; // empty: it still counts on
+    std::optional<QString> code;
+};
+
+/// A benchmark or a typed station among the details need not end their row of names, nor change their code.
+void offerFormerNext(Workbench &bench, FormerNext former)
 {
     TopoState &topo = bench.coding.topo();
-    if (former.isEmpty() || former == topo.pointId() || bench.points.PointExists(former))
+    if (former.name == topo.pointId() || bench.points.PointExists(former.name))
+        former.name.clear();
+    if (former.code == topo.code() || topo.selectionMode() != NoLineCommand) // else it is that of the line
+        former.code.reset();
+    if (former.name.isEmpty() && !former.code)
         return;
-    PassingNotice::offer(CLoadStr(text::NextNameNotice).arg(topo.pointId()),
-        CLoadStr(text::NextNameAsBefore).arg(former), [&topo, former] { topo.SetPointId(former); });
+    if (!former.code)
+        return PassingNotice::offer(CLoadStr(text::NextNameNotice).arg(topo.pointId()),
+            CLoadStr(text::NextNameAsBefore).arg(former.name), [&topo, former] { topo.SetPointId(former.name); });
+    constexpr qsizetype mostLetters = 9; // text and button stand side by side
+    QStringList names{former.name, former.code->isEmpty() ? CLoadStr(text::NextWithoutCode) : *former.code};
+    names.removeAll(QString());
+    const QString before = names.join(QStringLiteral(", "));
+    const QString whole = topo.code(), shown = whole.size() > mostLetters ? whole.left(mostLetters - 1) + u'…' : whole,
+                  code = whole.isEmpty() ? CLoadStr(text::NextWithoutCode) : CLoadStr(text::NextWithCode).arg(shown);
+    const QString now = former.name.isEmpty() ? CLoadStr(text::NextCodeNotice).arg(code)
+                                              : CLoadStr(text::NextNameAndCodeNotice).arg(topo.pointId(), code);
+    PassingNotice::offer(now,
+        before.size() > mostLetters ? CLoadStr(text::NextAllAsBefore) : CLoadStr(text::NextAsBefore).arg(before),
+        [&topo, former] {
+            topo.chooseCode(*former.code);
+            if (!former.name.isEmpty())
+                topo.SetPointId(former.name);
+        });
 }
 
 /// The window goes with each stage, since a message may follow.
@@ -209,20 +235,24 @@ void installTopoTools(Workbench &bench)
     buildFullBar(bench);
     buildCompactBar(bench);
     const auto isOpened = std::make_shared<bool>(false);
-    const auto leftRow = std::make_shared<QString>();
-    QObject::connect(&bench.pointDesk, &PointDesk::rowLeft, &bench.frame, [&bench, leftRow](const QString &next) {
+    const auto former = std::make_shared<FormerNext>();
+    QObject::connect(&bench.pointDesk, &PointDesk::rowLeft, &bench.frame, [&bench, former](const QString &next) {
         const bool beginsNumbers = bench.points.GetCount() == 1 && bench.coding.topo().pointId().toInt() > 0;
-        if (!beginsNumbers && (leftRow->isEmpty() || bench.points.PointExists(*leftRow)))
-            *leftRow = next;
+        if (!beginsNumbers && (former->name.isEmpty() || bench.points.PointExists(former->name)))
+            former->name = next;
+    });
+    QObject::connect(&bench.pointDesk, &PointDesk::codeLeft, &bench.frame, [former](const QString &next) {
+        if (!former->code)
+            former->code = next;
     });
     QObject::connect(&bench.frame, &CMainFrame::workBegins, &bench.frame,
         [isOpened](bool isNewProject) { *isOpened = !isNewProject; });
-    QObject::connect(&bench.frame, &CMainFrame::cameToRest, &bench.frame, [&bench, isOpened, leftRow] {
+    QObject::connect(&bench.frame, &CMainFrame::cameToRest, &bench.frame, [&bench, isOpened, former] {
         if (std::exchange(*isOpened, false))
             offerLastLine(bench, bench.points.GetCount());
         else
-            offerFormerRow(bench, *leftRow);
-        leftRow->clear();
+            offerFormerNext(bench, *former);
+        *former = {};
     });
     bench.keys.bindAtRest(KeyId::MainMenu, [&bench] { bench.menu.ShowMainMenu(); });
 }
