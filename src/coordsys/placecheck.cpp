@@ -2,6 +2,8 @@
 
 #include "coordsys/systemchange.h"
 #include "foundation/text.h"
+#include "foundation/writtennumbers.h"
+#include "kit/geodesy/coordinatesystem.h"
 #include "text_answers.h"
 #include "text_coordsys.h"
 
@@ -57,6 +59,16 @@ QString accuracyText(const geodesy::DatumShift &shift)
 {
     return isDefined(shift.accuracyMetres) ? CLoadStr(text::DatumShiftAccuracy).arg(shift.accuracyMetres)
                                            : CLoadStr(text::DatumShiftUnrated);
+}
+
+QString middleLine(const geodesy::CoordinateSystem &system)
+{
+    const auto &area = system.definition().usefulRange;
+    if (!area || area->west > area->east || system.isGeographic() || system.isSouthOriented())
+        return {};
+    const auto middle = system.project({(area->south + area->north) / 2, (area->west + area->east) / 2});
+    const auto rounded = [](double metres) { return withThousands(std::llround(metres / 1000) * 1000); };
+    return middle ? CLoadStr(text::SystemMiddle).arg(rounded(middle->y), rounded(middle->x)) : QString();
 }
 
 QString datumShiftLines(const geodesy::SystemDefinition &definition)

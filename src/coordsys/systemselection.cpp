@@ -61,6 +61,8 @@ QString SystemSelection::descriptionLines() const
     QStringList lines{CGeoCoordSys(m_positions.dictionary(), m_key).GetDescriptionLines()};
     const geodesy::DatumShiftChoice choice{names().datumShift, m_host.GetProjectPlace()};
     const auto system = m_positions.dictionary().open(m_key, choice);
+    if (const QString middle = system ? middleLine(*system) : QString(); !middle.isEmpty())
+        lines << middle;
     if (system && system->definition().isOldDatum) {
         lines << datumShiftLines(system->definition());
         if (choice.name.isEmpty() && !choice.place)

@@ -67,6 +67,22 @@ TEST_F(Choices, AGeoidFileIsCopiedBesideTheOthers)
     EXPECT_EQ(selection.geoidName(), "north_2.gtx");
 }
 
+// As cs2cs has them.
+TEST_F(Choices, SystemsOfNearlyOneNameAreToldApartByTheirNumbers)
+{
+    const struct {
+        const char *key, *north, *east;
+    } rows[] = {{"ETRS89.GK25FIN", "7 147 000", "25 500 000"}, {"ETRS89.ETRS-GK25", "7 147 000", "500 000"},
+        {"MGI.GK-M28", "228 000", "177 000"}, {"MGI.M28", "5 228 000", "177 000"}};
+    for (const auto &[key, north, east] : rows) {
+        const auto system = dictionary.open(key);
+        ASSERT_TRUE(system) << key;
+        const auto thin = [](const char *number) { return QString(number).replace(u' ', QChar(0x202f)); };
+        EXPECT_TRUE(middleLine(*system).endsWith("N " + thin(north) + ", E " + thin(east)))
+            << middleLine(*system).toStdString();
+    }
+}
+
 TEST_F(Choices, SelectionStoresWhatIsInForce)
 {
     SystemSelection selection(positions, host);

@@ -148,9 +148,11 @@ void CGeoPredefDlg::takeRow(int row)
     QString system, datum, ellipsoid;
     CGeoCoordSys(m_dictionary, m_key).GetDescriptions(system, datum, ellipsoid);
     QStringList facts{datum, ellipsoid};
-    if (const auto opened = m_dictionary.open(m_key); opened && !opened->definition().statedShift.name.isEmpty())
+    const auto opened = m_dictionary.open(m_key);
+    if (opened && !opened->definition().statedShift.name.isEmpty())
         facts << CLoadStr(text::DatumShiftTitle) + u' ' + accuracyText(opened->definition().statedShift);
-    m_description->setText(datum.isEmpty() ? QString() : facts.join(QStringLiteral(", ")));
+    const QString middle = opened ? middleLine(*opened) : QString();
+    m_description->setText(datum.isEmpty() ? QString() : (facts.join(QStringLiteral(", ")) + u'\n' + middle).trimmed());
     QTimer::singleShot(0, m_list, [list = m_list] { list->scrollTo(list->currentIndex()); }); // it has become lower
     okButton()->setEnabled(!m_key.isEmpty());
 }
