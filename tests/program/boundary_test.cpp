@@ -134,7 +134,8 @@ TEST_P(Boundary, AnAreaIsOutlinedByPointsAndCut)
     hand.at("Area").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     expectPoints({{"H", at(100, 10)}, {"P", at(0, 25)}, {"Q", at(100, 25)}});
-    EXPECT_EQ(readCogoHistory(bench.project.place()).count("Outline: A, B, C, D, E"), 3) << "the area and each cut";
+    EXPECT_EQ(readCogoHistory(bench.project.place()).count("Outline: A, B, C, short arc about M, D, E"), 3)
+        << "the area and each cut";
 
     ASSERT_TRUE(bench.points.DeletePoint("M", false));
     hand.menu("Calculations", "Area").at("Area").see("no longer there").tap("Done").at("Menu").tap("Map");

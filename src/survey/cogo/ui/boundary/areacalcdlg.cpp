@@ -27,6 +27,15 @@ int largeUnitFor(int areaUnit)
     return areaUnit == unit::SquareMetre ? unit::Hectare : areaUnit == unit::SquareFoot ? unit::Acre : unit::UsAcre;
 }
 
+/// How the outline runs there, in a report.
+int wayText(int kind)
+{
+    return kind == ArcThrough ? text::AreaArcThrough
+        : kind == ShortArc    ? text::AreaShortArc
+        : kind == LongArc     ? text::AreaLongArc
+                              : text::AreaCurveTo;
+}
+
 bool haveSameCorners(const std::optional<Path> &a, const std::optional<Path> &b)
 {
     const auto isSame
@@ -192,12 +201,15 @@ void CAreaCalcDlg::ComputeArea()
     noteResult(report.distance((CLoadStr(text::AreaPerimeter) + u' ' + onGround).trimmed(), result.perimeter));
 }
 
-/// Begins with the outline by its corners.
+/// Begins with the outline, so that others can compute it anew.
 Report CAreaCalcDlg::beginReport(const QString &heading) const
 {
     QStringList corners;
-    for (const Pnt &corner : m_corners)
-        corners << (corner.name.isEmpty() ? coordinatesText(m_bench.units, corner) : corner.name);
+    for (const PathVertex &vertex : withOpenEdge(m_bar.presentFigure().value_or(Path())).vertices) {
+        const Pnt &point = vertex.point;
+        const QString place = point.name.isEmpty() ? coordinatesText(m_bench.units, point) : point.name;
+        corners << (vertex.kind == Straight ? place : CLoadStr(wayText(vertex.kind)).arg(place));
+    }
     return Report(m_bench.units, heading).value(CLoadStr(text::AreaDefine), corners.join(QStringLiteral(", ")));
 }
 
