@@ -2,6 +2,7 @@
 #include "job/jobstate.h"
 #include "job/raw/traversenotes.h"
 #include "mapview/ndcview.h"
+#include "project/cogohistory.h"
 #include "project/projectcoordsys.h"
 #include "setupfixture.h"
 #include "shell/livesettings.h"
@@ -438,6 +439,7 @@ TEST_F(ControlInTheProgram, InsertedHeightsLiftOnlyTheLaterPoints)
     storeStandardShot("10");
     storeStandardShot("11");
     hand.at({}).until("rest", [this] { return !instruments().current().isMeasuring(); });
+    hand.then([this] { EXPECT_FALSE(AppendCogoHistory(bench.project.place(), "Area")); });
     hand.menu("Survey", "Add a comment").at("Add a comment").type("Wind").press(Qt::Key_Return);
     hand.at("Menu").tap("Map").at({}).menu("Survey", "Raw data file").at("Raw data file");
     selectRecord("SS,OP1,FP11");
@@ -459,6 +461,7 @@ TEST_F(ControlInTheProgram, InsertedHeightsLiftOnlyTheLaterPoints)
     storeStandardShot("12");
     ASSERT_TRUE(run());
     EXPECT_THAT(records(), HasSubstr("--Wind"));
+    EXPECT_TRUE(readCogoHistory(bench.project.place()).contains("Changed: 11\n"));
     const PntXYZ lifted{standardShot.x, standardShot.y, standardShot.z + 0.3};
     expectForGood({{"10", standardShot}, {"11", lifted}, {"12", lifted}});
 }

@@ -219,7 +219,7 @@ TEST_P(SecondThoughts, WhatKeepsTheOldGroundSaysSo)
     ASSERT_TRUE(run());
     EXPECT_THAT(compute(), HasSubstr("without later corrections"));
     const QString history = readCogoHistory(bench.project.place());
-    EXPECT_EQ(history.count("What stands above"), 1);
+    EXPECT_EQ(history.count("Results above that use them"), 1);
     EXPECT_FALSE(history.endsWith("they were before.\n"));
 }
 

@@ -39,10 +39,11 @@ QStringList surfaceFiles(CQuillmarkDoc &project)
 }
 
 /// The history of calculations holds results of the points as they were.
-void noteInHistory(Workbench &bench)
+void noteInHistory(Workbench &bench, const QStringList &changed)
 {
-    const QString note = CLoadStr(text::HistoryBeforeRecompute), history = readCogoHistory(bench.project.place());
-    if (!history.isEmpty() && !history.endsWith(note.section(u'\n', 1) + u'\n'))
+    const QString note = CLoadStr(text::HistoryBeforeRecompute).arg(shortList(changed)),
+                  history = readCogoHistory(bench.project.place());
+    if (!changed.isEmpty() && !history.isEmpty() && !history.endsWith(note.section(u'\n', 1) + u'\n'))
         AppendCogoHistory(bench, note);
 }
 
@@ -114,7 +115,7 @@ void replayRecords(CSetupManager &manager, const QString &title, bool recomputes
         return bench.questions.tell(title, failure->text);
     if (!recomputesPoints)
         return;
-    noteInHistory(bench);
+    noteInHistory(bench, changed);
     if (const auto &damaged = project.report().damagedRecords; !damaged.empty())
         bench.questions.tell(title, CLoadStr(text::RawPassedOver).arg(damaged.size()).arg(damaged.front().line));
     else
@@ -130,10 +131,8 @@ void offerTargetHeight(CSetupManager &manager, double before, double now)
     const CTarget *target = tools.station().GetCurrentTarget(T2::Foresight);
     if (target && std::abs(now - before) > rounding
         && std::abs(units.ConvertDistance(target->GetHeight(), unit::Metre, unit::Display) - before) < rounding
-        && wantsHeightNow(units, text::FieldTargetHeight, before, now, unit::Display)) {
+        && wantsHeightNow(units, text::FieldTargetHeight, before, now, unit::Display))
         tools.setTargetHeight(T2::Foresight, now);
-        emit manager.instruments().changed();
-    }
 }
 
 void offerAntennaHeight(CSetupManager &manager, double before, double now)

@@ -99,9 +99,10 @@ protected:
         const QString gone = followPoints();
         m_resection.instrumentHeight = m_height->value().value_or(undefined);
         m_resection.Compute(reductionRules(m_bench.job));
-        const QString problem = !gone.isEmpty() ? CLoadStr(text::ResectionPointGone).arg(gone)
-            : !m_height->value()                ? CLoadStr(text::ResectionNeedsHeight)
-                                                : QString();
+        const QString problem = !gone.isEmpty()    ? CLoadStr(text::ResectionPointGone).arg(gone)
+            : !m_height->value()                   ? CLoadStr(text::ResectionNeedsHeight)
+            : m_resection.usedPoints().size() == 1 ? CLoadStr(text::ResectionOneMore)
+                                                   : QString();
         const bool canAccept = m_resection.result && problem.isEmpty();
         m_status->setText(problem.isEmpty() ? m_resection.message : problem);
         m_status->SetTextColor(canAccept ? Tone::Good : Tone::Bad);
