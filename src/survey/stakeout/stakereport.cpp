@@ -12,6 +12,7 @@
 #include "job/raw/replaynote.h"
 #include "job/raw/reprocessednote.h"
 #include "job/raw/stakednote.h"
+#include "survey/stakeout/linestation.h"
 #include "survey/stakeout/stakedplace.h"
 #include "survey/stakeout/stakeresult.h"
 #include "text_stakeout.h"
@@ -28,6 +29,7 @@ struct Stake : TscStat::Stake {
     } told = {}; // when it was set
     QStringList linePoints; // of the project, that its line runs through
     QString recipe; // of its design
+    bool followsLine = false; // it is compared with the line as its points lie now
     bool isRedesigned = false;
     double missesCatch = undefined; // of the changed road
 };
@@ -326,11 +328,30 @@ bool isNewSlope(const Stake &stake, const SlopeDesign &now)
         || (isDefined(slope) && std::abs(slope - stake.designSlope) > ratioRounding);
 }
 
-/// Its road has been changed since: it is compared with the present one as if it were staked there now.
-void followRoad(Stake &stake, const Pnt &now, const CSurveyUtility &units, const StakeSources &project)
+/// What the project makes of its design by now; nothing where that is gone.
+std::unique_ptr<StakeTarget> presentTarget(const Stake &stake, const CSvPnts &points, const StakeSources &project)
 {
-    const auto target = stake.recipe.isEmpty() || !project.targetOf ? nullptr : project.targetOf(stake.recipe);
+    const auto onLine = LineStation::read(stake.recipe);
+    if (!onLine)
+        return stake.recipe.isEmpty() || !project.targetOf ? nullptr : project.targetOf(stake.recipe);
+    std::vector<Pnt> ofLine;
+    for (const QString &name : stake.linePoints) {
+        if (const auto point = points.pointRecord(name))
+            ofLine.push_back(*point);
+    }
+    return onLine->target(ofLine, stake.besideLine ? stake.besideLine->scale : 1);
+}
+
+/// Its road has been changed since, or the points of its line lie elsewhere: it is compared with the present one as if
+/// it were staked there now.
+void followRecipe(
+    Stake &stake, const Pnt &now, const CSurveyUtility &units, const CSvPnts &points, const StakeSources &project)
+{
+    const auto target = presentTarget(stake, points, project);
     const bool isSlope = stake.kind >= SlopeStake;
+    stake.followsLine = target && !target->isRoad;
+    if (stake.followsLine && stake.onSurface) // whose elevation it was to have
+        target->design.z = stake.design.z;
     if (!target || target->slope.has_value() != isSlope || (isSlope && !stake.besideLine) || !crds_xyDefined(now)
         || !(isSlope ? isNewSlope(stake, *target->slope) : isNewPlace(stake.design, target->design)))
         return;
@@ -344,12 +365,13 @@ void followRoad(Stake &stake, const Pnt &now, const CSurveyUtility &units, const
     const TscStat::Stake before = stake;
     static_cast<TscStat::Stake &>(stake) = result.stake;
     stake.kind = before.kind;
+    stake.elevation = staked.z;
     std::tie(stake.design.name, stake.design.code) = std::pair(before.design.name, before.design.code);
     std::tie(stake.staked.name, stake.staked.code) = std::pair(before.staked.name, before.staked.code);
     stake.northDifference = stake.design.y - staked.y;
     stake.eastDifference = stake.design.x - staked.x;
     stake.missesCatch = isSlope ? result.miss : undefined;
-    stake.isRedesigned = true;
+    stake.isRedesigned = target->isRoad;
 }
 
 PntXYZ placeIn(const RawFields &fields)
@@ -397,6 +419,26 @@ void followDesign(Stake &stake, const Pnt &design)
     stake.elevationDifference += rise;
 }
 
+/// The stake was computed anew, and so would have been what it was staked from.
+void carryRecorded(Stake &stake, const PntXYZ &from, const PntXYZ &to)
+{
+    const double north = to.y - from.y, east = to.x - from.x, up = to.z - from.z;
+    const auto carry = [&](PntXYZ &place) {
+        place.y += north;
+        place.x += east;
+    };
+    if (isDefined(north + east)) {
+        carry(stake.design);
+        if (stake.besideLine)
+            carry(stake.besideLine->place);
+    }
+    if (!isDefined(up) || stake.isToSurface || stake.onSurface)
+        return;
+    stake.design.z += up;
+    stake.designElevation += up;
+    stake.elevation += up;
+}
+
 /// Its records are in the raw data file before this one, and so is its row.
 Stake earlierStake(const StakedNote &note)
 {
@@ -435,6 +477,7 @@ private:
         Point point; // that it is; 0 for none
         Point design;
         std::vector<Point> ofLine = {};
+        bool isFromMeasured = false; // points, of which the design was made
         std::optional<Pnt> corrected = {}; // by hand
     };
     struct Place {
@@ -445,6 +488,8 @@ private:
     void rename(Point point, const QString &name);
     void putBack(Point taken, const QString &name);
     void correctByHand();
+    void passLineOn(Point before, Point now);
+    bool isFromMeasured(const Row &row) const;
     QHash<Point, QString> presentNames(const CSvPnts &points) const;
 
     std::vector<Row> m_rows;
@@ -453,6 +498,8 @@ private:
     QHash<Point, Place> m_places; // of all points that were stakes
     RecordedPoints::Told m_told; // last
     PntXYZ m_place; // that it was told at
+    QSet<Point> m_measured; // by a receiver
+    QHash<Point, PntXYZ> m_adjusted; // where points were computed anew last
     qint64 m_reprocessed = 0; // so far GNSS points lie where a later local transformation put them
 };
 
@@ -475,17 +522,26 @@ void StakeRows::read(const RawFields &fields, QByteArrayView record, qint64 line
     if (told) {
         m_told = *told;
         m_place = placeIn(fields);
+        if (told->before != 0 && told->point != told->before)
+            passLineOn(told->before, m_points.use(told->name));
+        else if (told->before != 0 && fields.is("AP"))
+            m_adjusted.insert(told->point, m_place);
+        if (fields.is("GS") || fields.is("GK"))
+            m_measured.insert(told->point);
     }
     if (stake) {
         m_rows.push_back({*stake, line, told ? told->point : 0, m_points.use(stake->design.name.trimmed())});
         m_places.insert(m_rows.back().point, {line});
         for (const QString &name : std::as_const(m_linePoints))
             m_rows.back().ofLine.push_back(m_points.use(name));
+        m_rows.back().isFromMeasured = isFromMeasured(m_rows.back());
     }
     if (fields.is("SK") || fields.is("GK"))
         m_linePoints.clear();
     if (!note)
         return;
+    if (note->kind != ReplayNote::Rename) // a step that is undone
+        passLineOn(before, m_points.named().find(note->name));
     if (note->kind == ReplayNote::TakeBack)
         putBack(before, note->name);
     else if (note->kind == ReplayNote::Rename && before != 0)
@@ -537,6 +593,23 @@ void StakeRows::correctByHand()
     m_places.insert(row->point, {row->line, row->corrected});
 }
 
+/// A line runs on through the point that has the place of one of its own.
+void StakeRows::passLineOn(Point before, Point now)
+{
+    if (before == 0 || now == 0)
+        return;
+    for (Row &row : m_rows)
+        std::ranges::replace(row.ofLine, before, now);
+}
+
+/// Its design point, or all points of its line, by a receiver.
+bool StakeRows::isFromMeasured(const Row &row) const
+{
+    const auto isMeasured = [this](Point point) { return m_measured.contains(point); };
+    return row.design != 0 ? isMeasured(row.design)
+                           : !row.ofLine.empty() && std::ranges::all_of(row.ofLine, isMeasured);
+}
+
 QHash<StakeRows::Point, QString> StakeRows::presentNames(const CSvPnts &points) const
 {
     QHash<Point, QString> names;
@@ -572,11 +645,14 @@ std::vector<Stake> StakeRows::stakes(const CSvPnts &points, const QHash<qint64, 
         if (point)
             stake.staked.code = point->code;
         const Pnt now = point ? *point : row.corrected.value_or(shots.value(row.line, row.stake.staked));
+        if (row.isFromMeasured && !names.contains(row.design))
+            carryRecorded(
+                stake, row.stake.staked, row.point == 0 ? PntXYZ(now) : m_adjusted.value(row.point, row.stake.staked));
         if (point || crds_xyDefined(now))
             followPoint(stake, now, centimetre);
         if (stake.onSurface)
             followSurface(stake, now, centimetre, project);
-        followRoad(stake, now, units, project);
+        followRecipe(stake, now, units, points, project);
         setPlaces(stake, point.has_value(), now);
         if (const auto design = points.pointRecord(points.nameInRecords(stake.design.name.trimmed())))
             followDesign(stake, *design);
@@ -818,6 +894,20 @@ std::optional<LastStake> ofPoint(
         .hasSameHeight = hasRisenAlike || isSameRise(designRise, 0) || !isDefined(designRise)};
 }
 
+/// The points that its design elevation comes from.
+std::vector<const CgPointQM *> designHeightsOf(const Stake &stake, const CSvPnts &points)
+{
+    std::vector<const CgPointQM *> found;
+    const CgPointQM *design = points.FindPoint(points.nameInRecords(stake.design.name.trimmed()));
+    if (design && std::abs(design->getElevation() - stake.design.z) <= rounding)
+        found.push_back(design);
+    for (const QString &name : stake.onSurface ? QStringList() : stake.linePoints) {
+        if (const CgPointQM *ofLine = points.FindPoint(name))
+            found.push_back(ofLine);
+    }
+    return found;
+}
+
 LastStake ofPlace(const Stake &stake)
 {
     if (stake.kind >= SlopeStake) // it was to stand where the slope met the ground
@@ -827,13 +917,13 @@ LastStake ofPlace(const Stake &stake)
             .day = stake.day,
             .offByThen = 0,
             .raisedBy = stake.gradeDifference - stake.told.gradeDifference,
-            .linePoints = stake.linePoints,
+            .linePoints = stake.followsLine ? QStringList() : stake.linePoints,
             .isRedesigned = stake.isRedesigned};
     return {.offBy = std::hypot(stake.eastDifference, stake.northDifference),
         .day = stake.day,
         .offByThen = std::hypot(stake.told.eastDifference, stake.told.northDifference),
         .raisedBy = stake.told.elevationDifference - stake.elevationDifference,
-        .linePoints = stake.linePoints,
+        .linePoints = stake.followsLine ? QStringList() : stake.linePoints,
         .isRedesigned = stake.isRedesigned};
 }
 
@@ -860,10 +950,13 @@ std::optional<Failure> readLastStakes(
             continue;
         const auto design = points.pointRecord(points.nameInRecords(stake->design.name.trimmed()));
         auto found = design ? ofPoint(*stake, *design, peg, units) : std::optional(ofPlace(*stake));
-        const QString marked = design ? design->name : stake->recipe;
+        const QString marked = design ? design->name
+            : stake->recipe.isEmpty() ? QString()
+                                      : stake->recipe + stake->linePoints.join(u',');
         if (!found || known.contains(marked))
             continue;
         found->name = staked;
+        found->station = stake->station;
         found->fill = stake->elevationDifference;
         last.push_back(*found);
         if (!marked.isEmpty())
@@ -907,11 +1000,14 @@ HeightKinds mixedHeights(CSvPnts &points, const CSurveyUtility &units, StakeRepo
     EllipsoidalPoints ellipsoidal(points, units);
     for (const Stake &stake : rows.stakes(points, {}, units, {})) {
         const CgPointQM *staked = points.FindPoint(points.nameInRecords(stake.staked.name.trimmed()));
-        const CgPointQM *design = points.FindPoint(points.nameInRecords(stake.design.name.trimmed()));
-        const bool hasOwnHeight = design && std::abs(design->getElevation() - stake.design.z) <= rounding;
         const bool hasDifference = isDefined(stake.elevationDifference) || isDefined(stake.hingeHeight);
-        if (!(stake.kind & layout.kinds) || !staked || !hasDifference
-            || ellipsoidal.contains(*staked) == (hasOwnHeight && ellipsoidal.contains(*design)))
+        if (!(stake.kind & layout.kinds) || !staked || !hasDifference)
+            continue;
+        const bool isEllipsoidal = ellipsoidal.contains(*staked);
+        const auto heights = designHeightsOf(stake, points);
+        if (heights.empty() ? !isEllipsoidal : std::ranges::all_of(heights, [&](const CgPointQM *height) {
+                return ellipsoidal.contains(*height) == isEllipsoidal;
+            }))
             continue;
         ++kinds.ellipsoidal;
         ++kinds.elevations;

@@ -56,6 +56,7 @@ struct LastStake {
     bool hasSameHeight = false; ///< the design point: as when it was staked, or it rose together with its stake
     QStringList linePoints = {}; ///< that it stands on a line through
     bool isRedesigned = false; ///< its road has been changed since
+    double station = undefined; ///< beside a line or a road
 
     /// It was better when it was set: a correction has shown that it stands off.
     bool isOff(double tolerance) const;

@@ -31,7 +31,8 @@ QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CS
 {
     QStringList off, inHeight;
     for (const LastStake &stake : wrong) {
-        const QString name = stake.design.isEmpty() ? CLoadStr(text::StkStakeNamed).arg(stake.name) : stake.design;
+        const QString peg = stake.name.isEmpty() ? units.FormatDistance(stake.station, true) : stake.name;
+        const QString name = stake.design.isEmpty() ? CLoadStr(text::StkStakeNamed).arg(peg) : stake.design;
         const auto [isOff, by] = faultOf(stake, tolerance);
         (isOff ? off : inHeight) << CLoadStr(text::StkOffEntry).arg(name, units.FormatDistance(by));
     }

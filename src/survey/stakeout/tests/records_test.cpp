@@ -377,6 +377,17 @@ TEST_F(Staking, ACutBetweenHeightsOfBothKindsIsTold)
     EXPECT_FALSE(areMixed(StakeReportType::Stations)) << "it has no row there";
     ASSERT_FALSE(measureAt("25", 99.5));
     EXPECT_FALSE(areMixed(StakeReportType::Points));
+
+    add("26", 1062, 1986, 99.5);
+    StakeTarget onLine = *StakeTarget::onLine(*StakeLine::ofPath({{{{1052, 1986}}, {{1062, 1986}}}}, 0, 1), 5, 0);
+    onLine.design.z = 99.5;
+    onLine.linePoints = [](double) { return QStringList{"25", "26"}; };
+    stake(onLine, {1057, 1986, 112}, "1026");
+    add("1026", 1057, 1986, 112);
+    ASSERT_FALSE(measureAt("1026", 112));
+    EXPECT_TRUE(areMixed(StakeReportType::Stations)) << "one end of the line is an elevation";
+    ASSERT_FALSE(measureAt("26", 99.5));
+    EXPECT_FALSE(areMixed(StakeReportType::Stations));
 }
 
 TEST_F(Staking, AStakeThatIsCorrectedByHandIsReportedWhereItsPointLies)

@@ -5,10 +5,13 @@
 #include "job/raw/rawreplay.h"
 #include "job/tests/pointproject.h"
 #include "survey/stakeout/designpoints.h"
+#include "survey/stakeout/linestation.h"
 #include "survey/stakeout/stakeresult.h"
 #include "survey/stakeout/stakewatch.h"
 
 #include <QCoreApplication>
+
+#include <sstream>
 
 namespace {
 
@@ -61,6 +64,22 @@ struct Watch : testing::Test, PointProject {
                 names << point->getName();
         }
         return names.join(u' ').toStdString();
+    }
+    /// Station 50 of a new line from A to B, which rises by 2.
+    StakeTarget halfway(double offset)
+    {
+        add("A", 1200, 2000, 100);
+        add("B", 1300, 2000, 102);
+        const Path line{{{*points.pointRecord("A")}, {*points.pointRecord("B")}}};
+        StakeTarget target = *StakeTarget::onLine(*StakeLine::ofPath(line, 0, 1), 50, offset);
+        target.linePoints = [](double) { return QStringList{"A", "B"}; };
+        target.recipe = LineStation::on(line, 0, 50, offset, 1)->recipe();
+        return target;
+    }
+    std::string lastRow(StakeReportType type)
+    {
+        EXPECT_FALSE(WriteStakeReport(points, type, job.units, folder.filePath("cut.csv"), sources()));
+        return read("cut.csv").trimmed().split('\n').last().toStdString();
     }
     std::string takeTold() { return std::exchange(told, {}).join(u'|').toStdString(); }
 
@@ -139,6 +158,126 @@ TEST_F(Watch, AStakeOnALineIsOffUnlessItsLineMovesToo)
     EXPECT_EQ(takeTold(), "");
 }
 
+TEST_F(Watch, AStakeOnALineIsComparedWithTheLineAsItsPointsLieNow)
+{
+    stake(halfway(3), {1250, 1996.99, 101.2}, "121");
+    const auto row = [this] { return lastRow(StakeReportType::Stations); };
+    EXPECT_EQ(row(), "50.000,Right,3.010,-0.200,101.200,101.000,");
+    correct({"A", "B", "121"}, {3, 4, -45}); // a geoid and a local transformation
+    EXPECT_EQ(row(), "50.000,Right,3.010,-0.200,56.200,56.000,");
+    EXPECT_EQ(takeTold(), "");
+    correct({"121"}, {0, 0, 0.1});
+    EXPECT_EQ(row(), "50.000,Right,3.010,-0.300,56.300,56.000,");
+    EXPECT_EQ(takeTold(),
+        "Cut or fill is marked wrong on these stakes: stake 121 by 0.100m. The cut sheet has the right ones.");
+    ASSERT_FALSE(points.RenamePoint("B", "End"));
+    move("End", 0, 0.4);
+    EXPECT_EQ(row(), "50.000,Right,3.010,-0.100,56.300,56.200,");
+    correct({"A", "End", "121"}, {-3, -4, 45});
+    EXPECT_EQ(row(), "50.000,Right,3.010,-0.100,101.300,101.200,");
+    EXPECT_EQ(takeTold(), "") << "who moved the point was told";
+    ASSERT_TRUE(points.DeletePoint("End", false));
+    EXPECT_EQ(row(), "50.000,Right,3.010,-0.300,101.300,101.000,") << "as it was staked";
+}
+
+TEST_F(Watch, AStakeOnALineThatWasOnlyRecordedIsKnownByItsStation)
+{
+    const Pnt staked(1250, 2000, 101.2);
+    writeStake(points.raw(), job, RecordStakeResult(staked, Guide(halfway(0)), {}, job.units), {.place = staked});
+    ASSERT_FALSE(points.EditPoints({"A", "B"}, [](CgPointQM &end) { end.setNorthing(end.getNorthing() + 0.5); }));
+    EXPECT_EQ(lastRow(StakeReportType::Stations), "50.000,Right,0.500,-0.200,101.200,101.000,");
+    std::vector<LastStake> stakes;
+    ASSERT_FALSE(readLastStakes(points, job.units, {}, stakes));
+    EXPECT_EQ(adviceOn({stakes.back()}, 0.03, job.units).toStdString(),
+        "These stakes stand off their design: stake 0+050.000 by 0.500m. Stake again.");
+}
+
+TEST_F(Watch, WhatWasStakedFromMeasuredPointsIsComputedAnewWithItsStake)
+{
+    const auto measure = [this](const QString &name, const PntXYZ &place) {
+        Pnt measured(place);
+        measured.name = name;
+        RawRecords records = points.raw().records();
+        records.WriteGnssPoint(measured);
+        EXPECT_FALSE(points.AddOrReplacePoint(
+            {.record = measured, .origin = PointOrigin::measured(PointOrigin::OfGround)}, records));
+    };
+    const auto convert = [this](const QStringList &names) {
+        correct(names, {3, 4, -45});
+        RawRecords records = points.raw().records();
+        for (const QString &name : names)
+            records.WriteAddPoint(*points.pointRecord(name));
+        EXPECT_FALSE(points.raw().Append(records));
+    };
+    const auto cells = [this](StakeReportType type, const QList<int> &columns) {
+        const QStringList row = QString::fromStdString(lastRow(type)).split(u',');
+        QStringList chosen;
+        for (const int column : columns)
+            chosen << row.value(column);
+        return chosen.join(u' ').toStdString();
+    };
+    int number = 200;
+    for (const std::string steps : {"convert move", "move convert", "convert move convert", "delete convert"}) {
+        SCOPED_TRACE(steps);
+        const QString design = QString::number(++number), peg = "S" + design;
+        measure(design, {1200, 2000, 100});
+        stake(StakeTarget::ofPoint(*points.pointRecord(design)), {1200, 2000, 100.2}, peg);
+        QStringList convertible{design, peg};
+        std::istringstream words(steps);
+        for (std::string step; words >> step;) {
+            if (step == "convert") {
+                convert(convertible);
+                continue;
+            }
+            if (step == "move")
+                move(design, 0.3, 0.2);
+            else
+                ASSERT_TRUE(points.DeletePoint(design, false));
+            convertible.removeAll(design);
+        }
+        EXPECT_EQ(cells(StakeReportType::Points, {2, 6, 7}), "-0.200 0.000 0.000");
+    }
+
+    measure("G1", {1200, 2000, 100});
+    measure("G2", {1300, 2000, 102});
+    StakeTarget target
+        = *StakeTarget::onLine(*StakeLine::ofPath({{{{1200, 2000, 100}}, {{1300, 2000, 102}}}}, 0, 1), 50, 3);
+    target.linePoints = [](double) { return QStringList{"G1", "G2"}; };
+    stake(target, {1250, 1996.99, 101.2}, "L1"); // in records of an earlier version
+    convert({"G1", "G2", "L1"});
+    EXPECT_EQ(cells(StakeReportType::Stations, {1, 2, 3, 5}), "Right 3.010 -0.200 56.000");
+}
+
+TEST(LineStation, OneSegmentLeadsWhereTheWholeLineDoes)
+{
+    const std::vector<std::pair<PntXYZ, int>> vertices{{{0, 0, 10}, Straight}, {{40, 0, 11}, Straight},
+        {{40, -30, 0}, ShortArc}, {{70, -30, 13}, Straight}, {{70, -90, 12}, Straight}};
+    Path path;
+    for (const auto &[place, kind] : vertices) {
+        Pnt point(place);
+        point.name = QString::number(path.vertices.size() + 1);
+        path.vertices.push_back({point, kind});
+    }
+    for (const double scale : {1.0, 0.9996}) {
+        const StakeLine whole = *StakeLine::ofPath(path, 100, scale);
+        for (const double station : {90.0, 100.0, 120.0, 140.0, 160.0, 187.0, 190.0, 250.0}) {
+            SCOPED_TRACE(station);
+            const auto part = LineStation::read(LineStation::on(path, 100, station, -2, 1)->recipe());
+            std::vector<Pnt> points;
+            for (const QString &name : pointsAtStation(path, 100, station, 1))
+                points.push_back(path.vertices[name.toUInt() - 1].point);
+            const auto target = part->target(points, scale);
+            ASSERT_TRUE(target);
+            EXPECT_TRUE(target->design.IsNear(*whole.PointAtStation(station, -2), 1e-6));
+            points.pop_back();
+            EXPECT_FALSE(part->target(points, scale));
+        }
+    }
+    path.vertices[1].point.name.clear();
+    EXPECT_FALSE(LineStation::on(path, 100, 120, 0, 1)) << "no point of the project";
+    EXPECT_FALSE(LineStation::read("{\"road\":\"A\"}"));
+}
+
 TEST_F(Watch, AChangedRoadTellsWhichOfItsStakesStandOff)
 {
     const auto edge = [](double north, double up, double offset) {
@@ -156,11 +295,7 @@ TEST_F(Watch, AChangedRoadTellsWhichOfItsStakesStandOff)
         return takeTold();
     };
     stake(edge(0, 0, -3), {1150, 2003.01, 99}, "131");
-    const auto row = [this] {
-        EXPECT_FALSE(
-            WriteStakeReport(points, StakeReportType::Stations, job.units, folder.filePath("cut.csv"), sources()));
-        return read("cut.csv").split('\n').at(1).toStdString();
-    };
+    const auto row = [this] { return lastRow(StakeReportType::Stations); };
     EXPECT_EQ(change(edge(0, 0, -3)), "");
     EXPECT_EQ(row(), "50.000,Left,3.010,1.000,99.000,100.000,");
     EXPECT_EQ(change(edge(0.4, 0, -3)), "These stakes stand off their design: stake 131 by 0.390m. Stake again.");

@@ -3,6 +3,7 @@
 #include "job/jobstate.h"
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"
+#include "survey/stakeout/linestation.h"
 #include "text_answers.h"
 #include "text_stakeout.h"
 #include "text_stakeout_ui.h"
@@ -24,22 +25,6 @@ QString nameOfLine(const Path &path)
                                                     : QString(from.code + u' ' + from.name + u'-' + to.name).trimmed();
 }
 
-/// Of the segment that the station lies on.
-QStringList pointsBeside(const Path &path, double distance, double scale)
-{
-    QStringList names;
-    for (std::size_t start = 0; start + 1 < path.vertices.size() && (names.isEmpty() || distance > 0); ++start) {
-        const Path segment = path.segment(start);
-        if (segment.isEmpty() || isArcKind(path.vertices[start].kind))
-            continue;
-        names.clear();
-        for (const PathVertex &vertex : segment.vertices)
-            names << vertex.point.name;
-        distance -= segment.length(scale);
-    }
-    return names;
-}
-
 } // namespace
 
 std::optional<StakeTarget> targetOnLine(const Path &path, const LineStations &stations, double scale)
@@ -51,10 +36,13 @@ std::optional<StakeTarget> targetOnLine(const Path &path, const LineStations &st
                                     : StakeTarget::onLine(*line, stations.station, stations.offset);
     if (!target)
         return target;
-    if (!stations.isToLine)
+    if (!stations.isToLine) {
         target->design.code = nameOfLine(path);
-    target->linePoints
-        = [path, scale, start = stations.start](double station) { return pointsBeside(path, station - start, scale); };
+        const auto place = LineStation::on(path, stations.start, stations.station, stations.offset, scale);
+        target->recipe = place ? place->recipe() : QString();
+    }
+    target->linePoints = [path, scale, begin = stations.start](
+                             double station) { return pointsAtStation(path, begin, station, scale); };
     return target;
 }
 

@@ -1,0 +1,87 @@
+#include "survey/stakeout/linestation.h"
+
+#include "coding/path.h"
+
+#include <QJsonDocument>
+#include <QJsonObject>
+
+static constexpr std::pair<const char *, double LineStation::*> lengths[] = {{"begin", &LineStation::begin},
+    {"before", &LineStation::before}, {"station", &LineStation::station}, {"offset", &LineStation::offset}};
+
+namespace {
+
+/// The segment that lies so far along the line, and what comes before it. All are grid lengths.
+std::pair<Path, double> segmentAt(const Path &path, double distance)
+{
+    constexpr double samePlace = 1e-7; // a joint belongs to the segment before it
+    std::pair<Path, double> found;
+    double end = 0;
+    for (std::size_t i = 0; i + 1 < path.vertices.size() && (found.first.isEmpty() || distance > end + samePlace);
+         ++i) {
+        const Path segment = path.segment(i);
+        if (segment.isEmpty() || isArcKind(path.vertices[i].kind))
+            continue;
+        found = {segment, end};
+        end += segment.length();
+    }
+    return found;
+}
+
+QStringList namesOf(const Path &segment)
+{
+    QStringList names;
+    for (const PathVertex &vertex : segment.vertices)
+        names << vertex.point.name;
+    return names;
+}
+
+} // namespace
+
+QStringList pointsAtStation(const Path &path, double begin, double station, double scale)
+{
+    return namesOf(segmentAt(path, (station - begin) * scale).first);
+}
+
+std::optional<LineStation> LineStation::on(const Path &path, double begin, double station, double offset, double scale)
+{
+    const auto &[segment, before] = segmentAt(path, (station - begin) * scale);
+    QStringList names = namesOf(segment);
+    if (names.isEmpty() || names.contains(QString()) || names.removeDuplicates() > 0 || segment.hasSpline())
+        return std::nullopt;
+    return LineStation{segment.vertices[1].kind, begin, before, station, offset};
+}
+
+std::optional<LineStation> LineStation::read(const QString &recipe)
+{
+    const QJsonObject read = QJsonDocument::fromJson(recipe.toUtf8()).object();
+    if (!read["line"].isDouble())
+        return std::nullopt;
+    LineStation place{read["line"].toInt()};
+    for (const auto &[name, length] : lengths) {
+        place.*length = read[QLatin1StringView(name)].toDouble(undefined);
+        if (!isDefined(place.*length))
+            return std::nullopt;
+    }
+    return place;
+}
+
+QString LineStation::recipe() const
+{
+    QJsonObject written{{"line", kind}};
+    for (const auto &[name, length] : lengths)
+        written[QLatin1StringView(name)] = this->*length;
+    return QString::fromUtf8(QJsonDocument(written).toJson(QJsonDocument::Compact));
+}
+
+std::unique_ptr<StakeTarget> LineStation::target(const std::vector<Pnt> &points, double scale) const
+{
+    if (points.size() != (isArcKind(kind) ? 3 : 2))
+        return nullptr;
+    Path segment;
+    for (const Pnt &point : points)
+        segment.vertices.push_back({point});
+    segment.vertices[1].kind = kind;
+    const auto line = StakeLine::ofPath(segment, begin + before / scale, scale);
+    const auto target = line ? StakeTarget::onLine(*line, station, offset) : std::nullopt;
+    return target ? std::make_unique<StakeTarget>(*target) : nullptr;
+}
