@@ -6,6 +6,7 @@
 #include "shell/keymap.h"
 #include "stakeoutfixture.h"
 #include "standardstation.h"
+#include "support/lostmedium.h"
 #include "survey/control/rawedit.h"
 #include "survey/localization/sitefit.h"
 #include "survey/stakeout/ui/stakebar.h"
@@ -16,6 +17,7 @@
 #include "uikit/ui/kitservices.h"
 #include "uikit/ui/lists/gridview.h"
 
+#include <QDir>
 #include <QLineEdit>
 #include <QRegularExpression>
 
@@ -551,6 +553,32 @@ TEST_F(Stakeout, AReceiverStakesAPoint)
     EXPECT_TRUE(report(StakeReportType::Deltas).startsWith("25,KERB,4.472,-0.300,"));
     EXPECT_TRUE(bench.points.positionOf(*bench.points.FindPoint("1025")));
     expectLasting("1025", mark, 0.001);
+}
+
+TEST_F(Stakeout, AReceiverMeasuresAgainWhereThePoleStandsThen)
+{
+    GnssRover rover(program, {.rate = 20, .noiseFactor = 0});
+    program.newProject("Field");
+    rover.useSystem();
+    rover.connectByTaps();
+    ASSERT_TRUE(run());
+    const Reading first = *tools.instruments().current().live();
+    program.addPoint("25", {first.place.x, first.place.y + 1, first.place.z});
+    settings.addToId = "1000";
+    hand.menu("Stake out", "Points").at("Stake points").enter("Point", "25").tap("Stake").at({}).tap("Measure");
+    hand.at("Measure").tap("Accept").at("Staked point").tap("Again").at({});
+    rover.walkTo(first.gnss->latitude + 1 / 111250.0, first.gnss->longitude); // a metre north
+    hand.tap("Measure").at("Measure").tap("Accept").at("Staked point");
+    const QString card = program.projectFolder("Field");
+    hand.then([&] {
+        loseOpenFiles(card);
+        ASSERT_TRUE(QDir().rename(card, card + "-out"));
+    });
+    hand.tap("Store").at("Point not stored").see("out of reach").tap("Continue").at("New point");
+    hand.then([&] { ASSERT_TRUE(QDir().rename(card + "-out", card)); }).tap("Store");
+    hand.at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+    expectLasting("1025", {first.place.x, first.place.y + 1, first.place.z}, 0.03); // the grid leans a little
 }
 
 TEST_F(Stakeout, AStakeWithoutAPointFollowsALaterSiteFit)

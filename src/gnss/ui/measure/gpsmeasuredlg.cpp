@@ -161,11 +161,12 @@ void CGPSMeasureDlg::OnOK()
     m_isBusy = true;
     const bool isUsed = handOn();
     m_isBusy = false;
-    // The measured position stays until it is stored or given up.
+    // The measured position stays until it is stored or given up. A stake that is refused was given up: the pole moves
+    // next, and is guided there.
     if (isUsed) {
         m_measure->Stored(m_point);
         CXGDialog::OnOK();
-    } else if (m_isAbandoned) {
+    } else if (m_isAbandoned || m_want.isForStaking) {
         abandon();
     }
 }

@@ -133,5 +133,8 @@ std::optional<StakeResult> StoreStakedPoint(Workbench &bench, InstrumentTools &t
     // A name that is taken or refused is settled on the page.
     options.isQuick = keeping == Keeping::Point && !bench.points.PointExists(proposed.name)
         && !bench.points.CheckPointName(proposed.name);
+    if (options.isQuick && tools.store(reading, options))
+        return result;
+    options.isQuick = false; // the page keeps what could not be written
     return tools.store(reading, options) ? std::optional(result) : std::nullopt;
 }
