@@ -85,7 +85,7 @@ TEST_F(StakeoutByFake, AStoredStakeLeadsToTheNextStationAndAtLastToTheEnd)
         EXPECT_FALSE(
             bench.points.AddOrReplacePoint({.record = end, .origin = PointOrigin::asBefore(), .replace = true}));
     });
-    hand.at("Moved points").see("Staked at the old place: points 3, 4").tap("Continue").at({});
+    hand.at("Stakes").see("wrong on these stakes: stake 3 by 0.134 m, stake 4 by 0.267 m").tap("Continue").at({});
     hand.tap("Stop").at("Stake line").enter("Station", "20");
     for (const char *next : {"0+030.000", "0+030.000"}) // no second peg 11 millimetres behind the last
         stakeThen(next);

@@ -39,7 +39,8 @@ namespace {
     return failure;
 }
 
-/// Of several stakes of a point the last one counts.
+/// Of several stakes of a point the last one counts. Those with a recipe are compared with it after the change, and
+/// told where they stand off.
 QStringList stakesLeft(const FootingNotes &notes, const NamedPoints &named,
     const std::function<bool(Footing::Value point, Footing::Value stake)> &isLeft)
 {
@@ -56,7 +57,7 @@ QStringList stakesLeft(const FootingNotes &notes, const NamedPoints &named,
         if (stake->design != 0 && known.insert(stake->design).second && isMarked(stake->design)) {
             const QString &design = names[stake->design];
             left << (peg == names.end() ? design : CLoadStr(text::StakedAs).arg(design, peg->second));
-        } else if (peg != names.end() && std::ranges::any_of(stake->ofLine, isMarked)) {
+        } else if (peg != names.end() && !stake->hasRecipe && std::ranges::any_of(stake->ofLine, isMarked)) {
             left << peg->second;
         }
     }

@@ -76,6 +76,8 @@ public:
     void beginStake(const QString &design, const PntXYZ &place);
     /// It stands on a line through this one.
     void useForStake(const QString &ofLine);
+    /// Its records tell its design whole: whoever reads them knows how far it stands off.
+    void giveRecipeToStake() { m_nextStake.hasRecipe = true; }
     /// The stake was set. Without a name it was only recorded, and is no point.
     void giveStake(const QString &name);
     struct Stake {
@@ -83,6 +85,7 @@ public:
         PntXYZ place = {};
         std::vector<Value> ofLine = {};
         Value peg = 0;
+        bool hasRecipe = false;
     };
     const std::vector<Stake> &stakes() const { return m_stakes; }
     /// For a new raw data file: the last stake of each point, and those on lines, where all these points are present.

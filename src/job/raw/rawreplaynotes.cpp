@@ -73,6 +73,8 @@ void RawReplay::noteComment(QByteArrayView line)
             m_footing->beginStake(m_project.nameInRecords(staked->design), staked->place);
         m_footing->giveStake(m_project.nameInRecords(staked->stake));
     }
+    if (line.startsWith("--DR,--"))
+        m_footing->giveRecipeToStake();
     for (const QByteArray &closing : {words.closingPoint, words.closingStation}) {
         if (line.startsWith(closing))
             m_footing->useForAdjustment(nameOf(line.sliced(closing.size())));

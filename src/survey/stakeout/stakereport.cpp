@@ -917,14 +917,23 @@ LastStake ofPlace(const Stake &stake)
             .day = stake.day,
             .offByThen = 0,
             .raisedBy = stake.gradeDifference - stake.told.gradeDifference,
-            .linePoints = stake.followsLine ? QStringList() : stake.linePoints,
+            .linePoints = stake.linePoints,
+            .followsLine = stake.followsLine,
             .isRedesigned = stake.isRedesigned};
     return {.offBy = std::hypot(stake.eastDifference, stake.northDifference),
         .day = stake.day,
         .offByThen = std::hypot(stake.told.eastDifference, stake.told.northDifference),
         .raisedBy = stake.told.elevationDifference - stake.elevationDifference,
-        .linePoints = stake.followsLine ? QStringList() : stake.linePoints,
+        .linePoints = stake.linePoints,
+        .followsLine = stake.followsLine,
         .isRedesigned = stake.isRedesigned};
+}
+
+/// Both stand on lines and have one place there by now. The middle of a line has another station after a correction.
+bool hasSameDesign(const Stake &one, const Stake &other, double centimetre)
+{
+    return one.followsLine && other.followsLine && dist(one.design, other.design) <= centimetre
+        && !(std::abs(one.design.z - other.design.z) > centimetre);
 }
 
 } // namespace
@@ -942,7 +951,9 @@ std::optional<Failure> readLastStakes(
     std::vector<Stake> stakes;
     if (auto failure = readStakes(points, units, project, stakes))
         return failure;
+    const double centimetre = centimetreIn(units);
     QSet<QString> known;
+    std::vector<const Stake *> onLines;
     for (auto stake = stakes.rbegin(); stake != stakes.rend(); ++stake) {
         const QString staked = points.nameInRecords(stake->staked.name.trimmed());
         const auto peg = points.pointRecord(staked);
@@ -953,8 +964,11 @@ std::optional<Failure> readLastStakes(
         const QString marked = design ? design->name
             : stake->recipe.isEmpty() ? QString()
                                       : stake->recipe + stake->linePoints.join(u',');
-        if (!found || known.contains(marked))
+        const auto isReplacedBy = [&](const Stake *newer) { return hasSameDesign(*stake, *newer, centimetre); };
+        if (!found || known.contains(marked) || std::ranges::any_of(onLines, isReplacedBy))
             continue;
+        if (stake->followsLine)
+            onLines.push_back(&*stake);
         found->name = staked;
         found->station = stake->station;
         found->fill = stake->elevationDifference;

@@ -11,12 +11,6 @@
 
 namespace {
 
-bool isOfStaking(int role)
-{
-    using Role = EnumSurveyRoleType;
-    return role == Role::toStakeOut || role == Role::stakedOut || role == Role::storedDuringStakeOut;
-}
-
 const QString &keyOf(const LastStake &stake) { return stake.name.isEmpty() ? stake.design : stake.name; }
 
 } // namespace
@@ -24,7 +18,7 @@ const QString &keyOf(const LastStake &stake) { return stake.name.isEmpty() ? sta
 StakeFault faultOf(const LastStake &stake, double tolerance)
 {
     const bool isOff = stake.isOff(tolerance);
-    return {isOff, isOff ? stake.offBy : std::abs(stake.raisedBy)};
+    return {isOff, isOff ? stake.offBy : stake.raisedBy};
 }
 
 QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CSurveyUtility &units)
@@ -34,7 +28,7 @@ QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CS
         const QString peg = stake.name.isEmpty() ? units.FormatDistance(stake.station, true) : stake.name;
         const QString name = stake.design.isEmpty() ? CLoadStr(text::StkStakeNamed).arg(peg) : stake.design;
         const auto [isOff, by] = faultOf(stake, tolerance);
-        (isOff ? off : inHeight) << CLoadStr(text::StkOffEntry).arg(name, units.FormatDistance(by));
+        (isOff ? off : inHeight) << CLoadStr(text::StkOffEntry).arg(name, units.FormatDistance(std::abs(by)));
     }
     QStringList parts;
     if (!off.isEmpty())
@@ -56,11 +50,8 @@ void StakeWatch::note(const std::vector<PointNews> &news)
         const auto now = point.kind == PointNews::Changed ? m_project.points.pointRecord(point.name) : std::nullopt;
         return now && !isAtPlace(*point.before, *now);
     };
-    const auto concernsStakes = [&](const PointNews &point) {
-        return (isOfStaking(point.role) || isOfStaking(point.roleBefore)) && hasMoved(point);
-    };
     // Recomputing that moves no point may still move stakes that were only recorded.
-    if (!news.empty() && std::ranges::none_of(news, concernsStakes))
+    if (!news.empty() && std::ranges::none_of(news, hasMoved))
         return;
     for (const PointNews &point : news) {
         if (hasMoved(point) && !m_moved.contains(point.name))
@@ -122,10 +113,14 @@ bool StakeWatch::concerns(const LastStake &stake, const QHash<QString, Former> &
         return isDone(stake.design);
     if (stake.isRedesigned && m_hasNewRoads)
         return true;
-    if (stake.design.isEmpty()) // who moves the whole site moves its lines, too
-        return moved.contains(stake.name) && !moved[stake.name].isMovedByHand
-            && (stake.linePoints.isEmpty() || std::ranges::any_of(stake.linePoints, hasStayed));
-    return moved.contains(stake.name);
+    if (!stake.design.isEmpty())
+        return moved.contains(stake.name);
+    const bool hasMoved = moved.contains(stake.name) && !moved[stake.name].isMovedByHand;
+    if (stake.followsLine)
+        return hasMoved
+            || std::ranges::any_of(stake.linePoints, [&](const QString &end) { return moved.contains(end); });
+    // Who moves the whole site moves its lines, too.
+    return hasMoved && (stake.linePoints.isEmpty() || std::ranges::any_of(stake.linePoints, hasStayed));
 }
 
 /// A fault is news again when it has changed by more than the tolerance. One that this step has hardly changed was told
@@ -141,8 +136,12 @@ bool StakeWatch::wasTold(const LastStake &stake, const QHash<QString, Former> &m
     if (stake.isRedesigned && m_hasNewRoads)
         return false;
     const PntXYZ peg = moveOf(stake.name, moved), design = moveOf(stake.design, moved);
-    const double change = isOff ? dist(peg, design) : std::abs(peg.z - design.z);
-    return !stake.name.isEmpty() && change <= tolerance && by - change > tolerance;
+    double change = isOff ? dist(peg, design) : std::abs(peg.z - design.z);
+    for (const QString &name : stake.followsLine ? stake.linePoints : QStringList()) {
+        const PntXYZ end = moveOf(name, moved); // a slope that is longer has other heights, too
+        change = std::max({change, dist(peg, end), std::abs(peg.z - end.z)});
+    }
+    return !stake.name.isEmpty() && change <= tolerance && std::abs(by) - change > tolerance;
 }
 
 void StakeWatch::check()

@@ -8,7 +8,7 @@ class StakingListQM;
 
 struct StakeFault {
     bool isOff = false; ///< else its cut or fill is wrong
-    double by = 0;
+    double by = 0; ///< in height below 0 for what was lowered
 };
 StakeFault faultOf(const LastStake &stake, double tolerance);
 /// What to do about stakes that are at fault.
@@ -55,7 +55,7 @@ private:
     bool standsAgain(const LastStake &stake, const QHash<QString, Former> &moved) const;
 
     Project m_project;
-    QHash<QString, Former> m_moved; // since the last check, if stakes or their design points were among them
+    QHash<QString, Former> m_moved; // since the last check
     QHash<QString, Told> m_told; // last, by stakes, or by the design points of those that were only recorded
     bool m_isDue = false;
     bool m_hasNewRoads = false; // since the last check

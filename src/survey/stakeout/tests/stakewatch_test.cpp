@@ -173,11 +173,45 @@ TEST_F(Watch, AStakeOnALineIsComparedWithTheLineAsItsPointsLieNow)
     ASSERT_FALSE(points.RenamePoint("B", "End"));
     move("End", 0, 0.4);
     EXPECT_EQ(row(), "50.000,Right,3.010,-0.100,56.300,56.200,");
+    EXPECT_EQ(takeTold(),
+        "Cut or fill is marked wrong on these stakes: stake 121 by 0.100m. The cut sheet has the right ones.");
     correct({"A", "End", "121"}, {-3, -4, 45});
     EXPECT_EQ(row(), "50.000,Right,3.010,-0.100,101.300,101.200,");
-    EXPECT_EQ(takeTold(), "") << "who moved the point was told";
+    EXPECT_EQ(takeTold(), "") << "the line has moved with its stake";
     ASSERT_TRUE(points.DeletePoint("End", false));
     EXPECT_EQ(row(), "50.000,Right,3.010,-0.300,101.300,101.000,") << "as it was staked";
+}
+
+TEST_F(Watch, ACorrectedEndOfALineTellsOnlyOfTheStakesThatStandOffByIt)
+{
+    add("A", 1812, 8308, 8.592);
+    add("B", 1861.5, 8310.2, 9.218);
+    add("C", 1863.3, 8352.8, 8.901);
+    const auto stakeAt = [this](const QStringList &ends, double station, const QString &name) {
+        const Path line{{{*points.pointRecord(ends[0])}, {*points.pointRecord(ends[1])}}};
+        StakeTarget target = *StakeTarget::onLine(*StakeLine::ofPath(line, 0, 1), station, 0);
+        target.linePoints = [ends](double) { return ends; };
+        target.recipe = LineStation::on(line, 0, station, 0, 1)->recipe();
+        stake(target, target.design, name);
+    };
+    for (const int station : {0, 15, 30, 45})
+        stakeAt({"A", "B"}, station, QString::number(200 + station));
+    stakeAt({"B", "C"}, 21.319, "middle");
+    Consequences found;
+    ASSERT_FALSE(findConsequences(points.raw(), {"B"}, found));
+    EXPECT_EQ(found.staked, QStringList()) << "it is told once";
+    move("B", 0.15);
+    EXPECT_EQ(takeTold(), "These stakes stand off their design: stake middle by 0.075m. Stake again.");
+    move("B", 0.001);
+    EXPECT_EQ(takeTold(), "") << "it was told";
+    const auto off = [this] {
+        std::vector<LastStake> stakes;
+        EXPECT_FALSE(readLastStakes(points, job.units, sources(), stakes));
+        return std::ranges::count_if(stakes, [](const LastStake &stake) { return stake.isOff(0.03); });
+    };
+    EXPECT_EQ(off(), 1);
+    stakeAt({"B", "C"}, 21.316, "again"); // the line is shorter now, and so is its half
+    EXPECT_EQ(off(), 0);
 }
 
 TEST_F(Watch, AStakeOnALineThatWasOnlyRecordedIsKnownByItsStation)
