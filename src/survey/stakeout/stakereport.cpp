@@ -868,9 +868,7 @@ bool wasSetAside(const Stake &stake, double away, const CSurveyUtility &units)
     return failure;
 }
 
-/// Nothing where the point was moved away from its stake.
-std::optional<LastStake> ofPoint(
-    const Stake &stake, const Pnt &design, const std::optional<Pnt> &peg, const CSurveyUtility &units)
+LastStake ofPoint(const Stake &stake, const Pnt &design, const std::optional<Pnt> &peg, const CSurveyUtility &units)
 {
     const double away = dist(design, stake.design);
     const bool isAside = away > rounding && wasSetAside(stake, away, units);
@@ -880,8 +878,6 @@ std::optional<LastStake> ofPoint(
     const double east = target.x - staked.x, north = target.y - staked.y;
     const bool isBeside
         = std::hypot(east - stake.told.eastDifference, north - stake.told.northDifference) <= 2 * rounding;
-    if (away > rounding && !isAside && !isBeside)
-        return std::nullopt;
     const double rise = stake.told.elevationDifference - stake.elevationDifference,
                  designRise = design.z - stake.design.z;
     const bool hasRisenAlike = isSameRise(rise, designRise);
@@ -891,7 +887,8 @@ std::optional<LastStake> ofPoint(
         .offByThen = std::hypot(stake.told.eastDifference, stake.told.northDifference),
         .raisedBy = hasRisenAlike ? 0 : rise,
         .standsAsSet = isBeside,
-        .hasSameHeight = hasRisenAlike || isSameRise(designRise, 0) || !isDefined(designRise)};
+        .hasSameHeight = hasRisenAlike || isSameRise(designRise, 0) || !isDefined(designRise),
+        .isLeft = away > rounding && !isAside && !isBeside};
 }
 
 /// The points that its design elevation comes from.
@@ -945,8 +942,8 @@ bool LastStake::isOff(double tolerance) const
     return isDefined(offBy) && !isGoodStake(offBy, tolerance) && !(offBy <= offByThen + sameOff);
 }
 
-std::optional<Failure> readLastStakes(
-    CSvPnts &points, const CSurveyUtility &units, const StakeSources &project, std::vector<LastStake> &last)
+std::optional<Failure> readLastStakes(CSvPnts &points, const CSurveyUtility &units, const StakeSources &project,
+    std::vector<LastStake> &last, std::vector<LastStake> *left)
 {
     std::vector<Stake> stakes;
     if (auto failure = readStakes(points, units, project, stakes))
@@ -954,29 +951,40 @@ std::optional<Failure> readLastStakes(
     const double centimetre = centimetreIn(units);
     QSet<QString> known;
     std::vector<const Stake *> onLines;
+    std::map<QString, LastStake> leftOfDesigns;
     for (auto stake = stakes.rbegin(); stake != stakes.rend(); ++stake) {
         const QString staked = points.nameInRecords(stake->staked.name.trimmed());
         const auto peg = points.pointRecord(staked);
         if (!peg && !staked.isEmpty())
             continue;
         const auto design = points.pointRecord(points.nameInRecords(stake->design.name.trimmed()));
-        auto found = design ? ofPoint(*stake, *design, peg, units) : std::optional(ofPlace(*stake));
+        LastStake found = design ? ofPoint(*stake, *design, peg, units) : ofPlace(*stake);
         const QString marked = design ? design->name
             : stake->recipe.isEmpty() ? QString()
                                       : stake->recipe + stake->linePoints.join(u',');
         const auto isReplacedBy = [&](const Stake *newer) { return hasSameDesign(*stake, *newer, centimetre); };
-        if (!found || known.contains(marked) || std::ranges::any_of(onLines, isReplacedBy))
+        if (known.contains(marked) || std::ranges::any_of(onLines, isReplacedBy))
             continue;
+        found.name = staked;
+        found.station = stake->station;
+        found.fill = stake->elevationDifference;
+        if (found.isLeft) { // an older stake may stand where the point lies again
+            const bool wasBeside = stake->design.code.contains(QStringLiteral("; ")); // where by now is not known
+            if (!wasBeside)
+                leftOfDesigns.try_emplace(marked, found);
+            continue;
+        }
         if (stake->followsLine)
             onLines.push_back(&*stake);
-        found->name = staked;
-        found->station = stake->station;
-        found->fill = stake->elevationDifference;
-        last.push_back(*found);
+        last.push_back(found);
         if (!marked.isEmpty())
             known.insert(marked);
     }
     std::ranges::reverse(last);
+    for (const auto &[design, stake] : leftOfDesigns) {
+        if (left && !known.contains(design))
+            left->push_back(stake);
+    }
     return std::nullopt;
 }
 

@@ -58,13 +58,14 @@ struct LastStake {
     bool followsLine = false; ///< it is compared with that line as its points lie by now
     bool isRedesigned = false; ///< its road has been changed since
     double station = undefined; ///< beside a line or a road
+    bool isLeft = false; ///< its design point was moved away from it
 
     /// It was better when it was set: a correction has shown that it stands off.
     bool isOff(double tolerance) const;
 };
-/// In the order of the records. Those of design points that were moved away from them are left out.
-[[nodiscard]] std::optional<Failure> readLastStakes(
-    CSvPnts &points, const CSurveyUtility &units, const StakeSources &project, std::vector<LastStake> &last);
+/// In the order of the records. Those that their design points have left are apart.
+[[nodiscard]] std::optional<Failure> readLastStakes(CSvPnts &points, const CSurveyUtility &units,
+    const StakeSources &project, std::vector<LastStake> &last, std::vector<LastStake> *left = nullptr);
 /// The design points that have a stake and lie where it was set for them, by their names.
 [[nodiscard]] std::optional<Failure> readStakedPoints(
     CSvPnts &points, const CSurveyUtility &units, QHash<QString, LastStake> &last, const StakeSources &project = {});

@@ -71,12 +71,14 @@ void CCutSheetRpt::view(
     viewer.DoModal();
 }
 
-/// Those that were right when they were set. Their rows compare them with the present design.
+/// Those that were right when they were set. Their rows compare them with the present design, but with the former place
+/// of a point that was moved away.
 QString CCutSheetRpt::remarkOnStakesOff() const
 {
-    std::vector<LastStake> stakes;
-    if (readLastStakes(m_bench.points, m_bench.units, stakeSourcesOf(m_bench), stakes))
+    std::vector<LastStake> stakes, left;
+    if (readLastStakes(m_bench.points, m_bench.units, stakeSourcesOf(m_bench), stakes, &left))
         return {};
+    stakes.insert(stakes.end(), left.begin(), left.end());
     const double tolerance = stakingTolerance(m_bench);
     std::erase_if(stakes, [tolerance](const LastStake &stake) { return !stake.isOff(tolerance); });
     return adviceOn(stakes, tolerance, m_bench.units);

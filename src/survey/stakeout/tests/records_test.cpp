@@ -11,6 +11,7 @@
 #include "survey/stakeout/stakereadout.h"
 #include "survey/stakeout/stakereport.h"
 #include "survey/stakeout/stakeresult.h"
+#include "survey/stakeout/stakewatch.h"
 
 #include <deque>
 #include <random>
@@ -613,6 +614,22 @@ TEST_F(Staking, AStakeBesideItsPointCountsUntilThePointIsMoved)
     EXPECT_NEAR(found().fill, -0.8, 1e-9) << "to be cut";
     EXPECT_FALSE(points.EditPoint("26", [](CgPointQM &moved) { moved.setEasting(1060.1); }));
     EXPECT_EQ(offBy(), -1);
+}
+
+TEST_F(Staking, AStakeThatItsPointHasLeftStandsOffUntilAnotherIsSet)
+{
+    add("26", 1060, 1980, 99);
+    const auto left = [this] {
+        std::vector<LastStake> last, left;
+        EXPECT_FALSE(readLastStakes(points, job.units, {}, last, &left));
+        return adviceOn(left, 0.03, job.units);
+    };
+    stake(point("26"), {1060.002, 1980, 99});
+    EXPECT_EQ(left(), "");
+    EXPECT_FALSE(points.EditPoint("26", [](CgPointQM &moved) { moved.setEasting(1060.077); }));
+    EXPECT_EQ(left(), "These stakes stand off their design: 26 by 0.075m. Stake again.");
+    stake(point("26"), {1060.08, 1980, 99});
+    EXPECT_EQ(left(), "");
 }
 
 TEST_F(Staking, AStakeBesideItsPointIsKnownByItsOffsetInAllUnits)
