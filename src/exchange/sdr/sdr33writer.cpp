@@ -361,8 +361,9 @@ QByteArray Sdr33Writer::freeStation(const RawFields &fields)
         records += lineEnd + ("03NM" + length(sight.targetHeight)) + lineEnd + (sight.isFaceTwo ? "09F2" : "09F1")
             + name(station.name) + name(sight.point) + length(sight.distance) + angle(sight.zenith)
             + angle(sight.circle) + codeField(m_known.value(sight.point).code);
-        // Reduced from here, a known point would lie beside its place.
-        noteInFile(sight.point, true);
+        // Reduced from here, a known point would lie beside its place. So that stands once more at the end.
+        m_inFile.insert(sight.point);
+        m_outdated.insert(sight.point);
         m_freeSights.insert({station.name, sight.point});
     }
     m_shots += int(sights.size());

@@ -311,12 +311,13 @@ TEST_F(Exports, Sdr33HasTheSightsOfAFreeStation)
     store(namedPoint("2", 100, 0, 10));
     store(namedPoint("9", 0, 0, 10));
     const QByteArray shot = "OC,OP9,N 0,E 0,EL10,--\nBK,OP9,BP2,BS90,BC0\nSS,OP9,FP5,AR0,ZE90,SD50,--\n";
-    ASSERT_TRUE(exportSdr("MO,AD0,UN1,SF1,EC0,EO0.0,AU0\n"
-                          "SP,PN1,N 100,E 0,EL10,--CP\nSP,PN2,N 0,E 100,EL10,--\n"
-                          "LS,HI1.6,HR1.6\nRS,PN1,CR190,ZE270,SD100\n" // on face two, with the circle turned by 10
-                          "LS,HI1.6,HR2\nRS,PN2,CR100\nSP,PN9,N 0,E 0,EL10,--\n"
-        + shot)
-                    .isDone());
+    const ExchangeOutcome outcome
+        = exportSdr("MO,AD0,UN1,SF1,EC0,EO0.0,AU0\n"
+                    "SP,PN1,N 100,E 0,EL10,--CP\nSP,PN2,N 0,E 100,EL10,--\n"
+                    "LS,HI1.6,HR1.6\nRS,PN1,CR190,ZE270,SD100\n" // on face two, with the circle turned by 10
+                    "LS,HI1.6,HR2\nRS,PN2,CR100\nSP,PN9,N 0,E 0,EL10,--\n"
+            + shot);
+    EXPECT_THAT(outcome.text().toStdString(), testing::Not(HasSubstr("old and new"))) << "no point has moved";
     EXPECT_THAT(text("job.sdr"),
         HasSubstr(
             "|08NM               90.0000          0.0000          10.0000                         |"
