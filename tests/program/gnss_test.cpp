@@ -251,6 +251,29 @@ TEST(Gnss, RecordsNothingByItselfWhileCorrectionsAreOld)
     ASSERT_TRUE(field.program.run());
 }
 
+TEST(Gnss, AsksWhichPlaceIsMeantAfterThePoleHasMoved)
+{
+    Rover field{.settings = {.rate = 20, .noiseFactor = 0}};
+    SurveyorHand &hand = field.hand;
+    field.begin("Kerb");
+    const auto moveOn = [&](double latitude) {
+        const auto isThere = [&field, latitude] {
+            const auto live = field.instruments().current().live();
+            return live && std::abs(live->gnss->latitude - latitude) < 1e-7;
+        };
+        hand.tap("Cancel").at("Measure").then([&field, latitude] { field.rover.moveTo(latitude, -115.359); });
+        hand.until("the new position", isThere).tap("Accept").at("The pole has moved");
+    };
+    hand.at({}).tap("Measure").at("Measure").tap("Accept").at("New point");
+    moveOn(51.0891);
+    hand.tap("Keep").at("New point").tap("Store").at({}).tap("Measure").at("Measure").tap("Accept").at("New point");
+    moveOn(51.0895);
+    hand.tap("Again").at("Measure").tap("Accept").at("New point").tap("Store").at({});
+    ASSERT_TRUE(field.program.run());
+    EXPECT_TRUE(field.point("1").IsNear(mark, 0.01));
+    EXPECT_NEAR(field.point("2").y - mark.y, 0.0005 * 111250, 0.1);
+}
+
 TEST(Gnss, APointWaitsUntilTheMemoryCardIsBack)
 {
     Rover field{.settings = {.rate = 20}};

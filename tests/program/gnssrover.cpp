@@ -53,12 +53,15 @@ void GnssRover::setQuality(int quality)
     m_source.setQuality(quality);
 }
 
+void GnssRover::moveTo(double latitude, double longitude)
+{
+    const std::lock_guard lock(m_mutex);
+    m_source.moveTo(latitude, longitude);
+}
+
 void GnssRover::walkTo(double latitude, double longitude)
 {
-    m_program.hand.at({}).then([=, this] {
-        const std::lock_guard lock(m_mutex);
-        m_source.moveTo(latitude, longitude);
-    });
+    m_program.hand.at({}).then([=, this] { moveTo(latitude, longitude); });
     m_program.hand.until("the new position", [=, this] {
         const auto live = m_program.bench().subjects.get<InstrumentTools>().instruments().current().live();
         return live && std::hypot(live->gnss->latitude - latitude, live->gnss->longitude - longitude) < 1e-6;

@@ -20,6 +20,7 @@ public:
     /// Gives the hand the step of carrying the pole there.
     void walkTo(double latitude, double longitude);
     // From the next epoch on
+    void moveTo(double latitude, double longitude);
     void setCorrectionAge(double seconds);
     void setQuality(int quality); // as in GGA
 

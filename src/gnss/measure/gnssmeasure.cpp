@@ -76,6 +76,7 @@ void GnssMeasure::Begin()
     m_gnss.Request([](G2Base &driver) { return driver.SetDynamics(false, true); });
     m_begunMs = EpochClock::nowMs();
     m_startTime = gpsTimeOrigin;
+    m_isStartMarked = m_isLoggingMarked = false;
     connect(&m_gnss, &G2::newData, this, &GnssMeasure::take, Qt::UniqueConnection);
     connect(&m_gnss, &G2::refreshed, this, &GnssMeasure::showLoss, Qt::UniqueConnection);
     m_isRunning = true;
@@ -103,6 +104,7 @@ void GnssMeasure::take(const G2Data &data)
     terms.isStartedByHand = m_isStartedByHand;
     m_isOccupied = m_occupation.UpdateOccupation(data, terms, m_gnss.Conversion());
     m_endTime = data.Position.Time;
+    m_view.hasPoleMoved = m_occupation.hasMoved(data);
     const bool isLogging = m_gnss.DriverState().LoggingState == 2;
     if (m_tolerance.RealTime && !m_isLoggingMarked && isLogging)
         markStart();

@@ -25,6 +25,7 @@ public:
         bool rawLogging = false; // the logging dialog
     };
     Needs NeedsBefore() const;
+    /// Also anew, when the pole has moved on.
     void Begin();
     void StartPressed(); // raw data logging that waits for the surveyor
     /// Answers nameWanted(): the receiver's log gets the point's name at its beginning.
@@ -35,6 +36,7 @@ public:
         bool hasLogging = false; // timed raw data
         bool hasStartButton = false;
         bool isComplete = false; // the point can be stored
+        bool hasPoleMoved = false; // away from the averaged place
         bool isRough = false; // without corrections that bring it below a metre, whatever its deviations say
         int epochs = 0; // averaged so far
         int epochsNeeded = 0;

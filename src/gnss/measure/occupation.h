@@ -53,6 +53,8 @@ public:
     /// Takes one epoch; true when the occupation is complete.
     bool UpdateOccupation(const G2Data &data, const OccupationTerms &terms, const ToGrid &toGrid);
     const G2DataStatistics &Statistics() const { return m_statistics; }
+    /// Whether the pole has certainly left the averaged place.
+    bool hasMoved(const G2Data &data) const;
 
     /// The weighted mean of the epochs with this one, which joins them; nothing when it cannot be averaged.
     /// Old epochs are merged, so that the list stays short and none loses its weight.
@@ -61,7 +63,6 @@ public:
 private:
     void updateRealTime(const G2Data &data, const OccupationTerms &terms, const ToGrid &toGrid);
     bool hasOtherBase(const G2Data &data) const;
-    bool hasMoved(const G2Data &data) const;
     void takeEpoch(const G2Data &data);
     void updateLogging(const G2Data &data, const OccupationTerms &terms, const ToGrid &toGrid);
     void timeLogging(int satellites, const OccupationTerms &terms);

@@ -4,6 +4,7 @@
 #include "gnss/ui/gnssmenupages.h"
 #include "gnss/ui/receiverwait.h"
 #include "job/points/pointreport.h"
+#include "text_answers.h"
 #include "text_gnss.h"
 #include "text_gnss_ui.h"
 #include "text_uikit.h"
@@ -87,7 +88,13 @@ void CGPSMeasureDlg::OnInitDialog()
     const QString usual = CLoadStr(storesAtOnce ? text::StoreButton : text::Accept);
     SetOkButton(m_want.acceptCaption.isEmpty() ? usual : m_want.acceptCaption);
     SetSubtitle(m_want.title.isEmpty() ? CLoadStr(text::PointNamed).arg(m_desk.host.GetNextPointId()) : m_want.title);
+    begin();
+}
+
+void CGPSMeasureDlg::begin()
+{
     okButton()->setEnabled(false);
+    m_wasRefused = false;
     m_measure->Begin();
     const GnssMeasure::View &view = m_measure->GetView();
     SetHeaderStyle(view.hasStartButton ? OkExtraCancel : OkCancel);
@@ -159,8 +166,10 @@ void CGPSMeasureDlg::OnOK()
     if (m_isBusy || !m_measure->GetView().isComplete)
         return;
     m_isBusy = true;
-    const bool isUsed = handOn();
+    const bool isOld = m_wasRefused && m_measure->GetView().hasPoleMoved && wantsToMeasureAgain();
+    const bool isUsed = !isOld && !m_isAbandoned && handOn();
     m_isBusy = false;
+    m_wasRefused = !isUsed;
     // The measured position stays until it is stored or given up. A stake that is refused was given up: the pole moves
     // next, and is guided there.
     if (isUsed) {
@@ -168,7 +177,20 @@ void CGPSMeasureDlg::OnOK()
         CXGDialog::OnOK();
     } else if (m_isAbandoned || m_want.isForStaking) {
         abandon();
+    } else if (isOld) {
+        m_measure->Cancel();
+        begin();
+        content()->setFocus(); // Enter presses nothing, as at first
     }
+}
+
+/// Whoever went back from the point's page may have done so to put the pole elsewhere.
+bool CGPSMeasureDlg::wantsToMeasureAgain()
+{
+    return CPrompt(CLoadStr(text::PoleHasMoved))
+               .AskYesNo(CLoadStr(text::MeasureWhereItStands), 1, {}, CLoadStr(text::MeasureAgain),
+                   CLoadStr(text::AnswerKeep))
+        == 1;
 }
 
 bool CGPSMeasureDlg::handOn()
