@@ -1,0 +1,735 @@
+#include "survey/stakeout/recordedstake.h"
+
+#include "datamodel/xml/enumerations.h"
+#include "job/jobstate.h"
+#include "job/points/pointstore.h"
+#include "job/raw/computednote.h"
+#include "job/raw/rawfields.h"
+#include "job/raw/rawfile.h"
+#include "job/raw/rawreplay.h"
+#include "job/raw/recordedpoints.h"
+#include "job/raw/replaynote.h"
+#include "job/raw/reprocessednote.h"
+#include "job/raw/stakednote.h"
+#include "survey/stakeout/linestation.h"
+#include "survey/stakeout/stakereport.h"
+#include "survey/stakeout/stakeresult.h"
+
+using enum RecordedStake::Kind;
+
+namespace {
+
+double number(const RawFields &fields, int index, const char (&key)[3])
+{
+    double value = undefined;
+    return fields.number(index, key, value) ? fromStored(value) : undefined;
+}
+
+/// Gathers the records of one stake, up to the SK or GK that closes them.
+class StakeReader {
+public:
+    std::optional<RecordedStake> read(const RawFields &fields)
+    {
+        if (fields.is("SK") || fields.is("GK"))
+            return close(fields);
+        if (const auto place = StakedPlace::read(fields))
+            m_stake.besideLine = place;
+        else if (const auto surface = SurfacePlace::read(fields))
+            m_stake.onSurface = surface;
+        else if (const QString recipe = readRecipe(fields); !recipe.isEmpty())
+            m_stake.recipe = recipe;
+        else if (fields.is("CF"))
+            readCutFill(fields);
+        else if (fields.is("OE"))
+            readOffsetElevation(fields);
+        else if (fields.is("SL") || fields.is("SR"))
+            readSlope(fields);
+        else if (fields.is("DE"))
+            readDesign(fields);
+        else if (fields.is("SD"))
+            readDifferences(fields);
+        return std::nullopt;
+    }
+
+    /// What was gathered may belong to a stake whose closing record is lost.
+    void forget() { *this = {}; }
+
+private:
+    void readCutFill(const RawFields &fields)
+    {
+        forget();
+        const bool hasStation = fields.has(1, "ST");
+        if (hasStation) {
+            m_stake.station = number(fields, 1, "ST");
+            fields.number(2, "OD", m_stake.side);
+            m_stake.offset = number(fields, 3, "OL");
+        }
+        m_stake.elevation = number(fields, hasStation ? 4 : 1, "EL");
+        m_stake.designElevation = number(fields, hasStation ? 5 : 2, "GD");
+    }
+
+    void readOffsetElevation(const RawFields &fields)
+    {
+        m_stake.kind = StationStake;
+        m_stake.station = number(fields, 1, "ST");
+    }
+
+    void readSlope(const RawFields &fields)
+    {
+        forget();
+        m_hasDesign = true;
+        m_stake.kind = fields.is("SL") ? SlopeStake : SlopeStakeWithHub;
+        m_stake.station = number(fields, 1, "ST");
+        fields.number(2, "OD", m_stake.side);
+        m_stake.elevation = number(fields, 3, "EL");
+        m_stake.designElevation = number(fields, 4, "GD");
+        m_stake.stationDifference = number(fields, 5, "AS");
+        m_stake.hingeDistance = number(fields, 6, "HH");
+        m_stake.hingeHeight = number(fields, 7, "VH");
+        m_stake.stakedOffset = number(fields, 8, "HC");
+        m_stake.gradeDifference = number(fields, 9, "VC");
+        m_stake.designSlope = number(fields, 11, "DS");
+        m_stake.observedSlope = number(fields, 12, "OB");
+        m_stake.offset = number(fields, 13, "OL");
+    }
+
+    void readDesign(const RawFields &fields)
+    {
+        m_hasDesign = true;
+        m_stake.design = Pnt(number(fields, 3, "E "), number(fields, 2, "N "), number(fields, 4, "EL"));
+        fields.text(1, "PN", m_stake.design.name);
+        fields.description(5, m_stake.design.code);
+    }
+
+    void readDifferences(const RawFields &fields)
+    {
+        m_stake.northDifference = number(fields, 1, "ND");
+        m_stake.eastDifference = number(fields, 2, "ED");
+        m_stake.elevationDifference = number(fields, 3, "LD");
+    }
+
+    // The records have 0 for a missing design elevation, and for a difference that lacks either elevation.
+    void findMissingElevations()
+    {
+        if (m_stake.elevationDifference != 0 || m_stake.kind >= SlopeStake)
+            return;
+        const bool isStakedAtZero = std::abs(m_stake.elevation) <= 0.0005;
+        if (m_stake.design.z == 0 && !isStakedAtZero)
+            m_stake.design.z = m_stake.designElevation = undefined;
+        if (!isDefined(m_stake.design.z + m_stake.elevation))
+            m_stake.elevationDifference = undefined;
+    }
+
+    /// It has one more decimal there, so that all sheets agree. And a point that was staked to a surface has its own
+    /// elevation in its record, which nobody was to dig to.
+    void takeDesignElevation()
+    {
+        if (m_stake.kind >= SlopeStake || !isDefined(m_stake.designElevation))
+            return;
+        m_stake.isToSurface = !(std::abs(m_stake.design.z - m_stake.designElevation) <= stakeRounding);
+        m_stake.design.z = m_stake.designElevation;
+    }
+
+    // A stake on a line has no design, and so no row.
+    std::optional<RecordedStake> close(const RawFields &fields)
+    {
+        const bool isShot = fields.is("SK");
+        isShot ? fields.text(2, "FP", m_stake.staked.name) : fields.text(1, "PN", m_stake.staked.name);
+        if (!isShot)
+            static_cast<PntXYZ &>(m_stake.staked)
+                = {number(fields, 3, "E "), number(fields, 2, "N "), number(fields, 4, "EL")};
+        fields.description(isShot ? 6 : 5, m_stake.staked.code);
+        if (m_stake.design.code.isEmpty() && m_stake.besideLine)
+            m_stake.design.code = m_stake.besideLine->line;
+        findMissingElevations();
+        takeDesignElevation();
+        const auto stake = m_hasDesign ? std::optional(m_stake) : std::nullopt;
+        forget();
+        return stake;
+    }
+
+    RecordedStake m_stake;
+    bool m_hasDesign = false;
+};
+
+void setSide(RecordedStake &stake, double offset)
+{
+    const bool isOnLine = stake.kind < SlopeStake && std::abs(offset) < 0.001;
+    stake.side = isOnLine ? 0 : offset > 0 ? 1 : 2;
+}
+
+/// What the records tell of the place beside the line.
+double &recordedOffset(RecordedStake &stake) { return stake.kind < SlopeStake ? stake.offset : stake.stakedOffset; }
+
+/// Nobody knows where the line ran.
+void forgetPlaceBesideLine(RecordedStake &stake)
+{
+    recordedOffset(stake) = stake.stationDifference = stake.hingeDistance = undefined;
+    if (stake.kind < SlopeStake)
+        stake.side = 0;
+}
+
+void followBesideLine(RecordedStake &stake, const PntXYZ &now)
+{
+    const StakedPlace &before = *stake.besideLine;
+    double &offset = recordedOffset(stake);
+    if (const auto moved = before.moveTo(now, stake.side == 2 ? -offset : offset)) {
+        offset = std::abs(moved->offset);
+        setSide(stake, moved->offset);
+        stake.stationDifference += moved->station;
+    } else {
+        forgetPlaceBesideLine(stake);
+    }
+    stake.hingeDistance = dist(before.hinge, now, before.scale);
+}
+
+/// The scale factor has been corrected since, in its own record. Lengths on the ground follow, but not those beside a
+/// road, which has none.
+void followScale(RecordedStake &stake, double scale)
+{
+    if (!stake.besideLine || !stake.besideLine->isOnGround || !(std::abs(stake.besideLine->scale - scale) > 1e-8))
+        return;
+    const double longer = stake.besideLine->scale / scale, growth = scale - stake.besideLine->scale;
+    const auto [east, north, up] = stake.besideLine->designPerScale;
+    stake.design.x += growth * east;
+    stake.eastDifference += growth * east;
+    stake.design.y += growth * north;
+    stake.northDifference += growth * north;
+    stake.design.z += growth * up;
+    stake.designElevation += growth * up;
+    stake.besideLine->scale = scale;
+    recordedOffset(stake) *= longer;
+    stake.stationDifference *= longer;
+    stake.hingeDistance *= longer;
+    stake.observedSlope *= longer;
+}
+
+/// False where the point has not moved.
+bool followInPlan(RecordedStake &stake, const PntXYZ &now, double centimetre)
+{
+    PntXYZ before{stake.design.x - stake.eastDifference, stake.design.y - stake.northDifference};
+    if (stake.besideLine)
+        before = stake.besideLine->place;
+    const double north = before.y - now.y, east = before.x - now.x, moved = std::hypot(north, east);
+    if (!(moved > (stake.besideLine ? recordedPrecision : stakeRounding)))
+        return false;
+    stake.northDifference += north;
+    stake.eastDifference += east;
+    if (stake.besideLine)
+        followBesideLine(stake, now);
+    else if (moved > centimetre)
+        forgetPlaceBesideLine(stake);
+    return true;
+}
+
+/// A hub tells the slope and the elevation of its stake, and not of its own place.
+bool tellsOwnSlope(const RecordedStake &stake)
+{
+    const double difference = stake.observedSlope * std::abs(stake.hingeHeight) - stake.hingeDistance;
+    return !(std::abs(difference) > stakeRounding * (1 + stake.observedSlope));
+}
+
+bool isHubOf(const RecordedStake &hub, const RecordedStake &stake)
+{
+    return hub.kind == SlopeStakeWithHub && hub.observedSlope == stake.observedSlope
+        && hub.designSlope == stake.designSlope;
+}
+
+void takeSlope(RecordedStake &hub, const RecordedStake &stake)
+{
+    hub.observedSlope = stake.observedSlope;
+    hub.designSlope = stake.designSlope;
+    hub.designElevation = stake.elevation;
+}
+
+/// Those set before their station had an elevation have one by now.
+void followFirstElevation(RecordedStake &stake, double elevation)
+{
+    stake.elevation = elevation;
+    stake.designElevation = isDefined(stake.designElevation) ? stake.designElevation : stake.design.z;
+}
+
+/// The stake's point may lie elsewhere since, because a pole's height or a station was corrected in the records.
+void followPoint(RecordedStake &stake, const Pnt &point, double centimetre)
+{
+    const bool hasOwnSlope = tellsOwnSlope(stake);
+    const double recordedHeight = stake.hingeHeight;
+    if (!isDefined(stake.elevation) && isDefined(point.z) && stake.kind < SlopeStake)
+        followFirstElevation(stake, point.z);
+    bool hasMoved = followInPlan(stake, point, centimetre);
+    const double up = stake.elevation - point.z;
+    if (std::abs(up) > stakeRounding) {
+        stake.elevation -= up;
+        if (stake.kind >= SlopeStake && hasOwnSlope)
+            stake.designElevation -= up; // the slope ends on the ground, which was measured with the same fault
+        stake.gradeDifference -= up;
+        stake.hingeHeight -= up;
+        hasMoved = true;
+    }
+    if (!hasMoved || !hasOwnSlope)
+        return;
+    stake.observedSlope = stake.hingeHeight == 0 ? undefined : std::abs(stake.hingeDistance / stake.hingeHeight);
+    if (stake.hingeHeight * recordedHeight < 0) // cut has become fill
+        stake.designSlope = stake.besideLine ? stake.besideLine->otherSlope : undefined;
+}
+
+/// The design elevation is the surface's where the stake stands now. It is unknown when the surface is gone or has
+/// changed, unless the stake has hardly moved.
+void followSurface(RecordedStake &stake, const PntXYZ &now, double centimetre, const StakeSources &project)
+{
+    const auto &[before, surface] = *stake.onSurface;
+    const double moved = std::hypot(now.x - before.x, now.y - before.y);
+    if (!(moved > recordedPrecision))
+        return;
+    const bool isSame
+        = project.elevationAt && std::abs(project.elevationAt(surface, before.x, before.y) - before.z) <= stakeRounding;
+    const double rise = isSame ? project.elevationAt(surface, now.x, now.y) - before.z : undefined;
+    if (!isDefined(rise) && moved <= centimetre)
+        return;
+    stake.design.z += rise;
+    stake.designElevation += rise;
+}
+
+/// What is undefined now cannot differ.
+bool isNewHeight(double before, double now) { return isDefined(now) && !(std::abs(now - before) <= stakeRounding); }
+
+bool isNewPlace(const PntXYZ &before, const PntXYZ &now)
+{
+    return !(dist(before, now) <= stakeRounding) || isNewHeight(before.z, now.z);
+}
+
+bool isNewSlope(const RecordedStake &stake, const SlopeDesign &now)
+{
+    constexpr double ratioRounding = 0.006;
+    const double slope = stake.hingeHeight > 0 ? now.cutSlope : now.fillSlope;
+    PntXYZ hinge = stake.besideLine->hinge;
+    hinge.z = stake.elevation - stake.hingeHeight;
+    return isNewPlace(hinge, now.hinge) || isNewHeight(stake.elevation - stake.gradeDifference, now.centreElevation)
+        || (isDefined(slope) && std::abs(slope - stake.designSlope) > ratioRounding);
+}
+
+/// What the project makes of its design by now; nothing where that is gone.
+std::unique_ptr<StakeTarget> presentTarget(
+    const RecordedStake &stake, const CSvPnts &points, const StakeSources &project)
+{
+    const auto onLine = LineStation::read(stake.recipe);
+    if (!onLine)
+        return stake.recipe.isEmpty() || !project.targetOf ? nullptr : project.targetOf(stake.recipe);
+    std::vector<Pnt> ofLine;
+    for (const QString &name : stake.linePoints) {
+        if (const auto point = points.pointRecord(name))
+            ofLine.push_back(*point);
+    }
+    return onLine->target(ofLine, stake.besideLine ? stake.besideLine->scale : 1);
+}
+
+/// Its road has been changed since, or the points of its line lie elsewhere: it is compared with the present one as if
+/// it were staked there now.
+void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &units, const CSvPnts &points,
+    const StakeSources &project)
+{
+    const auto target = presentTarget(stake, points, project);
+    const bool isSlope = stake.kind >= SlopeStake;
+    stake.followsLine = target && !target->isRoad;
+    if (stake.followsLine && stake.onSurface) // whose elevation it was to have
+        target->design.z = stake.design.z;
+    if (!target || target->slope.has_value() != isSlope || (isSlope && !stake.besideLine) || !crds_xyDefined(now)
+        || !(isSlope ? isNewSlope(stake, *target->slope) : isNewPlace(stake.design, target->design)))
+        return;
+    if (!isSlope && !isDefined(target->design.z))
+        target->design.z = stake.design.z;
+    Guide guide(*target);
+    guide.setSlopes(stake.designSlope, stake.designSlope);
+    Pnt staked = now;
+    staked.z = stake.elevation;
+    const StakeResult result = RecordStakeResult(staked, guide, {}, units);
+    const TscStat::Stake before = stake;
+    static_cast<TscStat::Stake &>(stake) = result.stake;
+    stake.kind = before.kind;
+    stake.elevation = staked.z;
+    std::tie(stake.design.name, stake.design.code) = std::pair(before.design.name, before.design.code);
+    std::tie(stake.staked.name, stake.staked.code) = std::pair(before.staked.name, before.staked.code);
+    stake.northDifference = stake.design.y - staked.y;
+    stake.eastDifference = stake.design.x - staked.x;
+    stake.missesCatch = isSlope ? result.miss : undefined;
+    stake.isRedesigned = target->isRoad;
+}
+
+PntXYZ placeIn(const RawFields &fields)
+{
+    return {number(fields, 3, "E "), number(fields, 2, "N "), number(fields, 4, "EL")};
+}
+
+/// The list of points beside the sheet has the same numbers. Of a stake that is no point any more the differences tell
+/// the place that the surveyor saw; that of an elevation has none in the plan, and was to be just where it is.
+void setPlaces(RecordedStake &stake, bool isPoint, const PntXYZ &now)
+{
+    PntXYZ &staked = stake.staked;
+    staked = now;
+    if (!isPoint && isDefined(stake.northDifference + stake.eastDifference))
+        staked = {stake.design.x - stake.eastDifference, stake.design.y - stake.northDifference};
+    if (isPoint && isDefined(now.z))
+        stake.elevation = now.z;
+    // The recorded difference is rounded, and would be rounded again after a correction.
+    stake.elevationDifference = stake.design.z - stake.elevation;
+    if (!crds_xyDefined(stake.design))
+        std::tie(stake.design.x, stake.design.y) = std::pair(staked.x, staked.y);
+}
+
+/// A measured point that was staked may have been computed anew since, too, such as with a geoid. Where the stake has
+/// moved with it, cut and fill are what they were.
+void followDesign(RecordedStake &stake, const Pnt &design)
+{
+    const double north = design.y - stake.staked.y, east = design.x - stake.staked.x;
+    if (dist(design, stake.design) > stakeRounding
+        && std::hypot(north - stake.told.northDifference, east - stake.told.eastDifference) <= 2 * stakeRounding) {
+        std::tie(stake.design.x, stake.design.y) = std::pair(design.x, design.y);
+        std::tie(stake.northDifference, stake.eastDifference) = std::pair(north, east);
+    }
+    const double rise = stake.isToSurface ? 0 : design.z - stake.design.z;
+    if (!(std::abs(rise) > stakeRounding)
+        || !isSameRise(rise, stake.told.elevationDifference - stake.elevationDifference))
+        return;
+    stake.design.z += rise;
+    stake.designElevation += rise;
+    stake.elevationDifference += rise;
+}
+
+/// The stake was computed anew, and so would have been what it was staked from.
+void carryRecorded(RecordedStake &stake, const PntXYZ &from, const PntXYZ &to)
+{
+    const double north = to.y - from.y, east = to.x - from.x, up = to.z - from.z;
+    const auto carry = [&](PntXYZ &place) {
+        place.y += north;
+        place.x += east;
+    };
+    if (isDefined(north + east)) {
+        carry(stake.design);
+        if (stake.besideLine)
+            carry(stake.besideLine->place);
+    }
+    if (!isDefined(up) || stake.isToSurface || stake.onSurface)
+        return;
+    stake.design.z += up;
+    stake.designElevation += up;
+    stake.elevation += up;
+}
+
+/// Its records are in the raw data file before this one, and so is its row.
+RecordedStake earlierStake(const StakedNote &note)
+{
+    RecordedStake stake;
+    stake.kind = EarlierStake;
+    stake.design = Pnt(note.place);
+    stake.design.name = note.design;
+    stake.staked.name = note.stake;
+    stake.designElevation = note.place.z;
+    stake.elevation = note.place.z - note.difference.z;
+    stake.northDifference = note.difference.y;
+    stake.eastDifference = note.difference.x;
+    stake.elevationDifference = note.difference.z;
+    return stake;
+}
+
+/// The rows of a report. One goes again when the surveyor took the stake back; a stake that was deleted later, to clear
+/// the map, has been staked all the same.
+class StakeRows {
+public:
+    /// The next record, and the stake that it closes.
+    void read(const RawFields &fields, QByteArrayView record, qint64 line, const std::optional<RecordedStake> &stake);
+
+    /// Whether stakes lie where only their shots or GNSS positions lead.
+    bool needsShots(const CSvPnts &points) const;
+    /// Those whose points are still there lie where these are now. Those that were only recorded, deleted or staked
+    /// anew lie where their records lead; `shots` has their places by line.
+    std::vector<RecordedStake> stakes(const CSvPnts &points, const QHash<qint64, Pnt> &shots,
+        const CSurveyUtility &units, const StakeSources &project) const;
+
+private:
+    using Point = Footing::Value;
+    struct Row {
+        RecordedStake stake;
+        qint64 line; // of the record that closes it
+        Point point; // that it is; 0 for none
+        Point design;
+        std::vector<Point> ofLine = {};
+        bool isFromMeasured = false; // points, of which the design was made
+        std::optional<Pnt> corrected = {}; // by hand
+    };
+    struct Place {
+        qint64 line; // of its row
+        std::optional<Pnt> corrected = {};
+    };
+    Row *rowOf(Point point);
+    void rename(Point point, const QString &name);
+    void putBack(Point taken, const QString &name);
+    void correctByHand();
+    void passLineOn(Point before, Point now);
+    bool isFromMeasured(const Row &row) const;
+    QHash<Point, QString> presentNames(const CSvPnts &points) const;
+
+    std::vector<Row> m_rows;
+    RecordedPoints m_points;
+    QStringList m_linePoints; // of the next stake
+    QHash<Point, Place> m_places; // of all points that were stakes
+    RecordedPoints::Told m_told; // last
+    PntXYZ m_place; // that it was told at
+    QSet<Point> m_measured; // by a receiver
+    QHash<Point, PntXYZ> m_adjusted; // where points were computed anew last
+    qint64 m_reprocessed = 0; // so far GNSS points lie where a later local transformation put them
+};
+
+void StakeRows::read(
+    const RawFields &fields, QByteArrayView record, qint64 line, const std::optional<RecordedStake> &stake)
+{
+    if (record.startsWith(reprocessedNote))
+        m_reprocessed = line;
+    if (const auto computed = ComputedNote::read(record); computed && computed->point.isEmpty())
+        m_linePoints += computed->bases; // many stand in several records
+    const auto staked = StakedNote::read(record);
+    if (staked && staked->design.isEmpty()) // on a line, of which this file has no measurements
+        m_linePoints.clear();
+    else if (staked) {
+        m_rows.push_back({earlierStake(*staked), line, m_points.use(staked->stake), m_points.use(staked->design)});
+        m_places.insert(m_rows.back().point, {line});
+    }
+    const auto note = ReplayNote::read(record);
+    const Point before = note ? m_points.named().find(note->name) : 0;
+    const auto told = m_points.read(fields, record);
+    if (told) {
+        m_told = *told;
+        m_place = placeIn(fields);
+        if (told->before != 0 && told->point != told->before)
+            passLineOn(told->before, m_points.use(told->name));
+        else if (told->before != 0 && fields.is("AP"))
+            m_adjusted.insert(told->point, m_place);
+        if (fields.is("GS") || fields.is("GK"))
+            m_measured.insert(told->point);
+    }
+    if (stake) {
+        m_rows.push_back({*stake, line, told ? told->point : 0, m_points.use(stake->design.name.trimmed())});
+        m_places.insert(m_rows.back().point, {line});
+        for (const QString &name : std::as_const(m_linePoints))
+            m_rows.back().ofLine.push_back(m_points.use(name));
+        m_rows.back().isFromMeasured = isFromMeasured(m_rows.back());
+    }
+    if (fields.is("SK") || fields.is("GK"))
+        m_linePoints.clear();
+    if (!note)
+        return;
+    if (note->kind != ReplayNote::Rename) // a step that is undone
+        passLineOn(before, m_points.named().find(note->name));
+    if (note->kind == ReplayNote::TakeBack)
+        putBack(before, note->name);
+    else if (note->kind == ReplayNote::Rename && before != 0)
+        rename(before, inRecord(note->text));
+    else if (note->kind == ReplayNote::Traits
+        && PointTraits::fromText(note->text).role == EnumSurveyRoleType::storedDuringStakeOut)
+        correctByHand();
+}
+
+void StakeRows::rename(Point point, const QString &name)
+{
+    for (Row &row : m_rows) {
+        if (row.point == point)
+            row.stake.staked.name = name;
+        if (row.design == point)
+            row.stake.design.name = name;
+    }
+}
+
+StakeRows::Row *StakeRows::rowOf(Point point)
+{
+    const auto place = m_places.constFind(point);
+    const auto row = std::ranges::find(m_rows, place == m_places.cend() ? 0 : place->line, &Row::line);
+    return point == 0 || row == m_rows.end() ? nullptr : &*row;
+}
+
+/// A step has brought the one that is taken. The name is that of the point before again.
+void StakeRows::putBack(Point taken, const QString &name)
+{
+    const Point now = m_points.named().find(name);
+    Row *const stake = rowOf(now);
+    if (stake) {
+        stake->stake.staked.name = name;
+        stake->point = now;
+        stake->corrected = m_places.value(now).corrected;
+    }
+    if (const Row *gone = rowOf(taken); gone && gone != stake)
+        m_rows.erase(m_rows.begin() + (gone - m_rows.data()));
+}
+
+/// The surveyor has put the stake's point elsewhere, and it is still the stake.
+void StakeRows::correctByHand()
+{
+    Row *const row = rowOf(m_told.before);
+    if (!row || m_places.contains(m_told.point))
+        return;
+    row->point = m_told.point;
+    row->corrected = Pnt(m_place);
+    m_places.insert(row->point, {row->line, row->corrected});
+}
+
+/// A line runs on through the point that has the place of one of its own.
+void StakeRows::passLineOn(Point before, Point now)
+{
+    if (before == 0 || now == 0)
+        return;
+    for (Row &row : m_rows)
+        std::ranges::replace(row.ofLine, before, now);
+}
+
+/// Its design point, or all points of its line, by a receiver.
+bool StakeRows::isFromMeasured(const Row &row) const
+{
+    const auto isMeasured = [this](Point point) { return m_measured.contains(point); };
+    return row.design != 0 ? isMeasured(row.design)
+                           : !row.ofLine.empty() && std::ranges::all_of(row.ofLine, isMeasured);
+}
+
+QHash<StakeRows::Point, QString> StakeRows::presentNames(const CSvPnts &points) const
+{
+    QHash<Point, QString> names;
+    for (const auto &[recorded, point] : m_points.named().present().asKeyValueRange()) {
+        if (const QString name = points.nameInRecords(recorded); points.PointExists(name))
+            names.insert(point, name);
+    }
+    return names;
+}
+
+bool StakeRows::needsShots(const CSvPnts &points) const
+{
+    const QHash<Point, QString> names = presentNames(points);
+    return std::ranges::any_of(m_rows, [&](const Row &row) {
+        const bool isRecordedPlace = crds_xyDefined(row.stake.staked) && row.line > m_reprocessed;
+        return row.stake.kind != EarlierStake && !isRecordedPlace && !names.contains(row.point);
+    });
+}
+
+std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<qint64, Pnt> &shots,
+    const CSurveyUtility &units, const StakeSources &project) const
+{
+    const double centimetre = centimetreIn(units);
+    const QHash<Point, QString> names = presentNames(points);
+    std::vector<RecordedStake> stakes;
+    std::pair<const RecordedStake *, std::size_t> slopeStake; // the last one as recorded, and its row
+    for (const Row &row : m_rows) {
+        RecordedStake &stake = stakes.emplace_back(row.stake);
+        stake.told = {stake.northDifference, stake.eastDifference, stake.elevationDifference, stake.gradeDifference};
+        for (const Point ofLine : row.ofLine)
+            stake.linePoints << names.value(ofLine);
+        const auto point = points.pointRecord(names.value(row.point));
+        if (point)
+            stake.staked.code = point->code;
+        const Pnt now = point ? *point : row.corrected.value_or(shots.value(row.line, row.stake.staked));
+        if (row.isFromMeasured && !names.contains(row.design))
+            carryRecorded(
+                stake, row.stake.staked, row.point == 0 ? PntXYZ(now) : m_adjusted.value(row.point, row.stake.staked));
+        if (point || crds_xyDefined(now))
+            followPoint(stake, now, centimetre);
+        if (stake.onSurface)
+            followSurface(stake, now, centimetre, project);
+        followRecipe(stake, now, units, points, project);
+        setPlaces(stake, point.has_value(), now);
+        if (const auto design = points.pointRecord(points.nameInRecords(stake.design.name.trimmed())))
+            followDesign(stake, *design);
+        if (stake.kind >= SlopeStake && tellsOwnSlope(row.stake))
+            slopeStake = {&row.stake, stakes.size() - 1};
+        else if (slopeStake.first && isHubOf(row.stake, *slopeStake.first))
+            takeSlope(stake, stakes[slopeStake.second]);
+    }
+    return stakes;
+}
+
+/// Where the records of all stakes lead as they count now, by the line of the record that closes each.
+[[nodiscard]] std::optional<Failure> readShots(
+    CSvPnts &points, const JobState &start, PositionConverter *positions, QHash<qint64, Pnt> &places)
+{
+    RawReplay replay(points, start, ReplayMode::RecomputeAll, positions);
+    replay.keepStakes();
+    std::optional<JobState> reprocessed; // what was in force when GNSS points were last reprocessed
+    qint64 reprocessedLine = 0;
+    do {
+        replay.beginPass();
+        const auto failure = points.raw().readRecords([&](qint64 line, QByteArrayView record, bool isDamaged) {
+            isDamaged ? replay.passOver(record) : replay.read(record);
+            if (isDamaged || !record.startsWith(reprocessedNote))
+                return;
+            reprocessed = replay.state();
+            reprocessedLine = line;
+        });
+        if (failure)
+            return failure;
+    } while (replay.needsSecondPass());
+    const std::vector<ReplayedStake> stakes = replay.finish().stakes;
+    if (positions && reprocessed)
+        positions->follow(*reprocessed);
+    for (const ReplayedStake &stake : stakes) {
+        PntXYZ place = stake.place;
+        if (const auto &measured = stake.position; measured && positions && stake.line < reprocessedLine) {
+            const double height = reprocessed->units.ConvertDistance(measured->height, unit::Display, unit::Metre);
+            place = positions->toProject(measured->latitude, measured->longitude, height).value_or(place);
+        }
+        if (crds_xyDefined(place))
+            places.insert(stake.line, Pnt(place));
+    }
+    return std::nullopt;
+}
+
+[[nodiscard]] std::optional<Failure> readRows(CSvPnts &points, StakeRows &rows)
+{
+    StakeReader reader;
+    double scale = undefined;
+    QDate day;
+    return points.raw().readRecords([&](qint64 line, QByteArrayView record, bool isDamaged) {
+        if (isDamaged)
+            return reader.forget();
+        const RawFields fields(record);
+        if (fields.is("MO"))
+            fields.number(3, "SF", scale);
+        if (QString date; fields.is("JB") && fields.text(2, "DT", date))
+            day = QDate::fromString(date, QStringLiteral("MM-dd-yyyy"));
+        auto stake = reader.read(fields);
+        if (stake) {
+            followScale(*stake, scale);
+            stake->day = day;
+        }
+        rows.read(fields, record, line, stake);
+    });
+}
+
+} // namespace
+
+double centimetreIn(const CSurveyUtility &units) { return units.ConvertDistance(0.01, unit::Metre, unit::Display); }
+
+bool isSameRise(double one, double other)
+{
+    return isDefined(one) == isDefined(other) && !(std::abs(one - other) > 2 * stakeRounding);
+}
+
+std::optional<Failure> readStakes(
+    CSvPnts &points, const CSurveyUtility &units, const StakeSources &project, std::vector<RecordedStake> &stakes)
+{
+    StakeRows rows;
+    auto failure = readRows(points, rows);
+    QHash<qint64, Pnt> shots;
+    if (!failure && rows.needsShots(points)) {
+        JobState start;
+        start.units = units;
+        start.scale.dcalc_applyScaleFactor(true);
+        failure = readShots(points, start, project.positions.get(), shots);
+    }
+    if (!failure)
+        stakes = rows.stakes(points, shots, units, project);
+    return failure;
+}
+
+std::optional<Failure> readStakesAsRecorded(
+    CSvPnts &points, const CSurveyUtility &units, std::vector<RecordedStake> &stakes)
+{
+    StakeRows rows;
+    auto failure = readRows(points, rows);
+    if (!failure)
+        stakes = rows.stakes(points, {}, units, {});
+    return failure;
+}

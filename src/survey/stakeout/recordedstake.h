@@ -1,0 +1,46 @@
+#pragma once
+
+#include "foundation/failure.h"
+#include "foundation/geometry/stationstate.h"
+#include "foundation/undefined.h"
+#include "survey/stakeout/stakedplace.h"
+
+#include <QDate>
+#include <QStringList>
+
+#include <optional>
+#include <vector>
+
+class CSurveyUtility;
+class CSvPnts;
+struct StakeSources;
+
+/// A stake of the raw data file, as its corrections leave it.
+struct RecordedStake : TscStat::Stake {
+    enum Kind { EarlierStake = 0, PointStake = 1, StationStake = 2, SlopeStake = 4, SlopeStakeWithHub = 8 };
+
+    std::optional<StakedPlace> besideLine; // older records do not have it
+    std::optional<SurfacePlace> onSurface; // likewise
+    bool isToSurface = false; // not to the elevation of its point
+    QDate day; // on which the project was opened for it
+    struct {
+        double northDifference, eastDifference, elevationDifference, gradeDifference;
+    } told = {}; // when it was set
+    QStringList linePoints; // of the project, that its line runs through
+    QString recipe; // of its design
+    bool followsLine = false; // it is compared with the line as its points lie now
+    bool isRedesigned = false;
+    double missesCatch = undefined; // of the changed road
+};
+
+inline constexpr double stakeRounding = 0.0015; // design and differences have three decimals
+double centimetreIn(const CSurveyUtility &units);
+/// What was measured with the same fault has risen alike.
+bool isSameRise(double one, double other);
+
+/// Where each stands by now.
+[[nodiscard]] std::optional<Failure> readStakes(
+    CSvPnts &points, const CSurveyUtility &units, const StakeSources &project, std::vector<RecordedStake> &stakes);
+/// Likewise, but those without a point of the project stay where they were recorded. Quicker.
+[[nodiscard]] std::optional<Failure> readStakesAsRecorded(
+    CSvPnts &points, const CSurveyUtility &units, std::vector<RecordedStake> &stakes);
