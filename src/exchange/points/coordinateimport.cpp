@@ -2,6 +2,7 @@
 
 #include "datamodel/points/pointorigin.h"
 #include "foundation/text.h"
+#include "job/points/pointroom.h"
 #include "job/raw/rawreplay.h"
 #include "text_job.h"
 #include "text_job_ui.h"
@@ -15,10 +16,6 @@ namespace {
 
 constexpr std::size_t mostProblems = 1000;
 constexpr std::size_t rowsShown = 5;
-// What the point table has room for, in bytes.
-constexpr qsizetype longestName = 32;
-constexpr qsizetype longestCode = 104;
-constexpr qsizetype longestNote = 96;
 
 /// Names by their hash. This is for a forecast; the store compares the names themselves.
 class SeenNames {
@@ -175,7 +172,7 @@ QString CoordinateImport::problemOf(const CoordinateLine &line, bool isExisting,
     if (const auto failure = m_points.CheckPointName(point.name))
         return failure->text;
     for (const auto &[text, room] :
-        {std::pair(&point.name, longestName), {&point.code, longestCode}, {&point.note, longestNote}})
+        {std::pair(&point.name, pointroom::name), {&point.code, pointroom::code}, {&point.note, pointroom::note}})
         if (const QString problem = tooLong(*text, room); !problem.isEmpty())
             return problem;
     return {};

@@ -1,15 +1,10 @@
 #include "job/points/nextpointid.h"
 
 #include "foundation/portabletext.h"
+#include "job/points/pointroom.h"
 #include "job/points/pointstore.h"
 
 #include <algorithm>
-
-namespace {
-
-constexpr int longestName = 32;
-
-} // namespace
 
 NextPointId::NextPointId(const CSvPnts &points) : m_points(points)
 {
@@ -43,7 +38,7 @@ void NextPointId::setRange(int lowest, bool alphaNumeric)
 
 void NextPointId::SetNextPointIdText(const QString &text)
 {
-    QString next = text.left(longestName);
+    QString next = text.left(pointroom::name);
     if (m_points.CheckPointName(next))
         next = m_next;
     if (next.isEmpty())

@@ -4,6 +4,7 @@
 #include "foundation/text.h"
 #include "job/points/laststeps.h"
 #include "job/points/nextpointid.h"
+#include "job/points/pointroom.h"
 #include "job/points/pointwording.h"
 #include "job/raw/computednote.h"
 #include "job/raw/rawreplay.h"
@@ -18,8 +19,6 @@
 #include <algorithm>
 
 namespace {
-
-constexpr int longestName = 32;
 
 std::optional<Failure> problem(int number, const QString &about) { return Failure{CLoadStr(number).arg(about)}; }
 
@@ -212,7 +211,7 @@ std::optional<Failure> CSvPnts::CheckPointName(const QString &name) const
 {
     if (name.isEmpty())
         return Failure{CLoadStr(text::PointNameEmpty)};
-    if (name.size() > longestName)
+    if (name.size() > pointroom::name)
         return Failure{CLoadStr(text::PointNameTooLong)};
     if (!m_alphaNumericIds && !str_isIntStr(name))
         return Failure{CLoadStr(text::PointNameNotNumber)};

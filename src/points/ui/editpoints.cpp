@@ -7,6 +7,7 @@
 #include "job/points/codechange.h"
 #include "job/points/ellipsoidalheight.h"
 #include "job/points/pointreport.h"
+#include "job/points/pointroom.h"
 #include "job/raw/measuredheight.h"
 #include "job/reduction.h"
 #include "points/ui/codechoice.h"
@@ -39,9 +40,7 @@
 
 namespace {
 
-constexpr int longestName = 32;
 constexpr int longestCode = 50;
-constexpr int roomForCode = 103; // bytes
 constexpr int widthOfCoordinates = 360; // pixels, also for those in the millions
 
 int labelOf(MeasuredHeight::Of of)
@@ -79,10 +78,10 @@ CDlgEditPnts::CDlgEditPnts(PointDesk &desk, QWidget *parent)
 void CDlgEditPnts::makeForm()
 {
     m_name = form()->addText(CLoadStr(text::FieldName));
-    m_name->setMaxLength(longestName);
-    setRoom(*m_name, longestName);
+    m_name->setMaxLength(pointroom::name);
+    setRoom(*m_name, pointroom::name);
     m_code = form()->addText(CLoadStr(text::FieldCode));
-    setRoom(*m_code, roomForCode);
+    setRoom(*m_code, pointroom::code - pointroom::blank);
     for (int which = 0; which < 3; ++which) {
         m_coordinates[std::size_t(which)]
             = form()->addNumber(m_desk.job.units.GetCoordinateLabel(which), {}, shownLength(0, m_desk.job.units).unit);

@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "job/points/pointfiles.h"
+#include "job/points/pointroom.h"
 #include "text_answers.h"
 #include "text_job_ui.h"
 #include "text_notes.h"
@@ -18,9 +19,7 @@ CNoteDlg::CNoteDlg(
       m_photoPath(files.photo(pointName)),
       m_sound(files.voiceNote(pointName), devices)
 {
-    // What the point table has room for, less a blank that may fall between its two fields. One that was imported may
-    // be longer, and is not cut.
-    constexpr int longestNote = 95;
+    constexpr int longestNote = pointroom::note - pointroom::blank; // an imported one may be longer, and is not cut
     SetTitle(CLoadStr(text::NoteOfPoint));
     SetSubtitle(pointName);
     SetOkButton(CLoadStr(text::AnswerUse));

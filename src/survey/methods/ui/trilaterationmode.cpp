@@ -8,6 +8,7 @@
 #include "instrument/instruments.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/jobstate.h"
+#include "job/points/pointroom.h"
 #include "mapview/ndcview.h"
 #include "points/ui/pointdesk.h"
 #include "project/perproject.h"
@@ -63,12 +64,11 @@ class CTrilaterationAddDlg : public CXGDialog {
 public:
     CTrilaterationAddDlg(PointDesk &desk, structObsRec &record) : m_record(record)
     {
-        constexpr int longestName = 32;
         SetTitle(CLoadStr(text::TrilatAddTitle));
         SetOkButton(CLoadStr(text::AnswerUse));
         SetHelpPage(QStringLiteral("Trilateration.htm"));
         m_name = form()->addText(CLoadStr(text::TrilatName), record.pnt.name);
-        m_name->setMaxLength(longestName);
+        m_name->setMaxLength(pointroom::name);
         m_side = form()->addCombo(
             CLoadStr(text::TrilatSideOfLine), {sideText(false), sideText(true)}, record.isOnTheRight);
         const auto caption = [&code = record.pnt.code] {
