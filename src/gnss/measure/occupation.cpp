@@ -246,13 +246,18 @@ void GnssOccupation::updateRealTime(const G2Data &data, const OccupationTerms &t
     }
     if (s.AverageCount < 5)
         s.AverageCount = 0;
+    const bool isElsewhere = hasMoved(data), isOutage = terms.nowMs - m_lastEpochMs > longestPause;
+    m_lastEpochMs = terms.nowMs;
     // Positions from two bases have neither a mean nor a baseline, and of two places the mean is none.
-    if (hasOtherBase(data) || (terms.nowMs - m_lastEpochMs > longestPause && hasMoved(data))) {
+    if (hasOtherBase(data) || (isElsewhere && (isOutage || m_wasElsewhere))) {
         m_realTimeEpochs.clear();
         m_realTimeMean = {};
         s.Obs = s.VectorValid = 0;
+    } else if (isElsewhere) { // a slip of the receiver, unless the next epoch lies elsewhere, too
+        m_wasElsewhere = true;
+        return;
     }
-    m_lastEpochMs = terms.nowMs;
+    m_wasElsewhere = false;
     std::vector<G2DataPosGeod> epochs = m_realTimeEpochs;
     const auto average = AverageEpochs(data, epochs);
     if (!average) {
@@ -293,8 +298,7 @@ bool GnssOccupation::hasOtherBase(const G2Data &data) const
     return m_statistics.Obs > 0 && isDifferential(data.Position.SolutionType) && (isOther || hasMoved);
 }
 
-/// The pole was taken away while the receiver was silent, or it holds another position for right now: no noise is so
-/// large.
+/// The pole was moved, or the receiver holds another position for right now: no noise is so large.
 bool GnssOccupation::hasMoved(const G2Data &data) const
 {
     constexpr double certainly = 10, least = 0.1; // times the claimed deviation; metres

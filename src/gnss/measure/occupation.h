@@ -77,6 +77,7 @@ private:
     OccupationMean m_loggingMean;
     bool m_isLoggingTimed = false;
     qint64 m_lastEpochMs = 0; // that passed
+    bool m_wasElsewhere = false; // that epoch
 };
 
 /// The number of a reference station as receivers write it: "0012" is 12. -1 is no number, which no station has.
