@@ -1,10 +1,9 @@
 #include "coordsys/geocsfield.h"
 
 #include "foundation/text.h"
+#include "foundation/writtennumbers.h"
 #include "text_coordsys.h"
 #include "units/unitcodes.h"
-
-#include <QLocale>
 
 #include <cmath>
 
@@ -13,7 +12,7 @@ namespace {
 std::optional<double> numberOf(const QString &text)
 {
     bool isNumber = false;
-    const double value = QLocale::c().toDouble(text.trimmed().remove(u'"'), &isNumber);
+    const double value = text.trimmed().remove(u'"').toDouble(&isNumber);
     return isNumber && isDefined(value) ? std::optional(value) : std::nullopt;
 }
 
@@ -81,7 +80,7 @@ bool CGeocsField::SetText(const QString &text)
 {
     if (text == GetText())
         return true;
-    const auto value = text.isEmpty() ? undefined : parsed(text);
+    const auto value = text.isEmpty() ? undefined : parsed(withDecimalPoints(text));
     if (!value)
         return false;
     m_row.value = *value;

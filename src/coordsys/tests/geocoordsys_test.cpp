@@ -275,6 +275,9 @@ TEST(GeocsField, ShowsAndReadsEachKind)
         {ValueKind::Integer, "33", 33, "33"},
         {ValueKind::Flattening, "100", 0.01, "100.000000"},
         {ValueKind::ArcSeconds, "0.5", 0.5, "0.500000\""},
+        {ValueKind::ArcSeconds, "0,343", 0.343, "0.343000\""},
+        {ValueKind::Number, "0,9996", 0.9996, "0.999600"},
+        {ValueKind::Longitude, "10,5d", 10.5, "E10°30'00.00000\""},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.typed);
@@ -290,6 +293,9 @@ TEST(GeocsField, ShowsAndReadsEachKind)
         EXPECT_TRUE(field.SetText({}));
         EXPECT_FALSE(field.HasValue());
     }
+    CGeocsField rotation(utility, {.id = 1, .label = {}, .kind = ValueKind::ArcSeconds});
+    EXPECT_FALSE(rotation.SetText("1,234")) << "one second, or a thousand: " << rotation.value();
+
     CGeocsField integer(utility, {.id = 1, .label = {}, .kind = ValueKind::Integer, .value = 1.9});
     EXPECT_EQ(integer.GetText(), "1");
 
