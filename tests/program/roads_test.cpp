@@ -297,7 +297,8 @@ TEST_F(RoadTools, CancelAndAFailedWriteLeaveTheDesignAsItWas)
         design.setDesignFile(program.projectFolder("Plain") + "/no folder/design.xml");
     });
     hand.tap("Centre line").at(centreLine).tap("Add").choose("Line").at("Line").enter("Length", "20").tap("Use");
-    hand.at(centreLine).tap("Save").see("design.xml").tap("Continue").tap("Cancel").at(settings);
+    hand.at(centreLine).tap("Save").see("design.xml").tap("Continue");
+    hand.tap("Cancel").see("not stored yet").tap("Go back").at(centreLine).tap("Cancel").tap("Drop").at(settings);
     hand.tap("Template")
         .choose("Edit")
         .at(templatePage)
@@ -305,7 +306,7 @@ TEST_F(RoadTools, CancelAndAFailedWriteLeaveTheDesignAsItWas)
         .choose("Delete all")
         .at("Delete all")
         .tap("Delete");
-    hand.at(templatePage).tap("Save").see("design.xml").tap("Continue").tap("Cancel");
+    hand.at(templatePage).tap("Save").see("design.xml").tap("Continue").tap("Cancel").tap("Drop");
     hand.at(settings)
         .enter("Start northing", "0")
         .tap("Cancel")

@@ -21,6 +21,7 @@ public:
 
 protected:
     void OnOK() override;
+    void OnCancel() override;
 
 private:
     void fill();

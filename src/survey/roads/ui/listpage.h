@@ -26,6 +26,9 @@ protected:
     /// A double tap on a row.
     virtual void openSelected() { }
 
+    /// A slip of the finger must not cost a whole road.
+    void OnCancel() override;
+
     bool m_isEdited = false;
 
 private:

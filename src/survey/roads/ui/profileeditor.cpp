@@ -65,10 +65,9 @@ bool CProfileEditor::SetProfile(ProfAlignQM *profile, const QString &name)
 {
     m_stored = profile;
     profile ? copyWhole(m_profile, *profile) : m_profile.setName(name);
-    m_isEdited = !profile;
     SetTitle(CLoadStr(text::ProfileTitle).arg(name));
     RefillGrid();
-    return DoModal() == Ok && m_isEdited;
+    return DoModal() == Ok && isToStore();
 }
 
 // The lists
@@ -232,11 +231,11 @@ void CProfileEditor::query()
 
 void CProfileEditor::OnOK()
 {
-    if (const auto fault = m_isEdited ? checkProfile(m_profile) : std::nullopt) {
+    if (const auto fault = isToStore() ? checkProfile(m_profile) : std::nullopt) {
         m_highLow->setChecked(false);
         RefillGrid(fault->index);
         return tell(fault->text);
     }
-    if (!m_isEdited || succeeds(m_roads.store(m_road, m_stored, m_profile)))
+    if (!isToStore() || succeeds(m_roads.store(m_road, m_stored, m_profile)))
         ListPage::OnOK();
 }

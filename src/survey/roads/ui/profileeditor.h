@@ -31,6 +31,7 @@ private:
     void openSelected() override;
     void deleteSelected();
     void query();
+    bool isToStore() const { return m_isEdited || !m_stored; }
     void OnOK() override;
 
     ProjectRoads &m_roads;

@@ -93,10 +93,9 @@ bool CTemplateTool::Open(GradeSurfaceQM *roadTemplate, const QString &name)
 {
     m_stored = roadTemplate;
     roadTemplate ? copyWhole(m_template, *roadTemplate) : copyWhole(m_template, *newTemplate(name, m_road.getName()));
-    m_isEdited = !roadTemplate;
     SetTitle(CLoadStr(text::TemplateTitle).arg(name));
     setDistance(0);
-    return DoModal() == Ok && m_isEdited;
+    return DoModal() == Ok && isToStore();
 }
 
 void CTemplateTool::addSideButtons()
@@ -432,6 +431,6 @@ void CTemplateTool::deleteAll()
 
 void CTemplateTool::OnOK()
 {
-    if (!m_isEdited || succeeds(m_roads.store(m_stored, m_template)))
+    if (!isToStore() || succeeds(m_roads.store(m_stored, m_template)))
         ListPage::OnOK();
 }

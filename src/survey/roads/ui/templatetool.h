@@ -46,6 +46,7 @@ private:
     void deleteZone();
     void deleteAll();
     void changed(const Zone *selected = nullptr);
+    bool isToStore() const { return m_isEdited || !m_stored; }
     void OnOK() override;
 
     ProjectRoads &m_roads;
