@@ -246,7 +246,8 @@ void GnssOccupation::updateRealTime(const G2Data &data, const OccupationTerms &t
     }
     if (s.AverageCount < 5)
         s.AverageCount = 0;
-    const bool isElsewhere = hasMoved(data), isOutage = terms.nowMs - m_lastEpochMs > longestPause;
+    const bool isElsewhere = !terms.neverStands && hasMoved(data),
+               isOutage = terms.nowMs - m_lastEpochMs > longestPause;
     m_lastEpochMs = terms.nowMs;
     // Positions from two bases have neither a mean nor a baseline, and of two places the mean is none.
     if (hasOtherBase(data) || (isElsewhere && (isOutage || m_wasElsewhere))) {

@@ -29,6 +29,7 @@ struct OccupationTerms {
     bool isStartedByHand = false; // raw data logging that waits for the surveyor
     QString logFile; // of the receiver
     qint64 nowMs = 0; // of any clock that never goes back
+    bool neverStands = false; // the demo walks, and its points are measured all the same
 };
 
 /// Why an epoch must not be measured; empty when it may.
