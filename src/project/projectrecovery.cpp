@@ -285,24 +285,8 @@ void CQuillmarkDoc::recordPresentState(const ReplayResult &former, const Footing
     }
     completeRecords(records, records.lines().size(), points);
     completeRecords(records, records.lines().size(), moved);
-    for (StakedNote staked : footing.stakedPoints()) {
-        if (!staked.linePoints.isEmpty()) {
-            writeComputedNote(records, {}, staked.linePoints);
-            staked.stake = inRecord(staked.stake);
-            records.putLine(staked.line());
-            continue;
-        }
-        const auto design = m_points.pointRecord(staked.design), stake = m_points.pointRecord(staked.stake);
-        constexpr double rounding = 0.001; // of recorded designs
-        if (!design || !stake || !(dist(*design, staked.place) < rounding)) // set aside, or the point has been moved
-            continue;
-        if (!isDefined(design->z)) // the record of the stake has 0 for it
-            staked.place.z = undefined;
-        staked.difference = {staked.place.x - stake->x, staked.place.y - stake->y, staked.place.z - stake->z};
-        staked.stake = inRecord(staked.stake);
-        staked.design = inRecord(staked.design);
-        records.putLine(staked.line());
-    }
+    for (const StakedNote &staked : footing.stakedPoints())
+        staked.write(records);
     for (const QByteArray &note : traverseNotes(*m_job))
         records.putLine(note);
     if (!m_job->orientation.holds()) // its points lay elsewhere, and this file would never know

@@ -290,35 +290,39 @@ std::vector<ComputedNote> FootingNotes::bases() const
     return notes;
 }
 
-void FootingNotes::beginStake(const QString &design, const PntXYZ &place)
+void FootingNotes::tellOfStake(QByteArrayView record)
+{
+    const bool isLast = record.startsWith("SK,") || record.startsWith("GK,");
+    if (isLast && m_nextStake.records.isEmpty()) // nothing tells where it was to stand
+        return;
+    m_nextStake.hasRecipe |= record.startsWith("--DR,--");
+    m_nextStake.records.append(record).append('\n');
+}
+
+void FootingNotes::beginStake(const QString &design)
 {
     if (isKept())
-        m_nextStake = {.design = m_named.use(design), .place = place};
+        m_nextStake.design = m_named.use(design);
 }
 
 std::vector<StakedNote> FootingNotes::stakedPoints() const
 {
     if (m_stakes.empty())
         return {};
-    std::unordered_map<Value, QString> names;
+    QHash<Value, QString> names;
     for (const auto &[name, point] : m_named.present().asKeyValueRange())
-        names.emplace(point, name);
-    std::unordered_set<Value> known;
+        names.insert(point, name);
+    const auto isPresent = [&names](Value point) { return names.contains(point); };
     std::vector<StakedNote> staked;
-    for (auto stake = m_stakes.rbegin(); stake != m_stakes.rend(); ++stake) {
-        const auto peg = names.find(stake->peg), design = names.find(stake->design);
-        if (peg == names.end())
+    for (const Stake &stake : m_stakes) {
+        if (stake.peg != 0 && !isPresent(stake.peg))
             continue;
-        if (design != names.end() && known.insert(stake->design).second)
-            staked.push_back({.stake = peg->second, .design = design->second, .place = stake->place});
-        const auto isPresent = [&names](Value point) { return names.contains(point); };
-        if (stake->design == 0 && std::ranges::all_of(stake->ofLine, isPresent)) {
-            staked.push_back({.stake = peg->second});
-            for (const Value point : stake->ofLine)
-                staked.back().linePoints << names[point];
-        }
+        staked.push_back(
+            {.stake = names.value(stake.peg), .design = names.value(stake.design), .records = stake.records});
+        if (std::ranges::all_of(stake.ofLine, isPresent))
+            for (const Value point : stake.ofLine)
+                staked.back().linePoints << names.value(point);
     }
-    std::ranges::reverse(staked);
     return staked;
 }
 
@@ -331,7 +335,7 @@ void FootingNotes::useForStake(const QString &ofLine)
 void FootingNotes::giveStake(const QString &name)
 {
     Stake stake = std::exchange(m_nextStake, {});
-    if (stake.design == 0 && stake.ofLine.empty())
+    if (stake.records.isEmpty() && stake.ofLine.empty())
         return;
     stake.peg = m_named.use(name);
     m_stakes.push_back(std::move(stake));

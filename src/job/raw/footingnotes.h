@@ -72,24 +72,23 @@ public:
     void removePoint(const QString &name);
 
     // What was marked on the ground.
-    /// The next stake is that of this point, and was to stand there; without a name it marks no point.
-    void beginStake(const QString &design, const PntXYZ &place);
+    /// What a record tells of the next stake.
+    void tellOfStake(QByteArrayView record);
+    /// It is that of this point; without a name it marks none.
+    void beginStake(const QString &design);
     /// It stands on a line through this one.
     void useForStake(const QString &ofLine);
-    /// Its records tell its design whole: whoever reads them knows how far it stands off.
-    void giveRecipeToStake() { m_nextStake.hasRecipe = true; }
     /// The stake was set. Without a name it was only recorded, and is no point.
     void giveStake(const QString &name);
     struct Stake {
         Value design = 0;
-        PntXYZ place = {};
         std::vector<Value> ofLine = {};
         Value peg = 0;
-        bool hasRecipe = false;
+        bool hasRecipe = false; ///< its records tell its design whole: whoever reads them knows how far it stands off
+        QByteArray records = {}; ///< one a line
     };
     const std::vector<Stake> &stakes() const { return m_stakes; }
-    /// For a new raw data file: the last stake of each point, and those on lines, where all these points are present.
-    /// Differences are the caller's.
+    /// For a new raw data file: those that are points still, and those that were only recorded.
     std::vector<StakedNote> stakedPoints() const;
 
     // What joins several sights, which a replay cannot compute anew.

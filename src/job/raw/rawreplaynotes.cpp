@@ -69,12 +69,9 @@ void RawReplay::noteComment(QByteArrayView line)
 {
     static const AdjustmentWords words;
     if (const auto staked = StakedNote::read(line)) {
-        if (!staked->design.isEmpty())
-            m_footing->beginStake(m_project.nameInRecords(staked->design), staked->place);
+        m_footing->beginStake(m_project.nameInRecords(staked->design));
         m_footing->giveStake(m_project.nameInRecords(staked->stake));
     }
-    if (line.startsWith("--DR,--"))
-        m_footing->giveRecipeToStake();
     for (const QByteArray &closing : {words.closingPoint, words.closingStation}) {
         if (line.startsWith(closing))
             m_footing->useForAdjustment(nameOf(line.sliced(closing.size())));
@@ -145,12 +142,7 @@ void RawReplay::noteStake(Fields fields)
 void RawReplay::noteDesign(Fields fields)
 {
     QByteArrayView name;
-    PntXYZ place;
-    fields.number(2, "N ", place.y);
-    fields.number(3, "E ", place.x);
-    fields.number(4, "EL", place.z);
-    m_footing->beginStake(fields.text(1, "PN", name) ? nameOf(name) : QString(),
-        {fromStored(place.x), fromStored(place.y), fromStored(place.z)});
+    m_footing->beginStake(fields.text(1, "PN", name) ? nameOf(name) : QString());
 }
 
 void RawReplay::noteTurn()

@@ -1,29 +1,43 @@
 #include "job/raw/stakednote.h"
 
+#include "job/raw/computednote.h"
 #include "job/raw/rawfields.h"
+#include "job/raw/rawfile.h"
 
-static constexpr QByteArrayView beginning = "--Staked,PN";
+#include <algorithm>
 
-QByteArray StakedNote::line() const
+static constexpr QByteArrayView earlier = "--Staked:";
+
+void StakedNote::write(RawRecords &file) const
 {
-    const auto field = [](const char *key, double value) {
-        return ',' + QByteArray(key) + (isDefined(value) ? QByteArray::number(value, 'f', 4) : QByteArray());
-    };
-    return beginning.toByteArray() + stake.toUtf8() + ",FP" + design.toUtf8() + field("N ", place.y)
-        + field("E ", place.x) + field("EL", place.z) + field("ND", difference.y) + field("ED", difference.x)
-        + field("LD", difference.z);
+    writeComputedNote(file, {}, linePoints);
+    for (const QByteArray &record : records.split('\n'))
+        if (!record.isEmpty())
+            file.putLine(earlier.toByteArray() + record);
+    file.putLine("--Staked,PN" + inRecord(stake).toUtf8() + ",FP" + inRecord(design).toUtf8());
 }
 
 std::optional<StakedNote> StakedNote::read(QByteArrayView record)
 {
-    if (!record.startsWith(beginning))
+    if (!record.startsWith("--Staked,PN"))
         return std::nullopt;
     StakedNote note;
     const RawFields fields(record.sliced(2));
-    const bool isRead = fields.text(1, "PN", note.stake) && fields.text(2, "FP", note.design)
-        && fields.number(3, "N ", note.place.y) && fields.number(4, "E ", note.place.x)
-        && fields.number(6, "ND", note.difference.y) && fields.number(7, "ED", note.difference.x);
-    fields.number(5, "EL", note.place.z);
-    fields.number(8, "LD", note.difference.z);
+    const bool isRead = fields.text(1, "PN", note.stake) && fields.text(2, "FP", note.design);
     return isRead ? std::optional(note) : std::nullopt;
+}
+
+QByteArrayView recordOfEarlierStake(QByteArrayView record)
+{
+    return record.startsWith(earlier) ? record.sliced(earlier.size()) : QByteArrayView();
+}
+
+QByteArrayView recordOfStake(QByteArrayView record)
+{
+    constexpr QByteArrayView beginnings[]
+        = {"CF,", "OE,", "SL,", "SR,", "DE,", "SD,", "--LP,N ", "--SZ,N ", "--DR,--", "SK,", "GK,"};
+    const QByteArrayView told = record.startsWith(earlier) ? recordOfEarlierStake(record) : record;
+    const bool isOfStake
+        = std::ranges::any_of(beginnings, [told](QByteArrayView beginning) { return told.startsWith(beginning); });
+    return isOfStake ? told : QByteArrayView();
 }

@@ -1,23 +1,27 @@
 #pragma once
 
-#include "foundation/geometry/cogorecords.h"
-
 #include <QByteArrayView>
 #include <QStringList>
 
 #include <optional>
 
-/// Which point marks which, for a new raw data file: the records of the stake are in the one before.
-/// "--Staked,PN105,FP101,N 2040.0000,E 1030.0000,EL100.5000,ND0.0020,ED0.0000,LD-0.2000". Without a design it stands on
-/// the line that a ComputedNote before it names.
-struct StakedNote {
-    QString stake; ///< names are as records have them
-    QString design;
-    PntXYZ place; ///< of the design point
-    PntXYZ difference; ///< from there to the stake, design minus staked
-    QStringList linePoints = {}; ///< not in this record
+class RawRecords;
 
-    QByteArray line() const;
-    /// Nothing for another record.
+/// A stake that was set before this raw data file began: "--Staked,PN105,FP101". Before this note stand its own
+/// records, such as "--Staked:CF,EL44.0266,GD44.0000". So it is known like one of this file, and only its row in the
+/// cut sheet belongs to the file before.
+struct StakedNote {
+    QString stake; ///< empty where it was only recorded
+    QString design; ///< empty where it marks no point
+    QStringList linePoints = {}; ///< that it stands on a line through; not in this record
+    QByteArray records = {}; ///< its own, one a line; likewise
+
+    void write(RawRecords &records) const;
+    /// Names are as records have them. Nothing for another record.
     static std::optional<StakedNote> read(QByteArrayView record);
 };
+
+/// What the record tells of the next stake, also if that was set before this file began; empty for any other record.
+QByteArrayView recordOfStake(QByteArrayView record);
+/// Likewise, but only of the earlier ones.
+QByteArrayView recordOfEarlierStake(QByteArrayView record);

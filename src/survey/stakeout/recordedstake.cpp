@@ -204,12 +204,18 @@ void followScale(RecordedStake &stake, double scale)
     stake.observedSlope *= longer;
 }
 
+/// The place that the surveyor saw.
+PntXYZ toldPlace(const RecordedStake &stake)
+{
+    if (stake.besideLine)
+        return stake.besideLine->place;
+    return {stake.design.x - stake.eastDifference, stake.design.y - stake.northDifference};
+}
+
 /// False where the point has not moved.
 bool followInPlan(RecordedStake &stake, const PntXYZ &now, double centimetre)
 {
-    PntXYZ before{stake.design.x - stake.eastDifference, stake.design.y - stake.northDifference};
-    if (stake.besideLine)
-        before = stake.besideLine->place;
+    const PntXYZ before = toldPlace(stake);
     const double north = before.y - now.y, east = before.x - now.x, moved = std::hypot(north, east);
     if (!(moved > (stake.besideLine ? recordedPrecision : stakeRounding)))
         return false;
@@ -415,22 +421,6 @@ void carryRecorded(RecordedStake &stake, const PntXYZ &from, const PntXYZ &to)
     stake.elevation += up;
 }
 
-/// Its records are in the raw data file before this one, and so is its row.
-RecordedStake earlierStake(const StakedNote &note)
-{
-    RecordedStake stake;
-    stake.kind = EarlierStake;
-    stake.design = Pnt(note.place);
-    stake.design.name = note.design;
-    stake.staked.name = note.stake;
-    stake.designElevation = note.place.z;
-    stake.elevation = note.place.z - note.difference.z;
-    stake.northDifference = note.difference.y;
-    stake.eastDifference = note.difference.x;
-    stake.elevationDifference = note.difference.z;
-    return stake;
-}
-
 /// The rows of a report. One goes again when the surveyor took the stake back; a stake that was deleted later, to clear
 /// the map, has been staked all the same.
 class StakeRows {
@@ -466,6 +456,7 @@ private:
     void correctByHand();
     void passLineOn(Point before, Point now);
     bool isFromMeasured(const Row &row) const;
+    Pnt recordedPlace(const Row &row, const QHash<qint64, Pnt> &shots) const;
     QHash<Point, QString> presentNames(const CSvPnts &points) const;
 
     std::vector<Row> m_rows;
@@ -486,13 +477,6 @@ void StakeRows::read(
         m_reprocessed = line;
     if (const auto computed = ComputedNote::read(record); computed && computed->point.isEmpty())
         m_linePoints += computed->bases; // many stand in several records
-    const auto staked = StakedNote::read(record);
-    if (staked && staked->design.isEmpty()) // on a line, of which this file has no measurements
-        m_linePoints.clear();
-    else if (staked) {
-        m_rows.push_back({earlierStake(*staked), line, m_points.use(staked->stake), m_points.use(staked->design)});
-        m_places.insert(m_rows.back().point, {line});
-    }
     const auto note = ReplayNote::read(record);
     const Point before = note ? m_points.named().find(note->name) : 0;
     const auto told = m_points.read(fields, record);
@@ -507,13 +491,14 @@ void StakeRows::read(
             m_measured.insert(told->point);
     }
     if (stake) {
-        m_rows.push_back({*stake, line, told ? told->point : 0, m_points.use(stake->design.name.trimmed())});
+        const Point point = stake->isEarlier ? m_points.use(stake->staked.name) : told ? told->point : 0;
+        m_rows.push_back({*stake, line, point, m_points.use(stake->design.name.trimmed())});
         m_places.insert(m_rows.back().point, {line});
         for (const QString &name : std::as_const(m_linePoints))
             m_rows.back().ofLine.push_back(m_points.use(name));
         m_rows.back().isFromMeasured = isFromMeasured(m_rows.back());
     }
-    if (fields.is("SK") || fields.is("GK"))
+    if (fields.is("SK") || fields.is("GK") || StakedNote::read(record))
         m_linePoints.clear();
     if (!note)
         return;
@@ -602,8 +587,16 @@ bool StakeRows::needsShots(const CSvPnts &points) const
     const QHash<Point, QString> names = presentNames(points);
     return std::ranges::any_of(m_rows, [&](const Row &row) {
         const bool isRecordedPlace = crds_xyDefined(row.stake.staked) && row.line > m_reprocessed;
-        return row.stake.kind != EarlierStake && !isRecordedPlace && !names.contains(row.point);
+        return !row.stake.isEarlier && !isRecordedPlace && !names.contains(row.point);
     });
+}
+
+/// Of a stake that is no point by now. Where an earlier one lies by a later local transformation, nobody can tell.
+Pnt StakeRows::recordedPlace(const Row &row, const QHash<qint64, Pnt> &shots) const
+{
+    if (row.corrected || !row.stake.isEarlier)
+        return row.corrected.value_or(shots.value(row.line, row.stake.staked));
+    return row.line > m_reprocessed ? Pnt(toldPlace(row.stake)) : Pnt();
 }
 
 std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<qint64, Pnt> &shots,
@@ -621,7 +614,7 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
         const auto point = points.pointRecord(names.value(row.point));
         if (point)
             stake.staked.code = point->code;
-        const Pnt now = point ? *point : row.corrected.value_or(shots.value(row.line, row.stake.staked));
+        const Pnt now = point ? *point : recordedPlace(row, shots);
         if (row.isFromMeasured && !names.contains(row.design))
             carryRecorded(
                 stake, row.stake.staked, row.point == 0 ? PntXYZ(now) : m_adjusted.value(row.point, row.stake.staked));
@@ -676,9 +669,19 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
     return std::nullopt;
 }
 
+/// As its note names it by now.
+RecordedStake earlierStake(RecordedStake stake, const StakedNote &note)
+{
+    stake.isEarlier = true;
+    stake.staked.name = note.stake;
+    stake.design.name = note.design;
+    return stake;
+}
+
 [[nodiscard]] std::optional<Failure> readRows(CSvPnts &points, StakeRows &rows)
 {
     StakeReader reader;
+    std::optional<RecordedStake> earlier;
     double scale = undefined;
     QDate day;
     return points.raw().readRecords([&](qint64 line, QByteArrayView record, bool isDamaged) {
@@ -689,10 +692,15 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
             fields.number(3, "SF", scale);
         if (QString date; fields.is("JB") && fields.text(2, "DT", date))
             day = QDate::fromString(date, QStringLiteral("MM-dd-yyyy"));
-        auto stake = reader.read(fields);
-        if (stake) {
+        const QByteArrayView ofEarlier = recordOfEarlierStake(record);
+        auto stake = reader.read(ofEarlier.isEmpty() ? fields : RawFields(ofEarlier));
+        if (!ofEarlier.isEmpty()) {
+            earlier = std::exchange(stake, std::nullopt);
+        } else if (stake) {
             followScale(*stake, scale);
             stake->day = day;
+        } else if (const auto note = earlier ? StakedNote::read(record) : std::nullopt) {
+            stake = earlierStake(*std::exchange(earlier, std::nullopt), *note);
         }
         rows.read(fields, record, line, stake);
     });

@@ -17,8 +17,9 @@ struct StakeSources;
 
 /// A stake of the raw data file, as its corrections leave it.
 struct RecordedStake : TscStat::Stake {
-    enum Kind { EarlierStake = 0, PointStake = 1, StationStake = 2, SlopeStake = 4, SlopeStakeWithHub = 8 };
+    enum Kind { PointStake = 1, StationStake = 2, SlopeStake = 4, SlopeStakeWithHub = 8 };
 
+    bool isEarlier = false; // it was set before this file began, and has its row in the file before
     std::optional<StakedPlace> besideLine; // older records do not have it
     std::optional<SurfacePlace> onSurface; // likewise
     bool isToSurface = false; // not to the elevation of its point

@@ -69,6 +69,8 @@ struct Layout {
     StakeReportType type;
     int kinds; // of stakes that have a row
     std::vector<Column> columns;
+
+    bool has(const RecordedStake &stake) const { return !stake.isEarlier && stake.kind & kinds; }
 };
 
 const std::vector<Layout> &layouts()
@@ -239,6 +241,8 @@ std::optional<Failure> readLastStakes(CSvPnts &points, const CSurveyUtility &uni
         if (known.contains(marked) || std::ranges::any_of(onLines, isReplacedBy))
             continue;
         found.name = staked;
+        found.marked = marked;
+        found.isEarlier = stake->isEarlier;
         found.station = stake->station;
         found.fill = stake->elevationDifference;
         if (found.isLeft) { // an older stake may stand where the point lies again
@@ -273,15 +277,18 @@ std::optional<Failure> readStakedPoints(
     return failure;
 }
 
-std::optional<Failure> countStakes(CSvPnts &points, const CSurveyUtility &units, std::map<StakeReportType, int> &counts)
+std::optional<Failure> countStakes(
+    CSvPnts &points, const CSurveyUtility &units, std::map<StakeReportType, int> &counts, int *earlier)
 {
     std::vector<RecordedStake> stakes;
     if (auto failure = readStakesAsRecorded(points, units, stakes))
         return failure;
     for (const RecordedStake &stake : stakes) {
         for (const Layout &layout : layouts())
-            counts[layout.type] += stake.kind & layout.kinds ? 1 : 0;
+            counts[layout.type] += layout.has(stake) ? 1 : 0;
     }
+    if (earlier)
+        *earlier = int(std::ranges::count_if(stakes, &RecordedStake::isEarlier));
     return std::nullopt;
 }
 
@@ -296,7 +303,7 @@ HeightKinds mixedHeights(CSvPnts &points, const CSurveyUtility &units, StakeRepo
     for (const RecordedStake &stake : stakes) {
         const CgPointQM *staked = points.FindPoint(points.nameInRecords(stake.staked.name.trimmed()));
         const bool hasDifference = isDefined(stake.elevationDifference) || isDefined(stake.hingeHeight);
-        if (!(stake.kind & layout.kinds) || !staked || !hasDifference)
+        if (!layout.has(stake) || !staked || !hasDifference)
             continue;
         const bool isEllipsoidal = ellipsoidal.contains(*staked);
         const auto heights = designHeightsOf(stake, points);
@@ -322,7 +329,7 @@ std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type, c
         headings << QString::fromLatin1(column.heading).replace(u"%1"_qs, unitName(units));
     QByteArray text = headings.join(u',').toUtf8() + '\n';
     for (const RecordedStake &stake : stakes) {
-        if (!(stake.kind & layout.kinds))
+        if (!layout.has(stake))
             continue;
         QStringList cells;
         for (const Column &column : layout.columns)

@@ -36,9 +36,9 @@ struct StakeSources {
 [[nodiscard]] std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type,
     const CSurveyUtility &units, const QString &path, const StakeSources &project = {});
 
-/// The rows that each of them would have.
+/// The rows that each of them would have, and the stakes that have none because the raw data file before has them.
 [[nodiscard]] std::optional<Failure> countStakes(
-    CSvPnts &points, const CSurveyUtility &units, std::map<StakeReportType, int> &counts);
+    CSvPnts &points, const CSurveyUtility &units, std::map<StakeReportType, int> &counts, int *earlier = nullptr);
 
 /// Of its rows, those whose cut or fill is between heights of both kinds.
 HeightKinds mixedHeights(CSvPnts &points, const CSurveyUtility &units, StakeReportType type);
@@ -59,6 +59,8 @@ struct LastStake {
     bool isRedesigned = false; ///< its road has been changed since
     double station = undefined; ///< beside a line or a road
     bool isLeft = false; ///< its design point was moved away from it
+    bool isEarlier = false; ///< its row is in the cut sheet of the raw data file before
+    QString marked = {}; ///< its design point, or the recipe of its place; empty for another one
 
     /// It was better when it was set: a correction has shown that it stands off.
     bool isOff(double tolerance) const;

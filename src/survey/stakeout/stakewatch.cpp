@@ -11,7 +11,7 @@
 
 namespace {
 
-const QString &keyOf(const LastStake &stake) { return stake.name.isEmpty() ? stake.design : stake.name; }
+const QString &keyOf(const LastStake &stake) { return stake.name.isEmpty() ? stake.marked : stake.name; }
 
 } // namespace
 
@@ -23,18 +23,21 @@ StakeFault faultOf(const LastStake &stake, double tolerance)
 
 QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CSurveyUtility &units)
 {
-    QStringList off, inHeight;
+    QStringList off, inHeight, earlierInHeight;
     for (const LastStake &stake : wrong) {
         const QString peg = stake.name.isEmpty() ? units.FormatDistance(stake.station, true) : stake.name;
         const QString name = stake.design.isEmpty() ? CLoadStr(text::StkStakeNamed).arg(peg) : stake.design;
         const auto [isOff, by] = faultOf(stake, tolerance);
-        (isOff ? off : inHeight) << CLoadStr(text::StkOffEntry).arg(name, units.FormatDistance(std::abs(by)));
+        QStringList &alike = isOff ? off : stake.isEarlier ? earlierInHeight : inHeight;
+        alike << CLoadStr(text::StkOffEntry).arg(name, units.FormatDistance(std::abs(by)));
     }
     QStringList parts;
     if (!off.isEmpty())
         parts << CLoadStr(text::StkNowOff).arg(shortList(off, mostNames));
     if (!inHeight.isEmpty())
         parts << CLoadStr(text::StkNowOffInHeight).arg(shortList(inHeight, mostNames));
+    if (!earlierInHeight.isEmpty())
+        parts << CLoadStr(text::StkEarlierOffInHeight).arg(shortList(earlierInHeight, mostNames));
     return parts.join(QStringLiteral("\n\n"));
 }
 
@@ -109,7 +112,7 @@ bool StakeWatch::concerns(const LastStake &stake, const QHash<QString, Former> &
 {
     const auto hasStayed
         = [&](const QString &ofLine) { return !isAtPlaceInPlan(moveOf(ofLine, moved), moveOf(stake.name, moved)); };
-    if (stake.name.isEmpty())
+    if (stake.name.isEmpty() && !stake.design.isEmpty())
         return isDone(stake.design);
     if (stake.isRedesigned && m_hasNewRoads)
         return true;
@@ -129,7 +132,7 @@ bool StakeWatch::wasTold(const LastStake &stake, const QHash<QString, Former> &m
 {
     const double tolerance = m_project.tolerance();
     const auto [isOff, by] = faultOf(stake, tolerance);
-    if (isOff && stake.name.isEmpty()) // else its point would still wait for another one
+    if (isOff && stake.name.isEmpty() && !stake.design.isEmpty()) // else its point would still wait for another one
         return false;
     if (const auto told = m_told.constFind(keyOf(stake)); told != m_told.cend())
         return told->isOff == isOff && std::abs(told->by - by) <= tolerance;

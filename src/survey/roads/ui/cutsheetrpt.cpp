@@ -11,12 +11,15 @@
 #include "text_road_staking.h"
 #include "text_survey_roads.h"
 #include "uikit/rowmodel.h"
+#include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/dialogs/filebrowse.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/gridview.h"
+#include "uikit/ui/theme/theme.h"
 
 #include <QFileInfo>
 #include <QTemporaryDir>
+#include <QVBoxLayout>
 
 CCutSheetRpt::CCutSheetRpt(Workbench &bench)
     : CXGDialog(&bench.frame),
@@ -38,13 +41,24 @@ CCutSheetRpt::CCutSheetRpt(Workbench &bench)
         = {{text::CutSheetPoints, Points}, {text::CutSheetStations, Stations}, {text::CutSheetBoth, PointsAndStations},
             {text::CutSheetSlopes, Slopes}, {text::CutSheetDeltas, Deltas}};
     std::map<StakeReportType, int> counts;
-    const bool areKnown = !countStakes(bench.points, bench.units, counts); // writing tells what is wrong with the file
+    int earlier = 0;
+    const bool areKnown
+        = !countStakes(bench.points, bench.units, counts, &earlier); // writing tells what is wrong with the file
     for (const auto &[caption, type] : layouts)
         m_layouts->addRow({CLoadStr(caption), areKnown ? QString::number(counts[type]) : QString()}, int(type));
     m_list->setHeadingsShown(false);
     m_list->selectRow(0);
     connect(m_list, &GridView::chosen, this, &CCutSheetRpt::showMarked);
-    setContent(m_list);
+    auto *remark = new CStaticEx(CLoadStr(text::CutSheetEarlier).arg(earlier));
+    remark->setWordWrap(true);
+    remark->setVisible(earlier > 0);
+    auto *content = new QWidget;
+    auto *rows = new QVBoxLayout(content);
+    rows->setContentsMargins({});
+    rows->setSpacing(Theme::gap);
+    rows->addWidget(remark);
+    rows->addWidget(m_list, 1);
+    setContent(content);
 }
 
 QString CCutSheetRpt::chooseFile(int title, int options) const

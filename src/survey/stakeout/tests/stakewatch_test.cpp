@@ -220,10 +220,8 @@ TEST_F(Watch, AStakeOnALineThatWasOnlyRecordedIsKnownByItsStation)
     writeStake(points.raw(), job, RecordStakeResult(staked, Guide(halfway(0)), {}, job.units), {.place = staked});
     ASSERT_FALSE(points.EditPoints({"A", "B"}, [](CgPointQM &end) { end.setNorthing(end.getNorthing() + 0.5); }));
     EXPECT_EQ(lastRow(StakeReportType::Stations), "50.000,Right,0.500,-0.200,101.200,101.000,");
-    std::vector<LastStake> stakes;
-    ASSERT_FALSE(readLastStakes(points, job.units, {}, stakes));
-    EXPECT_EQ(adviceOn({stakes.back()}, 0.03, job.units).toStdString(),
-        "These stakes stand off their design: stake 0+050.000 by 0.500m. Stake again.");
+    QCoreApplication::processEvents();
+    EXPECT_EQ(takeTold(), "These stakes stand off their design: stake 0+050.000 by 0.500m. Stake again.");
 }
 
 TEST_F(Watch, WhatWasStakedFromMeasuredPointsIsComputedAnewWithItsStake)
@@ -371,23 +369,60 @@ TEST_F(Watch, ASlopeStakeStandsOffWhenItsRoadIsWiderOrHigher)
         "50.000,Left,Cut,2.00:1,N/A,141,102.000,102.000,0.000,4.000,1.800,9.000,1.700,2.22:1,");
 }
 
-TEST(StakedNote, ANewRawDataFileKnowsWhichStakesMarkWhichPoints)
+TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
 {
     OpenProject day;
     CSvPnts &points = day.project.points();
-    Pnt design(1101, 2000, 100), other(1111, 2000, 100), staked(1101.02, 2000, 100.2);
-    std::tie(design.name, other.name, staked.name) = std::tuple("101", "102", "A1");
+    const CSurveyUtility &units = day.project.job().units;
+    Pnt design(1101, 2000, 100), other(1111, 2000, 100);
+    std::tie(design.name, other.name) = std::tuple("101", "102");
     day.store(design);
     day.store(other);
-    StakeTarget onLine = *StakeTarget::onLine(*StakeLine::ofPath({{{design}, {other}}}, 0, 1), 5, 0);
-    onLine.linePoints = [](double) { return QStringList{"101", "102"}; };
-    for (const StakeTarget &target : {onLine, StakeTarget::ofPoint(design)}) {
-        staked.name = target.linePoints ? "L1" : "A1";
+    const Path line{{{design}, {other}}};
+    StakeTarget onLine = *StakeTarget::onLine(*StakeLine::ofPath(line, 0, 1), 5, 0), onOldLine = onLine, road = onLine;
+    onLine.linePoints = onOldLine.linePoints = [](double) { return QStringList{"101", "102"}; };
+    onLine.recipe = LineStation::on(line, 0, 5, 0, 1)->recipe();
+    road.isRoad = true;
+    road.recipe = "{\"road\":\"A, B\"}";
+    StakeTarget otherRoad = road,
+                slope = StakeTarget::ofSlope(*StakeLine::ofPath(line, 0, 1), 5,
+                    {.hinge = {1106, 1999, 99}, .cutSlope = 2, .fillSlope = 2, .centreElevation = 100});
+    otherRoad.recipe = "other";
+    slope.recipe = "slope";
+    const std::pair<const char *, const StakeTarget &> stakes[] = {{"L1", onLine}, {"L2", onOldLine}, {"R1", road},
+        {"", otherRoad}, {"S1", slope}, {"", StakeTarget::ofPoint(other)}, {"A1", StakeTarget::ofPoint(design)}};
+    for (const auto &[name, target] : stakes) {
+        Pnt staked((target.slope ? 1106 : target.design.x) + 0.02, target.slope ? 1997 : 2000, 100.2);
+        staked.name = name;
         RawRecords records = points.raw().records();
-        const StakeResult result = RecordStakeResult(staked, Guide(target), {}, day.project.job().units);
-        writeStake(records, day.project.job(), result, {.place = staked});
-        ASSERT_FALSE(points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::staked({})}, records));
+        writeStake(records, day.project.job(), RecordStakeResult(staked, Guide(target), {}, units), {.place = staked});
+        ASSERT_FALSE(staked.name.isEmpty()
+                ? points.raw().Append(records)
+                : points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::staked({})}, records));
     }
+    // The road has been moved by 0.5 since, and its hinge with it.
+    const StakeSources changed{.targetOf = [&](const QString &recipe) {
+        StakeTarget now = recipe == slope.recipe ? slope : road;
+        now.design.y += 0.5;
+        if (now.slope)
+            now.slope->hinge.y += 0.5;
+        return std::make_unique<StakeTarget>(now);
+    }};
+    const auto known = [&] {
+        std::vector<LastStake> last;
+        EXPECT_FALSE(readLastStakes(points, units, changed, last));
+        QStringList all;
+        for (const LastStake &stake : last)
+            all << QStringLiteral("%1 %2 %3 %4")
+                       .arg(stake.name, stake.design)
+                       .arg(stake.offBy, 0, 'f', 3)
+                       .arg(stake.fill, 0, 'f', 3);
+        return all.join(u'|').toStdString();
+    };
+    const std::string before = known();
+    EXPECT_EQ(before,
+        "L1  0.020 -0.200|L2  0.020 -0.200|R1  0.500 -0.200|  0.500 -0.200|S1  0.102 0.000| 102 0.020 -0.200|"
+        "A1 101 0.020 -0.200");
     for (const char *file : {"second.raw", "third.raw"}) {
         SCOPED_TRACE(file);
         day.surveyor.review = [&](ProjectFiles &files) {
@@ -395,16 +430,15 @@ TEST(StakedNote, ANewRawDataFileKnowsWhichStakesMarkWhichPoints)
             files.startsNewRawFile = true;
         };
         day.reopen();
-        QHash<QString, LastStake> last;
-        ASSERT_FALSE(readStakedPoints(points, day.project.job().units, last));
-        EXPECT_EQ(last["101"].name, "A1");
-        EXPECT_NEAR(last["101"].offBy, 0.02, 1e-9);
+        EXPECT_EQ(known(), before);
         Consequences found;
         ASSERT_FALSE(findConsequences(points.raw(), {"101"}, found));
-        EXPECT_EQ(found.staked, (QStringList{"L1", "101 (stake A1)"}));
+        EXPECT_EQ(found.staked, (QStringList{"L2", "101 (stake A1)"}));
         std::map<StakeReportType, int> rows;
-        ASSERT_FALSE(countStakes(points, day.project.job().units, rows));
-        EXPECT_EQ(rows[StakeReportType::Points], 0) << "its row belongs to the file before";
+        int earlier = 0;
+        ASSERT_FALSE(countStakes(points, units, rows, &earlier));
+        EXPECT_EQ(rows[StakeReportType::PointsAndStations], 0) << "its row belongs to the file before";
+        EXPECT_EQ(earlier, 7);
     }
 }
 
