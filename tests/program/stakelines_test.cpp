@@ -15,31 +15,48 @@
 
 namespace {
 
-TEST_F(StakeoutByFake, ALineIsOfferedAgainWhereItsPointsLieNow)
-{
-    begin(InstrumentKind::GnssRover);
-    program.addPoint("2", {1100, 2000, 102});
-    program.addFigure({{"1", Straight}, {"2", Straight}});
-    hand.at({}).then([this] { bench.map.FitWorld(); });
-    hand.menu("Stake out", "Line or arc").tapMap({1030, 2000}).tap("Take").at("Stake line").see(" 100.000m long");
-    hand.tap("Stake").at({}).then([this] {
-        Pnt moved(PntXYZ{1200, 2000, 102});
-        moved.name = "2";
+/// The rover stands beside a line from point 1 to the east.
+struct StakeLines : StakeoutByFake {
+    /// It leads on through these points, whose names are 2, 3 and so on.
+    void beginLine(const std::vector<PntXYZ> &points)
+    {
+        begin(InstrumentKind::GnssRover);
+        std::vector<std::pair<QString, int>> line{{"1", Straight}};
+        for (const PntXYZ &point : points) {
+            line.push_back({QString::number(line.size() + 1), Straight});
+            program.addPoint(line.back().first, point);
+        }
+        program.addFigure(line);
+        hand.at({}).then([this] { bench.map.FitWorld(); });
+    }
+    SurveyorHand &chooseLine(const char *button = "Take")
+    {
+        return hand.menu("Stake out", "Line or arc").tapMap({1010, 2000}).tap(button);
+    }
+    void correct(const QString &name, const PntXYZ &place)
+    {
+        Pnt moved(place);
+        moved.name = name;
         EXPECT_FALSE(
             bench.points.AddOrReplacePoint({.record = moved, .origin = PointOrigin::asBefore(), .replace = true}));
+    }
+};
+
+TEST_F(StakeLines, ALineIsOfferedAgainWhereItsPointsLieNow)
+{
+    beginLine({{1100, 2000, 102}});
+    chooseLine().at("Stake line").see(" 100.000m long").tap("Stake").at({}).then([this] {
+        correct("2", {1200, 2000, 102});
     });
     hand.tap("Stop").at("Stake line").see(" 200.000m long").tap("Cancel").at("Menu").tap("Map");
     ASSERT_TRUE(run());
 }
 
-TEST_F(StakeoutByFake, AnOffsetBelongsToItsLine)
+TEST_F(StakeLines, AnOffsetBelongsToItsLine)
 {
-    begin(InstrumentKind::GnssRover);
-    program.addPoint("2", {1100, 2000, 102});
-    program.addFigure({{"1", Straight}, {"2", Straight}});
-    hand.at({}).then([this] { bench.map.FitWorld(); });
+    beginLine({{1100, 2000, 102}});
     const auto choose = [this](const char *button) -> SurveyorHand & {
-        hand.menu("Stake out", "Line or arc").tapMap({1030, 2000}).tap(button);
+        chooseLine(button);
         return (*button == 'R' ? hand.tap("Take") : hand).at("Stake line");
     };
     const auto expectOffset = [this](double offset) {
@@ -59,13 +76,10 @@ TEST_F(StakeoutByFake, AnOffsetBelongsToItsLine)
     ASSERT_TRUE(run());
 }
 
-TEST_F(StakeoutByFake, AStoredStakeLeadsToTheNextStationAndAtLastToTheEnd)
+TEST_F(StakeLines, AStoredStakeLeadsToTheNextStationAndAtLastToTheEnd)
 {
-    begin(InstrumentKind::GnssRover);
-    program.addPoint("2", {1025, 2000, 102});
-    program.addFigure({{"1", Straight}, {"2", Straight}});
-    hand.at({}).then([this] { bench.map.FitWorld(); });
-    hand.menu("Stake out", "Line or arc").tapMap({1010, 2000}).tap("Take").at("Stake line").enter("Station", "10");
+    beginLine({{1025, 2000, 102}});
+    chooseLine().at("Stake line").enter("Station", "10");
     const auto beginStation
         = [&] { hand.tap("Stake").at({}).until("the bar", [this] { return tools.instruments().canMeasure(); }); };
     const auto stakeThen = [&](const char *next) {
@@ -79,12 +93,7 @@ TEST_F(StakeoutByFake, AStoredStakeLeadsToTheNextStationAndAtLastToTheEnd)
     for (const char *next : {"0+020.000", "0+025.000", "0+025.000"})
         stakeThen(next);
     beginStation();
-    hand.then([this] {
-        Pnt end(PntXYZ{1030.011, 2000, 102});
-        end.name = "2";
-        EXPECT_FALSE(
-            bench.points.AddOrReplacePoint({.record = end, .origin = PointOrigin::asBefore(), .replace = true}));
-    });
+    hand.then([this] { correct("2", {1030.011, 2000, 102}); });
     hand.at("Stakes").see("wrong on these stakes: stake 3 by 0.134 m, stake 4 by 0.267 m").tap("Continue").at({});
     hand.tap("Stop").at("Stake line").enter("Station", "20");
     for (const char *next : {"0+030.000", "0+030.000"}) // no second peg 11 millimetres behind the last
@@ -93,23 +102,12 @@ TEST_F(StakeoutByFake, AStoredStakeLeadsToTheNextStationAndAtLastToTheEnd)
     ASSERT_TRUE(run());
 }
 
-TEST_F(StakeoutByFake, ALineIsStakedAsItsPointsLieNow)
+TEST_F(StakeLines, ALineIsStakedAsItsPointsLieNow)
 {
-    begin(InstrumentKind::GnssRover);
-    program.addPoint("2", {1100, 2000, 102});
-    program.addPoint("3", {1200, 2000, 104});
-    program.addFigure({{"1", Straight}, {"2", Straight}, {"3", Straight}});
-    const auto correct = [this](const QString &name, const PntXYZ &place) {
-        Pnt moved(place);
-        moved.name = name;
-        EXPECT_FALSE(
-            bench.points.AddOrReplacePoint({.record = moved, .origin = PointOrigin::asBefore(), .replace = true}));
-    };
-    hand.at({}).then([this] { bench.map.FitWorld(); });
-    hand.menu("Stake out", "Line or arc").tapMap({1030, 2000}).tap("Take").at("Stake line").enter("Station", "50");
-    hand.tap("Stake");
+    beginLine({{1100, 2000, 102}, {1200, 2000, 104}});
+    chooseLine().at("Stake line").enter("Station", "50").tap("Stake");
     walk({1049, 1999, 102});
-    reads("North 1.000! | East 1.000! | Cut 1.000!").then([=] { correct("2", {1000, 2100, 104}); });
+    reads("North 1.000! | East 1.000! | Cut 1.000!").then([this] { correct("2", {1000, 2100, 104}); });
     reads("North 51.000! | West 49.000! | On grade 0.000=");
     hand.then([this] { bench.points.DeletePoint("2", false); });
     hand.until("the line to be gone", [this] { return !isOn("Measure"); }).tap("Stop");
@@ -144,15 +142,11 @@ TEST_F(StakeoutByFake, ALineIsNotStakedAfterItsDrawingWasReplaced)
     ASSERT_TRUE(run());
 }
 
-TEST_F(StakeoutByFake, LinesSurfacesAndElevations)
+TEST_F(StakeLines, LinesSurfacesAndElevations)
 {
-    begin(InstrumentKind::GnssRover);
-    program.addPoint("2", {1100, 2000, 102});
+    beginLine({{1100, 2000, 102}});
     program.addPoint("3", {1050, 1900, 101});
-    program.addFigure({{"1", Straight}, {"2", Straight}});
-    hand.at({}).then([this] { bench.map.FitWorld(); });
-    hand.menu("Stake out", "Line or arc").tapMap({1030, 2000}).tap("Take");
-    hand.at("Stake line").enter("Start station", "-100").enter("Offset, right +", "2").tap("Station +");
+    chooseLine().at("Stake line").enter("Start station", "-100").enter("Offset, right +", "2").tap("Station +");
     hand.picture("stake-line").tap("Stake").at({}).select("Show", "Station to go");
     reads("Back 40.000! | Left 8.000! | Fill 0.400!").picture("stake-line-point");
     walk({1010, 1998, 100.25}).tap("Measure");
