@@ -62,10 +62,7 @@ StakeCourse::StakeCourse(const Desk &desk)
     connect(&desk.coding.figures(), &CFigures::figuresChanged, this, &StakeCourse::followProject);
 }
 
-double StakeCourse::GetTolerance() const
-{
-    return m_desk.project.job().units.ConvertDistance(m_desk.settings->staking.tolerance, unit::Metre, unit::Display);
-}
+double StakeCourse::GetTolerance() const { return stakingTolerance(m_desk.settings, m_desk.project.job().units); }
 
 bool StakeCourse::isFollowingPole() const
 {

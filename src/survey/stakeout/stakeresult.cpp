@@ -3,6 +3,7 @@
 #include "instrument/readingrecords.h"
 #include "job/jobstate.h"
 #include "job/raw/computednote.h"
+#include "shell/livesettings.h"
 #include "text_stakeout.h"
 
 namespace {
@@ -72,6 +73,11 @@ void fillHub(StakeResult &result, const StakeTarget::Hub &hub)
 qint64 leadingNumber(const QString &text) { return std::strtoll(text.left(18).toLatin1().constData(), nullptr, 10); }
 
 } // namespace
+
+double stakingTolerance(const LiveSettings &settings, const CSurveyUtility &units)
+{
+    return units.ConvertDistance(settings->staking.tolerance, unit::Metre, unit::Display);
+}
 
 bool isGoodStake(double miss, double tolerance) { return miss < tolerance - 1e-8; }
 

@@ -5,10 +5,13 @@
 #include "survey/stakeout/stakedplace.h"
 
 class CSurveyUtility;
+class LiveSettings;
 class RawWriter;
 struct JobState;
 struct Reading;
 
+/// In the project's unit.
+double stakingTolerance(const LiveSettings &settings, const CSurveyUtility &units);
 /// Whether a stake that is so far from its place is good enough. One that misses it by exactly the tolerance is not.
 bool isGoodStake(double miss, double tolerance);
 

@@ -6,6 +6,7 @@
 #include "project/projectsession.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/workbench.h"
+#include "survey/stakeout/stakeresult.h"
 #include "survey/stakeout/stakewatch.h"
 #include "survey/stakeout/ui/stakesources.h"
 #include "text_road_staking.h"
@@ -93,7 +94,7 @@ QString CCutSheetRpt::remarkOnStakesOff() const
     if (readLastStakes(m_bench.points, m_bench.units, stakeSourcesOf(m_bench), stakes, &left))
         return {};
     stakes.insert(stakes.end(), left.begin(), left.end());
-    const double tolerance = stakingTolerance(m_bench);
+    const double tolerance = stakingTolerance(m_bench.settings, m_bench.units);
     std::erase_if(stakes, [tolerance](const LastStake &stake) { return !stake.isOff(tolerance); });
     return adviceOn(stakes, tolerance, m_bench.units);
 }

@@ -70,7 +70,7 @@ int addToStakingList(Workbench &bench, QStringList names)
                     CLoadStr(text::StkListThem), CLoadStr(text::StkLeaveOut)))
         names.removeIf(isControl);
     QStringList staked = names;
-    staked.removeIf([stakes = lastStakes(bench), tolerance = stakingTolerance(bench)](
+    staked.removeIf([stakes = lastStakes(bench), tolerance = stakingTolerance(bench.settings, bench.units)](
                         const QString &name) { return !stakes.contains(name) || stakes[name].isOff(tolerance); });
     const bool areDone = !staked.isEmpty()
         && !CPrompt(CLoadStr(text::StkListTitle))
@@ -167,7 +167,8 @@ std::pair<QString, const char *> CStakeListDlg::stakedState(const QString &point
     if (!isDefined(stake.offBy))
         return {CLoadStr(text::StkStaked), good};
     return {withGrade(CLoadStr(text::StkStakedOff).arg(m_bench.units.FormatDistance(stake.offBy)), point, stake),
-        isGoodStake(stake.offBy, stakingTolerance(m_bench)) ? good : "exclamation-triangle-fill"};
+        isGoodStake(stake.offBy, stakingTolerance(m_bench.settings, m_bench.units)) ? good
+                                                                                    : "exclamation-triangle-fill"};
 }
 
 /// The grade is marked on the peg, which may be in its place all the same. Between heights of different kinds there is
@@ -189,7 +190,7 @@ QString CStakeListDlg::withGrade(const QString &state, const QString &point, con
 std::pair<QString, const char *> CStakeListDlg::stakeAgainState(const QString &point) const
 {
     const double offBy = m_stakes->value(point).offBy;
-    return {isGoodStake(offBy, stakingTolerance(m_bench))
+    return {isGoodStake(offBy, stakingTolerance(m_bench.settings, m_bench.units))
             ? CLoadStr(text::StkAgain)
             : CLoadStr(text::StkAgainOff).arg(m_bench.units.FormatDistance(offBy)),
         "exclamation-triangle-fill"};

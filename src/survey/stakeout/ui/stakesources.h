@@ -6,5 +6,3 @@ struct Workbench;
 
 /// All that the stakes of the open project follow.
 StakeSources stakeSourcesOf(Workbench &bench);
-/// In the project's unit.
-double stakingTolerance(const Workbench &bench);

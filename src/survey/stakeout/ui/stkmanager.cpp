@@ -67,7 +67,7 @@ struct StkManager::Memory : QObject {
               .units = bench.units,
               .questions = bench.questions,
               .sources = [&bench] { return stakeSourcesOf(bench); },
-              .tolerance = [&bench] { return stakingTolerance(bench); }})
+              .tolerance = [&bench] { return stakingTolerance(bench.settings, bench.units); }})
     {
         const CSvPnts &points = bench.points;
         connect(&points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
@@ -87,7 +87,8 @@ struct StkManager::Memory : QObject {
             return;
         for (const auto &[design, stake] : stakes.asKeyValueRange()) {
             const auto point = bench.points.pointRecord(design);
-            if (point && stake.day == bench.job.now().date() && !stake.isOff(stakingTolerance(bench)))
+            if (point && stake.day == bench.job.now().date()
+                && !stake.isOff(stakingTolerance(bench.settings, bench.units)))
                 staked.add(*point, stake.name);
         }
     }
