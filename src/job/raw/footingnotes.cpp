@@ -290,13 +290,27 @@ std::vector<ComputedNote> FootingNotes::bases() const
     return notes;
 }
 
-void FootingNotes::tellOfStake(QByteArrayView record)
+static bool isLastOfStake(QByteArrayView record) { return record.startsWith("SK,") || record.startsWith("GK,"); }
+
+static bool isOfStake(QByteArrayView record)
 {
-    const bool isLast = record.startsWith("SK,") || record.startsWith("GK,");
-    if (isLast && m_nextStake.records.isEmpty()) // nothing tells where it was to stand
-        return;
-    m_nextStake.hasRecipe |= record.startsWith("--DR,--");
-    m_nextStake.records.append(record).append('\n');
+    constexpr QByteArrayView beginnings[] = {"CF,", "OE,", "SL,", "SR,", "DE,", "SD,", "--LP,N ", "--SZ,N ", "--DR,--"};
+    return std::ranges::any_of(beginnings, [&](QByteArrayView beginning) { return record.startsWith(beginning); });
+}
+
+void FootingNotes::gatherForStake(QByteArrayView record)
+{
+    QByteArray &records = m_nextStake.records;
+    if (record.startsWith("JB,"))
+        m_job = record.toByteArray() + '\n';
+    else if (record.startsWith("MO,"))
+        m_units = record.toByteArray() + '\n';
+    else if (const QByteArrayView earlier = recordOfEarlierStake(record); !earlier.isEmpty())
+        records.append(earlier).append('\n');
+    else if (isOfStake(record))
+        records = (records.isEmpty() ? m_job + m_units : records) + record.toByteArray() + '\n';
+    else if (isLastOfStake(record) && !records.isEmpty())
+        records.append(record).append('\n');
 }
 
 void FootingNotes::beginStake(const QString &design)
@@ -338,6 +352,7 @@ void FootingNotes::giveStake(const QString &name)
     if (stake.records.isEmpty() && stake.ofLine.empty())
         return;
     stake.peg = m_named.use(name);
+    stake.hasRecipe = stake.records.contains("\n--DR,--");
     m_stakes.push_back(std::move(stake));
 }
 

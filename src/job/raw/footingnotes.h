@@ -72,8 +72,8 @@ public:
     void removePoint(const QString &name);
 
     // What was marked on the ground.
-    /// What a record tells of the next stake.
-    void tellOfStake(QByteArrayView record);
+    /// Each record, since it may tell of the next stake.
+    void gatherForStake(QByteArrayView record);
     /// It is that of this point; without a name it marks none.
     void beginStake(const QString &design);
     /// It stands on a line through this one.
@@ -169,6 +169,7 @@ private:
     QHash<QString, std::vector<Value>> m_forNamed;
     std::vector<Stake> m_stakes;
     Stake m_nextStake;
+    QByteArray m_job, m_units; // the last record of each
     qint64 m_line = 0;
     bool m_isInserted = false;
     Value m_leg = 0; // of the record

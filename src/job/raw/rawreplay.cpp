@@ -162,8 +162,8 @@ void RawReplay::read(QByteArrayView line)
 {
     ++m_result.lines;
     m_footing->begin(m_result.lines, m_isInserted);
-    if (const auto told = m_footing->isKept() ? recordOfStake(line) : QByteArrayView(); !told.isEmpty())
-        m_footing->tellOfStake(told);
+    if (m_footing->isKept())
+        m_footing->gatherForStake(line);
     if (line.startsWith("--"))
         readComment(line);
     if (ReplayNote::isNote(line) && !readNote(line))

@@ -4,8 +4,6 @@
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
 
-#include <algorithm>
-
 static constexpr QByteArrayView earlier = "--Staked:";
 
 void StakedNote::write(RawRecords &file) const
@@ -30,14 +28,4 @@ std::optional<StakedNote> StakedNote::read(QByteArrayView record)
 QByteArrayView recordOfEarlierStake(QByteArrayView record)
 {
     return record.startsWith(earlier) ? record.sliced(earlier.size()) : QByteArrayView();
-}
-
-QByteArrayView recordOfStake(QByteArrayView record)
-{
-    constexpr QByteArrayView beginnings[]
-        = {"CF,", "OE,", "SL,", "SR,", "DE,", "SD,", "--LP,N ", "--SZ,N ", "--DR,--", "SK,", "GK,"};
-    const QByteArrayView told = record.startsWith(earlier) ? recordOfEarlierStake(record) : record;
-    const bool isOfStake
-        = std::ranges::any_of(beginnings, [told](QByteArrayView beginning) { return told.startsWith(beginning); });
-    return isOfStake ? told : QByteArrayView();
 }

@@ -8,8 +8,8 @@
 class RawRecords;
 
 /// A stake that was set before this raw data file began: "--Staked,PN105,FP101". Before this note stand its own
-/// records, such as "--Staked:CF,EL44.0266,GD44.0000". So it is known like one of this file, and only its row in the
-/// cut sheet belongs to the file before.
+/// records, such as "--Staked:CF,EL44.0266,GD44.0000", behind those of its day and its scale factor. So it is known
+/// like one of this file, and only its row in the cut sheet belongs to the file before.
 struct StakedNote {
     QString stake; ///< empty where it was only recorded
     QString design; ///< empty where it marks no point
@@ -21,7 +21,5 @@ struct StakedNote {
     static std::optional<StakedNote> read(QByteArrayView record);
 };
 
-/// What the record tells of the next stake, also if that was set before this file began; empty for any other record.
-QByteArrayView recordOfStake(QByteArrayView record);
-/// Likewise, but only of the earlier ones.
+/// What it was in the file before; empty for a record that is none of an earlier stake.
 QByteArrayView recordOfEarlierStake(QByteArrayView record);

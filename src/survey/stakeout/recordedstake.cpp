@@ -680,29 +680,33 @@ RecordedStake earlierStake(RecordedStake stake, const StakedNote &note)
 
 [[nodiscard]] std::optional<Failure> readRows(CSvPnts &points, StakeRows &rows)
 {
+    struct {
+        double scale = undefined;
+        QDate day;
+    } inForce[2]; // in this file, and for an earlier stake
     StakeReader reader;
     std::optional<RecordedStake> earlier;
-    double scale = undefined;
-    QDate day;
     return points.raw().readRecords([&](qint64 line, QByteArrayView record, bool isDamaged) {
         if (isDamaged)
             return reader.forget();
-        const RawFields fields(record);
+        const QByteArrayView ofEarlier = recordOfEarlierStake(record);
+        const bool isEarlier = !ofEarlier.isEmpty();
+        const RawFields fields(isEarlier ? ofEarlier : record);
+        auto &[scale, day] = inForce[isEarlier];
         if (fields.is("MO"))
             fields.number(3, "SF", scale);
         if (QString date; fields.is("JB") && fields.text(2, "DT", date))
             day = QDate::fromString(date, QStringLiteral("MM-dd-yyyy"));
-        const QByteArrayView ofEarlier = recordOfEarlierStake(record);
-        auto stake = reader.read(ofEarlier.isEmpty() ? fields : RawFields(ofEarlier));
-        if (!ofEarlier.isEmpty()) {
-            earlier = std::exchange(stake, std::nullopt);
-        } else if (stake) {
+        auto stake = reader.read(fields);
+        if (stake) {
             followScale(*stake, scale);
             stake->day = day;
-        } else if (const auto note = earlier ? StakedNote::read(record) : std::nullopt) {
-            stake = earlierStake(*std::exchange(earlier, std::nullopt), *note);
         }
-        rows.read(fields, record, line, stake);
+        if (isEarlier)
+            earlier = std::exchange(stake, std::nullopt);
+        else if (const auto note = earlier ? StakedNote::read(record) : std::nullopt)
+            stake = earlierStake(*std::exchange(earlier, std::nullopt), *note);
+        rows.read(RawFields(record), record, line, stake);
     });
 }
 

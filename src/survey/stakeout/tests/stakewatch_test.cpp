@@ -376,6 +376,9 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
     const CSurveyUtility &units = day.project.job().units;
     Pnt design(1101, 2000, 100), other(1111, 2000, 100);
     std::tie(design.name, other.name) = std::tuple("101", "102");
+    RawRecords opening = points.raw().records();
+    opening.WriteJob(true);
+    ASSERT_FALSE(points.raw().Append(opening));
     day.store(design);
     day.store(other);
     const Path line{{{design}, {other}}};
@@ -414,7 +417,7 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
         QStringList all;
         for (const LastStake &stake : last)
             all << QStringLiteral("%1 %2 %3 %4")
-                       .arg(stake.name, stake.design)
+                       .arg(stake.name, stake.day == day.project.job().now().date() ? stake.design : "on another day")
                        .arg(stake.offBy, 0, 'f', 3)
                        .arg(stake.fill, 0, 'f', 3);
         return all.join(u'|').toStdString();
