@@ -23,8 +23,9 @@ namespace {
 
 constexpr int pauseMs = 5;
 constexpr int waitsForMenu = 10;
-// 30 seconds for one step, also on a loaded machine; whoever writes a test may want to hear sooner.
-const int mostWaits = qEnvironmentVariableIsSet("QUILLMARK_IMPATIENT") ? 600 : 6000;
+// 30 seconds for one step, also on a loaded machine. Whoever writes a test may want to hear sooner, but not before the
+// program itself gives up an instrument that is silent, or has searched for Bluetooth devices.
+const int mostWaits = qEnvironmentVariableIsSet("QUILLMARK_IMPATIENT") ? 2000 : 6000;
 
 QString firstRows(const QAbstractItemModel &model)
 {
