@@ -1,8 +1,17 @@
 #include "foundation/somenames.h"
 
+#include "foundation/pointnames.h"
 #include "foundation/text.h"
 #include "foundation/writtennumbers.h"
 #include "text_foundation.h"
+
+#include <algorithm>
+
+void sortNames(QStringList &names)
+{
+    const CPntNames order;
+    std::ranges::sort(names, [&order](const QString &a, const QString &b) { return order.CompareNames(a, b) < 0; });
+}
 
 QString shortList(const QStringList &entries, qsizetype most)
 {

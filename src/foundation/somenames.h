@@ -5,6 +5,9 @@
 inline constexpr qsizetype mostNames = 8;
 inline constexpr qsizetype mostListed = 30; // on a page that scrolls
 
+/// In the order of the point list, where 2 comes before 10.
+void sortNames(QStringList &names);
+
 /// As many of the names as a message has room for.
 inline QString someNames(const QStringList &names)
 {

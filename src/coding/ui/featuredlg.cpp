@@ -31,7 +31,7 @@ bool dropsValuesOfOtherCode(CFeatureDB &library, const QString &point, const QSt
 
 void offerToDropValuesOf(CFeatureDB &library, QStringList points)
 {
-    points.sort();
+    sortNames(points);
     if (!points.isEmpty()
         && CPrompt(CLoadStr(text::AttributesTitle))
                 .AskYesNo(CLoadStr(text::AttributesOfOtherCodes).arg(namedPoints(points)), 0, {},

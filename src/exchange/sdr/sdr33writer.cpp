@@ -5,6 +5,7 @@
 #include "exchange/formatroom.h"
 #include "exchange/textcodepage.h"
 #include "foundation/geometry/cogocalc.h"
+#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "foundation/writtennumbers.h"
 #include "job/jobstate.h"
@@ -276,7 +277,7 @@ QStringList Sdr33Writer::present(const QSet<QString> &points) const
     for (const QString &recorded : points)
         if (m_points.pointRecord(m_points.nameInRecords(recorded)))
             names << recorded;
-    names.sort();
+    sortNames(names);
     return names;
 }
 
@@ -302,7 +303,7 @@ QStringList Sdr33Writer::deletedPoints() const
     for (const QString &recorded : m_inFile)
         if (!m_points.pointRecord(m_points.nameInRecords(recorded)))
             names << recorded;
-    names.sort();
+    sortNames(names);
     return names;
 }
 

@@ -239,7 +239,7 @@ TEST_F(Exports, Sdr33EndsWithThePointsThatMovedWithTheirSetup)
 {
     for (const Pnt &point : {namedPoint("1", 0, 0, 10), namedPoint("2", 0, 100, 10), namedPoint("3", 100, 0, 10.5),
              namedPoint("4", 100, 100, 10.5, "IP"), namedPoint("5", 50, 0, 10), namedPoint("6", 0, 50, 10),
-             namedPoint("7", 0, 60, 10), namedPoint("8", 70, 0, 10)})
+             namedPoint("7", 0, 60, 10), namedPoint("10", 70, 0, 10)})
         store(point);
     const ExchangeOutcome outcome
         = exportSdr("MO,AD0,UN1,SF1,EC0,EO0.0,AU0\nLS,HI0,HR0\n"
@@ -252,10 +252,10 @@ TEST_F(Exports, Sdr33EndsWithThePointsThatMovedWithTheirSetup)
                     "OC,OP3,N 0,E 100,EL10,--\nBK,OP3,BP0,BS0,BC0\nSS,OP3,FP4,AR0,ZE90,SD100,--IP\n"
                     "SS,OP3,FPdeleted,AR0,ZE90,SD9,--\nAP,PN3,N 0,E 100,EL10.5,--\n"
                     // This one was typed wrong at first.
-                    "SP,PN8,N 0,E 77,EL10,--\nSP,PN8,N 0,E 70,EL10,--\n");
+                    "SP,PN10,N 0,E 77,EL10,--\nSP,PN10,N 0,E 70,EL10,--\n");
     EXPECT_THAT(outcome.text().toStdString(),
         HasSubstr("Deleted, but still in this file as they were recorded: point deleted."));
-    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("corrected: points 3, 4, 6, 7, 8."));
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("corrected: points 3, 4, 6, 7, 10."));
     EXPECT_THAT(text("job.sdr"),
         testing::EndsWith("corrections|"
                           "08NM               4100.0000        100.0000        10.5000         IP              |"

@@ -1,6 +1,7 @@
 #include "survey/stakeout/designpoints.h"
 
 #include "coding/stakinglist.h"
+#include "foundation/somenames.h"
 #include "job/jobstate.h"
 
 #include <algorithm>
@@ -63,8 +64,8 @@ QString StakedPoints::takeMoved(const CSvPnts &points)
     }
     for (const QString &design : std::as_const(moved))
         m_stakes.remove(design);
-    const auto byNumber = [](const QString &name) { return std::pair(name.size(), name); };
-    return moved.isEmpty() ? QString() : *std::ranges::min_element(moved, {}, byNumber);
+    sortNames(moved);
+    return moved.value(0);
 }
 
 DesignPoints::DesignPoints(const CSvPnts &points, const StakingListQM &list, const JobState &job,

@@ -1,6 +1,5 @@
 #include "survey/stakeout/ui/stakelistdlg.h"
 
-#include "foundation/pointnames.h"
 #include "foundation/somenames.h"
 #include "job/jobstate.h"
 #include "points/ui/finddlg.h"
@@ -33,7 +32,7 @@ QStringList findUnlisted(CSvPnts &points, const PointCriteria &criteria)
         if (point->GetStakeOrder() == 0 && !isStake && search.accepts(*point))
             names << point->getName();
     }
-    std::ranges::sort(names, [](const QString &a, const QString &b) { return CPntNames().CompareNames(a, b) < 0; });
+    sortNames(names);
     return names;
 }
 
