@@ -209,6 +209,8 @@ TEST_P(Boundary, ATapInsideAPlotTakesIt)
         [this] { return bench.points.PointExists("N") && fieldNamed(AreaMode, "Point")->text().isEmpty(); });
     hand.tap("Remove").see("No area yet").tap("Result").at("Area").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
+    // Nobody asked for the result.
+    EXPECT_EQ(readCogoHistory(bench.project.place()).count(isAwkward() ? "5918.893" : "5914.159"), 1);
 }
 
 TEST_P(Boundary, ALineGivesStationsAndOffsetLines)

@@ -130,6 +130,7 @@ TEST_F(ControlInTheProgram, AResectionFindsTheStationAndOrients)
         hand.at("Raw data file").tap("Done").at("Menu").tap("Map");
         ASSERT_TRUE(run());
         EXPECT_THAT(records(), HasSubstr("RS,PN3,CR"));
+        EXPECT_THAT(readCogoHistory(bench.project.place()).toStdString(), HasSubstr("Station point: 50\n"));
         expectForGood({{"50", {1000, 2000, 100}}, {"51", standardShot}, {"3", east}});
         EXPECT_EQ(bench.points.pointRecord("3")->code, "NAIL, old");
     }

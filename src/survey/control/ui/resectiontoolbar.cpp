@@ -6,7 +6,9 @@
 #include "points/ui/editpoints.h"
 #include "points/ui/pointdesk.h"
 #include "project/projectcoordsys.h"
+#include "shell/report.h"
 #include "shell/ui/tools/toolbar.h"
+#include "shell/ui/tools/toolresults.h"
 #include "survey/control/ui/controlmode.h"
 #include "survey/control/ui/resectiondlg.h"
 #include "survey/setup/ui/setupmanager.h"
@@ -28,6 +30,29 @@ static void exchange(HeldWork &work, ResectionObs &sight)
 }
 
 namespace {
+
+/// With what each sight lacks to fit, so that others can judge the station.
+QString resectionReport(const CResection &resection, const Pnt &station, const CSurveyUtility &units)
+{
+    Report report(units, CLoadStr(text::ResectionTitle));
+    report.point(CLoadStr(text::SetupOccupied), station)
+        .distance(CLoadStr(text::SetupInstrumentHeight), resection.instrumentHeight)
+        .line(resection.message);
+    for (const ResectionObs &sight : resection.observations) {
+        if (!sight.isUsed())
+            continue;
+        QStringList misses;
+        const auto add = [&misses](int column, const QString &miss) {
+            if (!miss.isEmpty())
+                misses << CLoadStr(column) + u' ' + miss;
+        };
+        add(text::ResectionColumnAngle, units.FormatAngle(sight.angleResidual));
+        add(text::ResectionColumnDistance, units.FormatDistance(sight.distanceResidual));
+        add(text::ResectionColumnHeight, units.FormatDistance(sight.heightResidual));
+        report.value(sight.point.name, misses.join(QStringLiteral(", ")));
+    }
+    return report.text();
+}
 
 constexpr qsizetype namedInBar = 2; // more would take the map's room, and the page of the sights has them all
 
@@ -225,6 +250,7 @@ private:
         Pnt station = accepted.GetStationPoint();
         if (dialog.DoModal(station, PointOrigin::station(accepted.instrumentHeight)) != CXGDialog::Ok)
             return;
+        AppendCogoHistory(m_bench, resectionReport(accepted, station, m_bench.units));
         m_height->clear(); // the next free station has its own
         if (m_manager.instruments().holdsOnly())
             return end();

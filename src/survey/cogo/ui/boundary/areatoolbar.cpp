@@ -52,10 +52,15 @@ CAreaToolbar::CAreaToolbar(Workbench &bench) : CogoBar(bench, barMode)
 
 void CAreaToolbar::ShowAreaDlg()
 {
+    computeArea();
+    m_dialog->ShowModeless();
+}
+
+void CAreaToolbar::computeArea()
+{
     if (!m_dialog)
         m_dialog = new CAreaCalcDlg(m_bench, *this);
     m_dialog->ComputeArea();
-    m_dialog->ShowModeless();
 }
 
 void CAreaToolbar::openForOutline()
@@ -216,10 +221,17 @@ bool CAreaToolbar::takePlotAround(const PntXYZ &place)
             consider(withoutNames(line));
     if (plot.isEmpty())
         return false;
-    m_mode->setCurrentIndex(1); // as after a tap on one of its sides
-    m_figure.TakeWhole(plot);
-    refresh();
+    takeWhole(plot);
     return true;
+}
+
+/// Its area stands in the bar at once. Whoever reads one plot after the other there has them all in the report.
+void CAreaToolbar::takeWhole(const Path &line)
+{
+    m_mode->setCurrentIndex(1); // as after a tap on one of its sides
+    m_figure.TakeWhole(line);
+    refresh();
+    computeArea();
 }
 
 void CAreaToolbar::InputCallback(MapPick pick)
@@ -252,11 +264,8 @@ void CAreaToolbar::InputCallback(MapPick pick)
 void CAreaToolbar::offerWholeLine(int remark, const Path &line)
 {
     PassingNotice::offer(CLoadStr(remark), CLoadStr(text::AreaWholeLine), [bar = QPointer(this), line] {
-        if (!bar)
-            return;
-        bar->m_mode->setCurrentIndex(1);
-        bar->m_figure.TakeWhole(line);
-        bar->refresh();
+        if (bar)
+            bar->takeWhole(line);
     });
 }
 

@@ -34,8 +34,10 @@ private:
     enum Command { Results = FirstOwnCommand, Remove, Reverse, Corner, Centre, OnArc };
 
     bool isLineMode() const;
+    void computeArea();
     void InputCallback(MapPick pick);
     void offerWholeLine(int remark, const Path &line);
+    void takeWhole(const Path &line);
     bool takePlotAround(const PntXYZ &place);
     bool isInSight(const Path &line) const;
     void takePoint(const Pnt &point);
