@@ -22,6 +22,7 @@ CGroundPointsDlg::CGroundPointsDlg(Workbench &bench)
       m_groups(groundGroups(bench.project, bench.coding))
 {
     SetTitle(CLoadStr(text::GroundPointsTitle));
+    SetSubtitle(CLoadStr(text::GroundPointsTicks));
     SetHelpPage(QStringLiteral("surface_sets.htm"));
     SetOkButton(CLoadStr(text::GroundPointsUse));
     const PointWords words(bench.units);

@@ -11,6 +11,7 @@
 #include "survey/surfaces/ui/surfacesettingdlg.h"
 #include "survey/surfaces/ui/surfacevolumedlg.h"
 #include "text_answers.h"
+#include "text_exchange.h"
 #include "text_surface.h"
 #include "text_survey_surfaces.h"
 #include "uikit/ui/controls/btn.h"
@@ -247,9 +248,11 @@ void CSurfaceMgrDlg::openFile()
 /// Empty when the surveyor gives up.
 QString CSurfaceMgrDlg::askForName(const QString &surface)
 {
+    const QString question = CLoadStr(text::SurfaceFileIsOwn) + u' ' + CLoadStr(text::ExchangeSurfacesAreIn) + "\n\n"
+        + CLoadStr(text::SurfaceNewName).arg(surface);
     for (QString name;;) {
         CPrompt prompt(CLoadStr(text::SurfaceSaveTitle));
-        if (!prompt.PromptInput(CLoadStr(text::SurfaceNewName).arg(surface), name, longestSurfaceName))
+        if (!prompt.PromptInput(question, name, longestSurfaceName))
             return {};
         name = prompt.input().trimmed();
         if (name.isEmpty())
