@@ -29,6 +29,8 @@ bool EllipsoidalPoints::contains(const CgPointQM &point)
                                : !isTyped(point) && restingOnMeasured().contains(point.getName());
 }
 
+bool EllipsoidalPoints::containsMeasured(const CgPointQM &point) { return point.hasGeodetic() && contains(point); }
+
 bool EllipsoidalPoints::contains(double elevation, double heightMetres, const GnssPointRecord &measured)
 {
     if (!isSameHeight(elevation, heightMetres, m_units))
@@ -109,7 +111,7 @@ const QSet<QString> &EllipsoidalPoints::restingOnMeasured()
     QStringList measured;
     if (const CgPointsQM *all = m_points.collection())
         for (const CgPoint *point : all->points())
-            if (const auto &each = static_cast<const CgPointQM &>(*point); each.hasGeodetic() && contains(each))
+            if (const auto &each = static_cast<const CgPointQM &>(*point); containsMeasured(each))
                 measured << each.getName();
     Consequences found;
     if (!measured.isEmpty() && !findConsequences(m_points.raw(), measured, found, std::nullopt, measured))

@@ -36,6 +36,8 @@ public:
     EllipsoidalPoints(CSvPnts &points, const CSurveyUtility &units) : m_points(points), m_units(units) { }
 
     bool contains(const CgPointQM &point);
+    /// Only those that a receiver has measured itself: that is told without a look at what rests on them.
+    bool containsMeasured(const CgPointQM &point);
     /// What a receiver has measured, and is no point yet. Its height as the receiver has it.
     bool contains(double elevation, double heightMetres, const GnssPointRecord &measured);
     /// Its elevation was not made from a height above the ellipsoid.

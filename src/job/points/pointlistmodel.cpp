@@ -179,7 +179,7 @@ QString PointListModel::text(const CgPointQM &point, const Column &column) const
             = {column.field == QLatin1String("NORTH") ? point.getNorthing() : point.getEasting(), point.getElevation()};
         const QString number = shownLength(values[column.coordinate == 2], m_job.units).number;
         // It may stand beside elevations that are some 50 m lower.
-        return column.coordinate == 2 && point.hasGeodetic() && m_ellipsoidal.contains(point)
+        return column.coordinate == 2 && m_ellipsoidal.containsMeasured(point)
             ? CLoadStr(text::EllipsoidalInList).arg(number)
             : number;
     }

@@ -299,7 +299,7 @@ bool CDlgEditPnts::hasEllipsoidalHeight() const
 {
     const CgPointQM *stored = m_desk.points.PointFromHandle(m_entry.point.id);
     return m_position ? m_desk.ellipsoidal.contains(m_entry.point.z, m_position->height, *m_position)
-                      : stored && stored->hasGeodetic() && m_desk.ellipsoidal.contains(*stored);
+                      : stored && m_desk.ellipsoidal.containsMeasured(*stored);
 }
 
 void CDlgEditPnts::showPlace()

@@ -30,6 +30,7 @@ struct NavigationRules {
     double scale = 1;
     LineMode lineMode = LineMode::Nearer;
     HeightMix mix = HeightMix::None;
+    bool isAboveEllipsoid = false; // the position
 };
 
 /// The way from a position to the target. Lengths are ground values; what cannot be known is undefined.
@@ -44,11 +45,13 @@ struct Navigation {
     double right = undefined;
     double cutFill = undefined; // position minus design: above 0 is cut
     HeightMix mix = HeightMix::None;
+    bool isAboveEllipsoid = false; // the position
     StationOffset onLine = {}; // of the position
     std::vector<PntXYZ> linePoints = {}; // where that move meets the line, then a second such place
     bool isCutSlope = false;
 
     bool hasPosition() const { return crds_xyDefined(position); }
+    bool isDesignAboveEllipsoid() const { return mix == (isAboveEllipsoid ? HeightMix::None : HeightMix::OfDesign); }
 };
 
 /// For a slope stake the target's design point is the catch point.

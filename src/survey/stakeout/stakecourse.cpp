@@ -173,7 +173,7 @@ void StakeCourse::completeTarget()
     m_lineHeights = {};
     for (const QString &name : target().linePoints ? target().linePoints(target().station) : QStringList())
         if (const CgPointQM *point = m_desk.project.points().FindPoint(name))
-            ++(isMeasuredEllipsoidal(*point) ? m_lineHeights.ellipsoidal : m_lineHeights.elevations);
+            ++(m_ellipsoidal.containsMeasured(*point) ? m_lineHeights.ellipsoidal : m_lineHeights.elevations);
 }
 
 void StakeCourse::chooseSurface(const QString &name)
@@ -287,7 +287,7 @@ HeightMix StakeCourse::heightMix()
     const HeightKinds design = designHeights();
     if (!m_reading)
         return HeightMix::None;
-    if (design.elevations > 0 && isPole(AboveEllipsoid))
+    if (design.elevations > 0 && m_rules.isAboveEllipsoid)
         return HeightMix::OfPosition;
     return design.ellipsoidal > 0 && isPole(AtElevation) ? HeightMix::OfDesign : HeightMix::None;
 }
@@ -298,14 +298,11 @@ HeightKinds StakeCourse::designHeights()
     const HeightKinds &found = target().surface ? m_surfaceHeights : m_lineHeights;
     if (found.ellipsoidal > 0)
         return found;
-    const CgPointQM *point = m_desk.project.points().PointFromHandle(target().design.id);
+    const long id = target().design.id != 0 ? target().design.id : target().besideId;
+    const CgPointQM *point = m_desk.project.points().PointFromHandle(id);
     const bool isOwnHeight = point && !target().surface && point->getElevation() == target().design.z;
-    return isOwnHeight && isMeasuredEllipsoidal(*point) ? HeightKinds{.ellipsoidal = 1} : HeightKinds{.elevations = 1};
-}
-
-bool StakeCourse::isMeasuredEllipsoidal(const CgPointQM &point)
-{
-    return point.hasGeodetic() && m_ellipsoidal.contains(point);
+    return isOwnHeight && m_ellipsoidal.containsMeasured(*point) ? HeightKinds{.ellipsoidal = 1}
+                                                                 : HeightKinds{.elevations = 1};
 }
 
 /// An instrument measures heights of the kind that its station has, or all points from which it was set up freely. Of a
@@ -318,7 +315,7 @@ bool StakeCourse::isPole(PoleHeight kind)
     const auto isSo = [&](const Pnt &known) {
         const CgPointQM *point = m_desk.project.points().FindPoint(known.name);
         const bool isToldByItself = point && (point->hasGeodetic() || isTyped(*point));
-        return isToldByItself && isMeasuredEllipsoidal(*point) == (kind == AboveEllipsoid);
+        return isToldByItself && m_ellipsoidal.containsMeasured(*point) == (kind == AboveEllipsoid);
     };
     const std::vector<Pnt> &control = job.orientation.control().points;
     return control.empty() ? isSo(job.orientation.GetOccupiedPoint().value_or(Pnt()))
@@ -329,6 +326,7 @@ void StakeCourse::navigate()
 {
     if (!isUnderWay() || m_phase == Storing)
         return;
+    m_rules.isAboveEllipsoid = m_reading && isPole(AboveEllipsoid);
     m_rules.mix = heightMix();
     m_way = m_guide.moveTo(isLeading() && m_reading && !m_isGone ? m_reading->place : PntXYZ(), m_rules);
     emit changed();

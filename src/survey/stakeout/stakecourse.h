@@ -126,7 +126,6 @@ private:
     void takeReference();
     HeightMix heightMix();
     HeightKinds designHeights();
-    bool isMeasuredEllipsoidal(const CgPointQM &point);
     enum PoleHeight { AboveEllipsoid, AtElevation };
     bool isPole(PoleHeight kind);
     void followLive();

@@ -203,7 +203,7 @@ private:
         const ReadoutRow design = isDefined(m_way.aim.z)
             ? lengthRow(CLoadStr(text::StkDesignElevation), length(m_way.aim.z), {}, "align-bottom")
             : ReadoutRow{CLoadStr(text::StkNoDesignElevation), {}, ReadoutRow::Outside, "x-lg"};
-        const int height = m_way.mix == HeightMix::OfPosition ? text::EllipsoidalHeightLabel : text::StkElevation;
+        const int height = m_way.isAboveEllipsoid ? text::EllipsoidalHeightLabel : text::StkElevation;
         return {design, lengthRow(CLoadStr(height), length(m_way.position.z), judgeHeight(), "rover")};
     }
 

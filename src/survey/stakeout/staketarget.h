@@ -69,6 +69,7 @@ struct StakeTarget {
 
     Kind kind = Point;
     Pnt design = {}; // with an id it is that point of the project, and follows it
+    long besideId = 0; // of the point that it lies beside, for its kind of height
     std::optional<StakeLine> line = {};
     double station = undefined;
     double offset = undefined;

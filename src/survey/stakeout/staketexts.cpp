@@ -2,6 +2,7 @@
 
 #include "foundation/geometry/stationstate.h"
 #include "survey/stakeout/stakereadout.h"
+#include "text_gnss.h"
 #include "text_stakeout.h"
 #include "units/surveyutility.h"
 
@@ -55,9 +56,10 @@ void addFigures(Sheet &sheet, const StakeResult &result, double tolerance)
 
 void addElevations(Sheet &sheet, const StakeResult &result, const StakeTarget &target)
 {
+    const bool areEllipsoidal = result.way.isAboveEllipsoid && result.way.isDesignAboveEllipsoid();
     sheet.group(target.surface && target.kind != StakeTarget::Surface
             ? CLoadStr(text::StkSurfaceTitle).arg(target.surfaceName)
-            : CLoadStr(text::StkElevations));
+            : CLoadStr(areEllipsoidal ? text::EllipsoidalHeight : text::StkElevations));
     const auto name = [&](int side, HeightMix ofSide) {
         return result.way.mix == ofSide ? withHeights(CLoadStr(side), result.way) : CLoadStr(side);
     };
@@ -145,13 +147,15 @@ void addWayAlongLine(Sheet &sheet, const Navigation &way, const StakeTarget &tar
         std::abs(outwards));
 }
 
-void addDesignPoint(Sheet &sheet, const Pnt &design)
+void addDesignPoint(Sheet &sheet, const Pnt &design, bool isAboveEllipsoid)
 {
     sheet.group(text::StkDesignPoint);
     sheet.value(text::StkName, design.name);
     sheet.value(text::StkCode, design.code);
     for (int which = 0; which < 3; ++which)
-        sheet.sheet.add(sheet.units.GetCoordinateLabel(which), sheet.units.FormatCoordinate(design, which));
+        sheet.sheet.add(
+            which == 2 && isAboveEllipsoid ? CLoadStr(text::EllipsoidalHeight) : sheet.units.GetCoordinateLabel(which),
+            sheet.units.FormatCoordinate(design, which));
 }
 
 } // namespace
@@ -196,7 +200,7 @@ ResultSheet stakeInformation(
     if (target.isLinePoint() && way.hasPosition())
         addWayAlongLine(sheet, way, target);
     if (!target.slope)
-        addDesignPoint(sheet, target.design);
+        addDesignPoint(sheet, target.design, way.isDesignAboveEllipsoid());
     if (sight) {
         sheet.group(text::StkDesignShot);
         sheet.value(text::StkCircle, units.FormatAngle(sight->horizontal));

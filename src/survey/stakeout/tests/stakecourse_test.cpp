@@ -105,6 +105,16 @@ TEST_F(Course, KnowsWhereEllipsoidalHeightsMeetADesign)
         course.start(StakeTarget::ofPoint(project.points().pointRecord(target).value()), {});
         rover.moveTo(reading);
         EXPECT_EQ(course.way().mix, mix);
+        EXPECT_EQ(course.way().isAboveEllipsoid, reading.place.z > 140);
+        EXPECT_EQ(course.way().isDesignAboveEllipsoid(), target == std::string("GNSS"));
+    }
+    auto beside = StakeTarget::ofPoint({1001, 2000, 147});
+    beside.besideId = project.points().pointRecord("GNSS")->id;
+    for (const double elevation : {147.0, 99.0}) { // its own, and one that was typed
+        beside.design.z = elevation;
+        course.start(beside, {});
+        rover.moveTo({.place = {1052, 1986, 147.7}, .gnss = fix});
+        EXPECT_EQ(course.way().mix, elevation == 147 ? HeightMix::None : HeightMix::OfPosition);
     }
     auto onLine = StakeTarget::ofPoint({1052, 1986, 147});
     onLine.linePoints = [](double) { return QStringList{"GNSS"}; };

@@ -5,9 +5,11 @@
 #include "foundation/somenames.h"
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
+#include "points/ui/pointdesk.h"
 #include "project/projectcoding.h"
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"
+#include "text_gnss.h"
 #include "text_stakeout.h"
 #include "text_stakeout_ui.h"
 #include "text_uikit.h"
@@ -15,6 +17,7 @@
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/kitservices.h"
 #include "units/shownunits.h"
 
@@ -52,6 +55,7 @@ CStkPntDlg::CStkPntDlg(
             lookUp(); // the name may be the one that was typed
         }
     });
+    connect(m_elevation, &QLineEdit::textChanged, this, &CStkPntDlg::showKindOfHeight);
     connect(m_direction, &QLineEdit::textChanged, this, &CStkPntDlg::UpdateDisplay);
     connect(m_distance, &QLineEdit::textChanged, this, &CStkPntDlg::UpdateDisplay);
 }
@@ -121,6 +125,19 @@ PointOffset CStkPntDlg::typedOffset() const
         m_direction->value().value_or(undefined), m_distance->isBlank() ? 0 : m_distance->value().value_or(undefined)};
 }
 
+bool CStkPntDlg::hasOwnElevation() const
+{
+    return Pnt(PntXYZ{0, 0, m_elevation->value().value_or(undefined)}).IsNear({0, 0, m_design.z}, 1e-7);
+}
+
+/// A typed one comes from a plan.
+void CStkPntDlg::showKindOfHeight()
+{
+    const CgPointQM *design = m_bench.points.PointFromHandle(m_design.id);
+    const bool isEllipsoidal = design && hasOwnElevation() && m_bench.pointDesk.ellipsoidal.containsMeasured(*design);
+    FormField::of(m_elevation)->setLabel(CLoadStr(isEllipsoidal ? text::EllipsoidalHeight : text::StkElevation));
+}
+
 Pnt CStkPntDlg::target() const
 {
     Pnt target = besideDesign(m_design, typedOffset(), m_elevation->value().value_or(undefined), m_bench.units,
@@ -135,11 +152,10 @@ StakeTarget CStkPntDlg::stakeTarget() const
     StakeTarget staked = StakeTarget::ofPoint(target());
     if (m_design.id == 0 || staked.design.id != 0)
         return staked;
+    staked.besideId = m_design.id;
     // A typed elevation holds. The point's own goes with it.
-    const double elevation = staked.design.z;
-    const bool isOwn = Pnt(PntXYZ{0, 0, elevation}).IsNear({0, 0, m_design.z}, 1e-7);
-    staked.renewed = [&bench = m_bench, id = m_design.id, offset = typedOffset(), elevation,
-                         isOwn]() -> std::optional<StakeTarget> {
+    staked.renewed = [&bench = m_bench, id = m_design.id, offset = typedOffset(), elevation = staked.design.z,
+                         isOwn = hasOwnElevation()]() -> std::optional<StakeTarget> {
         const CgPointQM *point = bench.points.PointFromHandle(id);
         if (!point)
             return std::nullopt;
@@ -147,7 +163,9 @@ StakeTarget CStkPntDlg::stakeTarget() const
         Pnt beside = besideDesign(
             design, offset, isOwn ? design.z : elevation, bench.units, bench.job.scale.cogoCalc_getScaleFactor());
         beside.id = 0;
-        return StakeTarget::ofPoint(beside);
+        StakeTarget renewed = StakeTarget::ofPoint(beside);
+        renewed.besideId = id;
+        return renewed;
     };
     return staked;
 }
@@ -159,6 +177,7 @@ void CStkPntDlg::UpdateDisplay()
     m_place->setRows({{CLoadStr(text::StkCode), m_design.code.isEmpty() ? m_design.note : m_design.code},
         {units.GetCoordinateLabel(0), units.FormatCoordinate(place, 0)},
         {units.GetCoordinateLabel(1), units.FormatCoordinate(place, 1)}});
+    showKindOfHeight();
     const bool isThere = crds_xyDefined(m_design);
     form()->setShown(m_place, isThere);
     m_newPoint->parentWidget()->setVisible(!isThere);

@@ -36,6 +36,8 @@ protected:
 private:
     void addButtons();
     PointOffset typedOffset() const;
+    bool hasOwnElevation() const;
+    void showKindOfHeight();
     void settleOffset(PointOffset &offset);
     void lookUp();
     void step(bool forward);
