@@ -15,6 +15,7 @@
 #include "job/raw/projectpositionconverter.h"
 #include "job/raw/recordedunits.h"
 #include "job/raw/reprocessednote.h"
+#include "job/raw/stakedplaces.h"
 #include "kit/geodesy/definitiontext.h"
 #include "kit/table/openfile.h"
 #include "project/basischange.h"
@@ -64,6 +65,18 @@ std::optional<Failure> recordDatumShift(CQuillmarkDoc &project, geodesy::Diction
         return failure;
     job.datumShift = shift;
     return std::nullopt;
+}
+
+/// Those that were only recorded: the next raw data file has none of the set-ups that they were measured from.
+[[nodiscard]] std::optional<Failure> placeStakes(
+    CSvPnts &points, const CSurveyUtility &units, PositionConverter *positions, FootingNotes &footing)
+{
+    if (std::ranges::none_of(footing.stakes(), [](const auto &stake) { return stake.peg == 0; }))
+        return std::nullopt;
+    QHash<qint64, Pnt> places;
+    auto failure = readStakedPlaces(points, units, positions, places);
+    footing.placeStakes(places);
+    return failure;
 }
 
 } // namespace
@@ -437,6 +450,8 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
         auto failure = rawFile().Replay(ReplayMode::RestoreState, former);
         if (!failure)
             failure = readFooting(rawFile(), footing);
+        if (!failure)
+            failure = placeStakes(m_points, m_job->units, recordedPositions().get(), footing);
         if (failure)
             m_report.notes << failure->text;
         m_settings.rawFile = next;

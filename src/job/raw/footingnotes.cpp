@@ -353,7 +353,20 @@ void FootingNotes::giveStake(const QString &name)
         return;
     stake.peg = m_named.use(name);
     stake.hasRecipe = stake.records.contains("\n--DR,--");
+    stake.line = m_line;
     m_stakes.push_back(std::move(stake));
+}
+
+void FootingNotes::placeStakes(const QHash<qint64, Pnt> &places)
+{
+    const auto number = [](double value) { return QByteArray::number(toStored(value), 'f', 4); };
+    for (Stake &stake : m_stakes) {
+        const auto place = places.constFind(stake.line);
+        if (stake.peg != 0 || stake.records.isEmpty() || place == places.cend())
+            continue;
+        stake.records.truncate(stake.records.lastIndexOf('\n', -2) + 1);
+        stake.records += "GK,PN,N " + number(place->y) + ",E " + number(place->x) + ",EL" + number(place->z) + ",--\n";
+    }
 }
 
 void FootingNotes::readNote(const ReplayNote &note)

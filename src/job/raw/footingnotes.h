@@ -86,8 +86,11 @@ public:
         Value peg = 0;
         bool hasRecipe = false; ///< its records tell its design whole: whoever reads them knows how far it stands off
         QByteArray records = {}; ///< one a line
+        qint64 line = 0; ///< of the last of them
     };
     const std::vector<Stake> &stakes() const { return m_stakes; }
+    /// Those that were only recorded are known by these places from now on, and need no set-up any more.
+    void placeStakes(const QHash<qint64, Pnt> &places);
     /// For a new raw data file: those that are points still, and those that were only recorded.
     std::vector<StakedNote> stakedPoints() const;
 

@@ -11,6 +11,7 @@
 #include "job/raw/replaynote.h"
 #include "job/raw/reprocessednote.h"
 #include "job/raw/stakednote.h"
+#include "job/raw/stakedplaces.h"
 #include "survey/stakeout/linestation.h"
 #include "survey/stakeout/stakereport.h"
 #include "survey/stakeout/stakeresult.h"
@@ -204,18 +205,12 @@ void followScale(RecordedStake &stake, double scale)
     stake.observedSlope *= longer;
 }
 
-/// The place that the surveyor saw.
-PntXYZ toldPlace(const RecordedStake &stake)
-{
-    if (stake.besideLine)
-        return stake.besideLine->place;
-    return {stake.design.x - stake.eastDifference, stake.design.y - stake.northDifference};
-}
-
 /// False where the point has not moved.
 bool followInPlan(RecordedStake &stake, const PntXYZ &now, double centimetre)
 {
-    const PntXYZ before = toldPlace(stake);
+    PntXYZ before{stake.design.x - stake.eastDifference, stake.design.y - stake.northDifference};
+    if (stake.besideLine)
+        before = stake.besideLine->place;
     const double north = before.y - now.y, east = before.x - now.x, moved = std::hypot(north, east);
     if (!(moved > (stake.besideLine ? recordedPrecision : stakeRounding)))
         return false;
@@ -594,9 +589,9 @@ bool StakeRows::needsShots(const CSvPnts &points) const
 /// Of a stake that is no point by now. Where an earlier one lies by a later local transformation, nobody can tell.
 Pnt StakeRows::recordedPlace(const Row &row, const QHash<qint64, Pnt> &shots) const
 {
-    if (row.corrected || !row.stake.isEarlier)
-        return row.corrected.value_or(shots.value(row.line, row.stake.staked));
-    return row.line > m_reprocessed ? Pnt(toldPlace(row.stake)) : Pnt();
+    if (row.stake.isEarlier && row.line < m_reprocessed)
+        return Pnt();
+    return row.corrected.value_or(shots.value(row.line, row.stake.staked));
 }
 
 std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<qint64, Pnt> &shots,
@@ -632,41 +627,6 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
             takeSlope(stake, stakes[slopeStake.second]);
     }
     return stakes;
-}
-
-/// Where the records of all stakes lead as they count now, by the line of the record that closes each.
-[[nodiscard]] std::optional<Failure> readShots(
-    CSvPnts &points, const JobState &start, PositionConverter *positions, QHash<qint64, Pnt> &places)
-{
-    RawReplay replay(points, start, ReplayMode::RecomputeAll, positions);
-    replay.keepStakes();
-    std::optional<JobState> reprocessed; // what was in force when GNSS points were last reprocessed
-    qint64 reprocessedLine = 0;
-    do {
-        replay.beginPass();
-        const auto failure = points.raw().readRecords([&](qint64 line, QByteArrayView record, bool isDamaged) {
-            isDamaged ? replay.passOver(record) : replay.read(record);
-            if (isDamaged || !record.startsWith(reprocessedNote))
-                return;
-            reprocessed = replay.state();
-            reprocessedLine = line;
-        });
-        if (failure)
-            return failure;
-    } while (replay.needsSecondPass());
-    const std::vector<ReplayedStake> stakes = replay.finish().stakes;
-    if (positions && reprocessed)
-        positions->follow(*reprocessed);
-    for (const ReplayedStake &stake : stakes) {
-        PntXYZ place = stake.place;
-        if (const auto &measured = stake.position; measured && positions && stake.line < reprocessedLine) {
-            const double height = reprocessed->units.ConvertDistance(measured->height, unit::Display, unit::Metre);
-            place = positions->toProject(measured->latitude, measured->longitude, height).value_or(place);
-        }
-        if (crds_xyDefined(place))
-            places.insert(stake.line, Pnt(place));
-    }
-    return std::nullopt;
 }
 
 /// As its note names it by now.
@@ -725,12 +685,8 @@ std::optional<Failure> readStakes(
     StakeRows rows;
     auto failure = readRows(points, rows);
     QHash<qint64, Pnt> shots;
-    if (!failure && rows.needsShots(points)) {
-        JobState start;
-        start.units = units;
-        start.scale.dcalc_applyScaleFactor(true);
-        failure = readShots(points, start, project.positions.get(), shots);
-    }
+    if (!failure && rows.needsShots(points))
+        failure = readStakedPlaces(points, units, project.positions.get(), shots);
     if (!failure)
         stakes = rows.stakes(points, shots, units, project);
     return failure;

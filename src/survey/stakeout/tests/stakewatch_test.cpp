@@ -4,6 +4,7 @@
 #include "instrument/reading.h"
 #include "job/raw/rawreplay.h"
 #include "job/tests/pointproject.h"
+#include "survey/stakeout/aiming.h"
 #include "survey/stakeout/designpoints.h"
 #include "survey/stakeout/linestation.h"
 #include "survey/stakeout/stakeresult.h"
@@ -374,13 +375,20 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
     OpenProject day;
     CSvPnts &points = day.project.points();
     const CSurveyUtility &units = day.project.job().units;
-    Pnt design(1101, 2000, 100), other(1111, 2000, 100);
-    std::tie(design.name, other.name) = std::tuple("101", "102");
+    Pnt design(1101, 2000, 100), other(1111, 2000, 100), station(1100, 1900, 100);
+    std::tie(design.name, other.name, station.name) = std::tuple("101", "102", "1");
     RawRecords opening = points.raw().records();
     opening.WriteJob(true);
     ASSERT_FALSE(points.raw().Append(opening));
-    day.store(design);
-    day.store(other);
+    for (const Pnt &point : {design, other, station})
+        day.store(point);
+    COrientate &setup = day.project.job().orientation;
+    setup.SetOccupiedPoint("1");
+    setup.backsightShot = {0, 90, 0, 2};
+    setup.backsightAzimuth = 0;
+    setup.instrumentHeight = 1.5;
+    setup.azimuthSet = setup.observationSet = setup.heightSet = true;
+    points.raw().WriteSetupCheck();
     const Path line{{{design}, {other}}};
     StakeTarget onLine = *StakeTarget::onLine(*StakeLine::ofPath(line, 0, 1), 5, 0), onOldLine = onLine, road = onLine;
     onLine.linePoints = onOldLine.linePoints = [](double) { return QStringList{"101", "102"}; };
@@ -398,7 +406,10 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
         Pnt staked((target.slope ? 1106 : target.design.x) + 0.02, target.slope ? 1997 : 2000, 100.2);
         staked.name = name;
         RawRecords records = points.raw().records();
-        writeStake(records, day.project.job(), RecordStakeResult(staked, Guide(target), {}, units), {.place = staked});
+        Reading reading{.place = staked};
+        if (staked.name.isEmpty()) // its set-up has been corrected since: the shot leads elsewhere
+            reading.shot = sightTo({staked.x, staked.y + 0.3, staked.z}, 2, day.project.job());
+        writeStake(records, day.project.job(), RecordStakeResult(staked, Guide(target), {}, units), reading);
         ASSERT_FALSE(staked.name.isEmpty()
                 ? points.raw().Append(records)
                 : points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::staked({})}, records));
@@ -424,7 +435,7 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
     };
     const std::string before = known();
     EXPECT_EQ(before,
-        "L1  0.020 -0.200|L2  0.020 -0.200|R1  0.500 -0.200|  0.500 -0.200|S1  0.102 0.000| 102 0.020 -0.200|"
+        "L1  0.020 -0.200|L2  0.020 -0.200|R1  0.500 -0.200|  0.201 -0.200|S1  0.102 0.000| 102 0.301 -0.200|"
         "A1 101 0.020 -0.200");
     for (const char *file : {"second.raw", "third.raw"}) {
         SCOPED_TRACE(file);
