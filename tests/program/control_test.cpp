@@ -648,7 +648,11 @@ TEST_F(ControlInTheProgram, AFreeStationByAnglesBeginsATraverseWhoseElevationsAr
     const PntXYZ first{1100, 2000, 102}, second{1100, 2100, 104}, end{1000, 2100, 103};
     station.measureExactly(); // angles alone magnify the noise
     begin("Quarry", Trial::Awkward);
-    program.addPoint("END", station.inProject(end));
+    Pnt closing(station.inProject(end));
+    closing.name = "END";
+    ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = closing,
+        .origin = PointOrigin::measured(PointOrigin::OfGround),
+        .position = GnssPosition{48, 11, closing.z}}));
     for (const auto &[name, place] : std::span(known).first(3))
         program.addPoint(name, station.inProject(place));
     chooseMode("Resection").enter("Instrument height", "1.5 m");
@@ -674,7 +678,11 @@ TEST_F(ControlInTheProgram, AFreeStationByAnglesBeginsATraverseWhoseElevationsAr
     shoot(end);
     hand.enter("Name", "T3").tap("Traverse").at({}).until("rest", [this] { return instruments().canMeasure(); });
     hand.menu("Survey", "Traverse").at("Traverse").select("Closes on", "Foresight point").tap("Report");
-    hand.at("Traverse closure").tap("Elevations").at("Adjust the traverse").tap("Adjust");
+    hand.at("Traverse closure")
+        .see("1 ellipsoidal, 1 as elevation")
+        .tap("Elevations")
+        .at("Adjust the traverse")
+        .tap("Adjust");
     hand.at("Traverse closure").tap("Done").at("Traverse").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(run());
     EXPECT_EQ(bench.map.GetTitle(), "") << "there is no next station";

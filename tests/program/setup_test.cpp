@@ -368,6 +368,24 @@ TEST_F(SetupInTheProgram, ACheckShotShowsItsDistanceWithEitherInstrument)
     EXPECT_EQ(instruments().mode(), MeasureMode::GnssTopo);
 }
 
+TEST_F(SetupInTheProgram, ACheckAndABenchmarkSayThatAReceiversHeightIsNoElevation)
+{
+    begin("Yard");
+    station.setUp();
+    Pnt measured(PntXYZ{1030, 2000, 147});
+    measured.name = "G";
+    ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = measured,
+        .origin = PointOrigin::measured(PointOrigin::OfGround),
+        .position = GnssPosition{48, 11, measured.z}}));
+    const char *mixed = "1 ellipsoidal, 1 as elevation";
+    chooseMode("Check a point").type("G").press(Qt::Key_Return).then([this] { station.aimAt({1030, 2000, 100}); });
+    hand.tap("Measure").at("Check a point").see(mixed).tap("Done").at({}).press(Qt::Key_Escape);
+    hand.until("the end", [this] { return instruments().mode() == MeasureMode::StorePoint; });
+    chooseMode("Benchmark").then([this] { station.aimAt({1030, 2000, 100}); }).tap("Measure").at("Benchmark");
+    hand.tap("Point").enter("Benchmark point", "G").see(mixed).enter("Benchmark point", "2").tap("Cancel");
+    ASSERT_TRUE(run());
+}
+
 TEST_F(SetupInTheProgram, ANewProjectLeadsToItsFirstStationAndReopeningOffersIt)
 {
     program.newProject("Yard");

@@ -38,7 +38,7 @@ public:
     /// The point that the traverse was to close on, where its last shot was stored under that name: then nothing is
     /// known of the end but that shot. Else empty.
     const QString &ownEnd() const { return m_ownEnd; }
-    const PntXYZ &known() const { return m_known; }
+    const Pnt &known() const { return m_known; }
     const PntXYZ &computed() const { return m_computed; }
     /// Computed minus known; undefined without a closing station and direction.
     double angularMisclosure() const;
@@ -57,7 +57,7 @@ private:
     bool m_isEndAdjusted;
     int m_legs = 0; // a shot to the closing backsight is none
     double m_closingAzimuth = undefined;
-    PntXYZ m_known;
+    Pnt m_known;
     PntXYZ m_computed;
     QString m_ownEnd;
 };

@@ -3,6 +3,7 @@
 #include "job/jobstate.h"
 #include "job/raw/adjustment.h"
 #include "job/raw/rawreplay.h"
+#include "points/ui/pointdesk.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/report.h"
@@ -38,6 +39,11 @@ CTravCloseDlg::CTravCloseDlg(Workbench &bench, const TraverseClosing &closing) :
     SetHeaderStyle(CancelOnly);
     SetCancelButton(CLoadStr(text::ControlDone));
     m_values = form()->addValues({});
+    const std::vector<Pnt> points = traversePoints(bench.job, bench.points);
+    const QString start = points.empty() ? QString() : points.front().name;
+    for (const QString &remark :
+        bench.pointDesk.ellipsoidal.kindsOf({start, traverse().known().name}).remarks(bench.job))
+        form()->addNote(remark);
     form()->addHeading(CLoadStr(text::TravAdjust));
     const auto buttons = form()->addButtons({{CLoadStr(text::TravAngles), {}}, {CLoadStr(text::TravCoordinates), {}},
         {CLoadStr(text::TravElevations), {}}});

@@ -5,6 +5,7 @@
 #include "job/raw/adjustment.h"
 #include "job/raw/rawlines.h"
 #include "job/raw/rawreplay.h"
+#include "points/ui/pointdesk.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/tools/toolresults.h"
@@ -163,6 +164,7 @@ CDlgShootBm::CDlgShootBm(Workbench &bench, const Shot &shot) : m_bench(bench), m
     m_targetHeight = addField<DistanceField>(*form(), CLoadStr(text::SetupTargetHeight), bench.units);
     m_instrumentHeight = addField<DistanceField>(*form(), CLoadStr(text::SetupInstrumentHeight), bench.units);
     form()->addWidget(m_result = new ValueCard);
+    m_heights = form()->addNote({});
     m_targetHeight->setValue(shot.targetHeight);
     m_instrumentHeight->setValue(bench.job.orientation.instrumentHeight);
     for (CBtn *way : m_ways) {
@@ -206,6 +208,9 @@ void CDlgShootBm::Refresh()
     if (m_isPoint)
         rows.prepend({CLoadStr(text::BenchmarkOfPoint), lengthOrNone(entered().elevation, units)});
     m_result->setRows(rows);
+    // A typed elevation is what the station is to be lifted to.
+    const QStringList known = m_isPoint ? QStringList{station.value_or(Pnt()).name, entered().point} : QStringList();
+    m_heights->setText(m_bench.pointDesk.ellipsoidal.kindsOf(known).remarks(m_bench.job).join(u'\n'));
     okButton()->setEnabled(station && isDefined(elevation));
 }
 

@@ -56,5 +56,6 @@ private:
     TypedField *m_elevation;
     TypedField *m_targetHeight;
     TypedField *m_instrumentHeight;
+    QLabel *m_heights; // whether they belong together
     ValueCard *m_result;
 };

@@ -135,13 +135,13 @@ public:
 private:
     std::optional<Pnt> GetPendingPick() const { return m_manager.bench().points.pointRecord(m_point); }
 
-    /// Of a receiver's reading and the known point.
+    /// Of the known point and a receiver's reading, or the station from which an instrument sighted it.
     HeightKinds heightsOf(const Reading &reading) const
     {
         Workbench &bench = m_manager.bench();
-        if (!reading.gnss)
-            return {};
         EllipsoidalPoints &ellipsoidal = bench.pointDesk.ellipsoidal;
+        if (!reading.gnss)
+            return ellipsoidal.kindsOf({m_point, bench.job.orientation.GetOccupiedPoint().value_or(Pnt()).name});
         HeightKinds heights = ellipsoidal.kindsOf({m_point});
         const bool isAbove = ellipsoidal.contains(reading.place.z, reading.gnss->height, reading.gnss->record);
         ++(isAbove ? heights.ellipsoidal : heights.elevations);
