@@ -224,6 +224,7 @@ TEST_F(Methods, KeysQuickMeasuringAndANote)
         .at("Distance offset")
         .enter("Along the sight", "0.5 m")
         .enter("Sideways", "2 m");
+    hand.tap("Cancel").see("not stored yet").tap("Go back").at("Distance offset");
     hand.tap("Use").at("New point").tap("Store");
     ASSERT_TRUE(run());
     expectForGood({{"3", {1048.4923, 1991.4495, 99.5}}, {"4", {1069.6500, 1927.5216, 99.5}}});

@@ -6,6 +6,7 @@
 #include "totalstation/t2.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/controls/typedfields.h"
+#include "uikit/ui/dialogs/dropquestion.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/surveyutility.h"
 
@@ -31,6 +32,12 @@ CManualDistanceDlg::CManualDistanceDlg(const QString &title, Kinds kinds, const 
 }
 
 bool CManualDistanceDlg::isSlope() const { return m_isHorizontal && !m_isHorizontal->isChecked(); }
+
+void CManualDistanceDlg::OnCancel()
+{
+    if (mayDropMeasured(*this))
+        CXGDialog::OnCancel();
+}
 
 void CManualDistanceDlg::OnOK()
 {

@@ -18,6 +18,7 @@ public:
 
 protected:
     void OnOK() override;
+    void OnCancel() override; // the sight that it is for may be nowhere else
 
 private:
     DistanceField *m_field;

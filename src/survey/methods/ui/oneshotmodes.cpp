@@ -17,6 +17,7 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/typedfields.h"
+#include "uikit/ui/dialogs/dropquestion.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/shownunits.h"
 
@@ -60,6 +61,7 @@ public:
 
     bool offsetsAsSeen() const { return m_view->currentIndex() == 0; }
     const DistanceOffsets &offsets() const { return m_offsets; }
+    bool hasOpenEdit() const override { return true; } // the shot is nowhere else
 
 protected:
     void OnOK() override
@@ -69,6 +71,11 @@ protected:
             return;
         m_offsets = fromInstrument();
         CXGDialog::OnOK();
+    }
+    void OnCancel() override
+    {
+        if (mayDropMeasured(*this))
+            CXGDialog::OnCancel();
     }
 
 private:
