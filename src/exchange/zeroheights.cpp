@@ -9,5 +9,5 @@ bool ZeroHeights::areMissing(JobQuestions &questions, const QString &title) cons
 {
     return areDoubtful()
         && questions.askToDo(
-            title, CLoadStr(text::ShapeZeroHeights).arg(m_zeros), {text::AnswerNoElevation, text::AnswerZero});
+            title, CLoadStr(text::ZeroHeightsQuestion).arg(m_zeros), {text::AnswerNoElevation, text::AnswerZero});
 }

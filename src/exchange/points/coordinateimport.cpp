@@ -144,8 +144,10 @@ CoordinateLayout CoordinateImport::likelyLayout() const
 }
 
 /// Lines that name no place but a GNSS position get the place from there. False: that was not possible.
-bool CoordinateImport::convert(CoordinateLine &line) const
+bool CoordinateImport::convert(CoordinateLine &line, bool isZeroMissing) const
 {
+    if (isZeroMissing && line.point.z == 0)
+        line.point.z = undefined;
     if (crds_xyDefined(line.point) || !line.hasPosition() || !m_positions)
         return true;
     const double metres = m_job.units.ConvertDistance(line.position.height, unit::Display, unit::Metre);
@@ -212,6 +214,7 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
             }
             if (crds_xyDefined(line.point))
                 plan.area.add(scene::Point{line.point.x, line.point.y, line.point.z});
+            plan.heights.add(line.point.z);
             if (plan.points++ < qint64(rowsShown))
                 plan.firstPoints.push_back(line.point);
             continue;
@@ -289,7 +292,7 @@ std::optional<Failure> CoordinateImport::run(
             if (upToLine && line.number >= upToLine)
                 return std::nullopt;
             const bool isExisting = m_points.PointExists(line.point.name);
-            if (!problemOf(line, isExisting, options).isEmpty() || !convert(line))
+            if (!problemOf(line, isExisting, options).isEmpty() || !convert(line, options.isZeroMissing))
                 continue;
             if (isExisting && options.keepsMeasured && movesMeasuredPoint(line.point))
                 continue;

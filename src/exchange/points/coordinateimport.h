@@ -1,6 +1,7 @@
 #pragma once
 
 #include "exchange/points/coordinatefile.h"
+#include "exchange/zeroheights.h"
 #include "job/points/pointstore.h"
 #include "kit/scene/geometry3d.h"
 
@@ -14,6 +15,7 @@ struct ImportOptions {
     bool replaces = false; // points of the project that have the same name
     bool keepsMeasured = false; // of these, the ones that were measured, staked or computed and lie elsewhere
     bool writesRecords = true; // into the raw data file
+    bool isZeroMissing = false; // an elevation of 0 stands for none
 };
 
 /// What an import will do, known before it does it.
@@ -29,6 +31,7 @@ struct ImportPlan {
     std::vector<Problem> problems = {}; // the first of them
     std::vector<Pnt> firstPoints = {};
     scene::Box area = {};
+    ZeroHeights heights = {};
     QStringList measured = {}; // points of the field that the file would move
     QHash<QString, QString> newCodes = {}; // by the names of replaced points that have another one so far
     bool isCancelled = false;
@@ -73,7 +76,7 @@ private:
     }
     bool movesMeasuredPoint(const Pnt &point) const;
     QString problemOf(const CoordinateLine &line, bool isExisting, const ImportOptions &options) const;
-    bool convert(CoordinateLine &line) const;
+    bool convert(CoordinateLine &line, bool isZeroMissing = false) const;
     void noteCode(CoordinateLine &line, QHash<QString, QString> &newCodes) const;
     PointToStore pointOf(const CoordinateLine &line, const ImportOptions &options) const;
     void writeRecords(const CoordinateLine &line, RawRecords &records) const;

@@ -179,6 +179,17 @@ TEST_F(CoordinateExchange, KeepsMissingElevationsMissing)
     EXPECT_EQ(points.FindPoint("3")->getElevation(), 0);
 }
 
+TEST_F(CoordinateExchange, AZeroAmongHeightsMayBeNone)
+{
+    open("1,5,6,0.000\n2,5,7,312.5\n3,5,8,0\n");
+    EXPECT_TRUE(import.plan({}).heights.areDoubtful());
+    EXPECT_EQ(run({.isZeroMissing = true}), 3);
+    EXPECT_FALSE(isDefined(points.FindPoint("1")->getElevation()));
+    EXPECT_EQ(points.FindPoint("2")->getElevation(), 312.5);
+    open("4,5,6,0.000\n5,5,7,-0.42\n");
+    EXPECT_FALSE(import.plan({}).heights.areDoubtful()) << "by the sea";
+}
+
 TEST_F(CoordinateExchange, AFirstLineWithAPositionAloneIsNoHeading)
 {
     for (const bool hasHeading : {false, true}) {

@@ -10,6 +10,7 @@
 #include "job/points/pointwords.h"
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
+#include "project/ui/dialogquestions.h"
 #include "text_answers.h"
 #include "text_coordsys.h"
 #include "text_exchange.h"
@@ -251,13 +252,16 @@ void CDlgImportXYZ::OnOK()
     if (!m_desk.coordSys.confirmArea(title(), m_plan.area))
         return;
     const qint64 upToLine = askAboutLines();
-    ImportFile(upToLine, keepsMeasured());
+    const bool keepsMeasured = this->keepsMeasured();
+    DialogQuestions questions;
+    ImportFile(upToLine, keepsMeasured, m_plan.heights.areMissing(questions, title()));
 }
 
-void CDlgImportXYZ::ImportFile(qint64 upToLine, bool keepsMeasured)
+void CDlgImportXYZ::ImportFile(qint64 upToLine, bool keepsMeasured, bool isZeroMissing)
 {
     ImportOptions chosen = options();
     chosen.keepsMeasured = keepsMeasured;
+    chosen.isZeroMissing = isZeroMissing;
     CoordinateImport::Result result;
     std::optional<Failure> failure;
     CFeatureDB &attributes = m_desk.coding.attributes();

@@ -43,7 +43,7 @@ private:
     qint64 askAboutLines();
     /// Asks whether points of the field stay where the file has them elsewhere.
     bool keepsMeasured();
-    void ImportFile(qint64 upToLine, bool keepsMeasured);
+    void ImportFile(qint64 upToLine, bool keepsMeasured, bool isZeroMissing);
 
     PointDesk &m_desk;
     ListHabits &m_habits;
