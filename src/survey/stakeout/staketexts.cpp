@@ -81,9 +81,13 @@ void addPoint(Sheet &sheet, const StakeResult &result, const StakeTarget &target
     if (isBesideDesign) // the page's title may have no room for all of it
         sheet.value(text::StkCode, target.design.code);
     if (crds_xyDefined(stake.design)) {
+        // On the ground, as the read-out has it.
+        const bool countsSouthwards = sheet.units.AxesPointSouth();
+        const auto [from, to]
+            = countsSouthwards ? std::pair(stake.design, stake.staked) : std::pair(stake.staked, stake.design);
         sheet.group(text::StkDesignMinusStaked);
-        sheet.length(text::StkNorth, stake.design.y - stake.staked.y);
-        sheet.length(text::StkEast, stake.design.x - stake.staked.x);
+        sheet.length(text::StkNorth, to.y - from.y);
+        sheet.length(text::StkEast, to.x - from.x);
     }
     addElevations(sheet, result, target);
 }

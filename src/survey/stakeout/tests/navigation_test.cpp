@@ -5,12 +5,13 @@
 #include "foundation/geometry/stationstate.h"
 #include "survey/stakeout/stakereadout.h"
 #include "survey/stakeout/stakeresult.h"
+#include "survey/stakeout/staketexts.h"
 #include "units/surveyutility.h"
 
 #include <QDir>
 #include <QFile>
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 namespace {
 
@@ -38,6 +39,24 @@ std::string read(const PntXYZ &pole, const StakeTarget &target, const Navigation
              {units, display, rules.reference.mode, 0.03, countsSouthwards}))
         words << (row.label + ' ' + row.value + row.unit + " !="[row.verdict]).trimmed();
     return words.join(" | ").toStdString();
+}
+
+TEST(StakeResults, SayNorthWhereItIs)
+{
+    struct Project : SurveyContext {
+        std::optional<Pnt> FindPoint(const QString &) const override { return {}; }
+        void ShowNotice(const SurveyNotice &) override { }
+        bool AxesPointSouth() const override { return countsSouthwards; }
+        bool countsSouthwards = false;
+    } project;
+    const CSurveyUtility units(&project);
+    StakeResult result;
+    result.stake.design = Pnt(1052, 1986);
+    result.stake.staked = Pnt(1050, 1990);
+    const auto shown = [&] { return resultSheet(result, {}, 0.03, units).text().simplified().toStdString(); };
+    EXPECT_THAT(shown(), testing::HasSubstr("North -4.000m East 2.000m"));
+    project.countsSouthwards = true;
+    EXPECT_THAT(shown(), testing::HasSubstr("North 4.000m East -2.000m"));
 }
 
 TEST(Navigation, LeadsToAPointInEveryReference)
