@@ -7,6 +7,7 @@
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/switchbtn.h"
+#include "uikit/ui/dialogs/dropquestion.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 
@@ -144,6 +145,12 @@ CFeatureDlg::Cell CFeatureDlg::addCell(const structATTR &attribute, const QStrin
     CEditEx *edit = attribute.kind == structATTR::Numeric ? m_form->addNumber(attribute.name, value)
                                                           : m_form->addText(attribute.name, value);
     return {edit, [edit] { return edit->text().trimmed(); }};
+}
+
+void CFeatureDlg::OnCancel()
+{
+    if (mayDropTyped(*this))
+        CXGDialog::OnCancel();
 }
 
 void CFeatureDlg::OnOK()

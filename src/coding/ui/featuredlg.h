@@ -25,6 +25,7 @@ public:
 
 protected:
     void OnOK() override;
+    void OnCancel() override;
 
 private:
     struct Cell {
