@@ -1,6 +1,9 @@
 #include "exchange/textcodepage.h"
 
+#include "foundation/somenames.h"
+#include "foundation/text.h"
 #include "kit/table/codepage.h"
+#include "text_exchange.h"
 
 #include <iconv.h>
 
@@ -67,4 +70,17 @@ QByteArray windows1252Line(const QString &text)
             bytes += *toWindows1252({&letter, 1});
     }
     return bytes;
+}
+
+QByteArray Windows1252Texts::written(const QString &text)
+{
+    const auto isLost = [](QChar letter) { return letter >= u' ' && !fitsWindows1252(letter); };
+    if (std::any_of(text.begin(), text.end(), isLost) && !m_changed.contains(text))
+        m_changed << text;
+    return windows1252Line(text);
+}
+
+QString Windows1252Texts::remark() const
+{
+    return m_changed.isEmpty() ? QString() : CLoadStr(text::ExchangeLettersLost).arg(shortList(m_changed));
 }

@@ -59,6 +59,7 @@ ExchangeOutcome FbkWriter::Export(const QString &path, const QString &projectNam
         outcome.remark(CLoadStr(text::FieldBookArcPoints).arg(m_arcPoints));
     outcome.remark(remarkOnRoom(m_project, m_coding, {.measurements = false}));
     outcome.remark(m_pointNames.remark());
+    outcome.remark(m_descriptions.remark());
     if (!m_renamedFigures.isEmpty())
         outcome.remark(CLoadStr(text::FieldBookLinesRenamed).arg(shortList(m_renamedFigures)));
     return outcome;
@@ -104,7 +105,7 @@ void FbkWriter::WritePoint(ExportFile &file, const QString &name, const Pnt &poi
 {
     const QString description = point.note.isEmpty() ? point.code : point.code + u' ' + point.note;
     file << "NE SS " << windows1252Line(name) << " " << Fixed{point.y, decimals} << " " << Fixed{point.x, decimals}
-         << " " << Fixed{toStored(point.z), decimals} << " \"" << windows1252Line(description).replace('"', '\'')
+         << " " << Fixed{toStored(point.z), decimals} << " \"" << m_descriptions.written(description).replace('"', '\'')
          << "\"" << lineEnd;
     if (!isDefined(point.z))
         m_withoutElevation << name;

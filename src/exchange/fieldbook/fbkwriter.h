@@ -2,6 +2,7 @@
 
 #include "exchange/distinctnames.h"
 #include "exchange/outcome.h"
+#include "exchange/textcodepage.h"
 
 class CFigures;
 class CQuillmarkDoc;
@@ -33,6 +34,7 @@ private:
     const CFigures &m_figures;
     DistinctNames m_pointNames;
     DistinctNames m_figureNames;
+    Windows1252Texts m_descriptions;
     QStringList m_renamedFigures;
     QStringList m_withoutElevation;
     int m_arcPoints = 0;

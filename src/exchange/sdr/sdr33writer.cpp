@@ -125,6 +125,8 @@ ExchangeOutcome Sdr33Writer::Export(const CTDSRaw &raw, const QString &path, con
         outcome.remark(m_names.remark());
     if (outcome.isDone() && !m_cutCodes.isEmpty())
         outcome.remark(CLoadStr(text::SdrCodesCut).arg(shortList(m_cutCodes)));
+    if (outcome.isDone())
+        outcome.remark(m_codes.remark());
     if (outcome.isDone() && damaged)
         outcome.remark(CLoadStr(text::SdrDamagedRecords).arg(damaged));
     return outcome;
@@ -171,7 +173,7 @@ QByteArray Sdr33Writer::codeField(const QString &text)
 {
     if (text.size() > width && !m_cutCodes.contains(text))
         m_cutCodes << text;
-    return left(windows1252Line(text));
+    return left(m_codes.written(text));
 }
 
 QByteArray Sdr33Writer::angle(double recorded) const

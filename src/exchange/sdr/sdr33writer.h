@@ -2,6 +2,7 @@
 
 #include "exchange/distinctnames.h"
 #include "exchange/outcome.h"
+#include "exchange/textcodepage.h"
 #include "foundation/geometry/cogorecords.h"
 #include "units/surveyutility.h"
 
@@ -67,6 +68,7 @@ private:
     const PointSource &m_points;
     CSurveyUtility m_recordedUnits;
     DistinctNames m_names;
+    Windows1252Texts m_codes;
     QStringList m_cutCodes;
     QByteArray m_station, m_orientation; // the records in force
     QSet<QString> m_inFile;

@@ -226,13 +226,14 @@ TEST_F(Exports, TheFieldBookFollowsEverySegment)
 TEST_F(Exports, FieldBookNamesAreReplacedAndStayDistinct)
 {
     Pnt quoted = namedPoint("A\"1", 5, 5, 5, "PIPE");
-    quoted.note = "6\" steel";
+    quoted.note = "6\" stal płaska";
     addFigure(
         "TOP BANK", {{namedPoint("A 1", 1, 1), Straight}, {quoted, Straight}, {namedPoint("A_1", 9, 1), Straight}});
     const ExchangeOutcome outcome = FbkWriter(project, coding).Export(file("job.fbk"), "Job7");
     EXPECT_THAT(text("job.fbk"), HasSubstr("BEG TOP_BANK1|PT A_1_2|PT A_1_3|PT A_1_3|PT A_1|END"));
-    EXPECT_THAT(text("job.fbk"), HasSubstr("\"PIPE 6' steel\"|"));
+    EXPECT_THAT(text("job.fbk"), HasSubstr("\"PIPE 6' stal p?aska\"|"));
     EXPECT_THAT(outcome.text().toStdString(), HasSubstr("A 1 as A_1_2"));
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("? in their place: PIPE 6\" stal płaska."));
 }
 
 TEST_F(Exports, Sdr33EndsWithThePointsThatMovedWithTheirSetup)
@@ -341,7 +342,7 @@ TEST_F(Exports, Sdr33RecordsKeepTheirColumnsAndAreInDegrees)
                                               "BK,OP1,BP2,BS100.0,BC0.0\n"
                                               "LS,HI1.500,HR1.800\n"
                                               "SS,OP1,FPBoundary marker 17,AR50.0,ZE190.0,SD12.5,--IP\n"
-                                              "SS,OP1,FPBoundary marker 18,AR250.0,ZE210.0,SD12.5,--IP\n"
+                                              "SS,OP1,FPBoundary marker 18,AR250.0,ZE210.0,SD12.5,--SŁUP\n"
                                               "EP,TM1,LA1,LN1,HT1,RH0.0255,RV0.0,DH1,DV1,GM4,CL1\n"
                                               "GS,PN7,N 1.0,E 2.0,EL3.0,--MH\n"
                                               "--QM:Keep,PN7\n--Computed,PN7,FP1\n"
@@ -359,9 +360,10 @@ TEST_F(Exports, Sdr33RecordsKeepTheirColumnsAndAreInDegrees)
         "02NM               1100.0000        200.0000                                  1.5000A description th\n"
         "07NM               1               2      90.0000000       0.0000000\n"
         "09F1               1Boundary marker          12.5000     171.0000000      45.0000000IP              \n"
-        "09F2               1Boundary marke_2         12.5000     189.0000000     225.0000000IP              \n"
+        "09F2               1Boundary marke_2         12.5000     189.0000000     225.0000000S?UP            \n"
         "18RK               71.0000          2.0000          3.0000          MH              26\n"
         "13NMB\xF6schung\n");
     EXPECT_THAT(outcome.text().toStdString(), HasSubstr("Boundary marker 18 as Boundary marke_2"));
     EXPECT_THAT(outcome.text().toStdString(), HasSubstr("cut off: A description that is too long."));
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("? in their place: SŁUP."));
 }
