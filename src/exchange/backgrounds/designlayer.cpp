@@ -10,6 +10,7 @@
 #include "exchange/backgrounds/revisedparts.h"
 #include "exchange/fileunit.h"
 #include "exchange/newpoints.h"
+#include "exchange/zeroheights.h"
 #include "foundation/files/freename.h"
 #include "foundation/files/wholefile.h"
 #include "job/jobstate.h"
@@ -141,6 +142,15 @@ void findMovedPoints(const Element &sets, const CSvPnts &points, QStringList &mo
     }
 }
 
+void eachPoint(const Element &sets, const std::function<void(CgPoint &)> &take)
+{
+    for (CgPoints *set : sets.childList<CgPoints>()) {
+        eachPoint(*set, take);
+        for (CgPoint *point : set->points())
+            take(*point);
+    }
+}
+
 /// Survey points may have moved while a road that runs through them was away.
 void measureMovedRoads(const LXDocQM &design)
 {
@@ -206,6 +216,17 @@ bool DesignLayer::acceptsUnits(const LXDocQM &file) const
         {text::AnswerGoOn, text::AnswerCancel});
 }
 
+void DesignLayer::settleZeroHeights(const LXDocQM &file) const
+{
+    ZeroHeights heights;
+    eachPoint(file.cgPoints(), [&heights](const CgPoint &point) { heights.add(point.getElevation()); });
+    if (heights.areMissing(m_questions, CLoadStr(text::LayersTitle)))
+        eachPoint(file.cgPoints(), [](CgPoint &point) {
+            if (point.getElevation() == 0)
+                point.setElevation(undefined);
+        });
+}
+
 /// From the file's unit of length to the project's. Only a file of measured points comes without one.
 double DesignLayer::factorOf(const LXDocQM &file, const QString &path) const
 {
@@ -239,6 +260,7 @@ ExchangeOutcome DesignLayer::take(
     LXDocQM &file = *reader.document(), &design = m_project.design();
     if (!acceptsUnits(file))
         return ExchangeOutcome::cancelled();
+    settleZeroHeights(file);
     hideSurfaces(file);
     const QStringList alignments = alignmentNames(file);
     const double toOurs = storesPoints ? factorOf(file, path) : 1;

@@ -55,6 +55,8 @@ private:
     void forgetEarlier(const RevisedParts &revised, const DesignMarks &present) const;
     [[nodiscard]] std::optional<Failure> restoreDesign(const QByteArray &xml);
     bool acceptsUnits(const LXDocQM &file) const;
+    /// Programs that know no missing elevation write 0.
+    void settleZeroHeights(const LXDocQM &file) const;
     double factorOf(const LXDocQM &file, const QString &path) const;
     /// Returns the names of what stays as it is.
     QStringList takeRevised(RevisedParts &revised) const;

@@ -492,6 +492,24 @@ TEST_F(DesignLayerTest, OtherUnitsAreAskedForAndConverted)
     EXPECT_NEAR(road("Lane")->geometry().length(), 304.8, 1e-9);
 }
 
+TEST_F(DesignLayerTest, AZeroAmongHeightsMayBeNone)
+{
+    const QString path = given("flat.xml",
+        landXml("<CgPoints><CgPoint name='1'>100 200 0.000</CgPoint><CgPoint name='2'>100 300 312.5</CgPoint>"
+                "</CgPoints>"));
+    const auto elevationOf = [this](const char *name) {
+        const auto *point = dynamic_cast<const CgPoint *>(project.design().FindDesignPoint(name));
+        return point ? point->getElevation() : -1;
+    };
+    for (const bool isMissing : {false, true}) {
+        surveyor.yes = isMissing;
+        ASSERT_TRUE(layer->bringIn(path).isDone());
+        EXPECT_EQ(isDefined(elevationOf("1")), !isMissing);
+        EXPECT_EQ(elevationOf("2"), 312.5);
+        ASSERT_FALSE(layer->remove());
+    }
+}
+
 TEST(DesignLayer, TheTwoFeetAreDifferentUnits)
 {
     OpenProject job(unit::UsFoot);
