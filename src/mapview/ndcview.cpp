@@ -197,15 +197,28 @@ void NDCView::CentreOn(const PntXYZ &place)
         SetCamera(m_camera.moved(Point{place.x, place.y, view().elevationOf(place.z)} - m_camera.target));
 }
 
-void NDCView::BringIntoView(const PntXYZ &place)
+void NDCView::BringAllIntoView(std::vector<PntXYZ> places)
 {
-    if (!crds_xyDefined(place))
-        return;
-    const scene::View seen = view();
+    std::erase_if(places, [](const PntXYZ &place) { return !crds_xyDefined(place); });
+    const View seen = view();
     const auto [above, below] = overlayMargins();
     const QRectF free(0, above, m_size.width(), m_size.height() - above - below);
-    if (!free.contains(seen.toPixel(Point{place.x, place.y, seen.elevationOf(place.z)})))
-        CentreOn(place);
+    const auto inSpace = [&seen](const PntXYZ &place) { return Point{place.x, place.y, seen.elevationOf(place.z)}; };
+    if (std::ranges::all_of(places, [&](const PntXYZ &place) { return free.contains(seen.toPixel(inSpace(place))); }))
+        return;
+    Box box;
+    for (const PntXYZ &place : places)
+        box.add(inSpace(place));
+    const Camera camera = m_camera.moved(box.middle() - m_camera.target);
+    const View centred(camera, m_size, unknownElevation());
+    constexpr double share = 0.8; // of the room, for the names beside the places
+    const double across = share * free.width() / 2, up = share * (m_size.height() / 2 - std::max(above, below));
+    double farther = 1;
+    for (const PntXYZ &place : places) {
+        const QPointF off = centred.toPixel(inSpace(place)) - QPointF(m_size.width() / 2, m_size.height() / 2);
+        farther = std::max({farther, std::abs(off.x()) / across, std::abs(off.y()) / up});
+    }
+    SetCamera(camera.zoomed(1 / farther));
 }
 
 void NDCView::ZoomToObject(Key key)

@@ -74,7 +74,9 @@ public:
     /// In the middle of the window, seen as before.
     void CentreOn(const PntXYZ &place);
     /// The same for a place that the window does not show, or only under its texts; else the map stays.
-    void BringIntoView(const PntXYZ &place);
+    void BringIntoView(const PntXYZ &place) { BringAllIntoView({place}); }
+    /// The same for several, from farther away where the present scale has no room for them.
+    void BringAllIntoView(std::vector<PntXYZ> places);
     void ZoomToObject(scene::Key key);
     void ZoomToPoint(const Pnt &point, bool mark);
     void ZoomToStakeTarget(const PntXYZ &first, const PntXYZ &second, double margin = 0.2);
@@ -116,6 +118,8 @@ public:
     void UpdatePositionMarker(double northing, double easting, double elevation, double speed, double heading);
     /// In the project's unit; undefined for none.
     void SetPositionAccuracy(double accuracy) { m_accuracy = accuracy; }
+    /// Undefined while none is shown.
+    PntXYZ GetPosition() const { return m_position ? m_position->place : PntXYZ(); }
     /// The position stays in the middle of the window.
     void SetFollowing(bool follows);
     bool IsFollowing() const { return m_follows; }

@@ -171,6 +171,29 @@ TEST_F(StakeoutByFake, WalkingInSoundsOnceAndADeletedPointIsNotStored)
     EXPECT_FALSE(bench.frame.isOpen(StakeMode));
 }
 
+TEST_F(StakeoutByFake, TheNextTargetAndThePoleAreInViewAfterAStakeWasMagnified)
+{
+    begin(InstrumentKind::GnssRover);
+    settings.showPointLayout = false;
+    const PntXYZ pole{1052.006, 1985.989, 99.504};
+    const auto isSeen = [this](const PntXYZ &place) {
+        const scene::View view = bench.map.view();
+        return QRectF({}, view.size()).contains(view.toPixel(scenePoint(place)));
+    };
+    double usual = 0;
+    hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
+    walk(pole);
+    reads("North 0.011= | West 0.006= | Cut 0.004=").then([&] { usual = bench.map.GetCamera().width; }).tap("Zoom");
+    hand.then([&] { EXPECT_LT(bench.map.GetCamera().width, 1); });
+    hand.then([this] { bench.pointDesk.run(text::DatabaseStake, {"26"}); });
+    hand.until("the pole and the next target", [&] { return isSeen(pole) && isSeen({1062, 1986}); });
+    walk({1062, 1986});
+    reads("North 0.000= | East 0.000= | Cut or fill").tap("Zoom").tap("Stop");
+    hand.until("the tool's end", [this] { return !bench.frame.isOpen(StakeMode); });
+    ASSERT_TRUE(run());
+    EXPECT_NEAR(bench.map.GetCamera().width, usual, 0.001 * usual);
+}
+
 TEST_F(StakeoutByFake, TheMapAgreesWithTheReadoutHoweverItLies)
 {
     begin(InstrumentKind::GnssRover);

@@ -199,6 +199,30 @@ TEST_F(Map, ShowsTheWholeProjectBesideTheOverlay)
     }
 }
 
+TEST_F(Map, BringsPlacesIntoViewFromNoNearerThanItWas)
+{
+    const PntXYZ stake{614905.924, 5661020.133, 10}, house{614940.649, 5660998.728};
+    for (const double turn : {0., 90., 30.}) {
+        for (const QSizeF size : {QSizeF(1120, 650), QSizeF(360, 285), QSizeF(600, 340)}) {
+            view.SetWindowSize(size);
+            view.SetViewRotation(turn);
+            view.ZoomToStakeTarget(stake, {stake.x, stake.y + 0.02, 10});
+            view.BringAllIntoView({stake, PntXYZ(), house});
+            for (const PntXYZ &place : {stake, house}) {
+                const QPointF at = view.view().toPixel(scenePoint(place));
+                EXPECT_TRUE(QRectF(8, 64, size.width() - 16, size.height() - 108).contains(at))
+                    << turn << ' ' << size.width() << ": " << at.x() << ' ' << at.y();
+            }
+            const Camera seen = view.GetCamera();
+            view.BringIntoView(stake);
+            view.BringAllIntoView({});
+            EXPECT_TRUE(view.GetCamera() == seen) << "what is seen stays where it is";
+            view.BringIntoView({stake.x + 1000, stake.y, 10});
+            EXPECT_EQ(view.GetCamera().width, seen.width);
+        }
+    }
+}
+
 TEST_F(Map, SurvivesEmptyAndOddScenes)
 {
     QImage image(320, 240, QImage::Format_ARGB32_Premultiplied);

@@ -2,6 +2,7 @@
 
 #include "foundation/geometry/cogocalc.h"
 #include "job/points/pointstore.h"
+#include "mapview/ndcview.h"
 #include "shell/report.h"
 #include "shell/ui/tools/toolresults.h"
 #include "survey/cogo/boundary/projectlines.h"
@@ -175,6 +176,7 @@ std::optional<PntXYZ> CTravIntersect::chooseSolution()
     const std::vector<PntXYZ> solutions = m_solutions;
     if (solutions.size() == 1)
         return solutions[0];
+    m_bench.map.BringAllIntoView(solutions);
     CPrompt box(CLoadStr(text::TravWhichSolution));
     box.SetOkButton(CLoadStr(text::TravSolution).arg(1), "");
     box.SetExtraButton(CLoadStr(text::TravSolution).arg(2), "");

@@ -135,7 +135,8 @@ void CStakeBar::begin(bool wasUnderWay)
     m_mapFacing = undefined;
     offerControls();
     m_tools.showReadout(true);
-    m_bench.map.BringIntoView(m_course.target().design);
+    endMagnifying();
+    m_bench.map.BringAllIntoView({m_course.target().design, m_bench.map.GetPosition()});
 }
 
 void CStakeBar::markTarget()
@@ -175,6 +176,7 @@ void CStakeBar::ended()
     m_tools.showReadout(m_hadReadout);
     m_bench.model.DeleteSketch(lineSketch);
     m_bench.mapHost.markedPoints.clear();
+    endMagnifying();
     m_bench.viewBar.SetViewMode(1);
     m_bench.map.SetViewRotation(0, facingWords(Reference::North));
 }
@@ -350,6 +352,8 @@ void CStakeBar::askMap()
 
 void CStakeBar::zoom()
 {
+    if (!isDefined(m_usualWidth))
+        m_usualWidth = m_bench.map.GetCamera().width;
     const Navigation &way = m_course.way();
     const double tolerance = m_course.GetTolerance();
     m_bench.view.PushCameraHistory(1);
@@ -359,4 +363,13 @@ void CStakeBar::zoom()
     else
         m_bench.map.ZoomToStakeTarget(
             traversed(way.aim, way.facing, tolerance), traversed(way.aim, way.facing, -tolerance));
+}
+
+/// A window as wide as a stake would show nothing of the next target, nor of what another tool needs.
+void CStakeBar::endMagnifying()
+{
+    const double usual = std::exchange(m_usualWidth, undefined);
+    const scene::Camera &camera = m_bench.map.GetCamera();
+    if (camera.width < usual)
+        m_bench.map.SetCamera(camera.zoomed(camera.width / usual));
 }

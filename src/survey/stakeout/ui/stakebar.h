@@ -46,12 +46,14 @@ private:
     void UpdateReadout();
     void turnMap();
     void zoom();
+    void endMagnifying();
 
     InstrumentTools &m_tools;
     StakeCourse m_course;
     StakeDisplay m_display = StakeDisplay::Move; // as the surveyor chose it last
     bool m_hadReadout = false;
     double m_mapFacing = undefined;
+    double m_usualWidth = undefined; // of the map, before Zoom
     Reference::Mode m_facedMode = Reference::North;
     QTimer m_sketchDelay;
 
