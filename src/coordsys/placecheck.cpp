@@ -6,6 +6,8 @@
 #include "kit/geodesy/coordinatesystem.h"
 #include "text_answers.h"
 #include "text_coordsys.h"
+#include "units/shownunits.h"
+#include "units/surveyutility.h"
 
 bool PlaceCheck::awaitsDatumShift() const
 {
@@ -61,13 +63,19 @@ QString accuracyText(const geodesy::DatumShift &shift)
                                            : CLoadStr(text::DatumShiftUnrated);
 }
 
-QString middleLine(const geodesy::CoordinateSystem &system)
+QString middleLine(const geodesy::CoordinateSystem &system, const CSurveyUtility &units)
 {
     const auto &area = system.definition().usefulRange;
     if (!area || area->west > area->east || system.isGeographic() || system.isSouthOriented())
         return {};
     const auto middle = system.project({(area->south + area->north) / 2, (area->west + area->east) / 2});
-    const auto rounded = [](double metres) { return withThousands(std::llround(metres / 1000) * 1000); };
+    const int shown = units.GetDistanceUnits();
+    const int unit = shown == unit::FootInches ? unit::Foot : shown == unit::UsFootInches ? unit::UsFoot : shown;
+    const auto rounded = [unit](double metres) {
+        constexpr QChar thinSpace(0x202f);
+        const double thousands = unit::convertDistance(metres, unit::Metre, unit) / 1000;
+        return withThousands(std::llround(thousands) * 1000) + thinSpace + lengthUnitName(unit);
+    };
     return middle ? CLoadStr(text::SystemMiddle).arg(rounded(middle->y), rounded(middle->x)) : QString();
 }
 

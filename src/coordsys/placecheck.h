@@ -6,6 +6,7 @@ namespace geodesy {
 class CoordinateSystem;
 struct SystemDefinition;
 } // namespace geodesy
+class CSurveyUtility;
 
 /// Whether the project's coordinate system suits the place where the surveyor works. On the window's thread.
 class PlaceCheck {
@@ -35,8 +36,8 @@ private:
 /// The shift's name without the register's words for its direction.
 QString shownName(const geodesy::DatumShift &shift);
 QString accuracyText(const geodesy::DatumShift &shift);
-/// Which numbers the system has in the middle of its area: some of one country differ in nothing else, nor much in
-/// their names. Empty where nobody knows the area.
-QString middleLine(const geodesy::CoordinateSystem &system);
+/// Which numbers the project's coordinates have in the middle of the system's area: some of one country differ in
+/// nothing else, nor much in their names. Empty where nobody knows the area.
+QString middleLine(const geodesy::CoordinateSystem &system, const CSurveyUtility &units);
 /// Name, stated accuracy and area of the system's datum shift; empty where none is needed.
 QString datumShiftLines(const geodesy::SystemDefinition &definition);

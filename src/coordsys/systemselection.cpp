@@ -56,12 +56,12 @@ std::optional<Failure> SystemSelection::addGeoid(const QString &path)
     return std::nullopt;
 }
 
-QString SystemSelection::descriptionLines() const
+QString SystemSelection::descriptionLines(const CSurveyUtility &units) const
 {
     QStringList lines{CGeoCoordSys(m_positions.dictionary(), m_key).GetDescriptionLines()};
     const geodesy::DatumShiftChoice choice{names().datumShift, m_host.GetProjectPlace()};
     const auto system = m_positions.dictionary().open(m_key, choice);
-    if (const QString middle = system ? middleLine(*system) : QString(); !middle.isEmpty())
+    if (const QString middle = system ? middleLine(*system, units) : QString(); !middle.isEmpty())
         lines << middle;
     if (system && system->definition().isOldDatum) {
         lines << datumShiftLines(system->definition());

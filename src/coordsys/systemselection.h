@@ -3,6 +3,8 @@
 #include "coordsys/geocscollection.h"
 #include "coordsys/gpsposition.h"
 
+class CSurveyUtility;
+
 /// The choice of the project's coordinate system and geoid, until it is confirmed.
 class SystemSelection {
 public:
@@ -20,7 +22,7 @@ public:
     /// Chooses the geoid of this file, such as one on a stick, and keeps a copy beside the others.
     [[nodiscard]] std::optional<Failure> addGeoid(const QString &path);
     /// System, datum and ellipsoid, and the datum shift with its accuracy and area.
-    QString descriptionLines() const;
+    QString descriptionLines(const CSurveyUtility &units) const;
 
     /// The list came back from its editor.
     void takeList(const CGeocsCollection &list, bool hasNewSystem);

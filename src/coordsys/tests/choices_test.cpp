@@ -72,14 +72,17 @@ TEST_F(Choices, SystemsOfNearlyOneNameAreToldApartByTheirNumbers)
 {
     const struct {
         const char *key, *north, *east;
-    } rows[] = {{"ETRS89.GK25FIN", "7 147 000", "25 500 000"}, {"ETRS89.ETRS-GK25", "7 147 000", "500 000"},
-        {"MGI.GK-M28", "228 000", "177 000"}, {"MGI.M28", "5 228 000", "177 000"}};
-    for (const auto &[key, north, east] : rows) {
+        int unit = unit::Metre;
+    } rows[] = {{"ETRS89.GK25FIN", "7 147 000 m", "25 500 000 m"}, {"ETRS89.ETRS-GK25", "7 147 000 m", "500 000 m"},
+        {"MGI.GK-M28", "228 000 m", "177 000 m"}, {"MGI.M28", "5 228 000 m", "177 000 m"},
+        {"ETRS89.GK25FIN", "23 447 000 ft", "83 661 000 ft", unit::FootInches}};
+    for (const auto &[key, north, east, unit] : rows) {
+        utility.SetDistanceUnits(unit);
         const auto system = dictionary.open(key);
         ASSERT_TRUE(system) << key;
         const auto thin = [](const char *number) { return QString(number).replace(u' ', QChar(0x202f)); };
-        EXPECT_TRUE(middleLine(*system).endsWith("N " + thin(north) + ", E " + thin(east)))
-            << middleLine(*system).toStdString();
+        const QString line = middleLine(*system, utility);
+        EXPECT_TRUE(line.endsWith("N " + thin(north) + ", E " + thin(east))) << line.toStdString();
     }
 }
 

@@ -140,7 +140,7 @@ void CGeoCalcDlg::showInformation(Side side)
 
 bool CGeoCalcDlg::chooseSystems()
 {
-    CGeoCalcSelectDlg choice(m_positions, m_calculator.systems());
+    CGeoCalcSelectDlg choice(m_positions, m_utility, m_calculator.systems());
     if (choice.DoModal() != Ok)
         return false;
     m_calculator.setSystems(choice.GetSelection());
@@ -162,9 +162,11 @@ void CGeoCalcDlg::OnCommand(int command)
         CXGDialog::OnCommand(command);
 }
 
-CGeoCalcSelectDlg::CGeoCalcSelectDlg(CGPSPosition &positions, const CalculatorSystems &systems, QWidget *parent)
+CGeoCalcSelectDlg::CGeoCalcSelectDlg(
+    CGPSPosition &positions, const CSurveyUtility &units, const CalculatorSystems &systems, QWidget *parent)
     : CXGDialog(parent),
-      m_positions(positions)
+      m_positions(positions),
+      m_units(units)
 {
     SetTitle(CLoadStr(text::CalculatorSystemsTitle));
     SetHelpPage(QStringLiteral("coordinate_calculator.htm"));
@@ -196,7 +198,7 @@ void CGeoCalcSelectDlg::show(SideFields &side)
 
 void CGeoCalcSelectDlg::chooseSystem(SideFields &side)
 {
-    CGeoPredefDlg choice(m_positions.dictionary(), side.key, CGeoPredefDlg::AllSystems);
+    CGeoPredefDlg choice(m_positions.dictionary(), m_units, side.key, CGeoPredefDlg::AllSystems);
     if (choice.DoModal() != Ok)
         return;
     side.key = choice.GetSelectedKey();

@@ -50,7 +50,8 @@ private:
 class CGeoCalcSelectDlg : public CXGDialog {
     Q_OBJECT
 public:
-    CGeoCalcSelectDlg(CGPSPosition &positions, const CalculatorSystems &systems, QWidget *parent = nullptr);
+    CGeoCalcSelectDlg(CGPSPosition &positions, const CSurveyUtility &units, const CalculatorSystems &systems,
+        QWidget *parent = nullptr);
 
     CalculatorSystems GetSelection() const;
 
@@ -69,6 +70,7 @@ private:
     void show(SideFields &side);
 
     CGPSPosition &m_positions;
+    const CSurveyUtility &m_units;
     SideFields m_first;
     SideFields m_second;
 };

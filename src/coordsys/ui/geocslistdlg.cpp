@@ -93,7 +93,8 @@ void CGeocsListDlg::takeRow()
 
 void CGeocsListDlg::addPredefined()
 {
-    CGeoPredefDlg choice(m_dictionary, selectedKey(), CGeoPredefDlg::GridsOnly, m_collection.GetPendingDeletions());
+    CGeoPredefDlg choice(
+        m_dictionary, m_utility, selectedKey(), CGeoPredefDlg::GridsOnly, m_collection.GetPendingDeletions());
     if (choice.DoModal() != Ok)
         return;
     m_collection.Add(choice.GetSelectedKey());
@@ -137,7 +138,8 @@ void CGeocsListDlg::removeSystem(bool deletesSystem)
 
 void CGeocsListDlg::copyPredefined()
 {
-    CGeoPredefDlg choice(m_dictionary, selectedKey(), CGeoPredefDlg::GridsOnly, m_collection.GetPendingDeletions());
+    CGeoPredefDlg choice(
+        m_dictionary, m_utility, selectedKey(), CGeoPredefDlg::GridsOnly, m_collection.GetPendingDeletions());
     if (choice.DoModal() != Ok)
         return;
     const CGeoCoordSys system(m_dictionary, choice.GetSelectedKey());

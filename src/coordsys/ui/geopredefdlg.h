@@ -6,6 +6,7 @@
 class CComboEx;
 class CEditEx;
 class CStaticEx;
+class CSurveyUtility;
 class GridView;
 
 /// Chooses one of the thousands of known systems: by its group, or by words of its name and description.
@@ -14,8 +15,9 @@ class CGeoPredefDlg : public CXGDialog {
 public:
     enum Offer { GridsOnly, AllSystems };
 
-    CGeoPredefDlg(geodesy::Dictionary &dictionary, const QString &selectedKey, Offer offer = GridsOnly,
-        const QStringList &excludedKeys = {}, QWidget *parent = nullptr);
+    /// The units are borrowed.
+    CGeoPredefDlg(geodesy::Dictionary &dictionary, const CSurveyUtility &units, const QString &selectedKey,
+        Offer offer = GridsOnly, const QStringList &excludedKeys = {}, QWidget *parent = nullptr);
 
     const QString &GetSelectedKey() const { return m_key; }
 
@@ -31,6 +33,7 @@ private:
     void showSelection();
 
     geodesy::Dictionary &m_dictionary;
+    const CSurveyUtility &m_units;
     SystemListModel m_model;
     std::vector<geodesy::Group> m_groups;
     QString m_key;

@@ -86,7 +86,7 @@ void CGeoSelectDlg::refresh()
     takeGeoid();
 
     m_description->setText(
-        m_selection.key().isEmpty() ? CLoadStr(text::ChooseSystemFromList) : m_selection.descriptionLines());
+        m_selection.key().isEmpty() ? CLoadStr(text::ChooseSystemFromList) : m_selection.descriptionLines(m_utility));
     m_details->setEnabled(!m_selection.key().isEmpty());
 }
 
@@ -130,7 +130,7 @@ void CGeoSelectDlg::showDetails()
 
 void CGeoSelectDlg::findSystem()
 {
-    CGeoPredefDlg search(m_positions.dictionary(), m_selection.key());
+    CGeoPredefDlg search(m_positions.dictionary(), m_utility, m_selection.key());
     if (search.DoModal() != Ok)
         return;
     CGeocsCollection list(m_positions.dictionary());

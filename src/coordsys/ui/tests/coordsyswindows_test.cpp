@@ -64,9 +64,9 @@ TEST_F(CoordSysWindows, AreReadableAtEverySize)
     expectReadable("coordsys-select-shift", [&] { CGeoSelectDlg(positions, host, utility).DoModal(); });
     expectReadable("coordsys-shift", [] { DatumShiftDlg(geodesy::datumShiftsAt(23029, {38.88, -6.97})).choose(); });
     expectReadable("coordsys-list", [&] { CGeocsListDlg(dictionary, utility, host.list, "UTM83-12").DoModal(); });
-    expectReadable("coordsys-predefined", [&] { CGeoPredefDlg(dictionary, "UTM83-11").DoModal(); });
+    expectReadable("coordsys-predefined", [&] { CGeoPredefDlg(dictionary, utility, "UTM83-11").DoModal(); });
     expectReadable("coordsys-search", [&] {
-        CGeoPredefDlg dialog(dictionary, "UTM83-11");
+        CGeoPredefDlg dialog(dictionary, utility, "UTM83-11");
         dialog.findChild<CEditEx *>()->setText("lambert 93");
         dialog.DoModal();
     });
@@ -80,7 +80,8 @@ TEST_F(CoordSysWindows, AreReadableAtEverySize)
         convertSomewhere(dialog);
         dialog.DoModal();
     });
-    expectReadable("coordsys-calculator-systems", [&] { CGeoCalcSelectDlg(positions, host.calculator).DoModal(); });
+    expectReadable(
+        "coordsys-calculator-systems", [&] { CGeoCalcSelectDlg(positions, utility, host.calculator).DoModal(); });
 }
 
 TEST_F(CoordSysWindows, AConvertedPositionGoesWhenAnotherIsTyped)
@@ -96,7 +97,7 @@ TEST_F(CoordSysWindows, AConvertedPositionGoesWhenAnotherIsTyped)
 
 TEST_F(CoordSysWindows, ASearchBeginsWithItsFirstMatch)
 {
-    CGeoPredefDlg dialog(dictionary, "GDA2020.MGA-55"); // far down its group
+    CGeoPredefDlg dialog(dictionary, utility, "GDA2020.MGA-55"); // far down its group
     dialog.resize(480, 800);
     dialog.show();
     QCoreApplication::processEvents();
