@@ -68,7 +68,7 @@ bool wantsMore(const QString &title, const QString &helpPage, const ExchangeOutc
 {
     CPrompt prompt(title);
     prompt.SetHelpPage(helpPage);
-    return prompt.AskYesNo(outcome.text() + QStringLiteral("\n\n") + CLoadStr(question), 0, {}, CLoadStr(button),
+    return prompt.AskYesNo(outcome.text() + QStringLiteral("\n\n") + CLoadStr(question), 1, {}, CLoadStr(button),
                CLoadStr(text::Continue))
         == 1;
 }
