@@ -62,6 +62,8 @@ CCutSheetRpt::CCutSheetRpt(Workbench &bench)
     setContent(content);
 }
 
+QString CCutSheetRpt::markedLayout() const { return m_layouts->text(std::max(0, m_list->selectedRow()), 0); }
+
 QString CCutSheetRpt::chooseFile(int title, int options) const
 {
     CFileBrowse browser;
@@ -70,7 +72,8 @@ QString CCutSheetRpt::chooseFile(int title, int options) const
     browser.SetPattern(QStringLiteral("*.csv"));
     browser.SetExchangeFolder(QFileInfo(m_bench.project.place().file(QStringLiteral(".csv"))).path());
     if (options & CFileBrowse::Save)
-        browser.SetFileName(m_bench.project.place().name + QStringLiteral("_cutsheet.csv"));
+        browser.SetFileName(CLoadStr(text::CutSheetFileName).arg(m_bench.project.place().name, markedLayout().toLower())
+            + QStringLiteral(".csv"));
     return browser.DoModal() == Ok ? browser.GetPathName() : QString();
 }
 
@@ -121,8 +124,7 @@ void CCutSheetRpt::OnOK()
 void CCutSheetRpt::showMarked()
 {
     const QTemporaryDir folder;
-    writeAndView(
-        folder.filePath(QStringLiteral("cutsheet.csv")), m_layouts->text(std::max(0, m_list->selectedRow()), 0));
+    writeAndView(folder.filePath(QStringLiteral("cutsheet.csv")), markedLayout());
 }
 
 void CCutSheetRpt::OnCommand(int command)

@@ -16,6 +16,7 @@ private:
 
     void OnOK() override;
     void OnCommand(int command) override;
+    QString markedLayout() const;
     /// Empty when the surveyor cancels.
     QString chooseFile(int title, int options) const;
     /// Without a heading the file's name stands there.
