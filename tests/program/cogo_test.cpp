@@ -19,6 +19,7 @@
 #include <QAbstractButton>
 #include <QAbstractItemView>
 #include <QFile>
+#include <QTest>
 
 namespace {
 
@@ -118,6 +119,38 @@ TEST_P(Cogo, EachLegOfAnInverseEntersTheHistoryOnce)
     EXPECT_EQ(history.count("B to C" + groundWord()), 1);
     EXPECT_EQ(history.count(groundWord()), 4);
     EXPECT_TRUE(history.contains(isAwkward() ? "Area: 60048.0" : "Area: 60000.0")) << history.toStdString();
+}
+
+TEST_P(Cogo, AButtonCountsThePointThatWasTypedJustBefore)
+{
+    const auto report = [this] {
+        const auto buttons = bench.frame.toolbar(InverseMode)->findChildren<QAbstractButton *>();
+        return *std::ranges::find(buttons, "Report", &QAbstractButton::text);
+    };
+    hand.menu("Calculations", "Inverse").tapMap(a).enter("To", "B").tap("Report").at("Inverse").see("A to B");
+    hand.tap("Back").at({}).enter("To", "C").tap("Report").at("Inverse").see("B to C").tap("Back").at({});
+    // A thumb that rests on the button for a moment.
+    const auto touch = [this, report](auto act) {
+        hand.then([this, report, act] {
+            act(bench.frame.windowHandle(), Qt::LeftButton, Qt::KeyboardModifiers(),
+                report()->mapTo(&bench.frame, report()->rect().center()), -1);
+        });
+    };
+    hand.enter("To", "A");
+    touch([](auto... where) { QTest::mousePress(where...); });
+    hand.then([] { QTest::qWait(60); });
+    touch([](auto... where) { QTest::mouseRelease(where...); });
+    hand.at("Inverse").see("C to A").tap("Back").at({});
+    hand.enter("To", "missing").until("no report of the leg before", [report] { return !report()->isEnabled(); });
+    leaveTool();
+
+    hand.menu("Calculations", "Area").at("Area").tap("Outline").at({}).tapMap(a).tapMap(b).enter("Point", "C");
+    hand.tap("Result").at("Area").tap("Done").at("Menu").tap("Map").at({});
+    hand.menu("Survey", "Draw lines").select("Draw", "Join points").enter("Start", "A").enter("To", "C");
+    leaveTool();
+    seeLines("AC");
+    ASSERT_TRUE(program.run());
+    EXPECT_TRUE(readCogoHistory(bench.project.place()).contains("Outline: A, B, C"));
 }
 
 TEST_P(Cogo, AnInverseGoesOnAfterAPointOfItWasDeleted)

@@ -82,6 +82,7 @@ void ToolBar::refresh()
 
 void ToolBar::carryOut(int command)
 {
+    finishEntries();
     if (command == Escape) {
         if (mayEnd())
             end();

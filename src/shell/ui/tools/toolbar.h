@@ -62,6 +62,9 @@ protected:
     virtual Outcome recompute(scene::Key sketch) = 0;
     /// Only called when the last outcome allowed it, and right after that was computed.
     virtual void store() { }
+    /// Before each command. An entry whose result comes a moment after the field was left counts for the button that a
+    /// quick finger taps next.
+    virtual void finishEntries() { }
     /// The commands of the bar's own buttons, which are numbered from FirstOwnCommand.
     virtual void run(int /*command*/) { }
     /// Asks the map for what the tool wants, each time that it comes to the front. Without an override a tap fills the

@@ -9,6 +9,7 @@
 #include "uikit/ui/dialogs/resultpage.h"
 #include "uikit/ui/forms/formfield.h"
 
+#include <QApplication>
 #include <QTimer>
 
 namespace {
@@ -56,10 +57,32 @@ void EnteredPointField::focusOutEvent(QFocusEvent *event)
 
 void EnteredPointField::tellSoon()
 {
-    QTimer::singleShot(0, this, [this] {
-        if (isVisible() && !isAsking() && std::exchange(m_told, name()) != name() && entered)
-            entered();
-    });
+    m_isDue = true;
+    QTimer::singleShot(0, this, &EnteredPointField::tellUnlessTapped);
+}
+
+/// A button that is held down would lose its tap with the focus, which goes to the next field now.
+void EnteredPointField::tellUnlessTapped()
+{
+    constexpr int whileHeldMs = 20;
+    const auto *button = qobject_cast<const QAbstractButton *>(QApplication::focusWidget());
+    if (button && button->isDown())
+        QTimer::singleShot(whileHeldMs, this, &EnteredPointField::tellUnlessTapped);
+    else
+        tellIfDue();
+}
+
+void EnteredPointField::tellIfDue()
+{
+    if (std::exchange(m_isDue, false) && isVisible() && !isAsking() && std::exchange(m_told, name()) != name()
+        && entered)
+        entered();
+}
+
+void CogoBar::finishEntries()
+{
+    for (EnteredPointField *field : std::as_const(m_enteredPoints))
+        field->tellIfDue();
 }
 
 double CogoBar::scale() const { return m_bench.job.scale.cogoCalc_getScaleFactor(); }
@@ -86,6 +109,7 @@ EnteredPointField *CogoBar::addEnteredPoint(int label, std::function<void()> ent
 {
     auto *field = addField<EnteredPointField>(CLoadStr(label));
     field->entered = std::move(entered);
+    m_enteredPoints.append(field);
     return field;
 }
 

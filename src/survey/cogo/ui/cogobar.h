@@ -10,6 +10,8 @@ public:
 
     /// Called a moment later, once for each new name.
     std::function<void()> entered;
+    /// Calls it now if it is due.
+    void tellIfDue();
     /// A name that the surveyor did not enter.
     void showName(const QString &name);
     void ModeReturn(const QString &text, double value) override;
@@ -20,14 +22,17 @@ protected:
 
 private:
     void tellSoon();
+    void tellUnlessTapped();
 
     QString m_told;
+    bool m_isDue = false;
 };
 
 /// What the bars of the calculations have in common.
 class CogoBar : public ToolBar {
 protected:
     using ToolBar::ToolBar;
+    void finishEntries() override;
 
     double scale() const;
     /// A button with a short caption, and a longer tip for the surveyor who holds it.
@@ -51,4 +56,7 @@ protected:
     /// For lines that only show how a point is constructed.
     static SketchLine helpLine();
     static constexpr double rayLength = 1000; // of a direction without a distance
+
+private:
+    QList<EnteredPointField *> m_enteredPoints;
 };

@@ -126,6 +126,14 @@ bool CInverseToolbar::addLeg()
     return true;
 }
 
+std::optional<bool> CInverseToolbar::makesNextLeg() const
+{
+    const bool isArc = kind() != PointLineKind::Straight;
+    if (m_to->name().isEmpty() && (!isArc || m_third->name().isEmpty()))
+        return std::nullopt;
+    return pointNamed(m_from->name()) && pointNamed(m_to->name()) && (!isArc || pointNamed(m_third->name()));
+}
+
 void CInverseToolbar::askForNextPoint()
 {
     if (!isInFront())
@@ -173,7 +181,8 @@ ToolBar::Outcome CInverseToolbar::recompute(scene::Key sketch)
         addRemarks(legs.back());
     }
     DrawSketch(sketch, legs);
-    m_report->setEnabled(!m_last.report.isEmpty());
+    // The leg before is no answer to what was entered after it.
+    m_report->setEnabled(makesNextLeg().value_or(m_refusal.isEmpty() && !m_last.report.isEmpty()));
     showWayOut();
     for (const EnteredPointField *field : {m_from, m_third, m_to}) {
         if (!field->name().isEmpty() && !pointNamed(field->name()))
@@ -195,10 +204,18 @@ void CInverseToolbar::addRemarks(const Path &leg)
         m_last.report.insert(m_last.report.indexOf(u'\n') + 1, remark + u'\n');
 }
 
+double CInverseToolbar::askedValue() const
+{
+    if (makesNextLeg() || !m_refusal.isEmpty())
+        return undefined;
+    return m_asksDirection ? m_lastStraight.azimuth : m_lastStraight.length;
+}
+
 /// Whoever was sent here for a value takes it along.
 void CInverseToolbar::showWayOut()
 {
-    const bool hasAnswer = m_asker && isDefined(askedValue());
+    const auto next = kind() == PointLineKind::Straight ? makesNextLeg() : std::nullopt;
+    const bool hasAnswer = m_asker && next.value_or(isDefined(askedValue()));
     m_done->setText(hasAnswer ? CLoadStr(text::AnswerUse) : QString());
     m_done->setAccessibleName(CLoadStr(hasAnswer ? text::AnswerUse : text::CogoDone));
     m_done->SetIcon(hasAnswer ? "check-lg" : "arrow-left");
@@ -220,8 +237,9 @@ void CInverseToolbar::DrawSketch(scene::Key sketch, const std::vector<Path> &leg
 
 void CInverseToolbar::run(int)
 {
-    showResult(CLoadStr(text::InverseTitle), m_last.report,
-        {CLoadStr(text::CogoDirection), CLoadStr(text::InverseHorizontal)});
+    if (m_report->isEnabled()) // the tap may have ended an entry that makes no leg
+        showResult(CLoadStr(text::InverseTitle), m_last.report,
+            {CLoadStr(text::CogoDirection), CLoadStr(text::InverseHorizontal)});
 }
 
 void CInverseToolbar::ended()

@@ -37,9 +37,11 @@ private:
     void showKind();
     void UpdateSelection();
     bool addLeg();
+    /// Whether the points in the fields make the next leg; nothing while none is entered.
+    std::optional<bool> makesNextLeg() const;
     void askForNextPoint();
     std::vector<Path> segments() const;
-    double askedValue() const { return m_asksDirection ? m_lastStraight.azimuth : m_lastStraight.length; }
+    double askedValue() const;
     void showWayOut();
     void DrawSketch(scene::Key sketch, const std::vector<Path> &legs);
     void addRemarks(const Path &leg);
