@@ -21,6 +21,7 @@
 #include "survey/setup/ui/setupmanager.h"
 #include "text_answers.h"
 #include "text_methods.h"
+#include "text_shell.h"
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/rowmodel.h"
 #include "uikit/ui/controls/btn.h"
@@ -276,6 +277,7 @@ void CTrilaterationDlg::store()
         {.origin = PointOrigin::taped({m_a->name(), m_b->name()}),
             .name = record->pnt.name,
             .code = record->pnt.code,
+            .subtitle = isDefined(place->z) ? CLoadStr(text::ComputedElevationOf).arg(m_a->name()) : QString(),
             .flags = PointEntry::IsBrief,
             .writeRecords = writeRecords});
     if (stored) {
