@@ -119,8 +119,11 @@ ToolBar::Outcome CTravIntersect::recompute(scene::Key sketch)
     m_report->setEnabled(!m_solutions.empty());
     drawInput(sketch);
     const QString closure = closureText();
-    if (!m_input.isComplete())
-        return {entryProblem().isEmpty() ? closure : entryProblem()};
+    if (!m_input.isComplete()) {
+        const bool isUntouched = m_courses.isEmpty() && m_a->name().isEmpty();
+        const QString hint = isUntouched ? CLoadStr(text::TravMeasuredElsewhere) : closure;
+        return {entryProblem().isEmpty() ? hint : entryProblem()};
+    }
     if (m_solutions.empty())
         return {CLoadStr(text::TravNoSolution)};
     if (m_solutions.size() == 1) {
