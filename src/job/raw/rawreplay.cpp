@@ -84,7 +84,7 @@ void RawReplay::beginPass()
     m_control = {};
     m_formerPositions.clear();
     m_legs.clear();
-    m_hasPosition = m_lacksSetup = m_isAfterUnclear = false;
+    m_hasPosition = m_lacksSetup = m_isAfterUnclear = m_isTraverseAdjustment = false;
     m_baseNote.reset();
     m_heardBase = {};
     m_reference.clear();
@@ -572,10 +572,13 @@ bool RawReplay::readShot(Fields fields, const char (&angleKey)[3], Observed &obs
     return true;
 }
 
-void RawReplay::storeObserved(const Pnt &point, int role)
+void RawReplay::storeObserved(const Observed &observed, int role)
 {
-    if (!keepsPoint(point))
-        storePoint({.record = point, .role = role, .origin = ReplayedPoint::Computed});
+    if (keepsPoint(observed.point))
+        return;
+    storePoint({.record = observed.point, .role = role, .origin = ReplayedPoint::Computed});
+    if (m_keepsSights && role == EnumSurveyRoleType::measured)
+        m_result.sights.insert(observed.point.name, {nameOf(observed.from), m_result.lines});
 }
 
 void RawReplay::reduce(Observed &observed)
@@ -630,7 +633,7 @@ bool RawReplay::readSideshot(Fields fields)
         return false;
     if (recomputes() || m_isNearEnd)
         reduce(observed);
-    storeObserved(observed.point, EnumSurveyRoleType::measured);
+    storeObserved(observed, EnumSurveyRoleType::measured);
     return true;
 }
 
@@ -641,7 +644,7 @@ bool RawReplay::readTraverse(Fields fields)
         return false;
     reduce(observed);
     m_footing->giveLeg(observed.point.name, std::exchange(m_isMeanLeg, false));
-    storeObserved(observed.point, EnumSurveyRoleType::measured);
+    storeObserved(observed, EnumSurveyRoleType::measured);
     continueTraverse(observed);
     return true;
 }
@@ -713,7 +716,7 @@ bool RawReplay::readAzimuthShot(Fields fields)
     observed.shot.targetHeight = 0;
     if (from)
         calc_pt(observed.shot, 180, 0, *from, 0, observed.point, m_state.scale.cogoCalc_getScaleFactor());
-    storeObserved(observed.point, EnumSurveyRoleType::null);
+    storeObserved(observed, EnumSurveyRoleType::null);
     return true;
 }
 

@@ -69,6 +69,13 @@ struct ToldPlace {
     PntXYZ place = {};
 };
 
+/// The total station's last shot to a point.
+struct ReplayedSight {
+    QString station;
+    qint64 line = 0;
+    qint64 adjusted = 0; ///< line of the first traverse adjustment since then that moved the point; 0 for none
+};
+
 struct ReplayResult {
     JobState state;
     RawMemory memory = {};
@@ -82,6 +89,7 @@ struct ReplayResult {
     std::unordered_map<QString, std::vector<ReplayedPoint>> former = {};
     std::vector<ReplayedStake> stakes = {}; ///< when asked for
     std::vector<ToldPlace> told = {}; ///< likewise
+    QHash<QString, ReplayedSight> sights = {}; ///< likewise, of the points that have their places from one
     BaseSites bases = {};
     QHash<QString, GnssPosition> positions = {}; ///< of the points that were last measured by GNSS
     std::vector<Pnt> reprocessed = {}; ///< GNSS points with their new coordinates
@@ -113,6 +121,8 @@ public:
     void keepStakes() { m_keepsStakes = true; }
     /// Likewise of places that are told again.
     void keepToldPlaces() { m_keepsTold = true; }
+    /// Likewise of the shots that the points have their places from.
+    void keepSights() { m_keepsSights = true; }
     /// The records to come are the last ones. The points that they give get their places in any mode.
     void nearEnd() { m_isNearEnd = true; }
     /// The next record. One that cannot be understood is remembered and has no effect.
@@ -204,7 +214,9 @@ private:
     bool isNoted(ReplayNote::Kind kind, const QString &name) const;
     bool keepsPoint(const Pnt &point);
     void storePoint(ReplayedPoint point);
-    void storeObserved(const Pnt &point, int role);
+    void storeObserved(const Observed &observed, int role);
+    void followGivenPoint(const ReplayedPoint &point, bool isOther);
+    void takeOverSights();
     void rename(const QString &oldName, const QString &newName);
     void forgetPosition(const QString &name);
     void rememberNewest(const Pnt &point);
@@ -235,7 +247,8 @@ private:
     ReplayResult m_result;
     JobState &m_state;
     int m_pass = -1;
-    bool m_isNearEnd = false, m_keepsStakes = false, m_keepsTold = false;
+    bool m_isNearEnd = false, m_keepsStakes = false, m_keepsTold = false, m_keepsSights = false;
+    bool m_isTraverseAdjustment = false; // the points that come next
     std::optional<ReplayNote> m_note; // about the record being read
     std::optional<ReplayNote> m_nextNote;
     // By name, since the project may have these points under other names by now, or not at all.
@@ -283,6 +296,7 @@ private:
     struct Measured {
         std::optional<GnssPosition> position;
         std::optional<Reprocessed> reprocessed;
+        std::optional<ReplayedSight> sight;
         qint64 line = 0; // where the step began
     };
     QHash<QString, QList<Measured>> m_formerPositions; // before each step that was not taken back

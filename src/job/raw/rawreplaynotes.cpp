@@ -27,6 +27,16 @@ struct AdjustmentWords {
                      closingPoint = of(text::TravPointNote), closingStation = of(text::TravStationNote);
     const QByteArray adjusted[3]
         = {of(text::TravCoordinatesNote), of(text::TravAnglesNote), of(text::TravElevationsNote)};
+
+    bool areFollowedByPoints(QByteArrayView line) const
+    {
+        return std::ranges::find(adjusted, line) != std::end(adjusted);
+    }
+    static const AdjustmentWords &get()
+    {
+        static const AdjustmentWords words;
+        return words;
+    }
 };
 
 } // namespace
@@ -54,6 +64,8 @@ void RawReplay::readComment(QByteArrayView line)
         m_reference = reference < 0 ? QByteArray("none") : line.sliced(reference).toByteArray();
         m_baseline.reset();
     }
+    if (m_keepsSights && AdjustmentWords::get().areFollowedByPoints(line))
+        m_isTraverseAdjustment = true;
     if (m_footing->isKept())
         noteComment(line);
 }
@@ -67,7 +79,7 @@ void RawReplay::readWall(Fields fields)
 
 void RawReplay::noteComment(QByteArrayView line)
 {
-    static const AdjustmentWords words;
+    const AdjustmentWords &words = AdjustmentWords::get();
     if (const auto staked = StakedNote::read(line)) {
         m_footing->beginStake(m_project.nameInRecords(staked->design));
         m_footing->giveStake(m_project.nameInRecords(staked->stake));
@@ -80,7 +92,7 @@ void RawReplay::noteComment(QByteArrayView line)
         m_isMeanLeg = true;
     else if (line == words.closure)
         m_footing->beginAdjustment();
-    else if (std::ranges::find(words.adjusted, line) != std::end(words.adjusted))
+    else if (words.areFollowedByPoints(line))
         m_footing->giveAdjustment();
     if (const auto computed = ComputedNote::read(line); computed && computed->point.isEmpty()) {
         for (const QString &base : computed->bases)

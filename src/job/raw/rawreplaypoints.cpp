@@ -22,8 +22,10 @@ bool isUnknown(const GnssPosition &position) { return !isDefined(position.latitu
 bool RawReplay::readNote(QByteArrayView line)
 {
     m_note.reset();
-    if (readTraverseNote(line, *m_points, m_state))
+    if (readTraverseNote(line, *m_points, m_state)) {
+        takeOverSights();
         return true;
+    }
     m_note = ReplayNote::read(line);
     if (!m_note)
         return false;
@@ -59,6 +61,19 @@ bool RawReplay::readNote(QByteArrayView line)
     return true;
 }
 
+/// The file before this one has them.
+void RawReplay::takeOverSights()
+{
+    const std::vector<TraverseStation> &chain = m_state.traverse;
+    const TscStat::Traverse &last = m_state.station.traverse;
+    if (!m_keepsSights || chain.empty())
+        return;
+    if (chain.back().kind == TraverseStation::Station)
+        m_result.sights.insert(chain.back().point.name, {chain[chain.size() - 2].point.name, m_result.lines});
+    if (!last.travForesight.name.isEmpty())
+        m_result.sights.insert(last.travForesight.name, {last.travStation.name, m_result.lines});
+}
+
 QString RawReplay::takeLastName(QByteArrayView recorded)
 {
     const QString name = nameOf(recorded);
@@ -78,6 +93,13 @@ void RawReplay::rename(const QString &oldName, const QString &newName)
     if (m_reprocessed.contains(oldName))
         m_reprocessed.insert(newName, m_reprocessed.take(oldName));
     m_formerPositions.insert(newName, m_formerPositions.take(oldName));
+    m_result.sights.remove(newName);
+    if (m_result.sights.contains(oldName))
+        m_result.sights.insert(newName, m_result.sights.take(oldName));
+    for (ReplayedSight &sight : m_result.sights) {
+        if (sight.station == oldName)
+            sight.station = newName;
+    }
     followRenamedPoint(m_state, oldName, newName);
     m_control.rename(oldName, newName);
     for (Pnt &newest : m_result.newestPoints) {
@@ -130,7 +152,8 @@ void RawReplay::beginStep(const QString &name)
         const auto found = values.constFind(name);
         return found == values.cend() ? std::nullopt : std::optional(*found);
     };
-    m_formerPositions[name].push_back({valueOf(m_result.positions), valueOf(m_reprocessed), m_result.lines});
+    m_formerPositions[name].push_back(
+        {valueOf(m_result.positions), valueOf(m_reprocessed), valueOf(m_result.sights), m_result.lines});
     if (recomputes())
         m_points->beginStep(name);
 }
@@ -146,6 +169,9 @@ void RawReplay::takeBackStep(const QString &name)
     if (!m_isAsBefore)
         return;
     forgetPosition(name);
+    m_result.sights.remove(name);
+    if (before.sight)
+        m_result.sights.insert(name, *before.sight);
     if (before.position)
         m_result.positions.insert(name, *before.position);
     if (before.reprocessed)
@@ -165,6 +191,21 @@ bool RawReplay::keepsPoint(const Pnt &point)
     return isNoted(ReplayNote::Keep, point.name) && (!recomputes() || m_points->keep(point.name, point.code));
 }
 
+/// Once it is adjusted, whatever is measured from there begins at a known point. Typed or moved by hand it no longer
+/// rests on its sight at all.
+void RawReplay::followGivenPoint(const ReplayedPoint &point, bool isOther)
+{
+    const bool isAdjusted = point.origin == ReplayedPoint::Added && !isOther;
+    m_isTraverseAdjustment = m_isTraverseAdjustment && isAdjusted;
+    const auto sight = m_result.sights.find(point.record.name);
+    if (sight == m_result.sights.end())
+        return;
+    if (!isAdjusted)
+        m_result.sights.erase(sight);
+    else if (m_isTraverseAdjustment && sight->adjusted == 0)
+        sight->adjusted = m_result.lines;
+}
+
 void RawReplay::storePoint(ReplayedPoint point)
 {
     const QString name = point.record.name;
@@ -177,6 +218,8 @@ void RawReplay::storePoint(ReplayedPoint point)
     if (name.isEmpty())
         return;
     rememberNewest(point.record);
+    if (m_keepsSights)
+        followGivenPoint(point, isMoved || isReplaced);
     m_control.store(point.record);
     followSetupPoint(point, isMoved || isReplaced);
     const PntXYZ place = point.record;
@@ -327,6 +370,7 @@ bool RawReplay::readDeleted(Fields fields)
     forgetPosition(name);
     m_footing->removePoint(name);
     m_formerPositions.remove(name);
+    m_result.sights.remove(name);
     takeBackLeg(name, 0);
     const bool wasAwaited = m_control.remove(name);
     std::erase_if(m_result.newestPoints, [&name](const Pnt &each) { return each.name == name; });

@@ -1,7 +1,9 @@
 #include "survey/control/traverse.h"
 
-#include "job/jobstate.h"
 #include "job/points/pointstore.h"
+#include "job/raw/rawreplay.h"
+
+#include <QSet>
 
 #include <algorithm>
 
@@ -115,28 +117,94 @@ static bool isOfOtherSource(const CgPointQM &point)
     }
 }
 
+static bool isBeside(const Pnt &point, const Pnt &reference, double limit)
+{
+    const bool isTooFar = !(dist(reference, point) <= limit) || std::abs(point.z - reference.z) > limit;
+    return point.name != reference.name && !isTooFar;
+}
+
 std::optional<Pnt> FindNearestOtherPoint(const CSvPnts &points, const Pnt &reference, double limit)
 {
     std::optional<Pnt> nearest;
     for (Pnt point; crds_xyDefined(reference) && points.NextPointRecord(point);) {
-        const bool isTooFar = !(dist(reference, point) <= limit) || std::abs(point.z - reference.z) > limit;
-        if (point.name != reference.name && !isTooFar && isOfOtherSource(*points.FindPoint(point.name))
+        if (isBeside(point, reference, limit) && isOfOtherSource(*points.FindPoint(point.name))
             && (!nearest || dist(reference, point) < dist(reference, *nearest)))
             nearest = point;
     }
     return nearest;
 }
 
-std::vector<Pnt> traversePoints(const JobState &job, const PointSource &points)
+bool isSameSight(const Pnt &from, const Pnt &to, const Pnt &knownFrom, const Pnt &knownTo, double limit)
 {
-    std::vector<Pnt> chain;
-    for (const TraverseStation &station : job.traverse) {
-        if (station.kind != TraverseStation::StartBacksight)
-            chain.push_back(station.point);
+    // Both ends miss their points alike, but for what the last angles add.
+    const double allowed = limit / 30 + dist(from, to) / 1000;
+    return std::hypot(to.x - from.x - knownTo.x + knownFrom.x, to.y - from.y - knownTo.y + knownFrom.y) <= allowed;
+}
+
+QStringList traverseTo(const QString &end, const Sights &sights)
+{
+    QStringList names;
+    qint64 ledOn = 0;
+    for (QString name = end; !names.contains(name);) {
+        const auto sight = sights.constFind(name);
+        if (sight != sights.cend() || !names.isEmpty())
+            names.prepend(name);
+        if (sight == sights.cend() || (sight->adjusted != 0 && sight->adjusted < ledOn))
+            break;
+        ledOn = sight->line;
+        name = sight->station;
     }
-    if (!chain.empty())
-        chain.push_back(job.station.traverse.travForesight);
-    for (Pnt &point : chain)
-        point = points.pointRecord(point.name).value_or(point);
-    return chain;
+    return names.size() > 1 ? names : QStringList(); // a damaged record may have both ends alike
+}
+
+/// Those that can close a traverse, from west to east.
+static std::vector<Pnt> pointsOfOtherSource(const CSvPnts &points)
+{
+    std::vector<Pnt> found;
+    for (Pnt point; points.NextPointRecord(point);) {
+        if (isOfOtherSource(*points.FindPoint(point.name)) && crds_xyDefined(point))
+            found.push_back(point);
+    }
+    std::ranges::sort(found, {}, &Pnt::x);
+    return found;
+}
+
+QString findLastShot(const QString &lastLeg, const Sights &sights, const CSvPnts &points, double limit)
+{
+    const std::vector<Pnt> known = pointsOfOtherSource(points);
+    const auto isClosing = [&](const QString &name) {
+        const Pnt end = points.pointRecord(name).value_or(Pnt());
+        const auto isEnd = [&](const Pnt &point) { return isBeside(point, end, limit); };
+        const auto first = std::ranges::lower_bound(known, end.x - limit, {}, &Pnt::x);
+        return std::any_of(first, std::ranges::upper_bound(known, end.x + limit, {}, &Pnt::x), isEnd);
+    };
+    const auto hasLeg = [&sights](const QString &name) { return traverseTo(name, sights).size() > 2; };
+    QSet<QString> stations;
+    for (const ReplayedSight &sight : sights)
+        stations.insert(sight.station);
+    const bool isLegLast = sights.contains(lastLeg) && !stations.contains(lastLeg);
+    if (isLegLast && isClosing(lastLeg) && hasLeg(lastLeg))
+        return lastLeg;
+    std::vector<std::pair<qint64, QString>> later;
+    for (const auto &[name, sight] : sights.asKeyValueRange()) {
+        if (sight.line > sights.value(lastLeg).line && sights.contains(sight.station) && !stations.contains(name))
+            later.emplace_back(-sight.line, name);
+    }
+    std::ranges::sort(later); // the newest first
+    for (const auto &[line, name] : later) {
+        if (isClosing(name) && hasLeg(name))
+            return name;
+    }
+    const auto newest = std::ranges::find_if(later, [&](const auto &shot) { return hasLeg(shot.second); });
+    return isLegLast || newest == later.end() ? (sights.contains(lastLeg) ? lastLeg : QString()) : newest->second;
+}
+
+std::vector<Pnt> pointsOf(const QStringList &traverse, const CSvPnts &points)
+{
+    std::vector<Pnt> found;
+    for (const QString &name : traverse) {
+        found.push_back(points.pointRecord(name).value_or(Pnt()));
+        found.back().name = name;
+    }
+    return found;
 }

@@ -2,12 +2,13 @@
 
 #include "foundation/geometry/cogorecords.h"
 
+#include <QHash>
+
 #include <optional>
 #include <vector>
 
 class CSvPnts;
-class PointSource;
-struct JobState;
+struct ReplayedSight;
 
 /// How the surveyor says that a traverse ends.
 struct TraverseClosing {
@@ -20,7 +21,10 @@ struct TraverseClosing {
     std::optional<Pnt> station = {};
     std::optional<Pnt> backsight = {};
     double typedAzimuth = undefined; // from north
-    QString proposedStation = {}, proposedBacksight = {}; // for the end that the traverse had then
+    QString lastShot = {}; // the point that it led to
+    // For the end that the traverse had then.
+    Kind proposedKind = OnStation;
+    QString proposedStation = {}, proposedBacksight = {}, proposedLastShot = {};
 
     double azimuth() const;
 };
@@ -66,6 +70,21 @@ private:
 /// elevations, in height. Only such a point can close a traverse.
 std::optional<Pnt> FindNearestOtherPoint(const CSvPnts &points, const Pnt &reference, double limit);
 
-/// The last traverse of the records, from its start station on. Its points lie where the project has them now, so that
-/// one adjustment builds on the other.
-std::vector<Pnt> traversePoints(const JobState &job, const PointSource &points);
+/// Whether a shot between the first two points was one between the others, which are known and lie within the limit of
+/// them. Else one of these is another point, and nobody has measured the direction from the one to the other.
+bool isSameSight(const Pnt &from, const Pnt &to, const Pnt &knownFrom, const Pnt &knownTo, double limit);
+
+/// By the points that they gave.
+using Sights = QHash<QString, ReplayedSight>;
+
+/// The traverse that ends with the shot to this point, from its start station on. Each station was measured from the
+/// one before, whatever button stored it; the first is known, or was adjusted before it led on. Empty without a shot.
+QStringList traverseTo(const QString &end, const Sights &sights);
+
+/// The shot that the traverse probably ends with: the last leg that was stored as one, unless the instrument went on
+/// from there, or only a later shot from a measured station closes on a known point. Empty when there is no traverse.
+QString findLastShot(const QString &lastLeg, const Sights &sights, const CSvPnts &points, double limit);
+
+/// They lie where the project has them now, so that one adjustment builds on the other. One that is gone has only a
+/// name.
+std::vector<Pnt> pointsOf(const QStringList &traverse, const CSvPnts &points);

@@ -3,6 +3,8 @@
 #include "job/points/pointstore.h"
 #include "survey/setup/setuprecord.h"
 
+struct ReplayedSight;
+
 /// What a method found on its way to a set-up, such as a free station and its observations.
 struct SetupSources {
     std::vector<PointToStore> points = {};
@@ -24,7 +26,7 @@ void writeBacksightReport(RawWriter &records, const SetupRecord &setup, const Jo
 /// The instrument is set up no longer, now and after reopening.
 void endSetup(CSvPnts &points, JobState &job);
 
-/// The job knows the traverse as its records tell it.
-void followTraverse(CSvPnts &points, JobState &job);
+/// The job knows the traverse as its records tell it. `sights` are for whoever looks for legs among the other shots.
+void followTraverse(CSvPnts &points, JobState &job, QHash<QString, ReplayedSight> *sights = nullptr);
 /// The same after the last step has stored the leg to this point, without reading all that was recorded before.
 void followLeg(CSvPnts &points, JobState &job, const QString &end);

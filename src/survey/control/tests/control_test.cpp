@@ -1,4 +1,5 @@
 #include "foundation/text.h"
+#include "job/raw/rawreplay.h"
 #include "job/tests/jobfixture.h"
 #include "job/tests/pointproject.h"
 #include "survey/control/localstation.h"
@@ -6,6 +7,7 @@
 #include "survey/control/resection.h"
 #include "survey/control/traverse.h"
 #include "text_control.h"
+#include "text_job.h"
 
 namespace {
 
@@ -314,6 +316,110 @@ TEST(Traverse, ClosesOnlyOnAPointOfAnotherSource)
         .position = GnssPosition{52, 5, 50}};
     ASSERT_FALSE(site.points.AddOrReplacePoint(byRover));
     EXPECT_EQ(FindNearestOtherPoint(site.points, end, 3)->name, "rover");
+}
+
+static Sights sightsOf(const CTDSRaw &raw, const QByteArray &records)
+{
+    RawReplay replay = raw.newReplay(ReplayMode::RestoreState);
+    replay.keepSights();
+    replay.beginPass();
+    for (const QByteArray &line : records.split('\n'))
+        replay.read(line);
+    return replay.finish().sights;
+}
+
+TEST(Traverse, RunsFromStationToStationWhateverButtonStoredThem)
+{
+    const auto shot = [](const char *kind, const char *from, const char *to) {
+        return QByteArray(kind) + ",OP" + from + ",FP" + to + ",AR90.0,ZE90.0,SD50.0,--\n";
+    };
+    const auto setUp = [](const char *on) { return QByteArray("BK,OP") + on + ",BP0,BS0.0,BC0.0\n"; };
+    const auto traverse = [&](const char *kind, const char *other) {
+        return "LS,HI1.5,HR1.5\n" + setUp("A") + shot(kind, "A", "T1") + shot("SS", "A", "S1") + setUp("T1")
+            + shot("SS", "T1", "S2") + shot(other, "T1", "T2") + setUp("T2") + shot(kind, "T2", "END");
+    };
+    const QByteArray plain = traverse("SS", "SS"), adjusted = "--" + CLoadStr(text::TravAnglesNote).toUtf8() + '\n',
+                     moveT1 = "AP,PNT1,N 0,E 50,EL1,--\n";
+    const struct {
+        const char *what;
+        QByteArray records;
+        const char *end = "END";
+        const char *points = "A T1 T2 END";
+    } rows[] = {
+        {"side shots", plain},
+        {"traverse shots", traverse("TR", "TR")},
+        {"both", traverse("TR", "SS")},
+        {"both, the other way round", traverse("SS", "TR")},
+        {"ends with a side shot elsewhere", plain, "S2", "A T1 S2"},
+        {"a spur afterwards", plain + shot("TR", "T2", "X") + setUp("X") + shot("TR", "X", "Y")},
+        {"adjusted", plain + adjusted + moveT1},
+        {"measured from an adjusted station", plain + adjusted + moveT1 + shot("SS", "T1", "B"), "B", "T1 B"},
+        {"moved with the site", plain + moveT1 + shot("SS", "T1", "B"), "B", "A T1 B"},
+        {"a station typed since", plain + "--QM:Replace,PNT1\nSP,PNT1,N 0,E 50,EL1,--\n", "END", "T1 T2 END"},
+        {"that taken back",
+            plain + "--QM:Step,PNT1\n--QM:Replace,PNT1\nSP,PNT1,N 0,E 50,EL1,--\n--QM:TakeBack,PNT1\n"
+                + shot("SS", "A", "T1")},
+        {"renamed", plain + "--QM:Rename,PNT1,--K\nDP,PNT1\nSP,PNK,N 0,E 50,EL1,--\n", "END", "A K T2 END"},
+        {"stations measured from each other", plain + shot("SS", "T2", "T1"), "END", "T1 T2 END"},
+        {"carried into a new file",
+            "--QM:TraversePoint,A,1,0,0\n--QM:TraversePoint,T1,2,0,50\n--QM:TraverseShot,T1,T2,A,0,90,50,0,0,0,0,90,50,"
+            "0\n"
+                + setUp("T2") + shot("SS", "T2", "END")},
+        {"a known point", plain, "A", ""},
+        {"a damaged record", shot("SS", "A", "A"), "A", ""},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.what);
+        PointProject site;
+        EXPECT_EQ(traverseTo(row.end, sightsOf(site.points.raw(), row.records)).join(' ').toStdString(), row.points);
+    }
+}
+
+TEST(Traverse, EndsWithTheShotThatClosesIt)
+{
+    PointProject site;
+    site.add("A", 0, 0, 50);
+    site.add("K", 200, 0, 50);
+    const auto measure = [&site](const char *name, double east) {
+        ASSERT_FALSE(site.points.AddOrReplacePoint(
+            {.record = makePoint(name, east, 0.02, 50), .origin = PointOrigin::measured(PointOrigin::OfGround)}));
+    };
+    measure("T1", 100);
+    measure("S", 150);
+    measure("C", 200);
+    measure("NEAR A", 0.01);
+    const ReplayedSight toT1{"A", 10};
+    const struct {
+        const char *what;
+        const char *lastLeg;
+        Sights sights;
+        const char *found;
+    } rows[] = {
+        {"nothing measured", "", {}, ""},
+        {"no second station", "", {{"T1", toT1}, {"NEAR A", {"A", 11}}}, ""},
+        {"one leg", "T1", {{"T1", toT1}}, "T1"},
+        {"a side shot closes it", "", {{"T1", toT1}, {"C", {"T1", 11}}, {"S", {"T1", 12}}}, "C"},
+        {"after a leg, too", "T1", {{"T1", toT1}, {"C", {"T1", 11}}, {"S", {"T1", 12}}}, "C"},
+        {"a check before the last leg", "S", {{"T1", toT1}, {"C", {"T1", 11}}, {"S", {"T1", 12}}}, "S"},
+        {"a check after the last leg has closed it", "C", {{"T1", toT1}, {"C", {"T1", 11}}, {"NEAR A", {"T1", 12}}},
+            "C"},
+        {"the last leg leads to a station beside a known point", "C",
+            {{"T1", toT1}, {"C", {"T1", 11}}, {"NEAR A", {"C", 12}}}, "NEAR A"},
+        {"open after it", "T1", {{"T1", toT1}, {"S", {"T1", 12}}}, "S"},
+        {"open", "", {{"T1", toT1}, {"S", {"T1", 12}}}, "S"},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.what);
+        EXPECT_EQ(findLastShot(row.lastLeg, row.sights, site.points, 3), row.found);
+    }
+}
+
+TEST(Traverse, ADirectionBetweenKnownPointsCountsOnlyWhereItWasMeasured)
+{
+    const Pnt from(0, 0), to(0, 100), known(0.03, 100.02);
+    EXPECT_TRUE(isSameSight(from, to, Pnt(0.02, -0.01), known, 3));
+    EXPECT_FALSE(isSameSight(from, to, Pnt(0.02, -2.9), known, 3));
+    EXPECT_FALSE(isSameSight(from, to, Pnt(2.9, 0), known, 3));
 }
 
 TEST(Traverse, AnEqualErrorInEachAngleIsRemoved)

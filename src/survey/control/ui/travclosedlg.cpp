@@ -7,7 +7,7 @@
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/report.h"
-#include "shell/ui/workbench.h"
+#include "shell/ui/tools/toolresults.h"
 #include "survey/setup/setupcommit.h"
 #include "text_answers.h"
 #include "text_control.h"
@@ -15,6 +15,8 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
+
+#include <QLocale>
 
 namespace {
 
@@ -32,17 +34,18 @@ QString ratioText(double length, double misclosure)
 
 } // namespace
 
-CTravCloseDlg::CTravCloseDlg(Workbench &bench, const TraverseClosing &closing) : m_bench(bench), m_closing(closing)
+CTravCloseDlg::CTravCloseDlg(Workbench &bench, const TraverseClosing &closing, const QStringList &stations)
+    : m_bench(bench),
+      m_closing(closing),
+      m_traverse(stations)
 {
     SetTitle(CLoadStr(text::TravCloseTitle));
     SetHelpPage(QStringLiteral("traverse_report.htm"));
     SetHeaderStyle(CancelOnly);
     SetCancelButton(CLoadStr(text::ControlDone));
     m_values = form()->addValues({});
-    const std::vector<Pnt> points = traversePoints(bench.job, bench.points);
-    const QString start = points.empty() ? QString() : points.front().name;
     for (const QString &remark :
-        bench.pointDesk.ellipsoidal.kindsOf({start, traverse().known().name}).remarks(bench.job))
+        bench.pointDesk.ellipsoidal.kindsOf({m_traverse.first(), traverse().known().name}).remarks(bench.job))
         form()->addNote(remark);
     form()->addHeading(CLoadStr(text::TravAdjust));
     const auto buttons = form()->addButtons({{CLoadStr(text::TravAngles), {}}, {CLoadStr(text::TravCoordinates), {}},
@@ -62,12 +65,13 @@ CTravCloseDlg::CTravCloseDlg(Workbench &bench, const TraverseClosing &closing) :
     ComputeReport();
 }
 
-Traverse CTravCloseDlg::traverse() const
+bool CTravCloseDlg::isAdjusted() const
 {
-    const std::vector<Pnt> points = traversePoints(m_bench.job, m_bench.points);
-    const CgPoint *end = points.empty() ? nullptr : m_bench.points.FindPoint(points.back().name);
-    return {points, m_closing, end && end->getRole() == EnumSurveyRoleType::calculated};
+    const CgPoint *end = m_bench.points.FindPoint(m_traverse.last());
+    return end && end->getRole() == EnumSurveyRoleType::calculated;
 }
+
+Traverse CTravCloseDlg::traverse() const { return {points(), m_closing, isAdjusted()}; }
 
 void CTravCloseDlg::ComputeReport()
 {
@@ -97,30 +101,51 @@ void CTravCloseDlg::ComputeReport()
     m_values->setRows(m_report);
 }
 
-void CTravCloseDlg::WriteReport(RawWriter &records) const
+QStringList CTravCloseDlg::reportLines() const
 {
     const auto line = [this](ReportRow row) -> QString { return m_report[row].label + ": " + m_report[row].value; };
-    records.WriteLine(CLoadStr(text::TravCloseTitle));
-    records.WriteLine(line(Length));
-    records.WriteLine(line(Legs));
+    QStringList lines{CLoadStr(text::TravCloseTitle), line(Length), line(Legs)};
     if (m_closing.backsight)
-        records.WriteLine(CLoadStr(text::TravPointNote).arg(m_closing.backsight->name));
+        lines << CLoadStr(text::TravPointNote).arg(m_closing.backsight->name);
     else if (m_closing.station && isDefined(m_closing.azimuth()))
-        records.WriteLine(CLoadStr(text::TravAzimuthNote).arg(directionText(m_bench.units, m_closing.azimuth())));
+        lines << CLoadStr(text::TravAzimuthNote).arg(directionText(m_bench.units, m_closing.azimuth()));
     if (m_closing.station)
-        records.WriteLine(CLoadStr(text::TravStationNote).arg(m_closing.station->name));
-    records.WriteLine(line(Linear) + u' ' + m_report[Direction].value);
-    records.WriteLine(QString(partsIndent, u' ') + line(North) + u' ' + line(East));
+        lines << CLoadStr(text::TravStationNote).arg(m_closing.station->name);
+    lines << line(Linear) + u' ' + m_report[Direction].value;
+    lines << QString(partsIndent, u' ') + line(North) + u' ' + line(East);
     for (const ReportRow row : {Angular, HorizontalRatio, Vertical, VerticalRatio})
-        records.WriteLine(line(row));
+        lines << line(row);
+    return lines;
+}
+
+void CTravCloseDlg::WriteReport(RawWriter &records) const
+{
+    for (const QString &line : reportLines())
+        records.WriteLine(line);
+}
+
+/// With the time, since a traverse may be measured again.
+QString CTravCloseDlg::history() const
+{
+    QStringList lines = reportLines();
+    for (QString &line : lines)
+        line = line.trimmed();
+    lines.first() += QStringLiteral("  ") + QLocale().toString(m_bench.job.now(), QLocale::ShortFormat);
+    lines.insert(1, CLoadStr(text::TravPoints).arg(m_traverse.join(QStringLiteral(", "))));
+    return lines.join(u'\n');
+}
+
+QString CTravCloseDlg::reportSeen() const
+{
+    return isAdjusted() || !traverse().hasClosingPoint() ? QString() : history();
 }
 
 void CTravCloseDlg::adjust(const QString &question, int note, const std::vector<Pnt> &adjusted)
 {
     const auto tell = [this](const QString &text) { m_bench.questions.tell(CLoadStr(text::TravAdjustCaption), text); };
-    for (const Pnt &point : traversePoints(m_bench.job, m_bench.points)) {
-        if (!m_bench.points.PointExists(point.name))
-            return tell(CLoadStr(text::TravPointGone).arg(point.name));
+    for (const QString &name : m_traverse) {
+        if (!m_bench.points.PointExists(name))
+            return tell(CLoadStr(text::TravPointGone).arg(name));
     }
     if (adjusted.empty())
         return tell(CLoadStr(traverse().length() > 0 ? text::TravNoElevation : text::TravNoLength));
@@ -139,8 +164,13 @@ void CTravCloseDlg::adjust(const QString &question, int note, const std::vector<
             CLoadStr(text::AnswerAdjust), CLoadStr(text::AnswerCancel))
         != 1)
         return;
+    QStringList report{history(), CLoadStr(note)};
+    for (const Pnt &point : adjusted)
+        report << point.name + QStringLiteral("  ") + coordinatesText(m_bench.units, point);
     if (const auto failure = m_bench.project.Adjust(records))
         tell(failure->text);
+    else
+        AppendCogoHistory(m_bench, report.join(u'\n'));
     ComputeReport();
 }
 

@@ -4,6 +4,7 @@
 #include "mapview/ndcview.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/tools/selectpointbar.h"
+#include "shell/ui/tools/toolresults.h"
 #include "survey/control/ui/travclosedlg.h"
 #include "survey/setup/setupcommit.h"
 #include "text_control.h"
@@ -25,16 +26,9 @@ CTravDefineDlg::CTravDefineDlg(Workbench &bench, TraverseClosing &closing) : m_b
     SetOkButton(CLoadStr(text::TravReport), QStringLiteral("journal-text"));
     SetCancelButton(CLoadStr(text::ControlDone));
 
-    followTraverse(bench.points, bench.job);
-    const std::vector<Pnt> points = traversePoints(bench.job, bench.points);
-    okButton()->setEnabled(!points.empty());
-    const Pnt station = points.empty() ? Pnt() : points[points.size() - 2];
-    const Pnt foresight = points.empty() ? Pnt() : points.back();
-    form()->addNote(points.empty() ? CLoadStr(text::TravNone)
-                                   : CLoadStr(text::TravFirstStation).arg(points.front().name) + u'\n'
-                + CLoadStr(text::TravLastStation).arg(station.name) + u'\n'
-                + CLoadStr(text::TravLastForesight).arg(foresight.name));
-
+    followTraverse(bench.points, bench.job, &m_sights);
+    m_stations = form()->addNote({});
+    m_lastShot = addField<KnownPointField>(*form(), CLoadStr(text::TravLastForesight), bench.units);
     m_kind = form()->addCombo(CLoadStr(text::TravCloses),
         {CLoadStr(text::TravOnStation), CLoadStr(text::TravOnForesight), CLoadStr(text::TravOnAzimuth)}, closing.kind);
     m_station = addField<KnownPointField>(*form(), CLoadStr(text::TravStation), bench.units);
@@ -42,48 +36,93 @@ CTravDefineDlg::CTravDefineDlg(Workbench &bench, TraverseClosing &closing) : m_b
     m_azimuth = addField<DirectionField>(*form(), CLoadStr(text::TravAzimuth), bench.units);
     const auto picks = form()->addButtons(
         {{CLoadStr(text::TravPickStation), "hand-index"}, {CLoadStr(text::TravPickBacksight), "hand-index"}});
+    m_pickStation = picks.first();
     m_pickBacksight = picks.last();
 
-    // What the surveyor chose stays; what was proposed belongs to the end that the traverse had then.
-    const auto propose = [this](const std::optional<Pnt> &chosen, QString &proposed, const Pnt &end) {
-        if (chosen && chosen->name != proposed && m_bench.points.PointExists(chosen->name))
-            return chosen->name;
-        const double limit = m_bench.units.ConvertDistance(nearMetres, unit::Metre, unit::Display);
-        return proposed = FindNearestOtherPoint(m_bench.points, end, limit).value_or(Pnt()).name;
-    };
-    m_station->setText(propose(closing.station, closing.proposedStation, station));
-    m_backsight->setText(propose(closing.backsight, closing.proposedBacksight, foresight));
+    const QString &chosen = closing.lastShot;
+    if (chosen.isEmpty() || chosen == closing.proposedLastShot || traverseTo(chosen, m_sights).isEmpty())
+        closing.lastShot = closing.proposedLastShot
+            = findLastShot(bench.job.station.traverse.travForesight.name, m_sights, bench.points, limit());
+    m_lastShot->setText(closing.lastShot);
     m_azimuth->setValue(closing.typedAzimuth);
-    RefreshClosing();
+    showTraverse();
 
+    connect(m_lastShot, &QLineEdit::textChanged, this, &CTravDefineDlg::showTraverse);
     connect(m_kind, &QComboBox::currentIndexChanged, this, &CTravDefineDlg::RefreshClosing);
     for (QLineEdit *field : std::initializer_list<QLineEdit *>{m_station, m_backsight, m_azimuth})
         connect(field, &QLineEdit::textChanged, this, &CTravDefineDlg::RefreshClosing);
-    connect(picks.first(), &CBtn::clicked, this, [this] { pickInto(m_station, text::TravTapStation); });
-    connect(picks.last(), &CBtn::clicked, this, [this] { pickInto(m_backsight, text::TravTapBacksight); });
+    connect(m_pickStation, &CBtn::clicked, this, [this] { pickInto(m_station, text::TravTapStation); });
+    connect(m_pickBacksight, &CBtn::clicked, this, [this] { pickInto(m_backsight, text::TravTapBacksight); });
+}
+
+double CTravDefineDlg::limit() const { return m_bench.units.ConvertDistance(nearMetres, unit::Metre, unit::Display); }
+
+void CTravDefineDlg::showTraverse()
+{
+    m_closing.lastShot = m_lastShot->name();
+    m_traverse = traverseTo(m_closing.lastShot, m_sights);
+    okButton()->setEnabled(!m_traverse.isEmpty());
+    m_stations->setText(!m_traverse.isEmpty() ? CLoadStr(text::TravFirstStation).arg(m_traverse.first()) + u'\n'
+                + CLoadStr(text::TravLastStation).arg(m_traverse[m_traverse.size() - 2])
+            : m_closing.lastShot.isEmpty() ? CLoadStr(text::TravNone)
+                                           : CLoadStr(text::TravNoShot).arg(m_closing.lastShot));
+    if (!m_traverse.isEmpty())
+        propose();
+    RefreshClosing();
+}
+
+/// What the surveyor chose stays; what was proposed belongs to the end that the traverse had then.
+void CTravDefineDlg::propose()
+{
+    const std::vector<Pnt> points = pointsOf(m_traverse, m_bench.points);
+    const Pnt from = points.empty() ? Pnt() : points[points.size() - 2], to = points.empty() ? Pnt() : points.back();
+    const auto isChosen = [this](const std::optional<Pnt> &point, const QString &proposed) {
+        return point && point->name != proposed && m_bench.points.PointExists(point->name);
+    };
+    const bool hasStation = isChosen(m_closing.station, m_closing.proposedStation),
+               hasBacksight = isChosen(m_closing.backsight, m_closing.proposedBacksight);
+    auto station = hasStation ? m_closing.station : FindNearestOtherPoint(m_bench.points, from, limit());
+    auto backsight = hasBacksight ? m_closing.backsight : FindNearestOtherPoint(m_bench.points, to, limit());
+    if (!hasStation && station && backsight && !isSameSight(from, to, *station, *backsight, limit()))
+        station.reset();
+    if (!hasStation)
+        m_closing.proposedStation = station.value_or(Pnt()).name;
+    if (!hasBacksight)
+        m_closing.proposedBacksight = backsight.value_or(Pnt()).name;
+    if (m_closing.kind == m_closing.proposedKind)
+        m_closing.kind = m_closing.proposedKind
+            = backsight && !station ? TraverseClosing::OnForesight : TraverseClosing::OnStation;
+    const QSignalBlocker quiet[] = {QSignalBlocker(m_kind), QSignalBlocker(m_station), QSignalBlocker(m_backsight)};
+    m_kind->setCurrentIndex(m_closing.kind);
+    m_station->setText(station.value_or(Pnt()).name);
+    m_backsight->setText(backsight.value_or(Pnt()).name);
 }
 
 void CTravDefineDlg::RefreshClosing()
 {
     m_closing.kind = TraverseClosing::Kind(m_kind->currentIndex());
-    const bool isByAzimuth = m_closing.kind == TraverseClosing::OnAzimuth;
-    m_closing.station = m_station->point();
+    const bool isByAzimuth = m_closing.kind == TraverseClosing::OnAzimuth,
+               isOnStation = m_closing.kind != TraverseClosing::OnForesight;
+    m_closing.station = isOnStation ? m_station->point() : std::nullopt;
     m_closing.backsight = isByAzimuth ? std::nullopt : m_backsight->point();
     if (!isByAzimuth) {
         const QSignalBlocker quiet(m_azimuth);
         m_azimuth->setValue(m_closing.azimuth());
     }
     m_closing.typedAzimuth = m_azimuth->value().value_or(undefined);
+    form()->setShown(m_station, isOnStation);
     form()->setShown(m_backsight, !isByAzimuth);
     form()->setShown(m_azimuth, isByAzimuth);
+    m_pickStation->setEnabled(isOnStation);
     m_pickBacksight->setEnabled(!isByAzimuth);
 }
 
 void CTravDefineDlg::DrawTraverse()
 {
-    std::vector<Pnt> points = traversePoints(m_bench.job, m_bench.points);
-    if (const Pnt &backsight = m_bench.job.station.traverse.backsight; crds_xyDefined(backsight))
-        points.insert(points.begin(), backsight);
+    std::vector<Pnt> points = pointsOf(m_traverse, m_bench.points);
+    const TscStat::Traverse &known = m_bench.job.station.traverse;
+    if (!points.empty() && known.occupied.name == points.front().name && crds_xyDefined(known.backsight))
+        points.insert(points.begin(), known.backsight);
     const scene::Key sketch = m_bench.model.OpenSketch(sketchName);
     for (std::size_t end = 1; end < points.size(); ++end)
         m_bench.model.InsertSketchLine(
@@ -110,14 +149,25 @@ void CTravDefineDlg::OnOK()
 {
     RefreshClosing();
     const bool isByAzimuth = m_closing.kind == TraverseClosing::OnAzimuth;
-    if (!m_station->name().isEmpty() && !m_station->require())
+    const bool isOnForesight = m_closing.kind == TraverseClosing::OnForesight;
+    if (!isOnForesight && !m_station->name().isEmpty() && !m_station->require())
         return;
     if (isByAzimuth ? !m_azimuth->readOptionalInto(m_closing.typedAzimuth)
                     : !m_backsight->name().isEmpty() && !m_backsight->require())
         return;
-    if (m_closing.kind == TraverseClosing::OnForesight && !m_closing.backsight) {
+    if (isOnForesight && !m_closing.backsight) {
         m_bench.questions.tell(title(), CLoadStr(text::TravNeedsPoint));
         return form()->refuse(m_backsight);
     }
-    CTravCloseDlg(m_bench, m_closing).DoModal();
+    CTravCloseDlg report(m_bench, m_closing, m_traverse);
+    report.DoModal();
+    m_seen = report.reportSeen();
+}
+
+/// Attempts with other points have shown other figures before; the last one counts.
+void CTravDefineDlg::OnCancel()
+{
+    if (!m_seen.isEmpty())
+        AppendCogoHistory(m_bench, m_seen);
+    CXGDialog::OnCancel();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "job/raw/rawreplay.h"
 #include "survey/control/traverse.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
@@ -16,17 +17,27 @@ public:
 
 protected:
     void OnOK() override;
+    void OnCancel() override;
 
 private:
+    void showTraverse();
+    void propose();
+    double limit() const;
     void RefreshClosing();
     void pickInto(PointField *field, int prompt);
     void DrawTraverse();
 
     Workbench &m_bench;
     TraverseClosing &m_closing;
+    Sights m_sights;
+    QStringList m_traverse; // from the start station to the end of the last shot
+    QString m_seen; // the last report, unless the traverse was adjusted: then the history has it
+    QLabel *m_stations;
+    PointField *m_lastShot;
     CComboEx *m_kind;
     PointField *m_station;
     PointField *m_backsight;
     DirectionField *m_azimuth;
+    CBtn *m_pickStation;
     CBtn *m_pickBacksight;
 };
