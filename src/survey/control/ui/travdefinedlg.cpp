@@ -62,13 +62,21 @@ void CTravDefineDlg::showTraverse()
     m_closing.lastShot = m_lastShot->name();
     m_traverse = traverseTo(m_closing.lastShot, m_sights);
     okButton()->setEnabled(!m_traverse.isEmpty());
-    m_stations->setText(!m_traverse.isEmpty() ? CLoadStr(text::TravFirstStation).arg(m_traverse.first()) + u'\n'
-                + CLoadStr(text::TravLastStation).arg(m_traverse[m_traverse.size() - 2])
-            : m_closing.lastShot.isEmpty() ? CLoadStr(text::TravNone)
-                                           : CLoadStr(text::TravNoShot).arg(m_closing.lastShot));
+    m_stations->setText(stationsText());
     if (!m_traverse.isEmpty())
         propose();
     RefreshClosing();
+}
+
+/// Always of two lines: the fields below stay where they are while a name is typed.
+QString CTravDefineDlg::stationsText() const
+{
+    if (!m_traverse.isEmpty())
+        return CLoadStr(text::TravFirstStation).arg(m_traverse.first()) + u'\n'
+            + CLoadStr(text::TravLastStation).arg(m_traverse[m_traverse.size() - 2]);
+    if (!m_closing.lastShot.isEmpty())
+        return CLoadStr(text::TravNoShot).arg(m_closing.lastShot) + u'\n';
+    return m_closing.proposedLastShot.isEmpty() ? CLoadStr(text::TravNone) : CLoadStr(text::TravNeedsLastShot) + u'\n';
 }
 
 /// What the surveyor chose stays; what was proposed belongs to the end that the traverse had then.

@@ -21,6 +21,7 @@ protected:
 
 private:
     void showTraverse();
+    QString stationsText() const;
     void propose();
     double limit() const;
     void RefreshClosing();
