@@ -230,6 +230,30 @@ bool tellsOwnSlope(const RecordedStake &stake)
     return !(std::abs(difference) > stakeRounding * (1 + stake.observedSlope));
 }
 
+/// How far the stake stands from where its slope would meet level ground at its height.
+double missOfCatch(const RecordedStake &stake)
+{
+    const double along = stake.stationDifference,
+                 out = std::sqrt(std::max(0.0, stake.hingeDistance * stake.hingeDistance - along * along));
+    return std::hypot(along, out - std::abs(stake.hingeHeight) * stake.designSlope);
+}
+
+/// The slope runs from the hinge and not from the ground: it stays when the stake turns out to lie higher or lower,
+/// which has then left the catch point. The sheet tells how high the slope is where the stake stands.
+void followSlope(RecordedStake &stake, const RecordedStake &recorded)
+{
+    stake.missesCatch = missOfCatch(stake);
+    stake.told.missesCatch = missOfCatch(recorded);
+    const auto isSame = [](double one, double other) { return std::abs(one - other) <= stakeRounding; };
+    if (isSame(stake.hingeDistance, recorded.hingeDistance) && isSame(stake.hingeHeight, recorded.hingeHeight)
+        && stake.designSlope == recorded.designSlope)
+        return;
+    const double rise = stake.hingeDistance / stake.designSlope;
+    stake.designElevation = stake.elevation - stake.hingeHeight + (stake.hingeHeight > 0 ? rise : -rise);
+    if (isDefined(stake.design.z))
+        stake.design.z = stake.designElevation;
+}
+
 bool isHubOf(const RecordedStake &hub, const RecordedStake &stake)
 {
     return hub.kind == SlopeStakeWithHub && hub.observedSlope == stake.observedSlope
@@ -240,7 +264,7 @@ void takeSlope(RecordedStake &hub, const RecordedStake &stake)
 {
     hub.observedSlope = stake.observedSlope;
     hub.designSlope = stake.designSlope;
-    hub.designElevation = stake.elevation;
+    hub.designElevation = stake.designElevation;
 }
 
 /// Those set before their station had an elevation have one by now.
@@ -261,8 +285,6 @@ void followPoint(RecordedStake &stake, const Pnt &point, double centimetre)
     const double up = stake.elevation - point.z;
     if (std::abs(up) > stakeRounding) {
         stake.elevation -= up;
-        if (stake.kind >= SlopeStake && hasOwnSlope)
-            stake.designElevation -= up; // the slope ends on the ground, which was measured with the same fault
         stake.gradeDifference -= up;
         stake.hingeHeight -= up;
         hasMoved = true;
@@ -352,7 +374,6 @@ void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &un
     std::tie(stake.staked.name, stake.staked.code) = std::pair(before.staked.name, before.staked.code);
     stake.northDifference = stake.design.y - staked.y;
     stake.eastDifference = stake.design.x - staked.x;
-    stake.missesCatch = isSlope ? result.miss : undefined;
     stake.isRedesigned = target->isRoad;
 }
 
@@ -603,6 +624,7 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
     std::pair<const RecordedStake *, std::size_t> slopeStake; // the last one as recorded, and its row
     for (const Row &row : m_rows) {
         RecordedStake &stake = stakes.emplace_back(row.stake);
+        const bool isOwnSlope = stake.kind >= SlopeStake && tellsOwnSlope(row.stake);
         stake.told = {stake.northDifference, stake.eastDifference, stake.elevationDifference, stake.gradeDifference};
         for (const Point ofLine : row.ofLine)
             stake.linePoints << names.value(ofLine);
@@ -618,10 +640,12 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
         if (stake.onSurface)
             followSurface(stake, now, centimetre, project);
         followRecipe(stake, now, units, points, project);
+        if (isOwnSlope)
+            followSlope(stake, row.stake);
         setPlaces(stake, point.has_value(), now);
         if (const auto design = points.pointRecord(points.nameInRecords(stake.design.name.trimmed())))
             followDesign(stake, *design);
-        if (stake.kind >= SlopeStake && tellsOwnSlope(row.stake))
+        if (isOwnSlope)
             slopeStake = {&row.stake, stakes.size() - 1};
         else if (slopeStake.first && isHubOf(row.stake, *slopeStake.first))
             takeSlope(stake, stakes[slopeStake.second]);

@@ -25,13 +25,13 @@ struct RecordedStake : TscStat::Stake {
     bool isToSurface = false; // not to the elevation of its point
     QDate day; // on which the project was opened for it
     struct {
-        double northDifference, eastDifference, elevationDifference, gradeDifference;
+        double northDifference, eastDifference, elevationDifference, gradeDifference, missesCatch = undefined;
     } told = {}; // when it was set
     QStringList linePoints; // of the project, that its line runs through
     QString recipe; // of its design
     bool followsLine = false; // it is compared with the line as its points lie now
     bool isRedesigned = false;
-    double missesCatch = undefined; // of the changed road
+    double missesCatch = undefined; // the slope stake, not its hub
 };
 
 inline constexpr double stakeRounding = 0.0015; // design and differences have three decimals

@@ -183,15 +183,16 @@ std::vector<const CgPointQM *> designHeightsOf(const RecordedStake &stake, const
 LastStake ofPlace(const RecordedStake &stake)
 {
     if (stake.kind >= SlopeStake) // it was to stand where the slope met the ground
-        return {.offBy = stake.isRedesigned ? stake.missesCatch
-                : stake.besideLine          ? dist(stake.besideLine->place, stake.staked)
-                                            : undefined,
+        return {.offBy = isDefined(stake.missesCatch) ? stake.missesCatch
+                : stake.besideLine                    ? dist(stake.besideLine->place, stake.staked)
+                                                      : undefined,
             .day = stake.day,
-            .offByThen = 0,
+            .offByThen = isDefined(stake.told.missesCatch) ? stake.told.missesCatch : 0,
             .raisedBy = stake.gradeDifference - stake.told.gradeDifference,
             .linePoints = stake.linePoints,
             .followsLine = stake.followsLine,
-            .isRedesigned = stake.isRedesigned};
+            .isRedesigned = stake.isRedesigned,
+            .runPerRise = isDefined(stake.missesCatch) ? stake.designSlope : 0};
     return {.offBy = std::hypot(stake.eastDifference, stake.northDifference),
         .day = stake.day,
         .offByThen = std::hypot(stake.told.eastDifference, stake.told.northDifference),

@@ -60,6 +60,7 @@ struct LastStake {
     double station = undefined; ///< beside a line or a road
     bool isLeft = false; ///< its design point was moved away from it
     bool isEarlier = false; ///< its row is in the cut sheet of the raw data file before
+    double runPerRise = 0; ///< of a slope stake: so far its place moves when it turns out to lie higher by 1
     QString marked = {}; ///< its design point, or the recipe of its place; empty for another one
 
     /// It was better when it was set: a correction has shown that it stands off.

@@ -139,7 +139,8 @@ bool StakeWatch::wasTold(const LastStake &stake, const QHash<QString, Former> &m
     if (stake.isRedesigned && m_hasNewRoads)
         return false;
     const PntXYZ peg = moveOf(stake.name, moved), design = moveOf(stake.design, moved);
-    double change = isOff ? dist(peg, design) : std::abs(peg.z - design.z);
+    const double up = std::abs(peg.z - design.z);
+    double change = isOff ? dist(peg, design) + up * stake.runPerRise : up;
     for (const QString &name : stake.followsLine ? stake.linePoints : QStringList()) {
         const PntXYZ end = moveOf(name, moved); // a slope that is longer has other heights, too
         change = std::max({change, dist(peg, end), std::abs(peg.z - end.z)});

@@ -149,8 +149,9 @@ TEST_F(Staking, ACorrectedStakeAndItsHubTellTheSlopeThatIsThereNow)
         corrected.points.push_back({.record = Pnt(place)}), corrected.points.back().record.name = name;
     ASSERT_FALSE(points.takeOver(corrected));
     const std::string slopes = rowsOf(StakeReportType::Slopes);
-    EXPECT_NE(slopes.find("Fill,1.50:1,2.000,slope,98.000,98.000,"), std::string::npos) << slopes;
-    EXPECT_NE(slopes.find("1.50:1,2.000,hub,104.000,98.000,"), std::string::npos) << slopes;
+    // The slope falls by 1 to 1.5 on the 4 from the hinge, whatever height the ground has.
+    EXPECT_NE(slopes.find("Fill,1.50:1,2.000,slope,98.000,97.333,"), std::string::npos) << slopes;
+    EXPECT_NE(slopes.find("1.50:1,2.000,hub,104.000,97.333,"), std::string::npos) << slopes;
     EXPECT_EQ(rowsOf(StakeReportType::Points), "25,peg,-0.200,1986.000,1052.000,99.500,0.000,0.000,,\n");
 }
 

@@ -32,8 +32,10 @@ struct Watch : testing::Test, PointProject {
     {
         Pnt staked(place);
         staked.name = name;
+        Guide guide(target);
+        guide.setSlopes(2, 2);
         RawRecords records = points.raw().records();
-        writeStake(records, job, RecordStakeResult(staked, Guide(target), {}, job.units), {.place = staked});
+        writeStake(records, job, RecordStakeResult(staked, guide, {}, job.units), {.place = staked});
         EXPECT_FALSE(
             points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::staked(target.design.name)}, records));
     }
@@ -367,7 +369,35 @@ TEST_F(Watch, ASlopeStakeStandsOffWhenItsRoadIsWiderOrHigher)
     EXPECT_EQ(change(5, 0.2), "These stakes stand off their design: stake 141 by 0.400m. Stake again.");
     ASSERT_FALSE(WriteStakeReport(points, StakeReportType::Slopes, job.units, folder.filePath("cut.csv"), sources()));
     EXPECT_EQ(read("cut.csv").split('\n').at(1).toStdString(),
-        "50.000,Left,Cut,2.00:1,N/A,141,102.000,102.000,0.000,4.000,1.800,9.000,1.700,2.22:1,");
+        "50.000,Left,Cut,2.00:1,N/A,141,102.000,102.200,0.000,4.000,1.800,9.000,1.700,2.22:1,");
+}
+
+// The ground turns out to lie higher or lower, and the slope stays: it meets the ground elsewhere.
+TEST_F(Watch, ASlopeStakeStandsOffWhenItsHeightIsCorrected)
+{
+    const StakeLine line = *StakeLine::ofPath({{{{1100, 2000, 100}}, {{1200, 2000, 100}}}}, 0, 1);
+    stake(StakeTarget::ofSlope(
+              line, 50, {.hinge = {1150, 1995, 100}, .cutSlope = 2, .fillSlope = 3, .centreElevation = 100.1}),
+        {1150, 1989, 98}, "141");
+    const struct {
+        PntXYZ by;
+        const char *told, *row;
+    } rows[] = {
+        {{0, 0, 0.5}, "These stakes stand off their design: stake 141 by 1.500m. Stake again.",
+            "50.000,Right,Fill,3.00:1,N/A,141,98.500,98.000,0.000,6.000,-1.500,11.000,-1.600,4.00:1,"},
+        {{0, 0, -0.5}, "", "50.000,Right,Fill,3.00:1,N/A,141,98.000,98.000,0.000,6.000,-2.000,11.000,-2.100,3.00:1,"},
+        {{0, -1.5, -0.5},
+            "Cut or fill is marked wrong on these stakes: stake 141 by 0.500m. The cut sheet has the right ones.",
+            "50.000,Right,Fill,3.00:1,N/A,141,97.500,97.500,0.000,7.500,-2.500,12.500,-2.600,3.00:1,"},
+        {{0, 1.5, 3.5}, "These stakes stand off their design: stake 141 by 4.000m. Stake again.",
+            "50.000,Right,Cut,2.00:1,N/A,141,101.000,103.000,0.000,6.000,1.000,11.000,0.900,6.00:1,"},
+    };
+    for (const auto &[by, told, row] : rows) {
+        SCOPED_TRACE(row);
+        correct({"141"}, by);
+        EXPECT_EQ(takeTold(), told);
+        EXPECT_EQ(lastRow(StakeReportType::Slopes), row);
+    }
 }
 
 TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
@@ -409,7 +439,9 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
         Reading reading{.place = staked};
         if (staked.name.isEmpty()) // its set-up has been corrected since: the shot leads elsewhere
             reading.shot = sightTo({staked.x, staked.y + 0.3, staked.z}, 2, day.project.job());
-        writeStake(records, day.project.job(), RecordStakeResult(staked, Guide(target), {}, units), reading);
+        Guide guide(target);
+        guide.setSlopes(2, 2);
+        writeStake(records, day.project.job(), RecordStakeResult(staked, guide, {}, units), reading);
         ASSERT_FALSE(staked.name.isEmpty()
                 ? points.raw().Append(records)
                 : points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::staked({})}, records));
@@ -435,7 +467,7 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
     };
     const std::string before = known();
     EXPECT_EQ(before,
-        "L1  0.020 -0.200|L2  0.020 -0.200|R1  0.500 -0.200|  0.201 -0.200|S1  0.102 0.000| 102 0.301 -0.200|"
+        "L1  0.020 -0.200|L2  0.020 -0.200|R1  0.500 -0.200|  0.201 -0.200|S1  0.102 0.050| 102 0.301 -0.200|"
         "A1 101 0.020 -0.200");
     for (const char *file : {"second.raw", "third.raw"}) {
         SCOPED_TRACE(file);
