@@ -3,6 +3,7 @@
 #include "exchange/points/coordinateimport.h"
 #include "foundation/files/freename.h"
 #include "job/jobstate.h"
+#include "job/raw/depthnote.h"
 #include "job/raw/gnssrecords.h"
 #include "job/raw/rawreplay.h"
 #include "truthday.h"
@@ -133,6 +134,20 @@ void shoot(TruthDay &day)
     RawRecords records = day.records();
     records.WriteSideshot(*day.project.points().pointRecord(setup.station), point, onEitherFace(day, shot));
     day.store({.record = point, .origin = PointOrigin::asBefore(), .replace = true}, records);
+}
+
+void tapeDown(TruthDay &day)
+{
+    const auto above = day.project.points().pointRecord(day.storedName());
+    Pnt point = day.anyPoint();
+    if (!above || point.name == above->name || (day.setup && point.name == day.setup->backsight))
+        return;
+    const double depth = day.pick(5000) / 1e3;
+    static_cast<PntXYZ &>(point) = {above->x, above->y, above->z - depth};
+    RawRecords records = day.records();
+    records.WriteLine(DepthNote{above->name, point.name, depth}.comment());
+    records.WriteStorePoint(point);
+    day.store({.record = point, .origin = PointOrigin::taped({above->name}), .replace = true}, records);
 }
 
 // As the point's dialog does it.
@@ -311,8 +326,8 @@ const struct {
     void (*run)(TruthDay &);
     int weight;
 } actions[] = {{type, 3}, {calculate, 2}, {measure, 5}, {setUp, 4}, {setInstrumentHeight, 2}, {shoot, 12},
-    {editTexts, 3}, {editElevation, 1}, {renamePoint, 4}, {deletePoint, 3}, {undo, 4}, {import, 1}, {transform, 1},
-    {switchNorthAndSouth, 1}, {reopen, 1}, {beginNewRawFile, 1}, {recompute, 1}};
+    {tapeDown, 3}, {editTexts, 3}, {editElevation, 1}, {renamePoint, 4}, {deletePoint, 3}, {undo, 4}, {import, 1},
+    {transform, 1}, {switchNorthAndSouth, 1}, {reopen, 1}, {beginNewRawFile, 1}, {recompute, 1}};
 
 void begin(TruthDay &day, bool isAwkward)
 {

@@ -292,7 +292,8 @@ void RightAgain::forgetToldPlaces(std::vector<Record> &records)
     bool isTold = false;
     for (auto &[text, line] : records) {
         const bool isPlace = text.startsWith(u"OC,") || (isTold && text.startsWith(u"SP,"));
-        isTold = text.startsWith(u"--QM:Keep,") || text.startsWith(u"--SI,") || (isTold && text.startsWith(u"--"));
+        isTold = text.startsWith(u"--QM:Keep,") || text.startsWith(u"--SI,") || text.startsWith(u"--OS,")
+            || (isTold && text.startsWith(u"--"));
         if (isPlace)
             text = text.section(u',', 0, 1);
     }

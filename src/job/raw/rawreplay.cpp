@@ -180,6 +180,7 @@ void RawReplay::read(QByteArrayView line)
     if (!fields.is("JB")) {
         m_note = std::exchange(m_nextNote, std::nullopt);
         m_sight.reset();
+        m_depth.reset();
         if (!fields.is("LS"))
             m_wall.reset();
     }
@@ -623,6 +624,20 @@ void RawReplay::followSight(ReplayedPoint &point)
     if (!isDefined(point.record.z))
         observed.point.z = undefined;
     static_cast<PntXYZ &>(point.record) = observed.point;
+    point.origin = ReplayedPoint::Computed;
+}
+
+/// That one may lie elsewhere since. One that only the project knows is not corrected by these records.
+void RawReplay::followPointAbove(ReplayedPoint &point)
+{
+    constexpr double rounding = 0.0006; // of the depth
+    const QString name = nameOf(m_depth->above.toUtf8());
+    const auto above = recomputes() && m_points->isRecorded(name) ? m_points->pointRecord(name) : std::nullopt;
+    if (!above || !isDefined(above->z))
+        return;
+    const PntXYZ place{above->x, above->y, above->z - m_depth->depth};
+    if (!point.record.IsNear(place, rounding))
+        static_cast<PntXYZ &>(point.record) = place;
     point.origin = ReplayedPoint::Computed;
 }
 

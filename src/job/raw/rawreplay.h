@@ -4,6 +4,7 @@
 #include "foundation/progress.h"
 #include "job/jobstate.h"
 #include "job/raw/basesites.h"
+#include "job/raw/depthnote.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/replaymode.h"
 #include "job/raw/replaynote.h"
@@ -232,6 +233,7 @@ private:
     void reduce(Observed &observed);
     void reachWall(Shot &sight, const PntXYZ &station, const ReductionRules &rules);
     void followSight(ReplayedPoint &point);
+    void followPointAbove(ReplayedPoint &point);
     void loseSetup(Fields fields, qsizetype size, bool wasUnclear);
     void continueTraverse(const Observed &observed);
     void takeBackLeg(const QString &end, qint64 since);
@@ -262,6 +264,7 @@ private:
     QString m_nextBefore; // likewise the next one
     std::pair<QByteArray, QString> m_lastStation; // of a shot, as recorded, and its name
     std::optional<SightNote> m_sight; // of the next point
+    std::optional<DepthNote> m_depth; // likewise
     std::optional<std::pair<QString, QString>> m_wall; // two points of the one that the next shot meets
     QHash<QByteArray, QString> m_codes; // read last
     bool m_isInserted = false; // the record being read

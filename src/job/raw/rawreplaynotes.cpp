@@ -45,6 +45,8 @@ void RawReplay::readComment(QByteArrayView line)
 {
     if (const auto sight = SightNote::read(line))
         m_sight = sight;
+    if (const auto depth = DepthNote::read(line))
+        m_depth = depth;
     if (line.startsWith("--VS,PA"))
         readWall(RawFields(line.sliced(2)));
     if (const auto base = BaseNote::read(line))

@@ -283,6 +283,8 @@ bool RawReplay::readPoint(Fields fields)
         point.origin = ReplayedPoint::Added;
     } else if (m_sight && nameOf(m_sight->point.toUtf8()) == point.record.name) {
         followSight(point);
+    } else if (m_depth && nameOf(m_depth->point.toUtf8()) == point.record.name) {
+        followPointAbove(point);
     }
     storePoint(point);
     if (point.origin == ReplayedPoint::Computed)

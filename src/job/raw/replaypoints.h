@@ -14,6 +14,9 @@ public:
 
     std::optional<Pnt> pointRecord(const QString &name) const override;
 
+    /// The project may know it without.
+    bool isRecorded(const QString &name) const { return find(name); }
+
     /// A record at this line gives the point. AP stands against all but AP, an observation against SP, GS and OC:
     /// false.
     bool store(const ReplayedPoint &point, qint64 line);

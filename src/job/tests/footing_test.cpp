@@ -1,6 +1,7 @@
 // What rests on what in a raw data file: beside a plain model of random days, and by trying every number of them.
 #include "job/raw/adjustment.h"
 #include "job/raw/computednote.h"
+#include "job/raw/depthnote.h"
 #include "job/raw/footingnotes.h"
 #include "job/raw/rawreplay.h"
 #include "job/raw/sightnote.h"
@@ -486,6 +487,29 @@ TEST(Footing, APointFoundFromSightsFollowsLikeAShot)
     EXPECT_EQ(day.recomputed("corner").code, "WALL");
     EXPECT_NEAR(day.recomputed("corner", "EL100.0000", "EL100.2500").z, 104.25, 0.0003) << "the station is higher";
     EXPECT_NEAR(day.recomputed("corner", "HR1.800", "HR2.000").z, 103.8, 0.0003) << "the pole is longer";
+}
+
+TEST(Footing, ADepthIsTapedFromWhereverThePointAboveLies)
+{
+    SightingDay day;
+    day.setUp();
+    const Pnt rim = makePoint("rim", 1080, 2300, 104);
+    const auto shot = observationOf(rim, 1.8, day.state.orientation, {day.state.units, 0.9996, true});
+    ASSERT_TRUE(shot);
+    day.raw.WriteSideshot(day.station, rim, *shot);
+    day.raw.WriteLine(DepthNote{"rim", "invert", 2.5}.comment());
+    day.raw.WriteStorePoint(makePoint("invert", 1080, 2300, 101.5));
+    day.raw.WriteStorePoint(makePoint("beside", 1080, 2300, 101.5));
+    const struct {
+        const char *what;
+        QByteArray before, now;
+        double invert;
+    } rows[] = {{"as stored", {}, {}, 101.5}, {"the pole is longer", "HR1.800", "HR2.000", 101.3},
+        {"the rim is not recorded", "FPrim,AR", "FPold,AR", 101.5}};
+    for (const auto &row : rows) {
+        EXPECT_NEAR(day.recomputed("invert", row.before, row.now).z, row.invert, 0.0003) << row.what;
+        EXPECT_EQ(day.recomputed("beside", row.before, row.now).z, 101.5) << row.what;
+    }
 }
 
 // Nobody measures the distance to a point on a wall: when station or wall are corrected, it is still on that wall.

@@ -436,7 +436,9 @@ RawEdit editOfHeights(const QStringList &lines, qsizetype line)
 
 bool usesPole(const QStringList &lines, qsizetype line)
 {
-    return isRecord(lines[line], {"SS", "TR", "SK", "RE", "RS", "BK", "BR"}) || sightOf(lines, line) >= 0;
+    const qsizetype finder = finderOf(lines, line);
+    return isRecord(lines[line], {"SS", "TR", "SK", "RE", "RS", "BK", "BR"})
+        || (finder >= 0 && lines[finder].startsWith(u"--SI,"));
 }
 
 bool usesAntenna(const QStringList &lines, qsizetype line)

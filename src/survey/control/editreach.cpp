@@ -98,8 +98,8 @@ RecordChange changeOf(const QStringList &lines, const WithRepeats &after, const 
         if (edit.changesLine(line))
             change.after[line] = edit.kind == RawEdit::Replace ? edit.record() : QLatin1String("--") + lines[line];
     }
-    if (const qsizetype sight = edit.kind == RawEdit::Replace ? sightOf(lines, edit.line) : -1; sight >= 0)
-        change.after[sight] = QStringLiteral("--");
+    if (const qsizetype finder = edit.kind == RawEdit::Replace ? finderOf(lines, edit.line) : -1; finder >= 0)
+        change.after[finder] = QStringLiteral("--");
     // Corrected, a record that only told its point again gives it.
     if (edit.kind == RawEdit::Replace && edit.line > 0 && onlyTellsAgain(lines, edit.line))
         change.after[edit.line - 1] = ReplayNote{ReplayNote::Replace, fieldOf(edit.record(), 1)}.line();

@@ -1,6 +1,7 @@
 #include "survey/control/rawedit.h"
 
 #include "foundation/text.h"
+#include "job/raw/depthnote.h"
 #include "job/raw/rawfile.h"
 #include "job/raw/replaynote.h"
 #include "job/raw/sightnote.h"
@@ -125,8 +126,8 @@ std::optional<Failure> applyRawEdit(CTDSRaw &raw, const RawEdit &edit, QStringLi
     const qsizetype edited = edit.changesPoints() ? changeRepeats(raw, changed, edit) : edit.line;
     switch (edit.kind) {
     case RawEdit::Replace:
-        if (const qsizetype sight = sightOf(changed, edited); sight >= 0) // the corrected place holds
-            changed[sight].prepend(editedMark());
+        if (const qsizetype finder = finderOf(changed, edited); finder >= 0) // the corrected place holds
+            changed[finder].prepend(editedMark());
         replaceRecord(changed, edited, edit.record());
         putInForce(changed, edited + 1);
         break;
@@ -193,12 +194,14 @@ qsizetype aboveNotes(const QStringList &lines, qsizetype line)
     return line;
 }
 
-qsizetype sightOf(const QStringList &lines, qsizetype line)
+qsizetype finderOf(const QStringList &lines, qsizetype line)
 {
     const QString name = isRecord(lines[line], "SP") ? fieldOf(lines[line], 1) : QString();
     for (qsizetype above = line - 1; !name.isEmpty() && above >= 0 && isRemark(lines[above]); --above) {
-        const auto sight = SightNote::read(lines[above].toUtf8());
-        if (sight && sight->point == name)
+        const QByteArray comment = lines[above].toUtf8();
+        const auto sight = SightNote::read(comment);
+        const auto depth = DepthNote::read(comment);
+        if ((sight && sight->point == name) || (depth && depth->point == name))
             return above;
     }
     return -1;

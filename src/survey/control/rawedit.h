@@ -50,8 +50,8 @@ bool onlyTellsAgain(const QStringList &lines, qsizetype line);
 /// Where heights for this record go: above the notes that tell a replay of it. Other comments may be about what was
 /// before.
 qsizetype aboveNotes(const QStringList &lines, qsizetype line);
-/// The comment with the sight by which a replay finds this record's point; -1 for none.
-qsizetype sightOf(const QStringList &lines, qsizetype line);
+/// The comment with the sight or the depth by which a replay finds this record's point; -1 for none.
+qsizetype finderOf(const QStringList &lines, qsizetype line);
 /// The nearest record of this kind at or above the line; empty when there is none.
 QString recordAbove(const QStringList &lines, qsizetype line, QLatin1String kind);
 /// Whether a record of this kind has a bearing on points.

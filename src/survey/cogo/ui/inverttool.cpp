@@ -1,5 +1,6 @@
 #include "survey/cogo/ui/inverttool.h"
 
+#include "job/raw/depthnote.h"
 #include "shell/report.h"
 #include "survey/cogo/ui/storerecorded.h"
 #include "text_cogo.h"
@@ -30,11 +31,10 @@ ToolBar::Outcome CInvertTool::recompute(scene::Key sketch)
 
 void CInvertTool::StoreInvert()
 {
-    const QString above = m_point->point()->name, depth = QString::number(*m_depth->value(), 'f', 3);
+    const QString above = m_point->point()->name;
     storeRecordedPoint(
         m_bench, m_result, PointOrigin::taped({above}).withoutLengths(), [&](RawWriter &records, const Pnt &point) {
-            records.WriteLine(
-                QStringLiteral("OS,OP%1,FP%2,ND0.000,ED0.000,LD%3").arg(inRecord(above), inRecord(point.name), depth));
+            records.WriteLine(DepthNote{above, point.name, *m_depth->value()}.comment());
             records.WriteStorePoint(point);
         });
 }

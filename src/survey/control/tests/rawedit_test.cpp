@@ -645,6 +645,43 @@ TEST(RawEdit, InsertedHeightsReachACornerThatWasFoundFromSeveralSights)
     EXPECT_NEAR(job.replay(ReplayMode::RecomputeAll).points.back().record.z, 101.3, 1e-9);
 }
 
+// It hangs below its rim until its own coordinates are corrected.
+TEST(RawEdit, AnInvertFollowsItsRimUntilItIsCorrectedItself)
+{
+    const auto place = [](const char *name, double elevation) {
+        return QStringLiteral("SP,PN%1,N 2000.0000,E 1000.0000,EL%2,--").arg(name).arg(elevation, 0, 'f', 4);
+    };
+    Job job;
+    QFile file(job.path());
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write((place("rim", 100) + "\n--Computed,PNinvert,FPrim\n--OS,OPrim,FPinvert,ND0.000,ED0.000,LD2.500\n"
+        + place("invert", 97.5) + '\n')
+                   .toUtf8());
+    file.close();
+    ASSERT_FALSE(job.raw.OpenFile(job.path()));
+    const struct {
+        const char *name;
+        double corrected;
+        const char *moved, *held;
+        double invert;
+    } rows[]
+        = {{"rim", 101, "rim invert", "", 98.5}, {"invert", 98, "invert", "", 98}, {"rim", 102, "rim", "invert", 98}};
+    for (const auto &[name, corrected, moved, held, invert] : rows) {
+        SCOPED_TRACE(corrected);
+        QStringList lines;
+        ASSERT_FALSE(readRawLines(job.raw, lines));
+        const QString record = QStringLiteral("SP,PN%1,").arg(name);
+        const auto line = std::ranges::find_if(lines, [&](const QString &each) { return each.startsWith(record); });
+        const RawEdit edit{RawEdit::Replace, line - lines.begin(), place(name, corrected)};
+        const Consequences found = consequencesOf(job.raw, lines, withRepeats(lines, edit), edit);
+        EXPECT_EQ(found.firstMoved.join(' ').toStdString(), moved);
+        EXPECT_EQ(found.held.join(' ').toStdString(), held);
+        ASSERT_FALSE(applyRawEdit(job.raw, edit, lines));
+        EXPECT_EQ(job.replay(ReplayMode::RecomputeAll).points.back().record.z, invert);
+        EXPECT_TRUE(lines.contains(place("invert", invert)));
+    }
+}
+
 // He put the height back first, and then the other one above it.
 TEST(RawEdit, APoleHeightEndsWhereTheSameOneWasPutAgain)
 {
