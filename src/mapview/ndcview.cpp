@@ -211,8 +211,10 @@ void NDCView::BringAllIntoView(std::vector<PntXYZ> places)
         box.add(inSpace(place));
     const Camera camera = m_camera.moved(box.middle() - m_camera.target);
     const View centred(camera, m_size, unknownElevation());
-    constexpr double share = 0.8; // of the room, for the names beside the places
-    const double across = share * free.width() / 2, up = share * (m_size.height() / 2 - std::max(above, below));
+    constexpr double sideShare = 0.6; // names stand beside the places
+    constexpr double heightShare = 0.8;
+    const double across = sideShare * free.width() / 2,
+                 up = heightShare * (m_size.height() / 2 - std::max(above, below));
     double farther = 1;
     for (const PntXYZ &place : places) {
         const QPointF off = centred.toPixel(inSpace(place)) - QPointF(m_size.width() / 2, m_size.height() / 2);

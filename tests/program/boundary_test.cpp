@@ -127,7 +127,13 @@ TEST_P(Boundary, AnAreaIsOutlinedByPointsAndCut)
     storeAs("H");
     hand.at("Area").select("Cut by", "Direction"); // parallel to the side that moves, unless another one is typed
     hand.enter("Area to keep", wanted(whole - 2500)).tap("Compute").see("two new points leave").tap("Continue");
-    hand.picture("area-direction").tap("Map").at({}).picture("area-map").tap("Back").at("Area").tap("Store 1");
+    hand.picture("area-direction").then([&] { bench.map.CentreOn(at(5000, 5000)); }).tap("Map").at({});
+    hand.until("the outline in view", [&] {
+        const scene::View view = bench.map.view();
+        return std::ranges::all_of(std::array{at(0, 0), at(0, 60), at(80, 60), at(100, 0)},
+            [&](const PntXYZ &corner) { return QRectF({}, view.size()).contains(view.toPixel(scenePoint(corner))); });
+    });
+    hand.picture("area-map").tap("Back").at("Area").tap("Store 1");
     storeAs("P");
     hand.at("Area").tap("Store 2");
     storeAs("Q");

@@ -1,5 +1,8 @@
 #include "shell/ui/tools/viewbars.h"
 
+#include "drawing/ndcmodel.h"
+#include "drawing/runs.h"
+#include "mapview/ndcview.h"
 #include "mapview/ui/ndccontrol.h"
 #include "text_shell.h"
 #include "uikit/ui/controls/btn.h"
@@ -21,6 +24,14 @@ void CMapViewBar::Activate(std::function<void()> back)
     m_back = std::move(back);
     m_bench.frame.pages().stepAside();
     open();
+}
+
+void CMapViewBar::showSketch(scene::Key sketch, std::function<void()> back)
+{
+    Activate(std::move(back));
+    const auto [low, high] = m_bench.model.scene().extents(sketch, true);
+    if (low.x <= high.x)
+        m_bench.map.BringAllIntoView({surveyPoint(low), {low.x, high.y}, surveyPoint(high), {high.x, low.y}});
 }
 
 void CMapViewBar::ended()

@@ -15,6 +15,8 @@ public:
 
     /// `back` is called when the dialogs are there again.
     void Activate(std::function<void()> back = {});
+    /// The same with all of a sketch in view.
+    void showSketch(scene::Key sketch, std::function<void()> back = {});
 
 protected:
     Outcome recompute(scene::Key) override { return {}; }

@@ -118,7 +118,7 @@ private:
     std::optional<PntXYZ> ComputePoint(const structObsRec &record) const;
     void store();
     void changeSide();
-    void DrawSketch();
+    scene::Key DrawSketch();
 
     CSetupManager &m_manager;
     Workbench &m_bench;
@@ -166,10 +166,7 @@ CTrilaterationDlg::CTrilaterationDlg(CSetupManager &manager, Trilaterations &wor
 
     connect(buttons[0], &CBtn::clicked, this, &CTrilaterationDlg::add);
     connect(m_side, &CBtn::clicked, this, &CTrilaterationDlg::changeSide);
-    connect(buttons[2], &CBtn::clicked, this, [this] {
-        DrawSketch();
-        ToolBar::of<CMapViewBar>(m_bench).Activate();
-    });
+    connect(buttons[2], &CBtn::clicked, this, [this] { ToolBar::of<CMapViewBar>(m_bench).showSketch(DrawSketch()); });
     connect(m_store, &CBtn::clicked, this, &CTrilaterationDlg::store);
     connect(m_grid, &GridView::rowSelected, this, &CTrilaterationDlg::enableButtons);
     fill(int(work.records.size()) - 1);
@@ -287,7 +284,7 @@ void CTrilaterationDlg::store()
     fill(m_grid->selectedRow());
 }
 
-void CTrilaterationDlg::DrawSketch()
+scene::Key CTrilaterationDlg::DrawSketch()
 {
     const SketchLine dashed{.pattern = scene::LinePattern::Dashed};
     NDCModel &model = m_bench.model;
@@ -313,6 +310,7 @@ void CTrilaterationDlg::DrawSketch()
     if (const auto place = ComputePoint(record))
         model.MarkPosition(sketch, *place, Mark::Start);
     m_bench.map.UpdateSafe();
+    return sketch;
 }
 
 void CTrilaterationDlg::OnCancel()

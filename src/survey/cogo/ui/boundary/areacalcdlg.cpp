@@ -375,5 +375,5 @@ void CAreaCalcDlg::OnCommand(int)
             model.InsertText(words, middle, withSpacedUnits(area));
         }
     }
-    ToolBar::of<CMapViewBar>(m_bench).Activate([&model] { model.DeleteSketch(sketchName); });
+    ToolBar::of<CMapViewBar>(m_bench).showSketch(sketch, [&model] { model.DeleteSketch(sketchName); });
 }
