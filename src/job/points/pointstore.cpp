@@ -70,7 +70,8 @@ void keepToBeStaked(const CgPointQM &before, CgPointQM &after)
     using Role = EnumSurveyRoleType;
     const bool isListed = before.GetStakeOrder() > 0 && after.GetStakeOrder() > 0
         && (before.getRole() == Role::toStakeOut || before.getRole() == Role::stakedOut);
-    if (isListed && (after.getRole() == Role::userEnteredPoint || isMeasuredOrCalculated(after.getRole())))
+    const int role = after.getRole();
+    if (isListed && (role == Role::userEnteredPoint || role == Role::measured || role == Role::calculated))
         after.setRole(before.getRole());
     if (before.getRole() == Role::stakedOut && after.getRole() == Role::stakedOut
         && !before.NewPnt().IsNear(after.NewPnt(), samePlace))
@@ -393,6 +394,7 @@ PointChange CSvPnts::changeOf(const CgPointQM *before, const CgPointQM &after) c
         .keepsPlace = before && isSamePlace(*before, after),
         .keepsPosition = before && isSamePosition(*before, after),
         .role = after.getRole(),
+        .formerRole = before ? before->getRole() : 0,
         .traits = traits,
         .formerTraits = formerTraits};
 }
@@ -535,7 +537,7 @@ std::optional<Failure> CSvPnts::StorePoints(const PointSupply &next, qsizetype e
                 const PointChange &stored = changes[0];
                 const bool hasRecords = records.lines().size() > from;
                 const bool isPlain = stored.isNew && !point->record.code.contains(QLatin1Char(','))
-                    && !isMeasuredOrCalculated(stored.role);
+                    && (stored.role == EnumSurveyRoleType::userEnteredPoint || !ReplayNote::ofRole(stored.role));
                 if (hasRecords && !isPlain)
                     completeRecords(records, from, changes);
                 else if (hasRecords && stored.traits != PointTraits())

@@ -30,10 +30,9 @@ int roleToldBy(const RawFields &fields)
 void writeRole(RawRecords &records, const PointChange &change, int toldRole)
 {
     const bool isKept = change.keepsPlace && change.keepsPosition;
-    if (isKept || change.role == toldRole || !isMeasuredOrCalculated(change.role))
-        return;
-    const bool isMeasured = change.role == EnumSurveyRoleType::measured;
-    records.WriteNote({isMeasured ? ReplayNote::Measured : ReplayNote::Calculated, change.point.name});
+    const auto note = ReplayNote::ofRole(change.role);
+    if (note && change.role != (isKept ? change.formerRole : toldRole))
+        records.WriteNote({*note, change.point.name});
 }
 
 void writeNote(RawRecords &records, const PointChange &change, bool recordBringsPosition)
@@ -73,11 +72,6 @@ PointTraits traitsOf(const CgPoint &point)
         role = 0;
     return {role, attribute == EnumDTMAttributeType::determinebyfeature ? 0 : attribute, point.getNote(),
         point.getPntSurv(), point.getZoneNumber()};
-}
-
-bool isMeasuredOrCalculated(int role)
-{
-    return role == EnumSurveyRoleType::measured || role == EnumSurveyRoleType::calculated;
 }
 
 QStringList adjustedPoints(const RawRecords &records)

@@ -17,6 +17,7 @@ struct PointChange {
     bool canBeTakenBack = false;
     bool isTakenBack = false; // the point is again what it was before its last step that could be
     int role = 0;
+    int formerRole = 0;
     PointTraits traits = {};
     PointTraits formerTraits = {};
 };
@@ -24,8 +25,6 @@ struct PointChange {
 /// The staking list is in no record. Points that are or were on it have the role toStakeOut here, and a replay gives
 /// them the one from before.
 PointTraits traitsOf(const CgPoint &point);
-/// Whether an SP record alone would bring the point back as a typed one, which it is not.
-bool isMeasuredOrCalculated(int role);
 
 /// The points that AP records give better places.
 QStringList adjustedPoints(const RawRecords &records);

@@ -42,10 +42,8 @@ bool RawReplay::readNote(QByteArrayView line)
         m_points->setCode(m_note->name, m_note->text);
     else if (m_note->kind == ReplayNote::Traits && recomputes())
         m_points->setTraits(m_note->name, PointTraits::fromText(m_note->text));
-    else if (m_note->kind == ReplayNote::Measured && recomputes())
-        m_points->setRole(m_note->name, EnumSurveyRoleType::measured);
-    else if (m_note->kind == ReplayNote::Calculated && recomputes())
-        m_points->setRole(m_note->name, EnumSurveyRoleType::calculated);
+    else if (const int role = m_note->role(); role != 0 && recomputes())
+        m_points->setRole(m_note->name, role);
     else if (m_note->kind == ReplayNote::Step)
         beginStep(m_note->name);
     else if (m_note->kind == ReplayNote::TakeBack)

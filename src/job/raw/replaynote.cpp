@@ -16,7 +16,11 @@ namespace {
 const QString prefix = QStringLiteral("--QM:");
 // In the order of ReplayNote::Kind.
 const QStringList words{"Replace", "Move", "Keep", "Rename", "Code", "EndSetup", "BacksightZero", "Remember", "Restore",
-    "Traits", "Measured", "Calculated", "Step", "TakeBack", "DatumShift", "SameSetup"};
+    "Traits", "Measured", "Calculated", "Step", "TakeBack", "DatumShift", "SameSetup", "Typed", "Assistance"};
+
+constexpr std::pair<ReplayNote::Kind, int> toldRoles[] = {{ReplayNote::Measured, EnumSurveyRoleType::measured},
+    {ReplayNote::Calculated, EnumSurveyRoleType::calculated}, {ReplayNote::Typed, EnumSurveyRoleType::userEnteredPoint},
+    {ReplayNote::Assistance, EnumSurveyRoleType::assistancePoint}};
 
 bool namesPoint(ReplayNote::Kind kind)
 {
@@ -61,6 +65,18 @@ PointTraits PointTraits::fromText(const QString &text)
     traits.dtmAttribute = choice(takeField(rest), EnumDTMAttributeType::user);
     traits.note = rest.toString();
     return traits;
+}
+
+std::optional<ReplayNote::Kind> ReplayNote::ofRole(int role)
+{
+    const auto told = std::ranges::find(toldRoles, role, &std::pair<Kind, int>::second);
+    return told == std::end(toldRoles) ? std::nullopt : std::optional(told->first);
+}
+
+int ReplayNote::role() const
+{
+    const auto told = std::ranges::find(toldRoles, kind, &std::pair<Kind, int>::first);
+    return told == std::end(toldRoles) ? 0 : told->second;
 }
 
 QString ReplayNote::line() const

@@ -39,10 +39,17 @@ struct ReplayNote {
                   ///< readers that do not know the step; a DP where there was none
         DatumShift, ///< the text is the shift that ties the coordinate system's old datum to WGS 84
         SameSetup, ///< the next set-up is the one before, recorded again: the instrument has not moved
+        Typed, ///< the point just given was typed or imported, though it may have been moved by a calculation since
+        Assistance, ///< the surveyor has called the point just given an assistance point
     };
     Kind kind = Replace;
     QString name = {};
     QString text = {};
+
+    /// That tells the role of a point, one of EnumSurveyRoleType; nothing for those that its traits tell.
+    static std::optional<Kind> ofRole(int role);
+    /// Likewise; 0 for other notes.
+    int role() const;
 
     QString line() const;
     static bool isNote(QByteArrayView record) { return record.startsWith("--QM:"); }

@@ -171,6 +171,51 @@ TEST_F(PointStore, UndoTakesWhatTheRecordsSayByNow)
     EXPECT_EQ(answers.told, QStringList());
 }
 
+// Whatever record gave it its place, and whatever the surveyor called it.
+TEST_F(PointStore, ACorrectedRecordLeavesAPointItsKind)
+{
+    using Role = EnumSurveyRoleType;
+    const auto store5 = [this](double east, int role, const RawRecords &records) {
+        PointToStore point{.record = makePoint("5", east, 50), .origin = PointOrigin::asBefore(), .replace = true};
+        if (role)
+            point.chosen = PointAttributes{.role = role, .geometry = EnumPointGeometryType::point};
+        ASSERT_FALSE(store->AddOrReplacePoint(point, records));
+    };
+    const auto moveByCalculation = [&] {
+        RawRecords records = store->raw().records();
+        records.WriteAddPoint(makePoint("5", 70, 50));
+        store5(70, 0, records);
+    };
+    const auto call = [&](int role) { store5(store->FindPoint("5")->getEasting(), role, store->raw().records()); };
+    const struct {
+        const char *what;
+        std::function<void()> change;
+        int role;
+    } cases[] = {
+        {"moved", [&] { moveByCalculation(); }, Role::userEnteredPoint},
+        {"called an assistance point", [&] { call(Role::assistancePoint); }, Role::assistancePoint},
+        {"and then moved", [&] { call(Role::assistancePoint), moveByCalculation(); }, Role::assistancePoint},
+        {"called a calculated one", [&] { call(Role::calculated); }, Role::calculated},
+        {"and typed again", [&] { call(Role::calculated), call(Role::userEnteredPoint); }, Role::userEnteredPoint},
+    };
+    for (const auto &each : cases) {
+        SCOPED_TRACE(each.what);
+        if (store->PointExists("5"))
+            ASSERT_TRUE(store->DeletePoint("5", false));
+        add("5", 50, 50);
+        each.change();
+        ASSERT_EQ(store->FindPoint("5")->getRole(), each.role);
+        QStringList lines = QString::fromUtf8(written()).split('\n', Qt::SkipEmptyParts);
+        lines.replaceInStrings("N 50.0000", "N 50.0400");
+        ASSERT_FALSE(store->raw().BackupFile(lines));
+        ReplayResult recomputed;
+        ASSERT_FALSE(store->raw().Replay(ReplayMode::RecomputeAll, recomputed));
+        ASSERT_FALSE(store->takeOver(recomputed));
+        EXPECT_NEAR(store->FindPoint("5")->getNorthing(), 50.04, 1e-6);
+        EXPECT_EQ(store->FindPoint("5")->getRole(), each.role);
+    }
+}
+
 TEST_F(PointStore, UndoLeavesAnotherPointOfTheNameAlone)
 {
     add("7", 1, 1);
