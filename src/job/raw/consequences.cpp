@@ -84,13 +84,29 @@ QStringList Consequences::inForce() const
     return parts;
 }
 
+/// Nobody is sent to the raw data file in vain.
+QString Consequences::wayOutOfBehind() const
+{
+    if (toMeasureAgain.isEmpty())
+        return CLoadStr(text::BehindAllCorrected);
+    if (toMeasureAgain.size() == behind.size())
+        return CLoadStr(text::BehindMeasureAll);
+    const QString again = CLoadStr(text::BehindMeasureAgain).arg(shortList(toMeasureAgain));
+    if (corrected.isEmpty())
+        return again + CLoadStr(text::BehindToldThen);
+    const bool areOthers = toMeasureAgain.size() + corrected.size() == behind.size();
+    return again
+        + (areOthers ? CLoadStr(text::BehindOthersCorrected)
+                     : CLoadStr(text::BehindCorrected).arg(shortList(corrected)));
+}
+
 QString Consequences::text() const
 {
     QStringList parts = inForce();
     if (!held.isEmpty())
-        parts << CLoadStr(text::ConsequenceHeld).arg(someNames(held + behind));
+        parts << CLoadStr(text::ConsequenceHeld).arg(shortList(held + behind));
     else if (!behind.isEmpty())
-        parts << CLoadStr(text::ConsequenceBehind).arg(someNames(behind));
+        parts << CLoadStr(text::ConsequenceBehind).arg(shortList(behind)) + wayOutOfBehind();
     return parts.join(QStringLiteral("\n\n"));
 }
 
@@ -122,8 +138,18 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
     const Footing::Fates fates = notes.footing().fatesAfter(
         changed, [&](Footing::Value value) { return kept.contains(value) ? Footing::Untouched : Footing::Follows; });
     found.behind = notes.names(fates, {Footing::Follows});
+    if (!found.behind.isEmpty()) {
+        const Footing::Fates byRecords = notes.footing().fatesAfter(changed, [&](Footing::Value value) {
+            return kept.contains(value)    ? Footing::Untouched
+                : notes.hasOwnPlace(value) ? Footing::Held
+                                           : Footing::Follows;
+        });
+        found.toMeasureAgain = notes.names(byRecords, {Footing::Held});
+        found.corrected = notes.names(byRecords, {Footing::Follows});
+    }
     const QSet<QString> themselves(points.begin(), points.end());
-    found.behind.removeIf([&](const QString &name) { return themselves.contains(name); });
+    for (QStringList *names : {&found.behind, &found.toMeasureAgain, &found.corrected})
+        names->removeIf([&](const QString &name) { return themselves.contains(name); });
     const std::unordered_set<Footing::Value> moved(changed.begin(), changed.end());
     found.staked = stakesLeft(notes, notes.namedBefore(), [&moved](Footing::Value point, Footing::Value stake) {
         return moved.contains(point) && !moved.contains(stake);
@@ -180,7 +206,7 @@ Recomputed::Recomputed(RawReplay replay, Progress::Part reading, const QStringLi
     const COrientate &setup = result.state.orientation;
     m_holdsSetup = setup.azimuthSet && setup.holdsWith(ofSetup);
     for (const auto &[value, place] : m_notes.places()) // what was measured from points that are gone is still there
-        m_points.try_emplace(value, place, place.isComputed && !m_notes.isMean(value));
+        m_points.try_emplace(value, place, m_notes.isComputed(value));
     m_notes.forgetPlaces();
 }
 

@@ -20,6 +20,9 @@ bool isAtPlaceInPlan(const PntXYZ &one, const PntXYZ &other);
 struct Consequences {
     QStringList held; ///< stay, because their own records have their place
     QStringList behind; ///< measured or computed from what stays, at first hand or through others
+    // Of those behind a moved point: what a correction in the raw data file would take along, and what it would not,
+    // because its own record has its place, such as a free station. The others rest on these.
+    QStringList corrected, toMeasureAgain;
     QStringList alike; ///< others that rest on the same value in another record, where it may be right
     QStringList staked; ///< where they lay, with the names of their stakes; of lines, those stakes without a recipe
     bool ofFit = false; ///< the local transformation in force was computed from it
@@ -34,6 +37,9 @@ struct Consequences {
     QString text() const;
     /// Of that, what has to be done anew before work goes on.
     QStringList inForce() const;
+
+private:
+    QString wayOutOfBehind() const;
 };
 
 /// These points are about to lie elsewhere, or to be others. Their old records stay, so nothing that was measured or

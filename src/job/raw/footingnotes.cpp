@@ -146,7 +146,7 @@ void FootingNotes::useForPoint(const QString &name, const QString &base, bool is
 void FootingNotes::notePlace(const QString &name, const PntXYZ &place)
 {
     if (isKept() && !name.isEmpty())
-        m_places[m_named.use(name)] = {place};
+        m_places[m_named.use(name)] = place;
 }
 
 void FootingNotes::givePoint(const QString &name, const PntXYZ &place, Beginning beginning)
@@ -218,7 +218,8 @@ void FootingNotes::useAdjustment(Value point, Beginning beginning)
 void FootingNotes::notePresent(Value point, const PntXYZ &place)
 {
     if (point != 0 && crds_xyDefined(place))
-        m_places[point] = {place};
+        m_places[point] = place;
+    m_computed.erase(point);
     if (m_leg != 0)
         m_legs[point] = m_leg;
     if (std::exchange(m_isMeanLeg, false))
@@ -230,8 +231,8 @@ void FootingNotes::notePresent(Value point, const PntXYZ &place)
 
 void FootingNotes::markAsComputed(const QString &name)
 {
-    if (const auto known = m_places.find(m_named.find(name)); known != m_places.end())
-        known->second.isComputed = true;
+    if (const Value point = m_named.find(name); point != 0)
+        m_computed.insert(point);
 }
 
 void FootingNotes::removePoint(const QString &name) { m_named.remove(name); }

@@ -105,13 +105,18 @@ public:
     void useForAdjustment(const QString &closingPoint);
     /// The adjusted points come next.
     void giveAdjustment() { m_isAdjusting = true; }
-    struct Place : PntXYZ {
-        bool isComputed = false; ///< by each replay, from its observation
-    };
     /// Also of points that no name stands for any more.
-    const std::unordered_map<Value, Place> &places() const { return m_places; }
+    const std::unordered_map<Value, PntXYZ> &places() const { return m_places; }
+    /// By each replay, from its observation.
+    bool isComputed(Value point) const { return m_computed.contains(point) && !isMean(point); }
+    /// Its own record has its place: another one that it rests on does not move it.
+    bool hasOwnPlace(Value point) const { return (m_places.contains(point) || isMean(point)) && !isComputed(point); }
     /// After the last record, whoever keeps the notes may do without them: a million need much memory.
-    void forgetPlaces() { m_places = {}; }
+    void forgetPlaces()
+    {
+        m_places = {};
+        m_computed = {};
+    }
     /// The point just given has its place from its observation.
     void markAsComputed(const QString &name);
     /// Neither its observation nor its position gives the place that it has.
@@ -161,7 +166,8 @@ private:
     NamedPoints m_named;
     std::array<Value, KindCount> m_inForce = {};
     std::vector<Value> m_forNext;
-    std::unordered_map<Value, Place> m_places; // of points in use, as far as known
+    std::unordered_map<Value, PntXYZ> m_places; // of points in use, as far as known
+    std::unordered_set<Value> m_computed;
     std::unordered_map<Value, Value> m_plans; // one for several points in turn that lie above each other
     std::unordered_map<Value, Value> m_legs; // the observations of points, apart from their places
     std::unordered_set<Value> m_means;

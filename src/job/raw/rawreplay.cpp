@@ -610,8 +610,10 @@ void RawReplay::followSight(ReplayedPoint &point)
 {
     if (m_footing->isKept())
         noteShot(m_station, false);
-    if (!recomputes())
+    if (!recomputes()) {
+        point.origin = ReplayedPoint::Computed;
         return;
+    }
     const Shot &recorded = m_sight->shot;
     Observed observed{.from = {},
         .shot = {angle(recorded.horizontal), angle(recorded.zenith), recorded.slope, m_result.memory.targetHeight},

@@ -403,6 +403,49 @@ TEST(Footing, AnAdjustmentNamesWhatItLeavesBehind)
     EXPECT_EQ(found.behind, QStringList("from mean"));
 }
 
+TEST(Footing, AMovedPointTellsWhatHasToBeMeasuredAgainWhateverIsCorrectedInTheRecords)
+{
+    const Pnt known = makePoint("1", 1000, 2000, 100), shot = makePoint("2", 1000, 2010, 100);
+    const auto begin = [&known](Job &job) {
+        job.raw.WriteStorePoint(known);
+        job.raw.WriteHeights(1.5, 1.5, true);
+    };
+    const auto shoot = [](Job &job, const Pnt &station, const char *name) {
+        job.raw.WriteSetup(station, std::nullopt, 0, {0, 90, 10, 1.5}); // tells the station again
+        job.raw.WriteSideshot(station, makePoint(name, station.x, 2010, 100), {0, 90, 10, 1.5});
+    };
+    const auto shootFromFreeStation = [&shoot](Job &job) {
+        const Pnt station = makePoint("F", 1020, 2000, 100);
+        job.raw.WriteResectionObs("1", {270, 90, 20, 1.5});
+        job.raw.WriteStorePoint(station);
+        shoot(job, station, "4");
+    };
+    const auto textOfMove = [](const Job &job) {
+        Consequences found;
+        EXPECT_FALSE(findConsequences(job.raw, {"1"}, found));
+        return found.text().section(": ", 1).toStdString();
+    };
+    Job job, other;
+    begin(job);
+    shoot(job, known, "2");
+    writeSightNote(job.raw, "corner", {90, 90, 20, 1.5});
+    job.raw.WriteStorePoint(makePoint("corner", 1020, 2000, 100));
+    shoot(job, shot, "3");
+    EXPECT_EQ(textOfMove(job), "2, corner, 3. A correction in the raw data file takes them along.");
+    writeComputedNote(job.raw, "mean", {"2", "3"});
+    job.raw.WriteStorePoint(makePoint("mean", 1000, 2015, 100));
+    EXPECT_EQ(textOfMove(job),
+        "2, corner, 3, mean. Measure or compute again: mean. "
+        "A correction in the raw data file takes the others along.");
+    shootFromFreeStation(job);
+    EXPECT_EQ(textOfMove(job),
+        "2, corner, 3, mean, F, 4. Measure or compute again: mean, F. "
+        "A correction in the raw data file takes along: 2, corner, 3.");
+    begin(other);
+    shootFromFreeStation(other);
+    EXPECT_EQ(textOfMove(other), "F, 4. Measure or compute again: F. You are then told what becomes of the others.");
+}
+
 // Its new elevation turns no shot. Moved in plan it would, as if it had never been lifted.
 TEST(Footing, ABacksightThatIsLiftedStaysTheBacksight)
 {

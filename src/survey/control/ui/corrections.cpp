@@ -74,7 +74,7 @@ QStringList tellConsequences(Workbench &bench, const Consequences &found, const 
         present.removeIf(
             [&bench](const QString &name) { return !bench.points.PointExists(bench.points.nameInRecords(name)); });
         if (!present.isEmpty())
-            parts << CLoadStr(text).arg(someNames(present));
+            parts << CLoadStr(text).arg(shortList(present));
     }
     return parts + found.inForce();
 }
