@@ -350,11 +350,23 @@ QString ProjectCoordSys::doubtAbout(const scene::Box &area) const
                      : CLoadStr(text::AreaOutsideSystem).arg(GetProjectSystem().systemKey);
 }
 
-bool ProjectCoordSys::confirmArea(const QString &title, const scene::Box &area)
+bool ProjectCoordSys::fitsWithOtherSigns(const scene::Box &area) const
+{
+    const scene::Box turned{{-area.high.x, -area.high.y, area.low.z}, {-area.low.x, -area.low.y, area.high.z}};
+    return !doubtAbout(area).isEmpty() && doubtAbout(turned).isEmpty();
+}
+
+QString ProjectCoordSys::warningAbout(const scene::Box &area) const
 {
     const QString doubt = doubtAbout(area);
-    return doubt.isEmpty()
-        || AskYesNo(title, doubt + CLoadStr(text::AreaWayOut), text::AnswerUseAnyway, text::AnswerCancel);
+    return doubt.isEmpty() ? QString()
+                           : doubt + CLoadStr(fitsWithOtherSigns(area) ? text::AreaOtherSigns : text::AreaWayOut);
+}
+
+bool ProjectCoordSys::confirmArea(const QString &title, const scene::Box &area)
+{
+    const QString warning = warningAbout(area);
+    return warning.isEmpty() || AskYesNo(title, warning, text::AnswerUseAnyway, text::AnswerCancel);
 }
 
 LocalTransformation ProjectCoordSys::GetLocalTransformation() const { return m_project.job().station.localization; }

@@ -55,6 +55,11 @@ public:
     /// What speaks against taking in what lies there: it is far from the project's points or, before it has any,
     /// outside the area of its coordinate system. Empty when nothing does.
     QString doubtAbout(const scene::Box &area) const;
+    /// In doubt: with both signs changed nothing speaks against it. Land registries write coordinates that count to the
+    /// south and west as positive numbers.
+    bool fitsWithOtherSigns(const scene::Box &area) const;
+    /// The doubt, and what to look at.
+    QString warningAbout(const scene::Box &area) const;
     /// Whether it may go into the project all the same. Asks only in doubt.
     bool confirmArea(const QString &title, const scene::Box &area);
     /// Neither a geoid nor the local transformation turns GNSS heights into elevations.

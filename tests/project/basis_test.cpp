@@ -517,12 +517,19 @@ TEST_F(Basis, WhatLiesFarAwayGoesInOnlyByTheSurveyorsWord)
     EXPECT_EQ(asks({at.x + 9000, at.y}, {at.x + 9100, at.y + 50}), "");
     EXPECT_EQ(asks({0, 0}, at), "") << "a drawing with a stray shape";
     EXPECT_NE(asks(swapped, {swapped.x + 50, swapped.y}).find("km from"), std::string::npos);
+    EXPECT_EQ(asks(swapped, swapped).find("signs"), std::string::npos);
+    EXPECT_NE(asks({-at.x, -at.y}, {50 - at.x, -at.y}).find("With both signs changed it fits"), std::string::npos);
 
     ASSERT_TRUE(site.project.CreateProject(home.filePath("Empty")));
     EXPECT_EQ(asks({1000, 1000}, {1100, 1100}), "") << "no system, so any place will do";
     ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"UTM84-31N", noGeoid, {}}));
     EXPECT_EQ(asks(at, {at.x + 50, at.y}), "");
     EXPECT_NE(asks(swapped, {swapped.x + 50, swapped.y}).find("outside"), std::string::npos);
+    // As the land registry writes a mark near Prague.
+    ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"S-JTSK.KROVAK-EN", noGeoid, {}}));
+    EXPECT_EQ(asks({-743300, -1043500}, {-743200, -1043400}), "");
+    EXPECT_NE(asks({743200, 1043400}, {743300, 1043500}).find("With both signs changed it fits"), std::string::npos);
+    EXPECT_EQ(asks({1043400, 743200}, {1043500, 743300}).find("signs"), std::string::npos);
 }
 
 TEST_F(Basis, TheQuestionAboutTheScaleLeavesTheOtherUnitsAlone)

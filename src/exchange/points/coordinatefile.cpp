@@ -435,6 +435,10 @@ void CoordinateFile::convertLengths(CoordinateLine &line) const
     for (double *length : {&line.point.x, &line.point.y, &line.point.z, &position.height, &position.northDeviation,
              &position.eastDeviation, &position.verticalDeviation})
         *length *= m_layout.lengthFactor;
+    if (m_layout.hasOtherSigns) {
+        line.point.x = 0 - line.point.x;
+        line.point.y = 0 - line.point.y;
+    }
 }
 
 // A field in quotes, as spreadsheets write those that have a separator in them.

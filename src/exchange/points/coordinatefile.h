@@ -21,6 +21,7 @@ struct CoordinateLayout {
     char separator = ','; // or a blank, which stands for tabs too: single ones where the whole file has them
     bool isNorthingFirst = true;
     double lengthFactor = 1; // from the file's lengths to those of the project
+    bool hasOtherSigns = false; // it counts to the south and west what the project counts to the north and east
 };
 
 /// What one line says.

@@ -92,7 +92,7 @@ void CDlgImportXYZ::makeFields()
     m_writesRecords = form()->addSwitch(CLoadStr(text::ImportWritesRecords), true);
     for (CComboEx *combo : {m_format, m_order, m_unit, m_separator})
         connect(combo, &QComboBox::activated, this, [this] {
-            m_isOrderByPlace = false;
+            m_isOrderByPlace = m_hasOtherSigns = false;
             makePlan();
         });
     connect(m_replaces, &SwitchBtn::clicked, this, &CDlgImportXYZ::makePlan);
@@ -127,7 +127,7 @@ bool CDlgImportXYZ::openFile(const QString &path)
     m_separator->setCurrentIndex(likely.separator == ' ');
     const auto isNorthingFirst = m_import.isNorthingFirstByHeadings();
     m_order->setCurrentIndex(isNorthingFirst ? !*isNorthingFirst : m_chosenOrder);
-    m_isOrderByPlace = false;
+    m_isOrderByPlace = m_hasOtherSigns = false;
     makePlan();
     if (liesOnlyTheOtherWayRound(m_plan.area)) {
         m_order->setCurrentIndex(!m_order->currentIndex());
@@ -140,8 +140,11 @@ bool CDlgImportXYZ::openFile(const QString &path)
 bool CDlgImportXYZ::liesOnlyTheOtherWayRound(const scene::Box &area) const
 {
     const scene::Box turned{{area.low.y, area.low.x, area.low.z}, {area.high.y, area.high.x, area.high.z}};
-    return m_desk.points.GetCount() > 0 && !m_desk.coordSys.doubtAbout(area).isEmpty()
-        && m_desk.coordSys.doubtAbout(turned).isEmpty();
+    const ProjectCoordSys &system = m_desk.coordSys;
+    if (system.doubtAbout(area).isEmpty())
+        return false;
+    return system.doubtAbout(turned).isEmpty() ? m_desk.points.GetCount() > 0
+                                               : !system.fitsWithOtherSigns(area) && system.fitsWithOtherSigns(turned);
 }
 
 ImportOptions CDlgImportXYZ::options() const
@@ -152,7 +155,8 @@ ImportOptions CDlgImportXYZ::options() const
         .hasHeadings = layout.hasHeadings,
         .separator = m_separator->currentIndex() == 1 ? ' ' : ',',
         .isNorthingFirst = m_order->currentIndex() == 0,
-        .lengthFactor = m_desk.job.units.ConvertDistance(1, m_unit->GetSelectedData(), unit::Display)};
+        .lengthFactor = m_desk.job.units.ConvertDistance(1, m_unit->GetSelectedData(), unit::Display),
+        .hasOtherSigns = m_hasOtherSigns};
     options.role = m_role->GetSelectedData();
     options.replaces = m_replaces->isChecked();
     options.writesRecords = m_writesRecords->isChecked();
@@ -170,10 +174,13 @@ void CDlgImportXYZ::makePlan()
 
 void CDlgImportXYZ::showPlan()
 {
-    const QString doubt = m_isOpen ? m_desk.coordSys.doubtAbout(m_plan.area) : QString();
-    m_orderNote->setText(m_isOrderByPlace ? CLoadStr(text::ImportOrderByPlace)
-            : doubt.isEmpty()             ? QString()
-                                          : doubt + CLoadStr(text::AreaWayOut));
+    QString warning = m_isOpen ? m_desk.coordSys.warningAbout(m_plan.area) : QString();
+    if (m_isOpen && m_desk.coordSys.fitsWithOtherSigns(m_plan.area))
+        warning += CLoadStr(text::ImportOffersSigns);
+    m_orderNote->setText(!warning.isEmpty() ? warning
+            : m_hasOtherSigns               ? CLoadStr(text::ImportSignsChanged)
+            : m_isOrderByPlace              ? CLoadStr(text::ImportOrderByPlace)
+                                            : QString());
     form()->setShown(m_orderNote, !m_orderNote->text().isEmpty());
     form()->setShown(m_counts, m_isOpen);
     form()->setShown(m_remark, m_isOpen);
@@ -247,9 +254,24 @@ bool CDlgImportXYZ::keepsMeasured()
     return true;
 }
 
+bool CDlgImportXYZ::isAreaSettled()
+{
+    if (!m_desk.coordSys.fitsWithOtherSigns(m_plan.area))
+        return m_desk.coordSys.confirmArea(title(), m_plan.area);
+    CPrompt question(title());
+    question.SetOkButton(CLoadStr(text::ImportChangeSigns));
+    question.SetExtraButton(CLoadStr(text::AnswerUseAnyway));
+    const int answer = question.PromptWithExtraButton(m_desk.coordSys.warningAbout(m_plan.area));
+    if (answer == 1) {
+        m_hasOtherSigns = true;
+        makePlan();
+    }
+    return answer != 0;
+}
+
 void CDlgImportXYZ::OnOK()
 {
-    if (!m_desk.coordSys.confirmArea(title(), m_plan.area))
+    if (!isAreaSettled())
         return;
     const qint64 upToLine = askAboutLines();
     const bool keepsMeasured = this->keepsMeasured();

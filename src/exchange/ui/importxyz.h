@@ -33,8 +33,10 @@ private:
     void makeFields();
     void chooseFile();
     /// Only with northings and eastings exchanged do they lie where the project's points are. The area of its
-    /// coordinate system alone is no proof: in that of a UTM zone many a foreign grid lies by chance.
+    /// coordinate system alone is no proof: in that of a UTM zone many a foreign grid lies by chance. Unless both signs
+    /// have to change as well.
     bool liesOnlyTheOtherWayRound(const scene::Box &area) const;
+    bool isAreaSettled();
     ImportOptions options() const;
     void makePlan();
     void showPlan();
@@ -59,6 +61,7 @@ private:
     int m_chosenOrder = 0; // by the surveyor; headings of one file do not stand for the next
     QLabel *m_orderNote;
     bool m_isOrderByPlace = false;
+    bool m_hasOtherSigns = false; // than the project's, said the surveyor of this file
     CComboEx *m_unit;
     CComboEx *m_separator;
     CComboEx *m_role;
