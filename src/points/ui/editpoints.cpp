@@ -89,6 +89,7 @@ void CDlgEditPnts::makeForm()
     m_place = new ValueCard({{}, {}, {}});
     m_place->setMinimumWidth(widthOfCoordinates);
     form()->addWidget(m_place, true);
+    m_placeNote = form()->addNote(CLoadStr(text::PlaceNotTyped));
     m_height = form()->addNumber(CLoadStr(text::FieldTargetHeight), {}, shownLength(0, m_desk.job.units).unit);
     connect(m_height, &QLineEdit::textEdited, this, &CDlgEditPnts::heightTyped);
     m_measuredHeight = new CBtn({}, "arrow-down-up");
@@ -240,6 +241,7 @@ void CDlgEditPnts::setControls()
     for (CEditEx *coordinate : m_coordinates)
         form()->setShown(coordinate, !isFixed);
     form()->setShown(m_place, isFixed);
+    form()->setShown(m_placeNote, isFixed && m_entry.isStored() && !isView && !m_entry.has(PointEntry::HasFixedPlace));
     form()->setShown(m_height, hasHeight());
     FormField::of(m_height)->setLabel(CLoadStr(m_position ? text::FieldAntennaHeight : text::FieldTargetHeight));
     m_height->setEnabled(!isView && !(m_flags & PointEntry::HasFixedHeight));

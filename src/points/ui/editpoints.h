@@ -131,6 +131,7 @@ private:
     CEditEx *m_code;
     std::array<CEditEx *, 3> m_coordinates;
     ValueCard *m_place;
+    QLabel *m_placeNote;
     CEditEx *m_height;
     CBtn *m_measuredHeight; // of a stored point
     ButtonGrid *m_figures;
