@@ -375,6 +375,7 @@ TEST_P(Codes, APointWhoseCodeIsCorrectedGivesUpTheAttributesOfTheOldOneAfterAQue
         .tap("Store")
         .at("Points")
         .tap("Several")
+        .row("1")
         .row("S")
         .tap("Code")
         .at("Code of 2 points")

@@ -110,6 +110,11 @@ void CCgPointDBFDlg::makeList()
         if (!isOn && countSelected() > 1)
             m_list->clearSelection();
     });
+    // The point in the list may be the one that was stored last, and is no choice.
+    connect(m_several, &CBtn::clicked, m_list, [this](bool isOn) {
+        if (isOn && countSelected() == 1)
+            m_list->clearSelection();
+    });
     connect(m_list, &GridView::rowSelected, this, [this] {
         UpdateButtons();
         showCount();
@@ -380,8 +385,9 @@ void CCgPointDBFDlg::deleteChosen()
     const QStringList names = selectedNames();
     if (names.isEmpty())
         return;
-    QString question = names.size() == 1 ? CLoadStr(text::DeleteOneQuestion).arg(names.first())
-                                         : CLoadStr(text::DeleteQuestion).arg(withThousands(names.size()));
+    QString question = names.size() == 1
+        ? CLoadStr(text::DeleteOneQuestion).arg(names.first())
+        : CLoadStr(text::DeleteQuestion).arg(withThousands(names.size()), someNames(names));
     if (const QString loss = m_desk.coding.warningOfDeletion(names); !loss.isEmpty())
         question += "\n\n" + loss;
     work.reset();
