@@ -8,6 +8,7 @@
 #include "shell/ui/workbench.h"
 #include "text_app.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/progresswnd.h"
 #include "uikit/ui/lists/gridview.h"
 
@@ -165,6 +166,24 @@ TEST_P(Codes, ALineThatWasBeingMeasuredGoesOnAfterAPowerCut)
     ASSERT_TRUE(figures.activeFigure());
     EXPECT_EQ(topo.figureText(), "WALL:1");
     EXPECT_EQ(topo.selectionMode(), DrawLine);
+}
+
+TEST_P(Codes, NothingIsSaidOfALineThatWasSwitchedOff)
+{
+    for (const char *code : {"WALL", "TREE"})
+        ASSERT_FALSE(bench.coding.codes().addToList(code));
+    topo.SetDescription("WALL");
+    topo.SetSelectionMode(DrawLine);
+    for (int east = 0; east < 20; east += 10)
+        ASSERT_FALSE(bench.coding.store({.record = topo.nextPoint({double(east), 0}, measured), .origin = measured}));
+    hand.at({}).tap("Code").at("Codes").row("TREE").tap("Use").at({}).until("the offer", [this] {
+        const auto *notice = bench.frame.findChild<PassingNotice *>();
+        return notice && notice->isVisible() && notice->accessibleName() == "WALL:1 goes on.";
+    });
+    hand.tap("Join by a line");
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(topo.selectionMode(), NoLineCommand);
+    EXPECT_TRUE(bench.frame.findChild<PassingNotice *>()->isHidden());
 }
 
 TEST_P(Codes, AreFoundByTyping)

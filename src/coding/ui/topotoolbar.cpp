@@ -63,6 +63,7 @@ CBtn *CTopoToolbar1::addMode(const QString &icon, int tip, int command, int mode
 
 void CTopoToolbar1::toggleMode(int mode)
 {
+    PassingNotice::withdrawOffer(); // it was about the line before
     const QString before = m_state.figureText();
     const figure_rec *drawn = m_state.next().line;
     m_state.ToggleSelectionMode(mode);
