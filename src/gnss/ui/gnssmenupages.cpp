@@ -36,9 +36,9 @@ QString iconOf(int icon)
 
 /// The chosen command, or -1.
 int run(const QString &title, const QString &helpPage, const GnssMenu &entries,
-    const std::function<QString(const GnssMenuEntry &)> &icon)
+    const std::function<QString(const GnssMenuEntry &)> &icon, const QString &subtitle = {})
 {
-    CMenuPage menu(title);
+    CMenuPage menu(title, subtitle);
     menu.SetHelpPage(helpPage);
     menu.SetHeaderStyle(CXGDialog::BackOnly);
     for (const GnssMenuEntry &entry : entries)
@@ -47,9 +47,10 @@ int run(const QString &title, const QString &helpPage, const GnssMenu &entries,
     return result >= firstCommand ? result - firstCommand : -1;
 }
 
-int run(const QString &title, const QString &helpPage, const GnssMenu &entries)
+int run(const QString &title, const QString &helpPage, const GnssMenu &entries, const QString &subtitle = {})
 {
-    return run(title, helpPage, entries, [](const GnssMenuEntry &entry) { return iconOf(entry.icon); });
+    return run(
+        title, helpPage, entries, [](const GnssMenuEntry &entry) { return iconOf(entry.icon); }, subtitle);
 }
 
 void chooseOutputRate(GnssDesk &desk)
@@ -194,8 +195,8 @@ void EditProfiles(GnssDesk &desk)
 
 void SelectToleranceMode(GnssDesk &desk)
 {
-    const int set = run(
-        CLoadStr(text::ToleranceModes), QStringLiteral("Tolerance_Modes.htm"), gnssmenus::toleranceModes(desk.gnss));
+    const int set = run(CLoadStr(text::ToleranceModes), QStringLiteral("Tolerance_Modes.htm"),
+        gnssmenus::toleranceModes(desk.gnss), CLoadStr(text::ToleranceModesHint));
     if (set >= 0)
         gnssmenus::selectToleranceMode(desk.gnss, desk.host, set);
 }
