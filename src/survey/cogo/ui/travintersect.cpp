@@ -179,7 +179,7 @@ std::optional<PntXYZ> CTravIntersect::chooseSolution()
     const std::vector<PntXYZ> solutions = m_solutions;
     if (solutions.size() == 1)
         return solutions[0];
-    m_bench.map.BringAllIntoView(solutions);
+    m_bench.map.BringAllIntoView({solutions[0], solutions[1], m_input.a, m_input.b});
     CPrompt box(CLoadStr(text::TravWhichSolution));
     box.SetOkButton(CLoadStr(text::TravSolution).arg(1), "");
     box.SetExtraButton(CLoadStr(text::TravSolution).arg(2), "");
