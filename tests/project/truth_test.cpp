@@ -389,6 +389,13 @@ TEST(OneTruth, ReprocessingMovesOnlyWhatRestsOnAPosition)
     point.name = "shot";
     records.WriteSideshot(station, point, {90, 90, 10, 0});
     day.store({.record = point, .origin = PointOrigin::typed()}, records);
+    point = Pnt(1000, 2000, 98);
+    point.name = "below";
+    RawRecords taped = day.records();
+    taped.WriteLine(DepthNote{"station", "below", 2}.comment());
+    taped.WriteStorePoint(point);
+    day.store({.record = point, .origin = PointOrigin::taped({"station"})}, taped);
+    point = Pnt(1010, 2000, 100);
     point.name = "typed";
     day.store({.record = point, .origin = PointOrigin::asBefore(), .replace = true}, day.records());
     ASSERT_TRUE(store.DeletePoint("deleted", false));
@@ -398,7 +405,7 @@ TEST(OneTruth, ReprocessingMovesOnlyWhatRestsOnAPosition)
     FurtherEast positions;
     ASSERT_FALSE(day.project.Replay(ReplayMode::ReprocessPositions, &positions));
     day.points = {{"renamed", {{1100, 2000, 100}, "NAIL", 48, true}}, {"shot", {{1110, 2000, 100}, "NAIL"}},
-        {"typed", {{1010, 2000, 100}}}};
+        {"below", {{1100, 2000, 98}}}, {"typed", {{1010, 2000, 100}}}};
     day.setup = {.station = "renamed", .backsight = {}, .stationPlace = {1100, 2000, 100}};
     expectTruth(day, "reprocessed");
     loseTable(day);
