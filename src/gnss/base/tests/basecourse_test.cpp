@@ -3,7 +3,7 @@
 #include "gnss/drivers/novatel/g2novatel5.h"
 #include "project/tests/baseedit.h"
 
-#include <QThread>
+#include <QCoreApplication>
 
 namespace {
 
@@ -364,7 +364,8 @@ TEST(BaseCourse, IsAskedAfterASilenceThatNothingExplains)
             for (const bool isResponding : {false, true}) {
                 m_state.Responding = isResponding;
                 PublishState();
-                QThread::msleep(50); // until the program knows
+                QMetaObject::invokeMethod(
+                    qApp, [] {}, Qt::BlockingQueuedConnection); // until the program knows
             }
         }
     };
