@@ -3,6 +3,7 @@
 #include "drawing/ndcmodel.h"
 #include "job/jobstate.h"
 #include "job/points/codechange.h"
+#include "project/groundrule.h"
 #include "project/projectdesign.h"
 #include "text_notes.h"
 
@@ -40,6 +41,21 @@ ProjectCoding::~ProjectCoding()
     m_project.points().setFollower(nullptr);
 }
 
+/// Who measures, types or computes a point of the ground again has a better place for it. Of another kind than before,
+/// it would leave a hole in the surface and a gap in its lines.
+static void keepOnGround(PointToStore &point, const CgPoint &replaced, const GroundRule &rule)
+{
+    PointAttributes attributes = point.chosen.value_or(PointAttributes::of(point.origin));
+    const int role = attributes.role ? attributes.role : replaced.getRole();
+    const QString &code = point.record.code;
+    const bool isSameThing = code.isEmpty() || code.compare(replaced.getCode(), Qt::CaseInsensitive) == 0;
+    if (!isSameThing || attributes.dtmAttribute != EnumDTMAttributeType::determinebyfeature || rule.isGround(role, code)
+        || !rule.includes(replaced))
+        return;
+    attributes.dtmAttribute = EnumDTMAttributeType::ground;
+    point.chosen = attributes;
+}
+
 std::optional<Failure> ProjectCoding::store(
     PointToStore point, const PointEntry::Records &writeRecords, const std::optional<LineChoice> &choice)
 {
@@ -59,6 +75,8 @@ std::optional<Failure> ProjectCoding::store(
         point.chosen = point.chosen.value_or(PointAttributes::of(point.origin));
         point.chosen->geometry = EnumPointGeometryType::curve;
     }
+    if (const CgPoint *replaced = points.FindPoint(name))
+        keepOnGround(point, *replaced, GroundRule(m_project, *this));
     m_attributes.PrepareAttributes(name);
     RawRecords records = points.raw().records();
     if (writeRecords)

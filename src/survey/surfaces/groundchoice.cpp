@@ -4,8 +4,6 @@
 #include "project/projectcoding.h"
 #include "project/projectsession.h"
 
-#include <QUrl>
-
 #include <map>
 
 namespace {
@@ -16,16 +14,6 @@ using Dtm = EnumDTMAttributeType;
 using GroupKey = std::pair<int, QString>;
 
 GroupKey keyOf(const CgPoint &point, StakingListQM &list) { return {list.roleBefore(point), point.getCode()}; }
-
-bool isKnown(int role) { return role == Role::controlPoint || role == Role::userEnteredPoint; }
-
-/// How such points are settled; 0 for measured ones, which are ground wherever their code is.
-int kindOf(int role)
-{
-    return role == Role::calculated || role == Role::assistancePoint ? SettledComputed
-        : isKnown(role)                                              ? SettledKnown
-                                                                     : 0;
-}
 
 template <class Tell> void eachWithElevation(CQuillmarkDoc &project, const Tell &tell)
 {
@@ -41,28 +29,6 @@ std::optional<Failure> mark(CQuillmarkDoc &project, const QStringList &names, in
     return names.isEmpty() ? std::nullopt : project.points().EditPoints(names, change);
 }
 
-const QString laterCodes(u'*');
-
-QString entryOf(bool isIn, const QString &code)
-{
-    return (isIn ? u'.' : u'-') + QString::fromLatin1(QUrl::toPercentEncoding(code.toCaseFolded()));
-}
-
-/// Such as ",.heap,.,-tree,*,": points with the first code and those without any, no trees, but all codes to come.
-std::optional<GroundCodes> codesFrom(const QString &text)
-{
-    if (text.isEmpty())
-        return std::nullopt;
-    GroundCodes codes;
-    for (const QString &entry : text.split(u',', Qt::SkipEmptyParts)) {
-        if (entry == laterCodes)
-            codes.takesLater = true;
-        else
-            codes.isIn[QUrl::fromPercentEncoding(entry.sliced(1).toLatin1())] |= entry.startsWith(u'.');
-    }
-    return codes;
-}
-
 void settle(CQuillmarkDoc &project, int kinds)
 {
     int &kept = project.settings().surfaces.pointsDisplay;
@@ -72,52 +38,9 @@ void settle(CQuillmarkDoc &project, int kinds)
 
 } // namespace
 
-bool isGroundByCode(const CgPoint &point)
-{
-    const int attribute = point.getDTMAttribute();
-    return attribute == 0 || attribute == Dtm::determinebyfeature;
-}
-
-bool isInPlace(const CgPoint &point, StakingListQM &list)
-{
-    if (!isGroundByCode(point))
-        return point.getDTMAttribute() != Dtm::donotinclude;
-    return PointOrigin::imported(point.getRole()).surfaceUse() != Dtm::donotinclude
-        || StakingListQM::isInPlace(list.roleBefore(point));
-}
-
-GroundRule::GroundRule(CQuillmarkDoc &project, ProjectCoding &coding)
-    : m_coding(coding),
-      m_settled(project.settings().surfaces.pointsDisplay & SettledAll),
-      m_codes(codesFrom(project.settings().surfaces.groundCodes))
-{
-}
-
-bool GroundRule::isGround(const CgPoint &point) const
-{
-    StakingListQM &list = m_coding.stakingList();
-    if (!isInPlace(point, list))
-        return false;
-    if ((m_settled == 0 && !m_codes) || !isGroundByCode(point))
-        return true;
-    const int role = list.roleBefore(point);
-    return role == Role::measured ? !m_codes || m_codes->contains(point.getCode()) : !(m_settled & kindOf(role));
-}
-
-bool GroundRule::includes(const CgPoint &point) const
-{
-    return isGround(point) && !(isGroundByCode(point) && m_coding.codes().staysOutOfSurfaces(point.getCode()));
-}
-
-bool GroundRule::waits(const CgPoint &point) const
-{
-    return isGroundByCode(point) && !isGround(point) && isInPlace(point, m_coding.stakingList())
-        && !m_coding.codes().staysOutOfSurfaces(point.getCode());
-}
-
 bool takesLaterCodes(CQuillmarkDoc &project)
 {
-    return codesFrom(project.settings().surfaces.groundCodes).value_or(GroundCodes()).takesLater;
+    return GroundCodes::fromText(project.settings().surfaces.groundCodes).value_or(GroundCodes()).takesLater;
 }
 
 std::pair<int, int> countGround(CQuillmarkDoc &project, ProjectCoding &coding)
@@ -148,7 +71,7 @@ std::vector<GroundGroup> groundGroups(CQuillmarkDoc &project, ProjectCoding &cod
         if ((isUsed || group.used == 0) && group.names.size() <= mostNames)
             group.names << point.getName();
         group.used += isUsed;
-        const bool isUndecided = isUsed && isKnown(group.role) && isGroundByCode(point);
+        const bool isUndecided = isUsed && settledKind(group.role) == SettledKnown && isGroundByCode(point);
         group.isDoubtful = group.isDoubtful || isUndecided;
         doubtful += isUndecided;
         measured += group.role == Role::measured;
@@ -172,7 +95,7 @@ std::optional<Failure> keepGround(CQuillmarkDoc &project, ProjectCoding &coding)
     int settled = SettledAll;
     eachWithElevation(project, [&](const CgPoint &point) {
         const int kind
-            = isGroundByCode(point) && rule.includes(point) ? kindOf(coding.stakingList().roleBefore(point)) : 0;
+            = isGroundByCode(point) && rule.includes(point) ? settledKind(coding.stakingList().roleBefore(point)) : 0;
         if (kind == SettledComputed)
             computed << point.getName();
         else if (kind == SettledKnown) // they are the ground here
@@ -217,7 +140,7 @@ std::optional<Failure> chooseGround(
         const auto *stored = dynamic_cast<const CgPointQM *>(&point);
         if (!group.isIn && (belongs || (stored && stored->dtmAttributeInFile() == Dtm::ground)))
             out << point.getName();
-        else if (group.isIn && !wasOutAlone && (!belongs || (kindOf(group.role) != 0 && isGroundByCode(point))))
+        else if (group.isIn && !wasOutAlone && (!belongs || (settledKind(group.role) != 0 && isGroundByCode(point))))
             in << point.getName();
     });
     auto failure = mark(project, in, Dtm::ground);
@@ -225,13 +148,11 @@ std::optional<Failure> chooseGround(
         failure = mark(project, out, Dtm::donotinclude);
     if (failure)
         return failure;
-    QStringList codes;
+    GroundCodes codes{.takesLater = takesLaterCodes};
     for (const GroundGroup &group : groups)
         if (group.role == Role::measured)
-            codes << entryOf(group.isIn, group.code);
-    if (takesLaterCodes)
-        codes << laterCodes;
-    project.settings().surfaces.groundCodes = u',' + codes.join(u',') + u',';
+            codes.isIn[group.code.toCaseFolded()] |= group.isIn;
+    project.settings().surfaces.groundCodes = codes.text();
     settle(project, SettledAll);
     return std::nullopt;
 }

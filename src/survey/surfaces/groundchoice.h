@@ -1,55 +1,12 @@
 #pragma once
 
 #include "foundation/failure.h"
+#include "project/groundrule.h"
 
-#include <QHash>
 #include <QStringList>
 
 #include <optional>
 #include <vector>
-
-class CgPoint;
-class CQuillmarkDoc;
-class ProjectCoding;
-class StakingListQM;
-
-/// Unless the surveyor has said of this point whether it is ground, that follows from its code and from how it came to
-/// be.
-bool isGroundByCode(const CgPoint &point);
-/// What is or was to be staked out says where something is to be, unless it was there before: measured, or control that
-/// is looked for.
-bool isInPlace(const CgPoint &point, StakingListQM &list);
-
-/// Once a surface was made, points of these kinds that came later, a midpoint for instance, stay out until the surveyor
-/// chooses again. The project keeps it beside the display of that surface.
-enum SettledGround { SettledComputed = 0x4000, SettledKnown = 0x8000, SettledAll = SettledComputed | SettledKnown };
-
-/// Which codes of measured points the surveyor has taken in.
-struct GroundCodes {
-    QHash<QString, bool> isIn = {}; // by code in small letters
-    bool takesLater = false; // those that no point had then
-
-    bool contains(const QString &code) const { return isIn.value(code.toCaseFolded(), takesLater); }
-};
-
-/// Which points the surface is made of.
-class GroundRule {
-public:
-    /// Both borrowed.
-    GroundRule(CQuillmarkDoc &project, ProjectCoding &coding);
-
-    /// A line runs on the ground where its points do, whatever their codes say of points.
-    bool isGround(const CgPoint &point) const;
-    /// With an elevation it is a corner of the surface.
-    bool includes(const CgPoint &point) const;
-    /// It would be one if it had been there when the ground was chosen.
-    bool waits(const CgPoint &point) const;
-
-private:
-    ProjectCoding &m_coding;
-    int m_settled; // which kinds, see SettledGround
-    std::optional<GroundCodes> m_codes; // once the surveyor has chosen among them
-};
 
 /// The points that came to be in one way and have one code.
 struct GroundGroup {

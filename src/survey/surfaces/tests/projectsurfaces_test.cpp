@@ -354,6 +354,38 @@ TEST_F(ProjectSurfacesTest, WhatIsChosenToBeNoGroundIsNoneInAFileEither)
     EXPECT_EQ(project.points().FindPoint("9")->dtmAttributeInFile(), EnumDTMAttributeType::ground);
 }
 
+TEST_F(ProjectSurfacesTest, APointOfTheGroundThatIsReplacedLeavesNoHole)
+{
+    const PointOrigin measured = PointOrigin::measured(PointOrigin::OfGround);
+    const auto put = [this](const PointOrigin &origin, const QString &code = "RT", const QString &name = "11") {
+        ASSERT_FALSE(coding.store({.record = named(name, 3, 5, 2, code), .origin = origin, .replace = true}));
+    };
+    put(measured), put(measured, "RT", "12"), put(measured, "TREE", "13");
+    std::vector<GroundGroup> groups = groundGroups(project, coding);
+    for (GroundGroup &group : groups)
+        group.isIn = group.code == "RT";
+    ASSERT_FALSE(chooseGround(project, coding, groups));
+    const struct {
+        const char *name;
+        PointOrigin origin;
+        const char *code;
+        int ground;
+    } rows[] = {{"mean", PointOrigin::computed({"11", "12"}, PointOrigin::OfGround), "RT", 2},
+        {"typed without its code", PointOrigin::typed(), "", 2}, {"measured again", measured, "RT", 2},
+        {"aloft", PointOrigin::computed({"12"}, PointOrigin::OfOther), "RT", 1}, {"on the ground", measured, "RT", 2},
+        {"something else", PointOrigin::typed(), "TREE", 1}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        put(row.origin, row.code);
+        EXPECT_EQ(countGround(project, coding).first, row.ground);
+        ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
+        reopen();
+        EXPECT_EQ(countGround(project, coding).first, row.ground);
+    }
+    put(PointOrigin::computed({"11", "12"}, PointOrigin::OfGround), "RT", "14");
+    EXPECT_EQ(countGround(project, coding).first, 1) << "a new computed point waits to be chosen";
+}
+
 TEST_F(ProjectSurfacesTest, TheSurveyorChoosesWhatIsGround)
 {
     using Role = EnumSurveyRoleType;

@@ -1,0 +1,95 @@
+#include "project/groundrule.h"
+
+#include "project/projectcoding.h"
+
+#include <QUrl>
+
+using Role = EnumSurveyRoleType;
+using Dtm = EnumDTMAttributeType;
+
+static const QString laterCodes(u'*');
+
+int settledKind(int role)
+{
+    switch (role) {
+    case Role::calculated:
+    case Role::assistancePoint:
+        return SettledComputed;
+    case Role::controlPoint:
+    case Role::userEnteredPoint:
+        return SettledKnown;
+    default:
+        return 0;
+    }
+}
+
+/// Such as ",.heap,.,-tree,*,": points with the first code and those without any, no trees, but all codes to come.
+std::optional<GroundCodes> GroundCodes::fromText(const QString &text)
+{
+    if (text.isEmpty())
+        return std::nullopt;
+    GroundCodes codes;
+    for (const QString &entry : text.split(u',', Qt::SkipEmptyParts)) {
+        if (entry == laterCodes)
+            codes.takesLater = true;
+        else
+            codes.isIn[QUrl::fromPercentEncoding(entry.sliced(1).toLatin1())] |= entry.startsWith(u'.');
+    }
+    return codes;
+}
+
+QString GroundCodes::text() const
+{
+    QStringList entries;
+    for (const auto &[code, isGround] : isIn.asKeyValueRange())
+        entries << (isGround ? u'.' : u'-') + QString::fromLatin1(QUrl::toPercentEncoding(code));
+    entries.sort();
+    if (takesLater)
+        entries << laterCodes;
+    return u',' + entries.join(u',') + u',';
+}
+
+bool isGroundByCode(const CgPoint &point)
+{
+    const int attribute = point.getDTMAttribute();
+    return attribute == 0 || attribute == Dtm::determinebyfeature;
+}
+
+bool isInPlace(const CgPoint &point, StakingListQM &list)
+{
+    if (!isGroundByCode(point))
+        return point.getDTMAttribute() != Dtm::donotinclude;
+    return PointOrigin::imported(point.getRole()).surfaceUse() != Dtm::donotinclude
+        || StakingListQM::isInPlace(list.roleBefore(point));
+}
+
+GroundRule::GroundRule(CQuillmarkDoc &project, ProjectCoding &coding)
+    : m_coding(coding),
+      m_settled(project.settings().surfaces.pointsDisplay & SettledAll),
+      m_codes(GroundCodes::fromText(project.settings().surfaces.groundCodes))
+{
+}
+
+bool GroundRule::isGround(const CgPoint &point) const
+{
+    StakingListQM &list = m_coding.stakingList();
+    if (!isInPlace(point, list))
+        return false;
+    return (m_settled == 0 && !m_codes) || !isGroundByCode(point) || isGround(list.roleBefore(point), point.getCode());
+}
+
+bool GroundRule::isGround(int role, const QString &code) const
+{
+    return role == Role::measured ? !m_codes || m_codes->contains(code) : !(m_settled & settledKind(role));
+}
+
+bool GroundRule::includes(const CgPoint &point) const
+{
+    return isGround(point) && !(isGroundByCode(point) && m_coding.codes().staysOutOfSurfaces(point.getCode()));
+}
+
+bool GroundRule::waits(const CgPoint &point) const
+{
+    return isGroundByCode(point) && !isGround(point) && isInPlace(point, m_coding.stakingList())
+        && !m_coding.codes().staysOutOfSurfaces(point.getCode());
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <QHash>
+
+#include <optional>
+
+class CgPoint;
+class CQuillmarkDoc;
+class ProjectCoding;
+class StakingListQM;
+
+/// Unless the surveyor has said of this point whether it is ground, that follows from its code and from how it came to
+/// be.
+bool isGroundByCode(const CgPoint &point);
+/// What is or was to be staked out says where something is to be, unless it was there before: measured, or control that
+/// is looked for.
+bool isInPlace(const CgPoint &point, StakingListQM &list);
+
+/// Once a surface was made, points of these kinds that came later, a midpoint for instance, stay out until the surveyor
+/// chooses again. The project keeps it beside the display of that surface.
+enum SettledGround { SettledComputed = 0x4000, SettledKnown = 0x8000, SettledAll = SettledComputed | SettledKnown };
+/// How points of this role are settled; 0 for measured ones, which are ground wherever their code is.
+int settledKind(int role);
+
+/// Which codes of measured points the surveyor has taken in.
+struct GroundCodes {
+    QHash<QString, bool> isIn = {}; // by code in small letters
+    bool takesLater = false; // those that no point had then
+
+    bool contains(const QString &code) const { return isIn.value(code.toCaseFolded(), takesLater); }
+    /// As the project keeps them; nothing before the surveyor has chosen.
+    static std::optional<GroundCodes> fromText(const QString &text);
+    QString text() const;
+};
+
+/// Which points the surface is made of.
+class GroundRule {
+public:
+    /// Both borrowed.
+    GroundRule(CQuillmarkDoc &project, ProjectCoding &coding);
+
+    /// A line runs on the ground where its points do, whatever their codes say of points.
+    bool isGround(const CgPoint &point) const;
+    /// With an elevation it is a corner of the surface.
+    bool includes(const CgPoint &point) const;
+    /// It would be one if it had been there when the ground was chosen.
+    bool waits(const CgPoint &point) const;
+    /// Unless anything is said of the single point. The role is one of EnumSurveyRoleType.
+    bool isGround(int role, const QString &code) const;
+
+private:
+    ProjectCoding &m_coding;
+    int m_settled; // which kinds, see SettledGround
+    std::optional<GroundCodes> m_codes; // once the surveyor has chosen among them
+};
