@@ -57,6 +57,7 @@ void TopoState::reset()
     m_otherCodes = {};
     m_ways.clear();
     m_drawnLines.clear();
+    m_takenName.clear();
     m_left.reset();
     m_before.clear();
     SetSelectionMode(NoLineCommand);
@@ -67,6 +68,8 @@ QString TopoState::pointId() const { return m_nextPoint.GetNextPointIdString(); 
 void TopoState::SetPointId(const QString &text)
 {
     m_nextPoint.SetNextPointIdText(text);
+    m_takenName = m_points.PointExists(text) ? text : QString();
+    m_nameInstead = pointId();
     emit changed(); // also when the name stayed, and the field has to show it again
 }
 
@@ -305,6 +308,8 @@ void TopoState::followFigures()
 QString TopoState::storedNotice(const QString &name) const
 {
     const bool beginsArc = !canDrawArc() && currentVertex()->point.name == name;
+    if (hasOtherName(name))
+        return CLoadStr(text::StoredInstead).arg(m_takenName, name);
     return CLoadStr(beginsArc ? text::StoredOnArc : text::PointStoredNotice).arg(name);
 }
 

@@ -106,6 +106,8 @@ public:
     bool canDrawArc() const;
     /// To be said of the point that has just been stored.
     QString storedNotice(const QString &name) const;
+    /// It was to have another name, which is taken.
+    bool hasOtherName(const QString &name) const { return !m_takenName.isEmpty() && name == m_nameInstead; }
 
 signals:
     /// Any of it; to be shown anew.
@@ -127,6 +129,7 @@ private:
     CFigures &m_figures;
     QString m_description; // empty for none
     std::array<QString, PointOrigin::PurposeCount> m_otherCodes; // last ones, but of details
+    QString m_takenName, m_nameInstead; // what was typed for the next point, and what it got
     int m_mode = NoLineCommand;
     QHash<std::pair<QString, QString>, Way> m_ways; // said, by the codes of line and point
     QList<int> m_drawnLines; // since the project opened, the latest last

@@ -113,10 +113,10 @@ std::optional<StoredReading> storeReading(
         CPrompt(CLoadStr(text::ReadingNotStored)).ShowMessage(failure->text);
         return std::nullopt;
     }
-    if (options.isQuick)
-        PassingNotice::say(
-            beginsLine ? CLoadStr(text::StoredOnNewLine).arg(stored.point.name) : topo.storedNotice(stored.point.name),
-            beginsLine ? PassingNotice::Caution : PassingNotice::Done);
+    if (options.isQuick && beginsLine)
+        PassingNotice::say(CLoadStr(text::StoredOnNewLine).arg(stored.point.name), PassingNotice::Caution);
+    else if (options.isQuick)
+        sayStored(topo, stored.point.name);
     // A method's own height is not the pole's, and the pole may have another one since its shot was taken.
     const bool keepsHeight = (options.flags & PointEntry::HasFixedHeight)
         || (reading.shot && stored.reading.shot->targetHeight == reading.shot->targetHeight);

@@ -561,6 +561,19 @@ void CDlgEditPnts::offerLetters(const QString &problem)
     form()->refuse(m_name);
 }
 
+/// The same mark measured again, or another point: the distance tells. Of a mark there is a mean to take.
+static QString comparisonWith(const Pnt &stored, const Pnt &measured, const JobState &job, const QString &freeName)
+{
+    constexpr double sameMarkMetres = 0.1;
+    const CSurveyUtility &units = job.units;
+    const double away = dist(stored, measured, job.scale.cogoCalc_getScaleFactor()), rise = measured.z - stored.z;
+    const QString apart = isDefined(rise)
+        ? CLoadStr(text::EntryNameApartInHeight).arg(units.FormatDistance(away), units.FormatDistance(std::abs(rise)))
+        : CLoadStr(text::EntryNameApart).arg(units.FormatDistance(away));
+    const bool isSameMark = units.ConvertDistance(away, unit::Display, unit::Metre) < sameMarkMetres;
+    return isSameMark && !freeName.isEmpty() ? apart + u' ' + CLoadStr(text::EntryNameForMean).arg(freeName) : apart;
+}
+
 /// A new point may take the place of another, unless it was measured from there.
 bool CDlgEditPnts::isTakenNameSettled(const PointEntry::NameVerdict &verdict)
 {
@@ -576,14 +589,19 @@ bool CDlgEditPnts::isTakenNameSettled(const PointEntry::NameVerdict &verdict)
     // A corner that is measured again stays one. A stake would bend the line.
     const bool isCornerAgain = m_entry.origin.joinsLine();
     const QString bentLines = isCornerAgain ? QString() : m_desk.coding.figures().warningOfReplacement(name);
-    const QString question = bentLines.isEmpty() ? verdict.text : verdict.text + "\n\n" + bentLines;
+    QStringList question{verdict.text};
+    if (const auto stored = m_desk.points.pointRecord(name); stored && crds_xyDefined(m_entry.point))
+        question << comparisonWith(
+            *stored, m_entry.point, m_desk.job, m_shot || m_position ? verdict.freeName : QString());
+    if (!bentLines.isEmpty())
+        question << bentLines;
     CPrompt box(title());
     box.SetOkButton(CLoadStr(text::ReplacePoint));
     box.SetExtraButton(CLoadStr(text::StoreAsFreeName).arg(verdict.freeName));
     box.SetCancelButton(CLoadStr(text::Cancel));
     const int answer = verdict.freeName.isEmpty()
-        ? box.AskYesNo(question, 0, {}, CLoadStr(text::ReplacePoint), CLoadStr(text::Cancel))
-        : box.PromptWithExtraButton(question, 0);
+        ? box.AskYesNo(question.join("\n\n"), 0, {}, CLoadStr(text::ReplacePoint), CLoadStr(text::Cancel))
+        : box.PromptWithExtraButton(question.join("\n\n"), 0);
     if (answer == Extra) {
         m_name->setText(verdict.freeName);
         return isNameSettled();
@@ -670,6 +688,11 @@ static bool isOtherThan(const PointToStore &begun, const PointToStore &edited)
         || attributesOf(begun) != attributesOf(edited);
 }
 
+void sayStored(const TopoState &topo, const QString &name)
+{
+    PassingNotice::say(topo.storedNotice(name), topo.hasOtherName(name) ? PassingNotice::Caution : PassingNotice::Done);
+}
+
 bool CDlgEditPnts::store()
 {
     CFeatureDB &attributes = m_desk.coding.attributes();
@@ -696,7 +719,7 @@ bool CDlgEditPnts::store()
         return false;
     m_storedName = m_lastStored = m_entry.point.name;
     ++storedCount;
-    PassingNotice::say(topo.storedNotice(m_storedName));
+    sayStored(topo, m_storedName);
     if (isNewPoint && m_storedName != nextName && topo.pointId() != nextName)
         emit m_desk.rowLeft(nextName);
     const bool isTyped = isNewPoint && m_entry.origin.role() == EnumSurveyRoleType::userEnteredPoint;

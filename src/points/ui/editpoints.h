@@ -10,6 +10,7 @@ class CBtn;
 class CEditEx;
 class CodeChoice;
 class QLabel;
+class TopoState;
 class ValueCard;
 struct LineChoice;
 struct LineJoin;
@@ -145,3 +146,6 @@ private:
     CBtn *m_measurement;
     CodeChoice *m_choice;
 };
+
+/// Without a page that shows it: the point was stored, and under which name if the surveyor wanted another.
+void sayStored(const TopoState &topo, const QString &name);

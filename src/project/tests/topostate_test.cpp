@@ -81,6 +81,10 @@ TEST_F(Topo, CodesBeginLinesAndPointsJoinThem)
     topo.SetPointId("3");
     EXPECT_EQ(topo.pointId(), "11");
     EXPECT_EQ(topo.refusalOf("3"), "Point 3 exists and stays. A new shot to it has its own name: 11 is next.");
+    measure();
+    EXPECT_EQ(topo.storedNotice("11"), "Point 3 exists and stays. The new one is stored as 11.");
+    measure();
+    EXPECT_EQ(topo.storedNotice("12"), "12 stored");
 }
 
 TEST_F(Topo, APointOfAnotherCodeBeginsThatLine)
