@@ -317,16 +317,18 @@ std::optional<DirectedCut> divideInDirection(
     std::vector<std::size_t> sides = movableSides(outline);
     std::ranges::rotate(sides, std::ranges::find(sides, side));
     const double whole = outline.area(scale).area;
-    // A line that cuts off a corner leaves no whole side there to be moved: it is found from the other piece.
+    // A line that cuts off a corner leaves no whole side there to be moved: it is found from the other piece, whose
+    // side at that corner moves.
     for (const bool isOtherPiece : {false, true})
-        for (const std::size_t moved : sides) {
+        for (std::size_t i = 0; i < sides.size(); ++i) {
+            const std::size_t moved = sides[(i + (isOtherPiece ? sides.size() / 2 : 0)) % sides.size()];
             const double piece = isOtherPiece ? whole - target : target;
             auto cut = target < whole ? PartitionByDirection(beginningAt(outline, moved), azimuth, piece, scale, false)
                                       : std::nullopt;
             if (cut && isOtherPiece)
                 cut->area = whole - cut->area;
             if (cut)
-                return DirectedCut{*cut, moved};
+                return DirectedCut{*cut, sides[i]};
         }
     const auto cut = PartitionByDirection(beginningAt(outline, side), azimuth, target, scale);
     return cut ? std::optional(DirectedCut{*cut, side}) : std::nullopt;

@@ -40,8 +40,9 @@ std::optional<AreaCut> PartitionByDirection(
 
 struct DirectedCut {
     AreaCut cut;
-    std::size_t side; // that moved, by its corner
+    std::size_t side; // that lies away from the piece, by its corner
 };
-/// The same for a whole outline. Where the line would meet the side that is to move, another one does so.
+/// The same for a whole outline, and the piece away from this side. Where the line would meet the side, another one
+/// moves.
 std::optional<DirectedCut> divideInDirection(
     const Path &outline, std::size_t side, double azimuth, double target, double scale);

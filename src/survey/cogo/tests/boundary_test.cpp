@@ -276,6 +276,13 @@ TEST(AreaPartition, DividesAPlotInAnyDirection)
             EXPECT_TRUE(crds_xyDefined(middle)) << "one side of the line through both new points has that area";
             EXPECT_NEAR(found->cut.area, share * whole, 1e-4);
         }
+    const Path square = pathOf({{0, 0}, {10, 0}, {10, 10}, {0, 10}});
+    const auto eastingOfCorner = [&](std::size_t awayFrom) {
+        const auto found = divideInDirection(square, awayFrom, 45, 10, 1);
+        return found ? middleOfPiece(square, found->cut, 1).x - square.vertices.front().point.x : undefined;
+    };
+    EXPECT_GT(eastingOfCorner(0), 7) << "away from the west side";
+    EXPECT_LT(eastingOfCorner(2), 3);
 }
 
 TEST(OffsetFigure, TheLotGrowsAndShrinks)

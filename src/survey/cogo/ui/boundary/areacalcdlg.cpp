@@ -70,9 +70,10 @@ void CAreaCalcDlg::addPartitionPage()
 {
     m_method
         = form()->addCombo(CLoadStr(text::AreaMethod), {CLoadStr(text::AreaByHinge), CLoadStr(text::AreaByDirection)});
-    m_side = form()->addCombo(CLoadStr(text::AreaMovedSide));
+    m_side = form()->addCombo(CLoadStr(text::AreaPiece));
     m_hinge = form()->addCombo(CLoadStr(text::AreaHinge), {QString(), QString()});
     m_direction = addField<DirectionField>(*form(), CLoadStr(text::CogoDirection), m_bench.units);
+    m_parallel = form()->addNote({});
     m_target = form()->addNumber(CLoadStr(text::AreaTarget));
     m_unit = form()->addCombo(CLoadStr(text::AreaUnit));
     const std::pair<int, int> units[] = {{text::AreaAcres, unit::Acre}, {text::AreaSquareFeet, unit::SquareFoot},
@@ -92,7 +93,10 @@ void CAreaCalcDlg::addPartitionPage()
     for (CComboEx *choice : {m_method, m_hinge, m_unit})
         connect(choice, &QComboBox::currentIndexChanged, this, &CAreaCalcDlg::forgetCut);
     connect(m_target, &QLineEdit::textChanged, this, &CAreaCalcDlg::forgetCut);
-    connect(m_direction, &QLineEdit::textChanged, this, &CAreaCalcDlg::forgetCut);
+    connect(m_direction, &QLineEdit::textChanged, this, [this] {
+        m_isDirectionProposed = m_direction->isBlank();
+        forgetCut();
+    });
     connect(m_actions[Compute], &CBtn::clicked, this, &CAreaCalcDlg::OnCompute);
     connect(m_actions[StoreFirst], &CBtn::clicked, this, [this] { storeCut(m_cut->first); });
     connect(m_actions[StoreSecond], &CBtn::clicked, this, [this] { storeCut(m_cut->second); });
@@ -145,6 +149,16 @@ QString CAreaCalcDlg::numberOf(const Pnt &corner) const
     return CLoadStr(text::AreaCornerNumber).arg(place - m_corners.begin() + 1);
 }
 
+/// The middle ones of those that stay when the side to this corner moves: a side of the piece that is kept, or one
+/// corner.
+std::pair<std::size_t, std::size_t> CAreaCalcDlg::cornersFacing(const PntXYZ &corner) const
+{
+    const std::size_t count = m_corners.size();
+    const auto moved = std::ranges::find_if(m_corners, [&](const Pnt &each) { return dist(each, corner) == 0; });
+    const std::size_t next = std::size_t(moved - m_corners.begin()) + 1, others = std::max<std::size_t>(count, 3) - 2;
+    return {(next + (others - 1) / 2) % count, (next + others / 2) % count};
+}
+
 void CAreaCalcDlg::listSides()
 {
     const std::vector<PathVertex> vertices = m_figure ? m_figure->vertices : std::vector<PathVertex>();
@@ -155,8 +169,9 @@ void CAreaCalcDlg::listSides()
     }
     QList<std::pair<QString, int>> sides;
     for (const std::size_t i : movableSides(m_figure.value_or(Path()))) {
-        const Pnt &from = vertices[(i + vertices.size() - 1) % vertices.size()].point;
-        sides.append({CLoadStr(text::AreaSide).arg(nameOf(from), nameOf(vertices[i].point)), int(i)});
+        const auto [from, to] = cornersFacing(vertices[i].point);
+        const QString one = nameOf(m_corners[from]), other = nameOf(m_corners[to]);
+        sides.append({CLoadStr(text::AreaPieceWith).arg(from == to ? one : one + ", " + other), int(i)});
     }
     const QSignalBlocker quiet(m_side);
     const int selected = m_side->GetSelectedData();
@@ -173,21 +188,39 @@ void CAreaCalcDlg::followPoints()
     RefreshControls();
 }
 
-/// Most cuts run parallel to the side that moves.
+/// Most cuts run parallel to a side of the piece, or else to the side that moves.
 void CAreaCalcDlg::proposeDirection()
 {
-    const bool isTyped = !m_direction->isBlank() && m_direction->value() != m_proposedDirection;
-    if (!m_hasArea || isTyped)
+    if (!m_hasArea || !m_isDirectionProposed)
         return;
-    m_proposedDirection = azm(m_figure->vertices.back().point, m_figure->vertices.front().point);
-    m_direction->setValue(m_proposedDirection);
+    const auto [from, to] = cornersFacing(m_figure->vertices.front().point);
+    m_direction->setValue(from == to ? azm(m_figure->vertices.back().point, m_figure->vertices.front().point)
+                                     : azm(m_corners[from], m_corners[to]));
+    m_isDirectionProposed = true;
+    RefreshControls();
+}
+
+/// The side that the cut is parallel to, as far as the field can show it.
+QString CAreaCalcDlg::parallelSide() const
+{
+    constexpr double shown = 1.0 / 3600;
+    const auto direction = m_direction->value();
+    const std::vector<PathVertex> corners = m_figure ? m_figure->vertices : std::vector<PathVertex>();
+    for (const std::size_t i : direction &&m_hasArea ? movableSides(*m_figure) : std::vector<std::size_t>()) {
+        const Pnt &from = corners[(i + corners.size() - 1) % corners.size()].point, &to = corners[i].point;
+        if (std::abs(std::remainder(azm(from, to) - *direction, 180)) < shown)
+            return CLoadStr(text::AreaParallel).arg(nameOf(from), nameOf(to));
+    }
+    return {};
 }
 
 void CAreaCalcDlg::ComputeArea()
 {
     takeFigure();
     m_hinge->setCurrentIndex(int(Hinge::FirstPoint));
+    const bool isProposed = m_isDirectionProposed;
     m_direction->showAgain();
+    m_isDirectionProposed = isProposed;
     proposeDirection();
     forgetCut();
     if (!m_hasArea || m_bar.figure().isOpen())
@@ -238,6 +271,8 @@ void CAreaCalcDlg::RefreshControls()
         form()->setShown(piece, m_showsPartition);
     form()->setShown(m_hinge, m_showsPartition && !isByDirection());
     form()->setShown(m_direction, m_showsPartition && isByDirection());
+    m_parallel->setText(parallelSide());
+    form()->setShown(m_parallel, m_showsPartition && isByDirection() && !m_parallel->text().isEmpty());
     m_hinge->setEnabled(m_hasArea);
     m_actions[Compute]->setEnabled(m_hasArea);
     showArea();

@@ -39,6 +39,7 @@ private:
     void forgetCut();
     void OnCompute();
     void proposeDirection();
+    QString parallelSide() const;
     QString cornersOfPiece() const;
     std::optional<AreaCut> cutInDirection(double azimuth, double target);
     void storeCut(const PntXYZ &place);
@@ -49,7 +50,8 @@ private:
     QString nameOf(const Pnt &corner) const;
     QString numberOf(const Pnt &corner) const;
     void drawNumbers(scene::Key sketch);
-    /// Those that can move: an arc cannot.
+    std::pair<std::size_t, std::size_t> cornersFacing(const PntXYZ &corner) const;
+    /// Those that can move, by the piece that each leaves: an arc cannot.
     void listSides();
     void followPoints();
 
@@ -60,7 +62,7 @@ private:
     bool m_hasArea = false;
     bool m_lacksArc = false; // that a line on the map has between two of the corners
     std::optional<AreaCut> m_cut;
-    double m_proposedDirection = undefined;
+    bool m_isDirectionProposed = true; // else it is the surveyor's
     bool m_showsPartition = false;
     QString m_noted; // last, in the history
 
@@ -71,6 +73,7 @@ private:
     CComboEx *m_side = nullptr; // that moves
     CComboEx *m_hinge = nullptr;
     DirectionField *m_direction = nullptr;
+    QLabel *m_parallel = nullptr;
     CEditEx *m_target = nullptr;
     CComboEx *m_unit = nullptr;
     QList<CBtn *> m_actions; // compute, and store each new point
