@@ -1,8 +1,11 @@
 #include "exchange/fileunit.h"
 
+#include "coordsys/localtransformation.h"
+#include "coordsys/systemlistmodel.h"
 #include "datamodel/units.h"
 #include "exchange/companionfile.h"
 #include "foundation/files/smallfile.h"
+#include "job/jobstate.h"
 #include "job/questions.h"
 #include "kit/geodesy/projectionfile.h"
 #include "text_answers.h"
@@ -91,6 +94,17 @@ std::vector<std::pair<int, QString>> unitsOfDrawings()
     named.emplace_back(unit::Centimetre, CLoadStr(text::LandXmlCentimetre));
     named.emplace_back(unit::Inch, CLoadStr(text::LandXmlInch));
     return named;
+}
+
+QString remarkOnSystem(const JobState &job)
+{
+    const QString &key = job.coordinateSystem;
+    if (key.isEmpty())
+        return {};
+    const geodesy::SystemEntry *system = geodesy::SystemTable::predefined().find(key);
+    const int wording
+        = IsIdentity(job.station.localization) ? text::ExchangeSystemNotHeld : text::ExchangeFittedSystemNotHeld;
+    return CLoadStr(wording).arg(system ? systemNumbers(*system) : key);
 }
 
 QString remarkOnUnit(const CSurveyUtility &units)

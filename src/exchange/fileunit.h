@@ -9,6 +9,7 @@
 
 class CSurveyUtility;
 class JobQuestions;
+struct JobState;
 
 /// The unit of a file that says none: unit::Metre, unit::Foot or unit::UsFoot. The surveyor is asked, unless the file
 /// has metres by its kind and the project too. `file` is its name as he knows it.
@@ -36,3 +37,5 @@ std::vector<std::pair<int, QString>> unitsOfDrawings();
 
 /// For the report of an export whose format holds no unit.
 QString remarkOnUnit(const CSurveyUtility &units);
+/// Likewise, where the format names no coordinate system. Empty in a project without one.
+QString remarkOnSystem(const JobState &job);

@@ -181,6 +181,7 @@ ExchangeOutcome NDCDxf::ExportDxf(const QString &path, const Options &chosen, co
         outcome.remark(lacking);
         if (m_points && !options.ids && !options.descriptions && !options.elevations)
             outcome.remark(CLoadStr(text::DxfBarePoints));
+        outcome.remark(remarkOnSystem(m_project.job()));
         outcome.remark(remarkOnUnit(m_project.job().units));
         outcome.remark(
             remarkOnRoom(m_project, m_coding, {.arcs = false, .smoothCurves = false, .contours = contourLines > 0}));

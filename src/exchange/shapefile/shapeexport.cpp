@@ -157,6 +157,7 @@ ExchangeOutcome ExportShapefiles(
     outcome.remark(files.isEmpty() ? CLoadStr(text::ShapeNothingToExport)
                                    : CLoadStr(text::ShapeExported).arg(folder, files.join(u'\n')));
     if (!files.isEmpty()) {
+        outcome.remark(remarkOnSystem(project.job()));
         outcome.remark(remarkOnUnit(project.job().units));
         outcome.remark(remarkOnRoom(project, coding, {.arcs = false, .smoothCurves = false, .attributes = true}));
     }

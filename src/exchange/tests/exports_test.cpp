@@ -123,7 +123,10 @@ TEST_F(Exports, ShapefilesHoldArcsAsChordsAndLeaveTheProjectAlone)
     addKerb();
     store(namedPoint("E", 1, 2, 3, "Böschung Ž"));
     const QByteArray table = read("Job7.dbf");
-    ASSERT_TRUE(exportShapes().isDone());
+    project.job().coordinateSystem = "HD72.EOV";
+    const ExchangeOutcome outcome = exportShapes();
+    ASSERT_TRUE(outcome.isDone());
+    EXPECT_TRUE(outcome.text().contains("EPSG 23700")) << "no file of a shapefile says it";
     EXPECT_EQ(read("Job7.dbf"), table);
     EXPECT_EQ(read("Shapefiles/Job7.cpg"), "UTF-8");
 
