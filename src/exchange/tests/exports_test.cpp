@@ -350,7 +350,8 @@ TEST_F(Exports, Sdr33RecordsKeepTheirColumnsAndAreInDegrees)
                                               "GS,PN7,N 1.0,E 2.0,EL3.0,--MH\n"
                                               "--QM:Keep,PN7\n--Computed,PN7,FP1\n"
                                               "--LP,N 1.0,E 2.0,AZ3.0,CV0,SC1,HN1,HE1,RE9\n--DR,--{}\n"
-                                              "--Böschung\n");
+                                              "--Staked:GK,PN\n--Staked,PN7,FP1\n"
+                                              "--Staked to the Böschung\n");
     const QByteArrayList lines = read("job.sdr").replace("\r", "").split('\n');
     EXPECT_EQ(lines.at(0).mid(40), "111111");
     EXPECT_EQ(lines.mid(1).join('\n').toStdString(),
@@ -365,7 +366,7 @@ TEST_F(Exports, Sdr33RecordsKeepTheirColumnsAndAreInDegrees)
         "09F1               1Boundary marker          12.5000     171.0000000      45.0000000IP              \n"
         "09F2               1Boundary marke_2         12.5000     189.0000000     225.0000000S?UP            \n"
         "18RK               71.0000          2.0000          3.0000          MH              26\n"
-        "13NMB\xF6schung\n");
+        "13NMStaked to the B\xF6schung\n");
     EXPECT_THAT(outcome.text().toStdString(), HasSubstr("Boundary marker 18 as Boundary marke_2"));
     EXPECT_THAT(outcome.text().toStdString(), HasSubstr("cut off: A description that is too long."));
     EXPECT_THAT(outcome.text().toStdString(), HasSubstr("? in their place: SŁUP."));
