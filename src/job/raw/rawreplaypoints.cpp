@@ -64,9 +64,9 @@ void RawReplay::takeOverSights()
 {
     const std::vector<TraverseStation> &chain = m_state.traverse;
     const TscStat::Traverse &last = m_state.station.traverse;
-    if (!m_keepsSights || chain.empty())
+    if (!m_keepsSights)
         return;
-    if (chain.back().kind == TraverseStation::Station)
+    if (chain.size() > 1 && chain.back().kind == TraverseStation::Station)
         m_result.sights.insert(chain.back().point.name, {chain[chain.size() - 2].point.name, m_result.lines});
     if (!last.travForesight.name.isEmpty())
         m_result.sights.insert(last.travForesight.name, {last.travStation.name, m_result.lines});

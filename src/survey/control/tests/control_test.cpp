@@ -365,6 +365,8 @@ TEST(Traverse, RunsFromStationToStationWhateverButtonStoredThem)
             "--QM:TraversePoint,A,1,0,0\n--QM:TraversePoint,T1,2,0,50\n--QM:TraverseShot,T1,T2,A,0,90,50,0,0,0,0,90,50,"
             "0\n"
                 + setUp("T2") + shot("SS", "T2", "END")},
+        {"carried on, but for its damaged first station", "--QM:TraversePoint,T1,2,0,50\n" + shot("SS", "T1", "END"),
+            "END", "T1 END"},
         {"a known point", plain, "A", ""},
         {"a damaged record", shot("SS", "A", "A"), "A", ""},
     };
