@@ -181,12 +181,14 @@ TEST_F(StakeoutByFake, TheNextTargetAndThePoleAreInViewAfterAStakeWasMagnified)
         return QRectF({}, view.size()).contains(view.toPixel(scenePoint(place)));
     };
     double usual = 0;
-    hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
+    hand.at({}).then([this] { bench.map.SetCamera(bench.map.GetCamera().zoomed(0.1)); });
+    hand.then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
     walk(pole);
     reads("North 0.011= | West 0.006= | Cut 0.004=").then([&] { usual = bench.map.GetCamera().width; }).tap("Zoom");
     hand.then([&] { EXPECT_LT(bench.map.GetCamera().width, 1); });
     hand.then([this] { bench.pointDesk.run(text::DatabaseStake, {"26"}); });
     hand.until("the pole and the next target", [&] { return isSeen(pole) && isSeen({1062, 1986}); });
+    hand.then([&] { EXPECT_LT(bench.map.GetCamera().width, 40) << "nobody wants to tap Zoom for each stake"; });
     walk({1062, 1986});
     reads("North 0.000= | East 0.000= | Cut or fill").tap("Zoom").tap("Stop");
     hand.until("the tool's end", [this] { return !bench.frame.isOpen(StakeMode); });

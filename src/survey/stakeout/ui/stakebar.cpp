@@ -135,8 +135,10 @@ void CStakeBar::begin(bool wasUnderWay)
     m_mapFacing = undefined;
     offerControls();
     m_tools.showReadout(true);
-    endMagnifying();
-    m_bench.map.BringAllIntoView({m_course.target().design, m_bench.map.GetPosition()});
+    const PntXYZ pole = m_bench.map.GetPosition();
+    if (!crds_xyDefined(pole)) // else the map widens only as far as it must
+        endMagnifying();
+    m_bench.map.BringAllIntoView({m_course.target().design, pole});
 }
 
 void CStakeBar::markTarget()
