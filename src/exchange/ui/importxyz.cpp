@@ -266,7 +266,7 @@ bool CDlgImportXYZ::isAreaSettled()
         m_hasOtherSigns = true;
         makePlan();
     }
-    return answer != 0;
+    return answer != 0 && !m_plan.isCancelled;
 }
 
 void CDlgImportXYZ::OnOK()
