@@ -632,9 +632,13 @@ void RawReplay::followSight(ReplayedPoint &point)
 /// That one may lie elsewhere since. One that only the project knows is not corrected by these records.
 void RawReplay::followPointAbove(ReplayedPoint &point)
 {
+    if (!recomputes()) {
+        point.origin = ReplayedPoint::Computed;
+        return;
+    }
     constexpr double rounding = 0.0006; // of the depth
     const QString name = nameOf(m_depth->above.toUtf8());
-    const auto above = recomputes() && m_points->isRecorded(name) ? m_points->pointRecord(name) : std::nullopt;
+    const auto above = m_points->isRecorded(name) ? m_points->pointRecord(name) : std::nullopt;
     if (!above || !isDefined(above->z))
         return;
     const PntXYZ place{above->x, above->y, above->z - m_depth->depth};

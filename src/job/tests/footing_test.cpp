@@ -431,16 +431,19 @@ TEST(Footing, AMovedPointTellsWhatHasToBeMeasuredAgainWhateverIsCorrectedInTheRe
     writeSightNote(job.raw, "corner", {90, 90, 20, 1.5});
     job.raw.WriteStorePoint(makePoint("corner", 1020, 2000, 100));
     shoot(job, shot, "3");
-    EXPECT_EQ(textOfMove(job), "2, corner, 3. A correction in the raw data file takes them along.");
+    writeComputedNote(job.raw, "invert", {"2"});
+    job.raw.WriteLine(DepthNote{"2", "invert", 2.5}.comment());
+    job.raw.WriteStorePoint(makePoint("invert", 1000, 2010, 97.5));
+    EXPECT_EQ(textOfMove(job), "2, corner, 3, invert. A correction in the raw data file takes them along.");
     writeComputedNote(job.raw, "mean", {"2", "3"});
     job.raw.WriteStorePoint(makePoint("mean", 1000, 2015, 100));
     EXPECT_EQ(textOfMove(job),
-        "2, corner, 3, mean. Measure or compute again: mean. "
+        "2, corner, 3, invert, mean. Measure or compute again: mean. "
         "A correction in the raw data file takes the others along.");
     shootFromFreeStation(job);
     EXPECT_EQ(textOfMove(job),
-        "2, corner, 3, mean, F, 4. Measure or compute again: mean, F. "
-        "A correction in the raw data file takes along: 2, corner, 3.");
+        "2, corner, 3, invert, mean, F, 4. Measure or compute again: mean, F. "
+        "A correction in the raw data file takes along: 2, corner, 3, invert.");
     begin(other);
     shootFromFreeStation(other);
     EXPECT_EQ(textOfMove(other), "F, 4. Measure or compute again: F. You are then told what becomes of the others.");
