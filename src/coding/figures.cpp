@@ -762,6 +762,7 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
         movePoint(point.name);
         joinStored(point);
     }
+    movePoints(news);
     followCodes(news);
     auto failure = addWaiting();
     m_activeBefore = active;

@@ -165,6 +165,25 @@ public:
     bool DeleteFigure(const figure_rec &figure);
     bool MakeFigureSpline(const figure_rec &figure) { return changeKinds(figure, Straight, SplineCurve); }
     bool MakeFigureStraight(const figure_rec &figure) { return changeKinds(figure, SplineCurve, Straight); }
+
+    // Points of a line
+    /// The point joins the line where that makes it the least longer, also when it was elsewhere in it. False when
+    /// there is no such place, as among arcs.
+    bool InsertPoint(const figure_rec &figure, const QString &point);
+    /// The line goes past the point, which stays.
+    bool TakePointOut(const figure_rec &figure, const QString &point);
+    /// A corrected point that no longer has the code of its line.
+    struct LineMove {
+        QString point;
+        int from = 0;
+        int to = 0; // the line with the new code to which the point belongs; 0 for none
+    };
+    /// What is to be settled before these points get this code.
+    std::vector<LineMove> movesWithCode(const QStringList &points, const QString &code) const;
+    QString questionOfMoves(const std::vector<LineMove> &moves) const;
+    /// When these points are stored next, they move in the same step. None forgets them.
+    void MoveWhenStored(std::vector<LineMove> moves) { m_moves = std::move(moves); }
+
     /// These points were deleted and are back: the lines that lost them run through them again, unless they have been
     /// changed since. It remembers the latest deletions while the project is open.
     void RejoinPoints(const QStringList &points);
@@ -264,6 +283,7 @@ private:
         VertexId activeEnd = 0; // and its last vertex, by which it is known even after it was cut or reversed
         std::vector<figure_rec> before; // the lines that it changed
         QHash<int, QString> codes; // those that it gave to lines, by the ids of these
+        std::vector<VertexId> left; // vertices that it took out of lines
     };
 
     // A change is made in memory by these, then finish() brings it into the table and onto the map.
@@ -291,12 +311,16 @@ private:
     void removeVertices(std::vector<figure_rec *> figures, const VertexTest &isGone);
     void withdraw(figure_rec &line, const LineStep &step);
     void takeBackLines(std::uint16_t step);
+    void takeBackLeft(const LineStep &step);
     void keepLineStep(const std::vector<PointNews> &news);
     void renamePoint(const QString &oldName, const QString &newName);
     void movePoint(const QString &name);
     void recode(figure_rec &line, const QString &code, const QString &name, int index);
     void followCodes(const std::vector<PointNews> &news);
     void takeBackCodes(const LineStep &step);
+    void changeVertices(figure_rec &line, std::vector<PathVertex> vertices);
+    const figure_rec *lineFor(const Pnt &point, const QString &code, double reach) const;
+    void movePoints(const std::vector<PointNews> &news);
     [[nodiscard]] std::optional<Failure> addWaiting();
     void joinStored(const PointNews &point);
     void remember(const figure_rec &figure, std::size_t from);
@@ -347,6 +371,7 @@ private:
     VertexId m_lastVertexId = 0;
     VertexId m_picked = 0;
     FigureJoin m_join;
+    std::vector<LineMove> m_moves;
     LineStep m_lineStep; // under way
     std::deque<LineStep> m_lineSteps; // newest first
     std::vector<std::unique_ptr<figure_rec>> m_waiting; // for the points that are being stored

@@ -100,6 +100,7 @@ void CFigures::takeBackLines(std::uint16_t number)
     }
     for (figure_rec *line : changed)
         withdraw(*line, *step);
+    takeBackLeft(*step);
     const FigureVertex end = vertex(step->activeEnd);
     figure_rec *active = m_byId.value(end ? end.figure->id : step->active);
     if (active && active->vertices.empty() && step->activeEnd != 0)
@@ -132,7 +133,16 @@ void CFigures::keepLineStep(const std::vector<PointNews> &news)
     if (stored == news.end() || !isOpen())
         return;
     step.step = stored->step;
+    QSet<VertexId> present;
+    for (const auto &[line, change] : m_followed) {
+        for (const PathVertex &vertex : change.removed ? std::vector<PathVertex>() : line->vertices)
+            present.insert(vertex.id);
+    }
     for (auto &[line, change] : std::exchange(m_followed, {})) {
+        for (const PathVertex &vertex : change.before ? change.before->vertices : std::vector<PathVertex>()) {
+            if (!present.contains(vertex.id))
+                step.left.push_back(vertex.id);
+        }
         if (change.before) {
             step.before.push_back(std::move(*change.before));
         } else if (change.kept > 0) { // it only went on

@@ -176,6 +176,82 @@ TEST_F(Figures, GetAnotherCodeWithTheLastOfTheirPoints)
     EXPECT_EQ(drawn().size(), 2);
 }
 
+TEST_F(Figures, TakePointsWhereTheyBelongAndPassThemBy)
+{
+    put("7", 26, 1);
+    const struct {
+        const char *name, *line, *with, *without;
+    } rows[] = {
+        {"between", "1-2-3-4", "1-2-7-3-4", "1-2-3-4"},
+        {"hung on the end", "1-2-3-4-7", "1-2-7-3-4", "1-2-3-4"},
+        {"before the start", "3-4-5", "7-3-4-5", "3-4-5"},
+        {"behind the end", "0-1-2", "0-1-2-7", "0-1-2"},
+        {"a loop", "1-2-3-6-1", "1-2-7-3-6-1", "1-2-3-6-1"},
+        {"where the loop ends", "7-3-6-2-7", "3-6-2-7-3", "3-6-2-3"},
+        {"a smooth line", "1~2~3", "1~2~7~3", "1~2~3"},
+        {"before a smooth line", "3~4~5", "7~3~4~5", "3~4~5"},
+        {"before an arc", "3-(6-4", "7-3-(6-4", "3-(6-4"},
+        {"beside an arc", "1-2-(6-3-4", "1-2-(6-3-7-4", "1-2-(6-3-4"},
+        {"the end of an arc", "1-2-(6-7-4", "1-2-7-4", "1-2-4"},
+    };
+    for (int i = 0; i < 6; ++i)
+        put(QString::number(i), i * 10, 0);
+    put("6", 25, 100);
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        const int id = draw(row.line)->id;
+        EXPECT_TRUE(figures.InsertPoint(*figures.FindFigureById(id), "7"));
+        EXPECT_EQ(drawn(), QStringList(QString("KERB:1 ") + row.with));
+        EXPECT_TRUE(figures.TakePointOut(*figures.FindFigureById(id), "7"));
+        EXPECT_EQ(drawn(), QStringList(QString("KERB:1 ") + row.without));
+        figures.DeleteFigure(*figures.FindFigureById(id));
+    }
+}
+
+TEST_F(Figures, LetACorrectedPointGoToTheLineOfItsCode)
+{
+    for (int i = 1; i <= 4; ++i) {
+        put(QString("L%1").arg(i), i * 10, 0);
+        put(QString("R%1").arg(i), i * 10, 5);
+    }
+    ASSERT_FALSE(changeCodes(points, {"L1", "L2", "L3", "L4", "R3"}, "KERB"));
+    ASSERT_FALSE(changeCodes(points, {"R1", "R2", "R4"}, "TREE"));
+    draw("L1-L2-L3-R3-L4");
+    draw("R1-R2-R4", "TREE");
+    const QStringList wrong = drawn();
+    const auto correct = [this](const QStringList &names, const QString &code) {
+        auto moves = figures.movesWithCode(names, code);
+        const std::size_t count = moves.size();
+        figures.MoveWhenStored(std::move(moves));
+        EXPECT_FALSE(changeCodes(points, names, code));
+        return count;
+    };
+    EXPECT_EQ(correct({"R3"}, "TREE"), 1u);
+    const QStringList right{"KERB:1 L1-L2-L3-L4", "TREE:1 R1-R2-R3-R4"};
+    EXPECT_EQ(drawn(), right);
+    points.UndoLastPoint();
+    EXPECT_EQ(drawn(), wrong);
+    // A line that was changed since keeps that.
+    correct({"R3"}, "TREE");
+    figures.TakePointOut(*figures.FindFigureById(1), "L2");
+    points.UndoLastPoint();
+    EXPECT_EQ(drawn(), QStringList({"KERB:1 L1-R3-L3-L4", "TREE:1 R1-R2-R4"}));
+    // There is no line with this code.
+    EXPECT_EQ(correct({"R3"}, "CURVE"), 1u);
+    EXPECT_EQ(drawn(), QStringList({"KERB:1 L1-L3-L4", "TREE:1 R1-R2-R4"}));
+    // The whole line goes along, and nothing is to be asked.
+    EXPECT_EQ(correct({"R1", "R2", "R4"}, "CURVE"), 0u);
+    EXPECT_EQ(drawn(), QStringList({"KERB:1 L1-L3-L4", "CURVE:1 R1-R2-R4"}));
+    // A typing mistake had begun a line of its own.
+    put("L5", 50, 0);
+    ASSERT_FALSE(changeCodes(points, {"L5"}, "TREE"));
+    draw("L5", "TREE");
+    EXPECT_EQ(correct({"L5"}, "KERB"), 1u);
+    EXPECT_EQ(drawn().front(), "KERB:1 L1-L3-L4-L5");
+    points.UndoLastPoint();
+    EXPECT_EQ(drawn().size(), 3);
+}
+
 TEST_F(Figures, TheLineBeingMeasuredSurvivesUndo)
 {
     put("1", 0, 0);

@@ -6,6 +6,7 @@
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/buttongrid.h"
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/lists/gridview.h"
@@ -76,7 +77,7 @@ CFigureListDlg::CFigureListDlg(const FigureDesk &desk, bool showsAll, FigureChoi
 QWidget *CFigureListDlg::makeButtons()
 {
     auto *buttons = new ButtonGrid(3);
-    buttons->setLowScreenColumns(m_desk.joinPoints ? 7 : 5);
+    buttons->setLowScreenColumns(m_desk.joinPoints ? 8 : 6);
     const auto add = [&](int caption, const char *icon, const std::function<void(const figure_rec &)> &action) {
         CBtn *button = m_forSelected.emplace_back(buttons->add(CLoadStr(caption), QLatin1String(icon)));
         connect(button, &CBtn::clicked, this, [this, action] {
@@ -94,6 +95,8 @@ QWidget *CFigureListDlg::makeButtons()
         m_addCorner = buttons->add(CLoadStr(text::FigureListCorner), "node-plus");
         connect(m_addCorner, &CBtn::clicked, this, [this] { leaveTo(m_desk.addCorner); });
     }
+    add(text::FigureListPoints, "list-ol",
+        [this](const figure_rec &figure) { FigurePointsDlg(m_desk, figure, this).DoModal(); });
     m_status = add(text::FigureListFinish, "flag", [this](const figure_rec &figure) { toggleStatus(figure); });
     add(text::FigureListClose, "pentagon", [this](const figure_rec &figure) { closeLoop(figure); });
     add(text::FigureListDelete, "trash",
@@ -168,6 +171,71 @@ void CFigureListDlg::endLineCommand(const figure_rec &figure)
 {
     if (&figure == m_desk.figures.activeFigure())
         m_desk.topo.SetSelectionMode(NoLineCommand);
+}
+
+// The points of a figure
+
+FigurePointsDlg::FigurePointsDlg(const FigureDesk &desk, const figure_rec &figure, QWidget *parent)
+    : CXGDialog(parent),
+      m_desk(desk),
+      m_figure(figure.id),
+      m_rows(new RowModel({CLoadStr(text::FigurePointColumn), CLoadStr(text::FigureCodeColumn)}, this)),
+      m_grid(new GridView(m_rows))
+{
+    SetTitle(CLoadStr(text::FigurePointsTitle).arg(m_desk.figures.GetFigureLabel(&figure)));
+    SetHelpPage(QStringLiteral("Figure_List.htm"));
+    SetHeaderStyle(CancelOnly);
+    SetCancelButton(CLoadStr(text::Done));
+    auto *page = new QWidget;
+    auto *column = new QVBoxLayout(page);
+    column->setContentsMargins({});
+    column->setSpacing(Theme::gap);
+    column->addWidget(m_grid, 1);
+    auto *buttons = new ButtonGrid(2);
+    connect(buttons->add(CLoadStr(text::FigureInsertPoint), "node-plus"), &CBtn::clicked, this,
+        &FigurePointsDlg::insertPoint);
+    m_takeOut = buttons->add(CLoadStr(text::FigureTakePointOut), "node-minus");
+    connect(m_takeOut, &CBtn::clicked, this, &FigurePointsDlg::takeOut);
+    column->addWidget(buttons);
+    setContent(page);
+    setFirstField(m_grid);
+    connect(m_grid, &GridView::rowSelected, this, [this](int row) {
+        m_takeOut->setEnabled(row >= 0 && m_rows->rowCount() > 2); // a single point is no line
+    });
+    fill({});
+}
+
+const figure_rec *FigurePointsDlg::figure() const { return m_desk.figures.FindFigureById(m_figure); }
+
+void FigurePointsDlg::fill(const QString &pointToSelect)
+{
+    QList<RowModel::Row> rows;
+    const figure_rec *line = figure();
+    for (std::size_t i = 0; line && i < line->pointCount(); ++i) {
+        const Pnt &point = line->vertices[i].point;
+        rows << RowModel::Row{.texts = {point.name, point.code}, .data = point.name};
+    }
+    m_rows->setRows(rows);
+    const int row = pointToSelect.isEmpty() ? -1 : m_rows->rowOf(pointToSelect);
+    m_grid->selectRow(row);
+    m_takeOut->setEnabled(row >= 0 && rows.size() > 2);
+}
+
+void FigurePointsDlg::insertPoint()
+{
+    const auto point = m_desk.choosePoint ? m_desk.choosePoint() : std::nullopt;
+    if (!point || !figure())
+        return;
+    if (m_desk.figures.InsertPoint(*figure(), *point))
+        fill(*point);
+    else
+        CPrompt(title()).ShowMessage(CLoadStr(text::FigureHasNoRoom));
+}
+
+void FigurePointsDlg::takeOut()
+{
+    m_desk.figures.TakePointOut(*figure(), m_rows->rowData(m_grid->selectedRow()).toString());
+    fill({});
 }
 
 // A new figure

@@ -17,6 +17,8 @@ struct FigureDesk {
     std::function<void(const figure_rec *figure)> joinPoints = {};
     /// The next corner is not measured; likewise.
     std::function<void(const figure_rec *figure)> addCorner = {};
+    /// Shows the project's points; none when the surveyor chose none.
+    std::function<std::optional<QString>()> choosePoint = {};
 };
 
 /// What a figure is chosen for. A finished one is not drawn on until it is reopened.
@@ -52,6 +54,24 @@ private:
     CBtn *m_status = nullptr;
     CBtn *m_addCorner = nullptr;
     QList<CBtn *> m_forSelected;
+};
+
+/// The points of a line in their order: others come between them, or the line passes one by.
+class FigurePointsDlg : public CXGDialog {
+public:
+    FigurePointsDlg(const FigureDesk &desk, const figure_rec &figure, QWidget *parent);
+
+private:
+    const figure_rec *figure() const;
+    void fill(const QString &pointToSelect);
+    void insertPoint();
+    void takeOut();
+
+    FigureDesk m_desk;
+    int m_figure;
+    RowModel *m_rows;
+    GridView *m_grid;
+    CBtn *m_takeOut;
 };
 
 /// Asks for the code and the name of a new figure.

@@ -149,6 +149,20 @@ bool isCodeSettled(const PointDesk &desk, const QString &title, const QString &c
     return answer == CPrompt::Extra || (answer == 1 && addCodeToList(codes, code));
 }
 
+void settleLinesOf(const PointDesk &desk, const QString &title, const QStringList &points, const QString &code)
+{
+    CFigures &figures = desk.coding.figures();
+    auto moves = figures.movesWithCode(points, code);
+    const bool hasLine = std::ranges::any_of(moves, [](const CFigures::LineMove &move) { return move.to != 0; });
+    // Without another line for it, the point may be one of many that get a new code each.
+    if (!moves.empty()
+        && CPrompt(title).AskYesNo(figures.questionOfMoves(moves), hasLine, {},
+               CLoadStr(hasLine ? text::AnswerMove : text::AnswerTakeOut), CLoadStr(text::AnswerKeep))
+            != 1)
+        moves.clear();
+    figures.MoveWhenStored(std::move(moves));
+}
+
 LineChoice askWayOfLine(const PointDesk &desk, const QString &title, const QString &code, int command)
 {
     const TopoState &topo = desk.coding.topo();

@@ -56,6 +56,10 @@ QStringList proposedCodes(const CEdFcfDoc &codes);
 /// failed, or he wants to correct it.
 bool isCodeSettled(const PointDesk &desk, const QString &title, const QString &code);
 
+/// These points are about to get this code. Where a line of their old one runs through them, the surveyor says whether
+/// they leave it when they are stored next.
+void settleLinesOf(const PointDesk &desk, const QString &title, const QStringList &points, const QString &code);
+
 /// The line being measured has another code than this point: a creek may begin here, a gate stands in the fence, a tree
 /// beside it. A command is how the point joins either line; 0 leaves that to its code.
 LineChoice askWayOfLine(const PointDesk &desk, const QString &title, const QString &code, int command = 0);

@@ -515,6 +515,8 @@ void CDlgEditPnts::accept()
         return;
     settleLine();
     const bool stores = !m_entry.has(PointEntry::StoresNothing | PointEntry::NeedsNoPlace);
+    if (stores && !isNewPoint)
+        settleLinesOf(m_desk, title(), {m_entry.point.name}, m_entry.point.code);
     if (stores && !store())
         return;
     if (!stores && isNewPoint)
@@ -711,6 +713,7 @@ bool CDlgEditPnts::store()
     const auto failure = isNewPoint ? m_desk.coding.store(m_entry.toStore(), writeRecords, lineChoice())
         : isAsBefore                ? std::nullopt
                                     : m_desk.points.AddOrReplacePoint(m_entry.toStore());
+    m_desk.coding.figures().MoveWhenStored({});
     if (failure) {
         CPrompt(title()).ShowMessage(failure->text);
         return false;

@@ -52,12 +52,19 @@ void chooseNextCode(Workbench &bench)
     }
 }
 
-const figure_rec *chooseFigure(Workbench &bench, FigureChoice choice)
+FigureDesk deskOf(Workbench &bench)
 {
     ProjectCoding &coding = bench.coding;
-    const auto chooseCode
-        = [&bench](const QString &present) { return bench.pointDesk.chooseCode(present, &bench.frame); };
-    FigureDesk desk{coding.figures(), coding.codes(), coding.topo(), chooseCode};
+    return {.figures = coding.figures(),
+        .codes = coding.codes(),
+        .topo = coding.topo(),
+        .chooseCode = [&bench](const QString &present) { return bench.pointDesk.chooseCode(present, &bench.frame); },
+        .choosePoint = [&bench] { return ChoosePointName(bench); }};
+}
+
+const figure_rec *chooseFigure(Workbench &bench, FigureChoice choice)
+{
+    FigureDesk desk = deskOf(bench);
     if (choice == FigureChoice::ToDrawOn && bench.commands.isBound(MapCommand::JoinPoints)) {
         const auto leadTo = [&bench](MapCommand command) {
             return [&bench, command](const figure_rec *figure) { // once the list is gone
@@ -228,6 +235,11 @@ CTopoToolbar3 *makeCommandBar(Workbench &bench)
 }
 
 const figure_rec *ChooseFigure(Workbench &bench) { return chooseFigure(bench, FigureChoice::ToEdit); }
+
+void EditFigurePoints(Workbench &bench, const figure_rec &figure)
+{
+    FigurePointsDlg(deskOf(bench), figure, &bench.frame).DoModal();
+}
 
 void installTopoTools(Workbench &bench)
 {

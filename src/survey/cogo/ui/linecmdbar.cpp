@@ -55,6 +55,7 @@ CLineCmdBar::CLineCmdBar(Workbench &bench) : CogoBar(bench, barMode)
         {Draw, text::CogoDraw, "vector-pen"},
         {DeleteSegment, text::LineCut, "scissors"},
         {DeleteFigure, text::CogoDelete, "trash3"},
+        {EditPoints, text::LineStorePoints, "list-ol"},
         {Choose, text::LineChoose, "list-ul"},
         {StorePoints, text::LineStorePoints, "node-plus"},
         {Partition, text::LinePartition, "distribute-horizontal"},
@@ -126,6 +127,7 @@ void CLineCmdBar::showButtons(const std::optional<MapPick> &pick)
     const bool isOfDrawing = m_foreign && m_foreign->origin == MapPick::Drawing;
     setShown(m_buttons[StorePoints], isOfDrawing && m_bench.commands.isBound(MapCommand::StoreLine));
     setShown(m_buttons[Spline], !isOfDrawing);
+    setShown(m_buttons[EditPoints], !isOfDrawing);
     setShown(m_buttons[Partition], m_bench.commands.isBound(MapCommand::PartitionLine));
     setShown(m_buttons[Offset], m_bench.commands.isBound(MapCommand::OffsetLine));
     setShown(m_buttons[Stake], m_bench.commands.isBound(MapCommand::StakeLine));
@@ -228,6 +230,8 @@ void CLineCmdBar::runOnFigure(int command, FigureVertex start)
     case DeleteFigure:
         figures().ConfirmDeleteFigure(figure);
         break;
+    case EditPoints:
+        return EditFigurePoints(m_bench, figure);
     case Choose:
         chooseFigure();
     }

@@ -27,6 +27,7 @@ private:
         Draw,
         DeleteSegment,
         DeleteFigure,
+        EditPoints,
         Choose,
         StorePoints,
         Partition,

@@ -1,0 +1,228 @@
+// The points of a line: into it where they belong, out of it, and over to another line when their code is corrected.
+#include "coding/edfcfdoc.h"
+#include "coding/figures.h"
+#include "foundation/geometry/cogocalc.h"
+#include "foundation/somenames.h"
+#include "foundation/text.h"
+#include "text_coding.h"
+
+#include <algorithm>
+
+namespace {
+
+using Vertices = std::vector<PathVertex>;
+
+struct Place {
+    std::size_t index = 0;
+    double detour = 0; // what the line gets longer
+};
+
+/// Between straights or at the ends: an arc has no room for another point.
+std::optional<Place> placeIn(const Path &line, const Pnt &point)
+{
+    const Vertices &vertices = line.vertices;
+    std::optional<Place> best;
+    const auto consider = [&best](std::size_t index, double detour) {
+        if (!best || detour < best->detour)
+            best = Place{index, detour};
+    };
+    for (std::size_t i = 1; i < vertices.size(); ++i) {
+        const Pnt &before = vertices[i - 1].point, &after = vertices[i].point;
+        if (!isArcKind(vertices[i - 1].kind) && !isArcKind(vertices[i].kind))
+            consider(i, dist(before, point) + dist(point, after) - dist(before, after));
+    }
+    if (!vertices.empty() && (vertices.size() == 1 || !line.isClosed())) {
+        if (!isArcKind(vertices.back().kind))
+            consider(vertices.size(), dist(vertices.back().point, point));
+        consider(0, dist(vertices.front().point, point));
+    }
+    return best;
+}
+
+Vertices with(Vertices vertices, const Pnt &point, std::size_t index)
+{
+    const std::size_t last = vertices.size() - 1;
+    const int there = vertices[std::clamp<std::size_t>(index, last > 0, last)].kind;
+    vertices.insert(vertices.begin() + std::ptrdiff_t(index), {point, isArcKind(there) ? int(Straight) : there});
+    if (index == 0)
+        std::swap(vertices[0].kind, vertices[1].kind);
+    return vertices;
+}
+
+/// Its neighbours are joined. An arc that begins or ends there is none any more.
+Vertices without(const Path &line, const QString &point)
+{
+    Vertices rest = line.vertices;
+    const auto erase = [&rest](std::size_t index) { rest.erase(rest.begin() + std::ptrdiff_t(index)); };
+    for (std::size_t i = rest.size(); i-- > 0;) {
+        if (rest[i].point.name != point)
+            continue;
+        const bool beginsArc = i + 1 < rest.size() && isArcKind(rest[i + 1].kind);
+        const bool endsArc = i > 0 && isArcKind(rest[i - 1].kind);
+        if (beginsArc)
+            erase(i + 1);
+        erase(i);
+        if (endsArc)
+            erase(--i);
+    }
+    if (!rest.empty())
+        rest.front().kind = rest.front().kind == SplineCurve ? SplineCurve : Straight;
+    const bool isClosed = Path{rest}.isClosed();
+    if (line.isClosed() && !isClosed && rest.size() > 2)
+        rest.push_back({rest.front().point, line.vertices.back().kind});
+    if (isClosed && rest.size() == 3) // there and back
+        rest.pop_back();
+    return rest;
+}
+
+} // namespace
+
+void CFigures::changeVertices(figure_rec &line, std::vector<PathVertex> vertices)
+{
+    touch(line);
+    if (vertices.empty() || (vertices.size() == 1 && &line != m_active))
+        return drop(line);
+    for (PathVertex &vertex : vertices) {
+        if (vertex.id == 0)
+            vertex.id = ++m_lastVertexId;
+    }
+    line.vertices = std::move(vertices);
+    remember(line, 0);
+}
+
+bool CFigures::InsertPoint(const figure_rec &figure, const QString &point)
+{
+    const auto record = m_points.pointRecord(point);
+    const Path rest{figure.hasPoint(point) ? without(figure, point) : figure.vertices};
+    const auto place = record ? placeIn(rest, *record) : std::nullopt;
+    if (!place)
+        return false;
+    changeVertices(own(figure), with(rest.vertices, *record, place->index));
+    return finish();
+}
+
+bool CFigures::TakePointOut(const figure_rec &figure, const QString &point)
+{
+    changeVertices(own(figure), without(figure, point));
+    return finish();
+}
+
+// Over to another line
+
+/// The nearest line of this code. One at the other end of the project is another thing.
+const figure_rec *CFigures::lineFor(const Pnt &point, const QString &code, double reach) const
+{
+    const figure_rec *nearest = nullptr;
+    double detour = 0;
+    for (const auto &line : m_figures) {
+        const bool isOther = !code.isEmpty() && line->code == code && !line->hasPoint(point.name);
+        const auto place = isOther ? placeIn(*line, point) : std::nullopt;
+        if (place && place->detour <= std::max(line->length(), reach) && (!nearest || place->detour < detour)) {
+            nearest = line.get();
+            detour = place->detour;
+        }
+    }
+    return nearest;
+}
+
+std::vector<CFigures::LineMove> CFigures::movesWithCode(const QStringList &points, const QString &code) const
+{
+    const auto featureOf = [this](const QString &name) {
+        return m_codes.featureOf(m_points.pointRecord(name).value_or(Pnt()).code).code;
+    };
+    const QString feature = m_codes.featureOf(code).code;
+    std::vector<LineMove> moves;
+    for (const QString &name : points) {
+        const auto point = m_points.pointRecord(name);
+        for (const figure_rec *from : point ? usersOf(name) : std::vector<figure_rec *>()) {
+            const bool isOfLine = !from->code.isEmpty() && from->code == featureOf(name) && from->hasPoint(name);
+            if (!isOfLine || from->code == feature)
+                continue;
+            QStringList others;
+            for (const PathVertex &vertex : from->vertices) {
+                if (!points.contains(vertex.point.name) && !others.contains(vertex.point.name))
+                    others << vertex.point.name;
+            }
+            const figure_rec *to = lineFor(*point, feature, from->length());
+            // A line whose points all get the code goes along as a whole.
+            const bool goesAlong = std::ranges::all_of(
+                others, [&](const QString &other) { return m_points.pointRecord(other).value_or(Pnt()).code == code; });
+            // Where others differ, too, a gate stands in the fence, or all are about to get the code one by one.
+            const bool isOnlyStranger = others.size() > 1
+                && std::ranges::all_of(others, [&](const QString &other) { return featureOf(other) == from->code; });
+            if (to ? !goesAlong || from->vertices.size() == 1 : isOnlyStranger)
+                moves.push_back({name, from->id, to ? to->id : 0});
+        }
+    }
+    return moves;
+}
+
+QString CFigures::questionOfMoves(const std::vector<LineMove> &moves) const
+{
+    QStringList names, from, to;
+    for (const LineMove &move : moves) {
+        names << move.point;
+        from << GetFigureLabel(FindFigureById(move.from));
+        if (move.to)
+            to << GetFigureLabel(FindFigureById(move.to));
+    }
+    for (QStringList *list : {&names, &from, &to})
+        list->removeDuplicates();
+    const QString points = someNames(names);
+    return CLoadStr(text::LineHasOtherCode).arg(points, someNames(from)) + u' '
+        + (to.isEmpty() ? CLoadStr(text::LineLeavesPoint).arg(points)
+                        : CLoadStr(text::LineTakesPoint).arg(points, someNames(to)));
+}
+
+void CFigures::movePoints(const std::vector<PointNews> &news)
+{
+    const auto moves = std::exchange(m_moves, {});
+    for (const LineMove &move : moves) {
+        const bool isStored = std::ranges::any_of(
+            news, [&](const PointNews &each) { return each.name == move.point && each.kind == PointNews::Changed; });
+        const auto point = m_points.pointRecord(move.point);
+        if (!isStored || !point)
+            continue;
+        if (figure_rec *from = m_byId.value(move.from))
+            changeVertices(*from, without(*from, move.point));
+        figure_rec *to = m_byId.value(move.to);
+        if (const auto place = to ? placeIn(*to, *point) : std::nullopt)
+            changeVertices(*to, with(to->vertices, *point, place->index));
+    }
+}
+
+/// Lines run through the points again that a step took out of them. Where a line was changed since, they go in where
+/// they belong.
+void CFigures::takeBackLeft(const LineStep &step)
+{
+    const auto hasLeft = [&step](const PathVertex &vertex) { return std::ranges::count(step.left, vertex.id) > 0; };
+    for (const figure_rec &before : step.before) {
+        if (std::ranges::none_of(before.vertices, hasLeft))
+            continue;
+        Vertices whole = before.vertices, rest;
+        for (PathVertex &vertex : whole)
+            m_points.GetPointRecord(vertex.point, vertex.point.name);
+        std::ranges::remove_copy_if(whole, std::back_inserter(rest), hasLeft);
+        if (rest.empty()) { // nothing had been left of it
+            auto line = std::make_unique<figure_rec>(before);
+            line->vertices = std::move(whole);
+            add(std::move(line), before.id, before.index);
+            continue;
+        }
+        FigureVertex present;
+        for (auto vertex = rest.begin(); vertex != rest.end() && !present; ++vertex)
+            present = this->vertex(vertex->id);
+        if (!present)
+            continue; // deleted since
+        figure_rec &line = own(*present.figure);
+        if (std::ranges::equal(rest, line.vertices, {}, &PathVertex::id, &PathVertex::id)) {
+            changeVertices(line, std::move(whole));
+            continue;
+        }
+        for (const PathVertex &vertex : whole) {
+            const bool isMissing = hasLeft(vertex) && !line.hasPoint(vertex.point.name);
+            if (const auto place = isMissing ? placeIn(line, vertex.point) : std::nullopt)
+                changeVertices(line, with(line.vertices, vertex.point, place->index));
+        }
+    }
+}
