@@ -186,6 +186,59 @@ TEST_P(Codes, NothingIsSaidOfALineThatWasSwitchedOff)
     EXPECT_TRUE(bench.frame.findChild<PassingNotice *>()->isHidden());
 }
 
+TEST_P(Codes, PointsOfADitchComeIntoTheirLines)
+{
+    const auto joined = [this] {
+        QStringList all;
+        for (const auto &line : figures.figures()) {
+            QStringList names;
+            for (const PathVertex &vertex : line->vertices)
+                names << vertex.point.name;
+            all << line->code + ' ' + names.join('-');
+        }
+        all.sort();
+        return all.join(' ');
+    };
+    for (const char *code : {"LB", "RB"})
+        ASSERT_FALSE(bench.coding.codes().addToList(code));
+    const struct {
+        const char *code;
+        double east, north;
+    } shots[] = {{"LB", 0, 0}, {"LB", 10, 0}, {"LB", 10, 3}, {"LB", 30, 0}, {"LB", 20, 0}, {"RB", 0, 3}, {"RB", 20, 3}};
+    for (const auto &[code, east, north] : shots) {
+        if (topo.code() != code) {
+            topo.chooseCode(code);
+            topo.SetSelectionMode(DrawLine);
+            topo.beginLine();
+        }
+        ASSERT_FALSE(bench.coding.store({.record = topo.nextPoint({east, north}, measured), .origin = measured}));
+    }
+    ASSERT_EQ(joined(), "LB 1-2-3-4-5 RB 6-7");
+
+    hand.menu("Data", "Points").at("Points").row("3").tap("Edit").at("Edit point").enter("Code", "RB").tap("Store");
+    hand.see("LB:1 runs through 3").picture("point-moves").tap("Move").at("Points").tap("Done").backToMap();
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(joined(), "LB 1-2-4-5 RB 6-3-7");
+    hand.at({}).tap("Current line").at("Lines").row("LB").tap("Edit points").at("Points of LB:1");
+    hand.tap("Insert point").at("Points").row("5").tap("Use").at("Points of LB:1").picture("line-points").tap("Done");
+    hand.at("Lines").picture("lines").tap("Done").at({});
+    ASSERT_TRUE(program.run());
+    const QString right = "LB 1-2-5-4 RB 6-3-7";
+    EXPECT_EQ(joined(), right);
+    ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
+    EXPECT_EQ(joined(), right);
+    program.reopenProject();
+    EXPECT_EQ(joined(), right);
+
+    // A line between stored points: the next one that is measured would get RB.
+    hand.at({}).tap("Current line").at("Lines").row("LB").tap("Delete").at("Delete line").tap("Delete");
+    hand.at("Lines").tap("Join points").at({}).enter("Start", "1").enter("To", "2").tap("Join");
+    hand.at("Code of the new line").tap("LB").at({}).see("LB:1").enter("To", "5").picture("join").tap("Join");
+    hand.tap("Done").at({});
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(joined(), "LB 1-2-5 RB 6-3-7");
+}
+
 TEST_P(Codes, AreFoundByTyping)
 {
     write("Mill Lane_automap.csv", "KEY\nABD\nABC,Cabin\nWALL,Slab wall\nX\n");

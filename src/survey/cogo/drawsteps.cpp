@@ -55,25 +55,31 @@ void DrawSteps::startElsewhere()
         m_figure = 0;
 }
 
-std::unique_ptr<figure_rec> DrawSteps::figureFor(const Path &segment) const
+bool DrawSteps::beginsLine(const Pnt &start) const
 {
-    const figure_rec *present = m_figures.FindFigureById(m_figure);
+    const figure_rec *present = figure();
     const FigureVertex end = CFigures::GetLastVertex(present);
-    if (present && !end) { // begun in the list of lines
+    return !present || (end && (isArcKind(end->kind) || end->point.name != start.name));
+}
+
+std::unique_ptr<figure_rec> DrawSteps::figureFor(const Path &segment, const FEATURE_CONTROL &feature) const
+{
+    const FigureVertex end = CFigures::GetLastVertex(figure());
+    const bool goesOn = !beginsLine(segment.vertices.front().point);
+    if (goesOn && !end) { // begun in the list of lines
         auto first = segment.toFigure();
         first->id = m_figure;
         return first;
     }
-    if (end && !isArcKind(end->kind) && end->point.name == segment.vertices.front().point.name) {
+    if (goesOn) {
         auto more = Path{{segment.vertices.begin() + 1, segment.vertices.end()}}.toFigure();
         more->id = m_figure;
         return more;
     }
-    const FEATURE_CONTROL &feature = m_topo.GetCurrentFeatureCode();
-    auto figure = segment.toFigure();
-    figure->code = feature.code;
-    figure->name = (feature.code.isEmpty() ? feature.description : feature.code).left(longestFigureName);
-    return figure;
+    auto line = segment.toFigure();
+    line->code = feature.code;
+    line->name = (feature.code.isEmpty() ? feature.description : feature.code).left(longestFigureName);
+    return line;
 }
 
 // A point that was only reused gets no record: replaying it would move the point.
@@ -99,7 +105,7 @@ std::optional<Failure> DrawSteps::store(const DrawStep &drawn)
         segment->vertices.back().kind = SplineCurve;
     std::vector<std::unique_ptr<figure_rec>> figures;
     if (step.joinsFigure)
-        figures.push_back(figureFor(*segment));
+        figures.push_back(figureFor(*segment, step.feature ? *step.feature : m_topo.GetCurrentFeatureCode()));
     const int lengthened = step.joinsFigure ? figures.front()->id : 0;
     const std::vector<PointToStore> points = newPointsOf(step);
     const RawRecords records = recordsFor(step);

@@ -1,5 +1,6 @@
 #include "survey/cogo/ui/drawtoolbar.h"
 
+#include "coding/edfcfdoc.h"
 #include "coding/ui/featuredlg.h"
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/pointnames.h"
@@ -14,6 +15,7 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/dialogs/pagestack.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "units/unitcodes.h"
 
 namespace {
@@ -109,6 +111,9 @@ ToolBar::Outcome CDrawToolbar::UpdatePreview(scene::Key sketch)
     }
     if (const QString problem = entryProblem(); !m_next && !problem.isEmpty())
         outcome.text = problem;
+    if (const figure_rec *line = m_steps.figure(); line && mode() == Join && outcome.text.isEmpty())
+        outcome.text = m_bench.coding.figures().GetFigureLabel(line);
+    m_join->setEnabled(m_start->point() && m_second->point() && (!needsThirdPoint() || m_third->point()));
     m_storeAs->setEnabled(m_next.has_value());
     m_undo->setEnabled(m_steps.last());
     return outcome;
@@ -155,13 +160,28 @@ ToolBar::Outcome CDrawToolbar::previewArc(scene::Key sketch, const Pnt &start)
 
 void CDrawToolbar::run(int command)
 {
-    if (command == Undo) {
+    if (command == JoinTyped) {
+        join();
+    } else if (command == Undo) {
         undo();
     } else if (command == StoreThroughDialog) {
         storeStep(true);
     } else if (const auto direction = m_direction->value(); direction && isDefined(turnAngle())) {
         m_direction->setValue(normang(*direction + (command == TurnLeft ? -turnAngle() : turnAngle())));
     }
+}
+
+/// The points may have another code than the next one that is measured.
+const FEATURE_CONTROL *CDrawToolbar::featureOfNewLine(const Pnt &start, const Pnt &end)
+{
+    const FEATURE_CONTROL &next = m_bench.coding.topo().GetCurrentFeatureCode();
+    const FEATURE_CONTROL &shared = m_bench.coding.codes().featureOf(start.code);
+    if (!m_steps.beginsLine(start) || start.code != end.code || shared.code.isEmpty() || shared.code == next.code)
+        return &next;
+    const QString other = m_bench.coding.codes().shownCode(next.code);
+    const QString question = CLoadStr(text::DrawLineCodeQuestion).arg(start.name, end.name, shared.code, other);
+    const int answer = CPrompt(CLoadStr(text::DrawLineCodeTitle)).AskYesNo(question, 1, {}, shared.code, other);
+    return answer == 1 ? &shared : &next;
 }
 
 void CDrawToolbar::join()
@@ -172,12 +192,14 @@ void CDrawToolbar::join()
         const int kind = m_joinKind->GetSelectedData();
         m_second->showName({});
         m_third->showName({});
+        const FEATURE_CONTROL *feature = featureOfNewLine(*start, *end);
         commit({.kind = kind == JoinSpline ? PointLineKind::Straight : PointLineKind(kind),
             .start = *start,
             .end = *end,
             .middle = *third,
             .direction = m_direction->value().value_or(undefined),
-            .isSpline = kind == JoinSpline});
+            .isSpline = kind == JoinSpline,
+            .feature = feature});
     }
     refresh();
     askForNextPoint();

@@ -29,7 +29,7 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
-    enum Command { TurnLeft = FirstOwnCommand, TurnRight, StoreThroughDialog, Undo };
+    enum Command { TurnLeft = FirstOwnCommand, TurnRight, StoreThroughDialog, Undo, JoinTyped };
     enum Mode { Line, Arc, LinePoints, ArcPoints, Join };
     enum JoinKind { JoinLine, JoinArcRight, JoinArcLeft, JoinArcThrough, JoinSpline };
 
@@ -49,6 +49,7 @@ private:
     Outcome previewArc(scene::Key sketch, const Pnt &start);
     void askForNextPoint();
     void join();
+    const FEATURE_CONTROL *featureOfNewLine(const Pnt &start, const Pnt &end);
     void storeStep(bool throughDialog);
     bool settlePoint(DrawStep &step, bool isCentre, bool throughDialog);
     bool commit(const DrawStep &step);
@@ -63,5 +64,5 @@ private:
     CComboEx *m_mode, *m_turn, *m_definition, *m_rotation, *m_joinKind;
     EnteredPointField *m_start, *m_second, *m_third;
     TypedField *m_direction, *m_distance, *m_otherTurn, *m_delta, *m_length, *m_radius;
-    CBtn *m_left, *m_right, *m_store, *m_storeAs, *m_undo;
+    CBtn *m_left, *m_right, *m_store, *m_storeAs, *m_undo, *m_join;
 };

@@ -82,6 +82,7 @@ void CDrawToolbar::addValueFields()
 void CDrawToolbar::addButtons()
 {
     m_store = addStoreButton();
+    m_join = addCommand(text::DrawJoinButton, "check-lg", JoinTyped);
     m_storeAs = addCommand(text::DrawStoreAs, "pencil-square", StoreThroughDialog);
     m_undo = addCommand(text::DrawUndoStep, "reply", Undo);
     addSmallDoneButton();
@@ -92,12 +93,12 @@ void CDrawToolbar::showMode()
 {
     const bool isJoin = mode() == Join, isArc = isArcMode(), isLine = !isJoin && !isArc;
     const auto definition = ArcDefinition(m_definition->GetSelectedData());
-    const std::pair<QWidget *, bool> pieces[]
-        = {{m_direction, !isJoin}, {m_distance, isLine}, {m_left, isLine}, {m_turn, isLine},
-            {m_otherTurn, isLine && m_turn->GetSelectedData() == otherTurn}, {m_right, isLine}, {m_radius, isArc},
-            {m_rotation, isArc}, {m_definition, isArc}, {m_delta, isArc && definition == ArcDefinition::Delta},
-            {m_length, isArc && definition != ArcDefinition::Delta}, {m_joinKind, isJoin},
-            {m_third, isJoin && needsThirdPoint()}, {m_second, isJoin}, {m_store, !isJoin}, {m_storeAs, !isJoin}};
+    const std::pair<QWidget *, bool> pieces[] = {{m_direction, !isJoin}, {m_distance, isLine}, {m_left, isLine},
+        {m_turn, isLine}, {m_otherTurn, isLine && m_turn->GetSelectedData() == otherTurn}, {m_right, isLine},
+        {m_radius, isArc}, {m_rotation, isArc}, {m_definition, isArc},
+        {m_delta, isArc && definition == ArcDefinition::Delta}, {m_length, isArc && definition != ArcDefinition::Delta},
+        {m_joinKind, isJoin}, {m_third, isJoin && needsThirdPoint()}, {m_second, isJoin}, {m_join, isJoin},
+        {m_store, !isJoin}, {m_storeAs, !isJoin}};
     for (const auto &[piece, isShown] : pieces)
         setShown(piece, isShown);
     setLabel(m_length, definition == ArcDefinition::Chord ? text::CogoChord : text::DrawArcLength);
