@@ -62,8 +62,11 @@ BacksightCheck checkBacksight(const Shot &shot, const JobState &job)
     result.heightDifference = rise(result.check) - rise(result.setup);
     result.measuredDistance = reduceSight(result.check, rules).horizontal;
     const auto occupied = job.orientation.GetOccupiedPoint(), backsight = job.orientation.GetBacksightPoint();
-    if (occupied && backsight)
-        result.knownDistance = dist(*occupied, *backsight) / rules.scale;
+    if (!occupied || !backsight)
+        return result;
+    result.knownDistance = dist(*occupied, *backsight) / rules.scale;
+    result.knownElevation = backsight->z;
+    result.measuredElevation = occupied->z + job.orientation.instrumentHeight + rise(result.check);
     return result;
 }
 
@@ -101,6 +104,8 @@ void writeReport(RawWriter &records, const BacksightCheck &check, const CSurveyU
     writeValue(records, text::SetupReportDistance, lengthOrNone(check.knownDistance, units));
     writeValue(records, text::CheckBsReportMeasured, lengthOrNone(check.measuredDistance, units));
     writeValue(records, text::CheckBsReportDistance, lengthOrNone(check.distanceDifference(), units));
+    if (isDefined(check.elevationDifference()))
+        writeValue(records, text::CheckBsReportElevation, units.FormatDistance(check.elevationDifference()));
 }
 
 // ---- A known point

@@ -20,8 +20,12 @@ struct BacksightCheck {
     // On the ground
     double knownDistance = undefined;
     double measuredDistance = undefined;
+    // Of the backsight. The known one may have been corrected since the set-up
+    double knownElevation = undefined;
+    double measuredElevation = undefined;
 
     double distanceDifference() const { return knownDistance - measuredDistance; }
+    double elevationDifference() const { return knownElevation - measuredElevation; }
 };
 
 BacksightCheck checkBacksight(const Shot &shot, const JobState &job);

@@ -18,9 +18,9 @@ struct Site : PointSource {
     }
     std::optional<Pnt> pointRecord(const QString &name) const override
     {
-        const std::map<QString, Pnt> points{{"1", {0, 0, 100}}, {"2", {0, 999.6, 110}}};
         return points.contains(name) ? std::optional(points.at(name)) : std::nullopt;
     }
+    std::map<QString, Pnt> points{{"1", {0, 0, 100}}, {"2", {0, 999.6, 110}}};
     JobState job;
 };
 
@@ -118,6 +118,21 @@ TEST(BacksightCheck, ComparesOnFaceOneAndKeepsTheSignOfTheHeight)
     const BacksightCheck steep = checkBacksight({0, 12 + 43.0 / 3600, 4.3, 0}, site.job);
     EXPECT_LT(steep.zenithDifference * 3600, zenithTolerance(steep, 30, site.job.units));
     EXPECT_LT(zenithTolerance(steep, 30, site.job.units), 250) << "5 mm";
+}
+
+TEST(BacksightCheck, ComparesWithTheBacksightsElevationOfNow)
+{
+    Site site;
+    const Shot shot{0, 90, 999.6, 1.5}; // level, from a height of instrument that is the target's
+    site.job.orientation.backsightShot = shot;
+    EXPECT_NEAR(checkBacksight(shot, site.job).elevationDifference(), 10, 1e-9);
+    site.points["2"].z = 100.312; // levelled after the set-up
+    const BacksightCheck check = checkBacksight(shot, site.job);
+    EXPECT_NEAR(check.elevationDifference(), 0.312, 1e-9);
+    EXPECT_EQ(check.heightDifference, 0) << "the instrument stands as it did";
+    EXPECT_FALSE(isDefined(checkBacksight({0, 90, undefined, 1.5}, site.job).elevationDifference())) << "angles only";
+    site.points["2"].z = undefined;
+    EXPECT_FALSE(isDefined(checkBacksight(shot, site.job).elevationDifference()));
 }
 
 TEST(CircleSetting, KnowsWhatBecameOfTheCircle)

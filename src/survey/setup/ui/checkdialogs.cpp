@@ -48,6 +48,13 @@ LimitsList::State stateOf(double difference, double tolerance)
 
 } // namespace
 
+QStringList heightRemarks(Workbench &bench, const COrientate &setup)
+{
+    const QStringList ends{
+        setup.GetOccupiedPoint().value_or(Pnt()).name, setup.GetBacksightPoint().value_or(Pnt()).name};
+    return bench.pointDesk.ellipsoidal.kindsOf(ends).remarks(bench.job);
+}
+
 // ---- The backsight
 
 CDlgCheckBs::CDlgCheckBs(Workbench &bench, const Shot &shot, const CProfileT2 &profile)
@@ -65,21 +72,31 @@ CDlgCheckBs::CDlgCheckBs(Workbench &bench, const Shot &shot, const CProfileT2 &p
     differences->addRow({CLoadStr(text::CheckBsZenith), {}, units.FormatAngle(m_check.zenithDifference),
         stateOf(m_check.zenithDifference * 3600, zenithTolerance(m_check, profile.ToleranceVertAngle, units))});
     const double tolerance = units.ConvertDistance(profile.ToleranceDistance, unit::Metre, unit::Display);
-    for (const auto &[what, length] : {std::pair{WordedDifference::Distance, -m_check.distanceDifference()},
-             {WordedDifference::HeightSinceSetup, m_check.heightDifference}}) {
+    const auto addLength = [&](WordedDifference::Of what, double length) {
         const WordedDifference words = worded(what, length, units);
         differences->addRow({words.name, {}, words.length, stateOf(length, tolerance)});
-    }
+    };
+    const bool hasElevation = isDefined(m_check.elevationDifference());
+    addLength(WordedDifference::Distance, -m_check.distanceDifference());
+    if (hasElevation)
+        addLength(WordedDifference::Elevation, -m_check.elevationDifference());
+    addLength(WordedDifference::HeightSinceSetup, m_check.heightDifference);
     form()->addWidget(differences, true);
+    if (hasElevation)
+        for (const QString &remark : heightRemarks(bench, bench.job.orientation))
+            form()->addNote(remark);
     if (const QString remark = remarkOnLostDirection(m_check.measuredDistance, units); !remark.isEmpty())
         form()->addNote(remark);
-    form()->addWidget(new ValueCard({{CLoadStr(text::CheckBsSetupCircle), units.FormatAngle(m_check.setup.horizontal)},
-                          {CLoadStr(text::CheckBsNowCircle), units.FormatAngle(m_check.check.horizontal)},
-                          {CLoadStr(text::CheckBsSetupZenith), units.FormatAngle(m_check.setup.zenith)},
-                          {CLoadStr(text::CheckBsNowZenith), units.FormatAngle(m_check.check.zenith)},
-                          {CLoadStr(text::SetupKnownDistance), lengthOrNone(m_check.knownDistance, units)},
-                          {CLoadStr(text::SetupMeasuredDistance), lengthOrNone(m_check.measuredDistance, units)}}),
-        true);
+    QVector<ValueCard::Row> values{{CLoadStr(text::CheckBsSetupCircle), units.FormatAngle(m_check.setup.horizontal)},
+        {CLoadStr(text::CheckBsNowCircle), units.FormatAngle(m_check.check.horizontal)},
+        {CLoadStr(text::CheckBsSetupZenith), units.FormatAngle(m_check.setup.zenith)},
+        {CLoadStr(text::CheckBsNowZenith), units.FormatAngle(m_check.check.zenith)},
+        {CLoadStr(text::SetupKnownDistance), lengthOrNone(m_check.knownDistance, units)},
+        {CLoadStr(text::SetupMeasuredDistance), lengthOrNone(m_check.measuredDistance, units)}};
+    if (hasElevation)
+        values += {{CLoadStr(text::CheckBsKnownElevation), units.FormatDistance(m_check.knownElevation)},
+            {CLoadStr(text::SummaryElevation), units.FormatDistance(m_check.measuredElevation)}};
+    form()->addWidget(new ValueCard(values), true);
     CBtn *button = addButton(CLoadStr(text::CheckBsReorient), QStringLiteral("compass"), Extra + 1);
     connect(button, &CBtn::clicked, this, [this, button] { Reorient(button); });
     setFirstField(okButton());

@@ -3,11 +3,15 @@
 #include "survey/setup/checks.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
+class COrientate;
 class CProfileT2;
 class PointField;
 class TypedField;
 class ValueCard;
 struct Workbench;
+
+/// Where station and backsight have heights of two kinds, which differ by more than any error.
+QStringList heightRemarks(Workbench &bench, const COrientate &setup);
 
 /// Shows whether the circle still reads the same on the backsight, and offers to orient anew.
 class CDlgCheckBs : public CXGDialog {

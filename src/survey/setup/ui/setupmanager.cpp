@@ -4,7 +4,6 @@
 #include "instrument/ui/instrumenttools.h"
 #include "job/renamedpoint.h"
 #include "mapview/ndcview.h"
-#include "points/ui/pointdesk.h"
 #include "project/basischange.h"
 #include "project/projectcoordsys.h"
 #include "project/projectsession.h"
@@ -13,6 +12,7 @@
 #include "shell/ui/mainframe.h"
 #include "shell/ui/workbench.h"
 #include "survey/setup/circlesetting.h"
+#include "survey/setup/ui/checkdialogs.h"
 #include "survey/setup/ui/orientateresultdlg.h"
 #include "survey/setup/ui/orientatesetupdlg.h"
 #include "text_setup.h"
@@ -241,12 +241,11 @@ CSetupManager::Review CSetupManager::ReviewSetup(SetupRecord setup, const SetupS
     offerScale(setup);
     const auto station = setup.orientation.GetOccupiedPoint();
     const double scaleOfPlace = station ? m_bench.coordSys.scaleAt(*station) : undefined;
-    const QStringList ends{station.value_or(Pnt()).name, setup.orientation.GetBacksightPoint().value_or(Pnt()).name};
     COrientateResultDlg dialog(setup, m_bench.job, m_station.station().GetProfile(),
         {.canSetCircle = canSetCircle() && !sources.hasLeftBacksight,
             .offersReciprocal = m_bench.settings->program.traverseReciprocate,
             .scaleOfPlace = scaleOfPlace,
-            .heightRemarks = m_bench.pointDesk.ellipsoidal.kindsOf(ends).remarks(m_bench.job)});
+            .heightRemarks = heightRemarks(m_bench, setup.orientation)});
     const int result = dialog.DoModal();
     if (result == COrientateResultDlg::UseScale) {
         useScale(scaleOfPlace);
