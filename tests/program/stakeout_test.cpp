@@ -451,7 +451,7 @@ TEST_F(StakeoutByFake, TheNextNearestIsNoneThatWasStaked)
     stake({1062, 1986, 99.5});
     offers("1").tap("Cancel").at("Menu").tap("Map").at({}).then([this] {
         Pnt revised = *bench.points.pointRecord("A");
-        revised.z += 0.1;
+        revised.x += 0.1;
         EXPECT_FALSE(
             bench.points.AddOrReplacePoint({.record = revised, .origin = PointOrigin::asBefore(), .replace = true}));
     });

@@ -178,18 +178,16 @@ TEST_F(Staking, APointThatLiesElsewhereIsToBeStakedAgain)
         retype(30, 100, role);
         EXPECT_FALSE(isDone()) << "it stays listed";
     }
-    for (const auto &[east, elevation] : {std::pair(30.5, 100.0), {30.5, 100.2}}) {
-        list.MarkStaked("9");
-        ASSERT_TRUE(isDone());
-        retype(points.FindPoint("9")->getEasting(), points.FindPoint("9")->getElevation());
-        EXPECT_TRUE(isDone()) << "it is where it was";
-        retype(east, elevation);
-        EXPECT_FALSE(isDone());
-        points.UndoLastPoint();
-        EXPECT_TRUE(isDone()) << "the stake is right again";
-        retype(east, elevation);
-    }
     list.MarkStaked("9");
+    ASSERT_TRUE(isDone());
+    retype(30, 100);
+    EXPECT_TRUE(isDone()) << "it is where it was";
+    retype(30, 100.2);
+    EXPECT_TRUE(isDone()) << "its stake marks the place still";
+    retype(30.5, 100.2);
+    EXPECT_FALSE(isDone());
+    points.UndoLastPoint();
+    EXPECT_TRUE(isDone()) << "the stake is right again";
     ASSERT_FALSE(points.EditPoint("9", [](CgPointQM &point) { point.setNorthing(1); }));
     EXPECT_FALSE(isDone());
     EXPECT_EQ(order(), "10 9");

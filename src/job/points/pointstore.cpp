@@ -7,6 +7,7 @@
 #include "job/points/pointroom.h"
 #include "job/points/pointwording.h"
 #include "job/raw/computednote.h"
+#include "job/raw/consequences.h"
 #include "job/raw/rawreplay.h"
 #include "job/raw/storednote.h"
 #include "job/renamedpoint.h"
@@ -63,10 +64,9 @@ std::shared_ptr<const Pnt> stateOf(const CgPointQM &point, const Pnt &now = Pnt(
 }
 
 /// Only the surveyor takes a point off the staking list: one that is typed, computed or measured anew is still to be
-/// staked. The stake of one that lies elsewhere now stands wrong.
+/// staked. The stake of one that lies elsewhere now stands wrong; that of a lifted one marks its place still.
 void keepToBeStaked(const CgPointQM &before, CgPointQM &after)
 {
-    constexpr double samePlace = 0.0005; // revised lists have three decimals
     using Role = EnumSurveyRoleType;
     const bool isListed = before.GetStakeOrder() > 0 && after.GetStakeOrder() > 0
         && (before.getRole() == Role::toStakeOut || before.getRole() == Role::stakedOut);
@@ -74,7 +74,7 @@ void keepToBeStaked(const CgPointQM &before, CgPointQM &after)
     if (isListed && (role == Role::userEnteredPoint || role == Role::measured || role == Role::calculated))
         after.setRole(before.getRole());
     if (before.getRole() == Role::stakedOut && after.getRole() == Role::stakedOut
-        && !before.NewPnt().IsNear(after.NewPnt(), samePlace))
+        && !isAtPlaceInPlan(before.NewPnt(), after.NewPnt()))
         after.setRole(Role::toStakeOut);
 }
 

@@ -39,10 +39,12 @@ namespace {
     return failure;
 }
 
+/// Whether a point has moved away from a stake. In the plan for one that marks its place: its cut or fill follows.
+using StakeQuestion = std::function<bool(Footing::Value point, Footing::Value stake, bool isInPlan)>;
+
 /// Of several stakes of a point the last one counts. Those with a recipe are compared with it after the change, and
 /// told where they stand off.
-QStringList stakesLeft(const FootingNotes &notes, const NamedPoints &named,
-    const std::function<bool(Footing::Value point, Footing::Value stake)> &isLeft)
+QStringList stakesLeft(const FootingNotes &notes, const NamedPoints &named, const StakeQuestion &isLeft)
 {
     if (notes.stakes().empty())
         return {};
@@ -52,12 +54,15 @@ QStringList stakesLeft(const FootingNotes &notes, const NamedPoints &named,
     std::unordered_set<Footing::Value> known;
     QStringList left;
     for (auto stake = notes.stakes().rbegin(); stake != notes.stakes().rend(); ++stake) {
-        const auto isMarked = [&](Footing::Value point) { return names.contains(point) && isLeft(point, stake->peg); };
+        const auto isMarked = [&](Footing::Value point, bool isInPlan) {
+            return names.contains(point) && isLeft(point, stake->peg, isInPlan);
+        };
+        const auto isOfLine = [&](Footing::Value point) { return isMarked(point, false); };
         const auto peg = names.find(stake->peg);
-        if (stake->design != 0 && known.insert(stake->design).second && isMarked(stake->design)) {
+        if (stake->design != 0 && known.insert(stake->design).second && isMarked(stake->design, true)) {
             const QString &design = names[stake->design];
             left << (peg == names.end() ? design : CLoadStr(text::StakedAs).arg(design, peg->second));
-        } else if (peg != names.end() && !stake->hasRecipe && std::ranges::any_of(stake->ofLine, isMarked)) {
+        } else if (peg != names.end() && !stake->hasRecipe && std::ranges::any_of(stake->ofLine, isOfLine)) {
             left << peg->second;
         }
     }
@@ -132,9 +137,11 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
         if (const Footing::Value point = notes.namedBefore().find(name); point != 0)
             changed.push_back(point);
     }
-    std::unordered_set<Footing::Value> kept;
-    for (const QString &name : lifted)
+    std::unordered_set<Footing::Value> kept, onlyLifted;
+    for (const QString &name : lifted) {
+        onlyLifted.insert(notes.namedBefore().find(name));
         kept.insert(notes.planOf(notes.namedBefore().find(name)));
+    }
     const Footing::Fates fates = notes.footing().fatesAfter(
         changed, [&](Footing::Value value) { return kept.contains(value) ? Footing::Untouched : Footing::Follows; });
     found.behind = notes.names(fates, {Footing::Follows});
@@ -151,9 +158,10 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
     for (QStringList *names : {&found.behind, &found.toMeasureAgain, &found.corrected})
         names->removeIf([&](const QString &name) { return themselves.contains(name); });
     const std::unordered_set<Footing::Value> moved(changed.begin(), changed.end());
-    found.staked = stakesLeft(notes, notes.namedBefore(), [&moved](Footing::Value point, Footing::Value stake) {
-        return moved.contains(point) && !moved.contains(stake);
-    });
+    const auto isLeft = [&](Footing::Value point, Footing::Value stake, bool isInPlan) {
+        return moved.contains(point) && !moved.contains(stake) && !(isInPlan && onlyLifted.contains(point));
+    };
+    found.staked = stakesLeft(notes, notes.namedBefore(), isLeft);
     found.ofFit = fates.reach(notes.inForce(FootingNotes::Fit));
     const auto [station, backsight] = notes.pointsOfSetup();
     const bool isTurned = lifted.size() < points.size();
@@ -226,14 +234,15 @@ std::unordered_set<Footing::Value> unmovedPlans(const Recomputed &before, const 
 }
 
 /// A point that was measured with the same fault as its stake moves as far, and is still marked by it.
-bool isStakeLeft(const Recomputed &before, const Recomputed &after, Footing::Value point, Footing::Value stake)
+bool isStakeLeft(
+    const Recomputed &before, const Recomputed &after, Footing::Value point, Footing::Value stake, bool isInPlan)
 {
     const auto moveOf = [&](Footing::Value value) {
         const Recomputed::Point *was = before.find(value), *is = after.find(value);
         if (!was || !is)
             return PntXYZ{0, 0, 0};
         const double rise = is->place.z - was->place.z; // undefined for a boundary mark without an elevation
-        return PntXYZ{is->place.x - was->place.x, is->place.y - was->place.y, isDefined(rise) ? rise : 0};
+        return PntXYZ{is->place.x - was->place.x, is->place.y - was->place.y, isDefined(rise) && !isInPlan ? rise : 0};
     };
     const Pnt move(moveOf(point));
     return !move.IsNear({0, 0, 0}, 2 * recordedPrecision) && !move.IsNear(moveOf(stake), 2 * recordedPrecision);
@@ -430,7 +439,9 @@ Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, Po
         .behind = behind,
         .alike = alike,
         .staked = stakesLeft(after.notes(), after.notes().named(),
-            [&](Footing::Value point, Footing::Value stake) { return isStakeLeft(before, after, point, stake); }),
+            [&](Footing::Value point, Footing::Value stake, bool isInPlan) {
+                return isStakeLeft(before, after, point, stake, isInPlan);
+            }),
         .ofFit = fates.reach(after.notes().inForce(FootingNotes::Fit)),
         .ofSetup = before.holdsSetup() && (!after.holdsSetup() || standsOnThese),
         .standsOnThese = standsOnThese};

@@ -268,8 +268,8 @@ TEST_F(PointStore, UndoOfAStakeGivesTheRoleBackThatACorrectionChanged)
         ASSERT_FALSE(
             store->AddOrReplacePoint({.record = makePoint(name, 1, 1.01), .origin = PointOrigin::staked("26")}));
     };
-    const auto raise = [this] {
-        ASSERT_FALSE(store->EditPoint("26", [](CgPointQM &point) { point.setElevation(point.getElevation() + 0.2); }));
+    const auto move = [this] {
+        ASSERT_FALSE(store->EditPoint("26", [](CgPointQM &point) { point.setEasting(point.getEasting() + 0.2); }));
         EXPECT_EQ(store->FindPoint("26")->getRole(), Role::toStakeOut) << "its stake stands wrong";
     };
     const auto import = [this] {
@@ -284,32 +284,32 @@ TEST_F(PointStore, UndoOfAStakeGivesTheRoleBackThatACorrectionChanged)
         int roleAfter;
         long placeAfter;
     } cases[] = {
-        {"corrected", Role::controlPoint, 0, raise, Role::controlPoint, 0},
-        {"corrected twice", Role::controlPoint, 0, [&] { raise(), raise(); }, Role::controlPoint, 0},
+        {"corrected", Role::controlPoint, 0, move, Role::controlPoint, 0},
+        {"corrected twice", Role::controlPoint, 0, [&] { move(), move(); }, Role::controlPoint, 0},
         {"imported again", Role::controlPoint, 0, import, Role::controlPoint, 0},
-        {"in the list", Role::toStakeOut, 4, raise, Role::toStakeOut, 4},
-        {"control in the list", Role::controlPoint, 4, raise, Role::controlPoint, 4},
+        {"in the list", Role::toStakeOut, 4, move, Role::toStakeOut, 4},
+        {"control in the list", Role::controlPoint, 4, move, Role::controlPoint, 4},
         {"staked again", Role::controlPoint, 0,
             [&] {
                 stake("2026");
-                raise();
+                move();
                 store->UndoLastPoint();
                 EXPECT_EQ(store->FindPoint("26")->getRole(), Role::toStakeOut) << "the first stake stands wrong, too";
             },
             Role::controlPoint, 0},
         {"staked again after the correction", Role::controlPoint, 0,
             [&] {
-                raise();
+                move();
                 stake("2026");
-                raise();
+                move();
                 store->UndoLastPoint();
             },
             Role::controlPoint, 0},
         {"listed by the surveyor", Role::controlPoint, 0, [&] { give(Role::toStakeOut, 9); }, Role::toStakeOut, 9},
-        {"listed, then corrected", Role::controlPoint, 0, [&] { give(Role::toStakeOut, 9), raise(); }, Role::toStakeOut,
+        {"listed, then corrected", Role::controlPoint, 0, [&] { give(Role::toStakeOut, 9), move(); }, Role::toStakeOut,
             9},
         {"corrected, taken off and listed", Role::controlPoint, 0,
-            [&] { raise(), give(Role::controlPoint, 0), give(Role::toStakeOut, 9); }, Role::toStakeOut, 9},
+            [&] { move(), give(Role::controlPoint, 0), give(Role::toStakeOut, 9); }, Role::toStakeOut, 9},
     };
     add("26", 1, 1);
     for (const auto &each : cases) {

@@ -3,6 +3,7 @@
 #include "coding/stakinglist.h"
 #include "foundation/somenames.h"
 #include "job/jobstate.h"
+#include "job/raw/consequences.h"
 
 #include <algorithm>
 
@@ -12,9 +13,8 @@ std::optional<Pnt> recordOf(const CgPointQM *point) { return point ? std::option
 
 bool hasMoved(const CSvPnts &points, const QString &name, const PntXYZ &from)
 {
-    constexpr double samePlace = 0.0005; // revised lists have three decimals
     const auto now = points.pointRecord(name);
-    return now && !now->IsNear(from, samePlace);
+    return now && !isAtPlaceInPlan(*now, from); // a new height is in the cut sheet
 }
 
 } // namespace

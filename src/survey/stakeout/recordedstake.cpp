@@ -399,8 +399,8 @@ void setPlaces(RecordedStake &stake, bool isPoint, const PntXYZ &now)
 }
 
 /// A measured point that was staked may have been computed anew since, too, such as with a geoid. Where the stake has
-/// moved with it, cut and fill are what they were.
-void followDesign(RecordedStake &stake, const Pnt &design)
+/// moved with it, cut and fill are what they were. One that was only lifted gives its stake another cut or fill.
+void followDesign(RecordedStake &stake, const Pnt &design, const CSurveyUtility &units)
 {
     const double north = design.y - stake.staked.y, east = design.x - stake.staked.x;
     if (dist(design, stake.design) > stakeRounding
@@ -408,13 +408,14 @@ void followDesign(RecordedStake &stake, const Pnt &design)
         std::tie(stake.design.x, stake.design.y) = std::pair(design.x, design.y);
         std::tie(stake.northDifference, stake.eastDifference) = std::pair(north, east);
     }
-    const double rise = stake.isToSurface ? 0 : design.z - stake.design.z;
-    if (!(std::abs(rise) > stakeRounding)
-        || !isSameRise(rise, stake.told.elevationDifference - stake.elevationDifference))
+    const double away = dist(design, stake.design), rise = design.z - stake.design.z;
+    const bool isOnlyLifted
+        = !hasTypedElevation(stake.design.code) && (away <= stakeRounding || wasSetAside(stake, away, units));
+    if (stake.isToSurface || !isNewHeight(stake.design.z, design.z)
+        || !(isOnlyLifted || isSameRise(rise, stake.told.elevationDifference - stake.elevationDifference)))
         return;
-    stake.design.z += rise;
-    stake.designElevation += rise;
-    stake.elevationDifference += rise;
+    stake.design.z = stake.designElevation = design.z;
+    stake.elevationDifference = design.z - stake.elevation;
 }
 
 /// The stake was computed anew, and so would have been what it was staked from.
@@ -644,7 +645,7 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
             followSlope(stake, row.stake);
         setPlaces(stake, point.has_value(), now);
         if (const auto design = points.pointRecord(points.nameInRecords(stake.design.name.trimmed())))
-            followDesign(stake, *design);
+            followDesign(stake, *design, units);
         if (isOwnSlope)
             slopeStake = {&row.stake, stakes.size() - 1};
         else if (slopeStake.first && isHubOf(row.stake, *slopeStake.first))
@@ -701,6 +702,20 @@ double centimetreIn(const CSurveyUtility &units) { return units.ConvertDistance(
 bool isSameRise(double one, double other)
 {
     return isDefined(one) == isDefined(other) && !(std::abs(one - other) > 2 * stakeRounding);
+}
+
+bool wasSetAside(const RecordedStake &stake, double away, const CSurveyUtility &units)
+{
+    const auto isThat = [&](const QString &distance) {
+        const auto told = units.RecallDistance(distance, 0, 0, false, nullptr, false, false);
+        return told && std::abs(*told - away) <= stakeRounding + centimetreIn(units) / 2 + away / 1000;
+    };
+    return std::ranges::any_of(stake.design.code.split(QStringLiteral("; ")), [&](const QString &words) {
+        qsizetype end = words.indexOf(u' ');
+        while (end > 0 && !isThat(words.left(end))) // 18'6 1/4" has a blank in it
+            end = words.indexOf(u' ', end + 1);
+        return end > 0;
+    });
 }
 
 std::optional<Failure> readStakes(

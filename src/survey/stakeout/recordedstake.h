@@ -36,6 +36,10 @@ struct RecordedStake : TscStat::Stake {
 
 inline constexpr double stakeRounding = 0.0015; // design and differences have three decimals
 double centimetreIn(const CSurveyUtility &units);
+/// Whether it was to stand so far beside its design point: the words of its target tell the offset. Else that point
+/// has been moved since. The scale factor makes a difference of less than a thousandth, and the words may be rounded to
+/// centimetres.
+bool wasSetAside(const RecordedStake &stake, double away, const CSurveyUtility &units);
 /// What was measured with the same fault has risen alike.
 bool isSameRise(double one, double other);
 

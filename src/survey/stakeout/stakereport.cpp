@@ -125,23 +125,6 @@ const std::vector<Layout> &layouts()
     return all;
 }
 
-/// Whether it was to stand so far beside its design point: the words of its target tell the offset. Else that point
-/// has been moved since. The scale factor makes a difference of less than a thousandth, and the words may be rounded to
-/// centimetres.
-bool wasSetAside(const RecordedStake &stake, double away, const CSurveyUtility &units)
-{
-    const auto isThat = [&](const QString &distance) {
-        const auto told = units.RecallDistance(distance, 0, 0, false, nullptr, false, false);
-        return told && std::abs(*told - away) <= stakeRounding + centimetreIn(units) / 2 + away / 1000;
-    };
-    return std::ranges::any_of(stake.design.code.split(QStringLiteral("; ")), [&](const QString &words) {
-        qsizetype end = words.indexOf(u' ');
-        while (end > 0 && !isThat(words.left(end))) // 18'6 1/4" has a blank in it
-            end = words.indexOf(u' ', end + 1);
-        return end > 0;
-    });
-}
-
 LastStake ofPoint(
     const RecordedStake &stake, const Pnt &design, const std::optional<Pnt> &peg, const CSurveyUtility &units)
 {
@@ -162,7 +145,6 @@ LastStake ofPoint(
         .offByThen = std::hypot(stake.told.eastDifference, stake.told.northDifference),
         .raisedBy = hasRisenAlike ? 0 : rise,
         .standsAsSet = isBeside,
-        .hasSameHeight = hasRisenAlike || isSameRise(designRise, 0) || !isDefined(designRise),
         .isLeft = away > stakeRounding && !isAside && !isBeside};
 }
 

@@ -53,7 +53,6 @@ struct LastStake {
     double fill = undefined; ///< by now; below 0 to be cut
     double raisedBy = undefined; ///< since its cut or fill was told
     bool standsAsSet = false; ///< beside its design point, even if both lie elsewhere now
-    bool hasSameHeight = false; ///< the design point: as when it was staked, or it rose together with its stake
     QStringList linePoints = {}; ///< that it stands on a line through
     bool followsLine = false; ///< it is compared with that line as its points lie by now
     bool isRedesigned = false; ///< its road has been changed since

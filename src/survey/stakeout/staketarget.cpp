@@ -43,6 +43,12 @@ Pnt besideDesign(
     return beside;
 }
 
+bool hasTypedElevation(const QString &code)
+{
+    return std::ranges::any_of(std::array{text::StkTypedElevation, text::StkHigher, text::StkLower},
+        [&code](int words) { return code.endsWith(CLoadStr(words).remove(QStringLiteral("%1"))); });
+}
+
 StakeTarget StakeTarget::ofPoint(const Pnt &design) { return {.design = design}; }
 
 std::optional<StakeTarget> StakeTarget::onLine(const StakeLine &line, double station, double offset)

@@ -34,6 +34,9 @@ QString offsetWords(const PointOffset &offset, const CSurveyUtility &units);
 Pnt besideDesign(
     const Pnt &design, const PointOffset &offset, double elevation, const CSurveyUtility &units, double scale);
 
+/// Whether that was recorded of its elevation.
+bool hasTypedElevation(const QString &code);
+
 /// The side slope of a road, whose catch point is staked.
 struct SlopeDesign {
     PntXYZ hinge = {};

@@ -101,10 +101,11 @@ bool StakeWatch::standsAgain(const LastStake &stake, const QHash<QString, Former
         return false;
     if (stake.name.isEmpty() && m_told.value(stake.design).isOff)
         return true;
-    if (!(hasDesignMoved || hasMoved) || !stake.hasSameHeight
+    if (!(hasDesignMoved || hasMoved)
         || !(stake.standsAsSet || (hasMoved && isGoodStake(stake.offBy, m_project.tolerance()))))
         return false;
-    return (hasDesignMoved && design->wasStaked) || !isAtPlace(moveOf(stake.design, moved), moveOf(stake.name, moved));
+    return (hasDesignMoved && design->wasStaked)
+        || !isAtPlaceInPlan(moveOf(stake.design, moved), moveOf(stake.name, moved));
 }
 
 /// One that was only recorded moves without a sign.
@@ -117,7 +118,7 @@ bool StakeWatch::concerns(const LastStake &stake, const QHash<QString, Former> &
     if (stake.isRedesigned && m_hasNewRoads)
         return true;
     if (!stake.design.isEmpty())
-        return moved.contains(stake.name);
+        return moved.contains(stake.name) || moved.contains(stake.design);
     const bool hasMoved = moved.contains(stake.name) && !moved[stake.name].isMovedByHand;
     if (stake.followsLine)
         return hasMoved

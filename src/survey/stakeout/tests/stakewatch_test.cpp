@@ -133,18 +133,40 @@ TEST_F(Watch, ACorrectedStakeIsStakedAgainUntilItStandsRightAgain)
 
 TEST_F(Watch, APointThatComesBackToItsStakeIsDone)
 {
-    for (const auto &[east, up] : {std::pair(0.25, 0.0), {0.0, 0.25}}) {
-        move("101", east, up);
-        EXPECT_EQ(open(), "101");
-        move("101", -east, -up);
-        EXPECT_EQ(open(), "");
-    }
+    move("101", 0.25);
+    EXPECT_EQ(open(), "101");
+    move("101", -0.25);
+    EXPECT_EQ(open(), "");
     correct({"102", "112"}, {0.3, 0.4, 0.2});
     EXPECT_EQ(open(), "") << "it was measured with the same fault as its stake";
     EXPECT_FALSE(points.EditPoint("102", [](CgPointQM &gone) { gone.setRole(EnumSurveyRoleType::toStakeOut); }));
     correct({"102", "112"}, {0.3, 0.4, 0});
     EXPECT_EQ(open(), "102") << "its peg was lost, and the surveyor wants another one";
     EXPECT_EQ(takeTold(), "");
+}
+
+TEST_F(Watch, ALiftedDesignPointKeepsItsStakeAndGetsAnotherCut)
+{
+    move("101", 0, 0.158);
+    EXPECT_EQ(open(), "") << "the peg marks its place still";
+    EXPECT_EQ(
+        takeTold(), "Cut or fill is marked wrong on these stakes: 101 by 0.158m. The cut sheet has the right ones.");
+    EXPECT_FALSE(WriteStakeReport(points, StakeReportType::Points, job.units, folder.filePath("cut.csv"), sources()));
+    EXPECT_TRUE(read("cut.csv").contains("\n101,111,-0.042,2000.000,1101.000,100.158,")) << read("cut.csv").constData();
+    move("102", 0, 0.01);
+    EXPECT_EQ(takeTold(), "") << "nobody marks that";
+    EXPECT_FALSE(points.EditPoint("103", [](CgPointQM &gone) { gone.setRole(EnumSurveyRoleType::toStakeOut); }));
+    move("103", 0, 0.1);
+    EXPECT_EQ(open(), "103") << "its peg was lost, and the surveyor wants another one";
+    takeTold();
+
+    add("104", 1104, 2000, 100);
+    StakeTarget typed = StakeTarget::ofPoint(*points.pointRecord("104"));
+    typed.design = besideDesign(typed.design, {}, 99.5, job.units, 1);
+    stake(typed, {1104, 2000, 100.2}, "114");
+    move("104", 0, 0.158);
+    EXPECT_EQ(takeTold(), "") << "the elevation that was typed for it holds";
+    EXPECT_EQ(lastRow(StakeReportType::Points).substr(0, 39), "104,114,-0.700,2000.000,1104.000,99.500");
 }
 
 TEST_F(Watch, AStakeOnALineIsOffUnlessItsLineMovesToo)
