@@ -183,6 +183,23 @@ TEST_P(StakeDoors, ARobotFollowsThePoleUntilItLosesIt)
     expectForGood({{"1025", rod}}, 0.0003);
 }
 
+TEST_P(StakeDoors, TheBarSaysWhichButtonBringsAPosition)
+{
+    const auto says = [this](const QString &words) -> SurveyorHand & {
+        return hand.at({}).until(words, [this, words] {
+            return std::ranges::any_of(bench.frame.findChildren<QWidget *>(),
+                [&](const QWidget *shown) { return shown->isVisible() && shown->accessibleDescription() == words; });
+        });
+    };
+    tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").tap("Go on");
+    says("Tap Measure").then([this] { settings.roboticMode = true; }).tap("Stop");
+    tapMap(design).tap("Stake").at("Stake points").tap("Stake");
+    says("Tap Search").then([this] { station.aimAt(station.inProject(rod)); });
+    hand.then([this] { bench.keys.RunAction(KeyId::PrismSearch, 0, TopoMode); });
+    reads({{"Away", 2.746}}).tap("Stop");
+    finish();
+}
+
 TEST_P(StakeDoors, ARobotStillFollowsThePoleToTheNextPoint)
 {
     settings.roboticMode = true;

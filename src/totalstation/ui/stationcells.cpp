@@ -43,6 +43,11 @@ LockLook lookOf(TotalStationTools &tools)
 
 } // namespace
 
+bool waitsForSearch(TotalStationTools &tools)
+{
+    return tools.isInUse() && lookOf(tools).text == text::StationBarSearch;
+}
+
 StationCells::StationCells(TotalStationTools &tools) : m_tools(&tools)
 {
     m_search = new BarCell({}, [&tools] {

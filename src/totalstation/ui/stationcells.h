@@ -7,6 +7,9 @@ class BarCell;
 class CBtn;
 class TotalStationTools;
 
+/// It follows no prism until the surveyor has it search for one: the measuring bar says Search.
+bool waitsForSearch(TotalStationTools &tools);
+
 /// The total station's part of the measuring bar: the state of link and lock, tracking, and the target in force.
 class StationCells : public QWidget {
 public:

@@ -13,6 +13,7 @@
 #include "shell/ui/tools/toolresults.h"
 #include "shell/ui/tools/viewbars.h"
 #include "shell/ui/viewcontrolbar.h"
+#include "survey/setup/ui/setupmanager.h"
 #include "survey/stakeout/staketexts.h"
 #include "survey/stakeout/ui/stakecaption.h"
 #include "survey/stakeout/ui/stakeinfodlg.h"
@@ -20,9 +21,13 @@
 #include "survey/stakeout/ui/storestake.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
+#include "text_instrument.h"
 #include "text_mapview.h"
 #include "text_stakeout.h"
 #include "text_stakeout_ui.h"
+#include "text_totalstation_ui.h"
+#include "totalstation/ui/stationcells.h"
+#include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/passingnotice.h"
@@ -69,6 +74,7 @@ QString facingWords(Reference::Mode mode)
 CStakeBar::CStakeBar(Workbench &bench)
     : ToolBar(bench, barMode),
       m_tools(bench.subjects.get<InstrumentTools>()),
+      m_station(bench.subjects.get<CSetupManager>().station()),
       m_course({m_tools.instruments(), bench.project, bench.coding, bench.settings, *this,
           [&bench] { return surfacesOf(bench); }}),
       m_caption(new StakeCaption),
@@ -107,6 +113,10 @@ void CStakeBar::followCourse()
 {
     connect(&m_course, &StakeCourse::begins, this, &CStakeBar::begin);
     connect(&m_course, &StakeCourse::changed, this, &CStakeBar::showCourse);
+    connect(&m_station.station(), &T2::changed, this, [this] { // whether it searches is no news to the course
+        if (m_course.isUnderWay() && !m_course.way().hasPosition())
+            UpdateReadout();
+    });
     connect(&m_course, &StakeCourse::targetRenewed, this, &CStakeBar::markTarget);
     connect(&m_course, &StakeCourse::ended, this, [this] {
         if (m_bench.frame.isOpen(StakeMode))
@@ -253,6 +263,14 @@ void CStakeBar::nameDisplays(const ReadoutRules &rules)
     }
 }
 
+/// The caption of the one that brings a position; 0 where none is needed.
+int CStakeBar::buttonToTap() const
+{
+    if (m_course.way().hasPosition())
+        return 0;
+    return !m_course.isFollowingPole() ? text::BarMeasure : waitsForSearch(m_station) ? text::StationBarSearch : 0;
+}
+
 void CStakeBar::UpdateReadout()
 {
     const StakeTarget &target = m_course.target();
@@ -263,7 +281,9 @@ void CStakeBar::UpdateReadout()
     const bool isPast = m_course.isAtLastShot();
     m_tools.readout().SetExtraPage({cellOf(rows[0], isPast), cellOf(rows[1], isPast), cellOf(rows[2], isPast)});
 
-    const QString progress = stakeProgress(way, target, rules.tolerance, m_bench.units);
+    const int button = buttonToTap();
+    const QString progress = button ? CLoadStr(text::StkTapButton).arg(CLoadStr(button))
+                                    : stakeProgress(way, target, rules.tolerance, m_bench.units);
     m_caption->setTexts(stakeTitle(target, m_bench.units),
         m_course.isGone()                 ? CLoadStr(target.isRoad ? text::StkRoadGone : text::StkGone)
             : m_course.isTooCoarse()      ? CLoadStr(text::StkCoarse)

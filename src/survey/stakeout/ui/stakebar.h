@@ -6,6 +6,7 @@
 
 class InstrumentTools;
 class StakeCaption;
+class TotalStationTools;
 
 /// The bar on the map while staking out. It shows the course of it: the way to the target in the read-out and on the
 /// map, and the buttons. With a receiver the large button stores the stake; with a total station that button only
@@ -43,12 +44,14 @@ private:
     void showCourse();
     ReadoutRules readoutRules() const;
     void nameDisplays(const ReadoutRules &rules);
+    int buttonToTap() const;
     void UpdateReadout();
     void turnMap();
     void zoom();
     void endMagnifying();
 
     InstrumentTools &m_tools;
+    TotalStationTools &m_station;
     StakeCourse m_course;
     StakeDisplay m_display = StakeDisplay::Move; // as the surveyor chose it last
     bool m_hadReadout = false;
