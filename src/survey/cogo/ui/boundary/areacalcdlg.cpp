@@ -73,7 +73,6 @@ void CAreaCalcDlg::addPartitionPage()
     m_side = form()->addCombo(CLoadStr(text::AreaPiece));
     m_hinge = form()->addCombo(CLoadStr(text::AreaHinge), {QString(), QString()});
     m_direction = addField<DirectionField>(*form(), CLoadStr(text::CogoDirection), m_bench.units);
-    m_parallel = form()->addNote({});
     m_target = form()->addNumber(CLoadStr(text::AreaTarget));
     m_unit = form()->addCombo(CLoadStr(text::AreaUnit));
     const std::pair<int, int> units[] = {{text::AreaAcres, unit::Acre}, {text::AreaSquareFeet, unit::SquareFoot},
@@ -84,6 +83,7 @@ void CAreaCalcDlg::addPartitionPage()
     m_unit->SelectData(m_bench.units.GetAreaUnit());
     m_actions = form()->addButtons({{CLoadStr(text::AreaCompute), {}}, {CLoadStr(text::AreaStoreFirst), {}},
         {CLoadStr(text::AreaStoreSecond), {}}});
+    m_parallel = form()->addNote({});
     m_cutText = form()->addNote({});
 
     connect(m_side, &QComboBox::currentIndexChanged, this, [this] {
