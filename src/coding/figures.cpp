@@ -756,6 +756,8 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
         if (point.kind == PointNews::Renamed)
             renamePoint(point.oldName(), point.name);
         if (point.kind == PointNews::Deleted) {
+            if (point.isUndo)
+                passInserted(point.name);
             removeVertices(usersOf(point.name), [&](const PathVertex &each) { return each.point.name == point.name; });
             continue;
         }

@@ -320,6 +320,7 @@ private:
     void takeBackCodes(const LineStep &step);
     void changeVertices(figure_rec &line, std::vector<PathVertex> vertices);
     const figure_rec *lineFor(const Pnt &point, const QString &code, double reach) const;
+    void passInserted(const QString &point);
     void movePoints(const std::vector<PointNews> &news);
     [[nodiscard]] std::optional<Failure> addWaiting();
     void joinStored(const PointNews &point);
@@ -372,6 +373,7 @@ private:
     VertexId m_picked = 0;
     FigureJoin m_join;
     std::vector<LineMove> m_moves;
+    QSet<VertexId> m_inserted; // by InsertPoint
     LineStep m_lineStep; // under way
     std::deque<LineStep> m_lineSteps; // newest first
     std::vector<std::unique_ptr<figure_rec>> m_waiting; // for the points that are being stored

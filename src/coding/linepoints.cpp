@@ -1,4 +1,6 @@
 // The points of a line: into it where they belong, out of it, and over to another line when their code is corrected.
+#include "coding/linepoints.h"
+
 #include "coding/edfcfdoc.h"
 #include "coding/figures.h"
 #include "foundation/geometry/cogocalc.h"
@@ -77,6 +79,23 @@ Vertices without(const Path &line, const QString &point)
 
 } // namespace
 
+bool runsBack(const Path &line)
+{
+    constexpr double mostBend = 0.005, nearEnd = 0.1; // of the straight's length
+    const Vertices &vertices = line.vertices;
+    if (vertices.size() < 3 || line.isClosed())
+        return false;
+    const Pnt &last = vertices.back().point;
+    for (std::size_t i = 1; i + 1 < vertices.size(); ++i) {
+        const Pnt &from = vertices[i - 1].point, &to = vertices[i].point;
+        const double length = dist(from, to), before = dist(from, last), behind = dist(last, to);
+        if (!isArcKind(vertices[i - 1].kind) && !isArcKind(vertices[i].kind)
+            && before + behind - length < mostBend * length && std::min(before, behind) > nearEnd * length)
+            return true;
+    }
+    return false;
+}
+
 void CFigures::changeVertices(figure_rec &line, std::vector<PathVertex> vertices)
 {
     touch(line);
@@ -97,8 +116,21 @@ bool CFigures::InsertPoint(const figure_rec &figure, const QString &point)
     const auto place = record ? placeIn(rest, *record) : std::nullopt;
     if (!place)
         return false;
-    changeVertices(own(figure), with(rest.vertices, *record, place->index));
+    figure_rec &line = own(figure);
+    changeVertices(line, with(rest.vertices, *record, place->index));
+    m_inserted.insert(line.vertices[place->index].id);
     return finish();
+}
+
+/// The point is taken back, and the line runs as before it was put in.
+void CFigures::passInserted(const QString &point)
+{
+    const auto isInserted
+        = [&](const PathVertex &vertex) { return vertex.point.name == point && m_inserted.contains(vertex.id); };
+    for (figure_rec *line : usersOf(point)) {
+        if (std::ranges::any_of(line->vertices, isInserted))
+            changeVertices(*line, without(*line, point));
+    }
 }
 
 bool CFigures::TakePointOut(const figure_rec &figure, const QString &point)

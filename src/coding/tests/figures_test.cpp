@@ -1,3 +1,4 @@
+#include "coding/linepoints.h"
 #include "coding/tests/codingfixture.h"
 #include "job/points/codechange.h"
 
@@ -205,6 +206,43 @@ TEST_F(Figures, TakePointsWhereTheyBelongAndPassThemBy)
         EXPECT_TRUE(figures.TakePointOut(*figures.FindFigureById(id), "7"));
         EXPECT_EQ(drawn(), QStringList(QString("KERB:1 ") + row.without));
         figures.DeleteFigure(*figures.FindFigureById(id));
+    }
+}
+
+TEST_F(Figures, AreWholeWhenAnInsertedPointIsTakenBack)
+{
+    const int id = draw("1-2-3-4")->id;
+    figures.SetActiveFigure(id);
+    figures.JoinWhenStored({.point = "5", .command = DrawLine, .figure = id});
+    const Pnt second = *points.pointRecord("2");
+    put("5", second.x + 1, second.y);
+    ASSERT_TRUE(figures.InsertPoint(*figures.FindFigureById(id), "5"));
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-5-3-4"));
+    points.UndoLastPoint();
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-3-4"));
+    ASSERT_TRUE(figures.activeFigure());
+    EXPECT_EQ(figures.activeFigure()->id, id);
+}
+
+TEST_F(Figures, RunBackToAForgottenPoint)
+{
+    const struct {
+        const char *name;
+        std::vector<PntXYZ> places;
+        bool runsBack;
+    } rows[] = {
+        {"forgotten", {{0, 0}, {10, 0}, {30, 0}, {20, 0.2}}, true},
+        {"forgotten at the start", {{0, 0}, {20, 0}, {30, 5}, {10, 0}}, true},
+        {"straight on", {{0, 0}, {10, 0}, {20, 0}, {30, 0}}, false},
+        {"a house", {{0, 0}, {10, 0}, {10, 8}, {0, 8}}, false},
+        {"back at its first corner", {{0, 0}, {10, 0}, {10, 8}, {0, 8}, {0.01, 0}}, false},
+        {"a wall", {{0, 0}, {10, 0}, {10, 0.3}, {0, 0.3}}, false},
+    };
+    for (const auto &row : rows) {
+        Path line;
+        for (const PntXYZ &place : row.places)
+            line.vertices.push_back({Pnt(place.x, place.y)});
+        EXPECT_EQ(runsBack(line), row.runsBack) << row.name;
     }
 }
 

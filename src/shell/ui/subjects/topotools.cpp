@@ -1,5 +1,6 @@
 #include "shell/ui/subjects/topotools.h"
 
+#include "coding/linepoints.h"
 #include "coding/ui/figurelistdlg.h"
 #include "coding/ui/topotoolbar.h"
 #include "job/jobstate.h"
@@ -106,6 +107,25 @@ void offerLastLine(Workbench &bench, int points)
     if (line == figures.figures().end() || bench.coding.topo().selectionMode() != NoLineCommand)
         return;
     offerToGoOn(bench, **line);
+}
+
+/// A forgotten point joins the line that is being measured at its end. What is told first has its time.
+void offerPlaceInLine(Workbench &bench, const QString &point)
+{
+    constexpr int pauseMs = 500;
+    CFigures &figures = bench.coding.figures();
+    const figure_rec *line = figures.activeFigure();
+    if (!bench.frame.isAtRest() || !line || !line->last() || line->last()->point.name != point || !runsBack(*line))
+        return;
+    if (const auto *notice = bench.frame.findChild<PassingNotice *>(); notice && notice->isVisible()) {
+        QTimer::singleShot(pauseMs, &bench.frame, [&bench, point] { offerPlaceInLine(bench, point); });
+        return;
+    }
+    PassingNotice::offer(CLoadStr(text::LineRunsBack).arg(figures.GetFigureLabel(line), point),
+        CLoadStr(text::LinePutBetween), [&figures, point, id = line->id] {
+            if (const figure_rec *figure = figures.FindFigureById(id))
+                figures.InsertPoint(*figure, point);
+        });
 }
 
 /// What the next point would have got, before others came between.
@@ -256,6 +276,12 @@ void installTopoTools(Workbench &bench)
     QObject::connect(&bench.pointDesk, &PointDesk::codeLeft, &bench.frame, [former](const QString &next) {
         if (!former->code)
             former->code = next;
+    });
+    QObject::connect(&bench.points, &CSvPnts::pointsChanged, &bench.frame, [&bench](const auto &news) {
+        constexpr int untilStoredMs = 500; // and its page is gone
+        if (news.size() == 1 && news.front().kind == PointNews::Added && !news.front().isUndo)
+            QTimer::singleShot(
+                untilStoredMs, &bench.frame, [&bench, point = news.front().name] { offerPlaceInLine(bench, point); });
     });
     QObject::connect(&bench.frame, &CMainFrame::workBegins, &bench.frame,
         [isOpened](bool isNewProject) { *isOpened = !isNewProject; });
