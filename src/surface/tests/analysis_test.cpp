@@ -116,6 +116,23 @@ TEST(Contours, AreRingsAroundAPyramidAndWholeLinesAcrossASlope)
     EXPECT_EQ(std::get<ContourProblem>(contoursOf(slope, 1e-7)), ContourProblem::TooMany);
 }
 
+TEST(Contours, EndAtAnOutlineWhosePointsLieNotQuiteInLine)
+{
+    // A ridge from west to east, and on each border a point that was measured a little inside.
+    std::vector<PntXYZ> points;
+    for (const double easting : {0.0, 10.0, 20.0})
+        for (const double northing : {0.0, 7.5, 15.0})
+            points.push_back({easting, northing, northing == 7.5 ? 545.2 : 544.9});
+    for (const double inwards : {0.0, 0.002, 0.05}) {
+        points[1].x = inwards;
+        points[7].x = 20 - inwards;
+        const auto lines = std::get<0>(contoursOf(tinOf(onSite(points)), 1));
+        ASSERT_EQ(lines.size(), 2u) << inwards;
+        for (const ContourLine &line : lines)
+            EXPECT_NEAR(lengthOf(line), 20, 0.1);
+    }
+}
+
 TEST(Contours, APeakOrPitAtAContoursElevationGivesNoLineOfItsOwn)
 {
     for (int tenths = 1; tenths < 300; ++tenths) // tenths are no exact binary numbers
