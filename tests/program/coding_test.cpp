@@ -343,7 +343,8 @@ TEST_P(Codes, AttributesGoWithThePointIntoTheShapefile)
         .at("Key in points")
         .tap("Store");
     keyIn("TREE", 1020, 2000);
-    hand.tap("Store").at("Key in points").tap("Done").at("Menu").tap("Map");
+    hand.tap("Attributes: 1 missing").at("Attributes of 3").select("Kind", "Ash").tap("Cancel").see("not stored yet");
+    hand.tap("Drop").at("Key in points").tap("Store").at("Key in points").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     ASSERT_FALSE(bench.points.RenamePoint("1", "T1"));
     program.reopenProject();

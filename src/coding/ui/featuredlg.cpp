@@ -147,6 +147,11 @@ CFeatureDlg::Cell CFeatureDlg::addCell(const structATTR &attribute, const QStrin
     return {edit, [edit] { return edit->text().trimmed(); }};
 }
 
+bool CFeatureDlg::hasOpenEdit() const
+{
+    return std::ranges::any_of(m_cells, [](const Cell &cell) { return cell.value() != cell.shown; });
+}
+
 void CFeatureDlg::OnCancel()
 {
     if (mayDropTyped(*this))

@@ -23,6 +23,8 @@ public:
     CFeatureDlg(
         CFeatureDB &library, const QString &point, const QString &code, const FeatureValues &shown, QWidget *parent);
 
+    bool hasOpenEdit() const override;
+
 protected:
     void OnOK() override;
     void OnCancel() override;
@@ -31,6 +33,7 @@ private:
     struct Cell {
         QWidget *editor;
         std::function<QString()> value;
+        QString shown = value(); // at first
     };
 
     void FillCodeCombo(int selected);
