@@ -196,7 +196,9 @@ QString findLastShot(const QString &lastLeg, const Sights &sights, const CSvPnts
             return name;
     }
     const auto newest = std::ranges::find_if(later, [&](const auto &shot) { return hasLeg(shot.second); });
-    return isLegLast || newest == later.end() ? (sights.contains(lastLeg) ? lastLeg : QString()) : newest->second;
+    if (!isLegLast && newest != later.end())
+        return newest->second;
+    return sights.contains(lastLeg) ? lastLeg : QString();
 }
 
 std::vector<Pnt> pointsOf(const QStringList &traverse, const CSvPnts &points)
