@@ -186,7 +186,7 @@ TEST_F(ControlInTheProgram, AFreeStationNamesThePointThatIsWrong)
         .at("Resection")
         .see("fit: 3 by 0.")
         .tap("Cancel");
-    hand.at({}).tap("Sights").at("Resection sights");
+    hand.at({}).tap("Sights").at("Resection sights").see("fit: 3 by 0.");
     tick(1, 2);
     tick(1, 1); // the surveyor's own choice of a backsight
     hand.tap("Done").at({}).tap("Accept").at("New point").enter("Name", "49").tap("Store");

@@ -199,6 +199,27 @@ std::vector<ResectionObs> CResection::usedPoints() const
     return used;
 }
 
+static const QString &pointOf(const ResectionObs &sight) { return sight.point.name; }
+
+int CResection::numberOf(const ResectionObs &sight) const
+{
+    return 1 + int(std::ranges::count(observations.data(), &sight, pointOf(sight), pointOf));
+}
+
+QString CResection::nameOf(const ResectionObs &sight) const
+{
+    return std::ranges::count(observations, pointOf(sight), pointOf) < 2
+        ? pointOf(sight)
+        : CLoadStr(text::ResectionNthSight).arg(pointOf(sight)).arg(numberOf(sight));
+}
+
+bool CResection::isReplaced(const ResectionObs &sight) const
+{
+    return !sight.isUsed() && std::ranges::any_of(observations, [&](const ResectionObs &other) {
+        return other.isUsed() && pointOf(other) == pointOf(sight);
+    });
+}
+
 bool CResection::Compute(const ReductionRules &rules)
 {
     settleReference();
@@ -287,19 +308,41 @@ double CResection::missOf(const ResectionObs &observation) const
     return std::max(inPlan, observation.useForElevation ? std::abs(orZero(observation.heightResidual)) : 0);
 }
 
-/// By their own sights, the worst first.
-std::vector<CResection::Misfit> CResection::missedPoints() const
+double CResection::worstMiss() const
 {
-    std::vector<Misfit> missed;
-    for (const ResectionObs &known : usedPoints()) {
-        Misfit &point = missed.emplace_back(known.point.name, 0);
-        for (const ResectionObs &observation : observations) {
-            if (observation.point.name == point.point)
-                point.length = std::max(point.length, missOf(observation));
-        }
+    double worst = 0;
+    for (const ResectionObs &observation : observations)
+        worst = std::max(worst, missOf(observation));
+    return worst;
+}
+
+/// How far a sight that counts there misses this station, which does without it.
+double CResection::missOfLeft(std::size_t sight, const CResection &with) const
+{
+    ResectionObs left = observations[sight];
+    left.useForPosition = with.observations[sight].useForPosition;
+    left.useForElevation = with.observations[sight].useForElevation;
+    return missOf(left);
+}
+
+/// The same for a point. One sight alone is to blame where the others to the point are far better.
+CResection::Misfit CResection::misfitOfLeft(const QString &point, const CResection &with, double tolerance) const
+{
+    Misfit worst{point, 0};
+    double next = 0;
+    int count = 0;
+    for (std::size_t i = 0; i < observations.size(); ++i) {
+        if (observations[i].point.name != point || !with.observations[i].isUsed())
+            continue;
+        const double miss = missOfLeft(i, with);
+        next = std::max(next, std::min(miss, worst.length));
+        if (miss > worst.length)
+            worst = {point, miss, numberOf(observations[i])};
+        ++count;
     }
-    std::ranges::stable_sort(missed, std::greater(), &Misfit::length);
-    return missed;
+    if (count < 2 || next >= std::min(tolerance, worst.length / 2))
+        worst.sight = 0;
+    return worst;
 }
 
 CResection CResection::without(const QString &point) const
@@ -316,9 +359,8 @@ CResection CResection::without(const QString &point) const
 std::vector<CResection::Misfit> CResection::misfits(double tolerance, const ReductionRules &rules) const
 {
     std::vector<Misfit> wrong;
-    const auto worstOf = [](const CResection &resection) { return resection.missedPoints().front().length; };
     CResection rest = *this;
-    while (rest.result && worstOf(rest) >= tolerance) {
+    while (rest.result && rest.worstMiss() >= tolerance) {
         struct Trial {
             Misfit left;
             double worst;
@@ -329,16 +371,9 @@ std::vector<CResection::Misfit> CResection::misfits(double tolerance, const Redu
             CResection trial = rest.without(known.point.name);
             if (!trial.Compute(rules))
                 continue;
-            double length = 0;
-            for (std::size_t i = 0; i < observations.size(); ++i) {
-                ResectionObs left = trial.observations[i];
-                left.useForPosition = rest.observations[i].useForPosition;
-                left.useForElevation = rest.observations[i].useForElevation;
-                if (left.point.name == known.point.name)
-                    length = std::max(length, trial.missOf(left));
-            }
-            const double worst = worstOf(trial);
-            trials.push_back({{known.point.name, length}, worst, std::move(trial)});
+            const Misfit left = trial.misfitOfLeft(known.point.name, rest, tolerance);
+            const double worst = trial.worstMiss();
+            trials.push_back({left, worst, std::move(trial)});
         }
         if (trials.empty())
             break;
@@ -349,11 +384,44 @@ std::vector<CResection::Misfit> CResection::misfits(double tolerance, const Redu
         }
         rest = std::move(trials.front().rest);
     }
-    if (!rest.result || worstOf(rest) < tolerance)
+    if (!rest.result || rest.worstMiss() < tolerance)
         return wrong;
-    std::vector<Misfit> missed = missedPoints();
-    std::erase_if(missed, [tolerance](const Misfit &point) { return point.length < tolerance; });
-    return missed;
+    wrong.clear();
+    for (const ResectionObs &known : usedPoints())
+        wrong.push_back({known.point.name});
+    return wrong;
+}
+
+const CResection::Misfit *CResection::misfitOf(const ResectionObs &sight, const std::vector<Misfit> &misfits) const
+{
+    const auto found = std::ranges::find_if(misfits, [&](const Misfit &misfit) {
+        return misfit.point == sight.point.name && (!misfit.sight || misfit.sight == numberOf(sight));
+    });
+    return found != misfits.end() && sight.isUsed() ? &*found : nullptr;
+}
+
+void CResection::replaceMisfits(double tolerance, const ReductionRules &rules)
+{
+    ResectionObs &latest = observations.back();
+    if (!isDefined(latest.shot.slope))
+        return; // an angle alone fits more easily
+    const QString point = latest.point.name;
+    CResection before = *this, renewed = without(point);
+    before.observations.pop_back();
+    renewed.observations.back() = latest;
+    const auto isWrongIn = [&](CResection &resection) {
+        return resection.Compute(rules)
+            && std::ranges::count(resection.misfits(tolerance, rules), point, &Misfit::point) > 0;
+    };
+    if (!isWrongIn(before) || isWrongIn(renewed) || !renewed.result)
+        return;
+    for (std::size_t i = 0; i + 1 < observations.size(); ++i) {
+        ResectionObs &earlier = observations[i];
+        if (earlier.point.name != point || renewed.missOfLeft(i, *this) < tolerance)
+            continue;
+        earlier.useForPosition = earlier.useForElevation = false;
+        latest.useAsReference |= std::exchange(earlier.useAsReference, false);
+    }
 }
 
 // The station moves until it nearly fits the points. Where these lie to one side, the distances alone hide the error.

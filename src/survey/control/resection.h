@@ -25,6 +25,8 @@ struct ResectionObs {
 class CResection {
 public:
     void AddObservation(const Pnt &point, const Shot &shot);
+    /// Switches off the earlier sights to the latest one's point that did not fit, if the latest does by a distance.
+    void replaceMisfits(double tolerance, const ReductionRules &rules);
     void RemoveAll()
     {
         observations.clear();
@@ -40,6 +42,11 @@ public:
     double zeroWithoutReference() const;
     /// The first observation in use of each known point.
     std::vector<ResectionObs> usedPoints() const;
+    /// The point's name, with the sight's number where there are several to the point. The sight is one of the
+    /// observations, not a copy.
+    QString nameOf(const ResectionObs &sight) const;
+    /// Switched off, while another sight to the same point counts.
+    bool isReplaced(const ResectionObs &sight) const;
     /// What the station rests on.
     StationControl control() const;
 
@@ -48,12 +55,15 @@ public:
     Pnt GetStationPoint() const { return Pnt(m_station); }
     /// The known points that do not fit, when any sight misses by more than the tolerance: each point without which
     /// the others agree, with how far it lies beside the station that they give; the likeliest first. Where no single
-    /// one is to blame, those that have to go together; where nothing can tell, each point by its own sights.
+    /// one is to blame, those that have to go together; where nothing can tell, as with two points, all of them.
     struct Misfit {
         QString point;
-        double length;
+        double length = undefined; // undefined where nothing can tell
+        int sight = 0; // the only one of several to the point that misses it, from 1; 0 for all
     };
     std::vector<Misfit> misfits(double tolerance, const ReductionRules &rules) const;
+    /// The one that blames this sight of the observations; null when none does.
+    const Misfit *misfitOf(const ResectionObs &sight, const std::vector<Misfit> &misfits) const;
     /// Whether the sights tell the scale factor of the rules from that of the place. Points that fit with neither have
     /// no say.
     ScaleEvidence scaleEvidence(double scaleOfPlace, double tolerance, const ReductionRules &rules) const;
@@ -74,7 +84,10 @@ private:
     bool isErrorOfScale(double rightScale, double tolerance, const ReductionRules &rules) const;
     double meanAngleResidual() const;
     double missOf(const ResectionObs &observation) const;
-    std::vector<Misfit> missedPoints() const;
+    double worstMiss() const;
+    double missOfLeft(std::size_t sight, const CResection &with) const;
+    Misfit misfitOfLeft(const QString &point, const CResection &with, double tolerance) const;
+    int numberOf(const ResectionObs &sight) const;
     CResection without(const QString &point) const;
     void computeElevation(const ReductionRules &rules);
     void computeResiduals(const ReductionRules &rules);

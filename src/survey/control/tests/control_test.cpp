@@ -104,6 +104,76 @@ TEST(Resection, NamesThePointThatIsWrongAndGoesOnWithoutIt)
     }
 }
 
+/// Sights from one station in a yard of three points. What is wrong is that the prism did not stand on its point.
+class YardStation : public testing::Test {
+protected:
+    static constexpr double tolerance = 0.01;
+    const Pnt a = makePoint("A", 0, 0), b = makePoint("B", 30, 40), c = makePoint("C", 80, 0);
+    const PntXYZ station{48, 18}, besideB{30.04, 40};
+    CResection resection;
+
+    void sight(const Pnt &point, const PntXYZ &prism)
+    {
+        resection.AddObservation(point, {normang(azm(station, prism) + 77), 90, dist(station, prism), 0});
+        resection.replaceMisfits(tolerance, {metres});
+        resection.Compute({metres});
+    }
+    std::vector<CResection::Misfit> misfits() const { return resection.misfits(tolerance, {metres}); }
+};
+
+TEST_F(YardStation, ANewSightTakesThePlaceOfTheOneThatDidNotFit)
+{
+    sight(a, a);
+    sight(b, besideB);
+    sight(c, c);
+    ASSERT_EQ(misfits().size(), 1u);
+    EXPECT_EQ(misfits().front().point, "B");
+    EXPECT_NEAR(misfits().front().length, dist(b, besideB), 0.001);
+    resection.chooseReference(&resection.observations[1]);
+    sight(a, a);
+    EXPECT_TRUE(resection.observations[0].isUsed()) << "two that fit give their mean";
+    sight(b, b);
+    EXPECT_TRUE(misfits().empty());
+    EXPECT_FALSE(resection.observations[1].isUsed());
+    EXPECT_TRUE(resection.isReplaced(resection.observations[1]));
+    EXPECT_EQ(resection.FindReference(), &resection.observations.back()) << "the backsight is still B";
+    expectAt(resection.GetStationPoint(), station.x, station.y);
+}
+
+TEST_F(YardStation, OneOfSeveralSightsToAPointMayBeToBlame)
+{
+    for (const Pnt &point : {b, b, a, c})
+        sight(point, resection.GetCount() ? point : besideB);
+    const auto wrong = misfits();
+    ASSERT_EQ(wrong.size(), 1u);
+    EXPECT_EQ(wrong.front().sight, 1);
+    EXPECT_TRUE(resection.misfitOf(resection.observations[0], wrong));
+    EXPECT_FALSE(resection.misfitOf(resection.observations[1], wrong));
+}
+
+TEST_F(YardStation, TwoPointsCannotTellWhichIsWrong)
+{
+    sight(a, a);
+    sight(b, besideB);
+    ASSERT_EQ(misfits().size(), 2u);
+    for (const CResection::Misfit &misfit : misfits())
+        EXPECT_FALSE(isDefined(misfit.length));
+    sight(a, a);
+    EXPECT_TRUE(resection.observations[0].isUsed()) << "it is no better now";
+    sight(b, b);
+    EXPECT_FALSE(resection.observations[1].isUsed());
+    EXPECT_TRUE(misfits().empty());
+}
+
+TEST_F(YardStation, APointWithWrongCoordinatesStaysWrongWhenItIsMeasuredAgain)
+{
+    for (const Pnt &point : {a, b, c, b})
+        sight(point, point.name == "B" ? besideB : point);
+    EXPECT_TRUE(resection.observations[1].isUsed());
+    ASSERT_EQ(misfits().size(), 1u);
+    EXPECT_EQ(misfits().front().sight, 0);
+}
+
 // The station moves until it nearly fits its points, most of all where they lie to one side.
 TEST(Resection, TellsAWrongScaleFactorFromAWrongPoint)
 {

@@ -21,29 +21,34 @@ QString angleUnit(const CSurveyUtility &units) { return units.FormatAngle(0).end
 
 } // namespace
 
-CResectionDlg::CResectionDlg(CResection &resection, const ReductionRules &rules)
+CResectionDlg::CResectionDlg(CResection &resection, const ReductionRules &rules, const std::function<SightsFit()> &fit)
     : m_resection(resection),
       m_rules(rules),
+      m_fit(fit),
       m_rows({CLoadStr(text::ResectionColumnPoint), CLoadStr(text::ResectionColumnReference),
           CLoadStr(text::ResectionColumnPosition), CLoadStr(text::ResectionColumnElevation),
           heading(text::ResectionColumnAngle, angleUnit(rules.units)),
           heading(text::ResectionColumnDistance, shownLength(0, rules.units).unit),
           heading(text::ResectionColumnHeight, shownLength(0, rules.units).unit)}),
-      m_status(new CStaticEx)
+      m_status(new CStaticEx),
+      m_remark(new CStaticEx)
 {
     SetTitle(CLoadStr(text::ResectionObservations));
     SetHelpPage(QStringLiteral("measurement-mode-reference-point.htm"));
     SetHeaderStyle(CancelOnly);
     SetCancelButton(CLoadStr(text::ControlDone));
-    m_status->setWordWrap(true);
-    for (const ResectionObs &observation : resection.observations)
-        m_rows.addRow({observation.point.name, {}, {}, {}, {}, {}, {}});
-    FillGrid();
+    for (CStaticEx *line : {m_status, m_remark}) {
+        line->setTextFormat(Qt::PlainText);
+        line->setWordWrap(true);
+    }
+    for (int row = 0; row < resection.GetCount(); ++row)
+        m_rows.addRow({{}, {}, {}, {}, {}, {}, {}});
     auto *list = new GridView(&m_rows);
     list->setTwoLines({Point}, {AngleResidual, DistanceResidual, HeightResidual}, {Reference, Position, Elevation});
     auto *legend = new CStaticEx(CLoadStr(text::ResectionTicks));
     legend->setWordWrap(true);
-    setContent(stackedPage({m_status, legend}, list));
+    setContent(stackedPage({m_status, m_remark, legend}, list));
+    FillGrid();
     connect(&m_rows, &RowModel::dataChanged, this, &CResectionDlg::OnGridClick);
 }
 
@@ -53,9 +58,20 @@ void CResectionDlg::FillGrid()
     const bool isSolved = m_resection.Compute(m_rules);
     m_status->setText(
         CLoadStr(isSolved ? text::ResectionSolved : text::ResectionUnsolved) + u' ' + m_resection.message);
-    m_status->SetTextColor(isSolved ? Tone::Good : Tone::Bad);
+    const SightsFit fit = isSolved ? m_fit() : SightsFit();
+    m_status->SetTextColor(!isSolved ? Tone::Bad : fit.isGood ? Tone::Good : Tone::Text);
+    m_remark->setText(fit.remark);
+    m_remark->SetTextColor(fit.isGood ? Tone::Text : Tone::Bad);
+    m_remark->setVisible(!fit.remark.isEmpty());
     int row = 0;
     for (const ResectionObs &observation : m_resection.observations) {
+        // The differences alone would blame a good point: the station has moved towards the wrong one.
+        const auto *misfit = m_resection.misfitOf(observation, fit.misfits);
+        const QString name = m_resection.nameOf(observation);
+        m_rows.setText(row, Point,
+            misfit && isDefined(misfit->length)
+                ? CLoadStr(text::ResectionSightOff).arg(name, m_rules.units.FormatDistance(misfit->length))
+                : name);
         m_rows.setChecked(row, Reference, observation.useAsReference);
         m_rows.setChecked(row, Position, observation.useForPosition);
         m_rows.setChecked(row, Elevation, observation.useForElevation);

@@ -4,13 +4,22 @@
 #include "uikit/rowmodel.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
+#include <functional>
+
 class CStaticEx;
+
+/// How the sights of a solved resection fit each other.
+struct SightsFit {
+    bool isGood = true;
+    QString remark = {};
+    std::vector<CResection::Misfit> misfits = {};
+};
 
 /// The observations of a resection with their residuals; each can be switched off.
 class CResectionDlg : public CXGDialog {
 public:
-    /// The resection and the rules' units are borrowed.
-    CResectionDlg(CResection &resection, const ReductionRules &rules);
+    /// The resection and the rules' units are borrowed. The fit is asked for after each change.
+    CResectionDlg(CResection &resection, const ReductionRules &rules, const std::function<SightsFit()> &fit);
     void ShowObservations() { DoModal(); }
 
 private:
@@ -20,7 +29,9 @@ private:
 
     CResection &m_resection;
     ReductionRules m_rules;
+    std::function<SightsFit()> m_fit;
     RowModel m_rows;
     CStaticEx *m_status;
+    CStaticEx *m_remark;
     bool m_isFilling = false;
 };

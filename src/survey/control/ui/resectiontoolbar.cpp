@@ -49,7 +49,7 @@ QString resectionReport(const CResection &resection, const Pnt &station, const C
         add(text::ResectionColumnAngle, units.FormatAngle(sight.angleResidual));
         add(text::ResectionColumnDistance, units.FormatDistance(sight.distanceResidual));
         add(text::ResectionColumnHeight, units.FormatDistance(sight.heightResidual));
-        report.value(sight.point.name, misses.join(QStringLiteral(", ")));
+        report.value(resection.nameOf(sight), misses.join(QStringLiteral(", ")));
     }
     return report.text();
 }
@@ -71,7 +71,6 @@ public:
             row->setTextFormat(Qt::PlainText);
             addRow(row);
         }
-        m_misfit->SetTextColor(Tone::Bad);
         m_point = addField<KnownPointField>(CLoadStr(text::ResectionKnownPoint));
         m_height = addField<DistanceField>(CLoadStr(text::SetupInstrumentHeight));
         breakRow();
@@ -111,8 +110,10 @@ public:
 
     void AddObservation(const Shot &shot)
     {
-        if (const auto point = m_point->point())
+        if (const auto point = m_point->point()) {
             m_resection.AddObservation(*point, shot);
+            m_resection.replaceMisfits(tolerance(), reductionRules(m_bench.job));
+        }
         m_point->clear();
         m_point->setFocus();
         refresh();
@@ -130,11 +131,11 @@ protected:
                                                    : QString();
         const bool canAccept = m_resection.result && problem.isEmpty();
         m_status->setText(problem.isEmpty() ? m_resection.message : problem);
-        m_status->SetTextColor(canAccept ? Tone::Good : Tone::Bad);
-        m_misfit->setText(!canAccept                          ? QString()
-                : scaleEvidence() == ScaleEvidence::FitsPlace ? CLoadStr(text::ResectionWrongScale)
-                                                              : misfitText(namedInBar));
-        m_misfit->setVisible(!m_misfit->text().isEmpty());
+        const SightsFit fit = canAccept ? fitOfSights(namedInBar) : SightsFit();
+        m_status->SetTextColor(!canAccept ? Tone::Bad : fit.isGood ? Tone::Good : Tone::Text);
+        m_misfit->setText(fit.remark);
+        m_misfit->SetTextColor(fit.isGood ? Tone::Text : Tone::Bad);
+        m_misfit->setVisible(!fit.remark.isEmpty());
         m_list->setEnabled(m_resection.GetCount() > 0);
         DrawResection(sketch);
         const QString next = HasPoint() ? pointName() : QString();
@@ -144,7 +145,12 @@ protected:
     }
 
     void store() override { OnAccept(); }
-    void run(int) override { CResectionDlg(m_resection, reductionRules(m_bench.job)).ShowObservations(); }
+    void run(int) override
+    {
+        CResectionDlg(m_resection, reductionRules(m_bench.job), [this] {
+            return fitOfSights(mostNames);
+        }).ShowObservations();
+    }
 
     bool mayEnd() override { return m_manager.instruments().mayLeaveMode(); }
     void ended() override
@@ -175,18 +181,45 @@ private:
         return m_bench.units.ConvertDistance(metres, unit::Metre, unit::Display);
     }
 
-    /// Names the sights beyond the tolerance, so many of them; empty when all fit.
-    QString misfitText(qsizetype most) const
+    std::vector<CResection::Misfit> misfits() const
     {
-        QStringList sights;
-        for (const CResection::Misfit &misfit : m_resection.misfits(tolerance(), reductionRules(m_bench.job)))
-            sights += CLoadStr(text::ResectionMisfit).arg(misfit.point, m_bench.units.FormatDistance(misfit.length));
+        return m_resection.misfits(tolerance(), reductionRules(m_bench.job));
+    }
+
+    /// Names so many of the sights beyond the tolerance, or of those that gave way to a better one.
+    SightsFit fitOfSights(qsizetype most) const
+    {
+        if (scaleEvidence() == ScaleEvidence::FitsPlace)
+            return {false, CLoadStr(text::ResectionWrongScale)};
+        if (const auto wrong = misfits(); !wrong.empty())
+            return {false, misfitText(wrong, most), wrong};
+        QStringList replaced;
+        for (const ResectionObs &sight : m_resection.observations) {
+            if (m_resection.isReplaced(sight))
+                replaced += m_resection.nameOf(sight);
+        }
+        return {true, replaced.isEmpty() ? QString() : CLoadStr(text::ResectionLeftOut).arg(shortList(replaced, most))};
+    }
+
+    /// Empty when all fit.
+    QString misfitText(const std::vector<CResection::Misfit> &misfits, qsizetype most) const
+    {
+        if (misfits.empty())
+            return {};
+        QStringList sights, points;
+        for (const CResection::Misfit &misfit : misfits) {
+            const QString sight
+                = misfit.sight ? CLoadStr(text::ResectionNthSight).arg(misfit.point).arg(misfit.sight) : misfit.point;
+            sights += CLoadStr(text::ResectionMisfit).arg(sight, m_bench.units.FormatDistance(misfit.length));
+            points += misfit.point;
+        }
         if (sights.size() > most)
             sights = sights.first(most) << QStringLiteral("…");
-        if (sights.isEmpty())
-            return {};
-        const QString misfits = CLoadStr(text::ResectionMisfits).arg(sights.join(QStringLiteral(", ")));
-        return (QStringList(misfits) + heightRemarks()).join(u' ');
+        const QString last = points.takeLast();
+        const QString remark = isDefined(misfits.front().length)
+            ? CLoadStr(text::ResectionMisfits).arg(sights.join(QStringLiteral(", ")))
+            : CLoadStr(text::ResectionDisagree).arg(someNames(points), last);
+        return (QStringList(remark) + heightRemarks()).join(u' ');
     }
 
     /// An ellipsoidal height fits no elevation. To choose a geoid now would end the resection.
@@ -234,9 +267,9 @@ private:
         // The station would move until it nearly fits the points, and all that is measured from it would be off.
         m_manager.offerScale(m_resection.GetStationPoint(), scaleEvidence());
         refresh();
-        if (const QString misfits = misfitText(mostNames); !misfits.isEmpty()
+        if (const QString remark = misfitText(misfits(), mostNames); !remark.isEmpty()
             && CPrompt(CLoadStr(text::ResectionTitle))
-                    .AskYesNo(misfits + u' ' + CLoadStr(text::ResectionUseAnyway), 0, {},
+                    .AskYesNo(remark + u' ' + CLoadStr(text::ResectionUseAnyway), 0, {},
                         CLoadStr(text::AnswerUseAnyway), CLoadStr(text::AnswerCancel))
                 != 1)
             return;
