@@ -18,7 +18,7 @@ const QString &keyOf(const LastStake &stake) { return stake.name.isEmpty() ? sta
 StakeFault faultOf(const LastStake &stake, double tolerance)
 {
     const bool isOff = stake.isOff(tolerance);
-    return {isOff, isOff ? stake.offBy : stake.raisedBy};
+    return {isOff, isOff ? stake.offBy : stake.raisedBy, stake.raisedBy};
 }
 
 QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CSurveyUtility &units)
@@ -27,7 +27,7 @@ QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CS
     for (const LastStake &stake : wrong) {
         const QString peg = stake.name.isEmpty() ? units.FormatDistance(stake.station, true) : stake.name;
         const QString name = stake.design.isEmpty() ? CLoadStr(text::StkStakeNamed).arg(peg) : stake.design;
-        const auto [isOff, by] = faultOf(stake, tolerance);
+        const auto [isOff, by, raisedBy] = faultOf(stake, tolerance);
         QStringList &alike = isOff ? off : stake.isEarlier ? earlierInHeight : inHeight;
         alike << CLoadStr(text::StkOffEntry).arg(name, units.FormatDistance(std::abs(by)));
     }
@@ -127,21 +127,23 @@ bool StakeWatch::concerns(const LastStake &stake, const QHash<QString, Former> &
     return hasMoved && (stake.linePoints.isEmpty() || std::ranges::any_of(stake.linePoints, hasStayed));
 }
 
-/// A fault is news again when it has changed by more than the tolerance. One that this step has hardly changed was told
+/// A fault is news again when it has changed by more than the tolerance, in height, too: who leaves a stake that is off
+/// goes by its cut or fill. One that this step has hardly changed was told
 /// on an earlier day.
 bool StakeWatch::wasTold(const LastStake &stake, const QHash<QString, Former> &moved) const
 {
     const double tolerance = m_project.tolerance();
-    const auto [isOff, by] = faultOf(stake, tolerance);
+    const auto [isOff, by, raisedBy] = faultOf(stake, tolerance);
     if (isOff && stake.name.isEmpty() && !stake.design.isEmpty()) // else its point would still wait for another one
         return false;
     if (const auto told = m_told.constFind(keyOf(stake)); told != m_told.cend())
-        return told->isOff == isOff && std::abs(told->by - by) <= tolerance;
+        return told->isOff == isOff && std::abs(told->by - by) <= tolerance
+            && !(std::abs(told->raisedBy - raisedBy) > tolerance);
     if (stake.isRedesigned && m_hasNewRoads)
         return false;
     const PntXYZ peg = moveOf(stake.name, moved), design = moveOf(stake.design, moved);
     const double up = std::abs(peg.z - design.z);
-    double change = isOff ? dist(peg, design) + up * stake.runPerRise : up;
+    double change = isOff ? std::max(dist(peg, design) + up * stake.runPerRise, up) : up;
     for (const QString &name : stake.followsLine ? stake.linePoints : QStringList()) {
         const PntXYZ end = moveOf(name, moved); // a slope that is longer has other heights, too
         change = std::max({change, dist(peg, end), std::abs(peg.z - end.z)});

@@ -122,7 +122,12 @@ TEST_F(Watch, ACorrectedStakeIsStakedAgainUntilItStandsRightAgain)
         {"a centimetre further from the wall", {"113"}, {-0.01, 0, 0}, "", ""},
         {"a wrong instrument height", {"111"}, {0, 0, 0.1},
             "Cut or fill is marked wrong on these stakes: 101 by 0.100m. The cut sheet has the right ones.", ""},
-        {"told before", {"111"}, {0.01, 0, 0.01}, "", ""}};
+        {"told before", {"111"}, {0.01, 0, 0.01}, "", ""},
+        {"a wrong backsight again", {"112"}, {0.3, 0.4, 0},
+            "These stakes stand off their design: 102 by 0.506m. Stake again.", "102"},
+        {"told before, but its cut has changed", {"112"}, {0, 0, 0.1},
+            "These stakes stand off their design: 102 by 0.506m. Stake again.", "102"},
+        {"all told before", {"112"}, {0, 0, 0.01}, "", "102"}};
     for (const auto &[name, moved, by, told, open] : rows) {
         SCOPED_TRACE(name);
         correct(moved, by);
