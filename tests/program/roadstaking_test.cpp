@@ -198,7 +198,7 @@ TEST_F(RoadStakes, ARoadKeepsItsElevationAndTakesNoScale)
         choose("1140", "-3.5").see("plan only");
         fieldHas("Design elevation", "").picture("roadstake-plan").tap("Stake");
         walk({997.1709 + shift, 5139.1649, 48});
-        reads("0.000 | Cut or fill").tap("Stop").at(page).enter("Station", "1230").tap("Done");
+        reads("0.000 | No design height").tap("Stop").at(page).enter("Station", "1230").tap("Done");
         hand.menu("Stake out", "Road").at(page); // an equation leaves that station out
         fieldHas("Station", isPlain ? "1+140.000" : "11+40.000").tap("Done");
         ASSERT_TRUE(run());
@@ -269,7 +269,7 @@ TEST_F(RoadStakes, ADeletedPointOfTheCentreLineShiftsNoStation)
     choose("50", "0").see("without geometry");
     choose("250", "0").tap("Stake");
     walk({1098, 5149});
-    reads("North 1.000 | East 2.000 | Cut or fill").tap("Stop").at(page).tap("Done");
+    reads("North 1.000 | East 2.000 | No design height").tap("Stop").at(page).tap("Done");
     ASSERT_TRUE(run());
 }
 

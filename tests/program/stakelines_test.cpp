@@ -46,9 +46,15 @@ TEST_F(StakeLines, ALineIsOfferedAgainWhereItsPointsLieNow)
 {
     beginLine({{1100, 2000, 102}});
     chooseLine().at("Stake line").see(" 100.000m long").tap("Stake").at({}).then([this] {
-        correct("2", {1200, 2000, 102});
+        correct("2", {1200, 2000});
     });
-    hand.tap("Stop").at("Stake line").see(" 200.000m long").tap("Cancel").at("Menu").tap("Map");
+    hand.tap("Stop")
+        .at("Stake line")
+        .see(" 200.000m long")
+        .see("without elevation: 2")
+        .tap("Cancel")
+        .at("Menu")
+        .tap("Map");
     ASSERT_TRUE(run());
 }
 
@@ -165,7 +171,7 @@ TEST_F(StakeLines, LinesSurfacesAndElevations)
     walk({1050, 2000, 101.5});
     reads("Design 101.000 | Elevation 101.500! | Cut 0.500!").tap("Stop");
     hand.then([this] { bench.pointDesk.run(text::DatabaseStake, {"26"}); }).at("Stake points").tap("Stake");
-    reads("South 14.000! | East 12.000! | Cut or fill").tap("Settings").at("Settings");
+    reads("South 14.000! | East 12.000! | No design height").tap("Settings").at("Settings");
     selectInTree(program, "Stake to surface", "Point Database").at("Settings").tap("Save");
     reads("South 14.000! | East 12.000! | Cut to surface 0.500!");
     ASSERT_TRUE(run());

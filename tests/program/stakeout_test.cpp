@@ -190,7 +190,7 @@ TEST_F(StakeoutByFake, TheNextTargetAndThePoleAreInViewAfterAStakeWasMagnified)
     hand.until("the pole and the next target", [&] { return isSeen(pole) && isSeen({1062, 1986}); });
     hand.then([&] { EXPECT_LT(bench.map.GetCamera().width, 40) << "nobody wants to tap Zoom for each stake"; });
     walk({1062, 1986});
-    reads("North 0.000= | East 0.000= | Cut or fill").tap("Zoom").tap("Stop");
+    reads("North 0.000= | East 0.000= | No design height").tap("Zoom").tap("Stop");
     hand.until("the tool's end", [this] { return !bench.frame.isOpen(StakeMode); });
     ASSERT_TRUE(run());
     EXPECT_NEAR(bench.map.GetCamera().width, usual, 0.001 * usual);
@@ -259,7 +259,7 @@ TEST_F(StakeoutByFake, TheListIsFilledAndWorkedOff)
     hand.menu("Stake out", "Staking list").at("Staking list").tap("Add points").at("Add points").tap("Add");
     hand.at("Staking list").tap("Leave out").at("Add points").tap("Continue");
     hand.at("Staking list").row("26").tap("Up").picture("stake-list").tap("Stake");
-    reads("South 4.000! | East 12.000! | Cut or fill");
+    reads("South 4.000! | East 12.000! | No design height");
     walk({1062, 1986, 99.8})
         .tap("Measure")
         .at("Staked point")
@@ -292,7 +292,7 @@ TEST_F(StakeoutByFake, AfterTheListAnotherPointIsStakedAtOnce)
     // Whoever went straight on through the list did not choose what comes behind it.
     hand.at("Which point next?").tap("Another point").at("Stake points").tap("Go straight to the next point");
     hand.tap("Stake");
-    reads("North 0.000= | East 10.000! | Cut or fill").tap("Stop").at("Menu").tap("Map");
+    reads("North 0.000= | East 10.000! | No design height").tap("Stop").at("Menu").tap("Map");
     ASSERT_TRUE(run());
     EXPECT_FALSE(settings.useStakeList);
     EXPECT_TRUE(settings.showPointLayout) << "the second tap took it back";
@@ -308,7 +308,7 @@ TEST_F(StakeoutByFake, ASkippedPointIsFoundAgainAndAStakedOneSaysSo)
     const auto state = [row](const QString &name) { return row(name).siblingAtColumn(2).data().toString(); };
     const auto icon = [row](const QString &name) { return row(name).data(RowModel::IconRole).toString(); };
     hand.menu("Stake out", "Points").at("Stake points").tap("Stake").at({}).tap("Skip");
-    reads("South 4.000! | East 12.000! | Cut or fill");
+    reads("South 4.000! | East 12.000! | No design height");
     walk({1062.0144, 1986.0144, 99.8}).tap("Measure").at("Staked point").tap("Store");
     hand.at("Stake points").picture("stake-left-out").tap("Cancel").at("Menu").tap("Map").at({});
     hand.then([this] {
@@ -365,7 +365,7 @@ TEST_F(StakeoutByFake, APointThatIsMovedAfterItsStakeIsToldAndStakedAgain)
                 .tap("Change");
             hand.at("Points").tap("Done").at("Menu").tap("Map");
             hand.menu("Stake out", "Points").at("Stake points").tap("Stake");
-            reads("North 0.000= | East 0.250! | Cut or fill").tap("Stop");
+            reads("North 0.000= | East 0.250! | No design height").tap("Stop");
             ASSERT_TRUE(run());
             const int role = bench.points.FindPoint("26")->getRole();
             EXPECT_EQ(role == EnumSurveyRoleType::toStakeOut, isListed);
@@ -377,7 +377,8 @@ TEST_F(StakeoutByFake, AnotherPointIsChosenOnTheWay)
 {
     begin(InstrumentKind::GnssRover);
     settings.showPointLayout = false; // which would offer it between two stakes
-    const QString to25 = "South 4.000! | East 2.000! | Cut 0.300!", to26 = "South 4.000! | East 12.000! | Cut or fill";
+    const QString to25 = "South 4.000! | East 2.000! | Cut 0.300!",
+                  to26 = "South 4.000! | East 12.000! | No design height";
     hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
     reads(to25).tap("Stake").at("Stake").tap("Skip");
     reads(to26).tap("Stake").at("Stake").tap("Another point").at("Stake points").enter("Point", "25").tap("Stake");
@@ -399,7 +400,7 @@ TEST_F(StakeoutByFake, ANameThatNoPointHasLeadsToANewPoint)
     begin(InstrumentKind::GnssRover);
     hand.menu("Stake out", "Points").at("Stake points").enter("Point", "P9").tap("New point").at("New point");
     hand.enter("Northing", "1986").enter("Easting", "1052").tap("Store").at("Stake points").tap("Stake");
-    reads("South 4.000! | East 2.000! | Cut or fill").tap("Stop").at("Menu").tap("Map");
+    reads("South 4.000! | East 2.000! | No design height").tap("Stop").at("Menu").tap("Map");
     ASSERT_TRUE(run());
     for (const char *point : {"1", "25", "26", "P9"})
         ASSERT_TRUE(bench.points.DeletePoint(point, false));
@@ -415,7 +416,7 @@ TEST_F(StakeoutByFake, WhoWantsNoPagesIsOnlyAskedOutsideTheTolerance)
     hand.menu("Stake out", "Points").at("Stake points").tap("Go straight to the next point").tap("Stake");
     reads("South 4.000! | East 2.000! | Cut 0.300!");
     walk({1052, 1986, 99.5}).tap("Measure").at("Staked point").tap("Ask only outside the tolerance").tap("Store");
-    reads("North 0.000= | East 10.000! | Cut or fill");
+    reads("North 0.000= | East 10.000! | No design height");
     walk({1062, 1986.01, 99.5}).tap("Measure").until("the next point", [this] {
         return ToolBar::of<CStakeBar>(bench).course().target().design.name == "1";
     });
@@ -499,7 +500,8 @@ TEST_F(StakeoutByFake, AnOffsetHoldsForTheNextPointOnlyByTheSurveyorsWord)
         hand.at("Stake points").tap("Stake").see("typed for 25").picture("stake-offset");
         hand.tap(holds ? "Keep offset" : "No offset");
         walk({1062, 1986, 99.5});
-        reads(holds ? "North 0.000= | East 1.000! | Cut or fill" : "North 0.000= | East 0.000= | Cut or fill");
+        reads(
+            holds ? "North 0.000= | East 1.000! | No design height" : "North 0.000= | East 0.000= | No design height");
         hand.tap("Stop").at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
         hand.at("Stake points").tap("Stake"); // without a further question
         walk({1052, 1986, 99.5});

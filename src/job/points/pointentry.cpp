@@ -16,6 +16,8 @@ namespace {
 
 constexpr double samePlaceMetres = 0.001;
 
+bool isOfTyped(int role) { return role == EnumSurveyRoleType::null || role == EnumSurveyRoleType::userEnteredPoint; }
+
 } // namespace
 
 void PointEntry::takeStored(const CgPointQM *stored)
@@ -52,27 +54,25 @@ void PointEntry::begin(
         attributes.geometry = drawsCurve(figureCommand) ? EnumPointGeometryType::curve : EnumPointGeometryType::point;
     }
     m_proposedGeometry = attributes.geometry;
-    m_wasTyped = isTyped() || wasTyped();
+    const int role = roleBeforeStaking();
+    m_wasTyped = isOfTyped(role);
+    m_hasOwnElevation = role != EnumSurveyRoleType::calculated
+        || (isDefined(point.z) && attributes.dtmAttribute != EnumDTMAttributeType::donotinclude);
     if (CCgPointDBQM::isNoDescription(point.code))
         point.code.clear();
     partDescription(point);
 }
 
-bool PointEntry::isTyped() const
-{
-    return attributes.role == EnumSurveyRoleType::null || attributes.role == EnumSurveyRoleType::userEnteredPoint;
-}
+bool PointEntry::isTyped() const { return isOfTyped(attributes.role); }
 
 /// Whoever lists or stakes a point does not measure it.
-bool PointEntry::wasTyped() const
+int PointEntry::roleBeforeStaking() const
 {
     using Role = EnumSurveyRoleType;
     const CgPointQM *stored = isStored() ? m_points.PointFromHandle(point.id) : nullptr;
     const bool isOfStaking = attributes.role == Role::toStakeOut || attributes.role == Role::stakedOut;
-    if (!stored || !isOfStaking || !roleBefore || has(HasFixedPlace | IsViewOnly))
-        return false;
-    const int before = roleBefore(*stored);
-    return before == Role::null || before == Role::userEnteredPoint;
+    const bool isKnown = stored && isOfStaking && roleBefore && !has(HasFixedPlace | IsViewOnly);
+    return isKnown ? roleBefore(*stored) : attributes.role;
 }
 
 // Another role neither takes back what was typed nor opens a place that its record tells.
@@ -80,6 +80,11 @@ bool PointEntry::isPlaceFixed() const
 {
     const bool isOpen = m_wasTyped || (isStored() && isTyped());
     return !isOpen || has(HasFixedPlace | IsViewOnly);
+}
+
+bool PointEntry::isElevationFixed() const
+{
+    return isPlaceFixed() && (m_hasOwnElevation || has(HasFixedPlace | IsViewOnly | IsBrief));
 }
 
 QString PointEntry::timeStamp() const
@@ -169,4 +174,14 @@ PointToStore PointEntry::toStore() const
     if (!isStored() && attributes.geometry == m_proposedGeometry)
         stored.chosen->geometry = 0; // the line tells
     return stored;
+}
+
+std::optional<Failure> PointEntry::replace() const
+{
+    RawRecords records = m_points.raw().records();
+    const auto stored = m_points.pointRecord(point.name);
+    // A computed point that gets an elevation still rests on those that it was computed from.
+    if (isPlaceFixed() && stored && !isAtPlace(*stored, point))
+        records.WriteAddPoint(point);
+    return m_points.AddOrReplacePoint(toStore(), records);
 }

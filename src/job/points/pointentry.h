@@ -54,6 +54,9 @@ public:
     bool isStored() const { return point.id != 0; }
     /// Measured and computed coordinates are not typed over.
     bool isPlaceFixed() const;
+    /// Nor are their elevations. But a point that was computed in the plan has none, or that of another point, and may
+    /// get the one of a design.
+    bool isElevationFixed() const;
 
     Pnt point;
     PointOrigin origin = PointOrigin::typed();
@@ -79,12 +82,14 @@ public:
     NameVerdict ValidateName(const QString &name, const PointNameRules &rules, bool isNew) const;
 
     PointToStore toStore() const;
+    /// Stores what was corrected of a stored point.
+    [[nodiscard]] std::optional<Failure> replace() const;
     /// Words the records that tell how a point came to be.
     using Records = std::function<void(RawWriter &records, const Pnt &point)>;
 
 private:
     bool isTyped() const;
-    bool wasTyped() const;
+    int roleBeforeStaking() const;
     void takeStored(const CgPointQM *stored);
 
     CSvPnts &m_points;
@@ -92,4 +97,5 @@ private:
     int m_flags = 0;
     int m_proposedGeometry = 0; // another one is the surveyor's choice
     bool m_wasTyped = true; // before he chose another role
+    bool m_hasOwnElevation = true;
 };

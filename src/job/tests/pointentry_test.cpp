@@ -82,6 +82,40 @@ TEST_F(PointEntries, TheStakingListFixesNoPlaceThatWasTyped)
     }
 }
 
+TEST_F(PointEntries, APointComputedInThePlanMayGetTheElevationOfADesign)
+{
+    const auto begin = [this](const char *name, double elevation, const PointOrigin &origin) {
+        Pnt point(50, 60, elevation);
+        point.name = name;
+        EXPECT_FALSE(project.points.AddOrReplacePoint({.record = point, .origin = origin}));
+        entry.begin(*project.points.pointRecord(name), PointOrigin::asBefore());
+        EXPECT_TRUE(entry.isPlaceFixed());
+    };
+    begin("mean", 30, PointOrigin::computed({"7"}, PointOrigin::OfGround));
+    EXPECT_TRUE(entry.isElevationFixed());
+    begin("shot", undefined, PointOrigin::measured(PointOrigin::OfGround));
+    EXPECT_TRUE(entry.isElevationFixed()) << "its records may give one yet";
+    begin("borrowed", 30, PointOrigin::computed({"7"}, PointOrigin::OfOther));
+    EXPECT_FALSE(entry.isElevationFixed());
+    begin("manhole", undefined, PointOrigin::computed({"7"}, PointOrigin::OfOther));
+    for (const double typed : {125.0, 12.5}) { // a slip is corrected
+        ASSERT_FALSE(entry.isElevationFixed());
+        entry.point.z = typed;
+        ASSERT_FALSE(entry.replace());
+        entry.begin(*project.points.pointRecord("manhole"), PointOrigin::asBefore());
+    }
+    ReplayResult replayed;
+    ASSERT_FALSE(project.points.raw().Replay(ReplayMode::RecomputeAll, replayed));
+    const auto manhole = std::ranges::find(
+        replayed.points, QStringLiteral("manhole"), [](const ReplayedPoint &point) { return point.record.name; });
+    ASSERT_NE(manhole, replayed.points.end());
+    EXPECT_EQ(manhole->record.z, 12.5);
+    EXPECT_EQ(manhole->role, EnumSurveyRoleType::calculated);
+    entry.begin(*project.points.pointRecord("7"), PointOrigin::asBefore());
+    entry.point.x += 1;
+    EXPECT_EQ(entry.consequencesOfMove(project.job).behind, QStringList({"mean", "borrowed", "manhole"}));
+}
+
 TEST(TypedCode, MayHaveANoteBehindAColon)
 {
     const struct {

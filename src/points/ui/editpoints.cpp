@@ -41,6 +41,7 @@
 namespace {
 
 constexpr int longestCode = 50;
+constexpr int elevation = 2; // of the coordinates, in every order
 constexpr int widthOfCoordinates = 360; // pixels, also for those in the millions
 
 int labelOf(MeasuredHeight::Of of)
@@ -53,7 +54,7 @@ int labelOf(MeasuredHeight::Of of)
 
 void setCoordinate(PntXYZ &point, int which, double value, const CSurveyUtility &units)
 {
-    (which == 2 ? point.z : which == placeOfNorthing(units) ? point.y : point.x) = value;
+    (which == elevation ? point.z : which == placeOfNorthing(units) ? point.y : point.x) = value;
 }
 
 } // namespace
@@ -82,14 +83,17 @@ void CDlgEditPnts::makeForm()
     setRoom(*m_name, pointroom::name);
     m_code = form()->addText(CLoadStr(text::FieldCode));
     setRoom(*m_code, pointroom::code - pointroom::blank);
-    for (int which = 0; which < 3; ++which) {
+    const auto addCoordinate = [this](int which) {
         m_coordinates[std::size_t(which)]
             = form()->addNumber(m_desk.job.units.GetCoordinateLabel(which), {}, shownLength(0, m_desk.job.units).unit);
-    }
-    m_place = new ValueCard({{}, {}, {}});
+    };
+    addCoordinate(0);
+    addCoordinate(1);
+    m_place = new ValueCard;
     m_place->setMinimumWidth(widthOfCoordinates);
     form()->addWidget(m_place, true);
     m_placeNote = form()->addNote(CLoadStr(text::PlaceNotTyped));
+    addCoordinate(elevation); // which may be missing below a computed place
     m_height = form()->addNumber(CLoadStr(text::FieldTargetHeight), {}, shownLength(0, m_desk.job.units).unit);
     connect(m_height, &QLineEdit::textEdited, this, &CDlgEditPnts::heightTyped);
     m_measuredHeight = new CBtn({}, "arrow-down-up");
@@ -237,11 +241,12 @@ void CDlgEditPnts::setControls()
     const bool hasFixedName = isView || (m_flags & PointEntry::HasFixedName);
     m_name->SetReadOnly(hasFixedName || (!isNewPoint && !mayRename));
     m_code->SetReadOnly(hasFixedName);
-    const bool isFixed = m_entry.isPlaceFixed();
-    for (CEditEx *coordinate : m_coordinates)
-        form()->setShown(coordinate, !isFixed);
-    form()->setShown(m_place, isFixed);
-    form()->setShown(m_placeNote, isFixed && m_entry.isStored() && !isView && !m_entry.has(PointEntry::HasFixedPlace));
+    const bool isPlaceFixed = m_entry.isPlaceFixed();
+    for (int which = 0; which < 3; ++which)
+        form()->setShown(m_coordinates[std::size_t(which)], !isFixed(which));
+    form()->setShown(m_place, isPlaceFixed);
+    form()->setShown(
+        m_placeNote, isPlaceFixed && m_entry.isStored() && !isView && !m_entry.has(PointEntry::HasFixedPlace));
     form()->setShown(m_height, hasHeight());
     FormField::of(m_height)->setLabel(CLoadStr(m_position ? text::FieldAntennaHeight : text::FieldTargetHeight));
     m_height->setEnabled(!isView && !(m_flags & PointEntry::HasFixedHeight));
@@ -304,18 +309,26 @@ bool CDlgEditPnts::hasEllipsoidalHeight() const
                       : stored && m_desk.ellipsoidal.containsMeasured(*stored);
 }
 
+bool CDlgEditPnts::isFixed(int coordinate) const
+{
+    return coordinate == elevation ? m_entry.isElevationFixed() : m_entry.isPlaceFixed();
+}
+
 void CDlgEditPnts::showPlace()
 {
     const CSurveyUtility &units = m_desk.job.units;
     const Pnt &point = m_entry.point;
     const bool isEllipsoidal = hasEllipsoidalHeight();
+    QVector<ValueCard::Row> fixed;
     for (int which = 0; which < 3; ++which) {
         const ShownLength shown = shownLength(coordinateOf(point, which, units), units);
         m_coordinates[std::size_t(which)]->setText(shown.number);
         const QString label
-            = which == 2 && isEllipsoidal ? CLoadStr(text::EllipsoidalHeight) : units.GetCoordinateLabel(which);
-        m_place->setRow(which, {label, shown.number, shown.number.isEmpty() ? QString() : shown.unit});
+            = which == elevation && isEllipsoidal ? CLoadStr(text::EllipsoidalHeight) : units.GetCoordinateLabel(which);
+        if (isFixed(which))
+            fixed.push_back({label, shown.number, shown.number.isEmpty() ? QString() : shown.unit});
     }
+    m_place->setRows(fixed);
 }
 
 void CDlgEditPnts::showFigureCommand()
@@ -379,7 +392,7 @@ bool CDlgEditPnts::readCoordinates()
 {
     for (int which = 0; which < 3; ++which) {
         CEditEx *edit = m_coordinates[std::size_t(which)];
-        if (m_entry.isPlaceFixed() || !edit->isModified())
+        if (isFixed(which) || !edit->isModified())
             continue;
         QString error;
         const QString typed = edit->text().trimmed();
@@ -712,7 +725,7 @@ bool CDlgEditPnts::store()
     // Mending an old point must not change the code of the line that is being measured.
     const auto failure = isNewPoint ? m_desk.coding.store(m_entry.toStore(), writeRecords, lineChoice())
         : isAsBefore                ? std::nullopt
-                                    : m_desk.points.AddOrReplacePoint(m_entry.toStore());
+                                    : m_entry.replace();
     m_desk.coding.figures().MoveWhenStored({});
     if (failure) {
         CPrompt(title()).ShowMessage(failure->text);

@@ -70,6 +70,7 @@ private:
     void setControls();
     void showPoint();
     bool hasEllipsoidalHeight() const;
+    bool isFixed(int coordinate) const;
     void showPlace();
     void showNote();
     QString nameOfAttributes() const;

@@ -76,7 +76,7 @@ public:
     ReadoutRow cutOrFill() const
     {
         if (!isDefined(m_way.cutFill) || m_rules.display == StakeDisplay::Angles)
-            return {CLoadStr(text::StkCutOrFill)};
+            return {CLoadStr(hasNoDesignHeight() ? text::StkNoDesignHeight : text::StkCutOrFill)};
         ReadoutRow row = move(m_way.cutFill, cutFill, m_target.surface ? text::StkOnSurface : text::StkOnGrade);
         if (m_target.surface && m_target.kind != StakeTarget::Surface && !isShownAsZero(m_way.cutFill))
             row.label = CLoadStr(text::StkToSurface).arg(row.label);
@@ -87,6 +87,10 @@ public:
     }
 
 private:
+    bool hasNoDesignHeight() const
+    {
+        return m_way.hasPosition() && crds_xyDefined(m_way.aim) && !isDefined(m_way.aim.z);
+    }
     QString unit() const { return lengthUnitName(m_rules.units.GetDistanceUnits()); }
     /// Without the unit that stands beside it.
     QString length(double value) const

@@ -289,6 +289,22 @@ TEST_F(PointWindows, EditingKeepsWhatWasNotTyped)
     EXPECT_EQ(desk.points.FindPoint("9")->getElevation(), 4);
 }
 
+TEST_F(PointWindows, AComputedPointGetsItsElevationWhereItIsMissing)
+{
+    const PointOrigin origin = PointOrigin::computed({"1"}, PointOrigin::OfOther);
+    whileShown({
+        [] {
+            EXPECT_FALSE(field("Northing")->isVisible());
+            type("Elevation", "12.5");
+            pressOk();
+        },
+    });
+    Pnt point(50, 60);
+    CDlgEditPnts dialog(desk);
+    ASSERT_EQ(dialog.DoModal(point, origin), CXGDialog::Ok);
+    EXPECT_EQ(dialog.storedPoint()->getElevation(), 12.5);
+}
+
 TEST_F(PointWindows, AStoredPointGetsTheNameThatIsTyped)
 {
     add("9", 1, 2, 3);

@@ -89,7 +89,7 @@ TEST(Navigation, JudgesAtTheToleranceAndNeverInventsAValue)
     const StakeTarget target = StakeTarget::ofPoint({500000, 5400000, 10});
     EXPECT_EQ(read({500000.031, 5399999.97, 9.97}, target), "North 0.030m= | West 0.031m! | Fill 0.030m=");
     EXPECT_EQ(read({500000, 5400000}, target), "North 0.000m= | East 0.000m= | Cut or fill");
-    EXPECT_EQ(read({1, 1, 5}, StakeTarget::ofPoint({1, 1})), "North 0.000m= | East 0.000m= | Cut or fill");
+    EXPECT_EQ(read({1, 1, 5}, StakeTarget::ofPoint({1, 1})), "North 0.000m= | East 0.000m= | No design height");
     EXPECT_EQ(read({}, target), "No position |  | Cut or fill");
     EXPECT_FALSE(RecordStakeResult({500000, 5399999.97}, Guide(target), {}, CSurveyUtility()).isInTolerance(0.03));
 
@@ -180,18 +180,18 @@ TEST(Navigation, LeadsToALine)
         "Station -0+005.000! | Offset 0.000m= | On grade 0.000m=");
 
     const StakeTarget around = StakeTarget::ofLine(square());
-    EXPECT_EQ(read({40, 90}, around), "Station 0+140.000= | North 10.000m! | Cut or fill");
-    EXPECT_EQ(
-        read({40, 90}, around, {.lineMode = LineMode::Sideways}), "Station 0+140.000= | West 40.000m! | Cut or fill");
+    EXPECT_EQ(read({40, 90}, around), "Station 0+140.000= | North 10.000m! | No design height");
+    EXPECT_EQ(read({40, 90}, around, {.lineMode = LineMode::Sideways}),
+        "Station 0+140.000= | West 40.000m! | No design height");
 }
 
 TEST(Navigation, AStationAtACornerIsNotReachedAnywhereAroundIt)
 {
     const StakeTarget corner = *StakeTarget::onLine(square(), 100, -5);
-    EXPECT_EQ(read({-3, 104}, corner, {}, StakeDisplay::StationToGo), "Back 4.000m! | Left 2.000m! | Cut or fill");
+    EXPECT_EQ(read({-3, 104}, corner, {}, StakeDisplay::StationToGo), "Back 4.000m! | Left 2.000m! | No design height");
     const StakeTarget inside = *StakeTarget::onLine(square(), 99, 5);
-    EXPECT_EQ(
-        read({5, 99}, inside, {}, StakeDisplay::StationToGo), "At station 0.000m= | At offset 0.000m= | Cut or fill");
+    EXPECT_EQ(read({5, 99}, inside, {}, StakeDisplay::StationToGo),
+        "At station 0.000m= | At offset 0.000m= | No design height");
 }
 
 TEST(SlopeStake, CatchesSquareToTheLineAndLeadsOnToTheHub)

@@ -1,5 +1,6 @@
 #include "survey/stakeout/ui/stklinedlg.h"
 
+#include "foundation/somenames.h"
 #include "job/jobstate.h"
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"
@@ -124,6 +125,17 @@ void CStkLineDlg::setMode(bool isToLine)
     SetOkButton(CLoadStr(isToLine ? text::StkStakeLine : text::StkStakeStation), QStringLiteral("stake"));
 }
 
+/// They can be given one in the list of points.
+static QStringList flatPointsOf(const Path &path)
+{
+    QStringList names;
+    for (const auto &vertex : path.vertices) {
+        if (!isArcKind(vertex.kind) && !isDefined(vertex.point.z) && !vertex.point.name.isEmpty())
+            names << vertex.point.name;
+    }
+    return names;
+}
+
 void CStkLineDlg::SetLine(const Path &path)
 {
     m_path = path;
@@ -133,8 +145,11 @@ void CStkLineDlg::SetLine(const Path &path)
         return m_description->setText(CLoadStr(text::StkNoLine));
     const QString from = path.vertices.front().point.name, to = path.vertices.back().point.name;
     const QString length = withSpacedUnits(m_bench.units.FormatDistance(line->length()));
-    m_description->setText(from.isEmpty() || to.isEmpty() ? CLoadStr(text::StkLineOfLength).arg(length)
-                                                          : CLoadStr(text::StkLineFromTo).arg(from, to, length));
+    const QString words = from.isEmpty() || to.isEmpty() ? CLoadStr(text::StkLineOfLength).arg(length)
+                                                         : CLoadStr(text::StkLineFromTo).arg(from, to, length);
+    const QStringList flat = flatPointsOf(path);
+    m_description->setText(
+        flat.isEmpty() ? words : words + u'\n' + CLoadStr(text::StkLineFlatPoints).arg(shortList(flat)));
 }
 
 void CStkLineDlg::step(TypedField &field, TypedField &interval, int sign)
