@@ -106,6 +106,39 @@ TEST_F(SurfaceTools, AVolumeIsAmongTheCalculationsAndMakesTheSurfaceThatItNeeds)
     ASSERT_TRUE(program.run());
 }
 
+TEST_F(SurfaceTools, AVolumeAsksWhichCodesAreGroundOnceThereAreSeveral)
+{
+    program.newProject("Posts");
+    const auto measure = [this](const char *name, PntXYZ place, const char *code) {
+        Pnt measured(place);
+        measured.name = name;
+        measured.code = code;
+        ASSERT_FALSE(bench.points.AddOrReplacePoint(
+            {.record = measured, .origin = PointOrigin::measured(PointOrigin::OfGround)}));
+    };
+    measure("1", onSite(0, 0, 0), "HEAP");
+    measure("2", onSite(20, 0, 0), "HEAP");
+    measure("3", onSite(20, 20, 0), "heap");
+    measure("4", onSite(0, 20, 0), "HEAP");
+    measure("5", onSite(10, 10, 6), "HEAP");
+    const auto compute = [this] {
+        hand.at("Volume").enter("Elevation", "0").tap("Compute");
+        read("Computed volume", "Net: 800.0 m³ cut").tap("Back").at("Volume").tap("Done").at({});
+    };
+    hand.menu("Calculations", "Volume").at("Volume").tap("New from the points");
+    compute();
+    hand.then([&] { measure("6", onSite(10, 4, 30), "POST"); });
+    hand.menu("Calculations", "Volume")
+        .at("Which points are ground?")
+        .picture("volume-ground")
+        .row("POST, Measured")
+        .tap("Use");
+    compute();
+    hand.menu("Calculations", "Volume");
+    compute();
+    ASSERT_TRUE(program.run());
+}
+
 TEST_F(SurfaceTools, KnownPointsAmidMeasuredOnesAreGroundOnlyWhenTheSurveyorSaysSo)
 {
     program.newProject("Pile");

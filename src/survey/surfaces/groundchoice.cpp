@@ -4,6 +4,8 @@
 #include "project/projectcoding.h"
 #include "project/projectsession.h"
 
+#include <QSet>
+
 #include <map>
 
 namespace {
@@ -86,6 +88,18 @@ std::vector<GroundGroup> groundGroups(CQuillmarkDoc &project, ProjectCoding &cod
         return std::pair(!a.isDoubtful, -a.count) < std::pair(!b.isDoubtful, -b.count);
     });
     return all;
+}
+
+bool isGroundOpen(CQuillmarkDoc &project, ProjectCoding &coding)
+{
+    const std::vector<GroundGroup> groups = groundGroups(project, coding);
+    if (std::ranges::any_of(groups, &GroundGroup::isDoubtful))
+        return true;
+    QSet<QString> codes;
+    for (const GroundGroup &group : groups)
+        if (group.used > 0)
+            codes << group.code.toCaseFolded();
+    return codes.size() > 1 && !GroundCodes::fromText(project.settings().surfaces.groundCodes);
 }
 
 std::optional<Failure> keepGround(CQuillmarkDoc &project, ProjectCoding &coding)

@@ -24,6 +24,9 @@ struct GroundGroup {
 std::pair<int, int> countGround(CQuillmarkDoc &project, ProjectCoding &coding);
 /// Doubtful ones first, then the large ones.
 std::vector<GroundGroup> groundGroups(CQuillmarkDoc &project, ProjectCoding &coding);
+/// Whether the surveyor has yet to say what is ground: points are doubtful, or have several codes among which he has
+/// not chosen. Fence posts and corners of plots would make a believable wrong volume.
+bool isGroundOpen(CQuillmarkDoc &project, ProjectCoding &coding);
 /// The surface is about to be made of what is ground by itself, which nobody doubts.
 [[nodiscard]] std::optional<Failure> keepGround(CQuillmarkDoc &project, ProjectCoding &coding);
 /// Whether codes that no point has yet are ground, too, as the surveyor said when he chose. Not before that: then all

@@ -393,7 +393,7 @@ TEST_F(ProjectSurfacesTest, TheSurveyorChoosesWhatIsGround)
         ASSERT_FALSE(project.points().AddOrReplacePoint(
             {.record = named(name, x, y, z, code), .origin = PointOrigin::measured(PointOrigin::OfGround)}));
     };
-    EXPECT_FALSE(groundGroups(project, coding).front().isDoubtful) << "typed points alone are the ground";
+    EXPECT_FALSE(isGroundOpen(project, coding)) << "typed points alone are the ground";
     for (int i = 0; i < 6; ++i)
         measure(QString::number(11 + i), 3 + i, 5, 0, "");
     measure("21", 10, 15, 9, "TREE");
@@ -407,9 +407,11 @@ TEST_F(ProjectSurfacesTest, TheSurveyorChoosesWhatIsGround)
     EXPECT_TRUE(groups[1].isIn);
     EXPECT_EQ(groups[2].code, "TREE");
     groups[2].isIn = false;
+    EXPECT_TRUE(isGroundOpen(project, coding));
     ASSERT_FALSE(chooseGround(project, coding, groups));
     EXPECT_EQ(countGround(project, coding), std::pair(6, 13));
     measure("23", 14, 15, 9, "TREE");
+    EXPECT_FALSE(isGroundOpen(project, coding));
     EXPECT_EQ(countGround(project, coding), std::pair(6, 14)) << "the next tree is no ground either";
 
     groups = groundGroups(project, coding);

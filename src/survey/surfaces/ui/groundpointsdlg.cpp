@@ -67,7 +67,7 @@ bool settleGround(Workbench &bench, const SurfaceQM &surface)
 {
     if (surface.source() != SurfaceQM::PointDatabase || surface.isBuilt())
         return true;
-    if (std::ranges::any_of(groundGroups(bench.project, bench.coding), &GroundGroup::isDoubtful))
+    if (isGroundOpen(bench.project, bench.coding))
         return CGroundPointsDlg(bench).DoModal() == CXGDialog::Ok;
     if (const auto failure = keepGround(bench.project, bench.coding))
         CPrompt(CLoadStr(text::GroundPointsTitle)).ShowMessage(failure->text);

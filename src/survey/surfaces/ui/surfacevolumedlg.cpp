@@ -152,6 +152,10 @@ bool showVolume(Workbench &bench, ProjectSurfaces &surfaces)
             return false;
         makeSurfaceOfPoints(bench, surfaces);
     }
+    // Points with other codes may have come since it was made.
+    if (surfaces.sets().front().surfaces.front()->isBuilt() && isGroundOpen(bench.project, bench.coding)
+        && CGroundPointsDlg(bench).DoModal() != CXGDialog::Ok)
+        return true;
     if (!surfaces.names().isEmpty())
         CSurfaceVolumeDlg(bench, surfaces).DoModal();
     return true;
