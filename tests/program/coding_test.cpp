@@ -161,7 +161,13 @@ TEST_P(Codes, ALineThatWasBeingMeasuredGoesOnAfterAPowerCut)
     hand.tap("Menu").at("Menu").tap("Projects").at("Projects").row("Before").tap("Open");
     hand.at("Project files").tap("Start work").at("Instrument").tap("Done").at("Menu").tap("Map").at({});
     hand.tap("Menu").at("Menu").tap("Projects").at("Projects").row("Mill Lane").tap("Open");
-    hand.at("Project files").tap("Start work").at("Instrument").tap("Done").at("Menu").tap("Map").at({}).tap("Go on");
+    hand.at("Project files").tap("Start work").at("Instrument").tap("Done").at("Menu").tap("Map").at({});
+    const auto isOffered = [this] {
+        const auto *notice = bench.frame.findChild<PassingNotice *>();
+        return notice && notice->isVisible() && notice->accessibleName() == "WALL:1 was being measured.";
+    };
+    hand.until("the offer", isOffered).tap("Menu").at("Menu").tap("Map").at({}).until("the offer again", isOffered);
+    hand.picture("line-goes-on").tap("Go on");
     ASSERT_TRUE(program.run());
     ASSERT_TRUE(figures.activeFigure());
     EXPECT_EQ(topo.figureText(), "WALL:1");

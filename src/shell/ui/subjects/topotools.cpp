@@ -26,13 +26,15 @@
 
 namespace {
 
-void offerToGoOn(Workbench &bench, const figure_rec &line)
+void offerToGoOn(Workbench &bench, const figure_rec &line, PassingNotice::Stay stay = PassingNotice::ForAWhile)
 {
-    PassingNotice::offer(CLoadStr(text::LineWasMeasured).arg(bench.coding.figures().GetFigureLabel(&line)),
-        CLoadStr(text::LineGoesOn), [&bench, id = line.id] {
+    PassingNotice::offer(
+        CLoadStr(text::LineWasMeasured).arg(bench.coding.figures().GetFigureLabel(&line)), CLoadStr(text::LineGoesOn),
+        [&bench, id = line.id] {
             if (const figure_rec *figure = bench.coding.figures().FindFigureById(id))
                 bench.coding.topo().SelectFigure(figure);
-        });
+        },
+        stay);
 }
 
 void chooseNextCode(Workbench &bench)
@@ -89,24 +91,53 @@ void chooseNextFigure(Workbench &bench)
 }
 
 /// A project opens without a line, also after a power cut in the middle of a house. What is told first, such as the
-/// pole's height, has its time.
-void offerLastLine(Workbench &bench, int points)
+/// pole's height, has its time. False when there is none to go on with, or another is drawn.
+bool offerLastLine(Workbench &bench)
 {
-    constexpr int pauseMs = 500;
-    if (!bench.frame.isAtRest() || bench.points.GetCount() != points)
-        return;
-    if (const auto *notice = bench.frame.findChild<PassingNotice *>(); notice && notice->isVisible()) {
-        QTimer::singleShot(pauseMs, &bench.frame, [&bench, points] { offerLastLine(bench, points); });
-        return;
-    }
     const auto goesOn = [last = bench.job.lastPointName](const auto &line) {
         return !line->status && !line->isClosed() && line->last() && line->last()->point.name == last;
     };
     CFigures &figures = bench.coding.figures();
     const auto line = std::ranges::find_if(figures.figures(), goesOn);
     if (line == figures.figures().end() || bench.coding.topo().selectionMode() != NoLineCommand)
-        return;
-    offerToGoOn(bench, **line);
+        return false;
+    const auto *notice = bench.frame.findChild<PassingNotice *>();
+    if (bench.frame.isAtRest() && !(notice && notice->isVisible()))
+        offerToGoOn(bench, **line, PassingNotice::UntilWithdrawn);
+    return true;
+}
+
+/// The next point would be stored without the line, so the offer stands until then. Pages, tools and other notices only
+/// interrupt it.
+void keepOfferingLastLine(Workbench &bench)
+{
+    constexpr int pauseMs = 500;
+    auto *offers = new QTimer(&bench.frame);
+    offers->setInterval(pauseMs);
+    const auto isOpened = std::make_shared<bool>(false);
+    const auto interrupt = [offers] {
+        if (offers->isActive())
+            PassingNotice::withdrawOffer();
+    };
+    QObject::connect(offers, &QTimer::timeout, offers, [&bench, offers] {
+        if (!offerLastLine(bench))
+            offers->stop();
+    });
+    QObject::connect(&bench.frame, &CMainFrame::workBegins, offers, [offers, isOpened](bool isNewProject) {
+        *isOpened = !isNewProject;
+        offers->stop();
+    });
+    QObject::connect(&bench.frame, &CMainFrame::cameToRest, offers, [&bench, offers, isOpened] {
+        if (std::exchange(*isOpened, false) && offerLastLine(bench))
+            offers->start();
+    });
+    QObject::connect(&bench.frame, &CMainFrame::toolChanged, offers, interrupt);
+    QObject::connect(&bench.points, &CSvPnts::pointsChanged, offers, [offers, interrupt](const auto &news) {
+        if (std::ranges::none_of(news, [](const auto &one) { return one.kind == PointNews::Added && !one.isUndo; }))
+            return;
+        interrupt();
+        offers->stop();
+    });
 }
 
 /// A forgotten point joins the line that is being measured at its end. What is told first has its time.
@@ -266,7 +297,7 @@ void installTopoTools(Workbench &bench)
     bench.coding.figures().showProgress = progressWindow(bench.frame);
     buildFullBar(bench);
     buildCompactBar(bench);
-    const auto isOpened = std::make_shared<bool>(false);
+    keepOfferingLastLine(bench);
     const auto former = std::make_shared<FormerNext>();
     QObject::connect(&bench.pointDesk, &PointDesk::rowLeft, &bench.frame, [&bench, former](const QString &next) {
         const bool beginsNumbers = bench.points.GetCount() == 1 && bench.coding.topo().pointId().toInt() > 0;
@@ -283,13 +314,9 @@ void installTopoTools(Workbench &bench)
             QTimer::singleShot(
                 untilStoredMs, &bench.frame, [&bench, point = news.front().name] { offerPlaceInLine(bench, point); });
     });
-    QObject::connect(&bench.frame, &CMainFrame::workBegins, &bench.frame,
-        [isOpened](bool isNewProject) { *isOpened = !isNewProject; });
-    QObject::connect(&bench.frame, &CMainFrame::cameToRest, &bench.frame, [&bench, isOpened, former] {
-        if (std::exchange(*isOpened, false))
-            offerLastLine(bench, bench.points.GetCount());
-        else
-            offerFormerNext(bench, *former);
+    QObject::connect(&bench.frame, &CMainFrame::workBegins, &bench.frame, [former] { *former = {}; });
+    QObject::connect(&bench.frame, &CMainFrame::cameToRest, &bench.frame, [&bench, former] {
+        offerFormerNext(bench, *former);
         *former = {};
     });
     bench.keys.bindAtRest(KeyId::MainMenu, [&bench] { bench.menu.ShowMainMenu(); });

@@ -84,9 +84,12 @@ PassingNotice *PassingNotice::in(const QWidget *window)
 
 void PassingNotice::say(const QString &text, Kind kind) { tell(text, kind); }
 
-void PassingNotice::offer(const QString &text, const QString &caption, const std::function<void()> &wayBack)
+void PassingNotice::offer(const QString &text, const QString &caption, const std::function<void()> &wayBack, Stay stay)
 {
     tell(text, Done, caption, wayBack);
+    const PageStack *stack = PageStack::existing(nullptr);
+    if (PassingNotice *notice = stack ? in(stack->window()) : nullptr; notice && stay == UntilWithdrawn)
+        notice->m_timer.stop();
 }
 
 void PassingNotice::tell(const QString &text, Kind kind, const QString &caption, const std::function<void()> &wayBack)

@@ -17,11 +17,17 @@ public:
         Caution ///< something has ended or was left out; it stays twice as long
     };
 
+    enum Stay {
+        ForAWhile,
+        UntilWithdrawn ///< for who comes back to it later; whoever offers it sees to its end
+    };
+
     /// Over the program's window, in place of the notice before. Without a window nothing happens.
     static void say(const QString &text, Kind kind = Done);
     /// With a button for the way back from what has just happened. It stays for a while, until another page opens or
     /// this one closes.
-    static void offer(const QString &text, const QString &caption, const std::function<void()> &wayBack);
+    static void offer(
+        const QString &text, const QString &caption, const std::function<void()> &wayBack, Stay stay = ForAWhile);
     /// Takes back an offer that no longer fits: something else has been done since.
     static void withdrawOffer();
     /// Other bars stand around the map now.
