@@ -30,11 +30,13 @@ std::optional<FieldProblem> firstWithoutValue(const SystemEditor::Fields &fields
     return std::nullopt;
 }
 
+constexpr int longestStem = 20; // a colon and two digits follow
+
 /// A name that the surveyor can keep, and that may not be a predefined system's.
 QString copyName(const geodesy::Dictionary &dictionary, const QString &key)
 {
     for (int number = 1; number < 100; ++number) {
-        const QString name = key.left(20) + u':' + QString::number(number);
+        const QString name = key.left(longestStem) + u':' + QString::number(number);
         if (!dictionary.find(name))
             return name;
     }
@@ -61,6 +63,13 @@ SystemEditor::SystemEditor(
     m_ellipsoid = fieldsOf(utility, CGeoCoordSys::GetEllipsoidParameters(source));
     m_datum = fieldsOf(utility, CGeoCoordSys::GetDatumParameters(source, m_datumMethod));
     m_projectionFields = fieldsOf(utility, CGeoCoordSys::GetProjectionParameters(source, m_projection));
+}
+
+void SystemEditor::setName(const QString &name)
+{
+    m_name = name.trimmed();
+    if (!m_name.isEmpty() && !m_name.contains(u':') && m_name.size() <= longestStem)
+        m_name = copyName(m_dictionary, m_name);
 }
 
 void SystemEditor::setProjection(int projection)
@@ -95,8 +104,18 @@ bool SystemEditor::setText(int id, const QString &text)
     if (!changed || !changed->SetText(text))
         return false;
     if (id == FieldSemiMajorAxis || id == FieldSemiMinorAxis)
-        find(FieldFlattening)->UpdateFromAxes(find(FieldSemiMajorAxis)->value(), find(FieldSemiMinorAxis)->value());
+        takeAxes();
     return true;
+}
+
+void SystemEditor::takeAxes()
+{
+    constexpr double flattest = 1000; // no ellipsoid's axes differ by that factor, but the flattening of each has it
+    const double major = find(FieldSemiMajorAxis)->value();
+    CGeocsField &minor = *find(FieldSemiMinorAxis);
+    if (const double inverse = minor.value(); inverse > 1 && inverse * flattest < major)
+        minor.SetValue(major - major / inverse);
+    find(FieldFlattening)->UpdateFromAxes(major, minor.value());
 }
 
 std::optional<FieldProblem> SystemEditor::missingValue() const

@@ -16,7 +16,8 @@ public:
     bool hasFixedName() const { return m_mode == Edit || m_mode == View; }
 
     const QString &name() const { return m_name; }
-    void setName(const QString &name) { m_name = name.trimmed(); }
+    /// One without a colon gets it, with the first number that is free.
+    void setName(const QString &name);
     const QString &description() const { return m_description; }
     void setDescription(const QString &description) { m_description = description; }
 
@@ -31,7 +32,8 @@ public:
     const Fields &projectionFields() const { return m_projectionFields; }
     /// The field by its number, or null.
     const CGeocsField *field(int id) const { return const_cast<SystemEditor *>(this)->find(id); }
-    /// False when the text cannot be read; the field then keeps its value. A new axis changes the flattening, too.
+    /// False when the text cannot be read; the field then keeps its value. A new axis changes the flattening, too. The
+    /// semi-minor axis may be typed as the inverse flattening, in which most ellipsoids are published.
     bool setText(int id, const QString &text);
 
     /// Checks and stores the system. The first problem comes back with the field to go to.
@@ -39,6 +41,7 @@ public:
 
 private:
     CGeocsField *find(int id);
+    void takeAxes();
     std::optional<FieldProblem> missingValue() const;
     std::optional<FieldProblem> unusedOffset() const;
 

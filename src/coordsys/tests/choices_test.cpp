@@ -171,9 +171,9 @@ TEST_F(Choices, ADamagedBackupIsKeptAndTold)
 TEST_F(Choices, EditorLeadsToTheFirstProblem)
 {
     SystemEditor editor(dictionary, utility, SystemEditor::New);
-    editor.setName("UTM83-11");
     EXPECT_EQ(editor.save()->field, FieldKeyName);
-    editor.setName("SITE:1");
+    editor.setName(" SITE ");
+    EXPECT_EQ(editor.name(), "SITE:1");
     EXPECT_EQ(editor.save()->field, FieldProjectionChoice);
     editor.setProjection(geodesy::Utm);
     EXPECT_EQ(editor.save()->field, FieldUtmZone);
@@ -193,10 +193,34 @@ TEST_F(Choices, EditorLeadsToTheFirstProblem)
     SystemEditor second(dictionary, utility, SystemEditor::Copy, "UTM83-11");
     second.setName("SITE:1");
     EXPECT_EQ(second.save()->field, FieldKeyName) << "a copy never replaces a system";
+    second.setName("SITE");
+    EXPECT_EQ(second.name(), "SITE:2");
     SystemEditor change(dictionary, utility, SystemEditor::Edit, "SITE:1");
     EXPECT_TRUE(change.setText(FieldUtmZone, "32"));
     EXPECT_FALSE(change.save());
     EXPECT_NEAR(dictionary.open("SITE:1")->fromWgs84({48, 9})->x, 500000, 1e-4);
+}
+
+TEST_F(Choices, AnEllipsoidIsTypedAsItIsPublished)
+{
+    const struct {
+        const char *ellipsoid, *major, *inverse;
+        double minor; // EPSG
+    } rows[] = {{"GRS 1980", "6378137", "298.257222101", 6356752.314140},
+        {"Clarke 1866", "6378206.4", "6356583.8", 6356583.8},
+        {"Bessel 1841", "6377397.155", "299.1528128", 6356078.962818}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.ellipsoid);
+        for (const bool isMajorFirst : {true, false}) {
+            SystemEditor editor(dictionary, utility, SystemEditor::New);
+            if (isMajorFirst)
+                EXPECT_TRUE(editor.setText(FieldSemiMajorAxis, row.major));
+            EXPECT_TRUE(editor.setText(FieldSemiMinorAxis, row.inverse));
+            if (!isMajorFirst)
+                EXPECT_TRUE(editor.setText(FieldSemiMajorAxis, row.major));
+            EXPECT_NEAR(editor.field(FieldSemiMinorAxis)->value(), row.minor, 1e-6);
+        }
+    }
 }
 
 TEST_F(Choices, ACopyGivesTheSameCoordinates)

@@ -34,9 +34,16 @@ QString unitOf(const CGeocsField &field)
     return field.id() == FieldDatumScale ? QStringLiteral("ppm") : QString();
 }
 
+QString typedLabelOf(const CGeocsField &field)
+{
+    return field.id() == FieldSemiMinorAxis ? CLoadStr(text::SemiMinorOrFlattening) : field.label();
+}
+
 /// How a value is typed.
 QString infoOf(const CGeocsField &field)
 {
+    if (field.id() == FieldSemiMinorAxis)
+        return CLoadStr(text::SemiMinorInfo);
     switch (field.kind()) {
     case ValueKind::Azimuth:
     case ValueKind::Longitude:
@@ -79,10 +86,12 @@ void CGeocsDetailsDlg::addFields(COptionTreeItem *group, const SystemEditor::Fie
     for (const CGeocsField &field : fields) {
         if (m_editor.isReadOnly() || field.kind() == ValueKind::Flattening) {
             const QString unit = field.HasValue() ? unitOf(field) : QString();
-            m_fields[m_tree->addText(group, field.label(), (field.GetText() + u' ' + unit).trimmed())] = field.id();
+            const QString info = m_editor.isReadOnly() ? QString() : CLoadStr(text::FlatteningInfo);
+            m_fields[m_tree->addText(group, field.label(), (field.GetText() + u' ' + unit).trimmed(), info)]
+                = field.id();
             continue;
         }
-        COptionTreeItemEdit *edit = m_tree->addEdit(group, field.label(), field.GetText(), infoOf(field));
+        COptionTreeItemEdit *edit = m_tree->addEdit(group, typedLabelOf(field), field.GetText(), infoOf(field));
         edit->SetUnit(unitOf(field));
         m_fields[edit] = field.id();
     }
@@ -111,8 +120,7 @@ void CGeocsDetailsDlg::fill()
     if (m_editor.hasFixedName())
         m_fields[m_tree->addText(names, CLoadStr(text::SystemNameColumn), m_editor.name())] = FieldKeyName;
     else
-        m_fields[m_tree->addEdit(
-            names, CLoadStr(text::KeyNameLabel), m_editor.name(), CLoadStr(text::KeyNameNeedsColon))]
+        m_fields[m_tree->addEdit(names, CLoadStr(text::SystemNameColumn), m_editor.name(), CLoadStr(text::KeyNameInfo))]
             = FieldKeyName;
     if (isReadOnly)
         m_fields[m_tree->addText(names, CLoadStr(text::DescriptionLabel), m_editor.description())] = FieldDescription;
@@ -141,33 +149,40 @@ void CGeocsDetailsDlg::fill()
     m_tree->ExpandAll();
 }
 
-void CGeocsDetailsDlg::take(COptionTreeItem *item)
+void CGeocsDetailsDlg::take(COptionTreeItem *changed)
 {
-    const auto found = m_fields.find(item);
+    const auto found = m_fields.find(changed);
     if (found == m_fields.end())
         return; // the row went with an earlier change
     const int field = found->second;
     if (field == FieldProjectionChoice || field == FieldDatumChoice) {
-        const int code = static_cast<COptionTreeItemComboBox *>(item)->GetSelectedData();
+        const int code = static_cast<COptionTreeItemComboBox *>(changed)->GetSelectedData();
         field == FieldProjectionChoice ? m_editor.setProjection(code) : m_editor.setDatumMethod(code);
         fill();
+        const SystemEditor::Fields &values
+            = field == FieldProjectionChoice ? m_editor.projectionFields() : m_editor.datumFields();
+        if (!values.empty()) // what is to be typed next comes into view
+            select(values.back().id());
         select(field);
         return;
     }
-    auto *edit = static_cast<COptionTreeItemEdit *>(item);
+    auto *edit = static_cast<COptionTreeItemEdit *>(changed);
     const QString typed = edit->GetEditText();
-    if (field == FieldKeyName)
+    if (field == FieldKeyName) {
         m_editor.setName(typed);
-    else if (field == FieldDescription)
+        edit->SetEditText(m_editor.name());
+    } else if (field == FieldDescription) {
         m_editor.setDescription(typed);
-    else if (!m_editor.setText(field, typed))
+    } else if (!m_editor.setText(field, typed)) {
         CPrompt(title()).ShowMessage(CLoadStr(text::NotReadable).arg(typed));
-    if (const CGeocsField *shown = m_editor.field(field))
-        edit->SetEditText(shown->GetText());
-    for (const auto &[row, id] : m_fields)
+    }
+    for (const auto &[row, id] : m_fields) {
+        auto *item = const_cast<COptionTreeItem *>(row);
         if (id == FieldFlattening)
-            static_cast<COptionTreeItemStatic *>(const_cast<COptionTreeItem *>(row))
-                ->SetStaticText(m_editor.field(id)->GetText());
+            static_cast<COptionTreeItemStatic *>(item)->SetStaticText(m_editor.field(id)->GetText());
+        else if (id == FieldSemiMinorAxis || (id == field && m_editor.field(id)))
+            static_cast<COptionTreeItemEdit *>(item)->SetEditText(m_editor.field(id)->GetText());
+    }
 }
 
 void CGeocsDetailsDlg::select(int field)

@@ -27,7 +27,7 @@ private:
     void fill();
     void addFields(COptionTreeItem *group, const SystemEditor::Fields &fields);
     void addChoice(COptionTreeItem *group, int field, int label, const std::vector<NamedCode> &choices, int chosen);
-    void take(COptionTreeItem *item);
+    void take(COptionTreeItem *changed);
     void select(int field);
 
     SystemEditor m_editor;

@@ -132,9 +132,9 @@ TEST_F(CoordSysWindows, MakeANewSystem)
         ASSERT_TRUE(tree->model().enter(found, value)) << qPrintable(label);
         QCoreApplication::processEvents();
     };
-    enter("Name with a colon", "SITE:1");
+    enter("Name", "SITE"); // its colon comes by itself
     enter("Semi-major axis", "6378137");
-    enter("Semi-minor axis", "6356752.314");
+    enter("Semi-minor axis or 1/f", "298.257223563");
     enter("Way to WGS 84", 1);
     enter("Projection", 3);
     enter("Origin longitude", "9d");
