@@ -85,11 +85,17 @@ bool runsBack(const Path &line)
     const Vertices &vertices = line.vertices;
     if (vertices.size() < 3 || line.isClosed())
         return false;
-    const Pnt &last = vertices.back().point;
+    const Pnt &previous = vertices[vertices.size() - 2].point, &last = vertices.back().point;
     for (std::size_t i = 1; i + 1 < vertices.size(); ++i) {
         const Pnt &from = vertices[i - 1].point, &to = vertices[i].point;
         const double length = dist(from, to), before = dist(from, last), behind = dist(last, to);
-        if (!isArcKind(vertices[i - 1].kind) && !isArcKind(vertices[i].kind)
+        const auto aside = [&](const Pnt &point) {
+            return ((point.x - from.x) * (to.y - from.y) - (point.y - from.y) * (to.x - from.x)) / length;
+        };
+        const double side = aside(last);
+        const bool isOtherFace // of a wall
+            = std::abs(side) > mostBend * length && std::abs(aside(previous) - side) < std::abs(side) / 2;
+        if (!isArcKind(vertices[i - 1].kind) && !isArcKind(vertices[i].kind) && !isOtherFace
             && before + behind - length < mostBend * length && std::min(before, behind) > nearEnd * length)
             return true;
     }

@@ -237,6 +237,8 @@ TEST_F(Figures, RunBackToAForgottenPoint)
         {"a house", {{0, 0}, {10, 0}, {10, 8}, {0, 8}}, false},
         {"back at its first corner", {{0, 0}, {10, 0}, {10, 8}, {0, 8}, {0.01, 0}}, false},
         {"a wall", {{0, 0}, {10, 0}, {10, 0.3}, {0, 0.3}}, false},
+        {"a wall, and a point on its other face", {{0, 0}, {10, 0}, {10, 0.3}, {6, 0.3}}, false},
+        {"a longer one", {{0, 0}, {10, 0}, {20, 0}, {20, 0.3}, {14, 0.3}, {6, 0.3}}, false},
     };
     for (const auto &row : rows) {
         Path line;
