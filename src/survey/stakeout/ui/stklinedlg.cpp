@@ -133,6 +133,7 @@ static QStringList flatPointsOf(const Path &path)
         if (!isArcKind(vertex.kind) && !isDefined(vertex.point.z) && !vertex.point.name.isEmpty())
             names << vertex.point.name;
     }
+    names.removeDuplicates(); // a loop ends where it begins
     return names;
 }
 
