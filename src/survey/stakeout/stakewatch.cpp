@@ -27,9 +27,9 @@ QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CS
     for (const LastStake &stake : wrong) {
         const QString peg = stake.name.isEmpty() ? units.FormatDistance(stake.station, true) : stake.name;
         const QString name = stake.design.isEmpty() ? CLoadStr(text::StkStakeNamed).arg(peg) : stake.design;
-        const auto [isOff, by, raisedBy] = faultOf(stake, tolerance);
-        QStringList &alike = isOff ? off : stake.isEarlier ? earlierInHeight : inHeight;
-        alike << CLoadStr(text::StkOffEntry).arg(name, units.FormatDistance(std::abs(by)));
+        const StakeFault fault = faultOf(stake, tolerance);
+        QStringList &alike = fault.isOff ? off : stake.isEarlier ? earlierInHeight : inHeight;
+        alike << CLoadStr(text::StkOffEntry).arg(name, units.FormatDistance(std::abs(fault.by)));
     }
     QStringList parts;
     if (!off.isEmpty())
@@ -128,8 +128,7 @@ bool StakeWatch::concerns(const LastStake &stake, const QHash<QString, Former> &
 }
 
 /// A fault is news again when it has changed by more than the tolerance, in height, too: who leaves a stake that is off
-/// goes by its cut or fill. One that this step has hardly changed was told
-/// on an earlier day.
+/// goes by its cut or fill. One that this step has hardly changed was told on an earlier day.
 bool StakeWatch::wasTold(const LastStake &stake, const QHash<QString, Former> &moved) const
 {
     const double tolerance = m_project.tolerance();
