@@ -120,8 +120,16 @@ Consequences PointEntry::consequencesOfMove(const JobState &job) const
     if (!stored || isAtPlace(stored->NewPnt(), point))
         return found;
     const QStringList moved(stored->getName());
-    std::ignore = findConsequences(
-        m_points.raw(), moved, found, std::nullopt, isAtPlaceInPlan(stored->NewPnt(), point) ? moved : QStringList());
+    const bool isOnlyLifted = isAtPlaceInPlan(stored->NewPnt(), point);
+    std::ignore = findConsequences(m_points.raw(), moved, found, std::nullopt, isOnlyLifted ? moved : QStringList());
+    // Nothing was computed with the elevation that it did not have.
+    const auto wasComputed = [this](const QString &name) {
+        const CgPointQM *other = m_points.FindPoint(name);
+        return other && (roleBefore ? roleBefore(*other) : other->getRole()) == EnumSurveyRoleType::calculated;
+    };
+    if (isOnlyLifted && !isDefined(stored->getElevation()))
+        for (QStringList *names : {&found.behind, &found.toMeasureAgain, &found.corrected})
+            names->removeIf(wasComputed);
     const COrientate &setup = job.orientation;
     found.standsOnThese = found.standsOnThese && setup.holdsWith({point});
     found.ofSetup = setup.azimuthSet && setup.holds() && (found.standsOnThese || !setup.holdsWith({point}));

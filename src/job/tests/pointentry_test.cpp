@@ -98,9 +98,14 @@ TEST_F(PointEntries, APointComputedInThePlanMayGetTheElevationOfADesign)
     begin("borrowed", 30, PointOrigin::computed({"7"}, PointOrigin::OfOther));
     EXPECT_FALSE(entry.isElevationFixed());
     begin("manhole", undefined, PointOrigin::computed({"7"}, PointOrigin::OfOther));
+    Pnt next(70, 60);
+    next.name = "next";
+    EXPECT_FALSE(project.points.AddOrReplacePoint(
+        {.record = next, .origin = PointOrigin::computed({"manhole"}, PointOrigin::OfOther)}));
     for (const double typed : {125.0, 12.5}) { // a slip is corrected
         ASSERT_FALSE(entry.isElevationFixed());
         entry.point.z = typed;
+        EXPECT_EQ(entry.consequencesOfMove(project.job).text(), "") << typed;
         ASSERT_FALSE(entry.replace());
         entry.begin(*project.points.pointRecord("manhole"), PointOrigin::asBefore());
     }
@@ -113,7 +118,7 @@ TEST_F(PointEntries, APointComputedInThePlanMayGetTheElevationOfADesign)
     EXPECT_EQ(manhole->role, EnumSurveyRoleType::calculated);
     entry.begin(*project.points.pointRecord("7"), PointOrigin::asBefore());
     entry.point.x += 1;
-    EXPECT_EQ(entry.consequencesOfMove(project.job).behind, QStringList({"mean", "borrowed", "manhole"}));
+    EXPECT_EQ(entry.consequencesOfMove(project.job).behind, QStringList({"mean", "borrowed", "next", "manhole"}));
 }
 
 TEST(TypedCode, MayHaveANoteBehindAColon)
