@@ -2,6 +2,7 @@
 
 #include <QString>
 #include <QStringList>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -132,6 +133,10 @@ public:
     /// Stands behind the value.
     void SetUnit(const QString &unit);
     QString unit() const { return m_unit; }
+    /// How a typed text is read, for the key pad to say; empty when it cannot be read.
+    using Reader = std::function<QString(const QString &typed)>;
+    void SetReader(Reader reader) { m_reader = std::move(reader); }
+    const Reader &reader() const { return m_reader; }
     QString GetEditText() const { return m_text; }
     void SetEditText(const QString &text);
     /// The number that the text begins with, else 0.
@@ -146,6 +151,7 @@ public:
 
 private:
     int m_options = 0;
+    Reader m_reader;
     QString m_unit;
     QString m_text;
 };

@@ -39,16 +39,19 @@ QString typedLabelOf(const CGeocsField &field)
     return field.id() == FieldSemiMinorAxis ? CLoadStr(text::SemiMinorOrFlattening) : field.label();
 }
 
+bool isAngle(ValueKind kind)
+{
+    return kind == ValueKind::Azimuth || kind == ValueKind::Longitude || kind == ValueKind::Latitude;
+}
+
 /// How a value is typed.
 QString infoOf(const CGeocsField &field)
 {
     if (field.id() == FieldSemiMinorAxis)
         return CLoadStr(text::SemiMinorInfo);
-    switch (field.kind()) {
-    case ValueKind::Azimuth:
-    case ValueKind::Longitude:
-    case ValueKind::Latitude:
+    if (isAngle(field.kind()))
         return CLoadStr(text::AngleInfo);
+    switch (field.kind()) {
     case ValueKind::Length:
         return CLoadStr(text::LengthInfo);
     case ValueKind::ArcSeconds:
@@ -93,6 +96,11 @@ void CGeocsDetailsDlg::addFields(COptionTreeItem *group, const SystemEditor::Fie
         }
         COptionTreeItemEdit *edit = m_tree->addEdit(group, typedLabelOf(field), field.GetText(), infoOf(field));
         edit->SetUnit(unitOf(field));
+        if (isAngle(field.kind())) // 13.5 is 13°50'
+            edit->SetReader([field](const QString &typed) {
+                CGeocsField read = field;
+                return !typed.isEmpty() && read.SetText(typed) ? read.GetText() : QString();
+            });
         m_fields[edit] = field.id();
     }
 }

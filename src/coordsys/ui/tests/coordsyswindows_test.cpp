@@ -8,6 +8,7 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
+#include "uikit/ui/controls/keypadsheet.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/lists/optiontree.h"
@@ -110,24 +111,30 @@ TEST_F(CoordSysWindows, ASearchBeginsWithItsFirstMatch)
 
 // A new system through the window: choices bring their fields, wrong entries stay out, and the first problem is
 // selected.
+static COptionTreeItem *valueRow(COptionTree &tree, const QString &label)
+{
+    const std::function<COptionTreeItem *(const std::vector<std::unique_ptr<COptionTreeItem>> &)> find
+        = [&](const auto &items) -> COptionTreeItem * {
+        for (const auto &item : items) {
+            if (item->GetLabelText() == label && item->GetItemType() != COptionTreeItem::Plain)
+                return item.get();
+            if (COptionTreeItem *below = find(item->children()))
+                return below;
+        }
+        return nullptr;
+    };
+    COptionTreeItem *found = nullptr;
+    for (int row = 0; row < tree.model().rowCount() && !found; ++row)
+        found = find(tree.model().item(tree.model().index(row, 0))->children());
+    return found;
+}
+
 TEST_F(CoordSysWindows, MakeANewSystem)
 {
     CGeocsDetailsDlg dialog(dictionary, utility, SystemEditor::New);
     auto *tree = dialog.findChild<COptionTree *>();
     const auto enter = [&](const QString &label, const QVariant &value) {
-        std::function<COptionTreeItem *(const std::vector<std::unique_ptr<COptionTreeItem>> &)> find
-            = [&](const auto &items) -> COptionTreeItem * {
-            for (const auto &item : items) {
-                if (item->GetLabelText() == label && item->GetItemType() != COptionTreeItem::Plain)
-                    return item.get();
-                if (COptionTreeItem *below = find(item->children()))
-                    return below;
-            }
-            return nullptr;
-        };
-        COptionTreeItem *found = nullptr;
-        for (int row = 0; row < tree->model().rowCount() && !found; ++row)
-            found = find(tree->model().item(tree->model().index(row, 0))->children());
+        COptionTreeItem *found = valueRow(*tree, label);
         ASSERT_TRUE(found) << qPrintable(label);
         ASSERT_TRUE(tree->model().enter(found, value)) << qPrintable(label);
         QCoreApplication::processEvents();
@@ -154,6 +161,24 @@ TEST_F(CoordSysWindows, MakeANewSystem)
     ASSERT_TRUE(dialog.WasSaved());
     const auto point = dictionary.open("SITE:1")->fromWgs84({50, 9});
     EXPECT_NEAR(point->x, 500000, 1e-4);
+}
+
+TEST_F(CoordSysWindows, TheKeyPadSaysHowALongitudeIsRead)
+{
+    CGeocsDetailsDlg dialog(dictionary, utility, SystemEditor::Copy, "CA83-VI");
+    dialog.show();
+    auto *tree = dialog.findChild<COptionTree *>();
+    ASSERT_TRUE(valueRow(*tree, "Origin longitude"));
+    tree->list()->startEditing(tree->model().indexOf(valueRow(*tree, "Origin longitude")));
+    QCoreApplication::processEvents();
+    auto *edit = tree->findChild<QLineEdit *>();
+    ASSERT_TRUE(edit);
+    for (const auto &[typed, reading] :
+        {std::pair("13.5", "E13°50'00.00000\""), {"13.5d", "E13°30'00.00000\""}, {"13x", ""}}) {
+        edit->selectAll();
+        QTest::keyClicks(edit, typed);
+        EXPECT_EQ(KeyPadSheet::readingOf(*edit), reading) << typed;
+    }
 }
 
 TEST_F(CoordSysWindows, SaveTheValueThatIsStillBeingTyped)

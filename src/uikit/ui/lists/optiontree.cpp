@@ -4,6 +4,7 @@
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/dragscroll.h"
 #include "uikit/ui/controls/editex.h"
+#include "uikit/ui/controls/keypadsheet.h"
 #include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/lists/celleditor.h"
@@ -105,6 +106,10 @@ public:
             edit->setTyping(CEditEx::DigitsOnly);
         else if ((text->options() & COptionTreeItemEdit::Number) || !text->unit().isEmpty())
             edit->setTyping(CEditEx::Numbers);
+        if (text->reader())
+            connect(edit, &QLineEdit::textEdited, edit, [edit, reader = text->reader()](const QString &typed) {
+                KeyPadSheet::setReading(*edit, reader(typed));
+            });
         return edit;
     }
 
