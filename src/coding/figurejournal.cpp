@@ -180,14 +180,23 @@ bool CFigures::settleJournal()
 
 bool CFigures::putBack(const std::vector<const figure_rec *> &present, const QByteArray &before)
 {
+    // The line being drawn is one of them, or a part of one.
+    const bool isDrawn = std::ranges::find(present, m_active) != present.end();
+    const std::vector<PathVertex> drawn = isDrawn ? m_active->vertices : std::vector<PathVertex>();
+    const int emptied = m_active ? 0 : m_emptied;
     for (const figure_rec *figure : present)
         drop(own(*figure));
     for (auto &figure : unpacked(before)) {
         for (PathVertex &vertex : figure->vertices)
             m_points.GetPointRecord(vertex.point, vertex.point.name);
         const int id = figure->id, index = figure->index;
-        if (figure_rec *restored = add(std::move(figure), id))
-            restored->index = index;
+        figure_rec *restored = add(std::move(figure), id);
+        if (!restored)
+            continue;
+        restored->index = index;
+        const auto isHere = [restored](const PathVertex &vertex) { return restored->hasPoint(vertex.point.name); };
+        if (!m_active && (isDrawn ? std::ranges::all_of(drawn, isHere) : id == emptied))
+            m_active = restored;
     }
     return finish();
 }

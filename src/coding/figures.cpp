@@ -449,7 +449,8 @@ figure_rec *CFigures::split(figure_rec &figure, std::size_t at)
     return added;
 }
 
-figure_rec *CFigures::removeSegment(figure_rec &figure, std::size_t start)
+// The last point alone stays in the line work only where it is to be kept.
+figure_rec *CFigures::removeSegment(figure_rec &figure, std::size_t start, bool keepsEnd)
 {
     auto &vertices = figure.vertices;
     if (start + 1 >= vertices.size())
@@ -457,7 +458,7 @@ figure_rec *CFigures::removeSegment(figure_rec &figure, std::size_t start)
     touch(figure);
     const std::size_t end = start + (isArcKind(vertices[start + 1].kind) ? 2 : 1);
     figure_rec *rest = nullptr;
-    if (end + 1 >= vertices.size()) {
+    if (end + (keepsEnd ? 0 : 1) >= vertices.size()) {
         vertices.erase(vertices.begin() + std::ptrdiff_t(start) + 1, vertices.end());
     } else if (start == 0) {
         vertices.erase(vertices.begin(), vertices.begin() + std::ptrdiff_t(end));
@@ -525,6 +526,7 @@ bool CFigures::ConfirmRemoveSegment(FigureVertex vertex)
 
 void CFigures::SetActiveFigure(int id)
 {
+    m_emptied = 0;
     figure_rec *figure = m_byId.value(id);
     if (figure == m_active)
         return;
@@ -648,10 +650,11 @@ void CFigures::removeVertices(std::vector<figure_rec *> figures, const VertexTes
         }
         if (vertices.size() > 1) {
             const FigureVertex start = GetSegmentStart(figure.at(std::size_t(found - vertices.begin())));
-            if (figure_rec *rest = removeSegment(figure, start.index))
+            // The line being measured goes on from its last point, not from the one before the gap.
+            if (figure_rec *rest = removeSegment(figure, start.index, m_active == &figure))
                 figures.insert(figures.begin(), rest);
         }
-        if (vertices.size() == 1) {
+        if (vertices.size() == 1 && (m_active != &figure || isGone(vertices.front()))) {
             figures.pop_back();
             drop(figure);
         }
@@ -764,6 +767,8 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
         movePoint(point.name);
         joinStored(point);
     }
+    if (active && !m_active)
+        m_emptied = active;
     movePoints(news);
     followCodes(news);
     auto failure = addWaiting();

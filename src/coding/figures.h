@@ -295,7 +295,7 @@ private:
     void drop(figure_rec &figure);
     void append(figure_rec &figure, const Pnt &point, int kind);
     /// Answers what became a figure of its own, if anything did.
-    figure_rec *removeSegment(figure_rec &figure, std::size_t start);
+    figure_rec *removeSegment(figure_rec &figure, std::size_t start, bool keepsEnd = false);
     figure_rec *split(figure_rec &figure, std::size_t at);
     figure_rec *joinPoint(
         const Pnt &point, int command, const FEATURE_CONTROL *feature, figure_rec *figure, bool isLongWay);
@@ -380,6 +380,7 @@ private:
     Step m_step; // under way
     Step m_followed; // the one that takeBack() would take back
     int m_activeBefore = 0;
+    int m_emptied = 0; // the line that was being drawn when all its points were deleted
     QStringList m_moved; // points of that step
     std::vector<figure_rec *> m_movedFigures;
     bool m_hasJournal = false;

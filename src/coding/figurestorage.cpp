@@ -188,6 +188,7 @@ void CFigures::RemoveAll()
 {
     const bool hadFigures = !m_figures.empty();
     m_active = nullptr;
+    m_emptied = 0;
     m_picked = 0;
     m_join = {};
     m_lineStep = {};

@@ -304,10 +304,10 @@ TEST_P(SecondThoughts, DeletedCornersAreGoneFromTheLine)
     hand.at("*").see("lose a corner").picture("delete-corners").tap("Delete").at("Points").tap("Done");
     hand.at("Menu").tap("Map").at({});
     ASSERT_TRUE(run());
-    EXPECT_EQ(lines(), "5-6");
+    EXPECT_EQ(lines(), "5-6, 8") << "the line that was being measured goes on from 8";
     program.addPoint("7", station.inProject(corner(1)));
     program.reopenProject();
-    EXPECT_EQ(lines(), "5-6");
+    EXPECT_EQ(lines(), "5-6, 8");
 }
 
 TEST_P(SecondThoughts, DeletedCornersComeBackWithTheirLineAndTime)

@@ -327,6 +327,41 @@ TEST_F(Figures, TheLineBeingMeasuredSurvivesUndo)
     EXPECT_EQ(written(*figures.activeFigure()), "KERB:3 4-5");
 }
 
+TEST_F(Figures, TheLineBeingMeasuredGoesOnWithoutAPointAndWhenItIsBack)
+{
+    const struct {
+        const char *chain;
+        QStringList deleted;
+        const char *goesOn; // none: nothing is left of it
+    } rows[] = {
+        {"1-2-3-4", {"4"}, "KERB:1 1-2-3"},
+        {"1-2-3-4", {"2"}, "KERB:2 3-4"},
+        {"1-2-3-4", {"3"}, "KERB:2 4"}, // not from 2 to the next point
+        {"1-2-(3-4", {"3"}, "KERB:2 4"},
+        {"1-2", {"1"}, "KERB:1 2"},
+        {"1", {"1"}, nullptr},
+        {"1-2-3", {"1", "2", "3"}, nullptr},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(std::string(row.chain) + " without " + row.deleted.join(u' ').toStdString());
+        for (const bool isEnded : {false, true}) {
+            figures.SetActiveFigure(draw(row.chain)->id);
+            const QStringList whole = drawn();
+            ASSERT_FALSE(points.DeletePoints(row.deleted, points.raw().records()));
+            EXPECT_EQ(figures.activeFigure() ? written(*figures.activeFigure()) : QString(), row.goesOn);
+            if (isEnded)
+                figures.SetActiveFigure(0);
+            for (const QString &name : row.deleted)
+                put(name, name.toInt() * 10, 0);
+            figures.RejoinPoints(row.deleted);
+            EXPECT_EQ(drawn(), whole);
+            EXPECT_EQ(figures.activeFigure() ? written(*figures.activeFigure()) : QString(),
+                isEnded ? QString() : whole.front());
+            figures.DeleteFigure(*figures.figures().front());
+        }
+    }
+}
+
 TEST_F(Figures, AFailedStepLeavesThemAsTheyWere)
 {
     figures.SetActiveFigure(draw("1-2-3-4-5")->id);
