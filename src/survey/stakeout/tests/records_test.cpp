@@ -41,6 +41,16 @@ struct Staking : testing::Test, PointProject {
         writeStake(points.raw(), job, RecordStakeResult(staked, guide, {}, job.units),
             {.place = place, .shot = sightTo(place, 2, job)});
     }
+    /// The stake of a point, stored as a point of its own.
+    void store(const QString &name, const PntXYZ &place, const QString &design)
+    {
+        Pnt staked(place);
+        staked.name = name;
+        RawRecords records = points.raw().records();
+        writeStake(records, job, RecordStakeResult(staked, Guide(point(design)), {}, job.units),
+            {.place = place, .shot = sightTo(place, 2, job)});
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::staked({})}, records));
+    }
     std::string rowsOf(StakeReportType type, const StakeSources &project = {})
     {
         EXPECT_FALSE(WriteStakeReport(points, type, job.units, folder.filePath("report.csv"), project));
@@ -395,12 +405,7 @@ TEST_F(Staking, ACutBetweenHeightsOfBothKindsIsTold)
 TEST_F(Staking, AStakeThatIsCorrectedByHandIsReportedWhereItsPointLies)
 {
     add("25", 1052, 1986, 99.5);
-    Pnt staked(1052, 1986, 99.5114);
-    staked.name = "1025";
-    RawRecords records = points.raw().records();
-    writeStake(records, job, RecordStakeResult(staked, Guide(point("25")), {}, job.units),
-        {.place = staked, .shot = sightTo(staked, 2, job)});
-    ASSERT_FALSE(points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::staked({})}, records));
+    store("1025", {1052, 1986, 99.5114}, "25");
     ASSERT_FALSE(points.EditPoints({"1025"}, [](CgPointQM &point) {
         point.setElevation(99.7116); // the recorded -0.011 less 0.2002 would be -0.211
         point.setCode("NAIL");
@@ -416,8 +421,9 @@ TEST_F(Staking, AStakeThatIsCorrectedByHandIsReportedWhereItsPointLies)
     ASSERT_TRUE(points.DeletePoint("25", false) && points.DeletePoint("1025", false));
     ASSERT_FALSE(points.RenamePoint("S", "1025"));
     ASSERT_FALSE(points.RenamePoint("A", "25"));
-    staked.z = 50; // another point takes its name
-    ASSERT_FALSE(points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::typed(), .replace = true}));
+    Pnt other(1052, 1986, 50);
+    other.name = "1025";
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = other, .origin = PointOrigin::typed(), .replace = true}));
     EXPECT_EQ(rowsOf(StakeReportType::Deltas), row);
 }
 
@@ -490,12 +496,7 @@ struct StakingDay {
 TEST_F(Staking, AStakedPointThatIsComputedAnewWithItsStakeKeepsCutAndFill)
 {
     add("G1", 1052, 1986, 145);
-    Pnt staked(1052.01, 1986, 145.2);
-    staked.name = "G2";
-    RawRecords records = points.raw().records();
-    writeStake(records, job, RecordStakeResult(staked, Guide(point("G1")), {}, job.units),
-        {.place = staked, .shot = sightTo(staked, 2, job)});
-    ASSERT_FALSE(points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::staked({})}, records));
+    store("G2", {1052.01, 1986, 145.2}, "G1");
     ASSERT_FALSE(points.EditPoints({"G1", "G2"}, [](CgPointQM &point) { // a local transformation with a geoid
         point.setEasting(point.getEasting() + 3);
         point.setElevation(point.getElevation() - 45);
