@@ -39,6 +39,7 @@ public:
     void setQuality(int quality) { m_settings.quality = quality; }
     void setCorrectionAge(double seconds) { m_settings.correctionAge = seconds; }
     void moveTo(double latitude, double longitude);
+    void setHeight(double height) { m_settings.height = height; }
 
 private:
     struct Satellite {

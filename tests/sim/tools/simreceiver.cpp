@@ -14,7 +14,7 @@ constexpr const char *commands = R"(Commands while it runs:
   silent, stalled, damaged, cut, noisy   switch a fault on, or off again
   vanish, return                pull the cable and put it back
   quality N                     solution as in GGA: 0 none, 1 autonomous, 2 DGPS, 4 fixed, 5 float
-  jump LAT LON                  be somewhere else
+  jump LAT LON [HEIGHT]         be somewhere else
   quit)";
 
 void offer(const QString &device, const QString &link)
@@ -109,9 +109,11 @@ int main(int argc, char **argv)
         } else if (command == "quality" && words.size() == 2) {
             const std::lock_guard lock(mutex);
             source.setQuality(words[1].toInt());
-        } else if (command == "jump" && words.size() == 3) {
+        } else if (command == "jump" && (words.size() == 3 || words.size() == 4)) {
             const std::lock_guard lock(mutex);
             source.moveTo(words[1].toDouble(), words[2].toDouble());
+            if (words.size() == 4)
+                source.setHeight(words[3].toDouble());
         } else if (!command.isEmpty())
             std::cout << commands << std::endl;
     }

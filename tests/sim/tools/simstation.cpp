@@ -15,8 +15,8 @@ int main(int count, char **arguments)
         front = std::make_unique<GeoComFront>();
     SimulatedStation station(std::move(front), isTcp ? SimulatedStation::Tcp : SimulatedStation::Pty);
     std::cout << station.name().toStdString() << "\n"
-              << "prism CIRCLE ZENITH SLOPE [CONSTANT] | wall CIRCLE ZENITH SLOPE | hide | show | tilt CROSS LENGTH"
-              << std::endl;
+              << "prism CIRCLE ZENITH SLOPE [CONSTANT] | toward AZIMUTH ZENITH SLOPE [CONSTANT] | "
+              << "wall CIRCLE ZENITH SLOPE | hide | show | tilt CROSS LENGTH" << std::endl;
     for (std::string line; std::getline(std::cin, line);) {
         std::string word;
         double first = 0, second = 90, third = 100, constant = StationWorld::roundPrismMm;
@@ -27,6 +27,8 @@ int main(int count, char **arguments)
         station.change([&](StationWorld &world) {
             if (word == "prism")
                 world.sightPrism(first, second, third, constant);
+            if (word == "toward") // wherever the program has set the circle to
+                world.sightPrism(first - world.circleZero, second, third, constant);
             if (word == "wall")
                 world.sightWall(first, second, third);
             if (word == "tilt")
