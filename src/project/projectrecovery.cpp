@@ -289,6 +289,8 @@ void CQuillmarkDoc::recordPresentState(const ReplayResult &former, const Footing
         staked.write(records);
     for (const QByteArray &note : traverseNotes(*m_job))
         records.putLine(note);
+    for (const QByteArray &note : sightNotes(former.sights))
+        records.putLine(note);
     if (!m_job->orientation.holds()) // its points lay elsewhere, and this file would never know
         m_job->orientation.Clear();
     records.WriteSetupCheck();

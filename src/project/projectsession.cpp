@@ -447,7 +447,11 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
             tell(failure->text);
             return false;
         }
-        auto failure = rawFile().Replay(ReplayMode::RestoreState, former);
+        RawReplay replay = rawFile().newReplay(ReplayMode::RestoreState);
+        replay.keepSights();
+        auto failure = rawFile().readInto(replay);
+        if (!failure)
+            former = replay.finish();
         if (!failure)
             failure = readFooting(rawFile(), footing);
         if (!failure)

@@ -26,6 +26,8 @@ bool RawReplay::readNote(QByteArrayView line)
         takeOverSights();
         return true;
     }
+    if (readSightNote(line, *m_points, m_result.lines, m_keepsSights ? &m_result.sights : nullptr))
+        return true;
     m_note = ReplayNote::read(line);
     if (!m_note)
         return false;

@@ -1,12 +1,19 @@
 #include "job/raw/traversenotes.h"
 
 #include "job/raw/rawlines.h"
+#include "job/raw/rawreplay.h"
 #include "job/raw/rawwriter.h"
+
+#include <map>
 
 namespace {
 
 const QString pointNote = QStringLiteral("--QM:TraversePoint,");
 const QString shotNote = QStringLiteral("--QM:TraverseShot,");
+// "--QM:Sights" begins them, then "--QM:Sight,END,STATION" and "--QM:SightAdjusted,END" in the order of the events.
+constexpr QByteArrayView sightsNote = "--QM:Sights";
+const QString sightNote = QStringLiteral("--QM:Sight,");
+const QString adjustedNote = QStringLiteral("--QM:SightAdjusted,");
 
 QStringList texts(std::initializer_list<double> numbers)
 {
@@ -99,5 +106,37 @@ bool readTraverseNote(QByteArrayView record, const PointSource &points, Recorded
         last.previousAzimuth = value[5];
         last.previousBacksightShot = {value[6], value[7], value[8], value[9]};
     }
+    return true;
+}
+
+std::vector<QByteArray> sightNotes(const QHash<QString, ReplayedSight> &sights)
+{
+    std::multimap<qint64, QString> events; // by their lines
+    for (const auto &[end, sight] : sights.asKeyValueRange()) {
+        events.emplace(sight.line, sightNote + inRecord(end) + u',' + inRecord(sight.station));
+        if (sight.adjusted != 0)
+            events.emplace(sight.adjusted, adjustedNote + inRecord(end));
+    }
+    std::vector<QByteArray> notes{sightsNote.toByteArray()};
+    for (const auto &[line, note] : events)
+        notes.push_back(note.toUtf8());
+    return notes;
+}
+
+bool readSightNote(QByteArrayView record, const PointSource &points, qint64 line, QHash<QString, ReplayedSight> *sights)
+{
+    if (!record.startsWith(sightsNote.chopped(1)))
+        return false;
+    if (!sights)
+        return true;
+    const QString text = recordText(record);
+    const QString end = points.nameInRecords(text.section(u',', 1, 1)),
+                  station = points.nameInRecords(text.section(u',', 2));
+    if (record == sightsNote) // an older file has only those of the traverse's notes
+        sights->clear();
+    else if (text.startsWith(sightNote) && !station.isEmpty())
+        sights->insert(end, {station, line});
+    else if (const auto sight = sights->find(end); text.startsWith(adjustedNote) && sight != sights->end())
+        sight->adjusted = line;
     return true;
 }

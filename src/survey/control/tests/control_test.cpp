@@ -1,5 +1,6 @@
 #include "foundation/text.h"
 #include "job/raw/rawreplay.h"
+#include "job/raw/traversenotes.h"
 #include "job/tests/jobfixture.h"
 #include "job/tests/pointproject.h"
 #include "survey/control/localstation.h"
@@ -443,7 +444,14 @@ TEST(Traverse, RunsFromStationToStationWhateverButtonStoredThem)
     for (const auto &row : rows) {
         SCOPED_TRACE(row.what);
         PointProject site;
-        EXPECT_EQ(traverseTo(row.end, sightsOf(site.points.raw(), row.records)).join(' ').toStdString(), row.points);
+        const Sights sights = sightsOf(site.points.raw(), row.records);
+        EXPECT_EQ(traverseTo(row.end, sights).join(' ').toStdString(), row.points);
+        QByteArray carried
+            = "--QM:TraversePoint,A,1,0,0\n--QM:TraversePoint,T1,2,0,50\n"; // T1 may have been typed since
+        for (const QByteArray &note : sightNotes(sights))
+            carried += note + '\n';
+        EXPECT_EQ(traverseTo(row.end, sightsOf(site.points.raw(), carried)).join(' ').toStdString(), row.points)
+            << "in a new raw data file";
     }
 }
 
