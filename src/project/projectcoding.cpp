@@ -1,5 +1,6 @@
 #include "project/projectcoding.h"
 
+#include "datamodel/samecode.h"
 #include "drawing/ndcmodel.h"
 #include "job/jobstate.h"
 #include "job/points/codechange.h"
@@ -48,7 +49,7 @@ static void keepOnGround(PointToStore &point, const CgPoint &replaced, const Gro
     PointAttributes attributes = point.chosen.value_or(PointAttributes::of(point.origin));
     const int role = attributes.role ? attributes.role : replaced.getRole();
     const QString &code = point.record.code;
-    const bool isSameThing = code.isEmpty() || code.compare(replaced.getCode(), Qt::CaseInsensitive) == 0;
+    const bool isSameThing = code.isEmpty() || isSameCode(code, replaced.getCode());
     if (!isSameThing || attributes.dtmAttribute != EnumDTMAttributeType::determinebyfeature || rule.isGround(role, code)
         || !rule.includes(replaced))
         return;
@@ -63,7 +64,10 @@ std::optional<Failure> ProjectCoding::store(
     const QString name = point.record.name = point.record.name.trimmed();
     takeTypedCode(point.record, QString(point.record.code));
     const QString code = CCgPointDBQM::isNoDescription(point.record.code) ? QString() : point.record.code;
-    const LineJoin join = m_topo.enterPoint(code, point.origin, choice);
+    const CgPoint *replaced = points.FindPoint(name);
+    // A benchmark that gets a better place says nothing of the trees that come next.
+    const bool isAsBefore = replaced && !choice && !point.origin.joinsLine() && isSameCode(code, replaced->getCode());
+    const LineJoin join = isAsBefore ? LineJoin() : m_topo.enterPoint(code, point.origin, choice);
     int joinsBy = join.command;
     const figure_rec *line = join.line;
     if (line && line->hasPoint(name)) // measured again
@@ -75,7 +79,7 @@ std::optional<Failure> ProjectCoding::store(
         point.chosen = point.chosen.value_or(PointAttributes::of(point.origin));
         point.chosen->geometry = EnumPointGeometryType::curve;
     }
-    if (const CgPoint *replaced = points.FindPoint(name))
+    if (replaced)
         keepOnGround(point, *replaced, GroundRule(m_project, *this));
     m_attributes.PrepareAttributes(name);
     RawRecords records = points.raw().records();
@@ -153,9 +157,9 @@ void ProjectCoding::removeFormerCodes()
         return;
     QSet<QString> used;
     for (const CgPoint *point : m_project.points().collection()->points())
-        used.insert(point->getCode().toCaseFolded());
+        used.insert(codeKey(point->getCode()));
     for (const auto &figure : m_figures.figures())
-        used.insert(figure->code.toCaseFolded());
+        used.insert(codeKey(figure->code));
     if (const auto failure = m_codes.automap().removeUnused(m_project.formerCodes(), used))
         m_questions.tell(m_project.place().name, failure->text);
 }

@@ -81,6 +81,7 @@ void CDlgEditPnts::makeForm()
     m_name = form()->addText(CLoadStr(text::FieldName));
     m_name->setMaxLength(pointroom::name);
     setRoom(*m_name, pointroom::name);
+    connect(m_name, &QLineEdit::textEdited, this, &CDlgEditPnts::followName);
     m_code = form()->addText(CLoadStr(text::FieldCode));
     setRoom(*m_code, pointroom::code - pointroom::blank);
     const auto addCoordinate = [this](int which) {
@@ -365,6 +366,16 @@ QString CDlgEditPnts::wayOfLine() const
     if (m_command == DrawArcThrough)
         return last ? CLoadStr(text::LiesOnArc).arg(last->point.name) : CLoadStr(text::BeginsArc);
     return isOfOtherLine ? CLoadStr(text::JoinsOtherLine).arg(m_desk.coding.figures().GetFigureLabel(line)) : QString();
+}
+
+/// A mean that is stored as one of its points is that point still, whatever was measured last. A corner gets the code
+/// of the line that it joins.
+void CDlgEditPnts::followName(const QString &name)
+{
+    if (!isNewPoint || m_isCodeChosen || m_codeOfCommand || m_origin.joinsLine())
+        return;
+    const CgPointQM *stored = m_desk.points.FindPoint(name.trimmed());
+    m_code->setText(stored ? stored->getCode() : m_begun.record.code);
 }
 
 /// The buttons show how the point will join, before it is stored.

@@ -79,6 +79,7 @@ private:
     void showMissingAttributes();
     void partCode();
     void showFigureCommand();
+    void followName(const QString &name);
     void followCode();
     void showJoinedLine();
     QString wayOfLine() const;

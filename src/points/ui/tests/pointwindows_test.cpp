@@ -271,6 +271,26 @@ TEST_F(PointWindows, AStoredPointIsReplacedOnlyAfterTheQuestion)
     EXPECT_EQ(desk.points.GetCount(), 2);
 }
 
+TEST_F(PointWindows, TheMeanOfAPointKeepsTheCodeOfThatPoint)
+{
+    coding.topo().SetDescription("TREE"); // measured last
+    whileShown({
+        [] {
+            type("Name", "12"); // by way of 1
+            EXPECT_EQ(field("Code")->text(), "TREE");
+            type("Name", "1");
+            EXPECT_EQ(field("Code")->text(), "CURB");
+            pressOk();
+        },
+        [] { pressOk(); }, // Replace
+    });
+    Pnt mean(21987, 48213, 12);
+    ASSERT_EQ(
+        CDlgEditPnts(desk).DoModal(mean, PointOrigin::computed({"1", "2"}, PointOrigin::OfGround)), CXGDialog::Ok);
+    EXPECT_EQ(desk.points.FindPoint("1")->getCode(), "CURB");
+    EXPECT_EQ(coding.topo().code(), "TREE") << "the next point is another tree";
+}
+
 TEST_F(PointWindows, EditingKeepsWhatWasNotTyped)
 {
     add("9", 1.23456, 2.34567, 3.45678);
