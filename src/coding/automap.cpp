@@ -237,7 +237,7 @@ AutomapObjectQM &AutomapCollectionQM::append(FEATURE_CONTROL &feature, const QSt
     object.setName(feature.code);
     if (find(feature.code))
         return object;
-    m_byCode.insert(feature.code.toCaseFolded(), &object);
+    m_byCode.insert(codeKey(feature.code), &object);
     object.CreateStyleSegment(feature.code);
     return object;
 }
@@ -264,7 +264,7 @@ void AutomapCollectionQM::RemoveCode(const QString &code)
         return;
     FEATURE_CONTROL &feature = object->feature();
     m_model.scene().remove(feature.styleSegment);
-    m_byCode.remove(code.toCaseFolded());
+    m_byCode.remove(codeKey(code));
     std::erase_if(m_objects, [&](const auto &each) { return each.get() == object; });
     m_codes.DeleteFeatureCode(&feature);
     emit m_codes.codesChanged();
@@ -285,7 +285,7 @@ std::optional<Failure> AutomapCollectionQM::removeUnused(const QStringList &code
 {
     bool isChanged = false;
     for (const QString &code : codes) {
-        if (used.contains(code.toCaseFolded()) || !find(code))
+        if (used.contains(codeKey(code)) || !find(code))
             continue;
         RemoveCode(code);
         isChanged = true;

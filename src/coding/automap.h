@@ -1,5 +1,6 @@
 #pragma once
 
+#include "datamodel/samecode.h"
 #include "foundation/failure.h"
 #include "kit/scene/scene.h"
 
@@ -100,7 +101,7 @@ public:
     auto end() const { return m_objects.end(); }
     int size() const { return static_cast<int>(m_objects.size()); }
     /// By its code in any letter case; the first of several.
-    AutomapObjectQM *find(const QString &code) const { return m_byCode.value(code.toCaseFolded()); }
+    AutomapObjectQM *find(const QString &code) const { return m_byCode.value(codeKey(code)); }
 
     /// Null for a code that cannot be in the list or is there already. To be followed by LoadFromCode and SaveCodeList.
     AutomapObjectQM *AddCode(const QString &code);

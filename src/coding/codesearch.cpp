@@ -1,6 +1,7 @@
 #include "coding/codesearch.h"
 
 #include "coding/edfcfdoc.h"
+#include "datamodel/samecode.h"
 #include "foundation/text.h"
 #include "job/points/pointstore.h"
 #include "text_coding.h"
@@ -28,12 +29,12 @@ std::vector<AutomapObjectQM *> sortedCodes(CEdFcfDoc &codes, const CSvPnts *used
 
 QStringList unlistedCodes(const CEdFcfDoc &codes, const CSvPnts &usedBy)
 {
-    QSet<QString> found;
+    QHash<QString, QString> found;
     if (usedBy.collection()) {
         for (const CgPoint *point : usedBy.collection()->points()) {
             const QString code = point->getCode();
-            if (!code.isEmpty() && !found.contains(code) && !codes.hasFeature(code))
-                found.insert(code);
+            if (!code.isEmpty() && !found.contains(codeKey(code)) && !codes.hasFeature(code))
+                found.insert(codeKey(code), code);
         }
     }
     QStringList sorted = found.values();
@@ -43,7 +44,8 @@ QStringList unlistedCodes(const CEdFcfDoc &codes, const CSvPnts &usedBy)
 
 QString newCodeQuestion(const QString &code, const CEdFcfDoc &codes, const CSvPnts &usedBy)
 {
-    return CLoadStr(unlistedCodes(codes, usedBy).contains(code) ? text::UsedCodeQuestion : text::NewCodeQuestion)
+    return CLoadStr(unlistedCodes(codes, usedBy).contains(code, Qt::CaseInsensitive) ? text::UsedCodeQuestion
+                                                                                     : text::NewCodeQuestion)
         .arg(code);
 }
 

@@ -3,6 +3,7 @@
 #include "coding/figures.h"
 
 #include "coding/edfcfdoc.h"
+#include "datamodel/samecode.h"
 #include "foundation/geometry/arcs.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
@@ -73,7 +74,7 @@ int CFigures::NextIndexForCode(const QString &code) const
 {
     int highest = 0;
     for (const auto &figure : m_figures) {
-        if (figure->index > highest && figure->code.compare(code, Qt::CaseInsensitive) == 0)
+        if (figure->index > highest && isSameCode(figure->code, code))
             highest = figure->index;
     }
     return highest + 1;
@@ -696,7 +697,7 @@ std::optional<Failure> CFigures::addWaiting()
             }
             continue;
         }
-        int &index = lastIndex[figure->code.toCaseFolded()];
+        int &index = lastIndex[codeKey(figure->code)];
         index = index ? index + 1 : NextIndexForCode(figure->code);
         add(std::move(figure), m_figures.empty() ? 1 : m_figures.back()->id, index);
     }

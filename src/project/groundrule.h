@@ -1,5 +1,7 @@
 #pragma once
 
+#include "datamodel/samecode.h"
+
 #include <QHash>
 
 #include <optional>
@@ -24,10 +26,10 @@ int settledKind(int role);
 
 /// Which codes of measured points the surveyor has taken in.
 struct GroundCodes {
-    QHash<QString, bool> isIn = {}; // by code in small letters
+    QHash<QString, bool> isIn = {}; // by codeKey
     bool takesLater = false; // those that no point had then
 
-    bool contains(const QString &code) const { return isIn.value(code.toCaseFolded(), takesLater); }
+    bool contains(const QString &code) const { return isIn.value(codeKey(code), takesLater); }
     /// As the project keeps them; nothing before the surveyor has chosen.
     static std::optional<GroundCodes> fromText(const QString &text);
     QString text() const;

@@ -1,5 +1,6 @@
 #include "coding/attributes/featuredb.h"
 
+#include "datamodel/samecode.h"
 #include "foundation/files/filetext.h"
 #include "foundation/files/smallfile.h"
 #include "foundation/somenames.h"
@@ -137,7 +138,7 @@ std::optional<FeatureValues> CFeatureDB::FindRecord(const QString &point) const
     const QString code = m_points.pointRecord(point).value_or(Pnt()).code;
     int feature = FeatureValues::noFeature;
     for (std::size_t i = 0; i < m_features.size(); ++i) {
-        const bool hasCode = m_features[i].code.compare(code, Qt::CaseInsensitive) == 0;
+        const bool hasCode = isSameCode(m_features[i].code, code);
         if (m_tableOfFeature[i] == holding.table && (feature < 0 || hasCode))
             feature = int(i);
     }
@@ -214,9 +215,8 @@ QStringList CFeatureDB::missingValues(const QString &point, const QString &code)
 
 int CFeatureDB::featureOfCode(const QString &code) const
 {
-    const auto found = std::find_if(m_features.rbegin(), m_features.rend(), [&](const structFEAT &feature) {
-        return !code.isEmpty() && feature.code.compare(code, Qt::CaseInsensitive) == 0;
-    });
+    const auto found = std::find_if(m_features.rbegin(), m_features.rend(),
+        [&](const structFEAT &feature) { return !code.isEmpty() && isSameCode(feature.code, code); });
     return found == m_features.rend() ? FeatureValues::noFeature : int(m_features.rend() - found) - 1;
 }
 
@@ -227,10 +227,10 @@ std::optional<FeatureValues> CFeatureDB::valuesOfOtherCode(const QString &point,
         return std::nullopt;
     const auto stored = m_points.pointRecord(point);
     const QString before = m_selection ? m_codeOfSelection : stored.value_or(Pnt()).code;
-    if ((!m_selection && !stored) || before.compare(code, Qt::CaseInsensitive) == 0)
+    if ((!m_selection && !stored) || isSameCode(before, code))
         return std::nullopt;
     const int own = featureOfCode(code);
-    const bool isOfCodeBefore = GetFeature(held->feature).code.compare(before, Qt::CaseInsensitive) == 0;
+    const bool isOfCodeBefore = isSameCode(GetFeature(held->feature).code, before);
     return held->feature != own && (own != FeatureValues::noFeature || isOfCodeBefore) ? held : std::nullopt;
 }
 

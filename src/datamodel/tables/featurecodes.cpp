@@ -1,5 +1,6 @@
 #include "datamodel/tables/featurecodes.h"
 
+#include "datamodel/samecode.h"
 #include "foundation/baseapp.h"
 #include "foundation/files/filetext.h"
 #include "foundation/files/smallfile.h"
@@ -202,7 +203,7 @@ FEATURE_CONTROL *FeatureLibrary::fcf_findFeatNotDefault(const QString &code)
     if (code.isEmpty())
         return fcf_getFirstFeat();
     const auto found = std::find_if(m_features.begin(), m_features.end(),
-        [&](const FEATURE_CONTROL &feature) { return feature.code.compare(code, Qt::CaseInsensitive) == 0; });
+        [&](const FEATURE_CONTROL &feature) { return isSameCode(feature.code, code); });
     return found == m_features.end() ? nullptr : &*found;
 }
 

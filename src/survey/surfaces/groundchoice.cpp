@@ -1,5 +1,6 @@
 #include "survey/surfaces/groundchoice.h"
 
+#include "datamodel/samecode.h"
 #include "foundation/somenames.h"
 #include "project/projectcoding.h"
 #include "project/projectsession.h"
@@ -15,7 +16,8 @@ using Dtm = EnumDTMAttributeType;
 
 using GroupKey = std::pair<int, QString>;
 
-GroupKey keyOf(const CgPoint &point, StakingListQM &list) { return {list.roleBefore(point), point.getCode()}; }
+GroupKey keyOf(int role, const QString &code) { return {role, codeKey(code)}; }
+GroupKey keyOf(const CgPoint &point, StakingListQM &list) { return keyOf(list.roleBefore(point), point.getCode()); }
 
 template <class Tell> void eachWithElevation(CQuillmarkDoc &project, const Tell &tell)
 {
@@ -65,7 +67,8 @@ std::vector<GroundGroup> groundGroups(CQuillmarkDoc &project, ProjectCoding &cod
         const GroupKey key = keyOf(point, coding.stakingList());
         GroundGroup &group = groups[key];
         group.role = key.first;
-        group.code = key.second;
+        if (group.count == 0)
+            group.code = coding.codes().asListed(point.getCode());
         ++group.count;
         const bool isUsed = rule.includes(point);
         if (isUsed && group.used == 0)
@@ -98,7 +101,7 @@ bool isGroundOpen(CQuillmarkDoc &project, ProjectCoding &coding)
     QSet<QString> codes;
     for (const GroundGroup &group : groups)
         if (group.used > 0)
-            codes << group.code.toCaseFolded();
+            codes << codeKey(group.code);
     return codes.size() > 1 && !GroundCodes::fromText(project.settings().surfaces.groundCodes);
 }
 
@@ -126,7 +129,7 @@ std::optional<Failure> chooseGround(
 {
     std::map<GroupKey, GroundGroup> chosen;
     for (const GroundGroup &group : groups)
-        chosen[{group.role, group.code}] = group;
+        chosen[keyOf(group.role, group.code)] = group;
     const GroundRule before(project, coding);
     QStringList in, out;
     for (const GroundGroup &group : groups) {
@@ -165,7 +168,7 @@ std::optional<Failure> chooseGround(
     GroundCodes codes{.takesLater = takesLaterCodes};
     for (const GroundGroup &group : groups)
         if (group.role == Role::measured)
-            codes.isIn[group.code.toCaseFolded()] |= group.isIn;
+            codes.isIn[codeKey(group.code)] |= group.isIn;
     project.settings().surfaces.groundCodes = codes.text();
     settle(project, SettledAll);
     return std::nullopt;

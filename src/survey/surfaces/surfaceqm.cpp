@@ -1,5 +1,6 @@
 #include "survey/surfaces/surfaceqm.h"
 
+#include "datamodel/samecode.h"
 #include "drawing/ndcmodel.h"
 #include "foundation/geometry/segmentdistance.h"
 #include "foundation/somenames.h"
@@ -301,15 +302,19 @@ QString SurfaceQM::remarkOnLongTriangles(const std::vector<PntXYZ> &boundary) co
 }
 
 /// Such as "GRD 11, KERB 4": whoever compares two volumes sees what has joined.
-static QString countedCodes(const std::vector<const CgPointQM *> &points)
+static QString countedCodes(const std::vector<const CgPointQM *> &points, const CEdFcfDoc &codes)
 {
     std::map<QString, int> counts;
-    for (const CgPointQM *point : points)
-        counts[point->getCode()] += isDefined(point->getElevation());
+    QHash<QString, QString> shown;
+    for (const CgPointQM *point : points) {
+        const QString key = codeKey(point->getCode());
+        counts[key] += isDefined(point->getElevation());
+        shown[key] = key.isEmpty() ? CLoadStr(text::SurfaceNoCode) : codes.asListed(point->getCode());
+    }
     std::vector<std::pair<int, QString>> byCount;
-    for (const auto &[code, count] : counts)
+    for (const auto &[key, count] : counts)
         if (count > 0)
-            byCount.emplace_back(-count, code.isEmpty() ? CLoadStr(text::SurfaceNoCode) : code);
+            byCount.emplace_back(-count, shown[key]);
     std::ranges::sort(byCount);
     QStringList texts;
     for (const auto &[count, code] : byCount)
@@ -336,7 +341,7 @@ QStringList SurfaceQM::contentRemarks(const std::vector<PntXYZ> &boundary) const
     };
     const std::vector<const CgPointQM *> points = groundPoints();
     if (!points.empty())
-        lines << CLoadStr(text::SurfaceCodesInIt).arg(countedCodes(points));
+        lines << CLoadStr(text::SurfaceCodesInIt).arg(countedCodes(points, m_sources.coding.codes()));
     if (const auto count = std::ranges::count_if(points, isControl))
         lines << CLoadStr(text::SurfaceControlPoints).arg(m_name).arg(count);
     // Known points beside what was measured: their marks may stand on kerbs, pillars or far from the site.

@@ -397,7 +397,7 @@ TEST_F(ProjectSurfacesTest, TheSurveyorChoosesWhatIsGround)
     for (int i = 0; i < 6; ++i)
         measure(QString::number(11 + i), 3 + i, 5, 0, "");
     measure("21", 10, 15, 9, "TREE");
-    measure("22", 12, 15, 9, "TREE");
+    measure("22", 12, 15, 9, "tree"); // from a file
 
     std::vector<GroundGroup> groups = groundGroups(project, coding);
     ASSERT_EQ(groups.size(), 3u);
