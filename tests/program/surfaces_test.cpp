@@ -98,8 +98,13 @@ TEST_F(SurfaceTools, FromTheMenuToAVolumeInsideATappedLine)
 
 TEST_F(SurfaceTools, AVolumeIsAmongTheCalculationsAndMakesTheSurfaceThatItNeeds)
 {
+    program.newProject("Empty");
+    hand.menu("Calculations", "Volume").at("Volume").see("at least three points").tap("Cancel").at({});
+    hand.menu("Calculations", "Volume").at("Volume").tap("Surfaces").at("Surfaces").tap("Done").at({});
+    ASSERT_TRUE(program.run());
     beginWithPyramid("Heap", Trial::Plain);
-    hand.menu("Calculations", "Volume").at("Volume").see("none is switched on").tap("New from the points");
+    hand.menu("Calculations", "Volume").at("Volume").see("none is switched on").tap("Cancel").at({});
+    hand.menu("Calculations", "Volume").at("Volume").tap("New from the points");
     hand.at("Surfaces").see("left out: 4").tap("Continue").at("Volume").enter("Elevation", "0").tap("Compute");
     read("Computed volume", "Net: 800.0 m³ cut").tap("Back").at("Volume").tap("Done").at({});
     hand.menu("Calculations", "Volume").at("Volume").tap("Done").at({});

@@ -3,10 +3,12 @@
 #include "drawing/ndcmodel.h"
 #include "foundation/text.h"
 #include "survey/cogo/boundary/projectlines.h"
+#include "survey/surfaces/groundchoice.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/groundpointsdlg.h"
 #include "survey/surfaces/ui/surfacemgrdlg.h"
 #include "survey/surfaces/ui/surfacetools.h"
+#include "text_answers.h"
 #include "text_survey_surfaces.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
@@ -142,14 +144,29 @@ void makeSurfaceOfPoints(Workbench &bench, ProjectSurfaces &surfaces)
         surfaces.toggle(ofPoints.name());
 }
 
+/// Ok for one of the project's points, Extra for the list of surfaces.
+static int askForSurface(Workbench &bench)
+{
+    constexpr int ofTriangle = 3;
+    CPrompt box(CLoadStr(text::VolumeTitle));
+    if (countGround(bench.project, bench.coding).second < ofTriangle)
+        return box.AskYesNo(CLoadStr(text::VolumeNeedsPoints), 1, {}, CLoadStr(text::SurfaceSelectManage),
+                   CLoadStr(text::AnswerCancel))
+                == CXGDialog::Ok
+            ? CXGDialog::Extra
+            : CXGDialog::Cancel;
+    box.SetOkButton(CLoadStr(text::SurfaceNewFromPoints));
+    box.SetExtraButton(CLoadStr(text::SurfaceSelectManage));
+    box.SetCancelButton(CLoadStr(text::AnswerCancel));
+    return box.PromptWithExtraButton(CLoadStr(text::VolumeNeedsSurface));
+}
+
 bool showVolume(Workbench &bench, ProjectSurfaces &surfaces)
 {
     if (surfaces.names().isEmpty()) {
-        if (CPrompt(CLoadStr(text::VolumeTitle))
-                .AskYesNo(CLoadStr(text::VolumeNeedsSurface), 1, {}, CLoadStr(text::SurfaceNewFromPoints),
-                    CLoadStr(text::SurfaceSelectManage))
-            != 1)
-            return false;
+        const int answer = askForSurface(bench);
+        if (answer != CXGDialog::Ok)
+            return answer != CXGDialog::Extra;
         makeSurfaceOfPoints(bench, surfaces);
     }
     // Points with other codes may have come since it was made.
