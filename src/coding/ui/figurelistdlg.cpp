@@ -92,7 +92,7 @@ QWidget *CFigureListDlg::makeButtons()
     if (m_desk.joinPoints) {
         connect(buttons->add(CLoadStr(text::FigureListJoin), "vector-pen"), &CBtn::clicked, this,
             [this] { leaveTo(m_desk.joinPoints); });
-        m_addCorner = buttons->add(CLoadStr(text::FigureListCorner), "node-plus");
+        m_addCorner = buttons->add(CLoadStr(text::FigureListCorner), "corner");
         connect(m_addCorner, &CBtn::clicked, this, [this] { leaveTo(m_desk.addCorner); });
     }
     add(text::FigureListPoints, "list-ol",
