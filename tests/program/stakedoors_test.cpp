@@ -183,7 +183,7 @@ TEST_P(StakeDoors, ARobotFollowsThePoleUntilItLosesIt)
     expectForGood({{"1025", rod}}, 0.0003);
 }
 
-TEST_P(StakeDoors, TheBarSaysWhichButtonBringsAPosition)
+TEST_P(StakeDoors, TheBarSaysWhichButtonComesNext)
 {
     const auto says = [this](const QString &words) -> SurveyorHand & {
         return hand.at({}).until(words, [this, words] {
@@ -192,7 +192,8 @@ TEST_P(StakeDoors, TheBarSaysWhichButtonBringsAPosition)
         });
     };
     tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").tap("Go on");
-    says("Tap Measure").then([this] { settings.roboticMode = true; }).tap("Stop");
+    says("Tap Measure").then([this] { station.aimAt(station.inProject(design)); }).tap("Measure");
+    says("On the point. Tap Store").then([this] { settings.roboticMode = true; }).tap("Stop");
     tapMap(design).tap("Stake").at("Stake points").tap("Stake");
     says("Tap Search").then([this] { station.aimAt(station.inProject(rod)); });
     hand.then([this] { bench.keys.RunAction(KeyId::PrismSearch, 0, TopoMode); });

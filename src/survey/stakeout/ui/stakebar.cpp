@@ -282,8 +282,11 @@ void CStakeBar::UpdateReadout()
     m_tools.readout().SetExtraPage({cellOf(rows[0], isPast), cellOf(rows[1], isPast), cellOf(rows[2], isPast)});
 
     const int button = buttonToTap();
-    const QString progress = button ? CLoadStr(text::StkTapButton).arg(CLoadStr(button))
-                                    : stakeProgress(way, target, rules.tolerance, m_bench.units);
+    QString progress = button ? CLoadStr(text::StkTapButton).arg(CLoadStr(button))
+                              : stakeProgress(way, target, rules.tolerance, m_bench.units);
+    // The large button has only measured, though it stores everywhere else.
+    if (!m_storeButton->isHidden() && m_course.canStore() && m_course.isReached() && !isPast)
+        progress = CLoadStr(text::StkThenTap).arg(progress, m_storeButton->text());
     m_caption->setTexts(stakeTitle(target, m_bench.units),
         m_course.isGone()                 ? CLoadStr(target.isRoad ? text::StkRoadGone : text::StkGone)
             : m_course.isTooCoarse()      ? CLoadStr(text::StkCoarse)
