@@ -29,10 +29,12 @@ void TopoState::followPoints(const std::vector<PointNews> &news)
         if (point.step == std::exchange(step, point.step))
             continue;
         if (point.canBeUndone()) {
-            Before before{point.step, m_description, m_hasBegunArc ? int(DrawArcThrough) : m_mode};
+            Before before{point.step, m_description, m_hasBegunArc ? int(DrawArcThrough) : m_mode, 0, m_interrupted};
             if (m_left)
                 before = *std::exchange(m_left, std::nullopt);
             before.step = point.step;
+            if (std::exchange(m_leavesInterrupted, false))
+                m_interrupted = 0;
             m_before.push_front(before);
             std::erase_if(m_before, [this](const Before &each) { return !m_points.canBeTakenBack(each.step); });
         } else if (point.isUndo) {
@@ -42,6 +44,7 @@ void TopoState::followPoints(const std::vector<PointNews> &news)
             m_description = before->description;
             if (before->line)
                 m_figures.SetActiveFigure(before->line);
+            m_interrupted = before->interrupted;
             SetSelectionMode(before->mode);
         }
     }
@@ -57,6 +60,7 @@ void TopoState::reset()
     m_otherCodes = {};
     m_ways.clear();
     m_drawnLines.clear();
+    m_interrupted = 0;
     m_takenName.clear();
     m_left.reset();
     m_before.clear();
@@ -116,10 +120,11 @@ LineJoin TopoState::enterPoint(const QString &code, const PointOrigin &origin, c
     const bool isPassedBy = join.command == NoLineCommand && (chosen || drawn);
     const bool isAside = isPassedBy || !(chosen || origin.joinsLine());
     m_left.reset();
+    m_leavesInterrupted = isDetail && origin.joinsLine();
     if (isAside && (m_mode != NoLineCommand || !isDetail))
         return {};
     if (join.line != drawn) {
-        m_left = {0, m_description, m_mode, drawn ? drawn->id : 0};
+        m_left = {0, m_description, m_mode, drawn ? drawn->id : 0, m_interrupted};
         m_figures.SetActiveFigure(join.line ? join.line->id : 0);
     }
     if (code != m_description)
@@ -184,6 +189,39 @@ void TopoState::SelectFigure(const figure_rec *figure)
     emit changed();
 }
 
+/// As a line goes on that is drawn already.
+static int modeOfLine(const figure_rec &line)
+{
+    return line.last() && line.last()->kind == SplineCurve ? DrawSpline : DrawLine;
+}
+
+void TopoState::goOnWith(const figure_rec &figure)
+{
+    SelectFigure(&figure);
+    SetSelectionMode(modeOfLine(figure));
+}
+
+const figure_rec *TopoState::interruptedLine() const
+{
+    const figure_rec *line = m_figures.FindFigureById(m_interrupted);
+    return line && line->last() && !line->status ? line : nullptr;
+}
+
+const figure_rec *TopoState::interruptedLineOf(const QString &code) const
+{
+    const figure_rec *line = interruptedLine();
+    return line && !line->code.isEmpty() && line->code == m_codes.featureOf(code).code ? line : nullptr;
+}
+
+void TopoState::takeInterruptedLine(int figure)
+{
+    m_interrupted = figure;
+    m_interrupted = interruptedLine() ? figure : 0;
+    if (m_interrupted)
+        m_drawnLines << figure;
+    emit changed();
+}
+
 FigureVertex TopoState::ContinueFigure(const figure_rec *figure)
 {
     SelectFigure(figure);
@@ -213,7 +251,10 @@ int TopoState::modeOfNewLine(const QString &code) const
     return own == NoLineCommand ? m_mode : own;
 }
 
-bool TopoState::beginsOwnLine(const QString &code) const { return isOfOtherLine(code) && wayOf(code) != Through; }
+bool TopoState::beginsOwnLine(const QString &code) const
+{
+    return isOfOtherLine(code) ? wayOf(code) != Through : interruptedLineOf(code) != nullptr;
+}
 
 TopoState::Way TopoState::wayOf(const QString &code) const
 {
@@ -230,6 +271,8 @@ LineJoin TopoState::joinWith(const QString &code) const
 {
     const figure_rec *drawn = m_figures.activeFigure();
     if (!isOfOtherLine(code)) {
+        if (const figure_rec *interrupted = interruptedLineOf(code))
+            return {modeOfLine(*interrupted), interrupted};
         const bool isChosen = m_mode != NoLineCommand && m_mode != modeOfCode(m_description);
         return {code == m_description || drawn || isChosen ? m_mode : modeOfCode(code), drawn};
     }
@@ -238,7 +281,7 @@ LineJoin TopoState::joinWith(const QString &code) const
         return {};
     const figure_rec *own = way == Through ? nullptr : openLineOf(code);
     if (own)
-        return {own->vertices.back().kind == SplineCurve ? DrawSpline : DrawLine, own};
+        return {modeOfLine(*own), own};
     return way == OwnLine ? LineJoin{modeOfNewLine(code)} : LineJoin{m_mode, drawn};
 }
 
@@ -252,11 +295,16 @@ void TopoState::updateSelectionMode()
 
 void TopoState::ToggleSelectionMode(int mode)
 {
-    if (mode == next().command)
+    const bool isOn = mode == next().command;
+    const figure_rec *interrupted = interruptedLine();
+    m_interrupted = 0;
+    if (isOn)
         return SetSelectionMode(NoLineCommand);
-    if (beginsOwnLine(m_description))
+    if (interrupted && m_description.isEmpty())
+        goOnWith(*interrupted);
+    else if (beginsOwnLine(m_description))
         beginLine();
-    SetSelectionMode(mode);
+    SetSelectionMode(mode == DrawArcThrough && !canDrawArc() ? int(DrawLine) : mode);
 }
 
 void TopoState::beginLine()
@@ -290,6 +338,8 @@ void TopoState::SetSelectionMode(int mode)
 void TopoState::followFigures()
 {
     m_drawnLines.removeIf([this](int id) { return !m_figures.FindFigureById(id); });
+    if (m_figures.activeFigure())
+        m_interrupted = 0;
     if (const figure_rec *drawn = m_figures.activeFigure(); drawn && drawn->last()) {
         m_drawnLines.removeAll(drawn->id);
         m_drawnLines << drawn->id;

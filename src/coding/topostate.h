@@ -73,8 +73,18 @@ public:
     /// The surveyor has chosen a figure, or none. Its code becomes that of the next point.
     void SelectFigure(const figure_rec *figure);
     FigureVertex ContinueFigure(const figure_rec *figure);
-    /// The latest line of this code that was drawn on since the project opened, and is neither closed nor finished.
+    /// The latest line of this code that was drawn on since the project opened, or when it was closed, and is neither
+    /// closed nor finished.
     const figure_rec *openLineOf(const QString &code) const;
+    /// Goes on with a line that was left, in the way in which it was drawn.
+    void goOnWith(const figure_rec &figure);
+    /// The line that was being drawn when the project was closed or the power went. None any more once the surveyor
+    /// has decided: it goes on, another begins, or a point that it could have taken is stored without it.
+    const figure_rec *interruptedLine() const;
+    /// The project has opened, with this line from lineToRemember().
+    void takeInterruptedLine(int figure);
+    /// The project remembers it until it opens again. 0 for none.
+    int lineToRemember() const { return m_figures.activeFigure() ? m_figures.activeFigure()->id : m_interrupted; }
     /// The figure ends where it is, and the next point begins another of its kind.
     void BeginNextFigure() { m_figures.SetActiveFigure(0); }
     /// The surveyor wants a new line of the chosen code.
@@ -117,6 +127,7 @@ private:
     enum Way { Unsaid, Through, Past, OwnLine };
     Way wayOf(const QString &code) const;
     void sayWay(const QString &code, Way way);
+    const figure_rec *interruptedLineOf(const QString &code) const;
     int modeOfCode(const QString &code) const;
     void updateSelectionMode();
     void followFigures();
@@ -133,12 +144,15 @@ private:
     int m_mode = NoLineCommand;
     QHash<std::pair<QString, QString>, Way> m_ways; // said, by the codes of line and point
     QList<int> m_drawnLines; // since the project opened, the latest last
+    int m_interrupted = 0; // the line of interruptedLine()
+    bool m_leavesInterrupted = false; // the point that is about to be stored
     bool m_hasBegunArc = false; // with the point that was just stored
     struct Before {
         std::uint16_t step;
         QString description;
         int mode;
         int line = 0; // that was left for another with this point
+        int interrupted = 0;
     };
     std::optional<Before> m_left; // by the point that is about to be stored
     std::deque<Before> m_before; // the steps that can be taken back, newest first

@@ -8,8 +8,6 @@
 #include "project/projectdesign.h"
 #include "text_notes.h"
 
-#include <QTimer>
-
 ProjectCoding::ProjectCoding(CQuillmarkDoc &project, NDCModel &model, JobQuestions &questions)
     : m_project(project),
       m_model(model),
@@ -27,6 +25,10 @@ ProjectCoding::ProjectCoding(CQuillmarkDoc &project, NDCModel &model, JobQuestio
     connect(&m_project, &CQuillmarkDoc::opened, &m_figures, &CFigures::settle);
     connect(&m_project, &CQuillmarkDoc::opened, &m_attributes, &CFeatureDB::settle);
     connect(&m_project, &CQuillmarkDoc::opened, this, &ProjectCoding::removeFormerCodes);
+    m_lineChange.setSingleShot(true);
+    connect(&m_lineChange, &QTimer::timeout, this, &ProjectCoding::rememberLine);
+    connect(&m_project, &CQuillmarkDoc::opened, this, &ProjectCoding::takeInterruptedLine);
+    connect(&m_project, &CQuillmarkDoc::closing, this, &ProjectCoding::leaveLine);
     // Many codes may come at once, as in an import.
     connect(&m_codes, &CEdFcfDoc::codesChanged, this, [this] {
         if (!std::exchange(m_isRestylePending, true))
@@ -162,6 +164,30 @@ void ProjectCoding::removeFormerCodes()
         used.insert(codeKey(figure->code));
     if (const auto failure = m_codes.automap().removeUnused(m_project.formerCodes(), used))
         m_questions.tell(m_project.place().name, failure->text);
+}
+
+void ProjectCoding::takeInterruptedLine()
+{
+    m_topo.takeInterruptedLine(m_project.settings().interruptedLine);
+    connect(&m_topo, &TopoState::changed, &m_lineChange, qOverload<>(&QTimer::start));
+}
+
+/// Also for after a power cut.
+void ProjectCoding::rememberLine()
+{
+    const int line = m_topo.lineToRemember();
+    if (line == m_project.settings().interruptedLine || m_project.rawFile().findAgain())
+        return; // whoever stores the next point is told that the project is away
+    m_project.settings().interruptedLine = line;
+    m_project.SaveProjectIni();
+}
+
+/// The project is about to save its settings and to close.
+void ProjectCoding::leaveLine()
+{
+    disconnect(&m_topo, nullptr, &m_lineChange, nullptr);
+    m_lineChange.stop();
+    m_project.settings().interruptedLine = m_topo.lineToRemember();
 }
 
 std::optional<Failure> ProjectCoding::prepare(CQuillmarkDoc &project)

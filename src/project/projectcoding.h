@@ -8,6 +8,8 @@
 #include "job/points/pointentry.h"
 #include "project/projectsession.h"
 
+#include <QTimer>
+
 /// Everything that feature codes bring into a project: its code list, attributes, figures, staking list, and what the
 /// next point gets. To be made once, after the project's document; it opens and closes with each project.
 class ProjectCoding : public QObject, public ProjectPart, private PointFollower {
@@ -46,6 +48,9 @@ private:
     void takeSettings();
     void restyle();
     void removeFormerCodes();
+    void takeInterruptedLine();
+    void rememberLine();
+    void leaveLine();
 
     CQuillmarkDoc &m_project;
     NDCModel &m_model;
@@ -56,4 +61,5 @@ private:
     TopoState m_topo;
     StakingListQM m_stakingList;
     bool m_isRestylePending = false;
+    QTimer m_lineChange; // until all is done that belongs to a point
 };

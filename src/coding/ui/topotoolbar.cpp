@@ -2,7 +2,9 @@
 
 #include "coding/topostate.h"
 #include "text_app_ui.h"
+#include "text_coding.h"
 #include "text_coding_ui.h"
+#include "text_command_bar.h"
 #include "text_shell.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
@@ -64,10 +66,14 @@ CBtn *CTopoToolbar1::addMode(const QString &icon, int tip, int command, int mode
 void CTopoToolbar1::toggleMode(int mode)
 {
     PassingNotice::withdrawOffer(); // it was about the line before
-    const QString before = m_state.figureText();
-    const figure_rec *drawn = m_state.next().line;
+    const figure_rec *interrupted = m_state.interruptedLine();
+    const figure_rec *drawn = interrupted ? interrupted : m_state.next().line;
+    const QString before = m_state.figureText({DrawLine, drawn});
     m_state.ToggleSelectionMode(mode);
     const LineJoin next = m_state.next();
+    if (interrupted && next.line == interrupted)
+        return PassingNotice::offer(
+            CLoadStr(text::LineOfCodeGoesOn).arg(before), CLoadStr(text::NewFigure), [this] { m_state.beginLine(); });
     if (next.command == DrawArcThrough)
         PassingNotice::say(CLoadStr(next.line ? text::ArcThenItsEnd : text::ArcFromHere));
     if (!drawn || next.line || next.command == NoLineCommand)

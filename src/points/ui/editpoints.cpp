@@ -673,19 +673,30 @@ bool CDlgEditPnts::isMoveSettled()
     return m_entry.isMoveSettled;
 }
 
-/// After a house the kerb may go on, or another one begin.
+/// After a house the kerb may go on, or another one begin. None where the page has told what the point does.
+const figure_rec *CDlgEditPnts::lineLeftOpen(const QString &code) const
+{
+    const TopoState &topo = m_desk.coding.topo();
+    const bool isSwitchedOff = m_codeOfCommand && !m_command;
+    if (!isNewPoint || !m_entry.origin.joinsLine() || isSwitchedOff || m_beginsLine
+        || m_desk.coding.figures().activeFigure() || topo.joinWith(code).line)
+        return nullptr;
+    if (m_command && code.isEmpty())
+        return topo.interruptedLine();
+    return code != topo.code() ? topo.openLineOf(code) : nullptr;
+}
+
 void CDlgEditPnts::settleOpenLine(const QString &code)
 {
-    TopoState &topo = m_desk.coding.topo();
-    const CFigures &figures = m_desk.coding.figures();
-    const bool isSwitchedOff = m_codeOfCommand && !m_command;
-    const bool isOpen = isNewPoint && m_entry.origin.joinsLine() && !isSwitchedOff && code != topo.code();
-    const figure_rec *left = isOpen && !figures.activeFigure() ? topo.openLineOf(code) : nullptr;
-    if (left
-        && CPrompt(title()).AskYesNo(CLoadStr(text::OpenLineQuestion).arg(figures.GetFigureLabel(left)), 1, {},
-               CLoadStr(text::AnswerGoOn), CLoadStr(m_command ? text::NewFigure : text::OnlyPoint))
-            == 1)
-        topo.SelectFigure(left);
+    const figure_rec *line = lineLeftOpen(code);
+    if (!line
+        || CPrompt(title()).AskYesNo(CLoadStr(text::OpenLineQuestion).arg(m_desk.coding.figures().GetFigureLabel(line)),
+               1, {}, CLoadStr(text::AnswerGoOn), CLoadStr(m_command ? text::NewFigure : text::OnlyPoint))
+            != 1)
+        return;
+    if (code.isEmpty())
+        m_entry.point.code = line->code;
+    m_desk.coding.topo().goOnWith(*line);
 }
 
 /// A line button that was tapped for this code has said it. One that was tapped before the code was typed has not.

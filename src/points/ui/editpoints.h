@@ -14,6 +14,7 @@ class TopoState;
 class ValueCard;
 struct LineChoice;
 struct LineJoin;
+struct figure_rec;
 
 /// Through this dialog nearly every point passes before it is stored: measured, computed or typed.
 ///     CDlgEditPnts dialog(desk);
@@ -99,6 +100,7 @@ private:
     bool isPlaceSettled();
     bool isMoveSettled();
     void settleLine();
+    const figure_rec *lineLeftOpen(const QString &code) const;
     void settleOpenLine(const QString &code);
     bool store();
     bool rename();

@@ -177,6 +177,7 @@ std::optional<Failure> loadProjectSettings(
     reader.field("FixesSiteScale", settings.fixesSiteScale);
     reader.field("ShiftsSiteHeightsOnly", settings.shiftsSiteHeightsOnly);
     reader.field("CoordinatesOriented", settings.mapRotation);
+    reader.field("InterruptedLine", settings.interruptedLine);
     readLayers(store, place, settings.layers);
     return std::nullopt;
 }
@@ -199,6 +200,7 @@ static void write(IniStore &store, const ProjectPlace &place, const ProjectSetti
     writer.field("ShiftsSiteHeightsOnly", settings.shiftsSiteHeightsOnly);
     if (isDefined(settings.mapRotation))
         writer.field("CoordinatesOriented", settings.mapRotation);
+    writer.field("InterruptedLine", settings.interruptedLine);
     if (isDefined(settings.grid.originX))
         gridFields(writer, settings.grid);
     surfaceFields(writer, settings.surfaces);

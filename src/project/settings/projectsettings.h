@@ -59,6 +59,7 @@ struct ProjectSettings {
     QString scaleSettledIn; // the coordinate system in which the surveyor has chosen between two scale factors
     bool fixesSiteScale = false; // when the local transformation is fitted to point pairs, as the next one
     bool shiftsSiteHeightsOnly = false;
+    int interruptedLine = 0; // the number of the line that was being measured last, unless it had been left
     std::vector<ProjectLayer> layers;
 };
 

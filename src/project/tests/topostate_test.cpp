@@ -5,6 +5,8 @@
 #include "text_coding.h"
 #include "text_datamodel.h"
 
+#include <QCoreApplication>
+
 namespace {
 
 struct Topo : testing::Test, Office {
@@ -254,13 +256,41 @@ constexpr Steps days[] = {
     {"KERB . . - CURVE . . ~ TREE . KERB . .", "KERB:1 1-2|CURVE:1 3~4|KERB:2 6-7"},
     {"KERB . . CURVE new . KERB . CURVE .", "KERB:1 1-2-5|CURVE:1 3~4~6"},
     {"KERB . . CURVE through KERB .", "KERB:1 1-2-3-4"},
+    // The line that the power cut interrupted goes on with a line button, or with its code.
+    {"FENCE - . . TREE past cut - .", "FENCE:1 1-2-4"},
+    {"FENCE ~ . . TREE past cut FENCE .", "FENCE:1 1~2~4"},
+    {"FENCE - . ( . cut ( . .", "FENCE:1 1-(2-3-4"},
+    {"FENCE - . . cut GATE - . . FENCE .", "FENCE:1 1-2-5|GATE:1 3-4"},
+    {"FENCE - . . cut . undo - .", "FENCE:1 1-2-3"},
+    {"FENCE - . . cut FENCE . undo FENCE .", "FENCE:1 1-2-3"},
+    {"FENCE - . . cut cut - .", "FENCE:1 1-2-3"},
+    // But not one that had been left, or is left now.
+    {"FENCE - . . - cut FENCE - . .", "FENCE:1 1-2|FENCE:2 3-4"},
+    {"FENCE - . . . close cut FENCE - . .", "FENCE:1 1-2-3-1|FENCE:2 4-5"},
+    {"FENCE - . . cut . cut FENCE - . .", "FENCE:1 1-2|FENCE:2 4-5"},
+    {"FENCE - . . cut - - FENCE - . .", "FENCE:1 1-2|FENCE:2 3-4"},
 };
 
 struct TopoSteps : Topo, testing::WithParamInterface<Steps> {
+    /// What is on the disk is all that the next day has.
+    void cutPower()
+    {
+        QCoreApplication::processEvents();
+        QHash<QString, QByteArray> files;
+        for (const QString &name : QDir(folderOfProject()).entryList(QDir::Files))
+            files.insert(name, read(name));
+        project.OnCloseDocument();
+        for (const auto &[name, bytes] : files.asKeyValueRange())
+            write(name, bytes);
+        ASSERT_TRUE(project.OnOpenDocument(folderOfProject())) << qPrintable(surveyor.told.join('\n'));
+        ASSERT_FALSE(codes.OnOpenDocument(file("codes.csv")));
+    }
     void take(const QString &step)
     {
         if (const auto button = QStringLiteral("-~(").indexOf(step); button >= 0)
             return topo.ToggleSelectionMode(std::array{DrawLine, DrawSpline, DrawArcThrough}[std::size_t(button)]);
+        if (step == "cut")
+            return cutPower();
         if (step == "undo")
             return (void)points.UndoLastPoint();
         if (step == "close") {

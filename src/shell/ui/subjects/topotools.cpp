@@ -3,7 +3,6 @@
 #include "coding/linepoints.h"
 #include "coding/ui/figurelistdlg.h"
 #include "coding/ui/topotoolbar.h"
-#include "job/jobstate.h"
 #include "mapview/ndcview.h"
 #include "points/ui/pointdesk.h"
 #include "project/projectcoding.h"
@@ -32,7 +31,7 @@ void offerToGoOn(Workbench &bench, const figure_rec &line, PassingNotice::Stay s
         CLoadStr(text::LineWasMeasured).arg(bench.coding.figures().GetFigureLabel(&line)), CLoadStr(text::LineGoesOn),
         [&bench, id = line.id] {
             if (const figure_rec *figure = bench.coding.figures().FindFigureById(id))
-                bench.coding.topo().SelectFigure(figure);
+                bench.coding.topo().goOnWith(*figure);
         },
         stay);
 }
@@ -90,50 +89,33 @@ void chooseNextFigure(Workbench &bench)
         bench.coding.topo().SelectFigure(figure);
 }
 
-/// A project opens without a line, also after a power cut in the middle of a house. What is told first, such as the
-/// pole's height, has its time. False when there is none to go on with, or another is drawn.
-bool offerLastLine(Workbench &bench)
-{
-    const auto goesOn = [last = bench.job.lastPointName](const auto &line) {
-        return !line->status && !line->isClosed() && line->last() && line->last()->point.name == last;
-    };
-    CFigures &figures = bench.coding.figures();
-    const auto line = std::ranges::find_if(figures.figures(), goesOn);
-    if (line == figures.figures().end() || bench.coding.topo().selectionMode() != NoLineCommand)
-        return false;
-    const auto *notice = bench.frame.findChild<PassingNotice *>();
-    if (bench.frame.isAtRest() && !(notice && notice->isVisible()))
-        offerToGoOn(bench, **line, PassingNotice::UntilWithdrawn);
-    return true;
-}
-
-/// The next point would be stored without the line, so the offer stands until then. Pages, tools and other notices only
-/// interrupt it.
-void keepOfferingLastLine(Workbench &bench)
+/// A project opens without a line, also after a power cut in the middle of a house. The next point would be stored
+/// without, so the offer stands until the surveyor has decided. Pages, tools and other notices only interrupt it.
+void keepOfferingInterruptedLine(Workbench &bench)
 {
     constexpr int pauseMs = 500;
+    const TopoState &topo = bench.coding.topo();
     auto *offers = new QTimer(&bench.frame);
     offers->setInterval(pauseMs);
-    const auto isOpened = std::make_shared<bool>(false);
+    const auto offer = [&bench, &topo] {
+        const figure_rec *line = topo.interruptedLine();
+        const auto *notice = bench.frame.findChild<PassingNotice *>();
+        if (line && bench.frame.isAtRest() && !(notice && notice->isVisible())) // what is told first has its time
+            offerToGoOn(bench, *line, PassingNotice::UntilWithdrawn);
+    };
     const auto interrupt = [offers] {
         if (offers->isActive())
             PassingNotice::withdrawOffer();
     };
-    QObject::connect(offers, &QTimer::timeout, offers, [&bench, offers] {
-        if (!offerLastLine(bench))
-            offers->stop();
-    });
-    QObject::connect(&bench.frame, &CMainFrame::workBegins, offers, [offers, isOpened](bool isNewProject) {
-        *isOpened = !isNewProject;
-        offers->stop();
-    });
-    QObject::connect(&bench.frame, &CMainFrame::cameToRest, offers, [&bench, offers, isOpened] {
-        if (std::exchange(*isOpened, false) && offerLastLine(bench))
+    QObject::connect(offers, &QTimer::timeout, offers, offer);
+    QObject::connect(&bench.frame, &CMainFrame::toolChanged, offers, interrupt);
+    QObject::connect(&bench.frame, &CMainFrame::cameToRest, offers, [&topo, offers, offer] {
+        offer();
+        if (topo.interruptedLine())
             offers->start();
     });
-    QObject::connect(&bench.frame, &CMainFrame::toolChanged, offers, interrupt);
-    QObject::connect(&bench.points, &CSvPnts::pointsChanged, offers, [offers, interrupt](const auto &news) {
-        if (std::ranges::none_of(news, [](const auto &one) { return one.kind == PointNews::Added && !one.isUndo; }))
+    QObject::connect(&topo, &TopoState::changed, offers, [&topo, offers, interrupt] {
+        if (topo.interruptedLine())
             return;
         interrupt();
         offers->stop();
@@ -297,7 +279,7 @@ void installTopoTools(Workbench &bench)
     bench.coding.figures().showProgress = progressWindow(bench.frame);
     buildFullBar(bench);
     buildCompactBar(bench);
-    keepOfferingLastLine(bench);
+    keepOfferingInterruptedLine(bench);
     const auto former = std::make_shared<FormerNext>();
     QObject::connect(&bench.pointDesk, &PointDesk::rowLeft, &bench.frame, [&bench, former](const QString &next) {
         const bool beginsNumbers = bench.points.GetCount() == 1 && bench.coding.topo().pointId().toInt() > 0;
