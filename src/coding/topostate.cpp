@@ -117,12 +117,16 @@ LineJoin TopoState::enterPoint(const QString &code, const PointOrigin &origin, c
     if (chosen && isDetail && isOfOtherLine(code))
         sayWay(code, chosen->command == NoLineCommand ? Past : chosen->beginsLine ? OwnLine : Through);
     const LineJoin join = !chosen ? joinWith(code) : LineJoin{chosen->command, chosen->beginsLine ? nullptr : drawn};
-    const bool isPassedBy = join.command == NoLineCommand && (chosen || drawn);
-    const bool isAside = isPassedBy || !(chosen || origin.joinsLine());
+    const bool isBesideLine = join.command == NoLineCommand && (chosen || drawn);
+    const bool isAside = isBesideLine || !(chosen || origin.joinsLine());
     m_left.reset();
     m_leavesInterrupted = isDetail && origin.joinsLine();
-    if (isAside && (m_mode != NoLineCommand || !isDetail))
+    if (isAside && (m_mode != NoLineCommand || !isDetail)) {
+        // The code of the line stays for the next point, that of another tree beside it does not.
+        if (isDetail && isPassedBy() && joinWith(code).command == NoLineCommand)
+            SetDescription(code);
         return {};
+    }
     if (join.line != drawn) {
         m_left = {0, m_description, m_mode, drawn ? drawn->id : 0, m_interrupted};
         m_figures.SetActiveFigure(join.line ? join.line->id : 0);
@@ -138,6 +142,8 @@ void TopoState::SetDescription(const QString &code)
 {
     const bool isNone = code.trimmed().isEmpty() || code == CLoadStr(text::NoDescription)
         || code == CLoadStr(text::NoDescriptionCode);
+    if (isOfOtherLine(code))
+        sayWay(code, wayOf(code)); // which may follow from the code before
     m_description = isNone ? QString() : code;
     updateSelectionMode();
     emit changed();
@@ -256,13 +262,29 @@ bool TopoState::beginsOwnLine(const QString &code) const
     return isOfOtherLine(code) ? wayOf(code) != Through : interruptedLineOf(code) != nullptr;
 }
 
+bool TopoState::drawsLines(const QString &code) const
+{
+    const QString lineCode = m_codes.featureOf(code).code;
+    const auto isSuchLine = [&](const auto &line) { return line->code == lineCode && line->vertices.size() > 1; };
+    return modeOfCode(code) != NoLineCommand
+        || (!lineCode.isEmpty() && std::ranges::any_of(m_figures.figures(), isSuchLine));
+}
+
+/// The bars show that the next point joins no line, though one is being drawn.
+bool TopoState::isPassedBy() const { return isOfOtherLine(m_description) && wayOf(m_description) == Past; }
+
 TopoState::Way TopoState::wayOf(const QString &code) const
 {
     if (const Way said = m_ways.value({m_figures.activeFigure()->code, code}, Unsaid))
         return said;
     // A tree beside the fence is none on the kerb either.
     const auto isPastAnother = [&](const auto &said) { return said.first.second == code && said.second == Past; };
-    return std::ranges::any_of(m_ways.asKeyValueRange(), isPastAnother) ? Past : Unsaid;
+    if (std::ranges::any_of(m_ways.asKeyValueRange(), isPastAnother))
+        return Past;
+    // Where no line button is lit, another code lights none, unless it begins lines by itself.
+    if (code != m_description && !openLineOf(code) && isPassedBy())
+        return modeOfCode(code) == NoLineCommand ? Past : OwnLine;
+    return Unsaid;
 }
 
 void TopoState::sayWay(const QString &code, Way way) { m_ways[{m_figures.activeFigure()->code, code}] = way; }

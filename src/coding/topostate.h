@@ -105,6 +105,8 @@ public:
     bool beginsOwnLine(const QString &code) const;
     /// As the code wants it, or else like the line before.
     int modeOfNewLine(const QString &code) const;
+    /// Its points are usually joined: the list of codes says so, or lines of it are there.
+    bool drawsLines(const QString &code) const;
     /// Any other value than these means none, and then no figure is active either.
     void SetSelectionMode(int mode);
     /// A mode button: the mode it stands for, or none when that is on already. What was chosen last counts: after
@@ -127,6 +129,7 @@ private:
     enum Way { Unsaid, Through, Past, OwnLine };
     Way wayOf(const QString &code) const;
     void sayWay(const QString &code, Way way);
+    bool isPassedBy() const;
     const figure_rec *interruptedLineOf(const QString &code) const;
     int modeOfCode(const QString &code) const;
     void updateSelectionMode();

@@ -171,8 +171,10 @@ LineChoice askWayOfLine(const PointDesk &desk, const QString &title, const QStri
     question.SetExtraButton(CLoadStr(text::LineRunsThrough));
     question.SetCancelButton(CLoadStr(text::LinePassesBy));
     const QString shown = code.isEmpty() ? CLoadStr(text::NoDescription) : code;
+    // Else it is most likely a single thing beside the line.
+    const bool isLine = command || topo.drawsLines(code);
     const int answer = question.PromptWithExtraButton(
-        CLoadStr(text::WayOfLineQuestion).arg(topo.figureText(topo.joinWith(code)), shown));
+        CLoadStr(text::WayOfLineQuestion).arg(topo.figureText(topo.joinWith(code)), shown), isLine);
     if (answer == 1)
         return {command ? command : topo.modeOfNewLine(code), true};
     return {answer == CPrompt::Extra ? command ? command : topo.selectionMode() : int(NoLineCommand)};

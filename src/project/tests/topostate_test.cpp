@@ -256,6 +256,10 @@ constexpr Steps days[] = {
     {"KERB . . - CURVE . . ~ TREE . KERB . .", "KERB:1 1-2|CURVE:1 3~4|KERB:2 6-7"},
     {"KERB . . CURVE new . KERB . CURVE .", "KERB:1 1-2-5|CURVE:1 3~4~6"},
     {"KERB . . CURVE through KERB .", "KERB:1 1-2-3-4"},
+    // While the bar shows no line, another code switches none on, unless it begins lines by itself.
+    {"FENCE - . . TREE past . GATE . . FENCE . GATE .", "FENCE:1 1-2-7"},
+    {"FENCE - . . TREE past KERB . . FENCE .", "FENCE:1 1-2-6|KERB:1 4-5"},
+    {"FENCE - . . TREE past GATE - . . FENCE .", "FENCE:1 1-2-6|GATE:1 4-5"},
     // The line that the power cut interrupted goes on with a line button, or with its code.
     {"FENCE - . . TREE past cut - .", "FENCE:1 1-2-4"},
     {"FENCE ~ . . TREE past cut FENCE .", "FENCE:1 1~2~4"},
