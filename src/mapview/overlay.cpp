@@ -123,19 +123,21 @@ static double onScreen(const View &view, const PntXYZ &from, double azimuth)
     return normang(cogo_radToDeg(std::atan2(b.x() - a.x(), a.y() - b.y())));
 }
 
-/// The faintest line on the map, under all others, and dotted, so that nobody takes it for a line that was measured.
+/// Footsteps under the drawing, far from each other: even a dotted line would look like one between the points that
+/// were measured on the way.
 void NDCView::paintTrack(QPainter &painter, const View &view) const
 {
-    if (m_track.size() < 2)
-        return;
-    Strokes line;
-    line.start(view);
-    line.use({m_theme.soft.rgba(), 2, LinePattern::Dotted});
-    line.moveTo(view.seen(scenePoint(m_track.front())));
-    for (const PntXYZ &place : m_track)
-        line.lineTo(view.seen(scenePoint(place)));
-    line.end();
-    line.paint(painter, true, nullptr);
+    constexpr double gap = 14, dot = 3;
+    QPolygonF steps;
+    for (const PntXYZ &place : m_track) {
+        const View::Seen seen = view.seen(scenePoint(place));
+        const QPointF at = view.toPixel(seen);
+        const bool isNext = steps.isEmpty() || QLineF(steps.back(), at).length() >= gap * m_theme.scale;
+        if (isNext && view.isBefore(seen))
+            steps << at;
+    }
+    painter.setPen(QPen(m_theme.soft, dot * m_theme.scale, Qt::SolidLine, Qt::RoundCap));
+    painter.drawPoints(steps);
 }
 
 void NDCView::paintPosition(QPainter &painter, const View &view)
