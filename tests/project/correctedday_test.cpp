@@ -488,6 +488,28 @@ void sightWall(Day &day)
         {.record = point, .origin = PointOrigin::measured(PointOrigin::OfOther), .replace = true}, records, window);
 }
 
+/// By direction and distance. It has the start's elevation until that of a design is typed.
+void drawCorner(Day &day)
+{
+    CSvPnts &points = day.project.points();
+    const QString from = day.anyStation();
+    const Pnt start = *points.pointRecord(from);
+    Pnt corner = newPoint(day, true);
+    const PntXYZ truth = corner;
+    const Shot drawn{azm(day.truth[from], truth), 90, dist(day.truth[from], truth, day.scale)};
+    static_cast<PntXYZ &>(corner) = traversed(start, drawn.horizontal, drawn.slope, day.scale);
+    RawRecords records = day.project.rawFile().records();
+    records.WriteAzimuthShot(start, corner, drawn);
+    day.store({.record = corner, .origin = PointOrigin::computed({}, PointOrigin::OfOther)}, records, truth);
+    day.legs[corner.name] = day.legs[from] + 1;
+    day.shotFrom[corner.name] = from;
+    PointEntry entry(points, day.project.nextPointId());
+    entry.begin(*points.pointRecord(corner.name), PointOrigin::asBefore());
+    ASSERT_FALSE(entry.isElevationFixed());
+    entry.point.z = truth.z;
+    ASSERT_FALSE(entry.replace());
+}
+
 /// Both ways to each target, and each stored with a set-up of its own.
 void measureInSets(Day &day)
 {
@@ -1019,10 +1041,10 @@ const struct {
     void (*run)(Day &);
     int weight;
 } actions[] = {{moveInstrument, 3}, {findStation, 1}, {orientAgain, 3}, {turnCircle, 1}, {takeOtherPole, 2},
-    {shoot, 10}, {sightWall, 2}, {measureInSets, 2}, {measureByGnss, 4}, {applySiteFit, 1}, {raiseSite, 1}, {adjust, 1},
-    {correctOne, 3}, {typeWrongControl, 2}, {correctControl, 2}, {takeBack, 2}, {deletePoint, 1}, {renamePoint, 1},
-    {swapNames, 2}, {doubtHeight, 4}, {beginNewRawFile, 1}, {putBackOlderTable, 1}, {changeScaleAndDirections, 2},
-    {goOnInACopy, 1}};
+    {shoot, 10}, {drawCorner, 3}, {sightWall, 2}, {measureInSets, 2}, {measureByGnss, 4}, {applySiteFit, 1},
+    {raiseSite, 1}, {adjust, 1}, {correctOne, 3}, {typeWrongControl, 2}, {correctControl, 2}, {takeBack, 2},
+    {deletePoint, 1}, {renamePoint, 1}, {swapNames, 2}, {doubtHeight, 4}, {beginNewRawFile, 1}, {putBackOlderTable, 1},
+    {changeScaleAndDirections, 2}, {goOnInACopy, 1}};
 
 TEST(CorrectedDay, EndsWithEveryPointInItsTruePlace)
 {
@@ -1080,6 +1102,15 @@ TEST(CorrectedDay, TheLastRecordOfAPointCanBeCorrected)
                 ASSERT_FALSE(points.EditPoints({"5"}, [](CgPointQM &point) { point.setCode("KERB"); }));
             }},
         {"renamed", [](CSvPnts &points) { ASSERT_FALSE(points.RenamePoint("5", "A")); }, "A"},
+        {"another elevation, and back",
+            [](CSvPnts &points) {
+                for (const double elevation : {60, 50}) {
+                    Pnt point = *points.pointRecord("5");
+                    point.z = elevation;
+                    ASSERT_FALSE(points.AddOrReplacePoint(
+                        {.record = point, .origin = PointOrigin::asBefore(), .replace = true}));
+                }
+            }},
     };
     for (const bool isMeasured : {false, true}) {
         for (const auto &[what, change, name] : cases) {
@@ -1106,6 +1137,8 @@ TEST(CorrectedDay, TheLastRecordOfAPointCanBeCorrected)
             EXPECT_TRUE(points.pointRecord(name).value_or(Pnt()).code.startsWith("OLD"));
             correctLast("EL50.", "EL51.");
             EXPECT_NEAR(points.pointRecord(name).value_or(Pnt()).z, 51, 1e-6);
+            correctLast("E 1000.", "E 1001.");
+            EXPECT_NEAR(points.pointRecord(name).value_or(Pnt()).x, 1001, 1e-6);
         }
     }
 }

@@ -174,6 +174,19 @@ void editElevation(TruthDay &day)
     EXPECT_FALSE(day.project.points().EditPoint(name, [&](CgPointQM &edited) { edited.setElevation(point.place.z); }));
 }
 
+/// Of a point whose place is not typed: it stays where its records lead.
+void typeElevation(TruthDay &day)
+{
+    auto point = day.project.points().pointRecord(day.storedName());
+    if (!point)
+        return;
+    point->z = 200 + day.pick(100000) / 1e4;
+    point->code = day.anyPoint().code;
+    RawRecords records = day.records();
+    records.WriteAddPoint(*point);
+    day.store({.record = *point, .origin = PointOrigin::asBefore(), .replace = true}, records);
+}
+
 void renamePoint(TruthDay &day)
 {
     const QString from = day.storedName(), to = day.anyName();
@@ -325,9 +338,10 @@ void loseTable(TruthDay &day)
 const struct {
     void (*run)(TruthDay &);
     int weight;
-} actions[] = {{type, 3}, {calculate, 2}, {measure, 5}, {setUp, 4}, {setInstrumentHeight, 2}, {shoot, 12},
-    {tapeDown, 3}, {editTexts, 3}, {editElevation, 1}, {renamePoint, 4}, {deletePoint, 3}, {undo, 4}, {import, 1},
-    {transform, 1}, {switchNorthAndSouth, 1}, {reopen, 1}, {beginNewRawFile, 1}, {recompute, 1}};
+} actions[]
+    = {{type, 3}, {calculate, 2}, {measure, 5}, {setUp, 4}, {setInstrumentHeight, 2}, {shoot, 12}, {tapeDown, 3},
+        {editTexts, 3}, {editElevation, 1}, {typeElevation, 3}, {renamePoint, 4}, {deletePoint, 3}, {undo, 4},
+        {import, 1}, {transform, 1}, {switchNorthAndSouth, 1}, {reopen, 1}, {beginNewRawFile, 1}, {recompute, 1}};
 
 void begin(TruthDay &day, bool isAwkward)
 {

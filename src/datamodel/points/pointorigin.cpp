@@ -56,6 +56,12 @@ int PointOrigin::surfaceUse() const
     return isGround ? EnumDTMAttributeType::determinebyfeature : EnumDTMAttributeType::donotinclude;
 }
 
+PointOrigin::Elevation PointOrigin::elevationOf(int role, int surfaceUse)
+{
+    const bool isOfOther = role == Role::calculated && surfaceUse == EnumDTMAttributeType::donotinclude;
+    return isOfOther ? OfOther : OfGround;
+}
+
 bool PointOrigin::joinsLine() const { return rule().joinsLine; }
 bool PointOrigin::movesNextName() const
 {

@@ -53,6 +53,9 @@ public:
     /// One of EnumDTMAttributeType: whether surfaces leave it out, or its code decides. 0 leaves a stored point its
     /// own.
     int surfaceUse() const;
+    /// Whose elevation a stored point has, as far as its role and its surface use tell: one that was only computed in
+    /// the plan is left out of surfaces.
+    static Elevation elevationOf(int role, int surfaceUse);
     /// Whether it joins the line that is being drawn, and takes the line's code. The line goes on after any other
     /// point.
     bool joinsLine() const;
@@ -71,6 +74,8 @@ public:
     /// All that is not said anew stays as the stored point has it.
     bool isStoredPoint() const { return m_kind == Edited || m_kind == Adjusted || m_kind == Replayed; }
     bool isAdjusted() const { return m_kind == Adjusted; }
+    /// By the surveyor, who has typed what is another now.
+    bool isEdited() const { return m_kind == Edited; }
     /// The points that it was computed from.
     QStringList bases() const { return m_kind == Staked ? QStringList() : m_from; }
     /// Its place counts distances on the ground, which the scale factor makes grid distances.

@@ -57,7 +57,7 @@ void PointEntry::begin(
     const int role = roleBeforeStaking();
     m_wasTyped = isOfTyped(role);
     m_hasOwnElevation = role != EnumSurveyRoleType::calculated
-        || (isDefined(point.z) && attributes.dtmAttribute != EnumDTMAttributeType::donotinclude);
+        || (isDefined(point.z) && PointOrigin::elevationOf(role, attributes.dtmAttribute) == PointOrigin::OfGround);
     if (CCgPointDBQM::isNoDescription(point.code))
         point.code.clear();
     partDescription(point);

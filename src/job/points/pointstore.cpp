@@ -23,11 +23,18 @@ namespace {
 
 std::optional<Failure> problem(int number, const QString &about) { return Failure{CLoadStr(number).arg(about)}; }
 
+constexpr double tablePrecision = 5e-7;
+
 bool isSamePlace(const CgPointQM &a, const CgPointQM &b)
 {
-    constexpr double tablePrecision = 5e-7;
     return Pnt(a.getEasting(), a.getNorthing(), a.getElevation())
         .IsNear({b.getEasting(), b.getNorthing(), b.getElevation()}, tablePrecision);
+}
+
+bool isOnlyLifted(const CgPointQM &before, const CgPointQM &after)
+{
+    const Pnt was(before.getEasting(), before.getNorthing(), 0);
+    return was.IsNear({after.getEasting(), after.getNorthing(), 0}, tablePrecision) && !isSamePlace(before, after);
 }
 
 bool isSamePosition(const CgPointQM &a, const CgPointQM &b)
@@ -446,8 +453,10 @@ std::optional<Failure> CSvPnts::store(
             return failure;
     }
     auto after = stateAfter(point, existing);
-    if (changes) // the staking list is in no record
+    if (changes) { // the staking list is in no record
         changes->push_back(changeOf(existing, *after));
+        changes->back().isLifted = existing && point.origin.isEdited() && isOnlyLifted(*existing, *after);
+    }
     // The page of a stored point offers its role.
     const bool isRoleChosen
         = existing && point.chosen && point.origin.isStoredPoint() && after->getRole() != existing->getRole();

@@ -29,7 +29,7 @@ int roleToldBy(const RawFields &fields)
 
 void writeRole(RawRecords &records, const PointChange &change, int toldRole)
 {
-    const bool isKept = change.keepsPlace && change.keepsPosition;
+    const bool isKept = (change.keepsPlace || change.isLifted) && change.keepsPosition;
     const auto note = ReplayNote::ofRole(change.role);
     if (note && change.role != (isKept ? change.formerRole : toldRole))
         records.WriteNote({*note, change.point.name});
@@ -41,6 +41,7 @@ void writeNote(RawRecords &records, const PointChange &change, bool recordBrings
     const auto kind = change.isTakenBack ? ReplayNote::TakeBack
         : isCarried && change.keepsPlace ? ReplayNote::Keep
         : isCarried && change.position   ? ReplayNote::Move
+        : isCarried && change.isLifted   ? ReplayNote::Elevation
                                          : ReplayNote::Replace;
     records.WriteNote({kind, change.point.name});
 }

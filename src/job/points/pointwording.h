@@ -14,6 +14,7 @@ struct PointChange {
     bool isNew = true;
     bool keepsPlace = false;
     bool keepsPosition = false; // the one it had, or none
+    bool isLifted = false; // the surveyor has typed an elevation, and nothing else about the place has changed
     bool canBeTakenBack = false;
     bool isTakenBack = false; // the point is again what it was before its last step that could be
     int role = 0;

@@ -142,6 +142,9 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
         onlyLifted.insert(notes.namedBefore().find(name));
         kept.insert(notes.planOf(notes.namedBefore().find(name)));
     }
+    if (lifted.size() == points.size())
+        for (const auto &[point, plan] : notes.plans())
+            kept.insert(plan);
     const Footing::Fates fates = notes.footing().fatesAfter(
         changed, [&](Footing::Value value) { return kept.contains(value) ? Footing::Untouched : Footing::Follows; });
     found.behind = notes.names(fates, {Footing::Follows});
@@ -324,13 +327,16 @@ private:
 
 void RightAgain::forgetToldPlaces(std::vector<Record> &records)
 {
-    bool isTold = false;
+    bool isTold = false, isElevation = false; // the record to come, or only that of it says something new
     for (auto &[text, line] : records) {
+        const bool isPoint = text.startsWith(u"SP,") || text.startsWith(u"AP,");
         const bool isPlace = text.startsWith(u"OC,") || (isTold && text.startsWith(u"SP,"));
+        const QString elevation = isElevation && isPoint ? text.section(u',', 4, 4) : QString();
+        isElevation = text.startsWith(u"--QM:Elevation,") || (isElevation && text.startsWith(u"--"));
         isTold = text.startsWith(u"--QM:Keep,") || text.startsWith(u"--SI,") || text.startsWith(u"--OS,")
             || (isTold && text.startsWith(u"--"));
-        if (isPlace)
-            text = text.section(u',', 0, 1);
+        if (isPlace || !elevation.isEmpty())
+            text = text.section(u',', 0, 1) + elevation;
     }
 }
 

@@ -195,6 +195,24 @@ void FootingNotes::givePoint(const QString &name, const PntXYZ &place, Beginning
     notePresent(before, place);
 }
 
+void FootingNotes::liftPoint(const QString &name, const PntXYZ &place)
+{
+    const Value before = m_named.find(name);
+    if (before == 0 && m_points != All) // nothing rests on it, and it rests on nothing
+        return;
+    if (!isKept())
+        return m_named.begin(name, here());
+    const bool wasComputed = isComputed(before);
+    const Value plan = usePlanOf(name);
+    m_footing.add(here(), plan);
+    m_footing.add(plan, here());
+    m_plans[here()] = plan;
+    m_named.begin(name, here());
+    notePresent(here(), place);
+    if (wasComputed)
+        m_computed.insert(here());
+}
+
 void FootingNotes::useFound(const QString &name)
 {
     for (const Value on : m_forNext)
@@ -277,15 +295,26 @@ std::vector<ComputedNote> FootingNotes::bases() const
         if (const Value plan = planOf(point); plan != 0 && backsights.emplace(plan, name).second)
             all.push_back(plan);
     }
+    const auto nearest = m_footing.nearestBases(all);
     std::vector<ComputedNote> notes;
-    for (const auto &[point, bases] : m_footing.nearestBases(all)) {
+    for (const auto &[point, bases] : nearest) {
         const auto name = points.find(point);
         if (name == points.end() || bases.empty())
             continue;
-        ComputedNote &note = notes.emplace_back(name->second);
-        for (const Value base : bases)
-            points.contains(base) ? note.bases << points[base] : note.backsights << backsights[base];
+        ComputedNote note{name->second, {}};
+        for (const Value base : bases) {
+            if (points.contains(base))
+                note.bases << points[base];
+            else if (base != planOf(point))
+                note.backsights << backsights[base];
+            else // with an elevation of its own, it rests on the others only in plan
+                for (const Value ofPlan : nearest.at(base))
+                    note.backsights << (points.contains(ofPlan) ? points[ofPlan] : backsights[ofPlan]);
+        }
+        note.backsights.removeAll(note.point);
         note.bases.sort();
+        if (!note.bases.isEmpty() || !note.backsights.isEmpty())
+            notes.push_back(note);
     }
     std::ranges::sort(notes, {}, &ComputedNote::point);
     return notes;

@@ -67,6 +67,8 @@ public:
         MovedPoint, ///< its old place, moved by hand
     };
     void givePoint(const QString &name, const PntXYZ &place, Beginning beginning);
+    /// It has another elevation from now on. In plan it lies where it lay, and rests on what it rested on.
+    void liftPoint(const QString &name, const PntXYZ &place);
     /// The point lies there; its own record may have been passed by before it was in use.
     void notePlace(const QString &name, const PntXYZ &place);
     void removePoint(const QString &name);

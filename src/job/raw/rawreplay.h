@@ -214,6 +214,7 @@ private:
     bool readShot(Fields fields, const char (&angleKey)[3], Observed &observed);
     bool isNoted(ReplayNote::Kind kind, const QString &name) const;
     bool keepsPoint(const Pnt &point);
+    bool liftsPoint(const Pnt &point);
     void storePoint(ReplayedPoint point);
     void storeObserved(const Observed &observed, int role);
     void followGivenPoint(const ReplayedPoint &point, bool isOther);

@@ -191,6 +191,23 @@ bool RawReplay::keepsPoint(const Pnt &point)
     return isNoted(ReplayNote::Keep, point.name) && (!recomputes() || m_points->keep(point.name, point.code));
 }
 
+/// The surveyor has typed an elevation for a point that was computed in the plan. It still follows what it was computed
+/// from, and what was measured from it before rests on the elevation that it had then.
+bool RawReplay::liftsPoint(const Pnt &point)
+{
+    if (!isNoted(ReplayNote::Elevation, point.name) || (recomputes() && !m_points->isRecorded(point.name)))
+        return false;
+    followSetupPoint({.record = point}, true);
+    if (recomputes())
+        m_points->lift(point, m_result.lines);
+    const Pnt lifted = recomputes() ? *m_points->pointRecord(point.name) : point;
+    rememberNewest(lifted);
+    m_control.store(lifted);
+    m_footing->liftPoint(point.name, lifted);
+    keepTold(point.name);
+    return true;
+}
+
 /// Once it is adjusted, whatever is measured from there begins at a known point. Typed or moved by hand it no longer
 /// rests on its sight at all.
 void RawReplay::followGivenPoint(const ReplayedPoint &point, bool isOther)
@@ -210,7 +227,8 @@ void RawReplay::storePoint(ReplayedPoint point)
 {
     const QString name = point.record.name;
     const bool isMoved = isNoted(ReplayNote::Move, name),
-               isReplaced = isNoted(ReplayNote::Replace, name) || isNoted(ReplayNote::TakeBack, name);
+               isReplaced = isNoted(ReplayNote::Replace, name) || isNoted(ReplayNote::TakeBack, name)
+        || isNoted(ReplayNote::Elevation, name); // of a point that no record gives
     if (isReplaced || (!isMoved && point.origin != ReplayedPoint::Added))
         forgetPosition(name);
     if (point.position)
@@ -268,6 +286,8 @@ bool RawReplay::readPoint(Fields fields)
         keepTold(point.record.name);
         return true;
     }
+    if (liftsPoint(point.record))
+        return true;
     const bool isMeasured = fields.is("GS") || fields.is("GK");
     if (isMeasured && m_hasPosition) {
         m_footing->use({FootingNotes::Position});

@@ -15,7 +15,7 @@ void RecordedPoints::readNote(ReplayNote note)
         m_noted.name = note.text;
     else if (note.kind == Keep || (note.kind == TakeBack && isKnown))
         m_noted.name = note.name;
-    else if (note.kind == Move)
+    else if (note.kind == Move || note.kind == Elevation)
         m_noted = {note.name, 0, MovedPoint, before};
     else if (note.kind == Replace || note.kind == TakeBack)
         m_noted = {note.name, 0, OtherPoint, before};

@@ -41,6 +41,7 @@ struct ReplayNote {
         SameSetup, ///< the next set-up is the one before, recorded again: the instrument has not moved
         Typed, ///< the point just given was typed or imported, though it may have been moved by a calculation since
         Assistance, ///< the surveyor has called the point just given an assistance point
+        Elevation, ///< the next record only gives the point its elevation; in plan it stays the observation that it was
     };
     Kind kind = Replace;
     QString name = {};

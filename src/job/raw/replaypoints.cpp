@@ -13,13 +13,6 @@ bool standsAgainst(ReplayedPoint::Origin stored, ReplayedPoint::Origin later)
         || (stored == ReplayedPoint::Added && later == ReplayedPoint::Computed);
 }
 
-template <typename Places, typename Key> Pnt adjusted(Pnt point, const Places &places, const Key &key)
-{
-    if (const auto place = places.find(key); place != places.end())
-        static_cast<PntXYZ &>(point) = place->second;
-    return point;
-}
-
 } // namespace
 
 const ReplayPoints::Entry *ReplayPoints::find(const QString &name) const
@@ -31,9 +24,41 @@ const ReplayPoints::Entry *ReplayPoints::find(const QString &name) const
 std::optional<Pnt> ReplayPoints::pointRecord(const QString &name) const
 {
     if (const Entry *own = find(name))
-        return adjusted(own->record(name), m_adjusted, own->firstLine);
-    const auto stored = m_own.contains(name) ? std::nullopt : m_project.pointRecord(name);
-    return stored ? std::optional(adjusted(*stored, m_adjustedWithoutRecord, name)) : std::nullopt;
+        return adjusted(*own, name);
+    auto stored = m_own.contains(name) ? std::nullopt : m_project.pointRecord(name);
+    if (const auto place = m_adjustedWithoutRecord.find(name); stored && place != m_adjustedWithoutRecord.end())
+        static_cast<PntXYZ &>(*stored) = place->second;
+    return stored;
+}
+
+Pnt ReplayPoints::adjusted(const Entry &entry, const QString &name) const
+{
+    Pnt point = entry.record(name);
+    const auto place = m_adjusted.find(entry.firstLine);
+    if (place != m_adjusted.end()) {
+        point.x = place->second.x;
+        point.y = place->second.y;
+    }
+    const auto elevation = entry.liftedAt == 0 ? place : m_adjusted.find(entry.liftedAt);
+    if (elevation != m_adjusted.end() && isDefined(elevation->second.z))
+        point.z = elevation->second.z;
+    return point;
+}
+
+/// An elevation that was told for itself is adjusted for its own time.
+void ReplayPoints::adjust(const Entry &entry, const PntXYZ &place)
+{
+    PntXYZ &adjusted = m_adjusted[entry.firstLine];
+    adjusted.x = place.x;
+    adjusted.y = place.y;
+    (entry.liftedAt == 0 ? adjusted : m_adjusted[entry.liftedAt]).z = place.z;
+}
+
+/// The same code stays with its commas, which records cannot hold.
+void ReplayPoints::takeCode(Entry &entry, const Pnt &point)
+{
+    if (!entry.exists || inRecord(entry.code) != point.code)
+        entry.code = point.code;
 }
 
 bool ReplayPoints::store(const ReplayedPoint &point, qint64 line)
@@ -44,15 +69,16 @@ bool ReplayPoints::store(const ReplayedPoint &point, qint64 line)
         return false;
     const bool isAdjustment = point.origin == ReplayedPoint::Added && !m_isSecondPass;
     if (isAdjustment && entry.exists)
-        m_adjusted[entry.firstLine] = point.record;
+        adjust(entry, point.record);
     else if (isAdjustment && isFirst && m_project.pointRecord(point.record.name))
         m_adjustedWithoutRecord[point.record.name] = point.record;
     entry.wasMeasured = point.role == EnumSurveyRoleType::measured
         || (entry.exists && point.origin == ReplayedPoint::Added && entry.wasMeasured);
+    if (!entry.exists || point.origin != ReplayedPoint::Added)
+        entry.liftedAt = 0;
     if (!entry.exists)
         entry.firstLine = line;
-    if (!entry.exists || inRecord(entry.code) != point.record.code) // else it stays with its commas
-        entry.code = point.record.code;
+    takeCode(entry, point.record);
     entry.place = point.record;
     entry.role = static_cast<std::int8_t>(point.role);
     entry.origin = point.origin;
@@ -126,6 +152,15 @@ bool ReplayPoints::keep(const QString &name, const QString &code)
     return find(name);
 }
 
+void ReplayPoints::lift(const Pnt &point, qint64 line)
+{
+    Entry &entry = m_own[point.name];
+    takeCode(entry, point);
+    entry.place.z = point.z;
+    entry.liftedAt = static_cast<qint32>(line);
+    m_replaced.erase(point.name);
+}
+
 void ReplayPoints::setCode(const QString &name, const QString &code)
 {
     if (find(name))
@@ -167,7 +202,7 @@ void ReplayPoints::preferProject()
     m_adjustedWithoutRecord.clear();
     for (const auto &[name, entry] : m_own) {
         if (const auto stored = entry.exists ? m_project.pointRecord(name) : std::nullopt)
-            m_adjusted[entry.firstLine] = *stored;
+            adjust(entry, *stored);
     }
 }
 

@@ -36,6 +36,8 @@ public:
     void restore(const QString &name);
     /// The record only tells the point again. False when the records have given no such point.
     bool keep(const QString &name, const QString &code);
+    /// The records have given the point. From this line on it has this elevation, whatever its observation gives.
+    void lift(const Pnt &point, qint64 line);
     void setCode(const QString &name, const QString &code);
     /// Until another record gives the point.
     void setRole(const QString &name, int role);
@@ -71,11 +73,15 @@ private:
         ReplayedPoint::Origin origin = ReplayedPoint::Stored;
         bool wasMeasured = false; // also where an adjustment has made it a calculated point
         bool exists = false;
+        qint32 liftedAt = 0; // the line that gave it its elevation; 0 for that of its place
 
         Pnt record(const QString &name) const;
         ReplayedPoint take(const QString &name);
     };
     const Entry *find(const QString &name) const;
+    static void takeCode(Entry &entry, const Pnt &point);
+    Pnt adjusted(const Entry &entry, const QString &name) const;
+    void adjust(const Entry &entry, const PntXYZ &place);
 
     const PointSource &m_project;
     std::unordered_map<QString, Entry> m_own;
@@ -87,7 +93,7 @@ private:
         bool wasMeasured = false;
     };
     std::unordered_map<QString, Role> m_replaced; // by the last record of the point
-    std::unordered_map<qint64, PntXYZ> m_adjusted; // by first line
+    std::unordered_map<qint64, PntXYZ> m_adjusted; // by first line, and by that of an elevation told later
     std::unordered_map<QString, PntXYZ> m_adjustedWithoutRecord; // points that only the project knew before
     bool m_isSecondPass = false;
 };

@@ -121,6 +121,50 @@ TEST_F(PointEntries, APointComputedInThePlanMayGetTheElevationOfADesign)
     EXPECT_EQ(entry.consequencesOfMove(project.job).behind, QStringList({"mean", "borrowed", "next", "manhole"}));
 }
 
+TEST_F(PointEntries, ATypedElevationLeavesThePointWhereItWasDrawn)
+{
+    CTDSRaw &raw = project.points.raw();
+    const auto draw = [&](const char *name, const char *from, double azimuth, const PntXYZ &place) {
+        const Pnt start = *project.points.pointRecord(from);
+        Pnt point(place);
+        point.name = name;
+        RawRecords records = raw.records();
+        records.WriteAzimuthShot(start, point, {azimuth, 90, dist(start, point)});
+        ASSERT_FALSE(project.points.AddOrReplacePoint(
+            {.record = point, .origin = PointOrigin::computed({}, PointOrigin::OfOther)}, records));
+    };
+    const auto recompute = [&] {
+        ReplayResult replayed;
+        ASSERT_FALSE(raw.Replay(ReplayMode::RecomputeAll, replayed));
+        ASSERT_FALSE(project.points.takeOver(replayed));
+    };
+    const auto expectAt = [this](const char *name, const PntXYZ &place) {
+        const auto point = project.points.pointRecord(name);
+        EXPECT_TRUE(point && point->IsNear(place, 0.001))
+            << name << ' ' << point->x << ' ' << point->y << ' ' << point->z;
+    };
+    draw("corner", "7", 90, {60, 20, 30});
+    draw("before", "corner", 0, {60, 30, 30});
+    entry.begin(*project.points.pointRecord("corner"), PointOrigin::asBefore());
+    entry.point.z = 12.5;
+    ASSERT_FALSE(entry.replace());
+    EXPECT_TRUE(project.read("site.raw").contains("\nAP,PNcorner,N 20.0000,E 60.0000,EL12.5000,--\n")) << "for others";
+    draw("after", "corner", 0, {60, 40, 12.5});
+
+    QStringList lines = QString::fromUtf8(project.read("site.raw")).split('\n', Qt::SkipEmptyParts);
+    lines.replaceInStrings("SP,PN7,N 20.0000,E 10.0000", "SP,PN7,N 20.0000,E 11.0000");
+    ASSERT_FALSE(raw.BackupFile(lines));
+    recompute();
+    expectAt("corner", {61, 20, 12.5});
+    expectAt("before", {61, 30, 30});
+    expectAt("after", {61, 40, 12.5});
+
+    project.points.UndoLastPoint();
+    project.points.UndoLastPoint();
+    for (int pass = 0; pass < 2; ++pass, recompute())
+        expectAt("corner", {61, 20, 30});
+}
+
 TEST(TypedCode, MayHaveANoteBehindAColon)
 {
     const struct {

@@ -101,7 +101,7 @@ RecordChange changeOf(const QStringList &lines, const WithRepeats &after, const 
     if (const qsizetype finder = edit.kind == RawEdit::Replace ? finderOf(lines, edit.line) : -1; finder >= 0)
         change.after[finder] = QStringLiteral("--");
     // Corrected, a record that only told its point again gives it.
-    if (edit.kind == RawEdit::Replace && edit.line > 0 && onlyTellsAgain(lines, edit.line))
+    if (edit.kind == RawEdit::Replace && edit.line > 0 && isPassedOver(lines, edit.line, edit.record()))
         change.after[edit.line - 1] = ReplayNote{ReplayNote::Replace, fieldOf(edit.record(), 1)}.line();
     if (edit.kind == RawEdit::InsertHeights)
         change.inserted.emplace_back(aboveNotes(lines, edit.line), edit.record());

@@ -43,11 +43,25 @@ std::optional<ReplayNote::Kind> noteAbove(const QStringList &lines, qsizetype li
     return std::nullopt;
 }
 
+constexpr int northField = 2, eastField = 3, elevationField = 4; // of coordinates
+
+/// Of the coordinates in this line, the last one that its note makes the replay pass over; 0 for none.
+int lastPassedOver(const QStringList &lines, qsizetype line)
+{
+    const auto note = noteAbove(lines, line);
+    const bool isToldAgain = note == ReplayNote::Keep || note == ReplayNote::Rename || note == ReplayNote::TakeBack;
+    return isToldAgain ? elevationField : note == ReplayNote::Elevation ? eastField : 0;
+}
+
+bool hasOtherCoordinates(const QString &before, const QString &now, int last)
+{
+    return before.section(u',', northField, last) != now.section(u',', northField, last);
+}
+
 /// After another name or code, or a step taken back, a record only tells its point again, and the replay passes over
 /// its coordinates. Once they are corrected they hold, as if they had been typed for the point.
 void putInForce(QStringList &lines, qsizetype corrected)
 {
-    constexpr int firstCoordinate = 2, lastCoordinate = 4;
     if (isRecord(lines[corrected], "EP")) { // whose height has corrected that of its point
         const auto isComment = [](const QString &line) { return line.startsWith(commentMark); };
         corrected = std::find_if_not(lines.begin() + corrected + 1, lines.end(), isComment) - lines.begin();
@@ -55,11 +69,11 @@ void putInForce(QStringList &lines, qsizetype corrected)
             return;
     }
     const QString mark = editedMark(), &record = lines[corrected];
-    if (!onlyTellsAgain(lines, corrected) || !lines[corrected - 1].startsWith(mark))
+    const int last = lastPassedOver(lines, corrected);
+    if (last == 0 || !lines[corrected - 1].startsWith(mark))
         return;
     const QString before = lines[corrected - 1].sliced(mark.size()), name = fieldOf(record, 1);
-    const bool isMoved = before.section(u',', firstCoordinate, lastCoordinate)
-        != record.section(u',', firstCoordinate, lastCoordinate);
+    const bool isMoved = hasOtherCoordinates(before, record, last);
     if (record.startsWith(commentMark) || fieldOf(before, 1) != name)
         return;
     if (isMoved || noteAbove(lines, corrected) == ReplayNote::TakeBack)
@@ -178,10 +192,12 @@ RawEdit wholeAdjustment(const QStringList &lines, qsizetype line)
     return isKnown ? edit : RawEdit{.kind = RawEdit::TakeOut, .line = line};
 }
 
-bool onlyTellsAgain(const QStringList &lines, qsizetype line)
+bool onlyTellsAgain(const QStringList &lines, qsizetype line) { return lastPassedOver(lines, line) == elevationField; }
+
+bool isPassedOver(const QStringList &lines, qsizetype line, const QString &corrected)
 {
-    const auto note = noteAbove(lines, line);
-    return note == ReplayNote::Keep || note == ReplayNote::Rename || note == ReplayNote::TakeBack;
+    const int last = lastPassedOver(lines, line);
+    return last == elevationField || (last != 0 && hasOtherCoordinates(lines[line], corrected, last));
 }
 
 // Nothing but a time stamp or a comment may come between a note and its record.

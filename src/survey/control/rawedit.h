@@ -47,6 +47,8 @@ RawEdit wholeAdjustment(const QStringList &lines, qsizetype line);
 
 /// After another name or code, or a step taken back, a record gives its point no place.
 bool onlyTellsAgain(const QStringList &lines, qsizetype line);
+/// Likewise it gives none, or only an elevation, and this correction would not count without another note.
+bool isPassedOver(const QStringList &lines, qsizetype line, const QString &corrected);
 /// Where heights for this record go: above the notes that tell a replay of it. Other comments may be about what was
 /// before.
 qsizetype aboveNotes(const QStringList &lines, qsizetype line);
