@@ -234,7 +234,7 @@ QString recordAbove(const QStringList &lines, qsizetype line, QLatin1String kind
 
 bool isEditableRecord(const QString &record)
 {
-    constexpr const char *kinds[] = {"MO", "SP", "OC", "GS", "AP", "BK", "BR", "LS", "HA", "VA", "CT", "RP", "SS", "SK",
-        "TR", "EP", "BP", "AH", "CS", "DP"};
+    constexpr const char *kinds[] = {"MO", "SP", "OC", "GS", "AP", "BK", "BR", "LS", "HA", "VA", "CT", "RP", "SS", "OB",
+        "SK", "TR", "EP", "BP", "AH", "CS", "DP"};
     return std::ranges::any_of(kinds, [&](const char *kind) { return record.startsWith(QLatin1String(kind)); });
 }
