@@ -380,15 +380,15 @@ TEST_F(StakeoutByFake, AnotherPointIsChosenOnTheWay)
     const QString to25 = "South 4.000! | East 2.000! | Cut 0.300!",
                   to26 = "South 4.000! | East 12.000! | No design height";
     hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
-    reads(to25).tap("Stake").at("Stake").tap("Skip");
-    reads(to26).tap("Stake").at("Stake").tap("Another point").at("Stake points").enter("Point", "25").tap("Stake");
+    reads(to25).tap("Staking…").at("Staking").tap("Skip");
+    reads(to26).tap("Staking…").at("Staking").tap("Another point").at("Stake points").enter("Point", "25").tap("Stake");
     reads(to25).tap("The whole project").tapMap({1062, 1986}).at("Stake points").tap("Stake");
     reads(to26).tapMap({1052, 1986}).at("Stake points").tap("Stake");
     // Another instrument takes over before the stake is set.
     reads(to25).then([this] { ToolBar::of<CStakeBar>(bench).course().breakOff(); });
     hand.menu("Stake out", "Points");
     // Nor is it set by whoever stops for lunch. One that was passed over is left.
-    reads(to25).tap("Stake").at("Stake").tap("Stop staking").at({});
+    reads(to25).tap("Staking…").at("Staking").tap("Stop staking").at({});
     hand.menu("Stake out", "Points");
     reads(to25).tap("Skip");
     reads(to26);
@@ -468,8 +468,8 @@ TEST_F(StakeoutByFake, AStakeBesideItsPointFollowsIt)
     hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
     hand.at("Stake points").enter("Offset direction", "90").enter("Offset distance", "1").tap("Stake");
     walk({1053, 1986, 99.5});
-    reads("North 0.000= | East 0.000= | On grade 0.000=").tap("Stake").at("Stake").tap("Another point");
-    hand.at("Stake points").tap("Cancel").at({}).tap("Stake").at("Stake").tap("Another point").at("Stake points");
+    reads("North 0.000= | East 0.000= | On grade 0.000=").tap("Staking…").at("Staking").tap("Another point");
+    hand.at("Stake points").tap("Cancel").at({}).tap("Staking…").at("Staking").tap("Another point").at("Stake points");
     hand.until("the offset to be there", [this] {
         const auto fields = bench.frame.pages().top()->findChildren<QLineEdit *>();
         return std::ranges::any_of(fields,

@@ -102,9 +102,9 @@ void CT2DialogBar::refresh()
     const bool isChosen
         = tool && !(isPlainMode(m_instruments.mode()) && instrument.isConnected() && instrument.whyNot(tool->want()));
     const QString mode = CLoadStr(text::BarNoMode), name = isChosen ? tool->caption() : mode;
-    // Where it leads to the other modes, it says so.
-    const bool leadsToModes = isChosen && tool->choices().empty() && name != mode;
-    m_modeButton->setText(leadsToModes ? name + u'\n' + mode : name);
+    // Where it leads to the other modes, it says so, and so it does where it leads to what this mode offers.
+    const bool hasChoices = isChosen && !tool->choices().empty();
+    m_modeButton->setText(hasChoices ? name + u'…' : name == mode ? name : name + u'\n' + mode);
     m_modeButton->setAccessibleName(name);
     // What a method holds can be seen and stored while the line is down.
     m_modeButton->setEnabled(instrument.isConnected() || (tool && !tool->choices().empty()));

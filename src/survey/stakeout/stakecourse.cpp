@@ -337,7 +337,8 @@ void StakeCourse::navigate()
 
 // ---- Storing
 
-QString StakeCourse::caption() const { return CLoadStr(text::StkStake); }
+// Not what a button would do: this one leads to the next point, or to the end.
+QString StakeCourse::caption() const { return CLoadStr(text::StkUnderWay); }
 
 std::vector<MeasureTool::Choice> StakeCourse::choices()
 {
