@@ -11,7 +11,11 @@
 
 namespace {
 
-const QString &keyOf(const LastStake &stake) { return stake.name.isEmpty() ? stake.marked : stake.name; }
+QString keyOf(const LastStake &stake)
+{
+    const QString &known = stake.name.isEmpty() ? stake.marked : stake.name;
+    return known.isEmpty() ? QString::number(stake.station, 'f', 3) : known;
+}
 
 } // namespace
 
@@ -108,13 +112,14 @@ bool StakeWatch::standsAgain(const LastStake &stake, const QHash<QString, Former
         || !isAtPlaceInPlan(moveOf(stake.design, moved), moveOf(stake.name, moved));
 }
 
-/// One that was only recorded moves without a sign.
+/// One that was only recorded moves without a sign, so each step may have moved it. Beside a road it is known by its
+/// station.
 bool StakeWatch::concerns(const LastStake &stake, const QHash<QString, Former> &moved) const
 {
     const auto hasStayed
         = [&](const QString &ofLine) { return !isAtPlaceInPlan(moveOf(ofLine, moved), moveOf(stake.name, moved)); };
-    if (stake.name.isEmpty() && !stake.design.isEmpty())
-        return isDone(stake.design);
+    if (stake.name.isEmpty())
+        return stake.design.isEmpty() ? isDefined(stake.station) : isDone(stake.design);
     if (stake.isRedesigned && m_hasNewRoads)
         return true;
     if (!stake.design.isEmpty())

@@ -254,6 +254,33 @@ TEST_F(Watch, AStakeOnALineThatWasOnlyRecordedIsKnownByItsStation)
     EXPECT_EQ(takeTold(), "These stakes stand off their design: stake 0+050.000 by 0.500m. Stake again.");
 }
 
+TEST_F(Watch, AStakeOfARoadThatWasOnlyRecordedIsToldWhenItsSetupIsCorrected)
+{
+    add("1", 1150, 1950, 100);
+    job.orientation.SetOccupiedPoint("1");
+    job.orientation.backsightShot = {0, 90, 0, 2};
+    job.orientation.instrumentHeight = 1.5;
+    job.orientation.azimuthSet = job.orientation.observationSet = job.orientation.heightSet = true;
+    points.raw().WriteSetupCheck();
+    StakeTarget edge
+        = *StakeTarget::onLine(*StakeLine::ofPath({{{{1100, 2000, 100}}, {{1200, 2000, 100}}}}, 0, 1), 50, 0);
+    edge.isRoad = true;
+    edge.recipe = "{\"road\":\"A, B\"}";
+    const auto stakeAt = [&](double north) { // by the shot as it is now
+        const Pnt staked(1150, 2000, 100);
+        writeStake(points.raw(), job, RecordStakeResult(staked, Guide(edge), {}, job.units),
+            {.place = staked, .shot = sightTo({1150, 2000 + north, 100}, 2, job)});
+    };
+    stakeAt(0.01);
+    correct({}, {});
+    EXPECT_EQ(takeTold(), "");
+    stakeAt(0.4);
+    correct({}, {});
+    EXPECT_EQ(takeTold(), "These stakes stand off their design: stake 0+050.000 by 0.400m. Stake again.");
+    correct({}, {});
+    EXPECT_EQ(takeTold(), "") << "it was told";
+}
+
 TEST_F(Watch, WhatWasStakedFromMeasuredPointsIsComputedAnewWithItsStake)
 {
     const auto measure = [this](const QString &name, const PntXYZ &place) {
