@@ -121,7 +121,7 @@ TEST_P(Boundary, AnAreaIsOutlinedByPointsAndCut)
     hand.enter("Area to keep", "1000000000").tap("Compute").see("No line through this corner").tap("Continue");
     const double whole = 5600 + 100 * std::numbers::pi;
     const double perLargeUnit = (isInFeet() ? 43560 : 10000) * scale() * scale();
-    const auto wanted = [&](double area) { return QString::number(area / perLargeUnit, 'f', 12); };
+    const auto wanted = [&](double area) { return QString::number(2 * area / perLargeUnit, 'f', 12) + "/2"; };
     hand.select("Unit", isInFeet() ? "US survey acres" : "Hectares").enter("Area to keep", wanted(whole - 500));
     hand.tap("Compute").see("That is the piece with B, C, D").tap("Continue").picture("area-hinge").tap("Store");
     storeAs("H");

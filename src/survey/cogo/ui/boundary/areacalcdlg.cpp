@@ -348,7 +348,10 @@ std::optional<AreaCut> CAreaCalcDlg::cutInDirection(double azimuth, double targe
 
 void CAreaCalcDlg::OnCompute()
 {
-    const double typed = m_target->text().toDouble();
+    const CSurveyUtility &units = m_bench.units;
+    // Half of the area above is typed as 4973.1/2; in metres, where nothing is feet and inches.
+    const double typed
+        = units.RecallDistance(m_target->text(), unit::Metre, unit::Metre, false, nullptr, false).value_or(0);
     if (!(typed > 0) || !std::isfinite(typed)) {
         CPrompt(title()).ShowMessage(CLoadStr(text::AreaTargetNeeded));
         return form()->refuse(m_target);
@@ -356,7 +359,6 @@ void CAreaCalcDlg::OnCompute()
     double azimuth = undefined;
     if (isByDirection() && !m_direction->readInto(azimuth))
         return;
-    const CSurveyUtility &units = m_bench.units;
     const int own = units.GetAreaUnitFor(), chosen = m_unit->GetSelectedData();
     const double target = units.ConvertArea(typed, chosen, own);
     m_cut = isByDirection() ? cutInDirection(azimuth, target)
