@@ -104,7 +104,13 @@ QString remarkOnSystem(const JobState &job)
     const geodesy::SystemEntry *system = geodesy::SystemTable::predefined().find(key);
     const int wording
         = IsIdentity(job.station.localization) ? text::ExchangeSystemNotHeld : text::ExchangeFittedSystemNotHeld;
-    return CLoadStr(wording).arg(system ? systemNumbers(*system) : key);
+    QString named = system ? systemNumbers(*system) : key;
+    // The register has a number of its own for a grid in feet.
+    const int code = CSurveyUtility::GetUnitCode(job.units.GetDistanceUnits());
+    const auto length = Units::forLengthUnit(code);
+    if (system && system->epsg && !system->isGeographic && length && code != unit::Metre)
+        named = CLoadStr(text::ExchangeSystemInFeet).arg(named, length->getLinearLongDesc());
+    return CLoadStr(wording).arg(named);
 }
 
 QString remarkOnUnit(const CSurveyUtility &units)

@@ -147,7 +147,10 @@ TEST_F(Exports, ShapefilesHoldArcsAsChordsAndLeaveTheProjectAlone)
     DBFClose(rows);
 
     ASSERT_TRUE(coding.figures().DeleteFigure(*coding.figures().figures().front()));
-    ASSERT_TRUE(exportShapes().isDone());
+    project.job().units.SetDistanceUnits(unit::UsFoot);
+    const ExchangeOutcome inFeet = exportShapes();
+    ASSERT_TRUE(inFeet.isDone());
+    EXPECT_THAT(inFeet.text().toStdString(), HasSubstr(", but in US survey feet")) << "the number means metres";
     EXPECT_FALSE(QFile::exists(file("Shapefiles/Job7_PolyLine.shp")));
 }
 
