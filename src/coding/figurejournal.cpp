@@ -66,8 +66,6 @@ struct Journal {
     static std::optional<Journal> read(QIODevice &file);
     /// The points are as they were before the step.
     bool isLeftOver(const CSvPnts &points) const;
-    /// Those of both sides count: a figure that the step was to remove may be there still.
-    Figures present(const CFigures &figures) const;
 };
 
 std::optional<Journal> Journal::read(QIODevice &file)
@@ -96,19 +94,6 @@ bool Journal::isLeftOver(const CSvPnts &points) const
     if (gone.isEmpty())
         return !step.witness.isEmpty() && step.isUnchanged(points.pointRecord(step.witness));
     return std::ranges::all_of(gone, [&points](const QString &name) { return points.PointExists(name); });
-}
-
-Figures Journal::present(const CFigures &figures) const
-{
-    Figures present;
-    for (const QByteArray &side : {after, before}) {
-        for (const auto &figure : unpacked(side)) {
-            const figure_rec *same = figures.FindFigureById(figure->id);
-            if (same && std::ranges::find(present, same) == present.end())
-                present.push_back(same);
-        }
-    }
-    return present;
 }
 
 } // namespace
@@ -149,7 +134,7 @@ std::optional<Failure> CFigures::writeJournal(const std::vector<PointNews> &news
     if (!news.empty() && news.front().kind == PointNews::Deleted && !news.front().isUndo) {
         for (Deletion &earlier : m_deletions)
             earlier.isBack = false; // its points may be among those that go
-        m_deletions.push_front({bytes});
+        m_deletions.push_front({gone, packed(before), packed(after)});
         m_deletions.resize(std::min(m_deletions.size(), mostDeletions));
     }
     return writeWholeFile(journalPath(), bytes);
@@ -161,6 +146,17 @@ void CFigures::removeJournal()
         QFile::remove(journalPath());
 }
 
+std::vector<const figure_rec *> CFigures::presentOf(const QByteArray &figures) const
+{
+    Figures present;
+    for (const auto &figure : unpacked(figures)) {
+        const figure_rec *same = FindFigureById(figure->id);
+        if (same && std::ranges::find(present, same) == present.end())
+            present.push_back(same);
+    }
+    return present;
+}
+
 bool CFigures::settleJournal()
 {
     QFile file(journalPath());
@@ -168,7 +164,8 @@ bool CFigures::settleJournal()
         return true;
     const auto journal = Journal::read(file);
     const bool isLeftOver = journal && journal->isLeftOver(m_points);
-    const Figures present = isLeftOver ? journal->present(*this) : Figures();
+    // Those of both sides count: a figure that the step was to remove may be there still.
+    const Figures present = isLeftOver ? presentOf(journal->after + journal->before) : Figures();
     bool isSettled = true;
     // The file may have outlived its step by a loss of power. Then the figures have gone on since.
     if (isLeftOver && packed(present) == journal->after)
@@ -189,11 +186,10 @@ bool CFigures::putBack(const std::vector<const figure_rec *> &present, const QBy
     for (auto &figure : unpacked(before)) {
         for (PathVertex &vertex : figure->vertices)
             m_points.GetPointRecord(vertex.point, vertex.point.name);
-        const int id = figure->id, index = figure->index;
-        figure_rec *restored = add(std::move(figure), id);
+        const int id = figure->id, index = formerIndex(figure->code, figure->index);
+        figure_rec *restored = add(std::move(figure), id, index);
         if (!restored)
             continue;
-        restored->index = index;
         const auto isHere = [restored](const PathVertex &vertex) { return restored->hasPoint(vertex.point.name); };
         if (!m_active && (isDrawn ? std::ranges::all_of(drawn, isHere) : id == emptied))
             m_active = restored;
@@ -204,17 +200,40 @@ bool CFigures::putBack(const std::vector<const figure_rec *> &present, const QBy
 void CFigures::RejoinPoints(const QStringList &points)
 {
     const auto isBack = [&](const QString &name) { return points.contains(name) && m_points.PointExists(name); };
+    const auto isWhole = [this](const auto &line) {
+        return std::ranges::all_of(
+            line->vertices, [this](const PathVertex &vertex) { return m_points.PointExists(vertex.point.name); });
+    };
     bool isLaterGone = false;
     for (auto deletion = m_deletions.begin(); deletion != m_deletions.end();) {
-        QBuffer bytes(&deletion->journal);
-        bytes.open(QIODevice::ReadOnly);
-        const auto journal = Journal::read(bytes);
-        deletion->isBack = journal && (deletion->isBack || std::ranges::all_of(journal->gone, isBack));
-        const Figures present = deletion->isBack ? journal->present(*this) : Figures();
-        const bool isUnchanged = deletion->isBack && packed(present) == journal->after;
+        deletion->isBack |= std::ranges::all_of(deletion->gone, isBack);
+        const bool isComplete = deletion->isBack && std::ranges::all_of(unpacked(deletion->before), isWhole);
+        const Figures present = presentOf(deletion->after);
+        const bool isUnchanged = isComplete && packed(present) == deletion->after;
         if (isUnchanged)
-            putBack(present, journal->before);
-        isLaterGone |= !deletion->isBack;
+            putBack(present, deletion->before);
+        isLaterGone |= !isComplete;
         deletion = isUnchanged || !isLaterGone ? m_deletions.erase(deletion) : std::next(deletion);
     }
+}
+
+/// Its deleted points may come back, and bring the line with them.
+void CFigures::leaveFigure()
+{
+    SetActiveFigure(0);
+    for (const int id : std::exchange(m_rests, {})) {
+        figure_rec *rest = m_byId.value(id);
+        if (!rest || rest->vertices.size() != 1)
+            continue;
+        for (Deletion &deletion : m_deletions) {
+            auto others = unpacked(deletion.after);
+            std::erase_if(others, [id](const auto &line) { return line->id == id; });
+            Figures left;
+            for (const auto &line : others)
+                left.push_back(line.get());
+            deletion.after = packed(left);
+        }
+        drop(*rest);
+    }
+    finish();
 }

@@ -770,6 +770,9 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
     }
     if (active && !m_active)
         m_emptied = active;
+    const bool isDeletion = !news.empty() && news.front().kind == PointNews::Deleted && !news.front().isUndo;
+    if (isDeletion && m_active && m_active->vertices.size() == 1 && m_step.contains(m_active))
+        m_rests.insert(m_active->id);
     movePoints(news);
     followCodes(news);
     auto failure = addWaiting();

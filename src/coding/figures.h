@@ -210,6 +210,8 @@ public:
     // The figure that the next points lengthen
     const figure_rec *activeFigure() const { return m_active; }
     void SetActiveFigure(int id);
+    /// No line is being drawn any more. One that has lost all points but one is none then.
+    void leaveFigure();
     void MakeCurrentFigure(const figure_rec &figure) { SetActiveFigure(figure.id); }
     /// The vertex picked last, for the line command bar.
     FigureVertex pickedVertex() const { return vertex(m_picked); }
@@ -333,6 +335,8 @@ private:
     void removeJournal();
     bool settleJournal();
     bool putBack(const std::vector<const figure_rec *> &present, const QByteArray &before);
+    std::vector<const figure_rec *> presentOf(const QByteArray &figures) const;
+    int formerIndex(const QString &code, int index) const;
 
     // The table
     [[nodiscard]] std::optional<Failure> writeStep(const Step &step);
@@ -385,10 +389,12 @@ private:
     std::vector<figure_rec *> m_movedFigures;
     bool m_hasJournal = false;
     struct Deletion {
-        QByteArray journal;
+        QStringList gone; ///< points
+        QByteArray before, after; ///< the lines that it changed
         bool isBack = false; ///< its points are, but a later deletion has changed their lines and is not yet
     };
     std::deque<Deletion> m_deletions; // newest first
+    QSet<int> m_rests; // lines with a single point left, which was kept to go on from
     bool m_hasLostLine = false; // a point was to be joined while the table could not be used
     bool m_isCollecting = false;
     bool m_isFull = false; // the step needs more figures than a project can have

@@ -65,6 +65,14 @@ void CFigures::withdraw(figure_rec &line, const LineStep &step)
     }
 }
 
+/// That of a line which is back, unless another has got it meanwhile.
+int CFigures::formerIndex(const QString &code, int index) const
+{
+    const bool isFree = std::ranges::none_of(
+        m_figures, [&](const auto &other) { return other->code == code && other->index == index; });
+    return isFree ? index : NextIndexForCode(code);
+}
+
 /// Lines may have been cut or reversed since, so their vertices tell which they are.
 void CFigures::takeBackCodes(const LineStep &step)
 {
@@ -81,9 +89,7 @@ void CFigures::takeBackCodes(const LineStep &step)
         const figure_rec *was = line->vertices.empty() ? nullptr : before.value(line->vertices.front().id);
         if (!was || line->code != step.codes[was->id])
             continue;
-        const bool isFree = std::ranges::none_of(
-            m_figures, [was](const auto &other) { return other->code == was->code && other->index == was->index; });
-        recode(*line, was->code, was->name, isFree ? was->index : NextIndexForCode(was->code));
+        recode(*line, was->code, was->name, formerIndex(was->code, was->index));
     }
 }
 

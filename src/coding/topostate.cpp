@@ -351,7 +351,7 @@ void TopoState::SetSelectionMode(int mode)
     const bool draws = mode == DrawLine || mode == DrawSpline || mode == DrawArcThrough;
     m_mode = draws ? mode : int(NoLineCommand);
     if (!draws)
-        m_figures.SetActiveFigure(0);
+        m_figures.leaveFigure();
     m_figures.ShowActiveFigure(currentVertex());
     emit changed();
 }

@@ -149,6 +149,20 @@ TEST_F(Figures, RunThroughDeletedPointsAgainInWhateverOrderTheyComeBack)
     }
 }
 
+TEST_F(Figures, ALineOfTwoPointsIsBackWithBothOfThem)
+{
+    draw("1-2");
+    for (const QString &name : {QStringLiteral("2"), QStringLiteral("1")})
+        ASSERT_TRUE(points.DeletePoint(name, false));
+    draw("3-4-5"); // may get its number
+    for (const QString &name : {QStringLiteral("2"), QStringLiteral("1")}) {
+        EXPECT_EQ(drawn().size(), 1) << "before " << qPrintable(name);
+        put(name, name.toInt() * 10, 0);
+        figures.RejoinPoints({name});
+    }
+    EXPECT_EQ(drawn(), QStringList({"KERB:1 3-4-5", "KERB:2 1-2"}));
+}
+
 TEST_F(Figures, FollowRenamedAndMovedPoints)
 {
     const figure_rec *ring = draw("1-2-3-1");

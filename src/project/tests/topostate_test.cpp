@@ -260,6 +260,12 @@ constexpr Steps days[] = {
     {"FENCE - . . TREE past . GATE . . FENCE . GATE .", "FENCE:1 1-2-7"},
     {"FENCE - . . TREE past KERB . . FENCE .", "FENCE:1 1-2-6|KERB:1 4-5"},
     {"FENCE - . . TREE past GATE - . . FENCE .", "FENCE:1 1-2-6|GATE:1 4-5"},
+    // A single point that is left of a line is one to go on from, but no line.
+    {"FENCE - . . lose2 .", "FENCE:1 1-3"},
+    {"FENCE - . . lose2 GATE new FENCE .", "FENCE:1 1-4|GATE:1 3"},
+    {"FENCE - . . lose2 -", ""},
+    {"FENCE - . . lose2 - FENCE - . . back2", "FENCE:1 3-4|FENCE:2 1-2"},
+    {"FENCE - . . . lose2 - FENCE - . . back2", "FENCE:1 4-5|FENCE:2 1-2-3"},
     // The line that the power cut interrupted goes on with a line button, or with its code.
     {"FENCE - . . TREE past cut - .", "FENCE:1 1-2-4"},
     {"FENCE ~ . . TREE past cut FENCE .", "FENCE:1 1~2~4"},
@@ -293,6 +299,12 @@ struct TopoSteps : Topo, testing::WithParamInterface<Steps> {
     {
         if (const auto button = QStringLiteral("-~(").indexOf(step); button >= 0)
             return topo.ToggleSelectionMode(std::array{DrawLine, DrawSpline, DrawArcThrough}[std::size_t(button)]);
+        if (step == "lose2")
+            return (void)points.DeletePoint("2", false);
+        if (step == "back2") {
+            put("2", 10, 2);
+            return figures.RejoinPoints({"2"});
+        }
         if (step == "cut")
             return cutPower();
         if (step == "undo")
