@@ -227,6 +227,7 @@ std::optional<Failure> readLastStakes(CSvPnts &points, const CSurveyUtility &uni
         found.marked = marked;
         found.isEarlier = stake->isEarlier;
         found.station = stake->station;
+        found.wording = stake->design.code;
         found.fill = stake->elevationDifference;
         if (found.isLeft) { // an older stake may stand where the point lies again
             const bool wasBeside = stake->design.code.contains(QStringLiteral("; ")); // where by now is not known

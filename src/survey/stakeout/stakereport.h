@@ -57,6 +57,7 @@ struct LastStake {
     bool followsLine = false; ///< it is compared with that line as its points lie by now
     bool isRedesigned = false; ///< its road has been changed since
     double station = undefined; ///< beside a line or a road
+    QString wording = {}; ///< of what it was staked to, such as a surface
     bool isLeft = false; ///< its design point was moved away from it
     bool isEarlier = false; ///< its row is in the cut sheet of the raw data file before
     double runPerRise = 0; ///< of a slope stake: so far its place moves when it turns out to lie higher by 1

@@ -14,7 +14,15 @@ namespace {
 QString keyOf(const LastStake &stake)
 {
     const QString &known = stake.name.isEmpty() ? stake.marked : stake.name;
-    return known.isEmpty() ? QString::number(stake.station, 'f', 3) : known;
+    return known.isEmpty() ? stake.wording + QString::number(stake.station, 'f', 3) : known;
+}
+
+QString shownName(const LastStake &stake, const CSurveyUtility &units)
+{
+    if (!stake.design.isEmpty())
+        return stake.design;
+    const QString peg = stake.name.isEmpty() ? units.FormatDistance(stake.station, true) : stake.name;
+    return peg.isEmpty() ? stake.wording : CLoadStr(text::StkStakeNamed).arg(peg);
 }
 
 } // namespace
@@ -29,11 +37,9 @@ QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CS
 {
     QStringList off, inHeight, earlierInHeight;
     for (const LastStake &stake : wrong) {
-        const QString peg = stake.name.isEmpty() ? units.FormatDistance(stake.station, true) : stake.name;
-        const QString name = stake.design.isEmpty() ? CLoadStr(text::StkStakeNamed).arg(peg) : stake.design;
         const StakeFault fault = faultOf(stake, tolerance);
         QStringList &alike = fault.isOff ? off : stake.isEarlier ? earlierInHeight : inHeight;
-        alike << CLoadStr(text::StkOffEntry).arg(name, units.FormatDistance(std::abs(fault.by)));
+        alike << CLoadStr(text::StkOffEntry).arg(shownName(stake, units), units.FormatDistance(std::abs(fault.by)));
     }
     QStringList parts;
     if (!off.isEmpty())
@@ -112,14 +118,13 @@ bool StakeWatch::standsAgain(const LastStake &stake, const QHash<QString, Former
         || !isAtPlaceInPlan(moveOf(stake.design, moved), moveOf(stake.name, moved));
 }
 
-/// One that was only recorded moves without a sign, so each step may have moved it. Beside a road it is known by its
-/// station.
+/// One that was only recorded moves without a sign, so each step may have moved it.
 bool StakeWatch::concerns(const LastStake &stake, const QHash<QString, Former> &moved) const
 {
     const auto hasStayed
         = [&](const QString &ofLine) { return !isAtPlaceInPlan(moveOf(ofLine, moved), moveOf(stake.name, moved)); };
     if (stake.name.isEmpty())
-        return stake.design.isEmpty() ? isDefined(stake.station) : isDone(stake.design);
+        return stake.design.isEmpty() || isDone(stake.design);
     if (stake.isRedesigned && m_hasNewRoads)
         return true;
     if (!stake.design.isEmpty())

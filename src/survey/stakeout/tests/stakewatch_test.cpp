@@ -254,7 +254,7 @@ TEST_F(Watch, AStakeOnALineThatWasOnlyRecordedIsKnownByItsStation)
     EXPECT_EQ(takeTold(), "These stakes stand off their design: stake 0+050.000 by 0.500m. Stake again.");
 }
 
-TEST_F(Watch, AStakeOfARoadThatWasOnlyRecordedIsToldWhenItsSetupIsCorrected)
+TEST_F(Watch, AStakeThatWasOnlyRecordedIsToldWhenItsSetupIsCorrected)
 {
     add("1", 1150, 1950, 100);
     job.orientation.SetOccupiedPoint("1");
@@ -266,19 +266,28 @@ TEST_F(Watch, AStakeOfARoadThatWasOnlyRecordedIsToldWhenItsSetupIsCorrected)
         = *StakeTarget::onLine(*StakeLine::ofPath({{{{1100, 2000, 100}}, {{1200, 2000, 100}}}}, 0, 1), 50, 0);
     edge.isRoad = true;
     edge.recipe = "{\"road\":\"A, B\"}";
-    const auto stakeAt = [&](double north) { // by the shot as it is now
+    const struct {
+        const char *name;
+        StakeTarget target;
+        PntXYZ movedBy; // since it was set
+        const char *told;
+    } rows[] = {{"right", edge, {0, 0.01, 0}, ""},
+        {"a wrong backsight", edge, {0, 0.4, 0},
+            "These stakes stand off their design: stake 0+050.000 by 0.400m. Stake again."},
+        {"told before", edge, {0, 0.4, 0}, ""},
+        {"a wrong instrument height", StakeTarget::ofElevation(100), {0, 0, 0.1},
+            "Cut or fill is marked wrong on these stakes: Elevation 100.000m by 0.100m. The cut sheet has the right "
+            "ones."}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
         const Pnt staked(1150, 2000, 100);
-        writeStake(points.raw(), job, RecordStakeResult(staked, Guide(edge), {}, job.units),
-            {.place = staked, .shot = sightTo({1150, 2000 + north, 100}, 2, job)});
-    };
-    stakeAt(0.01);
-    correct({}, {});
-    EXPECT_EQ(takeTold(), "");
-    stakeAt(0.4);
-    correct({}, {});
-    EXPECT_EQ(takeTold(), "These stakes stand off their design: stake 0+050.000 by 0.400m. Stake again.");
-    correct({}, {});
-    EXPECT_EQ(takeTold(), "") << "it was told";
+        writeStake(points.raw(), job, RecordStakeResult(staked, Guide(row.target), {}, job.units),
+            {.place = staked,
+                .shot
+                = sightTo({staked.x + row.movedBy.x, staked.y + row.movedBy.y, staked.z + row.movedBy.z}, 2, job)});
+        correct({}, {});
+        EXPECT_EQ(takeTold(), row.told);
+    }
 }
 
 TEST_F(Watch, WhatWasStakedFromMeasuredPointsIsComputedAnewWithItsStake)
