@@ -262,7 +262,12 @@ TEST_P(Boundary, TheOffsetBarIsReachedFromPointsMenuAndKey)
         .see("offset " + shown(60));
     hand.then([this] { bench.points.DeletePoint("E", false); }).see("no longer there").tap("Done");
     hand.then([this] { bench.keys.RunAction(KeyId::StationOffset, 0, bench.frame.GetBarMode()); }).tap("Cancel");
-    hand.menu("Calculations", "Parallel, point to line").tapMap(at(0, 30)).tap("Take").tap("Done").at("Menu").tap("Map");
+    hand.menu("Calculations", "Parallel, point to line")
+        .tapMap(at(0, 30))
+        .tap("Take")
+        .tap("Done")
+        .at("Menu")
+        .tap("Map");
     ASSERT_TRUE(program.run());
 }
 
