@@ -350,17 +350,28 @@ QString ProjectCoordSys::doubtAbout(const scene::Box &area) const
                      : CLoadStr(text::AreaOutsideSystem).arg(GetProjectSystem().systemKey);
 }
 
+std::optional<FileAxes> ProjectCoordSys::axesThatFit(const scene::Box &area) const
+{
+    constexpr FileAxes ways[] = {{.hasOtherSigns = true}, {.isExchanged = true}, {true, true}};
+    const auto fits = [&](const FileAxes &axes) { return doubtAbout(axes.inProject(area)).isEmpty(); };
+    const auto way = doubtAbout(area).isEmpty() ? std::end(ways) : std::ranges::find_if(ways, fits);
+    return way == std::end(ways) ? std::nullopt : std::optional(*way);
+}
+
 bool ProjectCoordSys::fitsWithOtherSigns(const scene::Box &area) const
 {
-    const scene::Box turned{{-area.high.x, -area.high.y, area.low.z}, {-area.low.x, -area.low.y, area.high.z}};
-    return !doubtAbout(area).isEmpty() && doubtAbout(turned).isEmpty();
+    return axesThatFit(area) == FileAxes{.hasOtherSigns = true};
 }
 
 QString ProjectCoordSys::warningAbout(const scene::Box &area) const
 {
     const QString doubt = doubtAbout(area);
-    return doubt.isEmpty() ? QString()
-                           : doubt + CLoadStr(fitsWithOtherSigns(area) ? text::AreaOtherSigns : text::AreaWayOut);
+    const auto axes = axesThatFit(area);
+    const int way = !axes      ? text::AreaWayOut
+        : !axes->hasOtherSigns ? text::AreaExchanged
+        : axes->isExchanged    ? text::AreaExchangedOtherSigns
+                               : text::AreaOtherSigns;
+    return doubt.isEmpty() ? QString() : doubt + CLoadStr(way);
 }
 
 bool ProjectCoordSys::confirmArea(const QString &title, const scene::Box &area)

@@ -6,6 +6,7 @@
 #include "coordsys/projectposition.h"
 #include "job/reduction.h"
 #include "kit/scene/geometry3d.h"
+#include "project/fileaxes.h"
 #include "project/projectsession.h"
 
 #include <functional>
@@ -55,8 +56,8 @@ public:
     /// What speaks against taking in what lies there: it is far from the project's points or, before it has any,
     /// outside the area of its coordinate system. Empty when nothing does.
     QString doubtAbout(const scene::Box &area) const;
-    /// In doubt: with both signs changed nothing speaks against it. Land registries write coordinates that count to the
-    /// south and west as positive numbers.
+    /// In doubt: counted in this way nothing speaks against it.
+    std::optional<FileAxes> axesThatFit(const scene::Box &area) const;
     bool fitsWithOtherSigns(const scene::Box &area) const;
     /// The doubt, and what to look at.
     QString warningAbout(const scene::Box &area) const;

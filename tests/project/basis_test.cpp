@@ -517,7 +517,7 @@ TEST_F(Basis, WhatLiesFarAwayGoesInOnlyByTheSurveyorsWord)
     EXPECT_EQ(asks({at.x + 9000, at.y}, {at.x + 9100, at.y + 50}), "");
     EXPECT_EQ(asks({0, 0}, at), "") << "a drawing with a stray shape";
     EXPECT_NE(asks(swapped, {swapped.x + 50, swapped.y}).find("km from"), std::string::npos);
-    EXPECT_EQ(asks(swapped, swapped).find("signs"), std::string::npos);
+    EXPECT_NE(asks(swapped, swapped).find("With northing and easting exchanged it fits"), std::string::npos);
     EXPECT_NE(asks({-at.x, -at.y}, {50 - at.x, -at.y}).find("With both signs changed it fits"), std::string::npos);
 
     ASSERT_TRUE(site.project.CreateProject(home.filePath("Empty")));
@@ -529,7 +529,8 @@ TEST_F(Basis, WhatLiesFarAwayGoesInOnlyByTheSurveyorsWord)
     ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"S-JTSK.KROVAK-EN", noGeoid, {}}));
     EXPECT_EQ(asks({-743300, -1043500}, {-743200, -1043400}), "");
     EXPECT_NE(asks({743200, 1043400}, {743300, 1043500}).find("With both signs changed it fits"), std::string::npos);
-    EXPECT_EQ(asks({1043400, 743200}, {1043500, 743300}).find("signs"), std::string::npos);
+    EXPECT_NE(asks({1043400, 743200}, {1043500, 743300}).find("exchanged and both signs changed"), std::string::npos);
+    EXPECT_NE(asks({10, 20}, {30, 40}).find("Check the order"), std::string::npos);
 }
 
 TEST_F(Basis, TheQuestionAboutTheScaleLeavesTheOtherUnitsAlone)

@@ -212,13 +212,12 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
     const bool wasSeen
         = before != m_layers.end() && (before->unreadState || std::ranges::any_of(before->children, isDrawn));
     layer->lengthUnit = wasSeen ? before->lengthUnit : RecTree::asFileSays;
+    layer->axes = wasSeen ? before->axes : FileAxes();
     const ExchangeOutcome outcome = load(*layer, std::nullopt, progress);
     if (!outcome.isDone())
         return outcome;
-    if (!replaces && !mayTake(LayerExtents(*layer))) {
-        const auto failure = takeAway(*layer);
-        return failure ? ExchangeOutcome::failed(*failure) : ExchangeOutcome::cancelled();
-    }
+    if (const ExchangeOutcome settled = replaces ? ExchangeOutcome() : settleArea(*layer, progress); !settled.isDone())
+        return settled;
     if (replaces) {
         if (layer->kind != RecTree::Picture)
             layer->takeState(earlier->state());
@@ -234,17 +233,40 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
     return outcome;
 }
 
+/// The surveyor says whether a new layer may lie where it does, and where a drawing lies instead.
+ExchangeOutcome BackgroundLayers::settleArea(RecTree &layer, const ExchangeProgress &progress)
+{
+    const scene::Box area = LayerExtents(layer);
+    const auto axes = layer.kind == RecTree::DxfFile ? axesOf(area)
+        : mayTake(area)                              ? std::optional(FileAxes())
+                                                     : std::nullopt;
+    RecTree turned = layer;
+    turned.axes = layer.axes.followedBy(axes.value_or(FileAxes()));
+    const ExchangeOutcome outcome = !axes ? ExchangeOutcome::cancelled()
+        : turned.axes == layer.axes       ? ExchangeOutcome()
+                                          : readAgain(layer, turned, progress);
+    const auto failure = outcome.isDone() ? std::nullopt : takeAway(layer);
+    return failure ? ExchangeOutcome::failed(*failure) : outcome;
+}
+
+ExchangeOutcome BackgroundLayers::readAgain(RecTree &drawing, const RecTree &changed, const ExchangeProgress &progress)
+{
+    RecTree now = changed;
+    now.children.clear();
+    ExchangeOutcome outcome = load(now, changed.state(), progress);
+    if (outcome.isDone())
+        drawing = std::move(now);
+    return outcome;
+}
+
 ExchangeOutcome BackgroundLayers::changeUnit(RecTree &drawing, int lengthUnit, const ExchangeProgress &progress)
 {
     const bool isOfProject = lengthUnit == CSurveyUtility::GetUnitCode(m_project.job().units.GetDistanceUnits());
     RecTree changed = drawing;
     changed.lengthUnit = isOfProject ? int(unit::Display) : lengthUnit;
-    const QString state = changed.state();
-    changed.children.clear();
-    const ExchangeOutcome outcome = load(changed, state, progress);
+    const ExchangeOutcome outcome = readAgain(drawing, changed, progress);
     if (!outcome.isDone())
         return outcome;
-    drawing = std::move(changed);
     emit m_project.designChanged(); // one of its lines may be staked
     apply();
     return outcome;
@@ -294,7 +316,7 @@ ExchangeOutcome BackgroundLayers::loadDxf(RecTree &layer, const ExchangeProgress
             layer.lengthUnit = unitOf(drawing, remark);
         return m_project.job().units.ConvertDistance(1, layer.lengthUnit, unit::Display);
     };
-    ExchangeOutcome outcome = m_dxfLayers->ImportDxf(layer.file, progress, factorOf);
+    ExchangeOutcome outcome = m_dxfLayers->ImportDxf(layer.file, progress, factorOf, layer.axes);
     outcome.remark(remark);
     for (const DXFObjectQM *read : m_dxfLayers->layersOf(layer.file))
         layer.children.push_back({.kind = RecTree::DxfLayer,

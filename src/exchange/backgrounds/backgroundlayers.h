@@ -54,6 +54,9 @@ public:
 
     /// Asked before a new layer is taken in.
     AreaCheck mayTake = [](const scene::Box &) { return true; };
+    /// The same for a drawing, which may count in another way than it seemed to; nothing to leave it out.
+    std::function<std::optional<FileAxes>(const scene::Box &area)> axesOf
+        = [](const scene::Box &) { return FileAxes(); };
     /// The same without a question to the surveyor.
     AreaCheck fits = [](const scene::Box &) { return true; };
 
@@ -72,6 +75,8 @@ private:
     ExchangeOutcome load(RecTree &layer, const std::optional<QString> &state, const ExchangeProgress &progress);
     ExchangeOutcome loadDxf(RecTree &layer, const ExchangeProgress &progress);
     int unitOf(const DxfDrawing &drawing, QString &remark) const;
+    ExchangeOutcome readAgain(RecTree &drawing, const RecTree &changed, const ExchangeProgress &progress);
+    ExchangeOutcome settleArea(RecTree &layer, const ExchangeProgress &progress);
     ExchangeOutcome loadLandXml(RecTree &layer, bool isNew, const ExchangeProgress &progress);
     ExchangeOutcome loadPicture(RecTree &layer, bool isNew, const ExchangeProgress &progress);
     [[nodiscard]] std::optional<Failure> takeAway(const RecTree &layer);

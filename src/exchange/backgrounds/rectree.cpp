@@ -13,6 +13,7 @@ const QString noCodeField = QStringLiteral("%2Cno code");
 // Nor does the name of a layer begin like this, since its % is written as %25.
 const QString zeroMeansNone = QStringLiteral("%none"), zeroIsHeight = QStringLiteral("%zero");
 const QString unitField = QStringLiteral("%unit"); // with its number behind it
+const QString exchangedAxes = QStringLiteral("%exchanged"), otherSigns = QStringLiteral("%signs");
 
 QString fieldOf(const RecTree &child)
 {
@@ -61,6 +62,10 @@ QString RecTree::state() const
         fields << QString::number(textOn);
     if (kind == DxfFile && lengthUnit != unit::Display)
         fields << unitField + QString::number(lengthUnit);
+    if (axes.isExchanged)
+        fields << exchangedAxes;
+    if (axes.hasOtherSigns)
+        fields << otherSigns;
     if (isZeroMissing)
         fields << (*isZeroMissing ? zeroMeansNone : zeroIsHeight);
     if (kind == Picture)
@@ -93,6 +98,8 @@ void RecTree::takeState(const QString &state)
         textOn = fields.takeFirst() != u"0";
         if (const bool isNone = fields.removeAll(zeroMeansNone); isNone || fields.removeAll(zeroIsHeight))
             isZeroMissing = isNone;
+        axes.isExchanged = fields.removeAll(exchangedAxes) || axes.isExchanged;
+        axes.hasOtherSigns = fields.removeAll(otherSigns) || axes.hasOtherSigns;
         for (const auto &[known, name] : unitsOfDrawings())
             if (fields.removeAll(unitField + QString::number(known)))
                 lengthUnit = known;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kit/scene/scene.h"
+#include "project/fileaxes.h"
 #include "units/unitcodes.h"
 
 #include <QStringList>
@@ -22,6 +23,7 @@ struct RecTree {
     // Of a DXF file
     static constexpr int asFileSays = -1; // until a new one is read
     int lengthUnit = unit::Display; // of its numbers, where that is not the project's
+    FileAxes axes = {}; // by which its numbers count
     bool textOn = true;
     std::optional<bool> isZeroMissing = {}; // whether height 0 stands for none; asked when it first matters
     // Of a picture

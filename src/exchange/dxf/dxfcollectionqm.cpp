@@ -164,8 +164,8 @@ DXFObjectQM *DXFCollectionQM::AddLayer(const QString &name, const QString &file)
     return layer;
 }
 
-ExchangeOutcome DXFCollectionQM::ImportDxf(
-    const QString &path, const ExchangeProgress &progress, const std::function<double(const DxfDrawing &)> &factorOf)
+ExchangeOutcome DXFCollectionQM::ImportDxf(const QString &path, const ExchangeProgress &progress,
+    const std::function<double(const DxfDrawing &)> &factorOf, const FileAxes &axes)
 {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
@@ -173,7 +173,7 @@ ExchangeOutcome DXFCollectionQM::ImportDxf(
     DxfReader reader(file, progress);
     const ExchangeOutcome outcome = reader.read(QFileInfo(path).fileName());
     if (outcome.isDone()) {
-        reader.convertLengths(factorOf(reader.drawing()));
+        reader.convert(factorOf(reader.drawing()), axes);
         removeFile(path);
         draw(reader.drawing(), path);
     }

@@ -4,6 +4,7 @@
 #include "datamodel/surfaces.h"
 #include "exchange/outcome.h"
 #include "kit/scene/scene.h"
+#include "project/fileaxes.h"
 
 struct DxfDrawing;
 
@@ -50,7 +51,8 @@ public:
     /// then gives the factor from the file's numbers to those of the project.
     ExchangeOutcome ImportDxf(
         const QString &path, const ExchangeProgress &progress = {},
-        const std::function<double(const DxfDrawing &)> &factorOf = [](const DxfDrawing &) { return 1; });
+        const std::function<double(const DxfDrawing &)> &factorOf = [](const DxfDrawing &) { return 1; },
+        const FileAxes &axes = {});
     DXFObjectQM *AddLayer(const QString &name, const QString &file);
     std::vector<DXFObjectQM *> layersOf(const QString &file) const;
     /// Of all drawings; see DXFObjectQM.

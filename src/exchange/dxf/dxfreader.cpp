@@ -99,10 +99,10 @@ ExchangeOutcome DxfReader::read(const QString &fileName)
     return outcome;
 }
 
-void DxfReader::convertLengths(double factor)
+void DxfReader::convert(double factor, const FileAxes &axes)
 {
     for (scene::Point &point : m_drawing.points)
-        point = point * factor;
+        point = axes.inProject(point * factor);
 }
 
 QString DxfReader::failureText(const QString &fileName) const

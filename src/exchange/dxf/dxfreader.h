@@ -2,6 +2,7 @@
 
 #include "exchange/dxf/dxfdrawing.h"
 #include "exchange/dxf/dxfgroups.h"
+#include "project/fileaxes.h"
 
 #include <map>
 
@@ -17,8 +18,8 @@ public:
     /// A failure names the line. The remark of a sound file tells what was passed over.
     ExchangeOutcome read(const QString &fileName);
     const DxfDrawing &drawing() const { return m_drawing; }
-    /// From the file's unit to another.
-    void convertLengths(double factor);
+    /// From the file's numbers to those of the project.
+    void convert(double factor, const FileAxes &axes);
 
 private:
     bool readSections();

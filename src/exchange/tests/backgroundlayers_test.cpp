@@ -114,6 +114,29 @@ TEST_F(Layers, ADrawingInAnotherUnitIsConvertedAgainWheneverItIsRead)
     EXPECT_EQ(east(), 1010);
 }
 
+TEST_F(Layers, ADrawingThatCountsInAnotherWayIsTurnedWheneverItIsRead)
+{
+    const auto corners = [this] {
+        const scene::Box area = layers.LayerExtents(layers.layers().back());
+        return std::array{area.low.x, area.low.y, area.high.x, area.high.y};
+    };
+    added("plain.dxf", twoLayers);
+    const auto [west, south, east, north] = corners();
+    const std::array turned{-north, -east, -south, -west};
+    std::optional<FileAxes> said = FileAxes{.isExchanged = true, .hasOtherSigns = true};
+    layers.axesOf = [&](const scene::Box &area) { return area.low.x < 0 ? FileAxes() : said; };
+    added("registry.dxf", twoLayers);
+    EXPECT_EQ(corners(), turned);
+    reopen();
+    EXPECT_EQ(corners(), turned);
+    added("registry.dxf", twoLayers);
+    EXPECT_EQ(corners(), turned) << "a new version";
+    said.reset();
+    const auto before = onMap();
+    EXPECT_EQ(layers.add(given("far.dxf", twoLayers)).state, ExchangeOutcome::Cancelled);
+    EXPECT_EQ(onMap(), before);
+}
+
 TEST_F(Layers, ANewDrawingHasTheUnitThatItsFileNamesWhereItFitsSo)
 {
     constexpr double surveyFoot = 1200.0 / 3937;

@@ -3,6 +3,7 @@
 #include "coding/ui/featuredlg.h"
 #include "exchange/fileunit.h"
 #include "exchange/outcome.h"
+#include "exchange/ui/axesquestion.h"
 #include "exchange/ui/pointlayouts.h"
 #include "foundation/writtennumbers.h"
 #include "job/jobstate.h"
@@ -139,7 +140,7 @@ bool CDlgImportXYZ::openFile(const QString &path)
 
 bool CDlgImportXYZ::liesOnlyTheOtherWayRound(const scene::Box &area) const
 {
-    const scene::Box turned{{area.low.y, area.low.x, area.low.z}, {area.high.y, area.high.x, area.high.z}};
+    const scene::Box turned = FileAxes{.isExchanged = true}.inProject(area);
     const ProjectCoordSys &system = m_desk.coordSys;
     if (system.doubtAbout(area).isEmpty())
         return false;
@@ -175,7 +176,7 @@ void CDlgImportXYZ::makePlan()
 void CDlgImportXYZ::showPlan()
 {
     QString warning = m_isOpen ? m_desk.coordSys.warningAbout(m_plan.area) : QString();
-    if (m_isOpen && m_desk.coordSys.fitsWithOtherSigns(m_plan.area))
+    if (m_isOpen && m_desk.coordSys.axesThatFit(m_plan.area))
         warning += CLoadStr(text::ImportOffersSigns);
     m_orderNote->setText(!warning.isEmpty() ? warning
             : m_hasOtherSigns               ? CLoadStr(text::ImportSignsChanged)
@@ -256,17 +257,14 @@ bool CDlgImportXYZ::keepsMeasured()
 
 bool CDlgImportXYZ::isAreaSettled()
 {
-    if (!m_desk.coordSys.fitsWithOtherSigns(m_plan.area))
-        return m_desk.coordSys.confirmArea(title(), m_plan.area);
-    CPrompt question(title());
-    question.SetOkButton(CLoadStr(text::ImportChangeSigns));
-    question.SetExtraButton(CLoadStr(text::AnswerUseAnyway));
-    const int answer = question.PromptWithExtraButton(m_desk.coordSys.warningAbout(m_plan.area));
-    if (answer == 1) {
-        m_hasOtherSigns = true;
+    const auto axes = askForAxes(m_desk.coordSys, title(), m_plan.area);
+    if (axes && *axes != FileAxes()) {
+        if (axes->isExchanged)
+            m_order->setCurrentIndex(!m_order->currentIndex());
+        m_hasOtherSigns = m_hasOtherSigns != axes->hasOtherSigns;
         makePlan();
     }
-    return answer != 0 && !m_plan.isCancelled;
+    return axes && !m_plan.isCancelled;
 }
 
 void CDlgImportXYZ::OnOK()

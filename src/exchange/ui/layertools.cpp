@@ -3,6 +3,7 @@
 #include "exchange/backgrounds/backgroundlayers.h"
 #include "exchange/dxf/dxfcollectionqm.h"
 #include "exchange/dxf/dxflinework.h"
+#include "exchange/ui/axesquestion.h"
 #include "exchange/ui/backgndmgrdlg.h"
 #include "exchange/zeroheights.h"
 #include "kit/device/devicefolders.h"
@@ -33,7 +34,12 @@ public:
     {
         connect(&m_layers, &BackgroundLayers::changed, &bench.map, &NDCView::UpdateSafe);
         m_layers.mayTake = std::bind_front(&ProjectCoordSys::confirmArea, &bench.coordSys, CLoadStr(text::LayersTitle));
-        m_layers.fits = [&bench](const scene::Box &area) { return bench.coordSys.doubtAbout(area).isEmpty(); };
+        m_layers.axesOf = [&bench](const scene::Box &area) {
+            return askForAxes(bench.coordSys, CLoadStr(text::LayersTitle), area);
+        };
+        m_layers.fits = [&bench](const scene::Box &area) {
+            return bench.coordSys.doubtAbout(area).isEmpty() || bench.coordSys.axesThatFit(area);
+        };
         m_layers.hasMemoryFor = std::bind_front(&MemoryCheck::CheckMemoryForImage, &bench.subjects.get<MemoryCheck>());
     }
 
