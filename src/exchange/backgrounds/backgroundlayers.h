@@ -54,9 +54,7 @@ public:
 
     /// Asked before a new layer is taken in.
     AreaCheck mayTake = [](const scene::Box &) { return true; };
-    /// The same for a drawing, which may count in another way than it seemed to; nothing to leave it out.
-    std::function<std::optional<FileAxes>(const scene::Box &area)> axesOf
-        = [](const scene::Box &) { return FileAxes(); };
+    AxesChoice axesOf = [](const scene::Box &) { return FileAxes(); }; // of a drawing
     /// The same without a question to the surveyor.
     AreaCheck fits = [](const scene::Box &) { return true; };
 

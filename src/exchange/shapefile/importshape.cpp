@@ -64,8 +64,6 @@ ExchangeOutcome CImportShape::Import(
         return ExchangeOutcome::failed(*failure);
     m_factors = std::get<NumberFactors>(factors);
     ExchangeOutcome outcome = readShapes(reader, *field, progress);
-    if (outcome.isDone() && !mayTake(m_area))
-        outcome = {ExchangeOutcome::Cancelled, {CLoadStr(text::ShapeNothingImported)}};
     if (const auto failure = outcome.isDone() ? m_new.store(&m_coding.figures()) : std::nullopt)
         outcome = ExchangeOutcome::failed(*failure);
     AutomapCollectionQM &codes = m_coding.codes().automap();
@@ -91,15 +89,29 @@ bool CImportShape::isZeroMissing(const std::vector<ShapeReader::Shape> &shapes, 
     return heights.areMissing(m_questions, CLoadStr(text::ShapeImportTitle));
 }
 
+scene::Point CImportShape::placed(const PntXYZ &written) const
+{
+    return m_axes.inProject(
+        scene::Point{m_factors.plan * written.x, m_factors.plan * written.y, m_factors.height * written.z});
+}
+
 ExchangeOutcome CImportShape::readShapes(const ShapeReader &reader, int field, const ExchangeProgress &progress)
 {
+    scene::Box area;
     std::vector<ShapeReader::Shape> shapes;
     for (int record = 0; record < reader.count(); ++record) {
         auto shape = reader.shape(record);
         if (!shape)
             return ExchangeOutcome::failed(CLoadStr(text::ShapeDamaged).arg(record + 1));
+        for (const auto &part : shape->parts)
+            for (const PntXYZ &place : part)
+                area.add(placed(place));
         shapes.push_back(std::move(*shape));
     }
+    const auto axes = axesOf(area);
+    if (!axes)
+        return {ExchangeOutcome::Cancelled, {CLoadStr(text::ShapeNothingImported)}};
+    m_axes = *axes;
     return takeShapes(reader, shapes, field, progress);
 }
 
@@ -161,9 +173,9 @@ void CImportShape::addPart(std::vector<PntXYZ> places, ShapeReader::Kind kind, c
     const QString code = name.left(kind == ShapeReader::Rings ? longestRingCode : longestCode);
     auto figure = CFigures::AllocFigure();
     for (const PntXYZ &place : places) {
-        Pnt point(m_factors.plan * place.x, m_factors.plan * place.y, m_factors.height * place.z);
+        const scene::Point at = placed(place);
+        Pnt point(at.x, at.y, at.z);
         point.code = code;
-        m_area.add(scene::Point{point.x, point.y, point.z});
         CFigures::NewVertex(*figure, m_new.add(point, PointOrigin::imported()), Straight);
     }
     if (kind == ShapeReader::Points || places.size() < 2)

@@ -25,10 +25,11 @@ public:
     /// elevation, where the heights look so. When the progress is cancelled, the shapes read until then are imported.
     ExchangeOutcome Import(const QString &path, const FieldChoice &chooseField, const ExchangeProgress &progress = {});
 
-    AreaCheck mayTake = [](const scene::Box &) { return true; };
+    AxesChoice axesOf = [](const scene::Box &) { return FileAxes(); };
 
 private:
     bool isZeroMissing(const std::vector<ShapeReader::Shape> &shapes, bool hasElevationField) const;
+    scene::Point placed(const PntXYZ &written) const;
     ExchangeOutcome readShapes(const ShapeReader &reader, int field, const ExchangeProgress &progress);
     ExchangeOutcome takeShapes(const ShapeReader &reader, std::vector<ShapeReader::Shape> &shapes, int field,
         const ExchangeProgress &progress);
@@ -39,7 +40,7 @@ private:
     ProjectCoding &m_coding;
     JobQuestions &m_questions;
     NewPoints m_new;
-    scene::Box m_area;
     QStringList m_newCodes;
     NumberFactors m_factors;
+    FileAxes m_axes;
 };

@@ -68,6 +68,19 @@ TEST_F(ImportShape, PointsGetFreeNamesAndTheirOwnRowsCode)
     EXPECT_TRUE(coding.codes().hasFeature("MH"));
 }
 
+TEST_F(ImportShape, ShapesThatCountInAnotherWayAreTurned)
+{
+    writeShapes(SHPT_ARCZ, {{"WALL", {10, 12}, {20, 20}, {0}}});
+    CImportShape shapes(project, coding, surveyor);
+    shapes.axesOf = [](const scene::Box &area) {
+        EXPECT_EQ(std::pair(area.low.x, area.high.x), std::pair(10.0, 12.0));
+        return FileAxes{.isExchanged = true, .hasOtherSigns = true};
+    };
+    ASSERT_TRUE(shapes.Import(path, [](const QStringList &, const QString &) { return 1; }).isDone());
+    EXPECT_TRUE(point("2").IsNearXYZ(-20, -12, 2, 1e-9));
+    EXPECT_TRUE(coding.figures().figures().back()->last()->point.IsNearXYZ(-20, -12, 2, 1e-9));
+}
+
 TEST_F(ImportShape, AMissingElevationComesBackMissing)
 {
     store(namedPoint("A", 5, 6));
