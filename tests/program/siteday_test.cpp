@@ -117,10 +117,9 @@ TEST_P(SiteDay, EverythingStaysWhereItBelongs)
         QFile sheet(path);
         ASSERT_TRUE(sheet.open(QIODevice::ReadOnly));
         const QByteArrayList rows = sheet.readAll().trimmed().split('\n');
-        ASSERT_EQ(rows.size(), 6);
-        for (const QByteArray &row : rows.sliced(1, 2))
-            EXPECT_TRUE(row.startsWith("25,PEG,0.00")) << row.constData();
-        for (const QByteArray &row : rows.sliced(3))
+        ASSERT_EQ(rows.size(), 5);
+        EXPECT_TRUE(rows[1].startsWith("25,PEG,0.00")) << rows[1].constData();
+        for (const QByteArray &row : rows.sliced(2))
             EXPECT_TRUE(row.contains("PEG; ")) << row.constData();
         if (stage[0] == 'l') {
             program.reopenProject();

@@ -124,15 +124,15 @@ TEST_F(StakeoutByFake, AStakeWithoutAPointFollowsThePolesHeight)
         walk({1052.3, 1986, 99.5}).tap("Store").at("Staked point").tap("Store");
         hand.at("Turn to 26").tap("Cancel");
         ASSERT_TRUE(run());
-        ASSERT_TRUE(bench.points.DeletePoint("1025", false)) << "it was staked all the same";
+        ASSERT_TRUE(bench.points.DeletePoint("1025", false)); // so the stake before counts again
         const QByteArray plan = "25,KERB,0.300,", design = ",1052.000,1986.000,99.500,1052.3000,1986.0000,";
-        EXPECT_EQ(report(StakeReportType::Deltas), (plan + "0.000" + design + "99.5000\n").repeated(2));
+        EXPECT_EQ(report(StakeReportType::Deltas), plan + "0.000" + design + "99.5000\n");
         QStringList lines;
         ASSERT_FALSE(readRawLines(bench.points.raw(), lines));
         const qsizetype heights = lines.lastIndexOf(QRegularExpression("^LS,.*"));
         const RawEdit edit{RawEdit::Replace, heights, lines.value(heights).section(u',', 0, 1) + ",HR1.5"};
         ASSERT_FALSE(applyRawEdit(bench.points.raw(), edit, lines, true));
-        EXPECT_EQ(report(StakeReportType::Deltas), (plan + "-0.500" + design + "100.0000\n").repeated(2));
+        EXPECT_EQ(report(StakeReportType::Deltas), plan + "-0.500" + design + "100.0000\n");
     }
 }
 
@@ -626,25 +626,23 @@ TEST_F(Stakeout, AStakeWithoutAPointFollowsALaterSiteFit)
     }
     hand.at("Stake points").tap("Cancel").at("Menu").tap("Map");
     ASSERT_TRUE(run());
-    const auto expectRows = [this](double off, double height) {
-        const QByteArrayList rows = report(StakeReportType::Deltas).trimmed().split('\n');
-        ASSERT_EQ(rows.size(), 2);
-        for (const QByteArray &row : rows) {
-            EXPECT_NEAR(row.split(',').value(2).toDouble(), off, 0.0021) << row.constData();
-            EXPECT_NEAR(row.split(',').value(3).toDouble(), height, 0.0021) << row.constData();
-        }
+    const auto expectRow = [this](double off, double height) {
+        const QByteArray row = report(StakeReportType::Deltas);
+        EXPECT_EQ(row.count('\n'), 1) << "the last stake of the point counts";
+        EXPECT_NEAR(row.split(',').value(2).toDouble(), off, 0.0021) << row.constData();
+        EXPECT_NEAR(row.split(',').value(3).toDouble(), height, 0.0021) << row.constData();
     };
-    expectRows(std::hypot(2, 4), -0.3);
+    expectRow(std::hypot(2, 4), -0.3);
     SiteFit fit(bench.project);
     fit.transformation().SetParameters({.shiftEast = -0.5, .heightShift = 0.2});
     ASSERT_FALSE(fit.recordParameters());
-    expectRows(std::hypot(2, 4), -0.3); // until it is applied
+    expectRow(std::hypot(2, 4), -0.3); // until it is applied
     ASSERT_FALSE(fit.apply(bench.positions));
     hand.at("Stakes").see("These stakes stand off their design: 25 by 4.717").tap("Continue").at({});
     ASSERT_TRUE(run());
-    expectRows(std::hypot(2.5, 4), -0.5);
-    ASSERT_TRUE(bench.points.DeletePoint("1025", false));
-    expectRows(std::hypot(2.5, 4), -0.5);
+    expectRow(std::hypot(2.5, 4), -0.5);
+    ASSERT_TRUE(bench.points.DeletePoint("1025", false)); // that without a point counts again
+    expectRow(std::hypot(2.5, 4), -0.5);
 }
 
 TEST_F(Stakeout, ACoarsePositionIsNeverOnThePoint)

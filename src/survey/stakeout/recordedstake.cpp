@@ -354,6 +354,10 @@ void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &un
     const auto target = presentTarget(stake, points, project);
     const bool isSlope = stake.kind >= SlopeStake;
     stake.followsLine = target && !target->isRoad;
+    if (target)
+        stake.wanting = target->design.code;
+    if (target && isSlope && target->slope)
+        stake.wanted = target->slope->hinge;
     if (stake.followsLine && stake.onSurface) // whose elevation it was to have
         target->design.z = stake.design.z;
     if (!target || target->slope.has_value() != isSlope || (isSlope && !stake.besideLine) || !crds_xyDefined(now)
@@ -438,8 +442,7 @@ void carryRecorded(RecordedStake &stake, const PntXYZ &from, const PntXYZ &to)
     stake.elevation += up;
 }
 
-/// The rows of a report. One goes again when the surveyor took the stake back; a stake that was deleted later, to clear
-/// the map, has been staked all the same.
+/// The stakes of the records. One goes again when the surveyor took it back.
 class StakeRows {
 public:
     /// The next record, and the stake that it closes.
@@ -459,6 +462,7 @@ private:
         qint64 line; // of the record that closes it
         Point point; // that it is; 0 for none
         Point design;
+        Point designNow = design; // in its place, when it was edited or replaced
         std::vector<Point> ofLine = {};
         bool isFromMeasured = false; // points, of which the design was made
         std::optional<Pnt> corrected = {}; // by hand
@@ -468,10 +472,11 @@ private:
         std::optional<Pnt> corrected = {};
     };
     Row *rowOf(Point point);
+    void endPoint(Point point);
     void rename(Point point, const QString &name);
     void putBack(Point taken, const QString &name);
     void correctByHand();
-    void passLineOn(Point before, Point now);
+    void passOn(Point before, Point now);
     bool isFromMeasured(const Row &row) const;
     Pnt recordedPlace(const Row &row, const QHash<qint64, Pnt> &shots) const;
     QHash<Point, QString> presentNames(const CSvPnts &points) const;
@@ -496,12 +501,14 @@ void StakeRows::read(
         m_linePoints += computed->bases; // many stand in several records
     const auto note = ReplayNote::read(record);
     const Point before = note ? m_points.named().find(note->name) : 0;
+    if (QString deleted; fields.is("DP") && fields.text(1, "PN", deleted))
+        endPoint(m_points.named().find(deleted.trimmed()));
     const auto told = m_points.read(fields, record);
     if (told) {
         m_told = *told;
         m_place = placeIn(fields);
         if (told->before != 0 && told->point != told->before)
-            passLineOn(told->before, m_points.use(told->name));
+            passOn(told->before, m_points.use(told->name));
         else if (told->before != 0 && fields.is("AP"))
             m_adjusted.insert(told->point, m_place);
         if (fields.is("GS") || fields.is("GK"))
@@ -509,6 +516,8 @@ void StakeRows::read(
     }
     if (stake) {
         const Point point = stake->isEarlier ? m_points.use(stake->staked.name) : told ? told->point : 0;
+        if (told && told->before != point)
+            endPoint(told->before);
         m_rows.push_back({*stake, line, point, m_points.use(stake->design.name.trimmed())});
         m_places.insert(m_rows.back().point, {line});
         for (const QString &name : std::as_const(m_linePoints))
@@ -520,7 +529,7 @@ void StakeRows::read(
     if (!note)
         return;
     if (note->kind != ReplayNote::Rename) // a step that is undone
-        passLineOn(before, m_points.named().find(note->name));
+        passOn(before, m_points.named().find(note->name));
     if (note->kind == ReplayNote::TakeBack)
         putBack(before, note->name);
     else if (note->kind == ReplayNote::Rename && before != 0)
@@ -547,6 +556,13 @@ StakeRows::Row *StakeRows::rowOf(Point point)
     return point == 0 || row == m_rows.end() ? nullptr : &*row;
 }
 
+/// It was deleted, or the same peg was set anew.
+void StakeRows::endPoint(Point point)
+{
+    if (Row *row = rowOf(point))
+        row->stake.isGone = true;
+}
+
 /// A step has brought the one that is taken. The name is that of the point before again.
 void StakeRows::putBack(Point taken, const QString &name)
 {
@@ -554,6 +570,7 @@ void StakeRows::putBack(Point taken, const QString &name)
     Row *const stake = rowOf(now);
     if (stake) {
         stake->stake.staked.name = name;
+        stake->stake.isGone = false;
         stake->point = now;
         stake->corrected = m_places.value(now).corrected;
     }
@@ -572,13 +589,15 @@ void StakeRows::correctByHand()
     m_places.insert(row->point, {row->line, row->corrected});
 }
 
-/// A line runs on through the point that has the place of one of its own.
-void StakeRows::passLineOn(Point before, Point now)
+/// A line runs on through the point that has the place of one of its own, and a stake marks it.
+void StakeRows::passOn(Point before, Point now)
 {
     if (before == 0 || now == 0)
         return;
-    for (Row &row : m_rows)
+    for (Row &row : m_rows) {
         std::ranges::replace(row.ofLine, before, now);
+        row.designNow = row.designNow == before ? now : row.designNow;
+    }
 }
 
 /// Its design point, or all points of its line, by a receiver.
@@ -630,6 +649,11 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
         for (const Point ofLine : row.ofLine)
             stake.linePoints << names.value(ofLine);
         const auto point = points.pointRecord(names.value(row.point));
+        stake.isPoint = point.has_value();
+        stake.designPoint = row.designNow;
+        stake.wanting = stake.design.code;
+        if (stake.besideLine && stake.kind >= SlopeStake)
+            stake.wanted = stake.besideLine->hinge;
         if (point)
             stake.staked.code = point->code;
         const Pnt now = point ? *point : recordedPlace(row, shots);
@@ -643,13 +667,17 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
         followRecipe(stake, now, units, points, project);
         if (isOwnSlope)
             followSlope(stake, row.stake);
+        if (stake.kind < SlopeStake)
+            stake.wanted = stake.design;
         setPlaces(stake, point.has_value(), now);
         if (const auto design = points.pointRecord(points.nameInRecords(stake.design.name.trimmed())))
             followDesign(stake, *design, units);
         if (isOwnSlope)
             slopeStake = {&row.stake, stakes.size() - 1};
-        else if (slopeStake.first && isHubOf(row.stake, *slopeStake.first))
+        else if (slopeStake.first && isHubOf(row.stake, *slopeStake.first)) {
             takeSlope(stake, stakes[slopeStake.second]);
+            stake.hubOf = slopeStake.second;
+        }
     }
     return stakes;
 }
@@ -718,6 +746,16 @@ bool wasSetAside(const RecordedStake &stake, double away, const CSurveyUtility &
     });
 }
 
+StakeAndDesign::StakeAndDesign(const RecordedStake &stake, const Pnt &design, const CSurveyUtility &units)
+{
+    const double away = dist(design, stake.design);
+    const bool isAside = away > stakeRounding && wasSetAside(stake, away, units);
+    place = isAside ? stake.design : design;
+    const double east = place.x - stake.staked.x, north = place.y - stake.staked.y;
+    isBeside = std::hypot(east - stake.told.eastDifference, north - stake.told.northDifference) <= 2 * stakeRounding;
+    isLeft = away > stakeRounding && !isAside && !isBeside;
+}
+
 std::optional<Failure> readStakes(
     CSvPnts &points, const CSurveyUtility &units, const StakeSources &project, std::vector<RecordedStake> &stakes)
 {
@@ -728,15 +766,5 @@ std::optional<Failure> readStakes(
         failure = readStakedPlaces(points, units, project.positions.get(), shots);
     if (!failure)
         stakes = rows.stakes(points, shots, units, project);
-    return failure;
-}
-
-std::optional<Failure> readStakesAsRecorded(
-    CSvPnts &points, const CSurveyUtility &units, std::vector<RecordedStake> &stakes)
-{
-    StakeRows rows;
-    auto failure = readRows(points, rows);
-    if (!failure)
-        stakes = rows.stakes(points, {}, units, {});
     return failure;
 }

@@ -32,6 +32,22 @@ struct RecordedStake : TscStat::Stake {
     bool followsLine = false; // it is compared with the line as its points lie now
     bool isRedesigned = false;
     double missesCatch = undefined; // the slope stake, not its hub
+
+    // What it marks, to tell whether another one was set for the same (countedstakes.h).
+    bool isPoint = false; // of the project, still
+    bool isGone = false; // its point was deleted, or another stake has taken its place
+    qint32 designPoint = 0; // the same number for all stakes of one, whatever was corrected between them; 0 for none
+    PntXYZ wanted; // its place by now; of a slope stake the hinge
+    QString wanting; // the line or road, and how far beside its edge
+    std::optional<std::size_t> hubOf = {}; // the slope stake that it belongs to, by its place among all stakes
+};
+
+/// How a stake stands to its design point as that lies by now.
+struct StakeAndDesign {
+    PntXYZ place; ///< that the stake is compared with
+    bool isBeside = false; ///< as it was set, even if both lie elsewhere now
+    bool isLeft = false; ///< the point was moved away from it
+    StakeAndDesign(const RecordedStake &stake, const Pnt &design, const CSurveyUtility &units);
 };
 
 inline constexpr double stakeRounding = 0.0015; // design and differences have three decimals
@@ -43,9 +59,6 @@ bool wasSetAside(const RecordedStake &stake, double away, const CSurveyUtility &
 /// What was measured with the same fault has risen alike.
 bool isSameRise(double one, double other);
 
-/// Where each stands by now.
+/// All of the records, each where it stands by now. Whoever tells of stakes asks for those that count.
 [[nodiscard]] std::optional<Failure> readStakes(
     CSvPnts &points, const CSurveyUtility &units, const StakeSources &project, std::vector<RecordedStake> &stakes);
-/// Likewise, but those without a point of the project stay where they were recorded. Quicker.
-[[nodiscard]] std::optional<Failure> readStakesAsRecorded(
-    CSvPnts &points, const CSurveyUtility &units, std::vector<RecordedStake> &stakes);

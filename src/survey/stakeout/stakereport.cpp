@@ -2,7 +2,7 @@
 
 #include "foundation/files/wholefile.h"
 #include "job/points/pointstore.h"
-#include "survey/stakeout/recordedstake.h"
+#include "survey/stakeout/countedstakes.h"
 #include "survey/stakeout/stakeresult.h"
 #include "text_stakeout.h"
 #include "units/surveyutility.h"
@@ -125,27 +125,19 @@ const std::vector<Layout> &layouts()
     return all;
 }
 
-LastStake ofPoint(
-    const RecordedStake &stake, const Pnt &design, const std::optional<Pnt> &peg, const CSurveyUtility &units)
+LastStake ofPoint(const RecordedStake &stake, const Pnt &design, const CSurveyUtility &units)
 {
-    const double away = dist(design, stake.design);
-    const bool isAside = away > stakeRounding && wasSetAside(stake, away, units);
-    const PntXYZ &target = isAside ? stake.design : design;
-    // The differences in the records are rounded, which could bring a stake into the tolerance or out of it.
-    const PntXYZ &staked = peg ? *peg : stake.staked;
-    const double east = target.x - staked.x, north = target.y - staked.y;
-    const bool isBeside
-        = std::hypot(east - stake.told.eastDifference, north - stake.told.northDifference) <= 2 * stakeRounding;
+    const StakeAndDesign now(stake, design, units);
     const double rise = stake.told.elevationDifference - stake.elevationDifference,
                  designRise = design.z - stake.design.z;
     const bool hasRisenAlike = isSameRise(rise, designRise);
-    return LastStake{.offBy = std::hypot(east, north),
+    return LastStake{.offBy = dist(now.place, stake.staked),
         .day = stake.day,
         .design = design.name,
         .offByThen = std::hypot(stake.told.eastDifference, stake.told.northDifference),
         .raisedBy = hasRisenAlike ? 0 : rise,
-        .standsAsSet = isBeside,
-        .isLeft = away > stakeRounding && !isAside && !isBeside};
+        .standsAsSet = now.isBeside,
+        .isLeft = now.isLeft};
 }
 
 /// The points that its design elevation comes from.
@@ -184,13 +176,6 @@ LastStake ofPlace(const RecordedStake &stake)
         .isRedesigned = stake.isRedesigned};
 }
 
-/// Both stand on lines and have one place there by now. The middle of a line has another station after a correction.
-bool hasSameDesign(const RecordedStake &one, const RecordedStake &other, double centimetre)
-{
-    return one.followsLine && other.followsLine && dist(one.design, other.design) <= centimetre
-        && !(std::abs(one.design.z - other.design.z) > centimetre);
-}
-
 } // namespace
 
 bool LastStake::isOff(double tolerance) const
@@ -204,42 +189,31 @@ std::optional<Failure> readLastStakes(CSvPnts &points, const CSurveyUtility &uni
     std::vector<LastStake> &last, std::vector<LastStake> *left)
 {
     std::vector<RecordedStake> stakes;
-    if (auto failure = readStakes(points, units, project, stakes))
+    if (auto failure = readCountedStakes(points, units, project, stakes))
         return failure;
-    const double centimetre = centimetreIn(units);
-    QSet<QString> known;
-    std::vector<const RecordedStake *> onLines;
+    QSet<QString> known; // design points
     std::map<QString, LastStake> leftOfDesigns;
     for (auto stake = stakes.rbegin(); stake != stakes.rend(); ++stake) {
-        const QString staked = points.nameInRecords(stake->staked.name.trimmed());
-        const auto peg = points.pointRecord(staked);
-        if (!peg && !staked.isEmpty())
-            continue;
         const auto design = points.pointRecord(points.nameInRecords(stake->design.name.trimmed()));
-        LastStake found = design ? ofPoint(*stake, *design, peg, units) : ofPlace(*stake);
-        const QString marked = design ? design->name
+        if (design && known.contains(design->name))
+            continue;
+        LastStake found = design ? ofPoint(*stake, *design, units) : ofPlace(*stake);
+        if (stake->isPoint)
+            found.name = points.nameInRecords(stake->staked.name.trimmed());
+        found.marked = design         ? design->name
             : stake->recipe.isEmpty() ? QString()
                                       : stake->recipe + stake->linePoints.join(u',');
-        const auto isReplacedBy = [&](const RecordedStake *newer) { return hasSameDesign(*stake, *newer, centimetre); };
-        if (known.contains(marked) || std::ranges::any_of(onLines, isReplacedBy))
-            continue;
-        found.name = staked;
-        found.marked = marked;
         found.isEarlier = stake->isEarlier;
         found.station = stake->station;
         found.wording = stake->design.code;
         found.fill = stake->elevationDifference;
-        if (found.isLeft) { // an older stake may stand where the point lies again
-            const bool wasBeside = stake->design.code.contains(QStringLiteral("; ")); // where by now is not known
-            if (!wasBeside)
-                leftOfDesigns.try_emplace(marked, found);
-            continue;
+        if (!found.isLeft) {
+            last.push_back(found);
+            if (design)
+                known.insert(design->name);
+        } else if (besideWords(stake->design.code).isEmpty()) { // else nobody knows where it was to stand by now
+            leftOfDesigns.try_emplace(design->name, found);
         }
-        if (stake->followsLine)
-            onLines.push_back(&*stake);
-        last.push_back(found);
-        if (!marked.isEmpty())
-            known.insert(marked);
     }
     std::ranges::reverse(last);
     for (const auto &[design, stake] : leftOfDesigns) {
@@ -261,11 +235,11 @@ std::optional<Failure> readStakedPoints(
     return failure;
 }
 
-std::optional<Failure> countStakes(
-    CSvPnts &points, const CSurveyUtility &units, std::map<StakeReportType, int> &counts, int *earlier)
+std::optional<Failure> countStakes(CSvPnts &points, const CSurveyUtility &units, const StakeSources &project,
+    std::map<StakeReportType, int> &counts, int *earlier)
 {
     std::vector<RecordedStake> stakes;
-    if (auto failure = readStakesAsRecorded(points, units, stakes))
+    if (auto failure = readCountedStakes(points, units, project, stakes))
         return failure;
     for (const RecordedStake &stake : stakes) {
         for (const Layout &layout : layouts())
@@ -276,11 +250,12 @@ std::optional<Failure> countStakes(
     return std::nullopt;
 }
 
-HeightKinds mixedHeights(CSvPnts &points, const CSurveyUtility &units, StakeReportType type)
+HeightKinds mixedHeights(
+    CSvPnts &points, const CSurveyUtility &units, const StakeSources &project, StakeReportType type)
 {
     std::vector<RecordedStake> stakes;
     HeightKinds kinds;
-    if (readStakesAsRecorded(points, units, stakes))
+    if (readCountedStakes(points, units, project, stakes))
         return kinds;
     const Layout &layout = *std::ranges::find(layouts(), type, &Layout::type);
     EllipsoidalPoints ellipsoidal(points, units);
@@ -305,7 +280,7 @@ std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type, c
     const QString &path, const StakeSources &project)
 {
     std::vector<RecordedStake> stakes;
-    if (auto failure = readStakes(points, units, project, stakes))
+    if (auto failure = readCountedStakes(points, units, project, stakes))
         return failure;
     const Layout &layout = *std::ranges::find(layouts(), type, &Layout::type);
     QStringList headings;

@@ -31,17 +31,19 @@ struct StakeSources {
     std::function<std::unique_ptr<StakeTarget>(const QString &recipe)> targetOf = {};
 };
 
-/// A comma-separated file with one row for each stake in the raw data file, at the place that its point has by now.
+/// A comma-separated file with one row for each stake of the raw data file that counts, at the place that its point has
+/// by now.
 /// Differences are design minus staked. What is not known stays empty, since 0.000 would read as "on grade".
 [[nodiscard]] std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type,
     const CSurveyUtility &units, const QString &path, const StakeSources &project = {});
 
 /// The rows that each of them would have, and the stakes that have none because the raw data file before has them.
-[[nodiscard]] std::optional<Failure> countStakes(
-    CSvPnts &points, const CSurveyUtility &units, std::map<StakeReportType, int> &counts, int *earlier = nullptr);
+[[nodiscard]] std::optional<Failure> countStakes(CSvPnts &points, const CSurveyUtility &units,
+    const StakeSources &project, std::map<StakeReportType, int> &counts, int *earlier = nullptr);
 
 /// Of its rows, those whose cut or fill is between heights of both kinds.
-HeightKinds mixedHeights(CSvPnts &points, const CSurveyUtility &units, StakeReportType type);
+HeightKinds mixedHeights(
+    CSvPnts &points, const CSurveyUtility &units, const StakeSources &project, StakeReportType type);
 
 /// The last stake of a design point or beside a road, or one on a line, on a surface or at an elevation.
 struct LastStake {

@@ -4,6 +4,8 @@
 #include "text_stakeout.h"
 #include "units/surveyutility.h"
 
+#include <QRegularExpression>
+
 namespace {
 
 /// Empty when the surveyor would read the same elevation.
@@ -41,6 +43,17 @@ Pnt besideDesign(
     words.removeAll(QString());
     beside.code = words.join(QStringLiteral(", "));
     return beside;
+}
+
+QString besideWords(const QString &recordedCode)
+{
+    static const QRegularExpression atEnd = [] {
+        QStringList words;
+        for (const int each : {text::StkAside, text::StkHigher, text::StkLower, text::StkTypedElevation})
+            words << CLoadStr(each).replace(u"%1"_qs, u"\\d[^;]*"_qs).replace(u"%2"_qs, u"[^;]+"_qs);
+        return QRegularExpression(u"(?:^|; )((?:(?:%1)(?:; |$))+)$"_qs.arg(words.join(u'|')));
+    }();
+    return atEnd.match(recordedCode).captured(1);
 }
 
 bool hasTypedElevation(const QString &code)

@@ -34,6 +34,8 @@ QString offsetWords(const PointOffset &offset, const CSurveyUtility &units);
 Pnt besideDesign(
     const Pnt &design, const PointOffset &offset, double elevation, const CSurveyUtility &units, double scale);
 
+/// These words of the code that a record has of it; empty for a stake on its point.
+QString besideWords(const QString &recordedCode);
 /// Whether that was recorded of its elevation.
 bool hasTypedElevation(const QString &code);
 

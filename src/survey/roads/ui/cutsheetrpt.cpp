@@ -43,8 +43,8 @@ CCutSheetRpt::CCutSheetRpt(Workbench &bench)
             {text::CutSheetSlopes, Slopes}, {text::CutSheetDeltas, Deltas}};
     std::map<StakeReportType, int> counts;
     int earlier = 0;
-    const bool areKnown
-        = !countStakes(bench.points, bench.units, counts, &earlier); // writing tells what is wrong with the file
+    const bool areKnown = !countStakes(bench.points, bench.units, stakeSourcesOf(bench), counts,
+        &earlier); // writing tells what is wrong with the file
     for (const auto &[caption, type] : layouts)
         m_layouts->addRow({CLoadStr(caption), areKnown ? QString::number(counts[type]) : QString()}, int(type));
     m_list->setHeadingsShown(false);
@@ -108,7 +108,8 @@ void CCutSheetRpt::writeAndView(const QString &path, const QString &heading)
     const auto type = StakeReportType(m_layouts->rowData(std::max(0, m_list->selectedRow())).toInt());
     if (const auto failure = WriteStakeReport(m_bench.points, type, m_bench.units, path, stakeSourcesOf(m_bench)))
         return CPrompt(title()).ShowMessage(CLoadStr(text::CutSheetFailed) + u'\n' + failure->text);
-    QStringList remarks = mixedHeights(m_bench.points, m_bench.units, type).remarks(m_bench.job);
+    QStringList remarks
+        = mixedHeights(m_bench.points, m_bench.units, stakeSourcesOf(m_bench), type).remarks(m_bench.job);
     if (const QString off = remarkOnStakesOff(); !off.isEmpty())
         remarks.prepend(off);
     view(path, heading, type == StakeReportType::Slopes ? QString() : CLoadStr(text::CutSheetSigns), remarks);

@@ -58,7 +58,7 @@ struct Staking : testing::Test, PointProject {
         const QByteArrayList lines = report.trimmed().split('\n');
         EXPECT_EQ(lines.first().count(','), lines.last().count(','));
         std::map<StakeReportType, int> counts;
-        EXPECT_FALSE(countStakes(points, job.units, counts));
+        EXPECT_FALSE(countStakes(points, job.units, project, counts));
         EXPECT_EQ(counts[type], lines.size() - 1);
         return report.mid(report.indexOf('\n') + 1).toStdString();
     }
@@ -88,11 +88,12 @@ TEST_F(Staking, EachReportHoldsJustItsRows)
     add("25", 1052, 1986, 99.5, "KERB");
     add("26", 1060, 1980);
     add("27", 1070, 1980, 0);
+    add("28", 1052, 1986, 99.5, "KERB");
     const StakeLine line = *StakeLine::ofPath({{{{0, 0, 10}}, {{100, 0, 10}}}}, -50, 1);
     stake(point("25"), {1052.4, 1986.3, 99.8}, "1025");
     stake(point("26"), {1060, 1980, 99.8});
     stake(point("27"), {1070, 1980, 0});
-    stake(point("25"), {1052, 1986});
+    stake(point("28"), {1052, 1986});
     stake(StakeTarget::ofLine(line), {5, 5, 5});
     stake(*StakeTarget::onLine(line, -20, 3), {30, -3.01, 10.05});
     StakeTarget slope = StakeTarget::ofSlope(line, -10, {.hinge = {40, 5, 100}, .centreElevation = 100.5});
@@ -104,7 +105,7 @@ TEST_F(Staking, EachReportHoldsJustItsRows)
         "25,KERB,0.500,-0.300,1052.000,1986.000,99.500,1052.4000,1986.3000,99.8000\n"
         "26,,0.000,,1060.000,1980.000,,1060.0000,1980.0000,99.8000\n"
         "27,,0.000,0.000,1070.000,1980.000,0.000,1070.0000,1980.0000,0.0000\n"
-        "25,KERB,0.000,,1052.000,1986.000,99.500,1052.0000,1986.0000,\n"
+        "28,KERB,0.000,,1052.000,1986.000,99.500,1052.0000,1986.0000,\n"
         ",Elevation 7.000m,,-0.250,,,7.000,,,7.2500\n"); // no record tells where its station stood
     EXPECT_TRUE(rowsOf(StakeReportType::Points)
                     .starts_with("25,1025,-0.300,1986.000,1052.000,99.500,-0.300,-0.400,KERB,\"2\"\" PEG\"\n26,,,"));
@@ -165,26 +166,94 @@ TEST_F(Staking, ACorrectedStakeAndItsHubTellTheSlopeThatIsThereNow)
     EXPECT_EQ(rowsOf(StakeReportType::Points), "25,peg,-0.200,1986.000,1052.000,99.500,0.000,0.000,,\n");
 }
 
-TEST_F(Staking, AStakeThatWasTakenBackIsNotReported)
+TEST_F(Staking, AStakeCountsUntilItsPointIsGoneOrAnotherIsSetForTheSame)
 {
     add("25", 1052, 1986, 99.5);
-    const auto store = [&](const QString &name) {
-        Pnt staked(1052, 1986, 99.5);
+    add("26", 1060, 1986, 99.5);
+    const auto set = [&](const QString &name, const StakeTarget &target, double east, double north = 1986) {
+        Pnt staked(east, north, 99.5);
         staked.name = name;
+        Guide guide(target);
+        guide.setSlopes(2, 2);
         RawRecords records = points.raw().records();
-        writeStake(records, job, RecordStakeResult(staked, Guide(point("25")), {}, job.units), {.place = staked});
-        ASSERT_FALSE(
-            points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::asBefore(), .replace = true}, records));
+        const StakeResult result = RecordStakeResult(staked, guide, {}, job.units);
+        writeStake(records, job, result, {.place = staked});
+        EXPECT_FALSE(name.isEmpty()
+                ? points.raw().Append(records)
+                : points.AddOrReplacePoint(
+                    {.record = staked, .origin = PointOrigin::staked({}), .replace = true}, records));
+        return result;
     };
-    store("1025");
-    ASSERT_TRUE(points.DeletePoint("1025", false)); // it was staked all the same
-    store("1025");
-    store("1026");
-    store("1026");
-    points.UndoLastPoint();
-    EXPECT_EQ(std::ranges::count(rowsOf(StakeReportType::Deltas), '\n'), 3);
-    points.UndoLastPoint();
-    EXPECT_EQ(std::ranges::count(rowsOf(StakeReportType::Deltas), '\n'), 2);
+    // As the road is by now, which has become wider by 0.25.
+    const StakeLine line = *StakeLine::ofPath({{{{0, 0, 10}}, {{100, 0, 10}}}}, 0, 1);
+    const auto edge = [&](const QString &recipe) {
+        StakeTarget target = *StakeTarget::onLine(line, 40, recipe.startsWith("old") ? 3.5 : 3.75);
+        target.isRoad = true;
+        target.recipe = recipe;
+        target.design.code = "Main";
+        return target;
+    };
+    const auto slope = [&](const QString &recipe) {
+        StakeTarget target = StakeTarget::ofSlope(line, 40,
+            {.hinge = {40, recipe.startsWith("old") ? 3.5 : 3.75, 98}, .hubOffset = 1, .centreElevation = 98});
+        target.recipe = recipe;
+        return target;
+    };
+    const StakeSources widened{.targetOf = [&](const QString &recipe) {
+        return std::make_unique<StakeTarget>(recipe.contains("slope") ? slope("new") : edge("new"));
+    }};
+    const auto beside = [&](double direction, double up) {
+        StakeTarget target = point("26");
+        target.design = besideDesign(target.design, {direction, 1}, 99.5 + up, job.units, 1);
+        return target;
+    };
+    const struct {
+        const char *name;
+        std::function<void()> step;
+        const char *counting;
+    } rows[] = {{"a stake", [&] { set("1025", point("25"), 1052.1); }, "1025 -0.100"},
+        {"set anew", [&] { set("1025", point("25"), 1052.2); }, "1025 -0.200"},
+        {"under another name", [&] { set("B", point("25"), 1052.3); }, "B -0.300"},
+        {"taken back", [&] { points.UndoLastPoint(); }, "1025 -0.200"},
+        {"taken back, too", [&] { points.UndoLastPoint(); }, "1025 -0.100"},
+        {"only recorded", [&] { set("", point("25"), 1052.4); }, " -0.400"},
+        {"on one side of its point", [&] { set("W", beside(270, 0), 1059); }, " -0.400|W 0.000"},
+        {"on the other side", [&] { set("E", beside(90, 0), 1061); }, " -0.400|W 0.000|E 0.000"},
+        {"at another height", [&] { set("H", beside(90, 1), 1061); }, " -0.400|W 0.000|E 0.000|H 0.000"},
+        {"deleted", [&] { points.DeletePoint("W", false); }, " -0.400|E 0.000|H 0.000"},
+        {"replaced by no stake",
+            [&] {
+                Pnt tree(5, 5, 5);
+                tree.name = "E";
+                EXPECT_FALSE(
+                    points.AddOrReplacePoint({.record = tree, .origin = PointOrigin::typed(), .replace = true}));
+            },
+            " -0.400|E 0.000|H 0.000"},
+        {"its place for another stake", [&] { set("H", point("25"), 1052.5); }, "E 0.000|H -0.500"}};
+    const auto namesOf = [&](StakeReportType type, int name, int value) {
+        QStringList names;
+        for (const QString &row : QString::fromStdString(rowsOf(type, widened)).split('\n', Qt::SkipEmptyParts))
+            names << (row.section(',', name, name) + ' ' + row.section(',', value, value));
+        return names.join('|').toStdString();
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        row.step();
+        EXPECT_EQ(namesOf(StakeReportType::Points, 1, 7), row.counting);
+    }
+
+    set("R", edge("old"), 40);
+    set("L", *StakeTarget::onLine(line, 40, 3.75), 40); // of another road
+    set("N", edge("new"), 40);
+    const auto stations = [&] { return namesOf(StakeReportType::PointsAndStations, 4, 0); };
+    EXPECT_EQ(stations(), "E |H |L 40.000|N 40.000");
+    ASSERT_TRUE(points.DeletePoint("N", false));
+    EXPECT_EQ(stations(), "E |H |R 40.000|L 40.000") << "the older one was not in vain";
+    const StakeResult first = set("S1", slope("old slope"), 40, 6.5);
+    set("hub", *hubOf(first, slope("old slope")), 40, 7.5);
+    EXPECT_EQ(namesOf(StakeReportType::Slopes, 5, 0), "S1 40.000|hub 40.000");
+    set("S2", slope("slope"), 40, 6.75);
+    EXPECT_EQ(namesOf(StakeReportType::Slopes, 5, 0), "S2 40.000") << "its hub told of the former";
 }
 
 constexpr double gridScale = 0.9;
@@ -207,9 +276,10 @@ TEST_F(Staking, AStakeBesideALineIsReportedWhereItsPointLiesNow)
         = {{"slope", StakeTarget::ofSlope(curve, 40, {.hinge = hinge})},
             {"hub", StakeTarget::ofSlope(curve, 40, {.hinge = hinge, .hubOffset = 2})},
             {"peg", *StakeTarget::onLine(curve, 40, -5)}};
-    const auto store = [&](const char *name, const StakeTarget &target) {
+    const auto store = [&](const char *name, StakeTarget target) {
         Pnt staked(besideCircle(40.1, -9, 102));
         staked.name = name;
+        target.design.code = name; // each of a road of its own
         Guide guide(target);
         guide.setSlopes(2, 2);
         RawRecords records = points.raw().records();
@@ -382,7 +452,7 @@ TEST_F(Staking, ACutBetweenHeightsOfBothKindsIsTold)
     const auto measureAt = [&](const QString &name, double height) {
         return points.EditPoint(name, [=](CgPointQM &point) { point.SetGeodetic(48, 11, height, 0.01, 0.01, 0.02); });
     };
-    const auto areMixed = [&](StakeReportType type) { return mixedHeights(points, job.units, type).areMixed(); };
+    const auto areMixed = [&](StakeReportType type) { return mixedHeights(points, job.units, {}, type).areMixed(); };
     EXPECT_FALSE(areMixed(StakeReportType::Points));
     ASSERT_FALSE(measureAt("1025", 112));
     EXPECT_TRUE(areMixed(StakeReportType::Points));
@@ -432,7 +502,7 @@ struct StakingDay {
     struct Row {
         QString name;
         PntXYZ place;
-        bool isTakenBack = false;
+        bool isGone = false;
     };
     struct Standing {
         Row *row = nullptr; // of the stake that the point is; none for another point
@@ -452,6 +522,8 @@ struct StakingDay {
         const auto before = present.find(point.name);
         steps.push_front({point.name, before == present.end() ? std::nullopt : std::optional(before->second), stake});
         steps.resize(std::min<std::size_t>(steps.size(), CSvPnts::mostRecent));
+        if (stake && steps.front().before && steps.front().before->row)
+            steps.front().before->row->isGone = true;
         present[point.name] = {row, point};
     }
     void takeBack()
@@ -461,7 +533,7 @@ struct StakingDay {
         const Step last = steps.front();
         steps.pop_front();
         if (last.stake)
-            last.stake->isTakenBack = true;
+            last.stake->isGone = true;
         if (!last.before) {
             present.erase(last.name);
             return;
@@ -470,6 +542,7 @@ struct StakingDay {
         if (Row *row = last.before->row) {
             row->place = last.before->place;
             row->name = last.name;
+            row->isGone = false;
         }
     }
     void rename(const QString &name, const QString &now)
@@ -483,6 +556,8 @@ struct StakingDay {
     }
     void remove(const QString &name)
     {
+        if (Row *row = present[name].row)
+            row->isGone = true;
         present.erase(name);
         std::erase_if(steps, [&name](const Step &step) { return step.name == name; });
     }
@@ -507,9 +582,11 @@ TEST_F(Staking, AStakedPointThatIsComputedAnewWithItsStakeKeepsCutAndFill)
 // Names are taken, freed and taken again. Each row tells of its own stake.
 TEST_F(Staking, EachRowIsOfItsOwnStakeWhateverItsNameStandsForLater)
 {
-    add("25", 1052, 1986, 99.5);
+    for (int design = 0; design < 200; ++design)
+        add(QString::number(design + 100), 1052, 1986, 99.5);
     StakingDay day;
     for (int step = 0; step < 200 && !HasFailure(); ++step) {
+        const StakeTarget design = point(QString::number(step + 100));
         const QString name = day.anyName(), other = day.anyName();
         const auto present = day.present.find(name);
         const bool exists = present != day.present.end();
@@ -521,7 +598,7 @@ TEST_F(Staking, EachRowIsOfItsOwnStakeWhateverItsNameStandsForLater)
             Reading reading{.place = staked};
             if (way < 2)
                 reading.shot = sightTo(staked, 2, job);
-            writeStake(records, job, RecordStakeResult(staked, Guide(point("25")), {}, job.units), reading);
+            writeStake(records, job, RecordStakeResult(staked, Guide(design), {}, job.units), reading);
             ASSERT_FALSE(points.AddOrReplacePoint(
                 {.record = staked, .origin = PointOrigin::staked({}), .replace = true}, records));
             StakingDay::Row *row = &day.rows.emplace_back(name, staked);
@@ -549,7 +626,7 @@ TEST_F(Staking, EachRowIsOfItsOwnStakeWhateverItsNameStandsForLater)
         }
         QStringList expected;
         for (const StakingDay::Row &row : day.rows) {
-            if (!row.isTakenBack)
+            if (!row.isGone)
                 expected
                     << QStringLiteral("%1 %2 %3").arg(row.name).arg(row.place.x, 0, 'f', 2).arg(row.place.z, 0, 'f', 2);
         }
@@ -824,7 +901,7 @@ TEST_F(Staking, WhoMovesAPointIsToldWhichStakesStandAtTheOldPlace)
     EXPECT_EQ(left({"106"}), "106 (stake 113)");
     points.UndoLastPoint();
     EXPECT_EQ(left({"106"}), "");
-    EXPECT_EQ(rowsOf(StakeReportType::Points).substr(0, 38), "106,110,0.000,2000.000,1106.000,50.000") << "as staked";
+    EXPECT_EQ(rowsOf(StakeReportType::Points).substr(0, 38), "106,Peg,0.000,2000.000,1106.000,50.000") << "as staked";
 }
 
 } // namespace

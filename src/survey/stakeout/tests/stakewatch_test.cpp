@@ -483,14 +483,15 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
     setup.azimuthSet = setup.observationSet = setup.heightSet = true;
     points.raw().WriteSetupCheck();
     const Path line{{{design}, {other}}};
-    StakeTarget onLine = *StakeTarget::onLine(*StakeLine::ofPath(line, 0, 1), 5, 0), onOldLine = onLine, road = onLine;
+    const auto at = [&](double station) { return *StakeTarget::onLine(*StakeLine::ofPath(line, 0, 1), station, 0); };
+    StakeTarget onLine = at(5), onOldLine = at(6), road = at(5), otherRoad = at(7);
     onLine.linePoints = onOldLine.linePoints = [](double) { return QStringList{"101", "102"}; };
     onLine.recipe = LineStation::on(line, 0, 5, 0, 1)->recipe();
     road.isRoad = true;
     road.recipe = "{\"road\":\"A, B\"}";
-    StakeTarget otherRoad = road,
-                slope = StakeTarget::ofSlope(*StakeLine::ofPath(line, 0, 1), 5,
-                    {.hinge = {1106, 1999, 99}, .cutSlope = 2, .fillSlope = 2, .centreElevation = 100});
+    otherRoad.isRoad = true;
+    StakeTarget slope = StakeTarget::ofSlope(*StakeLine::ofPath(line, 0, 1), 5,
+        {.hinge = {1106, 1999, 99}, .cutSlope = 2, .fillSlope = 2, .centreElevation = 100});
     otherRoad.recipe = "other";
     slope.recipe = "slope";
     const std::pair<const char *, const StakeTarget &> stakes[] = {{"L1", onLine}, {"L2", onOldLine}, {"R1", road},
@@ -511,7 +512,7 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
     }
     // The road has been moved by 0.5 since, and its hinge with it.
     const StakeSources changed{.targetOf = [&](const QString &recipe) {
-        StakeTarget now = recipe == slope.recipe ? slope : road;
+        StakeTarget now = recipe == slope.recipe ? slope : recipe == road.recipe ? road : otherRoad;
         now.design.y += 0.5;
         if (now.slope)
             now.slope->hinge.y += 0.5;
@@ -545,7 +546,7 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
         EXPECT_EQ(found.staked, (QStringList{"L2", "101 (stake A1)"}));
         std::map<StakeReportType, int> rows;
         int earlier = 0;
-        ASSERT_FALSE(countStakes(points, units, rows, &earlier));
+        ASSERT_FALSE(countStakes(points, units, changed, rows, &earlier));
         EXPECT_EQ(rows[StakeReportType::PointsAndStations], 0) << "its row belongs to the file before";
         EXPECT_EQ(earlier, 7);
     }

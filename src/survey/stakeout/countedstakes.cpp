@@ -1,0 +1,94 @@
+#include "survey/stakeout/countedstakes.h"
+
+#include "job/points/pointstore.h"
+#include "survey/stakeout/stakereport.h"
+#include "survey/stakeout/staketarget.h"
+
+namespace {
+
+/// A corner may have a stake on each side of it, and one at each height.
+QString markOfPoint(const RecordedStake &stake)
+{
+    const QString surface = stake.onSurface ? stake.onSurface->surface : QString();
+    return QStringList{QString::number(stake.designPoint), besideWords(stake.design.code), surface}.join(u'\n');
+}
+
+/// The line or road of both leads to one place by now. The station may differ: a correction moves the middle of a line.
+bool isForSamePlace(const RecordedStake &one, const RecordedStake &other, double centimetre)
+{
+    const bool areSlopes = one.kind >= RecordedStake::SlopeStake;
+    if (areSlopes != (other.kind >= RecordedStake::SlopeStake) || one.linePoints != other.linePoints
+        || one.wanting != other.wanting)
+        return false;
+    return (!one.recipe.isEmpty() && one.recipe == other.recipe)
+        || (dist(one.wanted, other.wanted) <= centimetre && !(std::abs(one.wanted.z - other.wanted.z) > centimetre));
+}
+
+class Counting {
+public:
+    Counting(const std::vector<RecordedStake> &stakes, const CSvPnts &points, const CSurveyUtility &units)
+        : m_stakes(stakes),
+          m_points(points),
+          m_units(units),
+          m_isReplaced(stakes.size())
+    {
+        for (std::size_t i = stakes.size(); i-- > 0;) {
+            if (stakes[i].isGone || stakes[i].hubOf)
+                continue;
+            if (stakes[i].designPoint != 0)
+                countForPoint(i);
+            else
+                countForPlace(i);
+        }
+    }
+    /// A hub tells of its stake.
+    bool counts(std::size_t i) const { return !m_stakes[i].isGone && !m_isReplaced[m_stakes[i].hubOf.value_or(i)]; }
+
+private:
+    /// An older one may stand where the point lies again.
+    void countForPoint(std::size_t i)
+    {
+        const auto [newer, isFirst] = m_ofPoints.try_emplace(markOfPoint(m_stakes[i]), i);
+        if (isFirst)
+            return;
+        const bool standsAgain = isLeft(m_stakes[newer->second]) && !isLeft(m_stakes[i]);
+        m_isReplaced[standsAgain ? std::exchange(newer->second, i) : i] = true;
+    }
+    void countForPlace(std::size_t i)
+    {
+        const double centimetre = centimetreIn(m_units);
+        m_isReplaced[i] = std::ranges::any_of(
+            m_ofPlaces, [&](std::size_t newer) { return isForSamePlace(m_stakes[i], m_stakes[newer], centimetre); });
+        if (!m_isReplaced[i])
+            m_ofPlaces.push_back(i);
+    }
+    bool isLeft(const RecordedStake &stake) const
+    {
+        const auto design = m_points.pointRecord(m_points.nameInRecords(stake.design.name.trimmed()));
+        return design && StakeAndDesign(stake, *design, m_units).isLeft;
+    }
+
+    const std::vector<RecordedStake> &m_stakes;
+    const CSvPnts &m_points;
+    const CSurveyUtility &m_units;
+    std::vector<bool> m_isReplaced;
+    std::map<QString, std::size_t> m_ofPoints;
+    std::vector<std::size_t> m_ofPlaces;
+};
+
+} // namespace
+
+std::optional<Failure> readCountedStakes(
+    CSvPnts &points, const CSurveyUtility &units, const StakeSources &project, std::vector<RecordedStake> &stakes)
+{
+    std::vector<RecordedStake> all;
+    if (auto failure = readStakes(points, units, project, all))
+        return failure;
+    const Counting counting(all, points, units);
+    stakes.clear();
+    for (std::size_t i = 0; i < all.size(); ++i) {
+        if (counting.counts(i))
+            stakes.push_back(std::move(all[i]));
+    }
+    return std::nullopt;
+}

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "survey/stakeout/recordedstake.h"
+
+/// The stakes that count, in the order of the records: warnings, cut sheets and staking list tell of these alone, and
+/// of each where it stands by now. One does not count any more when its point was deleted or replaced by another stake,
+/// or when another was set later for the same point, station or slope.
+[[nodiscard]] std::optional<Failure> readCountedStakes(
+    CSvPnts &points, const CSurveyUtility &units, const StakeSources &project, std::vector<RecordedStake> &stakes);
