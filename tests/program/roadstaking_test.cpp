@@ -181,10 +181,19 @@ TEST_F(RoadStakes, ARoadKeepsItsElevationAndTakesNoScale)
         hand.picture("roadstake-elevation").press(Qt::Key_Return); // that of the kerb
         reads("Cut 0.060").tap("Stop").at(page).see("elevation is that at 4.000").enter("Extra or hub offset", "0");
         choose("2030", "8").see("Beyond the section").tap("Road");
-        hand.at(settings).select("Elevations", "Profile only").tap("Stake");
-        choose("2030", "5").enter("Vertical offset", "0.1").picture("roadstake-profile").tap("Stake");
+        hand.at(settings).select("Elevations", "Profile only").tap("Save").at(page);
+        fieldHas("Station", isPlain ? "2+030.000" : "20+30.000");
+        fieldHas("Offset, right +", "8.000")
+            .enter("Offset, right +", "5")
+            .enter("Vertical offset", "0.1")
+            .picture("roadstake-profile")
+            .tap("Stake");
         reads("Fill 0.230").tap("Stop");
-        hand.at(page).tap("Road").at(settings).select("Elevations", "Surface").tap("Save");
+        hand.at(page).tap("Road").at(settings).select("Elevations", "Surface").tap("Save").at(page).tap("Done").at({});
+        hand.then([this] { OpenRoadSettings(bench, "Main"); }).at(settings).tap("Stake").at(page);
+        fieldHas("Station", isPlain ? "1+000.000" : "10+00.000").tap("Done"); // who only looks at it
+        hand.menu("Stake out", "Road").at(page);
+        fieldHas("Station", isPlain ? "2+030.000" : "20+30.000").tap("Done").at({});
         ASSERT_TRUE(run());
 
         // Surfaces are switched off after opening.

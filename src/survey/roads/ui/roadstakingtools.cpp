@@ -182,6 +182,7 @@ void StakeAlignment(Workbench &bench, const QString &wanted, StakeFrom from)
     const bool isOther = last->road != name || last->unit != unit; // an offset in metres is none in feet
     last->road = name;
     last->unit = unit;
+    const std::optional<RoadStakeChoice> former = isOther ? std::nullopt : last->choice;
     if (isOther || from == StakeFrom::Start) {
         last->choice.reset();
         last->isSlope = false;
@@ -200,7 +201,9 @@ void StakeAlignment(Workbench &bench, const QString &wanted, StakeFrom from)
         CAlignStakeDlg dialog(bench, *road, choices, staking);
         fillOneOf(*dialog.extraButton(), *dialog.okButton(), last->isSlope);
         wish = dialog.DoModal();
-        last->choice = staking.choice();
+        // Who has only looked at the start of the road goes on later where he staked last.
+        const bool keepsFormer = wish == CXGDialog::Cancel && from == StakeFrom::Start && former;
+        last->choice = keepsFormer ? former : staking.choice();
         if (wish == CAlignStakeDlg::StakePoint || wish == CAlignStakeDlg::StakeSlope)
             target = targetOf(staking, wish == CAlignStakeDlg::StakeSlope, bench.units);
     }
@@ -209,8 +212,10 @@ void StakeAlignment(Workbench &bench, const QString &wanted, StakeFrom from)
         std::ignore = writeRoadStake(RoadStakingSubject::fileOf(bench), *last); // without it, he chooses once more
         target->recipe = recipeOf(*last, choices);
         startStaking(bench, *last, *target);
-    } else if (wish == CAlignStakeDlg::OpenRoad)
-        OpenRoadSettings(bench, name);
+    } else if (wish == CAlignStakeDlg::OpenRoad) {
+        OpenRoadSettings(bench, name, false);
+        StakeAlignment(bench, name); // where he was
+    }
 }
 
 void RunCutSheetReport(Workbench &bench) { CCutSheetRpt(bench).DoModal(); }

@@ -56,13 +56,13 @@ void ChooseAlignment(Workbench &bench, const QString &road)
         subject->stake(*toStake);
 }
 
-void OpenRoadSettings(Workbench &bench, const QString &road)
+void OpenRoadSettings(Workbench &bench, const QString &road, bool offersStaking)
 {
     const RoadSubject *subject = readySubject(bench);
     AlignmentQM *found = subject ? subject->roads->find(road) : nullptr;
     if (!found)
         return;
-    const int result = CAlignSettings(bench, *subject->roads, *found, bool(subject->stake)).Open();
+    const int result = CAlignSettings(bench, *subject->roads, *found, offersStaking && subject->stake).Open();
     if (result == CXGDialog::Extra)
         subject->stake(road);
 }
