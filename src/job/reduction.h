@@ -19,7 +19,12 @@ struct ReductionRules {
 inline bool isOtherScale(double here, double scale) { return std::abs(here / scale - 1) > 2e-5; }
 
 /// Which of two scale factors the distances to known points fit. Some instruments apply that of the place themselves.
-enum class ScaleEvidence { None, FitsProject, FitsPlace };
+enum class ScaleEvidence {
+    None, ///< none were measured, or they lean to that of the place without proving it
+    Unclear, ///< nothing speaks for that of the place: they fit neither, or are too short to tell
+    FitsProject,
+    FitsPlace
+};
 
 /// The same sight as the first face would read it. A zenith angle above 180 degrees was read on the second.
 Shot onFaceOne(const Shot &shot);

@@ -191,6 +191,11 @@ TEST_F(SetupInTheProgram, AStationOnAGridIsOfferedItsScaleFactorOnce)
             hand.at("Backsight summary").tap("Accept");
             ASSERT_TRUE(run());
         }
+        // Without a known distance nothing could tell, and what was answered or proved holds.
+        chooseMode("Set up").at("Set up").enter("Station point", "101").enter("Instrument height", "1.5 m");
+        hand.tap("Azimuth").enter("Backsight azimuth", "36").tap("Accept").at({}).tap("Measure");
+        hand.at("Backsight summary").tap("Accept").at("Set-up").tap("Skip");
+        ASSERT_TRUE(run());
         EXPECT_EQ(bench.job.scale.cogoCalc_getScaleFactor(), factor);
     }
 }

@@ -458,9 +458,12 @@ ScaleEvidence CResection::scaleEvidence(double scaleOfPlace, double tolerance, c
 {
     ReductionRules rulesThere = rules;
     rulesThere.scale = scaleOfPlace;
-    return isErrorOfScale(scaleOfPlace, tolerance, rules)    ? ScaleEvidence::FitsPlace
-        : isErrorOfScale(rules.scale, tolerance, rulesThere) ? ScaleEvidence::FitsProject
-                                                             : ScaleEvidence::None;
+    const bool hasDistances = std::ranges::any_of(observations,
+        [](const ResectionObs &observation) { return observation.isUsed() && isDefined(observation.shot.slope); });
+    return isErrorOfScale(scaleOfPlace, tolerance, rules)         ? ScaleEvidence::FitsPlace
+        : isErrorOfScale(rules.scale, tolerance, rulesThere)      ? ScaleEvidence::FitsProject
+        : hasDistances && isOtherScale(scaleOfPlace, rules.scale) ? ScaleEvidence::Unclear
+                                                                  : ScaleEvidence::None;
 }
 
 StationControl CResection::control() const

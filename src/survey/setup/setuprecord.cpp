@@ -146,8 +146,10 @@ ScaleEvidence scaleEvidence(const SetupRecord &setup, double scaleOfPlace, const
         return ScaleEvidence::None;
     if (fitsBetter(there, error))
         return ScaleEvidence::FitsPlace;
+    if (fitsBetter(error, there))
+        return ScaleEvidence::FitsProject;
     // A backsight that is too close to prove it is off by about what the factor makes, if that is to blame.
-    return std::abs(there) < std::abs(error) / 2 ? ScaleEvidence::None : ScaleEvidence::FitsProject;
+    return std::abs(there) < std::abs(error) / 2 ? ScaleEvidence::None : ScaleEvidence::Unclear;
 }
 
 double asideTolerance(const SetupRecord &setup, double seconds, double distance)

@@ -55,7 +55,7 @@ TEST(BacksightShot, TellsWhatTheScaleFactorAndASteepSightDoToIt)
     ComputeOrientationResult(setup, site.job);
     EXPECT_EQ(scaleEvidence(setup, 0.9996, site.job), ScaleEvidence::FitsPlace);
     EXPECT_EQ(scaleEvidence(setup, 0.99965, site.job), ScaleEvidence::FitsPlace);
-    EXPECT_EQ(scaleEvidence(setup, 1.0004, site.job), ScaleEvidence::FitsProject) << "it makes the error larger";
+    EXPECT_EQ(scaleEvidence(setup, 1.0004, site.job), ScaleEvidence::Unclear) << "it makes the error larger";
     EXPECT_EQ(scaleEvidence(setup, undefined, site.job), ScaleEvidence::None);
     EXPECT_FALSE(isDefined(directionLostAtPrism(setup.distanceInPlan, site.job.units)));
     setup.orientation.backsightShot.slope = 999.601;
@@ -66,9 +66,9 @@ TEST(BacksightShot, TellsWhatTheScaleFactorAndASteepSightDoToIt)
         const char *what;
         double error;
         ScaleEvidence evidence;
-    } rows[] = {{"too short", -0.007, ScaleEvidence::FitsProject},
-        {"as long as it makes it", 0.006, ScaleEvidence::FitsPlace}, {"far too long", 0.05, ScaleEvidence::FitsProject},
-        {"nothing measured", undefined, ScaleEvidence::None}};
+    } rows[]
+        = {{"too short", -0.007, ScaleEvidence::Unclear}, {"as long as it makes it", 0.006, ScaleEvidence::FitsPlace},
+            {"far too long", 0.05, ScaleEvidence::Unclear}, {"nothing measured", undefined, ScaleEvidence::None}};
     site.job.scale.cogoCalc_setScaleFactor(1);
     setup.computedDistance = 55.233;
     for (const auto &row : rows) {

@@ -263,6 +263,8 @@ CSetupManager::Review CSetupManager::ReviewSetup(SetupRecord setup, const SetupS
 void CSetupManager::offerScale(const PntXYZ &station, ScaleEvidence distances)
 {
     const double here = m_bench.coordSys.scaleToOffer(station, distances);
+    if (distances == ScaleEvidence::FitsProject) // else a set-up without a distance would offer the other one
+        m_bench.coordSys.settleScale();
     if (!isDefined(here))
         return;
     const QString present = QString::number(m_bench.job.scale.cogoCalc_getScaleFactor(), 'f', 6);
