@@ -121,10 +121,11 @@ LineJoin TopoState::enterPoint(const QString &code, const PointOrigin &origin, c
     const bool isAside = isBesideLine || !(chosen || origin.joinsLine());
     m_left.reset();
     m_leavesInterrupted = isDetail && origin.joinsLine();
-    if (isAside && (m_mode != NoLineCommand || !isDetail)) {
-        // The code of the line stays for the next point, that of another tree beside it does not.
-        if (isDetail && isPassedBy() && joinWith(code).command == NoLineCommand)
-            SetDescription(code);
+    if (isAside) {
+        // The code of a line stays for the next point, that of another tree beside it does not.
+        const bool isBesideAnother = isPassedBy() && joinWith(code).command == NoLineCommand;
+        if (isDetail && (m_mode == NoLineCommand || isBesideAnother))
+            takeCode(code);
         return {};
     }
     if (join.line != drawn) {
@@ -135,17 +136,24 @@ LineJoin TopoState::enterPoint(const QString &code, const PointOrigin &origin, c
         SetDescription(code);
     if (join.command != m_mode)
         SetSelectionMode(join.command);
-    return isAside ? LineJoin() : LineJoin{m_mode, m_figures.activeFigure()};
+    return {m_mode, m_figures.activeFigure()};
 }
 
 void TopoState::SetDescription(const QString &code)
+{
+    takeCode(code);
+    updateSelectionMode();
+    emit changed();
+}
+
+/// Begins no line.
+void TopoState::takeCode(const QString &code)
 {
     const bool isNone = code.trimmed().isEmpty() || code == CLoadStr(text::NoDescription)
         || code == CLoadStr(text::NoDescriptionCode);
     if (isOfOtherLine(code))
         sayWay(code, wayOf(code)); // which may follow from the code before
     m_description = isNone ? QString() : code;
-    updateSelectionMode();
     emit changed();
 }
 
@@ -213,10 +221,12 @@ const figure_rec *TopoState::interruptedLine() const
     return line && line->last() && !line->status ? line : nullptr;
 }
 
-const figure_rec *TopoState::interruptedLineOf(const QString &code) const
+const figure_rec *TopoState::interruptedLineFor(const QString &code) const
 {
     const figure_rec *line = interruptedLine();
-    return line && !line->code.isEmpty() && line->code == m_codes.featureOf(code).code ? line : nullptr;
+    const bool isOfLine
+        = code.isEmpty() || (line && !line->code.isEmpty() && line->code == m_codes.featureOf(code).code);
+    return isOfLine ? line : nullptr;
 }
 
 void TopoState::takeInterruptedLine(int figure)
@@ -259,7 +269,7 @@ int TopoState::modeOfNewLine(const QString &code) const
 
 bool TopoState::beginsOwnLine(const QString &code) const
 {
-    return isOfOtherLine(code) ? wayOf(code) != Through : interruptedLineOf(code) != nullptr;
+    return isOfOtherLine(code) ? wayOf(code) != Through : !m_figures.activeFigure() && joinWith(code).line;
 }
 
 bool TopoState::drawsLines(const QString &code) const
@@ -293,7 +303,8 @@ LineJoin TopoState::joinWith(const QString &code) const
 {
     const figure_rec *drawn = m_figures.activeFigure();
     if (!isOfOtherLine(code)) {
-        if (const figure_rec *interrupted = interruptedLineOf(code))
+        const bool isNewCode = code != m_description && !code.isEmpty();
+        if (const figure_rec *interrupted = isNewCode ? interruptedLineFor(code) : nullptr)
             return {modeOfLine(*interrupted), interrupted};
         const bool isChosen = m_mode != NoLineCommand && m_mode != modeOfCode(m_description);
         return {code == m_description || drawn || isChosen ? m_mode : modeOfCode(code), drawn};
@@ -318,11 +329,11 @@ void TopoState::updateSelectionMode()
 void TopoState::ToggleSelectionMode(int mode)
 {
     const bool isOn = mode == next().command;
-    const figure_rec *interrupted = interruptedLine();
+    const figure_rec *interrupted = interruptedLineFor(m_description);
     m_interrupted = 0;
     if (isOn)
         return SetSelectionMode(NoLineCommand);
-    if (interrupted && m_description.isEmpty())
+    if (interrupted)
         goOnWith(*interrupted);
     else if (beginsOwnLine(m_description))
         beginLine();

@@ -81,6 +81,8 @@ public:
     /// The line that was being drawn when the project was closed or the power went. None any more once the surveyor
     /// has decided: it goes on, another begins, or a point that it could have taken is stored without it.
     const figure_rec *interruptedLine() const;
+    /// The same, where a line button takes it up: for its own code, or for none.
+    const figure_rec *interruptedLineFor(const QString &code) const;
     /// The project has opened, with this line from lineToRemember().
     void takeInterruptedLine(int figure);
     /// The project remembers it until it opens again. 0 for none.
@@ -130,7 +132,7 @@ private:
     Way wayOf(const QString &code) const;
     void sayWay(const QString &code, Way way);
     bool isPassedBy() const;
-    const figure_rec *interruptedLineOf(const QString &code) const;
+    void takeCode(const QString &code);
     int modeOfCode(const QString &code) const;
     void updateSelectionMode();
     void followFigures();

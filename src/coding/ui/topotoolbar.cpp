@@ -68,6 +68,8 @@ void CTopoToolbar1::toggleMode(int mode)
     PassingNotice::withdrawOffer(); // it was about the line before
     const figure_rec *interrupted = m_state.interruptedLine();
     const figure_rec *drawn = interrupted ? interrupted : m_state.next().line;
+    if (!drawn) // who had switched it off for a tree may want it again
+        drawn = m_state.openLineOf(m_state.code());
     const QString before = m_state.figureText({DrawLine, drawn});
     m_state.ToggleSelectionMode(mode);
     const LineJoin next = m_state.next();

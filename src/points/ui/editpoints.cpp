@@ -681,8 +681,8 @@ const figure_rec *CDlgEditPnts::lineLeftOpen(const QString &code) const
     if (!isNewPoint || !m_entry.origin.joinsLine() || isSwitchedOff || m_beginsLine
         || m_desk.coding.figures().activeFigure() || topo.joinWith(code).line)
         return nullptr;
-    if (m_command && code.isEmpty())
-        return topo.interruptedLine();
+    if (const figure_rec *interrupted = m_command ? topo.interruptedLineFor(code) : nullptr)
+        return interrupted;
     return code != topo.code() ? topo.openLineOf(code) : nullptr;
 }
 

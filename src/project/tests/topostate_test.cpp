@@ -260,6 +260,10 @@ constexpr Steps days[] = {
     {"FENCE - . . TREE past . GATE . . FENCE . GATE .", "FENCE:1 1-2-7"},
     {"FENCE - . . TREE past KERB . . FENCE .", "FENCE:1 1-2-6|KERB:1 4-5"},
     {"FENCE - . . TREE past GATE - . . FENCE .", "FENCE:1 1-2-6|GATE:1 4-5"},
+    // A typed point hands on its code, but begins no line.
+    {"type=KERB . .", ""},
+    {"FENCE - . type=KERB . .", "FENCE:1 1-3-4"},
+    {"FENCE - . . cut type=FENCE - .", "FENCE:1 1-2-4"},
     // A single point that is left of a line is one to go on from, but no line.
     {"FENCE - . . lose2 .", "FENCE:1 1-3"},
     {"FENCE - . . lose2 GATE new FENCE .", "FENCE:1 1-4|GATE:1 3"},
@@ -299,6 +303,13 @@ struct TopoSteps : Topo, testing::WithParamInterface<Steps> {
     {
         if (const auto button = QStringLiteral("-~(").indexOf(step); button >= 0)
             return topo.ToggleSelectionMode(std::array{DrawLine, DrawSpline, DrawArcThrough}[std::size_t(button)]);
+        if (step.startsWith("type=")) {
+            const PointOrigin typed = PointOrigin::typed();
+            PointToStore point{.record = topo.nextPoint({10, double(++north)}, typed), .origin = typed};
+            point.record.code = step.sliced(5);
+            ASSERT_FALSE(coding.store(point));
+            return;
+        }
         if (step == "lose2")
             return (void)points.DeletePoint("2", false);
         if (step == "back2") {
