@@ -390,7 +390,7 @@ void NDCView::SetColorMode(int on, int apply)
     if (on)
         attributes.faceColour = attributes.edgeColour = attributes.lineColour = attributes.markerColour = std::nullopt;
     else
-        attributes.colour(Geometry, m_theme.isDark ? 249 : 253);
+        attributes.colour(Geometry, fadedColour(m_theme.isDark));
 }
 
 void NDCView::SetTitle(const QString &title, int mode)

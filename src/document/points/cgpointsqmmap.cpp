@@ -2,6 +2,7 @@
 #include "document/points/cgpointsqm.h"
 
 #include "foundation/text.h"
+#include "kit/scene/scenetheme.h"
 #include "text_datamodel.h"
 
 namespace {
@@ -42,7 +43,7 @@ scene::Key CgPointsQM::codeSegment(const CgPointQM &point)
     scene::Scene &drawing = *scene();
     key = drawing.segment(segmentKey());
     if (isFaded) {
-        drawing.attributes(key).colour(scene::Geometry, rules().isWhiteMap ? 253 : 249);
+        drawing.attributes(key).colour(scene::Geometry, scene::fadedColour(!rules().isWhiteMap));
         drawing.attributes(key).markerSymbol = scene::markerSymbol(u"\\./");
     } else if (const scene::Key style = rules().styleOf(hasOwnLook ? code : QString())) {
         drawing.setStyle(key, style);

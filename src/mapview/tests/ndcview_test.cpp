@@ -412,6 +412,13 @@ TEST_F(Map, LocksColoursWhileAToolDrawsItsOwn)
     view.SetColorMode(0);
     EXPECT_TRUE(model.scene().attributes(model.ModelKey()).locksColour);
     EXPECT_EQ(model.scene().attributes(model.ModelKey()).lineColour, Colour(253));
+    SceneTheme night;
+    std::swap(night.foreground, night.background);
+    for (const SceneTheme &theme : {SceneTheme(), night}) {
+        const QColor faded(legible(resolved(fadedColour(isDark(theme)), theme, model.scene().palette()), theme));
+        EXPECT_LT(faded.hslSaturation(), 20) << "red would be a warning";
+        EXPECT_LT(contrast(faded.rgb(), theme.background.rgb()), 7);
+    }
     view.SetColorMode(1);
     EXPECT_FALSE(model.scene().attributes(model.ModelKey()).locksColour);
 }
