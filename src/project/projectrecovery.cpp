@@ -259,7 +259,7 @@ void CQuillmarkDoc::recordPresentState(const ReplayResult &former, const Footing
         records.WriteReferencePoint(pair);
     }
     for (const ComputedNote &note : footing.bases())
-        writeComputedNote(records, note.point, note.bases, note.backsights);
+        writeComputedNote(records, note);
     const std::vector<int> bases = writeBases(records, former.bases);
     const auto baseOf = [&](const QString &name) {
         BaseTie base = former.positions.value(name).base;
@@ -281,6 +281,10 @@ void CQuillmarkDoc::recordPresentState(const ReplayResult &former, const Footing
             moved.push_back(points.back());
             moved.back().isNew = false;
             moved.back().keepsPosition = true;
+        } else if (footing.elevationOf(footing.named().find(point.getName())) == FootingNotes::Design) {
+            moved.push_back(points.back());
+            moved.back().isNew = false;
+            moved.back().keepsPosition = moved.back().isLifted = true;
         }
     }
     completeRecords(records, records.lines().size(), points);

@@ -7,6 +7,7 @@
 #include "instrument/readingrecords.h"
 #include "job/jobstate.h"
 #include "job/points/codechange.h"
+#include "job/points/pointentry.h"
 #include "job/reduction.h"
 #include "project/perproject.h"
 #include "project/projectcoding.h"
@@ -329,9 +330,24 @@ void stake(SiteDay &day)
         {.record = staked, .origin = PointOrigin::staked(design->name), .replace = true}, records));
 }
 
+/// On the point's page.
+void typeElevation(SiteDay &day)
+{
+    const auto point = day.project.points().pointRecord(day.anyStored());
+    if (!point)
+        return;
+    PointEntry entry(day.project.points(), day.project.nextPointId());
+    entry.roleBefore = [&day](const CgPointQM &listed) { return day.coding.stakingList().roleBefore(listed); };
+    entry.begin(*point, PointOrigin::asBefore());
+    entry.point.z = day.pointAt().z;
+    if (!entry.isElevationFixed())
+        EXPECT_FALSE(entry.replace());
+}
+
 void storeOne(SiteDay &day)
 {
-    constexpr void (*ways[])(SiteDay &) = {measure, measure, shoot, shoot, shootInSets, type, editTexts, stake};
+    constexpr void (*ways[])(SiteDay &)
+        = {measure, measure, shoot, shoot, shootInSets, type, typeElevation, editTexts, stake};
     ways[day.pick(std::size(ways))](day);
 }
 

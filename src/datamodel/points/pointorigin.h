@@ -44,6 +44,13 @@ public:
         origin.m_countsLengths = false;
         return origin;
     }
+    /// The same point, whose elevation the surveyor has typed.
+    PointOrigin withOwnElevation() const
+    {
+        PointOrigin origin = *this;
+        origin.m_elevation = OfGround;
+        return origin;
+    }
     /// The same point, measured for another.
     PointOrigin aside() const { return {Aside, m_elevation}; }
 

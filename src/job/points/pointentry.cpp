@@ -5,6 +5,7 @@
 #include "job/jobstate.h"
 #include "job/points/codechange.h"
 #include "job/points/nextpointid.h"
+#include "job/raw/footingnotes.h"
 #include "text_datamodel.h"
 #include "text_job.h"
 #include "text_job_ui.h"
@@ -56,8 +57,8 @@ void PointEntry::begin(
     m_proposedGeometry = attributes.geometry;
     const int role = roleBeforeStaking();
     m_wasTyped = isOfTyped(role);
-    m_hasOwnElevation = role != EnumSurveyRoleType::calculated
-        || (isDefined(point.z) && PointOrigin::elevationOf(role, attributes.dtmAttribute) == PointOrigin::OfGround);
+    m_hasOwnElevation = !isElevationOpen(role);
+    m_givenElevation = point.z;
     if (CCgPointDBQM::isNoDescription(point.code))
         point.code.clear();
     partDescription(point);
@@ -73,6 +74,19 @@ int PointEntry::roleBeforeStaking() const
     const bool isOfStaking = attributes.role == Role::toStakeOut || attributes.role == Role::stakedOut;
     const bool isKnown = stored && isOfStaking && roleBefore && !has(HasFixedPlace | IsViewOnly);
     return isKnown ? roleBefore(*stored) : attributes.role;
+}
+
+/// Only its place in plan was computed. The records know it also of a point that the surveyor has put into surfaces
+/// since.
+bool PointEntry::isElevationOpen(int role) const
+{
+    if (role != EnumSurveyRoleType::calculated)
+        return false;
+    if (!isDefined(point.z) || PointOrigin::elevationOf(role, attributes.dtmAttribute) == PointOrigin::OfOther)
+        return true;
+    FootingNotes notes;
+    return isStored() && !readFooting(m_points.raw(), notes)
+        && notes.elevationOf(notes.named().find(point.name)) != FootingNotes::Itself;
 }
 
 // Another role neither takes back what was typed nor opens a place that its record tells.
@@ -122,12 +136,12 @@ Consequences PointEntry::consequencesOfMove(const JobState &job) const
     const QStringList moved(stored->getName());
     const bool isOnlyLifted = isAtPlaceInPlan(stored->NewPnt(), point);
     std::ignore = findConsequences(m_points.raw(), moved, found, std::nullopt, isOnlyLifted ? moved : QStringList());
-    // Nothing was computed with the elevation that it did not have.
+    // Nothing was computed with an elevation that it did not have, or had from another point.
     const auto wasComputed = [this](const QString &name) {
         const CgPointQM *other = m_points.FindPoint(name);
         return other && (roleBefore ? roleBefore(*other) : other->getRole()) == EnumSurveyRoleType::calculated;
     };
-    if (isOnlyLifted && !isDefined(stored->getElevation()))
+    if (isOnlyLifted && (!isDefined(stored->getElevation()) || found.ofBorrowed))
         for (QStringList *names : {&found.behind, &found.toMeasureAgain, &found.corrected})
             names->removeIf(wasComputed);
     const COrientate &setup = job.orientation;
@@ -179,6 +193,8 @@ PointToStore PointEntry::toStore() const
         .chosen = attributes,
         .position = position,
         .isMoveSettled = isMoveSettled};
+    if (point.z != m_givenElevation && isDefined(point.z))
+        stored.origin = origin.withOwnElevation();
     if (!isStored() && attributes.geometry == m_proposedGeometry)
         stored.chosen->geometry = 0; // the line tells
     return stored;

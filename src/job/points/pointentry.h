@@ -91,6 +91,7 @@ private:
     bool isTyped() const;
     int roleBeforeStaking() const;
     void takeStored(const CgPointQM *stored);
+    bool isElevationOpen(int role) const;
 
     CSvPnts &m_points;
     const NextPointId &m_nextName;
@@ -98,4 +99,5 @@ private:
     int m_proposedGeometry = 0; // another one is the surveyor's choice
     bool m_wasTyped = true; // before he chose another role
     bool m_hasOwnElevation = true;
+    double m_givenElevation = undefined;
 };

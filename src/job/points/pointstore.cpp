@@ -492,7 +492,11 @@ static RawRecords withBases(const std::vector<PointToStore> &points, RawRecords 
 {
     const QList<QByteArray> given = records.takeLines(0);
     for (const PointToStore &point : points)
-        writeComputedNote(records, point.record.name, point.origin.bases(), {}, point.origin.countsLengths());
+        writeComputedNote(records,
+            {.point = point.record.name,
+                .bases = point.origin.bases(),
+                .countsLengths = point.origin.countsLengths(),
+                .borrowsElevation = point.origin.elevation() == PointOrigin::OfOther});
     for (const QByteArray &line : given)
         records.putLine(line);
     return records;

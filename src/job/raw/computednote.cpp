@@ -14,26 +14,28 @@ std::optional<ComputedNote> ComputedNote::read(QByteArrayView record)
             note.bases << field.sliced(2).trimmed();
         else if (field.startsWith(u"BP"))
             note.backsights << field.sliced(2).trimmed();
-        else
-            note.countsLengths |= field == u"GL1";
+        note.countsLengths |= field == u"GL1";
+        note.borrowsElevation |= field == u"BE1";
     }
     return note;
 }
 
-void writeComputedNote(
-    RawWriter &records, const QString &point, QStringList bases, const QStringList &backsights, bool countsLengths)
+void writeComputedNote(RawWriter &records, const ComputedNote &note)
 {
     constexpr qsizetype mostInLine = 12;
+    QStringList bases = note.bases;
     bases.removeAll(QString());
     bases.removeDuplicates();
     QStringList fields;
     for (const QString &base : bases)
         fields << "FP" + inRecord(base);
-    for (const QString &backsight : backsights)
+    for (const QString &backsight : note.backsights)
         fields << "BP" + inRecord(backsight);
-    if (countsLengths && !fields.isEmpty())
+    if (note.countsLengths && !fields.isEmpty())
         fields << QStringLiteral("GL1");
+    if (note.borrowsElevation && !fields.isEmpty())
+        fields << QStringLiteral("BE1");
     for (qsizetype first = 0; first < fields.size(); first += mostInLine)
-        records.WriteComment("Computed,PN" + inRecord(point.trimmed()) + u','
+        records.WriteComment("Computed,PN" + inRecord(note.point.trimmed()) + u','
             + fields.sliced(first).first(std::min(mostInLine, fields.size() - first)).join(u','));
 }

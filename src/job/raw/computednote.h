@@ -16,11 +16,11 @@ struct ComputedNote {
     QStringList bases;
     QStringList backsights = {};
     bool countsLengths = false; ///< on the ground, so that the point rests on the scale factor, too: "GL1"
+    bool borrowsElevation = false; ///< that of another point, as only the plan was computed: "BE1"
 
     /// Nothing for another record.
     static std::optional<ComputedNote> read(QByteArrayView record);
 };
 
 /// To be written before the record of the point.
-void writeComputedNote(RawWriter &records, const QString &point, QStringList bases, const QStringList &backsights = {},
-    bool countsLengths = false);
+void writeComputedNote(RawWriter &records, const ComputedNote &note);

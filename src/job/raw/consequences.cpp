@@ -141,6 +141,7 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
     for (const QString &name : lifted) {
         onlyLifted.insert(notes.namedBefore().find(name));
         kept.insert(notes.planOf(notes.namedBefore().find(name)));
+        found.ofBorrowed |= notes.elevationOf(notes.namedBefore().find(name)) == FootingNotes::Another;
     }
     if (lifted.size() == points.size())
         for (const auto &[point, plan] : notes.plans())

@@ -209,8 +209,15 @@ void FootingNotes::liftPoint(const QString &name, const PntXYZ &place)
     m_plans[here()] = plan;
     m_named.begin(name, here());
     notePresent(here(), place);
+    m_elevations[here()] = Design;
     if (wasComputed)
         m_computed.insert(here());
+}
+
+FootingNotes::ElevationOf FootingNotes::elevationOf(Value point) const
+{
+    const auto elevation = m_elevations.find(point);
+    return elevation == m_elevations.end() ? Itself : elevation->second;
 }
 
 void FootingNotes::useFound(const QString &name)
@@ -218,6 +225,7 @@ void FootingNotes::useFound(const QString &name)
     for (const Value on : m_forNext)
         m_footing.use(on);
     m_forNext.clear();
+    m_isBorrowing = m_borrowing.remove(name);
     for (const Value on : m_forNamed.isEmpty() ? std::vector<Value>() : m_forNamed.take(name))
         m_footing.use(on);
 }
@@ -238,6 +246,9 @@ void FootingNotes::notePresent(Value point, const PntXYZ &place)
     if (point != 0 && crds_xyDefined(place))
         m_places[point] = place;
     m_computed.erase(point);
+    m_elevations.erase(point);
+    if (std::exchange(m_isBorrowing, false) && point != 0)
+        m_elevations[point] = Another;
     if (m_leg != 0)
         m_legs[point] = m_leg;
     if (std::exchange(m_isMeanLeg, false))
@@ -301,7 +312,7 @@ std::vector<ComputedNote> FootingNotes::bases() const
         const auto name = points.find(point);
         if (name == points.end() || bases.empty())
             continue;
-        ComputedNote note{name->second, {}};
+        ComputedNote note{.point = name->second, .bases = {}, .borrowsElevation = elevationOf(point) == Another};
         for (const Value base : bases) {
             if (points.contains(base))
                 note.bases << points[base];

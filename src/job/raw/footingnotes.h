@@ -69,6 +69,19 @@ public:
     void givePoint(const QString &name, const PntXYZ &place, Beginning beginning);
     /// It has another elevation from now on. In plan it lies where it lay, and rests on what it rested on.
     void liftPoint(const QString &name, const PntXYZ &place);
+    /// Whose elevation a point has.
+    enum ElevationOf : char {
+        Itself, ///< or nobody can tell
+        Another, ///< only its place in plan was computed
+        Design, ///< typed for it since
+    };
+    /// The next record of that name gives it one of another point.
+    void borrowElevation(const QString &name)
+    {
+        if (isKept())
+            m_borrowing.insert(name);
+    }
+    ElevationOf elevationOf(Value point) const;
     /// The point lies there; its own record may have been passed by before it was in use.
     void notePlace(const QString &name, const PntXYZ &place);
     void removePoint(const QString &name);
@@ -174,6 +187,9 @@ private:
     std::unordered_map<Value, Value> m_legs; // the observations of points, apart from their places
     std::unordered_set<Value> m_means;
     std::unordered_set<Value> m_moved;
+    QSet<QString> m_borrowing; // an elevation, from the next record on
+    bool m_isBorrowing = false; // the record
+    std::unordered_map<Value, ElevationOf> m_elevations; // that are not the point's own
     std::unordered_map<Value, double> m_turns;
     std::vector<Value> m_measured;
     std::vector<Standing> m_setups;

@@ -733,6 +733,10 @@ bool RawReplay::readAzimuthShot(Fields fields)
     Observed observed;
     if (!readShot(fields, "AZ", observed))
         return false;
+    double zenith = 0;
+    constexpr double horizontal = 90, rounding = 1e-4;
+    if (fields.number(4, "ZE", zenith) && std::abs(angle(zenith) - horizontal) < rounding) // drawn, not measured
+        m_footing->borrowElevation(observed.point.name);
     const auto from = recomputes() ? m_points->pointRecord(nameOf(observed.from)) : std::nullopt;
     observed.shot.targetHeight = 0;
     if (from)

@@ -105,6 +105,8 @@ void RawReplay::noteComment(QByteArrayView line)
             m_footing->useForPoint(point, m_project.nameInRecords(base));
         for (const QString &backsight : computed->backsights)
             m_footing->useForPoint(point, m_project.nameInRecords(backsight), true);
+        if (computed->borrowsElevation)
+            m_footing->borrowElevation(point);
         if (computed->countsLengths) {
             m_footing->use({FootingNotes::ScaleFactor});
             m_footing->giveToPoint(point);

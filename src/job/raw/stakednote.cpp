@@ -8,7 +8,7 @@ static constexpr QByteArrayView earlier = "--Staked:";
 
 void StakedNote::write(RawRecords &file) const
 {
-    writeComputedNote(file, {}, linePoints);
+    writeComputedNote(file, {{}, linePoints});
     for (const QByteArray &record : records.split('\n'))
         if (!record.isEmpty())
             file.putLine(earlier.toByteArray() + record);

@@ -81,7 +81,7 @@ void compute(Day &day)
     if (one.isEmpty() || one == point.name || other == point.name)
         return;
     RawRecords records = day.points.raw().records();
-    writeComputedNote(records, point.name, {one, other});
+    writeComputedNote(records, {point.name, {one, other}});
     records.WriteStorePoint(point);
     day.store(point, EnumSurveyRoleType::calculated, records, {day.present[one], day.present[other]});
 }
@@ -383,7 +383,7 @@ TEST(Footing, AnAdjustmentNamesWhatItLeavesBehind)
     job.raw.WriteHeights(1.5, 1.5, true);
     job.raw.WriteSetup(station, std::nullopt, 0, {0, 90, 10, 1.5});
     job.raw.WriteSideshot(station, makePoint("shot", 1010, 2000, 100), {90, 90, 10, 1.5});
-    writeComputedNote(job.raw, "mean", {"shot", "1"});
+    writeComputedNote(job.raw, {"mean", {"shot", "1"}});
     job.raw.WriteStorePoint(makePoint("mean", 1005, 2000, 100));
     job.raw.WriteSetup(makePoint("mean", 1005, 2000, 100), std::nullopt, 0, {0, 90, 10, 1.5});
     job.raw.WriteSideshot(
@@ -431,11 +431,11 @@ TEST(Footing, AMovedPointTellsWhatHasToBeMeasuredAgainWhateverIsCorrectedInTheRe
     writeSightNote(job.raw, "corner", {90, 90, 20, 1.5});
     job.raw.WriteStorePoint(makePoint("corner", 1020, 2000, 100));
     shoot(job, shot, "3");
-    writeComputedNote(job.raw, "invert", {"2"});
+    writeComputedNote(job.raw, {"invert", {"2"}});
     job.raw.WriteLine(DepthNote{"2", "invert", 2.5}.comment());
     job.raw.WriteStorePoint(makePoint("invert", 1000, 2010, 97.5));
     EXPECT_EQ(textOfMove(job), "2, corner, 3, invert. A correction in the raw data file takes them along.");
-    writeComputedNote(job.raw, "mean", {"2", "3"});
+    writeComputedNote(job.raw, {"mean", {"2", "3"}});
     job.raw.WriteStorePoint(makePoint("mean", 1000, 2015, 100));
     EXPECT_EQ(textOfMove(job),
         "2, corner, 3, invert, mean. Measure or compute again: mean. "

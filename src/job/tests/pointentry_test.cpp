@@ -147,9 +147,16 @@ TEST_F(PointEntries, ATypedElevationLeavesThePointWhereItWasDrawn)
     draw("before", "corner", 0, {60, 30, 30});
     entry.begin(*project.points.pointRecord("corner"), PointOrigin::asBefore());
     entry.point.z = 12.5;
+    EXPECT_EQ(entry.consequencesOfMove(project.job).text(), "") << "both corners had the elevation of 7";
     ASSERT_FALSE(entry.replace());
     EXPECT_TRUE(project.read("site.raw").contains("\nAP,PNcorner,N 20.0000,E 60.0000,EL12.5000,--\n")) << "for others";
     draw("after", "corner", 0, {60, 40, 12.5});
+    ASSERT_FALSE(project.points.EditPoint(
+        "corner", [](CgPointQM &point) { point.setDTMAttribute(EnumDTMAttributeType::ground); }));
+    entry.begin(*project.points.pointRecord("corner"), PointOrigin::asBefore());
+    EXPECT_FALSE(entry.isElevationFixed()) << "a slip can be corrected";
+    entry.point.z = 12.6;
+    EXPECT_EQ(entry.consequencesOfMove(project.job).behind, QStringList("after"));
 
     QStringList lines = QString::fromUtf8(project.read("site.raw")).split('\n', Qt::SkipEmptyParts);
     lines.replaceInStrings("SP,PN7,N 20.0000,E 10.0000", "SP,PN7,N 20.0000,E 11.0000");

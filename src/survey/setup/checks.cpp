@@ -139,6 +139,6 @@ void writeBenchmark(RawWriter &records, const Benchmark &benchmark, const JobSta
     station.z = stationElevation(benchmark, job);
     records.WriteHeights(benchmark.instrumentHeight, benchmark.shot.targetHeight, true);
     records.WriteRemoteElevation(station, benchmark.shot, benchmark.elevation);
-    writeComputedNote(records, station.name, {benchmark.point});
+    writeComputedNote(records, {station.name, {benchmark.point}});
     records.WriteAddPoint(station);
 }

@@ -130,7 +130,7 @@ void writeStake(RawWriter &records, const JobState &job, const StakeResult &resu
         if (!result.recipe.isEmpty())
             records.WriteComment(recipeComment(result.recipe));
     }
-    writeComputedNote(records, {}, result.linePoints);
+    writeComputedNote(records, {{}, result.linePoints});
     const Pnt &staked = result.stake.staked;
     const std::optional<Pnt> occupied = job.orientation.GetOccupiedPoint();
     if (reading.gnss) {

@@ -143,7 +143,7 @@ TEST_F(Site, ApplyMovesWhatRestsOnGnssAndSaysSoBeforehand)
     type("typed", 5, 6, 7);
     ASSERT_FALSE(points.EditPoint("coded", [](CgPointQM &point) { point.setCode("TREE"); }));
     RawRecords records = project.rawFile().records();
-    writeComputedNote(records, "mean", {"station", "coded"});
+    writeComputedNote(records, {"mean", {"station", "coded"}});
     records.WriteStorePoint(namedPoint("mean", 536387.8082, 5455367.9809, 500));
     ASSERT_FALSE(points.AddOrReplacePoint(
         {.record = namedPoint("mean", 536387.8082, 5455367.9809, 500), .origin = PointOrigin::typed()}, records));
