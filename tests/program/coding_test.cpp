@@ -158,6 +158,9 @@ TEST_P(Codes, ALineThatWasBeingMeasuredGoesOnAfterAPowerCut)
     topo.SetSelectionMode(DrawLine);
     for (int east = 0; east < 20; east += 10)
         ASSERT_FALSE(bench.coding.store({.record = topo.nextPoint({double(east), 0}, measured), .origin = measured}));
+    PointToStore tree{.record = topo.nextPoint({15, 5}, measured), .origin = measured};
+    tree.record.code = "TREE";
+    ASSERT_FALSE(bench.coding.store(tree, {}, LineChoice()));
     hand.tap("Menu").at("Menu").tap("Projects").at("Projects").row("Before").tap("Open");
     hand.at("Project files").tap("Start work").at("Instrument").tap("Done").at("Menu").tap("Map").at({});
     hand.tap("Menu").at("Menu").tap("Projects").at("Projects").row("Mill Lane").tap("Open");
@@ -167,7 +170,7 @@ TEST_P(Codes, ALineThatWasBeingMeasuredGoesOnAfterAPowerCut)
         return notice && notice->isVisible() && notice->accessibleName() == "WALL:1 was being measured.";
     };
     hand.until("the offer", isOffered).tap("Menu").at("Menu").tap("Map").at({}).until("the offer again", isOffered);
-    hand.picture("line-goes-on").tap("Go on");
+    hand.picture("line-goes-on").tap("Join by a line");
     ASSERT_TRUE(program.run());
     ASSERT_TRUE(figures.activeFigure());
     EXPECT_EQ(topo.figureText(), "WALL:1");
