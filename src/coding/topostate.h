@@ -78,6 +78,8 @@ public:
     const figure_rec *openLineOf(const QString &code) const;
     /// Goes on with a line that was left, in the way in which it was drawn.
     void goOnWith(const figure_rec &figure);
+    /// It does not go on, and openLineOf gives it no more, unless the surveyor chooses it again.
+    void leaveLine(const figure_rec &figure) { m_drawnLines.removeAll(figure.id); }
     /// The line that was being drawn when the project was closed or the power went. None any more once the surveyor
     /// has decided: it goes on, another begins, or a point that it could have taken is stored without it.
     const figure_rec *interruptedLine() const;

@@ -129,6 +129,25 @@ TEST_P(SecondThoughts, ATypedPointBendsALineOnlyWhenTheSurveyorKnows)
     EXPECT_EQ(lines(), "3-4");
 }
 
+TEST_P(SecondThoughts, ASingleThingStaysOneBesideALineAndAfterIt)
+{
+    ASSERT_FALSE(bench.coding.codes().addToList("TREE"));
+    const auto shootCode = [this](const char *code, int number) -> SurveyorHand & {
+        shoot(corner(number));
+        return hand.enter("Code", code).tap("Store");
+    };
+    shootCorners(3, 4);
+    shootCode("TREE", 5).see("is being measured").press(Qt::Key_Return).at({});
+    shootCorners(6, 6);
+    hand.tap("Join by a line");
+    shootCode("TREE", 7).at({});
+    shootCode("KERB", 8).see("left open").tap("Only a point").at({});
+    shootCode("TREE", 9).at({});
+    shootCode("KERB", 10).at({}); // and is not asked again
+    ASSERT_TRUE(run());
+    EXPECT_EQ(lines(), "3-4-6");
+}
+
 TEST_P(SecondThoughts, ALoopOpensAgainWithItsLastCorner)
 {
     shootCorners(3, 6);

@@ -689,11 +689,14 @@ const figure_rec *CDlgEditPnts::lineLeftOpen(const QString &code) const
 void CDlgEditPnts::settleOpenLine(const QString &code)
 {
     const figure_rec *line = lineLeftOpen(code);
-    if (!line
-        || CPrompt(title()).AskYesNo(CLoadStr(text::OpenLineQuestion).arg(m_desk.coding.figures().GetFigureLabel(line)),
-               1, {}, CLoadStr(text::AnswerGoOn), CLoadStr(m_command ? text::NewFigure : text::OnlyPoint))
-            != 1)
+    if (!line)
         return;
+    const bool isLikely = m_command || line->vertices.size() > 1; // not where a tree had begun a line by mistake
+    const QString question = CLoadStr(text::OpenLineQuestion).arg(m_desk.coding.figures().GetFigureLabel(line));
+    if (CPrompt(title()).AskYesNo(
+            question, isLikely, {}, CLoadStr(text::AnswerGoOn), CLoadStr(m_command ? text::NewFigure : text::OnlyPoint))
+        != 1)
+        return m_desk.coding.topo().leaveLine(*line);
     if (code.isEmpty())
         m_entry.point.code = line->code;
     m_desk.coding.topo().goOnWith(*line);
