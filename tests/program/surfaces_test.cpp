@@ -144,6 +144,39 @@ TEST_F(SurfaceTools, AVolumeAsksWhichCodesAreGroundOnceThereAreSeveral)
     ASSERT_TRUE(program.run());
 }
 
+TEST_F(SurfaceTools, AHeapOnSlopingGroundIsMeasuredAgainstTheGroundWithoutIt)
+{
+    program.newProject("Slope");
+    const auto measure = [this](const char *name, PntXYZ place, const char *code) {
+        Pnt measured(place);
+        measured.name = name;
+        measured.code = code;
+        ASSERT_FALSE(bench.points.AddOrReplacePoint(
+            {.record = measured, .origin = PointOrigin::measured(PointOrigin::OfGround)}));
+    };
+    measure("1", onSite(0, 0, 50), "GROUND");
+    measure("2", onSite(20, 0, 52), "GROUND");
+    measure("3", onSite(20, 20, 52), "GROUND");
+    measure("4", onSite(0, 20, 50), "GROUND");
+    measure("5", onSite(10, 10, 57), "HEAP");
+    hand.menu("Calculations", "Volume")
+        .at("Volume")
+        .tap("New from the points")
+        .at("Which points are ground?")
+        .tap("Use");
+    const auto chooseSecond = [this] {
+        hand.at("Volume").tap("A second one from the points").at("Second surface").picture("volume-second");
+        hand.tap("Choose points").at("Which points are ground?").row("HEAP, Measured");
+    };
+    chooseSecond();
+    hand.tap("Cancel"); // nothing is left of it
+    chooseSecond();
+    hand.tap("Use").at("Volume").picture("volume-slope").tap("Compute");
+    read("Computed volume", "Net: 800.0 m³ cut").tap("Back").at("Volume").tap("Done").at({});
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(surfacesOf(bench)->names().size(), 2);
+}
+
 TEST_F(SurfaceTools, KnownPointsAmidMeasuredOnesAreGroundOnlyWhenTheSurveyorSaysSo)
 {
     program.newProject("Pile");

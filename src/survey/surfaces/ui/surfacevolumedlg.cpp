@@ -17,6 +17,8 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/resultpage.h"
 
+#include <QDir>
+#include <QFile>
 #include <QLabel>
 #include <QPointer>
 
@@ -61,6 +63,7 @@ CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces
     m_elevation = addField<DistanceField>(
         *form(), CLoadStr(text::VolumeElevationLabel), bench.units, int(CEditEx::FromCalculator));
     m_levelNote = form()->addNote(CLoadStr(text::VolumeLevelNote));
+    m_another = form()->addButtons({{CLoadStr(text::SurfaceSecondFromPoints), QStringLiteral("plus-lg")}}).first();
     m_isBounded = form()->addSwitch(CLoadStr(text::VolumeWithinBoundary), m_question.boundary.has_value());
     m_question.boundary = m_question.boundary.value_or(Path());
     m_define = form()->addButtons({{CLoadStr(text::VolumeDefineArea), QStringLiteral("pentagon")}}).first();
@@ -76,6 +79,7 @@ CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces
         connect(combo, &QComboBox::currentIndexChanged, this, &CSurfaceVolumeDlg::updateControls);
     connect(m_isBounded, &SwitchBtn::toggled, this, &CSurfaceVolumeDlg::updateControls);
     connect(m_define, &CBtn::clicked, this, &CSurfaceVolumeDlg::defineArea);
+    connect(m_another, &CBtn::clicked, this, &CSurfaceVolumeDlg::addSecond);
     updateControls();
 }
 
@@ -91,6 +95,7 @@ void CSurfaceVolumeDlg::updateControls()
     form()->setShown(m_second, m_base->currentIndex() == ToSurface);
     form()->setShown(m_elevation, m_base->currentIndex() == ToElevation);
     form()->setShown(m_levelNote, m_base->currentIndex() == ToElevation);
+    form()->setShown(m_another, others.isEmpty() && top && top->source() == SurfaceQM::PointDatabase);
     m_define->setEnabled(m_isBounded->isChecked());
     m_boundaryNote->setText(boundaryText(*m_question.boundary));
     form()->setShown(m_boundaryNote, m_isBounded->isChecked());
@@ -105,6 +110,17 @@ void CSurfaceVolumeDlg::defineArea()
             self->updateControls();
         }
     });
+}
+
+void CSurfaceVolumeDlg::addSecond()
+{
+    const QString kept = makeSecondSurface(m_bench, m_surfaces);
+    if (kept.isEmpty())
+        return;
+    CSurfaceMgrDlg::FillSurfaceCombo(*m_top, m_surfaces.names(), kept);
+    FormField::of(m_base)->setEnabled(true);
+    m_base->setCurrentIndex(ToSurface);
+    updateControls();
 }
 
 VolumeQuestion CSurfaceVolumeDlg::asked() const
@@ -142,6 +158,37 @@ void makeSurfaceOfPoints(Workbench &bench, ProjectSurfaces &surfaces)
     const SurfaceQM &ofPoints = *surfaces.sets().front().surfaces.front();
     if (settleGround(bench, ofPoints))
         surfaces.toggle(ofPoints.name());
+}
+
+QString makeSecondSurface(Workbench &bench, ProjectSurfaces &surfaces)
+{
+    const QString title = CLoadStr(text::VolumeSecondLabel),
+                  ofPoints = surfaces.sets().front().surfaces.front()->name();
+    QString name, path;
+    for (int number = 1; name.isEmpty() || QFile::exists(path) || surfaces.find(name.toUpper()); ++number) {
+        name = CLoadStr(text::SurfaceKeptName).arg(number);
+        path = QDir(bench.project.place().folder).filePath(name + QStringLiteral(".nvb"));
+    }
+    if (CPrompt(title).AskYesNo(CLoadStr(text::SurfaceKeptQuestion).arg(name), 1, {},
+            CLoadStr(text::SurfaceChoosePoints), CLoadStr(text::AnswerCancel))
+        != CXGDialog::Ok)
+        return {};
+    auto failure = surfaces.write(ofPoints, path, name);
+    if (!failure)
+        failure = surfaces.AddSurfaceSet(path);
+    if (failure) {
+        if (!failure->text.isEmpty())
+            CPrompt(title).ShowMessage(failure->text);
+        return {};
+    }
+    if (CGroundPointsDlg(bench).DoModal() != CXGDialog::Ok) {
+        surfaces.RemoveSurfaceSet(path);
+        QFile::remove(path);
+        return {};
+    }
+    const QString kept = surfaces.sets().back().surfaces.front()->name();
+    surfaces.setDisplay(kept, SurfaceQM::Edges); // contours of both would lie across each other
+    return kept;
 }
 
 /// Ok for one of the project's points, Extra for the list of surfaces.
