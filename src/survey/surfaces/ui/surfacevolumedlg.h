@@ -47,8 +47,8 @@ private:
 };
 
 void makeSurfaceOfPoints(Workbench &bench, ProjectSurfaces &surfaces);
-/// Only one surface follows the project's points. It is kept in a file of the project as it is, and the surveyor chooses
-/// the points that it has from now on. The name of the one that was kept; empty when he gives up.
+/// Only one surface follows the project's points. It is kept in a file of the project as it is, and the surveyor
+/// chooses the points that it has from now on. The name of the one that was kept; empty when he gives up.
 QString makeSecondSurface(Workbench &bench, ProjectSurfaces &surfaces);
 /// Opens that page. Where no surface is switched on, one can be made of the project's points first. False: the surveyor
 /// wants the list of surfaces.
