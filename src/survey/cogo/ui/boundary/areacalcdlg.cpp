@@ -2,6 +2,7 @@
 
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
+#include "project/projectcoordsys.h"
 #include "shell/report.h"
 #include "shell/ui/tools/toolresults.h"
 #include "shell/ui/tools/viewbars.h"
@@ -63,6 +64,7 @@ CAreaCalcDlg::CAreaCalcDlg(Workbench &bench, CAreaToolbar &bar) : CXGDialog(&bar
     }
     m_results = form()->addValues({});
     m_note = form()->addNote({});
+    m_scaleNote = form()->addNote({});
     addPartitionPage();
 }
 
@@ -106,6 +108,8 @@ void CAreaCalcDlg::addPartitionPage()
 
 bool CAreaCalcDlg::isByDirection() const { return m_method->currentIndex() == 1; }
 double CAreaCalcDlg::scale() const { return m_bench.job.scale.cogoCalc_getScaleFactor(); }
+
+QString CAreaCalcDlg::scaleNote() const { return scale() == 1 ? m_bench.coordSys.scaleExample() : QString(); }
 
 void CAreaCalcDlg::storeCut(const PntXYZ &place)
 {
@@ -231,7 +235,10 @@ void CAreaCalcDlg::ComputeArea()
     report.area((CLoadStr(text::CogoArea) + u' ' + onGround).trimmed(), result.area);
     if (!onGround.isEmpty())
         report.area(CLoadStr(text::CogoAreaInPlan), m_figure->area(1).area);
-    noteResult(report.distance((CLoadStr(text::AreaPerimeter) + u' ' + onGround).trimmed(), result.perimeter));
+    report.distance((CLoadStr(text::AreaPerimeter) + u' ' + onGround).trimmed(), result.perimeter);
+    if (const QString remark = scaleNote(); !remark.isEmpty())
+        report.line(remark);
+    noteResult(report);
 }
 
 /// Begins with the outline, so that others can compute it anew.
@@ -266,6 +273,8 @@ void CAreaCalcDlg::RefreshControls()
     form()->setShown(m_results, !m_showsPartition);
     m_lacksArc = m_hasArea && !m_bar.figure().isOpen() && m_bar.lineWithArc();
     form()->setShown(m_note, !m_hasArea || m_bar.figure().isOpen() || m_lacksArc);
+    m_scaleNote->setText(scaleNote());
+    form()->setShown(m_scaleNote, !m_showsPartition && m_hasArea && !m_scaleNote->text().isEmpty());
     for (QWidget *piece :
         std::initializer_list<QWidget *>{m_method, m_side, m_target, m_unit, m_actions[Compute]->parentWidget()})
         form()->setShown(piece, m_showsPartition);

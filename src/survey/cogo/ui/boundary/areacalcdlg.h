@@ -33,6 +33,8 @@ private:
     void addPartitionPage();
     bool isByDirection() const;
     double scale() const;
+    /// What a length on the map is on the ground, where the project leaves the two apart.
+    QString scaleNote() const;
     void RefreshControls();
     void showArea();
     void showCut();
@@ -69,6 +71,7 @@ private:
     QList<CBtn *> m_pages;
     ValueCard *m_results;
     QLabel *m_note;
+    QLabel *m_scaleNote;
     CComboEx *m_method = nullptr;
     CComboEx *m_side = nullptr; // that moves
     CComboEx *m_hinge = nullptr;
