@@ -27,6 +27,9 @@ enum class MapCommand {
     PartitionLine,
     AreaFromLine, // with its segment as the first side
     StoreLine, // of a drawing, as points of the project
+
+    // With nothing
+    ImportDesign, // roads and surfaces, from a file that the surveyor chooses
 };
 
 /// Lets one subject offer another's tools without knowing it. A button is shown when its command is bound.

@@ -267,6 +267,10 @@ TEST_F(RoadTools, AKerbIsUprightAndTheTemplateStaysWhenTheOfficeRevisesTheRoad)
         .picture("road-revised")
         .tap("Replace")
         .at("Map layers")
+        .see("Added to the roads: Road 1")
+        .picture("road-added")
+        .tap("Roads")
+        .at("Roads")
         .tap("Done");
     hand.at({});
     ASSERT_TRUE(program.run());
@@ -444,16 +448,11 @@ TEST_F(RoadTools, ARoadThroughPointsStaysWhereItIsInAnotherProject)
     program.newProject("Other", Trial::Awkward);
     for (const char *name : {"1", "2", "S 3"})
         program.addPoint(name, {5000, 5000});
-    hand.menu("Import and export", "Import LandXML").at("Import LandXML").then([&] { program.chooseFile(design); });
-    hand.tap("Open")
-        .at("Map layers")
-        .see("Units")
-        .tap("Go on")
-        .at("Map layers")
-        .see("lie elsewhere")
-        .tap("Continue")
-        .tap("Done")
-        .at({});
+    openList().picture("roads-none").tap("Import").at("Import LandXML").then([&] {
+        program.chooseFile(design);
+    });
+    hand.tap("Open").at("Map layers").see("Units").tap("Go on").at("Map layers").see("lie elsewhere").tap("Continue");
+    hand.at("Roads").row("Road 1").tap("Done").at({});
     ASSERT_TRUE(program.run());
     const double metre = 3937.0 / 1200;
     for (int i = 0; i < 2; ++i) {

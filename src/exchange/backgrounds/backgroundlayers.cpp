@@ -372,6 +372,8 @@ ExchangeOutcome BackgroundLayers::loadLandXml(RecTree &layer, bool isNew, const 
     return outcome;
 }
 
+QStringList BackgroundLayers::takenRoads() const { return m_design ? m_design->takenRoads() : QStringList(); }
+
 ExchangeOutcome BackgroundLayers::loadPicture(RecTree &layer, bool isNew, const ExchangeProgress &progress)
 {
     const QString extension = extensionOf(layer.file) == u"jpg" ? QStringLiteral("jgw") : QStringLiteral("tfw");

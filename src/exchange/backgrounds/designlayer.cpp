@@ -302,8 +302,11 @@ ExchangeOutcome DesignLayer::take(
         outcome.remarks << CLoadStr(text::DesignPointsElsewhere).arg(shortList(movedPoints));
     if (!sameNames.isEmpty())
         outcome.remarks << CLoadStr(text::DesignSameNames).arg(shortList(sameNames));
+    m_takenRoads.clear();
     for (const QString &name : alignments)
         if (const AlignmentQM *alignment = design.FindAlignment(name)) {
+            if (!sameNames.contains(name))
+                m_takenRoads << name;
             outcome.remark(gapsOf(*alignment));
             outcome.remarks << profileGapsOf(*alignment);
         }

@@ -35,6 +35,8 @@ public:
     /// The file that was taken over last; empty when the power failed before the design was written, and in projects of
     /// earlier versions.
     QString source() const;
+    /// Of the file that was taken over last in this session.
+    const QStringList &takenRoads() const { return m_takenRoads; }
     /// The roads and other parts that come back when the layer goes.
     QStringList replacedParts() const;
     /// Takes away what the file brought. What was made or changed in the field stays, with all that it refers to, and
@@ -73,4 +75,5 @@ private:
     JobQuestions &m_questions;
     PointRules m_rules;
     scene::Key m_lineWork = 0;
+    QStringList m_takenRoads;
 };

@@ -53,8 +53,16 @@ public:
         if (addNow && !dialog.addLayer(*addNow))
             return false;
         m_bench.menu.SetSuppressReturn(true);
-        dialog.DoModal();
+        if (dialog.DoModal() == CBackGndMgrDlg::ShowRoads)
+            m_bench.menu.runEntry(MenuId::Roads);
         return true;
+    }
+    /// The same without the list.
+    void importDesign()
+    {
+        CBackGndMgrDlg dialog(m_layers, m_bench.units, m_lastFolder, &m_bench.frame);
+        connect(&dialog, &CBackGndMgrDlg::layerAdded, this, &LayerTools::showOnMap);
+        dialog.addLayer(CBackGndMgrDlg::LandXml);
     }
 
     std::optional<MapPick> pickInDrawing(const DXFObjectQM &layer, scene::Key item);
@@ -188,6 +196,7 @@ void installLayerTools(Workbench &bench)
     });
     const auto store = [&tools](const MapPick &pick) { tools.storeLine(pick); };
     bench.commands.bind(MapCommand::StoreLine, store);
+    bench.commands.bind(MapCommand::ImportDesign, [&tools](const MapPick &) { tools.importDesign(); });
     if (!bench.commands.isBound(MapCommand::OpenLine))
         bench.commands.bind(MapCommand::OpenLine, store);
 }

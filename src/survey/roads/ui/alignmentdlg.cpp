@@ -4,6 +4,7 @@
 #include "document/roads/coordgeomqm.h"
 #include "foundation/text.h"
 #include "project/projectsession.h"
+#include "shell/mapcommands.h"
 #include "shell/ui/workbench.h"
 #include "survey/roads/projectroads.h"
 #include "survey/roads/roadsketch.h"
@@ -24,6 +25,11 @@ CAlignmentDlg::CAlignmentDlg(Workbench &bench, ProjectRoads &roads, bool offersS
     addAction(text::RoadNewButton, [this] { createRoad(); });
     m_delete = addAction(text::RoadDeleteButton, [this] { deleteRoad(); });
     addAction(text::RoadMapButton, [this] { lookAtMap(); });
+    if (bench.commands.isBound(MapCommand::ImportDesign))
+        addAction(text::RoadImportButton, [this] {
+            m_bench.commands.run(MapCommand::ImportDesign, {});
+            fill(nullptr);
+        });
     connect(
         findChild<GridView *>(), &GridView::clicked, this, [this](const QModelIndex &cell) { toggleSet(cell.row()); },
         Qt::QueuedConnection);
