@@ -448,9 +448,7 @@ TEST_F(RoadTools, ARoadThroughPointsStaysWhereItIsInAnotherProject)
     program.newProject("Other", Trial::Awkward);
     for (const char *name : {"1", "2", "S 3"})
         program.addPoint(name, {5000, 5000});
-    openList().picture("roads-none").tap("Import").at("Import LandXML").then([&] {
-        program.chooseFile(design);
-    });
+    openList().picture("roads-none").tap("Import").at("Import LandXML").then([&] { program.chooseFile(design); });
     hand.tap("Open").at("Map layers").see("Units").tap("Go on").at("Map layers").see("lie elsewhere").tap("Continue");
     hand.at("Roads").row("Road 1").tap("Done").at({});
     ASSERT_TRUE(program.run());

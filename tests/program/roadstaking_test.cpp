@@ -172,7 +172,8 @@ TEST_F(RoadStakes, ARoadKeepsItsElevationAndTakesNoScale)
         hand.enter("Extra or hub offset", "0").enter("Design elevation", "48.5575").press(Qt::Key_Tab);
         fieldHas("Vertical offset", "-0.100").tap("Stake");
         walk({rightEdge.x + shift + 2, rightEdge.y - 100, rightEdge.z});
-        reads("North 100.000 | West 2.000 | Cut 0.100").tap("Stop");
+        reads("North 100.000 | West 2.000 | Cut 0.100").tap("Info").at("Info").see("Road at ").picture("road-info");
+        hand.tap("Done").at({}).tap("Stop");
 
         hand.at(page).tap("Station +").tap("To the left");
         fieldHas("Station", isPlain ? "2+040.000" : "20+40.000");

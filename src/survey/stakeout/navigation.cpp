@@ -144,7 +144,9 @@ Navigation Guide::moveTo(const PntXYZ &position, const NavigationRules &rules)
         return ComputeNavigation(position, m_target, rules);
     static_cast<PntXYZ &>(m_target.design) = ComputeSlopeStakeTarget(position);
     Navigation way = ComputeNavigation(position, m_target, rules);
-    way.cutFill = -m_slope.slopestk_getCutFillToSlope(position);
+    const int side = m_target.offset < 0 ? -1 : 1;
+    way.isWithinSection = side * (way.onLine.offset - m_target.offset) < 0;
+    way.cutFill = way.isWithinSection ? undefined : -m_slope.slopestk_getCutFillToSlope(position);
     way.isCutSlope = m_slope.slopestk_getUsingCutSlope();
     return way;
 }

@@ -49,6 +49,7 @@ struct Navigation {
     StationOffset onLine = {}; // of the position
     std::vector<PntXYZ> linePoints = {}; // where that move meets the line, then a second such place
     bool isCutSlope = false;
+    bool isWithinSection = false; // on the road still, where no side slope runs
 
     bool hasPosition() const { return crds_xyDefined(position); }
     bool isDesignAboveEllipsoid() const { return mix == (isAboveEllipsoid ? HeightMix::None : HeightMix::OfDesign); }

@@ -211,6 +211,7 @@ bool StakeCourse::renewTarget()
     if (!present || !isLedTo)
         return present.has_value();
     present->renewed = renew;
+    present->roadAt = target().roadAt;
     // Where a slope is as it was, the guide goes on with the ground that it has learnt. Its station may have another
     // number.
     if (isSameSlope(*present, target()))

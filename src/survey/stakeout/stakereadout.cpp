@@ -75,6 +75,8 @@ public:
 
     ReadoutRow cutOrFill() const
     {
+        if (m_way.isWithinSection)
+            return {CLoadStr(text::StkWithinSection)};
         if (!isDefined(m_way.cutFill) || m_rules.display == StakeDisplay::Angles)
             return {CLoadStr(hasNoDesignHeight() ? text::StkNoDesignHeight : text::StkCutOrFill)};
         ReadoutRow row = move(m_way.cutFill, cutFill, m_target.surface ? text::StkOnSurface : text::StkOnGrade);
@@ -312,5 +314,5 @@ QString stakeProgress(const Navigation &way, const StakeTarget &target, double t
         return {};
     if (isWithin(way.missDistance, tolerance))
         return CLoadStr(target.hasPlace() ? text::StkOnPoint : text::StkOnLine);
-    return CLoadStr(text::StkToGo).arg(units.FormatDistance(way.missDistance));
+    return CLoadStr(target.slope ? text::StkToCatchPoint : text::StkToGo).arg(units.FormatDistance(way.missDistance));
 }

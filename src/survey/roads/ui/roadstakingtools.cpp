@@ -131,23 +131,46 @@ std::optional<StakeTarget> targetOf(const RoadStaking &staking, bool isSlope, co
     return target;
 }
 
-/// As the road is now; nothing where it is gone, or cannot be staked. Without choices, its present ones count.
-std::optional<StakeTarget> presentTarget(
-    Workbench &bench, const RoadStake &stake, const std::optional<RoadChoices> &chosen = {})
+/// What `use` makes of the road as it is now; nothing where it is gone, or cannot be staked. Without choices, its
+/// present ones count.
+template <class Use>
+auto ofPresentRoad(Workbench &bench, const RoadStake &stake, const std::optional<RoadChoices> &chosen, const Use &use)
+    -> decltype(use(std::declval<RoadStaking &>(), RoadChoices()))
 {
     AlignmentQM *road = roadsOf(bench) ? roadsOf(bench)->find(stake.road) : nullptr;
     if (!road || !lostPointOf(*road).isEmpty() || !(road->geometry().length() > 0))
-        return std::nullopt;
+        return {};
     const RoadChoices choices = chosen.value_or(roadsOf(bench)->choicesOf(*road));
     const auto keepProfile = qScopeGuard([road, name = road->currentProfileName()] { road->setCurrentProfile(name); });
     road->setCurrentProfile(choices.profile);
-    const RoadStaking staking(*road, sourceOf(bench, *road, choices), stake.choice);
-    if (staking.choice().distance != stake.choice->distance) // the stored section is gone, and this is another one
-        return std::nullopt;
-    auto target = targetOf(staking, stake.isSlope, bench.units);
-    if (target)
-        target->recipe = recipeOf(stake, choices);
-    return target;
+    RoadStaking staking(*road, sourceOf(bench, *road, choices), stake.choice);
+    return use(staking, choices);
+}
+
+std::optional<StakeTarget> presentTarget(
+    Workbench &bench, const RoadStake &stake, const std::optional<RoadChoices> &chosen = {})
+{
+    return ofPresentRoad(bench, stake, chosen, [&](const RoadStaking &staking, const RoadChoices &choices) {
+        if (staking.choice().distance != stake.choice->distance) // the stored section is gone, and this is another one
+            return std::optional<StakeTarget>();
+        auto target = targetOf(staking, stake.isSlope, bench.units);
+        if (target)
+            target->recipe = recipeOf(stake, choices);
+        return target;
+    });
+}
+
+/// Whatever is staked beside it, or above or below it.
+SectionCorner roadAt(Workbench &bench, const RoadStake &stake, const StationOffset &place)
+{
+    return ofPresentRoad(bench, stake, {}, [&place](RoadStaking &staking, const RoadChoices &) {
+        if (!staking.setStation(place.station))
+            return SectionCorner();
+        staking.setAdjustment(0);
+        staking.setVerticalOffset(0);
+        staking.setOffset(place.offset);
+        return SectionCorner{staking.choice().side * staking.elevationOffset(), staking.designElevation()};
+    });
 }
 
 /// Of a stake from another day.
@@ -162,6 +185,7 @@ std::unique_ptr<StakeTarget> targetOfRecipe(Workbench &bench, const QString &rec
 void startStaking(Workbench &bench, const RoadStake &stake, StakeTarget target)
 {
     target.renewed = [&bench, stake] { return presentTarget(bench, stake); };
+    target.roadAt = [&bench, stake](const StationOffset &place) { return roadAt(bench, stake, place); };
     stakeoutOf(bench).whenReady([&bench, road = stake.road, target] {
         stakeoutOf(bench).stake(target, [&bench, road](StakeEnd) { StakeAlignment(bench, road); });
     });

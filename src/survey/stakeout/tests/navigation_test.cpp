@@ -225,6 +225,10 @@ TEST(SlopeStake, CatchesSquareToTheLineAndLeadsOnToTheHub)
         EXPECT_NEAR(stake.hingeHeight, row.caught.z + 0.2 - 100, 1e-9);
         EXPECT_NEAR(stake.gradeDifference, row.caught.z + 0.2 - 100.1, 1e-9);
         EXPECT_NEAR(stake.observedSlope, result.stake.designSlope, 1e-9) << "the slope is that of the stake";
+
+        const Navigation onRoad = guide.moveTo({40, row.hingeNorth - std::copysign(0.5, row.hingeNorth), 100}, {});
+        const ReadoutRow height = FormatReadout(onRoad, guide.target(), {.units = CSurveyUtility()})[2];
+        EXPECT_EQ(height.label + height.value, "Within the section") << "no slope runs there";
     }
 }
 
