@@ -34,13 +34,13 @@ void HeightWatch::followBasis()
         m_changed();
 }
 
-/// A single one was corrected by itself.
+/// A few were corrected by themselves, such as for a wrong height of the pole.
 bool HeightWatch::moveTogether(const std::vector<PointNews> &news) const
 {
     constexpr double rounding = 0.0005; // of the records, in the project's unit
-    int moved = 0;
-    return std::ranges::any_of(news, [&](const PointNews &point) {
+    const auto moved = std::ranges::count_if(news, [&](const PointNews &point) {
         const CgPointQM *now = point.kind == PointNews::Changed ? m_project.points().FindPoint(point.name) : nullptr;
-        return now && std::abs(now->getElevation() - point.before->z) > rounding && ++moved > 1;
+        return now && std::abs(now->getElevation() - point.before->z) > rounding;
     });
+    return moved > 1 && 2 * moved > m_project.points().GetCount();
 }

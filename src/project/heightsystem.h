@@ -12,7 +12,7 @@
 class HeightWatch : private ProjectPart {
 public:
     /// The project is borrowed. `changed` is told when its length unit, coordinate system, geoid or vertical fit is
-    /// another one, and when several points get other elevations at once.
+    /// another one, and when most points get other elevations at once.
     HeightWatch(CQuillmarkDoc &project, std::function<void()> changed);
     ~HeightWatch() override;
 

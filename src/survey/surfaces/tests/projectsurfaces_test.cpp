@@ -527,6 +527,11 @@ TEST_F(ProjectSurfacesTest, TheElevationOfTheLastVolumeIsForgottenWithItsHeights
                 change({.system = ProjectSystem{{}, "geoid.gtx", {}}});
             },
             false},
+        {"the pole was higher at two points",
+            [&] {
+                move({"1", "2"}, {0, 0, -0.1});
+            },
+            true},
         {"the heights were converted",
             [&] {
                 move({"1", "2", "3", "4", "5"}, {0, 0, -0.1});

@@ -147,6 +147,8 @@ void CSurfaceVolumeDlg::OnOK()
 
 void CSurfaceVolumeDlg::OnCancel()
 {
+    if (const auto typed = m_elevation->value())
+        m_question.elevation = *typed;
     m_question = asked();
     if (m_top->count() > 0)
         m_surfaces.select(m_top->currentText());
