@@ -199,9 +199,9 @@ QString PointListModel::icon(const CgPointQM &point) const
     case 16:
         return QStringLiteral("stake");
     case 34:
-        return QStringLiteral("check2-circle");
+        return QStringLiteral("pin-angle"); // a tick would look like a chosen point
     case 35:
-        return QStringLiteral("check-circle");
+        return QStringLiteral("flag-fill");
     case 36:
         return QStringLiteral("triangle");
     case 38:
