@@ -195,6 +195,19 @@ PntXYZ SiteFit::residualOf(const structPntPairs &pair) const
     return {local.x - pair.point.x, local.y - pair.point.y, local.z - pair.point.z};
 }
 
+std::optional<PntXYZ> SiteFit::moveAtSite() const
+{
+    PntXYZ middle{0, 0, 0};
+    for (const structPntPairs &pair : pairs()) {
+        middle.x += pair.sourceEast / double(pairs().size());
+        middle.y += pair.sourceNorth / double(pairs().size());
+    }
+    const PntXYZ moved = m_transformation.TransformPoint(middle);
+    if (pairs().empty() || !crds_xyDefined(moved))
+        return std::nullopt;
+    return PntXYZ{moved.x - middle.x, moved.y - middle.y, moved.z};
+}
+
 QString SiteFit::suggestedPoint(const PntXYZ &source) const
 {
     return m_transformation.FindNearestPoint(Pnt(m_transformation.TransformPoint(source)), suggestionReach).name;

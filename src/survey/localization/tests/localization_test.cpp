@@ -116,6 +116,25 @@ TEST_F(Site, PairsAndParametersComeBackAsTheyWere)
     });
 }
 
+TEST_F(Site, TheMoveAtTheSiteIsMillimetresWhereTheShiftIsThousandsOfKilometres)
+{
+    SiteFit fit(project);
+    fit.transformation().SetParameters({.originEast = 597850,
+        .originNorth = 6643850,
+        .shiftEast = 597850.001,
+        .shiftNorth = 6643850.002,
+        .heightShift = -0.01});
+    EXPECT_FALSE(fit.moveAtSite());
+    for (const auto &[name, place] : {std::pair("A", PntXYZ{597800, 6643800}), {"B", {597900, 6643900, 80}}}) {
+        type(name, place.x, place.y, 80);
+        ASSERT_FALSE(fit.storePair(name, place, PairHorizontal));
+    }
+    const PntXYZ move = fit.moveAtSite().value();
+    EXPECT_NEAR(move.x, 0.001, 1e-6);
+    EXPECT_NEAR(move.y, 0.002, 1e-6);
+    EXPECT_NEAR(move.z, -0.01, 1e-6);
+}
+
 TEST_F(Site, ParametersThatADiskRefusesStayForTheNextAttempt)
 {
     SiteFit fit(project);

@@ -12,7 +12,10 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/prompt.h"
+#include "units/shownunits.h"
 #include "units/surveyutility.h"
+
+#include <QLabel>
 
 CLTParamDlg::CLTParamDlg(Workbench &bench, Instruments &instruments, SiteFit &fit)
     : CXGDialog(&bench.frame),
@@ -27,6 +30,7 @@ CLTParamDlg::CLTParamDlg(Workbench &bench, Instruments &instruments, SiteFit &fi
     const auto buttons
         = form()->addButtons({{CLoadStr(text::FitPairs), "list-ul"}, {CLoadStr(text::FitScaleFromGnss), "rover"}});
     m_scaleFromGnss = buttons[1];
+    m_moveAtSite = form()->addNote({});
     setFirstField(buttons[0]);
     connect(buttons[0], &QPushButton::clicked, this, &CLTParamDlg::OnEditPairs);
     connect(m_scaleFromGnss, &QPushButton::clicked, this, &CLTParamDlg::OnScaleFromGnss);
@@ -47,6 +51,8 @@ CLTParamDlg::CLTParamDlg(Workbench &bench, Instruments &instruments, SiteFit &fi
         {length(text::FitHeightShift), &Parameters::heightShift},
         {factor(text::FitNorthSlope, FactorField::Slope), &Parameters::northSlope},
         {factor(text::FitEastSlope, FactorField::Slope), &Parameters::eastSlope}};
+    for (const Row &row : m_rows) // what is typed counts later
+        connect(row.field, &QLineEdit::textEdited, this, [this] { form()->setShown(m_moveAtSite, false); });
 }
 
 int CLTParamDlg::DoModal()
@@ -76,6 +82,14 @@ void CLTParamDlg::FillParameterGrid()
 {
     for (const Row &row : m_rows)
         row.field->setValue(m_fit.transformation().parameters().*row.parameter);
+    const auto move = m_fit.moveAtSite();
+    form()->setShown(m_moveAtSite, move.has_value());
+    if (!move)
+        return;
+    QString text = CLoadStr(text::FitMoveAtSite);
+    for (const double length : {move->y, move->x, move->z})
+        text = text.arg(m_bench.units.FormatDistance(length));
+    m_moveAtSite->setText(withSpacedUnits(text));
 }
 
 bool CLTParamDlg::takeFields()

@@ -6,6 +6,7 @@
 #include <vector>
 
 class Instruments;
+class QLabel;
 class SiteFit;
 class TypedField;
 struct Workbench;
@@ -45,4 +46,5 @@ private:
     SiteFit &m_fit;
     std::vector<Row> m_rows;
     CBtn *m_scaleFromGnss;
+    QLabel *m_moveAtSite;
 };
