@@ -93,6 +93,18 @@ void RoadStaking::stepInterval(int direction, double interval)
         m_choice.station = station;
 }
 
+double RoadStaking::jumpedStation(double interval) const
+{
+    constexpr double millimetres = 0.002; // who has typed it stands there
+    double shortest = interval - millimetres, found = undefined;
+    for (const AlignmentGeometry::Element &element : line().elements()) {
+        const double way = std::abs(element.start - m_choice.distance);
+        if (element.start > 0 && way > millimetres && way < shortest)
+            std::tie(shortest, found) = std::pair(way, element.start);
+    }
+    return isDefined(found) ? line().stations().DistanceToStation(found) : undefined;
+}
+
 void RoadStaking::stepSection(int direction)
 {
     const StoredSection *nearest = nullptr;

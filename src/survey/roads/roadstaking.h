@@ -50,6 +50,9 @@ public:
     void setDistance(double distance);
     /// Ahead (1) or back (-1): to the neighbouring stored section, or else by the interval as far as the road goes.
     void stepStation(int direction, double interval);
+    /// Of the nearest place where one of the road's lines or curves ends, if a step would jump it: such places are
+    /// staked, too. Undefined for none.
+    double jumpedStation(double interval) const;
     /// Positive to the right. At the offset of a point of the section, that point is taken; of an upright face the one
     /// that comes first from the centre line, such as the foot of a kerb.
     void setOffset(double offset);

@@ -159,6 +159,12 @@ TEST_F(StakingARoad, StepsJumpAGapAndStopAtTheEnds)
         EXPECT_NEAR(staking.choice().station, to, 1e-5) << from << " + " << step;
         EXPECT_TRUE(isDefined(staking.pointTarget().value().design.z));
     }
+    for (const auto &[at, interval, jumped] : {std::tuple(1090.0, 20, 1100.0), {1110, 20, 1100}, {1100, 20, undefined},
+             {1100.001, 20, undefined}, {1090, 10, undefined}, {1010, 20, undefined}, {2070, 20, 2080}}) {
+        staking.setStation(at);
+        const double found = staking.jumpedStation(interval);
+        EXPECT_TRUE(isDefined(jumped) ? std::abs(found - jumped) < 1e-5 : !isDefined(found)) << at << ": " << found;
+    }
     staking.setStation(2000);
     staking.setOffset(0);
     EXPECT_LT(dist(staking.pointTarget()->design, *staking.line().PointAtDistance(200)), 1e-6);

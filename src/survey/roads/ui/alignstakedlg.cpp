@@ -303,6 +303,10 @@ QString CAlignStakeDlg::note() const
         sentences << CLoadStr(text::RoadStakeUprightFace).arg(number).arg(count);
     if (!m_staking.isOnRoad())
         sentences << CLoadStr(text::RoadStakeBeyondEnds);
+    const bool hasInterval = m_staking.source() != ElevationSource::CrossSections;
+    const double jumped = m_staking.jumpedStation(m_bench.settings->program.stationInterval);
+    if (hasInterval && isDefined(jumped))
+        sentences << CLoadStr(text::RoadStakeElementEnds).arg(m_bench.units.FormatDistance(jumped, true));
     sentences << elevationText(m_staking, m_bench.units);
     const auto &usual = m_bench.settings->staking;
     if (m_staking.slopeTarget())
