@@ -11,6 +11,7 @@ std::optional<Failure> findConsequences(
         return failure;
     change.after = change.before;
     for (const QByteArray &line : adjustment.lines().split('\n')) {
+        change.adjusted.insert(change.before.size());
         change.before.append(QString());
         change.after.append(recordText(line));
     }

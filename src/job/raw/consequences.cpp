@@ -415,12 +415,17 @@ Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, Po
     Footing footing = before.notes().footing();
     footing.join(after.notes().footing());
     const auto unmoved = unmovedPlans(before, after);
+    const auto isAdjusted = [&](Footing::Value value) {
+        const auto last = after.notes().footing().last().find(value);
+        return last != after.notes().footing().last().end()
+            && change.adjusted.contains(Footing::lineOf(last->second) - 1);
+    };
     const auto judge = [&](Footing::Value value) {
         if (unmoved.contains(value))
             return Footing::Untouched;
         if (hasMoved(value))
             return Footing::Follows;
-        return after.find(value)->isComputed ? Footing::Untouched : Footing::Held;
+        return after.find(value)->isComputed || isAdjusted(value) ? Footing::Untouched : Footing::Held;
     };
     Footing::Fates fates = footing.fatesAfter(changed, judge);
     if (!after.notes().names(fates, {Footing::Held}).isEmpty()) {

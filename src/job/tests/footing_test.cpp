@@ -401,6 +401,14 @@ TEST(Footing, AnAdjustmentNamesWhatItLeavesBehind)
     ASSERT_FALSE(findConsequences(job.raw, benchmark, nullptr, found));
     EXPECT_EQ(found.held, QStringList("mean"));
     EXPECT_EQ(found.behind, QStringList("from mean"));
+
+    RawRecords traverse = job.raw.records();
+    traverse.WriteLine("Traverse closure");
+    traverse.WriteLine("Angles adjusted evenly");
+    traverse.WriteAddPoint(makePoint("shot", 1010, 2000, 98.5));
+    traverse.WriteAddPoint(makePoint("from mean", 1005.01, 2010, 98.5));
+    ASSERT_FALSE(findConsequences(job.raw, traverse, nullptr, found));
+    EXPECT_EQ(found.text().toStdString(), "") << "the first point lies where it lay, and is right there";
 }
 
 TEST(Footing, AMovedPointTellsWhatHasToBeMeasuredAgainWhateverIsCorrectedInTheRecords)
