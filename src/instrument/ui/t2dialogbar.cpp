@@ -18,10 +18,10 @@ constexpr int measureIconSize = 44;
 constexpr int firstEntry = 60000; // beyond the results of a page
 
 /// Shows a menu page of captions and icons, and returns the index of the entry that was chosen.
-std::optional<std::size_t> chooseEntry(
-    const QString &title, const QString &helpPage, const std::vector<std::pair<QString, QString>> &entries)
+std::optional<std::size_t> chooseEntry(const QString &title, const QString &helpPage,
+    const std::vector<std::pair<QString, QString>> &entries, const QString &subtitle = {})
 {
-    CMenuPage menu(title);
+    CMenuPage menu(title, subtitle);
     menu.SetHelpPage(helpPage);
     menu.SetHeaderStyle(CXGDialog::BackOnly);
     int command = firstEntry;
@@ -146,7 +146,10 @@ bool CT2DialogBar::ChooseMeasureMode()
     // Whoever looks for the modes of his other instrument finds the way to it.
     entries.emplace_back(CLoadStr(m_offer.instrument ? text::AnotherInstrument : text::ChooseInstrumentFirst),
         isGnssKind(m_offer.type) || !m_offer.instrument ? QStringLiteral("total-station") : QStringLiteral("rover"));
-    const auto chosen = chooseEntry(m_offer.modesTitle, m_offer.modesHelpPage, entries);
+    Instrument &instrument = m_instruments.current();
+    const bool lacksSetup = instrument.telescope() && instrument.isConnected() && instrument.whyNot({});
+    const auto chosen = chooseEntry(
+        m_offer.modesTitle, m_offer.modesHelpPage, entries, lacksSetup ? CLoadStr(text::ModesNeedSetup) : QString());
     if (chosen == modes.size()) {
         emit connectionWanted();
         return m_offer.instrument && ChooseMeasureMode();
