@@ -123,7 +123,7 @@ void FootingNotes::giveLeg(const QString &end, bool isMean)
 void FootingNotes::beginAdjustment()
 {
     m_adjustment = here();
-    m_isAdjusting = false;
+    m_isAdjusting = m_isFollowed = false;
 }
 
 void FootingNotes::useForAdjustment(const QString &closingPoint)
@@ -234,6 +234,10 @@ void FootingNotes::useFound(const QString &name)
 void FootingNotes::useAdjustment(Value point, Beginning beginning)
 {
     m_isAdjusting = m_isAdjusting && beginning == AdjustedPoint;
+    if (m_isAdjusting && m_isFollowed)
+        m_adjusted.insert(point);
+    else
+        m_adjusted.erase(point);
     if (!m_isAdjusting)
         return;
     m_footing.use(m_adjustment);

@@ -118,6 +118,8 @@ public:
     void awaitLocalStation() { m_awaitsLocalStation = true; }
     void beginAdjustment();
     void useForAdjustment(const QString &closingPoint);
+    /// It is computed again whenever a record is corrected.
+    void followAdjustment() { m_isFollowed = true; }
     /// The adjusted points come next.
     void giveAdjustment() { m_isAdjusting = true; }
     /// Also of points that no name stands for any more.
@@ -125,7 +127,10 @@ public:
     /// By each replay, from its observation.
     bool isComputed(Value point) const { return m_computed.contains(point) && !isMean(point); }
     /// Its own record has its place: another one that it rests on does not move it.
-    bool hasOwnPlace(Value point) const { return (m_places.contains(point) || isMean(point)) && !isComputed(point); }
+    bool hasOwnPlace(Value point) const
+    {
+        return (m_places.contains(point) || isMean(point)) && !isComputed(point) && !m_adjusted.contains(point);
+    }
     /// After the last record, whoever keeps the notes may do without them: a million need much memory.
     void forgetPlaces()
     {
@@ -205,7 +210,8 @@ private:
     bool m_awaitsLocalStation = false;
     Value m_raised = 0; // by the heights of the next set-up, if that is on this point
     Value m_adjustment = 0;
-    bool m_isAdjusting = false;
+    bool m_isAdjusting = false, m_isFollowed = false;
+    std::unordered_set<Value> m_adjusted; // by adjustments that are computed again
     qint64 m_lineAfter = 0;
     qint64 m_expected = 0;
     QSet<QString> m_replacedBacksights; // known from an earlier reading, too

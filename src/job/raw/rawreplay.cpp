@@ -579,7 +579,8 @@ void RawReplay::storeObserved(const Observed &observed, int role)
         return;
     storePoint({.record = observed.point, .role = role, .origin = ReplayedPoint::Computed});
     if (m_keepsSights && role == EnumSurveyRoleType::measured)
-        m_result.sights.insert(observed.point.name, {nameOf(observed.from), m_result.lines});
+        m_result.sights.insert(
+            observed.point.name, {.station = nameOf(observed.from), .line = m_result.lines, .backsight = m_backsight});
 }
 
 void RawReplay::reduce(Observed &observed)

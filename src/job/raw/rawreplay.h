@@ -75,6 +75,10 @@ struct ReplayedSight {
     QString station;
     qint64 line = 0;
     qint64 adjusted = 0; ///< line of the first traverse adjustment since then that moved the point; 0 for none
+    QString backsight = {}; ///< of the set-up there; empty where only an azimuth was given
+    /// Where the instrument stood, if a traverse had closed on that known point with a shot to `station`. Nothing that
+    /// a replay knows.
+    QString occupied = {};
 };
 
 struct ReplayResult {

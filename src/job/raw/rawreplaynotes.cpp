@@ -96,6 +96,8 @@ void RawReplay::noteComment(QByteArrayView line)
         m_footing->beginAdjustment();
     else if (words.areFollowedByPoints(line))
         m_footing->giveAdjustment();
+    else if (line.startsWith("--Adjusted,PN"))
+        m_footing->followAdjustment();
     if (const auto computed = ComputedNote::read(line); computed && computed->point.isEmpty()) {
         for (const QString &base : computed->bases)
             m_footing->useForStake(m_project.nameInRecords(base));

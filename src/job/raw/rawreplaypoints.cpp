@@ -97,8 +97,10 @@ void RawReplay::rename(const QString &oldName, const QString &newName)
     if (m_result.sights.contains(oldName))
         m_result.sights.insert(newName, m_result.sights.take(oldName));
     for (ReplayedSight &sight : m_result.sights) {
-        if (sight.station == oldName)
-            sight.station = newName;
+        for (QString *name : {&sight.station, &sight.backsight}) {
+            if (*name == oldName)
+                *name = newName;
+        }
     }
     followRenamedPoint(m_state, oldName, newName);
     m_control.rename(oldName, newName);

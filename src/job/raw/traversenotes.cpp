@@ -10,7 +10,8 @@ namespace {
 
 const QString pointNote = QStringLiteral("--QM:TraversePoint,");
 const QString shotNote = QStringLiteral("--QM:TraverseShot,");
-// "--QM:Sights" begins them, then "--QM:Sight,END,STATION" and "--QM:SightAdjusted,END" in the order of the events.
+// "--QM:Sights" begins them, then "--QM:Sight,END,STATION,BACKSIGHT" and "--QM:SightAdjusted,END" in the order of the
+// events. Files of older programs have no backsight there.
 constexpr QByteArrayView sightsNote = "--QM:Sights";
 const QString sightNote = QStringLiteral("--QM:Sight,");
 const QString adjustedNote = QStringLiteral("--QM:SightAdjusted,");
@@ -113,7 +114,8 @@ std::vector<QByteArray> sightNotes(const QHash<QString, ReplayedSight> &sights)
 {
     std::multimap<qint64, QString> events; // by their lines
     for (const auto &[end, sight] : sights.asKeyValueRange()) {
-        events.emplace(sight.line, sightNote + inRecord(end) + u',' + inRecord(sight.station));
+        const QStringList names{inRecord(end), inRecord(sight.station), inRecord(sight.backsight)};
+        events.emplace(sight.line, sightNote + names.join(u','));
         if (sight.adjusted != 0)
             events.emplace(sight.adjusted, adjustedNote + inRecord(end));
     }
@@ -131,11 +133,12 @@ bool readSightNote(QByteArrayView record, const PointSource &points, qint64 line
         return true;
     const QString text = recordText(record);
     const QString end = points.nameInRecords(text.section(u',', 1, 1)),
-                  station = points.nameInRecords(text.section(u',', 2));
+                  station = points.nameInRecords(text.section(u',', 2, 2)),
+                  backsight = points.nameInRecords(text.section(u',', 3, 3));
     if (record == sightsNote) // an older file has only those of the traverse's notes
         sights->clear();
     else if (text.startsWith(sightNote) && !station.isEmpty())
-        sights->insert(end, {station, line});
+        sights->insert(end, {.station = station, .line = line, .backsight = backsight});
     else if (const auto sight = sights->find(end); text.startsWith(adjustedNote) && sight != sights->end())
         sight->adjusted = line;
     return true;

@@ -108,11 +108,16 @@ RecordChange changeOf(const QStringList &lines, const WithRepeats &after, const 
     return change;
 }
 
-Consequences consequencesOf(const CTDSRaw &raw, const QStringList &lines, const WithRepeats &after, const RawEdit &edit)
+Consequences consequencesOf(const CTDSRaw &raw, const QStringList &lines, const WithRepeats &after, const RawEdit &edit,
+    std::vector<AdjustedAgain> *again)
 {
     if (!edit.changesPoints())
         return {};
-    return findConsequences(raw, changeOf(lines, after, edit), edit.positions.get());
+    RecordChange change = changeOf(lines, after, edit);
+    auto adjusted = followAdjustments(raw, change, edit.positions.get());
+    if (again)
+        *again = std::move(adjusted);
+    return findConsequences(raw, change, edit.positions.get());
 }
 
 QString pointWithoutRecord(const QStringList &lines, const RawEdit &edit)

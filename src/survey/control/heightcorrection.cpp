@@ -5,6 +5,7 @@
 #include "job/raw/rawfile.h"
 #include "job/raw/rawreplay.h"
 #include "job/raw/replaynote.h"
+#include "survey/control/adjustedtraverse.h"
 #include "survey/control/editheights.h"
 #include "survey/control/editrepeats.h"
 #include "survey/control/lastingnames.h"
@@ -415,6 +416,7 @@ std::optional<Failure> applyHeightCorrection(
     if (auto failure = readRawLines(raw, lines))
         return failure;
     RecordChange change = withRightHeight(lines, correction, units);
+    followAdjustments(raw, change);
     followToldPlaces(raw, change);
     QStringList changed;
     changed.reserve(lines.size() + 2 * qsizetype(change.inserted.size()));

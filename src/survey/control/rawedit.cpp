@@ -5,6 +5,7 @@
 #include "job/raw/rawfile.h"
 #include "job/raw/replaynote.h"
 #include "job/raw/sightnote.h"
+#include "survey/control/adjustedtraverse.h"
 #include "survey/control/editreach.h"
 #include "survey/control/editrepeats.h"
 #include "survey/control/recordline.h"
@@ -86,6 +87,7 @@ QStringList withFollowers(const CTDSRaw &raw, const QStringList &lines, const Ra
     const WithRepeats repeats = withRepeats(lines, edit);
     const RecordChange edited = changeOf(lines, repeats, edit);
     RecordChange told = edited;
+    followAdjustments(raw, told, edit.positions.get());
     followToldPlaces(raw, told, edit.positions.get());
     QStringList changed = repeats.lines;
     for (qsizetype line = 0; line < changed.size(); ++line) {
@@ -158,8 +160,10 @@ std::optional<Failure> applyRawEdit(CTDSRaw &raw, const RawEdit &edit, QStringLi
         changed.append(edit.record());
         break;
     case RawEdit::TakeOut:
-        for (qsizetype line = edited; line < std::min(edited + edit.count, changed.size()); ++line)
-            changed[line].prepend(editedMark());
+        for (qsizetype line = edited; line < std::min(edited + edit.count, changed.size()); ++line) {
+            if (!changed[line].startsWith(commentMark))
+                changed[line].prepend(editedMark());
+        }
     }
     if (edit.endsSetup)
         changed << ReplayNote{ReplayNote::EndSetup}.line();
@@ -175,21 +179,29 @@ std::optional<Failure> applyRawEdit(CTDSRaw &raw, const RawEdit &edit, QStringLi
 // Only an adjustment writes such records without a note, one after the other, for points that were there before.
 RawEdit wholeAdjustment(const QStringList &lines, qsizetype line)
 {
-    const auto isAdjusted
-        = [&lines](qsizetype at) { return at >= 0 && at < lines.size() && isRecord(lines[at], "AP"); };
+    const QString mark = editedMark(); // of those that were corrected since
+    const auto isAdjusted = [&](qsizetype at) {
+        return at >= 0 && at < lines.size() && (isRecord(lines[at], "AP") || lines[at].startsWith(mark));
+    };
     RawEdit edit{.kind = RawEdit::TakeOut, .line = line};
-    if (!isAdjusted(line))
+    if (!isRecord(lines.value(line), "AP"))
         return edit;
     while (isAdjusted(edit.line - 1))
         --edit.line;
     edit.count = line - edit.line + 1;
     while (isAdjusted(edit.line + edit.count))
         ++edit.count;
-    const QString name = fieldOf(lines[edit.line], 1);
+    const QString name = fieldOf(lines[line], 1);
     const bool isKnown = std::any_of(lines.begin(), lines.begin() + edit.line, [&name](const QString &record) {
         return record.contains("FP" + name + u',') || record.contains("PN" + name + u',');
     });
     return isKnown ? edit : RawEdit{.kind = RawEdit::TakeOut, .line = line};
+}
+
+qsizetype countTakenOut(const QStringList &lines, const RawEdit &edit)
+{
+    const auto first = lines.begin() + edit.line;
+    return std::count_if(first, first + edit.count, [](const QString &line) { return !line.startsWith(commentMark); });
 }
 
 bool onlyTellsAgain(const QStringList &lines, qsizetype line) { return lastPassedOver(lines, line) == elevationField; }

@@ -16,7 +16,7 @@ struct RawEdit {
     Kind kind = Replace;
     qsizetype line = 0; // counted from 0; what is inserted stands before it
     QString text = {};
-    qsizetype count = 1; // so many records from there on are taken out
+    qsizetype count = 1; // the records in so many lines from there on are taken out
     /// Converts as the records name the systems. Without one, the place of a point measured by GNSS is only corrected
     /// in the record at hand.
     std::shared_ptr<PositionConverter> positions = {};
@@ -44,6 +44,8 @@ QString editedComment(const QString &record);
 
 /// All that the adjustment wrote that this record belongs to, to be taken out with it; a single record otherwise.
 RawEdit wholeAdjustment(const QStringList &lines, qsizetype line);
+/// Without the comments between them.
+qsizetype countTakenOut(const QStringList &lines, const RawEdit &edit);
 
 /// After another name or code, or a step taken back, a record gives its point no place.
 bool onlyTellsAgain(const QStringList &lines, qsizetype line);

@@ -117,19 +117,26 @@ static bool isOfOtherSource(const CgPointQM &point)
     }
 }
 
-static bool isBeside(const Pnt &point, const Pnt &reference, double limit)
+ClosingPoints::ClosingPoints(const CSvPnts &points, double limit) : m_limit(limit)
 {
-    const bool isTooFar = !(dist(reference, point) <= limit) || std::abs(point.z - reference.z) > limit;
-    return point.name != reference.name && !isTooFar;
+    for (Pnt point; points.NextPointRecord(point);) {
+        if (isOfOtherSource(*points.FindPoint(point.name)) && crds_xyDefined(point))
+            m_points.push_back(point);
+    }
+    std::ranges::sort(m_points, {}, &Pnt::x);
 }
 
-std::optional<Pnt> FindNearestOtherPoint(const CSvPnts &points, const Pnt &reference, double limit)
+std::optional<Pnt> ClosingPoints::FindNearestOtherPoint(const Pnt &reference) const
 {
+    if (!crds_xyDefined(reference))
+        return std::nullopt;
     std::optional<Pnt> nearest;
-    for (Pnt point; crds_xyDefined(reference) && points.NextPointRecord(point);) {
-        if (isBeside(point, reference, limit) && isOfOtherSource(*points.FindPoint(point.name))
-            && (!nearest || dist(reference, point) < dist(reference, *nearest)))
-            nearest = point;
+    const auto end = std::ranges::upper_bound(m_points, reference.x + m_limit, {}, &Pnt::x);
+    for (auto point = std::ranges::lower_bound(m_points, reference.x - m_limit, {}, &Pnt::x); point != end; ++point) {
+        const bool isTooFar = !(dist(reference, *point) <= m_limit) || std::abs(point->z - reference.z) > m_limit;
+        if (!isTooFar && point->name != reference.name
+            && (!nearest || dist(reference, *point) < dist(reference, *nearest)))
+            nearest = *point;
     }
     return nearest;
 }
@@ -157,31 +164,62 @@ QStringList traverseTo(const QString &end, const Sights &sights)
     return names.size() > 1 ? names : QStringList(); // a damaged record may have both ends alike
 }
 
-/// Those that can close a traverse, from west to east.
-static std::vector<Pnt> pointsOfOtherSource(const CSvPnts &points)
+static QSet<QString> stationsOf(const Sights &sights)
 {
-    std::vector<Pnt> found;
-    for (Pnt point; points.NextPointRecord(point);) {
-        if (isOfOtherSource(*points.FindPoint(point.name)) && crds_xyDefined(point))
-            found.push_back(point);
-    }
-    std::ranges::sort(found, {}, &Pnt::x);
-    return found;
-}
-
-QString findLastShot(const QString &lastLeg, const Sights &sights, const CSvPnts &points, double limit)
-{
-    const std::vector<Pnt> known = pointsOfOtherSource(points);
-    const auto isClosing = [&](const QString &name) {
-        const Pnt end = points.pointRecord(name).value_or(Pnt());
-        const auto isEnd = [&](const Pnt &point) { return isBeside(point, end, limit); };
-        const auto first = std::ranges::lower_bound(known, end.x - limit, {}, &Pnt::x);
-        return std::any_of(first, std::ranges::upper_bound(known, end.x + limit, {}, &Pnt::x), isEnd);
-    };
-    const auto hasLeg = [&sights](const QString &name) { return traverseTo(name, sights).size() > 2; };
     QSet<QString> stations;
     for (const ReplayedSight &sight : sights)
         stations.insert(sight.station);
+    return stations;
+}
+
+/// The last of these that led to the station of the shot, in a traverse to which the backsight belongs. Else the shot
+/// turns no angle of it. Empty for none.
+static QString legBefore(const ReplayedSight &shot, const QStringList &closing, const Sights &sights)
+{
+    QString leg;
+    for (const QString &end : closing) {
+        const qint64 line = sights[end].line;
+        const QStringList traverse
+            = line < shot.line && line > sights.value(leg).line ? traverseTo(end, sights) : QStringList();
+        if (traverse.size() > 2 && traverse.contains(shot.backsight))
+            leg = end;
+    }
+    return leg;
+}
+
+void joinClosingStation(Sights &sights, const ClosingPoints &known, const PointSource &points)
+{
+    const QSet<QString> stations = stationsOf(sights);
+    QStringList ends; // of shots from known points that may be the last ones
+    QHash<QString, QStringList> closing; // by the known points that these shots closed on
+    for (const auto &[end, shot] : sights.asKeyValueRange()) {
+        if (sights.contains(shot.station) || shot.backsight.isEmpty() || stations.contains(end))
+            continue;
+        ends << end;
+        closing[shot.station];
+    }
+    for (auto shot = sights.cbegin(); !ends.isEmpty() && shot != sights.cend(); ++shot) {
+        const auto closed = known.FindNearestOtherPoint(points.pointRecord(shot.key()).value_or(Pnt()));
+        if (closed && closing.contains(closed->name))
+            closing[closed->name] << shot.key();
+    }
+    QHash<QString, QString> legs;
+    for (const QString &end : ends)
+        legs[end] = legBefore(sights[end], closing[sights[end].station], sights);
+    for (const auto &[end, leg] : legs.asKeyValueRange()) {
+        if (!leg.isEmpty())
+            sights[end].occupied = std::exchange(sights[end].station, leg);
+    }
+}
+
+QString findLastShot(
+    const QString &lastLeg, const Sights &sights, const ClosingPoints &known, const PointSource &points)
+{
+    const auto isClosing = [&](const QString &name) {
+        return known.FindNearestOtherPoint(points.pointRecord(name).value_or(Pnt())).has_value();
+    };
+    const auto hasLeg = [&sights](const QString &name) { return traverseTo(name, sights).size() > 2; };
+    const QSet<QString> stations = stationsOf(sights);
     const bool isLegLast = sights.contains(lastLeg) && !stations.contains(lastLeg);
     if (isLegLast && isClosing(lastLeg) && hasLeg(lastLeg))
         return lastLeg;
@@ -198,15 +236,40 @@ QString findLastShot(const QString &lastLeg, const Sights &sights, const CSvPnts
     const auto newest = std::ranges::find_if(later, [&](const auto &shot) { return hasLeg(shot.second); });
     if (!isLegLast && newest != later.end())
         return newest->second;
-    return sights.contains(lastLeg) ? lastLeg : QString();
+    if (hasLeg(lastLeg))
+        return lastLeg;
+    // It came from a known point, which ends what was measured before.
+    QString closed;
+    for (const auto &[name, sight] : sights.asKeyValueRange()) {
+        if (sight.line > sights.value(closed).line && !stations.contains(name) && isClosing(name) && hasLeg(name))
+            closed = name;
+    }
+    return !closed.isEmpty() ? closed : sights.contains(lastLeg) ? lastLeg : QString();
 }
 
-std::vector<Pnt> pointsOf(const QStringList &traverse, const CSvPnts &points)
+/// Where the shot leads to from the end of the leg that closed at its station, at the angle that it was turned from the
+/// backsight.
+static PntXYZ fromLeg(const Pnt &leg, const Pnt &occupied, const Pnt &backsight, const Pnt &end)
 {
+    const double turned = azm(leg, backsight) - azm(occupied, backsight);
+    PntXYZ moved = traversed(leg, azm(occupied, end) + turned, dist(occupied, end));
+    moved.z = leg.z + end.z - occupied.z;
+    return moved;
+}
+
+std::vector<Pnt> pointsOf(const QStringList &traverse, const Sights &sights, const PointSource &points)
+{
+    const auto find = [&points](const QString &name) {
+        Pnt point = points.pointRecord(name).value_or(Pnt());
+        point.name = name;
+        return point;
+    };
     std::vector<Pnt> found;
-    for (const QString &name : traverse) {
-        found.push_back(points.pointRecord(name).value_or(Pnt()));
-        found.back().name = name;
-    }
+    for (const QString &name : traverse)
+        found.push_back(find(name));
+    const ReplayedSight last = traverse.isEmpty() ? ReplayedSight() : sights.value(traverse.last());
+    if (!last.occupied.isEmpty() && last.adjusted == 0)
+        static_cast<PntXYZ &>(found.back())
+            = fromLeg(found[found.size() - 2], find(last.occupied), find(last.backsight), found.back());
     return found;
 }

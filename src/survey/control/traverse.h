@@ -8,6 +8,7 @@
 #include <vector>
 
 class CSvPnts;
+class PointSource;
 struct ReplayedSight;
 
 /// How the surveyor says that a traverse ends.
@@ -66,9 +67,18 @@ private:
     QString m_ownEnd;
 };
 
-/// The nearest point that the total station did not measure itself, within the limit in plan and, where both have
-/// elevations, in height. Only such a point can close a traverse.
-std::optional<Pnt> FindNearestOtherPoint(const CSvPnts &points, const Pnt &reference, double limit);
+/// The points that the total station did not measure itself. Only such a point can close a traverse.
+class ClosingPoints {
+public:
+    ClosingPoints(const CSvPnts &points, double limit);
+    /// The one that a shot to this point closes on: the nearest within the limit in plan and, where both have
+    /// elevations, in height.
+    std::optional<Pnt> FindNearestOtherPoint(const Pnt &reference) const;
+
+private:
+    std::vector<Pnt> m_points; // from west to east
+    double m_limit;
+};
 
 /// Whether a shot between the first two points was one between the others, which are known and lie within the limit of
 /// them. Else one of these is another point, and nobody has measured the direction from the one to the other.
@@ -77,14 +87,19 @@ bool isSameSight(const Pnt &from, const Pnt &to, const Pnt &knownFrom, const Pnt
 /// By the points that they gave.
 using Sights = QHash<QString, ReplayedSight>;
 
+/// The instrument may have been set up on the known point itself that a leg had closed on. Its last shots then go on
+/// from the end of that leg, as if it had been set up there.
+void joinClosingStation(Sights &sights, const ClosingPoints &known, const PointSource &points);
+
 /// The traverse that ends with the shot to this point, from its start station on. Each station was measured from the
 /// one before, whatever button stored it; the first is known, or was adjusted before it led on. Empty without a shot.
 QStringList traverseTo(const QString &end, const Sights &sights);
 
 /// The shot that the traverse probably ends with: the last leg that was stored as one, unless the instrument went on
 /// from there, or only a later shot from a measured station closes on a known point. Empty when there is no traverse.
-QString findLastShot(const QString &lastLeg, const Sights &sights, const CSvPnts &points, double limit);
+QString findLastShot(
+    const QString &lastLeg, const Sights &sights, const ClosingPoints &known, const PointSource &points);
 
 /// They lie where the project has them now, so that one adjustment builds on the other. One that is gone has only a
 /// name.
-std::vector<Pnt> pointsOf(const QStringList &traverse, const CSvPnts &points);
+std::vector<Pnt> pointsOf(const QStringList &traverse, const Sights &sights, const PointSource &points);

@@ -378,7 +378,7 @@ TEST(Traverse, ClosesOnlyOnAPointOfAnotherSource)
         SCOPED_TRACE(row.name);
         const Pnt point = makePoint(row.name, 100 + row.aside, 200, row.elevation);
         ASSERT_FALSE(site.points.AddOrReplacePoint({.record = point, .origin = row.origin}));
-        const auto nearest = FindNearestOtherPoint(site.points, end, 3);
+        const auto nearest = ClosingPoints(site.points, 3).FindNearestOtherPoint(end);
         EXPECT_EQ(nearest.has_value(), row.isProposed);
         EXPECT_EQ(nearest.value_or(Pnt()).name, row.isProposed ? row.name : "");
     }
@@ -386,7 +386,7 @@ TEST(Traverse, ClosesOnlyOnAPointOfAnotherSource)
         .origin = PointOrigin::measured(PointOrigin::OfGround),
         .position = GnssPosition{52, 5, 50}};
     ASSERT_FALSE(site.points.AddOrReplacePoint(byRover));
-    EXPECT_EQ(FindNearestOtherPoint(site.points, end, 3)->name, "rover");
+    EXPECT_EQ(ClosingPoints(site.points, 3).FindNearestOtherPoint(end)->name, "rover");
 }
 
 static Sights sightsOf(const CTDSRaw &raw, const QByteArray &records)
@@ -490,7 +490,57 @@ TEST(Traverse, EndsWithTheShotThatClosesIt)
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.what);
-        EXPECT_EQ(findLastShot(row.lastLeg, row.sights, site.points, 3), row.found);
+        EXPECT_EQ(findLastShot(row.lastLeg, row.sights, ClosingPoints(site.points, 3), site.points), row.found);
+    }
+}
+
+// K is 100 m south of K2, and the leg from T1 has missed it a little. From there T1 and K2 stand at this angle.
+TEST(Traverse, GoesOnFromTheLegThatClosedWhoeverSetsUpOnTheKnownPointItself)
+{
+    constexpr double angle = 90 + 20 * second;
+    PointProject site;
+    site.add("A", 0, 0, 50);
+    site.add("K", 200, 0, 50);
+    site.add("K2", 200, 100, 52);
+    const auto measure = [&site](const char *name, const Pnt &point) {
+        ASSERT_FALSE(site.points.AddOrReplacePoint({.record = makePoint(name, point.x, point.y, point.z),
+            .origin = PointOrigin::measured(PointOrigin::OfGround)}));
+    };
+    const Pnt t1(100, 0.01, 51), end(200.05, 0.03, 50.02), known(200, 0, 50);
+    Pnt last(traversed(known, azm(known, t1) + angle, 100.01));
+    last.z = 52.03;
+    measure("T1", t1);
+    measure("C", end);
+    measure("D", last);
+    measure("E", Pnt(150, 90, 50));
+    const ReplayedSight toT1{.station = "A", .line = 10}, toC{.station = "T1", .line = 20, .backsight = "A"},
+        toD{.station = "K", .line = 30, .backsight = "T1"};
+    const struct {
+        const char *what;
+        Sights sights;
+        const char *points = "A T1 C D";
+    } rows[] = {
+        {"set up on it", {{"T1", toT1}, {"C", toC}, {"D", toD}}},
+        {"on the end of the leg", {{"T1", toT1}, {"C", toC}, {"D", {"C", 30, 0, "T1"}}}},
+        {"oriented to another known point", {{"T1", toT1}, {"C", toC}, {"D", {"K", 30, 0, "K2"}}}, "K D"},
+        {"before the leg", {{"T1", toT1}, {"C", toC}, {"D", {"K", 15, 0, "T1"}}}, "K D"},
+        {"a new traverse begins there", {{"T1", toT1}, {"C", toC}, {"D", toD}, {"E", {"D", 40, 0, "K"}}}, "K D"},
+        {"after a check from the station before", {{"C", {"T1", 20}}, {"D", toD}}, "K D"},
+    };
+    const ClosingPoints closing(site.points, 3);
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.what);
+        Sights sights = row.sights;
+        joinClosingStation(sights, closing, site.points);
+        const QStringList traverse = traverseTo("D", sights);
+        EXPECT_EQ(traverse.join(' ').toStdString(), row.points);
+        if (sights["D"].occupied.isEmpty())
+            continue;
+        EXPECT_EQ(findLastShot("C", sights, closing, site.points), "D") << "also where it was no leg";
+        const PntXYZ place = pointsOf(traverse, sights, site.points).back(),
+                     expected = traversed(end, azm(end, t1) + angle, 100.01);
+        expectAt(place, expected.x, expected.y, 1e-6);
+        EXPECT_NEAR(place.z, 52.05, 1e-6);
     }
 }
 

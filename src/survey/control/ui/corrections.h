@@ -2,14 +2,19 @@
 
 #include <QStringList>
 
+#include <vector>
+
 class CSetupManager;
+struct AdjustedAgain;
 struct Consequences;
 struct Workbench;
 
 // What every correction of the raw data file asks and does.
 
-/// What becomes of the points, for the question before the change. The pairs are those that stay with the old numbers.
-QStringList tellConsequences(Workbench &bench, const Consequences &found, const QStringList &pairs);
+/// What becomes of the points, for the question before the change. The pairs are those that stay with the old numbers;
+/// the traverses are adjusted again.
+QStringList tellConsequences(
+    Workbench &bench, const Consequences &found, const QStringList &pairs, const std::vector<AdjustedAgain> &traverses);
 /// Surface files that keep the ground as it was; empty when there are none.
 QString tellSavedSurfaces(Workbench &bench);
 

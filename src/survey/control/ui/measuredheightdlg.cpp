@@ -10,6 +10,7 @@
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/workbench.h"
+#include "survey/control/adjustedtraverse.h"
 #include "survey/control/editreach.h"
 #include "survey/control/lastingnames.h"
 #include "survey/control/recordline.h"
@@ -219,13 +220,14 @@ void MeasuredHeightDlg::showAction()
     okButton()->setEnabled(!m_height->value() || changedHeight()); // what cannot be read is told
 }
 
-bool MeasuredHeightDlg::isConfirmed(const RecordChange &change, bool &endsSetup)
+bool MeasuredHeightDlg::isConfirmed(RecordChange change, bool &endsSetup)
 {
     const auto positions = m_bench.project.recordedPositions();
+    const auto again = followAdjustments(m_bench.project.rawFile(), change, positions.get());
     const Consequences found = findConsequences(m_bench.project.rawFile(), change, positions.get());
     endsSetup = found.standsOnThese;
     QStringList follows
-        = tellConsequences(m_bench, found, pairsOutOfReach(m_lines, {change.after}, {RawEdit::InsertHeights}));
+        = tellConsequences(m_bench, found, pairsOutOfReach(m_lines, {change.after}, {RawEdit::InsertHeights}), again);
     if (const QString files = tellSavedSurfaces(m_bench); !files.isEmpty())
         follows << files;
     // Fewer are others, such as a free station that moves in place of what was measured from it.
@@ -258,7 +260,7 @@ void MeasuredHeightDlg::OnOK()
     if (m_takesShared)
         change.alike = m_shared.alike;
     bool endsSetup = false;
-    if (!isConfirmed(change, endsSetup))
+    if (!isConfirmed(std::move(change), endsSetup))
         return;
     std::optional<Progress::Part> work(std::in_place, m_bench.project.rawFile().progress());
     work->expect(std::size_t(m_lines.size()));

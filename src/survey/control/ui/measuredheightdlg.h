@@ -36,7 +36,7 @@ private:
     qsizetype countCorrected() const;
     void showAction();
     std::optional<double> changedHeight() const;
-    bool isConfirmed(const RecordChange &change, bool &endsSetup);
+    bool isConfirmed(RecordChange change, bool &endsSetup);
     void offerForNext(double before);
 
     CSetupManager &m_manager;

@@ -331,9 +331,10 @@ void CRawToolbar::offerWholeAdjustment(const QStringList &lines, RawEdit &edit) 
     if (edit.kind != RawEdit::Replace || !edit.record().startsWith(u"--"))
         return;
     const RawEdit whole = wholeAdjustment(lines, edit.line);
-    if (whole.count > 1
-        && CPrompt(title()).AskYesNo(CLoadStr(text::RawAskAdjustment).arg(whole.count), 1, {},
-               CLoadStr(text::RawTakeAllOut), CLoadStr(text::RawTakeOneOut))
+    const qsizetype count = countTakenOut(lines, whole);
+    if (count > 1
+        && CPrompt(title()).AskYesNo(CLoadStr(text::RawAskAdjustment).arg(count), 1, {}, CLoadStr(text::RawTakeAllOut),
+               CLoadStr(text::RawTakeOneOut))
             == 1)
         edit = whole;
 }
@@ -342,15 +343,16 @@ QString CRawToolbar::askChange(const QStringList &before, RawEdit &edit) const
 {
     Progress::Part work(m_bench.project.rawFile().progress());
     work.expect(std::size_t(before.size()));
-    QString question = edit.kind == RawEdit::TakeOut ? CLoadStr(text::RawAskTakeOut).arg(edit.count)
+    QString question = edit.kind == RawEdit::TakeOut ? CLoadStr(text::RawAskTakeOut).arg(countTakenOut(before, edit))
                                                      : CLoadStr(text::RawAskChange).arg(edit.line + 1);
     const WithRepeats after = withRepeats(before, edit);
     if (const auto repeats = std::inner_product(
             before.begin(), before.end(), after.lines.begin(), 0, std::plus(), std::not_equal_to<QString>()))
         question += u' ' + CLoadStr(text::RawRepeatsToo).arg(repeats);
-    const Consequences found = consequencesOf(m_bench.project.rawFile(), before, after, edit);
+    std::vector<AdjustedAgain> again;
+    const Consequences found = consequencesOf(m_bench.project.rawFile(), before, after, edit, &again);
     edit.endsSetup = found.standsOnThese;
-    for (const QString &part : tellConsequences(m_bench, found, pairsOutOfReach(before, after, edit)))
+    for (const QString &part : tellConsequences(m_bench, found, pairsOutOfReach(before, after, edit), again))
         question += "\n\n" + part;
     if (const QString files = edit.changesPoints() ? tellSavedSurfaces(m_bench) : QString(); !files.isEmpty())
         question += "\n\n" + files;

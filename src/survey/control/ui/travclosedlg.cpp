@@ -16,6 +16,7 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 
+#include <QLabel>
 #include <QLocale>
 
 namespace {
@@ -34,30 +35,41 @@ QString ratioText(double length, double misclosure)
 
 } // namespace
 
-CTravCloseDlg::CTravCloseDlg(Workbench &bench, const TraverseClosing &closing, const QStringList &stations)
+Sights readSights(Workbench &bench, const ClosingPoints &known)
+{
+    Sights sights;
+    followTraverse(bench.points, bench.job, &sights);
+    joinClosingStation(sights, known, bench.points);
+    return sights;
+}
+
+CTravCloseDlg::CTravCloseDlg(
+    Workbench &bench, const TraverseClosing &closing, const QStringList &stations, const ClosingPoints &known)
     : m_bench(bench),
       m_closing(closing),
-      m_traverse(stations)
+      m_traverse(stations),
+      m_known(known),
+      m_sights(readSights(bench, known))
 {
     SetTitle(CLoadStr(text::TravCloseTitle));
     SetHelpPage(QStringLiteral("traverse_report.htm"));
     SetHeaderStyle(CancelOnly);
     SetCancelButton(CLoadStr(text::ControlDone));
     m_values = form()->addValues({});
+    m_hint = form()->addNote({});
     for (const QString &remark :
         bench.pointDesk.ellipsoidal.kindsOf({m_traverse.first(), traverse().known().name}).remarks(bench.job))
         form()->addNote(remark);
     form()->addHeading(CLoadStr(text::TravAdjust));
     const auto buttons = form()->addButtons({{CLoadStr(text::TravAngles), {}}, {CLoadStr(text::TravCoordinates), {}},
         {CLoadStr(text::TravElevations), {}}});
-    const auto ask = [this](int question, ReportRow amount) { return CLoadStr(question).arg(m_report[amount].value); };
     connect(buttons[0], &CBtn::clicked, this,
-        [=, this] { adjust(ask(text::TravAskAngles, Angular), text::TravAnglesNote, traverse().adjustedByAngles()); });
-    connect(buttons[1], &CBtn::clicked, this, [=, this] {
-        adjust(ask(text::TravAskCoordinates, Linear), text::TravCoordinatesNote, traverse().adjustedByCompassRule());
+        [this] { adjust(TraverseAdjustment::Angles, CLoadStr(text::TravAskAngles).arg(m_report[Angular].value)); });
+    connect(buttons[1], &CBtn::clicked, this, [this] {
+        adjust(TraverseAdjustment::Coordinates, CLoadStr(text::TravAskCoordinates).arg(m_report[Linear].value));
     });
-    connect(buttons[2], &CBtn::clicked, this, [=, this] {
-        adjust(ask(text::TravAskElevations, Vertical), text::TravElevationsNote, traverse().adjustedElevations());
+    connect(buttons[2], &CBtn::clicked, this, [this] {
+        adjust(TraverseAdjustment::Elevations, CLoadStr(text::TravAskElevations).arg(m_report[Vertical].value));
     });
     for (CBtn *button : buttons)
         button->setEnabled(traverse().hasClosingPoint());
@@ -71,7 +83,10 @@ bool CTravCloseDlg::isAdjusted() const
     return end && end->getRole() == EnumSurveyRoleType::calculated;
 }
 
-Traverse CTravCloseDlg::traverse() const { return {points(), m_closing, isAdjusted()}; }
+Traverse CTravCloseDlg::traverse() const
+{
+    return {pointsOf(m_traverse, m_sights, m_bench.points), m_closing, isAdjusted()};
+}
 
 void CTravCloseDlg::ComputeReport()
 {
@@ -80,7 +95,6 @@ void CTravCloseDlg::ComputeReport()
     const double scale = m_bench.job.scale.cogoCalc_getScaleFactor();
     const PntXYZ &known = now.known(), &computed = now.computed();
     const double length = now.length() / scale, miss = std::hypot(computed.x - known.x, computed.y - known.y) / scale;
-    const bool lacksStation = now.hasClosingPoint() && !m_closing.station;
     m_report = {{CLoadStr(text::TravLength), units.FormatDistance(length)},
         {CLoadStr(text::TravLegs), QString::number(now.legs())},
         {CLoadStr(text::TravLinear), units.FormatDistance(miss)},
@@ -88,7 +102,8 @@ void CTravCloseDlg::ComputeReport()
         {CLoadStr(text::TravNorth), units.FormatDistance(computed.y - known.y)},
         {CLoadStr(text::TravEast), units.FormatDistance(computed.x - known.x)},
         {CLoadStr(text::TravAngular),
-            lacksStation ? CLoadStr(text::TravNoStation) : units.FormatAngle(now.angularMisclosure())},
+            now.hasClosingPoint() && !isDefined(now.angularMisclosure()) ? CLoadStr(text::TravNoStation)
+                                                                         : units.FormatAngle(now.angularMisclosure())},
         {CLoadStr(text::TravHorizontalRatio), ratioText(length, miss)},
         {CLoadStr(text::TravVertical), units.FormatDistance(now.verticalMisclosure())},
         {CLoadStr(text::TravVerticalRatio), ratioText(length, now.verticalMisclosure())}};
@@ -99,6 +114,38 @@ void CTravCloseDlg::ComputeReport()
             row.value = CLoadStr(now.hasClosingPoint() ? text::ControlMissing : text::TravNotClosed);
     }
     m_values->setRows(m_report);
+    m_hint->setText(hint(now));
+    form()->setShown(m_hint, !m_hint->text().isEmpty());
+}
+
+/// Once it is adjusted, the points tell nothing of them any more.
+QString CTravCloseDlg::misclosuresAsMeasured() const
+{
+    const auto isAdjusted = [this](const QString &name) { return m_sights.value(name).adjusted != 0; };
+    const auto measured = std::ranges::any_of(m_traverse, isAdjusted)
+        ? asMeasured(m_bench.project.rawFile(), m_closing, m_traverse, m_bench.project.recordedPositions().get())
+        : std::nullopt;
+    QStringList misclosures;
+    for (const auto kind :
+        {TraverseAdjustment::Angles, TraverseAdjustment::Coordinates, TraverseAdjustment::Elevations}) {
+        const double misclosure = measured ? TraverseAdjustment{kind}.misclosure(*measured) : undefined;
+        if (isDefined(misclosure))
+            misclosures << TraverseAdjustment{kind}.textOf(misclosure, m_bench.units);
+    }
+    return misclosures.join(QStringLiteral(", "));
+}
+
+/// What is missing of the closure, and where it comes from.
+QString CTravCloseDlg::hint(const Traverse &now) const
+{
+    if (!now.ownEnd().isEmpty())
+        return CLoadStr(text::TravHowToClose).arg(now.ownEnd());
+    if (const QString measured = misclosuresAsMeasured(); !measured.isEmpty())
+        return CLoadStr(text::TravAsMeasured).arg(measured);
+    if (!now.hasClosingPoint() || isDefined(now.angularMisclosure()))
+        return {};
+    const qsizetype end = m_closing.station ? m_traverse.size() - 2 : m_traverse.size() - 1;
+    return CLoadStr(text::TravHowToCheckAngles).arg(now.known().name, m_traverse[end - 1]);
 }
 
 QStringList CTravCloseDlg::reportLines() const
@@ -140,8 +187,10 @@ QString CTravCloseDlg::reportSeen() const
     return isAdjusted() || !traverse().hasClosingPoint() ? QString() : history();
 }
 
-void CTravCloseDlg::adjust(const QString &question, int note, const std::vector<Pnt> &adjusted)
+void CTravCloseDlg::adjust(TraverseAdjustment::Kind kind, const QString &question)
 {
+    const TraverseAdjustment adjustment{kind, m_closing, m_traverse};
+    const std::vector<Pnt> adjusted = adjustment.adjust(traverse());
     const auto tell = [this](const QString &text) { m_bench.questions.tell(CLoadStr(text::TravAdjustCaption), text); };
     for (const QString &name : m_traverse) {
         if (!m_bench.points.PointExists(name))
@@ -151,9 +200,7 @@ void CTravCloseDlg::adjust(const QString &question, int note, const std::vector<
         return tell(CLoadStr(traverse().length() > 0 ? text::TravNoElevation : text::TravNoLength));
     RawRecords records = m_bench.project.rawFile().records();
     WriteReport(records);
-    records.WriteLine(CLoadStr(note));
-    for (const Pnt &point : adjusted)
-        records.WriteAddPoint(point);
+    adjustment.write(records, adjusted);
     Consequences found;
     if (const auto failure
         = findConsequences(m_bench.project.rawFile(), records, m_bench.project.recordedPositions().get(), found))
@@ -164,13 +211,14 @@ void CTravCloseDlg::adjust(const QString &question, int note, const std::vector<
             CLoadStr(text::AnswerAdjust), CLoadStr(text::AnswerCancel))
         != 1)
         return;
-    QStringList report{history(), CLoadStr(note)};
+    QStringList report{history(), CLoadStr(adjustment.text())};
     for (const Pnt &point : adjusted)
         report << point.name + QStringLiteral("  ") + coordinatesText(m_bench.units, point);
     if (const auto failure = m_bench.project.Adjust(records))
         tell(failure->text);
     else
         AppendCogoHistory(m_bench, report.join(u'\n'));
+    m_sights = readSights(m_bench, m_known);
     ComputeReport();
 }
 

@@ -1,16 +1,22 @@
 #pragma once
 
 #include "shell/ui/workbench.h"
-#include "survey/control/traverse.h"
+#include "survey/control/adjustedtraverse.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 #include "uikit/ui/forms/valuecard.h"
 
+class QLabel;
 class RawWriter;
+
+/// From where each point was measured, as the records tell it now. The job follows its traverse.
+Sights readSights(Workbench &bench, const ClosingPoints &known);
 
 /// How well the traverse closes, and its three adjustments.
 class CTravCloseDlg : public CXGDialog {
 public:
-    CTravCloseDlg(Workbench &bench, const TraverseClosing &closing, const QStringList &stations);
+    /// The known points are borrowed.
+    CTravCloseDlg(
+        Workbench &bench, const TraverseClosing &closing, const QStringList &stations, const ClosingPoints &known);
     /// For the history. Empty for a traverse that is not closed, or was adjusted: then the history has it already.
     QString reportSeen() const;
 
@@ -20,16 +26,20 @@ protected:
 private:
     Traverse traverse() const;
     void ComputeReport();
+    QString hint(const Traverse &now) const;
+    QString misclosuresAsMeasured() const;
     void WriteReport(RawWriter &records) const;
     QStringList reportLines() const;
     QString history() const;
-    std::vector<Pnt> points() const { return pointsOf(m_traverse, m_bench.points); }
     bool isAdjusted() const;
-    void adjust(const QString &question, int note, const std::vector<Pnt> &adjusted);
+    void adjust(TraverseAdjustment::Kind kind, const QString &question);
 
     Workbench &m_bench;
     const TraverseClosing m_closing; // as it was known before any adjustment
     const QStringList m_traverse;
+    const ClosingPoints &m_known;
+    Sights m_sights;
     QVector<ValueCard::Row> m_report;
     ValueCard *m_values;
+    QLabel *m_hint;
 };

@@ -6,27 +6,30 @@
 #include "shell/ui/tools/selectpointbar.h"
 #include "shell/ui/tools/toolresults.h"
 #include "survey/control/ui/travclosedlg.h"
-#include "survey/setup/setupcommit.h"
 #include "text_control.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/dialogs/pagestack.h"
 
-namespace {
+static const QString sketchName = QStringLiteral("traverse");
 
-constexpr double nearMetres = 3;
-const QString sketchName = QStringLiteral("traverse");
+static double limit(const CSurveyUtility &units)
+{
+    constexpr double nearMetres = 3;
+    return units.ConvertDistance(nearMetres, unit::Metre, unit::Display);
+}
 
-} // namespace
-
-CTravDefineDlg::CTravDefineDlg(Workbench &bench, TraverseClosing &closing) : m_bench(bench), m_closing(closing)
+CTravDefineDlg::CTravDefineDlg(Workbench &bench, TraverseClosing &closing)
+    : m_bench(bench),
+      m_closing(closing),
+      m_known(bench.points, limit(bench.units)),
+      m_sights(readSights(bench, m_known))
 {
     SetTitle(CLoadStr(text::TravTitle));
     SetHelpPage(QStringLiteral("traverse_report.htm"));
     SetOkButton(CLoadStr(text::TravReport), QStringLiteral("journal-text"));
     SetCancelButton(CLoadStr(text::ControlDone));
 
-    followTraverse(bench.points, bench.job, &m_sights);
     m_stations = form()->addNote({});
     m_lastShot = addField<KnownPointField>(*form(), CLoadStr(text::TravLastForesight), bench.units);
     m_kind = form()->addCombo(CLoadStr(text::TravCloses),
@@ -42,7 +45,7 @@ CTravDefineDlg::CTravDefineDlg(Workbench &bench, TraverseClosing &closing) : m_b
     const QString &chosen = closing.lastShot;
     if (chosen.isEmpty() || chosen == closing.proposedLastShot || traverseTo(chosen, m_sights).isEmpty())
         closing.lastShot = closing.proposedLastShot
-            = findLastShot(bench.job.station.traverse.travForesight.name, m_sights, bench.points, limit());
+            = findLastShot(bench.job.station.traverse.travForesight.name, m_sights, m_known, bench.points);
     m_lastShot->setText(closing.lastShot);
     m_azimuth->setValue(closing.typedAzimuth);
     showTraverse();
@@ -54,8 +57,6 @@ CTravDefineDlg::CTravDefineDlg(Workbench &bench, TraverseClosing &closing) : m_b
     connect(m_pickStation, &CBtn::clicked, this, [this] { pickInto(m_station, text::TravTapStation); });
     connect(m_pickBacksight, &CBtn::clicked, this, [this] { pickInto(m_backsight, text::TravTapBacksight); });
 }
-
-double CTravDefineDlg::limit() const { return m_bench.units.ConvertDistance(nearMetres, unit::Metre, unit::Display); }
 
 void CTravDefineDlg::showTraverse()
 {
@@ -82,16 +83,16 @@ QString CTravDefineDlg::stationsText() const
 /// What the surveyor chose stays; what was proposed belongs to the end that the traverse had then.
 void CTravDefineDlg::propose()
 {
-    const std::vector<Pnt> points = pointsOf(m_traverse, m_bench.points);
+    const std::vector<Pnt> points = pointsOf(m_traverse, m_sights, m_bench.points);
     const Pnt from = points.empty() ? Pnt() : points[points.size() - 2], to = points.empty() ? Pnt() : points.back();
     const auto isChosen = [this](const std::optional<Pnt> &point, const QString &proposed) {
         return point && point->name != proposed && m_bench.points.PointExists(point->name);
     };
     const bool hasStation = isChosen(m_closing.station, m_closing.proposedStation),
                hasBacksight = isChosen(m_closing.backsight, m_closing.proposedBacksight);
-    auto station = hasStation ? m_closing.station : FindNearestOtherPoint(m_bench.points, from, limit());
-    auto backsight = hasBacksight ? m_closing.backsight : FindNearestOtherPoint(m_bench.points, to, limit());
-    if (!hasStation && station && backsight && !isSameSight(from, to, *station, *backsight, limit()))
+    auto station = hasStation ? m_closing.station : m_known.FindNearestOtherPoint(from);
+    auto backsight = hasBacksight ? m_closing.backsight : m_known.FindNearestOtherPoint(to);
+    if (!hasStation && station && backsight && !isSameSight(from, to, *station, *backsight, limit(m_bench.units)))
         station.reset();
     if (!hasStation)
         m_closing.proposedStation = station.value_or(Pnt()).name;
@@ -127,7 +128,7 @@ void CTravDefineDlg::RefreshClosing()
 
 void CTravDefineDlg::DrawTraverse()
 {
-    std::vector<Pnt> points = pointsOf(m_traverse, m_bench.points);
+    std::vector<Pnt> points = pointsOf(m_traverse, m_sights, m_bench.points);
     const TscStat::Traverse &known = m_bench.job.station.traverse;
     if (!points.empty() && known.occupied.name == points.front().name && crds_xyDefined(known.backsight))
         points.insert(points.begin(), known.backsight);
@@ -167,7 +168,7 @@ void CTravDefineDlg::OnOK()
         m_bench.questions.tell(title(), CLoadStr(text::TravNeedsPoint));
         return form()->refuse(m_backsight);
     }
-    CTravCloseDlg report(m_bench, m_closing, m_traverse);
+    CTravCloseDlg report(m_bench, m_closing, m_traverse, m_known);
     report.DoModal();
     m_seen = report.reportSeen();
 }

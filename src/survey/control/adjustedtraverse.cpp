@@ -1,0 +1,238 @@
+#include "survey/control/adjustedtraverse.h"
+
+#include "datamodel/xml/enumerations.h"
+#include "foundation/text.h"
+#include "job/raw/rawfile.h"
+#include "job/raw/rawreplay.h"
+#include "survey/control/lastingnames.h"
+#include "survey/control/rawedit.h"
+#include "survey/control/recordline.h"
+#include "text_control.h"
+#include "text_job.h"
+#include "units/shownunits.h"
+#include "units/surveyutility.h"
+
+#include <algorithm>
+
+namespace {
+
+// "--Adjusted,PNEND,OPLAST STATION,SNCLOSING STATION,BPCLOSING POINT,AZAZIMUTH,CK0,AK0" with the kinds of closing and
+// adjustment.
+const QString noteBegin = QStringLiteral("--Adjusted,PN");
+enum NoteField { EndField = 1, LastStationField, StationField, BacksightField, AzimuthField, ClosingField, KindField };
+constexpr int northField = 2, eastField = 3, elevationField = 4; // of AP
+
+/// In the raw data file, with the lines of its points.
+struct Recorded {
+    TraverseAdjustment adjustment;
+    QString station, backsight; // that it closed on
+    qsizetype line = 0;
+    std::vector<qsizetype> points = {};
+};
+
+std::optional<Recorded> readNote(const QStringList &lines, qsizetype line)
+{
+    const QString &note = lines[line];
+    const int closing = fieldOf(note, ClosingField).toInt(), kind = fieldOf(note, KindField).toInt();
+    if (!note.startsWith(noteBegin) || note.count(u',') != KindField || closing < 0
+        || closing > TraverseClosing::OnAzimuth || kind < 0 || kind > TraverseAdjustment::Elevations)
+        return std::nullopt;
+    bool isNumber = false;
+    const double azimuth = fieldOf(note, AzimuthField).toDouble(&isNumber);
+    Recorded found{
+        .adjustment = {.kind = TraverseAdjustment::Kind(kind),
+            .closing = {.kind = TraverseClosing::Kind(closing), .typedAzimuth = isNumber ? azimuth : undefined},
+            .traverse = {fieldOf(note, LastStationField), fieldOf(note, EndField)}},
+        .station = fieldOf(note, StationField),
+        .backsight = fieldOf(note, BacksightField),
+        .line = line};
+    for (++line; line < lines.size() && (isRemark(lines[line]) || isRecord(lines[line], "AP")); ++line) {
+        if (lines[line].startsWith(noteBegin))
+            break;
+        if (isRecord(lines[line], "AP"))
+            found.points.push_back(line);
+    }
+    return found;
+}
+
+/// The points as they were when the next record was written, with what was corrected since.
+class PointsThen : public PointSource {
+public:
+    PointsThen(const CTDSRaw &raw, const QStringList &lines, const decltype(RecordChange::inserted) &inserted,
+        PositionConverter *positions);
+
+    std::optional<Pnt> pointRecord(const QString &name) const override
+    {
+        const auto point = m_points.constFind(name);
+        return point == m_points.cend() ? std::nullopt : std::optional(point->record);
+    }
+    Traverse traverse(const Recorded &recorded) const;
+
+private:
+    struct Point {
+        Pnt record;
+        bool isAdjusted = false;
+    };
+    QHash<QString, Point> m_points;
+    Sights m_sights;
+};
+
+PointsThen::PointsThen(const CTDSRaw &raw, const QStringList &lines, const decltype(RecordChange::inserted) &inserted,
+    PositionConverter *positions)
+{
+    Progress::Part reading(raw.progress());
+    RawReplay replay = raw.newReplay(ReplayMode::RecomputeAll, positions);
+    replay.keepSights();
+    replay.readAll(lines, inserted, reading);
+    m_sights = replay
+                   .finish([this](const ReplayedPoint &point) {
+                       m_points.insert(point.record.name, {point.record, point.role == EnumSurveyRoleType::calculated});
+                   })
+                   .sights;
+}
+
+Traverse PointsThen::traverse(const Recorded &recorded) const
+{
+    const QString &end = recorded.adjustment.traverse.last(), &lastStation = recorded.adjustment.traverse.first();
+    Sights sights = m_sights;
+    if (const auto last = sights.find(end); last != sights.end() && last->station != lastStation)
+        last->occupied = std::exchange(last->station, lastStation);
+    TraverseClosing closing = recorded.adjustment.closing;
+    closing.station = pointRecord(recorded.station);
+    closing.backsight = pointRecord(recorded.backsight);
+    return {pointsOf(traverseTo(end, sights), sights, *this), closing, m_points.value(end).isAdjusted};
+}
+
+double numberIn(const QString &line, int field) { return fromStored(fieldOf(line, field).toDouble()); }
+
+/// Whether the file has the points as they were adjusted from this traverse.
+bool isAsRecorded(const std::vector<Pnt> &adjusted, const QStringList &lines, const std::vector<qsizetype> &points)
+{
+    constexpr double rounding = 0.005; // of all the sights that led there
+    const auto isSame = [&lines](const Pnt &point, qsizetype line) {
+        const PntXYZ place{
+            numberIn(lines[line], eastField), numberIn(lines[line], northField), numberIn(lines[line], elevationField)};
+        return inRecord(point.name) == fieldOf(lines[line], 1) && point.IsNear(place, rounding);
+    };
+    return !points.empty() && std::ranges::equal(adjusted, points, isSame);
+}
+
+QString moved(const QString &line, const PntXYZ &before, const PntXYZ &now)
+{
+    QStringList fields = line.split(u',');
+    for (const auto &[field, by] :
+        {std::pair{northField, now.y - before.y}, {eastField, now.x - before.x}, {elevationField, now.z - before.z}}) {
+        if (std::abs(by) > recordedPrecision)
+            fields[field] = fields[field].left(2) + QString::number(numberIn(line, field) + by, 'f', 4);
+    }
+    return fields.join(u',');
+}
+
+} // namespace
+
+int TraverseAdjustment::text() const
+{
+    constexpr int texts[] = {text::TravAnglesNote, text::TravCoordinatesNote, text::TravElevationsNote};
+    return texts[kind];
+}
+
+std::vector<Pnt> TraverseAdjustment::adjust(const Traverse &measured) const
+{
+    return kind == Angles     ? measured.adjustedByAngles()
+        : kind == Coordinates ? measured.adjustedByCompassRule()
+                              : measured.adjustedElevations();
+}
+
+double TraverseAdjustment::misclosure(const Traverse &measured) const
+{
+    const PntXYZ &known = measured.known(), &computed = measured.computed();
+    return kind == Angles     ? measured.angularMisclosure()
+        : kind == Coordinates ? std::hypot(computed.x - known.x, computed.y - known.y)
+                              : measured.verticalMisclosure();
+}
+
+QString TraverseAdjustment::textOf(double misclosure, const CSurveyUtility &units) const
+{
+    constexpr int labels[] = {text::TravAngular, text::TravLinear, text::TravVertical};
+    const QString value = kind == Angles ? units.FormatAngle(misclosure) : units.FormatDistance(misclosure);
+    return CLoadStr(labels[kind]) + QStringLiteral(": ") + withSpacedUnits(value);
+}
+
+void TraverseAdjustment::write(RawRecords &records, const std::vector<Pnt> &adjusted) const
+{
+    const auto nameOf = [](const std::optional<Pnt> &point) { return inRecord(point.value_or(Pnt()).name); };
+    const QString azimuth
+        = isDefined(closing.typedAzimuth) ? QString::number(closing.typedAzimuth, 'g', 17) : QString();
+    records.putLine(QString(noteBegin + inRecord(traverse.last()) + ",OP" + inRecord(traverse[traverse.size() - 2])
+        + ",SN" + nameOf(closing.station) + ",BP" + nameOf(closing.backsight) + ",AZ" + azimuth + ",CK"
+        + QString::number(closing.kind) + ",AK" + QString::number(kind))
+                        .toUtf8());
+    records.WriteLine(CLoadStr(text()));
+    for (const Pnt &point : adjusted)
+        records.WriteAddPoint(point);
+}
+
+std::optional<Traverse> asMeasured(
+    const CTDSRaw &raw, const TraverseClosing &closing, const QStringList &traverse, PositionConverter *positions)
+{
+    QStringList lines;
+    if (traverse.size() < 2 || readRawLines(raw, lines))
+        return std::nullopt;
+    const LastingNames names(lines);
+    QSet<QString> adjusted;
+    for (const QString &name : traverse.sliced(1))
+        adjusted << names.ofNow(inRecord(name));
+    bool isAdjusted = false;
+    for (qsizetype line = 0; line < lines.size(); ++line) {
+        const auto recorded = readNote(names.lines(), line);
+        const auto isOfThis = [&](qsizetype point) { return adjusted.contains(fieldOf(names.lines()[point], 1)); };
+        if (!recorded || !std::ranges::any_of(recorded->points, isOfThis))
+            continue;
+        isAdjusted = true;
+        for (const qsizetype point : recorded->points)
+            lines[point].prepend(QStringLiteral("--"));
+    }
+    if (!isAdjusted)
+        return std::nullopt;
+    const auto nameOf = [](const std::optional<Pnt> &point) { return point.value_or(Pnt()).name; };
+    return PointsThen(raw, lines, {}, positions)
+        .traverse({.adjustment = {.closing = closing, .traverse = traverse.last(2)},
+            .station = nameOf(closing.station),
+            .backsight = nameOf(closing.backsight)});
+}
+
+std::vector<AdjustedAgain> followAdjustments(const CTDSRaw &raw, RecordChange &change, PositionConverter *positions)
+{
+    std::vector<AdjustedAgain> again;
+    const LastingNames names(change.before);
+    const auto changed = std::ranges::mismatch(change.before, change.after).in1 - change.before.begin();
+    const qsizetype first = change.inserted.empty() ? changed : std::min(changed, change.inserted.front().first);
+    for (qsizetype line = first; line < change.after.size(); ++line) {
+        const auto recorded = readNote(change.after, line);
+        const auto isUntouched = [&](qsizetype point) { return change.before[point] == change.after[point]; };
+        if (!recorded || !std::ranges::all_of(recorded->points, isUntouched))
+            continue;
+        const TraverseAdjustment &adjustment = recorded->adjustment;
+        const Traverse before = PointsThen(raw, change.before.first(line), {}, positions).traverse(*recorded);
+        const std::vector<Pnt> old = adjustment.adjust(before);
+        if (!isAsRecorded(old, change.before, recorded->points))
+            continue;
+        decltype(RecordChange::inserted) inserted = change.inserted;
+        std::erase_if(inserted, [line](const auto &record) { return record.first > line; });
+        const Traverse now = PointsThen(raw, change.after.first(line), inserted, positions).traverse(*recorded);
+        const std::vector<Pnt> adjusted = adjustment.adjust(now);
+        if (adjusted.size() != old.size())
+            continue;
+        for (std::size_t point = 0; point < adjusted.size(); ++point) {
+            QString &record = change.after[recorded->points[point]];
+            record = moved(record, old[point], adjusted[point]);
+            change.adjusted.insert(recorded->points[point]);
+        }
+        if (std::ranges::all_of(recorded->points, isUntouched))
+            continue;
+        again.push_back({adjustment, adjustment.misclosure(before), adjustment.misclosure(now)});
+        for (const int field : {LastStationField, EndField}) // the points may have other names by now
+            again.back().adjustment.traverse[field == EndField] = names.now(fieldOf(names.lines()[line], field));
+    }
+    return again;
+}

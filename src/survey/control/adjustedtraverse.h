@@ -1,0 +1,39 @@
+#pragma once
+
+#include "job/raw/consequences.h"
+#include "survey/control/traverse.h"
+
+class CSurveyUtility;
+class RawRecords;
+
+/// One adjustment of a traverse, as the raw data file has it: a comment that only this program reads, one for
+/// everybody, and the adjusted points.
+struct TraverseAdjustment {
+    enum Kind { Angles, Coordinates, Elevations };
+    Kind kind = Angles;
+    TraverseClosing closing = {};
+    QStringList traverse = {}; ///< its last two points are enough
+
+    int text() const; ///< that tells everybody what was done
+    std::vector<Pnt> adjust(const Traverse &measured) const;
+    double misclosure(const Traverse &measured) const;
+    /// With its name.
+    QString textOf(double misclosure, const CSurveyUtility &units) const;
+    void write(RawRecords &records, const std::vector<Pnt> &adjusted) const;
+};
+
+/// The traverse as it would be without any adjustment. Nothing where the file has none of it.
+std::optional<Traverse> asMeasured(const CTDSRaw &raw, const TraverseClosing &closing, const QStringList &traverse,
+    PositionConverter *positions = nullptr);
+
+/// A traverse whose adjustment was computed again, from corrected records.
+struct AdjustedAgain {
+    TraverseAdjustment adjustment;
+    double before = undefined, now = undefined; ///< its misclosures
+};
+
+/// An adjusted point keeps its place, whatever is corrected of the sights that led there. So where a change reaches
+/// what a traverse was adjusted from, its adjustments follow here. One that the old records do not give as it stands in
+/// the file stays, and findConsequences() names its points.
+std::vector<AdjustedAgain> followAdjustments(
+    const CTDSRaw &raw, RecordChange &change, PositionConverter *positions = nullptr);

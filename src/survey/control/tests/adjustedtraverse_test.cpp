@@ -1,0 +1,125 @@
+#include "job/tests/jobfixture.h"
+#include "survey/control/adjustedtraverse.h"
+#include "survey/control/editreach.h"
+#include "survey/control/heightcorrection.h"
+#include "survey/control/recordline.h"
+
+#include <QRegularExpression>
+
+namespace {
+
+const CSurveyUtility metres;
+
+/// Two legs of 100 m to the east, from A to K, which lies higher than measured. The first set-up has the instrument at
+/// 1.5 m.
+struct AdjustedJob : Job {
+    AdjustedJob()
+    {
+        state.scale.dcalc_applyScaleFactor(true);
+        EXPECT_FALSE(raw.BackupFile(
+            {"SP,PNA,N 0.0000,E 0.0000,EL100.0000,--", "SP,PNK,N 0.0000,E 200.0000,EL100.1000,--", "LS,HI1.500,HR1.500",
+                "BK,OPA,BP0,BS0.00000,BC0.00000", "TR,OPA,FPT,AR90.00000,ZE90.00000,SD100.0000,--",
+                "SS,OPA,FPS,AR0.00000,ZE90.00000,SD10.0000,--", "LS,HI1.600,HR1.600",
+                "BK,OPT,BPA,BS270.00000,BC0.00000", "TR,OPT,FPE,AR180.00000,ZE90.00000,SD100.0000,--"}));
+        adjust(TraverseAdjustment::Coordinates, {0, 0});
+        adjust(TraverseAdjustment::Elevations, {100.05, 100.1});
+    }
+    void adjust(TraverseAdjustment::Kind kind, std::pair<double, double> elevations)
+    {
+        const TraverseAdjustment adjustment{
+            kind, {.kind = TraverseClosing::OnForesight, .backsight = makePoint("K", 200, 0, 100.1)}, {"A", "T", "E"}};
+        RawRecords records = raw.records();
+        const auto [ofT, ofE] = kind == TraverseAdjustment::Elevations ? elevations : std::pair(100.0, 100.0);
+        records.WriteLine("Traverse closure");
+        records.WriteLine("Closing point: K");
+        adjustment.write(records, {makePoint("T", 100, 0, ofT), makePoint("E", 200, 0, ofE)});
+        EXPECT_FALSE(raw.Append(records));
+    }
+    QStringList lines() const
+    {
+        QStringList lines;
+        EXPECT_FALSE(readRawLines(raw, lines));
+        return lines;
+    }
+    HeightCorrection instrumentAt(double height) const
+    {
+        const QStringList records = lines();
+        HeightCorrection correction
+            = heightAt(records, records.indexOf(QRegularExpression("^TR,OPA.*")), MeasuredHeight::Instrument);
+        correction.height = height;
+        return correction;
+    }
+    std::map<std::string, double> elevations()
+    {
+        std::map<std::string, double> found;
+        for (const ReplayedPoint &point : replay(ReplayMode::RecomputeAll).points)
+            found[point.record.name.toStdString()] = std::round(point.record.z * 1000) / 1000;
+        return found;
+    }
+};
+
+std::string left(const Consequences &found) { return (found.held + found.behind).join(' ').toStdString(); }
+
+} // namespace
+
+// The misclosure of 0.1 m was a wrong instrument height: without it nothing is left to spread.
+TEST(AdjustedTraverse, IsAdjustedAgainFromCorrectedRecords)
+{
+    AdjustedJob job;
+    const std::map<std::string, double> before{{"A", 100}, {"E", 100.1}, {"K", 100.1}, {"S", 100}, {"T", 100.05}},
+        after{{"A", 100}, {"E", 100.1}, {"K", 100.1}, {"S", 100.1}, {"T", 100.1}};
+    EXPECT_EQ(job.elevations(), before);
+    for (const double height : {1.6, 1.5, 1.6}) {
+        SCOPED_TRACE(height);
+        const HeightCorrection correction = job.instrumentAt(height);
+        RecordChange change = withRightHeight(job.lines(), correction, metres);
+        const auto again = followAdjustments(job.raw, change);
+        ASSERT_EQ(again.size(), 2u);
+        EXPECT_NEAR(again[1].before, height == 1.6 ? 0.1 : 0, 1e-6);
+        EXPECT_NEAR(again[1].now, height == 1.6 ? 0 : 0.1, 1e-6);
+        EXPECT_EQ(left(findConsequences(job.raw, change, nullptr)), "");
+        ASSERT_FALSE(applyHeightCorrection(job.raw, correction, metres));
+        EXPECT_EQ(job.elevations(), height == 1.6 ? after : before);
+    }
+}
+
+TEST(AdjustedTraverse, FollowsItsStartWithACorrectionInTheRecords)
+{
+    AdjustedJob job;
+    Consequences found;
+    ASSERT_FALSE(findConsequences(job.raw, {"A"}, found));
+    EXPECT_EQ(found.corrected.join(' ').toStdString(), "T S E");
+    EXPECT_TRUE(found.toMeasureAgain.isEmpty());
+    const QStringList lines = job.lines();
+    const RawEdit edit{RawEdit::Replace, 0, "SP,PNA,N 0.0000,E 0.0000,EL100.1000,--"};
+    EXPECT_EQ(left(consequencesOf(job.raw, lines, withRepeats(lines, edit), edit)), "");
+    QStringList changed;
+    ASSERT_FALSE(applyRawEdit(job.raw, edit, changed));
+    const std::map<std::string, double> expected{{"A", 100.1}, {"E", 100.1}, {"K", 100.1}, {"S", 100.1}, {"T", 100.1}};
+    EXPECT_EQ(job.elevations(), expected);
+}
+
+// What nobody can compute again stays, and the surveyor is told.
+TEST(AdjustedTraverse, StaysWhereItIsNotWhatItsRecordsGive)
+{
+    const struct {
+        const char *what, *record, *instead;
+    } rows[] = {
+        {"of an older program", "--Adjusted,.*", "--"},
+        {"moved by hand since", "AP,PNT,.*EL100.0500,--", "AP,PNT,N 0.0000,E 100.0000,EL107.0000,--"},
+        {"without its first sight", "TR,OPA.*", "SP,PNT,N 0.0000,E 100.0000,EL100.0000,--"},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.what);
+        AdjustedJob job;
+        QStringList lines = job.lines();
+        const QRegularExpression record(QRegularExpression::anchoredPattern(row.record));
+        ASSERT_GE(lines.indexOf(record), 0);
+        lines.replaceInStrings(record, row.instead);
+        ASSERT_FALSE(job.raw.BackupFile(lines));
+        const RawEdit edit{RawEdit::Replace, lines.indexOf("LS,HI1.600,HR1.600"), "LS,HI1.700,HR1.600"};
+        std::vector<AdjustedAgain> again;
+        EXPECT_NE(left(consequencesOf(job.raw, lines, withRepeats(lines, edit), edit, &again)), "");
+        EXPECT_LE(again.size(), 1u) << "the coordinates, at most";
+    }
+}
