@@ -333,7 +333,8 @@ void RightAgain::forgetToldPlaces(std::vector<Record> &records)
         const bool isPoint = text.startsWith(u"SP,") || text.startsWith(u"AP,");
         const bool isPlace = text.startsWith(u"OC,") || (isTold && text.startsWith(u"SP,"));
         const QString elevation = isElevation && isPoint ? text.section(u',', 4, 4) : QString();
-        isElevation = text.startsWith(u"--QM:Elevation,") || (isElevation && text.startsWith(u"--"));
+        isElevation = text.startsWith(u"--QM:Elevation,") || text.startsWith(u"--QM:Benchmark,")
+            || (isElevation && text.startsWith(u"--"));
         isTold = text.startsWith(u"--QM:Keep,") || text.startsWith(u"--SI,") || text.startsWith(u"--OS,")
             || (isTold && text.startsWith(u"--"));
         if (isPlace || !elevation.isEmpty())

@@ -214,6 +214,21 @@ void FootingNotes::liftPoint(const QString &name, const PntXYZ &place)
         m_computed.insert(here());
 }
 
+void FootingNotes::adjustElevation(const QString &name, const PntXYZ &place)
+{
+    if (!isKept())
+        return;
+    const Value point = m_named.use(name);
+    const bool wasComputed = isComputed(point);
+    useFound(name);
+    m_footing.give(here());
+    m_footing.addLast(point, here());
+    m_places[here()] = {undefined, undefined, place.z}; // which stays whatever happens to the benchmark
+    notePresent(point, place);
+    if (wasComputed)
+        m_computed.insert(point);
+}
+
 FootingNotes::ElevationOf FootingNotes::elevationOf(Value point) const
 {
     const auto elevation = m_elevations.find(point);

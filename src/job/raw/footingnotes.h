@@ -69,6 +69,8 @@ public:
     void givePoint(const QString &name, const PntXYZ &place, Beginning beginning);
     /// It has another elevation from now on. In plan it lies where it lay, and rests on what it rested on.
     void liftPoint(const QString &name, const PntXYZ &place);
+    /// Likewise, but it has had that elevation from the beginning.
+    void adjustElevation(const QString &name, const PntXYZ &place);
     /// Whose elevation a point has.
     enum ElevationOf : char {
         Itself, ///< or nobody can tell

@@ -193,20 +193,30 @@ bool RawReplay::keepsPoint(const Pnt &point)
     return isNoted(ReplayNote::Keep, point.name) && (!recomputes() || m_points->keep(point.name, point.code));
 }
 
-/// The surveyor has typed an elevation for a point that was computed in the plan. It still follows what it was computed
-/// from, and what was measured from it before rests on the elevation that it had then.
+/// The surveyor has typed an elevation, or a benchmark has given it. In plan the point still follows what it was
+/// computed from. What was measured from it before rests on the elevation that it had then, unless that is corrected.
 bool RawReplay::liftsPoint(const Pnt &point)
 {
-    if (!isNoted(ReplayNote::Elevation, point.name) || (recomputes() && !m_points->isRecorded(point.name)))
+    const QString &name = point.name;
+    const bool isBenchmark = isNoted(ReplayNote::Benchmark, name) && !m_result.positions.contains(name);
+    if (!(isBenchmark || isNoted(ReplayNote::Elevation, name)) || (recomputes() && !m_points->isRecorded(name)))
         return false;
-    followSetupPoint({.record = point}, true);
-    if (recomputes())
+    if (!isBenchmark)
+        followSetupPoint({.record = point}, true);
+    if (recomputes() && isBenchmark)
+        m_points->adjustElevation(point);
+    else if (recomputes())
         m_points->lift(point, m_result.lines);
-    const Pnt lifted = recomputes() ? *m_points->pointRecord(point.name) : point;
+    const Pnt lifted = recomputes() ? *m_points->pointRecord(name) : point;
+    if (isBenchmark)
+        followSetupPoint({.record = lifted}, false);
     rememberNewest(lifted);
     m_control.store(lifted);
-    m_footing->liftPoint(point.name, lifted);
-    keepTold(point.name);
+    if (isBenchmark)
+        m_footing->adjustElevation(name, lifted);
+    else
+        m_footing->liftPoint(name, lifted);
+    keepTold(name);
     return true;
 }
 

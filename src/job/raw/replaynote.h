@@ -42,6 +42,7 @@ struct ReplayNote {
         Typed, ///< the point just given was typed or imported, though it may have been moved by a calculation since
         Assistance, ///< the surveyor has called the point just given an assistance point
         Elevation, ///< the next record only gives the point its elevation; in plan it stays the observation that it was
+        Benchmark, ///< likewise, and it has had that elevation from the beginning
     };
     Kind kind = Replace;
     QString name = {};

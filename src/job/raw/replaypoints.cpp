@@ -35,7 +35,7 @@ Pnt ReplayPoints::adjusted(const Entry &entry, const QString &name) const
 {
     Pnt point = entry.record(name);
     const auto place = m_adjusted.find(entry.firstLine);
-    if (place != m_adjusted.end()) {
+    if (place != m_adjusted.end() && isDefined(place->second.x)) {
         point.x = place->second.x;
         point.y = place->second.y;
     }
@@ -161,6 +161,16 @@ void ReplayPoints::lift(const Pnt &point, qint64 line)
     m_replaced.erase(point.name);
 }
 
+void ReplayPoints::adjustElevation(const Pnt &point)
+{
+    Entry &entry = m_own[point.name];
+    takeCode(entry, point);
+    entry.place.z = point.z;
+    if (!m_isSecondPass)
+        m_adjusted[entry.liftedAt == 0 ? entry.firstLine : entry.liftedAt].z = point.z;
+    m_replaced.erase(point.name);
+}
+
 void ReplayPoints::setCode(const QString &name, const QString &code)
 {
     if (find(name))
@@ -194,7 +204,18 @@ void ReplayPoints::setTraits(const QString &name, const PointTraits &traits)
 bool ReplayPoints::isAt(const Pnt &point) const
 {
     const Entry *own = find(point.name);
-    return own && point.IsNear(own->place, 2 * recordedPrecision); // the table rounds as well
+    PntXYZ place = own ? own->place : PntXYZ();
+    if (own && hasElevationApart(*own)) {
+        place.x = point.x;
+        place.y = point.y;
+    }
+    return own && point.IsNear(place, 2 * recordedPrecision); // the table rounds as well
+}
+
+bool ReplayPoints::hasElevationApart(const Entry &entry) const
+{
+    const auto adjusted = m_adjusted.find(entry.firstLine);
+    return entry.liftedAt != 0 || (adjusted != m_adjusted.end() && !isDefined(adjusted->second.x));
 }
 
 void ReplayPoints::preferProject()

@@ -38,13 +38,16 @@ public:
     bool keep(const QString &name, const QString &code);
     /// The records have given the point. From this line on it has this elevation, whatever its observation gives.
     void lift(const Pnt &point, qint64 line);
+    /// Likewise, but it has had that elevation from the beginning.
+    void adjustElevation(const Pnt &point);
     void setCode(const QString &name, const QString &code);
     /// Until another record gives the point.
     void setRole(const QString &name, int role);
     /// They stay with the point until it ends. One to be staked out has the role that it, or the point that it
     /// replaced, had before.
     void setTraits(const QString &name, const PointTraits &traits);
-    /// The records have given the point at this place, as far as their decimals tell.
+    /// The records have given the point at this place, as far as their decimals tell. One that got its elevation apart
+    /// lies where its first record has it.
     bool isAt(const Pnt &point) const;
 
     /// The project's points hold in place of those that the records end with.
@@ -82,6 +85,7 @@ private:
     static void takeCode(Entry &entry, const Pnt &point);
     Pnt adjusted(const Entry &entry, const QString &name) const;
     void adjust(const Entry &entry, const PntXYZ &place);
+    bool hasElevationApart(const Entry &entry) const;
 
     const PointSource &m_project;
     std::unordered_map<QString, Entry> m_own;

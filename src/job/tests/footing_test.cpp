@@ -411,6 +411,30 @@ TEST(Footing, AnAdjustmentNamesWhatItLeavesBehind)
     EXPECT_EQ(found.text().toStdString(), "") << "the first point lies where it lay, and is right there";
 }
 
+TEST(Footing, AStationWithABenchmarkIsHeldOnlyInItsElevation)
+{
+    Job job;
+    const Pnt known = makePoint("known", 1000, 2000, 100);
+    job.raw.WriteStorePoint(known);
+    job.raw.WriteStorePoint(makePoint("mark", 1100, 2100, 101));
+    job.raw.WriteAzimuthShot(known, makePoint("station", 1050, 2000, 100), {90, 90, 50});
+    writeComputedNote(job.raw, {"station", {"mark"}});
+    job.raw.WriteNote({ReplayNote::Benchmark, "station"});
+    job.raw.WriteAddPoint(makePoint("station", 1050, 2000, 100.25));
+    const QStringList lines = QString::fromUtf8(job.written()).split('\n', Qt::SkipEmptyParts);
+    const struct {
+        const char *wrong, *right;
+        QStringList left;
+    } rows[] = {
+        {"E 1000.0000", "E 1001.0000", {}}, {"SD50.0000", "SD51.0000", {}}, {"EL101.0000", "EL102.0000", {"station"}}};
+    for (const auto &[wrong, right, left] : rows) {
+        QStringList corrected = lines;
+        corrected.replaceInStrings(wrong, right);
+        const Consequences found = findConsequences(job.raw, {.before = lines, .after = corrected}, nullptr);
+        EXPECT_EQ(found.held + found.behind, left) << right;
+    }
+}
+
 TEST(Footing, AMovedPointTellsWhatHasToBeMeasuredAgainWhateverIsCorrectedInTheRecords)
 {
     const Pnt known = makePoint("1", 1000, 2000, 100), shot = makePoint("2", 1000, 2010, 100);

@@ -305,6 +305,43 @@ TEST(RawReplay, LaterCoordinatesMoveEarlierObservations)
 }
 
 // The table rounds as well, so that the station's last decimal may differ from that of its measurement.
+TEST(RawReplay, ABenchmarkGivesItsStationNothingButAnElevation)
+{
+    for (const bool isTyped : {true, false}) {
+        SCOPED_TRACE(isTyped ? "typed" : "drawn");
+        Job job;
+        job.state.orientation.instrumentHeight = 1.5;
+        const Pnt known = makePoint("known", 1000, 2000, 100);
+        Pnt station = makePoint("station", 1050, 2000, 100);
+        job.raw.WriteStorePoint(known);
+        if (isTyped)
+            job.raw.WriteStorePoint(station);
+        else
+            job.raw.WriteAzimuthShot(known, station, {90, 90, 50});
+        job.raw.WriteHeights(1.5, 1.5, true);
+        job.raw.WriteSetup(station, std::nullopt, 0, {0, 90, 10, 1.5});
+        job.raw.WriteSideshot(station, makePoint("before", 1050, 2010, 100), {0, 90, 10, 1.5});
+        station.z = 100.25;
+        job.raw.WriteNote({ReplayNote::Benchmark, station.name});
+        job.raw.WriteAddPoint(station);
+        job.raw.WriteSetup(station, std::nullopt, 0, {0, 90, 10, 1.5});
+        job.raw.WriteSideshot(station, makePoint("after", 1050, 2020, 100.25), {0, 90, 20, 1.5});
+
+        QStringList lines = QString::fromUtf8(job.written()).split('\n', Qt::SkipEmptyParts);
+        lines.replaceInStrings("SP,PNknown,N 2000.0000,E 1000", "SP,PNknown,N 2000.0000,E 1001");
+        lines.replaceInStrings("SP,PNstation,N 2000.0000,E 1050", "SP,PNstation,N 2000.0000,E 1051");
+        ASSERT_FALSE(job.raw.BackupFile(lines));
+        const ReplayResult result = job.replay(ReplayMode::RecomputeAll);
+        for (const auto &[name, north] : {std::pair("station", 2000.0), {"before", 2010}, {"after", 2020}}) {
+            const ReplayedPoint *point = find(result, name);
+            ASSERT_NE(point, nullptr);
+            EXPECT_TRUE(point->record.IsNear({1051, north, 100.25}, 0.001)) << name << ' ' << point->record.x;
+        }
+        EXPECT_EQ(find(result, "station")->role,
+            isTyped ? int(EnumSurveyRoleType::userEnteredPoint) : int(EnumSurveyRoleType::null));
+    }
+}
+
 TEST(RawReplay, AStationStaysThePointThatWasMeasured)
 {
     Job job;

@@ -51,7 +51,8 @@ int lastPassedOver(const QStringList &lines, qsizetype line)
 {
     const auto note = noteAbove(lines, line);
     const bool isToldAgain = note == ReplayNote::Keep || note == ReplayNote::Rename || note == ReplayNote::TakeBack;
-    return isToldAgain ? elevationField : note == ReplayNote::Elevation ? eastField : 0;
+    const bool isElevation = note == ReplayNote::Elevation || note == ReplayNote::Benchmark;
+    return isToldAgain ? elevationField : isElevation ? eastField : 0;
 }
 
 bool hasOtherCoordinates(const QString &before, const QString &now, int last)

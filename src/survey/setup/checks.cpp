@@ -140,5 +140,6 @@ void writeBenchmark(RawWriter &records, const Benchmark &benchmark, const JobSta
     records.WriteHeights(benchmark.instrumentHeight, benchmark.shot.targetHeight, true);
     records.WriteRemoteElevation(station, benchmark.shot, benchmark.elevation);
     writeComputedNote(records, {station.name, {benchmark.point}});
+    records.WriteNote({ReplayNote::Benchmark, station.name});
     records.WriteAddPoint(station);
 }
