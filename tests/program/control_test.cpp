@@ -801,4 +801,16 @@ TEST_F(ControlInTheProgram, TheClosingShotKeepsItsDirectionThroughLaterAdjustmen
         program.reopenProject();
     }
     expectForGood({{"14", {1000, 2000, 100}}, {"15", {1000, 1950, 100}}}, 0.0005);
+
+    // The prism of the first leg stood lower than was typed. The end of the traverse is known, and stays.
+    const double before = bench.points.pointRecord("11")->z;
+    hand.menu("Survey", "Raw data file").at("Raw data file");
+    selectRecord("TR,OP1,FP11");
+    hand.tap("Heights").at("Target height").enter("Target height", "-0.3 m").tap("Correct 1 point");
+    hand.at("Target height").see("The traverse to 15 is adjusted again").tap("Correct").at("Raw data file").tap("Done");
+    hand.at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+    const double legs = 100.05 + 200.08 + 100 + 200, raised = 0.3 * (1 - 100.05 / legs);
+    EXPECT_NEAR(bench.points.pointRecord("11")->z - before, length(raised), length(0.001));
+    expectForGood({{"14", {1000, 2000, 100}}, {"15", {1000, 1950, 100}}}, 0.0005);
 }

@@ -55,6 +55,13 @@ std::optional<Recorded> readNote(const QStringList &lines, qsizetype line)
     return found;
 }
 
+void takePresentNames(Recorded &recorded, const LastingNames &names)
+{
+    QStringList &traverse = recorded.adjustment.traverse;
+    for (QString *name : {&traverse.first(), &traverse.last(), &recorded.station, &recorded.backsight})
+        *name = names.now(fieldOf(names.lasting(recorded.line, "SP,PN" + *name), 1));
+}
+
 /// The points as they were when the next record was written, with what was corrected since.
 class PointsThen : public PointSource {
 public:
@@ -110,9 +117,9 @@ bool isAsRecorded(const std::vector<Pnt> &adjusted, const QStringList &lines, co
 {
     constexpr double rounding = 0.005; // of all the sights that led there
     const auto isSame = [&lines](const Pnt &point, qsizetype line) {
-        const PntXYZ place{
-            numberIn(lines[line], eastField), numberIn(lines[line], northField), numberIn(lines[line], elevationField)};
-        return inRecord(point.name) == fieldOf(lines[line], 1) && point.IsNear(place, rounding);
+        return point.IsNear({numberIn(lines[line], eastField), numberIn(lines[line], northField),
+                                numberIn(lines[line], elevationField)},
+            rounding);
     };
     return !points.empty() && std::ranges::equal(adjusted, points, isSame);
 }
@@ -172,33 +179,57 @@ void TraverseAdjustment::write(RawRecords &records, const std::vector<Pnt> &adju
         records.WriteAddPoint(point);
 }
 
-std::optional<Traverse> asMeasured(
+/// All adjustments of the traverse, which may have had other ends.
+static std::vector<Recorded> adjustmentsOf(const QStringList &traverse, const QStringList &lines)
+{
+    const LastingNames names(lines);
+    QSet<QString> stations;
+    for (const QString &name : traverse.sliced(std::min<qsizetype>(1, traverse.size())))
+        stations << names.ofNow(inRecord(name));
+    std::vector<Recorded> found;
+    const auto isOfThis = [&](qsizetype point) { return stations.contains(fieldOf(names.lines()[point], 1)); };
+    for (qsizetype line = 0; line < lines.size(); ++line) {
+        auto recorded = readNote(lines, line);
+        if (!recorded || !std::ranges::any_of(recorded->points, isOfThis))
+            continue;
+        takePresentNames(*recorded, names);
+        found.push_back(std::move(*recorded));
+    }
+    return found;
+}
+
+std::optional<MeasuredTraverse> asMeasured(
     const CTDSRaw &raw, const TraverseClosing &closing, const QStringList &traverse, PositionConverter *positions)
 {
     QStringList lines;
-    if (traverse.size() < 2 || readRawLines(raw, lines))
+    const bool isRead = !readRawLines(raw, lines);
+    const std::vector<Recorded> adjustments = adjustmentsOf(traverse, lines);
+    if (!isRead || adjustments.empty())
         return std::nullopt;
-    const LastingNames names(lines);
-    QSet<QString> adjusted;
-    for (const QString &name : traverse.sliced(1))
-        adjusted << names.ofNow(inRecord(name));
-    bool isAdjusted = false;
-    for (qsizetype line = 0; line < lines.size(); ++line) {
-        const auto recorded = readNote(names.lines(), line);
-        const auto isOfThis = [&](qsizetype point) { return adjusted.contains(fieldOf(names.lines()[point], 1)); };
-        if (!recorded || !std::ranges::any_of(recorded->points, isOfThis))
-            continue;
-        isAdjusted = true;
-        for (const qsizetype point : recorded->points)
-            lines[point].prepend(QStringLiteral("--"));
+    const QStringList recorded = lines;
+    for (const Recorded &adjustment : adjustments) {
+        for (const qsizetype point : adjustment.points)
+            lines[point] = QStringLiteral("--");
     }
-    if (!isAdjusted)
-        return std::nullopt;
+    const PointsThen points(raw, lines, {}, positions);
     const auto nameOf = [](const std::optional<Pnt> &point) { return point.value_or(Pnt()).name; };
-    return PointsThen(raw, lines, {}, positions)
-        .traverse({.adjustment = {.closing = closing, .traverse = traverse.last(2)},
-            .station = nameOf(closing.station),
-            .backsight = nameOf(closing.backsight)});
+    const Recorded &first = adjustments.front();
+    return MeasuredTraverse{points.traverse({.adjustment = {.closing = closing, .traverse = traverse.last(2)},
+                                .station = nameOf(closing.station),
+                                .backsight = nameOf(closing.backsight)}),
+        !isAsRecorded(first.adjustment.adjust(points.traverse(first)), recorded, first.points)};
+}
+
+std::optional<Failure> takeOutAdjustments(CTDSRaw &raw, const QStringList &traverse)
+{
+    QStringList lines;
+    if (auto failure = readRawLines(raw, lines))
+        return failure;
+    for (const Recorded &adjustment : adjustmentsOf(traverse, lines)) {
+        for (const qsizetype point : adjustment.points)
+            lines[point] = editedComment(lines[point]);
+    }
+    return raw.BackupFile(lines);
 }
 
 std::vector<AdjustedAgain> followAdjustments(const CTDSRaw &raw, RecordChange &change, PositionConverter *positions)
@@ -230,9 +261,9 @@ std::vector<AdjustedAgain> followAdjustments(const CTDSRaw &raw, RecordChange &c
         }
         if (std::ranges::all_of(recorded->points, isUntouched))
             continue;
-        again.push_back({adjustment, adjustment.misclosure(before), adjustment.misclosure(now)});
-        for (const int field : {LastStationField, EndField}) // the points may have other names by now
-            again.back().adjustment.traverse[field == EndField] = names.now(fieldOf(names.lines()[line], field));
+        Recorded present = *recorded;
+        takePresentNames(present, names);
+        again.push_back({present.adjustment, adjustment.misclosure(before), adjustment.misclosure(now)});
     }
     return again;
 }

@@ -22,9 +22,17 @@ struct TraverseAdjustment {
     void write(RawRecords &records, const std::vector<Pnt> &adjusted) const;
 };
 
-/// The traverse as it would be without any adjustment. Nothing where the file has none of it.
-std::optional<Traverse> asMeasured(const CTDSRaw &raw, const TraverseClosing &closing, const QStringList &traverse,
-    PositionConverter *positions = nullptr);
+/// What the records give of an adjusted traverse now.
+struct MeasuredTraverse {
+    Traverse traverse; ///< without any adjustment
+    /// Its points lie elsewhere than it was adjusted to, since something else was corrected, such as a base.
+    bool isOutdated = false;
+};
+/// Nothing where the file has no adjustment of it.
+std::optional<MeasuredTraverse> asMeasured(const CTDSRaw &raw, const TraverseClosing &closing,
+    const QStringList &traverse, PositionConverter *positions = nullptr);
+/// The points follow their sights again once they are recomputed.
+[[nodiscard]] std::optional<Failure> takeOutAdjustments(CTDSRaw &raw, const QStringList &traverse);
 
 /// A traverse whose adjustment was computed again, from corrected records.
 struct AdjustedAgain {

@@ -99,6 +99,30 @@ TEST(AdjustedTraverse, FollowsItsStartWithACorrectionInTheRecords)
     EXPECT_EQ(job.elevations(), expected);
 }
 
+// As a corrected base does, which moves its points in a step of its own.
+TEST(AdjustedTraverse, IsToldFromItsSightsOnceTheyGiveAnotherOne)
+{
+    AdjustedJob job;
+    const TraverseClosing closing{.kind = TraverseClosing::OnForesight, .backsight = makePoint("K", 200, 0, 100.1)};
+    const QStringList traverse{"A", "T", "E"};
+    EXPECT_FALSE(asMeasured(job.raw, closing, {"A", "S"})) << "a side shot";
+    auto measured = asMeasured(job.raw, closing, traverse);
+    ASSERT_TRUE(measured);
+    EXPECT_NEAR(measured->traverse.verticalMisclosure(), 0.1, 1e-6);
+    EXPECT_FALSE(measured->isOutdated);
+
+    QStringList lines = job.lines();
+    lines[0] = "SP,PNA,N 0.0000,E 0.0000,EL100.0200,--";
+    ASSERT_FALSE(job.raw.BackupFile(lines));
+    measured = asMeasured(job.raw, closing, traverse);
+    ASSERT_TRUE(measured);
+    EXPECT_NEAR(measured->traverse.verticalMisclosure(), 0.08, 1e-6);
+    EXPECT_TRUE(measured->isOutdated);
+    ASSERT_FALSE(takeOutAdjustments(job.raw, traverse));
+    EXPECT_FALSE(asMeasured(job.raw, closing, traverse));
+    EXPECT_EQ(job.elevations()["E"], 100.02);
+}
+
 // What nobody can compute again stays, and the surveyor is told.
 TEST(AdjustedTraverse, StaysWhereItIsNotWhatItsRecordsGive)
 {

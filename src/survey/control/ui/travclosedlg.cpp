@@ -4,6 +4,7 @@
 #include "job/raw/adjustment.h"
 #include "job/raw/rawreplay.h"
 #include "points/ui/pointdesk.h"
+#include "project/editmark.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/report.h"
@@ -41,6 +42,33 @@ Sights readSights(Workbench &bench, const ClosingPoints &known)
     followTraverse(bench.points, bench.job, &sights);
     joinClosingStation(sights, known, bench.points);
     return sights;
+}
+
+static std::optional<MeasuredTraverse> measuredTraverse(
+    Workbench &bench, const TraverseClosing &closing, const QStringList &traverse, const Sights &sights)
+{
+    const auto isAdjusted = [&sights](const QString &name) { return sights.value(name).adjusted != 0; };
+    return std::ranges::any_of(traverse, isAdjusted)
+        ? asMeasured(bench.project.rawFile(), closing, traverse, bench.project.recordedPositions().get())
+        : std::nullopt;
+}
+
+bool takeBackOutdated(
+    Workbench &bench, const TraverseClosing &closing, const QStringList &traverse, const Sights &sights)
+{
+    const auto measured = measuredTraverse(bench, closing, traverse, sights);
+    const QString title = CLoadStr(text::TravAdjustCaption);
+    if (!measured || !measured->isOutdated
+        || !bench.questions.askToDo(title, CLoadStr(text::TravOutdated), {text::TravStartAgain, text::AnswerNotNow}))
+        return false;
+    auto failure = editMarked(bench.project, [&traverse](CTDSRaw &raw) { return takeOutAdjustments(raw, traverse); });
+    const QString nextName = bench.project.nextPointId().GetNextPointIdString();
+    if (!failure)
+        failure = bench.project.Replay(ReplayMode::RecomputeAll);
+    bench.project.nextPointId().SetNextPointIdText(nextName);
+    if (failure)
+        bench.questions.tell(title, failure->text);
+    return !failure;
 }
 
 CTravCloseDlg::CTravCloseDlg(
@@ -121,14 +149,11 @@ void CTravCloseDlg::ComputeReport()
 /// Once it is adjusted, the points tell nothing of them any more.
 QString CTravCloseDlg::misclosuresAsMeasured() const
 {
-    const auto isAdjusted = [this](const QString &name) { return m_sights.value(name).adjusted != 0; };
-    const auto measured = std::ranges::any_of(m_traverse, isAdjusted)
-        ? asMeasured(m_bench.project.rawFile(), m_closing, m_traverse, m_bench.project.recordedPositions().get())
-        : std::nullopt;
+    const auto measured = measuredTraverse(m_bench, m_closing, m_traverse, m_sights);
     QStringList misclosures;
     for (const auto kind :
         {TraverseAdjustment::Angles, TraverseAdjustment::Coordinates, TraverseAdjustment::Elevations}) {
-        const double misclosure = measured ? TraverseAdjustment{kind}.misclosure(*measured) : undefined;
+        const double misclosure = measured ? TraverseAdjustment{kind}.misclosure(measured->traverse) : undefined;
         if (isDefined(misclosure))
             misclosures << TraverseAdjustment{kind}.textOf(misclosure, m_bench.units);
     }

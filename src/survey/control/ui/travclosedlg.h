@@ -11,6 +11,11 @@ class RawWriter;
 /// From where each point was measured, as the records tell it now. The job follows its traverse.
 Sights readSights(Workbench &bench, const ClosingPoints &known);
 
+/// What a traverse was adjusted from may have been corrected where its adjustment could not follow. Then the surveyor
+/// is asked whether to take that back, which true tells.
+bool takeBackOutdated(
+    Workbench &bench, const TraverseClosing &closing, const QStringList &traverse, const Sights &sights);
+
 /// How well the traverse closes, and its three adjustments.
 class CTravCloseDlg : public CXGDialog {
 public:
