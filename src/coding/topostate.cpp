@@ -29,12 +29,12 @@ void TopoState::followPoints(const std::vector<PointNews> &news)
         if (point.step == std::exchange(step, point.step))
             continue;
         if (point.canBeUndone()) {
-            Before before{point.step, m_description, m_hasBegunArc ? int(DrawArcThrough) : m_mode, 0, m_interrupted};
+            Before before{point.step, m_description, m_hasBegunArc ? int(DrawArcThrough) : m_mode, 0, m_isInterrupted};
             if (m_left)
                 before = *std::exchange(m_left, std::nullopt);
             before.step = point.step;
             if (std::exchange(m_leavesInterrupted, false))
-                m_interrupted = 0;
+                m_isInterrupted = false;
             m_before.push_front(before);
             std::erase_if(m_before, [this](const Before &each) { return !m_points.canBeTakenBack(each.step); });
         } else if (point.isUndo) {
@@ -44,7 +44,7 @@ void TopoState::followPoints(const std::vector<PointNews> &news)
             m_description = before->description;
             if (before->line)
                 m_figures.SetActiveFigure(before->line);
-            m_interrupted = before->interrupted;
+            m_isInterrupted = before->isInterrupted;
             SetSelectionMode(before->mode);
         }
     }
@@ -60,7 +60,7 @@ void TopoState::reset()
     m_otherCodes = {};
     m_ways.clear();
     m_drawnLines.clear();
-    m_interrupted = 0;
+    m_isInterrupted = false;
     m_takenName.clear();
     m_left.reset();
     m_before.clear();
@@ -129,7 +129,7 @@ LineJoin TopoState::enterPoint(const QString &code, const PointOrigin &origin, c
         return {};
     }
     if (join.line != drawn) {
-        m_left = {0, m_description, m_mode, drawn ? drawn->id : 0, m_interrupted};
+        m_left = {0, m_description, m_mode, drawn ? drawn->id : 0, m_isInterrupted};
         m_figures.SetActiveFigure(join.line ? join.line->id : 0);
     }
     if (code != m_description)
@@ -182,12 +182,12 @@ QString TopoState::figureText(const LineJoin &join) const
 const figure_rec *TopoState::openLineOf(const QString &code) const
 {
     const QString lineCode = m_codes.featureOf(code).code;
-    const auto isOpen = [&](int id) {
-        const figure_rec *line = m_figures.FindFigureById(id);
+    const auto isOpen = [&](const DrawnLine &drawn) {
+        const figure_rec *line = m_figures.FindFigureById(drawn.figure);
         return line && line->last() && line->code == lineCode && !line->status && !line->isClosed();
     };
     const auto found = std::find_if(m_drawnLines.rbegin(), m_drawnLines.rend(), isOpen);
-    return lineCode.isEmpty() || found == m_drawnLines.rend() ? nullptr : m_figures.FindFigureById(*found);
+    return lineCode.isEmpty() || found == m_drawnLines.rend() ? nullptr : m_figures.FindFigureById(found->figure);
 }
 
 FigureVertex TopoState::currentVertex() const
@@ -217,7 +217,8 @@ void TopoState::goOnWith(const figure_rec &figure)
 
 const figure_rec *TopoState::interruptedLine() const
 {
-    const figure_rec *line = m_figures.FindFigureById(m_interrupted);
+    const figure_rec *line
+        = m_isInterrupted && !m_drawnLines.isEmpty() ? m_figures.FindFigureById(m_drawnLines.back().figure) : nullptr;
     return line && line->last() && !line->status ? line : nullptr;
 }
 
@@ -231,11 +232,21 @@ const figure_rec *TopoState::interruptedLineFor(const QString &code) const
 
 void TopoState::takeInterruptedLine(int figure)
 {
-    m_interrupted = figure;
-    m_interrupted = interruptedLine() ? figure : 0;
-    if (m_interrupted)
-        m_drawnLines << figure;
+    m_drawnLines = {{figure, 0}};
+    m_isInterrupted = true;
+    followDrawnLines();
     emit changed();
+}
+
+int TopoState::lineToRemember() const
+{
+    const figure_rec *line = m_figures.activeFigure() ? m_figures.activeFigure() : interruptedLine();
+    return line ? line->id : 0;
+}
+
+void TopoState::leaveLine(const figure_rec &figure)
+{
+    m_drawnLines.removeIf([&figure](const DrawnLine &line) { return line.figure == figure.id; });
 }
 
 FigureVertex TopoState::ContinueFigure(const figure_rec *figure)
@@ -330,7 +341,7 @@ void TopoState::ToggleSelectionMode(int mode)
 {
     const bool isOn = mode == next().command;
     const figure_rec *interrupted = interruptedLineFor(m_description);
-    m_interrupted = 0;
+    m_isInterrupted = false;
     if (isOn)
         return SetSelectionMode(NoLineCommand);
     if (interrupted)
@@ -367,15 +378,28 @@ void TopoState::SetSelectionMode(int mode)
     emit changed();
 }
 
+void TopoState::followDrawnLines()
+{
+    for (DrawnLine &line : m_drawnLines) {
+        const figure_rec *same = m_figures.FindFigureById(line.figure);
+        if (same && same->last() && same->last()->id == line.end)
+            continue;
+        if (const FigureVertex end = m_figures.vertex(line.end))
+            same = end.figure;
+        line = same && same->last() ? DrawnLine{same->id, same->last()->id} : DrawnLine();
+    }
+    m_drawnLines.removeIf([](const DrawnLine &line) { return line.figure == 0; });
+}
+
 // A figure became active elsewhere, grew, or is gone.
 void TopoState::followFigures()
 {
-    m_drawnLines.removeIf([this](int id) { return !m_figures.FindFigureById(id); });
+    followDrawnLines();
     if (m_figures.activeFigure())
-        m_interrupted = 0;
+        m_isInterrupted = false;
     if (const figure_rec *drawn = m_figures.activeFigure(); drawn && drawn->last()) {
-        m_drawnLines.removeAll(drawn->id);
-        m_drawnLines << drawn->id;
+        leaveLine(*drawn);
+        m_drawnLines.push_back({drawn->id, drawn->last()->id});
         // What was said of points of this code before it had a line.
         m_ways.removeIf([&](const auto &said) {
             return said.value() != OwnLine && m_codes.featureOf(said.key().second).code == drawn->code;

@@ -79,7 +79,7 @@ public:
     /// Goes on with a line that was left, in the way in which it was drawn.
     void goOnWith(const figure_rec &figure);
     /// It does not go on, and openLineOf gives it no more, unless the surveyor chooses it again.
-    void leaveLine(const figure_rec &figure) { m_drawnLines.removeAll(figure.id); }
+    void leaveLine(const figure_rec &figure);
     /// The line that was being drawn when the project was closed or the power went. None any more once the surveyor
     /// has decided: it goes on, another begins, or a point that it could have taken is stored without it.
     const figure_rec *interruptedLine() const;
@@ -88,7 +88,7 @@ public:
     /// The project has opened, with this line from lineToRemember().
     void takeInterruptedLine(int figure);
     /// The project remembers it until it opens again. 0 for none.
-    int lineToRemember() const { return m_figures.activeFigure() ? m_figures.activeFigure()->id : m_interrupted; }
+    int lineToRemember() const;
     /// The figure ends where it is, and the next point begins another of its kind.
     void BeginNextFigure() { m_figures.SetActiveFigure(0); }
     /// The surveyor wants a new line of the chosen code.
@@ -137,6 +137,7 @@ private:
     void takeCode(const QString &code);
     int modeOfCode(const QString &code) const;
     void updateSelectionMode();
+    void followDrawnLines();
     void followFigures();
     void followPoints(const std::vector<PointNews> &news);
     void reset();
@@ -150,8 +151,12 @@ private:
     QString m_takenName, m_nameInstead; // what was typed for the next point, and what it got
     int m_mode = NoLineCommand;
     QHash<std::pair<QString, QString>, Way> m_ways; // said, by the codes of line and point
-    QList<int> m_drawnLines; // since the project opened, the latest last
-    int m_interrupted = 0; // the line of interruptedLine()
+    struct DrawnLine {
+        int figure;
+        VertexId end; // by which it is known after it was cut or turned round
+    };
+    QList<DrawnLine> m_drawnLines; // since the project opened, the latest last
+    bool m_isInterrupted = false; // the latest, since then
     bool m_leavesInterrupted = false; // the point that is about to be stored
     bool m_hasBegunArc = false; // with the point that was just stored
     struct Before {
@@ -159,7 +164,7 @@ private:
         QString description;
         int mode;
         int line = 0; // that was left for another with this point
-        int interrupted = 0;
+        bool isInterrupted = false;
     };
     std::optional<Before> m_left; // by the point that is about to be stored
     std::deque<Before> m_before; // the steps that can be taken back, newest first

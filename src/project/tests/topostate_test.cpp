@@ -278,6 +278,10 @@ constexpr Steps days[] = {
     {"FENCE - . . cut . undo - .", "FENCE:1 1-2-3"},
     {"FENCE - . . cut FENCE . undo FENCE .", "FENCE:1 1-2-3"},
     {"FENCE - . . cut cut - .", "FENCE:1 1-2-3"},
+    {"FENCE - . . cut turn - .", "FENCE:1 2-1-3"},
+    {"FENCE - . . WALL new turn FENCE .", "WALL:1 3|FENCE:1 2-1-4"},
+    {"FENCE - . . . . WALL new lose2 FENCE .", "WALL:1 5|FENCE:2 3-4-6"}, // not from 1
+    {"FENCE - . . . . cut lose2 - .", "FENCE:2 3-4-5"},
     // But not one that had been left, or is left now.
     {"FENCE - . . - cut FENCE - . .", "FENCE:1 1-2|FENCE:2 3-4"},
     {"FENCE - . . . close cut FENCE - . .", "FENCE:1 1-2-3-1|FENCE:2 4-5"},
@@ -310,6 +314,8 @@ struct TopoSteps : Topo, testing::WithParamInterface<Steps> {
             ASSERT_FALSE(coding.store(point));
             return;
         }
+        if (step == "turn")
+            return (void)figures.ReverseFigure(*figures.figures().front());
         if (step == "lose2")
             return (void)points.DeletePoint("2", false);
         if (step == "back2") {
