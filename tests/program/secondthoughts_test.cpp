@@ -139,13 +139,15 @@ TEST_P(SecondThoughts, ASingleThingStaysOneBesideALineAndAfterIt)
     shootCorners(3, 4);
     shootCode("TREE", 5).see("is being measured").press(Qt::Key_Return).at({});
     shootCorners(6, 6);
+    hand.tap("Join by a line").tap("Join by a line");
+    shootCode("TREE", 7).at({}); // begins a line by mistake
     hand.tap("Join by a line");
-    shootCode("TREE", 7).at({});
     shootCode("KERB", 8).see("left open").tap("Only a point").at({});
-    shootCode("TREE", 9).at({});
-    shootCode("KERB", 10).at({}); // and is not asked again
+    shootCode("TREE", 9).see("left open").press(Qt::Key_Return).at({});
+    shootCode("KERB", 10).see("left open").tap("Only a point").at({});
+    shootCode("TREE", 11).at({}); // and is not asked again
     ASSERT_TRUE(run());
-    EXPECT_EQ(lines(), "3-4-6");
+    EXPECT_EQ(lines(), "3-4-6, 7");
 }
 
 TEST_P(SecondThoughts, ALoopOpensAgainWithItsLastCorner)

@@ -693,10 +693,13 @@ void CDlgEditPnts::settleOpenLine(const QString &code)
         return;
     const bool isLikely = m_command || line->vertices.size() > 1; // not where a tree had begun a line by mistake
     const QString question = CLoadStr(text::OpenLineQuestion).arg(m_desk.coding.figures().GetFigureLabel(line));
-    if (CPrompt(title()).AskYesNo(
-            question, isLikely, {}, CLoadStr(text::AnswerGoOn), CLoadStr(m_command ? text::NewFigure : text::OnlyPoint))
-        != 1)
-        return m_desk.coding.topo().leaveLine(*line);
+    const bool goesOn = CPrompt(title()).AskYesNo(question, isLikely, {}, CLoadStr(text::AnswerGoOn),
+                            CLoadStr(m_command ? text::NewFigure : text::OnlyPoint))
+        == 1;
+    if (!goesOn && !isLikely)
+        m_desk.coding.topo().leaveLine(*line);
+    if (!goesOn)
+        return;
     if (code.isEmpty())
         m_entry.point.code = line->code;
     m_desk.coding.topo().goOnWith(*line);
