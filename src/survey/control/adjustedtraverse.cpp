@@ -235,6 +235,9 @@ std::optional<Failure> takeOutAdjustments(CTDSRaw &raw, const QStringList &trave
 std::vector<AdjustedAgain> followAdjustments(const CTDSRaw &raw, RecordChange &change, PositionConverter *positions)
 {
     std::vector<AdjustedAgain> again;
+    const auto isNote = [](const QString &line) { return line.startsWith(noteBegin); };
+    if (std::ranges::none_of(change.after, isNote)) // most jobs have no traverse
+        return again;
     const LastingNames names(change.before);
     const auto changed = std::ranges::mismatch(change.before, change.after).in1 - change.before.begin();
     const qsizetype first = change.inserted.empty() ? changed : std::min(changed, change.inserted.front().first);
