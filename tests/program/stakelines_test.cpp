@@ -224,7 +224,11 @@ TEST_F(StakeoutByFake, ASlopeStakeLeadsOnToItsHub)
     std::optional<StakeEnd> end;
     walk({1049, 1990, 102}).then([&] { stakeoutOf(bench).stake(target, [&](StakeEnd how) { end = how; }); });
     reads("Forward 1.000! | Left 1.000! | Fill 0.500!").tap("Info");
-    shows("Info", "Right 10.000m Forward 1.000m In 1.000m").tap("Done").at({}).tap("Section").picture("stake-section");
+    shows("Info", "Right 10.000m Forward 1.000m Towards the line 1.000m")
+        .tap("Done")
+        .at({})
+        .tap("Section")
+        .picture("stake-section");
     walk({1050, 1991, 102}).tap("Store").at("Slope stake").picture("stake-slope").tap("Results only");
     hand.at("Hub").tap("Stake hub").at("Turn to HUB").tap("Go on");
     reads("South 2.000! | East 0.000= | On grade 0.000=");
