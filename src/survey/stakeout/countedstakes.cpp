@@ -33,7 +33,8 @@ public:
           m_isReplaced(stakes.size())
     {
         for (std::size_t i = stakes.size(); i-- > 0;) {
-            if (stakes[i].isGone || stakes[i].hubOf)
+            const bool isHub = stakes[i].kind >= RecordedStake::SlopeStake && stakes[i].designPoint != 0;
+            if (stakes[i].isGone || isHub)
                 continue;
             if (stakes[i].designPoint != 0)
                 countForPoint(i);
@@ -41,7 +42,7 @@ public:
                 countForPlace(i);
         }
     }
-    /// A hub tells of its stake.
+    /// A hub tells of its stake, and goes with it alone.
     bool counts(std::size_t i) const { return !m_stakes[i].isGone && !m_isReplaced[m_stakes[i].hubOf.value_or(i)]; }
 
 private:

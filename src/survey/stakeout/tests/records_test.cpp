@@ -254,6 +254,14 @@ TEST_F(Staking, AStakeCountsUntilItsPointIsGoneOrAnotherIsSetForTheSame)
     EXPECT_EQ(namesOf(StakeReportType::Slopes, 5, 0), "S1 40.000|hub 40.000");
     set("S2", slope("slope"), 40, 6.75);
     EXPECT_EQ(namesOf(StakeReportType::Slopes, 5, 0), "S2 40.000") << "its hub told of the former";
+    ASSERT_TRUE(points.DeletePoint("S2", false) && points.DeletePoint("S1", false) && points.DeletePoint("hub", false));
+    for (const int station : {10, 20}) { // no slope is seen where the ground is as high as the hinge
+        const StakeTarget level = StakeTarget::ofSlope(
+            line, station, {.hinge = {double(station), 3.5, 99.5}, .hubOffset = 1, .centreElevation = 99.5});
+        const StakeResult caught = set(QString::number(station), level, station, 3.5);
+        set(QString::number(station + 1), *hubOf(caught, level), station, 4.5);
+    }
+    EXPECT_EQ(namesOf(StakeReportType::Slopes, 5, 0), "10 10.000|11 10.000|20 20.000|21 20.000");
 }
 
 constexpr double gridScale = 0.9;
