@@ -46,8 +46,10 @@ std::optional<Recorded> readNote(const QStringList &lines, qsizetype line)
         .station = fieldOf(note, StationField),
         .backsight = fieldOf(note, BacksightField),
         .line = line};
+    const QString edited = editedComment({});
     for (++line; line < lines.size() && (isRemark(lines[line]) || isRecord(lines[line], "AP")); ++line) {
-        if (lines[line].startsWith(noteBegin))
+        const bool isOther = lines[line].startsWith(u"--") && !lines[line].startsWith(edited);
+        if (isOther && !found.points.empty()) // an AP behind it has another reason
             break;
         if (isRecord(lines[line], "AP"))
             found.points.push_back(line);

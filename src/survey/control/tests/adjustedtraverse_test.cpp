@@ -66,7 +66,7 @@ std::string left(const Consequences &found) { return (found.held + found.behind)
 TEST(AdjustedTraverse, IsAdjustedAgainFromCorrectedRecords)
 {
     AdjustedJob job;
-    const std::map<std::string, double> before{{"A", 100}, {"E", 100.1}, {"K", 100.1}, {"S", 100}, {"T", 100.05}},
+    std::map<std::string, double> before{{"A", 100}, {"E", 100.1}, {"K", 100.1}, {"S", 100}, {"T", 100.05}},
         after{{"A", 100}, {"E", 100.1}, {"K", 100.1}, {"S", 100.1}, {"T", 100.1}};
     EXPECT_EQ(job.elevations(), before);
     for (const double height : {1.6, 1.5, 1.6}) {
@@ -80,6 +80,11 @@ TEST(AdjustedTraverse, IsAdjustedAgainFromCorrectedRecords)
         EXPECT_EQ(left(findConsequences(job.raw, change, nullptr)), "");
         ASSERT_FALSE(applyHeightCorrection(job.raw, correction, metres));
         EXPECT_EQ(job.elevations(), height == 1.6 ? after : before);
+        if (height == 1.5) { // what is adjusted for another reason is none of the traverse
+            job.raw.WriteNote({ReplayNote::Replace, "B"});
+            job.raw.WriteAddPoint(makePoint("B", 50, 50, 20));
+            before["B"] = after["B"] = 20;
+        }
     }
 }
 
