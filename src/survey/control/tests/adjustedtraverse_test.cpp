@@ -104,6 +104,26 @@ TEST(AdjustedTraverse, FollowsItsStartWithACorrectionInTheRecords)
     EXPECT_EQ(job.elevations(), expected);
 }
 
+TEST(AdjustedTraverse, FollowsTheAntennaHeightOfItsFirstStation)
+{
+    AdjustedJob job;
+    QStringList lines = job.lines();
+    lines[0] = "GS,PNA,N 0.0000,E 0.0000,EL100.0000,--";
+    lines
+        = QStringList{"AH,DC2,MA2.000,ME2,RA2.000", "EP,TM1,LA51.00000000000,LN5.00000000000,HT140.0000,RH0.01,RV0.02"}
+        + lines;
+    ASSERT_FALSE(job.raw.BackupFile(lines));
+    HeightCorrection antenna = heightAt(lines, 1, MeasuredHeight::Antenna);
+    EXPECT_EQ(antenna.height, 2);
+    antenna.height = 1.9;
+    RecordChange change = withRightHeight(lines, antenna, metres);
+    EXPECT_EQ(followAdjustments(job.raw, change).size(), 2u);
+    EXPECT_EQ(left(findConsequences(job.raw, change, nullptr)), "");
+    ASSERT_FALSE(applyHeightCorrection(job.raw, antenna, metres));
+    const std::map<std::string, double> expected{{"A", 100.1}, {"E", 100.1}, {"K", 100.1}, {"S", 100.1}, {"T", 100.1}};
+    EXPECT_EQ(job.elevations(), expected);
+}
+
 // As a corrected base does, which moves its points in a step of its own.
 TEST(AdjustedTraverse, IsToldFromItsSightsOnceTheyGiveAnotherOne)
 {
