@@ -206,6 +206,35 @@ TEST_F(ControlInTheProgram, AFreeStationNamesThePointThatIsWrong)
     expectForGood({{"50", {1000, 2000, 100}}}, 0.001);
 }
 
+// Point 3 lies 0.2 m lower than its coordinates say, which is as wrong as a prism that stood 0.2 m lower.
+TEST_F(ControlInTheProgram, AFreeStationFollowsThePrismHeightsOfItsSights)
+{
+    const PntXYZ east{1080, 1930, 103}, west{900, 1950, 97};
+    begin("Yard");
+    program.addPoint("3", {east.x, east.y, east.z + 0.2});
+    program.addPoint("4", west);
+    chooseMode("Resection").enter("Instrument height", "1.5 m");
+    for (const auto &[name, place] : {std::pair{"2", backsightMark}, {"3", east}, {"4", west}}) {
+        hand.enter("Known point", name);
+        measureAndRest(place);
+    }
+    hand.tap("Sights").at("Resection sights").picture("resection-prism").tap("Prism " + worded(2));
+    hand.at("Target height").enter("Target height", "1.8 m").tap("Use").at("Resection sights").see("Solved");
+    hand.tap("Done").at({}).tap("Accept").at("New point").enter("Name", "50").tap("Store");
+    hand.at("Backsight summary").tap("Accept");
+    storeStandardShot("51");
+    ASSERT_TRUE(run());
+    expectForGood({{"50", {1000, 2000, 100}}, {"51", standardShot}});
+
+    hand.at({}).menu("Data", "Points").at("Points").row("50").tap("Edit").at("Edit point");
+    hand.tap("Instrument height " + worded(1.5)).at("Instrument height").tap("Prism on 3 at " + worded(1.8));
+    hand.at("Target height").enter("Target height", "2 m").tap("Correct").at("*").see("2 points move: 50, 51");
+    hand.tap("Correct").at("Edit point").tap("Cancel").at("Points").tap("Done").at("Menu").tap("Map").at({});
+    ASSERT_TRUE(run());
+    constexpr double up = 0.2 / 3; // the mean of three sights
+    expectForGood({{"50", {1000, 2000, 100 + up}}, {"51", {standardShot.x, standardShot.y, standardShot.z + up}}});
+}
+
 TEST_F(ControlInTheProgram, AFreeStationNamesTheEllipsoidalHeightAmongElevations)
 {
     const PntXYZ east{1080, 1930, 103}, west{900, 1950, 97};

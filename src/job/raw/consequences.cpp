@@ -417,9 +417,9 @@ Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, Po
     footing.join(after.notes().footing());
     const auto unmoved = unmovedPlans(before, after);
     const auto isAdjusted = [&](Footing::Value value) {
-        const auto last = after.notes().footing().last().find(value);
-        return last != after.notes().footing().last().end()
-            && change.adjusted.contains(Footing::lineOf(last->second) - 1);
+        const auto &adjustments = after.notes().footing().last();
+        const auto last = adjustments.find(value);
+        return change.adjusted.contains(Footing::lineOf(last == adjustments.end() ? value : last->second) - 1);
     };
     const auto judge = [&](Footing::Value value) {
         if (unmoved.contains(value))

@@ -272,7 +272,10 @@ void FootingNotes::notePresent(Value point, const PntXYZ &place)
         m_legs[point] = m_leg;
     if (std::exchange(m_isMeanLeg, false))
         m_means.insert(point);
-    if (std::exchange(m_awaitsHeights, false) || (m_leg != 0 && isMean(point)))
+    const bool isFreeStation = std::exchange(m_awaitsHeights, false);
+    if (isFreeStation)
+        m_adjusted.insert(point);
+    if (isFreeStation || (m_leg != 0 && isMean(point)))
         m_raised = point;
     m_leg = 0;
 }

@@ -213,7 +213,7 @@ private:
     Value m_raised = 0; // by the heights of the next set-up, if that is on this point
     Value m_adjustment = 0;
     bool m_isAdjusting = false, m_isFollowed = false;
-    std::unordered_set<Value> m_adjusted; // by adjustments that are computed again
+    std::unordered_set<Value> m_adjusted; // by adjustments that are computed again, as free stations are
     qint64 m_lineAfter = 0;
     qint64 m_expected = 0;
     QSet<QString> m_replacedBacksights; // known from an earlier reading, too

@@ -33,9 +33,11 @@ struct Recorded {
 std::optional<Recorded> readNote(const QStringList &lines, qsizetype line)
 {
     const QString &note = lines[line];
+    if (!note.startsWith(noteBegin))
+        return std::nullopt;
     const int closing = fieldOf(note, ClosingField).toInt(), kind = fieldOf(note, KindField).toInt();
-    if (!note.startsWith(noteBegin) || note.count(u',') != KindField || closing < 0
-        || closing > TraverseClosing::OnAzimuth || kind < 0 || kind > TraverseAdjustment::Elevations)
+    if (note.count(u',') != KindField || closing < 0 || closing > TraverseClosing::OnAzimuth || kind < 0
+        || kind > TraverseAdjustment::Elevations)
         return std::nullopt;
     bool isNumber = false;
     const double azimuth = fieldOf(note, AzimuthField).toDouble(&isNumber);
@@ -137,6 +139,13 @@ QString moved(const QString &line, const PntXYZ &before, const PntXYZ &now)
     return fields.join(u',');
 }
 
+/// Something above the line is another one.
+bool isReached(const RecordChange &change, qsizetype line)
+{
+    return (!change.inserted.empty() && change.inserted.front().first <= line)
+        || !std::equal(change.before.begin(), change.before.begin() + line, change.after.begin());
+}
+
 } // namespace
 
 int TraverseAdjustment::text() const
@@ -234,41 +243,32 @@ std::optional<Failure> takeOutAdjustments(CTDSRaw &raw, const QStringList &trave
     return raw.BackupFile(lines);
 }
 
-std::vector<AdjustedAgain> followAdjustments(const CTDSRaw &raw, RecordChange &change, PositionConverter *positions)
+std::optional<AdjustedAgain> followAdjustment(
+    const CTDSRaw &raw, RecordChange &change, qsizetype line, PositionConverter *positions)
 {
-    std::vector<AdjustedAgain> again;
-    const auto isNote = [](const QString &line) { return line.startsWith(noteBegin); };
-    if (std::ranges::none_of(change.after, isNote)) // most jobs have no traverse
-        return again;
-    const LastingNames names(change.before);
-    const auto changed = std::ranges::mismatch(change.before, change.after).in1 - change.before.begin();
-    const qsizetype first = change.inserted.empty() ? changed : std::min(changed, change.inserted.front().first);
-    for (qsizetype line = first; line < change.after.size(); ++line) {
-        const auto recorded = readNote(change.after, line);
-        const auto isUntouched = [&](qsizetype point) { return change.before[point] == change.after[point]; };
-        if (!recorded || !std::ranges::all_of(recorded->points, isUntouched))
-            continue;
-        const TraverseAdjustment &adjustment = recorded->adjustment;
-        const Traverse before = PointsThen(raw, change.before.first(line), {}, positions).traverse(*recorded);
-        const std::vector<Pnt> old = adjustment.adjust(before);
-        if (!isAsRecorded(old, change.before, recorded->points))
-            continue;
-        decltype(RecordChange::inserted) inserted = change.inserted;
-        std::erase_if(inserted, [line](const auto &record) { return record.first > line; });
-        const Traverse now = PointsThen(raw, change.after.first(line), inserted, positions).traverse(*recorded);
-        const std::vector<Pnt> adjusted = adjustment.adjust(now);
-        if (adjusted.size() != old.size())
-            continue;
-        for (std::size_t point = 0; point < adjusted.size(); ++point) {
-            QString &record = change.after[recorded->points[point]];
-            record = moved(record, old[point], adjusted[point]);
-            change.adjusted.insert(recorded->points[point]);
-        }
-        if (std::ranges::all_of(recorded->points, isUntouched))
-            continue;
-        Recorded present = *recorded;
-        takePresentNames(present, names);
-        again.push_back({present.adjustment, adjustment.misclosure(before), adjustment.misclosure(now)});
+    const auto recorded = readNote(change.after, line);
+    const auto isUntouched = [&](qsizetype point) { return change.before[point] == change.after[point]; };
+    if (!recorded || !std::ranges::all_of(recorded->points, isUntouched) || !isReached(change, line))
+        return std::nullopt;
+    const TraverseAdjustment &adjustment = recorded->adjustment;
+    const Traverse before = PointsThen(raw, change.before.first(line), {}, positions).traverse(*recorded);
+    const std::vector<Pnt> old = adjustment.adjust(before);
+    if (!isAsRecorded(old, change.before, recorded->points))
+        return std::nullopt;
+    decltype(RecordChange::inserted) inserted = change.inserted;
+    std::erase_if(inserted, [line](const auto &record) { return record.first > line; });
+    const Traverse now = PointsThen(raw, change.after.first(line), inserted, positions).traverse(*recorded);
+    const std::vector<Pnt> adjusted = adjustment.adjust(now);
+    if (adjusted.size() != old.size())
+        return std::nullopt;
+    for (std::size_t point = 0; point < adjusted.size(); ++point) {
+        QString &record = change.after[recorded->points[point]];
+        record = moved(record, old[point], adjusted[point]);
+        change.adjusted.insert(recorded->points[point]);
     }
-    return again;
+    if (std::ranges::all_of(recorded->points, isUntouched))
+        return std::nullopt;
+    Recorded present = *recorded;
+    takePresentNames(present, LastingNames(change.before));
+    return AdjustedAgain{present.adjustment, adjustment.misclosure(before), adjustment.misclosure(now)};
 }

@@ -40,8 +40,6 @@ struct AdjustedAgain {
     double before = undefined, now = undefined; ///< its misclosures
 };
 
-/// An adjusted point keeps its place, whatever is corrected of the sights that led there. So where a change reaches
-/// what a traverse was adjusted from, its adjustments follow here. One that the old records do not give as it stands in
-/// the file stays, and findConsequences() names its points.
-std::vector<AdjustedAgain> followAdjustments(
-    const CTDSRaw &raw, RecordChange &change, PositionConverter *positions = nullptr);
+/// Computes the adjustment that is noted in this line again, for followResults(). Nothing when it stays as it is.
+std::optional<AdjustedAgain> followAdjustment(
+    const CTDSRaw &raw, RecordChange &change, qsizetype line, PositionConverter *positions);

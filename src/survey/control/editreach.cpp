@@ -6,6 +6,7 @@
 #include "job/raw/replaynote.h"
 #include "survey/control/lastingnames.h"
 #include "survey/control/recordline.h"
+#include "survey/control/storedresults.h"
 
 namespace {
 
@@ -109,14 +110,14 @@ RecordChange changeOf(const QStringList &lines, const WithRepeats &after, const 
 }
 
 Consequences consequencesOf(const CTDSRaw &raw, const QStringList &lines, const WithRepeats &after, const RawEdit &edit,
-    std::vector<AdjustedAgain> *again)
+    FollowedResults *followed)
 {
     if (!edit.changesPoints())
         return {};
     RecordChange change = changeOf(lines, after, edit);
-    auto adjusted = followAdjustments(raw, change, edit.positions.get());
-    if (again)
-        *again = std::move(adjusted);
+    FollowedResults results = followResults(raw, change, edit.positions.get());
+    if (followed)
+        *followed = std::move(results);
     return findConsequences(raw, change, edit.positions.get());
 }
 

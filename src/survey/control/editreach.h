@@ -1,8 +1,8 @@
 #pragma once
 
 #include "job/raw/consequences.h"
-#include "survey/control/adjustedtraverse.h"
 #include "survey/control/editrepeats.h"
+#include "survey/control/storedresults.h"
 
 // `lines` are those before the edit, `after` what withRepeats() makes of them.
 
@@ -10,9 +10,9 @@
 RecordChange changeOf(const QStringList &lines, const WithRepeats &after, const RawEdit &edit);
 
 /// What the edit does to points that it does not reach: their coordinates stand in the file, or in that of a point that
-/// they were measured from. `again` gets the traverses that are adjusted again with it.
+/// they were measured from. `followed` gets what is computed again with it.
 Consequences consequencesOf(const CTDSRaw &raw, const QStringList &lines, const WithRepeats &after, const RawEdit &edit,
-    std::vector<AdjustedAgain> *again = nullptr);
+    FollowedResults *followed = nullptr);
 
 /// The control points whose pairs in the local transformation have the coordinates that the edit corrects. These stay,
 /// so that the transformation would no longer put what was measured on the control.

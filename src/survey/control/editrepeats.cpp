@@ -98,13 +98,13 @@ bool isNotedAsSame(const QStringList &lines, qsizetype setup)
 /// repeats its sights.
 class StandingInstrument {
 public:
-    StandingInstrument(const QStringList &lines, qsizetype setup) : m_lines(lines), m_setup(setup)
+    StandingInstrument(const QStringList &lines, qsizetype setup)
+        : m_lines(lines),
+          m_setup(setup),
+          m_units(unitsAt(lines, setup)),
+          m_centimetre(m_units.ConvertDistance(0.01, unit::Metre, unit::Display)),
+          m_sights{sightOf(setup)}
     {
-        const int angles = fieldAbove(lines, setup, QLatin1String("MO"), 6).toInt();
-        m_units.SetAngleUnits(angles == 1 ? unit::Gon : angles == 2 ? unit::Radian : unit::Dms);
-        const QString lengths = fieldAbove(lines, setup, QLatin1String("MO"), 2);
-        m_centimetre = lengths == u"0" || lengths == u"2" ? 0.03 : 0.01;
-        m_sights = {sightOf(setup)};
     }
 
     /// To be asked of one set-up after the other.
@@ -321,29 +321,6 @@ QString Repeats::follow(const QStringList &lines, qsizetype at, bool isOnStation
     return fields.join(u',');
 }
 
-/// Each set-up on a point tells its coordinates again, and would put it back where it was.
-QStringList withStationsMoved(QStringList lines, qsizetype line, const Fields &before, const Fields &now)
-{
-    constexpr int firstCoordinate = 2, coordinates = 3;
-    if (before.size() < firstCoordinate + coordinates || before.size() != now.size()
-        || before[1].mid(2) != now[1].mid(2))
-        return lines;
-    const auto isSame = [](const QString &one, const QString &other) {
-        return std::abs(one.mid(2).toDouble() - other.mid(2).toDouble())
-            < 2 * recordedPrecision; // the table rounds as well
-    };
-    for (++line; line < lines.size(); ++line) {
-        Fields fields = isRecord(lines[line], "OC") ? lines[line].split(u',') : Fields();
-        if (fields.size() < before.size() || fields[1].mid(2) != before[1].mid(2)
-            || !std::equal(before.begin() + firstCoordinate, before.begin() + firstCoordinate + coordinates,
-                fields.begin() + firstCoordinate, isSame))
-            continue;
-        std::copy_n(now.begin() + firstCoordinate, coordinates, fields.begin() + firstCoordinate);
-        lines[line] = fields.join(u',');
-    }
-    return lines;
-}
-
 /// The records from an edited one on.
 WithRepeats withSetups(const QStringList &lines, const RawEdit &edit)
 {
@@ -400,14 +377,36 @@ QStringList withReduction(QStringList lines, const RawEdit &edit)
 
 } // namespace
 
+QStringList withStationsMoved(QStringList lines, qsizetype line, const QString &record)
+{
+    const Fields before = lines[line].split(u','), now = record.split(u',');
+    constexpr int firstCoordinate = 2, coordinates = 3;
+    if (before.size() < firstCoordinate + coordinates || before.size() != now.size()
+        || before[1].mid(2) != now[1].mid(2))
+        return lines;
+    const auto isSame = [](const QString &one, const QString &other) {
+        return std::abs(one.mid(2).toDouble() - other.mid(2).toDouble())
+            < 2 * recordedPrecision; // the table rounds as well
+    };
+    for (++line; line < lines.size(); ++line) {
+        Fields fields = isRecord(lines[line], "OC") ? lines[line].split(u',') : Fields();
+        if (fields.size() < before.size() || fields[1].mid(2) != before[1].mid(2)
+            || !std::equal(before.begin() + firstCoordinate, before.begin() + firstCoordinate + coordinates,
+                fields.begin() + firstCoordinate, isSame))
+            continue;
+        std::copy_n(now.begin() + firstCoordinate, coordinates, fields.begin() + firstCoordinate);
+        lines[line] = fields.join(u',');
+    }
+    return lines;
+}
+
 bool beginsMeanLeg(const QString &line) { return line == QLatin1String("--") + CLoadStr(text::SetupReciprocalNote); }
 
 static WithRepeats withRepeatsOfLasting(const QStringList &lines, const RawEdit &edit)
 {
     const QString before = lines.value(edit.line);
     if (edit.kind == RawEdit::Replace && givesPlace(before) && givesPlace(edit.record()))
-        return {
-            withGnssRecords(withStationsMoved(lines, edit.line, before.split(u','), edit.record().split(u',')), edit)};
+        return {withGnssRecords(withStationsMoved(lines, edit.line, edit.record()), edit)};
     if (edit.kind == RawEdit::Replace && isRecord(before, "MO") && isRecord(edit.record(), "MO"))
         return {withReduction(lines, edit)};
     WithRepeats after = withSetups(lines, edit);

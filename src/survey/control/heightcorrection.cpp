@@ -5,11 +5,11 @@
 #include "job/raw/rawfile.h"
 #include "job/raw/rawreplay.h"
 #include "job/raw/replaynote.h"
-#include "survey/control/adjustedtraverse.h"
 #include "survey/control/editheights.h"
 #include "survey/control/editrepeats.h"
 #include "survey/control/lastingnames.h"
 #include "survey/control/recordline.h"
+#include "survey/control/storedresults.h"
 #include "survey/control/toldplaces.h"
 #include "text_control.h"
 #include "text_setup.h"
@@ -209,6 +209,44 @@ static qsizetype sightOfBacksight(const QStringList &lines, qsizetype setup)
     return isMeasured ? sight : -1;
 }
 
+/// The nearest record above that is no remark.
+static qsizetype recordBefore(const QStringList &lines, qsizetype line)
+{
+    do
+        --line;
+    while (line >= 0 && isRemark(lines[line]));
+    return line;
+}
+
+/// The record that gave the station of this set-up its coordinates; -1 when it was measured.
+static qsizetype givenStation(const QStringList &lines, qsizetype setup)
+{
+    qsizetype given = setup;
+    while (given >= 0 && !(isRecord(lines[given], "SP") && fieldOf(lines[given], 1) == fieldOf(lines[setup], 1)))
+        --given;
+    return given;
+}
+
+/// The sights to known points from which a station was found; empty for another point.
+static std::vector<qsizetype> sightsOf(const QStringList &lines, qsizetype given)
+{
+    std::vector<qsizetype> sights;
+    for (qsizetype line = recordBefore(lines, given); line >= 0 && isRecord(lines[line], {"RS", "LS"});
+         line = recordBefore(lines, line)) {
+        if (isRecord(lines[line], "RS"))
+            sights.insert(sights.begin(), line);
+    }
+    return sights;
+}
+
+/// The instrument was oriented by one of the sights that had given its station.
+static bool isSameSight(const QString &ofStation, const QString &ofBacksight)
+{
+    return isRecord(ofBacksight, "BR") && fieldOf(ofStation, 1) == fieldOf(ofBacksight, 2)
+        && std::ranges::all_of(std::initializer_list<int>{2, 3, 4},
+            [&](int field) { return fieldOf(ofStation, field) == fieldOf(ofBacksight, field + 1); });
+}
+
 /// With the repetitions of that set-up.
 static HeightCorrection heightOfBacksight(const QStringList &lines, qsizetype setup)
 {
@@ -230,6 +268,12 @@ static HeightCorrection heightOfBacksight(const QStringList &lines, qsizetype se
         if (isRecord(lines[line], {"BK", "BR"}))
             backsight.lines.push_back(line);
     }
+    const qsizetype given = backsight.lines.empty() ? -1 : givenStation(lines, first);
+    for (const qsizetype sight : given < 0 ? std::vector<qsizetype>() : sightsOf(lines, given)) {
+        if (isSameSight(lines[sight], lines[sightOfBacksight(lines, first)])
+            && recordedHeight(lines, sight, MeasuredHeight::Backsight) == backsight.height)
+            backsight.lines.insert(backsight.lines.begin(), sight);
+    }
     return backsight;
 }
 
@@ -244,6 +288,34 @@ HeightCorrection heightAt(const QStringList &lines, qsizetype line, MeasuredHeig
     return of == MeasuredHeight::Backsight
         ? heightOfBacksight(names.lines(), setup)
         : HeightCorrection{of, recordedHeight(lines, setup, of), measuredFrom(names.lines(), setup)};
+}
+
+qsizetype setupOf(const QStringList &lines, qsizetype sight)
+{
+    if (!isRecord(lines[sight], "RS"))
+        return sight;
+    QString station;
+    for (qsizetype line = sight; line < lines.size(); ++line) {
+        if (station.isEmpty() && isRecord(lines[line], "SP"))
+            station = fieldOf(lines[line], 1);
+        else if (isRecord(lines[line], "BK"))
+            return fieldOf(lines[line], 1) == station ? line : -1;
+    }
+    return -1;
+}
+
+std::vector<HeightCorrection> heightsOfStation(const QStringList &lines, qsizetype setup)
+{
+    const LastingNames names(lines);
+    const qsizetype given = givenStation(names.lines(), setup);
+    const HeightCorrection backsight = heightAt(lines, setup, MeasuredHeight::Backsight);
+    std::vector<HeightCorrection> heights;
+    for (const qsizetype sight : given < 0 ? std::vector<qsizetype>() : sightsOf(names.lines(), given)) {
+        const bool hasDistance = fieldOf(lines[sight], 4).toDouble() > 0;
+        if (hasDistance && !backsight.includes(sight))
+            heights.push_back(heightAt(lines, sight, MeasuredHeight::Target));
+    }
+    return heights;
 }
 
 std::optional<HeightCorrection> heightOfRecord(const QStringList &lines, qsizetype line)
@@ -271,6 +343,11 @@ std::optional<HeightCorrection> heightOfRecord(const QStringList &lines, qsizety
         ++user;
     if (user == lines.size() || !usesHeights(lines, user, of))
         return std::nullopt;
+    if (const qsizetype setup = isRecord(lines[user], "RS") ? setupOf(lines, user) : -1; setup >= 0) {
+        const auto backsight = found(setup, MeasuredHeight::Backsight);
+        if (backsight && backsight->includes(user))
+            return backsight;
+    }
     return found(user, isRecord(lines[user], "BK") ? MeasuredHeight::Instrument : of);
 }
 
@@ -310,36 +387,18 @@ static void followReport(
     }
 }
 
-/// The nearest record above that is no remark.
-static qsizetype recordBefore(const QStringList &lines, qsizetype line)
-{
-    do
-        --line;
-    while (line >= 0 && isRemark(lines[line]));
-    return line;
-}
-
-/// The sights to known points from which the station of this set-up got its elevation. Empty for another station, and
-/// when somebody only came back to it.
+/// Those by which the station of this set-up got its elevation. Empty for another station, and when somebody only came
+/// back to it.
 static std::vector<qsizetype> sightsOfFreeStation(const QStringList &lines, qsizetype setup)
 {
-    const QString station = fieldOf(lines[setup], 1), used = u' ' + CLoadStr(text::ResectionForElevation);
-    qsizetype given = setup;
-    while (given >= 0 && !(isRecord(lines[given], "SP") && fieldOf(lines[given], 1) == station))
-        --given;
+    const qsizetype given = givenStation(lines, setup);
     if (given < 0 || setupAbove(lines, setup - 1) > given)
         return {};
-    std::vector<qsizetype> sights;
-    bool isUsed = false;
-    for (qsizetype line = recordBefore(lines, given); line >= 0 && isRecord(lines[line], {"RS", "LS"});
-         line = recordBefore(lines, line)) {
-        if (!isRecord(lines[line], "RS"))
-            continue;
-        sights.insert(sights.begin(), line);
-        for (qsizetype above = line - 1; above >= 0 && (isRemark(lines[above]) || isRecord(lines[above], "LS"));
-             --above)
-            isUsed = isUsed || lines[above].endsWith(used);
-    }
+    const std::vector<qsizetype> sights = sightsOf(lines, given);
+    const QString used = u' ' + CLoadStr(text::ResectionForElevation);
+    const bool isUsed = !sights.empty()
+        && std::any_of(lines.begin() + recordBefore(lines, sights.front()) + 1, lines.begin() + sights.back(),
+            [&used](const QString &line) { return line.endsWith(used); });
     return isUsed ? sights : std::vector<qsizetype>();
 }
 
@@ -416,7 +475,7 @@ std::optional<Failure> applyHeightCorrection(
     if (auto failure = readRawLines(raw, lines))
         return failure;
     RecordChange change = withRightHeight(lines, correction, units);
-    followAdjustments(raw, change);
+    followResults(raw, change);
     followToldPlaces(raw, change);
     QStringList changed;
     changed.reserve(lines.size() + 2 * qsizetype(change.inserted.size()));

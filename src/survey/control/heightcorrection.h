@@ -25,6 +25,11 @@ struct HeightCorrection {
 /// What has the height that is in force there, with this height: the shot or the position itself, or of its set-up the
 /// backsight or all that was measured. Without lines when there is none.
 HeightCorrection heightAt(const QStringList &lines, qsizetype line, MeasuredHeight::Of of);
+/// From which it was measured. The set-up on a free station comes after the sights by which that was found; -1 when
+/// none does.
+qsizetype setupOf(const QStringList &lines, qsizetype sight);
+/// Of each prism by which the free station of this set-up was found. That on the backsight is not among them.
+std::vector<HeightCorrection> heightsOfStation(const QStringList &lines, qsizetype setup);
 /// What the record, which somebody looks at, was measured with; editOfHeights() says what remarks are about. Nothing
 /// for heights that nothing was measured with.
 std::optional<HeightCorrection> heightOfRecord(const QStringList &lines, qsizetype line);

@@ -3,12 +3,13 @@
 #include "foundation/text.h"
 #include "job/raw/depthnote.h"
 #include "job/raw/rawfile.h"
+#include "job/raw/recordedunits.h"
 #include "job/raw/replaynote.h"
 #include "job/raw/sightnote.h"
-#include "survey/control/adjustedtraverse.h"
 #include "survey/control/editreach.h"
 #include "survey/control/editrepeats.h"
 #include "survey/control/recordline.h"
+#include "survey/control/storedresults.h"
 #include "survey/control/toldplaces.h"
 #include "text_control.h"
 
@@ -88,7 +89,7 @@ QStringList withFollowers(const CTDSRaw &raw, const QStringList &lines, const Ra
     const WithRepeats repeats = withRepeats(lines, edit);
     const RecordChange edited = changeOf(lines, repeats, edit);
     RecordChange told = edited;
-    followAdjustments(raw, told, edit.positions.get());
+    followResults(raw, told, edit.positions.get());
     followToldPlaces(raw, told, edit.positions.get());
     QStringList changed = repeats.lines;
     for (qsizetype line = 0; line < changed.size(); ++line) {
@@ -243,6 +244,17 @@ QString recordAbove(const QStringList &lines, qsizetype line, QLatin1String kind
             return lines[line];
     }
     return {};
+}
+
+CSurveyUtility unitsAt(const QStringList &lines, qsizetype line)
+{
+    constexpr int lengthField = 2, angleField = 6;
+    const QString modes = recordAbove(lines, line, QLatin1String("MO")), length = fieldOf(modes, lengthField);
+    const int angle = fieldOf(modes, angleField).toInt();
+    CSurveyUtility units;
+    units.SetDistanceUnits(length.isEmpty() ? unit::Metre : lengthUnitOfRecord(length.toInt()));
+    units.SetAngleUnits(angle == 1 ? unit::Gon : angle == 2 ? unit::Radian : unit::Dms);
+    return units;
 }
 
 bool isEditableRecord(const QString &record)

@@ -7,6 +7,7 @@
 #include <memory>
 #include <optional>
 
+class CSurveyUtility;
 class CTDSRaw;
 class PositionConverter;
 
@@ -58,5 +59,7 @@ qsizetype aboveNotes(const QStringList &lines, qsizetype line);
 qsizetype finderOf(const QStringList &lines, qsizetype line);
 /// The nearest record of this kind at or above the line; empty when there is none.
 QString recordAbove(const QStringList &lines, qsizetype line, QLatin1String kind);
+/// In which the numbers there are written.
+CSurveyUtility unitsAt(const QStringList &lines, qsizetype line);
 /// Whether a record of this kind has a bearing on points.
 bool isEditableRecord(const QString &record);

@@ -147,6 +147,12 @@ int iterate(PntXYZ &station, const Sights &sights, double distanceDeviation)
 
 } // namespace
 
+QString ResectionObs::useInWords() const
+{
+    return CLoadStr(useForPosition ? text::ResectionForPosition : text::ResectionNoPosition) + u' '
+        + CLoadStr(useForElevation ? text::ResectionForElevation : text::ResectionNoElevation);
+}
+
 void CResection::AddObservation(const Pnt &point, const Shot &shot)
 {
     observations.push_back({.point = point, .shot = shot, .useAsReference = observations.empty()});
@@ -476,6 +482,12 @@ StationControl CResection::control() const
     return control;
 }
 
+QString CResection::precisionInWords(const CSurveyUtility &units) const
+{
+    return CLoadStr(text::ResectionPrecisionNote)
+        .arg(units.FormatDistance(precisionNorthing), units.FormatDistance(precisionEasting));
+}
+
 void CResection::writeRecords(RawWriter &records, const CSurveyUtility &units) const
 {
     records.WriteLine(CLoadStr(text::ResectionNote));
@@ -489,13 +501,11 @@ void CResection::writeRecords(RawWriter &records, const CSurveyUtility &units) c
     for (const ResectionObs &observation : observations) {
         if (!observation.isUsed())
             continue;
-        records.WriteLine(CLoadStr(observation.useForPosition ? text::ResectionForPosition : text::ResectionNoPosition)
-            + u' ' + CLoadStr(observation.useForElevation ? text::ResectionForElevation : text::ResectionNoElevation));
+        records.WriteLine(observation.useInWords());
         records.WriteHeights(instrumentHeight, observation.shot.targetHeight);
         // Without a distance the record has no zenith angle that could tell the face.
         records.WriteResectionObs(
             observation.point.name, isDefined(observation.shot.slope) ? observation.shot : onFaceOne(observation.shot));
     }
-    records.WriteLine(CLoadStr(text::ResectionPrecisionNote)
-                          .arg(units.FormatDistance(precisionNorthing), units.FormatDistance(precisionEasting)));
+    records.WriteLine(precisionInWords(units));
 }

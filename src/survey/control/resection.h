@@ -19,6 +19,8 @@ struct ResectionObs {
     double heightResidual = undefined;
 
     bool isUsed() const { return useForPosition || useForElevation; }
+    /// Above its record in the raw data file.
+    QString useInWords() const;
 };
 
 /// A free station. It is adjusted from distances and from angles between sights, so the circle's zero drops out.
@@ -69,6 +71,7 @@ public:
     ScaleEvidence scaleEvidence(double scaleOfPlace, double tolerance, const ReductionRules &rules) const;
     /// What stands in the raw data file before the station's own record.
     void writeRecords(RawWriter &records, const CSurveyUtility &units) const;
+    QString precisionInWords(const CSurveyUtility &units) const; ///< the last of these
 
     std::vector<ResectionObs> observations;
     double instrumentHeight = 0;

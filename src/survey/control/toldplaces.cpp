@@ -5,7 +5,6 @@
 #include "job/raw/rawreplay.h"
 #include "survey/control/recordline.h"
 
-#include <QHash>
 #include <QSet>
 
 #include <cmath>
@@ -47,6 +46,17 @@ void follow(QString &line, int field, double before, double now)
         setNumber(line, field, right);
 }
 
+} // namespace
+
+void followPlace(QString &line, const PntXYZ &before, const PntXYZ &now)
+{
+    follow(line, northField, before.y, now.y);
+    follow(line, eastField, before.x, now.x);
+    follow(line, elevationField, before.z, now.z);
+}
+
+namespace {
+
 /// A free station rests on the places that known points had when it was found: the lines that tell these, from 0.
 QSet<qsizetype> placesOfFreeStations(const QStringList &lines)
 {
@@ -64,40 +74,34 @@ QSet<qsizetype> placesOfFreeStations(const QStringList &lines)
     return places;
 }
 
-/// The places that the records lead to, by line.
-QHash<qint64, PntXYZ> placesOf(const std::vector<ToldPlace> &told)
+} // namespace
+
+QHash<qint64, PntXYZ> toldPlaces(const CTDSRaw &raw, const QStringList &lines,
+    const decltype(RecordChange::inserted) &inserted, PositionConverter *positions, double share)
 {
+    Progress::Part reading(raw.progress(), share);
+    RawReplay replay = raw.newReplay(ReplayMode::RecomputeAll, positions);
+    replay.keepToldPlaces();
+    replay.readAll(lines, inserted, reading);
     QHash<qint64, PntXYZ> places;
-    for (const ToldPlace &each : told)
+    for (const ToldPlace &each : replay.finish([](const ReplayedPoint &) {}).told)
         places.insert(each.line, each.place);
     return places;
 }
 
-} // namespace
-
 void followToldPlaces(const CTDSRaw &raw, RecordChange &change, PositionConverter *positions)
 {
-    Progress &progress = raw.progress();
-    const Progress::Part work(progress);
-    const auto replay = [&](const QStringList &lines, const decltype(RecordChange::inserted) &inserted, double share) {
-        Progress::Part reading(progress, share);
-        RawReplay replay = raw.newReplay(ReplayMode::RecomputeAll, positions);
-        replay.keepToldPlaces();
-        replay.readAll(lines, inserted, reading);
-        return replay.finish([](const ReplayedPoint &) {});
-    };
-    const ReplayResult before = replay(change.before, {}, 0.5), now = replay(change.after, change.inserted, 1);
+    const Progress::Part work(raw.progress());
+    const auto before = toldPlaces(raw, change.before, {}, positions, 0.5),
+               now = toldPlaces(raw, change.after, change.inserted, positions);
     QStringList &lines = change.after;
     const auto isReached = [&](qint64 line) { return lines[line - 1] != change.before[line - 1]; };
 
-    const QHash<qint64, PntXYZ> toldBefore = placesOf(before.told);
     const QSet<qsizetype> ofFreeStations = placesOfFreeStations(lines);
-    for (const auto &[line, place] : now.told) {
-        const auto was = toldBefore.constFind(line);
-        if (was == toldBefore.cend() || isReached(line) || ofFreeStations.contains(line - 1))
+    for (const auto &[line, place] : now.asKeyValueRange()) {
+        const auto was = before.constFind(line);
+        if (was == before.cend() || isReached(line) || ofFreeStations.contains(line - 1))
             continue;
-        follow(lines[line - 1], northField, was->y, place.y);
-        follow(lines[line - 1], eastField, was->x, place.x);
-        follow(lines[line - 1], elevationField, was->z, place.z);
+        followPlace(lines[line - 1], *was, place);
     }
 }

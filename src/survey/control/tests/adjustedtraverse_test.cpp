@@ -1,8 +1,8 @@
 #include "job/tests/jobfixture.h"
-#include "survey/control/adjustedtraverse.h"
 #include "survey/control/editreach.h"
 #include "survey/control/heightcorrection.h"
 #include "survey/control/recordline.h"
+#include "survey/control/storedresults.h"
 
 #include <QRegularExpression>
 
@@ -73,7 +73,7 @@ TEST(AdjustedTraverse, IsAdjustedAgainFromCorrectedRecords)
         SCOPED_TRACE(height);
         const HeightCorrection correction = job.instrumentAt(height);
         RecordChange change = withRightHeight(job.lines(), correction, metres);
-        const auto again = followAdjustments(job.raw, change);
+        const auto again = followResults(job.raw, change).traverses;
         ASSERT_EQ(again.size(), 2u);
         EXPECT_NEAR(again[1].before, height == 1.6 ? 0.1 : 0, 1e-6);
         EXPECT_NEAR(again[1].now, height == 1.6 ? 0 : 0.1, 1e-6);
@@ -117,7 +117,7 @@ TEST(AdjustedTraverse, FollowsTheAntennaHeightOfItsFirstStation)
     EXPECT_EQ(antenna.height, 2);
     antenna.height = 1.9;
     RecordChange change = withRightHeight(lines, antenna, metres);
-    EXPECT_EQ(followAdjustments(job.raw, change).size(), 2u);
+    EXPECT_EQ(followResults(job.raw, change).traverses.size(), 2u);
     EXPECT_EQ(left(findConsequences(job.raw, change, nullptr)), "");
     ASSERT_FALSE(applyHeightCorrection(job.raw, antenna, metres));
     const std::map<std::string, double> expected{{"A", 100.1}, {"E", 100.1}, {"K", 100.1}, {"S", 100.1}, {"T", 100.1}};
@@ -167,8 +167,8 @@ TEST(AdjustedTraverse, StaysWhereItIsNotWhatItsRecordsGive)
         lines.replaceInStrings(record, row.instead);
         ASSERT_FALSE(job.raw.BackupFile(lines));
         const RawEdit edit{RawEdit::Replace, lines.indexOf("LS,HI1.600,HR1.600"), "LS,HI1.700,HR1.600"};
-        std::vector<AdjustedAgain> again;
+        FollowedResults again;
         EXPECT_NE(left(consequencesOf(job.raw, lines, withRepeats(lines, edit), edit, &again)), "");
-        EXPECT_LE(again.size(), 1u) << "the coordinates, at most";
+        EXPECT_LE(again.traverses.size(), 1u) << "the coordinates, at most";
     }
 }

@@ -9,7 +9,7 @@
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/tools/toolresults.h"
 #include "shell/ui/workbench.h"
-#include "survey/control/adjustedtraverse.h"
+#include "survey/control/storedresults.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_app_ui.h"
 #include "text_control.h"
@@ -77,17 +77,21 @@ static QStringList tellAdjustedAgain(const CSurveyUtility &units, const std::vec
 }
 
 QStringList tellConsequences(
-    Workbench &bench, const Consequences &found, const QStringList &pairs, const std::vector<AdjustedAgain> &traverses)
+    Workbench &bench, const Consequences &found, const QStringList &pairs, const FollowedResults &followed)
 {
-    QStringList parts = tellAdjustedAgain(bench.units, traverses);
+    QStringList parts = tellAdjustedAgain(bench.units, followed.traverses);
     if (found.movedPoints > 0)
         parts << (found.movedPoints == 1
                 ? CLoadStr(text::RawMovesOne).arg(found.firstMoved.first())
                 : CLoadStr(text::RawMoves).arg(found.movedPoints).arg(someNames(found.firstMoved)));
+    QStringList held = found.held;
+    const auto isHeldStation = [&](const QString &name) { return followed.heldStations.contains(name); };
+    if (held.removeIf(isHeldStation) > 0)
+        parts << CLoadStr(text::RawStationHeld).arg(shortList(followed.heldStations));
     // Those that they were measured from may be gone by now.
     const int behind = found.held.isEmpty() ? text::RawOutOfReach : text::RawBehind;
-    for (const auto &[text, names] : {std::pair<int, QStringList>{text::RawOutOfReach, found.held},
-             {behind, found.behind}, {text::RawLaterSetups, found.alike}, {text::RawPairsOutOfReach, pairs}}) {
+    for (const auto &[text, names] : {std::pair<int, QStringList>{text::RawOutOfReach, held}, {behind, found.behind},
+             {text::RawLaterSetups, found.alike}, {text::RawPairsOutOfReach, pairs}}) {
         QStringList present = names;
         present.removeIf(
             [&bench](const QString &name) { return !bench.points.PointExists(bench.points.nameInRecords(name)); });

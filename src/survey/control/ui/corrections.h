@@ -2,19 +2,17 @@
 
 #include <QStringList>
 
-#include <vector>
-
 class CSetupManager;
-struct AdjustedAgain;
+struct FollowedResults;
 struct Consequences;
 struct Workbench;
 
 // What every correction of the raw data file asks and does.
 
 /// What becomes of the points, for the question before the change. The pairs are those that stay with the old numbers;
-/// the traverses are adjusted again.
+/// `followed` was computed again.
 QStringList tellConsequences(
-    Workbench &bench, const Consequences &found, const QStringList &pairs, const std::vector<AdjustedAgain> &traverses);
+    Workbench &bench, const Consequences &found, const QStringList &pairs, const FollowedResults &followed);
 /// Surface files that keep the ground as it was; empty when there are none.
 QString tellSavedSurfaces(Workbench &bench);
 

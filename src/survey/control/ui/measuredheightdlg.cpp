@@ -10,10 +10,10 @@
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/workbench.h"
-#include "survey/control/adjustedtraverse.h"
 #include "survey/control/editreach.h"
 #include "survey/control/lastingnames.h"
 #include "survey/control/recordline.h"
+#include "survey/control/storedresults.h"
 #include "survey/control/ui/corrections.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_answers.h"
@@ -54,22 +54,6 @@ QString pointUnder(const QStringList &lines, const HeightCorrection &height)
             return names.now(fieldOf(record, isSecond && !isRecord(record, {"SP", "RS", "RE"}) ? 2 : 1).trimmed());
     }
     return {};
-}
-
-/// From which it was measured. The set-up on a free station comes after the sights by which that was found, if any
-/// does.
-qsizetype setupOf(const QStringList &lines, qsizetype sight)
-{
-    if (!isRecord(lines[sight], "RS"))
-        return sight;
-    QString station;
-    for (qsizetype line = sight; line < lines.size(); ++line) {
-        if (station.isEmpty() && isRecord(lines[line], "SP"))
-            station = fieldOf(lines[line], 1);
-        else if (isRecord(lines[line], "BK"))
-            return fieldOf(lines[line], 1) == station ? line : -1;
-    }
-    return -1;
 }
 
 /// On any point when none is named; -1 for none.
@@ -156,7 +140,7 @@ void MeasuredHeightDlg::offerNewSetup(double height)
 void MeasuredHeightDlg::offerReach()
 {
     m_shared = sharingHeight(m_lines, m_correction.lines.front(), m_correction.of);
-    const qsizetype after = countMeasured(m_lines, m_shared.lines) - 1;
+    const qsizetype after = countMeasured(m_lines, m_shared.lines) - countMeasured(m_lines, m_correction.lines);
     if (after < 1)
         return;
     const QString only = CLoadStr(text::HeightOnlyThis).arg(pointUnder(m_lines, m_correction)),
@@ -184,19 +168,32 @@ void MeasuredHeightDlg::offerSetup(qsizetype line)
     if (line < 0 || isOfSeveral || (isOf(MeasuredHeight::Antenna) && isRecord(m_lines[line], "EP")))
         return;
     for (const auto of : {MeasuredHeight::Instrument, MeasuredHeight::Backsight}) {
-        const HeightCorrection other = heightAt(m_lines, line, of);
-        if (isOf(of) || other.lines.empty() || !isDefined(other.height))
-            continue;
-        const bool isInstrument = of == MeasuredHeight::Instrument;
-        const QString name = pointUnder(m_lines, other),
-                      caption = CLoadStr(isInstrument ? text::HeightButtonInstrument : text::HeightButtonBacksight)
-                                    .arg(name, shownHeight(m_bench.units, other.height));
-        CBtn *button = form()->addButtons({{caption, isInstrument ? "total-station" : "backsight"}}).first();
-        connect(button, &CBtn::clicked, this, [this, other, name] {
-            if (MeasuredHeightDlg(m_manager, m_lines, other, {name}).DoModal() == Ok)
-                EndDialog(Ok);
-        });
+        if (!isOf(of))
+            offerOther(heightAt(m_lines, line, of));
     }
+    if (isOf(MeasuredHeight::Target) && !isRecord(m_lines[m_correction.lines.front()], "RS"))
+        return;
+    for (const HeightCorrection &sight : heightsOfStation(m_lines, line)) {
+        if (sight.lines != m_correction.lines)
+            offerOther(sight);
+    }
+}
+
+void MeasuredHeightDlg::offerOther(const HeightCorrection &other)
+{
+    if (other.lines.empty() || !isDefined(other.height))
+        return;
+    const auto [text, icon] = other.of == MeasuredHeight::Instrument
+        ? std::pair(text::HeightButtonInstrument, "total-station")
+        : other.of == MeasuredHeight::Backsight ? std::pair(text::HeightButtonBacksight, "backsight")
+                                                : std::pair(text::HeightButtonSight, "prism");
+    const QString name = pointUnder(m_lines, other),
+                  caption = CLoadStr(text).arg(name, shownHeight(m_bench.units, other.height));
+    CBtn *button = form()->addButtons({{caption, icon}}).first();
+    connect(button, &CBtn::clicked, this, [this, other, name] {
+        if (MeasuredHeightDlg(m_manager, m_lines, other, {name}).DoModal() == Ok)
+            EndDialog(Ok);
+    });
 }
 
 std::optional<double> MeasuredHeightDlg::changedHeight() const
@@ -223,11 +220,11 @@ void MeasuredHeightDlg::showAction()
 bool MeasuredHeightDlg::isConfirmed(RecordChange change, bool &endsSetup)
 {
     const auto positions = m_bench.project.recordedPositions();
-    const auto again = followAdjustments(m_bench.project.rawFile(), change, positions.get());
+    const FollowedResults followed = followResults(m_bench.project.rawFile(), change, positions.get());
     const Consequences found = findConsequences(m_bench.project.rawFile(), change, positions.get());
     endsSetup = found.standsOnThese;
-    QStringList follows
-        = tellConsequences(m_bench, found, pairsOutOfReach(m_lines, {change.after}, {RawEdit::InsertHeights}), again);
+    QStringList follows = tellConsequences(
+        m_bench, found, pairsOutOfReach(m_lines, {change.after}, {RawEdit::InsertHeights}), followed);
     if (const QString files = tellSavedSurfaces(m_bench); !files.isEmpty())
         follows << files;
     // Fewer are others, such as a free station that moves in place of what was measured from it.

@@ -33,6 +33,7 @@ private:
     void describe(const QStringList &points);
     void offerReach();
     void offerSetup(qsizetype line);
+    void offerOther(const HeightCorrection &other);
     qsizetype countCorrected() const;
     void showAction();
     std::optional<double> changedHeight() const;

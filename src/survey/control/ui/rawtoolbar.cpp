@@ -349,10 +349,10 @@ QString CRawToolbar::askChange(const QStringList &before, RawEdit &edit) const
     if (const auto repeats = std::inner_product(
             before.begin(), before.end(), after.lines.begin(), 0, std::plus(), std::not_equal_to<QString>()))
         question += u' ' + CLoadStr(text::RawRepeatsToo).arg(repeats);
-    std::vector<AdjustedAgain> again;
-    const Consequences found = consequencesOf(m_bench.project.rawFile(), before, after, edit, &again);
+    FollowedResults followed;
+    const Consequences found = consequencesOf(m_bench.project.rawFile(), before, after, edit, &followed);
     edit.endsSetup = found.standsOnThese;
-    for (const QString &part : tellConsequences(m_bench, found, pairsOutOfReach(before, after, edit), again))
+    for (const QString &part : tellConsequences(m_bench, found, pairsOutOfReach(before, after, edit), followed))
         question += "\n\n" + part;
     if (const QString files = edit.changesPoints() ? tellSavedSurfaces(m_bench) : QString(); !files.isEmpty())
         question += "\n\n" + files;

@@ -4,14 +4,18 @@
 #include "job/points/pointreport.h"
 #include "survey/control/ui/stackedpage.h"
 #include "text_control.h"
+#include "totalstation/ui/targets/targetheightpage.h"
+#include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/lists/gridview.h"
+#include "units/shownunits.h"
 #include "units/surveyutility.h"
 
 #include <QScopedValueRollback>
 
 namespace {
 
+constexpr int prismHeight = CXGDialog::Extra + 1;
 const QString gon = QStringLiteral("gon");
 
 /// The unit stands once in the heading: the numbers need the room.
@@ -30,6 +34,7 @@ CResectionDlg::CResectionDlg(CResection &resection, const ReductionRules &rules,
           heading(text::ResectionColumnAngle, angleUnit(rules.units)),
           heading(text::ResectionColumnDistance, shownLength(0, rules.units).unit),
           heading(text::ResectionColumnHeight, shownLength(0, rules.units).unit)}),
+      m_list(new GridView(&m_rows)),
       m_status(new CStaticEx),
       m_remark(new CStaticEx)
 {
@@ -37,18 +42,22 @@ CResectionDlg::CResectionDlg(CResection &resection, const ReductionRules &rules,
     SetHelpPage(QStringLiteral("measurement-mode-reference-point.htm"));
     SetHeaderStyle(CancelOnly);
     SetCancelButton(CLoadStr(text::ControlDone));
+    m_height = addButton(CLoadStr(text::ResectionPrism), QStringLiteral("prism"), prismHeight);
     for (CStaticEx *line : {m_status, m_remark}) {
         line->setTextFormat(Qt::PlainText);
         line->setWordWrap(true);
     }
     for (int row = 0; row < resection.GetCount(); ++row)
         m_rows.addRow({{}, {}, {}, {}, {}, {}, {}});
-    auto *list = new GridView(&m_rows);
-    list->setTwoLines({Point}, {AngleResidual, DistanceResidual, HeightResidual}, {Reference, Position, Elevation});
+    m_list->setTwoLines({Point}, {AngleResidual, DistanceResidual, HeightResidual}, {Reference, Position, Elevation});
     auto *legend = new CStaticEx(CLoadStr(text::ResectionTicks));
     legend->setWordWrap(true);
-    setContent(stackedPage({m_status, m_remark, legend}, list));
+    setContent(stackedPage({m_status, m_remark, legend}, m_list));
     FillGrid();
+    connect(m_list, &GridView::rowSelected, this, &CResectionDlg::showHeight);
+    const auto misfit = std::ranges::find_if(
+        resection.observations, [&](const ResectionObs &sight) { return resection.misfitOf(sight, m_wrong); });
+    m_list->selectRow(misfit == resection.observations.end() ? 0 : int(misfit - resection.observations.begin()));
     connect(&m_rows, &RowModel::dataChanged, this, &CResectionDlg::OnGridClick);
 }
 
@@ -59,6 +68,7 @@ void CResectionDlg::FillGrid()
     m_status->setText(
         CLoadStr(isSolved ? text::ResectionSolved : text::ResectionUnsolved) + u' ' + m_resection.message);
     const SightsFit fit = isSolved ? m_fit() : SightsFit();
+    m_wrong = fit.misfits;
     m_status->SetTextColor(!isSolved ? Tone::Bad : fit.isGood ? Tone::Good : Tone::Text);
     m_remark->setText(fit.remark);
     m_remark->SetTextColor(fit.isGood ? Tone::Text : Tone::Bad);
@@ -79,6 +89,36 @@ void CResectionDlg::FillGrid()
         m_rows.setText(row, DistanceResidual, shownLength(observation.distanceResidual, m_rules.units).number);
         m_rows.setText(row++, HeightResidual, shownLength(observation.heightResidual, m_rules.units).number);
     }
+}
+
+/// By angles alone no height counts.
+ResectionObs *CResectionDlg::chosen()
+{
+    const int row = m_list->selectedRow();
+    ResectionObs *sight = row < 0 ? nullptr : &m_resection.observations[std::size_t(row)];
+    return sight && isDefined(sight->shot.slope) ? sight : nullptr;
+}
+
+void CResectionDlg::showHeight()
+{
+    const ResectionObs *sight = chosen();
+    m_height->setText(sight ? CLoadStr(text::ResectionPrismAt)
+                                  .arg(withSpacedUnits(m_rules.units.FormatDistance(sight->shot.targetHeight)))
+                            : CLoadStr(text::ResectionPrism));
+    m_height->setEnabled(sight);
+}
+
+void CResectionDlg::OnCommand(int command)
+{
+    ResectionObs *sight = command == prismHeight ? chosen() : nullptr;
+    if (!sight)
+        return;
+    TargetHeightPage page(m_rules.units, m_resection.nameOf(*sight), sight->shot.targetHeight);
+    if (page.DoModal() != Ok)
+        return;
+    sight->shot.targetHeight = page.height();
+    FillGrid();
+    showHeight();
 }
 
 void CResectionDlg::OnGridClick(const QModelIndex &cell)

@@ -1,0 +1,151 @@
+#include "job/tests/jobfixture.h"
+#include "survey/control/editreach.h"
+#include "survey/control/heightcorrection.h"
+#include "survey/control/storedresults.h"
+
+#include <QRegularExpression>
+
+namespace {
+
+const CSurveyUtility metres;
+
+/// Three known points 100 m north, east and south of the free station F, which lies at E 1000, N 1000 and 100 high, and
+/// a point H that was measured from it.
+QStringList jobWith(const QString &station, const QString &prismSouth = "HR1.500", const QString &south = "EL100.0000")
+{
+    const QString used = "--Used for the position, used for the elevation", known = "SP,PN%1,N %2,E %3,%4,--";
+    const QStringList points{known.arg("A", "1100.0000", "1000.0000", "EL100.0000"),
+        known.arg("B", "1000.0000", "1100.0000", "EL100.0000"), known.arg("C", "900.0000", "1000.0000", south)};
+    return QStringList{"MO,AD0,UN1,SF1.000000,EC0,EO0.0,AU0"} + points
+        + QStringList{"--Resection", "--QM:Keep,PNA", points[0], "--QM:Keep,PNB", points[1], "--QM:Keep,PNC", points[2],
+            used, "LS,HI1.500,HR1.500", "RS,PNA,CR0.00000,ZE90.00000,SD100.0000", used,
+            "RS,PNB,CR90.00000,ZE90.00000,SD100.0000", used, "LS,HI1.500," + prismSouth,
+            "RS,PNC,CR180.00000,ZE90.00000,SD100.0000", "--Precision of the resection: N 0.000m, E 0.000m",
+            "SP,PNF," + station + ",--", "--QM:Measured,PNF", "LS,HI1.500,HR1.500", "OC,OPF," + station + ",--",
+            "BK,OPF,BPA,BS0.00000,BC0.00000", "BR,OPF,BPA,AR0.00000,ZE90.00000,SD100.0000",
+            "SS,OPF,FPH,AR90.00000,ZE90.00000,SD50.0000,--"};
+}
+
+struct CorrectedJob : Job {
+    explicit CorrectedJob(const QStringList &lines)
+    {
+        state.scale.dcalc_applyScaleFactor(true);
+        EXPECT_FALSE(raw.BackupFile(lines));
+    }
+    QStringList lines() const
+    {
+        QStringList lines;
+        EXPECT_FALSE(readRawLines(raw, lines));
+        return lines;
+    }
+    qsizetype lineOf(const char *begin) const
+    {
+        return lines().indexOf(QRegularExpression(u'^' + QString(begin) + ".*"));
+    }
+    static std::string told(const Consequences &found, const FollowedResults &followed)
+    {
+        return (followed.heldStations + found.held + found.behind).join(' ').toStdString();
+    }
+    /// Returns what it would tell of stations that cannot be computed, and of all points that stay.
+    std::string edit(RawEdit::Kind kind, const char *record, const QString &text = {})
+    {
+        const RawEdit edit{kind, lineOf(record), text};
+        QStringList now = lines();
+        FollowedResults followed;
+        const Consequences found = consequencesOf(raw, now, withRepeats(now, edit), edit, &followed);
+        EXPECT_FALSE(applyRawEdit(raw, edit, now));
+        return told(found, followed);
+    }
+    std::string setPrism(const char *record, double height)
+    {
+        HeightCorrection correction = heightOfRecord(lines(), lineOf(record)).value();
+        correction.height = height;
+        RecordChange change = withRightHeight(lines(), correction, metres);
+        const FollowedResults followed = followResults(raw, change);
+        const Consequences found = findConsequences(raw, change, nullptr);
+        EXPECT_FALSE(applyHeightCorrection(raw, correction, metres));
+        return told(found, followed);
+    }
+    void expectPlace(const QString &name, const PntXYZ &place)
+    {
+        for (const ReplayedPoint &point : replay(ReplayMode::RecomputeAll).points) {
+            if (point.record.name == name)
+                EXPECT_TRUE(point.record.IsNear(place, 0.0003))
+                    << qPrintable(name) << ' ' << point.record.x << ' ' << point.record.y << ' ' << point.record.z;
+        }
+    }
+};
+
+} // namespace
+
+// The prism on C stood 0.2 m lower than typed, C itself 0.2 m higher than the others.
+TEST(FreeStation, FollowsACorrectedPrismHeightAndBack)
+{
+    CorrectedJob job(jobWith("N 1000.0000,E 1000.0000,EL100.0667", "HR1.500", "EL100.2000"));
+    for (const auto &[height, elevation] : {std::pair(1.3, 100.0), {1.5, 100.0667}, {1.3, 100.0}}) {
+        SCOPED_TRACE(height);
+        EXPECT_EQ(job.setPrism("RS,PNC", height), "");
+        job.expectPlace("F", {1000, 1000, elevation});
+        job.expectPlace("H", {1050, 1000, elevation});
+    }
+    EXPECT_TRUE(job.lines().contains("OC,OPF,N 1000.0000,E 1000.0000,EL100.0000,--"));
+}
+
+// The sight to the backsight is in the file twice, and the prism was the same.
+TEST(FreeStation, FollowsThePrismOnItsBacksight)
+{
+    QStringList lines = jobWith("N 1000.0000,E 1000.0000,EL100.0667");
+    lines.replaceInStrings("N 1100.0000,E 1000.0000,EL100.0000", "N 1100.0000,E 1000.0000,EL100.2000");
+    for (const char *record : {"RS,PNA", "BK,OPF"}) {
+        SCOPED_TRACE(record);
+        CorrectedJob job(lines);
+        EXPECT_EQ(job.setPrism(record, 1.3), "");
+        job.expectPlace("F", {1000, 1000, 100});
+    }
+    const auto sights = heightsOfStation(lines, lines.indexOf(QRegularExpression("^BK.*")));
+    ASSERT_EQ(sights.size(), 2u);
+    EXPECT_EQ(lines[sights.back().lines.front()].left(6), "RS,PNC");
+}
+
+TEST(FreeStation, FollowsItsKnownPointsAndSights)
+{
+    const QString high = "N 1000.0000,E 1000.0000,EL100.0667";
+    CorrectedJob corrected(jobWith(high, "HR1.500", "EL100.2000"));
+    EXPECT_EQ(corrected.edit(RawEdit::Replace, "SP,PNC", "SP,PNC,N 900.0000,E 1000.0000,EL100.0000,--"), "");
+    corrected.expectPlace("F", {1000, 1000, 100});
+    corrected.expectPlace("H", {1050, 1000, 100});
+
+    CorrectedJob without(jobWith(high, "HR1.500", "EL100.2000"));
+    EXPECT_EQ(without.edit(RawEdit::TakeOut, "RS,PNC"), "");
+    without.expectPlace("H", {1050, 1000, 100});
+    EXPECT_EQ(without.edit(RawEdit::TakeOut, "RS,PNB"), "F F H") << "one sight gives no station";
+}
+
+// The wrong stations are from a least squares solution by another program.
+TEST(FreeStation, FollowsTheScaleFactorAndAnglesAlone)
+{
+    QStringList scaled = jobWith("N 1000.0023,E 999.9933,EL100.0000");
+    scaled.replaceInStrings("N 1100.0000", "N 1099.9600").replaceInStrings("E 1100.0000", "E 1099.9600");
+    scaled.replaceInStrings("N 900.0000", "N 900.0400");
+    CorrectedJob job(scaled);
+    EXPECT_EQ(job.edit(RawEdit::Replace, "MO", "MO,AD0,UN1,SF0.999600,EC0,EO0.0,AU0"), "");
+    job.expectPlace("F", {1000, 1000, 100});
+
+    QStringList angles = jobWith("N 1000.0608,E 1000.0102,EL-99999999.0000");
+    angles.replaceInStrings("N 1000.0000,E 1100.0000", "N 1000.1000,E 1100.0000");
+    angles.replaceInStrings(QRegularExpression("^(RS.*),ZE.*"), "\\1");
+    const qsizetype last = angles.indexOf(QRegularExpression("^RS,PNC.*"));
+    angles.insert(last + 1, "RS,PND,CR315.00000");
+    angles.insert(angles.indexOf("--Resection") + 1, "SP,PND,N 1070.0000,E 930.0000,EL100.0000,--");
+    CorrectedJob byAngles(angles);
+    EXPECT_EQ(byAngles.edit(RawEdit::Replace, "SP,PNB", "SP,PNB,N 1000.0000,E 1100.0000,EL100.0000,--"), "");
+    byAngles.expectPlace("F", {1000, 1000});
+}
+
+// Nobody knows where he had it from.
+TEST(FreeStation, StaysWhereTheSurveyorHasPutIt)
+{
+    CorrectedJob job(jobWith("N 1000.0000,E 1000.0000,EL99.0000", "HR1.500", "EL100.2000"));
+    EXPECT_EQ(job.setPrism("RS,PNC", 1.3), "F F H");
+    job.expectPlace("F", {1000, 1000, 99});
+}
