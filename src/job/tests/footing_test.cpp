@@ -474,11 +474,15 @@ TEST(Footing, AMovedPointTellsWhatHasToBeMeasuredAgainWhateverIsCorrectedInTheRe
         "A correction in the raw data file takes the others along.");
     shootFromFreeStation(job);
     EXPECT_EQ(textOfMove(job),
-        "2, corner, 3, invert, mean, F, 4. Measure or compute again: mean, F. "
-        "A correction in the raw data file takes along: 2, corner, 3, invert.");
+        "2, corner, 3, invert, mean, F, 4. Measure or compute again: mean. "
+        "A correction in the raw data file takes the others along.");
     begin(other);
-    shootFromFreeStation(other);
-    EXPECT_EQ(textOfMove(other), "F, 4. Measure or compute again: F. You are then told what becomes of the others.");
+    writeComputedNote(other.raw, {"mean", {"1"}});
+    const Pnt mean = makePoint("mean", 1020, 2000, 100);
+    other.raw.WriteStorePoint(mean);
+    shoot(other, mean, "4");
+    EXPECT_EQ(
+        textOfMove(other), "mean, 4. Measure or compute again: mean. You are then told what becomes of the others.");
 }
 
 // Its new elevation turns no shot. Moved in plan it would, as if it had never been lifted.

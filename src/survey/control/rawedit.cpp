@@ -260,6 +260,6 @@ CSurveyUtility unitsAt(const QStringList &lines, qsizetype line)
 bool isEditableRecord(const QString &record)
 {
     constexpr const char *kinds[] = {"MO", "SP", "OC", "GS", "AP", "BK", "BR", "LS", "HA", "VA", "CT", "RP", "SS", "OB",
-        "SK", "TR", "EP", "BP", "AH", "CS", "DP"};
+        "SK", "TR", "EP", "BP", "AH", "CS", "DP", "RS"};
     return std::ranges::any_of(kinds, [&](const char *kind) { return record.startsWith(QLatin1String(kind)); });
 }
