@@ -114,8 +114,6 @@ Traverse PointsThen::traverse(const Recorded &recorded) const
     return {pointsOf(traverseTo(end, sights), sights, *this), closing, m_points.value(end).isAdjusted};
 }
 
-double numberIn(const QString &line, int field) { return fromStored(fieldOf(line, field).toDouble()); }
-
 /// Whether the file has the points as they were adjusted from this traverse.
 bool isAsRecorded(const std::vector<Pnt> &adjusted, const QStringList &lines, const std::vector<qsizetype> &points)
 {

@@ -3,9 +3,9 @@
 #include "foundation/text.h"
 #include "job/raw/rawfile.h"
 #include "job/raw/rawreplay.h"
-#include "survey/control/editrepeats.h"
 #include "survey/control/lastingnames.h"
 #include "survey/control/rawedit.h"
+#include "survey/control/recordedsight.h"
 #include "survey/control/recordline.h"
 #include "survey/control/resection.h"
 #include "survey/control/toldplaces.h"
@@ -15,15 +15,6 @@ namespace {
 
 constexpr int northField = 2, eastField = 3, elevationField = 4; // of SP
 constexpr int circleField = 2, zenithField = 3, distanceField = 4; // of RS
-constexpr int instrumentField = 1, targetField = 2; // of LS
-constexpr int scaleField = 3, curvatureField = 4; // of MO
-
-double numberIn(const QString &line, int field)
-{
-    bool isNumber = false;
-    const double number = fieldOf(line, field).toDouble(&isNumber);
-    return isNumber ? fromStored(number) : undefined;
-}
 
 Pnt placeIn(const QString &line)
 {
@@ -79,7 +70,6 @@ public:
     std::optional<CResection> resection(const FreeStation &station, const std::vector<Pnt> &known) const;
 
 private:
-    QString heightsAt(qsizetype line) const;
     ResectionObs sightAt(qsizetype line, const CSurveyUtility &units) const;
 
     const QStringList &m_lines;
@@ -103,26 +93,12 @@ std::vector<Pnt> FreeStations::Records::known(const FreeStation &station) const
     return known;
 }
 
-QString FreeStations::Records::heightsAt(qsizetype line) const
-{
-    for (auto inserted = m_inserted.rbegin();; --line) {
-        while (inserted != m_inserted.rend() && inserted->first > line)
-            ++inserted;
-        if (inserted != m_inserted.rend() && inserted->first == line && isRecord(inserted->second, "LS"))
-            return inserted->second;
-        if (line == 0)
-            return {};
-        if (isRecord(m_lines[line - 1], "LS"))
-            return m_lines[line - 1];
-    }
-}
-
 ResectionObs FreeStations::Records::sightAt(qsizetype line, const CSurveyUtility &units) const
 {
     const QString &record = m_lines[line];
     const auto angle = [&](int field) { return recordedAngle(numberIn(record, field), units); };
-    ResectionObs sight{
-        .shot = {.horizontal = angle(circleField), .targetHeight = numberIn(heightsAt(line), targetField)}};
+    ResectionObs sight{.shot = {.horizontal = angle(circleField),
+                           .targetHeight = numberIn(heightsAt(m_lines, m_inserted, line), targetField)}};
     if (isDefined(numberIn(record, distanceField))) {
         sight.shot.zenith = angle(zenithField);
         sight.shot.slope = numberIn(record, distanceField);
@@ -143,8 +119,7 @@ ResectionObs FreeStations::Records::sightAt(qsizetype line, const CSurveyUtility
 std::optional<CResection> FreeStations::Records::resection(
     const FreeStation &station, const std::vector<Pnt> &known) const
 {
-    const CSurveyUtility units = unitsAt(m_lines, station.given);
-    const QString modes = recordAbove(m_lines, station.given, QLatin1String("MO"));
+    const RecordedRules rules(m_lines, station.given);
     CResection resection;
     for (const qsizetype line : station.sights) {
         if (!isRecord(m_lines[line], "RS"))
@@ -152,24 +127,12 @@ std::optional<CResection> FreeStations::Records::resection(
         const auto point = std::ranges::find(known, fieldOf(m_lines[line], 1).trimmed(), &Pnt::name);
         if (point == known.end())
             return std::nullopt;
-        resection.observations.push_back(sightAt(line, units));
+        resection.observations.push_back(sightAt(line, rules.units));
         resection.observations.back().point = *point;
-        resection.instrumentHeight = numberIn(heightsAt(line), instrumentField);
+        resection.instrumentHeight = numberIn(heightsAt(m_lines, m_inserted, line), instrumentField);
     }
-    const double scale = numberIn(modes, scaleField);
-    const bool isSolved = resection.Compute(
-        {.units = units, .scale = scale > 0 ? scale : 1, .curvature = fieldOf(modes, curvatureField).toInt() == 1});
+    const bool isSolved = resection.Compute(rules.reduction());
     return isSolved ? std::optional(resection) : std::nullopt;
-}
-
-static void moveStation(QStringList &lines, qsizetype given, const PntXYZ &before, const PntXYZ &now)
-{
-    const LastingNames names(lines);
-    QString record = names.lines()[given];
-    followPlace(record, before, now);
-    QStringList moved = withStationsMoved(names.lines(), given, record);
-    moved[given] = record;
-    lines = names.asWritten(moved);
 }
 
 /// The comment that tells it.

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "foundation/undefined.h"
+
 #include <QString>
 
 #include <algorithm>
@@ -22,3 +24,11 @@ inline bool isRemark(const QString &line) { return line.startsWith(u"--") || isR
 
 /// What the field holds behind its two letters.
 inline QString fieldOf(const QString &line, int field) { return line.section(u',', field, field).mid(2); }
+
+/// Undefined where there is none.
+inline double numberIn(const QString &line, int field)
+{
+    bool isNumber = false;
+    const double number = fieldOf(line, field).toDouble(&isNumber);
+    return isNumber ? fromStored(number) : undefined;
+}

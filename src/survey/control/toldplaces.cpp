@@ -3,6 +3,8 @@
 #include "foundation/undefined.h"
 #include "job/raw/rawfile.h"
 #include "job/raw/rawreplay.h"
+#include "survey/control/editrepeats.h"
+#include "survey/control/lastingnames.h"
 #include "survey/control/recordline.h"
 
 #include <QSet>
@@ -12,13 +14,6 @@
 namespace {
 
 constexpr int northField = 2, eastField = 3, elevationField = 4; // of coordinates
-
-double numberIn(const QString &line, int field)
-{
-    bool isNumber = false;
-    const double number = fieldOf(line, field).toDouble(&isNumber);
-    return isNumber ? fromStored(number) : undefined;
-}
 
 void setNumber(QString &line, int field, double number)
 {
@@ -104,4 +99,14 @@ void followToldPlaces(const CTDSRaw &raw, RecordChange &change, PositionConverte
             continue;
         followPlace(lines[line - 1], *was, place);
     }
+}
+
+void moveStation(QStringList &lines, qsizetype given, const PntXYZ &before, const PntXYZ &now)
+{
+    const LastingNames names(lines);
+    QString record = names.lines()[given];
+    followPlace(record, before, now);
+    QStringList moved = withStationsMoved(names.lines(), given, record);
+    moved[given] = record;
+    lines = names.asWritten(moved);
 }

@@ -16,3 +16,5 @@ void followPlace(QString &line, const PntXYZ &before, const PntXYZ &now);
 /// Where the records put the points whose coordinates are told again, by line as a replay counts it.
 QHash<qint64, PntXYZ> toldPlaces(const CTDSRaw &raw, const QStringList &lines,
     const decltype(RecordChange::inserted) &inserted, PositionConverter *positions, double share = 1);
+/// Moves the station that this line gives, and the set-ups that tell its coordinates again.
+void moveStation(QStringList &lines, qsizetype given, const PntXYZ &before, const PntXYZ &now);

@@ -68,11 +68,11 @@ struct CorrectedJob : Job {
     }
     void expectPlace(const QString &name, const PntXYZ &place)
     {
-        for (const ReplayedPoint &point : replay(ReplayMode::RecomputeAll).points) {
-            if (point.record.name == name)
-                EXPECT_TRUE(point.record.IsNear(place, 0.0003))
-                    << qPrintable(name) << ' ' << point.record.x << ' ' << point.record.y << ' ' << point.record.z;
-        }
+        const auto points = replay(ReplayMode::RecomputeAll).points;
+        const auto point = std::ranges::find(points, name, [](const ReplayedPoint &each) { return each.record.name; });
+        ASSERT_NE(point, points.end()) << qPrintable(name);
+        EXPECT_TRUE(point->record.IsNear(place, 0.0003))
+            << qPrintable(name) << ' ' << point->record.x << ' ' << point->record.y << ' ' << point->record.z;
     }
 };
 
@@ -148,4 +148,19 @@ TEST(FreeStation, StaysWhereTheSurveyorHasPutIt)
     CorrectedJob job(jobWith("N 1000.0000,E 1000.0000,EL99.0000", "HR1.500", "EL100.2000"));
     EXPECT_EQ(job.setPrism("RS,PNC", 1.3), "F F H");
     job.expectPlace("F", {1000, 1000, 99});
+}
+
+// The sight to it is the only one that gives the station its elevation.
+TEST(StationWithABenchmark, FollowsThePrismOnIt)
+{
+    CorrectedJob job({"SP,PNA,N 1000.0000,E 1000.0000,EL0.0000,--", "LS,HI1.500,HR1.500",
+        "OC,OPA,N 1000.0000,E 1000.0000,EL0.0000,--", "BK,OPA,BP0,BS0.00000,BC0.00000",
+        "SS,OPA,FPH,AR90.00000,ZE90.00000,SD50.0000,--", "RE,OPA,FE50.000,ZE90.00000,SD20.0000,--Remote elev",
+        "--QM:Benchmark,PNA", "AP,PNA,N 1000.0000,E 1000.0000,EL50.0000,--",
+        "SS,OPA,FPI,AR90.00000,ZE90.00000,SD50.0000,--"});
+    for (const double height : {1.3, 1.5}) {
+        EXPECT_EQ(job.setPrism("RE,OPA", height), "");
+        for (const char *point : {"H", "I"})
+            job.expectPlace(point, {1050, 1000, 48.5 + height});
+    }
 }
