@@ -7,6 +7,8 @@
 #include "setupfixture.h"
 #include "shell/livesettings.h"
 #include "shell/ui/subjects/projecttools.h"
+#include "survey/control/rawedit.h"
+#include "survey/control/storedresults.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/lists/gridview.h"
 #include "units/shownunits.h"
@@ -41,6 +43,21 @@ struct ControlInTheProgram : SetupInTheProgram {
         EXPECT_NEAR(point.x, corner.x + length(metres.x) * scale, 2 * length(sightNoise)) << qPrintable(name);
         EXPECT_NEAR(point.y, corner.y + length(metres.y) * scale, 2 * length(sightNoise)) << qPrintable(name);
         EXPECT_NEAR(point.z, corner.z + length(metres.z), 2 * length(sightNoise)) << qPrintable(name);
+    }
+    /// From the records alone, whatever units they are in: another prism height at its last sight moves it.
+    void expectStationFollows()
+    {
+        const CTDSRaw &raw = bench.project.rawFile();
+        RecordChange change;
+        ASSERT_FALSE(readRawLines(raw, change.before));
+        const qsizetype sight = change.before.lastIndexOf(QRegularExpression("^RS,.*,SD.*"));
+        ASSERT_GE(sight, 0);
+        change.after = change.before;
+        change.inserted.emplace_back(sight, "LS,HI1.500,HR9.000");
+        const FollowedResults followed = followResults(raw, change);
+        EXPECT_EQ(followed.heldStations, QStringList());
+        EXPECT_EQ(change.adjusted.size(), 1u);
+        EXPECT_NE(change.after, change.before);
     }
     void selectRecord(const char *start)
     {
@@ -133,6 +150,7 @@ TEST_F(ControlInTheProgram, AResectionFindsTheStationAndOrients)
         EXPECT_THAT(records(), HasSubstr("RS,PN3,CR"));
         EXPECT_THAT(readCogoHistory(bench.project.place()).toStdString(), HasSubstr("Station point: 50\n"));
         expectForGood({{"50", {1000, 2000, 100}}, {"51", standardShot}, {"3", east}});
+        expectStationFollows();
         EXPECT_EQ(bench.points.pointRecord("3")->code, "NAIL, old");
     }
 }
@@ -282,6 +300,7 @@ TEST_F(ControlInTheProgram, AFreeStationTakesTheScaleFactorOfItsPlace)
     hand.tap("Store").at("Backsight summary").tap("Accept");
     ASSERT_TRUE(run());
     expectForGood({{"50", {1000, 2000, 100.5}}}, 0.001);
+    expectStationFollows();
 }
 
 TEST_F(ControlInTheProgram, PointsMayBeRenamedWhileTheyAreSighted)
@@ -312,6 +331,7 @@ TEST_F(ControlInTheProgram, PointsMayBeRenamedWhileTheyAreSighted)
     storeStandardShot("61");
     ASSERT_TRUE(run());
     expectForGood({{"S50", {1000, 2000, 100}}, {"60", standardShot}, {"61", standardShot}});
+    expectStationFollows();
 }
 
 TEST_F(ControlInTheProgram, AMotorisedInstrumentTurnsThroughTheSets)
@@ -770,6 +790,7 @@ TEST_F(ControlInTheProgram, ATypedResectionLeavesOutWhatIsUnticked)
     ASSERT_TRUE(run());
     EXPECT_THAT(records(), testing::AllOf(HasSubstr("BK,OP50,BP6"), testing::Not(HasSubstr("RS,PN3"))));
     expectForGood({{"50", {1000, 2000, 100}}, {"51", standardShot}}, 0.0005);
+    expectStationFollows();
 }
 
 TEST_F(ControlInTheProgram, SetsAskAboutTheirToleranceAndLeaveOutWhatIsUnticked)
