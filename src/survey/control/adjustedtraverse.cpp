@@ -241,6 +241,8 @@ std::optional<Failure> takeOutAdjustments(CTDSRaw &raw, const QStringList &trave
     return raw.BackupFile(lines);
 }
 
+bool isAdjustment(const QString &line) { return line.startsWith(noteBegin); }
+
 std::optional<AdjustedAgain> followAdjustment(
     const CTDSRaw &raw, RecordChange &change, qsizetype line, PositionConverter *positions)
 {

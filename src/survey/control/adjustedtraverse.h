@@ -40,6 +40,8 @@ struct AdjustedAgain {
     double before = undefined, now = undefined; ///< its misclosures
 };
 
+/// Whether the line tells of an adjustment, which can be computed again.
+bool isAdjustment(const QString &line);
 /// Computes the adjustment that is noted in this line again, for followResults(). Nothing when it stays as it is.
 std::optional<AdjustedAgain> followAdjustment(
     const CTDSRaw &raw, RecordChange &change, qsizetype line, PositionConverter *positions);

@@ -158,20 +158,38 @@ FreeStations::~FreeStations() = default;
 
 void FreeStations::readAgain() { m_now.reset(); }
 
-QString FreeStations::follow(qsizetype line)
+// One may rest on another, through points that were measured from there. A job has hundreds of them, so all are
+// computed before the records are read again.
+QStringList FreeStations::followUpTo(qsizetype line)
 {
-    if (m_stations.empty() || m_stations.back().given != line)
-        return {};
-    const FreeStation station = std::move(m_stations.back());
-    m_stations.pop_back();
-    if (m_change.after[line] != m_change.before[line] || compute(station))
-        return {};
-    const LastingNames names(m_change.before);
-    return names.now(fieldOf(names.lines()[line], 1).trimmed());
+    std::vector<FreeStation> stations;
+    for (; !m_stations.empty() && m_stations.back().given <= line; m_stations.pop_back()) {
+        const qsizetype given = m_stations.back().given;
+        if (m_change.after[given] == m_change.before[given])
+            stations.push_back(std::move(m_stations.back()));
+    }
+    std::vector<qsizetype> held;
+    bool hasMoved = true;
+    for (std::size_t round = 0; hasMoved && round <= stations.size(); ++round) {
+        hasMoved = false;
+        held.clear();
+        for (FreeStation &station : stations) {
+            const Outcome outcome = compute(station);
+            hasMoved = hasMoved || outcome == Moves;
+            if (outcome == Held)
+                held.push_back(station.given);
+        }
+        if (hasMoved)
+            readAgain();
+    }
+    QStringList names;
+    const LastingNames lasting(held.empty() ? QStringList() : m_change.before);
+    for (const qsizetype station : held)
+        names << lasting.now(fieldOf(lasting.lines()[station], 1).trimmed());
+    return names;
 }
 
-/// False when it stays though it should not.
-bool FreeStations::compute(const FreeStation &station)
+FreeStations::Outcome FreeStations::compute(FreeStation &station)
 {
     constexpr double rounding = 0.01; // of angles alone, too
     if (!m_before)
@@ -182,17 +200,18 @@ bool FreeStations::compute(const FreeStation &station)
     const auto found = m_before->resection(station, m_before->writtenKnown(station)),
                was = m_before->resection(station, m_before->known(station)),
                is = m_now->resection(station, m_now->known(station));
-    const bool isSame = !was || (is && is->GetStationPoint().IsNear(was->GetStationPoint(), recordedPrecision));
-    if (!found || !is || !found->GetStationPoint().IsNear(placeIn(lines[station.given]), rounding))
-        return isSame;
+    const std::optional<PntXYZ> last = station.place || !was ? station.place : was->GetStationPoint();
+    const bool isSame = !last || (is && is->GetStationPoint().IsNear(*last, recordedPrecision));
+    if (!found || !is || !found->GetStationPoint().IsNear(placeIn(m_change.before[station.given]), rounding))
+        return isSame ? Stays : Held;
     m_change.adjusted.insert(station.given);
     if (isSame)
-        return true;
+        return Stays;
     const std::vector<Pnt> written = m_now->writtenKnown(station), known = m_now->known(station);
     for (std::size_t i = 0; i < known.size(); ++i)
         followPlace(lines[station.known[i]], written[i], known[i]);
     followPrecision(lines, station, *is);
-    moveStation(lines, station.given, found->GetStationPoint(), is->GetStationPoint());
-    readAgain();
-    return true;
+    moveStation(lines, station.given, station.place.value_or(found->GetStationPoint()), is->GetStationPoint());
+    station.place = is->GetStationPoint();
+    return Moves;
 }

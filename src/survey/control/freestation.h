@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/geometry/cogorecords.h"
 #include "job/raw/consequences.h"
 
 #include <memory>
@@ -9,6 +10,7 @@ struct FreeStation {
     std::vector<qsizetype> known = {}; ///< points, as they lay then
     std::vector<qsizetype> sights = {};
     qsizetype given = 0;
+    std::optional<PntXYZ> place = {}; ///< where it was computed to be last
 };
 
 /// Those of a raw data file, computed again from their sights for followResults().
@@ -18,15 +20,16 @@ public:
     FreeStations(const CTDSRaw &raw, RecordChange &change, PositionConverter *positions);
     ~FreeStations();
 
-    /// The station that this line gives, if any. Lines are asked for in their order. Returns its name when it should be
-    /// elsewhere now and cannot be computed.
-    QString follow(qsizetype line);
+    /// All up to this line that are still to come. Returns the names of those that should be elsewhere now and cannot
+    /// be computed.
+    QStringList followUpTo(qsizetype line);
     /// Other points have moved since the last one.
     void readAgain();
 
 private:
     class Records;
-    bool compute(const FreeStation &station);
+    enum Outcome { Stays, Moves, Held };
+    Outcome compute(FreeStation &station);
 
     const CTDSRaw &m_raw;
     RecordChange &m_change;

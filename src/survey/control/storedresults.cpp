@@ -45,14 +45,16 @@ FollowedResults followResults(const CTDSRaw &raw, RecordChange &change, Position
     FollowedResults followed;
     FreeStations stations(raw, change, positions);
     for (qsizetype line = 0; line < change.after.size(); ++line) {
-        if (const QString held = stations.follow(line); !held.isEmpty())
-            followed.heldStations << held;
         if (followBenchmark(change, line))
             stations.readAgain();
+        if (!isAdjustment(change.after[line]))
+            continue;
+        followed.heldStations << stations.followUpTo(line);
         if (auto traverse = followAdjustment(raw, change, line, positions)) {
             followed.traverses.push_back(*traverse);
             stations.readAgain();
         }
     }
+    followed.heldStations << stations.followUpTo(change.after.size());
     return followed;
 }

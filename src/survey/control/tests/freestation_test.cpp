@@ -142,6 +142,26 @@ TEST(FreeStation, FollowsTheScaleFactorAndAnglesAlone)
     byAngles.expectPlace("F", {1000, 1000});
 }
 
+TEST(FreeStation, FollowsTheOneBeforeIt)
+{
+    const QString used = "--Used for the position, used for the elevation";
+    QStringList lines = jobWith("N 1000.0000,E 1000.0000,EL100.0667", "HR1.500", "EL100.2000");
+    lines << "SS,OPF,FPI,AR0.00000,ZE90.00000,SD50.0000,--"
+          << "SS,OPF,FPJ,AR270.00000,ZE90.00000,SD50.0000,--";
+    for (const char *known : {"H,N 1000.0000,E 1050.0000", "I,N 1050.0000,E 1000.0000", "J,N 1000.0000,E 950.0000"})
+        lines << "--QM:Keep,PN" + QString(known).left(1) << "SP,PN" + QString(known) + ",EL100.0667,--";
+    for (const char *sight : {"H,CR90.00000", "I,CR0.00000", "J,CR270.00000"})
+        lines << used << "RS,PN" + QString(sight) + ",ZE90.00000,SD50.0000";
+    lines << "SP,PNG,N 1000.0000,E 1000.0000,EL100.0667,--"
+          << "OC,OPG,N 1000.0000,E 1000.0000,EL100.0667,--"
+          << "BK,OPG,BPI,BS0.00000,BC0.00000"
+          << "SS,OPG,FPK,AR45.00000,ZE90.00000,SD10.0000,--";
+    CorrectedJob job(lines);
+    EXPECT_EQ(job.setPrism("RS,PNC", 1.3), "");
+    job.expectPlace("G", {1000, 1000, 100});
+    job.expectPlace("K", {1007.0711, 1007.0711, 100});
+}
+
 // Nobody knows where he had it from.
 TEST(FreeStation, StaysWhereTheSurveyorHasPutIt)
 {
