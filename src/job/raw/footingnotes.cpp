@@ -328,7 +328,12 @@ std::vector<ComputedNote> FootingNotes::bases() const
         if (const Value plan = planOf(point); plan != 0 && backsights.emplace(plan, name).second)
             all.push_back(plan);
     }
-    const auto nearest = m_footing.nearestBases(all);
+    Footing footing = m_footing;
+    for (const auto &[point, plan] : m_plans) {
+        if (!points.contains(point) && backsights.contains(plan)) // it was lifted since, and lies where it lay
+            footing.add(point, plan);
+    }
+    const auto nearest = footing.nearestBases(all);
     std::vector<ComputedNote> notes;
     for (const auto &[point, bases] : nearest) {
         const auto name = points.find(point);

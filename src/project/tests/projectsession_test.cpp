@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "job/jobstate.h"
+#include "job/raw/consequences.h"
 #include "job/raw/rawreplay.h"
 #include "job/reduction.h"
 #include "kit/geodesy/dictionary.h"
@@ -9,6 +10,8 @@
 #include "project/projectlist.h"
 #include "text_app.h"
 #include "text_coordsys.h"
+
+#include <QRegularExpression>
 
 namespace {
 
@@ -414,6 +417,49 @@ TEST_F(Session, ANewRawDataFileGoesOnWhereTheLastOneEnded)
         add(name); // the first one began without any point
     }
     EXPECT_TRUE(surveyor.told.isEmpty()) << qPrintable(surveyor.told.join('\n'));
+}
+
+// It was computed from the place in plan that the point still has, and from the elevation that it had then.
+TEST_F(Session, ANewRawDataFileKnowsWhatWasComputedBeforeAnElevationWasTyped)
+{
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    add("2", 100, 100);
+    const auto compute = [this](const char *name, const char *from, double north) {
+        ASSERT_FALSE(project.points().AddOrReplacePoint({.record = namedPoint(name, 100, north, 3),
+            .origin = PointOrigin::computed({from}, PointOrigin::OfOther)}));
+    };
+    compute("3", "2", 200);
+    compute("4", "3", 300);
+    const Pnt lifted = namedPoint("3", 100, 200, 8);
+    RawRecords records = project.rawFile().records();
+    records.WriteAddPoint(lifted);
+    ASSERT_FALSE(project.points().AddOrReplacePoint(
+        {.record = lifted, .origin = PointOrigin::asBefore(), .replace = true}, records));
+    compute("5", "3", 400);
+    for (const char *name : {"second.raw", "third.raw"}) {
+        SCOPED_TRACE(name);
+        surveyor.review = [&](ProjectFiles &files) {
+            files.rawFile = file(name);
+            files.startsNewRawFile = true;
+        };
+        ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
+        const QStringList lines = QString::fromUtf8(read(name)).split(u'\n', Qt::SkipEmptyParts);
+        const struct {
+            QString wrong, right;
+            QStringList left;
+        } rows[] = {
+            {"SP,PN3,N 200.0000", "SP,PN3,N 201.0000", {"4", "5"}},
+            {"SP,PN2,N 100.0000,E 100.0000,EL3.0000", "SP,PN2,N 100.0000,E 100.0000,EL4.0000", {"4"}},
+        };
+        for (const auto &[wrong, right, left] : rows) {
+            RecordChange change{.before = lines, .after = lines};
+            const qsizetype first = lines.indexOf(QRegularExpression(wrong + ".*"));
+            ASSERT_GE(first, 0) << qPrintable(wrong);
+            change.after[first].replace(wrong, right);
+            const Consequences found = findConsequences(project.rawFile(), change, nullptr);
+            EXPECT_EQ(found.held + found.behind, left) << qPrintable(right);
+        }
+    }
 }
 
 TEST_F(Session, ATraverseGoesOnInANewRawDataFile)
