@@ -164,17 +164,24 @@ TEST_F(SurfaceTools, AHeapOnSlopingGroundIsMeasuredAgainstTheGroundWithoutIt)
         .tap("New from the points")
         .at("Which points are ground?")
         .tap("Use");
-    const auto chooseSecond = [this] {
-        hand.at("Volume").tap("A second one from the points").at("Second surface").picture("volume-second");
-        hand.tap("Choose points").at("Which points are ground?").row("HEAP, Measured");
-    };
-    chooseSecond();
-    hand.tap("Cancel"); // nothing is left of it
-    chooseSecond();
-    hand.tap("Use").at("Volume").picture("volume-slope").tap("Compute");
+    hand.at("Volume")
+        .select("Compute to", "The ground without a heap")
+        .tap("Compute")
+        .see("Choose the code")
+        .tap("Continue");
+    hand.select("Code of the heap", "HEAP").picture("volume-slope").tap("Compute");
     read("Computed volume", "Net: 800.0 m³ cut").tap("Back").at("Volume").tap("Done").at({});
     ASSERT_TRUE(program.run());
-    EXPECT_EQ(surfacesOf(bench)->names().size(), 2);
+    Pnt lower = *bench.points.pointRecord("5");
+    lower.z = 54;
+    ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = lower, .origin = PointOrigin::asBefore(), .replace = true}));
+    hand.menu("Calculations", "Volume").at("Volume").tap("Compute"); // as it was asked last, with the corrected heap
+    read("Computed volume", "Net: 400.0 m³ cut").tap("Back").at("Volume").tap("Done").at({});
+    hand.then([&] { measure("6", onSite(30, 10, 53), "HEAP"); }); // no ground was measured behind it
+    hand.menu("Calculations", "Volume").at("Volume").tap("Compute");
+    read("Computed volume", "100.000 m² at the edge").tap("Back").at("Volume").tap("Done").at({});
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(surfacesOf(bench)->names().size(), 1);
 }
 
 TEST_F(SurfaceTools, KnownPointsAmidMeasuredOnesAreGroundOnlyWhenTheSurveyorSaysSo)

@@ -66,10 +66,7 @@ CSurfaceMgrDlg::CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces)
     m_new->setRole(CBtn::Tonal);
     m_new->setMinimumHeight(Theme::smallestTarget);
     connect(m_new, &CBtn::clicked, this, [this] {
-        if (m_surfaces.names().isEmpty())
-            makeSurfaceOfPoints(m_bench, m_surfaces);
-        else
-            makeSecondSurface(m_bench, m_surfaces);
+        makeSurfaceOfPoints(m_bench, m_surfaces);
         FillTree();
     });
     m_points = new CBtn({}, QStringLiteral("list-check"), content);
@@ -147,10 +144,8 @@ void CSurfaceMgrDlg::FillTree()
         }
     }
     m_rows.setRows(rows);
+    m_new->setVisible(m_surfaces.names().isEmpty());
     const SurfaceQM &ofPoints = *m_surfaces.sets().front().surfaces.front();
-    const bool hasNone = m_surfaces.names().isEmpty();
-    m_new->setVisible(hasNone || (m_surfaces.names().size() == 1 && ofPoints.isBuilt()));
-    m_new->setText(CLoadStr(hasNone ? text::SurfaceNewFromPoints : text::SurfaceSecondFromPoints));
     const auto [used, all] = countGround(m_bench.project, m_bench.coding);
     m_points->setText(CLoadStr(text::SurfaceMadeOfPoints).arg(ofPoints.name()).arg(used).arg(all));
     m_points->setEnabled(all > 0);

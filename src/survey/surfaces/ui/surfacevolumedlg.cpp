@@ -17,8 +17,6 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/resultpage.h"
 
-#include <QDir>
-#include <QFile>
 #include <QLabel>
 #include <QPointer>
 
@@ -52,18 +50,23 @@ CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces
     SetOkButton(CLoadStr(text::VolumeCompute), QStringLiteral("calculator"));
     SetCancelButton(CLoadStr(text::SurfaceDoneButton));
     const QStringList names = surfaces.names();
-    const bool hasSecond = names.size() > 1;
 
     m_top = form()->addCombo(CLoadStr(text::VolumeTopLabel));
     m_groundNote = form()->addNote({});
-    m_base = form()->addCombo(CLoadStr(text::VolumeBaseLabel),
-        {CLoadStr(text::VolumeBaseElevation), CLoadStr(text::VolumeBaseSurface)},
-        hasSecond && !m_question.second.isEmpty() ? ToSurface : ToElevation);
+    m_base = form()->addCombo(CLoadStr(text::VolumeBaseLabel));
+    m_base->AddItem(CLoadStr(text::VolumeBaseElevation), ToElevation);
+    if (names.size() > 1)
+        m_base->AddItem(CLoadStr(text::VolumeBaseSurface), ToSurface);
+    const QStringList codes = groundCodes();
+    if (codes.size() > 1)
+        m_base->AddItem(CLoadStr(text::VolumeBaseGround), ToGround);
+    m_base->SelectData(m_question.heapCode ? ToGround : m_question.second.isEmpty() ? ToElevation : ToSurface);
     m_second = form()->addCombo(CLoadStr(text::VolumeSecondLabel), {m_question.second});
+    m_heapCode = form()->addCombo(CLoadStr(text::VolumeHeapCode), codes, -1);
+    m_heapCode->setCurrentIndex(int(codes.indexOf(m_question.heapCode.value_or(QString()))));
     m_elevation = addField<DistanceField>(
         *form(), CLoadStr(text::VolumeElevationLabel), bench.units, int(CEditEx::FromCalculator));
     m_levelNote = form()->addNote(CLoadStr(text::VolumeLevelNote));
-    m_another = form()->addButtons({{CLoadStr(text::SurfaceSecondFromPoints), QStringLiteral("plus-lg")}}).first();
     m_isBounded = form()->addSwitch(CLoadStr(text::VolumeWithinBoundary), m_question.boundary.has_value());
     m_question.boundary = m_question.boundary.value_or(Path());
     m_define = form()->addButtons({{CLoadStr(text::VolumeDefineArea), QStringLiteral("pentagon")}}).first();
@@ -73,14 +76,25 @@ CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces
 
     CSurfaceMgrDlg::FillSurfaceCombo(*m_top, names, surfaces.selected());
     m_elevation->setValue(m_question.elevation);
-    FormField::of(m_base)->setEnabled(hasSecond);
+    FormField::of(m_base)->setEnabled(m_base->count() > 1);
     okButton()->setEnabled(!names.isEmpty());
-    for (const CComboEx *combo : {m_top, m_base, m_second})
+    for (const CComboEx *combo : {m_top, m_base, m_second, m_heapCode})
         connect(combo, &QComboBox::currentIndexChanged, this, &CSurfaceVolumeDlg::updateControls);
     connect(m_isBounded, &SwitchBtn::toggled, this, &CSurfaceVolumeDlg::updateControls);
     connect(m_define, &CBtn::clicked, this, &CSurfaceVolumeDlg::defineArea);
-    connect(m_another, &CBtn::clicked, this, &CSurfaceVolumeDlg::addSecond);
     updateControls();
+}
+
+CSurfaceVolumeDlg::Base CSurfaceVolumeDlg::base() const { return Base(m_base->GetSelectedData()); }
+
+QStringList CSurfaceVolumeDlg::groundCodes() const
+{
+    QStringList codes;
+    if (m_surfaces.sets().front().surfaces.front()->isBuilt())
+        for (const GroundGroup &group : groundGroups(m_bench.project, m_bench.coding))
+            if (group.used > 0 && !group.code.isEmpty() && !codes.contains(group.code))
+                codes << group.code;
+    return codes;
 }
 
 void CSurfaceVolumeDlg::updateControls()
@@ -92,10 +106,10 @@ void CSurfaceVolumeDlg::updateControls()
     m_groundNote->setText(
         (m_surfaces.heightRemarks(asked()) + (top ? top->groundRemarks() : QStringList())).join(u'\n'));
     form()->setShown(m_groundNote, !m_groundNote->text().isEmpty());
-    form()->setShown(m_second, m_base->currentIndex() == ToSurface);
-    form()->setShown(m_elevation, m_base->currentIndex() == ToElevation);
-    form()->setShown(m_levelNote, m_base->currentIndex() == ToElevation);
-    form()->setShown(m_another, others.isEmpty() && top && top->source() == SurfaceQM::PointDatabase);
+    form()->setShown(m_second, base() == ToSurface);
+    form()->setShown(m_heapCode, base() == ToGround);
+    form()->setShown(m_elevation, base() == ToElevation);
+    form()->setShown(m_levelNote, base() == ToElevation);
     m_define->setEnabled(m_isBounded->isChecked());
     m_boundaryNote->setText(boundaryText(*m_question.boundary));
     form()->setShown(m_boundaryNote, m_isBounded->isChecked());
@@ -112,30 +126,22 @@ void CSurfaceVolumeDlg::defineArea()
     });
 }
 
-void CSurfaceVolumeDlg::addSecond()
-{
-    const QString kept = makeSecondSurface(m_bench, m_surfaces);
-    if (kept.isEmpty())
-        return;
-    CSurfaceMgrDlg::FillSurfaceCombo(*m_top, m_surfaces.names(), kept);
-    FormField::of(m_base)->setEnabled(true);
-    m_base->setCurrentIndex(ToSurface);
-    updateControls();
-}
-
 VolumeQuestion CSurfaceVolumeDlg::asked() const
 {
     return {.top = m_top->currentText(),
-        .second = m_base->currentIndex() == ToSurface ? m_second->currentText() : QString(),
+        .second = base() == ToSurface ? m_second->currentText() : QString(),
         .elevation = m_question.elevation,
         .boundary = m_isBounded->isChecked() ? m_question.boundary : std::nullopt,
-        .usesInsideAlone = m_isInsideAlone->isChecked()};
+        .usesInsideAlone = m_isInsideAlone->isChecked(),
+        .heapCode = base() == ToGround ? std::optional(m_heapCode->currentText()) : std::nullopt};
 }
 
 void CSurfaceVolumeDlg::OnOK()
 {
-    if (m_base->currentIndex() == ToElevation && !m_elevation->readInto(m_question.elevation))
+    if (base() == ToElevation && !m_elevation->readInto(m_question.elevation))
         return;
+    if (base() == ToGround && m_heapCode->currentIndex() < 0)
+        return CPrompt(title()).ShowMessage(CLoadStr(text::VolumeHeapCodeNeeded));
     const auto result = m_surfaces.volumeReport(asked());
     if (const auto report = std::get_if<QString>(&result))
         showSurfaceText(CLoadStr(text::VolumeResultTitle), *report, helpPage(),
@@ -160,37 +166,6 @@ void makeSurfaceOfPoints(Workbench &bench, ProjectSurfaces &surfaces)
     const SurfaceQM &ofPoints = *surfaces.sets().front().surfaces.front();
     if (settleGround(bench, ofPoints))
         surfaces.toggle(ofPoints.name());
-}
-
-QString makeSecondSurface(Workbench &bench, ProjectSurfaces &surfaces)
-{
-    const QString title = CLoadStr(text::VolumeSecondLabel),
-                  ofPoints = surfaces.sets().front().surfaces.front()->name();
-    QString name, path;
-    for (int number = 1; name.isEmpty() || QFile::exists(path) || surfaces.find(name.toUpper()); ++number) {
-        name = CLoadStr(text::SurfaceKeptName).arg(number);
-        path = QDir(bench.project.place().folder).filePath(name + QStringLiteral(".nvb"));
-    }
-    if (CPrompt(title).AskYesNo(CLoadStr(text::SurfaceKeptQuestion).arg(name), 1, {},
-            CLoadStr(text::SurfaceChoosePoints), CLoadStr(text::AnswerCancel))
-        != CXGDialog::Ok)
-        return {};
-    auto failure = surfaces.write(ofPoints, path, name);
-    if (!failure)
-        failure = surfaces.AddSurfaceSet(path);
-    if (failure) {
-        if (!failure->text.isEmpty())
-            CPrompt(title).ShowMessage(failure->text);
-        return {};
-    }
-    if (CGroundPointsDlg(bench).DoModal() != CXGDialog::Ok) {
-        surfaces.RemoveSurfaceSet(path);
-        QFile::remove(path);
-        return {};
-    }
-    const QString kept = surfaces.sets().back().surfaces.front()->name();
-    surfaces.setDisplay(kept, SurfaceQM::Edges); // contours of both would lie across each other
-    return kept;
 }
 
 /// Ok for one of the project's points, Extra for the list of surfaces.

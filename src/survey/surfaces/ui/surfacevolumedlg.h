@@ -27,29 +27,27 @@ protected:
     void OnCancel() override;
 
 private:
-    enum Base { ToElevation, ToSurface };
+    enum Base { ToElevation, ToSurface, ToGround };
+    Base base() const;
+    /// Of the points that the points' surface has.
+    QStringList groundCodes() const;
     void updateControls();
     void defineArea();
-    void addSecond();
     VolumeQuestion asked() const;
 
     Workbench &m_bench;
     ProjectSurfaces &m_surfaces;
     VolumeQuestion &m_question; // has a boundary while the dialog is open, used or not
-    CComboEx *m_top, *m_base, *m_second;
+    CComboEx *m_top, *m_base, *m_second, *m_heapCode;
     QLabel *m_groundNote;
     DistanceField *m_elevation;
     QLabel *m_levelNote;
-    CBtn *m_another;
     SwitchBtn *m_isBounded, *m_isInsideAlone;
     CBtn *m_define;
     QLabel *m_boundaryNote;
 };
 
 void makeSurfaceOfPoints(Workbench &bench, ProjectSurfaces &surfaces);
-/// Only one surface follows the project's points. It is kept in a file of the project as it is, and the surveyor
-/// chooses the points that it has from now on. The name of the one that was kept; empty when he gives up.
-QString makeSecondSurface(Workbench &bench, ProjectSurfaces &surfaces);
 /// Opens that page. Where no surface is switched on, one can be made of the project's points first. False: the surveyor
 /// wants the list of surfaces.
 bool showVolume(Workbench &bench, ProjectSurfaces &surfaces);
