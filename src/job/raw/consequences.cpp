@@ -132,16 +132,19 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
     notes.keep(FootingNotes::InUse, line);
     if (auto failure = read(raw, notes))
         return failure;
-    std::vector<Footing::Value> changed;
-    for (const QString &name : points) {
-        if (const Footing::Value point = notes.namedBefore().find(name); point != 0)
-            changed.push_back(point);
-    }
     std::unordered_set<Footing::Value> kept, onlyLifted;
     for (const QString &name : lifted) {
         onlyLifted.insert(notes.namedBefore().find(name));
         kept.insert(notes.planOf(notes.namedBefore().find(name)));
         found.ofBorrowed |= notes.elevationOf(notes.namedBefore().find(name)) == FootingNotes::Another;
+    }
+    std::vector<Footing::Value> changed;
+    for (const QString &name : points) {
+        const Footing::Value point = notes.namedBefore().find(name);
+        if (point != 0)
+            changed.push_back(point);
+        if (!onlyLifted.contains(point))
+            std::ranges::copy(notes.beforeLifts(point), std::back_inserter(changed));
     }
     if (lifted.size() == points.size())
         for (const auto &[point, plan] : notes.plans())

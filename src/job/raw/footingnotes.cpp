@@ -207,6 +207,7 @@ void FootingNotes::liftPoint(const QString &name, const PntXYZ &place)
     m_footing.add(here(), plan);
     m_footing.add(plan, here());
     m_plans[here()] = plan;
+    m_beforeLift[here()] = before;
     m_named.begin(name, here());
     notePresent(here(), place);
     m_elevations[here()] = Design;
@@ -233,6 +234,14 @@ FootingNotes::ElevationOf FootingNotes::elevationOf(Value point) const
 {
     const auto elevation = m_elevations.find(point);
     return elevation == m_elevations.end() ? Itself : elevation->second;
+}
+
+std::vector<FootingNotes::Value> FootingNotes::beforeLifts(Value point) const
+{
+    std::vector<Value> before;
+    for (auto lift = m_beforeLift.find(point); lift != m_beforeLift.end(); lift = m_beforeLift.find(lift->second))
+        before.push_back(lift->second);
+    return before;
 }
 
 void FootingNotes::useFound(const QString &name)
@@ -304,11 +313,19 @@ std::vector<FootingNotes::Value> FootingNotes::formerMeasured() const
     return former;
 }
 
+/// Where the record that has its place is held, so is the lifted point: it is not behind itself.
+Footing::Fate FootingNotes::fateOf(Value point, const Footing::Fates &fates) const
+{
+    const Footing::Fate fate = fates.of(point);
+    const auto isHeld = [&fates](Value before) { return fates.of(before) == Footing::Held; };
+    return fate == Footing::Behind && std::ranges::any_of(beforeLifts(point), isHeld) ? Footing::Held : fate;
+}
+
 QStringList FootingNotes::names(const Footing::Fates &fates, std::initializer_list<Footing::Fate> which) const
 {
     std::vector<std::pair<Value, QString>> found;
     for (const auto &[name, point] : m_named.present().asKeyValueRange()) {
-        if (std::ranges::find(which, fates.of(point)) != which.end())
+        if (std::ranges::find(which, fateOf(point, fates)) != which.end())
             found.emplace_back(point, name);
     }
     std::ranges::sort(found);

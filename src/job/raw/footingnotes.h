@@ -84,6 +84,9 @@ public:
             m_borrowing.insert(name);
     }
     ElevationOf elevationOf(Value point) const;
+    /// The same point with its earlier elevations, the last one first. What was computed from it then still rests
+    /// there.
+    std::vector<Value> beforeLifts(Value point) const;
     /// The point lies there; its own record may have been passed by before it was in use.
     void notePlace(const QString &name, const PntXYZ &place);
     void removePoint(const QString &name);
@@ -182,6 +185,7 @@ private:
     void useFound(const QString &name);
     void useAdjustment(Value point, Beginning beginning);
     void notePresent(Value point, const PntXYZ &place);
+    Footing::Fate fateOf(Value point, const Footing::Fates &fates) const;
 
     Points m_points = OfSetup;
     Footing m_footing;
@@ -191,6 +195,7 @@ private:
     std::unordered_map<Value, PntXYZ> m_places; // of points in use, as far as known
     std::unordered_set<Value> m_computed;
     std::unordered_map<Value, Value> m_plans; // one for several points in turn that lie above each other
+    std::unordered_map<Value, Value> m_beforeLift;
     std::unordered_map<Value, Value> m_legs; // the observations of points, apart from their places
     std::unordered_set<Value> m_means;
     std::unordered_set<Value> m_moved;

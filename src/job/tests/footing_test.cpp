@@ -485,6 +485,38 @@ TEST(Footing, AMovedPointTellsWhatHasToBeMeasuredAgainWhateverIsCorrectedInTheRe
         textOfMove(other), "mean, 4. Measure or compute again: mean. You are then told what becomes of the others.");
 }
 
+TEST(Footing, ATypedElevationHidesNothingOfWhatWasComputedBefore)
+{
+    Job job;
+    job.raw.WriteStorePoint(makePoint("1", 1000, 2000, 100));
+    const auto compute = [&job](const char *name, const char *from, double north) {
+        writeComputedNote(job.raw, {name, {from}});
+        job.raw.WriteStorePoint(makePoint(name, 1000, north, 100));
+    };
+    compute("2", "1", 2010);
+    compute("3", "2", 2020);
+    for (const double elevation : {105, 106}) {
+        job.raw.WriteNote({ReplayNote::Elevation, "2"});
+        job.raw.WriteAddPoint(makePoint("2", 1000, 2010, elevation));
+    }
+    const auto moving = [&job](const char *name, const QStringList &lifted = {}) {
+        Consequences found;
+        EXPECT_FALSE(findConsequences(job.raw, {name}, found, std::nullopt, lifted));
+        return found;
+    };
+    EXPECT_EQ(moving("2").behind, QStringList("3"));
+    EXPECT_EQ(moving("2", {"2"}).behind, QStringList()) << "3 has the elevation of the old one";
+    EXPECT_EQ(moving("1").behind, QStringList({"3", "2"}));
+    EXPECT_EQ(moving("1").toMeasureAgain, QStringList("2"));
+
+    const QStringList lines = QString::fromUtf8(job.written()).split('\n', Qt::SkipEmptyParts);
+    QStringList corrected = lines;
+    corrected.replaceInStrings("N 2000.0000", "N 2001.0000");
+    const Consequences found = findConsequences(job.raw, {.before = lines, .after = corrected}, nullptr);
+    EXPECT_EQ(found.held, QStringList("2"));
+    EXPECT_EQ(found.behind, QStringList("3"));
+}
+
 // Its new elevation turns no shot. Moved in plan it would, as if it had never been lifted.
 TEST(Footing, ABacksightThatIsLiftedStaysTheBacksight)
 {
