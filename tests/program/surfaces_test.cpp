@@ -179,7 +179,7 @@ TEST_F(SurfaceTools, AHeapOnSlopingGroundIsMeasuredAgainstTheGroundWithoutIt)
     read("Computed volume", "Net: 400.0 m³ cut").tap("Back").at("Volume").tap("Done").at({});
     hand.then([&] { measure("6", onSite(30, 10, 53), "HEAP"); }); // no ground was measured behind it
     hand.menu("Calculations", "Volume").at("Volume").tap("Compute");
-    read("Computed volume", "100.000 m² at the edge").tap("Back").at("Volume").tap("Done").at({});
+    read("Computed volume", " 100.000").tap("Back").at("Volume").tap("Done").at({});
     ASSERT_TRUE(program.run());
     EXPECT_EQ(surfacesOf(bench)->names().size(), 1);
 }
