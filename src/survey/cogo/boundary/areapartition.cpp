@@ -178,7 +178,12 @@ std::vector<PntXYZ> ringOf(const Path &figure)
 PntXYZ middleOfPiece(const Path &outline, const AreaCut &cut, double scale)
 {
     const std::vector<PntXYZ> ring = ringOf(outline);
-    for (const int side : {1, -1}) {
+    // Where the two pieces are equal, it is the one away from the side that moved.
+    const auto &corners = outline.vertices;
+    const bool isHingeLast = corners.back().point.x == cut.second.x && corners.back().point.y == cut.second.y;
+    const PntXYZ &kept = corners[isHingeLast ? corners.size() - 2 : 1].point;
+    const int keptSide = stacalc_lineDistOff(cut.first, cut.second, kept).offset < 0 ? -1 : 1;
+    for (const int side : {keptSide, -keptSide}) {
         Path piece;
         PntXYZ sum{0, 0, undefined};
         const auto add = [&](double x, double y) {

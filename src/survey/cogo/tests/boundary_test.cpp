@@ -283,6 +283,12 @@ TEST(AreaPartition, DividesAPlotInAnyDirection)
     };
     EXPECT_GT(eastingOfCorner(0), 7) << "away from the west side";
     EXPECT_LT(eastingOfCorner(2), 3);
+    for (const Hinge hinge : {Hinge::FirstPoint, Hinge::LastPoint}) { // of two equal pieces
+        const PntXYZ half = middleOfPiece(square, PartitionByHinge(square, hinge, 50, 1).value(), 1);
+        const PntXYZ &kept = square.vertices[hinge == Hinge::FirstPoint ? 1 : 2].point,
+                     &other = square.vertices[hinge == Hinge::FirstPoint ? 3 : 0].point;
+        EXPECT_LT(std::hypot(half.x - kept.x, half.y - kept.y), std::hypot(half.x - other.x, half.y - other.y));
+    }
 }
 
 TEST(OffsetFigure, TheLotGrowsAndShrinks)

@@ -359,8 +359,11 @@ void CAreaCalcDlg::OnCompute()
 {
     const CSurveyUtility &units = m_bench.units;
     // Half of the area above is typed as 4973.1/2; in metres, where nothing is feet and inches.
-    const double typed
-        = units.RecallDistance(m_target->text(), unit::Metre, unit::Metre, false, nullptr, false).value_or(0);
+    const QString text = m_target->text();
+    const bool isPlain = std::ranges::none_of(text, [](QChar c) { return c.isLetter() || c == u'\'' || c == u'"'; });
+    const double typed = isPlain
+        ? units.RecallDistance(text, unit::Metre, unit::Metre, false, nullptr, false).value_or(0)
+        : 0; // 5000 ft is no area
     if (!(typed > 0) || !std::isfinite(typed)) {
         CPrompt(title()).ShowMessage(CLoadStr(text::AreaTargetNeeded));
         return form()->refuse(m_target);
