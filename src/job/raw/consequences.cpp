@@ -46,14 +46,15 @@ using StakeQuestion = std::function<bool(Footing::Value point, Footing::Value st
 /// told where they stand off.
 QStringList stakesLeft(const FootingNotes &notes, const NamedPoints &named, const StakeQuestion &isLeft)
 {
-    if (notes.stakes().empty())
+    const std::vector<FootingNotes::Stake> stakes = notes.stakesAmong(named, false);
+    if (stakes.empty())
         return {};
     std::unordered_map<Footing::Value, QString> names;
     for (const auto &[name, point] : named.present().asKeyValueRange())
         names.emplace(point, name);
     std::unordered_set<Footing::Value> known;
     QStringList left;
-    for (auto stake = notes.stakes().rbegin(); stake != notes.stakes().rend(); ++stake) {
+    for (auto stake = stakes.rbegin(); stake != stakes.rend(); ++stake) {
         const auto isMarked = [&](Footing::Value point, bool isInPlan) {
             return names.contains(point) && isLeft(point, stake->peg, isInPlan);
         };

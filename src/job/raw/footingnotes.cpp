@@ -1,5 +1,6 @@
 #include "job/raw/footingnotes.h"
 
+#include "datamodel/xml/enumerations.h"
 #include "job/orientate.h"
 #include "job/raw/consequences.h"
 
@@ -10,12 +11,12 @@ void FootingNotes::beginPass()
 {
     const Points points = m_points;
     const qint64 lineAfter = m_lineAfter, expected = m_expected;
-    const QSet<QString> replacedBacksights = m_replacedBacksights;
+    const QSet<QString> replacedPoints = m_replacedPoints;
     *this = FootingNotes();
     keep(points, lineAfter);
     expect(expected);
     m_named.reserve(expected);
-    m_replacedBacksights = replacedBacksights;
+    m_replacedPoints = replacedPoints;
 }
 
 void FootingNotes::begin(qint64 line, bool isInserted)
@@ -168,8 +169,9 @@ void FootingNotes::givePoint(const QString &name, const PntXYZ &place, Beginning
     const bool restsOnSomething = m_footing.hasUsed();
     const auto known = m_places.find(before);
     const bool isKnown = beginning == OtherPoint && known != m_places.end();
-    if (beginning == OtherPoint && !isKnown && planOf(before) != 0 && !m_replacedBacksights.contains(name)) {
-        m_replacedBacksights.insert(name);
+    if (beginning == OtherPoint && !isKnown && (planOf(before) != 0 || m_marked.contains(before))
+        && !m_replacedPoints.contains(name)) {
+        m_replacedPoints.insert(name);
         m_lacksPlaces = true;
     }
     // One that was only rounded is still the same.
@@ -181,8 +183,12 @@ void FootingNotes::givePoint(const QString &name, const PntXYZ &place, Beginning
         m_footing.addLast(before, here());
     } else if (beginning == SamePoint && before != 0) {
         m_footing.add(before, here());
-    } else if (restsOnSomething || m_points == All || plan != 0 || m_replacedBacksights.contains(name)) {
+    } else if (restsOnSomething || before != 0 || m_points == All || plan != 0 || m_replacedPoints.contains(name)) {
         m_named.begin(name, here());
+        passOn(before,
+            {.point = here(),
+                .isOther = beginning == OtherPoint,
+                .hasMoved = known == m_places.end() || !isAtPlaceInPlan(known->second, place)});
         if (plan != 0) { // it was lifted, and is the backsight that it was
             m_plans[here()] = plan;
             m_footing.add(plan, here());
@@ -209,6 +215,7 @@ void FootingNotes::liftPoint(const QString &name, const PntXYZ &place)
     m_plans[here()] = plan;
     m_beforeLift[here()] = before;
     m_named.begin(name, here());
+    passOn(before, {.point = here()});
     notePresent(here(), place);
     m_elevations[here()] = Design;
     if (wasComputed)
@@ -228,6 +235,14 @@ void FootingNotes::adjustElevation(const QString &name, const PntXYZ &place)
     notePresent(point, place);
     if (wasComputed)
         m_computed.insert(point);
+}
+
+void FootingNotes::passOn(Value before, const Successor &now)
+{
+    m_successors.erase(now.point); // a step taken back may have brought it
+    if (before != 0 && now.point != 0 && before != now.point)
+        m_successors[before] = now;
+    m_lastReplaced = before;
 }
 
 FootingNotes::ElevationOf FootingNotes::elevationOf(Value point) const
@@ -400,8 +415,34 @@ void FootingNotes::gatherForStake(QByteArrayView record)
 
 void FootingNotes::beginStake(const QString &design)
 {
-    if (isKept())
-        m_nextStake.design = m_named.use(design);
+    if (!isKept())
+        return;
+    m_nextStake.design = m_named.use(design);
+    if (m_nextStake.design != 0)
+        m_marked.insert(m_nextStake.design);
+}
+
+std::vector<FootingNotes::Stake> FootingNotes::stakesAmong(const NamedPoints &named, bool afterMoves) const
+{
+    std::vector<Stake> stakes = m_stakes;
+    if (stakes.empty() || m_successors.empty())
+        return stakes;
+    const std::unordered_set<Value> present(named.present().begin(), named.present().end());
+    const auto follow = [&](Value &point, bool isStake) {
+        while (!present.contains(point)) {
+            const auto next = m_successors.find(point);
+            if (next == m_successors.end() || (isStake ? next->second.isOther : next->second.hasMoved && !afterMoves))
+                break;
+            point = next->second.point;
+        }
+    };
+    for (Stake &stake : stakes) {
+        follow(stake.peg, true);
+        follow(stake.design, false);
+        for (Value &point : stake.ofLine)
+            follow(point, false);
+    }
+    return stakes;
 }
 
 std::vector<StakedNote> FootingNotes::stakedPoints() const
@@ -413,7 +454,7 @@ std::vector<StakedNote> FootingNotes::stakedPoints() const
         names.insert(point, name);
     const auto isPresent = [&names](Value point) { return names.contains(point); };
     std::vector<StakedNote> staked;
-    for (const Stake &stake : m_stakes) {
+    for (const Stake &stake : stakesAmong(m_named, true)) {
         if (stake.peg != 0 && !isPresent(stake.peg))
             continue;
         staked.push_back(
@@ -459,5 +500,13 @@ void FootingNotes::readNote(const ReplayNote &note)
     const Value point = note.kind == ReplayNote::TakeBack ? m_named.find(note.name) : 0;
     if (point != 0)
         std::erase_if(m_stakes, [point](const Stake &stake) { return stake.peg == point; });
+    const Value before = m_named.find(note.name);
     m_named.read(note);
+    if (note.kind == ReplayNote::TakeBack || note.kind == ReplayNote::Restore)
+        passOn(before, {.point = m_named.find(note.name)});
+    // The surveyor has put a stake elsewhere, and it is still the stake.
+    if (const auto stake = m_successors.find(m_lastReplaced); note.kind == ReplayNote::Traits
+        && stake != m_successors.end() && stake->second.point == before
+        && PointTraits::fromText(note.text).role == EnumSurveyRoleType::storedDuringStakeOut)
+        stake->second.isOther = false;
 }

@@ -35,7 +35,7 @@ public:
     bool isKept() const { return m_points != OfSetup; }
     /// So many names may come.
     void expect(qint64 names) { m_expected = names; }
-    /// A backsight was replaced, and nobody had asked where it lay. Another reading will know.
+    /// A backsight or a staked point was replaced, and nobody had asked where it lay. Another reading will know.
     bool lacksPlaces() const { return m_lacksPlaces; }
     /// Everything is read from the beginning.
     void beginPass();
@@ -109,6 +109,9 @@ public:
         qint64 line = 0; ///< of the last of them
     };
     const std::vector<Stake> &stakes() const { return m_stakes; }
+    /// With the points that have the names of theirs there. An edited point keeps its stake, and an edited stake is
+    /// still one. Without `afterMoves`, those whose design has moved in plan since have lost it.
+    std::vector<Stake> stakesAmong(const NamedPoints &named, bool afterMoves) const;
     /// Those that were only recorded are known by these places from now on, and need no set-up any more.
     void placeStakes(const QHash<qint64, Pnt> &places);
     /// For a new raw data file: those that are points still, and those that were only recorded.
@@ -186,6 +189,13 @@ private:
     void useAdjustment(Value point, Beginning beginning);
     void notePresent(Value point, const PntXYZ &place);
     Footing::Fate fateOf(Value point, const Footing::Fates &fates) const;
+    struct Successor {
+        Value point = 0;
+        bool isOther = false; // else the same one, edited
+        bool hasMoved = false; // in plan, or nobody can tell
+    };
+    /// The name of the one stands for the other from now on.
+    void passOn(Value before, const Successor &now);
 
     Points m_points = OfSetup;
     Footing m_footing;
@@ -208,6 +218,9 @@ private:
     QHash<QString, std::vector<Value>> m_forNamed;
     std::vector<Stake> m_stakes;
     Stake m_nextStake;
+    std::unordered_map<Value, Successor> m_successors;
+    Value m_lastReplaced = 0;
+    std::unordered_set<Value> m_marked; // by stakes
     QByteArray m_job, m_units; // the last record of each
     qint64 m_line = 0;
     bool m_isInserted = false;
@@ -221,7 +234,7 @@ private:
     std::unordered_set<Value> m_adjusted; // by adjustments that are computed again, as free stations are
     qint64 m_lineAfter = 0;
     qint64 m_expected = 0;
-    QSet<QString> m_replacedBacksights; // known from an earlier reading, too
+    QSet<QString> m_replacedPoints; // backsights and staked ones, known from an earlier reading, too
     bool m_lacksPlaces = false;
     std::optional<NamedPoints> m_before;
 };

@@ -533,13 +533,16 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
     EXPECT_EQ(before,
         "L1  0.020 -0.200|L2  0.020 -0.200|R1  0.500 -0.200|  0.201 -0.200|S1  0.102 0.050| 102 0.301 -0.200|"
         "A1 101 0.020 -0.200");
-    for (const char *file : {"second.raw", "third.raw"}) {
-        SCOPED_TRACE(file);
+    const auto reopenWith = [&day](const char *file) {
         day.surveyor.review = [&](ProjectFiles &files) {
             files.rawFile = day.file(file);
             files.startsNewRawFile = true;
         };
         day.reopen();
+    };
+    for (const char *file : {"second.raw", "third.raw"}) {
+        SCOPED_TRACE(file);
+        reopenWith(file);
         EXPECT_EQ(known(), before);
         Consequences found;
         ASSERT_FALSE(findConsequences(points.raw(), {"101"}, found));
@@ -550,6 +553,28 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
         EXPECT_EQ(rows[StakeReportType::PointsAndStations], 0) << "its row belongs to the file before";
         EXPECT_EQ(earlier, 7);
     }
+
+    // Points that are edited keep their stakes, and so do stakes that are.
+    const auto move = [&points](const char *name, double east, double up) {
+        ASSERT_FALSE(points.EditPoint(name, [&](CgPointQM &point) {
+            point.setEasting(point.getEasting() + east);
+            point.setElevation(point.getElevation() + up);
+        }));
+    };
+    move("101", 0, 0.4);
+    move("102", 0.5, 0);
+    move("A1", 0, 0.1);
+    const std::string edited = known();
+    const auto staked = [&](const char *point) {
+        Consequences found;
+        EXPECT_FALSE(findConsequences(points.raw(), {point}, found));
+        return found.staked.join(u'|').toStdString();
+    };
+    EXPECT_EQ(staked("101"), "L2|101 (stake A1)");
+    reopenWith("fourth.raw");
+    EXPECT_EQ(known(), edited);
+    EXPECT_EQ(staked("101"), "L2|101 (stake A1)");
+    EXPECT_EQ(staked("102"), "L2|102");
 }
 
 } // namespace
