@@ -7,6 +7,7 @@
 #include "foundation/text.h"
 #include "job/points/pointwording.h"
 #include "job/raw/footingnotes.h"
+#include "job/raw/formerfilenote.h"
 #include "job/raw/nextnamenote.h"
 #include "job/raw/rawreplay.h"
 #include "job/raw/traversenotes.h"
@@ -253,6 +254,8 @@ void CQuillmarkDoc::recordPresentState(const ReplayResult &former, const Footing
     if (present.system || !IsIdentity(m_job->station.localization))
         present.fit = m_job->station.localization;
     records.WriteJob(true);
+    if (!m_previousRawFile.isEmpty() && m_previousRawFile != m_settings.rawFile)
+        records.putLine(formerFileNote(QFileInfo(m_previousRawFile).fileName()));
     writeBasis(records, present);
     for (const structPntPairs &pair : m_job->localizationPoints) {
         records.WriteControlPoint(pair);

@@ -13,6 +13,15 @@
 #include <algorithm>
 #include <vector>
 
+bool isNotedAsSame(const QStringList &lines, qsizetype setup)
+{
+    static const QString note = ReplayNote{ReplayNote::SameSetup}.line();
+    while (--setup >= 0 && (isRemark(lines[setup]) || isRecord(lines[setup], {"LS", "OC"})))
+        if (lines[setup] == note)
+            return true;
+    return false;
+}
+
 namespace {
 
 using Fields = QStringList; // as they stand in the record, the code first
@@ -82,15 +91,6 @@ qsizetype setupOf(const QStringList &lines, qsizetype line)
 QString fieldAbove(const QStringList &lines, qsizetype line, QLatin1String code, int field)
 {
     return fieldOf(recordAbove(lines, line, code), field);
-}
-
-bool isNotedAsSame(const QStringList &lines, qsizetype setup)
-{
-    static const QString note = ReplayNote{ReplayNote::SameSetup}.line();
-    while (--setup >= 0 && (isRemark(lines[setup]) || isRecord(lines[setup], {"LS", "OC"})))
-        if (lines[setup] == note)
-            return true;
-    return false;
 }
 
 /// A set-up is recorded again before each target of a set, and when the instrument was oriented anew. Our files say so

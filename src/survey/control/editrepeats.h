@@ -18,5 +18,7 @@ WithRepeats withRepeats(const QStringList &lines, const RawEdit &edit);
 /// This record is to give a point other coordinates there. Each set-up on the point tells them again, and would put it
 /// back where it was: these are changed, and the line itself stays. The lines are those of LastingNames.
 QStringList withStationsMoved(QStringList lines, qsizetype line, const QString &record);
+/// The instrument had not moved since the set-up before this one, which another raw data file may have.
+bool isNotedAsSame(const QStringList &lines, qsizetype setup);
 /// The comment above a traverse leg that holds the mean of the sights from both its ends, in place of either.
 bool beginsMeanLeg(const QString &line);

@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "foundation/undefined.h"
+#include "job/raw/formerfilenote.h"
 #include "job/raw/rawfile.h"
 #include "job/raw/rawreplay.h"
 #include "job/raw/replaynote.h"
@@ -349,6 +350,20 @@ std::optional<HeightCorrection> heightOfRecord(const QStringList &lines, qsizety
             return backsight;
     }
     return found(user, isRecord(lines[user], "BK") ? MeasuredHeight::Instrument : of);
+}
+
+std::optional<FormerSetup> formerSetupOf(const QStringList &lines, const HeightCorrection &height)
+{
+    const qsizetype first = height.lines.empty() ? -1 : height.lines.front();
+    if (first < 0 || !isRecord(lines[first], "BK") || setupAbove(lines, first - 1) >= 0 || !isNotedAsSame(lines, first))
+        return std::nullopt;
+    FormerSetup former;
+    for (qsizetype line = 0; line < first && former.file.isEmpty(); ++line)
+        former.file = readFormerFile(lines[line]).value_or(QString());
+    const bool isStanding = height.includes(setupAbove(lines, lines.size() - 1))
+        && !lines.sliced(first).contains(ReplayNote{ReplayNote::EndSetup}.line());
+    former.isOver = !isStanding && countMeasured(lines, height.lines) == 0;
+    return former;
 }
 
 qsizetype countMeasured(const QStringList &lines, const std::vector<qsizetype> &measured)

@@ -41,6 +41,14 @@ struct SharedHeight {
 };
 SharedHeight sharingHeight(const QStringList &lines, qsizetype line, MeasuredHeight::Of of);
 
+/// A set-up that was made before this raw data file began, and is only told again here.
+struct FormerSetup {
+    QString file = {}; ///< that has it; empty where nobody noted that
+    bool isOver = false; ///< nothing was measured from it here, and nothing will be
+};
+/// Nothing for heights of this file.
+std::optional<FormerSetup> formerSetupOf(const QStringList &lines, const HeightCorrection &height);
+
 /// Of these records, those that give a point or a stake.
 qsizetype countMeasured(const QStringList &lines, const std::vector<qsizetype> &measured);
 /// Nothing was measured after these.

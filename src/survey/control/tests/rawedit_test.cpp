@@ -466,6 +466,32 @@ TEST(HeightCorrection, AFreeStationLiesLowerUnderAHigherInstrument)
     EXPECT_EQ(found.held + found.behind, QStringList());
 }
 
+// A new raw data file tells the set-up in force again, but not what was measured from it.
+TEST(HeightCorrection, OfASetupInAnotherFileReachesOnlyWhatIsMeasuredHere)
+{
+    const QStringList again{"--Former,L1.raw", "--QM:SameSetup", "LS,HI1.500,HR2.000", "OC,OPA1", "BK,OPA1,BPCP1,BS0",
+        "BR,OPA1,BPCP1,AR0.00000,ZE90.00000,SD50.0000"},
+        next{"LS,HI1.600,HR2.000", "OC,OPA2", "BK,OPA2,BPA1,BS0", "BR,OPA2,BPA1,AR0.00000,ZE90.00000,SD50.0000"},
+        shot{"SS,OPA1,FP3,AR90.00000,ZE90.00000,SD50.0000,--"};
+    const struct {
+        const char *name;
+        QStringList lines;
+        bool isOver;
+    } rows[] = {{"the instrument stands there", again, false}, {"it has gone on", again + next, true},
+        {"its set-up was dropped", again + QStringList("--QM:EndSetup"), true},
+        {"with a shot in this file", again + shot + next, false}};
+    for (const auto &[name, lines, isOver] : rows) {
+        SCOPED_TRACE(name);
+        const auto former = formerSetupOf(lines, heightAt(lines, 4, MeasuredHeight::Instrument));
+        ASSERT_TRUE(former);
+        EXPECT_EQ(former->file, "L1.raw");
+        EXPECT_EQ(former->isOver, isOver);
+    }
+    EXPECT_TRUE(formerSetupOf(again + next, heightAt(again + next, 4, MeasuredHeight::Backsight)));
+    EXPECT_FALSE(formerSetupOf(again + next, heightAt(again + next, 8, MeasuredHeight::Instrument)));
+    EXPECT_FALSE(formerSetupOf(again.sliced(2), heightAt(again.sliced(2), 2, MeasuredHeight::Instrument)));
+}
+
 // The second set-up stands on the same point, and its record tells an elevation that the point table has rounded.
 TEST(HeightCorrection, FollowsRenamedPointsAndLeavesAnotherInstrumentAlone)
 {

@@ -80,7 +80,8 @@ MeasuredHeightDlg::MeasuredHeightDlg(
       m_bench(manager.bench()),
       m_lines(lines),
       m_correction(measured),
-      m_before(measured.height)
+      m_before(measured.height),
+      m_formerSetup(formerSetupOf(lines, measured))
 {
     SetTitle(CLoadStr(labelOf(measured.of)));
     SetHelpPage(QStringLiteral("measured_height.htm"));
@@ -111,10 +112,21 @@ void MeasuredHeightDlg::describe(const QStringList &points)
     SetSubtitle(CLoadStr(kind).arg(points.size() == 1 ? points.first() : QString::number(points.size())));
     if (!isDefined(m_before))
         form()->addNote(CLoadStr(text::HeightDiffers));
+    if (m_formerSetup)
+        tellFormerSetup();
+    if (m_formerSetup && countCorrected() == 0)
+        return;
     if (isOf(MeasuredHeight::Instrument))
         m_ofSetup = form()->addNote(CLoadStr(text::HeightOfSetup));
     else if (isOf(MeasuredHeight::Backsight))
         form()->addNote(CLoadStr(text::HeightOfBacksight));
+}
+
+void MeasuredHeightDlg::tellFormerSetup()
+{
+    const QString &file = m_formerSetup->file;
+    form()->addNote(CLoadStr(text::HeightOfFormerFile).arg(file.isEmpty() ? CLoadStr(text::HeightFormerFile) : file));
+    m_height->setEnabled(!m_formerSetup->isOver);
 }
 
 void MeasuredHeightDlg::tellLeftOut(const QStringList &points)
@@ -214,7 +226,8 @@ void MeasuredHeightDlg::showAction()
             : count == 1   ? CLoadStr(text::HeightCorrectOne)
                            : CLoadStr(text::HeightCorrect).arg(count),
         QStringLiteral("check-lg"));
-    okButton()->setEnabled(!m_height->value() || changedHeight()); // what cannot be read is told
+    const bool isOver = m_formerSetup && m_formerSetup->isOver;
+    okButton()->setEnabled(!isOver && (!m_height->value() || changedHeight())); // what cannot be read is told
 }
 
 bool MeasuredHeightDlg::isConfirmed(RecordChange change, bool &endsSetup)

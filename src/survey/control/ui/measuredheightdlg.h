@@ -34,6 +34,7 @@ private:
     void offerReach();
     void offerSetup(qsizetype line);
     void offerOther(const HeightCorrection &other);
+    void tellFormerSetup();
     qsizetype countCorrected() const;
     void showAction();
     std::optional<double> changedHeight() const;
@@ -45,6 +46,7 @@ private:
     const QStringList &m_lines;
     HeightCorrection m_correction;
     const double m_before;
+    std::optional<FormerSetup> m_formerSetup;
     SharedHeight m_shared; // with those after it
     bool m_takesShared = false;
     DistanceField *m_height;

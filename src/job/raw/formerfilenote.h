@@ -1,0 +1,12 @@
+#pragma once
+
+#include <QByteArrayView>
+#include <QString>
+
+#include <optional>
+
+/// A comment record that tells the raw data file from which this one went on: "--Former,Mill.raw". What was measured
+/// there can only be corrected there.
+QByteArray formerFileNote(const QString &fileName);
+/// Nothing for another record.
+std::optional<QString> readFormerFile(const QString &record);
