@@ -84,10 +84,11 @@ QStringList tellConsequences(
         parts << (found.movedPoints == 1
                 ? CLoadStr(text::RawMovesOne).arg(found.firstMoved.first())
                 : CLoadStr(text::RawMoves).arg(found.movedPoints).arg(someNames(found.firstMoved)));
-    QStringList held = found.held;
-    const auto isHeldStation = [&](const QString &name) { return followed.heldStations.contains(name); };
-    if (held.removeIf(isHeldStation) > 0)
-        parts << CLoadStr(text::RawStationHeld).arg(shortList(followed.heldStations));
+    QStringList held = found.held, stations = followed.heldStations;
+    stations.removeIf([&held](const QString &name) { return !held.contains(name); }); // deleted since
+    held.removeIf([&stations](const QString &name) { return stations.contains(name); });
+    if (!stations.isEmpty())
+        parts << CLoadStr(text::RawStationHeld).arg(shortList(stations));
     // Those that they were measured from may be gone by now.
     const int behind = found.held.isEmpty() ? text::RawOutOfReach : text::RawBehind;
     for (const auto &[text, names] : {std::pair<int, QStringList>{text::RawOutOfReach, held}, {behind, found.behind},
