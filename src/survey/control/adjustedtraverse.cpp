@@ -20,7 +20,6 @@ namespace {
 // adjustment.
 const QString noteBegin = QStringLiteral("--Adjusted,PN");
 enum NoteField { EndField = 1, LastStationField, StationField, BacksightField, AzimuthField, ClosingField, KindField };
-constexpr int northField = 2, eastField = 3, elevationField = 4; // of AP
 
 /// In the raw data file, with the lines of its points.
 struct Recorded {

@@ -13,7 +13,6 @@ namespace {
 
 constexpr int nameField = 1, foresightField = 2;
 constexpr int measuredField = 2, heightField = 4; // the last is the same in all these records
-constexpr int northField = 2, eastField = 3; // of coordinates; latitude and longitude of a position
 constexpr int degreeDecimals = 11; // files of older programs have packed angles, with fewer
 constexpr QLatin1String roverAntenna("AH,DC2");
 
@@ -26,12 +25,7 @@ bool isBetween(const QString &line) { return isRecord(line, {"BL", "CV", "GO"});
 
 QString nameOf(const QString &line) { return fieldOf(line, nameField).trimmed(); }
 
-double height(const QString &line, int field = heightField)
-{
-    bool isNumber = false;
-    const double value = fieldOf(line, field).toDouble(&isNumber);
-    return isNumber ? fromStored(value) : undefined;
-}
+double height(const QString &line, int field = heightField) { return numberIn(line, field); }
 
 int decimalsOf(const QString &line, int field)
 {

@@ -13,7 +13,6 @@
 
 namespace {
 
-constexpr int northField = 2, eastField = 3, elevationField = 4; // of SP
 constexpr int circleField = 2, zenithField = 3, distanceField = 4; // of RS
 
 Pnt placeIn(const QString &line)

@@ -420,14 +420,13 @@ static std::vector<qsizetype> sightsOfFreeStation(const QStringList &lines, qsiz
 /// The station's record there, and the set-ups that repeat it.
 static void lowerStation(QStringList &lines, qsizetype given, double by)
 {
-    constexpr int elevationField = 4;
     const QString name = fieldOf(lines[given], 1);
-    const double elevation = fieldOf(lines[given], elevationField).toDouble();
-    if (!isDefined(fromStored(elevation)))
+    const double elevation = numberIn(lines[given], elevationField);
+    if (!isDefined(elevation))
         return;
     for (qsizetype line = given; line < lines.size(); ++line) {
         const bool isStation = (line == given || isRecord(lines[line], "OC")) && fieldOf(lines[line], 1) == name;
-        const double told = fieldOf(lines[line], elevationField).toDouble();
+        const double told = numberIn(lines[line], elevationField);
         if (isStation && std::abs(told - elevation) < 2 * recordedPrecision) // the table rounds as well
             lines[line] = withNumber(lines[line], elevationField, told - by);
     }

@@ -45,8 +45,6 @@ std::optional<ReplayNote::Kind> noteAbove(const QStringList &lines, qsizetype li
     return std::nullopt;
 }
 
-constexpr int northField = 2, eastField = 3, elevationField = 4; // of coordinates
-
 /// Of the coordinates in this line, the last one that its note makes the replay pass over; 0 for none.
 int lastPassedOver(const QStringList &lines, qsizetype line)
 {

@@ -25,6 +25,9 @@ inline bool isRemark(const QString &line) { return line.startsWith(u"--") || isR
 /// What the field holds behind its two letters.
 inline QString fieldOf(const QString &line, int field) { return line.section(u',', field, field).mid(2); }
 
+/// Of coordinates. A position has its latitude and longitude there.
+constexpr int northField = 2, eastField = 3, elevationField = 4;
+
 /// Undefined where there is none.
 inline double numberIn(const QString &line, int field)
 {

@@ -25,7 +25,6 @@ static bool followBenchmark(RecordChange &change, qsizetype sight)
     qsizetype given = sight + 1;
     while (given < change.before.size() && isRemark(change.before[given]))
         ++given;
-    constexpr int elevationField = 4;
     constexpr double rounding = 0.005;
     const QString record = change.before.value(given);
     const double before = elevationBy(change.before, {}, sight),

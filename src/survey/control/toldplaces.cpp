@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr int northField = 2, eastField = 3, elevationField = 4; // of coordinates
-
 void setNumber(QString &line, int field, double number)
 {
     constexpr int decimals = 4; // also where somebody has typed "EL100"
