@@ -34,7 +34,7 @@ public:
     /// A file that the surveyor chose; its extension tells its kind. One that is a layer already is read again. Asks
     /// whether a drawing replaces another of its name, and a design or a picture the one that is there.
     ExchangeOutcome add(const QString &path, const ExchangeProgress &progress = {});
-    /// Of the design that was added last in this session.
+    /// Of the design that was added last since the program started.
     QStringList takenRoads() const;
     /// Reads a drawing again, its numbers in this unit, one of unitsOfDrawings().
     ExchangeOutcome changeUnit(RecTree &drawing, int lengthUnit, const ExchangeProgress &progress = {});

@@ -35,7 +35,7 @@ public:
     /// The file that was taken over last; empty when the power failed before the design was written, and in projects of
     /// earlier versions.
     QString source() const;
-    /// Of the file that was taken over last in this session.
+    /// Of the file that was taken over last since the program started.
     const QStringList &takenRoads() const { return m_takenRoads; }
     /// The roads and other parts that come back when the layer goes.
     QStringList replacedParts() const;

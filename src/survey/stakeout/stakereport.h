@@ -32,8 +32,7 @@ struct StakeSources {
 };
 
 /// A comma-separated file with one row for each stake of the raw data file that counts, at the place that its point has
-/// by now.
-/// Differences are design minus staked. What is not known stays empty, since 0.000 would read as "on grade".
+/// by now. Differences are design minus staked. What is not known stays empty, since 0.000 would read as "on grade".
 [[nodiscard]] std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type,
     const CSurveyUtility &units, const QString &path, const StakeSources &project = {});
 
