@@ -129,7 +129,10 @@ TEST_P(Codes, ATypedPointLeadsBackToTheCodeBeforeIt)
         keyIn("CP", 1005, 2013);
         if (*name)
             hand.enter("Name", name);
-        hand.tap("Store").see("not in the list").tap("Only store").at("Key in points").tap("Done");
+        hand.tap("Store");
+        if (!*name) // asked once
+            hand.see("not in the list").tap("Only store");
+        hand.at("Key in points").tap("Done");
         hand.at("Menu").tap("Map").at({}).then([this] { EXPECT_EQ(topo.code(), "CP"); }).picture("code-before");
         hand.tap(back);
         ASSERT_TRUE(program.run());

@@ -61,6 +61,21 @@ AutomapObjectQM *addCodeToList(CEdFcfDoc &codes, const QString &code)
     return nullptr;
 }
 
+bool isNewCodeSettled(
+    CEdFcfDoc &codes, const CSvPnts &points, const QString &title, const QString &code, int use, CodeLetters &known)
+{
+    if (code.isEmpty() || codes.hasFeature(code) || known.contains(code))
+        return true;
+    CPrompt question(title);
+    question.SetOkButton(CLoadStr(text::UnknownCodeAdd));
+    question.SetExtraButton(CLoadStr(use));
+    question.SetCancelButton(CLoadStr(text::AnswerCorrect));
+    const int answer = question.PromptWithExtraButton(newCodeQuestion(code, codes, points));
+    if (answer == CPrompt::Extra)
+        known.insert(code, code);
+    return answer == CPrompt::Extra || (answer == 1 && addCodeToList(codes, code));
+}
+
 CDlgAutomapList::CDlgAutomapList(CEdFcfDoc &codes, const CSvPnts &points, const QString &library, QWidget *parent)
     : CXGDialog(parent),
       m_codes(codes),
@@ -214,14 +229,8 @@ bool CDlgAutomapList::CheckTypedCode()
     if (!asksForNewCodes)
         return true;
     m_completion.settle(title(), knownLetters);
-    if (code().isEmpty() || m_codes.hasFeature(code()))
-        return true;
-    CPrompt question(CLoadStr(text::UnknownCodeTitle));
-    question.SetOkButton(CLoadStr(text::UnknownCodeAdd));
-    question.SetExtraButton(CLoadStr(text::UnknownCodeUse));
-    question.SetCancelButton(CLoadStr(text::AnswerCorrect));
-    const int answer = question.PromptWithExtraButton(newCodeQuestion(code(), m_codes, m_points));
-    return answer == CPrompt::Extra || (answer == 1 && addCodeToList(m_codes, code()));
+    return isNewCodeSettled(
+        m_codes, m_points, CLoadStr(text::UnknownCodeTitle), code(), text::UnknownCodeUse, knownLetters);
 }
 
 void CDlgAutomapList::OnOK()

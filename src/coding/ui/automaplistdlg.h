@@ -18,6 +18,11 @@ using CodeChooser = std::function<std::optional<QString>(const QString &present)
 /// Puts a code with the usual look into the list and its file. Null: the surveyor was told why not.
 AutomapObjectQM *addCodeToList(CEdFcfDoc &codes, const QString &code);
 
+/// Whether to add a code that the list lacks is asked once. `use` is the text for leaving it out. False: the surveyor
+/// wants another code.
+bool isNewCodeSettled(
+    CEdFcfDoc &codes, const CSvPnts &points, const QString &title, const QString &code, int use, CodeLetters &known);
+
 /// The project's codes: one is typed, with completion, or tapped. Codes are made, changed and deleted here too.
 class CDlgAutomapList : public CXGDialog {
 public:

@@ -1,6 +1,5 @@
 #include "points/ui/codechoice.h"
 
-#include "coding/codesearch.h"
 #include "coding/ui/automaplistdlg.h"
 #include "points/ui/pointdesk.h"
 #include "project/projectcoding.h"
@@ -136,17 +135,10 @@ bool CodeChoice::eventFilter(QObject *watched, QEvent *event)
 
 QStringList proposedCodes(const CEdFcfDoc &codes) { return codes.codes().mid(1); }
 
-bool isCodeSettled(const PointDesk &desk, const QString &title, const QString &code)
+bool isCodeSettled(PointDesk &desk, const QString &title, const QString &code)
 {
-    CEdFcfDoc &codes = desk.coding.codes();
-    if (code.isEmpty() || codes.hasFeature(code) || !desk.asksForNewCodes)
-        return true;
-    CPrompt question(title);
-    question.SetOkButton(CLoadStr(text::AddCode));
-    question.SetExtraButton(CLoadStr(text::StoreWithout));
-    question.SetCancelButton(CLoadStr(text::AnswerCorrect));
-    const int answer = question.PromptWithExtraButton(newCodeQuestion(code, codes, desk.points));
-    return answer == CPrompt::Extra || (answer == 1 && addCodeToList(codes, code));
+    return !desk.asksForNewCodes
+        || isNewCodeSettled(desk.coding.codes(), desk.points, title, code, text::StoreWithout, desk.codeLetters);
 }
 
 void settleLinesOf(const PointDesk &desk, const QString &title, const QStringList &points, const QString &code)

@@ -54,7 +54,7 @@ QStringList proposedCodes(const CEdFcfDoc &codes);
 
 /// A code that nobody knows is a typing mistake or a new one: the surveyor may add it to the list. False when that
 /// failed, or he wants to correct it.
-bool isCodeSettled(const PointDesk &desk, const QString &title, const QString &code);
+bool isCodeSettled(PointDesk &desk, const QString &title, const QString &code);
 
 /// These points are about to get this code. Where a line of their old one runs through them, the surveyor says whether
 /// they leave it when they are stored next.
