@@ -302,14 +302,14 @@ const figure_rec *CFigures::InsertFigure(std::unique_ptr<figure_rec> figure)
     return finish() ? inserted : nullptr;
 }
 
-const figure_rec *CFigures::BeginFigure(const FEATURE_CONTROL &feature, const QString &name)
+const figure_rec *CFigures::BeginFigure(const QString &code, const QString &name)
 {
     if (!isOpen()) {
         m_questions.tell(CLoadStr(text::FiguresTitle), CLoadStr(text::FiguresAreClosed));
         return nullptr;
     }
     auto figure = AllocFigure();
-    figure->code = feature.code;
+    figure->code = m_codes.asListed(code);
     figure->name = name.left(longestName);
     const figure_rec *begun = add(std::move(figure), m_job.station.figure);
     if (!finish())
@@ -319,12 +319,11 @@ const figure_rec *CFigures::BeginFigure(const FEATURE_CONTROL &feature, const QS
 }
 
 // Null when the project can have no more figures.
-figure_rec *CFigures::joinPoint(
-    const Pnt &point, int command, const FEATURE_CONTROL *feature, figure_rec *figure, bool isLongWay)
+figure_rec *CFigures::joinPoint(const Pnt &point, int command, const QString &code, figure_rec *figure, bool isLongWay)
 {
     if (!figure) {
         auto begun = AllocFigure();
-        begun->code = (feature ? *feature : m_codes.featureOf({})).code;
+        begun->code = m_codes.asListed(code);
         begun->name = (begun->code.isEmpty() ? m_codes.featureOf({}).description : begun->code).left(longestName);
         NewVertex(*begun, point, command == DrawSpline ? SplineCurve : Straight);
         figure_rec *added = add(std::move(begun), m_job.station.figure);
@@ -366,7 +365,8 @@ const figure_rec *CFigures::AddPointToFigure(
 {
     if (command == NoLineCommand || !isOpen())
         return nullptr;
-    const figure_rec *joined = joinPoint(point, command, feature, figure ? &own(*figure) : nullptr, isLongWay);
+    const QString &code = (feature ? *feature : m_codes.featureOf({})).code;
+    const figure_rec *joined = joinPoint(point, command, code, figure ? &own(*figure) : nullptr, isLongWay);
     return finish() ? joined : figure;
 }
 
@@ -596,7 +596,9 @@ void CFigures::recode(figure_rec &line, const QString &code, const QString &name
 /// that one, the line goes along.
 void CFigures::followCodes(const std::vector<PointNews> &news)
 {
-    const auto featureOf = [this](const QString &code) { return m_codes.featureOf(code).code; };
+    const auto isOfLine = [this](const QString &code, const figure_rec &line) {
+        return line.code.isEmpty() ? !m_codes.hasFeature(code) : isSameCode(line.code, code);
+    };
     QHash<figure_rec *, QString> lines; // with their coming codes
     for (const PointNews &point : news) {
         const auto now = point.kind == PointNews::Changed && point.lookChanged && !point.isUndo
@@ -605,7 +607,7 @@ void CFigures::followCodes(const std::vector<PointNews> &news)
         if (!now || !point.before || now->code == point.before->code)
             continue;
         for (figure_rec *line : usersOf(point.name)) {
-            if (line->code == featureOf(point.before->code) && line->code != featureOf(now->code))
+            if (isOfLine(point.before->code, *line) && !isSameCode(line->code, now->code))
                 lines.insert(line, now->code);
         }
     }
@@ -615,9 +617,9 @@ void CFigures::followCodes(const std::vector<PointNews> &news)
         });
         if (!isShared)
             continue;
-        const QString feature = featureOf(code);
-        recode(*line, feature, line->name == line->code ? feature : line->name, NextIndexForCode(feature));
-        m_lineStep.codes.insert(line->id, feature);
+        const QString listed = m_codes.asListed(code);
+        recode(*line, listed, line->name == line->code ? listed : line->name, NextIndexForCode(listed));
+        m_lineStep.codes.insert(line->id, listed);
     }
 }
 
@@ -671,7 +673,7 @@ void CFigures::joinStored(const PointNews &point)
     const auto record = m_points.pointRecord(point.name);
     if (!record || (line && line->hasPoint(point.name)))
         return;
-    line = joinPoint(*record, join.command, join.feature, line, join.isLongWay);
+    line = joinPoint(*record, join.command, join.code, line, join.isLongWay);
     if (!line)
         return;
     m_active = line;

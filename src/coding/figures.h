@@ -40,7 +40,7 @@ struct figure_rec : Path {
     int id = 0; // 1 to 32766; 0 while it is not among the project's figures
     int index = 0; // among the figures of its code, from 1
     int type = 0; // of figures from older files; kept
-    QString code; // empty for the feature without code
+    QString code; // as its points had it when it began, also where the list of codes lacks it; empty for none
     QString name;
     int status = 0; // 1 when the surveyor has finished it
     std::vector<scene::Key> items; // for each vertex, what draws the segment that starts there
@@ -71,7 +71,7 @@ inline FigureVertex FigureVertex::previous() const
 struct FigureJoin {
     QString point; // its name
     int command = NoLineCommand;
-    const FEATURE_CONTROL *feature = nullptr;
+    QString code; // of a new figure
     int figure = 0; // 0 begins a new one
     bool isLongWay = false;
 };
@@ -199,7 +199,7 @@ public:
     /// Makes it one of the project's, with id and index of its own. Null when that failed.
     const figure_rec *InsertFigure(std::unique_ptr<figure_rec> figure);
     /// A figure without vertices becomes the active one. It reaches the table with its first point.
-    const figure_rec *BeginFigure(const FEATURE_CONTROL &feature, const QString &name);
+    const figure_rec *BeginFigure(const QString &code, const QString &name);
     /// Stores points together with new figures as one step: all of it, or nothing. A vertex names one of these points
     /// or a stored one, and takes its place from there. Without records the point store words them. One that
     /// carries the id of a figure of the project lengthens that figure by its vertices; a copy of that figure,
@@ -299,8 +299,7 @@ private:
     /// Answers what became a figure of its own, if anything did.
     figure_rec *removeSegment(figure_rec &figure, std::size_t start, bool keepsEnd = false);
     figure_rec *split(figure_rec &figure, std::size_t at);
-    figure_rec *joinPoint(
-        const Pnt &point, int command, const FEATURE_CONTROL *feature, figure_rec *figure, bool isLongWay);
+    figure_rec *joinPoint(const Pnt &point, int command, const QString &code, figure_rec *figure, bool isLongWay);
     bool changeKinds(const figure_rec &figure, int from, int to);
     [[nodiscard]] std::optional<Failure> commit();
     void restore(Step &step);

@@ -3,6 +3,7 @@
 
 #include "coding/edfcfdoc.h"
 #include "coding/figures.h"
+#include "datamodel/samecode.h"
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
@@ -153,7 +154,7 @@ const figure_rec *CFigures::lineFor(const Pnt &point, const QString &code, doubl
     const figure_rec *nearest = nullptr;
     double detour = 0;
     for (const auto &line : m_figures) {
-        const bool isOther = !code.isEmpty() && line->code == code && !line->hasPoint(point.name);
+        const bool isOther = !code.isEmpty() && isSameCode(line->code, code) && !line->hasPoint(point.name);
         const auto place = isOther ? placeIn(*line, point) : std::nullopt;
         if (place && place->detour <= std::max(line->length(), reach) && (!nearest || place->detour < detour)) {
             nearest = line.get();
@@ -165,29 +166,27 @@ const figure_rec *CFigures::lineFor(const Pnt &point, const QString &code, doubl
 
 std::vector<CFigures::LineMove> CFigures::movesWithCode(const QStringList &points, const QString &code) const
 {
-    const auto featureOf = [this](const QString &name) {
-        return m_codes.featureOf(m_points.pointRecord(name).value_or(Pnt()).code).code;
-    };
-    const QString feature = m_codes.featureOf(code).code;
+    const auto codeOf = [this](const QString &name) { return m_points.pointRecord(name).value_or(Pnt()).code; };
     std::vector<LineMove> moves;
     for (const QString &name : points) {
         const auto point = m_points.pointRecord(name);
         for (const figure_rec *from : point ? usersOf(name) : std::vector<figure_rec *>()) {
-            const bool isOfLine = !from->code.isEmpty() && from->code == featureOf(name) && from->hasPoint(name);
-            if (!isOfLine || from->code == feature)
+            const bool isOfLine = !from->code.isEmpty() && isSameCode(from->code, codeOf(name)) && from->hasPoint(name);
+            if (!isOfLine || isSameCode(from->code, code))
                 continue;
             QStringList others;
             for (const PathVertex &vertex : from->vertices) {
                 if (!points.contains(vertex.point.name) && !others.contains(vertex.point.name))
                     others << vertex.point.name;
             }
-            const figure_rec *to = lineFor(*point, feature, from->length());
+            const figure_rec *to = lineFor(*point, code, from->length());
             // A line whose points all get the code goes along as a whole.
-            const bool goesAlong = std::ranges::all_of(
-                others, [&](const QString &other) { return m_points.pointRecord(other).value_or(Pnt()).code == code; });
+            const bool goesAlong
+                = std::ranges::all_of(others, [&](const QString &other) { return codeOf(other) == code; });
             // Where others differ, too, a gate stands in the fence, or all are about to get the code one by one.
-            const bool isOnlyStranger = others.size() > 1
-                && std::ranges::all_of(others, [&](const QString &other) { return featureOf(other) == from->code; });
+            const bool isOnlyStranger = others.size() > 1 && std::ranges::all_of(others, [&](const QString &other) {
+                return isSameCode(codeOf(other), from->code);
+            });
             if (to ? !goesAlong || from->vertices.size() == 1 : isOnlyStranger)
                 moves.push_back({name, from->id, to ? to->id : 0});
         }

@@ -1,6 +1,7 @@
 #include "coding/topostate.h"
 
 #include "coding/edfcfdoc.h"
+#include "datamodel/samecode.h"
 #include "foundation/text.h"
 #include "job/points/nextpointid.h"
 #include "text_coding.h"
@@ -181,13 +182,12 @@ QString TopoState::figureText(const LineJoin &join) const
 
 const figure_rec *TopoState::openLineOf(const QString &code) const
 {
-    const QString lineCode = m_codes.featureOf(code).code;
     const auto isOpen = [&](const DrawnLine &drawn) {
         const figure_rec *line = m_figures.FindFigureById(drawn.figure);
-        return line && line->last() && line->code == lineCode && !line->status && !line->isClosed();
+        return line && line->last() && isSameCode(line->code, code) && !line->status && !line->isClosed();
     };
     const auto found = std::find_if(m_drawnLines.rbegin(), m_drawnLines.rend(), isOpen);
-    return lineCode.isEmpty() || found == m_drawnLines.rend() ? nullptr : m_figures.FindFigureById(found->figure);
+    return code.isEmpty() || found == m_drawnLines.rend() ? nullptr : m_figures.FindFigureById(found->figure);
 }
 
 FigureVertex TopoState::currentVertex() const
@@ -225,8 +225,7 @@ const figure_rec *TopoState::interruptedLine() const
 const figure_rec *TopoState::interruptedLineFor(const QString &code) const
 {
     const figure_rec *line = interruptedLine();
-    const bool isOfLine
-        = code.isEmpty() || (line && !line->code.isEmpty() && line->code == m_codes.featureOf(code).code);
+    const bool isOfLine = code.isEmpty() || (line && isSameCode(line->code, code));
     return isOfLine ? line : nullptr;
 }
 
@@ -264,7 +263,7 @@ int TopoState::modeOfCode(const QString &code) const
 bool TopoState::isOfOtherLine(const QString &code) const
 {
     const figure_rec *line = m_figures.activeFigure();
-    return line && !line->code.isEmpty() && m_codes.featureOf(code).code != line->code;
+    return line && !line->code.isEmpty() && !isSameCode(line->code, code);
 }
 
 bool TopoState::isWayOpen(const QString &code) const
@@ -285,10 +284,9 @@ bool TopoState::beginsOwnLine(const QString &code) const
 
 bool TopoState::drawsLines(const QString &code) const
 {
-    const QString lineCode = m_codes.featureOf(code).code;
-    const auto isSuchLine = [&](const auto &line) { return line->code == lineCode && line->vertices.size() > 1; };
+    const auto isSuchLine = [&](const auto &line) { return isSameCode(line->code, code) && line->vertices.size() > 1; };
     return modeOfCode(code) != NoLineCommand
-        || (!lineCode.isEmpty() && std::ranges::any_of(m_figures.figures(), isSuchLine));
+        || (!code.isEmpty() && std::ranges::any_of(m_figures.figures(), isSuchLine));
 }
 
 /// The bars show that the next point joins no line, though one is being drawn.
@@ -401,9 +399,8 @@ void TopoState::followFigures()
         leaveLine(*drawn);
         m_drawnLines.push_back({drawn->id, drawn->last()->id});
         // What was said of points of this code before it had a line.
-        m_ways.removeIf([&](const auto &said) {
-            return said.value() != OwnLine && m_codes.featureOf(said.key().second).code == drawn->code;
-        });
+        m_ways.removeIf(
+            [&](const auto &said) { return said.value() != OwnLine && isSameCode(said.key().second, drawn->code); });
     }
     m_hasBegunArc = m_mode == DrawArcThrough && !canDrawArc(); // the next point ends it
     if (m_figures.activeFigure() && (m_mode == NoLineCommand || m_hasBegunArc))

@@ -75,8 +75,7 @@ std::optional<Failure> ProjectCoding::store(
     if (line && line->hasPoint(name)) // measured again
         joinsBy = NoLineCommand;
     if (joinsBy)
-        m_figures.JoinWhenStored(
-            {.point = name, .command = joinsBy, .feature = &m_codes.featureOf(code), .figure = line ? line->id : 0});
+        m_figures.JoinWhenStored({.point = name, .command = joinsBy, .code = code, .figure = line ? line->id : 0});
     if (drawsCurve(joinsBy) && !(point.chosen && point.chosen->geometry)) {
         point.chosen = point.chosen.value_or(PointAttributes::of(point.origin));
         point.chosen->geometry = EnumPointGeometryType::curve;

@@ -141,7 +141,7 @@ void CFigureListDlg::newFigure()
     CDlgNewFig dialog(m_desk, this);
     if (dialog.DoModal() != Ok)
         return;
-    const figure_rec *begun = m_desk.figures.BeginFigure(m_desk.codes.featureOf(dialog.code()), dialog.name());
+    const figure_rec *begun = m_desk.figures.BeginFigure(dialog.code(), dialog.name());
     showChanged();
     fill(begun);
 }
@@ -260,13 +260,13 @@ CDlgNewFig::CDlgNewFig(const FigureDesk &desk, QWidget *parent)
 
 QString CDlgNewFig::name() const { return m_name->text().trimmed(); }
 
-// The label is the one that the figure will have: a code that the list lacks is none.
+// The label is the one that the figure will have.
 void CDlgNewFig::setCode(const QString &code)
 {
     m_code = code;
     m_codeButton->setText(m_desk.codes.shownCode(code));
     figure_rec figure;
-    figure.code = m_desk.codes.featureOf(code).code;
+    figure.code = m_desk.codes.asListed(code);
     figure.index = m_desk.figures.NextIndexForCode(figure.code);
     m_label->setText(m_desk.figures.GetFigureLabel(&figure));
 }

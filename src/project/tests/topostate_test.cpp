@@ -132,7 +132,7 @@ TEST_F(Topo, AChosenLineOutlastsTheCodeThatIsEnteredWithItsPoint)
 TEST_F(Topo, ALineWithoutPointsMayBeginWithAnyCommand)
 {
     for (const int command : {DrawLine, DrawSpline, DrawArcThrough}) {
-        const figure_rec *begun = figures.BeginFigure(codes.featureOf("KERB"), "KERB");
+        const figure_rec *begun = figures.BeginFigure("KERB", "KERB");
         ASSERT_TRUE(begun);
         topo.SelectFigure(begun);
         topo.SetSelectionMode(command);
@@ -260,6 +260,11 @@ constexpr Steps days[] = {
     {"FENCE - . . TREE past . GATE . . FENCE . GATE .", "FENCE:1 1-2-7"},
     {"FENCE - . . TREE past KERB . . FENCE .", "FENCE:1 1-2-6|KERB:1 4-5"},
     {"FENCE - . . TREE past GATE - . . FENCE .", "FENCE:1 1-2-6|GATE:1 4-5"},
+    // The list lacks HEDGE and SHRUB.
+    {"HEDGE - . . TREE past . HEDGE .", "HEDGE:1 1-2-5"},
+    {"HEDGE - . . SHRUB new . HEDGE . SHRUB .", "HEDGE:1 1-2-5|SHRUB:1 3-4-6"},
+    {"FENCE - . . HEDGE new . FENCE . HEDGE .", "FENCE:1 1-2-5|HEDGE:1 3-4-6"},
+    {"HEDGE - . . TREE past cut - . TREE past .", "HEDGE:1 1-2-4"},
     // A typed point hands on its code, but begins no line.
     {"type=KERB . .", ""},
     {"FENCE - . type=KERB . .", "FENCE:1 1-3-4"},
