@@ -8,6 +8,8 @@
 #include "text_datamodel.h"
 #include "text_uikit.h"
 
+#include <QSet>
+
 #include <algorithm>
 
 TopoState::TopoState(CSvPnts &points, NextPointId &nextPoint, CEdFcfDoc &codes, CFigures &figures)
@@ -180,11 +182,13 @@ QString TopoState::figureText(const LineJoin &join) const
     return join.line ? m_figures.GetFigureLabel(join.line) : CLoadStr(text::NewFigure);
 }
 
+static bool canGoOn(const figure_rec *line) { return line && line->last() && !line->status && !line->isClosed(); }
+
 const figure_rec *TopoState::openLineOf(const QString &code) const
 {
     const auto isOpen = [&](const DrawnLine &drawn) {
         const figure_rec *line = m_figures.FindFigureById(drawn.figure);
-        return line && line->last() && isSameCode(line->code, code) && !line->status && !line->isClosed();
+        return canGoOn(line) && isSameCode(line->code, code);
     };
     const auto found = std::find_if(m_drawnLines.rbegin(), m_drawnLines.rend(), isOpen);
     return code.isEmpty() || found == m_drawnLines.rend() ? nullptr : m_figures.FindFigureById(found->figure);
@@ -217,30 +221,42 @@ void TopoState::goOnWith(const figure_rec &figure)
 
 const figure_rec *TopoState::interruptedLine() const
 {
-    const figure_rec *line
-        = m_isInterrupted && !m_drawnLines.isEmpty() ? m_figures.FindFigureById(m_drawnLines.back().figure) : nullptr;
+    const figure_rec *line = m_isInterrupted ? m_figures.FindFigureById(m_interrupted.figure) : nullptr;
     return line && line->last() && !line->status ? line : nullptr;
 }
 
 const figure_rec *TopoState::interruptedLineFor(const QString &code) const
 {
     const figure_rec *line = interruptedLine();
-    const bool isOfLine = code.isEmpty() || (line && isSameCode(line->code, code));
-    return isOfLine ? line : nullptr;
+    return !line || code.isEmpty() || isSameCode(line->code, code) ? line : openLineOf(code);
 }
 
-void TopoState::takeInterruptedLine(int figure)
+void TopoState::takeInterruptedLines(const QList<int> &figures)
 {
-    m_drawnLines = {{figure, 0}};
-    m_isInterrupted = true;
+    m_drawnLines.clear();
+    for (const int figure : figures)
+        m_drawnLines.push_front({figure});
+    m_isInterrupted = !figures.isEmpty();
+    m_interrupted = m_isInterrupted ? m_drawnLines.back() : DrawnLine();
     followDrawnLines();
     emit changed();
 }
 
-int TopoState::lineToRemember() const
+QList<int> TopoState::linesToRemember() const
 {
-    const figure_rec *line = m_figures.activeFigure() ? m_figures.activeFigure() : interruptedLine();
-    return line ? line->id : 0;
+    const figure_rec *latest = m_figures.activeFigure() ? m_figures.activeFigure() : interruptedLine();
+    if (!latest)
+        return {};
+    QList<int> lines{latest->id};
+    QSet<QString> codes{codeKey(latest->code)};
+    for (auto drawn = m_drawnLines.rbegin(); drawn != m_drawnLines.rend(); ++drawn) {
+        const figure_rec *line = m_figures.FindFigureById(drawn->figure);
+        if (canGoOn(line) && !line->code.isEmpty() && !codes.contains(codeKey(line->code))) {
+            codes << codeKey(line->code);
+            lines << line->id;
+        }
+    }
+    return lines;
 }
 
 void TopoState::leaveLine(const figure_rec &figure)
@@ -378,14 +394,16 @@ void TopoState::SetSelectionMode(int mode)
 
 void TopoState::followDrawnLines()
 {
-    for (DrawnLine &line : m_drawnLines) {
+    const auto follow = [this](DrawnLine &line) {
         const figure_rec *same = m_figures.FindFigureById(line.figure);
         if (same && same->last() && same->last()->id == line.end)
-            continue;
+            return;
         if (const FigureVertex end = m_figures.vertex(line.end))
             same = end.figure;
         line = same && same->last() ? DrawnLine{same->id, same->last()->id} : DrawnLine();
-    }
+    };
+    follow(m_interrupted);
+    std::ranges::for_each(m_drawnLines, follow);
     m_drawnLines.removeIf([](const DrawnLine &line) { return line.figure == 0; });
 }
 

@@ -83,12 +83,13 @@ public:
     /// The line that was being drawn when the project was closed or the power went. None any more once the surveyor
     /// has decided: it goes on, another begins, or a point that it could have taken is stored without it.
     const figure_rec *interruptedLine() const;
-    /// The same, where a line button takes it up: for its own code, or for none.
+    /// What a line button takes up then: the same without a code, else the line of the code that was open beside it.
     const figure_rec *interruptedLineFor(const QString &code) const;
-    /// The project has opened, with this line from lineToRemember().
-    void takeInterruptedLine(int figure);
-    /// The project remembers it until it opens again. 0 for none.
-    int lineToRemember() const;
+    /// The project has opened, with these from linesToRemember().
+    void takeInterruptedLines(const QList<int> &figures);
+    /// The project remembers them until it opens again: the line that is being drawn, then those that would go on with
+    /// their codes. Empty when none is being drawn.
+    QList<int> linesToRemember() const;
     /// The figure ends where it is, and the next point begins another of its kind.
     void BeginNextFigure() { m_figures.SetActiveFigure(0); }
     /// The surveyor wants a new line of the chosen code.
@@ -152,11 +153,12 @@ private:
     int m_mode = NoLineCommand;
     QHash<std::pair<QString, QString>, Way> m_ways; // said, by the codes of line and point
     struct DrawnLine {
-        int figure;
-        VertexId end; // by which it is known after it was cut or turned round
+        int figure = 0;
+        VertexId end = 0; // by which it is known after it was cut or turned round
     };
     QList<DrawnLine> m_drawnLines; // since the project opened, the latest last
-    bool m_isInterrupted = false; // the latest, since then
+    DrawnLine m_interrupted; // when the project was closed
+    bool m_isInterrupted = false; // and nothing is decided yet
     bool m_leavesInterrupted = false; // the point that is about to be stored
     bool m_hasBegunArc = false; // with the point that was just stored
     struct Before {

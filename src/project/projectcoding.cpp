@@ -26,9 +26,9 @@ ProjectCoding::ProjectCoding(CQuillmarkDoc &project, NDCModel &model, JobQuestio
     connect(&m_project, &CQuillmarkDoc::opened, &m_attributes, &CFeatureDB::settle);
     connect(&m_project, &CQuillmarkDoc::opened, this, &ProjectCoding::removeFormerCodes);
     m_lineChange.setSingleShot(true);
-    connect(&m_lineChange, &QTimer::timeout, this, &ProjectCoding::rememberLine);
-    connect(&m_project, &CQuillmarkDoc::opened, this, &ProjectCoding::takeInterruptedLine);
-    connect(&m_project, &CQuillmarkDoc::closing, this, &ProjectCoding::leaveLine);
+    connect(&m_lineChange, &QTimer::timeout, this, &ProjectCoding::rememberLines);
+    connect(&m_project, &CQuillmarkDoc::opened, this, &ProjectCoding::takeInterruptedLines);
+    connect(&m_project, &CQuillmarkDoc::closing, this, &ProjectCoding::leaveLines);
     // Many codes may come at once, as in an import.
     connect(&m_codes, &CEdFcfDoc::codesChanged, this, [this] {
         if (!std::exchange(m_isRestylePending, true))
@@ -165,28 +165,28 @@ void ProjectCoding::removeFormerCodes()
         m_questions.tell(m_project.place().name, failure->text);
 }
 
-void ProjectCoding::takeInterruptedLine()
+void ProjectCoding::takeInterruptedLines()
 {
-    m_topo.takeInterruptedLine(m_project.settings().interruptedLine);
+    m_topo.takeInterruptedLines(m_project.settings().interruptedLines);
     connect(&m_topo, &TopoState::changed, &m_lineChange, qOverload<>(&QTimer::start));
 }
 
 /// Also for after a power cut.
-void ProjectCoding::rememberLine()
+void ProjectCoding::rememberLines()
 {
-    const int line = m_topo.lineToRemember();
-    if (line == m_project.settings().interruptedLine || m_project.rawFile().findAgain())
+    const QList<int> lines = m_topo.linesToRemember();
+    if (lines == m_project.settings().interruptedLines || m_project.rawFile().findAgain())
         return; // whoever stores the next point is told that the project is away
-    m_project.settings().interruptedLine = line;
+    m_project.settings().interruptedLines = lines;
     m_project.SaveProjectIni();
 }
 
 /// The project is about to save its settings and to close.
-void ProjectCoding::leaveLine()
+void ProjectCoding::leaveLines()
 {
     disconnect(&m_topo, nullptr, &m_lineChange, nullptr);
     m_lineChange.stop();
-    m_project.settings().interruptedLine = m_topo.lineToRemember();
+    m_project.settings().interruptedLines = m_topo.linesToRemember();
 }
 
 std::optional<Failure> ProjectCoding::prepare(CQuillmarkDoc &project)

@@ -48,9 +48,9 @@ private:
     void takeSettings();
     void restyle();
     void removeFormerCodes();
-    void takeInterruptedLine();
-    void rememberLine();
-    void leaveLine();
+    void takeInterruptedLines();
+    void rememberLines();
+    void leaveLines();
 
     CQuillmarkDoc &m_project;
     NDCModel &m_model;

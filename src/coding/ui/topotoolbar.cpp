@@ -73,9 +73,9 @@ void CTopoToolbar1::toggleMode(int mode)
     const QString before = m_state.figureText({DrawLine, drawn});
     m_state.ToggleSelectionMode(mode);
     const LineJoin next = m_state.next();
-    if (interrupted && next.line == interrupted)
-        return PassingNotice::offer(
-            CLoadStr(text::LineOfCodeGoesOn).arg(before), CLoadStr(text::NewFigure), [this] { m_state.beginLine(); });
+    if (interrupted && next.line)
+        return PassingNotice::offer(CLoadStr(text::LineOfCodeGoesOn).arg(m_state.figureText()),
+            CLoadStr(text::NewFigure), [this] { m_state.beginLine(); });
     if (next.command == DrawArcThrough)
         PassingNotice::say(CLoadStr(next.line ? text::ArcThenItsEnd : text::ArcFromHere));
     if (!drawn || next.line || next.command == NoLineCommand)

@@ -27,6 +27,24 @@ qsizetype lastSeparator(const QString &path)
 
 QString fileNameOf(const QString &path) { return path.mid(lastSeparator(path) + 1); }
 
+QList<int> numbersIn(const QString &text)
+{
+    QList<int> numbers;
+    for (const QString &word : text.split(QLatin1Char(' '))) {
+        if (const int number = word.toInt(); number > 0)
+            numbers << number;
+    }
+    return numbers;
+}
+
+QString textOf(const QList<int> &numbers)
+{
+    QStringList words;
+    for (const int number : numbers)
+        words << QString::number(number);
+    return words.join(QLatin1Char(' '));
+}
+
 QString layerKey(const char *name, int number) { return QLatin1String(name) + QString::asprintf("%02d", number); }
 
 template <typename Fields, typename Grid> void gridFields(Fields &f, Grid &g)
@@ -177,7 +195,9 @@ std::optional<Failure> loadProjectSettings(
     reader.field("FixesSiteScale", settings.fixesSiteScale);
     reader.field("ShiftsSiteHeightsOnly", settings.shiftsSiteHeightsOnly);
     reader.field("CoordinatesOriented", settings.mapRotation);
-    reader.field("InterruptedLine", settings.interruptedLine);
+    QString lines;
+    reader.field("InterruptedLine", lines);
+    settings.interruptedLines = numbersIn(lines);
     readLayers(store, place, settings.layers);
     return std::nullopt;
 }
@@ -200,7 +220,7 @@ static void write(IniStore &store, const ProjectPlace &place, const ProjectSetti
     writer.field("ShiftsSiteHeightsOnly", settings.shiftsSiteHeightsOnly);
     if (isDefined(settings.mapRotation))
         writer.field("CoordinatesOriented", settings.mapRotation);
-    writer.field("InterruptedLine", settings.interruptedLine);
+    writer.field("InterruptedLine", textOf(settings.interruptedLines));
     if (isDefined(settings.grid.originX))
         gridFields(writer, settings.grid);
     surfaceFields(writer, settings.surfaces);

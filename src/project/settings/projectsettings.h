@@ -3,6 +3,7 @@
 #include "foundation/failure.h"
 #include "foundation/undefined.h"
 
+#include <QList>
 #include <QString>
 
 #include <array>
@@ -59,7 +60,9 @@ struct ProjectSettings {
     QString scaleSettledIn; // the coordinate system in which the surveyor has chosen between two scale factors
     bool fixesSiteScale = false; // when the local transformation is fitted to point pairs, as the next one
     bool shiftsSiteHeightsOnly = false;
-    int interruptedLine = 0; // the number of the line that was being measured last, unless it had been left
+    /// Numbers of the lines that were open when the project was closed, the one being measured first. None when the
+    /// surveyor had left it.
+    QList<int> interruptedLines;
     std::vector<ProjectLayer> layers;
 };
 

@@ -287,6 +287,12 @@ constexpr Steps days[] = {
     {"FENCE - . . WALL new turn FENCE .", "WALL:1 3|FENCE:1 2-1-4"},
     {"FENCE - . . . . WALL new lose2 FENCE .", "WALL:1 5|FENCE:2 3-4-6"}, // not from 1
     {"FENCE - . . . . cut lose2 - .", "FENCE:2 3-4-5"},
+    // So do those that were measured beside it.
+    {"WALL - . . FENCE new . cut - . WALL . FENCE .", "WALL:1 1-2-6|FENCE:1 3-4-5-7"},
+    {"WALL ~ . . FENCE new . cut WALL . FENCE . WALL .", "WALL:1 1~2~5~7|FENCE:1 3~4~6"},
+    {"WALL - . . FENCE new . cut cut FENCE . WALL .", "WALL:1 1-2-6|FENCE:1 3-4-5"},
+    {"WALL - . . FENCE new . cut WALL . undo FENCE .", "WALL:1 1-2|FENCE:1 3-4-5"},
+    {"WALL - . . . close FENCE - . . cut - . WALL new .", "WALL:1 1-2-3-1|FENCE:1 4-5-6|WALL:2 7-8"},
     // But not one that had been left, or is left now.
     {"FENCE - . . - cut FENCE - . .", "FENCE:1 1-2|FENCE:2 3-4"},
     {"FENCE - . . . close cut FENCE - . .", "FENCE:1 1-2-3-1|FENCE:2 4-5"},
