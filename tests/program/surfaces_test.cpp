@@ -179,7 +179,16 @@ TEST_F(SurfaceTools, AHeapOnSlopingGroundIsMeasuredAgainstTheGroundWithoutIt)
     read("Computed volume", "Net: 400.0 m³ cut").tap("Back").at("Volume").tap("Done").at({});
     hand.then([&] { measure("6", onSite(30, 10, 53), "HEAP"); }); // no ground was measured behind it
     hand.menu("Calculations", "Volume").at("Volume").tap("Compute");
-    read("Computed volume", " 100.000").tap("Back").at("Volume").tap("Done").at({});
+    read("Computed volume", " 100.000")
+        .tap("Back")
+        .at("Volume")
+        .tap("Inside a boundary")
+        .tap("Define Volume Area")
+        .at({});
+    for (const PntXYZ &corner : {onSite(0, 0), onSite(20, 0), onSite(30, 10), onSite(20, 20), onSite(0, 20)})
+        hand.tapMap(corner);
+    hand.tap("Done").at("Volume").tap("Compute");
+    read("Computed volume", "Area covered 500.000").tap("Back").at("Volume").tap("Done").at({});
     ASSERT_TRUE(program.run());
     EXPECT_EQ(surfacesOf(bench)->names().size(), 1);
 }

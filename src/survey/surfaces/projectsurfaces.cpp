@@ -566,8 +566,14 @@ std::variant<Volumes, Failure> ProjectSurfaces::volumesOf(VolumeQuestion questio
     };
     if (question.boundary && question.usesInsideAlone && canUseInsideAlone(question) && !crossesItself(boundary))
         (question.top == ofPoints.name() ? question.top : question.second) = make(ofPoints.groundWithin(boundary));
-    if (question.heapCode)
-        question.second = make(ofPoints.groundWithout(*question.heapCode));
+    if (question.heapCode) {
+        Ground ground = ofPoints.groundWithout(*question.heapCode);
+        if (question.boundary && ofPoints.hasCorners(*question.boundary)) { // the foot of the heap, which is ground
+            ground.lines.emplace(ground.lines.begin(), -1, boundary);
+            ground.lines.front().second.push_back(boundary.front());
+        }
+        question.second = make(std::move(ground));
+    }
     const auto result = volumesBetween(question, boundary);
     for (const QString &name : std::as_const(passing)) {
         m_module->nvClearSurface(name);
