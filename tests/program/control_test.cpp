@@ -1,5 +1,6 @@
 #include "finger.h"
 #include "job/jobstate.h"
+#include "job/raw/rawreplay.h"
 #include "job/raw/traversenotes.h"
 #include "mapview/ndcview.h"
 #include "project/cogohistory.h"
@@ -561,6 +562,31 @@ TEST_F(ControlInTheProgram, TheHeightOfAMeasuredPointIsCorrectedWhereItIsShown)
         expectForGood({{"10", standardShot}, {"11", lifted(-0.45)}, {"12", lifted(0.1)}, {"13", lifted(0.1)},
             {"14", standardShot}});
     }
+}
+
+// It was adjusted there, say, and these records know nothing of it.
+TEST_F(ControlInTheProgram, ACorrectionNamesThePointsThatAnotherRawDataFileHasPlaced)
+{
+    begin("Plain", Trial::Plain);
+    station.setUp();
+    storeStandardShot("10");
+    storeStandardShot("11");
+    hand.at({}).then([this] {
+        Pnt adjusted = bench.points.pointRecord("11").value();
+        adjusted.z += 0.1;
+        ReplayResult other;
+        other.points.push_back({.record = adjusted});
+        ASSERT_FALSE(bench.points.takeOver(other));
+    });
+    const auto correct = [this]() -> SurveyorHand & {
+        hand.menu("Data", "Points").at("Points").row("10").tap("Edit").at("Edit point");
+        hand.tap("Target height " + worded(2)).at("Target height").enter("Target height", "1.5 m");
+        return hand.tap("Correct 1 point");
+    };
+    hand.then([this] { EXPECT_TRUE(QFile(bench.project.place().folder + "day2.raw").open(QIODevice::WriteOnly)); });
+    correct().see("in another raw data file. They lose that, and need it again: 11").tap("Cancel");
+    hand.at("Target height").tap("Cancel").at("Edit point").tap("Cancel").at("Points").tap("Done").backToMap();
+    ASSERT_TRUE(run());
 }
 
 TEST_F(ControlInTheProgram, AFreeStationMovesWithItsInstrumentHeightAndIsNamed)

@@ -102,10 +102,39 @@ QStringList tellConsequences(
     return parts + found.inForce();
 }
 
-QString tellSavedSurfaces(Workbench &bench)
+/// Besides the one in use and the backups.
+static bool hasOtherRawFiles(CQuillmarkDoc &project)
 {
-    const QStringList files = surfaceFiles(bench.project);
-    return files.isEmpty() ? QString() : CLoadStr(text::RawSavedSurfaces).arg(someNames(files));
+    const QFileInfo inUse(project.rawFile().fileName());
+    return std::ranges::any_of(inUse.dir().entryList({QStringLiteral("*.raw")}, QDir::Files),
+        [&inUse](const QString &file) { return file != inUse.fileName() && !file.contains(QStringLiteral("_bak")); });
+}
+
+/// Points that the project has elsewhere than its raw data file, which is about to give them their places again.
+static QStringList placedByOtherFiles(Workbench &bench)
+{
+    constexpr double samePlace = 0.002; // records and table round differently
+    ReplayResult recorded;
+    if (!hasOtherRawFiles(bench.project)
+        || bench.project.rawFile().Replay(ReplayMode::RecomputeAll, recorded, bench.project.recordedPositions().get()))
+        return {};
+    QStringList names;
+    for (const ReplayedPoint &point : recorded.points) {
+        const auto now = bench.points.pointRecord(point.record.name);
+        if (now && !now->IsNear(point.record, samePlace))
+            names << point.record.name;
+    }
+    return names;
+}
+
+QStringList tellRecomputing(Workbench &bench)
+{
+    QStringList parts;
+    if (const QStringList points = placedByOtherFiles(bench); !points.isEmpty())
+        parts << CLoadStr(text::RawLosesOtherFile).arg(shortList(points));
+    if (const QStringList files = surfaceFiles(bench.project); !files.isEmpty())
+        parts << CLoadStr(text::RawSavedSurfaces).arg(someNames(files));
+    return parts;
 }
 
 /// Of the points that were computed anew, those that have become others.

@@ -238,8 +238,7 @@ bool MeasuredHeightDlg::isConfirmed(RecordChange change, bool &endsSetup)
     endsSetup = found.standsOnThese;
     QStringList follows = tellConsequences(
         m_bench, found, pairsOutOfReach(m_lines, {change.after}, {RawEdit::InsertHeights}), followed);
-    if (const QString files = tellSavedSurfaces(m_bench); !files.isEmpty())
-        follows << files;
+    follows << tellRecomputing(m_bench);
     // Fewer are others, such as a free station that moves in place of what was measured from it.
     const bool isOnlyWhatTheButtonSays
         = found.movedPoints == 0 ? follows.isEmpty() : found.movedPoints == countCorrected() && follows.size() == 1;

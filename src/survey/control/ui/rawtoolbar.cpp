@@ -354,8 +354,8 @@ QString CRawToolbar::askChange(const QStringList &before, RawEdit &edit) const
     edit.endsSetup = found.standsOnThese;
     for (const QString &part : tellConsequences(m_bench, found, pairsOutOfReach(before, after, edit), followed))
         question += "\n\n" + part;
-    if (const QString files = edit.changesPoints() ? tellSavedSurfaces(m_bench) : QString(); !files.isEmpty())
-        question += "\n\n" + files;
+    for (const QString &part : edit.changesPoints() ? tellRecomputing(m_bench) : QStringList())
+        question += "\n\n" + part;
     if (const QString left = pointWithoutRecord(before, edit); m_bench.points.PointExists(left))
         question += "\n\n" + CLoadStr(text::RawWithoutRecord).arg(left);
     return question;
