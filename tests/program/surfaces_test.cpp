@@ -177,18 +177,19 @@ TEST_F(SurfaceTools, AHeapOnSlopingGroundIsMeasuredAgainstTheGroundWithoutIt)
     ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = lower, .origin = PointOrigin::asBefore(), .replace = true}));
     hand.menu("Calculations", "Volume").at("Volume").tap("Compute"); // as it was asked last, with the corrected heap
     read("Computed volume", "Net: 400.0 m³ cut").tap("Back").at("Volume").tap("Done").at({});
-    hand.then([&] { measure("6", onSite(30, 10, 53), "HEAP"); }); // no ground was measured behind it
+    hand.then([&] { measure("6", onSite(28, 10, 52.8), "HEAP"); }); // no ground was measured behind it
     hand.menu("Calculations", "Volume").at("Volume").tap("Compute");
-    read("Computed volume", " 100.000")
+    read("Computed volume", " 80.000")
         .tap("Back")
         .at("Volume")
         .tap("Inside a boundary")
         .tap("Define Volume Area")
         .at({});
-    for (const PntXYZ &corner : {onSite(0, 0), onSite(20, 0), onSite(30, 10), onSite(20, 20), onSite(0, 20)})
+    hand.then([&] { measure("7", onSite(5, 10, 50.5), "GROUND"); }); // before the heap lay there
+    for (const PntXYZ &corner : {onSite(0, 0), onSite(20, 0), onSite(28, 10), onSite(20, 20), onSite(0, 20)})
         hand.tapMap(corner);
     hand.tap("Done").at("Volume").tap("Compute");
-    read("Computed volume", "Area covered 500.000").tap("Back").at("Volume").tap("Done").at({});
+    read("Computed volume", "Net: 480.0 m³ cut").tap("Back").at("Volume").tap("Done").at({});
     ASSERT_TRUE(program.run());
     EXPECT_EQ(surfacesOf(bench)->names().size(), 1);
 }

@@ -19,6 +19,8 @@
 #include <QLocale>
 #include <QPointer>
 
+#include <set>
+
 namespace {
 
 const QString pointSetName = QStringLiteral("User Surfaces");
@@ -564,10 +566,16 @@ std::variant<Volumes, Failure> ProjectSurfaces::volumesOf(VolumeQuestion questio
         passing << name;
         return name;
     };
-    if (question.boundary && question.usesInsideAlone && canUseInsideAlone(question) && !crossesItself(boundary))
-        (question.top == ofPoints.name() ? question.top : question.second) = make(ofPoints.groundWithin(boundary));
+    Ground ground = question.heapCode ? ofPoints.groundWithout(*question.heapCode) : Ground();
+    if (question.boundary && question.usesInsideAlone && canUseInsideAlone(question) && !crossesItself(boundary)) {
+        Ground inside = ofPoints.groundWithin(boundary);
+        std::set<long> below; // the heap: measured before it came
+        for (const auto &[record, place] : ground.points)
+            below.insert(record);
+        std::erase_if(inside.points, [&](const auto &point) { return below.contains(point.first); });
+        (question.top == ofPoints.name() ? question.top : question.second) = make(std::move(inside));
+    }
     if (question.heapCode) {
-        Ground ground = ofPoints.groundWithout(*question.heapCode);
         if (question.boundary && ofPoints.hasCorners(*question.boundary)) { // the foot of the heap, which is ground
             ground.lines.emplace(ground.lines.begin(), -1, boundary);
             ground.lines.front().second.push_back(boundary.front());
@@ -618,6 +626,8 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
     }
     const Volumes &volumes = std::get<Volumes>(result);
     QStringList lines = heightRemarks(question) + volumeLines(question, boundary, volumes, m_sources.project.job());
+    if (question.heapCode && !question.boundary)
+        lines << QString() << CLoadStr(text::VolumeHeapNote);
     if (question.heapCode && question.top == m_sets.front().surfaces.front()->name()) {
         constexpr double notable = 0.001;
         VolumeQuestion whole = question;

@@ -67,6 +67,7 @@ CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces
     m_elevation = addField<DistanceField>(
         *form(), CLoadStr(text::VolumeElevationLabel), bench.units, int(CEditEx::FromCalculator));
     m_levelNote = form()->addNote(CLoadStr(text::VolumeLevelNote));
+    m_heapNote = form()->addNote(CLoadStr(text::VolumeHeapNote));
     m_isBounded = form()->addSwitch(CLoadStr(text::VolumeWithinBoundary), m_question.boundary.has_value());
     m_question.boundary = m_question.boundary.value_or(Path());
     m_define = form()->addButtons({{CLoadStr(text::VolumeDefineArea), QStringLiteral("pentagon")}}).first();
@@ -110,6 +111,7 @@ void CSurfaceVolumeDlg::updateControls()
     form()->setShown(m_heapCode, base() == ToGround);
     form()->setShown(m_elevation, base() == ToElevation);
     form()->setShown(m_levelNote, base() == ToElevation);
+    form()->setShown(m_heapNote, base() == ToGround && !m_isBounded->isChecked());
     m_define->setEnabled(m_isBounded->isChecked());
     m_boundaryNote->setText(boundaryText(*m_question.boundary));
     form()->setShown(m_boundaryNote, m_isBounded->isChecked());

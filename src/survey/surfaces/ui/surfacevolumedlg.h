@@ -42,6 +42,7 @@ private:
     QLabel *m_groundNote;
     DistanceField *m_elevation;
     QLabel *m_levelNote;
+    QLabel *m_heapNote;
     SwitchBtn *m_isBounded, *m_isInsideAlone;
     CBtn *m_define;
     QLabel *m_boundaryNote;
