@@ -176,7 +176,14 @@ TEST_F(SurfaceTools, AHeapOnSlopingGroundIsMeasuredAgainstTheGroundWithoutIt)
     lower.z = 54;
     ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = lower, .origin = PointOrigin::asBefore(), .replace = true}));
     hand.menu("Calculations", "Volume").at("Volume").tap("Compute"); // as it was asked last, with the corrected heap
-    read("Computed volume", "Net: 400.0 m³ cut").tap("Back").at("Volume").tap("Done").at({});
+    read("Computed volume", "Net: 400.0 m³ cut").tap("Back").at("Volume");
+    // A quarter of the heap, up to its top, which is no ground.
+    hand.tap("Inside a boundary").tap("Define Volume Area").at({});
+    for (const PntXYZ &corner : {onSite(0, 0), onSite(20, 0), onSite(10, 10)})
+        hand.tapMap(corner);
+    hand.tap("Done").at("Volume").tap("Only the points inside it").tap("Compute");
+    read("Computed volume", "Net: 100.0 m³ cut").tap("Back").at("Volume");
+    hand.tap("Only the points inside it").tap("Inside a boundary").tap("Done").at({});
     hand.then([&] { measure("6", onSite(28, 10, 52.8), "HEAP"); }); // no ground was measured behind it
     hand.menu("Calculations", "Volume").at("Volume").tap("Compute");
     read("Computed volume", " 80.000")

@@ -567,7 +567,9 @@ std::variant<Volumes, Failure> ProjectSurfaces::volumesOf(VolumeQuestion questio
         return name;
     };
     Ground ground = question.heapCode ? ofPoints.groundWithout(*question.heapCode) : Ground();
-    if (question.boundary && question.usesInsideAlone && canUseInsideAlone(question) && !crossesItself(boundary)) {
+    const bool isEdge = question.boundary && question.usesInsideAlone && ofPoints.hasCorners(*question.boundary)
+        && !crossesItself(boundary); // and does not just limit the area
+    if (isEdge && canUseInsideAlone(question)) {
         Ground inside = ofPoints.groundWithin(boundary);
         std::set<long> below; // the heap: measured before it came
         for (const auto &[record, place] : ground.points)
@@ -576,7 +578,7 @@ std::variant<Volumes, Failure> ProjectSurfaces::volumesOf(VolumeQuestion questio
         (question.top == ofPoints.name() ? question.top : question.second) = make(std::move(inside));
     }
     if (question.heapCode) {
-        if (question.boundary && ofPoints.hasCorners(*question.boundary)) { // the foot of the heap, which is ground
+        if (isEdge) { // the foot of the heap, which is ground
             ground.lines.emplace(ground.lines.begin(), -1, boundary);
             ground.lines.front().second.push_back(boundary.front());
         }
