@@ -95,7 +95,7 @@ void CPageGPSCfgLnk::showSettings()
 void CPageGPSCfgLnk::CloseLinkIfOpen()
 {
     if (m_page.IsLinkOpen())
-        RunReceiverTask(m_desk.gnss, g2tasks::closeCorrectionLink());
+        m_hasClosedLink = RunReceiverTask(m_desk.gnss, g2tasks::closeCorrectionLink());
 }
 
 bool CPageGPSCfgLnk::StartLinkTask()
@@ -105,6 +105,7 @@ bool CPageGPSCfgLnk::StartLinkTask()
         return false;
     save();
     m_hasFailed = !RunReceiverTask(m_desk.gnss, g2tasks::setUpCorrectionLink(g2tasks::linkOf(config.Profile)));
+    m_hasClosedLink = m_hasClosedLink && m_hasFailed;
     return !m_hasFailed;
 }
 
@@ -154,7 +155,8 @@ void CPageGPSCfgLnk::OnOK()
 void CPageGPSCfgLnk::OnCancel()
 {
     save();
-    const bool hasEndedBase = std::exchange(m_wasBaseRunning, false) && !m_desk.base.isRunning();
+    // Whether it still sends may be uncertain for a moment, while the receiver is being asked.
+    const bool hasEndedBase = std::exchange(m_wasBaseRunning, false) && (m_hasClosedLink || !m_desk.base.isRunning());
     if (hasEndedBase && AskToStartAgain()) // by a change of its link
         return OnOK();
     CXGDialog::OnCancel();
