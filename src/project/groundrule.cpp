@@ -73,7 +73,7 @@ GroundRule::GroundRule(CQuillmarkDoc &project, ProjectCoding &coding)
 bool GroundRule::isGround(const CgPoint &point) const
 {
     StakingListQM &list = m_coding.stakingList();
-    if (!isInPlace(point, list) || (m_leftOut && isSameCode(point.getCode(), *m_leftOut)))
+    if (!isInPlace(point, list))
         return false;
     return (m_settled == 0 && !m_codes) || !isGroundByCode(point) || isGround(list.roleBefore(point), point.getCode());
 }

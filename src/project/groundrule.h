@@ -41,9 +41,6 @@ public:
     /// Both borrowed.
     GroundRule(CQuillmarkDoc &project, ProjectCoding &coding);
 
-    /// The ground as it was before that came, such as a heap.
-    void leaveOut(const QString &code) { m_leftOut = code; }
-
     /// A line runs on the ground where its points do, whatever their codes say of points.
     bool isGround(const CgPoint &point) const;
     /// With an elevation it is a corner of the surface.
@@ -56,6 +53,5 @@ public:
 private:
     ProjectCoding &m_coding;
     int m_settled; // which kinds, see SettledGround
-    std::optional<QString> m_leftOut;
     std::optional<GroundCodes> m_codes; // once the surveyor has chosen among them
 };

@@ -464,8 +464,7 @@ TEST(Base, SaysThatItIsSilentWhenAChangeHasClosedItsLink)
     KnownBase base;
     base.profile.CorrectionMsg = 2; // RTCM 3
     base.start();
-    base.seeBar("Base").tap("Tasks").at("GNSS tasks").tap("Correction link");
-    base.hand.at("Correction link").select("Format", "CMR");
+    base.hand.tap("Tasks").at("GNSS tasks").tap("Correction link").at("Correction link").select("Format", "CMR");
     base.hand.tap("Done").at("GNSS base").see("no longer sends").tap("Start again");
     base.seeBar("Base").then([&] { base.expectTrueAntenna(); });
     base.hand.tap("Tasks").at("GNSS tasks").tap("Correction link").at("Correction link").tap("Disconnect").tap("Done");

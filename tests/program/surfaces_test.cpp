@@ -144,63 +144,6 @@ TEST_F(SurfaceTools, AVolumeAsksWhichCodesAreGroundOnceThereAreSeveral)
     ASSERT_TRUE(program.run());
 }
 
-TEST_F(SurfaceTools, AHeapOnSlopingGroundIsMeasuredAgainstTheGroundWithoutIt)
-{
-    program.newProject("Slope");
-    const auto measure = [this](const char *name, PntXYZ place, const char *code) {
-        Pnt measured(place);
-        measured.name = name;
-        measured.code = code;
-        ASSERT_FALSE(bench.points.AddOrReplacePoint(
-            {.record = measured, .origin = PointOrigin::measured(PointOrigin::OfGround)}));
-    };
-    measure("1", onSite(0, 0, 50), "GROUND");
-    measure("2", onSite(20, 0, 52), "GROUND");
-    measure("3", onSite(20, 20, 52), "GROUND");
-    measure("4", onSite(0, 20, 50), "GROUND");
-    measure("5", onSite(10, 10, 57), "HEAP");
-    hand.menu("Calculations", "Volume")
-        .at("Volume")
-        .tap("New from the points")
-        .at("Which points are ground?")
-        .tap("Use");
-    hand.at("Volume")
-        .select("Compute to", "The ground without a heap")
-        .tap("Compute")
-        .see("Choose the code")
-        .tap("Continue");
-    hand.select("Code of the heap", "HEAP").picture("volume-slope").tap("Compute");
-    read("Computed volume", "Net: 800.0 m³ cut").tap("Back").at("Volume").tap("Done").at({});
-    ASSERT_TRUE(program.run());
-    Pnt lower = *bench.points.pointRecord("5");
-    lower.z = 54;
-    ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = lower, .origin = PointOrigin::asBefore(), .replace = true}));
-    hand.menu("Calculations", "Volume").at("Volume").tap("Compute"); // as it was asked last, with the corrected heap
-    read("Computed volume", "Net: 400.0 m³ cut").tap("Back").at("Volume");
-    // A quarter of the heap, up to its top, which is no ground.
-    hand.tap("Inside a boundary").tap("Define Volume Area").at({});
-    for (const PntXYZ &corner : {onSite(0, 0), onSite(20, 0), onSite(10, 10)})
-        hand.tapMap(corner);
-    hand.tap("Done").at("Volume").tap("Only the points inside it").tap("Compute");
-    read("Computed volume", "Net: 100.0 m³ cut").tap("Back").at("Volume");
-    hand.tap("Only the points inside it").tap("Inside a boundary").tap("Done").at({});
-    hand.then([&] { measure("6", onSite(28, 10, 52.8), "HEAP"); }); // no ground was measured behind it
-    hand.menu("Calculations", "Volume").at("Volume").tap("Compute");
-    read("Computed volume", " 80.000")
-        .tap("Back")
-        .at("Volume")
-        .tap("Inside a boundary")
-        .tap("Define Volume Area")
-        .at({});
-    hand.then([&] { measure("7", onSite(5, 10, 50.5), "GROUND"); }); // before the heap lay there
-    for (const PntXYZ &corner : {onSite(0, 0), onSite(20, 0), onSite(28, 10), onSite(20, 20), onSite(0, 20)})
-        hand.tapMap(corner);
-    hand.tap("Done").at("Volume").tap("Compute");
-    read("Computed volume", "Net: 480.0 m³ cut").tap("Back").at("Volume").tap("Done").at({});
-    ASSERT_TRUE(program.run());
-    EXPECT_EQ(surfacesOf(bench)->names().size(), 1);
-}
-
 TEST_F(SurfaceTools, KnownPointsAmidMeasuredOnesAreGroundOnlyWhenTheSurveyorSaysSo)
 {
     program.newProject("Pile");

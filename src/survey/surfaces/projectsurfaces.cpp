@@ -19,8 +19,6 @@
 #include <QLocale>
 #include <QPointer>
 
-#include <set>
-
 namespace {
 
 const QString pointSetName = QStringLiteral("User Surfaces");
@@ -544,7 +542,7 @@ QStringList ProjectSurfaces::heightFaults(const VolumeQuestion &question) const
 QStringList ProjectSurfaces::heightRemarks(const VolumeQuestion &question) const
 {
     const QStringList faults = heightFaults(question);
-    const bool isFromPlan = question.second.isEmpty() && !question.heapCode && heightKinds(question).ellipsoidal > 0;
+    const bool isFromPlan = question.second.isEmpty() && heightKinds(question).ellipsoidal > 0;
     return faults.isEmpty() && isFromPlan ? QStringList(CLoadStr(text::VolumeIsEllipsoidal)) : faults;
 }
 
@@ -557,51 +555,26 @@ bool ProjectSurfaces::canUseInsideAlone(const VolumeQuestion &question) const
 
 std::variant<Volumes, Failure> ProjectSurfaces::volumesOf(VolumeQuestion question, const std::vector<PntXYZ> &boundary)
 {
-    const SurfaceQM &ofPoints = *m_sets.front().surfaces.front();
-    QStringList passing;
-    const auto make = [&](Ground ground) {
-        const QString name = freeName(ofPoints.name(), pointSetName);
-        m_module->nvAddUserSurface(name);
-        m_module->store().put(std::move(ground).toSurface(name));
-        passing << name;
-        return name;
-    };
-    Ground ground = question.heapCode ? ofPoints.groundWithout(*question.heapCode) : Ground();
-    const bool isEdge = question.boundary && question.usesInsideAlone && ofPoints.hasCorners(*question.boundary)
-        && !crossesItself(boundary); // and does not just limit the area
-    if (isEdge && canUseInsideAlone(question)) {
-        Ground inside = ofPoints.groundWithin(boundary);
-        std::set<long> below; // the heap: measured before it came
-        for (const auto &[record, place] : ground.points)
-            below.insert(record);
-        std::erase_if(inside.points, [&](const auto &point) { return below.contains(point.first); });
-        (question.top == ofPoints.name() ? question.top : question.second) = make(std::move(inside));
-    }
-    if (question.heapCode) {
-        if (isEdge) { // the foot of the heap, which is ground
-            ground.lines.emplace(ground.lines.begin(), -1, boundary);
-            ground.lines.front().second.push_back(boundary.front());
-        }
-        question.second = make(std::move(ground));
-    }
-    const auto result = volumesBetween(question, boundary);
-    for (const QString &name : std::as_const(passing)) {
-        m_module->nvClearSurface(name);
-        m_module->manager().remove(name);
-    }
-    return result;
-}
-
-std::variant<Volumes, Failure> ProjectSurfaces::volumesBetween(
-    const VolumeQuestion &question, const std::vector<PntXYZ> &boundary)
-{
     if (!question.boundary)
         return m_module->nvVolSurface(question.top, question.second, question.elevation);
+    const SurfaceQM &ofPoints = *m_sets.front().surfaces.front();
+    QString inside;
+    if (question.usesInsideAlone && canUseInsideAlone(question) && !crossesItself(boundary)) {
+        inside = freeName(ofPoints.name(), pointSetName);
+        m_module->nvAddUserSurface(inside);
+        m_module->store().put(ofPoints.groundWithin(boundary).toSurface(inside));
+        (question.top == ofPoints.name() ? question.top : question.second) = inside;
+    }
     m_module->nvVolAreaStart(question.top, question.second, question.elevation);
     m_module->nvVolAreaResetVertexList();
     for (const PntXYZ &vertex : boundary)
         m_module->nvVolAreaAddVertex(vertex.x, vertex.y);
-    return m_module->nvVolAreaEnd();
+    const auto result = m_module->nvVolAreaEnd();
+    if (!inside.isEmpty()) {
+        m_module->nvClearSurface(inside);
+        m_module->manager().remove(inside);
+    }
+    return result;
 }
 
 std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestion &question)
@@ -628,18 +601,6 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
     }
     const Volumes &volumes = std::get<Volumes>(result);
     QStringList lines = heightRemarks(question) + volumeLines(question, boundary, volumes, m_sources.project.job());
-    if (question.heapCode && !question.boundary)
-        lines << QString() << CLoadStr(text::VolumeHeapNote);
-    if (question.heapCode && question.top == m_sets.front().surfaces.front()->name()) {
-        constexpr double notable = 0.001;
-        VolumeQuestion whole = question;
-        whole.heapCode.reset();
-        whole.elevation = 0;
-        const auto covered = volumesOf(whole, boundary);
-        const Volumes *all = std::get_if<Volumes>(&covered);
-        if (all && all->area - volumes.area > notable * all->area)
-            lines << QString() << remarkOnUncounted(all->area - volumes.area, m_sources.project.job());
-    }
     if (canUseInsideAlone(question)) {
         constexpr double notable = 0.01;
         VolumeQuestion other = question;

@@ -99,7 +99,6 @@ private:
     void build(SurfaceQM &surface, bool force);
     HeightKinds heightKinds(const VolumeQuestion &question) const;
     std::variant<Volumes, Failure> volumesOf(VolumeQuestion question, const std::vector<PntXYZ> &boundary);
-    std::variant<Volumes, Failure> volumesBetween(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary);
     QString handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive);
     void markStale();
     quint64 state() const;

@@ -137,25 +137,12 @@ bool SurfaceQM::runsOnGround(const figure_rec &figure, const GroundRule &rule) c
 
 bool SurfaceQM::collect(GroundSoFar &ground, QDeadlineTimer until) const
 {
-    return collect(ground, GroundRule(m_sources.project, m_sources.coding), until);
-}
-
-Ground SurfaceQM::groundWithout(const QString &code) const
-{
-    GroundRule rule(m_sources.project, m_sources.coding);
-    rule.leaveOut(code);
-    GroundSoFar all;
-    collect(all, rule, QDeadlineTimer::Forever);
-    return std::move(all.found);
-}
-
-bool SurfaceQM::collect(GroundSoFar &ground, const GroundRule &rule, QDeadlineTimer until) const
-{
     constexpr std::size_t stepsBetweenLooks = 256;
     const auto mayGoOn = [&until](std::size_t step) { return step % stepsBetweenLooks != 0 || !until.hasExpired(); };
     const CgPointsQM *all = m_sources.project.points().collection();
     if (!all)
         return true;
+    const GroundRule rule(m_sources.project, m_sources.coding);
     std::size_t seen = 0;
     for (const CgPoint *point : all->points()) {
         if (seen++ < ground.points)

@@ -77,8 +77,6 @@ public:
         std::size_t points = 0, lines = 0; // looked at
     };
     bool collect(GroundSoFar &ground, QDeadlineTimer until = QDeadlineTimer::Forever) const;
-    /// The ground without the points of this code.
-    Ground groundWithout(const QString &code) const;
     SurfacePicture::Look look() const;
     void take(BuiltSurface built);
 
@@ -120,7 +118,6 @@ private:
     std::vector<const CgPointQM *> groundPoints() const;
     /// Of points with an elevation, while it is built of them.
     template <class Rule> QStringList namesWhere(const Rule &isNamed) const;
-    bool collect(GroundSoFar &ground, const GroundRule &rule, QDeadlineTimer until) const;
     bool runsOnGround(const figure_rec &figure, const GroundRule &rule) const;
     /// A point that stays out of surfaces lies above the ground or has a borrowed elevation, also where a line runs
     /// through.

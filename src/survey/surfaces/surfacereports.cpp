@@ -133,19 +133,13 @@ QString netLine(const Volumes &volumes, const JobState &job)
         GroundFormat(job).volume(std::abs(volumes.net())));
 }
 
-QString remarkOnUncounted(double area, const JobState &job)
-{
-    return CLoadStr(text::VolumeUncounted).arg(GroundFormat(job).area(area));
-}
-
 QStringList volumeLines(
     const VolumeQuestion &question, const std::vector<PntXYZ> &boundary, const Volumes &volumes, const JobState &job)
 {
     const GroundFormat format(job);
     QStringList lines{line(text::VolumeTopSurface, question.top),
-        question.heapCode               ? line(text::VolumeToGroundWithout, *question.heapCode)
-            : question.second.isEmpty() ? line(text::VolumeToElevation, format.length(question.elevation))
-                                        : line(text::VolumeSecondSurface, question.second),
+        question.second.isEmpty() ? line(text::VolumeToElevation, format.length(question.elevation))
+                                  : line(text::VolumeSecondSurface, question.second),
         line(text::VolumeCut, format.volume(volumes.positive)),
         line(text::VolumeFill, format.volume(-volumes.negative)), netLine(volumes, job),
         line(text::VolumeMeanHeight, format.length(volumes.meanHeight())),

@@ -21,8 +21,6 @@ struct VolumeQuestion {
     std::optional<Path> boundary = {}; // its corners; without one, the whole surface
     /// Where all corners are points of the surface, those outside don't bend the ground within.
     bool usesInsideAlone = true;
-    /// In place of a second surface: the ground of the project's points without those of this code.
-    std::optional<QString> heapCode = {};
 };
 
 /// The corners of an area, as they are tapped on the map.
@@ -50,8 +48,6 @@ QString remarkOnLongTriangles(const Triangulation &surface, const std::vector<Pn
 /// Likewise, where the surface only bridges a bay of its outline.
 QString remarkOnBridges(const Triangulation &surface, const std::vector<PntXYZ> &boundary, const JobState &job);
 QString netLine(const Volumes &volumes, const JobState &job);
-/// That the ground around a heap does not reach all round it.
-QString remarkOnUncounted(double area, const JobState &job);
 QStringList statisticsLines(const QString &name, const SurfaceStats &stats, const JobState &job);
 
 /// `boundary` is empty for the whole surface.

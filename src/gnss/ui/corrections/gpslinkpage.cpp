@@ -95,7 +95,7 @@ void CPageGPSCfgLnk::showSettings()
 void CPageGPSCfgLnk::CloseLinkIfOpen()
 {
     if (m_page.IsLinkOpen())
-        m_hasClosedLink = RunReceiverTask(m_desk.gnss, g2tasks::closeCorrectionLink());
+        RunReceiverTask(m_desk.gnss, g2tasks::closeCorrectionLink());
 }
 
 bool CPageGPSCfgLnk::StartLinkTask()
@@ -105,7 +105,6 @@ bool CPageGPSCfgLnk::StartLinkTask()
         return false;
     save();
     m_hasFailed = !RunReceiverTask(m_desk.gnss, g2tasks::setUpCorrectionLink(g2tasks::linkOf(config.Profile)));
-    m_hasClosedLink = m_hasClosedLink && m_hasFailed;
     return !m_hasFailed;
 }
 
@@ -155,8 +154,7 @@ void CPageGPSCfgLnk::OnOK()
 void CPageGPSCfgLnk::OnCancel()
 {
     save();
-    // Whether it still sends may be uncertain for a moment, while the receiver is being asked.
-    const bool hasEndedBase = std::exchange(m_wasBaseRunning, false) && (m_hasClosedLink || !m_desk.base.isRunning());
+    const bool hasEndedBase = std::exchange(m_wasBaseRunning, false) && !m_desk.base.isRunning();
     if (hasEndedBase && AskToStartAgain()) // by a change of its link
         return OnOK();
     CXGDialog::OnCancel();

@@ -32,7 +32,6 @@ private:
     std::array<CComboEx *, LinkPage::RowCount> m_rows;
     CBtn *m_settings = nullptr;
     bool m_wasBaseRunning;
-    bool m_hasClosedLink = false; // and not opened it again
 };
 
 /// Opens the page, unless it is open already.

@@ -50,24 +50,17 @@ CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces
     SetOkButton(CLoadStr(text::VolumeCompute), QStringLiteral("calculator"));
     SetCancelButton(CLoadStr(text::SurfaceDoneButton));
     const QStringList names = surfaces.names();
+    const bool hasSecond = names.size() > 1;
 
     m_top = form()->addCombo(CLoadStr(text::VolumeTopLabel));
     m_groundNote = form()->addNote({});
-    m_base = form()->addCombo(CLoadStr(text::VolumeBaseLabel));
-    m_base->AddItem(CLoadStr(text::VolumeBaseElevation), ToElevation);
-    if (names.size() > 1)
-        m_base->AddItem(CLoadStr(text::VolumeBaseSurface), ToSurface);
-    const QStringList codes = groundCodes();
-    if (codes.size() > 1)
-        m_base->AddItem(CLoadStr(text::VolumeBaseGround), ToGround);
-    m_base->SelectData(m_question.heapCode ? ToGround : m_question.second.isEmpty() ? ToElevation : ToSurface);
+    m_base = form()->addCombo(CLoadStr(text::VolumeBaseLabel),
+        {CLoadStr(text::VolumeBaseElevation), CLoadStr(text::VolumeBaseSurface)},
+        hasSecond && !m_question.second.isEmpty() ? ToSurface : ToElevation);
     m_second = form()->addCombo(CLoadStr(text::VolumeSecondLabel), {m_question.second});
-    m_heapCode = form()->addCombo(CLoadStr(text::VolumeHeapCode), codes, -1);
-    m_heapCode->setCurrentIndex(int(codes.indexOf(m_question.heapCode.value_or(QString()))));
     m_elevation = addField<DistanceField>(
         *form(), CLoadStr(text::VolumeElevationLabel), bench.units, int(CEditEx::FromCalculator));
     m_levelNote = form()->addNote(CLoadStr(text::VolumeLevelNote));
-    m_heapNote = form()->addNote(CLoadStr(text::VolumeHeapNote));
     m_isBounded = form()->addSwitch(CLoadStr(text::VolumeWithinBoundary), m_question.boundary.has_value());
     m_question.boundary = m_question.boundary.value_or(Path());
     m_define = form()->addButtons({{CLoadStr(text::VolumeDefineArea), QStringLiteral("pentagon")}}).first();
@@ -77,25 +70,13 @@ CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces
 
     CSurfaceMgrDlg::FillSurfaceCombo(*m_top, names, surfaces.selected());
     m_elevation->setValue(m_question.elevation);
-    FormField::of(m_base)->setEnabled(m_base->count() > 1);
+    FormField::of(m_base)->setEnabled(hasSecond);
     okButton()->setEnabled(!names.isEmpty());
-    for (const CComboEx *combo : {m_top, m_base, m_second, m_heapCode})
+    for (const CComboEx *combo : {m_top, m_base, m_second})
         connect(combo, &QComboBox::currentIndexChanged, this, &CSurfaceVolumeDlg::updateControls);
     connect(m_isBounded, &SwitchBtn::toggled, this, &CSurfaceVolumeDlg::updateControls);
     connect(m_define, &CBtn::clicked, this, &CSurfaceVolumeDlg::defineArea);
     updateControls();
-}
-
-CSurfaceVolumeDlg::Base CSurfaceVolumeDlg::base() const { return Base(m_base->GetSelectedData()); }
-
-QStringList CSurfaceVolumeDlg::groundCodes() const
-{
-    QStringList codes;
-    if (m_surfaces.sets().front().surfaces.front()->isBuilt())
-        for (const GroundGroup &group : groundGroups(m_bench.project, m_bench.coding))
-            if (group.used > 0 && !group.code.isEmpty() && !codes.contains(group.code))
-                codes << group.code;
-    return codes;
 }
 
 void CSurfaceVolumeDlg::updateControls()
@@ -107,11 +88,9 @@ void CSurfaceVolumeDlg::updateControls()
     m_groundNote->setText(
         (m_surfaces.heightRemarks(asked()) + (top ? top->groundRemarks() : QStringList())).join(u'\n'));
     form()->setShown(m_groundNote, !m_groundNote->text().isEmpty());
-    form()->setShown(m_second, base() == ToSurface);
-    form()->setShown(m_heapCode, base() == ToGround);
-    form()->setShown(m_elevation, base() == ToElevation);
-    form()->setShown(m_levelNote, base() == ToElevation);
-    form()->setShown(m_heapNote, base() == ToGround && !m_isBounded->isChecked());
+    form()->setShown(m_second, m_base->currentIndex() == ToSurface);
+    form()->setShown(m_elevation, m_base->currentIndex() == ToElevation);
+    form()->setShown(m_levelNote, m_base->currentIndex() == ToElevation);
     m_define->setEnabled(m_isBounded->isChecked());
     m_boundaryNote->setText(boundaryText(*m_question.boundary));
     form()->setShown(m_boundaryNote, m_isBounded->isChecked());
@@ -131,19 +110,16 @@ void CSurfaceVolumeDlg::defineArea()
 VolumeQuestion CSurfaceVolumeDlg::asked() const
 {
     return {.top = m_top->currentText(),
-        .second = base() == ToSurface ? m_second->currentText() : QString(),
+        .second = m_base->currentIndex() == ToSurface ? m_second->currentText() : QString(),
         .elevation = m_question.elevation,
         .boundary = m_isBounded->isChecked() ? m_question.boundary : std::nullopt,
-        .usesInsideAlone = m_isInsideAlone->isChecked(),
-        .heapCode = base() == ToGround ? std::optional(m_heapCode->currentText()) : std::nullopt};
+        .usesInsideAlone = m_isInsideAlone->isChecked()};
 }
 
 void CSurfaceVolumeDlg::OnOK()
 {
-    if (base() == ToElevation && !m_elevation->readInto(m_question.elevation))
+    if (m_base->currentIndex() == ToElevation && !m_elevation->readInto(m_question.elevation))
         return;
-    if (base() == ToGround && m_heapCode->currentIndex() < 0)
-        return CPrompt(title()).ShowMessage(CLoadStr(text::VolumeHeapCodeNeeded));
     const auto result = m_surfaces.volumeReport(asked());
     if (const auto report = std::get_if<QString>(&result))
         showSurfaceText(CLoadStr(text::VolumeResultTitle), *report, helpPage(),

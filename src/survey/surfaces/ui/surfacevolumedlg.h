@@ -27,10 +27,7 @@ protected:
     void OnCancel() override;
 
 private:
-    enum Base { ToElevation, ToSurface, ToGround };
-    Base base() const;
-    /// Of the points that the points' surface has.
-    QStringList groundCodes() const;
+    enum Base { ToElevation, ToSurface };
     void updateControls();
     void defineArea();
     VolumeQuestion asked() const;
@@ -38,11 +35,10 @@ private:
     Workbench &m_bench;
     ProjectSurfaces &m_surfaces;
     VolumeQuestion &m_question; // has a boundary while the dialog is open, used or not
-    CComboEx *m_top, *m_base, *m_second, *m_heapCode;
+    CComboEx *m_top, *m_base, *m_second;
     QLabel *m_groundNote;
     DistanceField *m_elevation;
     QLabel *m_levelNote;
-    QLabel *m_heapNote;
     SwitchBtn *m_isBounded, *m_isInsideAlone;
     CBtn *m_define;
     QLabel *m_boundaryNote;
