@@ -57,7 +57,7 @@ void PointEntry::begin(
     m_proposedGeometry = attributes.geometry;
     const int role = roleBeforeStaking();
     m_wasTyped = isOfTyped(role);
-    m_hasOwnElevation = !isElevationOpen(role);
+    m_isElevationKept = has(HasFixedPlace | IsViewOnly | IsBrief) || !isElevationOpen(role);
     m_givenElevation = point.z;
     if (CCgPointDBQM::isNoDescription(point.code))
         point.code.clear();
@@ -96,10 +96,7 @@ bool PointEntry::isPlaceFixed() const
     return !isOpen || has(HasFixedPlace | IsViewOnly);
 }
 
-bool PointEntry::isElevationFixed() const
-{
-    return isPlaceFixed() && (m_hasOwnElevation || has(HasFixedPlace | IsViewOnly | IsBrief));
-}
+bool PointEntry::isElevationFixed() const { return isPlaceFixed() && m_isElevationKept; }
 
 QString PointEntry::timeStamp() const
 {

@@ -98,6 +98,6 @@ private:
     int m_flags = 0;
     int m_proposedGeometry = 0; // another one is the surveyor's choice
     bool m_wasTyped = true; // before he chose another role
-    bool m_hasOwnElevation = true;
+    bool m_isElevationKept = true;
     double m_givenElevation = undefined;
 };

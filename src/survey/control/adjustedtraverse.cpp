@@ -7,6 +7,7 @@
 #include "survey/control/lastingnames.h"
 #include "survey/control/rawedit.h"
 #include "survey/control/recordline.h"
+#include "survey/control/toldplaces.h"
 #include "text_control.h"
 #include "text_job.h"
 #include "units/shownunits.h"
@@ -123,17 +124,6 @@ bool isAsRecorded(const std::vector<Pnt> &adjusted, const QStringList &lines, co
             rounding);
     };
     return !points.empty() && std::ranges::equal(adjusted, points, isSame);
-}
-
-QString moved(const QString &line, const PntXYZ &before, const PntXYZ &now)
-{
-    QStringList fields = line.split(u',');
-    for (const auto &[field, by] :
-        {std::pair{northField, now.y - before.y}, {eastField, now.x - before.x}, {elevationField, now.z - before.z}}) {
-        if (std::abs(by) > recordedPrecision)
-            fields[field] = fields[field].left(2) + QString::number(numberIn(line, field) + by, 'f', 4);
-    }
-    return fields.join(u',');
 }
 
 /// Something above the line is another one.
@@ -261,8 +251,7 @@ std::optional<AdjustedAgain> followAdjustment(
     if (adjusted.size() != old.size())
         return std::nullopt;
     for (std::size_t point = 0; point < adjusted.size(); ++point) {
-        QString &record = change.after[recorded->points[point]];
-        record = moved(record, old[point], adjusted[point]);
+        followPlace(change.after[recorded->points[point]], old[point], adjusted[point]);
         change.adjusted.insert(recorded->points[point]);
     }
     if (std::ranges::all_of(recorded->points, isUntouched))
