@@ -310,7 +310,8 @@ TEST_F(SetupInTheProgram, ABenchmarkLiftsAMeasuredStationWithItsShots)
     hand.tap("Azimuth").tap("Accept");
     hand.at({}).tap("Backsight").at("Backsight").tap("Angles only").at({}).tap("Measure");
     hand.at("Type a shot").enter("Circle reading", "10").tap("Use").at("Backsight summary").tap("Accept");
-    hand.at({}).tap("Measure").at("Type a shot").enter("Slope distance", "100").picture("setup-typed").tap("Use");
+    hand.at({}).tap("Measure").at("Type a shot").enter("Zenith angle", "90").enter("Slope distance", "100");
+    hand.picture("setup-typed").tap("Use");
     hand.at("New point").tap("Traverse");
     ASSERT_TRUE(run());
     expectAt("1", {1000, 2000, 100.02});
@@ -337,6 +338,26 @@ TEST_F(SetupInTheProgram, ABenchmarkLiftsAMeasuredStationWithItsShots)
     hand.tap("Store");
     ASSERT_TRUE(run());
     expectForGood({{"1", {1000, 2000, 99.9}}, {"2", {1050, 2000, 100.9}}, {"3", {1050, 2000, 100}}});
+}
+
+TEST_F(SetupInTheProgram, ACircleReadingAloneSetsUpAndAProposedZenithAngleGivesNoHeight)
+{
+    program.newProject("Yard");
+    program.addPoint("1", {1000, 2000, 100});
+    program.addPoint("2", {1100, 2000, 98.5});
+    station.tools().instruments().setKind(InstrumentKind::SimulatedTotalStation);
+    ASSERT_TRUE(station.tools().Connect());
+    station.setTargetHeight(1.5);
+    chooseMode("Set up").at("Set up").enter("Station point", "1").enter("Instrument height", "1.5");
+    hand.enter("Backsight point", "2").tap("Accept").at({}).tap("Measure");
+    hand.at("Type a shot").enter("Circle reading", "10").tap("Use").at("Slope distance").tap("Angles only");
+    hand.at("Backsight summary").tap("Accept").at({}).tap("Measure");
+    hand.at("Type a shot").enter("Circle reading", "100").enter("Slope distance", "50").tap("Use");
+    hand.at("Zenith angle").tap("Type it").at("Type a shot").enter("Zenith angle", "60").tap("Use");
+    hand.at("New point").tap("Store");
+    ASSERT_TRUE(run());
+    EXPECT_THAT(records(), testing::Not(HasSubstr("Elevation error"))); // of the backsight
+    expectForGood({{"3", {1000, 2000 - 50 * std::sin(M_PI / 3), 125}}});
 }
 
 TEST_F(SetupInTheProgram, ACheckShotShowsItsDistanceWithEitherInstrument)

@@ -84,11 +84,12 @@ void writeBacksightReport(RawWriter &records, const SetupRecord &setup, const Jo
     const auto length = [&job](int text, double value) {
         return isDefined(value) ? CLoadStr(text) + u' ' + job.units.FormatDistance(value) : QString();
     };
+    const auto angle = [&job](int text, double value) {
+        return isDefined(value) ? CLoadStr(text) + u' ' + job.units.FormatAngle(value) : QString();
+    };
     const Shot &shot = setup.orientation.backsightShot;
-    QStringList observed{CLoadStr(text::SetupReportObserved),
-        CLoadStr(text::SetupReportCircle) + u' ' + job.units.FormatAngle(shot.horizontal),
-        CLoadStr(text::SetupReportZenith) + u' ' + job.units.FormatAngle(shot.zenith),
-        length(text::SetupReportSlope, shot.slope),
+    QStringList observed{CLoadStr(text::SetupReportObserved), angle(text::SetupReportCircle, shot.horizontal),
+        angle(text::SetupReportZenith, shot.zenith), length(text::SetupReportSlope, shot.slope),
         length(text::SetupReportHorizontal, reduceSight(shot, reductionRules(job)).horizontal),
         length(text::SetupReportTarget, shot.targetHeight)};
     observed.removeAll(QString());

@@ -5,9 +5,11 @@
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/dropquestion.h"
 #include "uikit/ui/dialogs/prompt.h"
+#include "units/surveyutility.h"
 
-CDlgManualShot::CDlgManualShot(const CSurveyUtility &units, bool withDistance)
+CDlgManualShot::CDlgManualShot(const CSurveyUtility &units, const Want &want) : m_units(units), m_least(want.least)
 {
+    const bool withDistance = want.quantity != Want::AnglesOnly;
     constexpr int longestEntry = 30;
     SetTitle(CLoadStr(text::ManualShotTitle));
     SetHelpPage(QStringLiteral("measurement_mode_manual_entry.htm"));
@@ -25,16 +27,18 @@ CDlgManualShot::CDlgManualShot(const CSurveyUtility &units, bool withDistance)
 
 void CDlgManualShot::SetLastValues(const Shot &shot)
 {
+    constexpr double level = 90;
+    m_isZenithKnown = std::abs(shot.zenith) >= 1e-6;
+    m_proposedZenith = m_isZenithKnown ? shot.zenith : level;
     m_horizontal->setValue(shot.horizontal);
-    m_zenith->setValue(std::abs(shot.zenith) >= 1e-6 ? shot.zenith : 90);
+    m_zenith->setValue(m_proposedZenith);
     m_slope->setValue(m_slope->isEnabled() ? shot.slope : undefined);
 }
 
 void CDlgManualShot::OnOK()
 {
     m_shot = {};
-    if (!m_horizontal->readInto(m_shot.horizontal) || !m_zenith->readInto(m_shot.zenith)
-        || (m_slope->isEnabled() && !m_slope->readInto(m_shot.slope)))
+    if (!m_horizontal->readInto(m_shot.horizontal) || !readSlope() || !readZenith())
         return;
     if (m_shot.slope <= 0)
         return refuse(m_slope, text::ManualShotNeedsDistance);
@@ -42,6 +46,38 @@ void CDlgManualShot::OnOK()
         return refuse(m_zenith, text::ManualShotZenithWrong);
     m_shot.horizontal = normang(m_shot.horizontal);
     CXGDialog::OnOK();
+}
+
+/// Heights would be computed from a zenith angle that only stands there because the field proposes one.
+bool CDlgManualShot::readZenith()
+{
+    const bool isTyped = m_zenith->isModified() || m_zenith->value() != m_proposedZenith;
+    if (m_slope->isBlank() && m_least == Want::CircleReading)
+        return !isTyped || m_zenith->readOptionalInto(m_shot.zenith);
+    if (!m_zenith->readInto(m_shot.zenith))
+        return false;
+    return isTyped || m_isZenithKnown
+        || isMeant(m_zenith, text::ManualShotZenithUntyped,
+            CLoadStr(text::ManualShotZenithUse).arg(m_units.FormatAngle(m_shot.zenith)), false);
+}
+
+bool CDlgManualShot::readSlope()
+{
+    if (!m_slope->isEnabled())
+        return true;
+    if (m_slope->isBlank() && m_least != Want::Distance)
+        return isMeant(m_slope, text::ManualShotNoDistance, CLoadStr(text::StationAnglesOnly), true);
+    return m_slope->readInto(m_shot.slope);
+}
+
+/// Asks about a field that was left as it stood.
+bool CDlgManualShot::isMeant(TypedField *field, int question, const QString &yes, bool isLikely)
+{
+    if (CPrompt(field->accessibleName()).AskYesNo(CLoadStr(question), isLikely, {}, yes, CLoadStr(text::ManualShotType))
+        == 1)
+        return true;
+    form()->refuse(field);
+    return false;
 }
 
 void CDlgManualShot::OnCancel()

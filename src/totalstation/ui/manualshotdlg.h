@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/geometry/cogorecords.h"
+#include "instrument/reading.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
 class CSurveyUtility;
@@ -9,7 +9,7 @@ class TypedField;
 /// An observation that is typed: degrees, and the project's unit.
 class CDlgManualShot : public CXGDialog {
 public:
-    CDlgManualShot(const CSurveyUtility &units, bool withDistance);
+    CDlgManualShot(const CSurveyUtility &units, const Want &want);
 
     /// What the fields propose.
     void SetLastValues(const Shot &shot);
@@ -19,9 +19,16 @@ private:
     void OnOK() override;
     void OnCancel() override;
     void refuse(TypedField *field, int reason);
+    bool readZenith();
+    bool readSlope();
+    bool isMeant(TypedField *field, int question, const QString &yes, bool isLikely);
 
+    const CSurveyUtility &m_units;
+    const Want::Least m_least;
     Shot m_shot;
     TypedField *m_horizontal;
     TypedField *m_zenith;
     TypedField *m_slope;
+    double m_proposedZenith = undefined;
+    bool m_isZenithKnown = false; // from the shot before
 };

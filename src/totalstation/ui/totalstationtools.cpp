@@ -59,9 +59,8 @@ TotalStationTools::TotalStationTools(Workbench &bench, InstrumentTools &instrume
             m_station.SetBluetoothOff(m_bench.settings->program.bluetoothOff);
         });
     m_device = std::make_unique<ConnectedStation>(*this);
-    m_typed = std::make_unique<TypedInstrument>(*this, [this](bool withDistance) {
-        return typeShot(withDistance, proposeTypedShot ? proposeTypedShot() : std::nullopt);
-    });
+    m_typed = std::make_unique<TypedInstrument>(*this,
+        [this](const Want &want) { return typeShot(want, proposeTypedShot ? proposeTypedShot() : std::nullopt); });
     for (Instrument *instrument : std::initializer_list<Instrument *>{m_device.get(), m_typed.get()}) {
         connect(instrument, &Instrument::measured, this, &TotalStationTools::noteMeasured);
         connect(instrument, &Instrument::changed, this, &TotalStationTools::keepTargets);
@@ -415,11 +414,11 @@ void TotalStationTools::followAim()
         instrument().prepareFor(want);
 }
 
-std::optional<Shot> TotalStationTools::typeShot(bool withDistance, const std::optional<Shot> &proposed)
+std::optional<Shot> TotalStationTools::typeShot(const Want &want, const std::optional<Shot> &proposed)
 {
-    if (withDistance && !settleTargetHeight())
+    if (want.quantity != Want::AnglesOnly && !settleTargetHeight())
         return std::nullopt;
-    CDlgManualShot dialog(m_bench.units, withDistance);
+    CDlgManualShot dialog(m_bench.units, want);
     dialog.SetLastValues(proposed.value_or(m_lastTyped));
     if (dialog.DoModal() != CXGDialog::Ok)
         return std::nullopt;
@@ -431,7 +430,7 @@ std::optional<Shot> TotalStationTools::typeShot(bool withDistance, const std::op
 
 std::optional<Reading> TotalStationTools::EnterManualShot()
 {
-    const auto shot = typeShot(true, isDefined(m_lastShot.slope) ? std::optional(m_lastShot) : std::nullopt);
+    const auto shot = typeShot({}, isDefined(m_lastShot.slope) ? std::optional(m_lastShot) : std::nullopt);
     if (!shot)
         return std::nullopt;
     const Reading reading = instrument().toReading(*shot);

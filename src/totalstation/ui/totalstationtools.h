@@ -15,6 +15,7 @@ class TotalStationInstrument;
 class TypedInstrument;
 struct InstrumentOffer;
 struct Reading;
+struct Want;
 struct Workbench;
 enum class InstrumentKind;
 
@@ -135,7 +136,7 @@ private:
     void noteMeasured(const Reading &reading);
     void followAim();
     void showReadout();
-    std::optional<Shot> typeShot(bool withDistance, const std::optional<Shot> &proposed);
+    std::optional<Shot> typeShot(const Want &want, const std::optional<Shot> &proposed);
 
     void addOwnTasks();
     void bindKeys();

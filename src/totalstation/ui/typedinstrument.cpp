@@ -36,7 +36,7 @@ void TypedInstrument::startMeasuring(const Want &want)
     prepareFor(want);
     const CProfileT2 &profile = m_tools.station().GetProfile();
     for (bool goesOn = true; goesOn && isMeasuring();) {
-        std::optional<Shot> shot = m_askShot(want.quantity != Want::AnglesOnly);
+        std::optional<Shot> shot = m_askShot(want);
         if (!shot)
             return finish(Failure());
         if (shot->slope < profile.EDMDistMin || shot->slope > profile.EDMDistMax)

@@ -8,7 +8,7 @@ class TotalStationTools;
 class TypedInstrument : public TotalStationInstrument {
 public:
     /// Asks for one shot and returns it in degrees and metres; nothing when the surveyor cancels.
-    using Ask = std::function<std::optional<Shot>(bool withDistance)>;
+    using Ask = std::function<std::optional<Shot>(const Want &want)>;
     TypedInstrument(TotalStationTools &tools, Ask ask);
 
     void setConnected(bool isConnected);

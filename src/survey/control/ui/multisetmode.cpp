@@ -58,6 +58,7 @@ public:
     {
         Want want = m_work.sight();
         want.quantity = m_quantity;
+        want.least = Want::ZenithAngle;
         // With the first mean that is stored, their own set-up has come into force.
         want.needsSetup = m_keepsSetup || std::ranges::any_of(m_work.sets.targets, &structMultiSetListRec::isStored);
         return want;

@@ -326,7 +326,9 @@ public:
     }
     Want want() const override
     {
-        return {.quantity = m_quantity, .of = QStringLiteral("known ") + (isOpen() ? bar().pointName() : QString())};
+        return {.quantity = m_quantity,
+            .least = Want::CircleReading,
+            .of = QStringLiteral("known ") + (isOpen() ? bar().pointName() : QString())};
     }
     bool enter() override
     {

@@ -29,7 +29,10 @@ public:
     {
         return m_quantity == Want::AnglesOnly ? CLoadStr(text::CheckBsBarAngles) : SetupTool::caption();
     }
-    Want want() const override { return {.quantity = m_quantity, .sight = Want::Backsight, .needsSetup = true}; }
+    Want want() const override
+    {
+        return {.quantity = m_quantity, .sight = Want::Backsight, .least = Want::CircleReading, .needsSetup = true};
+    }
     bool enter() override
     {
         CheckBacksight();

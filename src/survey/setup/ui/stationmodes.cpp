@@ -7,6 +7,7 @@
 #include "shell/ui/workbench.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_setup.h"
+#include "text_totalstation_ui.h"
 #include "totalstation/totalstationinstrument.h"
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/dialogs/prompt.h"
@@ -26,7 +27,7 @@ QString SetupTool::shotsInWords(qsizetype count)
 std::vector<MeasureTool::Choice> SetupTool::quantityChoices(Want::Quantity &quantity)
 {
     return {{CLoadStr(text::SetupWithDistance), [&quantity] { quantity = Want::AnglesAndDistance; }},
-        {CLoadStr(text::SetupAnglesOnly), [&quantity] { quantity = Want::AnglesOnly; }}};
+        {CLoadStr(text::StationAnglesOnly), [&quantity] { quantity = Want::AnglesOnly; }}};
 }
 
 void SetupTool::setTitle(const QString &title) const { m_manager.bench().map.SetTitle(title); }
@@ -93,7 +94,10 @@ public:
     {
         return m_quantity == Want::AnglesOnly ? CLoadStr(text::SetupBarBacksightAngles) : SetupTool::caption();
     }
-    Want want() const override { return {.quantity = m_quantity, .sight = Want::Backsight}; }
+    Want want() const override
+    {
+        return {.quantity = m_quantity, .sight = Want::Backsight, .least = Want::CircleReading};
+    }
     bool enter() override
     {
         m_manager.StartSetup();
