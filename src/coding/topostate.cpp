@@ -190,8 +190,16 @@ const figure_rec *TopoState::openLineOf(const QString &code) const
         const figure_rec *line = m_figures.FindFigureById(drawn.figure);
         return canGoOn(line) && isSameCode(line->code, code);
     };
+    if (code.isEmpty())
+        return nullptr;
     const auto found = std::find_if(m_drawnLines.rbegin(), m_drawnLines.rend(), isOpen);
-    return code.isEmpty() || found == m_drawnLines.rend() ? nullptr : m_figures.FindFigureById(found->figure);
+    if (found != m_drawnLines.rend())
+        return m_figures.FindFigureById(found->figure);
+    // Or one that was made beforehand and waits for its first point.
+    const auto &lines = m_figures.figures();
+    const auto waits = std::find_if(lines.rbegin(), lines.rend(),
+        [&](const auto &line) { return line->vertices.empty() && !line->status && isSameCode(line->code, code); });
+    return waits == lines.rend() ? nullptr : waits->get();
 }
 
 FigureVertex TopoState::currentVertex() const
@@ -339,7 +347,7 @@ LineJoin TopoState::joinWith(const QString &code) const
         return {};
     const figure_rec *own = way == Through ? nullptr : openLineOf(code);
     if (own)
-        return {modeOfLine(*own), own};
+        return {own->last() ? modeOfLine(*own) : modeOfNewLine(code), own};
     return way == OwnLine ? LineJoin{modeOfNewLine(code)} : LineJoin{m_mode, drawn};
 }
 

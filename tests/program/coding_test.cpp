@@ -198,6 +198,27 @@ TEST_P(Codes, NothingIsSaidOfALineThatWasSwitchedOff)
     EXPECT_TRUE(bench.frame.findChild<PassingNotice *>()->isHidden());
 }
 
+TEST_P(Codes, ALineThatWasMadeBeforehandTakesThePointsOfItsCode)
+{
+    for (const char *code : {"WALL", "KERB"}) {
+        ASSERT_FALSE(bench.coding.codes().addToList(code));
+        auto line = CFigures::AllocFigure();
+        line->code = code;
+        topo.SelectFigure(figures.InsertFigure(std::move(line)));
+    }
+    for (int east = 0; east < 30; east += 10) {
+        for (const char *code : {"WALL", "KERB"}) {
+            topo.chooseCode(code);
+            ASSERT_FALSE(bench.coding.store(
+                {.record = topo.nextPoint({double(east), *code == 'W' ? 0. : 3.}, measured), .origin = measured}));
+            EXPECT_EQ(topo.figureText(), QString(code) + ":1");
+        }
+    }
+    ASSERT_EQ(figures.GetFigureCount(), 2);
+    for (const auto &line : figures.figures())
+        EXPECT_EQ(line->vertices.size(), 3u) << line->code.toStdString();
+}
+
 TEST_P(Codes, PointsOfADitchComeIntoTheirLines)
 {
     const auto joined = [this] {
