@@ -2,6 +2,7 @@
 
 #include "project/cogohistory.h"
 #include "shell/ui/viewcontrolbar.h"
+#include "survey/surfaces/groundchoice.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
 #include "uikit/ui/controls/btn.h"
@@ -142,6 +143,41 @@ TEST_F(SurfaceTools, AVolumeAsksWhichCodesAreGroundOnceThereAreSeveral)
     hand.menu("Calculations", "Volume");
     compute();
     ASSERT_TRUE(program.run());
+}
+
+TEST_F(SurfaceTools, AHeapOnSlopingGroundIsBoundedByItsFoot)
+{
+    program.newProject("Slope");
+    const auto measure = [this](const char *name, PntXYZ place, const char *code) {
+        Pnt measured(place);
+        measured.name = name;
+        measured.code = code;
+        ASSERT_FALSE(bench.points.AddOrReplacePoint(
+            {.record = measured, .origin = PointOrigin::measured(PointOrigin::OfGround)}));
+    };
+    measure("1", onSite(-9, -9, 49), "GROUND");
+    measure("2", onSite(30, 9, 53), "GROUND");
+    measure("3", onSite(8, 8, 50.8), "GROUND"); // before the heap came
+    hand.menu("Calculations", "Volume").at("Volume").tap("New from the points").at("Volume").tap("Done").at({});
+    hand.then([&] {
+        measure("11", onSite(0, 0, 50), "HEAP");
+        measure("12", onSite(20, 0, 52), "HEAP");
+        measure("13", onSite(20, 20, 52), "HEAP");
+        measure("14", onSite(0, 20, 50), "HEAP");
+        measure("15", onSite(10, 10, 57), "HEAP");
+    });
+    hand.menu("Calculations", "Volume").at("Which points are ground?").tap("Use").at("Volume");
+    hand.select("Compute to", "The foot of a heap").picture("volume-foot").tap("Compute").see("boundary needs");
+    hand.tap("Continue").at("Volume").tap("Define Volume Area").at({});
+    for (const PntXYZ &corner : {onSite(0, 0), onSite(20, 0), onSite(20, 20), onSite(0, 20)})
+        hand.tapMap(corner);
+    hand.tap("Done").at("Volume").tap("Compute").see("as the ground, though inside the foot: point 3.");
+    hand.picture("volume-older").tap("Leave out");
+    read("Computed volume", "Net: 800.0 m³ cut").picture("volume-heap").tap("Back").at("Volume").tap("Done").at({});
+    hand.menu("Calculations", "Volume").at("Volume").tap("Compute").tap("Keep"); // as it was asked last
+    read("Computed volume", "To the ground: through the foot").tap("Back").at("Volume").tap("Done").at({});
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(countGround(bench.project, bench.coding), std::pair(8, 8)) << "for everything else it is ground";
 }
 
 TEST_F(SurfaceTools, KnownPointsAmidMeasuredOnesAreGroundOnlyWhenTheSurveyorSaysSo)

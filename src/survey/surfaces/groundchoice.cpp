@@ -61,6 +61,7 @@ std::pair<int, int> countGround(CQuillmarkDoc &project, ProjectCoding &coding)
 std::vector<GroundGroup> groundGroups(CQuillmarkDoc &project, ProjectCoding &coding)
 {
     const GroundRule rule(project, coding);
+    const auto chosen = GroundCodes::fromText(project.settings().surfaces.groundCodes);
     std::map<GroupKey, GroundGroup> groups;
     int measured = 0, doubtful = 0;
     eachWithElevation(project, [&](const CgPoint &point) {
@@ -80,11 +81,13 @@ std::vector<GroundGroup> groundGroups(CQuillmarkDoc &project, ProjectCoding &cod
         group.isDoubtful = group.isDoubtful || isUndecided;
         doubtful += isUndecided;
         measured += group.role == Role::measured;
+        group.isNew = group.isNew
+            || (group.role == Role::measured && chosen && !chosen->isIn.contains(key.second) && rule.waits(point));
     });
     std::vector<GroundGroup> all;
     for (auto &[key, group] : groups) {
         group.isDoubtful = group.isDoubtful && measured > doubtful;
-        group.isIn = group.used > 0 && !group.isDoubtful;
+        group.isIn = group.isNew || (group.used > 0 && !group.isDoubtful);
         all.push_back(std::move(group));
     }
     std::ranges::stable_sort(all, [](const GroundGroup &a, const GroundGroup &b) {
@@ -96,7 +99,7 @@ std::vector<GroundGroup> groundGroups(CQuillmarkDoc &project, ProjectCoding &cod
 bool isGroundOpen(CQuillmarkDoc &project, ProjectCoding &coding)
 {
     const std::vector<GroundGroup> groups = groundGroups(project, coding);
-    if (std::ranges::any_of(groups, &GroundGroup::isDoubtful))
+    if (std::ranges::any_of(groups, [](const GroundGroup &group) { return group.isDoubtful || group.isNew; }))
         return true;
     QSet<QString> codes;
     for (const GroundGroup &group : groups)

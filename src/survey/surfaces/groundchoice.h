@@ -17,6 +17,8 @@ struct GroundGroup {
     /// Known points, of which the surveyor has not said whether they are ground, amid more measured ones: their marks
     /// may stand on walls and pillars, or far from the site.
     bool isDoubtful = false;
+    /// Measured with a code that no point had when the surveyor chose, such as a heap that came later.
+    bool isNew = false;
     bool isIn = false; // as the surveyor wants it; doubtful ones are not proposed
 };
 
@@ -24,8 +26,8 @@ struct GroundGroup {
 std::pair<int, int> countGround(CQuillmarkDoc &project, ProjectCoding &coding);
 /// Doubtful ones first, then the large ones.
 std::vector<GroundGroup> groundGroups(CQuillmarkDoc &project, ProjectCoding &coding);
-/// Whether the surveyor has yet to say what is ground: points are doubtful, or have several codes among which he has
-/// not chosen. Fence posts and corners of plots would make a believable wrong volume.
+/// Whether the surveyor has yet to say what is ground: points are doubtful, or have a new code, or several codes among
+/// which he has not chosen. Fence posts and corners of plots would make a believable wrong volume.
 bool isGroundOpen(CQuillmarkDoc &project, ProjectCoding &coding);
 /// The surface is about to be made of what is ground by itself, which nobody doubts.
 [[nodiscard]] std::optional<Failure> keepGround(CQuillmarkDoc &project, ProjectCoding &coding);

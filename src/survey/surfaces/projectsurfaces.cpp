@@ -8,10 +8,13 @@
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
 #include "surface/engine/boundary.h"
+#include "surface/engine/predicates.h"
 #include "surface/surfacemodule.h"
 #include "survey/cogo/boundary/projectlines.h"
 #include "survey/surfaces/groundchoice.h"
+#include "survey/surfaces/heap.h"
 #include "text_answers.h"
+#include "text_surface.h"
 #include "text_survey_surfaces.h"
 
 #include <QDateTime>
@@ -162,7 +165,7 @@ ProjectSurfaces::ProjectSurfaces(
         takeDesign();
     });
     project.design().surfaces().shownContours = std::bind_front(&ProjectSurfaces::handOutContours, this);
-    project.design().surfaces().leftOutPoints = [this] { return m_sets.front().surfaces.front()->leftOutPoints(); };
+    project.design().surfaces().leftOutPoints = [this] { return ofPoints().leftOutPoints(); };
     showAsBefore();
 }
 
@@ -304,7 +307,7 @@ void ProjectSurfaces::catchUp()
 void ProjectSurfaces::catchUpBeside()
 {
     constexpr int momentMs = 15;
-    const SurfaceQM &ofPoints = *m_sets.front().surfaces.front();
+    const SurfaceQM &ofPoints = this->ofPoints();
     if (m_host->isWorking || !ofPoints.isBuilt() || m_builtState == state() || m_beside)
         return;
     if (!m_collecting || m_collecting->state != state())
@@ -542,54 +545,119 @@ QStringList ProjectSurfaces::heightFaults(const VolumeQuestion &question) const
 QStringList ProjectSurfaces::heightRemarks(const VolumeQuestion &question) const
 {
     const QStringList faults = heightFaults(question);
-    const bool isFromPlan = question.second.isEmpty() && heightKinds(question).ellipsoidal > 0;
+    const bool isFromPlan = question.second.isEmpty() && !question.isToFoot && heightKinds(question).ellipsoidal > 0;
     return faults.isEmpty() && isFromPlan ? QStringList(CLoadStr(text::VolumeIsEllipsoidal)) : faults;
 }
 
 bool ProjectSurfaces::canUseInsideAlone(const VolumeQuestion &question) const
 {
-    const SurfaceQM &ofPoints = *m_sets.front().surfaces.front();
-    return question.boundary && (question.top == ofPoints.name() || question.second == ofPoints.name())
+    const SurfaceQM &ofPoints = this->ofPoints();
+    return question.boundary && !question.isToFoot
+        && (question.top == ofPoints.name() || question.second == ofPoints.name())
         && ofPoints.hasCorners(*question.boundary);
 }
+
+namespace {
+
+/// A surface that is there for one answer only.
+class PassingSurface {
+public:
+    PassingSurface(SurfaceModule &module, nv_surface surface) : m_module(module), m_name(surface.name)
+    {
+        module.nvAddUserSurface(m_name);
+        module.store().put(std::move(surface));
+    }
+    PassingSurface(const PassingSurface &) = delete;
+    ~PassingSurface()
+    {
+        m_module.nvClearSurface(m_name);
+        m_module.manager().remove(m_name);
+    }
+    const QString &name() const { return m_name; }
+
+private:
+    SurfaceModule &m_module;
+    QString m_name;
+};
+
+SurfaceModule::VolumesOrFailure volumesInside(
+    SurfaceModule &module, const VolumeQuestion &question, const std::vector<PntXYZ> &boundary)
+{
+    module.nvVolAreaStart(question.top, question.second, question.elevation);
+    module.nvVolAreaResetVertexList();
+    for (const PntXYZ &vertex : boundary)
+        module.nvVolAreaAddVertex(vertex.x, vertex.y);
+    return module.nvVolAreaEnd();
+}
+
+} // namespace
 
 std::variant<Volumes, Failure> ProjectSurfaces::volumesOf(VolumeQuestion question, const std::vector<PntXYZ> &boundary)
 {
     if (!question.boundary)
         return m_module->nvVolSurface(question.top, question.second, question.elevation);
-    const SurfaceQM &ofPoints = *m_sets.front().surfaces.front();
-    QString inside;
+    const SurfaceQM &ofPoints = this->ofPoints();
+    std::optional<PassingSurface> inside;
     if (question.usesInsideAlone && canUseInsideAlone(question) && !crossesItself(boundary)) {
-        inside = freeName(ofPoints.name(), pointSetName);
-        m_module->nvAddUserSurface(inside);
-        m_module->store().put(ofPoints.groundWithin(boundary).toSurface(inside));
-        (question.top == ofPoints.name() ? question.top : question.second) = inside;
+        inside.emplace(*m_module, ofPoints.groundWithin(boundary).toSurface(freeName(ofPoints.name(), pointSetName)));
+        (question.top == ofPoints.name() ? question.top : question.second) = inside->name();
     }
-    m_module->nvVolAreaStart(question.top, question.second, question.elevation);
-    m_module->nvVolAreaResetVertexList();
-    for (const PntXYZ &vertex : boundary)
-        m_module->nvVolAreaAddVertex(vertex.x, vertex.y);
-    const auto result = m_module->nvVolAreaEnd();
-    if (!inside.isEmpty()) {
-        m_module->nvClearSurface(inside);
-        m_module->manager().remove(inside);
-    }
-    return result;
+    return volumesInside(*m_module, question, boundary);
+}
+
+std::variant<Volumes, Failure> ProjectSurfaces::volumeOnFoot(
+    const Path &corners, const std::vector<PntXYZ> &foot, QStringList &remarks)
+{
+    // A line of a drawing mostly has the elevation 0.
+    if (std::ranges::any_of(corners.vertices, [](const PathVertex &corner) { return corner.point.name.isEmpty(); })
+        || !std::ranges::all_of(foot, [](const PntXYZ &corner) { return isDefined(corner.z); }))
+        return Failure{CLoadStr(text::VolumeFootNeedsPoints)};
+    if (crossesItself(foot))
+        return Failure{CLoadStr(text::VolumeBoundaryCrosses)};
+
+    const SurfaceQM &ofPoints = this->ofPoints();
+    const std::vector<Pnt> points = ofPoints.pointsOnHeap(foot);
+    std::vector<Pnt> older = pointsBelowHeap(foot, points);
+    QStringList names;
+    for (const Pnt &point : older)
+        names << point.name;
+    if (older.empty()
+        || !m_host->askToDo(CLoadStr(text::VolumeTitle), CLoadStr(text::VolumeOlderGround).arg(namedPoints(names)),
+            {text::AnswerLeaveOut, text::AnswerKeep}))
+        older.clear();
+    else
+        remarks << CLoadStr(text::VolumeOlderLeftOut).arg(shortList(names));
+    if (points.size() == older.size())
+        return Failure{CLoadStr(text::VolumeFootIsEmpty)};
+
+    // Triangles of any size: a limit for the site's edge would take the middle out of the ground below a heap.
+    const auto make = [this, &ofPoints](Ground ground) {
+        nv_surface surface = std::move(ground).toSurface(freeName(ofPoints.name(), pointSetName));
+        nv_tin_build(surface, {});
+        return surface;
+    };
+    const PassingSurface heap(*m_module, make(without(ofPoints.groundWithin(foot), older)));
+    const PassingSurface ground(*m_module, make(groundBelow(foot)));
+    return volumesInside(*m_module, {.top = heap.name(), .second = ground.name()}, foot);
 }
 
 std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestion &question)
 {
     const Work work(*this);
-    const std::vector<PntXYZ> boundary = question.boundary ? ringOf(*question.boundary) : std::vector<PntXYZ>();
+    std::vector<PntXYZ> boundary = question.boundary ? ringOf(*question.boundary) : std::vector<PntXYZ>();
+    if (boundary.size() > 1 && isSamePlace(boundary.front(), boundary.back())) // a closed line
+        boundary.pop_back();
     if (question.boundary && boundary.size() < 3) {
         const bool hasAll = withPresentPoints(*question.boundary, m_sources.project.points()).has_value();
         return Failure{CLoadStr(hasAll ? text::VolumeNeedsBoundary : text::VolumeCornerGone)};
     }
     if (!names().contains(question.top) || (!question.second.isEmpty() && !names().contains(question.second)))
         return Failure{CLoadStr(text::SurfaceNotSwitchedOn)};
-    const auto result = volumesOf(question, boundary);
+    QStringList leftOut;
+    const auto result
+        = question.isToFoot ? volumeOnFoot(*question.boundary, boundary, leftOut) : volumesOf(question, boundary);
     if (const auto failure = std::get_if<Failure>(&result)) {
-        if (failure->text.isEmpty()) // cancelled
+        if (failure->text.isEmpty() || question.isToFoot) // cancelled, or said in full
             return *failure;
         QStringList reasons{failure->text};
         for (const QString &name : {question.top, question.second}) {
@@ -600,7 +668,8 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
         return Failure{CLoadStr(text::VolumeNotComputed).arg(question.top, reasons.join(u'\n'))};
     }
     const Volumes &volumes = std::get<Volumes>(result);
-    QStringList lines = heightRemarks(question) + volumeLines(question, boundary, volumes, m_sources.project.job());
+    QStringList lines
+        = heightRemarks(question) + volumeLines(question, boundary, volumes, m_sources.project.job()) + leftOut;
     if (canUseInsideAlone(question)) {
         constexpr double notable = 0.01;
         VolumeQuestion other = question;
@@ -614,10 +683,12 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
     }
     for (const QString &name : {question.top, question.second}) {
         const SurfaceQM *used = surface(name);
-        QStringList remarks = used ? used->contentRemarks(boundary) : QStringList();
+        QStringList remarks = !used ? QStringList()
+            : question.isToFoot     ? used->groundRemarks() // its triangles are not in use
+                                    : used->contentRemarks(boundary);
         if (used && used->source() == SurfaceQM::SurfaceFile)
             remarks.prepend(CLoadStr(text::SurfaceSavedOn).arg(savingTime(m_sets, *used)));
-        if (used && question.boundary && used->hasEdgeOn(*question.boundary))
+        if (used && question.boundary && !question.isToFoot && used->hasEdgeOn(*question.boundary))
             remarks << CLoadStr(text::VolumeBoundaryIsEdge);
         const SurfaceQM *other = surface(name == question.top ? question.second : question.top);
         const bool wasSaved = other && other->source() == SurfaceQM::SurfaceFile;

@@ -28,6 +28,8 @@ public:
     ~ProjectSurfaces() override;
 
     const std::vector<SurfacesQM> &sets() const { return m_sets; }
+    /// The surface of the project's points.
+    const SurfaceQM &ofPoints() const { return *m_sets.front().surfaces.front(); }
     const SurfaceQM *find(const QString &name) const { return surface(name); }
     /// Of the surfaces that are switched on, which are those that can be worked with.
     QStringList names() const;
@@ -99,6 +101,9 @@ private:
     void build(SurfaceQM &surface, bool force);
     HeightKinds heightKinds(const VolumeQuestion &question) const;
     std::variant<Volumes, Failure> volumesOf(VolumeQuestion question, const std::vector<PntXYZ> &boundary);
+    /// The remarks get what was left out of it.
+    std::variant<Volumes, Failure> volumeOnFoot(
+        const Path &corners, const std::vector<PntXYZ> &foot, QStringList &remarks);
     QString handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive);
     void markStale();
     quint64 state() const;

@@ -434,23 +434,40 @@ bool SurfaceQM::hasCorners(const Path &boundary) const
            });
 }
 
+namespace {
+
+class Inside {
+public:
+    explicit Inside(const std::vector<PntXYZ> &ring) : m_sides(ring)
+    {
+        m_sides.push_back(ring.front());
+        for (const PntXYZ &corner : ring)
+            m_boundary.push_back({corner.x, corner.y});
+    }
+    const std::vector<PntXYZ> &sides() const { return m_sides; }
+    bool isOnSide(const PntXYZ &place) const
+    {
+        constexpr double onSide = 0.001;
+        return std::ranges::adjacent_find(m_sides, [&](const PntXYZ &from, const PntXYZ &to) {
+            return distanceToSegment(place, from, to) < onSide;
+        }) != m_sides.end();
+    }
+    bool has(const PntXYZ &place) const { return nv_point_in_polygon(m_boundary, place); }
+
+private:
+    std::vector<PntXYZ> m_sides;
+    std::vector<BoundaryVertex> m_boundary;
+};
+
+} // namespace
+
 Ground SurfaceQM::groundWithin(const std::vector<PntXYZ> &ring) const
 {
-    constexpr double onSide = 0.001;
-    std::vector<PntXYZ> sides = ring;
-    sides.push_back(ring.front());
-    std::vector<BoundaryVertex> boundary;
-    for (const PntXYZ &corner : ring)
-        boundary.push_back({corner.x, corner.y});
-    const auto isWithin = [&](const PntXYZ &place) {
-        return nv_point_in_polygon(boundary, place)
-            || std::ranges::adjacent_find(sides,
-                   [&](const PntXYZ &from, const PntXYZ &to) { return distanceToSegment(place, from, to) < onSide; })
-            != sides.end();
-    };
+    const Inside inside(ring);
+    const auto isWithin = [&](const PntXYZ &place) { return inside.has(place) || inside.isOnSide(place); };
     GroundSoFar all;
     collect(all);
-    Ground ground{.lines = {{-1, sides}}}; // the first line, whose elevations count where another crosses it
+    Ground ground{.lines = {{-1, inside.sides()}}}; // the first line, whose elevations count where another crosses it
     std::ranges::copy_if(
         all.found.points, std::back_inserter(ground.points), [&](const auto &point) { return isWithin(point.second); });
     for (const auto &[id, vertices] : all.found.lines) {
@@ -465,6 +482,16 @@ Ground SurfaceQM::groundWithin(const std::vector<PntXYZ> &ring) const
             ground.lines.emplace_back(id, std::move(run));
     }
     return ground;
+}
+
+std::vector<Pnt> SurfaceQM::pointsOnHeap(const std::vector<PntXYZ> &foot) const
+{
+    const Inside inside(foot);
+    std::vector<Pnt> points;
+    for (const CgPointQM *point : groundPoints())
+        if (const Pnt place = point->NewPnt(); isDefined(place.z) && inside.has(place) && !inside.isOnSide(place))
+            points.push_back(place);
+    return points;
 }
 
 SurfaceQM::CommonPoints SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const

@@ -102,6 +102,8 @@ public:
     bool hasCorners(const Path &boundary) const;
     /// What lies within such a boundary and on it, with the sides as edges of the ground.
     Ground groundWithin(const std::vector<PntXYZ> &ring) const;
+    /// Its points within the foot of a heap, without those on the foot itself.
+    std::vector<Pnt> pointsOnHeap(const std::vector<PntXYZ> &foot) const;
     /// Its points that lie in the other surface, too: none of them was measured since that was saved.
     struct CommonPoints {
         int kept = 0;

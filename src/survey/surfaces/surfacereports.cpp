@@ -138,8 +138,9 @@ QStringList volumeLines(
 {
     const GroundFormat format(job);
     QStringList lines{line(text::VolumeTopSurface, question.top),
-        question.second.isEmpty() ? line(text::VolumeToElevation, format.length(question.elevation))
-                                  : line(text::VolumeSecondSurface, question.second),
+        question.isToFoot               ? CLoadStr(text::VolumeToFoot)
+            : question.second.isEmpty() ? line(text::VolumeToElevation, format.length(question.elevation))
+                                        : line(text::VolumeSecondSurface, question.second),
         line(text::VolumeCut, format.volume(volumes.positive)),
         line(text::VolumeFill, format.volume(-volumes.negative)), netLine(volumes, job),
         line(text::VolumeMeanHeight, format.length(volumes.meanHeight())),

@@ -21,6 +21,9 @@ struct VolumeQuestion {
     std::optional<Path> boundary = {}; // its corners; without one, the whole surface
     /// Where all corners are points of the surface, those outside don't bend the ground within.
     bool usesInsideAlone = true;
+    /// In place of a second surface or an elevation: the boundary is the foot of a heap, and below the heap the ground
+    /// runs straight from corner to corner.
+    bool isToFoot = false;
 };
 
 /// The corners of an area, as they are tapped on the map.

@@ -440,9 +440,12 @@ TEST_F(ProjectSurfacesTest, TheSurveyorChoosesWhatIsGround)
     const QString lacking = project.design().surfaces().shownContours([](double, const auto &) {});
     EXPECT_TRUE(lacking.endsWith(": points MID, 32.")) << lacking.toStdString();
     EXPECT_EQ(project.design().surfaces().leftOutPoints(), QStringList({"21", "22", "23", "MID", "32"}));
+    EXPECT_TRUE(isGroundOpen(project, coding)) << "nobody has said whether the new code is ground";
     groups = groundGroups(project, coding);
-    for (GroundGroup &group : groups)
+    for (GroundGroup &group : groups) {
+        EXPECT_EQ(group.isIn, group.used > 0 || group.code == "WALL, OLD") << group.code.toStdString();
         group.isIn = true;
+    }
     ASSERT_FALSE(chooseGround(project, coding, groups));
     EXPECT_EQ(countGround(project, coding), std::pair(17, 17));
     measure("33", 15, 15, 9, "DITCH");
@@ -451,6 +454,7 @@ TEST_F(ProjectSurfacesTest, TheSurveyorChoosesWhatIsGround)
     for (GroundGroup &group : groups)
         group.isIn = group.code != "DITCH";
     ASSERT_FALSE(chooseGround(project, coding, groups, true));
+    EXPECT_FALSE(isGroundOpen(project, coding)) << "he has said that the ditch is none";
     measure("34", 15, 16, 9, "ditch");
     measure("35", 15, 17, 9, "BANK");
     reopen();
@@ -472,9 +476,12 @@ TEST_F(ProjectSurfacesTest, TheSurveyorChoosesWhatIsGround)
 TEST_F(ProjectSurfacesTest, WhatLiesOutsideTheToeOfAHeapDoesNotChangeIt)
 {
     const Path toe{{{named("1", 0, 0, 0)}, {named("2", 20, 0, 0)}, {named("3", 20, 20, 0)}, {named("4", 0, 20, 0)}}};
+    Path closed = toe; // as a line around it is stored
+    closed.vertices.push_back(toe.vertices.front());
     const auto isHeap = HasSubstr("Net: 800.0 m³ cut");
     EXPECT_THAT(report({ofPoints, {}, 0, toe}), isHeap);
     store(named("6", 10, -4, 12)); // a roof
+    EXPECT_THAT(report({ofPoints, {}, 0, closed}), isHeap);
     addFigure("WALL", {{named("7", 12, -2, 9), Straight}, {named("5", 10, 10, 6), Straight}});
     EXPECT_THAT(report({ofPoints, {}, 0, toe}), testing::AllOf(isHeap, HasSubstr("With the points outside: ")));
     VolumeQuestion withAll{ofPoints, {}, 0, toe};
@@ -483,6 +490,59 @@ TEST_F(ProjectSurfacesTest, WhatLiesOutsideTheToeOfAHeapDoesNotChangeIt)
         testing::AllOf(
             testing::Not(HasSubstr("\nNet: 800.0 m³ cut")), HasSubstr("Without the points outside: 800.0 m³ cut")));
     EXPECT_EQ(surfaces->names(), QStringList{ofPoints}) << "no other surface stays behind";
+}
+
+TEST_F(ProjectSurfacesTest, AHeapOnSlopingGroundIsComputedToItsFoot)
+{
+    const auto measure = [this](const QString &name, double x, double y, double above, const QString &code) {
+        const Pnt point = named(name, x, y, 50 + x / 10 - y / 20 + above, code);
+        EXPECT_FALSE(project.points().AddOrReplacePoint(
+            {.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround), .replace = true}));
+        return point;
+    };
+    const auto footOf = [](const std::vector<Pnt> &corners) {
+        VolumeQuestion question{.top = ofPoints, .boundary = Path(), .isToFoot = true};
+        for (const Pnt &corner : corners)
+            question.boundary->vertices.push_back({corner});
+        return question;
+    };
+    const Pnt a = measure("A", 100, 0, 0, "HEAP"), b = measure("B", 120, 0, 0, "HEAP"),
+              c = measure("C", 120, 20, 0, "HEAP"), d = measure("D", 100, 20, 0, "HEAP");
+    const VolumeQuestion foot = footOf({a, b, c, d});
+    EXPECT_THAT(report(foot), HasSubstr("Nothing was measured on the heap"));
+    measure("TOP", 110, 10, 6, "HEAP");
+    const auto isHeap = HasSubstr("Net: 800.0 m³ cut"); // 400 m² by a third of 6 m
+    EXPECT_THAT(report(foot), isHeap) << "at the edge of what was measured";
+    EXPECT_THAT(report(footOf({a, c, b, d})), HasSubstr("crosses"));
+    EXPECT_THAT(report(footOf({a, b, c, store(named("2D", 100, 20, undefined))})), HasSubstr("with elevations"));
+
+    measure("G1", 95, 10, 0, "GROUND"), measure("G2", 125, -5, 0, "GROUND");
+    measure("H1", 121, 10, 0, "HEAP"), measure("H2", 130, 10, 9, "HEAP"), measure("H3", 140, 10, 0, "HEAP");
+    EXPECT_THAT(report(foot), isHeap) << "beside another one";
+    surfaces->applySettings({.maximumSide = 15});
+    EXPECT_THAT(report(foot), isHeap) << "ground below a heap has long triangles";
+    addFigure("FOOT", {{a, Straight}, {b, Straight}, {c, Straight}, {d, Straight}, {a, Straight}});
+    VolumeQuestion line = foot;
+    line.boundary = lastFigure();
+    EXPECT_THAT(report(line), isHeap);
+    EXPECT_TRUE(surveyor.asked.isEmpty());
+
+    // Before the heap came. The last one lies where the heap is so low that only its code tells.
+    const QStringList before = project.design().surfaces().leftOutPoints();
+    addFigure(
+        "DITCH", {{measure("G3", 106, 10, 0, "GROUND"), Straight}, {measure("G4", 113, 12, 0.1, "GROUND"), Straight}});
+    measure("G5", 119.9, 10, 0.05, "GROUND");
+    EXPECT_THAT(report(foot), testing::AllOf(isHeap, HasSubstr("before the heap came: G3, G4, G5")));
+    ASSERT_EQ(surveyor.asked.size(), 1);
+    surveyor.yes = false;
+    EXPECT_THAT(report(foot), testing::Not(isHeap)) << "a heap with a hollow";
+    surveyor.yes = true;
+    for (const char *name : {"G3", "G4"})
+        ASSERT_FALSE(project.points().EditPoints({name}, [](CgPointQM &point) { point.setCode("HEAP"); }));
+    ASSERT_TRUE(project.points().DeletePoint("G5", false));
+    EXPECT_THAT(report(foot), testing::AllOf(isHeap, HasSubstr("before the heap came: G3, G4")));
+    EXPECT_EQ(project.design().surfaces().leftOutPoints(), before) << "they are ground for everything else";
+    EXPECT_EQ(surfaces->names(), QStringList{ofPoints});
 }
 
 TEST_F(ProjectSurfacesTest, TheBoundaryOfTheLastVolumeFollowsARenamedCorner)

@@ -145,7 +145,7 @@ void CSurfaceMgrDlg::FillTree()
     }
     m_rows.setRows(rows);
     m_new->setVisible(m_surfaces.names().isEmpty());
-    const SurfaceQM &ofPoints = *m_surfaces.sets().front().surfaces.front();
+    const SurfaceQM &ofPoints = m_surfaces.ofPoints();
     const auto [used, all] = countGround(m_bench.project, m_bench.coding);
     m_points->setText(CLoadStr(text::SurfaceMadeOfPoints).arg(ofPoints.name()).arg(used).arg(all));
     m_points->setEnabled(all > 0);

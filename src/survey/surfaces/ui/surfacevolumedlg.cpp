@@ -50,17 +50,21 @@ CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces
     SetOkButton(CLoadStr(text::VolumeCompute), QStringLiteral("calculator"));
     SetCancelButton(CLoadStr(text::SurfaceDoneButton));
     const QStringList names = surfaces.names();
-    const bool hasSecond = names.size() > 1;
 
     m_top = form()->addCombo(CLoadStr(text::VolumeTopLabel));
     m_groundNote = form()->addNote({});
-    m_base = form()->addCombo(CLoadStr(text::VolumeBaseLabel),
-        {CLoadStr(text::VolumeBaseElevation), CLoadStr(text::VolumeBaseSurface)},
-        hasSecond && !m_question.second.isEmpty() ? ToSurface : ToElevation);
+    m_base = form()->addCombo(CLoadStr(text::VolumeBaseLabel));
+    m_base->AddItem(CLoadStr(text::VolumeBaseElevation), ToElevation);
+    if (names.contains(surfaces.ofPoints().name()))
+        m_base->AddItem(CLoadStr(text::VolumeBaseFoot), ToFoot);
+    if (names.size() > 1)
+        m_base->AddItem(CLoadStr(text::VolumeBaseSurface), ToSurface);
+    m_base->SelectData(m_question.isToFoot ? ToFoot : m_question.second.isEmpty() ? ToElevation : ToSurface);
     m_second = form()->addCombo(CLoadStr(text::VolumeSecondLabel), {m_question.second});
     m_elevation = addField<DistanceField>(
         *form(), CLoadStr(text::VolumeElevationLabel), bench.units, int(CEditEx::FromCalculator));
     m_levelNote = form()->addNote(CLoadStr(text::VolumeLevelNote));
+    m_footNote = form()->addNote(CLoadStr(text::VolumeFootNote));
     m_isBounded = form()->addSwitch(CLoadStr(text::VolumeWithinBoundary), m_question.boundary.has_value());
     m_question.boundary = m_question.boundary.value_or(Path());
     m_define = form()->addButtons({{CLoadStr(text::VolumeDefineArea), QStringLiteral("pentagon")}}).first();
@@ -70,7 +74,6 @@ CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces
 
     CSurfaceMgrDlg::FillSurfaceCombo(*m_top, names, surfaces.selected());
     m_elevation->setValue(m_question.elevation);
-    FormField::of(m_base)->setEnabled(hasSecond);
     okButton()->setEnabled(!names.isEmpty());
     for (const CComboEx *combo : {m_top, m_base, m_second})
         connect(combo, &QComboBox::currentIndexChanged, this, &CSurfaceVolumeDlg::updateControls);
@@ -79,8 +82,15 @@ CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces
     updateControls();
 }
 
+CSurfaceVolumeDlg::Base CSurfaceVolumeDlg::base() const { return Base(m_base->GetSelectedData()); }
+
 void CSurfaceVolumeDlg::updateControls()
 {
+    FormField::of(m_top)->setEnabled(base() != ToFoot);
+    if (base() == ToFoot) {
+        const QSignalBlocker quiet(m_top);
+        m_top->setCurrentText(m_surfaces.ofPoints().name());
+    }
     QStringList others = m_surfaces.names();
     others.removeAll(m_top->currentText());
     CSurfaceMgrDlg::FillSurfaceCombo(*m_second, others, m_second->currentText());
@@ -88,12 +98,15 @@ void CSurfaceVolumeDlg::updateControls()
     m_groundNote->setText(
         (m_surfaces.heightRemarks(asked()) + (top ? top->groundRemarks() : QStringList())).join(u'\n'));
     form()->setShown(m_groundNote, !m_groundNote->text().isEmpty());
-    form()->setShown(m_second, m_base->currentIndex() == ToSurface);
-    form()->setShown(m_elevation, m_base->currentIndex() == ToElevation);
-    form()->setShown(m_levelNote, m_base->currentIndex() == ToElevation);
-    m_define->setEnabled(m_isBounded->isChecked());
+    form()->setShown(m_second, base() == ToSurface);
+    form()->setShown(m_elevation, base() == ToElevation);
+    form()->setShown(m_levelNote, base() == ToElevation);
+    form()->setShown(m_footNote, base() == ToFoot);
+    form()->setShown(m_isBounded, base() != ToFoot);
+    const bool isBounded = asked().boundary.has_value();
+    m_define->setEnabled(isBounded);
     m_boundaryNote->setText(boundaryText(*m_question.boundary));
-    form()->setShown(m_boundaryNote, m_isBounded->isChecked());
+    form()->setShown(m_boundaryNote, isBounded);
     form()->setShown(m_isInsideAlone, m_surfaces.canUseInsideAlone(asked()));
 }
 
@@ -110,15 +123,16 @@ void CSurfaceVolumeDlg::defineArea()
 VolumeQuestion CSurfaceVolumeDlg::asked() const
 {
     return {.top = m_top->currentText(),
-        .second = m_base->currentIndex() == ToSurface ? m_second->currentText() : QString(),
+        .second = base() == ToSurface ? m_second->currentText() : QString(),
         .elevation = m_question.elevation,
-        .boundary = m_isBounded->isChecked() ? m_question.boundary : std::nullopt,
-        .usesInsideAlone = m_isInsideAlone->isChecked()};
+        .boundary = m_isBounded->isChecked() || base() == ToFoot ? m_question.boundary : std::nullopt,
+        .usesInsideAlone = m_isInsideAlone->isChecked(),
+        .isToFoot = base() == ToFoot};
 }
 
 void CSurfaceVolumeDlg::OnOK()
 {
-    if (m_base->currentIndex() == ToElevation && !m_elevation->readInto(m_question.elevation))
+    if (base() == ToElevation && !m_elevation->readInto(m_question.elevation))
         return;
     const auto result = m_surfaces.volumeReport(asked());
     if (const auto report = std::get_if<QString>(&result))
@@ -141,7 +155,7 @@ void CSurfaceVolumeDlg::OnCancel()
 
 void makeSurfaceOfPoints(Workbench &bench, ProjectSurfaces &surfaces)
 {
-    const SurfaceQM &ofPoints = *surfaces.sets().front().surfaces.front();
+    const SurfaceQM &ofPoints = surfaces.ofPoints();
     if (settleGround(bench, ofPoints))
         surfaces.toggle(ofPoints.name());
 }
@@ -172,7 +186,7 @@ bool showVolume(Workbench &bench, ProjectSurfaces &surfaces)
         makeSurfaceOfPoints(bench, surfaces);
     }
     // Points with other codes may have come since it was made.
-    if (surfaces.sets().front().surfaces.front()->isBuilt() && isGroundOpen(bench.project, bench.coding)
+    if (surfaces.ofPoints().isBuilt() && isGroundOpen(bench.project, bench.coding)
         && CGroundPointsDlg(bench).DoModal() != CXGDialog::Ok)
         return true;
     if (!surfaces.names().isEmpty())

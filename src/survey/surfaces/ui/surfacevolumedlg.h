@@ -27,7 +27,8 @@ protected:
     void OnCancel() override;
 
 private:
-    enum Base { ToElevation, ToSurface };
+    enum Base { ToElevation, ToFoot, ToSurface };
+    Base base() const;
     void updateControls();
     void defineArea();
     VolumeQuestion asked() const;
@@ -38,7 +39,7 @@ private:
     CComboEx *m_top, *m_base, *m_second;
     QLabel *m_groundNote;
     DistanceField *m_elevation;
-    QLabel *m_levelNote;
+    QLabel *m_levelNote, *m_footNote;
     SwitchBtn *m_isBounded, *m_isInsideAlone;
     CBtn *m_define;
     QLabel *m_boundaryNote;

@@ -1,0 +1,107 @@
+#include "survey/surfaces/heap.h"
+
+#include "datamodel/samecode.h"
+#include "surface/engine/predicates.h"
+#include "surface/records/surfacerecord.h"
+
+#include <QHash>
+
+namespace {
+
+/// The surface through the foot and what stands on it.
+class Cover {
+public:
+    Cover(const std::vector<PntXYZ> &foot, const std::vector<PntXYZ> &points)
+    {
+        Ground ground = groundBelow(foot);
+        for (const PntXYZ &point : points)
+            ground.points.emplace_back(long(ground.points.size()), point);
+        m_surface = std::move(ground).toSurface({});
+        nv_tin_build(m_surface, {});
+    }
+    double over(const PntXYZ &place)
+    {
+        const double height = m_surface.tin() ? m_walker.elevationAt(*m_surface.tin(), place.x, place.y) : undefined;
+        return isDefined(height) ? height : 0;
+    }
+
+private:
+    nv_surface m_surface;
+    TinWalker m_walker;
+};
+
+/// The points as high as they stand above the ground, or as deep as they lie in a pit; the foot is at 0.
+std::vector<PntXYZ> heightsOver(const std::vector<PntXYZ> &foot, const std::vector<Pnt> &points)
+{
+    Cover ground(foot, {});
+    std::vector<PntXYZ> heights;
+    for (const Pnt &point : points)
+        heights.push_back({point.x, point.y, point.z - ground.over(point)});
+    const auto steepest = std::ranges::max_element(heights, {}, [](const PntXYZ &point) { return std::abs(point.z); });
+    if (steepest != heights.end() && steepest->z < 0)
+        for (PntXYZ &point : heights)
+            point.z = -point.z;
+    return heights;
+}
+
+} // namespace
+
+Ground groundBelow(std::vector<PntXYZ> foot)
+{
+    foot.push_back(foot.front());
+    return {.lines = {{0, std::move(foot)}}};
+}
+
+Ground without(Ground ground, const std::vector<Pnt> &points)
+{
+    const auto isGone = [&](const PntXYZ &place) {
+        return std::ranges::any_of(points, [&](const Pnt &each) { return isSamePlace(each, place); });
+    };
+    std::erase_if(ground.points, [&](const auto &point) { return isGone(point.second); });
+    std::erase_if(ground.lines, [&](const auto &line) { return std::ranges::any_of(line.second, isGone); });
+    return ground;
+}
+
+std::vector<Pnt> pointsBelowHeap(const std::vector<PntXYZ> &foot, const std::vector<Pnt> &points)
+{
+    constexpr double part = 0.25; // of the height of the heap over a point: those on a slope stand higher
+    constexpr double notable = 0.1; // of the heap's greatest height, and what may be ignored is a tenth of that
+    std::vector<PntXYZ> level = foot;
+    for (PntXYZ &corner : level)
+        corner.z = 0;
+    const std::vector<PntXYZ> heights = heightsOver(foot, points);
+    double top = 0;
+    for (const PntXYZ &point : heights)
+        top = std::max(top, point.z);
+
+    // From the top down, so that each is judged by what stands higher.
+    std::vector<bool> areBelow(points.size());
+    double deepest = 0;
+    for (double step = top * part; step > top * notable / 10; step *= part) {
+        std::vector<PntXYZ> higher;
+        for (std::size_t i = 0; i < points.size(); ++i)
+            if (!areBelow[i] && heights[i].z >= step)
+                higher.push_back(heights[i]);
+        Cover heap(level, higher);
+        for (std::size_t i = 0; i < points.size(); ++i) {
+            const double over = heights[i].z < step ? heap.over(heights[i]) : 0;
+            if (over > top * notable / 10 && heights[i].z < over * part) {
+                areBelow[i] = true;
+                deepest = std::max(deepest, over);
+            }
+        }
+    }
+    if (deepest < top * notable)
+        return {};
+
+    QHash<QString, int> balance; // of each code: more than 0 where most of its points lie below
+    for (std::size_t i = 0; i < points.size(); ++i)
+        balance[codeKey(points[i].code)] += areBelow[i] ? 1 : -1;
+    const auto isGround = [](int count) { return count > 0; };
+    const bool isCoded = std::ranges::any_of(balance, isGround) && !std::ranges::all_of(balance, isGround);
+    std::vector<Pnt> below;
+    for (std::size_t i = 0; i < points.size(); ++i)
+        if (isCoded ? isGround(balance[codeKey(points[i].code)]) : areBelow[i])
+            below.push_back(points[i]);
+    return below;
+}
