@@ -168,6 +168,20 @@ TEST_P(Boundary, ACutGoesWithTheCornersThatItWasComputedFor)
     ASSERT_TRUE(program.run());
 }
 
+TEST_P(Boundary, ACutStaysParallelToASideOfThePieceThatIsChosenThen)
+{
+    program.addPoint("F", at(40, 80));
+    hand.menu("Calculations", "Area").at("Area").tap("Outline").at({});
+    for (const char *corner : {"A", "B", "F", "D", "E"})
+        hand.enter("Point", corner).press(Qt::Key_Return);
+    hand.tap("Result").at("Area").tap("Partition").select("Cut by", "Direction").see("parallel to E–A");
+    hand.select("Piece to keep", "with E").see("parallel to E–A").enter("Area to keep", "0.05").picture("area-piece");
+    hand.select("Unit", isInFeet() ? "US survey acres" : "Hectares").tap("Compute");
+    hand.see("with A, E. The cut runs parallel to E–A").tap("Continue").select("Piece to keep", "with B");
+    hand.see("parallel to D–E").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+}
+
 TEST_P(Boundary, AnAreaIsOutlinedByLines)
 {
     addLot();

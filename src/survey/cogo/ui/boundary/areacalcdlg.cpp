@@ -192,12 +192,17 @@ void CAreaCalcDlg::followPoints()
     RefreshControls();
 }
 
-/// Most cuts run parallel to a side of the piece, or else to the side that moves.
+/// Most cuts run parallel to a side of the piece. Where one corner names the piece, the side is the one that moves,
+/// unless the present direction is that of a side at this corner: who has read so means it.
 void CAreaCalcDlg::proposeDirection()
 {
     if (!m_hasArea || !m_isDirectionProposed)
         return;
     const auto [from, to] = cornersFacing(m_figure->vertices.front().point);
+    const auto present = parallelSide();
+    const auto isAtCorner = [&](const Pnt &end) { return dist(end, m_corners[from]) == 0; };
+    if (from == to && present && (isAtCorner(present->first) || isAtCorner(present->second)))
+        return;
     m_direction->setValue(from == to ? azm(m_figure->vertices.back().point, m_figure->vertices.front().point)
                                      : azm(m_corners[from], m_corners[to]));
     m_isDirectionProposed = true;
@@ -205,7 +210,7 @@ void CAreaCalcDlg::proposeDirection()
 }
 
 /// The side that the cut is parallel to, as far as the field can show it.
-QString CAreaCalcDlg::parallelSide() const
+std::optional<std::pair<Pnt, Pnt>> CAreaCalcDlg::parallelSide() const
 {
     constexpr double shown = 1.0 / 3600;
     const auto direction = m_direction->value();
@@ -213,9 +218,15 @@ QString CAreaCalcDlg::parallelSide() const
     for (const std::size_t i : direction &&m_hasArea ? movableSides(*m_figure) : std::vector<std::size_t>()) {
         const Pnt &from = corners[(i + corners.size() - 1) % corners.size()].point, &to = corners[i].point;
         if (std::abs(std::remainder(azm(from, to) - *direction, 180)) < shown)
-            return CLoadStr(text::AreaParallel).arg(nameOf(from), nameOf(to));
+            return std::pair(from, to);
     }
-    return {};
+    return std::nullopt;
+}
+
+QString CAreaCalcDlg::parallelText() const
+{
+    const auto side = isByDirection() ? parallelSide() : std::nullopt;
+    return side ? CLoadStr(text::AreaParallel).arg(nameOf(side->first), nameOf(side->second)) : QString();
 }
 
 void CAreaCalcDlg::ComputeArea()
@@ -280,8 +291,8 @@ void CAreaCalcDlg::RefreshControls()
         form()->setShown(piece, m_showsPartition);
     form()->setShown(m_hinge, m_showsPartition && !isByDirection());
     form()->setShown(m_direction, m_showsPartition && isByDirection());
-    m_parallel->setText(parallelSide());
-    form()->setShown(m_parallel, m_showsPartition && isByDirection() && !m_parallel->text().isEmpty());
+    m_parallel->setText(parallelText());
+    form()->setShown(m_parallel, m_showsPartition && !m_parallel->text().isEmpty());
     m_hinge->setEnabled(m_hasArea);
     m_actions[Compute]->setEnabled(m_hasArea);
     showArea();
@@ -380,11 +391,14 @@ void CAreaCalcDlg::OnCompute()
         return CPrompt(title()).ShowMessage(
             CLoadStr(isByDirection() ? text::AreaNoDirectionCut : text::AreaNoHingeCut));
     const QString corners = cornersOfPiece();
-    const QString found = CLoadStr(isByDirection() ? text::AreaDirectionCut : text::AreaHingeCut)
-                              .arg((units.FormatArea(m_cut->area, own, chosen) + u' ' + groundNote(scale())).trimmed())
-        + (corners.isEmpty() ? QString() : u' ' + CLoadStr(text::AreaPieceAt).arg(corners));
-    noteResult(beginReport(CLoadStr(text::AreaPartitionPage)).line(m_cutText->text()).line(found));
-    CPrompt(title()).ShowNotice(found);
+    QStringList found{CLoadStr(isByDirection() ? text::AreaDirectionCut : text::AreaHingeCut)
+                          .arg((units.FormatArea(m_cut->area, own, chosen) + u' ' + groundNote(scale())).trimmed())};
+    if (!corners.isEmpty())
+        found << CLoadStr(text::AreaPieceAt).arg(corners);
+    if (const QString parallel = parallelText(); !parallel.isEmpty())
+        found << parallel;
+    noteResult(beginReport(CLoadStr(text::AreaPartitionPage)).line(m_cutText->text()).line(found.join(u' ')));
+    CPrompt(title()).ShowNotice(found.join(u' '));
 }
 
 void CAreaCalcDlg::OnOK()

@@ -41,7 +41,8 @@ private:
     void forgetCut();
     void OnCompute();
     void proposeDirection();
-    QString parallelSide() const;
+    std::optional<std::pair<Pnt, Pnt>> parallelSide() const;
+    QString parallelText() const;
     QString cornersOfPiece() const;
     std::optional<AreaCut> cutInDirection(double azimuth, double target);
     void storeCut(const PntXYZ &place);
