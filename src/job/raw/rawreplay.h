@@ -126,6 +126,8 @@ public:
     void keepStakes() { m_keepsStakes = true; }
     /// Likewise of places that are told again.
     void keepToldPlaces() { m_keepsTold = true; }
+    /// Called at the shot to each backsight, when the job is as it was then.
+    std::function<void(qint64 line, const JobState &job)> backsightRead;
     /// Likewise of the shots that the points have their places from.
     void keepSights() { m_keepsSights = true; }
     /// The records to come are the last ones. The points that they give get their places in any mode.

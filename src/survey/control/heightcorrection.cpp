@@ -380,28 +380,6 @@ bool includesLatest(const QStringList &lines, const HeightCorrection &correction
     return false;
 }
 
-/// The report of the backsight tells its elevation as it was measured then.
-static void followReport(
-    QStringList &lines, qsizetype sight, const HeightCorrection &correction, double before, const CSurveyUtility &units)
-{
-    const bool isBacksight = correction.of == MeasuredHeight::Backsight;
-    const double up = isBacksight ? before - correction.height : correction.height - before;
-    const auto textOf = [](int label) { return QStringLiteral("--") + CLoadStr(label) + u' '; };
-    for (qsizetype line = sight + 1; line < lines.size() && isRemark(lines[line]); ++line) {
-        for (const int label : {text::SetupReportElevation, text::SetupReportElevationError}) {
-            const QString start = textOf(label);
-            const auto told = lines[line].startsWith(start)
-                ? units.RecallDistance(lines[line].sliced(start.size()), 0, 0, false)
-                : std::nullopt;
-            if (told)
-                lines[line] = start + units.FormatDistance(*told + up);
-        }
-        const QString height = u' ' + CLoadStr(text::SetupReportTarget) + u' ';
-        if (isBacksight && lines[line].startsWith(textOf(text::SetupReportObserved)) && lines[line].contains(height))
-            lines[line] = lines[line].section(height, 0, 0) + height + units.FormatDistance(correction.height);
-    }
-}
-
 /// Those by which the station of this set-up got its elevation. Empty for another station, and when somebody only came
 /// back to it.
 static std::vector<qsizetype> sightsOfFreeStation(const QStringList &lines, qsizetype setup)
@@ -454,8 +432,7 @@ static void followInstrument(RecordChange &change, const HeightCorrection &corre
     }
 }
 
-RecordChange withRightHeight(
-    const QStringList &written, const HeightCorrection &correction, const CSurveyUtility &units)
+RecordChange withRightHeight(const QStringList &written, const HeightCorrection &correction)
 {
     const LastingNames names(written);
     const QStringList &lines = names.lines();
@@ -471,24 +448,20 @@ RecordChange withRightHeight(
             change, correction, correction.height - recordedHeight(lines, correction.lines.front(), correction.of));
     QHash<qsizetype, double> raised;
     for (const qsizetype line : correction.lines) {
-        const double before = recordedHeight(lines, line, correction.of);
         if (correction.of == MeasuredHeight::Antenna)
-            raised[line] = before - correction.height;
-        else if (correction.of != MeasuredHeight::Target && isRecord(lines[line], "BR"))
-            followReport(change.after, line, correction, before, units);
+            raised[line] = recordedHeight(lines, line, correction.of) - correction.height;
     }
     change.after = names.asWritten(withPositionsRaised(change.after, raised));
     change.before = written;
     return change;
 }
 
-std::optional<Failure> applyHeightCorrection(
-    CTDSRaw &raw, const HeightCorrection &correction, const CSurveyUtility &units, bool endsSetup)
+std::optional<Failure> applyHeightCorrection(CTDSRaw &raw, const HeightCorrection &correction, bool endsSetup)
 {
     QStringList lines;
     if (auto failure = readRawLines(raw, lines))
         return failure;
-    RecordChange change = withRightHeight(lines, correction, units);
+    RecordChange change = withRightHeight(lines, correction);
     followResults(raw, change);
     followToldPlaces(raw, change);
     QStringList changed;

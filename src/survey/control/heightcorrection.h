@@ -9,7 +9,6 @@
 #include <optional>
 #include <vector>
 
-class CSurveyUtility;
 class CTDSRaw;
 
 /// Records that were made with a wrong height, and the right one. What stands between them keeps its own, and so does
@@ -54,10 +53,9 @@ qsizetype countMeasured(const QStringList &lines, const std::vector<qsizetype> &
 /// Nothing was measured after these.
 bool includesLatest(const QStringList &lines, const HeightCorrection &correction);
 
-/// Lines that are others afterwards, and records of heights to be inserted above them. The units are those in which the
-/// report of a backsight tells its elevation.
-RecordChange withRightHeight(const QStringList &lines, const HeightCorrection &correction, const CSurveyUtility &units);
+/// Lines that are others afterwards, and records of heights to be inserted above them.
+RecordChange withRightHeight(const QStringList &lines, const HeightCorrection &correction);
 
 /// Writes the new file whole, with comments that tell of each change. The old one stays as a backup.
 [[nodiscard]] std::optional<Failure> applyHeightCorrection(
-    CTDSRaw &raw, const HeightCorrection &correction, const CSurveyUtility &units, bool endsSetup = false);
+    CTDSRaw &raw, const HeightCorrection &correction, bool endsSetup = false);

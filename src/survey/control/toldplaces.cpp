@@ -6,6 +6,7 @@
 #include "survey/control/editrepeats.h"
 #include "survey/control/lastingnames.h"
 #include "survey/control/recordline.h"
+#include "survey/setup/setupcommit.h"
 
 #include <QSet>
 
@@ -69,12 +70,22 @@ QSet<qsizetype> placesOfFreeStations(const QStringList &lines)
 
 } // namespace
 
-QHash<qint64, PntXYZ> toldPlaces(const CTDSRaw &raw, const QStringList &lines,
-    const decltype(RecordChange::inserted) &inserted, PositionConverter *positions, double share)
+/// How the sight to a backsight fits, by the line of that.
+using Fits = QHash<qint64, LabelledValues>;
+
+static QHash<qint64, PntXYZ> readTold(const CTDSRaw &raw, const QStringList &lines,
+    const decltype(RecordChange::inserted) &inserted, PositionConverter *positions, double share, Fits *fits)
 {
     Progress::Part reading(raw.progress(), share);
     RawReplay replay = raw.newReplay(ReplayMode::RecomputeAll, positions);
     replay.keepToldPlaces();
+    if (fits) {
+        replay.backsightRead = [fits](qint64 line, const JobState &job) {
+            SetupRecord setup{.orientation = job.orientation};
+            ComputeOrientationResult(setup, job);
+            fits->insert(line, fitInWords(setup, job));
+        };
+    }
     replay.readAll(lines, inserted, reading);
     QHash<qint64, PntXYZ> places;
     for (const ToldPlace &each : replay.finish([](const ReplayedPoint &) {}).told)
@@ -82,11 +93,35 @@ QHash<qint64, PntXYZ> toldPlaces(const CTDSRaw &raw, const QStringList &lines,
     return places;
 }
 
+QHash<qint64, PntXYZ> toldPlaces(const CTDSRaw &raw, const QStringList &lines,
+    const decltype(RecordChange::inserted) &inserted, PositionConverter *positions)
+{
+    return readTold(raw, lines, inserted, positions, 1, nullptr);
+}
+
+/// The comments behind each sight to a backsight, where they tell something else now.
+static void followReports(QStringList &lines, const Fits &before, const Fits &now)
+{
+    for (const auto &[sight, fit] : now.asKeyValueRange()) {
+        const LabelledValues was = before.value(sight);
+        for (std::size_t value = 0; value < was.size(); ++value) {
+            const auto &[label, text] = fit[value];
+            const QString begin = QStringLiteral("--") + label + u' ';
+            for (qsizetype line = sight; text != was[value].second && line < lines.size() && isRemark(lines[line]);
+                 ++line) {
+                if (lines[line].startsWith(begin))
+                    lines[line] = begin + text;
+            }
+        }
+    }
+}
+
 void followToldPlaces(const CTDSRaw &raw, RecordChange &change, PositionConverter *positions)
 {
     const Progress::Part work(raw.progress());
-    const auto before = toldPlaces(raw, change.before, {}, positions, 0.5),
-               now = toldPlaces(raw, change.after, change.inserted, positions);
+    Fits fitBefore, fitNow;
+    const auto before = readTold(raw, change.before, {}, positions, 0.5, &fitBefore),
+               now = readTold(raw, change.after, change.inserted, positions, 1, &fitNow);
     QStringList &lines = change.after;
     const auto isReached = [&](qint64 line) { return lines[line - 1] != change.before[line - 1]; };
 
@@ -97,6 +132,7 @@ void followToldPlaces(const CTDSRaw &raw, RecordChange &change, PositionConverte
             continue;
         followPlace(lines[line - 1], *was, place);
     }
+    followReports(lines, fitBefore, fitNow);
 }
 
 void moveStation(QStringList &lines, qsizetype given, const PntXYZ &before, const PntXYZ &now)

@@ -6,7 +6,8 @@
 #include <QHash>
 
 /// Some records repeat for their readers where others put a point, such as a stake or a station. Once the others are
-/// corrected they would tell what was wrong, so they follow here. Lines that the change has reached already stay as
+/// corrected they would tell what was wrong, so they follow here, and so do the reports of how the sight to a backsight
+/// fits. Lines that the change has reached already stay as
 /// they are, and so do those that compare a stake with its design: they tell what was marked on it.
 void followToldPlaces(const CTDSRaw &raw, RecordChange &change, PositionConverter *positions = nullptr);
 
@@ -15,6 +16,6 @@ void followPlace(QString &line, const PntXYZ &before, const PntXYZ &now);
 
 /// Where the records put the points whose coordinates are told again, by line as a replay counts it.
 QHash<qint64, PntXYZ> toldPlaces(const CTDSRaw &raw, const QStringList &lines,
-    const decltype(RecordChange::inserted) &inserted, PositionConverter *positions, double share = 1);
+    const decltype(RecordChange::inserted) &inserted, PositionConverter *positions);
 /// Moves the station that this line gives, and the set-ups that tell its coordinates again.
 void moveStation(QStringList &lines, qsizetype given, const PntXYZ &before, const PntXYZ &now);

@@ -79,31 +79,36 @@ std::optional<Failure> putSetupInForce(SetupRecord &setup, const SetupSources &s
     return std::nullopt;
 }
 
+LabelledValues fitInWords(const SetupRecord &setup, const JobState &job)
+{
+    const auto length = [&job](double value) { return isDefined(value) ? job.units.FormatDistance(value) : QString(); };
+    const auto angle = [&job](double value) { return isDefined(value) ? job.units.FormatAngle(value) : QString(); };
+    const auto labelled
+        = [](int label, const QString &value) { return value.isEmpty() ? value : CLoadStr(label) + u' ' + value; };
+    const Shot &shot = setup.orientation.backsightShot;
+    QStringList observed{labelled(text::SetupReportCircle, angle(shot.horizontal)),
+        labelled(text::SetupReportZenith, angle(shot.zenith)), labelled(text::SetupReportSlope, length(shot.slope)),
+        labelled(text::SetupReportHorizontal, length(reduceSight(shot, reductionRules(job)).horizontal)),
+        labelled(text::SetupReportTarget, length(shot.targetHeight))};
+    observed.removeAll(QString());
+    return {{CLoadStr(text::SetupReportObserved), observed.join(u' ')},
+        {CLoadStr(text::SetupReportDistance), length(setup.computedDistance)},
+        {CLoadStr(text::SetupReportDistanceError), length(setup.distanceDifference)},
+        {CLoadStr(text::SetupReportElevation), length(setup.backsightElevation)},
+        {CLoadStr(text::SetupReportElevationError), length(setup.elevationDifference)}};
+}
+
 void writeBacksightReport(RawWriter &records, const SetupRecord &setup, const JobState &job, bool isBacksightNew)
 {
-    const auto length = [&job](int text, double value) {
-        return isDefined(value) ? CLoadStr(text) + u' ' + job.units.FormatDistance(value) : QString();
-    };
-    const auto angle = [&job](int text, double value) {
-        return isDefined(value) ? CLoadStr(text) + u' ' + job.units.FormatAngle(value) : QString();
-    };
-    const Shot &shot = setup.orientation.backsightShot;
-    QStringList observed{CLoadStr(text::SetupReportObserved), angle(text::SetupReportCircle, shot.horizontal),
-        angle(text::SetupReportZenith, shot.zenith), length(text::SetupReportSlope, shot.slope),
-        length(text::SetupReportHorizontal, reduceSight(shot, reductionRules(job)).horizontal),
-        length(text::SetupReportTarget, shot.targetHeight)};
-    observed.removeAll(QString());
     const int kind = isBacksightNew             ? text::SetupReportStored
         : setup.orientation.GetBacksightPoint() ? text::SetupReportPoint
                                                 : text::SetupReportAzimuth;
-    for (const QString &line :
-        {CLoadStr(text::SetupReportTitle), observed.join(u' '), CLoadStr(text::SetupReportKind) + u' ' + CLoadStr(kind),
-            length(text::SetupReportDistance, setup.computedDistance),
-            length(text::SetupReportDistanceError, setup.distanceDifference),
-            length(text::SetupReportElevation, setup.backsightElevation),
-            length(text::SetupReportElevationError, setup.elevationDifference)}) {
-        if (!line.isEmpty())
-            records.WriteLine(line);
+    records.WriteLine(CLoadStr(text::SetupReportTitle));
+    for (const auto &[label, value] : fitInWords(setup, job)) {
+        if (!value.isEmpty())
+            records.WriteLine(label + u' ' + value);
+        if (label == CLoadStr(text::SetupReportObserved))
+            records.WriteLine(CLoadStr(text::SetupReportKind) + u' ' + CLoadStr(kind));
     }
 }
 

@@ -20,7 +20,11 @@ struct SetupSources {
 void writeSetup(
     RawWriter &records, const COrientate &orientation, const Pnt &occupied, const std::optional<Pnt> &backsight);
 
-/// How the backsight shot fitted, as comments.
+using LabelledValues = std::vector<std::pair<QString, QString>>;
+/// How the backsight shot fits, as the raw data file tells it: the label of each line, and what follows it. Without a
+/// value where nothing is known.
+LabelledValues fitInWords(const SetupRecord &setup, const JobState &job);
+/// The comments with that.
 void writeBacksightReport(RawWriter &records, const SetupRecord &setup, const JobState &job, bool isBacksightNew);
 
 /// The instrument is set up no longer, now and after reopening.

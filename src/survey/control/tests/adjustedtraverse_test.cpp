@@ -8,8 +8,6 @@
 
 namespace {
 
-const CSurveyUtility metres;
-
 /// Two legs of 100 m to the east, from A to K, which lies higher than measured. The first set-up has the instrument at
 /// 1.5 m.
 struct AdjustedJob : Job {
@@ -72,13 +70,13 @@ TEST(AdjustedTraverse, IsAdjustedAgainFromCorrectedRecords)
     for (const double height : {1.6, 1.5, 1.6}) {
         SCOPED_TRACE(height);
         const HeightCorrection correction = job.instrumentAt(height);
-        RecordChange change = withRightHeight(job.lines(), correction, metres);
+        RecordChange change = withRightHeight(job.lines(), correction);
         const auto again = followResults(job.raw, change).traverses;
         ASSERT_EQ(again.size(), 2u);
         EXPECT_NEAR(again[1].before, height == 1.6 ? 0.1 : 0, 1e-6);
         EXPECT_NEAR(again[1].now, height == 1.6 ? 0 : 0.1, 1e-6);
         EXPECT_EQ(left(findConsequences(job.raw, change, nullptr)), "");
-        ASSERT_FALSE(applyHeightCorrection(job.raw, correction, metres));
+        ASSERT_FALSE(applyHeightCorrection(job.raw, correction));
         EXPECT_EQ(job.elevations(), height == 1.6 ? after : before);
         if (height == 1.5) { // what is adjusted for another reason is none of the traverse
             job.raw.WriteNote({ReplayNote::Replace, "B"});
@@ -116,10 +114,10 @@ TEST(AdjustedTraverse, FollowsTheAntennaHeightOfItsFirstStation)
     HeightCorrection antenna = heightAt(lines, 1, MeasuredHeight::Antenna);
     EXPECT_EQ(antenna.height, 2);
     antenna.height = 1.9;
-    RecordChange change = withRightHeight(lines, antenna, metres);
+    RecordChange change = withRightHeight(lines, antenna);
     EXPECT_EQ(followResults(job.raw, change).traverses.size(), 2u);
     EXPECT_EQ(left(findConsequences(job.raw, change, nullptr)), "");
-    ASSERT_FALSE(applyHeightCorrection(job.raw, antenna, metres));
+    ASSERT_FALSE(applyHeightCorrection(job.raw, antenna));
     const std::map<std::string, double> expected{{"A", 100.1}, {"E", 100.1}, {"K", 100.1}, {"S", 100.1}, {"T", 100.1}};
     EXPECT_EQ(job.elevations(), expected);
 }

@@ -7,8 +7,6 @@
 
 namespace {
 
-const CSurveyUtility metres;
-
 /// Three known points 100 m north, east and south of the free station F, which lies at E 1000, N 1000 and 100 high, and
 /// a point H that was measured from it.
 QStringList jobWith(const QString &station, const QString &prismSouth = "HR1.500", const QString &south = "EL100.0000")
@@ -22,7 +20,9 @@ QStringList jobWith(const QString &station, const QString &prismSouth = "HR1.500
             "RS,PNB,CR90.00000,ZE90.00000,SD100.0000", used, "LS,HI1.500," + prismSouth,
             "RS,PNC,CR180.00000,ZE90.00000,SD100.0000", "--Precision of the resection: N 0.000m, E 0.000m",
             "SP,PNF," + station + ",--", "--QM:Measured,PNF", "LS,HI1.500,HR1.500", "OC,OPF," + station + ",--",
-            "BK,OPF,BPA,BS0.00000,BC0.00000", "BR,OPF,BPA,AR0.00000,ZE90.00000,SD100.0000",
+            "BK,OPF,BPA,BS0.00000,BC0.00000", "BR,OPF,BPA,AR0.00000,ZE90.00000,SD100.0000", "--Backsight report",
+            "--Observed Hz: 0°00'00\" V: 90°00'00\" SD: 100.000m HD: 100.000m HT: 1.500m", "--Distance error: 0.000m",
+            "--Measured elevation: 100.067m", "--Elevation error: 0.067m",
             "SS,OPF,FPH,AR90.00000,ZE90.00000,SD50.0000,--"};
 }
 
@@ -42,6 +42,12 @@ struct CorrectedJob : Job {
     {
         return lines().indexOf(QRegularExpression(u'^' + QString(begin) + ".*"));
     }
+    /// How the sight to the backsight fits, as the file tells it.
+    std::string report() const
+    {
+        const QStringList records = lines().filter(QRegularExpression("^--(Observed|Distance|Measured|Elevation) "));
+        return records.join(' ').section("HT: ", 1).remove("--").toStdString();
+    }
     static std::string told(const Consequences &found, const FollowedResults &followed)
     {
         return (followed.heldStations + found.held + found.behind).join(' ').toStdString();
@@ -60,10 +66,10 @@ struct CorrectedJob : Job {
     {
         HeightCorrection correction = heightOfRecord(lines(), lineOf(record)).value();
         correction.height = height;
-        RecordChange change = withRightHeight(lines(), correction, metres);
+        RecordChange change = withRightHeight(lines(), correction);
         const FollowedResults followed = followResults(raw, change);
         const Consequences found = findConsequences(raw, change, nullptr);
-        EXPECT_FALSE(applyHeightCorrection(raw, correction, metres));
+        EXPECT_FALSE(applyHeightCorrection(raw, correction));
         return told(found, followed);
     }
     void expectPlace(const QString &name, const PntXYZ &place)
@@ -89,6 +95,7 @@ TEST(FreeStation, FollowsACorrectedPrismHeightAndBack)
         job.expectPlace("H", {1050, 1000, elevation});
     }
     EXPECT_TRUE(job.lines().contains("OC,OPF,N 1000.0000,E 1000.0000,EL100.0000,--"));
+    EXPECT_EQ(job.report(), "1.500m Distance error: 0.000m Measured elevation: 100.000m Elevation error: 0.000m");
 }
 
 // The sight to the backsight is in the file twice, and the prism was the same.
@@ -101,6 +108,7 @@ TEST(FreeStation, FollowsThePrismOnItsBacksight)
         CorrectedJob job(lines);
         EXPECT_EQ(job.setPrism(record, 1.3), "");
         job.expectPlace("F", {1000, 1000, 100});
+        EXPECT_EQ(job.report(), "1.300m Distance error: 0.000m Measured elevation: 100.200m Elevation error: 0.000m");
     }
     const auto sights = heightsOfStation(lines, lines.indexOf(QRegularExpression("^BK.*")));
     ASSERT_EQ(sights.size(), 2u);

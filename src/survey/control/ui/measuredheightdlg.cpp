@@ -265,7 +265,7 @@ void MeasuredHeightDlg::OnOK()
     HeightCorrection correction = m_correction;
     if (m_takesShared)
         correction.lines = m_shared.lines;
-    RecordChange change = withRightHeight(m_lines, correction, m_bench.units);
+    RecordChange change = withRightHeight(m_lines, correction);
     if (m_takesShared)
         change.alike = m_shared.alike;
     bool endsSetup = false;
@@ -273,8 +273,8 @@ void MeasuredHeightDlg::OnOK()
         return;
     std::optional<Progress::Part> work(std::in_place, m_bench.project.rawFile().progress());
     work->expect(std::size_t(m_lines.size()));
-    const auto failure = editMarked(m_bench.project,
-        [&](CTDSRaw &raw) { return applyHeightCorrection(raw, correction, m_bench.units, endsSetup); });
+    const auto failure
+        = editMarked(m_bench.project, [&](CTDSRaw &raw) { return applyHeightCorrection(raw, correction, endsSetup); });
     work.reset();
     if (failure)
         return m_bench.questions.tell(title(), failure->text);
