@@ -792,7 +792,7 @@ void correctOnPages(Day &day, const QString &wrong, const QString &right)
         found.height = valueOf(right);
         if (isOnPole(found.of) && day.pick(2))
             found.lines = sharingHeight(lines, found.lines.front(), of).lines;
-        ASSERT_FALSE(applyHeightCorrection(day.project.rawFile(), found, day.project.job().units));
+        ASSERT_FALSE(applyHeightCorrection(day.project.rawFile(), found));
         ASSERT_FALSE(day.project.Replay(ReplayMode::RestoreState));
         ASSERT_FALSE(day.project.Replay(ReplayMode::RecomputeAll));
     }
@@ -870,7 +870,7 @@ void doubtHeight(Day &day)
     const auto reach = reachOfHeights(day);
     if (found.of == MeasuredHeight::Instrument)
         day.onPages.insert(wrong);
-    ASSERT_FALSE(applyHeightCorrection(day.project.rawFile(), found, day.project.job().units));
+    ASSERT_FALSE(applyHeightCorrection(day.project.rawFile(), found));
     ASSERT_FALSE(day.project.Replay(ReplayMode::RestoreState));
     ASSERT_FALSE(day.project.Replay(ReplayMode::RecomputeAll));
     if (day.isSetUp() && std::abs(day.project.job().orientation.instrumentHeight - found.height) < 1e-6)

@@ -4,6 +4,7 @@
 #include "foundation/text.h"
 #include "job/raw/rawfile.h"
 #include "job/raw/rawreplay.h"
+#include "survey/control/closurereport.h"
 #include "survey/control/lastingnames.h"
 #include "survey/control/rawedit.h"
 #include "survey/control/recordline.h"
@@ -78,12 +79,18 @@ public:
         return point == m_points.cend() ? std::nullopt : std::optional(point->record);
     }
     Traverse traverse(const Recorded &recorded) const;
+    /// How it closes, as the file tells it.
+    QStringList closure(const Recorded &recorded) const;
 
 private:
     struct Point {
         Pnt record;
         bool isAdjusted = false;
     };
+    TraverseClosing closing(const Recorded &recorded) const;
+
+    CSurveyUtility m_units;
+    double m_scale = 1;
     QHash<QString, Point> m_points;
     Sights m_sights;
 };
@@ -95,11 +102,25 @@ PointsThen::PointsThen(const CTDSRaw &raw, const QStringList &lines, const declt
     RawReplay replay = raw.newReplay(ReplayMode::RecomputeAll, positions);
     replay.keepSights();
     replay.readAll(lines, inserted, reading);
-    m_sights = replay
-                   .finish([this](const ReplayedPoint &point) {
-                       m_points.insert(point.record.name, {point.record, point.role == EnumSurveyRoleType::calculated});
-                   })
-                   .sights;
+    const ReplayResult result = replay.finish([this](const ReplayedPoint &point) {
+        m_points.insert(point.record.name, {point.record, point.role == EnumSurveyRoleType::calculated});
+    });
+    m_sights = result.sights;
+    m_units = result.state.units;
+    m_scale = result.state.scale.cogoCalc_getScaleFactor();
+}
+
+TraverseClosing PointsThen::closing(const Recorded &recorded) const
+{
+    TraverseClosing closing = recorded.adjustment.closing;
+    closing.station = pointRecord(recorded.station);
+    closing.backsight = pointRecord(recorded.backsight);
+    return closing;
+}
+
+QStringList PointsThen::closure(const Recorded &recorded) const
+{
+    return ClosureReport(traverse(recorded), m_units, m_scale).lines(closing(recorded));
 }
 
 Traverse PointsThen::traverse(const Recorded &recorded) const
@@ -108,10 +129,7 @@ Traverse PointsThen::traverse(const Recorded &recorded) const
     Sights sights = m_sights;
     if (const auto last = sights.find(end); last != sights.end() && last->station != lastStation)
         last->occupied = std::exchange(last->station, lastStation);
-    TraverseClosing closing = recorded.adjustment.closing;
-    closing.station = pointRecord(recorded.station);
-    closing.backsight = pointRecord(recorded.backsight);
-    return {pointsOf(traverseTo(end, sights), sights, *this), closing, m_points.value(end).isAdjusted};
+    return {pointsOf(traverseTo(end, sights), sights, *this), closing(recorded), m_points.value(end).isAdjusted};
 }
 
 /// Whether the file has the points as they were adjusted from this traverse.
@@ -124,6 +142,26 @@ bool isAsRecorded(const std::vector<Pnt> &adjusted, const QStringList &lines, co
             rounding);
     };
     return !points.empty() && std::ranges::equal(adjusted, points, isSame);
+}
+
+/// Where the closure begins that the surveyor saw before he adjusted.
+qsizetype beginOfClosure(const QStringList &lines, qsizetype adjustment)
+{
+    const QString title = QStringLiteral("--") + CLoadStr(text::TravCloseTitle);
+    qsizetype begin = adjustment;
+    while (begin > 0 && isRemark(lines[begin]) && lines[begin] != title)
+        --begin;
+    return lines[begin] == title ? begin : adjustment;
+}
+
+void followClosure(QStringList &lines, qsizetype adjustment, const QStringList &before, const QStringList &now)
+{
+    const qsizetype title = beginOfClosure(lines, adjustment);
+    for (qsizetype line = 0; line < std::min(before.size(), now.size()); ++line) {
+        const qsizetype label = now[line].indexOf(u':') + 1;
+        if (now[line] != before[line])
+            followRemark(lines, title, now[line].first(label), now[line].sliced(label));
+    }
 }
 
 /// Something above the line is another one.
@@ -177,12 +215,12 @@ void TraverseAdjustment::write(RawRecords &records, const std::vector<Pnt> &adju
         records.WriteAddPoint(point);
 }
 
-/// All adjustments of the traverse, which may have had other ends.
-static std::vector<Recorded> adjustmentsOf(const QStringList &traverse, const QStringList &lines)
+/// All that have moved one of these points.
+static std::vector<Recorded> adjustmentsOf(const QStringList &points, const QStringList &lines)
 {
     const LastingNames names(lines);
     QSet<QString> stations;
-    for (const QString &name : traverse.sliced(std::min<qsizetype>(1, traverse.size())))
+    for (const QString &name : points)
         stations << names.ofNow(inRecord(name));
     std::vector<Recorded> found;
     const auto isOfThis = [&](qsizetype point) { return stations.contains(fieldOf(names.lines()[point], 1)); };
@@ -196,12 +234,38 @@ static std::vector<Recorded> adjustmentsOf(const QStringList &traverse, const QS
     return found;
 }
 
+/// The traverse may have had other ends then.
+static QStringList behindStart(const QStringList &traverse)
+{
+    return traverse.sliced(std::min<qsizetype>(1, traverse.size()));
+}
+
+std::vector<ToldAdjustment> toldAdjustments(const CTDSRaw &raw, const QStringList &points)
+{
+    QStringList lines;
+    std::vector<ToldAdjustment> told;
+    if (readRawLines(raw, lines))
+        return told;
+    const LastingNames names(lines);
+    for (const Recorded &adjustment : adjustmentsOf(points, lines)) {
+        ToldAdjustment &each = told.emplace_back();
+        for (qsizetype line = beginOfClosure(lines, adjustment.line); line < adjustment.line; ++line) {
+            if (!lines[line].startsWith(editedComment({})))
+                each.closure << lines[line].sliced(2).trimmed();
+        }
+        each.closure << CLoadStr(adjustment.adjustment.text());
+        for (const qsizetype point : adjustment.points)
+            each.points << names.now(fieldOf(names.lines()[point], 1));
+    }
+    return told;
+}
+
 std::optional<MeasuredTraverse> asMeasured(
     const CTDSRaw &raw, const TraverseClosing &closing, const QStringList &traverse, PositionConverter *positions)
 {
     QStringList lines;
     const bool isRead = !readRawLines(raw, lines);
-    const std::vector<Recorded> adjustments = adjustmentsOf(traverse, lines);
+    const std::vector<Recorded> adjustments = adjustmentsOf(behindStart(traverse), lines);
     if (!isRead || adjustments.empty())
         return std::nullopt;
     const QStringList recorded = lines;
@@ -223,7 +287,7 @@ std::optional<Failure> takeOutAdjustments(CTDSRaw &raw, const QStringList &trave
     QStringList lines;
     if (auto failure = readRawLines(raw, lines))
         return failure;
-    for (const Recorded &adjustment : adjustmentsOf(traverse, lines)) {
+    for (const Recorded &adjustment : adjustmentsOf(behindStart(traverse), lines)) {
         for (const qsizetype point : adjustment.points)
             lines[point] = editedComment(lines[point]);
     }
@@ -240,16 +304,19 @@ std::optional<AdjustedAgain> followAdjustment(
     if (!recorded || !std::ranges::all_of(recorded->points, isUntouched) || !isReached(change, line))
         return std::nullopt;
     const TraverseAdjustment &adjustment = recorded->adjustment;
-    const Traverse before = PointsThen(raw, change.before.first(line), {}, positions).traverse(*recorded);
+    const PointsThen pointsBefore(raw, change.before.first(line), {}, positions);
+    const Traverse before = pointsBefore.traverse(*recorded);
     const std::vector<Pnt> old = adjustment.adjust(before);
     if (!isAsRecorded(old, change.before, recorded->points))
         return std::nullopt;
     decltype(RecordChange::inserted) inserted = change.inserted;
     std::erase_if(inserted, [line](const auto &record) { return record.first > line; });
-    const Traverse now = PointsThen(raw, change.after.first(line), inserted, positions).traverse(*recorded);
+    const PointsThen pointsNow(raw, change.after.first(line), inserted, positions);
+    const Traverse now = pointsNow.traverse(*recorded);
     const std::vector<Pnt> adjusted = adjustment.adjust(now);
     if (adjusted.size() != old.size())
         return std::nullopt;
+    followClosure(change.after, line, pointsBefore.closure(*recorded), pointsNow.closure(*recorded));
     for (std::size_t point = 0; point < adjusted.size(); ++point) {
         followPlace(change.after[recorded->points[point]], old[point], adjusted[point]);
         change.adjusted.insert(recorded->points[point]);

@@ -34,6 +34,14 @@ std::optional<MeasuredTraverse> asMeasured(const CTDSRaw &raw, const TraverseClo
 /// The points follow their sights again once they are recomputed.
 [[nodiscard]] std::optional<Failure> takeOutAdjustments(CTDSRaw &raw, const QStringList &traverse);
 
+/// An adjustment as the raw data file tells it to everybody.
+struct ToldAdjustment {
+    QStringList closure; ///< one line each, and what was done about it
+    QStringList points; ///< that it has moved
+};
+/// All that have moved one of these.
+std::vector<ToldAdjustment> toldAdjustments(const CTDSRaw &raw, const QStringList &points);
+
 /// A traverse whose adjustment was computed again, from corrected records.
 struct AdjustedAgain {
     TraverseAdjustment adjustment;

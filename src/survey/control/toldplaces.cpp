@@ -99,19 +99,23 @@ QHash<qint64, PntXYZ> toldPlaces(const CTDSRaw &raw, const QStringList &lines,
     return readTold(raw, lines, inserted, positions, 1, nullptr);
 }
 
+void followRemark(QStringList &lines, qsizetype from, const QString &begin, const QString &end)
+{
+    const QString remark = QStringLiteral("--") + begin;
+    for (; from < lines.size() && isRemark(lines[from]); ++from) {
+        if (lines[from].startsWith(remark))
+            lines[from] = remark + end;
+    }
+}
+
 /// The comments behind each sight to a backsight, where they tell something else now.
 static void followReports(QStringList &lines, const Fits &before, const Fits &now)
 {
     for (const auto &[sight, fit] : now.asKeyValueRange()) {
         const LabelledValues was = before.value(sight);
         for (std::size_t value = 0; value < was.size(); ++value) {
-            const auto &[label, text] = fit[value];
-            const QString begin = QStringLiteral("--") + label + u' ';
-            for (qsizetype line = sight; text != was[value].second && line < lines.size() && isRemark(lines[line]);
-                 ++line) {
-                if (lines[line].startsWith(begin))
-                    lines[line] = begin + text;
-            }
+            if (fit[value] != was[value])
+                followRemark(lines, sight, fit[value].first + u' ', fit[value].second);
         }
     }
 }

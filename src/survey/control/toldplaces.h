@@ -14,6 +14,9 @@ void followToldPlaces(const CTDSRaw &raw, RecordChange &change, PositionConverte
 /// Moves the coordinates in a record as far as the place has moved that they tell.
 void followPlace(QString &line, const PntXYZ &before, const PntXYZ &now);
 
+/// The comment that begins so, among those from this line on, ends so now.
+void followRemark(QStringList &lines, qsizetype from, const QString &begin, const QString &end);
+
 /// Where the records put the points whose coordinates are told again, by line as a replay counts it.
 QHash<qint64, PntXYZ> toldPlaces(const CTDSRaw &raw, const QStringList &lines,
     const decltype(RecordChange::inserted) &inserted, PositionConverter *positions);

@@ -30,6 +30,7 @@ struct AdjustedJob : Job {
         const auto [ofT, ofE] = kind == TraverseAdjustment::Elevations ? elevations : std::pair(100.0, 100.0);
         records.WriteLine("Traverse closure");
         records.WriteLine("Closing point: K");
+        records.WriteLine("Vertical misclosure: 0.100m");
         adjustment.write(records, {makePoint("T", 100, 0, ofT), makePoint("E", 200, 0, ofE)});
         EXPECT_FALSE(raw.Append(records));
     }
@@ -78,6 +79,11 @@ TEST(AdjustedTraverse, IsAdjustedAgainFromCorrectedRecords)
         EXPECT_EQ(left(findConsequences(job.raw, change, nullptr)), "");
         ASSERT_FALSE(applyHeightCorrection(job.raw, correction));
         EXPECT_EQ(job.elevations(), height == 1.6 ? after : before);
+        const ToldAdjustment told = toldAdjustments(job.raw, {"T"}).back();
+        EXPECT_EQ(told.closure.join('|').toStdString(),
+            std::string("Traverse closure|Closing point: K|Vertical misclosure: ")
+                + (height == 1.6 ? "0.000m" : "0.100m") + "|Elevations adjusted by distance");
+        EXPECT_EQ(told.points, QStringList({"T", "E"}));
         if (height == 1.5) { // what is adjusted for another reason is none of the traverse
             job.raw.WriteNote({ReplayNote::Replace, "B"});
             job.raw.WriteAddPoint(makePoint("B", 50, 50, 20));

@@ -7,6 +7,7 @@
 #include "project/cogohistory.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
+#include "shell/report.h"
 #include "shell/ui/tools/toolresults.h"
 #include "shell/ui/workbench.h"
 #include "survey/control/storedresults.h"
@@ -39,13 +40,28 @@ QStringList surfaceFiles(CQuillmarkDoc &project)
     return names;
 }
 
+/// Another closure has taken the place of the one that the history has.
+void tellAdjustments(Workbench &bench, const QStringList &changed)
+{
+    for (const auto &[closure, points] : toldAdjustments(bench.project.rawFile(), changed)) {
+        QStringList report = closure;
+        for (const QString &name : points) {
+            if (const auto point = bench.points.pointRecord(name))
+                report << name + QStringLiteral("  ") + coordinatesText(bench.units, *point);
+        }
+        AppendCogoHistory(bench, report.join(u'\n'));
+    }
+}
+
 /// The history of calculations holds results of the points as they were.
 void noteInHistory(Workbench &bench, const QStringList &changed)
 {
     const QString note = CLoadStr(text::HistoryBeforeRecompute).arg(shortList(changed)),
                   history = readCogoHistory(bench.project.place());
-    if (!changed.isEmpty() && !history.isEmpty() && !history.endsWith(note.section(u'\n', 1) + u'\n'))
-        AppendCogoHistory(bench, note);
+    if (changed.isEmpty() || history.isEmpty() || history.endsWith(note.section(u'\n', 1) + u'\n'))
+        return;
+    AppendCogoHistory(bench, note);
+    tellAdjustments(bench, changed);
 }
 
 bool wantsHeightNow(const CSurveyUtility &units, int label, double before, double now, int unit)

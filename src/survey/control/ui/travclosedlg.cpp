@@ -20,22 +20,6 @@
 #include <QLabel>
 #include <QLocale>
 
-namespace {
-
-enum ReportRow { Length, Legs, Linear, Direction, North, East, Angular, HorizontalRatio, Vertical, VerticalRatio };
-constexpr int partsIndent = 29;
-
-QString ratioText(double length, double misclosure)
-{
-    if (!isDefined(length + misclosure))
-        return {};
-    if (std::abs(misclosure) < recordedPrecision * 2) // both ends are rounded in the records
-        return CLoadStr(text::TravExact);
-    return QString::asprintf("1:%.0f", length / std::abs(misclosure));
-}
-
-} // namespace
-
 Sights readSights(Workbench &bench, const ClosingPoints &known)
 {
     Sights sights;
@@ -91,13 +75,14 @@ CTravCloseDlg::CTravCloseDlg(
     form()->addHeading(CLoadStr(text::TravAdjust));
     const auto buttons = form()->addButtons({{CLoadStr(text::TravAngles), {}}, {CLoadStr(text::TravCoordinates), {}},
         {CLoadStr(text::TravElevations), {}}});
-    connect(buttons[0], &CBtn::clicked, this,
-        [this] { adjust(TraverseAdjustment::Angles, CLoadStr(text::TravAskAngles).arg(m_report[Angular].value)); });
+    connect(buttons[0], &CBtn::clicked, this, [this] {
+        adjust(TraverseAdjustment::Angles, CLoadStr(text::TravAskAngles).arg(m_report->value(Row::Angular)));
+    });
     connect(buttons[1], &CBtn::clicked, this, [this] {
-        adjust(TraverseAdjustment::Coordinates, CLoadStr(text::TravAskCoordinates).arg(m_report[Linear].value));
+        adjust(TraverseAdjustment::Coordinates, CLoadStr(text::TravAskCoordinates).arg(m_report->value(Row::Linear)));
     });
     connect(buttons[2], &CBtn::clicked, this, [this] {
-        adjust(TraverseAdjustment::Elevations, CLoadStr(text::TravAskElevations).arg(m_report[Vertical].value));
+        adjust(TraverseAdjustment::Elevations, CLoadStr(text::TravAskElevations).arg(m_report->value(Row::Vertical)));
     });
     for (CBtn *button : buttons)
         button->setEnabled(traverse().hasClosingPoint());
@@ -118,30 +103,12 @@ Traverse CTravCloseDlg::traverse() const
 
 void CTravCloseDlg::ComputeReport()
 {
-    const CSurveyUtility &units = m_bench.units;
     const Traverse now = traverse();
-    const double scale = m_bench.job.scale.cogoCalc_getScaleFactor();
-    const PntXYZ &known = now.known(), &computed = now.computed();
-    const double length = now.length() / scale, miss = std::hypot(computed.x - known.x, computed.y - known.y) / scale;
-    m_report = {{CLoadStr(text::TravLength), units.FormatDistance(length)},
-        {CLoadStr(text::TravLegs), QString::number(now.legs())},
-        {CLoadStr(text::TravLinear), units.FormatDistance(miss)},
-        {CLoadStr(text::TravDirection), miss > 2 * recordedPrecision ? directionText(units, azm(known, computed)) : ""},
-        {CLoadStr(text::TravNorth), units.FormatDistance(computed.y - known.y)},
-        {CLoadStr(text::TravEast), units.FormatDistance(computed.x - known.x)},
-        {CLoadStr(text::TravAngular),
-            now.hasClosingPoint() && !isDefined(now.angularMisclosure()) ? CLoadStr(text::TravNoStation)
-                                                                         : units.FormatAngle(now.angularMisclosure())},
-        {CLoadStr(text::TravHorizontalRatio), ratioText(length, miss)},
-        {CLoadStr(text::TravVertical), units.FormatDistance(now.verticalMisclosure())},
-        {CLoadStr(text::TravVerticalRatio), ratioText(length, now.verticalMisclosure())}};
-    if (!now.ownEnd().isEmpty())
-        m_report[Linear].value = CLoadStr(text::TravOwnEnd).arg(now.ownEnd());
-    for (ValueCard::Row &row : m_report) {
-        if (row.value.isEmpty())
-            row.value = CLoadStr(now.hasClosingPoint() ? text::ControlMissing : text::TravNotClosed);
-    }
-    m_values->setRows(m_report);
+    m_report.emplace(now, m_bench.units, m_bench.job.scale.cogoCalc_getScaleFactor());
+    QVector<ValueCard::Row> rows;
+    for (int row = 0; row < ClosureReport::Rows; ++row)
+        rows << ValueCard::Row{ClosureReport::label(Row(row)), m_report->value(Row(row))};
+    m_values->setRows(rows);
     m_hint->setText(hint(now));
     form()->setShown(m_hint, !m_hint->text().isEmpty());
 }
@@ -173,33 +140,16 @@ QString CTravCloseDlg::hint(const Traverse &now) const
     return CLoadStr(text::TravHowToCheckAngles).arg(now.known().name, m_traverse[end - 1]);
 }
 
-QStringList CTravCloseDlg::reportLines() const
-{
-    const auto line = [this](ReportRow row) -> QString { return m_report[row].label + ": " + m_report[row].value; };
-    QStringList lines{CLoadStr(text::TravCloseTitle), line(Length), line(Legs)};
-    if (m_closing.backsight)
-        lines << CLoadStr(text::TravPointNote).arg(m_closing.backsight->name);
-    else if (m_closing.station && isDefined(m_closing.azimuth()))
-        lines << CLoadStr(text::TravAzimuthNote).arg(directionText(m_bench.units, m_closing.azimuth()));
-    if (m_closing.station)
-        lines << CLoadStr(text::TravStationNote).arg(m_closing.station->name);
-    lines << line(Linear) + u' ' + m_report[Direction].value;
-    lines << QString(partsIndent, u' ') + line(North) + u' ' + line(East);
-    for (const ReportRow row : {Angular, HorizontalRatio, Vertical, VerticalRatio})
-        lines << line(row);
-    return lines;
-}
-
 void CTravCloseDlg::WriteReport(RawWriter &records) const
 {
-    for (const QString &line : reportLines())
+    for (const QString &line : m_report->lines(m_closing))
         records.WriteLine(line);
 }
 
 /// With the time, since a traverse may be measured again.
 QString CTravCloseDlg::history() const
 {
-    QStringList lines = reportLines();
+    QStringList lines = m_report->lines(m_closing);
     for (QString &line : lines)
         line = line.trimmed();
     lines.first() += QStringLiteral("  ") + QLocale().toString(m_bench.job.now(), QLocale::ShortFormat);

@@ -2,6 +2,7 @@
 
 #include "shell/ui/workbench.h"
 #include "survey/control/adjustedtraverse.h"
+#include "survey/control/closurereport.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 #include "uikit/ui/forms/valuecard.h"
 
@@ -29,12 +30,13 @@ protected:
     void OnCancel() override;
 
 private:
+    using Row = ClosureReport::Row;
+
     Traverse traverse() const;
     void ComputeReport();
     QString hint(const Traverse &now) const;
     QString misclosuresAsMeasured() const;
     void WriteReport(RawWriter &records) const;
-    QStringList reportLines() const;
     QString history() const;
     bool isAdjusted() const;
     void adjust(TraverseAdjustment::Kind kind, const QString &question);
@@ -44,7 +46,7 @@ private:
     const QStringList m_traverse;
     const ClosingPoints &m_known;
     Sights m_sights;
-    QVector<ValueCard::Row> m_report;
+    std::optional<ClosureReport> m_report;
     ValueCard *m_values;
     QLabel *m_hint;
 };
