@@ -85,7 +85,8 @@ enum class MenuThen {
     Stays, // the main page is shown again
     StaysOnPage, // for the next of the same kind
     Closes,
-    ClosesForTool // and comes back when the tool has ended
+    ClosesForTool, // and comes back when the tool has ended
+    ClosesForToolOfPage // and comes back with the page that the tool was chosen on
 };
 
 struct MenuEntry {

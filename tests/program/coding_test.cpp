@@ -504,7 +504,7 @@ TEST_P(Codes, ATemplateIsSavedAndPlacedByAnotherOfItsPoints)
     program.addPoint("T", {1000, 2000, 100});
     program.addFigure({{"A", Straight}, {"B", Straight}});
     bench.view.ZoomExtents();
-    hand.menu("Import and export", "Save a template").see("Points: 0").then([this] {
+    hand.menu("Import and export", "Template from map").see("Points: 0").then([this] {
         auto *map = bench.frame.findChild<MapWidget *>();
         const auto pixel = [&](double east, double north) {
             return bench.map.view().toPixel(scene::Point{east, north, 0}).toPoint();
@@ -520,8 +520,7 @@ TEST_P(Codes, ATemplateIsSavedAndPlacedByAnotherOfItsPoints)
     hand.at("Place a template").then([this] { program.chooseFile(file("peg.tpl")); }).tap("Open");
     hand.at({}).tapMap({1000, 2000}).see("A lies on T").enter("Rotation", "north-ish").see("no angle");
     hand.enter("Rotation", GetParam() == Trial::Awkward ? "33.33333333" : "30").tap("Next");
-    hand.tapMap({1000 - 8.4641, 2000 - 6.6603}).see("B lies on T").picture("template-place").tap("Store");
-    hand.at("Menu").tap("Map");
+    hand.tapMap({1000 - 8.4641, 2000 - 6.6603}).see("B lies on T").picture("template-place").tap("Store").at({});
     ASSERT_TRUE(program.run());
     program.reopenProject();
     ASSERT_EQ(bench.points.GetCount(), 4);
@@ -533,7 +532,9 @@ TEST_P(Codes, ATemplateIsSavedAndPlacedByAnotherOfItsPoints)
 // The menu comes back after the last step, and must not hold up the hand.
 TEST_P(Codes, ATemplateBarMayBeLeftAtOnce)
 {
-    hand.menu("Import and export", "Save a template").see("Points: 0").tap("Cancel");
+    hand.menu("Import and export", "Template from map").see("Points: 0").tap("Cancel");
+    hand.at("Import and export").tap("Place a template").at("Place a template").tap("Cancel");
+    hand.at("Import and export").tap("Back").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
 }
 

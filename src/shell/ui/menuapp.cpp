@@ -68,17 +68,18 @@ MenuThen CMenuApp::run(const MenuEntry &entry)
     return MenuThen::Stays;
 }
 
-void CMenuApp::RunMainMenu()
+void CMenuApp::RunMainMenu(const MenuEntry *page)
 {
     while (!m_isClosing()) {
         int result = 0;
-        const MenuEntry *chosen = choose(mainPage, result);
+        const MenuEntry *chosen = page ? std::exchange(page, nullptr) : choose(mainPage, result);
         if (!chosen && (m_isClosing() || result == CXGDialog::Ok || !m_confirmExit || m_confirmExit()))
             return;
         m_isReturnSuppressed = false;
         const MenuThen then = chosen ? run(*chosen) : MenuThen::Stays;
         if (then != MenuThen::Stays) {
-            m_returns = then == MenuThen::ClosesForTool;
+            m_returns = then != MenuThen::Closes;
+            m_returnPage = then == MenuThen::ClosesForToolOfPage ? chosen : nullptr;
             return;
         }
     }
@@ -111,11 +112,12 @@ bool CMenuApp::RunStakingCommandMenu()
     const auto chosen = MenuId(result - firstCommand);
     runEntry(chosen);
     m_returns = chosen == StakingList;
+    m_returnPage = nullptr;
     return true;
 }
 
 void CMenuApp::cameToRest()
 {
     if (std::exchange(m_returns, false) && !m_isReturnSuppressed)
-        ShowMainMenu();
+        RunMainMenu(m_returnPage);
 }

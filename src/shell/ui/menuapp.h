@@ -39,13 +39,15 @@ private:
     /// Null when the surveyor leaves the page; `result` then tells by which button.
     const MenuEntry *choose(const MenuEntry &page, int &result) const;
     MenuThen run(const MenuEntry &entry);
-    void RunMainMenu();
+    /// Begins with that page, if there is one.
+    void RunMainMenu(const MenuEntry *page = nullptr);
 
     std::map<MenuId, std::function<MenuThen()>> m_actions;
     std::function<bool()> m_confirmExit;
     QString m_projectName;
     bool m_hasShortcuts = true;
     bool m_returns = false;
+    const MenuEntry *m_returnPage = nullptr; // the main page, if there is none
     bool m_isReturnSuppressed = false;
     std::function<bool()> m_isClosing = [] { return false; };
 };

@@ -39,7 +39,10 @@ QString contentsText(const CTemplateFile &contents)
 
 void installTemplateTools(Workbench &bench)
 {
-    bench.menu.bind(MenuId::ImportTemplate, [&bench] { ToolBar::of<CTemplateOpenToolbar>(bench).Activate(); });
+    bench.menu.bindDeciding(MenuId::ImportTemplate, [&bench] {
+        return ToolBar::of<CTemplateOpenToolbar>(bench).Activate() ? MenuThen::ClosesForToolOfPage
+                                                                   : MenuThen::StaysOnPage;
+    });
     bench.menu.bind(MenuId::ExportTemplate, [&bench] { ToolBar::of<CTemplateSaveToolbar>(bench).Activate(); });
 }
 
@@ -140,14 +143,15 @@ CTemplateOpenToolbar::CTemplateOpenToolbar(Workbench &bench) : ToolBar(bench, ba
     m_rotation->setValue(0);
 }
 
-void CTemplateOpenToolbar::Activate()
+bool CTemplateOpenToolbar::Activate()
 {
     if (!readTemplate())
-        return;
+        return false;
     m_target->clear();
     enter(ChooseTarget);
     open();
     m_target->setFocus();
+    return true;
 }
 
 bool CTemplateOpenToolbar::readTemplate()
@@ -221,6 +225,7 @@ void CTemplateOpenToolbar::store()
     ProjectCoding &coding = m_bench.coding;
     if (const auto failure = m_template.StoreToJob(*m_target->point(), m_bench.points, coding.figures(), coding.topo()))
         return m_bench.questions.tell(CLoadStr(text::TemplateOpenTitle), failure->text);
+    m_bench.menu.SetSuppressReturn(true); // to see it on the map
     end();
     PassingNotice::say(CLoadStr(text::TemplateStored));
 }

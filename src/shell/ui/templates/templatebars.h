@@ -40,8 +40,8 @@ public:
     static constexpr BarMode barMode = TemplateOpenMode;
     explicit CTemplateOpenToolbar(Workbench &bench);
 
-    /// Asks for the file first.
-    void Activate();
+    /// Asks for the file first; false when the surveyor chooses none.
+    bool Activate();
 
 protected:
     Outcome recompute(scene::Key sketch) override;
