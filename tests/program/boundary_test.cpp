@@ -219,7 +219,7 @@ TEST_P(Boundary, ATapInsideAPlotTakesIt)
         return [this, words] { return bench.frame.findChild<PassingNotice *>()->accessibleName() == words; };
     };
     hand.menu("Calculations", "Area").at("Area").tap("Outline").at({}).tapMap(at(-10, 30));
-    hand.until("what to tap", tells("Tap the corners or sides")).see("No area yet").tapMap(at(50, 30));
+    hand.until("what to tap", tells("Tap the corners")).see("No area yet").tapMap(at(50, 30));
     hand.see(isAwkward() ? "5918.893" : "5914.159").tap("Remove").see("No area yet");
     // A corner that is no point yet is entered where it is asked for.
     hand.select("Take", "Points").enter("Point", "N").press(Qt::Key_Return);
