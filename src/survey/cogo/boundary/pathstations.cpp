@@ -20,23 +20,41 @@ AlignmentGeometry BuildAlignment(const Path &line)
 
 PathStations::PathStations(const Path &line, double startStation, double scale)
     : m_geometry(BuildAlignment(line)),
+      m_isClosed(line.isClosed()),
       m_startStation(startStation),
       m_scale(scale)
 {
 }
 
-std::optional<PntXYZ> PathStations::PointAtStation(double station, double offset) const
+double PathStations::beyondLine(double station) const
 {
     constexpr double rounding = 0.001; // of an end station that is typed as it was shown
     const double distance = (station - m_startStation) * m_scale;
-    if (!(distance > -rounding && distance < m_geometry.length() + rounding) || !isDefined(offset))
+    const double beyond = distance - std::clamp(distance, 0.0, m_geometry.length());
+    return std::abs(beyond) < rounding ? 0 : beyond / m_scale;
+}
+
+std::optional<PntXYZ> PathStations::PointAtStation(double station, double offset) const
+{
+    const double distance = (station - m_startStation) * m_scale, beyond = beyondLine(station);
+    if (!isDefined(distance) || !isDefined(offset) || m_geometry.isEmpty())
         return std::nullopt;
-    return m_geometry.PointAtDistance(std::clamp(distance, 0.0, m_geometry.length()), offset * m_scale, true);
+    if (beyond == 0)
+        return m_geometry.PointAtDistance(std::clamp(distance, 0.0, m_geometry.length()), offset * m_scale, true);
+    const auto &sides = m_geometry.elements();
+    if (m_isClosed || !(beyond < 0 ? sides.front() : sides.back()).isLine)
+        return std::nullopt;
+    auto point = m_geometry.PointAtDistance(distance, offset * m_scale);
+    if (point)
+        point->z = undefined;
+    return point;
 }
 
 std::optional<StationOffset> PathStations::StationOffsetOfPoint(const PntXYZ &point) const
 {
-    const auto found = m_geometry.DistanceOffsetOfPoint(point, true);
+    auto found = m_geometry.DistanceOffsetOfPoint(point, true);
+    if (!found && !m_isClosed)
+        found = m_geometry.DistanceOffsetOfPoint(point);
     if (!found)
         return std::nullopt;
     return StationOffset{m_startStation + found->station / m_scale, found->offset / m_scale};

@@ -345,6 +345,24 @@ TEST(PathStations, AreGroundValuesWithinTheLine)
     EXPECT_FALSE(stations.StationOffsetOfPoint({farEast - 5, -5}));
 }
 
+TEST(PathStations, GoOnBeyondAStraightEndOfAnOpenLine)
+{
+    // Eastwards, a corner, and an arc at the end
+    const PathStations stations(pathOf({{0, 0}, {30, 40}, {30, 60}, {40, 60, ShortArc}, {40, 70}}), 100, 0.5);
+    const StationOffset before = stations.StationOffsetOfPoint({farEast - 6 + 4, -8 - 3}).value();
+    EXPECT_NEAR(before.station, 80, 1e-5);
+    EXPECT_NEAR(before.offset, 10, 1e-5);
+    EXPECT_NEAR(stations.beyondLine(before.station), -20, 1e-5);
+    expectAt(stations.PointAtStation(80).value(), -6, -8);
+    EXPECT_FALSE(isDefined(stations.PointAtStation(80)->z));
+    EXPECT_EQ(stations.beyondLine(99.999), 0);
+    EXPECT_FALSE(stations.StationOffsetOfPoint({farEast + 40, 36})) << "outside a corner";
+    EXPECT_FALSE(stations.PointAtStation(stations.endStation() + 1)) << "beyond an arc";
+    // Where a side lies square to the point, what runs on does not count, however near.
+    const PathStations hook(pathOf({{0, 0}, {100, 0}, {100, 50}, {-50, 50}}), 0, 1);
+    EXPECT_NEAR(hook.StationOffsetOfPoint({farEast - 20, 5})->offset, -45, 1e-5);
+}
+
 TEST(ProjectLines, APlaceBesideALineRestsOnTheCornersOfItsSegment)
 {
     Path line = pathOf({{0, 0}, {100, 0}, {105, 5, ArcThrough}, {100, 10}, {60, 6}, {50, 6}, {40, 6}, {30, 6}});

@@ -129,6 +129,18 @@ void COffsetToolbar::drawOffset(scene::Key sketch, const PntXYZ &foot, const Pnt
     markResult(sketch, m_result);
 }
 
+QString COffsetToolbar::showBeyond(scene::Key sketch, const PathStations &stations, double station, const PntXYZ &foot)
+{
+    const double beyond = stations.beyondLine(station);
+    m_onLine = stations.PointAtStation(station - beyond).value_or(foot);
+    if (beyond == 0)
+        return {};
+    m_bench.model.InsertSketchLine(sketch, m_onLine, foot, {.pattern = scene::LinePattern::Dashed});
+    return QStringLiteral(", ")
+        + CLoadStr(beyond < 0 ? text::OffsetBeforeStart : text::OffsetBeyondEnd)
+              .arg(m_bench.units.FormatDistance(std::abs(beyond)));
+}
+
 ToolBar::Outcome COffsetToolbar::findPoint(scene::Key sketch, const Path &line)
 {
     const auto station = m_station->value(), offset = m_offset->value();
@@ -145,7 +157,7 @@ ToolBar::Outcome COffsetToolbar::findPoint(scene::Key sketch, const Path &line)
     }
     m_result = *point;
     drawOffset(sketch, *foot, *point);
-    return {coordinatesText(units, m_result), true};
+    return {coordinatesText(units, m_result) + showBeyond(sketch, stations, *station, *foot), true};
 }
 
 ToolBar::Outcome COffsetToolbar::findStation(scene::Key sketch, const Path &line)
@@ -163,7 +175,9 @@ ToolBar::Outcome COffsetToolbar::findStation(scene::Key sketch, const Path &line
     drawOffset(sketch, *foot, *point);
     const CSurveyUtility &units = m_bench.units;
     const QString station = units.FormatDistance(m_found->station, true);
-    return {CLoadStr(text::OffsetFound).arg(station, units.FormatDistance(m_found->offset)), true};
+    return {CLoadStr(text::OffsetFound).arg(station, units.FormatDistance(m_found->offset))
+            + showBeyond(sketch, stations, m_found->station, *foot),
+        true};
 }
 
 ToolBar::Outcome COffsetToolbar::BuildOffsetFigures(scene::Key sketch, const Path &line)
@@ -197,7 +211,7 @@ void COffsetToolbar::store()
 {
     if (kind() == OffsetFigures)
         return StoreOffsetFigures();
-    QStringList from = cornersBeside(presentLine().value_or(Path()), m_result);
+    QStringList from = cornersBeside(presentLine().value_or(Path()), m_onLine);
     if (kind() == StationOfPoint)
         from << m_point->name();
     storeComputedPoint(m_bench, PntXYZ(m_result), from);

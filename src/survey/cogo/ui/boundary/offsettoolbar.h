@@ -4,6 +4,7 @@
 #include "survey/cogo/boundary/projectlines.h"
 #include "survey/cogo/ui/cogobar.h"
 
+class PathStations;
 struct figure_rec;
 
 /// Works against one line: the point at a station and offset, station and offset of a point, and lines beside it.
@@ -41,6 +42,8 @@ private:
     Outcome findStation(scene::Key sketch, const Path &line);
     Outcome BuildOffsetFigures(scene::Key sketch, const Path &line);
     void drawOffset(scene::Key sketch, const PntXYZ &foot, const PntXYZ &point);
+    /// Draws the line on to a foot beyond it, and returns the words that tell of it.
+    QString showBeyond(scene::Key sketch, const PathStations &stations, double station, const PntXYZ &foot);
     double startStation() const { return m_start->value().value_or(0); }
     void StoreOffsetFigures();
 
@@ -50,6 +53,7 @@ private:
     bool m_isWhole = false;
 
     PntXYZ m_result;
+    PntXYZ m_onLine; // the place on the line that it is computed from
     std::optional<StationOffset> m_found; // of the point
     std::vector<Path> m_copies;
 
