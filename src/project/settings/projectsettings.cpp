@@ -69,6 +69,7 @@ template <typename Fields, typename Surfaces> void surfaceFields(Fields &f, Surf
     f.field("SurfaceUsesGrid", s.usesGrid);
     f.field("SurfaceOfPoints", s.pointsDisplay);
     f.field("SurfaceCodes", s.groundCodes);
+    f.field("SurfaceVolume", s.lastVolume);
 }
 
 struct UnitKey {

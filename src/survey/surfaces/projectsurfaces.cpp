@@ -130,6 +130,7 @@ ProjectSurfaces::ProjectSurfaces(
     : m_host(std::make_unique<Host>(questions)),
       m_module(std::make_unique<SurfaceModule>(*m_host)),
       m_sources{project, coding, model, *m_host, *m_module},
+      m_lastVolume(VolumeQuestion::fromText(project.settings().surfaces.lastVolume)),
       m_heights(project, [this] { m_lastVolume.elevation = undefined; })
 {
     m_module->nvLoadNv(project.place().folder);
@@ -155,6 +156,7 @@ ProjectSurfaces::ProjectSurfaces(
         eachRenamed(news, [this](const QString &oldName, const QString &newName) {
             if (m_lastVolume.boundary)
                 followRenamed(*m_lastVolume.boundary, oldName, newName);
+            keepLastVolume();
         });
     });
     connect(&project.points(), &CSvPnts::pointsReplaced, &m_catchUpTimer, qOverload<>(&QTimer::start));
@@ -380,7 +382,7 @@ void ProjectSurfaces::takeSettings()
     m_module->nvSetMaxside(kept.maximumSide);
     m_module->nvSetTinOrTgrid(kept.usesGrid);
     kept = {m_module->nvGetContourInterval(), m_module->nvGetMinZ(), m_module->nvGetGridSize(),
-        m_module->nvGetMaxside(), m_module->nvGetTinOrTgrid(), kept.pointsDisplay, kept.groundCodes};
+        m_module->nvGetMaxside(), m_module->nvGetTinOrTgrid(), kept.pointsDisplay, kept.groundCodes, kept.lastVolume};
 }
 
 void ProjectSurfaces::applySettings(const ProjectSettings::Surfaces &settings)
@@ -390,6 +392,7 @@ void ProjectSurfaces::applySettings(const ProjectSettings::Surfaces &settings)
     const ProjectSettings::Surfaces before = std::exchange(kept, settings);
     kept.pointsDisplay = before.pointsDisplay;
     kept.groundCodes = before.groundCodes;
+    kept.lastVolume = before.lastVolume;
     takeSettings();
     m_sources.project.SaveProjectIni();
     for (SurfaceQM *each : surfaces())
@@ -510,6 +513,13 @@ std::vector<PntXYZ> ProjectSurfaces::ringOf(const Path &corners) const
 {
     const auto present = withPresentPoints(corners, m_sources.project.points());
     return present ? figureVertices(m_sources, *present, boundaryPieces) : std::vector<PntXYZ>();
+}
+
+void ProjectSurfaces::keepLastVolume()
+{
+    QString &kept = m_sources.project.settings().surfaces.lastVolume;
+    if (const QString now = m_lastVolume.text(); std::exchange(kept, now) != now)
+        m_sources.project.SaveProjectIni();
 }
 
 HeightKinds ProjectSurfaces::heightKinds(const VolumeQuestion &question) const

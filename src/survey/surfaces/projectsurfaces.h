@@ -68,6 +68,8 @@ public:
     QString infoText(const QString &name);
     /// What was asked last. Its boundary follows points that get another name.
     VolumeQuestion &lastVolume() { return m_lastVolume; }
+    /// Over a restart.
+    void keepLastVolume();
     /// The report, which also goes into the project's history of calculations. A Failure without a text: cancelled.
     std::variant<QString, Failure> volumeReport(const VolumeQuestion &question);
     /// Why its heights don't belong together, so that the volume is wrong.
@@ -120,7 +122,7 @@ private:
     QHash<QString, int> m_displays; // of surfaces whose design or file went: a newer version may follow
     QString m_selected;
     QString m_forPoints;
-    VolumeQuestion m_lastVolume{.elevation = undefined}; // a volume down to 0 would look right
+    VolumeQuestion m_lastVolume;
     HeightWatch m_heights;
     QTimer m_catchUpTimer;
     quint64 m_otherChanges = 0; // than to points

@@ -8,6 +8,8 @@
 #include "text_survey_surfaces.h"
 #include "units/unitcodes.h"
 
+#include <QUrl>
+
 namespace {
 
 class GroundFormat {
@@ -47,7 +49,46 @@ double areaOf(const std::vector<PntXYZ> &ring)
     return std::abs(sum) / 2;
 }
 
+constexpr QChar footMark = u'F', unboundedMark = u'U', outsideMark = u'O';
+
 } // namespace
+
+/// Such as "FU,MAY,1:0,2:0": marks, the second surface, and the corners with the kinds of their segments.
+QString VolumeQuestion::text() const
+{
+    const auto coded = [](const QString &name) { return QString::fromLatin1(QUrl::toPercentEncoding(name)); };
+    QString marks;
+    for (const auto &[isSet, mark] :
+        {std::pair(isToFoot, footMark), {isUnbounded, unboundedMark}, {!usesInsideAlone, outsideMark}})
+        if (isSet)
+            marks += mark;
+    QStringList entries{marks, coded(second)};
+    const Path corners = boundary.value_or(Path());
+    if (std::ranges::none_of(corners.vertices, [](const PathVertex &corner) { return corner.point.name.isEmpty(); }))
+        for (const PathVertex &corner : corners.vertices)
+            entries << coded(corner.point.name) + u':' + QString::number(corner.kind);
+    return entries.join(u',');
+}
+
+VolumeQuestion VolumeQuestion::fromText(const QString &text)
+{
+    const auto decoded = [](const QString &name) { return QUrl::fromPercentEncoding(name.toLatin1()); };
+    const QStringList entries = text.split(u',');
+    const QString &marks = entries.first();
+    VolumeQuestion question{.second = decoded(entries.value(1)),
+        .elevation = undefined, // a volume down to 0 would look right
+        .usesInsideAlone = !marks.contains(outsideMark),
+        .isToFoot = marks.contains(footMark),
+        .isUnbounded = marks.contains(unboundedMark)};
+    for (const QString &entry : entries.mid(2)) {
+        PathVertex corner{.kind = entry.section(u':', 1).toInt()};
+        corner.point.name = decoded(entry.section(u':', 0, 0));
+        if (!question.boundary)
+            question.boundary = Path();
+        question.boundary->vertices.push_back(corner);
+    }
+    return question;
+}
 
 void TappedBoundary::takePoint(const Pnt &point)
 {

@@ -24,6 +24,12 @@ struct VolumeQuestion {
     /// In place of a second surface or an elevation: the boundary is the foot of a heap, and below the heap the ground
     /// runs straight from corner to corner.
     bool isToFoot = false;
+    bool isUnbounded = false; // its boundary is only kept for the next time
+
+    /// As the project keeps it over a restart: a tapped boundary is long work. An elevation belongs to the heights of
+    /// its day, and a line of a drawing may be gone.
+    static VolumeQuestion fromText(const QString &text);
+    QString text() const;
 };
 
 /// The corners of an area, as they are tapped on the map.

@@ -545,13 +545,21 @@ TEST_F(ProjectSurfacesTest, AHeapOnSlopingGroundIsComputedToItsFoot)
     EXPECT_EQ(surfaces->names(), QStringList{ofPoints});
 }
 
-TEST_F(ProjectSurfacesTest, TheBoundaryOfTheLastVolumeFollowsARenamedCorner)
+TEST_F(ProjectSurfacesTest, TheBoundaryOfTheLastVolumeFollowsARenamedCornerAndStays)
 {
     surfaces->lastVolume()
         = {.top = ofPoints, .boundary = Path{{{named("1", 0, 0, 0)}, {named("2", 20, 0, 0)}, {named("5", 10, 10, 6)}}}};
     const std::string before = report(surfaces->lastVolume());
     EXPECT_THAT(before, HasSubstr("200.0 m³ cut"));
-    ASSERT_FALSE(project.points().RenamePoint("5", "TOP"));
+    surfaces->keepLastVolume();
+    ASSERT_FALSE(project.points().RenamePoint("5", "TOP 2:1"));
+    EXPECT_EQ(report(surfaces->lastVolume()), before);
+    reopen();
+    surfaces->applySettings({});
+    reopen();
+    surfaces->lastVolume().top = ofPoints;
+    EXPECT_FALSE(isDefined(surfaces->lastVolume().elevation)) << "it belonged to the heights of that day";
+    surfaces->lastVolume().elevation = 0;
     EXPECT_EQ(report(surfaces->lastVolume()), before);
 }
 

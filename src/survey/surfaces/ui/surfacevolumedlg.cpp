@@ -65,7 +65,8 @@ CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces
         *form(), CLoadStr(text::VolumeElevationLabel), bench.units, int(CEditEx::FromCalculator));
     m_levelNote = form()->addNote(CLoadStr(text::VolumeLevelNote));
     m_footNote = form()->addNote(CLoadStr(text::VolumeFootNote));
-    m_isBounded = form()->addSwitch(CLoadStr(text::VolumeWithinBoundary), m_question.boundary.has_value());
+    m_isBounded
+        = form()->addSwitch(CLoadStr(text::VolumeWithinBoundary), m_question.boundary && !m_question.isUnbounded);
     m_question.boundary = m_question.boundary.value_or(Path());
     m_define = form()->addButtons({{CLoadStr(text::VolumeDefineArea), QStringLiteral("pentagon")}}).first();
     m_boundaryNote = form()->addNote({});
@@ -130,10 +131,20 @@ VolumeQuestion CSurfaceVolumeDlg::asked() const
         .isToFoot = base() == ToFoot};
 }
 
+void CSurfaceVolumeDlg::keep()
+{
+    VolumeQuestion now = asked();
+    now.boundary = m_question.boundary;
+    now.isUnbounded = !m_isBounded->isChecked();
+    m_question = now;
+    m_surfaces.keepLastVolume();
+}
+
 void CSurfaceVolumeDlg::OnOK()
 {
     if (base() == ToElevation && !m_elevation->readInto(m_question.elevation))
         return;
+    keep();
     const auto result = m_surfaces.volumeReport(asked());
     if (const auto report = std::get_if<QString>(&result))
         showSurfaceText(CLoadStr(text::VolumeResultTitle), *report, helpPage(),
@@ -147,7 +158,7 @@ void CSurfaceVolumeDlg::OnCancel()
 {
     if (const auto typed = m_elevation->value())
         m_question.elevation = *typed;
-    m_question = asked();
+    keep();
     if (m_top->count() > 0)
         m_surfaces.select(m_top->currentText());
     CXGDialog::OnCancel();

@@ -32,6 +32,7 @@ private:
     void updateControls();
     void defineArea();
     VolumeQuestion asked() const;
+    void keep();
 
     Workbench &m_bench;
     ProjectSurfaces &m_surfaces;
