@@ -627,28 +627,35 @@ std::variant<Volumes, Failure> ProjectSurfaces::volumeOnFoot(
 
     const SurfaceQM &ofPoints = this->ofPoints();
     const std::vector<Pnt> points = ofPoints.pointsOnHeap(foot);
-    std::vector<Pnt> older = pointsBelowHeap(foot, points);
-    QStringList names;
-    for (const Pnt &point : older)
-        names << point.name;
-    if (older.empty()
-        || !m_host->askToDo(CLoadStr(text::VolumeTitle), CLoadStr(text::VolumeOlderGround).arg(namedPoints(names)),
-            {text::AnswerLeaveOut, text::AnswerKeep}))
-        older.clear();
-    else
-        remarks << CLoadStr(text::VolumeOlderLeftOut).arg(shortList(names));
-    if (points.size() == older.size())
+    if (points.empty())
         return Failure{CLoadStr(text::VolumeFootIsEmpty)};
-
     // Triangles of any size: a limit for the site's edge would take the middle out of the ground below a heap.
     const auto make = [this, &ofPoints](Ground ground) {
         nv_surface surface = std::move(ground).toSurface(freeName(ofPoints.name(), pointSetName));
         nv_tin_build(surface, {});
         return surface;
     };
-    const PassingSurface heap(*m_module, make(without(ofPoints.groundWithin(foot), older)));
     const PassingSurface ground(*m_module, make(groundBelow(foot)));
-    return volumesInside(*m_module, {.top = heap.name(), .second = ground.name()}, foot);
+    const auto volumeWithout = [&](const std::vector<Pnt> &leftOut) {
+        const PassingSurface heap(*m_module, make(without(ofPoints.groundWithin(foot), leftOut)));
+        return volumesInside(*m_module, {.top = heap.name(), .second = ground.name()}, foot);
+    };
+
+    const std::vector<Pnt> older = pointsBelowHeap(foot, points), none;
+    if (older.empty())
+        return volumeWithout(none);
+    QStringList names;
+    for (const Pnt &point : older)
+        names << point.name;
+    const bool isLeftOut = m_host->askToDo(CLoadStr(text::VolumeTitle),
+        CLoadStr(text::VolumeOlderGround).arg(namedPoints(names)), {text::AnswerLeaveOut, text::AnswerKeep});
+    const auto result = volumeWithout(isLeftOut ? older : none), otherwise = volumeWithout(isLeftOut ? none : older);
+    if (isLeftOut)
+        remarks << CLoadStr(text::VolumeOlderLeftOut).arg(namedPoints(names, mostListed));
+    if (const auto *other = std::get_if<Volumes>(&otherwise)) // shows a wrong answer
+        remarks << CLoadStr(isLeftOut ? text::VolumeWithOlder : text::VolumeWithoutOlder)
+                       .arg(netLine(*other, m_sources.project.job()).section(QStringLiteral(": "), 1));
+    return result;
 }
 
 std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestion &question)

@@ -532,15 +532,17 @@ TEST_F(ProjectSurfacesTest, AHeapOnSlopingGroundIsComputedToItsFoot)
     addFigure(
         "DITCH", {{measure("G3", 106, 10, 0, "GROUND"), Straight}, {measure("G4", 113, 12, 0.1, "GROUND"), Straight}});
     measure("G5", 119.9, 10, 0.05, "GROUND");
-    EXPECT_THAT(report(foot), testing::AllOf(isHeap, HasSubstr("before the heap came: G3, G4, G5")));
+    EXPECT_THAT(report(foot), testing::AllOf(isHeap, HasSubstr("before the heap came: points G3, G4, G5")));
     ASSERT_EQ(surveyor.asked.size(), 1);
     surveyor.yes = false;
-    EXPECT_THAT(report(foot), testing::Not(isHeap)) << "a heap with a hollow";
+    EXPECT_THAT(report(foot),
+        testing::AllOf(testing::Not(isHeap), HasSubstr("Without the points as low as the ground: 800.0 m³ cut")))
+        << "a heap with a hollow";
     surveyor.yes = true;
     for (const char *name : {"G3", "G4"})
         ASSERT_FALSE(project.points().EditPoints({name}, [](CgPointQM &point) { point.setCode("HEAP"); }));
     ASSERT_TRUE(project.points().DeletePoint("G5", false));
-    EXPECT_THAT(report(foot), testing::AllOf(isHeap, HasSubstr("before the heap came: G3, G4")));
+    EXPECT_THAT(report(foot), testing::AllOf(isHeap, HasSubstr("before the heap came: points G3, G4")));
     EXPECT_EQ(project.design().surfaces().leftOutPoints(), before) << "they are ground for everything else";
     EXPECT_EQ(surfaces->names(), QStringList{ofPoints});
 }
