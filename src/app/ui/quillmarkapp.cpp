@@ -118,6 +118,12 @@ QString CQuillmarkApp::ShowCalculator(const QString &text, int flag)
 }
 
 std::optional<QString> CQuillmarkApp::EnterNewPoint(const QString &name) { return ::EnterNewPoint(bench(), name); }
+QString CQuillmarkApp::PointNamedLike(const QString &typed) const
+{
+    const CgPointQM *point = bench().points.FindPointNoCase(typed);
+    return point ? point->getName() : QString();
+}
+
 std::optional<QString> CQuillmarkApp::StoreDesignPoint(const QString &name, const QString &title)
 {
     return storeDesignPoint(bench(), name, title);

@@ -178,7 +178,11 @@ PointField::PointField(const CSurveyUtility &units, int modes) : m_units(units)
     Init(modes);
     setPlaceholderText({});
     connect(this, &QLineEdit::editingFinished, this, [this] {
-        if (!name().isEmpty() && !point())
+        if (name().isEmpty() || point())
+            return;
+        if (const QString meant = KitServices::current().PointNamedLike(name()); !meant.isEmpty())
+            setText(meant);
+        else
             mark(this);
     });
     connect(this, &QLineEdit::textEdited, this, [this] { m_declined.clear(); });
