@@ -262,7 +262,8 @@ TEST_F(SetupInTheProgram, AWrongBacksightOffersToMeasureAgain)
     begin("Yard");
     for (const double off : {0.0, 1.5}) {
         chooseMode("Set up").at("Set up").enter("Station point", "1").enter("Instrument height", "1.5 m");
-        hand.tap("Point").enter("Backsight point", "2").enter("Target height", "1.8 m").tap("Accept").at({});
+        hand.tap("Point").enter("Backsight point", "2").enter("Target height", "1.8 m");
+        hand.tap("Targets").at("Targets").tap("Cancel").at("Set up").tap("Accept").at({}); // only looked at
         hand.then([=, this] { station.aimAt({backsightMark.x + off, backsightMark.y + off, backsightMark.z}); });
         hand.tap("Measure").at("Backsight summary").picture(off > 0 ? "setup-wrong" : "setup-right");
         hand.then([=, this] {

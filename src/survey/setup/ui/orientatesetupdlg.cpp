@@ -55,7 +55,7 @@ COrientateSetupDlg::COrientateSetupDlg(CSetupManager &manager, const SetupRecord
     m_backsight->setText(orientation.GetBacksightPoint().value_or(Pnt()).name);
     // A height of 0 that was proposed would go unseen.
     m_height->setValue(orientation.instrumentHeight > 0 ? orientation.instrumentHeight : undefined);
-    showTargetHeight();
+    m_targetHeight->setValue(presentTargetHeight());
     m_azimuth->setValue(normang(units.ApplyDirectionType(orientation.backsightAzimuth)));
     for (CBtn *way : m_ways) {
         way->setCheckable(true);
@@ -73,19 +73,21 @@ COrientateSetupDlg::COrientateSetupDlg(CSetupManager &manager, const SetupRecord
                 m_height->clear();
         });
     connect(targets, &CBtn::clicked, this, [this] {
+        const double before = presentTargetHeight();
         m_manager.station().ShowTargetManager(true);
-        showTargetHeight();
+        if (presentTargetHeight() != before) // else a typed one stays
+            m_targetHeight->setValue(presentTargetHeight());
     });
     setFirstField(m_occupied);
     chooseWay(m_setup.isByAzimuth);
 }
 
-void COrientateSetupDlg::showTargetHeight()
+double COrientateSetupDlg::presentTargetHeight() const
 {
     TotalStationTools &station = m_manager.station();
     const CTarget *target = station.station().GetCurrentTarget(T2::Backsight);
     const bool isMissing = target && target->lacksHeight();
-    m_targetHeight->setValue(isMissing ? undefined : station.instrument().targetHeight(Want::Backsight));
+    return isMissing ? undefined : station.instrument().targetHeight(Want::Backsight);
 }
 
 void COrientateSetupDlg::chooseWay(bool isByAzimuth)

@@ -18,7 +18,7 @@ public:
 private:
     void OnOK() override;
     void chooseWay(bool isByAzimuth);
-    void showTargetHeight();
+    double presentTargetHeight() const;
     void Refresh();
     void refuse(QWidget *field, const QString &reason);
     /// Of an unknown name, the point may be stored now. Without one the field is refused.
