@@ -73,9 +73,9 @@ void CodeChoice::complete(const QString &typed)
 {
     const qsizetype note = typed.indexOf(u':'); // stays as it is typed
     const QString text = note < 0 ? typed.toUpper() : typed.left(note).toUpper() + typed.mid(note);
-    int row = -1;
-    for (int i = 0; m_completes && !text.isEmpty() && row < 0 && i < m_codes.rowCount(); ++i) {
-        if (m_codes.text(i, 0).startsWith(text, Qt::CaseInsensitive))
+    int row = -1, found = 0;
+    for (int i = 0; m_completes && !text.isEmpty() && i < m_codes.rowCount(); ++i) {
+        if (m_codes.text(i, 0).startsWith(text, Qt::CaseInsensitive) && ++found == 1)
             row = i;
     }
     const int cursor = m_edit->cursorPosition();
@@ -88,7 +88,10 @@ void CodeChoice::complete(const QString &typed)
         hideList(); // it lies over the fields that come next
     } else {
         m_edit->setSelection(int(shown.size()), -int(shown.size() - text.size()));
-        showList();
+        if (shown.size() == text.size() && found == 1)
+            hideList(); // nothing is left to choose
+        else
+            showList();
         m_list->selectRow(row);
         m_list->scrollTo(m_codes.index(row, 0), QAbstractItemView::PositionAtTop);
     }

@@ -166,8 +166,10 @@ TEST_F(PointWindows, TypedPointsGoIntoTheProject)
             type("Code", "c");
             EXPECT_EQ(field("Code")->text(), "CL"); // completed from the list
             EXPECT_TRUE(isListShown());
-            type("Code", "clx");
-            EXPECT_FALSE(isListShown()) << "a new code, and the buttons below the field are needed";
+            for (const char *whole : {"cl", "clx"}) {
+                type("Code", whole);
+                EXPECT_FALSE(isListShown()) << whole << " leaves no choice, and the buttons below the field are needed";
+            }
             type("Code", "c");
             pressOk();
         },
