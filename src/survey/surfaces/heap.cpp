@@ -5,6 +5,7 @@
 #include "surface/records/surfacerecord.h"
 
 #include <QHash>
+#include <QSet>
 
 namespace {
 
@@ -94,14 +95,19 @@ std::vector<Pnt> pointsBelowHeap(const std::vector<PntXYZ> &foot, const std::vec
     if (deepest < top * notable)
         return {};
 
-    QHash<QString, int> balance; // of each code: more than 0 where most of its points lie below
+    // A code with a point high up is the heap's own: its low points lie at the foot, or between two tops.
+    QHash<QString, double> highest;
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        double &height = highest[codeKey(points[i].code)];
+        height = std::max(height, heights[i].z);
+    }
+    QSet<QString> codesOfGround;
     for (std::size_t i = 0; i < points.size(); ++i)
-        balance[codeKey(points[i].code)] += areBelow[i] ? 1 : -1;
-    const auto isGround = [](int count) { return count > 0; };
-    const bool isCoded = std::ranges::any_of(balance, isGround) && !std::ranges::all_of(balance, isGround);
+        if (const QString code = codeKey(points[i].code); areBelow[i] && highest[code] < top * part)
+            codesOfGround << code;
     std::vector<Pnt> below;
     for (std::size_t i = 0; i < points.size(); ++i)
-        if (isCoded ? isGround(balance[codeKey(points[i].code)]) : areBelow[i])
+        if (codesOfGround.isEmpty() ? areBelow[i] : codesOfGround.contains(codeKey(points[i].code)))
             below.push_back(points[i]);
     return below;
 }

@@ -533,7 +533,11 @@ TEST_F(ProjectSurfacesTest, AHeapOnSlopingGroundIsComputedToItsFoot)
         "DITCH", {{measure("G3", 106, 10, 0, "GROUND"), Straight}, {measure("G4", 113, 12, 0.1, "GROUND"), Straight}});
     measure("G5", 119.9, 10, 0.05, "GROUND");
     EXPECT_THAT(report(foot), testing::AllOf(isHeap, HasSubstr("before the heap came: points G3, G4, G5")));
-    ASSERT_EQ(surveyor.asked.size(), 1);
+    EXPECT_THAT(report(footOf({measure("W1", 96, -4, 0, "GROUND"), measure("W2", 120.5, -4, 0, "GROUND"),
+                    measure("W3", 120.5, 24, 0, "GROUND"), measure("W4", 96, 24, 0, "GROUND")})),
+        testing::AllOf(isHeap, HasSubstr("before the heap came: points G3, G4, G5\n")))
+        << "around it, and its own foot is no older ground";
+    ASSERT_EQ(surveyor.asked.size(), 2);
     surveyor.yes = false;
     EXPECT_THAT(report(foot),
         testing::AllOf(testing::Not(isHeap), HasSubstr("Without the points as low as the ground: 800.0 m³ cut")))
