@@ -570,7 +570,8 @@ TEST_F(Stakeout, AReceiverStakesAPoint)
     settings.addToId = "1000";
     hand.menu("Stake out", "Points").at("Stake points").tap("Stake");
     // There is no geoid, and the design may count from the sea.
-    reads("South 4.000! | East 2.000! | Cut, ell. height 0.300").tap("Zoom").picture("stake-receiver").tap("Measure");
+    reads("South 4.000! | East 2.000! | Cut, ell. height 0.300").picture("stake-without-geoid").tap("Choose it");
+    hand.at("Coordinate system").tap("Cancel").at({}).tap("Zoom").picture("stake-receiver").tap("Measure");
     hand.at("Measure").tap("Accept");
     shows("Staked point", "Cut, ell. height 0.300m").tap("Store");
     hand.at("Stake points").enter("Point", "1025").tap("Stake"); // a receiver has measured it

@@ -2,6 +2,7 @@
 
 #include "drawing/ndcmodel.h"
 #include "instrument/ui/instrumenttools.h"
+#include "job/jobstate.h"
 #include "mapview/ndcview.h"
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
@@ -137,6 +138,7 @@ void CStakeBar::followCourse()
 void CStakeBar::begin(bool wasUnderWay)
 {
     if (!wasUnderWay) {
+        m_hasOfferedGeoid = false;
         m_hadReadout = m_bench.frame.situation().wantsObservationBar;
         openInstead();
         m_tools.readout().SetLive(true);
@@ -234,6 +236,10 @@ void CStakeBar::showCourse()
     if (!m_course.isUnderWay())
         return;
     UpdateReadout();
+    if (m_course.way().mix != HeightMix::None && isNoGeoid(m_bench.job.geoid)
+        && !std::exchange(m_hasOfferedGeoid, true))
+        PassingNotice::offer(
+            CLoadStr(text::StkLacksGeoid), CLoadStr(text::StkChooseGeoid), [this] { m_bench.coordSys.choose({}); });
     if (m_course.isLeading() && !isFreeMethod(m_course.method()))
         turnMap();
     if (!m_sketchDelay.isActive())
