@@ -601,7 +601,11 @@ TEST_F(ControlInTheProgram, AFreeStationMovesWithItsInstrumentHeightAndIsNamed)
     hand.tap("Accept").at("New point").enter("Name", "50").tap("Store").at("Backsight summary").tap("Accept");
     storeStandardShot("10");
     storeStandardShot("11");
-    chooseMode("Set up").at("Set up").tap("Last set-up").at("Instrument height").enter("Instrument height", "1.6 m");
+    chooseMode("Set up")
+        .at("Set up")
+        .tap("Correct heights")
+        .at("Instrument height")
+        .enter("Instrument height", "1.6 m");
     hand.tap("Correct 2 points").see("Point 50 moves").tap("Correct").at({});
     ASSERT_TRUE(run());
     expectForGood({{"50", {1000, 2000, 99.9}}, {"10", standardShot}, {"11", standardShot}});
@@ -621,7 +625,7 @@ TEST_F(ControlInTheProgram, TheHeightsOfASetUpAreCorrectedEachForItself)
         hand.at("Edit point").tap("Cancel").at("Points").tap("Done").backToMap();
         chooseMode("Set up").at("Set up").picture("setup-last");
         if (trial == Trial::Plain)
-            hand.tap("Last set-up").at("Instrument height").enter("Instrument height", "1.6 m");
+            hand.tap("Correct heights").at("Instrument height").enter("Instrument height", "1.6 m");
         else // as somebody would who does not know that way
             hand.enter("Instrument height", "1.6 m").tap("Accept").at("Instrument height").see("Was that wrong?");
         hand.picture("height-instrument").tap("Correct 2 points");

@@ -132,7 +132,7 @@ TEST(Grid, PairsAreTypedPickedAndDeleted)
     hand.menu("Survey", fitTitle).at(fitTitle).tap("Pairs").at("Point pairs").picture("pairs-none").tap("New");
     hand.at("Point pair").enter("Northing", "2000").enter("Easting", "900").tap("Store").see("control point");
     hand.tap("Continue").enter("Control point", "1").picture("pair").tap("Store");
-    hand.at("Point pairs").tap("New").at("Point pair").tap("From a point on the map");
+    hand.at("Point pairs").tap("New").at("Point pair").tap("From a measured point");
     hand.at({}).tapMap({900, 2100, 0}).tap("Take").at("Point pair").enter("Control point", "1").tap("Store");
     hand.see("has a pair already").tap("Keep").enter("Control point", "2").tap("Store");
     hand.at("Point pairs").picture("pairs-invalid").tap("Keep the scale at 1").row("1").tap("Edit");
@@ -181,7 +181,7 @@ TEST(Grid, ATurnedSiteIsFittedWithTheReceiver)
             rover.connectByTaps();
         rover.walkTo(51.090, -115.3565);
         hand.at({}).tap("Measure").at("Measure").tap("Accept").at("New point").enter("Name", "7").tap("Store");
-        hand.at({}).tap("Point").at("Measuring modes").tap("Control pair");
+        hand.at({}).tap("Point").at("Measuring modes").tap("Fit to control");
         for (const auto &control : controls) {
             rover.walkTo(control.first, control.second);
             hand.tap("Measure").at("Measure").tap("Accept").at("Point pair").see("as a point").tap("Skip");
@@ -217,7 +217,7 @@ TEST(Grid, APairTakesTheGridPlaceOfAPointThatWasMeasuredUnderATransformation)
     program.addPoint("A", {1000, 5000, 50});
     program.addPoint("B", {1150, 5100, 50});
     rover.connectByTaps();
-    hand.tap("Point").at("Measuring modes").tap("Control pair").at({}).tap("Measure").at("Measure").tap("Accept");
+    hand.tap("Point").at("Measuring modes").tap("Fit to control").at({}).tap("Measure").at("Measure").tap("Accept");
     hand.at("Point pair").see("as a point").tap("Skip").enter("Control point", "A").tap("Store");
     hand.at("Point pairs").tap("Compute").tap("Continue").tap("Done").at(fitTitle).tap("Done");
     hand.at({}).tap("Pair").at("Measuring modes").tap("Point").at({});
@@ -227,7 +227,7 @@ TEST(Grid, APairTakesTheGridPlaceOfAPointThatWasMeasuredUnderATransformation)
     hand.until("the point", [&] { return bench.points.PointExists("7"); });
     hand.then([&] { bench.view.ZoomExtents(); }); // where the track of the former coordinates must be gone
     hand.menu("Survey", fitTitle).at(fitTitle).tap("Pairs").at("Point pairs").tap("New");
-    hand.at("Point pair").tap("From a point on the map").at({});
+    hand.at("Point pair").tap("From a measured point").at({});
     hand.then([&] { program.tapMap(*bench.points.pointRecord("7")); }).tap("Take");
     hand.at("Point pair").enter("Control point", "B").tap("Store").at("Point pairs").tap("Done");
     hand.tap("Continue").at(fitTitle).tap("Done").at("Menu").tap("Map");
@@ -247,7 +247,7 @@ TEST(Grid, PairsAreCollectedWithoutAWordAboutComputing)
     program.addPoint("A", {1000, 5000, 50});
     program.addPoint("B", {1150, 5100, 50});
     rover.connectByTaps();
-    hand.tap("Point").at("Measuring modes").tap("Control pair").at({});
+    hand.tap("Point").at("Measuring modes").tap("Fit to control").at({});
     for (const char *name : {"A", "B"}) {
         hand.tap("Measure").at("Measure").tap("Accept").at("Point pair").tap("Skip").enter("Control point", name);
         hand.tap("Store").at("Point pairs").tap("Done").at({});

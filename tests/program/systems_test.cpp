@@ -323,7 +323,7 @@ TEST_F(Systems, PointPairsFollowIntoAnotherSystem)
         }
         if (trial == Trial::Plain)
             rover.connectByTaps();
-        hand.at({}).tap("Point").at("Measuring modes").tap("Control pair").at({});
+        hand.at({}).tap("Point").at("Measuring modes").tap("Fit to control").at({});
         for (int i = 0; i < 3; ++i) {
             rover.walkTo(marks[i].first + 1e-9 * int(trial), marks[i].second);
             hand.tap("Measure").at("Measure").tap("Accept").at("Point pair").tap("Skip");

@@ -41,7 +41,7 @@ void connectToCaster(Crew &crew)
 void fitToControl(Crew &crew)
 {
     SurveyorHand &hand = crew.hand;
-    crew.chooseMode("Control pair");
+    crew.chooseMode("Fit to control");
     for (int pairs = 0; const Mark &mark : marks::control) {
         crew.occupy(mark.spot).tap("Accept").at("Point pair").see("as a point").tap("Skip");
         hand.enter("Control point", mark.name).tap("Store").at("Point pairs").tap("Compute");

@@ -33,6 +33,8 @@ PairDlg::PairDlg(Workbench &bench, SiteFit &fit, const QString &name, const PntX
     m_name->setText(name);
     FormField::of(m_name)->setEnabled(m_isNew);
     form()->addHeading(CLoadStr(text::PairSourceHeading));
+    connect(form()->addButtons({{CLoadStr(text::PairPickSource), "map"}}).first(), &QPushButton::clicked, this,
+        &PairDlg::OnPickFromMap);
     const auto coordinate = [&](int which) {
         auto *field = addField<DistanceField>(
             *form(), bench.units.GetCoordinateLabel(which), bench.units, CEditEx::FromCalculator);
@@ -44,8 +46,6 @@ PairDlg::PairDlg(Workbench &bench, SiteFit &fit, const QString &name, const PntX
     if (bench.units.coordinateOrder != 1)
         std::swap(m_north, m_east);
     m_elevation = coordinate(2);
-    connect(form()->addButtons({{CLoadStr(text::PairPickSource), "map"}}).first(), &QPushButton::clicked, this,
-        &PairDlg::OnPickFromMap);
     m_usesPlan = form()->addSwitch(CLoadStr(text::PairUsePlan), usesPlan(usage));
     m_usesHeight = form()->addSwitch(CLoadStr(text::PairUseHeight), usesHeight(usage));
     if (m_isNew)

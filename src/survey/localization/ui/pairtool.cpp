@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "instrument/ui/instrumenttools.h"
+#include "mapview/ndcview.h"
 #include "project/projectcoordsys.h"
 #include "shell/ui/workbench.h"
 #include "text_answers.h"
@@ -29,6 +30,15 @@ PairTool::~PairTool() { m_instruments.instruments().removeTool(*this); }
 QString PairTool::caption() const { return CLoadStr(text::PairMode); }
 
 Want PairTool::want() const { return {.acceptCaption = CLoadStr(text::Accept)}; }
+
+bool PairTool::enter()
+{
+    m_instruments.instruments().SetMeasureMode(MeasureMode::LocalizationPair);
+    m_bench.map.SetTitle(CLoadStr(text::PairModeHint)); // the tool before has taken its own away
+    return false;
+}
+
+void PairTool::leave() { m_bench.map.SetTitle({}); }
 
 void PairTool::finished()
 {

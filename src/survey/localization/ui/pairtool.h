@@ -15,6 +15,8 @@ public:
 
     QString caption() const override;
     Want want() const override;
+    bool enter() override;
+    void leave() override;
     bool take(const Reading &reading) override;
     void finished() override;
 
