@@ -17,7 +17,7 @@ void writeValue(RawWriter &records, int label, const QString &value)
 QString shotText(const Shot &shot, const CSurveyUtility &units)
 {
     QStringList words{CLoadStr(text::SetupReportCircle), units.FormatAngle(shot.horizontal),
-        CLoadStr(text::SetupReportZenith), units.FormatAngle(shot.zenith)};
+        CLoadStr(text::SetupReportZenith), angleOrNone(shot.zenith, units)};
     if (isDefined(shot.slope))
         words << CLoadStr(text::SetupReportSlope) << units.FormatDistance(shot.slope);
     words << CLoadStr(text::SetupReportTarget) << units.FormatDistance(shot.targetHeight);
@@ -29,6 +29,11 @@ QString shotText(const Shot &shot, const CSurveyUtility &units)
 QString lengthOrNone(double length, const CSurveyUtility &units)
 {
     return isDefined(length) ? units.FormatDistance(length) : CLoadStr(text::CheckNotKnown);
+}
+
+QString angleOrNone(double angle, const CSurveyUtility &units)
+{
+    return isDefined(angle) ? units.FormatAngle(angle) : CLoadStr(text::CheckNotKnown);
 }
 
 WordedDifference worded(WordedDifference::Of what, double difference, const CSurveyUtility &units)

@@ -65,6 +65,7 @@ void writeBenchmark(RawWriter &records, const Benchmark &benchmark, const JobSta
 std::array<QString, 3> coordinateTexts(const PntXYZ &place, const CSurveyUtility &units);
 /// "N/A" for what is missing.
 QString lengthOrNone(double length, const CSurveyUtility &units);
+QString angleOrNone(double angle, const CSurveyUtility &units);
 
 /// A difference without a sign, which nobody could know: the name says to which side it is.
 struct WordedDifference {

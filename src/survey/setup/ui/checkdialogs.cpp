@@ -69,7 +69,7 @@ CDlgCheckBs::CDlgCheckBs(Workbench &bench, const Shot &shot, const CProfileT2 &p
     auto *differences = new LimitsList;
     differences->addRow({CLoadStr(text::CheckBsCircle), {}, units.FormatAngle(m_check.readingDifference),
         stateOf(m_check.readingDifference * 3600, profile.ToleranceHorzAngle)});
-    differences->addRow({CLoadStr(text::CheckBsZenith), {}, units.FormatAngle(m_check.zenithDifference),
+    differences->addRow({CLoadStr(text::CheckBsZenith), {}, angleOrNone(m_check.zenithDifference, units),
         stateOf(m_check.zenithDifference * 3600, zenithTolerance(m_check, profile.ToleranceVertAngle, units))});
     const double tolerance = units.ConvertDistance(profile.ToleranceDistance, unit::Metre, unit::Display);
     const auto addLength = [&](WordedDifference::Of what, double length) {
@@ -89,8 +89,8 @@ CDlgCheckBs::CDlgCheckBs(Workbench &bench, const Shot &shot, const CProfileT2 &p
         form()->addNote(remark);
     QVector<ValueCard::Row> values{{CLoadStr(text::CheckBsSetupCircle), units.FormatAngle(m_check.setup.horizontal)},
         {CLoadStr(text::CheckBsNowCircle), units.FormatAngle(m_check.check.horizontal)},
-        {CLoadStr(text::CheckBsSetupZenith), units.FormatAngle(m_check.setup.zenith)},
-        {CLoadStr(text::CheckBsNowZenith), units.FormatAngle(m_check.check.zenith)},
+        {CLoadStr(text::CheckBsSetupZenith), angleOrNone(m_check.setup.zenith, units)},
+        {CLoadStr(text::CheckBsNowZenith), angleOrNone(m_check.check.zenith, units)},
         {CLoadStr(text::SetupKnownDistance), lengthOrNone(m_check.knownDistance, units)},
         {CLoadStr(text::SetupMeasuredDistance), lengthOrNone(m_check.measuredDistance, units)}};
     if (hasElevation)
