@@ -324,14 +324,28 @@ double ProjectCoordSys::kilometresTo(const scene::Box &area) const
 {
     constexpr double metresPerKilometre = 1000;
     double nearest = std::numeric_limits<double>::infinity();
-    for (const CgPoint *point : m_project.points().collection()->points()) {
-        const Pnt at = static_cast<const CgPointQM *>(point)->NewPnt();
+    const auto look = [&](const PntXYZ &at) {
         const double east = std::max({area.low.x - at.x, at.x - area.high.x, 0.0});
         const double north = std::max({area.low.y - at.y, at.y - area.high.y, 0.0});
         if (crds_xyDefined(at))
             nearest = std::min(nearest, std::hypot(east, north));
-    }
+    };
+    for (const CgPoint *point : m_project.points().collection()->points())
+        look({point->getEasting(), point->getNorthing()});
+    if (!std::isfinite(nearest))
+        look(pole());
     return m_project.job().units.ConvertDistance(nearest, unit::Display, unit::Metre) / metresPerKilometre;
+}
+
+static constexpr FileAxes otherAxes[] = {{.hasOtherSigns = true}, {.isExchanged = true}, {true, true}};
+
+/// In many systems northings and eastings are alike: exchanged, a place lies only a few kilometres off.
+bool ProjectCoordSys::liesNearWithOtherAxes(const scene::Box &area, double away) const
+{
+    constexpr double site = 1, timesNearer = 10;
+    return away > site && std::isfinite(away) && std::ranges::any_of(otherAxes, [&](const FileAxes &axes) {
+        return timesNearer * kilometresTo(axes.inProject(area)) < away;
+    });
 }
 
 QString ProjectCoordSys::doubtAbout(const scene::Box &area) const
@@ -341,21 +355,23 @@ QString ProjectCoordSys::doubtAbout(const scene::Box &area) const
     const auto isInside = [&present](const scene::Point &corner) {
         return present.toWgs84({corner.x, corner.y, 0}).result == PositionConverted;
     };
-    const double away = kilometresTo(area);
-    const bool hasPoints = std::isfinite(away);
-    if (area.isEmpty()
-        || (hasPoints ? away < farKilometres : !converter() || isInside(area.low) || isInside(area.high)))
+    if (area.isEmpty())
         return {};
-    return hasPoints ? CLoadStr(text::AreaFarAway).arg(withThousands(std::llround(away)))
-                     : CLoadStr(text::AreaOutsideSystem).arg(GetProjectSystem().systemKey);
+    const double away = kilometresTo(area);
+    const bool hasPoints = std::isfinite(away) && m_project.points().GetCount() > 0;
+    if (liesNearWithOtherAxes(area, away) || (hasPoints && away >= farKilometres))
+        return CLoadStr(hasPoints ? text::AreaFarAway : text::AreaFarFromPole).arg(withThousands(std::llround(away)));
+    if (hasPoints || !converter() || isInside(area.low) || isInside(area.high))
+        return {};
+    return CLoadStr(text::AreaOutsideSystem).arg(GetProjectSystem().systemKey);
 }
 
 std::optional<FileAxes> ProjectCoordSys::axesThatFit(const scene::Box &area) const
 {
-    constexpr FileAxes ways[] = {{.hasOtherSigns = true}, {.isExchanged = true}, {true, true}};
     const auto fits = [&](const FileAxes &axes) { return doubtAbout(axes.inProject(area)).isEmpty(); };
-    const auto way = doubtAbout(area).isEmpty() ? std::end(ways) : std::ranges::find_if(ways, fits);
-    return way == std::end(ways) ? std::nullopt : std::optional(*way);
+    const auto none = std::end(otherAxes);
+    const auto way = doubtAbout(area).isEmpty() ? none : std::ranges::find_if(otherAxes, fits);
+    return way == none ? std::nullopt : std::optional(*way);
 }
 
 bool ProjectCoordSys::fitsWithOtherSigns(const scene::Box &area) const

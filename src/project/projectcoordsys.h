@@ -99,6 +99,8 @@ public:
     void SaveSettings() override { m_saveSettings(); }
 
     std::function<void()> mapRotationChanged = [] {};
+    /// Where the instrument on the map is; undefined while none tells.
+    std::function<PntXYZ()> pole = [] { return PntXYZ(); };
 
 private:
     [[nodiscard]] std::optional<Failure> open(CQuillmarkDoc &) override;
@@ -112,8 +114,9 @@ private:
     std::optional<GeodeticPosition> ground() const;
     /// Of the nearest point that has one; 0 when none has.
     double elevationNear(const PntXYZ &place) const;
-    /// From the nearest point of the project; infinite before it has one.
+    /// From the nearest point of the project, or the pole before it has one; infinite without either.
     double kilometresTo(const scene::Box &area) const;
+    bool liesNearWithOtherAxes(const scene::Box &area, double away) const;
     /// Some point that was measured by GNSS.
     const CgPointQM *measuredPoint() const;
     ProjectPositions positionsWith(

@@ -525,6 +525,20 @@ TEST_F(Basis, WhatLiesFarAwayGoesInOnlyByTheSurveyorsWord)
     ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"UTM84-31N", noGeoid, {}}));
     EXPECT_EQ(asks(at, {at.x + 50, at.y}), "");
     EXPECT_NE(asks(swapped, {swapped.x + 50, swapped.y}).find("outside"), std::string::npos);
+    // Where northings and eastings are alike, the pole or a point tells.
+    ASSERT_TRUE(site.project.CreateProject(home.filePath("Luxembourg")));
+    const PntXYZ mark(98065, 77450);
+    for (const bool hasPoint : {false, true}) {
+        site.coordSys.pole = [=] { return hasPoint ? PntXYZ() : mark; };
+        EXPECT_EQ(asks(mark, {98900, 77500}), "");
+        EXPECT_EQ(asks({94000, 76000}, {94900, 76500}), "") << "the next village";
+        EXPECT_NE(asks({77450, 98065}, {77500, 98165}).find("exchanged it fits"), std::string::npos);
+        Pnt point(mark);
+        point.name = hasPoint ? "CP2" : "CP1";
+        ASSERT_FALSE(site.project.points().AddOrReplacePoint(
+            {.record = point, .origin = PointOrigin::typed()}, RawRecords(site.project.rawFile().records())));
+    }
+    ASSERT_TRUE(site.project.CreateProject(home.filePath("Prague")));
     // As the land registry writes a mark near Prague.
     ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"S-JTSK.KROVAK-EN", noGeoid, {}}));
     EXPECT_EQ(asks({-743300, -1043500}, {-743200, -1043400}), "");

@@ -7,6 +7,7 @@
 #include "coordsys/ui/geoselectdlg.h"
 #include "kit/geodesy/definitiontext.h"
 #include "kit/geodesy/dictionary.h"
+#include "mapview/ndcview.h"
 #include "project/projectcoordsys.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
@@ -78,6 +79,7 @@ void installCoordSysTools(Workbench &bench)
 {
     bench.coordSys.choose = [&bench](const QString &reason) { ChooseCoordinateSystem(bench, reason); };
     bench.coordSys.chooseShift = [&bench](const auto &shifts) { return DatumShiftDlg(shifts, &bench.frame).choose(); };
+    bench.coordSys.pole = [&bench] { return bench.map.GetPosition(); };
     bench.menu.bind(MenuId::CoordinateSystem, [&bench] { ChooseCoordinateSystem(bench); });
     bench.menu.bind(MenuId::GeodeticCalculator,
         [&bench] { CGeoCalcDlg(bench.positions, bench.coordSys, bench.units, &bench.frame).DoModal(); });
