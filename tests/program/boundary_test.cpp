@@ -267,7 +267,9 @@ TEST_P(Boundary, ALineGivesStationsAndOffsetLines)
 TEST_P(Boundary, TheOffsetBarIsReachedFromPointsMenuAndKey)
 {
     addLot();
+    program.addPoint("Z", at(-3, -4));
     hand.tapMap(at(80, 40)).tap("Offset").tapMap(at(0, 30)).tap("Take").see("offset " + shown(20));
+    hand.enter("Point", "Z").see("The nearest corner is " + shown(5)).enter("Point", "M").see("offset " + shown(20));
     hand.tap("Other line").select("Take", "Segment").tapMap(at(50, 0)).tap("Take").see("offset " + shown(40));
     hand.select("Find", "New point").see("N 5400040").tap("Done").tap("Done");
     hand.then([this] { bench.pointDesk.run(text::DatabaseOffset, {"B"}); })

@@ -11,12 +11,22 @@
 #include "survey/cogo/boundary/offsetfigure.h"
 #include "survey/cogo/boundary/pathstations.h"
 #include "survey/cogo/boundary/projectlines.h"
+#include "survey/cogo/boundary/side.h"
 #include "text_boundary.h"
 #include "text_cogo.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "units/surveyutility.h"
+
+static double distanceToCorner(const Path &line, const PntXYZ &place)
+{
+    double nearest = HUGE_VAL;
+    for (const Side &side : sidesOf(line))
+        for (const std::size_t end : {side.first, side.last})
+            nearest = std::min(nearest, dist(line.vertices[end].point, place));
+    return nearest;
+}
 
 COffsetToolbar::COffsetToolbar(Workbench &bench) : CogoBar(bench, barMode)
 {
@@ -170,7 +180,8 @@ ToolBar::Outcome COffsetToolbar::findStation(scene::Key sketch, const Path &line
     m_found = stations.StationOffsetOfPoint(*point);
     const auto foot = m_found ? stations.PointAtStation(m_found->station) : std::nullopt;
     if (!foot)
-        return {CLoadStr(text::OffsetNotBeside).arg(point->name)};
+        return {CLoadStr(text::OffsetNotBeside)
+                    .arg(point->name, m_bench.units.FormatDistance(distanceToCorner(line, *point) / scale()))};
     m_result = *foot;
     drawOffset(sketch, *foot, *point);
     const CSurveyUtility &units = m_bench.units;
