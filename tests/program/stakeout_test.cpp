@@ -309,8 +309,13 @@ TEST_F(StakeoutByFake, ASkippedPointIsFoundAgainAndAStakedOneSaysSo)
     const auto icon = [row](const QString &name) { return row(name).data(RowModel::IconRole).toString(); };
     hand.menu("Stake out", "Points").at("Stake points").tap("Stake").at({}).tap("Skip");
     reads("South 4.000! | East 12.000! | No design height");
-    walk({1062.0144, 1986.0144, 99.8}).tap("Measure").at("Staked point").tap("Store");
-    hand.at("Stake points").picture("stake-left-out").tap("Cancel").at("Menu").tap("Map").at({});
+    const auto hears = [this](const QString &news) {
+        hand.until(
+            news, [this, news] { return bench.frame.findChild<PassingNotice *>()->accessibleName().contains(news); });
+    };
+    walk({1062.0144, 1986.0144, 99.8}).tap("Measure").at("Staked point").tap("Store").at("Stake points");
+    hears("Left out: point 25. Next after 26: 1");
+    hand.picture("stake-left-out").tap("Cancel").at("Menu").tap("Map").at({});
     hand.then([this] {
         EXPECT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
         program.reopenProject();
@@ -333,14 +338,29 @@ TEST_F(StakeoutByFake, ASkippedPointIsFoundAgainAndAStakedOneSaysSo)
         EXPECT_EQ(state("2"), "") << "this is the stake";
     });
     hand.picture("stake-list-states").row("25").tap("Stake");
-    reads("South 0.014= | West 10.014! | Cut 0.300!").tap("Stop").at("Menu").until("the notice", [this] {
-        return bench.frame.findChild<PassingNotice *>()->accessibleName().contains("Left out: point 25");
-    });
+    reads("South 0.014= | West 10.014! | Cut 0.300!").tap("Stop").at("Menu");
+    hears("Left out: point 25");
     hand.then([this] { EXPECT_TRUE(bench.points.DeletePoint("1", false)); });
     hand.tap("Stake out").at("Stake out").tap("Points").at("Stake points").tap("Stake").at({}).tap("Skip");
     hand.at("Menu").tap("Map"); // there is no other
     hand.at({}).then([this] { settings.tolerance = 0.02; }).menu("Stake out", "Staking list").at("Staking list");
     hand.then([&] { EXPECT_EQ(icon("26"), "exclamation-triangle-fill"); }).tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+}
+
+TEST_F(StakeoutByFake, TheListComesBackToASkippedPointAndSaysSo)
+{
+    begin(InstrumentKind::GnssRover);
+    EXPECT_TRUE(bench.coding.stakingList().AddPoints({"25", "26"}));
+    settings.useStakeList = true;
+    settings.showPointLayout = false;
+    hand.menu("Stake out", "Points");
+    reads("South 4.000! | East 2.000! | Cut 0.300!").tap("Skip");
+    reads("South 4.000! | East 12.000! | No design height");
+    walk({1062, 1986, 99.8}).tap("Measure").at("Staked point").tap("Store").at({});
+    hand.until("the news",
+        [this] { return bench.frame.findChild<PassingNotice *>()->accessibleName().endsWith(", left out before"); });
+    reads("North 0.000= | West 10.000! | Cut 0.300!").tap("Stop");
     ASSERT_TRUE(run());
 }
 

@@ -3,6 +3,7 @@
 #include "coding/figures.h"
 #include "coding/stakinglist.h"
 #include "drawing/ndcmodel.h"
+#include "foundation/pointnames.h"
 #include "foundation/somenames.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/jobstate.h"
@@ -404,6 +405,8 @@ StkManager::ListEnd StkManager::askAtListEnd()
 
 void StkManager::offerPoint(const Pnt &point)
 {
+    if (!m_memory->justStaked.isEmpty())
+        sayWhyNext(m_memory->justStaked, point);
     const bool isSeen = m_bench.settings->staking.showPointLayout || m_memory->offset.HasOffset();
     if (!isSeen || isFreeMethod(m_method))
         return stakeDesignPoint(StakeTarget::ofPoint(point));
@@ -417,14 +420,37 @@ void StkManager::sayLeftOut() const
         PassingNotice::say(CLoadStr(text::StkLeftOut).arg(namedPoints(points)), PassingNotice::Caution);
 }
 
+/// From 504 the way leads to 505 as expected. Back to a skipped 503, or on to a corner of the house, it does not.
+void StkManager::sayWhyNext(const QString &last, const Pnt &next) const
+{
+    const StakingListQM &list = m_bench.coding.stakingList();
+    const auto &settings = m_bench.settings->staking;
+    const QStringList leftOut = list.leftOut();
+    const int order = list.GetStakeOrderOf(next.name);
+    const bool wasPassed = settings.useStakeList && !settings.findNextNearest && order < list.GetStakeOrderOf(last);
+    const QString name = next.code.isEmpty() ? next.name : next.name + u' ' + next.code;
+    if (wasPassed || leftOut.contains(next.name))
+        return PassingNotice::say(CLoadStr(text::StkNextWasLeftOut).arg(name), PassingNotice::Caution);
+    const CPntNames names;
+    if (settings.useStakeList || settings.findNextNearest
+        || (names.IsRangeClear(last, next.name) && names.CompareNames(last, next.name) < 0))
+        return;
+    const QString news = CLoadStr(text::StkNextIsOther).arg(last, name);
+    if (leftOut.isEmpty())
+        return PassingNotice::say(news);
+    PassingNotice::say(
+        CLoadStr(text::StkLeftOut).arg(namedPoints(leftOut)) + QStringLiteral(". ") + news, PassingNotice::Caution);
+}
+
 void StkManager::passOver(const QString &point)
 {
     m_bench.coding.stakingList().LeaveOut(point);
     const auto next = designPoints().FindNextPoint(point, m_bench.settings->staking.useStakeList);
     m_memory->underWay.clear();
     if (!next || next->name == point) // there is no other
-        ToolBar::of<CStakeBar>(m_bench).course().StopStaking();
-    else if (m_memory->offset.HasOffset()) // it holds for this one, too, and has to be seen
+        return ToolBar::of<CStakeBar>(m_bench).course().StopStaking();
+    sayWhyNext(point, *next);
+    if (m_memory->offset.HasOffset()) // it holds for this one, too, and has to be seen
         offerPoint(*next);
     else
         stakeDesignPoint(StakeTarget::ofPoint(*next));

@@ -60,6 +60,7 @@ private:
     void offerPoint(const Pnt &point);
     void choosePoint(const Pnt &proposed);
     void sayLeftOut() const;
+    void sayWhyNext(const QString &last, const Pnt &next) const;
     void passOver(const QString &point);
     void stakeDesignPoint(const StakeTarget &target, const std::optional<Pnt> &chosen = std::nullopt);
     void stakePicked(const MapPick &pick);

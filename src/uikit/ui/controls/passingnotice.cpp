@@ -29,27 +29,30 @@ QRect contentOf(const CXGDialog &page)
     return header && !header->isHidden() && page.content() ? page.content()->geometry() : QRect();
 }
 
-/// What may be needed next: the field that is typed into, and the page's own buttons.
-std::vector<QRect> placesInUse(const CXGDialog &page)
+/// What may be tapped next. Where a page is full of it, only its buttons and the field that is typed into.
+std::vector<QRect> placesInUse(const CXGDialog &page, bool hasAllFields)
 {
     std::vector<QRect> places;
     const QWidget *typed = FormField::of(QApplication::focusWidget());
     for (const QWidget *widget : page.content()->findChildren<QWidget *>()) {
-        const bool isButton = qobject_cast<const CBtn *>(widget) && !FormField::of(widget);
-        if (widget->isVisible() && (isButton || widget == typed))
+        const bool isButton = qobject_cast<const QAbstractButton *>(widget) && !FormField::of(widget);
+        const bool isField = widget == typed || (hasAllFields && qobject_cast<const FormField *>(widget));
+        if (widget->isVisible() && (isButton || isField))
             places.emplace_back(widget->mapTo(widget->window(), QPoint()), widget->size());
     }
     return places;
 }
 
-/// The lowest place in the room that covers none of the others, or else its foot.
-int freeTop(const QRect &room, int high, const std::vector<QRect> &others)
+/// The lowest place in the room that covers nothing of the page that is in use, or else its foot.
+int freeTop(const QRect &room, int high, int foot, const CXGDialog &page)
 {
-    const int foot = qMax(0, room.bottom() + 1 - high);
-    for (int top = foot; top >= room.top(); top -= Theme::gap) {
-        const QRect place(room.left(), top, room.width(), high);
-        if (std::ranges::none_of(others, [&](const QRect &other) { return other.intersects(place); }))
-            return top;
+    for (const bool hasAllFields : {true, false}) {
+        const std::vector<QRect> others = placesInUse(page, hasAllFields);
+        for (int top = foot; top >= room.top(); top -= Theme::gap) {
+            const QRect place(room.left(), top, room.width(), high);
+            if (std::ranges::none_of(others, [&](const QRect &other) { return other.intersects(place); }))
+                return top;
+        }
     }
     return foot;
 }
@@ -152,7 +155,8 @@ void PassingNotice::place()
     const QSize text = QFontMetrics(noticeFont()).boundingRect(lines, Qt::TextWordWrap, m_text).size();
     const int wide = content.isEmpty() ? textLeft + text.width() + textRight() + 2 : room.width();
     const int high = (qMax(text.height(), iconSize) + 24 + 7) / 8 * 8;
-    const int top = isOverQuestion ? 0 : freeTop(room, high, page ? placesInUse(*page) : std::vector<QRect>());
+    const int foot = qMax(0, room.bottom() + 1 - high);
+    const int top = isOverQuestion ? 0 : page ? freeTop(room, high, foot, *page) : foot;
     setGeometry(room.left() + (room.width() - wide) / 2, top, wide, high);
     placeButton();
 }

@@ -6,6 +6,7 @@
 #include "uikit/ui/controls/keypad.h"
 #include "uikit/ui/controls/keypadsheet.h"
 #include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/controls/tapguard.h"
 #include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/dialogs/listchoice.h"
@@ -735,13 +736,15 @@ TEST_F(Taps, ANoticeLetsTapsThroughAndGoes)
     }
 }
 
-TEST_F(Taps, ANoticeLeavesTheButtonsOfAPageInSightAndTheFieldThatIsTypedInto)
+TEST_F(Taps, ANoticeLeavesInSightWhatMayBeTappedNext)
 {
     CXGDialog dialog;
     auto *page = new QWidget;
     auto *name = new CEditEx;
     auto *field = new FormField("File name", name, {}, page);
     auto *button = new CBtn("Next", {}, page);
+    auto *choice = new SwitchBtn("Go straight on", false, page);
+    auto *other = new FormField("Folder", new CEditEx, {}, page);
     dialog.setContent(page);
     dialog.ShowModeless();
     for (const QSize size : {QSize(480, 800), QSize(800, 480)}) {
@@ -749,10 +752,12 @@ TEST_F(Taps, ANoticeLeavesTheButtonsOfAPageInSightAndTheFieldThatIsTypedInto)
         QApplication::processEvents();
         field->setGeometry(0, page->height() - 64, page->width(), 64);
         button->setGeometry(0, page->height() - 136, page->width(), 64);
+        choice->setGeometry(0, page->height() - 208, page->width(), 64);
+        other->setGeometry(0, page->height() - 280, page->width(), 64);
         name->setFocus();
         PassingNotice::say("1042 stored");
         const QRect notice = window.findChild<PassingNotice *>()->geometry();
-        for (const QWidget *used : {static_cast<QWidget *>(field), static_cast<QWidget *>(button)})
+        for (const QWidget *used : std::initializer_list<QWidget *>{field, button, choice, other})
             EXPECT_FALSE(notice.intersects({used->mapTo(&window, QPoint()), used->size()})) << size.width();
         EXPECT_TRUE(page->geometry().contains(notice)) << size.width();
     }
