@@ -68,7 +68,7 @@ void CDlgImportXYZ::makeFields()
         m_habits.order.value_or(m_desk.job.units.coordinateOrder != 1));
     m_chosenOrder = m_order->currentIndex();
     connect(m_order, &QComboBox::activated, this, [this](int order) { m_chosenOrder = order; });
-    m_orderNote = form()->addNote({});
+    m_orderNote = form()->addWarning({});
     m_unit = form()->addCombo(CLoadStr(text::FileUnit));
     for (const auto &[length, name] : unitsOfFiles())
         m_unit->AddItem(name, length);

@@ -115,7 +115,7 @@ void CDlgEditPnts::makeButtons()
     }
     m_figures->setMinimumWidth(widthOfCoordinates);
     form()->addWidget(m_figures, true);
-    m_joined = form()->addNote({});
+    m_joined = form()->addWarning({});
 
     m_more = new ButtonGrid(2);
     m_more->setLowScreenColumns(5);

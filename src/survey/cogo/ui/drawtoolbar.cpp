@@ -11,9 +11,11 @@
 #include "shell/report.h"
 #include "text_answers.h"
 #include "text_cogo.h"
+#include "text_uikit.h"
 #include "totalstation/driver/driverstate.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/pagestack.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/unitcodes.h"
@@ -214,8 +216,13 @@ void CDrawToolbar::storeStep(bool throughDialog)
     const bool hasCentre = step.kind != PointLineKind::Straight;
     if ((hasCentre && !settlePoint(step, true, throughDialog)) || !settlePoint(step, false, throughDialog))
         return;
-    if (commit(step))
+    if (commit(step)) {
         m_direction->setValue(nextDirection);
+        // The corners of a deed are no trees because one was measured last, and the bar that tells the code is away.
+        if (const Pnt &stored = step.end; stored.id == 0)
+            PassingNotice::say(stored.code.isEmpty() ? CLoadStr(text::PointStoredNotice).arg(stored.name)
+                                                     : CLoadStr(text::DrawStored).arg(stored.name, stored.code));
+    }
     refresh();
 }
 
