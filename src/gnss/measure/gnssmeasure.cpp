@@ -130,8 +130,10 @@ void GnssMeasure::completeWhenDone()
 void GnssMeasure::showLimits()
 {
     const auto atMost = [](const QString &limit) { return CLoadStr(text::LargestValue).arg(limit); };
-    m_view.solution.limit
-        = CLoadStr(text::SmallestValue).arg(GetSolutionText(m_tolerance.Solution, m_gnss.Config.Model));
+    // Who reads "min Autonomous" beside a fixed solution wonders what that lets in.
+    m_view.solution.limit = m_tolerance.Solution == SOLUTION_AUTONOMOUS
+        ? CLoadStr(text::AlsoUncorrected)
+        : CLoadStr(text::SmallestValue).arg(GetSolutionText(m_tolerance.Solution, m_gnss.Config.Model));
     m_view.horizontalPrecision.limit = atMost(length(m_tolerance.StdDevHorz));
     m_view.verticalPrecision.limit = atMost(length(m_tolerance.StdDevVert));
     m_view.pdop.limit = atMost(QString::number(m_tolerance.PDOP, 'f', 2));

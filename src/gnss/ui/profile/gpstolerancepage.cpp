@@ -38,7 +38,8 @@ void CPageGPSCfgTol::addRealTime()
         = m_tree->addCheck(nullptr, CLoadStr(text::RealTimeTolerances), set.RealTime, CLoadStr(text::RealTimeInfo));
     m_observations = m_tree->addEdit(m_realTime, CLoadStr(text::ObservationsNeeded), QString::number(set.Observations),
         CLoadStr(text::ObservationsInfo));
-    m_solution = addChoices(m_realTime, text::RequiredSolution, m_page.GetSolutions());
+    m_solution
+        = addChoices(m_realTime, text::RequiredSolution, m_page.GetSolutions(), CLoadStr(text::RequiredSolutionInfo));
     if (m_page.OffersElevationMask())
         m_elevationMask = m_tree->addEdit(
             m_realTime, CLoadStr(text::ElevationMaskLabel), QString::number(set.SVMask) + QChar(0xB0));
@@ -64,9 +65,10 @@ void CPageGPSCfgTol::addPostProcessing()
             m_postProcess, CLoadStr(times[i].first), CLoadStr(text::MinutesValue).arg(times[i].second));
 }
 
-COptionTreeItemComboBox *CPageGPSCfgTol::addChoices(COptionTreeItem *group, int label, const ChoiceList &list)
+COptionTreeItemComboBox *CPageGPSCfgTol::addChoices(
+    COptionTreeItem *group, int label, const ChoiceList &list, const QString &info)
 {
-    COptionTreeItemComboBox *row = m_tree->addCombo(group, CLoadStr(label), {});
+    COptionTreeItemComboBox *row = m_tree->addCombo(group, CLoadStr(label), {}, 0, info);
     row->CreateComboBoxItem();
     for (const auto &choice : list.choices)
         row->AddItem(choice.text, choice.data);

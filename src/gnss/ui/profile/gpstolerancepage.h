@@ -24,7 +24,8 @@ protected:
 private:
     void addRealTime();
     void addPostProcessing();
-    COptionTreeItemComboBox *addChoices(COptionTreeItem *group, int label, const ChoiceList &list);
+    COptionTreeItemComboBox *addChoices(
+        COptionTreeItem *group, int label, const ChoiceList &list, const QString &info = {});
     void showParts();
     void store();
     COptionTreeItem *rowOf(TolerancePage::Item item) const;
