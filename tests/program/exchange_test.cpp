@@ -388,4 +388,19 @@ TEST_P(Exchange, ARevisedListAsksBeforeItTakesTheNumberOfAStake)
     }
 }
 
+TEST_P(Exchange, TheUnitInTheHeadingsOfOneListIsNotThatOfTheNext)
+{
+    const QString other = GetParam() == Trial::Plain ? "Northing (US ft),Easting (US ft)" : "Northing (m),Easting (m)";
+    const QString lists[] = {given("other.csv", "Name," + other.toUtf8() + "\n8,1000,2000\n"),
+        given("own.csv", "Name,Northing,Easting\n9,1000,2000\n")};
+    hand.menu(exchangePage, "Import points");
+    for (const QString &list : lists) {
+        hand.at("Import points").tap("Choose a file");
+        choose("Import points", list);
+    }
+    hand.at("Import points").tap("Import").see("imported").tap("1").backToMap();
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(bench.points.pointRecord("9")->y, 1000);
+}
+
 INSTANTIATE_TEST_SUITE_P(Projects, Exchange, testing::Values(Trial::Plain, Trial::Awkward, Trial::Bearings));

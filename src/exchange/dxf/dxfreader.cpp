@@ -63,11 +63,11 @@ using Insertion = void (DxfShapes::*)();
 /// What surveyors call an entity that is not drawn; 0 for what they would not miss.
 int kindOf(std::string_view entity)
 {
-    const std::pair<std::string_view, int> kinds[]
-        = {{"INSERT", text::DxfBlocks}, {"ATTRIB", 0}, {"ATTDEF", 0}, {"SEQEND", 0}, {"VIEWPORT", 0},
-            {"DIMENSION", text::DxfDimensions}, {"LEADER", text::DxfDimensions}, {"LWPOLYLINE", text::DxfPolylines},
-            {"SPLINE", text::DxfCurves}, {"ELLIPSE", text::DxfCurves}, {"MTEXT", text::DxfLongTexts},
-            {"3DFACE", text::DxfFaces}, {"3DSOLID", text::DxfFaces}, {"MESH", text::DxfFaces}};
+    const std::pair<std::string_view, int> kinds[] = {{"INSERT", text::DxfBlocks}, {"ATTRIB", 0}, {"ATTDEF", 0},
+        {"SEQEND", 0}, {"VIEWPORT", 0}, {"DIMENSION", text::DxfDimensions}, {"LEADER", text::DxfDimensions},
+        {"LWPOLYLINE", text::DxfPolylines}, {"SPLINE", text::DxfCurves}, {"ELLIPSE", text::DxfCurves},
+        {"MTEXT", text::DxfLongTexts}, {"3DFACE", text::DxfFaces}, {"3DSOLID", text::DxfFaces},
+        {"MESH", text::DxfFaces}, {"HATCH", text::DxfFills}, {"SOLID", text::DxfFills}};
     const auto kind = std::ranges::find(kinds, entity, &std::pair<std::string_view, int>::first);
     return kind == std::end(kinds) ? int(text::DxfOthers) : kind->second;
 }

@@ -6,6 +6,7 @@
 
 #include <QFile>
 #include <QFileInfo>
+#include <QRegularExpression>
 #include <QStringDecoder>
 
 #include <algorithm>
@@ -93,7 +94,11 @@ bool startsLikeNumber(QByteArrayView text)
     return !text.isEmpty() && text.front() >= '0' && text.front() <= '9';
 }
 
-bool isNumberOfAnyKind(QByteArrayView text) { return numberFrom(text) || hasDecimalComma(trimmed(text)); }
+/// 5.656.146,103 is one, too. It cannot be read, and the surveyor has to see all of it.
+bool isNumberOfAnyKind(QByteArrayView text)
+{
+    return numberFrom(text) || hasDecimalComma(trimmed(text).toByteArray().replace('.', QByteArrayView()));
+}
 
 /// Where the comma is the decimal sign, spreadsheets part the fields by semicolons or tabs: 1;5,25;6,5;7,1;OAK
 QByteArray withDecimalPoints(const QByteArray &bytes, char separator)
@@ -337,29 +342,52 @@ CoordinateLayout CoordinateFile::likelyLayout() const
     return layout;
 }
 
-std::optional<bool> CoordinateFile::isNorthingFirstByHeadings() const
+ListHeadings CoordinateFile::headings() const
 {
     const CoordinateLayout layout = likelyLayout();
-    if (!layout.hasHeadings)
-        return std::nullopt;
     CoordinateFile lines;
     lines.m_bytes = m_bytes;
     lines.m_isTabbed = m_isTabbed;
-    lines.split(lines.readHeadings(), layout.separator);
-    // N, N(m), Northing, Nord; but no Number or Elevation.
-    const auto wordAt = [&](int index) {
-        const QByteArray text = trimmed(lines.field(index)).toByteArray().toUpper();
-        const auto end = std::find_if(text.begin(), text.end(), [](char c) { return c < 'A' || c > 'Z'; });
-        return text.first(end - text.begin());
+    lines.m_isUtf8 = m_isUtf8;
+    for (int i = 0; layout.hasHeadings && i < linesLookedAt && lines.m_at < m_bytes.size(); ++i) {
+        const ListHeadings found = lines.headingsIn(lines.readLine(), layout.separator);
+        if (found.isNorthingFirst || found.areLetters)
+            return found;
+    }
+    return {};
+}
+
+ListHeadings CoordinateFile::headingsIn(QByteArrayView line, char separator)
+{
+    split(line.first(std::min(line.size(), longestLine)), separator);
+    // N(m) is N and M. The first word names the coordinate, those behind it its unit.
+    static const QRegularExpression between(QStringLiteral("[^\\p{L}]+"));
+    const auto wordsAt = [this](int index) { return text(field(index)).toUpper().split(between, Qt::SkipEmptyParts); };
+    const QStringList first = wordsAt(1), second = wordsAt(2);
+    const auto isOneOf = [](const QStringList &words, const QStringList &letters, const QStringList &beginnings) {
+        const QString word = words.value(0);
+        return letters.contains(word)
+            || std::ranges::any_of(beginnings, [&](const QString &beginning) { return word.startsWith(beginning); });
     };
-    const auto isNorth = [](const QByteArray &word) { return word == "N" || word.startsWith("NOR"); };
-    const auto isEast = [](const QByteArray &word) {
-        return word == "E" || word == "O" || word.startsWith("EAS") || word.startsWith("EST") || word.startsWith("OST");
+    // No Number and no Elevation.
+    const auto isNorth = [&](const QStringList &words) { return isOneOf(words, {"N"}, {"NOR", "HOCH"}); };
+    const auto isEast = [&](const QStringList &words) {
+        return isOneOf(words, {"E", "O"}, {"EAS", "EST", "OST", "OOST", "RECHTS", "ÖST", "ØST"});
     };
-    const QByteArray first = wordAt(1), second = wordAt(2);
+    ListHeadings told;
     if (isNorth(first) && isEast(second))
-        return true;
-    return isEast(first) && isNorth(second) ? std::optional(false) : std::nullopt;
+        told.isNorthingFirst = true;
+    else if (isEast(first) && isNorth(second))
+        told.isNorthingFirst = false;
+    told.areLetters = QStringList{"XY", "YX"}.contains(first.value(0) + second.value(0));
+    const QString unit = first.mid(1).join(QString());
+    if (QStringList{"M", "METRE", "METRES", "METER", "METERS"}.contains(unit))
+        told.unit = ListHeadings::Metres;
+    else if (QStringList{"FT", "FOOT", "FEET"}.contains(unit))
+        told.unit = ListHeadings::Feet;
+    else if (QStringList{"USFT", "FTUS", "SFT", "USSURVEYFEET", "USSURVEYFOOT"}.contains(unit))
+        told.unit = ListHeadings::UsFeet;
+    return told;
 }
 
 bool CoordinateFile::seemsCutOff() const
@@ -387,16 +415,14 @@ void CoordinateFile::begin(const CoordinateLayout &layout)
     m_repeatedBytes = {};
     m_hasElevations = hasElevations();
     if (layout.hasHeadings)
-        readHeadings();
+        skipHeadings();
 }
 
 /// The first line that is not empty.
-QByteArrayView CoordinateFile::readHeadings()
+void CoordinateFile::skipHeadings()
 {
-    QByteArrayView line;
-    while (m_at < m_bytes.size() && trimmed(line).isEmpty())
-        line = readLine();
-    return line;
+    while (m_at < m_bytes.size() && trimmed(readLine()).isEmpty()) {
+    }
 }
 
 // Ends at \n, \r\n or a lone \r, whichever comes first: files put together from several sources mix them.

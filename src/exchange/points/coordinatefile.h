@@ -24,6 +24,15 @@ struct CoordinateLayout {
     bool hasOtherSigns = false; // it counts to the south and west what the project counts to the north and east
 };
 
+/// What the headings of a list tell of its coordinates.
+struct ListHeadings {
+    enum Unit { NoUnit, Metres, Feet, UsFeet }; // Feet: of either kind
+
+    std::optional<bool> isNorthingFirst = {};
+    bool areLetters = false; // X and Y, of which each may be the northing
+    Unit unit = NoUnit;
+};
+
 /// What one line says.
 struct CoordinateLine {
     qint64 number = 0; // in the file, from 1
@@ -50,8 +59,8 @@ public:
 
     /// The layout that the first lines look like.
     CoordinateLayout likelyLayout() const;
-    /// Nothing when there are no headings, or they do not tell.
-    std::optional<bool> isNorthingFirstByHeadings() const;
+    /// They may stand below a title.
+    ListHeadings headings() const;
 
     /// Whether the last line just stops, and says less than the one before it: a card that was taken out too early
     /// leaves a 9 of 95.50.
@@ -77,7 +86,8 @@ private:
     bool hasElevations() const;
     [[nodiscard]] std::optional<Failure> refuse(int text, qint64 at) const;
     QByteArrayView readLine();
-    QByteArrayView readHeadings();
+    void skipHeadings();
+    ListHeadings headingsIn(QByteArrayView line, char separator);
     void split(QByteArrayView line, char separator);
     QByteArrayView unquote(QByteArrayView line, qsizetype &at);
     QByteArrayView field(int index) const { return index < m_count ? m_fields[index] : QByteArrayView(); }

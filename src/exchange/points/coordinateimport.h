@@ -53,7 +53,7 @@ public:
 
     [[nodiscard]] std::optional<Failure> open(const QString &path) { return m_file.open(path); }
     CoordinateLayout likelyLayout() const;
-    std::optional<bool> isNorthingFirstByHeadings() const { return m_file.isNorthingFirstByHeadings(); }
+    ListHeadings headings() const { return m_file.headings(); }
     bool seemsCutOff() const { return m_file.seemsCutOff(); }
 
     /// Changes nothing.

@@ -214,17 +214,34 @@ TEST_F(CoordinateFiles, HaveDecimalCommasBetweenSemicolonsAndTabs)
         EXPECT_TRUE(read[1].point.IsNearXYZ(6, 5, undefined, 1e-9));
         EXPECT_FALSE(read[2].problem.isEmpty()); // a thousand has its own sign there: no guess
     }
+    ASSERT_FALSE(open("P;E;N\n1;411.723,135;5.656.146,103\n"));
+    EXPECT_THAT(lines(file.likelyLayout()).at(0).problem.toStdString(), testing::HasSubstr("\"411.723,135\""));
 }
 
-TEST_F(CoordinateFiles, TellTheOrderOfTheirCoordinates)
+TEST_F(CoordinateFiles, TellOrderAndUnitOfTheirCoordinates)
 {
-    const std::pair<const char *, std::optional<bool>> rows[] = {{"\nName,Northing,Easting\n1,5,6\n", true},
-        {"\"Point\",\"Easting\",\"Northing\"\n1,5,6\n", false}, {"P\te\tn\n1\t5\t6\n", false},
-        {"P,N(m),E(m)\n1,5,6\n", true}, {"Point Number East North\n1 5 6\n", std::nullopt},
-        {"Name,X,Y\n1,5,6\n", std::nullopt}, {"1,5,6\n2,5,6\n", std::nullopt}};
-    for (const auto &[text, isNorthingFirst] : rows) {
-        ASSERT_FALSE(open(text)) << text;
-        EXPECT_EQ(file.isNorthingFirstByHeadings(), isNorthingFirst) << text;
+    using enum ListHeadings::Unit;
+    const struct {
+        QByteArray text;
+        std::optional<bool> isNorthingFirst;
+        ListHeadings::Unit unit = NoUnit;
+        bool areLetters = false;
+    } rows[] = {{"\nName,Northing,Easting\n1,5,6\n", true}, {"\"Point\",\"Easting\",\"Northing\"\n1,5,6\n", false},
+        {"P\te\tn\n1\t5\t6\n", false}, {"P,N(m),E(m)\n1,5,6\n", true, Metres},
+        {"Nr;Rechtswert;Hochwert;H\xF6he\n1;5,5;6,5;7\n", false},
+        {"Nr;Hochwert [m];Rechtswert [m]\n1;5;6\n", true, Metres}, {"Pkt;\xD8st;Nord\n1;5;6\n", false},
+        {"Matricule;Est;Nord\n1;5;6\n", false},
+        {"Mill Road\nDate;2026-12-01\nP;East_ft;North_ft\n1;5;6\n", false, Feet},
+        {"P,Northing (US ft),Easting (US ft)\n1,5,6\n", true, UsFeet},
+        {"Point Number East North\n1 5 6\n", std::nullopt}, {"Name,X,Y\n1,5,6\n", std::nullopt, NoUnit, true},
+        {"1,5,6\n2,5,6\n", std::nullopt}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.text.constData());
+        ASSERT_FALSE(open(row.text));
+        const ListHeadings told = file.headings();
+        EXPECT_EQ(told.isNorthingFirst, row.isNorthingFirst);
+        EXPECT_EQ(told.unit, row.unit);
+        EXPECT_EQ(told.areLetters, row.areLetters);
     }
 }
 

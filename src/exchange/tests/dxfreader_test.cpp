@@ -87,8 +87,8 @@ TEST(DxfReader, TellsInSurveyorsWordsWhatIsMissingAndWhatTheOfficeCanDoAboutIt)
         {"0 SPLINE|0 INSERT|0 LINE|11 1",
             "Missing on the map: symbols such as trees (1), smooth curves (1).\n\nAsk the office to explode blocks and "
             "dimensions, and to save the drawing as DXF R12. Then they come along."},
-        {"0 3DFACE|0 POLYLINE|70 17|0 VERTEX|0 VERTEX|10 1|0 SEQEND|0 HATCH|0 LINE|11 1",
-            "Missing on the map: faces and solids (2), others (1)."},
+        {"0 3DFACE|0 POLYLINE|70 17|0 VERTEX|0 VERTEX|10 1|0 SEQEND|0 HATCH|0 TABLE|0 LINE|11 1",
+            "Missing on the map: filled areas (1), faces and solids (2), others (1)."},
         // What is too small to be seen, and the frame and title of a printed sheet, are not missed.
         {"0 LINE|11 0.005|0 ARC|40 1|50 10|51 10.03|0 INSERT|67 1|0 VIEWPORT|0 LINE|67 1|11 5|0 LINE|11 1", ""},
         {"0 LINE|67 1|11 5",

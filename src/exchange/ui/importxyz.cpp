@@ -72,7 +72,9 @@ void CDlgImportXYZ::makeFields()
     m_unit = form()->addCombo(CLoadStr(text::FileUnit));
     for (const auto &[length, name] : unitsOfFiles())
         m_unit->AddItem(name, length);
-    m_unit->SelectData(CSurveyUtility::GetUnitCode(m_desk.job.units.GetDistanceUnits()));
+    m_chosenUnit = CSurveyUtility::GetUnitCode(m_desk.job.units.GetDistanceUnits());
+    m_unit->SelectData(m_chosenUnit);
+    connect(m_unit, &QComboBox::activated, this, [this] { m_chosenUnit = m_unit->GetSelectedData(); });
     // Beside order and unit, where a wrong one shows.
     m_firstHeading = form()->addHeading(CLoadStr(text::ImportFirstPoint));
     m_first = form()->addValues({{}, {}, {}, {}, {}});
@@ -96,6 +98,10 @@ void CDlgImportXYZ::makeFields()
             m_isOrderByPlace = m_hasOtherSigns = false;
             makePlan();
         });
+    connect(m_order, &QComboBox::activated, this, [this] {
+        m_hasLetters = false;
+        showPlan();
+    });
     connect(m_replaces, &SwitchBtn::clicked, this, &CDlgImportXYZ::makePlan);
 }
 
@@ -126,8 +132,7 @@ bool CDlgImportXYZ::openFile(const QString &path)
     });
     m_format->setCurrentIndex(int(layout - std::begin(pointLayouts)));
     m_separator->setCurrentIndex(likely.separator == ' ');
-    const auto isNorthingFirst = m_import.isNorthingFirstByHeadings();
-    m_order->setCurrentIndex(isNorthingFirst ? !*isNorthingFirst : m_chosenOrder);
+    takeHeadings();
     m_isOrderByPlace = m_hasOtherSigns = false;
     makePlan();
     if (liesOnlyTheOtherWayRound(m_plan.area)) {
@@ -136,6 +141,26 @@ bool CDlgImportXYZ::openFile(const QString &path)
         makePlan();
     }
     return true;
+}
+
+void CDlgImportXYZ::takeHeadings()
+{
+    const ListHeadings told = m_import.headings();
+    m_order->setCurrentIndex(told.isNorthingFirst ? !*told.isNorthingFirst : m_chosenOrder);
+    m_hasLetters = told.areLetters;
+    int length = told.unit == ListHeadings::Metres ? unit::Metre
+        : told.unit == ListHeadings::UsFeet        ? unit::UsFoot
+                                                   : m_chosenUnit;
+    DialogQuestions questions;
+    if (told.unit == ListHeadings::Feet && length == unit::Metre)
+        length = askWhichFeet(questions, title());
+    m_unit->SelectData(length);
+}
+
+bool CDlgImportXYZ::isOrderOpen() const
+{
+    const scene::Box turned = FileAxes{.isExchanged = true}.inProject(m_plan.area);
+    return m_isOpen && m_plan.points > 0 && m_hasLetters && m_desk.coordSys.doubtAbout(turned).isEmpty();
 }
 
 bool CDlgImportXYZ::liesOnlyTheOtherWayRound(const scene::Box &area) const
@@ -181,6 +206,7 @@ void CDlgImportXYZ::showPlan()
     m_orderNote->setText(!warning.isEmpty() ? warning
             : m_hasOtherSigns               ? CLoadStr(text::ImportSignsChanged)
             : m_isOrderByPlace              ? CLoadStr(text::ImportOrderByPlace)
+            : isOrderOpen()                 ? CLoadStr(text::ImportOrderOpen)
                                             : QString());
     form()->setShown(m_orderNote, !m_orderNote->text().isEmpty());
     form()->setShown(m_counts, m_isOpen);
@@ -201,6 +227,8 @@ void CDlgImportXYZ::showPlan()
             remarks << CLoadStr(text::ImportAllGood);
         if (isCutOff)
             remarks << CLoadStr(text::ImportSeemsCutOff);
+        if (m_plan.points + m_plan.existing == 0)
+            remarks << CLoadStr(text::ImportColumns);
         m_remark->setText(remarks.join(u'\n'));
     }
     showFirstPoint();

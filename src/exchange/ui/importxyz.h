@@ -36,6 +36,9 @@ private:
     /// coordinate system alone is no proof: in that of a UTM zone many a foreign grid lies by chance. Unless both signs
     /// have to change as well.
     bool liesOnlyTheOtherWayRound(const scene::Box &area) const;
+    void takeHeadings();
+    /// Where the headings leave it open, and the points would lie well either way.
+    bool isOrderOpen() const;
     bool isAreaSettled();
     ImportOptions options() const;
     void makePlan();
@@ -61,8 +64,10 @@ private:
     int m_chosenOrder = 0; // by the surveyor; headings of one file do not stand for the next
     QLabel *m_orderNote;
     bool m_isOrderByPlace = false;
+    bool m_hasLetters = false; // X and Y stand over the coordinates, and the surveyor has not chosen their order
     bool m_hasOtherSigns = false; // than the project's, said the surveyor of this file
     CComboEx *m_unit;
+    int m_chosenUnit; // likewise
     CComboEx *m_separator;
     CComboEx *m_role;
     SwitchBtn *m_replaces;
