@@ -138,7 +138,6 @@ void CStakeBar::followCourse()
 void CStakeBar::begin(bool wasUnderWay)
 {
     if (!wasUnderWay) {
-        m_hasOfferedGeoid = false;
         m_hadReadout = m_bench.frame.situation().wantsObservationBar;
         openInstead();
         m_tools.readout().SetLive(true);
@@ -237,7 +236,7 @@ void CStakeBar::showCourse()
         return;
     UpdateReadout();
     if (m_course.way().mix != HeightMix::None && isNoGeoid(m_bench.job.geoid)
-        && !std::exchange(m_hasOfferedGeoid, true))
+        && std::exchange(m_offeredGeoidIn, m_bench.project.place().folder) != m_bench.project.place().folder)
         PassingNotice::offer(
             CLoadStr(text::StkLacksGeoid), CLoadStr(text::StkChooseGeoid), [this] { m_bench.coordSys.choose({}); });
     if (m_course.isLeading() && !isFreeMethod(m_course.method()))
