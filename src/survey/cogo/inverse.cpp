@@ -42,6 +42,10 @@ ArcShape shapeOf(const Pnt &from, const PathVertex &middle, const Pnt &to)
 } // namespace
 
 QString groundNote(double scale) { return scale == 1 ? QString() : CLoadStr(text::CogoOnGround); }
+QString mapNote(double scale, const QString &example)
+{
+    return scale != 1 || example.isEmpty() ? QString() : CLoadStr(text::CogoOnMap) + u' ' + example;
+}
 
 InverseRun::InverseRun(const CSurveyUtility &units, double scale, const PntXYZ &start)
     : m_units(units),

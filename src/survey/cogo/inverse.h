@@ -10,6 +10,8 @@ class Report;
 
 /// Stands beside lengths and areas that differ from those of the coordinates; empty with the scale 1.
 QString groundNote(double scale);
+/// For values without that: they are those on the map. The example tells by how much it differs from the ground.
+QString mapNote(double scale, const QString &example);
 
 /// Direction and distances along legs that follow each other, and the area once they come back to their start.
 class InverseRun {

@@ -261,6 +261,7 @@ void TotalStationTools::chooseProfileOf(bool isTyped)
         return;
     Disconnect();
     m_isTyped = isTyped;
+    m_shownTypedShot.reset(); // it is none of the other instrument
     T2ProfileList &profiles = m_station.profiles();
     if (isTyped) {
         profiles.StoreWorkingProfile();

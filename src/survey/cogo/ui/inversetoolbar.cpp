@@ -198,8 +198,8 @@ void CInverseToolbar::addRemarks(const Path &leg)
 {
     const QStringList ends{leg.vertices.front().point.name, leg.vertices.back().point.name};
     QStringList remarks = m_bench.pointDesk.ellipsoidal.kindsOf(ends).remarks(m_bench.job);
-    if (const QString onGround = scale() == 1 ? m_bench.coordSys.scaleExample() : QString(); !onGround.isEmpty())
-        remarks << onGround;
+    if (const QString onMap = mapNote(scale(), m_bench.coordSys.scaleExample()); !onMap.isEmpty())
+        remarks << onMap;
     for (const QString &remark : std::as_const(remarks))
         m_last.report.insert(m_last.report.indexOf(u'\n') + 1, remark + u'\n');
 }

@@ -109,7 +109,7 @@ void CAreaCalcDlg::addPartitionPage()
 bool CAreaCalcDlg::isByDirection() const { return m_method->currentIndex() == 1; }
 double CAreaCalcDlg::scale() const { return m_bench.job.scale.cogoCalc_getScaleFactor(); }
 
-QString CAreaCalcDlg::scaleNote() const { return scale() == 1 ? m_bench.coordSys.scaleExample() : QString(); }
+QString CAreaCalcDlg::scaleNote() const { return mapNote(scale(), m_bench.coordSys.scaleExample()); }
 
 void CAreaCalcDlg::storeCut(const PntXYZ &place)
 {
