@@ -9,6 +9,9 @@
 #include "text_stakeout.h"
 #include "units/surveyutility.h"
 
+#include <QPointer>
+#include <QUrl>
+
 namespace {
 
 QString keyOf(const LastStake &stake)
@@ -23,6 +26,30 @@ QString shownName(const LastStake &stake, const CSurveyUtility &units)
         return stake.design;
     const QString peg = stake.name.isEmpty() ? units.FormatDistance(stake.station, true) : stake.name;
     return peg.isEmpty() ? stake.wording : CLoadStr(text::StkStakeNamed).arg(peg);
+}
+
+/// One word for each: its key, whether it is off, and by how much.
+QString textOf(const QHash<QString, StakeFault> &told)
+{
+    QStringList words;
+    for (const auto &[key, fault] : told.asKeyValueRange())
+        words << QStringList{QString::fromLatin1(QUrl::toPercentEncoding(key)), QString::number(int(fault.isOff)),
+            QString::number(fault.by), QString::number(fault.raisedBy)}
+                     .join(u':');
+    words.sort();
+    return words.join(u' ');
+}
+
+QHash<QString, StakeFault> toldIn(const QString &text)
+{
+    QHash<QString, StakeFault> told;
+    for (const QString &word : text.split(u' ', Qt::SkipEmptyParts)) {
+        const QStringList parts = word.split(u':');
+        if (parts.size() == 4)
+            told.insert(QUrl::fromPercentEncoding(parts[0].toLatin1()),
+                {parts[1] == u"1", parts[2].toDouble(), parts[3].toDouble()});
+    }
+    return told;
 }
 
 } // namespace
@@ -51,7 +78,7 @@ QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CS
     return parts.join(QStringLiteral("\n\n"));
 }
 
-StakeWatch::StakeWatch(Project project) : m_project(std::move(project))
+StakeWatch::StakeWatch(Project project) : m_project(std::move(project)), m_told(toldIn(m_project.told))
 {
     connect(&m_project.points, &CSvPnts::pointsChanged, this, &StakeWatch::note);
 }
@@ -169,6 +196,7 @@ void StakeWatch::check()
         return;
     const double tolerance = m_project.tolerance();
     std::vector<LastStake> wrong;
+    QSet<QString> stillWrong;
     QStringList again, right;
     for (const LastStake &stake : stakes) {
         const CgPointQM *design = m_project.points.FindPoint(stake.design);
@@ -178,8 +206,8 @@ void StakeWatch::check()
             if (design->getRole() == EnumSurveyRoleType::toStakeOut)
                 right << stake.design;
         }
-        if (!isWrong)
-            m_told.remove(keyOf(stake));
+        if (isWrong)
+            stillWrong << keyOf(stake);
         if (!isWrong || !concerns(stake, moved))
             continue;
         if (!wasTold(stake, moved)) {
@@ -191,9 +219,21 @@ void StakeWatch::check()
         if (isOff && design && design->getRole() == EnumSurveyRoleType::stakedOut)
             again << stake.design;
     }
+    m_told.removeIf([&stillWrong](const auto &told) { return !stillWrong.contains(told.key()); });
     m_project.list.StakeAgain(again);
     m_project.list.MarkStaked(right);
     m_hasNewRoads = false;
+    const QPointer<StakeWatch> here(this); // the project may be closed meanwhile
     if (!wrong.empty())
         m_project.questions.tell(CLoadStr(text::StkNowOffTitle), adviceOn(wrong, tolerance, m_project.units));
+    if (here)
+        rememberTold();
+}
+
+/// Once the surveyor has read it.
+void StakeWatch::rememberTold()
+{
+    const QString told = textOf(m_told);
+    if (m_project.remember && std::exchange(m_project.told, told) != told)
+        m_project.remember(told);
 }

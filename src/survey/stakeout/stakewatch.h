@@ -30,6 +30,8 @@ public:
         JobQuestions &questions;
         std::function<StakeSources()> sources;
         std::function<double()> tolerance; ///< in the project's unit
+        QString told = {}; ///< what was given to `remember` last, also on an earlier day
+        std::function<void(const QString &told)> remember = {};
     };
     /// All borrowed; they outlive this object.
     explicit StakeWatch(Project project);
@@ -49,6 +51,7 @@ private:
     void note(const std::vector<PointNews> &news);
     void checkSoon();
     void check();
+    void rememberTold();
     PntXYZ moveOf(const QString &name, const QHash<QString, Former> &moved) const;
     bool concerns(const LastStake &stake, const QHash<QString, Former> &moved) const;
     bool wasTold(const LastStake &stake, const QHash<QString, Former> &moved) const;

@@ -95,13 +95,20 @@ struct Watch : testing::Test, PointProject {
     std::optional<StakeTarget> road;
     StakingListQM list{points, job, *this};
     StakedPoints staked;
-    StakeWatch watch{{.points = points,
-        .list = list,
-        .staked = staked,
-        .units = job.units,
-        .questions = *this,
-        .sources = [this] { return sources(); },
-        .tolerance = [] { return 0.03; }}};
+    StakeWatch::Project project(const QString &toldBefore = {})
+    {
+        return {.points = points,
+            .list = list,
+            .staked = staked,
+            .units = job.units,
+            .questions = *this,
+            .sources = [this] { return sources(); },
+            .tolerance = [] { return 0.03; },
+            .told = toldBefore,
+            .remember = [this](const QString &now) { remembered = now; }};
+    }
+    QString remembered;
+    StakeWatch watch{project()};
 };
 
 TEST_F(Watch, ACorrectedStakeIsStakedAgainUntilItStandsRightAgain)
@@ -288,6 +295,9 @@ TEST_F(Watch, AStakeThatWasOnlyRecordedIsToldWhenItsSetupIsCorrected)
         correct({}, {});
         EXPECT_EQ(takeTold(), row.told);
     }
+    const StakeWatch nextMorning(project(remembered));
+    correct({}, {});
+    EXPECT_EQ(takeTold(), "");
 }
 
 TEST_F(Watch, WhatWasStakedFromMeasuredPointsIsComputedAnewWithItsStake)

@@ -68,7 +68,13 @@ struct StkManager::Memory : QObject {
               .units = bench.units,
               .questions = bench.questions,
               .sources = [&bench] { return stakeSourcesOf(bench); },
-              .tolerance = [&bench] { return stakingTolerance(bench.settings, bench.units); }})
+              .tolerance = [&bench] { return stakingTolerance(bench.settings, bench.units); },
+              .told = bench.project.settings().toldStakes,
+              .remember =
+                  [&bench](const QString &told) {
+                      bench.project.settings().toldStakes = told;
+                      bench.project.SaveProjectIni();
+                  }})
     {
         const CSvPnts &points = bench.points;
         connect(&points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
