@@ -99,12 +99,6 @@ struct Crew {
         return hand.at({}).until("a position", [this, solution] { return gnss.GetSolutionStatus() >= solution; });
     }
 
-    /// Unlike a finger, the hand reaches buttons while the wait cursor is shown.
-    SurveyorHand &awaitReceiver()
-    {
-        return hand.until("the receiver", [] { return !QApplication::overrideCursor(); });
-    }
-
     /// Starts the base, and expects it to tell where its antenna truly is.
     void startBase()
     {

@@ -71,7 +71,7 @@ TEST(Geomax, ItsLogPageFollowsTheReceiver)
     field.withoutLink();
     field.task("Raw data logging").enter("Name", "day1").tap("Start");
     hand.until("a log", [&] { return field.receiver.world().loggingFile == "day1"; });
-    field.awaitReceiver().picture("geomax-log").tap("Format storage").see("logs are lost").then([&] {
+    field.hand.picture("geomax-log").tap("Format storage").see("logs are lost").then([&] {
         field.receiver.failNext("RECORD.STATUS", SimulatedReceiver::Refuse);
     });
     hand.tap("Format").at("Receiver memory").see("nothing was deleted");
@@ -79,8 +79,8 @@ TEST(Geomax, ItsLogPageFollowsTheReceiver)
     hand.then([&] { field.receiver.with([](ReceiverWorld &world) { world.loggingFile.clear(); }); }); // a full card
     field.task("Raw data logging").enter("Name", "day2").tap("Start");
     hand.until("the next log", [&] { return field.receiver.world().loggingFile == "day2"; });
-    field.awaitReceiver().tap("Stop").until("its end", [&] { return field.receiver.world().loggingFile.isEmpty(); });
-    field.awaitReceiver().then([&] { EXPECT_FALSE(field.wasSent("SET,DEVICE.FORMAT")); });
+    field.hand.tap("Stop").until("its end", [&] { return field.receiver.world().loggingFile.isEmpty(); });
+    field.hand.then([&] { EXPECT_FALSE(field.wasSent("SET,DEVICE.FORMAT")); });
     hand.tap("Format storage").see("logs are lost").tap("Format").see("is formatted").press(Qt::Key_Return);
     hand.tap("Done").at({});
     ASSERT_TRUE(field.program.run());
@@ -180,18 +180,15 @@ TEST(Navcom, ItsLogIsStartedStoppedAndDeleted)
     const auto fileCount = [&] { return field.receiver.world().files.size(); };
     field.withoutLink();
     field.task("Raw data logging").tap("Start when switched on");
-    field.awaitReceiver().tap("Start").until("a log", [&] { return fileCount() == 1; });
-    field.awaitReceiver()
-        .until("the memory", [&] { return field.wasSent("[FSDRIVE]"); })
-        .picture("navcom-log")
-        .tap("Files");
+    field.hand.tap("Start").until("a log", [&] { return fileCount() == 1; });
+    field.hand.until("the memory", [&] { return field.wasSent("[FSDRIVE]"); }).picture("navcom-log").tap("Files");
     hand.at("Logged files").row("LOG1.NAV").picture("navcom-files").tap("Delete").tap("Delete");
     hand.at("Raw data logging").see("Stop that first").press(Qt::Key_Return).at("Logged files");
-    field.awaitReceiver().tap("Done").at("Raw data logging").tap("Stop");
+    field.hand.tap("Done").at("Raw data logging").tap("Stop");
     hand.until("its end", [&] { return field.receiver.world().loggingFile.isEmpty(); });
-    field.awaitReceiver().tap("Files").at("Logged files").row("LOG1.NAV").tap("Delete").tap("Delete");
+    field.hand.tap("Files").at("Logged files").row("LOG1.NAV").tap("Delete").tap("Delete");
     hand.until("no log", [&] { return fileCount() == 0; });
-    field.awaitReceiver().tap("Done").at("Raw data logging").tap("Format storage").tap("Format");
+    field.hand.tap("Done").at("Raw data logging").tap("Format storage").tap("Format");
     hand.see("is formatted").press(Qt::Key_Return).tap("Done");
     field.await(SOLUTION_AUTONOMOUS);
     ASSERT_TRUE(field.program.run());
@@ -252,12 +249,12 @@ TEST(Thales, ItsLogIsStartedStoppedAndDeleted)
     field.chooseLink("External device").tap("Connect");
     field.task("Raw data logging").enter("Name", "X1").tap("Start");
     hand.until("a log", [&] { return field.receiver.world().loggingFile == "GX1.152"; });
-    field.awaitReceiver().picture("thales-log").tap("Files");
+    field.hand.picture("thales-log").tap("Files");
     hand.at("Logged files").row("GA.150").picture("thales-files").tap("Delete").tap("Delete");
     hand.until("one file", [&] { return field.receiver.world().files.size() == 1; });
-    field.awaitReceiver().tap("Done").at("Raw data logging").tap("Stop");
+    field.hand.tap("Done").at("Raw data logging").tap("Stop");
     hand.until("its end", [&] { return field.receiver.world().loggingFile.isEmpty(); });
-    field.awaitReceiver().tap("Done").at({});
+    field.hand.tap("Done").at({});
     ASSERT_TRUE(field.program.run());
     EXPECT_TRUE(field.receiver.world().files.contains("GX1.152"));
 }

@@ -57,12 +57,6 @@ struct Crew {
         return hand.at("Correction link");
     }
 
-    /// Unlike a finger, the hand reaches buttons while the wait cursor is shown.
-    SurveyorHand &awaitReceiver()
-    {
-        return hand.until("the receiver", [] { return !QApplication::overrideCursor(); });
-    }
-
     void storeAndExpectMark()
     {
         constexpr double usFoot = 1200.0 / 3937;
@@ -139,15 +133,15 @@ TEST_P(LoggingReceivers, StartStopAndDeleteALog)
     const QByteArray name = namesItself ? "34561520.T00" : "day1";
     crew.connect().tap("Connect").at({}).tap("Tasks").at("GNSS tasks").tap("Raw data logging").at("Raw data logging");
     if (!namesItself)
-        crew.awaitReceiver().enter("Name", name);
-    crew.awaitReceiver().tap("Start").until("a log", [&] { return crew.receiver.world().loggingFile == name; });
-    crew.awaitReceiver().until("the memory", [&] { return crew.gnss.DriverState().Files.MemoryTotal > 0; });
+        crew.hand.enter("Name", name);
+    crew.hand.tap("Start").until("a log", [&] { return crew.receiver.world().loggingFile == name; });
+    crew.hand.until("the memory", [&] { return crew.gnss.DriverState().Files.MemoryTotal > 0; });
     hand.picture(QString("log-") + GetParam().name).tap("Stop");
     hand.until("its end", [&] { return crew.receiver.world().loggingFile.isEmpty(); });
-    crew.awaitReceiver().tap("Files").at("Logged files").picture(QString("files-") + GetParam().name);
+    crew.hand.tap("Files").at("Logged files").picture(QString("files-") + GetParam().name);
     hand.press(Qt::Key_Down).tap("Delete").see("Delete " + name).tap("Delete");
     hand.until("no log", [&] { return crew.receiver.world().files.isEmpty(); });
-    crew.awaitReceiver().tap("Done").at("Raw data logging").tap("Done").at({});
+    crew.hand.tap("Done").at("Raw data logging").tap("Done").at({});
     hand.then([&] { crew.receiver.with([](ReceiverWorld &world) { world.onAir = WorldFormat::Cmr; }); });
     crew.storeAndExpectMark();
 
@@ -169,9 +163,9 @@ TEST(PacketReceivers, ALogThatTakesNamesGetsThePointsNameBeforeThePointIsStored)
     crew.program.bench().settings->program.gpsAutoStats = true;
     crew.program.bench().settings.save();
     crew.connect().tap("Connect").at({}).tap("Tasks").at("GNSS tasks").tap("Raw data logging").at("Raw data logging");
-    crew.awaitReceiver().enter("Name", "day1").tap("Start");
+    crew.hand.enter("Name", "day1").tap("Start");
     hand.until("a log", [&] { return crew.gnss.DriverState().CurrentLogFile == "day1"; });
-    crew.awaitReceiver().tap("Done").at({}).then(
+    crew.hand.tap("Done").at({}).then(
         [&] { crew.receiver.with([](ReceiverWorld &world) { world.onAir = WorldFormat::Cmr; }); });
     hand.until("the solution", [&] { return crew.gnss.GetSolutionStatus() == SOLUTION_FIXED; }).tap("Measure");
     hand.at("New point").enter("Name", "55").tap("Use").at("New point").tap("Store").at({});

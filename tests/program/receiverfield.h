@@ -83,16 +83,10 @@ struct ReceiverField {
         return await(SOLUTION_AUTONOMOUS);
     }
 
-    /// Unlike a finger, the hand reaches buttons while the wait cursor is shown.
-    SurveyorHand &awaitReceiver()
-    {
-        return hand.until("the receiver", [] { return !QApplication::overrideCursor(); });
-    }
-
     SurveyorHand &task(const QString &name)
     {
         hand.at({});
-        return awaitReceiver().tap("Tasks").at("GNSS tasks").tap(name).at(name);
+        return hand.tap("Tasks").at("GNSS tasks").tap(name).at(name);
     }
 
     void store(const QString &name)

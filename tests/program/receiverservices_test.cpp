@@ -26,7 +26,7 @@ struct Rover : Crew {
     SurveyorHand &linkSettings(const QString &title)
     {
         task("Correction link", "Correction link");
-        return awaitReceiver().tap("Settings").at(title);
+        return hand.tap("Settings").at(title);
     }
     /// The last command that begins so.
     QByteArray sent(const QByteArray &beginning) const
@@ -48,7 +48,7 @@ TEST(ReceiverLog, TheStorageIsFormattedOnlyOnPurposeAndSuccessIsToldOnlyWhenConf
         const QString page = "Raw data logging";
         const auto format = [&]() -> SurveyorHand & {
             hand.at(page);
-            return rover.awaitReceiver().tap("Format storage").see("All its logs are lost");
+            return rover.hand.tap("Format storage").see("All its logs are lost");
         };
         rover.start();
         rover.task(page, page).picture(QString("log-%1").arg(model, 0, 16));
@@ -71,17 +71,17 @@ TEST(ReceiverLog, ItsAutomaticStartShowsWhatTheReceiverHas)
     const auto expectOn = [&] { EXPECT_TRUE(rover.widget<SwitchBtn>().isChecked()); };
     rover.start();
     rover.task(page, page).tap(label);
-    rover.awaitReceiver().tap("Done");
+    rover.hand.tap("Done");
     rover.task(page, page).then(expectOn).then([&] {
         rover.receiver.failNext("[LOGFILEAUTOSTART]OFF", SimulatedReceiver::Refuse);
     });
     hand.tap(label).see("onfigur").press(Qt::Key_Return);
-    rover.awaitReceiver().then(expectOn).tap("Start");
-    rover.awaitReceiver().until("a log", [&] { return rover.records().contains("Logging Started"); });
-    rover.awaitReceiver().until("the memory", [&] { return !rover.sent("[FSDRIVE]").endsWith("A:"); });
+    rover.hand.then(expectOn).tap("Start");
+    rover.hand.until("a log", [&] { return rover.records().contains("Logging Started"); });
+    rover.hand.until("the memory", [&] { return !rover.sent("[FSDRIVE]").endsWith("A:"); });
     hand.picture("log-running").tap("Stop");
     hand.until("its end", [&] { return rover.records().contains("Logging Stopped"); });
-    rover.awaitReceiver().tap("Done").at({});
+    rover.hand.tap("Done").at({});
     ASSERT_TRUE(rover.program.run());
 }
 
@@ -269,18 +269,18 @@ TEST(ReceiverLog, OfABaseIsStartedStoppedAndDeletedButNotWhileItRuns)
     base.awaitPosition().tap("Tasks").at("GNSS tasks").picture("base-tasks").tap("Raw data logging");
     hand.at("Raw data logging").enter("Name", "day 1").tap("Start").see("only letters").press(Qt::Key_Return);
     hand.enter("Name", "day1").tap("Start").until("a log", [&] { return fileCount() == 1; });
-    base.awaitReceiver().picture("log").tap("Files");
+    base.hand.picture("log").tap("Files");
     hand.at("Logged files").picture("log-files").tap("Delete All").see("Delete all logs").tap("Delete");
     hand.at("Raw data logging").see("Stop that first").press(Qt::Key_Return).at("Logged files");
-    base.awaitReceiver().tap("Done");
+    base.hand.tap("Done");
     hand.at("Raw data logging").then([&] { base.receiver.failNext("Stream7, none", SimulatedReceiver::Refuse); });
     hand.tap("Stop").see("did not stop").press(Qt::Key_Return);
-    base.awaitReceiver().then([&] { EXPECT_FALSE(base.records().contains("Logging Stopped")); }).tap("Stop");
-    base.awaitReceiver().tap("Files");
+    base.hand.then([&] { EXPECT_FALSE(base.records().contains("Logging Stopped")); }).tap("Stop");
+    base.hand.tap("Files");
     hand.at("Logged files").then([&] { EXPECT_EQ(fileCount(), 1); });
     hand.press(Qt::Key_Down).tap("Delete").see("Delete day1").tap("Delete");
     hand.until("no log", [&] { return fileCount() == 0; });
-    base.awaitReceiver().tap("Done").at("Raw data logging").tap("Done").at({});
+    base.hand.tap("Done").at("Raw data logging").tap("Done").at({});
     ASSERT_TRUE(base.program.run());
     EXPECT_TRUE(base.records().contains("Logging Stopped: File=day1"));
 }
@@ -296,7 +296,7 @@ TEST(ReceiverLog, IsAskedForOnceWhenPointsAreToBeTagged)
     rover.awaitPosition().tap("Measure").at("Measure").see("the receiver does not log").press(Qt::Key_Return);
     hand.at("Raw data logging").enter("Name", "day1").tap("Start");
     hand.until("a log", [&] { return rover.gnss.DriverState().CurrentLogFile == "day1"; });
-    rover.awaitReceiver().tap("Done");
+    rover.hand.tap("Done");
     giveUp();
 
     // The next connection finds the log running.

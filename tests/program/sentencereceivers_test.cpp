@@ -65,8 +65,8 @@ TEST(Crescent, MeasuresBySbasOrATunedLBand)
             field.hand.tap("Settings").at("OmniSTAR service");
             selectInTree(field.program, "Frequency", "1539.9125 MHz (ESAT)").picture("l-band").tap("Send");
         }
-        field.hand.at("Correction link").tap("Connect");
-        field.putBaseOnAir();
+        field.hand.at("Correction link");
+        field.putBaseOnAir().tap("Connect");
         expectAFixOnTheMark(field, SOLUTION_DGPS, link == "SBAS" ? "Link information" : "OmniSTAR Status");
         EXPECT_EQ(field.receiver.commands().join().contains("$JFREQ,153991"), link != "SBAS");
     }
@@ -157,8 +157,8 @@ TEST(Leica, TheHookOfATripodCountsOnce)
     for (const FieldModel &model : {gs14, gs15}) {
         SCOPED_TRACE(model.name);
         ReceiverField field(model);
-        field.chooseLink("External device").tap("Connect");
-        field.putBaseOnAir();
+        field.chooseLink("External device");
+        field.putBaseOnAir().tap("Connect");
         field.task("Antenna height").at("Antenna").enter("Antenna height", "1.64 m"); // the hook is 0.36 m long
         field.hand.select("Measured to", "Tripod height hook").at("Antenna").picture("hook").tap("Done");
         field.hand.at({}).then([&] { field.raised = field.receiver.world().utc; });
@@ -172,11 +172,11 @@ TEST(Leica, TheHookOfATripodCountsOnce)
 TEST(Leica, TheHookIsNotLostToAChangeThatWaitedBehindIt)
 {
     ReceiverField field(gs15);
-    field.chooseLink("External device").tap("Connect");
-    field.putBaseOnAir();
+    field.chooseLink("External device");
+    field.putBaseOnAir().tap("Connect");
     field.await(SOLUTION_FIXED);
     std::atomic<bool> areTaken = false;
-    field.awaitReceiver().then([&] {
+    field.hand.then([&] {
         field.gnss.Config.Profile.Antenna.AntHeight = 1.64;
         field.gnss.Config.Profile.Antenna.AntModelOffset = 1;
         field.gnss.ProfileChanged();
@@ -201,18 +201,17 @@ TEST(Leica, ItsLogIsStartedStoppedAndDeleted)
         hand.at("Correction link").tap("Done");
         field.task("Raw data logging").enter("Name", "day1").tap("Start");
         hand.until("a log", [&] { return field.receiver.world().loggingFile == "day1"; });
-        field.awaitReceiver()
-            .until("the memory", [&] { return field.gnss.DriverState().Files.MemoryFree == 7000; })
+        field.hand.until("the memory", [&] { return field.gnss.DriverState().Files.MemoryFree == 7000; })
             .picture("leica-log")
             .tap("Stop");
         hand.until("its end", [&] { return field.receiver.world().loggingFile.isEmpty(); });
         if (model.code != sr530.code) { // it lists no files
-            field.awaitReceiver().tap("Files").at("Logged files").row(model.code == gs15.code ? "day1.m00" : "day1");
+            field.hand.tap("Files").at("Logged files").row(model.code == gs15.code ? "day1.m00" : "day1");
             hand.picture("leica-files").tap("Delete").tap("Delete");
             hand.until("no file", [&] { return field.receiver.world().files.isEmpty(); });
-            field.awaitReceiver().tap("Done").at("Raw data logging");
+            field.hand.tap("Done").at("Raw data logging");
         }
-        field.awaitReceiver().tap("Done");
+        field.hand.tap("Done");
         field.await(SOLUTION_AUTONOMOUS);
         ASSERT_TRUE(field.program.run());
     }
@@ -226,17 +225,11 @@ TEST(Leica, AZenithKeepsItsRunningRinexFileAndGetsItsPortBack)
     hand.at("Correction link").tap("Done");
     field.task("Raw data logging").select("Format", "RINEX3").tap("Start");
     hand.until("a log", [&] { return wasSent("ROL,1,4,1,1"); });
-    field.awaitReceiver()
-        .picture("rinex")
-        .tap("Files")
-        .at("Logged files")
-        .row("site1520.26o")
-        .tap("Delete")
-        .tap("Delete");
+    field.hand.picture("rinex").tap("Files").at("Logged files").row("site1520.26o").tap("Delete").tap("Delete");
     hand.at("Raw data logging").see("Stop that first").press(Qt::Key_Return).at("Logged files");
-    field.awaitReceiver().tap("Done").at("Raw data logging").tap("Stop");
+    field.hand.tap("Done").at("Raw data logging").tap("Stop");
     hand.until("its end", [&] { return wasSent("ROL,1,0,"); });
-    field.awaitReceiver().tap("Done").at({}).tap("Tasks").at("GNSS tasks").tap("Set up the receiver's data port");
+    field.hand.tap("Done").at({}).tap("Tasks").at("GNSS tasks").tap("Set up the receiver's data port");
     hand.see("set up for an external device").press(Qt::Key_Return).at({});
     ASSERT_TRUE(field.program.run());
     EXPECT_FALSE(wasSent("$PLEIS,DEL"));

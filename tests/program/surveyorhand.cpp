@@ -47,8 +47,9 @@ void afterWhatWasPutOff(QObject *context, const std::function<void()> &action, i
     QTimer::singleShot(0, context, [=] { afterWhatWasPutOff(context, action, rounds - 1); });
 }
 
-/// A surveyor looks before he taps or strikes a key.
-bool isSettled() { return !tapguard::isGuarding() && tapguard::isReadyForKeys(); }
+/// A surveyor looks before he taps or strikes a key. While the wait cursor is shown the program holds back what his
+/// finger does, but not what comes from here.
+bool isSettled() { return !tapguard::isGuarding() && tapguard::isReadyForKeys() && !QApplication::overrideCursor(); }
 
 } // namespace
 
