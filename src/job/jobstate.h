@@ -62,6 +62,8 @@ struct LiveState {
     bool separatePrecisions = true;
     std::function<QDateTime()> now = [] { return QDateTime::currentDateTime(); };
     InstrumentState instrument;
+    /// Records were corrected, and the points lie where they lay before.
+    std::function<bool()> awaitsRecomputing = [] { return false; };
 };
 
 struct JobState : RecordedState, LiveState { };

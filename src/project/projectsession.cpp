@@ -94,6 +94,7 @@ CQuillmarkDoc::CQuillmarkDoc(ProgramSettings &settings, const QString &settingsF
             tell(failure->text);
     };
     rawFile().progress().tell = std::bind_front(&CQuillmarkDoc::tellProgress, this);
+    m_job->awaitsRecomputing = [this] { return hasEditMark(m_place); };
     new NextNameRecord(*this);
 }
 

@@ -54,9 +54,15 @@ std::optional<Failure> TotalStationInstrument::whyNot(const Want &want) const
 {
     if (!m_station.state().isOpen) // a silent instrument may be tried: it may only have been switched off for a while
         return Failure{CLoadStr(text::T2NotConnected)};
-    if ((want.quantity == Want::Place || want.needsSetup) && !isOriented())
-        return Failure{CLoadStr(text::T2NotSetUp)};
-    return std::nullopt;
+    return whyNotWithSetup(want);
+}
+
+std::optional<Failure> TotalStationInstrument::whyNotWithSetup(const Want &want) const
+{
+    if ((want.quantity != Want::Place && !want.needsSetup) || isOriented())
+        return std::nullopt;
+    const bool isAhead = !m_job.orientation.holds() && m_job.awaitsRecomputing();
+    return Failure{CLoadStr(isAhead ? text::T2AwaitsRecomputing : text::T2NotSetUp)};
 }
 
 Reading TotalStationInstrument::toReading(Shot shot) const

@@ -55,6 +55,8 @@ signals:
     void measuringFailed(const T2Result &result);
 
 protected:
+    /// Nothing when it can measure what is wanted with the job's set-up.
+    [[nodiscard]] std::optional<Failure> whyNotWithSetup(const Want &want) const;
     void startMeasuring(const Want &want) override;
     void stopMeasuring() override { cancelRequest(); }
     void describeToRecords();

@@ -60,6 +60,17 @@ struct ControlInTheProgram : SetupInTheProgram {
         EXPECT_EQ(change.adjusted.size(), 1u);
         EXPECT_NE(change.after, change.before);
     }
+    /// From points 2 and 3.
+    void occupyFreeStation(const QString &station)
+    {
+        program.addPoint("3", {1080, 1930, 103});
+        chooseMode("Resection").enter("Instrument height", "1.5 m");
+        for (const auto &[name, place] : {std::pair{"3", PntXYZ{1080, 1930, 103}}, {"2", backsightMark}}) {
+            hand.enter("Known point", name);
+            measureAndRest(place);
+        }
+        hand.tap("Accept").at("New point").enter("Name", station).tap("Store").at("Backsight summary").tap("Accept");
+    }
     void selectRecord(const char *start)
     {
         hand.then([=, this] {
@@ -584,7 +595,7 @@ TEST_F(ControlInTheProgram, ACorrectionNamesThePointsThatAnotherRawDataFileHasPl
         return hand.tap("Correct 1 point");
     };
     hand.then([this] { EXPECT_TRUE(QFile(bench.project.place().folder + "day2.raw").open(QIODevice::WriteOnly)); });
-    correct().see("in another raw data file. They lose that, and need it again: 11").tap("Cancel");
+    correct().see("in another raw data file. They lose that, and need it again: 11").press(Qt::Key_Return);
     hand.at("Target height").tap("Cancel").at("Edit point").tap("Cancel").at("Points").tap("Done").backToMap();
     ASSERT_TRUE(run());
 }
@@ -592,13 +603,7 @@ TEST_F(ControlInTheProgram, ACorrectionNamesThePointsThatAnotherRawDataFileHasPl
 TEST_F(ControlInTheProgram, AFreeStationMovesWithItsInstrumentHeightAndIsNamed)
 {
     begin("Free");
-    program.addPoint("3", {1080, 1930, 103});
-    chooseMode("Resection").enter("Instrument height", "1.5 m");
-    for (const auto &[name, place] : {std::pair{"3", PntXYZ{1080, 1930, 103}}, {"2", backsightMark}}) {
-        hand.enter("Known point", name);
-        measureAndRest(place);
-    }
-    hand.tap("Accept").at("New point").enter("Name", "50").tap("Store").at("Backsight summary").tap("Accept");
+    occupyFreeStation("50");
     storeStandardShot("10");
     storeStandardShot("11");
     chooseMode("Set up")
@@ -691,6 +696,20 @@ TEST_F(ControlInTheProgram, AWrongStationAndItsInstrumentHeightAreCorrectedInOne
         station.setTargetHeight(2);
         station.sim.change([](StationWorld &world) { world.circleZero = 45; });
     }
+}
+
+TEST_F(ControlInTheProgram, WhoRecomputesLaterIsToldThatItIsMissing)
+{
+    begin("Later");
+    occupyFreeStation("50");
+    hand.menu("Survey", "Raw data file").at("Raw data file");
+    selectRecord("SP,PN3");
+    hand.tap("Edit").enter("Record", "SP,PN3,N 1930.0000,E 1080.1000,EL103.0000,--").tap("Apply").tap("Change");
+    hand.tap("Done").see("have not followed").tap("Later").at("Menu").tap("Map").at({});
+    hand.until("the hint", [this] { return bench.map.GetTitle().startsWith("Recompute the points first"); });
+    hand.menu("Survey", "Raw data file").at("Raw data file").tap("Recompute").tap("Done").at("Menu").tap("Map");
+    hand.at({}).until("the set-up", [this] { return instruments().canMeasure(); });
+    ASSERT_TRUE(run());
 }
 
 TEST_F(ControlInTheProgram, ACorrectionSaysThatAnAdjustedPointStaysUntilTheAdjustmentIsTakenBack)

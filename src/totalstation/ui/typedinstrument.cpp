@@ -24,9 +24,7 @@ std::optional<Failure> TypedInstrument::whyNot(const Want &want) const
 {
     if (!m_isConnected)
         return Failure{CLoadStr(text::T2NotConnected)};
-    if ((want.quantity == Want::Place || want.needsSetup) && !isOriented())
-        return Failure{CLoadStr(text::T2NotSetUp)};
-    return std::nullopt;
+    return whyNotWithSetup(want);
 }
 
 MeasureMode TypedInstrument::defaultMode() const { return usualMeasureMode(m_tools, isOriented()); }

@@ -143,14 +143,15 @@ static QStringList placedByOtherFiles(Workbench &bench)
     return names;
 }
 
-QStringList tellRecomputing(Workbench &bench)
+Recomputing tellRecomputing(Workbench &bench)
 {
-    QStringList parts;
-    if (const QStringList points = placedByOtherFiles(bench); !points.isEmpty())
-        parts << CLoadStr(text::RawLosesOtherFile).arg(shortList(points));
-    if (const QStringList files = surfaceFiles(bench.project); !files.isEmpty())
-        parts << CLoadStr(text::RawSavedSurfaces).arg(someNames(files));
-    return parts;
+    const QStringList points = placedByOtherFiles(bench), files = surfaceFiles(bench.project);
+    Recomputing found{.losesPlaces = !points.isEmpty()};
+    if (!points.isEmpty())
+        found.told << CLoadStr(text::RawLosesOtherFile).arg(shortList(points));
+    if (!files.isEmpty())
+        found.told << CLoadStr(text::RawSavedSurfaces).arg(someNames(files));
+    return found;
 }
 
 /// Of the points that were computed anew, those that have become others.

@@ -15,7 +15,11 @@ QStringList tellConsequences(
     Workbench &bench, const Consequences &found, const QStringList &pairs, const FollowedResults &followed);
 /// What is lost or stays behind whenever the points are computed anew: places that another raw data file has given
 /// them, and surface files, which keep the ground as it was.
-QStringList tellRecomputing(Workbench &bench);
+struct Recomputing {
+    QStringList told = {};
+    bool losesPlaces = false; ///< then Enter leaves all as it is
+};
+Recomputing tellRecomputing(Workbench &bench);
 
 /// Reads the records as they are now. The points are computed anew, or only the set-up and all else that is in force.
 void replayRecords(CSetupManager &manager, const QString &title, bool recomputesPoints);

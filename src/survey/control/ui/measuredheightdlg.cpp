@@ -238,7 +238,8 @@ bool MeasuredHeightDlg::isConfirmed(RecordChange change, bool &endsSetup)
     endsSetup = found.standsOnThese;
     QStringList follows = tellConsequences(
         m_bench, found, pairsOutOfReach(m_lines, {change.after}, {RawEdit::InsertHeights}), followed);
-    follows << tellRecomputing(m_bench);
+    const Recomputing recomputing = tellRecomputing(m_bench);
+    follows << recomputing.told;
     // Fewer are others, such as a free station that moves in place of what was measured from it.
     const bool isOnlyWhatTheButtonSays
         = found.movedPoints == 0 ? follows.isEmpty() : found.movedPoints == countCorrected() && follows.size() == 1;
@@ -246,8 +247,8 @@ bool MeasuredHeightDlg::isConfirmed(RecordChange change, bool &endsSetup)
         return true;
     const QStringList question
         = QStringList(CLoadStr(text::HeightAskChange).arg(shownHeight(m_bench.units, m_correction.height))) + follows;
-    return CPrompt(title()).AskYesNo(question.join(QStringLiteral("\n\n")), 1, {}, CLoadStr(text::HeightAnswerCorrect),
-               CLoadStr(text::AnswerCancel))
+    return CPrompt(title()).AskYesNo(question.join(QStringLiteral("\n\n")), !recomputing.losesPlaces, {},
+               CLoadStr(text::HeightAnswerCorrect), CLoadStr(text::AnswerCancel))
         == 1;
 }
 

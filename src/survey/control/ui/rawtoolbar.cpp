@@ -292,8 +292,10 @@ void CRawToolbar::applyEdit()
             return m_bench.questions.tell(title(), CLoadStr(text::PointUnknown).arg(name));
     }
     offerWholeAdjustment(before, edit);
+    const Recomputing recomputing = edit.changesPoints() ? tellRecomputing(m_bench) : Recomputing();
+    const QString question = (askChange(before, edit) + recomputing.told).join(QStringLiteral("\n\n"));
     if (CPrompt(title()).AskYesNo(
-            askChange(before, edit), 1, {}, CLoadStr(text::AnswerChange), CLoadStr(text::AnswerCancel))
+            question, !recomputing.losesPlaces, {}, CLoadStr(text::AnswerChange), CLoadStr(text::AnswerCancel))
             == 1
         && !write(edit))
         return;
@@ -339,7 +341,7 @@ void CRawToolbar::offerWholeAdjustment(const QStringList &lines, RawEdit &edit) 
         edit = whole;
 }
 
-QString CRawToolbar::askChange(const QStringList &before, RawEdit &edit) const
+QStringList CRawToolbar::askChange(const QStringList &before, RawEdit &edit) const
 {
     Progress::Part work(m_bench.project.rawFile().progress());
     work.expect(std::size_t(before.size()));
@@ -352,13 +354,11 @@ QString CRawToolbar::askChange(const QStringList &before, RawEdit &edit) const
     FollowedResults followed;
     const Consequences found = consequencesOf(m_bench.project.rawFile(), before, after, edit, &followed);
     edit.endsSetup = found.standsOnThese;
-    for (const QString &part : tellConsequences(m_bench, found, pairsOutOfReach(before, after, edit), followed))
-        question += "\n\n" + part;
-    for (const QString &part : edit.changesPoints() ? tellRecomputing(m_bench) : QStringList())
-        question += "\n\n" + part;
+    QStringList parts{question};
+    parts << tellConsequences(m_bench, found, pairsOutOfReach(before, after, edit), followed);
     if (const QString left = pointWithoutRecord(before, edit); m_bench.points.PointExists(left))
-        question += "\n\n" + CLoadStr(text::RawWithoutRecord).arg(left);
-    return question;
+        parts << CLoadStr(text::RawWithoutRecord).arg(left);
+    return parts;
 }
 
 /// False: the surveyor was told why nothing has changed.

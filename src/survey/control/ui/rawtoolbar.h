@@ -46,7 +46,7 @@ private:
     bool correctBase(const RawEdit &edit);
     void offerWholeAdjustment(const QStringList &lines, RawEdit &edit) const;
     /// Notes in the edit what else has to be done.
-    QString askChange(const QStringList &before, RawEdit &edit) const;
+    QStringList askChange(const QStringList &before, RawEdit &edit) const;
     bool write(const RawEdit &edit);
     double recordedPole() const;
     double recordedAntenna() const;
