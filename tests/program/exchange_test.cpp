@@ -392,13 +392,14 @@ TEST_P(Exchange, TheUnitInTheHeadingsOfOneListIsNotThatOfTheNext)
 {
     const QString other = GetParam() == Trial::Plain ? "Northing (US ft),Easting (US ft)" : "Northing (m),Easting (m)";
     const QString lists[] = {given("other.csv", "Name," + other.toUtf8() + "\n8,1000,2000\n"),
-        given("own.csv", "Name,Northing,Easting\n9,1000,2000\n")};
+        given("own.csv", "Name,Northing,Easting\n9,1000,2000\nMean,,1500\n")};
     hand.menu(exchangePage, "Import points");
     for (const QString &list : lists) {
         hand.at("Import points").tap("Choose a file");
         choose("Import points", list);
     }
-    hand.at("Import points").tap("Import").see("imported").tap("1").backToMap();
+    hand.at("Import points").tap("Import").at("Line left out").see("A coordinate is missing").tap("Go on");
+    hand.at("Import points").see("imported. Lines left out: 1.").tap("1").backToMap();
     ASSERT_TRUE(program.run());
     EXPECT_EQ(bench.points.pointRecord("9")->y, 1000);
 }

@@ -537,7 +537,10 @@ void CoordinateFile::interpret(QByteArrayView line, CoordinateLine &result)
     const double first = valueOf(field(1)), second = valueOf(field(2));
     for (int i : {1, 2}) {
         const auto number = numberFrom(field(i));
-        if (!number && m_layout.line == PointLine::Short)
+        const bool isNeeded = m_layout.line == PointLine::Short;
+        if (isNeeded && trimmed(field(i)).isEmpty())
+            return void(result.problem = CLoadStr(text::CoordinateLineNoCoordinate));
+        if (isNeeded && !number)
             return refuseLine(text::CoordinateLineNoNumber, text(field(i)));
         if (number && (*number >= farthest || *number < -farthest - 1))
             return refuseLine(text::CoordinateLineTooFar, text(field(i)));

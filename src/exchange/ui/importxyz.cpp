@@ -330,8 +330,10 @@ void CDlgImportXYZ::ImportFile(qint64 upToLine, bool keepsMeasured, bool isZeroM
     if (!result.lastName.isEmpty())
         m_desk.nextName.SetNextPointIdText(result.lastName);
     const int text = result.isCancelled ? text::ImportCancelled : text::ImportDone;
-    const QString done = result.stored == 1 && !result.isCancelled ? CLoadStr(text::ImportDoneOne)
-                                                                   : CLoadStr(text).arg(withThousands(result.stored));
+    QString done = result.stored == 1 && !result.isCancelled ? CLoadStr(text::ImportDoneOne)
+                                                             : CLoadStr(text).arg(withThousands(result.stored));
+    if (m_plan.refused > 0 && !result.isCancelled && !upToLine) // of many only the first were asked about
+        done += u' ' + CLoadStr(text::ImportDoneWithout).arg(withThousands(m_plan.refused));
     // The surveyor's own points may run 1, 2, 3 beside control K1 to K5.
     const QString nextName = m_desk.nextName.GetNextPointIdString();
     if (ownName.isEmpty() || !m_desk.points.MakeUniqueName(ownName) || ownName == nextName)
