@@ -911,5 +911,8 @@ TEST_F(ControlInTheProgram, TheClosingShotKeepsItsDirectionThroughLaterAdjustmen
     ASSERT_TRUE(run());
     const double legs = 100.05 + 200.08 + 100 + 200, raised = 0.3 * (1 - 100.05 / legs);
     EXPECT_NEAR(bench.points.pointRecord("11")->z - before, length(raised), length(0.001));
+    const QString history = readCogoHistory(bench.project.place());
+    EXPECT_THAT(history.sliced(history.lastIndexOf("Traverse closure")).toStdString(),
+        HasSubstr("Vertical misclosure: " + bench.units.FormatDistance(length(-0.3)).toStdString()));
     expectForGood({{"14", {1000, 2000, 100}}, {"15", {1000, 1950, 100}}}, 0.0005);
 }

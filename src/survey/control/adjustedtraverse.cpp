@@ -240,21 +240,24 @@ static QStringList behindStart(const QStringList &traverse)
     return traverse.sliced(std::min<qsizetype>(1, traverse.size()));
 }
 
-std::vector<ToldAdjustment> toldAdjustments(const CTDSRaw &raw, const QStringList &points)
+std::vector<ToldAdjustment> toldAdjustments(const CTDSRaw &raw)
 {
     QStringList lines;
     std::vector<ToldAdjustment> told;
     if (readRawLines(raw, lines))
         return told;
     const LastingNames names(lines);
-    for (const Recorded &adjustment : adjustmentsOf(points, lines)) {
+    for (qsizetype note = 0; note < lines.size(); ++note) {
+        const auto recorded = readNote(lines, note);
+        if (!recorded)
+            continue;
         ToldAdjustment &each = told.emplace_back();
-        for (qsizetype line = beginOfClosure(lines, adjustment.line); line < adjustment.line; ++line) {
+        for (qsizetype line = beginOfClosure(lines, note); line < note; ++line) {
             if (!lines[line].startsWith(editedComment({})))
                 each.closure << lines[line].sliced(2).trimmed();
         }
-        each.closure << CLoadStr(adjustment.adjustment.text());
-        for (const qsizetype point : adjustment.points)
+        each.adjusted = CLoadStr(recorded->adjustment.text());
+        for (const qsizetype point : recorded->points)
             each.points << names.now(fieldOf(names.lines()[point], 1));
     }
     return told;

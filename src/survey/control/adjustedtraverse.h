@@ -36,11 +36,11 @@ std::optional<MeasuredTraverse> asMeasured(const CTDSRaw &raw, const TraverseClo
 
 /// An adjustment as the raw data file tells it to everybody.
 struct ToldAdjustment {
-    QStringList closure; ///< one line each, and what was done about it
+    QStringList closure; ///< the title first; empty where the surveyor has not seen one
+    QString adjusted; ///< what, and how
     QStringList points; ///< that it has moved
 };
-/// All that have moved one of these.
-std::vector<ToldAdjustment> toldAdjustments(const CTDSRaw &raw, const QStringList &points);
+std::vector<ToldAdjustment> toldAdjustments(const CTDSRaw &raw);
 
 /// A traverse whose adjustment was computed again, from corrected records.
 struct AdjustedAgain {

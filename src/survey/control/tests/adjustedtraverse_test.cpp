@@ -79,10 +79,11 @@ TEST(AdjustedTraverse, IsAdjustedAgainFromCorrectedRecords)
         EXPECT_EQ(left(findConsequences(job.raw, change, nullptr)), "");
         ASSERT_FALSE(applyHeightCorrection(job.raw, correction));
         EXPECT_EQ(job.elevations(), height == 1.6 ? after : before);
-        const ToldAdjustment told = toldAdjustments(job.raw, {"T"}).back();
+        const ToldAdjustment told = toldAdjustments(job.raw).back();
         EXPECT_EQ(told.closure.join('|').toStdString(),
             std::string("Traverse closure|Closing point: K|Vertical misclosure: ")
-                + (height == 1.6 ? "0.000m" : "0.100m") + "|Elevations adjusted by distance");
+                + (height == 1.6 ? "0.000m" : "0.100m"));
+        EXPECT_EQ(told.adjusted, "Elevations adjusted by distance");
         EXPECT_EQ(told.points, QStringList({"T", "E"}));
         if (height == 1.5) { // what is adjusted for another reason is none of the traverse
             job.raw.WriteNote({ReplayNote::Replace, "B"});

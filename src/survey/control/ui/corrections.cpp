@@ -40,11 +40,14 @@ QStringList surfaceFiles(CQuillmarkDoc &project)
     return names;
 }
 
-/// Another closure has taken the place of the one that the history has.
-void tellAdjustments(Workbench &bench, const QStringList &changed)
+/// Another closure may have taken the place of the last one that the history has.
+void tellAdjustments(Workbench &bench, const QString &history)
 {
-    for (const auto &[closure, points] : toldAdjustments(bench.project.rawFile(), changed)) {
-        QStringList report = closure;
+    for (const auto &[closure, adjusted, points] : toldAdjustments(bench.project.rawFile())) {
+        const qsizetype last = history.lastIndexOf(adjusted + u'\n' + points.value(0) + "  ");
+        if (last < 0 || history.first(last).endsWith(closure.mid(1).join(u'\n') + u'\n'))
+            continue;
+        QStringList report = closure + QStringList(adjusted);
         for (const QString &name : points) {
             if (const auto point = bench.points.pointRecord(name))
                 report << name + QStringLiteral("  ") + coordinatesText(bench.units, *point);
@@ -58,10 +61,10 @@ void noteInHistory(Workbench &bench, const QStringList &changed)
 {
     const QString note = CLoadStr(text::HistoryBeforeRecompute).arg(shortList(changed)),
                   history = readCogoHistory(bench.project.place());
-    if (changed.isEmpty() || history.isEmpty() || history.endsWith(note.section(u'\n', 1) + u'\n'))
-        return;
-    AppendCogoHistory(bench, note);
-    tellAdjustments(bench, changed);
+    if (!changed.isEmpty() && !history.isEmpty() && !history.endsWith(note.section(u'\n', 1) + u'\n'))
+        AppendCogoHistory(bench, note);
+    if (!history.isEmpty())
+        tellAdjustments(bench, history);
 }
 
 bool wantsHeightNow(const CSurveyUtility &units, int label, double before, double now, int unit)
