@@ -379,6 +379,11 @@ ListHeadings CoordinateFile::headingsIn(QByteArrayView line, char separator)
         told.isNorthingFirst = true;
     else if (isEast(first) && isNorth(second))
         told.isNorthingFirst = false;
+    const auto isElevationAt = [&](int index) {
+        return isOneOf(wordsAt(index), {"Z", "H"}, {"ELE", "HEI", "HÖH", "HOE", "ALT", "COT"});
+    };
+    if (isOneOf(wordsAt(3), {"ART"}, {"COD", "KOD", "DES", "REM", "BEM"}))
+        told.fourth = isElevationAt(4) || isElevationAt(5) ? ListHeadings::CodeBeforeElevation : ListHeadings::Code;
     told.areLetters = QStringList{"XY", "YX"}.contains(first.value(0) + second.value(0));
     const QString unit = first.mid(1).join(QString());
     if (QStringList{"M", "METRE", "METRES", "METER", "METERS"}.contains(unit))
@@ -414,6 +419,7 @@ void CoordinateFile::begin(const CoordinateLayout &layout)
     m_line = 0;
     m_repeatedBytes = {};
     m_hasElevations = hasElevations();
+    m_headings = layout.hasHeadings ? headings() : ListHeadings();
     if (layout.hasHeadings)
         skipHeadings();
 }
@@ -550,11 +556,14 @@ void CoordinateFile::interpret(QByteArrayView line, CoordinateLine &result)
 
     // Without an elevation the code may follow at once.
     const QByteArrayView third = trimmed(field(3));
-    const bool hasElevation = isElevation(third);
+    if (m_headings.fourth == ListHeadings::CodeBeforeElevation)
+        return void(result.problem = CLoadStr(text::CoordinateLineCodeFirst));
+    const bool isCode = m_headings.fourth == ListHeadings::Code; // a 101 is one, too
+    const bool hasElevation = !isCode && isElevation(third);
     const bool isBeforeCode = m_hasElevations && !third.contains(':') && !trimmed(field(4)).isEmpty();
-    if (!hasElevation && (isBeforeCode || isSpoiltNumber(third) || isFailedNumber(third)))
+    if (!hasElevation && !isCode && (isBeforeCode || isSpoiltNumber(third) || isFailedNumber(third)))
         return refuseLine(text::CoordinateLineNoNumber, text(third));
-    point.z = valueOf(third);
+    point.z = hasElevation ? valueOf(third) : undefined;
     const int code = hasElevation ? 4 : 3;
     result.hasCode = m_count > code;
     if (m_layout.line == PointLine::Short)

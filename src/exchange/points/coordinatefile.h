@@ -31,6 +31,8 @@ struct ListHeadings {
     std::optional<bool> isNorthingFirst = {};
     bool areLetters = false; // X and Y, of which each may be the northing
     Unit unit = NoUnit;
+    /// What the field behind the coordinates holds, where an elevation is expected.
+    enum { Elevation, Code, CodeBeforeElevation } fourth = Elevation;
 };
 
 /// What one line says.
@@ -105,6 +107,7 @@ private:
     bool m_isTabbed = false;
     CoordinateLayout m_layout;
     bool m_hasElevations = false;
+    ListHeadings m_headings;
     qsizetype m_at = 0;
     qint64 m_line = 0;
     QByteArrayView m_fields[mostFields];

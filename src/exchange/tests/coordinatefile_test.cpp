@@ -120,6 +120,20 @@ TEST_F(CoordinateFiles, TakeNoSpoiltElevationForACode)
     EXPECT_EQ(lines({}).at(0).point.code, "TREE,oak");
 }
 
+TEST_F(CoordinateFiles, TakeNoCodeOfDigitsForAnElevation)
+{
+    ASSERT_FALSE(open("Nr;Rechts;Hoch;Code\n1;5,5;6;101\n2;5;6;101.2\n"));
+    const auto plain = lines(file.likelyLayout());
+    EXPECT_FALSE(isDefined(plain.at(0).point.z));
+    EXPECT_EQ(plain.at(0).point.code, "101");
+    EXPECT_EQ(plain.at(1).point.code, "101.2");
+    ASSERT_FALSE(open("Name,N,E,Code,Elevation\n1,5,6,101,7.5\n2,5,6,TREE,7.5\n"));
+    for (const CoordinateLine &line : lines(file.likelyLayout()))
+        EXPECT_NE(line.problem, "");
+    ASSERT_FALSE(open("Name,N,E,Z,Code\n1,5,6,7.5,101\n"));
+    EXPECT_EQ(lines(file.likelyLayout()).at(0).point.z, 7.5);
+}
+
 TEST_F(CoordinateFiles, TellWhetherTheyWereCutOff)
 {
     const std::pair<const char *, bool> rows[]
