@@ -120,8 +120,15 @@ QString CQuillmarkApp::ShowCalculator(const QString &text, int flag)
 std::optional<QString> CQuillmarkApp::EnterNewPoint(const QString &name) { return ::EnterNewPoint(bench(), name); }
 QString CQuillmarkApp::PointNamedLike(const QString &typed) const
 {
-    const CgPointQM *point = bench().points.FindPointNoCase(typed);
-    return point ? point->getName() : QString();
+    QString found;
+    for (const CgPoint *point : bench().points.collection()->points()) {
+        if (const QString name = point->getName(); name.compare(typed, Qt::CaseInsensitive) == 0) {
+            if (!found.isEmpty())
+                return {};
+            found = name;
+        }
+    }
+    return found;
 }
 
 std::optional<QString> CQuillmarkApp::StoreDesignPoint(const QString &name, const QString &title)

@@ -178,11 +178,9 @@ PointField::PointField(const CSurveyUtility &units, int modes) : m_units(units)
     Init(modes);
     setPlaceholderText({});
     connect(this, &QLineEdit::editingFinished, this, [this] {
-        if (name().isEmpty() || point())
-            return;
-        if (const QString meant = KitServices::current().PointNamedLike(name()); !meant.isEmpty())
+        if (const QString meant = name(); meant != text().trimmed())
             setText(meant);
-        else
+        if (!name().isEmpty() && !point())
             mark(this);
     });
     connect(this, &QLineEdit::textEdited, this, [this] { m_declined.clear(); });
@@ -200,9 +198,19 @@ void PointField::settle(bool isTyped)
     emit settled();
 }
 
+QString PointField::name() const
+{
+    const QString typed = text().trimmed();
+    if (typed.isEmpty() || m_units.FindPoint(typed, false))
+        return typed;
+    const QString meant = KitServices::current().PointNamedLike(typed);
+    return meant.isEmpty() ? typed : meant;
+}
+
 std::optional<Pnt> PointField::point() const
 {
-    return name().isEmpty() ? std::nullopt : m_units.FindPoint(name(), false);
+    const QString held = name();
+    return held.isEmpty() ? std::nullopt : m_units.FindPoint(held, false);
 }
 
 std::optional<Pnt> PointField::pointOrDesign()

@@ -104,7 +104,8 @@ public:
     /// The units are borrowed; they know the project's points.
     explicit PointField(const CSurveyUtility &units, int modes = PointName);
 
-    QString name() const { return text().trimmed(); }
+    /// Of the project's point also where the typed one differs in capitals.
+    QString name() const;
     std::optional<Pnt> point() const;
     /// Also a point that only the design knows, if the surveyor has it stored. To be asked when the entry is used.
     std::optional<Pnt> pointOrDesign();
