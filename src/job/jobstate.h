@@ -66,4 +66,7 @@ struct LiveState {
     std::function<bool()> awaitsRecomputing = [] { return false; };
 };
 
-struct JobState : RecordedState, LiveState { };
+struct JobState : RecordedState, LiveState {
+    /// The set-up holds again as soon as the points follow what was corrected.
+    bool setupAwaitsRecomputing() const { return !orientation.holds() && awaitsRecomputing(); }
+};

@@ -61,8 +61,7 @@ std::optional<Failure> TotalStationInstrument::whyNotWithSetup(const Want &want)
 {
     if ((want.quantity != Want::Place && !want.needsSetup) || isOriented())
         return std::nullopt;
-    const bool isAhead = !m_job.orientation.holds() && m_job.awaitsRecomputing();
-    return Failure{CLoadStr(isAhead ? text::T2AwaitsRecomputing : text::T2NotSetUp)};
+    return Failure{CLoadStr(m_job.setupAwaitsRecomputing() ? text::T2AwaitsRecomputing : text::T2NotSetUp)};
 }
 
 Reading TotalStationInstrument::toReading(Shot shot) const

@@ -122,7 +122,9 @@ bool CSetupManager::CheckSetupComplete(bool informOnly)
     if (isGnssKind(m_station.instruments().kind()) || (IsInstrumentOriented() && !awaitsBacksight()))
         return true;
     CPrompt box(CLoadStr(text::SetupMissingCaption));
-    if (informOnly)
+    if (m_bench.job.setupAwaitsRecomputing())
+        box.ShowMessage(CLoadStr(text::T2AwaitsRecomputing));
+    else if (informOnly)
         box.ShowMessage(CLoadStr(text::SetupMissing));
     else if (box.AskYesNo(
                  CLoadStr(text::SetupMissingQuestion), 1, {}, CLoadStr(text::SetupMode), CLoadStr(text::SetupLater))
