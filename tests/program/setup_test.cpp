@@ -355,10 +355,15 @@ TEST_F(SetupInTheProgram, ACircleReadingAloneSetsUpAndAProposedZenithAngleGivesN
     hand.at("Backsight summary").tap("Accept").at({}).tap("Measure");
     hand.at("Type a shot").enter("Circle reading", "100").enter("Slope distance", "50").tap("Use");
     hand.at("Zenith angle").tap("Type it").at("Type a shot").enter("Zenith angle", "60").tap("Use");
+    hand.at("New point").tap("Store").at({}).tap("Measure");
+    // What stands there from the shot before is not taken unseen.
+    hand.at("Type a shot").enter("Circle reading", "10").tap("Use").at("Slope distance").see("60");
+    hand.picture("shot-kept").tap("Type it").at("Type a shot").enter("Slope distance", "40").tap("Use");
+    hand.at("Zenith angle").tap("Type it").at("Type a shot").enter("Zenith angle", "90").tap("Use");
     hand.at("New point").tap("Store");
     ASSERT_TRUE(run());
     EXPECT_THAT(records(), testing::Not(HasSubstr("Elevation error"))); // of the backsight
-    expectForGood({{"3", {1000, 2000 - 50 * std::sin(M_PI / 3), 125}}});
+    expectForGood({{"3", {1000, 2000 - 50 * std::sin(M_PI / 3), 125}}, {"4", {1040, 2000, 100}}});
 }
 
 TEST_F(SetupInTheProgram, ACheckShotShowsItsDistanceWithEitherInstrument)

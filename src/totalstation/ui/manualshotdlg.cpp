@@ -5,6 +5,7 @@
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/dropquestion.h"
 #include "uikit/ui/dialogs/prompt.h"
+#include "units/shownunits.h"
 #include "units/surveyutility.h"
 
 CDlgManualShot::CDlgManualShot(const CSurveyUtility &units, const Want &want) : m_units(units), m_least(want.least)
@@ -28,11 +29,15 @@ CDlgManualShot::CDlgManualShot(const CSurveyUtility &units, const Want &want) : 
 void CDlgManualShot::SetLastValues(const Shot &shot)
 {
     constexpr double level = 90;
-    m_isZenithKnown = std::abs(shot.zenith) >= 1e-6;
-    m_proposedZenith = m_isZenithKnown ? shot.zenith : level;
-    m_horizontal->setValue(shot.horizontal);
-    m_zenith->setValue(m_proposedZenith);
-    m_slope->setValue(m_slope->isEnabled() ? shot.slope : undefined);
+    m_isZenithKnown = isDefined(shot.zenith) && std::abs(shot.zenith) >= 1e-6;
+    m_proposed = shot;
+    if (!m_isZenithKnown)
+        m_proposed.zenith = level;
+    if (!m_slope->isEnabled())
+        m_proposed.slope = undefined;
+    m_horizontal->setValue(m_proposed.horizontal);
+    m_zenith->setValue(m_proposed.zenith);
+    m_slope->setValue(m_proposed.slope);
 }
 
 void CDlgManualShot::OnOK()
@@ -44,20 +49,42 @@ void CDlgManualShot::OnOK()
         return refuse(m_slope, text::ManualShotNeedsDistance);
     if (m_shot.zenith < 0 || m_shot.zenith > 360)
         return refuse(m_zenith, text::ManualShotZenithWrong);
+    if (!isKeptMeant())
+        return;
     m_shot.horizontal = normang(m_shot.horizontal);
     CXGDialog::OnOK();
+}
+
+bool CDlgManualShot::isTyped(const TypedField *field, double proposed)
+{
+    return field->isModified() || field->value().value_or(undefined) != proposed;
+}
+
+bool CDlgManualShot::isKeptMeant()
+{
+    const bool isZenithTyped = isTyped(m_zenith, m_proposed.zenith), isSlopeTyped = isTyped(m_slope, m_proposed.slope);
+    if (!m_asksAboutKept || !(isTyped(m_horizontal, m_proposed.horizontal) || isZenithTyped || isSlopeTyped))
+        return true;
+    QStringList kept;
+    if (m_isZenithKnown && !isZenithTyped && isDefined(m_shot.zenith) && m_shot.zenith != m_meantZenith)
+        kept << m_zenith->accessibleName() + u' ' + m_units.FormatAngle(m_shot.zenith);
+    if (!isSlopeTyped && isDefined(m_shot.slope))
+        kept << m_slope->accessibleName() + u' ' + withSpacedUnits(m_units.FormatDistance(m_shot.slope));
+    return kept.isEmpty()
+        || isMeant(isSlopeTyped ? m_zenith : m_slope,
+            CLoadStr(text::ManualShotKept).arg(kept.join(QStringLiteral(", "))), CLoadStr(text::ManualShotKeep), false);
 }
 
 /// Heights would be computed from a zenith angle that only stands there because the field proposes one.
 bool CDlgManualShot::readZenith()
 {
-    const bool isTyped = m_zenith->isModified() || m_zenith->value() != m_proposedZenith;
+    const bool wasTyped = !isZenithKept();
     if (m_slope->isBlank() && m_least == Want::CircleReading)
-        return !isTyped || m_zenith->readOptionalInto(m_shot.zenith);
+        return !wasTyped || m_zenith->readOptionalInto(m_shot.zenith);
     if (!m_zenith->readInto(m_shot.zenith))
         return false;
-    return isTyped || m_isZenithKnown
-        || isMeant(m_zenith, text::ManualShotZenithUntyped,
+    return wasTyped || m_isZenithKnown
+        || isMeant(m_zenith, CLoadStr(text::ManualShotZenithUntyped),
             CLoadStr(text::ManualShotZenithUse).arg(m_units.FormatAngle(m_shot.zenith)), false);
 }
 
@@ -66,15 +93,14 @@ bool CDlgManualShot::readSlope()
     if (!m_slope->isEnabled())
         return true;
     if (m_slope->isBlank() && m_least != Want::Distance)
-        return isMeant(m_slope, text::ManualShotNoDistance, CLoadStr(text::StationAnglesOnly), true);
+        return isMeant(m_slope, CLoadStr(text::ManualShotNoDistance), CLoadStr(text::StationAnglesOnly), true);
     return m_slope->readInto(m_shot.slope);
 }
 
 /// Asks about a field that was left as it stood.
-bool CDlgManualShot::isMeant(TypedField *field, int question, const QString &yes, bool isLikely)
+bool CDlgManualShot::isMeant(TypedField *field, const QString &question, const QString &yes, bool isLikely)
 {
-    if (CPrompt(field->accessibleName()).AskYesNo(CLoadStr(question), isLikely, {}, yes, CLoadStr(text::ManualShotType))
-        == 1)
+    if (CPrompt(field->accessibleName()).AskYesNo(question, isLikely, {}, yes, CLoadStr(text::ManualShotType)) == 1)
         return true;
     form()->refuse(field);
     return false;

@@ -13,6 +13,14 @@ public:
 
     /// What the fields propose.
     void SetLastValues(const Shot &shot);
+    /// They are those of another point: who types some values and leaves others is asked about these. A zenith angle
+    /// that stays while the telescope is level was meant once, and is again.
+    void askAboutKept(double meantZenith)
+    {
+        m_asksAboutKept = true;
+        m_meantZenith = meantZenith;
+    }
+    bool isZenithKept() const { return !isTyped(m_zenith, m_proposed.zenith); }
     const Shot &shot() const { return m_shot; }
 
 private:
@@ -21,7 +29,9 @@ private:
     void refuse(TypedField *field, int reason);
     bool readZenith();
     bool readSlope();
-    bool isMeant(TypedField *field, int question, const QString &yes, bool isLikely);
+    bool isKeptMeant();
+    bool isMeant(TypedField *field, const QString &question, const QString &yes, bool isLikely);
+    static bool isTyped(const TypedField *field, double proposed);
 
     const CSurveyUtility &m_units;
     const Want::Least m_least;
@@ -29,6 +39,8 @@ private:
     TypedField *m_horizontal;
     TypedField *m_zenith;
     TypedField *m_slope;
-    double m_proposedZenith = undefined;
+    Shot m_proposed;
     bool m_isZenithKnown = false; // from the shot before
+    bool m_asksAboutKept = false;
+    double m_meantZenith = undefined;
 };

@@ -59,8 +59,12 @@ TotalStationTools::TotalStationTools(Workbench &bench, InstrumentTools &instrume
             m_station.SetBluetoothOff(m_bench.settings->program.bluetoothOff);
         });
     m_device = std::make_unique<ConnectedStation>(*this);
-    m_typed = std::make_unique<TypedInstrument>(*this,
-        [this](const Want &want) { return typeShot(want, proposeTypedShot ? proposeTypedShot() : std::nullopt); });
+    m_typed = std::make_unique<TypedInstrument>(*this, [this](const Want &want) {
+        if (const auto simulated = proposeTypedShot ? proposeTypedShot() : std::nullopt)
+            return typeShot(want, *simulated, false);
+        // Nothing of a shot to another point fits a backsight.
+        return typeShot(want, want.least == Want::CircleReading ? Shot() : m_lastTyped);
+    });
     for (Instrument *instrument : std::initializer_list<Instrument *>{m_device.get(), m_typed.get()}) {
         connect(instrument, &Instrument::measured, this, &TotalStationTools::noteMeasured);
         connect(instrument, &Instrument::changed, this, &TotalStationTools::keepTargets);
@@ -415,15 +419,19 @@ void TotalStationTools::followAim()
         instrument().prepareFor(want);
 }
 
-std::optional<Shot> TotalStationTools::typeShot(const Want &want, const std::optional<Shot> &proposed)
+std::optional<Shot> TotalStationTools::typeShot(const Want &want, const Shot &proposed, bool isOfShotBefore)
 {
     if (want.quantity != Want::AnglesOnly && !settleTargetHeight())
         return std::nullopt;
     CDlgManualShot dialog(m_bench.units, want);
-    dialog.SetLastValues(proposed.value_or(m_lastTyped));
+    dialog.SetLastValues(proposed);
+    if (isOfShotBefore)
+        dialog.askAboutKept(m_keptZenith);
     if (dialog.DoModal() != CXGDialog::Ok)
         return std::nullopt;
     Shot shot = m_lastTyped = dialog.shot();
+    if (dialog.isZenithKept())
+        m_keptZenith = shot.zenith;
     shot.slope = m_bench.units.ConvertDistance(shot.slope, unit::Display, unit::Metre);
     shot.targetHeight = m_station.GetTargetHeight();
     return shot;
@@ -431,7 +439,7 @@ std::optional<Shot> TotalStationTools::typeShot(const Want &want, const std::opt
 
 std::optional<Reading> TotalStationTools::EnterManualShot()
 {
-    const auto shot = typeShot({}, isDefined(m_lastShot.slope) ? std::optional(m_lastShot) : std::nullopt);
+    const auto shot = typeShot({}, isDefined(m_lastShot.slope) ? m_lastShot : m_lastTyped);
     if (!shot)
         return std::nullopt;
     const Reading reading = instrument().toReading(*shot);

@@ -136,7 +136,7 @@ private:
     void noteMeasured(const Reading &reading);
     void followAim();
     void showReadout();
-    std::optional<Shot> typeShot(const Want &want, const std::optional<Shot> &proposed);
+    std::optional<Shot> typeShot(const Want &want, const Shot &proposed, bool isOfShotBefore = true);
 
     void addOwnTasks();
     void bindKeys();
@@ -162,6 +162,7 @@ private:
     QString m_notedEdmMode; // in the open project's raw data file
     Shot m_lastShot; // these three in the project's unit
     Shot m_lastTyped;
+    double m_keptZenith = undefined; // which the surveyor has left as it was
     std::optional<Shot> m_shownTypedShot;
     t2::SearchKind m_nextSearch = t2::SearchKind::Search;
     QTimer m_secondPress;
