@@ -56,6 +56,9 @@ public:
     virtual ~MapPicks() = default;
     /// Before each of the following: where the finger was.
     virtual void MapTapped(const PntXYZ &) { }
+    /// Whether the tool takes what lies around that place, though something is drawn within the finger's reach: the
+    /// nearest of it so far away.
+    virtual bool MeansBetween(const PntXYZ &, double /*nearest*/) { return false; }
     /// A point for the tool that asked for one, or for one that asked for a place the key of what lies there, if any.
     virtual void NotifyPointPicked(Object *, scene::Key) { }
     /// A piece of a figure. `isForTool`: the active tool asked for lines.

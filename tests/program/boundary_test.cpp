@@ -12,6 +12,7 @@
 #include "shell/keymap.h"
 #include "shell/ui/quillmarkview.h"
 #include "survey/cogo/boundary/side.h"
+#include "survey/cogo/ui/boundary/areatoolbar.h"
 #include "text_job_ui.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
@@ -231,6 +232,32 @@ TEST_P(Boundary, ATapInsideAPlotTakesIt)
     ASSERT_TRUE(program.run());
     // Nobody asked for the result.
     EXPECT_EQ(readCogoHistory(bench.project.place()).count(isAwkward() ? "5918.893" : "5914.159"), 1);
+}
+
+TEST_P(Boundary, ATapAmidASmallPlotTakesItThoughTheFingerReachesItsSides)
+{
+    addLot();
+    hand.menu("Calculations", "Area").at("Area").tap("Outline").at({}).then([this] {
+        scene::Camera camera = bench.map.GetCamera();
+        const double zoom = 60 * bench.map.view().pixelsPerUnit() / 40; // its 60 m are 40 pixels
+        camera.width *= zoom;
+        camera.height *= zoom;
+        bench.map.SetCamera(camera);
+    });
+    for (const char *taken : {"Points", "Lines"})
+        hand.select("Take", taken)
+            .tapMap(at(50, 30))
+            .see(isAwkward() ? "5918.893" : "5914.159")
+            .tap("Remove")
+            .see("No area yet");
+    hand.tapMap(at(50, 2)).see("Not closed yet").tap("Remove").select("Take", "Points");
+    hand.then([this] { program.addPoint("TREE", at(40, 30)); }).tapMap(at(41, 30));
+    hand.until("the tree", [this] {
+        const auto figure = ToolBar::of<CAreaToolbar>(bench).presentFigure();
+        return figure && figure->vertices.size() == 1 && figure->vertices.front().point.name == "TREE";
+    });
+    hand.tap("Remove").see("No area yet").tap("Result").at("Area").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
 }
 
 TEST_P(Boundary, ALineGivesStationsAndOffsetLines)

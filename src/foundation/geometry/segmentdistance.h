@@ -5,11 +5,18 @@
 #include <algorithm>
 #include <cmath>
 
-/// In the plan, to the nearest place between the two ends. Undefined when they are the same or a place is missing.
-inline double distanceToSegment(const PntXYZ &p, const PntXYZ &from, const PntXYZ &to)
+/// In the plan, between the two ends. Undefined when they are the same or a place is missing.
+inline PntXYZ nearestOnSegment(const PntXYZ &p, const PntXYZ &from, const PntXYZ &to)
 {
     const double east = to.x - from.x, north = to.y - from.y;
     const double part
         = std::clamp(((p.x - from.x) * east + (p.y - from.y) * north) / (east * east + north * north), 0.0, 1.0);
-    return std::hypot(from.x + part * east - p.x, from.y + part * north - p.y);
+    return {from.x + part * east, from.y + part * north, undefined};
+}
+
+/// To that place.
+inline double distanceToSegment(const PntXYZ &p, const PntXYZ &from, const PntXYZ &to)
+{
+    const PntXYZ nearest = nearestOnSegment(p, from, to);
+    return std::hypot(nearest.x - p.x, nearest.y - p.y);
 }

@@ -1,6 +1,7 @@
 #include "survey/cogo/boundary/side.h"
 
 #include "foundation/geometry/longway.h"
+#include "foundation/geometry/segmentdistance.h"
 
 #include <algorithm>
 
@@ -39,24 +40,48 @@ std::vector<Side> sidesOf(const Path &path)
     return sides;
 }
 
-bool encloses(const Path &closed, const PntXYZ &place)
+/// With the ends of each straight, and of the chords of each arc.
+template <class Tell> static void eachChord(const Path &path, const Tell &tell)
 {
     constexpr int chordsOfArc = 64;
-    bool isInside = false;
-    for (const Side &side : sidesOf(closed)) {
+    for (const Side &side : sidesOf(path)) {
         const int chords = side.isArc() ? chordsOfArc : 1;
-        PntXYZ from = closed.vertices[side.first].point;
+        PntXYZ from = path.vertices[side.first].point;
         for (int i = 1; i <= chords; ++i) {
             const PntXYZ to
-                = i < chords ? side.pointAt(side.length() * i / chords) : PntXYZ(closed.vertices[side.last].point);
-            // A ray to the east crosses the outline so many times.
-            if ((from.y > place.y) != (to.y > place.y)
-                && place.x < from.x + (to.x - from.x) * (place.y - from.y) / (to.y - from.y))
-                isInside = !isInside;
-            from = to;
+                = i < chords ? side.pointAt(side.length() * i / chords) : PntXYZ(path.vertices[side.last].point);
+            tell(std::exchange(from, to), to);
         }
     }
+}
+
+bool encloses(const Path &closed, const PntXYZ &place)
+{
+    bool isInside = false;
+    eachChord(closed, [&](const PntXYZ &from, const PntXYZ &to) {
+        // A ray to the east crosses the outline so many times.
+        if ((from.y > place.y) != (to.y > place.y)
+            && place.x < from.x + (to.x - from.x) * (place.y - from.y) / (to.y - from.y))
+            isInside = !isInside;
+    });
     return isInside;
+}
+
+std::optional<double> depthAmid(const Path &closed, const PntXYZ &place)
+{
+    double depth = std::numeric_limits<double>::infinity();
+    PntXYZ beside;
+    eachChord(closed, [&](const PntXYZ &from, const PntXYZ &to) {
+        const PntXYZ nearest = nearestOnSegment(place, from, to);
+        if (const double away = dist(nearest, place); away < depth) {
+            depth = away;
+            beside = nearest;
+        }
+    });
+    // Square to that side, the middle is half way across.
+    constexpr double across = 4;
+    const PntXYZ beyond{beside.x + across * (place.x - beside.x), beside.y + across * (place.y - beside.y), undefined};
+    return encloses(closed, place) && !encloses(closed, beyond) ? std::optional(depth) : std::nullopt;
 }
 
 bool cutsArcShort(const Path &outline, const Path &line)

@@ -26,6 +26,8 @@ std::vector<Side> sidesOf(const Path &path);
 
 /// Whether the place lies inside this closed line.
 bool encloses(const Path &closed, const PntXYZ &place);
+/// How far the place lies from the nearest side; nothing unless it lies inside, and nearer to the middle than to there.
+std::optional<double> depthAmid(const Path &closed, const PntXYZ &place);
 /// Whether the outline, which a straight closes, runs straight where this line has an arc between the same corners.
 bool cutsArcShort(const Path &outline, const Path &line);
 

@@ -61,6 +61,23 @@ TEST(ClosedLine, EnclosesWhatItsArcsTakeIn)
             EXPECT_EQ(encloses(path, PntXYZ{farEast + row.east, row.north}), row.isInside) << row.east;
 }
 
+TEST(ClosedLine, IsMeantByATapNearerToItsMiddleThanToASide)
+{
+    const Path angle = pathOf({{0, 0}, {0, 60}, {20, 60}, {20, 20}, {60, 20}, {60, 0}, {0, 0}});
+    const struct {
+        const Path &line;
+        double east, north;
+        std::optional<double> depth;
+    } rows[] = {{lot, 50, 30, 30}, {lot, 50, 16, 16}, {lot, 50, 14, {}}, {lot, 50, 46, {}}, {lot, 50, -5, {}},
+        {lot, 5, 30, {}}, {angle, 10, 40, 10}, {angle, 4, 40, {}}, {angle, 14, 40, 6}, {angle, 50, 16, {}}};
+    for (const auto &[line, east, north, depth] : rows) {
+        SCOPED_TRACE(testing::Message() << east << ' ' << north);
+        const auto found = depthAmid(line, PntXYZ{farEast + east, north});
+        ASSERT_EQ(found.has_value(), depth.has_value());
+        EXPECT_NEAR(found.value_or(0), depth.value_or(0), 1e-6);
+    }
+}
+
 struct Stored : testing::Test, OpenProject {
     const figure_rec &add(const Path &path)
     {

@@ -188,7 +188,8 @@ void CAreaToolbar::askMap()
             return true;
         },
         CMainFrame::WorksInPlan);
-    m_bench.frame.pickBetween([this](const PntXYZ &place) { return takePlotAround(place); });
+    m_bench.frame.pickBetween([this](const PntXYZ &place) { return takePlotAround(place); },
+        [this](const PntXYZ &place, double nearest) { return isAmidPlot(place, nearest); });
 }
 
 bool CAreaToolbar::isInSight(const Path &line) const
@@ -199,12 +200,12 @@ bool CAreaToolbar::isInSight(const Path &line) const
         [&](const PathVertex &vertex) { return window.contains(view.toPixel(scenePoint(vertex.point))); });
 }
 
-/// The smallest closed line there, of the project or of a drawing.
-bool CAreaToolbar::takePlotAround(const PntXYZ &place)
+/// The smallest closed line there, of the project or of a drawing. Empty without one, or once there is an outline.
+Path CAreaToolbar::plotAround(const PntXYZ &place) const
 {
-    if (m_figure.HasEntries())
-        return false;
     Path plot;
+    if (m_figure.HasEntries())
+        return plot;
     double least = HUGE_VAL;
     const auto consider = [&](const Path &line) {
         if (!line.isClosed() || line.hasSpline() || !encloses(line, place))
@@ -219,10 +220,23 @@ bool CAreaToolbar::takePlotAround(const PntXYZ &place)
     for (const Path &line : m_bench.subjects.get<BackgroundLayers>().closedLinesAbout(place))
         if (isInSight(line)) // the frame of a sheet reaches round every place
             consider(withoutNames(line));
-    if (plot.isEmpty())
-        return false;
-    takeWhole(plot);
-    return true;
+    return plot;
+}
+
+bool CAreaToolbar::takePlotAround(const PntXYZ &place)
+{
+    const Path plot = plotAround(place);
+    if (!plot.isEmpty())
+        takeWhole(plot);
+    return !plot.isEmpty();
+}
+
+/// In a small one a finger reaches a side or a corner from everywhere. What lies inside, such as a tree, is nearer.
+bool CAreaToolbar::isAmidPlot(const PntXYZ &place, double nearest) const
+{
+    constexpr double clearlyNearer = 0.9;
+    const auto depth = depthAmid(plotAround(place), place);
+    return depth && nearest > clearlyNearer * *depth;
 }
 
 /// Its area stands in the bar at once. Whoever reads one plot after the other there has them all in the report.

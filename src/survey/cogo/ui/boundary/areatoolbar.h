@@ -38,7 +38,9 @@ private:
     void InputCallback(MapPick pick);
     void offerWholeLine(int remark, const Path &line);
     void takeWhole(const Path &line);
+    Path plotAround(const PntXYZ &place) const;
     bool takePlotAround(const PntXYZ &place);
+    bool isAmidPlot(const PntXYZ &place, double nearest) const;
     bool isInSight(const Path &line) const;
     void takePoint(const Pnt &point);
     void takeTyped();
