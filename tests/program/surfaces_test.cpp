@@ -169,15 +169,35 @@ TEST_F(SurfaceTools, AHeapOnSlopingGroundIsBoundedByItsFoot)
     hand.menu("Calculations", "Volume").at("Which points are ground?").tap("Use").at("Volume");
     hand.select("Compute to", "The foot of a heap").picture("volume-foot").tap("Compute").see("boundary needs");
     hand.tap("Continue").at("Volume").tap("Define Volume Area").at({});
-    for (const PntXYZ &corner : {onSite(0, 0), onSite(20, 0), onSite(20, 20), onSite(0, 20)})
+    for (const PntXYZ &corner : {onSite(0, 0), onSite(20, 0), onSite(20, 20), onSite(30, 9)})
         hand.tapMap(corner);
+    hand.see("Corners of the boundary: 4").tap("Remove").see("Corners of the boundary: 3").tapMap(onSite(0, 20));
     hand.tap("Done").at("Volume").tap("Compute").see("as the ground, though inside the foot: point 3.");
     hand.picture("volume-older").tap("Leave out");
-    read("Computed volume", "Net: 800.0 m³ cut").picture("volume-heap").tap("Back").at("Volume").tap("Done").at({});
-    hand.menu("Calculations", "Volume").at("Volume").tap("Compute").tap("Keep"); // as it was asked last
+    read("Computed volume", "Net: 800.0 m³ cut").picture("volume-heap").tap("Back");
+    hand.at("Volume")
+        .see("pit in the map and the contours: point 3.")
+        .picture("volume-pit")
+        .tap("Keep")
+        .at("Volume")
+        .tap("Done");
+    hand.at({}).menu("Calculations", "Volume").at("Volume").tap("Compute").tap("Keep"); // as it was asked last
     read("Computed volume", "To the ground: through the foot").tap("Back").at("Volume").tap("Done").at({});
     ASSERT_TRUE(program.run());
     EXPECT_EQ(countGround(bench.project, bench.coding), std::pair(8, 8)) << "for everything else it is ground";
+
+    const auto heightOfHeap = [this] {
+        const PntXYZ place = onSite(8, 8);
+        return surfacesOf(bench)->elevationAt("Point Database", place.x, place.y);
+    };
+    EXPECT_NEAR(heightOfHeap(), 50.8, 0.001);
+    hand.menu("Calculations", "Volume").at("Volume").tap("Compute").tap("Leave out");
+    read("Computed volume", "If nothing is left out").tap("Back").at("Volume").see("pit in the map").tap("Leave out");
+    hand.tap("Compute");
+    read("Computed volume", "marked as no ground: point 3").tap("Back").at("Volume").tap("Done").at({});
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(countGround(bench.project, bench.coding), std::pair(7, 8));
+    EXPECT_NEAR(heightOfHeap(), 55.6, 0.001) << "four fifths up to the top";
 }
 
 TEST_F(SurfaceTools, KnownPointsAmidMeasuredOnesAreGroundOnlyWhenTheSurveyorSaysSo)

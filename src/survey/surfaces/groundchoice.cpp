@@ -127,6 +127,11 @@ std::optional<Failure> keepGround(CQuillmarkDoc &project, ProjectCoding &coding)
     return failure;
 }
 
+std::optional<Failure> takeOutOfGround(CQuillmarkDoc &project, const QStringList &names)
+{
+    return mark(project, names, Dtm::donotinclude);
+}
+
 std::optional<Failure> chooseGround(
     CQuillmarkDoc &project, ProjectCoding &coding, const std::vector<GroundGroup> &groups, bool takesLaterCodes)
 {

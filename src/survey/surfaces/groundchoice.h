@@ -34,6 +34,8 @@ bool isGroundOpen(CQuillmarkDoc &project, ProjectCoding &coding);
 /// Whether codes that no point has yet are ground, too, as the surveyor said when he chose. Not before that: then all
 /// measured points are the ground, but once he chooses, what he did not tick must not change a volume.
 bool takesLaterCodes(CQuillmarkDoc &project);
+/// These points are no ground any more, whatever their code says.
+[[nodiscard]] std::optional<Failure> takeOutOfGround(CQuillmarkDoc &project, const QStringList &names);
 /// Takes in and leaves out what `isIn` says. That holds for points to come with these codes, too, and `takesLaterCodes`
 /// for all others that are measured.
 [[nodiscard]] std::optional<Failure> chooseGround(CQuillmarkDoc &project, ProjectCoding &coding,

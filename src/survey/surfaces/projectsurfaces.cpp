@@ -641,6 +641,8 @@ std::variant<Volumes, Failure> ProjectSurfaces::volumeOnFoot(
         return volumesInside(*m_module, {.top = heap.name(), .second = ground.name()}, foot);
     };
 
+    if (const QStringList takenOut = ofPoints.takenOutOfHeap(foot); !takenOut.isEmpty())
+        remarks << CLoadStr(text::VolumeMarkedOut).arg(namedPoints(takenOut, mostListed));
     const std::vector<Pnt> older = pointsBelowHeap(foot, points), none;
     if (older.empty())
         return volumeWithout(none);
@@ -650,8 +652,10 @@ std::variant<Volumes, Failure> ProjectSurfaces::volumeOnFoot(
     const bool isLeftOut = m_host->askToDo(CLoadStr(text::VolumeTitle),
         CLoadStr(text::VolumeOlderGround).arg(namedPoints(names)), {text::AnswerLeaveOut, text::AnswerKeep});
     const auto result = volumeWithout(isLeftOut ? older : none), otherwise = volumeWithout(isLeftOut ? none : older);
-    if (isLeftOut)
+    if (isLeftOut) {
+        m_leftOutOfVolume = names;
         remarks << CLoadStr(text::VolumeOlderLeftOut).arg(namedPoints(names, mostListed));
+    }
     if (const auto *other = std::get_if<Volumes>(&otherwise)) // shows a wrong answer
         remarks << CLoadStr(isLeftOut ? text::VolumeWithOlder : text::VolumeWithoutOlder)
                        .arg(netLine(*other, m_sources.project.job()).section(QStringLiteral(": "), 1));
@@ -661,6 +665,7 @@ std::variant<Volumes, Failure> ProjectSurfaces::volumeOnFoot(
 std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestion &question)
 {
     const Work work(*this);
+    m_leftOutOfVolume.clear();
     std::vector<PntXYZ> boundary = question.boundary ? ringOf(*question.boundary) : std::vector<PntXYZ>();
     if (boundary.size() > 1 && isSamePlace(boundary.front(), boundary.back())) // a closed line
         boundary.pop_back();

@@ -72,6 +72,8 @@ public:
     void keepLastVolume();
     /// The report, which also goes into the project's history of calculations. A Failure without a text: cancelled.
     std::variant<QString, Failure> volumeReport(const VolumeQuestion &question);
+    /// Names of the points that the last volume left out, though its surface has them.
+    const QStringList &leftOutOfVolume() const { return m_leftOutOfVolume; }
     /// Why its heights don't belong together, so that the volume is wrong.
     QStringList heightFaults(const VolumeQuestion &question) const;
     /// These, or what to know of its heights.
@@ -123,6 +125,7 @@ private:
     QString m_selected;
     QString m_forPoints;
     VolumeQuestion m_lastVolume;
+    QStringList m_leftOutOfVolume;
     HeightWatch m_heights;
     QTimer m_catchUpTimer;
     quint64 m_otherChanges = 0; // than to points

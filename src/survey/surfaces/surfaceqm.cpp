@@ -494,6 +494,16 @@ std::vector<Pnt> SurfaceQM::pointsOnHeap(const std::vector<PntXYZ> &foot) const
     return points;
 }
 
+QStringList SurfaceQM::takenOutOfHeap(const std::vector<PntXYZ> &foot) const
+{
+    const Inside inside(foot);
+    return namesWhere([&](const GroundRule &, const CgPoint &point) {
+        return point.getDTMAttribute() == EnumDTMAttributeType::donotinclude
+            && m_sources.coding.stakingList().roleBefore(point) == EnumSurveyRoleType::measured
+            && inside.has({point.getEasting(), point.getNorthing(), undefined});
+    });
+}
+
 SurfaceQM::CommonPoints SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
 {
     const auto theirs = m_sources.module.nvGetPointsCurrentSurface(other.name());

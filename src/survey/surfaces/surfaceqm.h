@@ -104,6 +104,8 @@ public:
     Ground groundWithin(const std::vector<PntXYZ> &ring) const;
     /// Its points within the foot of a heap, without those on the foot itself.
     std::vector<Pnt> pointsOnHeap(const std::vector<PntXYZ> &foot) const;
+    /// Names of the measured points there that the surveyor has taken out of it one by one.
+    QStringList takenOutOfHeap(const std::vector<PntXYZ> &foot) const;
     /// Its points that lie in the other surface, too: none of them was measured since that was saved.
     struct CommonPoints {
         int kept = 0;

@@ -92,6 +92,7 @@ VolumeQuestion VolumeQuestion::fromText(const QString &text)
 
 void TappedBoundary::takePoint(const Pnt &point)
 {
+    m_before.push_back(m_corners);
     if (std::exchange(m_beginsAnew, false))
         m_corners = {};
     std::vector<PathVertex> &corners = m_corners.vertices;
@@ -105,12 +106,28 @@ void TappedBoundary::takePoint(const Pnt &point)
 void TappedBoundary::pointRenamed(const QString &oldName, const QString &newName)
 {
     followRenamed(m_corners, oldName, newName);
+    for (Path &corners : m_before)
+        followRenamed(corners, oldName, newName);
 }
 
 void TappedBoundary::takeLine(const Path &line)
 {
-    m_corners = line;
+    m_before.push_back(std::exchange(m_corners, line));
     m_beginsAnew = true;
+}
+
+void TappedBoundary::remove()
+{
+    std::vector<PathVertex> &corners = m_corners.vertices;
+    if (!m_before.empty()) {
+        m_corners = std::move(m_before.back());
+        m_before.pop_back();
+    } else if (!corners.empty()) {
+        corners.resize(m_corners.pointCount() - 1);
+        while (!corners.empty() && isArcKind(corners.back().kind))
+            corners.pop_back();
+    }
+    m_beginsAnew = m_corners.isClosed();
 }
 
 QStringList remarksOn(const TinRemarks &remarks)

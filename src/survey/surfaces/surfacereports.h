@@ -41,11 +41,15 @@ public:
     void takePoint(const Pnt &point);
     /// Its corners take the place of all others.
     void takeLine(const Path &line);
+    bool canRemove() const { return !m_before.empty() || !m_corners.vertices.empty(); }
+    /// Takes the last tap back, and after the first one corner by corner. The next point goes on from there.
+    void remove();
     const Path &corners() const { return m_corners; }
     void pointRenamed(const QString &oldName, const QString &newName);
 
 private:
     Path m_corners;
+    std::vector<Path> m_before; // the corners before each tap
     bool m_beginsAnew = true;
 };
 

@@ -67,6 +67,41 @@ TEST_F(ProjectSurfacesTest, ReportsCutAndFillInWordsAndKeepsTheReport)
     EXPECT_THAT(report({ofPoints}), HasSubstr("Net: 800.6 m³ cut"));
 }
 
+TEST(TappedBoundaryTest, RemoveTakesTheLastTapBackAndLetsTheSurveyorGoOn)
+{
+    const auto names = [](const TappedBoundary &tapped) {
+        QString all;
+        for (const PathVertex &corner : tapped.corners().vertices)
+            all += corner.point.name;
+        return all.toStdString();
+    };
+    const auto corner = [](const char *name) { return named(name, name[0], 0, 0); };
+    const Path line{{{corner("a")}, {corner("b")}, {corner("m"), ShortArc}, {corner("c")}, {corner("a")}}};
+    TappedBoundary tapped(Path{{{corner("p")}, {corner("q")}, {corner("r")}}});
+    tapped.takePoint(corner("x"));
+    EXPECT_EQ(names(tapped), "x");
+    tapped.pointRenamed("p", "P");
+    tapped.remove();
+    EXPECT_EQ(names(tapped), "Pqr") << "twenty corners are long work";
+    tapped.takePoint(corner("q"));
+    tapped.takePoint(corner("s"));
+    EXPECT_EQ(names(tapped), "Prs");
+    tapped.takeLine(line);
+    tapped.remove();
+    tapped.remove();
+    tapped.remove();
+    EXPECT_EQ(names(tapped), "Pqr");
+    tapped.remove();
+    EXPECT_EQ(names(tapped), "Pq") << "as it was kept, corner by corner";
+
+    TappedBoundary kept(line);
+    kept.remove();
+    EXPECT_EQ(names(kept), "ab") << "no arc without its end";
+    kept.remove();
+    kept.remove();
+    EXPECT_FALSE(kept.canRemove());
+}
+
 TEST_F(ProjectSurfacesTest, ABoundaryMayBeALineWithItsArcs)
 {
     // A half circle of radius 10 under the south half of the pyramid, on points without elevation.

@@ -1,6 +1,7 @@
 #include "survey/surfaces/ui/surfacevolumedlg.h"
 
 #include "drawing/ndcmodel.h"
+#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "survey/cogo/boundary/projectlines.h"
 #include "survey/surfaces/groundchoice.h"
@@ -146,12 +147,26 @@ void CSurfaceVolumeDlg::OnOK()
         return;
     keep();
     const auto result = m_surfaces.volumeReport(asked());
-    if (const auto report = std::get_if<QString>(&result))
+    if (const auto report = std::get_if<QString>(&result)) {
         showSurfaceText(CLoadStr(text::VolumeResultTitle), *report, helpPage(),
             {text::VolumeCut, text::VolumeFill, text::VolumeNetCut},
             m_surfaces.heightFaults(asked()).isEmpty() ? ResultSheet::Unjudged : ResultSheet::Bad);
-    else if (const QString &reason = std::get<Failure>(result).text; !reason.isEmpty())
+        offerToLevelPit();
+    } else if (const QString &reason = std::get<Failure>(result).text; !reason.isEmpty()) {
         CPrompt(title()).ShowMessage(reason);
+    }
+}
+
+/// What was left out of the volume is still in the map, the contours and what is exported of them.
+void CSurfaceVolumeDlg::offerToLevelPit()
+{
+    const QStringList leftOut = m_surfaces.leftOutOfVolume();
+    if (leftOut.isEmpty()
+        || !CPrompt(title()).AskYesNo(CLoadStr(text::VolumeStillAPit).arg(namedPoints(leftOut)), 1, {},
+            CLoadStr(text::AnswerLeaveOut), CLoadStr(text::AnswerKeep)))
+        return;
+    if (const auto failure = takeOutOfGround(m_bench.project, leftOut))
+        CPrompt(title()).ShowMessage(failure->text);
 }
 
 void CSurfaceVolumeDlg::OnCancel()
@@ -208,6 +223,7 @@ bool showVolume(Workbench &bench, ProjectSurfaces &surfaces)
 CSurfaceToolbar::CSurfaceToolbar(Workbench &bench) : ToolBar(bench, barMode)
 {
     addOutcome();
+    m_remove = addButton(CLoadStr(text::SurfaceRemoveButton), QStringLiteral("backspace"), FirstOwnCommand);
     CBtn *done = addDoneButton(CLoadStr(text::VolumeBoundaryDone));
     done->setRole(CBtn::Primary);
     done->SetIcon(QStringLiteral("check-lg"));
@@ -238,8 +254,11 @@ void CSurfaceToolbar::askMap()
     });
 }
 
+void CSurfaceToolbar::run(int) { m_boundary.remove(); }
+
 ToolBar::Outcome CSurfaceToolbar::recompute(scene::Key sketch)
 {
+    m_remove->setEnabled(m_boundary.canRemove());
     constexpr double weight = 4;
     const ProjectSurfaces *surfaces = surfacesOf(m_bench);
     const std::vector<PntXYZ> ring = surfaces ? surfaces->ringOf(m_boundary.corners()) : std::vector<PntXYZ>();

@@ -33,6 +33,7 @@ private:
     void defineArea();
     VolumeQuestion asked() const;
     void keep();
+    void offerToLevelPit();
 
     Workbench &m_bench;
     ProjectSurfaces &m_surfaces;
@@ -67,10 +68,12 @@ public:
 
 protected:
     Outcome recompute(scene::Key sketch) override;
+    void run(int command) override;
     void askMap() override;
     void ended() override;
 
 private:
     TappedBoundary m_boundary;
+    CBtn *m_remove;
     std::function<void(const Path &)> m_done;
 };
