@@ -360,14 +360,16 @@ ListHeadings CoordinateFile::headings() const
 ListHeadings CoordinateFile::headingsIn(QByteArrayView line, char separator)
 {
     split(line.first(std::min(line.size(), longestLine)), separator);
-    // N(m) is N and M. The first word names the coordinate, those behind it its unit.
+    // N(m) is N and M: the unit stands last.
     static const QRegularExpression between(QStringLiteral("[^\\p{L}]+"));
     const auto wordsAt = [this](int index) { return text(field(index)).toUpper().split(between, Qt::SkipEmptyParts); };
     const QStringList first = wordsAt(1), second = wordsAt(2);
     const auto isOneOf = [](const QStringList &words, const QStringList &letters, const QStringList &beginnings) {
-        const QString word = words.value(0);
-        return letters.contains(word)
-            || std::ranges::any_of(beginnings, [&](const QString &beginning) { return word.startsWith(beginning); });
+        return std::ranges::any_of(words, [&](const QString &word) {
+            return letters.contains(word) || std::ranges::any_of(beginnings, [&](const QString &beginning) {
+                return word.startsWith(beginning);
+            });
+        });
     };
     // No Number and no Elevation.
     const auto isNorth = [&](const QStringList &words) { return isOneOf(words, {"N"}, {"NOR", "HOCH"}); };
@@ -375,23 +377,29 @@ ListHeadings CoordinateFile::headingsIn(QByteArrayView line, char separator)
         return isOneOf(words, {"E", "O"}, {"EAS", "EST", "OST", "OOST", "RECHTS", "ÖST", "ØST"});
     };
     ListHeadings told;
-    if (isNorth(first) && isEast(second))
-        told.isNorthingFirst = true;
-    else if (isEast(first) && isNorth(second))
-        told.isNorthingFirst = false;
+    // One of both is enough, as in "Leste, Norte", unless the headings have a column more than the lines.
+    const QStringList third = wordsAt(3);
+    const bool isNorthingFirst = isNorth(first) || isEast(second), isEastingFirst = isEast(first) || isNorth(second);
+    if (isNorthingFirst != isEastingFirst && !isNorth(third) && !isEast(third))
+        told.isNorthingFirst = isNorthingFirst;
     const auto isElevationAt = [&](int index) {
         return isOneOf(wordsAt(index), {"Z", "H"}, {"ELE", "HEI", "HÖH", "HOE", "ALT", "COT"});
     };
     if (isOneOf(wordsAt(3), {"ART"}, {"COD", "KOD", "DES", "REM", "BEM"}))
         told.fourth = isElevationAt(4) || isElevationAt(5) ? ListHeadings::CodeBeforeElevation : ListHeadings::Code;
     told.areLetters = QStringList{"XY", "YX"}.contains(first.value(0) + second.value(0));
-    const QString unit = first.mid(1).join(QString());
-    if (QStringList{"M", "METRE", "METRES", "METER", "METERS"}.contains(unit))
-        told.unit = ListHeadings::Metres;
-    else if (QStringList{"FT", "FOOT", "FEET"}.contains(unit))
-        told.unit = ListHeadings::Feet;
-    else if (QStringList{"USFT", "FTUS", "SFT", "USSURVEYFEET", "USSURVEYFOOT"}.contains(unit))
-        told.unit = ListHeadings::UsFeet;
+    const auto unitIn = [](const QStringList &words) {
+        const QString unit = words.mid(1).join(QString());
+        if (QStringList{"M", "METRE", "METRES", "METER", "METERS"}.contains(unit))
+            return ListHeadings::Metres;
+        static const QRegularExpression feet(QStringLiteral("FT|FOOT|FEET"));
+        return !unit.contains(feet)                  ? ListHeadings::NoUnit
+            : unit.contains(u"US") || unit == u"SFT" ? ListHeadings::UsFeet
+                                                     : ListHeadings::Feet;
+    };
+    told.unit = unitIn(first);
+    const ListHeadings::Unit ofElevation = isElevationAt(3) ? unitIn(wordsAt(3)) : ListHeadings::NoUnit;
+    told.haveElevationsOther = told.unit && ofElevation && told.unit != ofElevation;
     return told;
 }
 

@@ -246,7 +246,8 @@ TEST_F(CoordinateFiles, TellOrderAndUnitOfTheirCoordinates)
         {"Nr;Hochwert [m];Rechtswert [m]\n1;5;6\n", true, Metres}, {"Pkt;\xD8st;Nord\n1;5;6\n", false},
         {"Matricule;Est;Nord\n1;5;6\n", false},
         {"Mill Road\nDate;2026-12-01\nP;East_ft;North_ft\n1;5;6\n", false, Feet},
-        {"P,Northing (US ft),Easting (US ft)\n1,5,6\n", true, UsFeet},
+        {"P,Northing (US survey ft),Easting (US survey ft)\n1,5,6\n", true, UsFeet},
+        {"Ponto;Leste;Norte;Cota\n1;5;6;7\n", false}, {"P,Coord. East,Coord. North\n1,5,6\n", false},
         {"Point Number East North\n1 5 6\n", std::nullopt}, {"Name,X,Y\n1,5,6\n", std::nullopt, NoUnit, true},
         {"1,5,6\n2,5,6\n", std::nullopt}};
     for (const auto &row : rows) {
@@ -256,7 +257,10 @@ TEST_F(CoordinateFiles, TellOrderAndUnitOfTheirCoordinates)
         EXPECT_EQ(told.isNorthingFirst, row.isNorthingFirst);
         EXPECT_EQ(told.unit, row.unit);
         EXPECT_EQ(told.areLetters, row.areLetters);
+        EXPECT_FALSE(told.haveElevationsOther);
     }
+    ASSERT_FALSE(open("P;Easting (m);Northing (m);Elevation (ft)\n1;5;6;99\n"));
+    EXPECT_TRUE(file.headings().haveElevationsOther);
 }
 
 TEST_F(CoordinateFiles, GuessTheirLayout)

@@ -148,6 +148,7 @@ void CDlgImportXYZ::takeHeadings()
     const ListHeadings told = m_import.headings();
     m_order->setCurrentIndex(told.isNorthingFirst ? !*told.isNorthingFirst : m_chosenOrder);
     m_hasLetters = told.areLetters;
+    m_haveElevationsOther = told.haveElevationsOther;
     int length = told.unit == ListHeadings::Metres ? unit::Metre
         : told.unit == ListHeadings::UsFeet        ? unit::UsFoot
                                                    : m_chosenUnit;
@@ -204,6 +205,7 @@ void CDlgImportXYZ::showPlan()
     if (m_isOpen && m_desk.coordSys.axesThatFit(m_plan.area))
         warning += CLoadStr(text::ImportOffersSigns);
     m_orderNote->setText(!warning.isEmpty() ? warning
+            : m_haveElevationsOther         ? CLoadStr(text::ImportElevationUnit)
             : m_hasOtherSigns               ? CLoadStr(text::ImportSignsChanged)
             : m_isOrderByPlace              ? CLoadStr(text::ImportOrderByPlace)
             : isOrderOpen()                 ? CLoadStr(text::ImportOrderOpen)
