@@ -182,13 +182,15 @@ QString TopoState::figureText(const LineJoin &join) const
     return join.line ? m_figures.GetFigureLabel(join.line) : CLoadStr(text::NewFigure);
 }
 
-static bool canGoOn(const figure_rec *line) { return line && line->last() && !line->status && !line->isClosed(); }
+static bool isUnfinished(const figure_rec *line) { return line && !line->status && !line->isClosed(); }
+static bool canGoOn(const figure_rec *line) { return isUnfinished(line) && line->last(); }
+static VertexId endOf(const figure_rec &line) { return line.last() ? line.last()->id : VertexId(); }
 
 const figure_rec *TopoState::openLineOf(const QString &code) const
 {
     const auto isOpen = [&](const DrawnLine &drawn) {
         const figure_rec *line = m_figures.FindFigureById(drawn.figure);
-        return canGoOn(line) && isSameCode(line->code, code);
+        return isUnfinished(line) && isSameCode(line->code, code);
     };
     if (code.isEmpty())
         return nullptr;
@@ -404,7 +406,7 @@ void TopoState::followDrawnLines()
 {
     const auto follow = [this](DrawnLine &line) {
         const figure_rec *same = m_figures.FindFigureById(line.figure);
-        if (same && same->last() && same->last()->id == line.end)
+        if (same && endOf(*same) == line.end)
             return;
         if (const FigureVertex end = m_figures.vertex(line.end))
             same = end.figure;
@@ -421,12 +423,13 @@ void TopoState::followFigures()
     followDrawnLines();
     if (m_figures.activeFigure())
         m_isInterrupted = false;
-    if (const figure_rec *drawn = m_figures.activeFigure(); drawn && drawn->last()) {
+    if (const figure_rec *drawn = m_figures.activeFigure()) {
         leaveLine(*drawn);
-        m_drawnLines.push_back({drawn->id, drawn->last()->id});
+        m_drawnLines.push_back({drawn->id, endOf(*drawn)});
         // What was said of points of this code before it had a line.
-        m_ways.removeIf(
-            [&](const auto &said) { return said.value() != OwnLine && isSameCode(said.key().second, drawn->code); });
+        m_ways.removeIf([&](const auto &said) {
+            return drawn->last() && said.value() != OwnLine && isSameCode(said.key().second, drawn->code);
+        });
     }
     m_hasBegunArc = m_mode == DrawArcThrough && !canDrawArc(); // the next point ends it
     if (m_figures.activeFigure() && (m_mode == NoLineCommand || m_hasBegunArc))

@@ -217,6 +217,12 @@ TEST_P(Codes, ALineThatWasMadeBeforehandTakesThePointsOfItsCode)
     ASSERT_EQ(figures.GetFigureCount(), 2);
     for (const auto &line : figures.figures())
         EXPECT_EQ(line->vertices.size(), 3u) << line->code.toStdString();
+    auto other = CFigures::AllocFigure();
+    other->code = "WALL";
+    topo.SelectFigure(figures.InsertFigure(std::move(other)));
+    topo.chooseCode("KERB");
+    topo.chooseCode("WALL");
+    EXPECT_EQ(topo.figureText(), "WALL:2") << "chosen last";
 }
 
 TEST_P(Codes, PointsOfADitchComeIntoTheirLines)
