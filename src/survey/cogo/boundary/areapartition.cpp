@@ -173,38 +173,90 @@ std::vector<PntXYZ> ringOf(const Path &figure)
     return ring;
 }
 
+/// A cut through a notch would take in land beside the plot.
+bool runsInside(const std::vector<PntXYZ> &ring, const AreaCut &cut)
+{
+    constexpr double end = 0.01; // on an arc it lies outside its chord
+    const auto along = [&](double share) {
+        return PntXYZ{
+            cut.first.x + (cut.second.x - cut.first.x) * share, cut.first.y + (cut.second.y - cut.first.y) * share};
+    };
+    const PntXYZ first = along(end), last = along(1 - end), middle = along(0.5);
+    bool isInside = false;
+    for (std::size_t i = 1; i < ring.size(); ++i) {
+        const PntXYZ &from = ring[i - 1], &to = ring[i];
+        if (crossEachOther(first, last, from, to))
+            return false;
+        if ((from.y > middle.y) != (to.y > middle.y)
+            && middle.x < from.x + (to.x - from.x) * (middle.y - from.y) / (to.y - from.y))
+            isInside = !isInside;
+    }
+    return isInside;
+}
+
+/// The edge of the ring on which a new corner lies.
+std::size_t edgeAt(const std::vector<PntXYZ> &ring, const PntXYZ &place)
+{
+    std::size_t nearest = 0;
+    double least = std::numeric_limits<double>::infinity();
+    for (std::size_t i = 1; i < ring.size(); ++i) {
+        const double detour = dist(ring[i - 1], place) + dist(place, ring[i]) - dist(ring[i - 1], ring[i]);
+        if (detour < least) {
+            least = detour;
+            nearest = i - 1;
+        }
+    }
+    return nearest;
+}
+
 } // namespace
 
-PntXYZ middleOfPiece(const Path &outline, const AreaCut &cut, double scale)
+static bool isCorner(const std::vector<PntXYZ> &piece, const PntXYZ &corner)
+{
+    return std::ranges::any_of(piece, [&](const PntXYZ &each) { return dist(each, corner) < stationTolerance; });
+}
+
+std::vector<PntXYZ> pieceOf(const Path &outline, const AreaCut &cut, double scale)
 {
     const std::vector<PntXYZ> ring = ringOf(outline);
+    if (!runsInside(ring, cut))
+        return {};
+    const std::size_t from = edgeAt(ring, cut.first), to = edgeAt(ring, cut.second), edges = ring.size() - 1;
+    const auto between = [&](const PntXYZ &start, std::size_t first, const PntXYZ &end, std::size_t last) {
+        std::vector<PntXYZ> piece{start};
+        for (std::size_t edge = first; edge != last; edge = (edge + 1) % edges)
+            piece.push_back(ring[edge + 1]);
+        piece.push_back(end);
+        return piece;
+    };
+    const auto hasArea = [&](const std::vector<PntXYZ> &piece) {
+        constexpr double ofArcs = 0.01; // their chords leave out less
+        Path round;
+        for (const PntXYZ &corner : piece)
+            round.vertices.push_back({Pnt(corner)});
+        return std::abs(round.area(scale).area - cut.area) < ofArcs * cut.area + areaTolerance;
+    };
+    std::vector<PntXYZ> one = between(cut.first, from, cut.second, to),
+                        other = between(cut.second, to, cut.first, from);
     // Where the two pieces are equal, it is the one away from the side that moved.
     const auto &corners = outline.vertices;
     const bool isHingeLast = corners.back().point.x == cut.second.x && corners.back().point.y == cut.second.y;
-    const PntXYZ &kept = corners[isHingeLast ? corners.size() - 2 : 1].point;
-    const int keptSide = stacalc_lineDistOff(cut.first, cut.second, kept).offset < 0 ? -1 : 1;
-    for (const int side : {keptSide, -keptSide}) {
-        Path piece;
-        PntXYZ sum{0, 0, undefined};
-        const auto add = [&](double x, double y) {
-            piece.vertices.push_back({Pnt(x, y)});
-            sum.x += x, sum.y += y;
-        };
-        for (std::size_t i = 1; i < ring.size(); ++i) {
-            const PntXYZ &from = ring[i - 1], &to = ring[i];
-            const double here = side * stacalc_lineDistOff(cut.first, cut.second, from).offset;
-            const double there = side * stacalc_lineDistOff(cut.first, cut.second, to).offset;
-            if (here > 0)
-                add(from.x, from.y);
-            if ((here > 0) != (there > 0))
-                add(from.x + (to.x - from.x) * here / (here - there), from.y + (to.y - from.y) * here / (here - there));
-        }
-        constexpr double ofArcs = 0.01; // their chords leave out less
-        if (piece.vertices.size() > 2
-            && std::abs(piece.area(scale).area - cut.area) < ofArcs * cut.area + areaTolerance)
-            return {sum.x / double(piece.vertices.size()), sum.y / double(piece.vertices.size()), undefined};
+    if (!isCorner(one, corners[isHingeLast ? corners.size() - 2 : 1].point))
+        one.swap(other);
+    return hasArea(one) ? one : hasArea(other) ? other : std::vector<PntXYZ>();
+}
+
+PntXYZ middleOfPiece(const Path &outline, const AreaCut &cut, double scale)
+{
+    const std::vector<PntXYZ> piece = pieceOf(outline, cut, scale);
+    if (piece.empty())
+        return {undefined, undefined, undefined};
+    PntXYZ middle{0, 0, undefined};
+    for (const PntXYZ &corner : piece) {
+        middle.x += corner.x / double(piece.size());
+        middle.y += corner.y / double(piece.size());
     }
-    return {undefined, undefined, undefined};
+    return middle;
 }
 
 bool crossesItself(const Path &figure)
@@ -316,25 +368,54 @@ std::optional<AreaCut> PartitionByDirection(
     return mayLengthen ? cutInDirection(figure, Reach::Beyond, azimuth, gauge, target) : std::nullopt;
 }
 
+std::pair<std::size_t, std::size_t> cornersFacing(std::size_t moved, std::size_t corners)
+{
+    const std::size_t next = moved + 1, others = std::max<std::size_t>(corners, 3) - 2;
+    return {(next + (others - 1) / 2) % corners, (next + others / 2) % corners};
+}
+
+/// By which the piece away from this side is known.
+static std::vector<PntXYZ> cornersAwayFrom(const Path &outline, std::size_t side)
+{
+    std::vector<PntXYZ> corners;
+    std::size_t moved = 0;
+    for (std::size_t i = 0; i < outline.vertices.size(); ++i) {
+        if (i == side)
+            moved = corners.size();
+        if (!isArcKind(outline.vertices[i].kind))
+            corners.push_back(outline.vertices[i].point);
+    }
+    const auto [one, other] = cornersFacing(moved, corners.size());
+    return {corners[one], corners[other]};
+}
+
 std::optional<DirectedCut> divideInDirection(
     const Path &outline, std::size_t side, double azimuth, double target, double scale)
 {
+    const double whole = outline.area(scale).area;
+    if (!(target < whole)) {
+        const auto cut = PartitionByDirection(beginningAt(outline, side), azimuth, target, scale);
+        return cut ? std::optional(DirectedCut{*cut, side}) : std::nullopt;
+    }
     std::vector<std::size_t> sides = movableSides(outline);
     std::ranges::rotate(sides, std::ranges::find(sides, side));
-    const double whole = outline.area(scale).area;
+    const std::vector<PntXYZ> wanted = cornersAwayFrom(outline, side);
+    std::optional<DirectedCut> other;
     // A line that cuts off a corner leaves no whole side there to be moved: it is found from the other piece, whose
     // side at that corner moves.
     for (const bool isOtherPiece : {false, true})
         for (std::size_t i = 0; i < sides.size(); ++i) {
             const std::size_t moved = sides[(i + (isOtherPiece ? sides.size() / 2 : 0)) % sides.size()];
-            const double piece = isOtherPiece ? whole - target : target;
-            auto cut = target < whole ? PartitionByDirection(beginningAt(outline, moved), azimuth, piece, scale, false)
-                                      : std::nullopt;
-            if (cut && isOtherPiece)
-                cut->area = whole - cut->area;
-            if (cut)
-                return DirectedCut{*cut, sides[i]};
+            auto cut = PartitionByDirection(
+                beginningAt(outline, moved), azimuth, isOtherPiece ? whole - target : target, scale, false);
+            if (!cut)
+                continue;
+            cut->area = isOtherPiece ? whole - cut->area : cut->area;
+            const std::vector<PntXYZ> piece = pieceOf(outline, *cut, scale);
+            if (std::ranges::all_of(wanted, [&](const PntXYZ &corner) { return isCorner(piece, corner); }))
+                return DirectedCut{*cut, side};
+            if (!other && !piece.empty())
+                other = DirectedCut{*cut, sides[i]};
         }
-    const auto cut = PartitionByDirection(beginningAt(outline, side), azimuth, target, scale);
-    return cut ? std::optional(DirectedCut{*cut, side}) : std::nullopt;
+    return other;
 }

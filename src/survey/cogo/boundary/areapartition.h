@@ -28,7 +28,10 @@ struct AreaCut {
     double area = undefined; // that it leaves
 };
 
-/// Amid the piece that has the cut's area; undefined where the cut does not part the outline in two such pieces.
+/// Round the piece that has the cut's area, arcs in chords; empty where the cut does not part the outline in two such
+/// pieces.
+std::vector<PntXYZ> pieceOf(const Path &outline, const AreaCut &cut, double scale);
+/// Amid that piece; undefined without one.
 PntXYZ middleOfPiece(const Path &outline, const AreaCut &cut, double scale);
 
 enum class Hinge { FirstPoint, LastPoint };
@@ -38,11 +41,15 @@ std::optional<AreaCut> PartitionByHinge(const Path &figure, Hinge hinge, double 
 std::optional<AreaCut> PartitionByDirection(
     const Path &figure, double azimuth, double target, double scale, bool mayLengthen = true);
 
+/// By which corners the piece is known that lies away from the side to the moved one: the middle ones of those that
+/// stay, a side of that piece or one corner.
+std::pair<std::size_t, std::size_t> cornersFacing(std::size_t moved, std::size_t corners);
+
 struct DirectedCut {
     AreaCut cut;
     std::size_t side; // that lies away from the piece, by its corner
 };
-/// The same for a whole outline, and the piece away from this side. Where the line would meet the side, another one
-/// moves.
+/// The same for a whole outline, and the piece away from this side. Only where that cannot have the area, or the line
+/// would meet the side, it is another piece.
 std::optional<DirectedCut> divideInDirection(
     const Path &outline, std::size_t side, double azimuth, double target, double scale);

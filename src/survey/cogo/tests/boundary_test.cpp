@@ -308,6 +308,36 @@ TEST(AreaPartition, DividesAPlotInAnyDirection)
     }
 }
 
+TEST(AreaPartition, KeepsThePieceThatIsAskedForAndNoneBesideThePlot)
+{
+    // Of a triangle each corner can be kept with this area, by a cut across the other two sides.
+    const Path triangle = pathOf({{0, 0}, {40, 5}, {15, 35}});
+    for (const std::size_t side : {0, 1, 2}) {
+        const PntXYZ kept = triangle.vertices[(side + 1) % 3].point;
+        const auto found = divideInDirection(
+            triangle, side, azm(triangle.vertices[(side + 2) % 3].point, triangle.vertices[side].point), 265, 1);
+        ASSERT_TRUE(found);
+        EXPECT_EQ(found->side, side);
+        const std::vector<PntXYZ> piece = pieceOf(triangle, found->cut, 1);
+        EXPECT_EQ(piece.size(), 3u);
+        EXPECT_TRUE(std::ranges::any_of(piece, [&](const PntXYZ &each) { return dist(each, kept) < 1e-6; }));
+    }
+    const Path corner = pathOf({{80, 80}, {130, 82}, {128, 100}, {105, 98}, {107, 122}, {78, 120}});
+    const double whole = corner.area(1).area;
+    int cuts = 0;
+    for (const int azimuth : {24, 114, 160})
+        for (const double share : {0.15, 0.85})
+            for (std::size_t side = 0; side < 6; side += 2)
+                if (const auto found = divideInDirection(corner, side, azimuth, share * whole, 1)) {
+                    Path piece;
+                    for (const PntXYZ &each : pieceOf(corner, found->cut, 1))
+                        piece.vertices.push_back({Pnt(each)});
+                    EXPECT_NEAR(piece.area(1).area, share * whole, 1e-3) << azimuth << ' ' << share << ' ' << side;
+                    ++cuts;
+                }
+    EXPECT_EQ(cuts, 18);
+}
+
 TEST(OffsetFigure, TheLotGrowsAndShrinks)
 {
     EXPECT_NEAR(offsetFigure(lot, -2).path.area(1).area, 6552.133, 0.001);

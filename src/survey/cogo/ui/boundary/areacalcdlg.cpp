@@ -153,14 +153,10 @@ QString CAreaCalcDlg::numberOf(const Pnt &corner) const
     return CLoadStr(text::AreaCornerNumber).arg(place - m_corners.begin() + 1);
 }
 
-/// The middle ones of those that stay when the side to this corner moves: a side of the piece that is kept, or one
-/// corner.
 std::pair<std::size_t, std::size_t> CAreaCalcDlg::cornersFacing(const PntXYZ &corner) const
 {
-    const std::size_t count = m_corners.size();
     const auto moved = std::ranges::find_if(m_corners, [&](const Pnt &each) { return dist(each, corner) == 0; });
-    const std::size_t next = std::size_t(moved - m_corners.begin()) + 1, others = std::max<std::size_t>(count, 3) - 2;
-    return {(next + (others - 1) / 2) % count, (next + others / 2) % count};
+    return ::cornersFacing(std::size_t(moved - m_corners.begin()), m_corners.size());
 }
 
 void CAreaCalcDlg::listSides()
@@ -201,7 +197,7 @@ void CAreaCalcDlg::proposeDirection()
     const auto [from, to] = cornersFacing(m_figure->vertices.front().point);
     const auto present = parallelSide();
     const auto isAtCorner = [&](const Pnt &end) { return dist(end, m_corners[from]) == 0; };
-    if (from == to && present && (isAtCorner(present->first) || isAtCorner(present->second)))
+    if (m_corners.size() > 3 && from == to && present && (isAtCorner(present->first) || isAtCorner(present->second)))
         return;
     m_direction->setValue(from == to ? azm(m_figure->vertices.back().point, m_figure->vertices.front().point)
                                      : azm(m_corners[from], m_corners[to]));
@@ -341,16 +337,14 @@ void CAreaCalcDlg::showCut()
 /// Which of the two pieces has the wanted area. Empty where the cut does not part the outline in two.
 QString CAreaCalcDlg::cornersOfPiece() const
 {
-    const PntXYZ middle = middleOfPiece(*m_figure, *m_cut, scale());
-    if (!crds_xyDefined(middle))
-        return {};
-    const auto offset
-        = [this](const PntXYZ &place) { return stacalc_lineDistOff(m_cut->first, m_cut->second, place).offset; };
     constexpr double onCut = 0.001;
+    const std::vector<PntXYZ> piece = pieceOf(*m_figure, *m_cut, scale());
     QStringList corners;
-    for (const Pnt &corner : m_corners)
-        if (offset(corner) * (offset(middle) < 0 ? -1 : 1) > onCut)
+    for (const Pnt &corner : m_corners) {
+        const auto isHere = [&](const PntXYZ &each) { return dist(each, corner) < onCut; };
+        if (std::ranges::any_of(piece, isHere) && !isHere(m_cut->first) && !isHere(m_cut->second))
             corners << nameOf(corner);
+    }
     return corners.join(QStringLiteral(", "));
 }
 
