@@ -261,6 +261,8 @@ TEST_F(ControlInTheProgram, AFreeStationFollowsThePrismHeightsOfItsSights)
     hand.at("Target height").enter("Target height", "2 m").tap("Correct").at("*").see("2 points move: 50, 51");
     hand.tap("Correct").at("Edit point").tap("Cancel").at("Points").tap("Done").at("Menu").tap("Map").at({});
     ASSERT_TRUE(run());
+    EXPECT_THAT(readCogoHistory(bench.project.place()).toStdString(),
+        testing::ContainsRegex("Changed: 50, 51\n.*\n50  N 2000.000m  E 1000.000m  Z 100.067m\n"));
     constexpr double up = 0.2 / 3; // the mean of three sights
     expectForGood({{"50", {1000, 2000, 100 + up}}, {"51", {standardShot.x, standardShot.y, standardShot.z + up}}});
 }

@@ -61,8 +61,15 @@ void noteInHistory(Workbench &bench, const QStringList &changed)
 {
     const QString note = CLoadStr(text::HistoryBeforeRecompute).arg(shortList(changed)),
                   history = readCogoHistory(bench.project.place());
-    if (!changed.isEmpty() && !history.isEmpty() && !history.endsWith(note.section(u'\n', 1) + u'\n'))
-        AppendCogoHistory(bench, note);
+    QStringList stations; // that were computed: their report has the old place
+    for (const QString &name : changed) {
+        const auto point = bench.points.pointRecord(name);
+        if (point && history.contains(CLoadStr(text::SetupOccupied) + ": " + name + u'\n'))
+            stations << u'\n' + name + QStringLiteral("  ") + coordinatesText(bench.units, *point);
+    }
+    const bool isNews = !stations.isEmpty() || !history.endsWith(note.section(u'\n', 1) + u'\n');
+    if (!changed.isEmpty() && !history.isEmpty() && isNews)
+        AppendCogoHistory(bench, note + stations.join(QString()));
     if (!history.isEmpty())
         tellAdjustments(bench, history);
 }
