@@ -131,6 +131,15 @@ private:
         m_stake.design.z = m_stake.designElevation;
     }
 
+    /// The difference has three decimals there, and both elevations have four: a correction by just the tolerance would
+    /// seem to be less.
+    void sharpenDifference()
+    {
+        const double difference = m_stake.design.z - m_stake.elevation;
+        if (m_stake.kind < SlopeStake && std::abs(difference - m_stake.elevationDifference) <= stakeRounding)
+            m_stake.elevationDifference = difference;
+    }
+
     // A stake on a line has no design, and so no row.
     std::optional<RecordedStake> close(const RawFields &fields)
     {
@@ -144,6 +153,7 @@ private:
             m_stake.design.code = m_stake.besideLine->line;
         findMissingElevations();
         takeDesignElevation();
+        sharpenDifference();
         const auto stake = m_hasDesign ? std::optional(m_stake) : std::nullopt;
         forget();
         return stake;
@@ -422,6 +432,17 @@ void followDesign(RecordedStake &stake, const Pnt &design, const CSurveyUtility 
     stake.elevationDifference = design.z - stake.elevation;
 }
 
+/// The recorded differences are rounded, and the cut sheet would round their distance again.
+void sharpenDifferences(RecordedStake &stake, const std::optional<Pnt> &design, const PntXYZ &now)
+{
+    const bool isThere = design && dist(*design, stake.design) <= stakeRounding;
+    const PntXYZ &wanted = isThere ? PntXYZ(*design) : PntXYZ(stake.design);
+    const double north = wanted.y - now.y, east = wanted.x - now.x;
+    if (std::abs(north - stake.northDifference) <= stakeRounding
+        && std::abs(east - stake.eastDifference) <= stakeRounding)
+        std::tie(stake.northDifference, stake.eastDifference) = std::pair(north, east);
+}
+
 /// The stake was computed anew, and so would have been what it was staked from.
 void carryRecorded(RecordedStake &stake, const PntXYZ &from, const PntXYZ &to)
 {
@@ -670,8 +691,10 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
         if (stake.kind < SlopeStake)
             stake.wanted = stake.design;
         setPlaces(stake, point.has_value(), now);
-        if (const auto design = points.pointRecord(points.nameInRecords(stake.design.name.trimmed())))
+        const auto design = points.pointRecord(points.nameInRecords(stake.design.name.trimmed()));
+        if (design)
             followDesign(stake, *design, units);
+        sharpenDifferences(stake, design, now);
         if (isOwnSlope)
             slopeStake = {&row.stake, stakes.size() - 1};
         else if (slopeStake.first && isHubOf(row.stake, *slopeStake.first)) {

@@ -2,6 +2,7 @@
 
 #include "foundation/files/wholefile.h"
 #include "job/points/pointstore.h"
+#include "job/raw/rawmemory.h"
 #include "survey/stakeout/countedstakes.h"
 #include "survey/stakeout/stakeresult.h"
 #include "text_stakeout.h"
@@ -183,6 +184,12 @@ bool LastStake::isOff(double tolerance) const
     // One that was left beside a wall stands off only when it is clearly elsewhere.
     const double sameOff = isGoodStake(offByThen, tolerance) ? stakeRounding : tolerance;
     return isDefined(offBy) && !isGoodStake(offBy, tolerance) && !(offBy <= offByThen + sameOff);
+}
+
+bool LastStake::isOffInHeight(double tolerance) const
+{
+    constexpr double rounding = 2 * recordedPrecision; // of the elevations that its cut or fill was told from
+    return isDefined(raisedBy) && !isGoodStake(std::abs(raisedBy) + rounding, tolerance);
 }
 
 std::optional<Failure> readLastStakes(CSvPnts &points, const CSurveyUtility &units, const StakeSources &project,

@@ -66,6 +66,8 @@ struct LastStake {
 
     /// It was better when it was set: a correction has shown that it stands off.
     bool isOff(double tolerance) const;
+    /// Its cut or fill has become another.
+    bool isOffInHeight(double tolerance) const;
 };
 /// In the order of the records. Those that their design points have left are apart.
 [[nodiscard]] std::optional<Failure> readLastStakes(CSvPnts &points, const CSurveyUtility &units,

@@ -145,8 +145,8 @@ void writeStake(RawWriter &records, const JobState &job, const StakeResult &resu
 
 QString MakeStakedPointName(const Pnt &design, const QString &addToId)
 {
-    return design.id == 0 || addToId.isEmpty() ? QString()
-                                               : QString::number(leadingNumber(design.name) + leadingNumber(addToId));
+    const qint64 added = leadingNumber(addToId); // letters add nothing, and the stake would replace its design point
+    return design.id == 0 || added == 0 ? QString() : QString::number(leadingNumber(design.name) + added);
 }
 
 std::optional<StakeTarget> hubOf(const StakeResult &result, const StakeTarget &target)

@@ -173,8 +173,8 @@ bool StakeWatch::wasTold(const LastStake &stake, const QHash<QString, Former> &m
     if (isOff && stake.name.isEmpty() && !stake.design.isEmpty()) // else its point would still wait for another one
         return false;
     if (const auto told = m_told.constFind(keyOf(stake)); told != m_told.cend())
-        return told->isOff == isOff && std::abs(told->by - by) <= tolerance
-            && !(std::abs(told->raisedBy - raisedBy) > tolerance);
+        return told->isOff == isOff && isGoodStake(std::abs(told->by - by), tolerance)
+            && !(std::abs(told->raisedBy - raisedBy) >= tolerance - 1e-8);
     if (stake.isRedesigned && m_hasNewRoads)
         return false;
     const PntXYZ peg = moveOf(stake.name, moved), design = moveOf(stake.design, moved);
@@ -200,7 +200,7 @@ void StakeWatch::check()
     QStringList again, right;
     for (const LastStake &stake : stakes) {
         const CgPointQM *design = m_project.points.FindPoint(stake.design);
-        const bool isOff = stake.isOff(tolerance), isWrong = isOff || std::abs(stake.raisedBy) > tolerance;
+        const bool isOff = stake.isOff(tolerance), isWrong = isOff || stake.isOffInHeight(tolerance);
         if (design && standsAgain(stake, moved)) {
             m_project.staked.standsAgain(design->NewPnt());
             if (design->getRole() == EnumSurveyRoleType::toStakeOut)

@@ -749,6 +749,14 @@ TEST_F(Staking, NamesAStakeAfterItsDesignPoint)
     EXPECT_EQ(nameFor("25"), "1025") << "1026 would read as the stake of 26";
     EXPECT_EQ(nameFor("A7"), "1000");
     EXPECT_EQ(MakeStakedPointName({1, 2}, "1000"), "");
+    EXPECT_EQ(MakeStakedPointName(point("25").design, "-st"), "") << "25 would replace its design point";
+}
+
+TEST_F(Staking, TheCutSheetRoundsADistanceOnce)
+{
+    add("504", 1052, 1986, 99.5);
+    store("S504", {1052.0016, 1986.0043, 99.5}, "504");
+    EXPECT_TRUE(rowsOf(StakeReportType::Deltas).starts_with("504,,0.005,")) << "each way less than half a millimetre";
 }
 
 TEST_F(Staking, TheSightToAPointReducesToThatPoint)

@@ -219,6 +219,17 @@ TEST_F(Watch, AStakeOnALineIsComparedWithTheLineAsItsPointsLieNow)
     EXPECT_EQ(row(), "50.000,Right,3.010,-0.300,101.300,101.000,") << "as it was staked";
 }
 
+// The records round the fill of 0.0283 to 0.028.
+TEST_F(Watch, ACorrectionByJustTheToleranceTellsOfAllKindsOfStakes)
+{
+    stake(halfway(3), {1250, 1997, 100.97174}, "121");
+    stake(StakeTarget::ofElevation(101), {1260, 2000, 100.97166}, "122");
+    correct({"111", "121", "122"}, {0, 0, 0.03});
+    EXPECT_EQ(takeTold(),
+        "Cut or fill is marked wrong on these stakes: 101 by 0.030m, stake 121 by 0.030m, stake 122 "
+        "by 0.030m. The cut sheet has the right ones.");
+}
+
 TEST_F(Watch, ACorrectedEndOfALineTellsOnlyOfTheStakesThatStandOffByIt)
 {
     add("A", 1812, 8308, 8.592);
