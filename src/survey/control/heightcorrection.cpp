@@ -3,8 +3,10 @@
 #include "foundation/text.h"
 #include "foundation/undefined.h"
 #include "job/raw/formerfilenote.h"
+#include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
 #include "job/raw/rawreplay.h"
+#include "job/raw/recordedpoints.h"
 #include "job/raw/replaynote.h"
 #include "survey/control/editheights.h"
 #include "survey/control/editrepeats.h"
@@ -15,6 +17,8 @@
 #include "text_control.h"
 #include "text_setup.h"
 #include "units/surveyutility.h"
+
+#include <QSet>
 
 #include <algorithm>
 
@@ -368,7 +372,22 @@ std::optional<FormerSetup> formerSetupOf(const QStringList &lines, const HeightC
 
 qsizetype countMeasured(const QStringList &lines, const std::vector<qsizetype> &measured)
 {
-    return std::ranges::count_if(measured, [&lines](qsizetype line) { return isShot(lines[line]); });
+    RecordedPoints points;
+    std::vector<RecordedPoints::Value> given; // by them
+    bool isAwaited = false; // the point that a position gives comes with a later record
+    for (qsizetype line = 0; line < lines.size(); ++line) {
+        const QByteArray record = lines[line].toUtf8();
+        const auto told = points.read(RawFields(record), record);
+        const bool isMeasured = isShot(lines[line]) && std::ranges::binary_search(measured, line);
+        if (told && (isMeasured || isAwaited))
+            given.push_back(points.use(told->name));
+        isAwaited = !told && (isAwaited || (isMeasured && isRecord(lines[line], "EP")));
+    }
+    QSet<RecordedPoints::Value> present;
+    for (const RecordedPoints::Value point : points.named().present())
+        present << points.origin(point);
+    return std::ranges::count_if(measured, [&lines](qsizetype line) { return isShot(lines[line]); })
+        - std::ranges::count_if(given, [&](auto point) { return !present.contains(points.origin(point)); });
 }
 
 bool includesLatest(const QStringList &lines, const HeightCorrection &correction)

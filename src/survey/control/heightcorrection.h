@@ -48,7 +48,7 @@ struct FormerSetup {
 /// Nothing for heights of this file.
 std::optional<FormerSetup> formerSetupOf(const QStringList &lines, const HeightCorrection &height);
 
-/// Of these records, those that give a point or a stake.
+/// Of these records, those that give a point or a stake, unless it was deleted or measured anew since.
 qsizetype countMeasured(const QStringList &lines, const std::vector<qsizetype> &measured);
 /// Nothing was measured after these.
 bool includesLatest(const QStringList &lines, const HeightCorrection &correction);

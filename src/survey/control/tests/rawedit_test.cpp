@@ -542,6 +542,14 @@ TEST(HeightCorrection, EndsNoOtherOneOnceItIsTakenBack)
     EXPECT_TRUE(shared.alike.empty());
 }
 
+TEST(HeightCorrection, CountsThePointsThatAreStillThere)
+{
+    const QStringList lines{"LS,HI1.500,HR2.000", "BK,OP1,BP2,BS45.00000,BC0.00000", "SS,OP1,FP1", "SS,OP1,FP2",
+        "DP,PN2", "SS,OP1,FP3", "SK,OP1,FP", "--QM:Rename,PN3,--4", "DP,PN3", "SP,PN4", "--QM:Replace,PN1",
+        "SS,OP1,FP1"};
+    EXPECT_EQ(countMeasured(lines, {1, 2, 3, 5, 6}), 2) << "the renamed one and the stake";
+}
+
 // For readers that do not compute, such as an office that imports the SP records.
 TEST(HeightCorrection, RecordsThatTellAPlaceAgainFollow)
 {

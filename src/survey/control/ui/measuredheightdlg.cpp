@@ -81,6 +81,7 @@ MeasuredHeightDlg::MeasuredHeightDlg(
       m_lines(lines),
       m_correction(measured),
       m_before(measured.height),
+      m_measured(countMeasured(lines, measured.lines)),
       m_formerSetup(formerSetupOf(lines, measured))
 {
     SetTitle(CLoadStr(labelOf(measured.of)));
@@ -152,7 +153,8 @@ void MeasuredHeightDlg::offerNewSetup(double height)
 void MeasuredHeightDlg::offerReach()
 {
     m_shared = sharingHeight(m_lines, m_correction.lines.front(), m_correction.of);
-    const qsizetype after = countMeasured(m_lines, m_shared.lines) - countMeasured(m_lines, m_correction.lines);
+    m_sharing = countMeasured(m_lines, m_shared.lines);
+    const qsizetype after = m_sharing - m_measured;
     if (after < 1)
         return;
     const QString only = CLoadStr(text::HeightOnlyThis).arg(pointUnder(m_lines, m_correction)),
@@ -212,11 +214,6 @@ std::optional<double> MeasuredHeightDlg::changedHeight() const
 {
     const auto typed = m_height->value();
     return typed && std::abs(*typed - m_before) < 0.00005 ? std::nullopt : typed;
-}
-
-qsizetype MeasuredHeightDlg::countCorrected() const
-{
-    return countMeasured(m_lines, m_takesShared ? m_shared.lines : m_correction.lines);
 }
 
 void MeasuredHeightDlg::showAction()

@@ -35,7 +35,7 @@ private:
     void offerSetup(qsizetype line);
     void offerOther(const HeightCorrection &other);
     void tellFormerSetup();
-    qsizetype countCorrected() const;
+    qsizetype countCorrected() const { return m_takesShared ? m_sharing : m_measured; }
     void showAction();
     std::optional<double> changedHeight() const;
     bool isConfirmed(RecordChange change, bool &endsSetup);
@@ -46,6 +46,8 @@ private:
     const QStringList &m_lines;
     HeightCorrection m_correction;
     const double m_before;
+    const qsizetype m_measured; // with it
+    qsizetype m_sharing = 0;
     std::optional<FormerSetup> m_formerSetup;
     SharedHeight m_shared; // with those after it
     bool m_takesShared = false;
