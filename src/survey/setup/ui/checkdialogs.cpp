@@ -39,13 +39,6 @@ template <class... Arguments> void report(Workbench &bench, const Arguments &...
     AppendCogoHistory(bench, lines.join(u'\n'));
 }
 
-LimitsList::State stateOf(double difference, double tolerance)
-{
-    return !isDefined(difference)          ? LimitsList::Waiting
-        : std::abs(difference) < tolerance ? LimitsList::Good
-                                           : LimitsList::Bad;
-}
-
 } // namespace
 
 QStringList heightRemarks(Workbench &bench, const COrientate &setup)
@@ -68,13 +61,14 @@ CDlgCheckBs::CDlgCheckBs(Workbench &bench, const Shot &shot, const CProfileT2 &p
     SetOkButton(CLoadStr(text::StationDone));
     auto *differences = new LimitsList;
     differences->addRow({CLoadStr(text::CheckBsCircle), {}, units.FormatAngle(m_check.readingDifference),
-        stateOf(m_check.readingDifference * 3600, profile.ToleranceHorzAngle)});
+        LimitsList::stateOf(m_check.readingDifference * 3600, profile.ToleranceHorzAngle)});
     differences->addRow({CLoadStr(text::CheckBsZenith), {}, angleOrNone(m_check.zenithDifference, units),
-        stateOf(m_check.zenithDifference * 3600, zenithTolerance(m_check, profile.ToleranceVertAngle, units))});
+        LimitsList::stateOf(
+            m_check.zenithDifference * 3600, zenithTolerance(m_check, profile.ToleranceVertAngle, units))});
     const double tolerance = units.ConvertDistance(profile.ToleranceDistance, unit::Metre, unit::Display);
     const auto addLength = [&](WordedDifference::Of what, double length) {
         const WordedDifference words = worded(what, length, units);
-        differences->addRow({words.name, {}, words.length, stateOf(length, tolerance)});
+        differences->addRow({words.name, {}, words.length, LimitsList::stateOf(length, tolerance)});
     };
     const bool hasElevation = isDefined(m_check.elevationDifference());
     addLength(WordedDifference::Distance, -m_check.distanceDifference());
@@ -139,7 +133,7 @@ CDlgCheckShot::CDlgCheckShot(Workbench &bench, const ShotCheck &check, double to
     for (const auto &[words, difference] :
         {std::pair{inPlan, check.distance()}, std::pair{inHeight, check.difference().z}})
         offBy->addRow({words.name, CLoadStr(text::SummaryLimit).arg(units.FormatDistance(tolerance)), words.length,
-            stateOf(difference, tolerance)});
+            LimitsList::stateOf(difference, tolerance)});
     form()->addWidget(offBy, true);
     for (const QString &remark : check.heights.remarks(bench.job))
         form()->addNote(remark);

@@ -37,13 +37,10 @@ void COrientateResultDlg::addChecks(const CProfileT2 &profile, const Offers &off
     auto *checks = new LimitsList;
     bool fits = true;
     const auto add = [&](const WordedDifference &words, double difference, double limit) {
-        const bool isOver = std::abs(difference) >= limit;
-        fits = fits && !isOver;
-        if (isDefined(difference))
-            checks->addRow({words.name, CLoadStr(text::SummaryLimit).arg(units.FormatDistance(limit)), words.length,
-                isOver ? LimitsList::Bad : LimitsList::Good});
-        else
-            checks->addRow({words.name, {}, words.length});
+        const LimitsList::State state = LimitsList::stateOf(difference, limit);
+        fits = fits && state != LimitsList::Bad;
+        const QString most = CLoadStr(text::SummaryLimit).arg(units.FormatDistance(limit));
+        checks->addRow({words.name, isDefined(difference) ? most : QString(), words.length, state});
     };
     const double distance = units.ConvertDistance(profile.ToleranceDistance, unit::Metre, unit::Display);
     add(worded(WordedDifference::Distance, m_setup.distanceDifference, units), m_setup.distanceDifference, distance);

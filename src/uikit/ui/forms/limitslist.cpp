@@ -1,5 +1,6 @@
 #include "uikit/ui/forms/limitslist.h"
 
+#include "foundation/undefined.h"
 #include "uikit/ui/theme/icons.h"
 #include "uikit/ui/theme/theme.h"
 #include "units/shownunits.h"
@@ -13,6 +14,11 @@ static LimitsList::Row asShown(LimitsList::Row row)
     row.limit = withSpacedUnits(row.limit);
     row.value = withSpacedUnits(row.value);
     return row;
+}
+
+LimitsList::State LimitsList::stateOf(double difference, double limit)
+{
+    return !isDefined(difference) ? Unlimited : std::abs(difference) < limit ? Good : Bad;
 }
 
 LimitsList::LimitsList(QWidget *parent) : QWidget(parent)

@@ -17,6 +17,9 @@ public:
         State state = Waiting;
     };
 
+    /// Of a finished measurement. What it did not give has no mark: nobody waits for it any more.
+    static State stateOf(double difference, double limit);
+
     explicit LimitsList(QWidget *parent = nullptr);
 
     /// Every row is high, and has large figures, wherever the list stands.
