@@ -25,6 +25,8 @@ const PointOrigin::Rule &PointOrigin::rule() const
         // kind, role, joins line, ground, moves next name, can be taken back
         {Measured, Role::measured, true, true, true, true},
         {Aside, Role::measured, false, true, true, true},
+        {Leg, Role::measured, false, true, true, true},
+        {Scanned, Role::measured, false, true, true, true},
         {Station, Role::measured, false, true, false, true}, // S1 begins no row of details
         {Taped, Role::measured, true, false, true, true},
         {Staked, Role::storedDuringStakeOut, false, false, false, true},
@@ -60,6 +62,24 @@ PointOrigin::Elevation PointOrigin::elevationOf(int role, int surfaceUse)
 {
     const bool isOfOther = role == Role::calculated && surfaceUse == EnumDTMAttributeType::donotinclude;
     return isOfOther ? OfOther : OfGround;
+}
+
+PointOrigin::Purpose PointOrigin::purpose() const
+{
+    switch (m_kind) {
+    case Aside:
+        return ForAnother;
+    case Leg:
+        return NextStation;
+    case Staked:
+        return Stake;
+    case Station:
+        return FreeStation;
+    case Designed:
+        return PlanPoint;
+    default:
+        return Detail;
+    }
 }
 
 bool PointOrigin::joinsLine() const { return rule().joinsLine; }

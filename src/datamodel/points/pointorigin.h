@@ -14,8 +14,12 @@ public:
 
     /// For its own sake: the line that is being drawn takes it.
     static PointOrigin measured(Elevation elevation) { return {Measured, elevation}; }
-    /// For another: a station, a backsight, a traverse leg, a target of sets, a check, a pair of the site fit, a scan.
+    /// For another: a backsight, a target of sets, a check, a pair of the site fit.
     static PointOrigin measuredAside(Elevation elevation) { return {Aside, elevation}; }
+    /// Where the instrument will stand next.
+    static PointOrigin nextStation() { return {Leg, OfGround}; }
+    /// One of many, by the instrument itself.
+    static PointOrigin scanned() { return {Scanned, OfGround}; }
     /// An instrument's, found from its sights. Without a height of the instrument it lies at the axis.
     static PointOrigin station(double instrumentHeight) { return {Station, instrumentHeight > 0 ? OfGround : OfOther}; }
     /// A detail that no sight gives: from measured distances or lines.
@@ -51,8 +55,8 @@ public:
         origin.m_elevation = OfGround;
         return origin;
     }
-    /// The same point, measured for another.
-    PointOrigin aside() const { return {Aside, m_elevation}; }
+    /// The same point, where the instrument will stand next.
+    PointOrigin asNextStation() const { return {Leg, m_elevation}; }
 
     Elevation elevation() const { return m_elevation; }
     /// One of EnumSurveyRoleType; 0 leaves a stored point its own.
@@ -66,13 +70,10 @@ public:
     /// Whether it joins the line that is being drawn, and takes the line's code. The line goes on after any other
     /// point.
     bool joinsLine() const;
-    /// A code is handed on to the next point of the same purpose: neither a stake nor a free station nor a corner of a
-    /// plan is another tree.
-    enum Purpose { Detail, Stake, FreeStation, PlanPoint, PurposeCount };
-    Purpose purpose() const
-    {
-        return m_kind == Staked ? Stake : m_kind == Station ? FreeStation : m_kind == Designed ? PlanPoint : Detail;
-    }
+    /// A code is handed on to the next point of the same purpose: neither a stake nor a station nor a check nor a
+    /// corner of a plan is another tree.
+    enum Purpose { Detail, ForAnother, NextStation, Stake, FreeStation, PlanPoint, PurposeCount };
+    Purpose purpose() const;
     /// Whether the next ordinary name counts on from its name, as 57 follows 56. Stakes are named after their design
     /// points.
     bool movesNextName() const;
@@ -94,6 +95,8 @@ private:
     enum Kind : std::uint8_t {
         Measured,
         Aside,
+        Leg,
+        Scanned,
         Station,
         Taped,
         Staked,

@@ -513,11 +513,12 @@ void CDlgEditPnts::partCode()
 /// chose it.
 void CDlgEditPnts::settleOrigin()
 {
-    m_entry.origin = hasContinued ? m_origin : m_origin.aside();
+    m_entry.origin = hasContinued ? m_origin : m_origin.asNextStation();
     const QString code = m_code->text().trimmed();
     const TopoState &topo = m_desk.coding.topo();
-    const bool isOfLine = !m_isCodeChosen && !m_codeOfCommand && code == topo.codeFor(m_origin);
-    m_entry.point.code = isOfLine ? topo.codeFor(m_entry.origin) : code;
+    const bool leavesLine = !hasContinued && m_origin.joinsLine() && topo.selectionMode() != NoLineCommand,
+               isOfLine = !m_isCodeChosen && !m_codeOfCommand && code == topo.codeFor(m_origin);
+    m_entry.point.code = leavesLine && isOfLine ? QString() : code;
 }
 
 void CDlgEditPnts::accept()

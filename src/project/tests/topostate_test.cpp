@@ -89,6 +89,20 @@ TEST_F(Topo, CodesBeginLinesAndPointsJoinThem)
     EXPECT_EQ(topo.storedNotice("12"), "12 stored");
 }
 
+TEST_F(Topo, ACodeIsHandedOnToPointsOfTheSamePurpose)
+{
+    const PointOrigin aside = PointOrigin::measuredAside(PointOrigin::OfGround);
+    topo.SetDescription("TREE");
+    PointToStore check{.record = topo.nextPoint({10, 10}, aside), .origin = aside};
+    EXPECT_EQ(check.record.code, "") << "a station is no tree";
+    check.record.code = "CONTROL";
+    ASSERT_FALSE(coding.store(check));
+    EXPECT_EQ(topo.codeFor(aside), "CONTROL");
+    EXPECT_EQ(topo.codeFor(PointOrigin::nextStation()), "");
+    EXPECT_EQ(topo.codeFor(measured), "TREE");
+    EXPECT_EQ(topo.codeFor(PointOrigin::scanned()), "TREE");
+}
+
 TEST_F(Topo, APointOfAnotherCodeBeginsThatLine)
 {
     topo.SetDescription("KERB");
