@@ -134,6 +134,8 @@ TEST_P(Codes, ATypedPointLeadsBackToTheCodeBeforeIt)
             hand.see("not in the list").tap("Only store");
         hand.at("Key in points").tap("Done");
         hand.at("Menu").tap("Map").at({}).then([this] { EXPECT_EQ(topo.code(), "CP"); }).picture("code-before");
+        hand.tap("Menu").at("Menu").tap("Map").at({}).until(
+            "the offer again", [this] { return bench.frame.findChild<PassingNotice *>()->isVisible(); });
         hand.tap(back);
         ASSERT_TRUE(program.run());
         EXPECT_EQ(topo.code(), "TREE");

@@ -19,7 +19,8 @@ public:
 
     enum Stay {
         ForAWhile,
-        UntilWithdrawn ///< for who comes back to it later; whoever offers it sees to its end
+        UntilWithdrawn, ///< for who comes back to it later; whoever offers it sees to its end
+        AsButton ///< likewise, but after a while only its button, which says enough, and leaves the map free
     };
 
     /// Over the program's window, in place of the notice before. Without a window nothing happens.
@@ -34,6 +35,8 @@ public:
     static void placeIn(const QWidget *window);
     /// Keeps a notice above a dialog that opens meanwhile.
     static void raiseIn(const QWidget *window);
+    /// It is shown, and goes by itself.
+    bool isPassing() const { return isVisible() && m_timer.isActive(); }
 
 protected:
     bool eventFilter(QObject *window, QEvent *event) override;
@@ -44,12 +47,15 @@ private:
     static PassingNotice *in(const QWidget *window);
     static void tell(
         const QString &text, Kind kind, const QString &caption = {}, const std::function<void()> &wayBack = {});
+    void endTime();
     void place();
     int textRight() const;
     void placeButton();
 
     QString m_text;
     Kind m_kind = Done;
+    bool m_staysAsButton = false;
+    bool m_isOnlyButton = false;
     std::function<void()> m_wayBack;
     CBtn *m_button;
     QTimer m_timer;
