@@ -186,6 +186,7 @@ private:
     void letSelect(scene::Kinds kinds, bool on);
     void follow();
     QList<QRectF> overlayAreas(const scene::View &view) const;
+    double rotationTextWidth() const;
     QStringList titleLines() const;
     std::pair<double, double> overlayMargins() const;
     double scaleBarPixels(const scene::View &view) const;

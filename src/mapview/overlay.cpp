@@ -78,8 +78,8 @@ Labels::Look NDCView::textLook(int designSize, bool isBold) const
 /// North arrow, scale bar and title, with some room around them.
 QList<QRectF> NDCView::overlayAreas(const View &view) const
 {
-    const double arrow = 48 * m_theme.scale + 16;
-    QList<QRectF> areas{{m_size.width() - arrow, 0, arrow, arrow}};
+    const double arrow = 48 * m_theme.scale + 16 + rotationTextWidth();
+    QList<QRectF> areas{{m_size.width() - arrow, 0, arrow, 48 * m_theme.scale + 16}};
     if (m_showsScaleBar && m_viewMode == TopView) {
         const QSizeF bar(scaleBarPixels(view) + 24, 20 * m_theme.scale + 24);
         areas.append({QPointF(m_size.width() - bar.width(), m_size.height() - bar.height()), bar});
@@ -219,6 +219,15 @@ QString NDCView::GetRotationText() const
     return QString::asprintf("%3.0f\u00B0", m_viewRotation);
 }
 
+/// Of what stands beside the north arrow, with some room around it.
+double NDCView::rotationTextWidth() const
+{
+    const QString label = GetRotationText();
+    return label == CLoadStr(text::NorthUp)
+        ? 0
+        : QFontMetricsF(Labels::fontOf(textLook(16, true))).horizontalAdvance(label.trimmed()) + 8;
+}
+
 /// How far a compass beside the window turns to show an azimuth of the ground. Whoever looks along the ground has what
 /// lies ahead on top, although it would hardly rise on the screen.
 static double onCompass(const View &view, double azimuth)
@@ -295,7 +304,7 @@ void NDCView::paintScaleBar(QPainter &painter, const View &view)
 QStringList NDCView::titleLines() const
 {
     const QFontMetricsF metrics(Labels::fontOf(textLook(titleSize, true)));
-    const double room = m_size.width() - 48 * m_theme.scale - 36;
+    const double room = m_size.width() - 48 * m_theme.scale - 36 - rotationTextWidth();
     QStringList lines;
     for (const QString &line : GetTitle().split(u'\n', Qt::SkipEmptyParts)) {
         lines << QString();

@@ -296,6 +296,10 @@ TEST_F(Map, LeavesRoomForNamesBesideTheTitle)
     };
     EXPECT_TRUE(isKeptFree({100, 20}));
     EXPECT_FALSE(isKeptFree({400, 20}));
+    EXPECT_FALSE(isKeptFree({700, 36}));
+    view.SetViewRotation(90, "To instrument");
+    view.Paint(painter);
+    EXPECT_TRUE(isKeptFree({700, 36})) << "what the north arrow says";
 }
 
 TEST_F(Map, ShowsThePassingTitleAndThenTheLastOne)
