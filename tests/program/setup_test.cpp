@@ -311,7 +311,8 @@ TEST_F(SetupInTheProgram, ABenchmarkLiftsAMeasuredStationWithItsShots)
     hand.tap("Azimuth").tap("Accept");
     hand.at({}).tap("Backsight").at("Backsight").tap("Angles only").at({}).tap("Measure");
     hand.at("Type a shot").enter("Circle reading", "10").tap("Use").at("Backsight summary").tap("Accept");
-    hand.at({}).tap("Measure").at("Type a shot").enter("Zenith angle", "90").enter("Slope distance", "100");
+    hand.at({}).tap("Measure").at("Type a shot").enter("Circle reading", "10").enter("Zenith angle", "90");
+    hand.enter("Slope distance", "100");
     hand.picture("setup-typed").tap("Use");
     hand.at("New point").tap("Traverse");
     ASSERT_TRUE(run());
@@ -357,7 +358,7 @@ TEST_F(SetupInTheProgram, ACircleReadingAloneSetsUpAndAProposedZenithAngleGivesN
     hand.at("Zenith angle").tap("Type it").at("Type a shot").enter("Zenith angle", "60").tap("Use");
     hand.at("New point").tap("Store").at({}).tap("Measure");
     // What stands there from the shot before is not taken unseen.
-    hand.at("Type a shot").enter("Circle reading", "10").tap("Use").at("Slope distance").see("60");
+    hand.at("Type a shot").enter("Circle reading", "10").tap("Use").at("Zenith angle").see("50");
     hand.picture("shot-kept").tap("Type it").at("Type a shot").enter("Slope distance", "40").tap("Use");
     hand.at("Zenith angle").tap("Type it").at("Type a shot").enter("Zenith angle", "90").tap("Use");
     hand.at("New point").tap("Store");

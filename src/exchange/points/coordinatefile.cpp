@@ -372,9 +372,11 @@ ListHeadings CoordinateFile::headingsIn(QByteArrayView line, char separator)
         });
     };
     // No Number and no Elevation.
-    const auto isNorth = [&](const QStringList &words) { return isOneOf(words, {"N"}, {"NOR", "HOCH"}); };
+    const auto isNorth = [&](const QStringList &words) {
+        return isOneOf(words, {"N"}, {"NOR", "HOCH", "POHJ", "PÓŁN"});
+    };
     const auto isEast = [&](const QStringList &words) {
-        return isOneOf(words, {"E", "O"}, {"EAS", "EST", "OST", "OOST", "RECHTS", "ÖST", "ØST"});
+        return isOneOf(words, {"E", "O"}, {"EAS", "EST", "OST", "OOST", "RECHTS", "ÖST", "ØST", "AUST", "ITÄ", "WSCH"});
     };
     ListHeadings told;
     // One of both is enough, as in "Leste, Norte", unless the headings have a column more than the lines.
@@ -383,7 +385,7 @@ ListHeadings CoordinateFile::headingsIn(QByteArrayView line, char separator)
     if (isNorthingFirst != isEastingFirst && !isNorth(third) && !isEast(third))
         told.isNorthingFirst = isNorthingFirst;
     const auto isElevationAt = [&](int index) {
-        return isOneOf(wordsAt(index), {"Z", "H"}, {"ELE", "HEI", "HÖH", "HOE", "ALT", "COT"});
+        return isOneOf(wordsAt(index), {"Z", "H", "RL"}, {"ELE", "HEI", "HÖH", "HOE", "ALT", "COT"});
     };
     if (isOneOf(wordsAt(3), {"ART"}, {"COD", "KOD", "DES", "REM", "BEM"}))
         told.fourth = isElevationAt(4) || isElevationAt(5) ? ListHeadings::CodeBeforeElevation : ListHeadings::Code;
@@ -398,8 +400,8 @@ ListHeadings CoordinateFile::headingsIn(QByteArrayView line, char separator)
                                                      : ListHeadings::Feet;
     };
     told.unit = unitIn(first);
-    const ListHeadings::Unit ofElevation = isElevationAt(3) ? unitIn(wordsAt(3)) : ListHeadings::NoUnit;
-    told.haveElevationsOther = told.unit && ofElevation && told.unit != ofElevation;
+    if (isElevationAt(3))
+        told.elevationUnit = unitIn(wordsAt(3));
     return told;
 }
 

@@ -30,8 +30,7 @@ struct ListHeadings {
 
     std::optional<bool> isNorthingFirst = {};
     bool areLetters = false; // X and Y, of which each may be the northing
-    Unit unit = NoUnit;
-    bool haveElevationsOther = false;
+    Unit unit = NoUnit, elevationUnit = NoUnit;
     /// What the field behind the coordinates holds, where an elevation is expected.
     enum { Elevation, Code, CodeBeforeElevation } fourth = Elevation;
 };

@@ -247,9 +247,9 @@ TEST_F(CoordinateFiles, TellOrderAndUnitOfTheirCoordinates)
         {"Matricule;Est;Nord\n1;5;6\n", false},
         {"Mill Road\nDate;2026-12-01\nP;East_ft;North_ft\n1;5;6\n", false, Feet},
         {"P,Northing (US survey ft),Easting (US survey ft)\n1,5,6\n", true, UsFeet},
-        {"Ponto;Leste;Norte;Cota\n1;5;6;7\n", false}, {"P,Coord. East,Coord. North\n1,5,6\n", false},
-        {"Point Number East North\n1 5 6\n", std::nullopt}, {"Name,X,Y\n1,5,6\n", std::nullopt, NoUnit, true},
-        {"1,5,6\n2,5,6\n", std::nullopt}};
+        {"Ponto;Leste;Norte;Cota\n1;5;6;7\n", false}, {"Nr,Wschod,P\xC3\xB3\xC5\x82noc,H\n1,5,6,7\n", false},
+        {"P,Coord. East,Coord. North\n1,5,6\n", false}, {"Point Number East North\n1 5 6\n", std::nullopt},
+        {"Name,X,Y\n1,5,6\n", std::nullopt, NoUnit, true}, {"1,5,6\n2,5,6\n", std::nullopt}};
     for (const auto &row : rows) {
         SCOPED_TRACE(row.text.constData());
         ASSERT_FALSE(open(row.text));
@@ -257,10 +257,12 @@ TEST_F(CoordinateFiles, TellOrderAndUnitOfTheirCoordinates)
         EXPECT_EQ(told.isNorthingFirst, row.isNorthingFirst);
         EXPECT_EQ(told.unit, row.unit);
         EXPECT_EQ(told.areLetters, row.areLetters);
-        EXPECT_FALSE(told.haveElevationsOther);
+        EXPECT_EQ(told.elevationUnit, NoUnit);
     }
-    ASSERT_FALSE(open("P;Easting (m);Northing (m);Elevation (ft)\n1;5;6;99\n"));
-    EXPECT_TRUE(file.headings().haveElevationsOther);
+    for (const char *heading : {"Elevation (ft)", "Z_ft", "RL (ft)"}) {
+        ASSERT_FALSE(open(QByteArray("P;Easting;Northing;") + heading + "\n1;5;6;99\n"));
+        EXPECT_EQ(file.headings().elevationUnit, Feet) << heading;
+    }
 }
 
 TEST_F(CoordinateFiles, GuessTheirLayout)

@@ -148,7 +148,7 @@ void CDlgImportXYZ::takeHeadings()
     const ListHeadings told = m_import.headings();
     m_order->setCurrentIndex(told.isNorthingFirst ? !*told.isNorthingFirst : m_chosenOrder);
     m_hasLetters = told.areLetters;
-    m_haveElevationsOther = told.haveElevationsOther;
+    m_elevationUnit = told.elevationUnit;
     int length = told.unit == ListHeadings::Metres ? unit::Metre
         : told.unit == ListHeadings::UsFeet        ? unit::UsFoot
                                                    : m_chosenUnit;
@@ -156,6 +156,12 @@ void CDlgImportXYZ::takeHeadings()
     if (told.unit == ListHeadings::Feet && length == unit::Metre)
         length = askWhichFeet(questions, title());
     m_unit->SelectData(length);
+}
+
+bool CDlgImportXYZ::haveElevationsOther() const
+{
+    const bool areInMetres = m_unit->GetSelectedData() == unit::Metre;
+    return m_isOpen && m_elevationUnit && areInMetres != (m_elevationUnit == ListHeadings::Metres);
 }
 
 bool CDlgImportXYZ::isOrderOpen() const
@@ -205,7 +211,7 @@ void CDlgImportXYZ::showPlan()
     if (m_isOpen && m_desk.coordSys.axesThatFit(m_plan.area))
         warning += CLoadStr(text::ImportOffersSigns);
     m_orderNote->setText(!warning.isEmpty() ? warning
-            : m_haveElevationsOther         ? CLoadStr(text::ImportElevationUnit)
+            : haveElevationsOther()         ? CLoadStr(text::ImportElevationUnit)
             : m_hasOtherSigns               ? CLoadStr(text::ImportSignsChanged)
             : m_isOrderByPlace              ? CLoadStr(text::ImportOrderByPlace)
             : isOrderOpen()                 ? CLoadStr(text::ImportOrderOpen)

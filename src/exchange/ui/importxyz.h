@@ -38,6 +38,7 @@ private:
     bool liesOnlyTheOtherWayRound(const scene::Box &area) const;
     void takeHeadings();
     /// Where the headings leave it open, and the points would lie well either way.
+    bool haveElevationsOther() const;
     bool isOrderOpen() const;
     bool isAreaSettled();
     ImportOptions options() const;
@@ -64,7 +65,7 @@ private:
     int m_chosenOrder = 0; // by the surveyor; headings of one file do not stand for the next
     QLabel *m_orderNote;
     bool m_isOrderByPlace = false;
-    bool m_haveElevationsOther = false; // another unit than the other two
+    int m_elevationUnit = 0; // by the headings
     bool m_hasLetters = false; // X and Y stand over the coordinates, and the surveyor has not chosen their order
     bool m_hasOtherSigns = false; // than the project's, said the surveyor of this file
     CComboEx *m_unit;

@@ -28,7 +28,6 @@ CDlgManualShot::CDlgManualShot(const CSurveyUtility &units, const Want &want) : 
 
 void CDlgManualShot::SetLastValues(const Shot &shot)
 {
-    constexpr double level = 90;
     m_isZenithKnown = isDefined(shot.zenith) && std::abs(shot.zenith) >= 1e-6;
     m_proposed = shot;
     if (!m_isZenithKnown)
@@ -62,23 +61,31 @@ bool CDlgManualShot::isTyped(const TypedField *field, double proposed)
 
 bool CDlgManualShot::isKeptMeant()
 {
-    const bool isZenithTyped = isTyped(m_zenith, m_proposed.zenith), isSlopeTyped = isTyped(m_slope, m_proposed.slope);
-    if (!m_asksAboutKept || !(isTyped(m_horizontal, m_proposed.horizontal) || isZenithTyped || isSlopeTyped))
-        return true;
     QStringList kept;
-    if (m_isZenithKnown && !isZenithTyped && isDefined(m_shot.zenith) && m_shot.zenith != m_meantZenith)
-        kept << m_zenith->accessibleName() + u' ' + m_units.FormatAngle(m_shot.zenith);
-    if (!isSlopeTyped && isDefined(m_shot.slope))
-        kept << m_slope->accessibleName() + u' ' + withSpacedUnits(m_units.FormatDistance(m_shot.slope));
-    return kept.isEmpty()
-        || isMeant(isSlopeTyped ? m_zenith : m_slope,
-            CLoadStr(text::ManualShotKept).arg(kept.join(QStringLiteral(", "))), CLoadStr(text::ManualShotKeep), false);
+    TypedField *first = nullptr;
+    const auto look = [&](TypedField *field, double proposed, const QString &value) {
+        if (isTyped(field, proposed))
+            return;
+        kept << field->accessibleName() + u' ' + value;
+        first = first ? first : field;
+    };
+    look(m_horizontal, m_proposed.horizontal, m_units.FormatAngle(m_shot.horizontal));
+    if (isDefined(m_shot.zenith) && m_isZenithKnown)
+        look(m_zenith, m_proposed.zenith, m_units.FormatAngle(m_shot.zenith));
+    if (isDefined(m_shot.slope))
+        look(m_slope, m_proposed.slope, withSpacedUnits(m_units.FormatDistance(m_shot.slope)));
+    const bool isWholeShot = kept.size() == 3;
+    if (m_isLevelMeant && isLevelKept())
+        kept.removeIf([this](const QString &each) { return each.startsWith(m_zenith->accessibleName()); });
+    return !m_asksAboutKept || isWholeShot || kept.isEmpty()
+        || isMeant(first, CLoadStr(text::ManualShotKept).arg(kept.join(QStringLiteral(", "))),
+            CLoadStr(text::ManualShotKeep), false);
 }
 
 /// Heights would be computed from a zenith angle that only stands there because the field proposes one.
 bool CDlgManualShot::readZenith()
 {
-    const bool wasTyped = !isZenithKept();
+    const bool wasTyped = isTyped(m_zenith, m_proposed.zenith);
     if (m_slope->isBlank() && m_least == Want::CircleReading)
         return !wasTyped || m_zenith->readOptionalInto(m_shot.zenith);
     if (!m_zenith->readInto(m_shot.zenith))

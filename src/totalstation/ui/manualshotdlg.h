@@ -13,17 +13,19 @@ public:
 
     /// What the fields propose.
     void SetLastValues(const Shot &shot);
-    /// They are those of another point: who types some values and leaves others is asked about these. A zenith angle
-    /// that stays while the telescope is level was meant once, and is again.
-    void askAboutKept(double meantZenith)
+    /// They are those of another point: who types some values and leaves others is asked about these. A telescope that
+    /// is kept level was meant to be so once, and is again.
+    void askAboutKept(bool isLevelMeant)
     {
         m_asksAboutKept = true;
-        m_meantZenith = meantZenith;
+        m_isLevelMeant = isLevelMeant;
     }
-    bool isZenithKept() const { return !isTyped(m_zenith, m_proposed.zenith); }
+    bool isLevelKept() const { return !isTyped(m_zenith, m_proposed.zenith) && m_proposed.zenith == level; }
     const Shot &shot() const { return m_shot; }
 
 private:
+    static constexpr double level = 90;
+
     void OnOK() override;
     void OnCancel() override;
     void refuse(TypedField *field, int reason);
@@ -42,5 +44,5 @@ private:
     Shot m_proposed;
     bool m_isZenithKnown = false; // from the shot before
     bool m_asksAboutKept = false;
-    double m_meantZenith = undefined;
+    bool m_isLevelMeant = false;
 };

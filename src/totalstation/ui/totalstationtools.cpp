@@ -426,12 +426,11 @@ std::optional<Shot> TotalStationTools::typeShot(const Want &want, const Shot &pr
     CDlgManualShot dialog(m_bench.units, want);
     dialog.SetLastValues(proposed);
     if (isOfShotBefore)
-        dialog.askAboutKept(m_keptZenith);
+        dialog.askAboutKept(m_isLevelMeant);
     if (dialog.DoModal() != CXGDialog::Ok)
         return std::nullopt;
     Shot shot = m_lastTyped = dialog.shot();
-    if (dialog.isZenithKept())
-        m_keptZenith = shot.zenith;
+    m_isLevelMeant = dialog.isLevelKept();
     shot.slope = m_bench.units.ConvertDistance(shot.slope, unit::Display, unit::Metre);
     shot.targetHeight = m_station.GetTargetHeight();
     return shot;

@@ -162,7 +162,7 @@ private:
     QString m_notedEdmMode; // in the open project's raw data file
     Shot m_lastShot; // these three in the project's unit
     Shot m_lastTyped;
-    double m_keptZenith = undefined; // which the surveyor has left as it was
+    bool m_isLevelMeant = false; // by typed shots whose zenith angle stayed
     std::optional<Shot> m_shownTypedShot;
     t2::SearchKind m_nextSearch = t2::SearchKind::Search;
     QTimer m_secondPress;

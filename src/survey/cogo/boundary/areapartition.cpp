@@ -229,12 +229,11 @@ std::vector<PntXYZ> pieceOf(const Path &outline, const AreaCut &cut, double scal
         piece.push_back(end);
         return piece;
     };
-    const auto hasArea = [&](const std::vector<PntXYZ> &piece) {
-        constexpr double ofArcs = 0.01; // their chords leave out less
+    const auto miss = [&](const std::vector<PntXYZ> &piece) {
         Path round;
         for (const PntXYZ &corner : piece)
             round.vertices.push_back({Pnt(corner)});
-        return std::abs(round.area(scale).area - cut.area) < ofArcs * cut.area + areaTolerance;
+        return std::abs(round.area(scale).area - cut.area);
     };
     std::vector<PntXYZ> one = between(cut.first, from, cut.second, to),
                         other = between(cut.second, to, cut.first, from);
@@ -243,7 +242,10 @@ std::vector<PntXYZ> pieceOf(const Path &outline, const AreaCut &cut, double scal
     const bool isHingeLast = corners.back().point.x == cut.second.x && corners.back().point.y == cut.second.y;
     if (!isCorner(one, corners[isHingeLast ? corners.size() - 2 : 1].point))
         one.swap(other);
-    return hasArea(one) ? one : hasArea(other) ? other : std::vector<PntXYZ>();
+    constexpr double ofArcs = 0.01, equal = 0.001; // chords leave out less than the one
+    if (miss(other) < miss(one) - equal)
+        one.swap(other);
+    return miss(one) < ofArcs * cut.area + areaTolerance ? one : std::vector<PntXYZ>();
 }
 
 PntXYZ middleOfPiece(const Path &outline, const AreaCut &cut, double scale)
@@ -321,9 +323,10 @@ std::optional<AreaCut> PartitionByHinge(const Path &figure, Hinge hinge, double 
     const Path whole = hinge == Hinge::FirstPoint ? figure : figure.reversed();
     const AreaGauge gauge(whole, scale);
     for (Path left = whole; sidesOf(left).size() > 1; left.vertices.resize(lastSideOf(left)->first + 1))
-        if (const auto cut = cutFromFirst(left, Reach::AlongSide, gauge, target))
+        if (const auto cut = cutFromFirst(left, Reach::AlongSide, gauge, target);
+            cut && runsInside(ringOf(whole), *cut))
             return cut;
-    return cutFromFirst(whole, Reach::Beyond, gauge, target);
+    return target < whole.area(scale).area ? std::nullopt : cutFromFirst(whole, Reach::Beyond, gauge, target);
 }
 
 static std::optional<AreaCut> cutInDirection(

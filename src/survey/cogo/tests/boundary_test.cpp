@@ -336,6 +336,20 @@ TEST(AreaPartition, KeepsThePieceThatIsAskedForAndNoneBesideThePlot)
                     ++cuts;
                 }
     EXPECT_EQ(cuts, 18);
+    // Of two pieces that are nearly equal.
+    const auto half = divideInDirection(corner, 0, 114, 0.502 * whole, 1);
+    ASSERT_TRUE(half);
+    Path piece;
+    for (const PntXYZ &each : pieceOf(corner, half->cut, 1))
+        piece.vertices.push_back({Pnt(each)});
+    EXPECT_NEAR(piece.area(1).area, 0.502 * whole, 1e-3);
+    for (const Hinge hinge : {Hinge::FirstPoint, Hinge::LastPoint})
+        for (const double share : {0.3, 0.53, 0.7})
+            for (std::size_t from = 0; from < 6; ++from) {
+                const Path turned = beginningAt(corner, from);
+                const auto cut = PartitionByHinge(turned, hinge, share * whole, 1);
+                EXPECT_TRUE(!cut || !pieceOf(turned, *cut, 1).empty()) << "no land beside the plot";
+            }
 }
 
 TEST(OffsetFigure, TheLotGrowsAndShrinks)
