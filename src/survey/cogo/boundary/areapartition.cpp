@@ -174,24 +174,21 @@ std::vector<PntXYZ> ringOf(const Path &figure)
 }
 
 /// A cut through a notch would take in land beside the plot.
-bool runsInside(const std::vector<PntXYZ> &ring, const AreaCut &cut)
+bool runsInside(const Path &outline, const AreaCut &cut)
 {
     constexpr double end = 0.01; // on an arc it lies outside its chord
     const auto along = [&](double share) {
         return PntXYZ{
             cut.first.x + (cut.second.x - cut.first.x) * share, cut.first.y + (cut.second.y - cut.first.y) * share};
     };
-    const PntXYZ first = along(end), last = along(1 - end), middle = along(0.5);
-    bool isInside = false;
-    for (std::size_t i = 1; i < ring.size(); ++i) {
-        const PntXYZ &from = ring[i - 1], &to = ring[i];
-        if (crossEachOther(first, last, from, to))
+    const PntXYZ first = along(end), last = along(1 - end);
+    const std::vector<PntXYZ> ring = ringOf(outline);
+    for (std::size_t i = 1; i < ring.size(); ++i)
+        if (crossEachOther(first, last, ring[i - 1], ring[i]))
             return false;
-        if ((from.y > middle.y) != (to.y > middle.y)
-            && middle.x < from.x + (to.x - from.x) * (middle.y - from.y) / (to.y - from.y))
-            isInside = !isInside;
-    }
-    return isInside;
+    Path closed = outline;
+    closed.vertices.push_back({outline.vertices.front().point});
+    return encloses(closed, along(0.5));
 }
 
 /// The edge of the ring on which a new corner lies.
@@ -219,7 +216,7 @@ static bool isCorner(const std::vector<PntXYZ> &piece, const PntXYZ &corner)
 std::vector<PntXYZ> pieceOf(const Path &outline, const AreaCut &cut, double scale)
 {
     const std::vector<PntXYZ> ring = ringOf(outline);
-    if (!runsInside(ring, cut))
+    if (!runsInside(outline, cut))
         return {};
     const std::size_t from = edgeAt(ring, cut.first), to = edgeAt(ring, cut.second), edges = ring.size() - 1;
     const auto between = [&](const PntXYZ &start, std::size_t first, const PntXYZ &end, std::size_t last) {
@@ -323,8 +320,7 @@ std::optional<AreaCut> PartitionByHinge(const Path &figure, Hinge hinge, double 
     const Path whole = hinge == Hinge::FirstPoint ? figure : figure.reversed();
     const AreaGauge gauge(whole, scale);
     for (Path left = whole; sidesOf(left).size() > 1; left.vertices.resize(lastSideOf(left)->first + 1))
-        if (const auto cut = cutFromFirst(left, Reach::AlongSide, gauge, target);
-            cut && runsInside(ringOf(whole), *cut))
+        if (const auto cut = cutFromFirst(left, Reach::AlongSide, gauge, target); cut && runsInside(whole, *cut))
             return cut;
     return target < whole.area(scale).area ? std::nullopt : cutFromFirst(whole, Reach::Beyond, gauge, target);
 }

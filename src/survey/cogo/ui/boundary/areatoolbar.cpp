@@ -225,10 +225,16 @@ Path CAreaToolbar::plotAround(const PntXYZ &place) const
 
 bool CAreaToolbar::takePlotAround(const PntXYZ &place)
 {
-    const Path plot = plotAround(place);
-    if (!plot.isEmpty())
+    if (const Path plot = plotAround(place); !plot.isEmpty()) {
         takeWhole(plot);
-    return !plot.isEmpty();
+        return true;
+    }
+    const auto isMeantPerhaps = [&](const Path &line) { return !line.hasSpline() && encloses(line, place); };
+    if (m_figure.HasEntries()
+        || std::ranges::none_of(m_bench.subjects.get<BackgroundLayers>().closedLinesAbout(place), isMeantPerhaps))
+        return false;
+    PassingNotice::say(CLoadStr(text::AreaZoomOut), PassingNotice::Caution);
+    return true;
 }
 
 /// In a small one a finger reaches a side or a corner from everywhere. What lies inside, such as a tree, is nearer.
