@@ -380,8 +380,8 @@ TEST_P(Boundary, ALineOfADrawingGivesAnAreaAndAnOffsetLine)
     const PntXYZ inside = at(40, 25);
     const auto zoomBy
         = [=, this](double factor) { bench.map.ZoomAbout(bench.map.view().toPixel(scenePoint(inside)), factor); };
-    hand.then([=] { zoomBy(8); }).tapMap(inside).see("No area yet").then([=] { zoomBy(1. / 8); });
-    hand.tapMap(inside).see(area).tap("Remove");
+    hand.then([=] { zoomBy(8); }).tapMap(inside).see(area).tapMap(inside).see(area); // no spur
+    hand.tap("Remove").see("No area yet").then([=] { zoomBy(1. / 8); });
     hand.tap("Result").at("Area").tap("Done").at("Menu").tap("Map").at({});
     hand.tapMap(at(60.6, 35.6)).tap("Offset").select("Find", "Parallel line").select("Side", "Right");
     hand.enter("Offset", ground(2)).picture("offset-drawing").tap("Store").tap("Done").tap("Done");

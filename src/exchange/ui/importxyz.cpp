@@ -296,7 +296,7 @@ bool CDlgImportXYZ::isAreaSettled()
     const auto axes = askForAxes(m_desk.coordSys, title(), m_plan.area);
     if (axes && *axes != FileAxes()) {
         if (axes->isExchanged)
-            m_order->setCurrentIndex(!m_order->currentIndex());
+            m_order->setCurrentIndex(m_chosenOrder = !m_order->currentIndex());
         m_hasOtherSigns = m_hasOtherSigns != axes->hasOtherSigns;
         makePlan();
     }
@@ -333,7 +333,7 @@ void CDlgImportXYZ::ImportFile(qint64 upToLine, bool keepsMeasured, bool isZeroM
         return;
     }
     if (m_stored)
-        m_habits.exchanged(m_order->currentIndex(), m_desk.job.units.coordinateOrder != 1);
+        m_habits.exchanged(m_chosenOrder, m_desk.job.units.coordinateOrder != 1);
     QString ownName = m_desk.nextName.GetNextPointIdString();
     if (!result.lastName.isEmpty())
         m_desk.nextName.SetNextPointIdText(result.lastName);

@@ -75,8 +75,8 @@ COrientateSetupDlg::COrientateSetupDlg(CSetupManager &manager, const SetupRecord
     connect(targets, &CBtn::clicked, this, [this] {
         const double before = presentTargetHeight();
         m_manager.station().ShowTargetManager(true);
-        if (presentTargetHeight() != before) // else a typed one stays
-            m_targetHeight->setValue(presentTargetHeight());
+        if (const double now = presentTargetHeight(); isDefined(now) && now != before) // else a typed one stays
+            m_targetHeight->setValue(now);
     });
     setFirstField(m_occupied);
     chooseWay(m_setup.isByAzimuth);
