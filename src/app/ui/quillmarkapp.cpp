@@ -121,7 +121,10 @@ std::optional<QString> CQuillmarkApp::EnterNewPoint(const QString &name) { retur
 QString CQuillmarkApp::PointNamedLike(const QString &typed) const
 {
     QString found;
-    for (const CgPoint *point : bench().points.collection()->points()) {
+    const CgPointsQM *points = m_shell ? bench().points.collection() : nullptr;
+    if (!points)
+        return found;
+    for (const CgPoint *point : points->points()) {
         if (const QString name = point->getName(); name.compare(typed, Qt::CaseInsensitive) == 0) {
             if (!found.isEmpty())
                 return {};
