@@ -433,7 +433,7 @@ void CResection::replaceMisfits(double tolerance, const ReductionRules &rules)
 // The station moves until it nearly fits the points. Where these lie to one side, the distances alone hide the error.
 bool CResection::isErrorOfScale(double rightScale, double tolerance, const ReductionRules &rules) const
 {
-    constexpr double leastMetres = 0.002, leastGain = 3, sightNoise = 0.05; // of its error
+    constexpr double sightNoise = 0.05; // of its error
     CResection present = *this;
     for (ResectionObs &observation : present.observations)
         observation.useForElevation = false;
@@ -455,21 +455,38 @@ bool CResection::isErrorOfScale(double rightScale, double tolerance, const Reduc
     }
     if (!present.Compute(rules) || !there.Compute(rulesThere))
         return false;
-    const double least = rules.units.ConvertDistance(leastMetres, unit::Metre, unit::Display);
-    const double precision = std::hypot(present.precisionEasting, present.precisionNorthing);
-    return precision > least && precision > leastGain * std::hypot(there.precisionEasting, there.precisionNorthing);
+    return there.fitsBetterThan(present, scaleProved, rules.units);
+}
+
+bool CResection::fitsBetterThan(const CResection &other, double gain, const CSurveyUtility &units) const
+{
+    const double least = units.ConvertDistance(0.002, unit::Metre, unit::Display);
+    const double precision = std::hypot(other.precisionEasting, other.precisionNorthing);
+    return precision > least && precision > gain * std::hypot(precisionEasting, precisionNorthing);
 }
 
 ScaleEvidence CResection::scaleEvidence(double scaleOfPlace, double tolerance, const ReductionRules &rules) const
 {
+    if (!isOtherScale(scaleOfPlace, rules.scale))
+        return ScaleEvidence::None;
+    if (isErrorOfScale(scaleOfPlace, tolerance, rules))
+        return ScaleEvidence::FitsPlace;
+    double longest = 0;
+    for (const ResectionObs &observation : observations) {
+        if (observation.isUsed() && isDefined(observation.shot.slope))
+            longest = std::max(longest, dist(m_station, observation.point));
+    }
+    if (longest * std::abs(scaleOfPlace / rules.scale - 1)
+        < rules.units.ConvertDistance(leastTellingScaleMetres, unit::Metre, unit::Display))
+        return ScaleEvidence::None;
     ReductionRules rulesThere = rules;
     rulesThere.scale = scaleOfPlace;
-    const bool hasDistances = std::ranges::any_of(observations,
-        [](const ResectionObs &observation) { return observation.isUsed() && isDefined(observation.shot.slope); });
-    return isErrorOfScale(scaleOfPlace, tolerance, rules)         ? ScaleEvidence::FitsPlace
-        : isErrorOfScale(rules.scale, tolerance, rulesThere)      ? ScaleEvidence::FitsProject
-        : hasDistances && isOtherScale(scaleOfPlace, rules.scale) ? ScaleEvidence::Unclear
-                                                                  : ScaleEvidence::None;
+    if (isErrorOfScale(rules.scale, tolerance, rulesThere))
+        return ScaleEvidence::FitsProject;
+    CResection present = *this, there = *this;
+    const bool isLikely = present.Compute(rules) && there.Compute(rulesThere)
+        && present.fitsBetterThan(there, scaleLikely, rules.units);
+    return isLikely ? ScaleEvidence::Unclear : ScaleEvidence::None;
 }
 
 StationControl CResection::control() const

@@ -85,6 +85,8 @@ public:
 private:
     void settleReference();
     bool isErrorOfScale(double rightScale, double tolerance, const ReductionRules &rules) const;
+    /// So many times better, by the precision of both stations.
+    bool fitsBetterThan(const CResection &other, double gain, const CSurveyUtility &units) const;
     double meanAngleResidual() const;
     double missOf(const ResectionObs &observation) const;
     double worstMiss() const;

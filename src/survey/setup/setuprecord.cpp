@@ -138,18 +138,22 @@ ScaleEvidence scaleEvidence(const SetupRecord &setup, double scaleOfPlace, const
 {
     const double scale = job.scale.cogoCalc_getScaleFactor();
     const double error = setup.distanceDifference, there = error + setup.computedDistance * (1 - scale / scaleOfPlace);
-    const double least = job.units.ConvertDistance(0.002, unit::Metre, unit::Display);
-    const auto fitsBetter = [least](double fitting, double other) {
-        return std::abs(fitting) < std::abs(other) / 3 && std::abs(other) > least;
+    const auto metres = [&job](double length) { return job.units.ConvertDistance(length, unit::Metre, unit::Display); };
+    const auto fitsBetter = [least = metres(0.002)](double fitting, double other, double gain) {
+        return std::abs(other) > least && std::abs(other) > gain * std::abs(fitting);
     };
     if (!isOtherScale(scaleOfPlace, scale) || !isDefined(there))
         return ScaleEvidence::None;
-    if (fitsBetter(there, error))
+    if (fitsBetter(there, error, scaleProved))
         return ScaleEvidence::FitsPlace;
-    if (fitsBetter(error, there))
-        return ScaleEvidence::FitsProject;
-    // A backsight that is too close to prove it is off by about what the factor makes, if that is to blame.
-    return std::abs(there) < std::abs(error) / 2 ? ScaleEvidence::None : ScaleEvidence::Unclear;
+    const double change = std::abs(there - error), telling = metres(leastTellingScaleMetres);
+    if (std::min(std::abs(there), std::abs(error)) > 3 * std::max(change, telling))
+        return ScaleEvidence::Unclear; // the backsight is to be settled first
+    if (change < telling)
+        return ScaleEvidence::None;
+    return fitsBetter(error, there, scaleProved) ? ScaleEvidence::FitsProject
+        : fitsBetter(error, there, scaleLikely)  ? ScaleEvidence::Unclear
+                                                 : ScaleEvidence::None;
 }
 
 double asideTolerance(const SetupRecord &setup, double seconds, double distance)

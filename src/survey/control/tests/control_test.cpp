@@ -215,6 +215,25 @@ TEST(Resection, TellsAWrongScaleFactorFromAWrongPoint)
     EXPECT_EQ(resection.scaleEvidence(hardlyAnother, 0.01, {metres}), ScaleEvidence::None);
 }
 
+TEST(Resection, SightsThatCannotTellDoNotSpeakForTheProjectsScaleFactor)
+{
+    const PntXYZ station{1000, 2000};
+    const auto evidence = [&station](double scaleHere, double scale, double pointsOffBy) {
+        CResection resection;
+        for (Pnt point : {makePoint("1", 994, 1951), makePoint("2", 1070, 1977), makePoint("3", 979, 2010)}) {
+            const double distance = dist(station, point) / scale;
+            resection.AddObservation(point, {normang(azm(station, point) + 77), 90, distance, 0});
+            resection.observations.back().point.x += std::exchange(pointsOffBy, -pointsOffBy);
+        }
+        EXPECT_TRUE(resection.Compute({metres}));
+        return resection.scaleEvidence(scaleHere, 0.01, {metres});
+    };
+    EXPECT_EQ(evidence(0.999964, 0.999964, 0), ScaleEvidence::None) << "3 mm on the longest";
+    EXPECT_EQ(evidence(0.999964, 1, 0), ScaleEvidence::None);
+    EXPECT_EQ(evidence(0.9999, 0.9999, 0.005), ScaleEvidence::None) << "the points are as far off";
+    EXPECT_EQ(evidence(0.9996, 1, 0.005), ScaleEvidence::Unclear) << "that of the place makes it worse";
+}
+
 TEST(Resection, TheSurveyorsBacksightStays)
 {
     CResection resection = fourKnownPoints();

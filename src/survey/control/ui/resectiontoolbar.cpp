@@ -189,10 +189,12 @@ private:
     /// Names so many of the sights beyond the tolerance, or of those that gave way to a better one.
     SightsFit fitOfSights(qsizetype most) const
     {
-        if (scaleEvidence() == ScaleEvidence::FitsPlace)
-            return {false, CLoadStr(text::ResectionWrongScale)};
-        if (const auto wrong = misfits(); !wrong.empty())
+        const ScaleEvidence evidence = scaleEvidence();
+        const auto wrong = evidence == ScaleEvidence::FitsPlace ? std::vector<CResection::Misfit>() : misfits();
+        if (!wrong.empty())
             return {false, misfitText(wrong, most), wrong};
+        if (isDefined(m_bench.coordSys.scaleToOffer(m_resection.GetStationPoint(), evidence)))
+            return {false, CLoadStr(text::ResectionWrongScale)};
         QStringList replaced;
         for (const ResectionObs &sight : m_resection.observations) {
             if (m_resection.isReplaced(sight))
@@ -265,14 +267,21 @@ private:
     void OnAccept()
     {
         // The station would move until it nearly fits the points, and all that is measured from it would be off.
-        m_manager.offerScale(m_resection.GetStationPoint(), scaleEvidence());
-        refresh();
+        const auto offerScale = [this](ScaleEvidence evidence) {
+            m_manager.offerScale(m_resection.GetStationPoint(), evidence);
+            refresh();
+        };
+        const ScaleEvidence evidence = scaleEvidence();
+        if (evidence == ScaleEvidence::FitsPlace)
+            offerScale(evidence);
         if (const QString remark = misfitText(misfits(), mostNames); !remark.isEmpty()
             && CPrompt(CLoadStr(text::ResectionTitle))
                     .AskYesNo(remark + u' ' + CLoadStr(text::ResectionUseAnyway), 0, {},
                         CLoadStr(text::AnswerUseAnyway), CLoadStr(text::AnswerCancel))
                 != 1)
             return;
+        if (evidence != ScaleEvidence::FitsPlace) // which mends no misfit
+            offerScale(evidence);
         const CResection accepted = m_resection; // storing the station refreshes the bar
         CDlgEditPnts dialog(m_bench.pointDesk);
         dialog.SetSubtitle(CLoadStr(text::ResectionStation));

@@ -66,9 +66,9 @@ TEST(BacksightShot, TellsWhatTheScaleFactorAndASteepSightDoToIt)
         const char *what;
         double error;
         ScaleEvidence evidence;
-    } rows[]
-        = {{"too short", -0.007, ScaleEvidence::Unclear}, {"as long as it makes it", 0.006, ScaleEvidence::FitsPlace},
-            {"far too long", 0.05, ScaleEvidence::Unclear}, {"nothing measured", undefined, ScaleEvidence::None}};
+    } rows[] = {{"too short", -0.007, ScaleEvidence::Unclear},
+        {"as long as it makes it", 0.006, ScaleEvidence::FitsPlace}, {"far too long", 0.05, ScaleEvidence::Unclear},
+        {"too long by more", 0.014, ScaleEvidence::None}, {"nothing measured", undefined, ScaleEvidence::None}};
     site.job.scale.cogoCalc_setScaleFactor(1);
     setup.computedDistance = 55.233;
     for (const auto &row : rows) {
@@ -78,6 +78,9 @@ TEST(BacksightShot, TellsWhatTheScaleFactorAndASteepSightDoToIt)
     setup.computedDistance = 15;
     setup.distanceDifference = 0.0015;
     EXPECT_EQ(scaleEvidence(setup, 0.999894, site.job), ScaleEvidence::None) << "too close to prove it";
+    setup.computedDistance = 40;
+    setup.distanceDifference = 0;
+    EXPECT_EQ(scaleEvidence(setup, 0.999894, site.job), ScaleEvidence::None) << "a point is no better than 4 mm";
     site.job.scale.cogoCalc_setScaleFactor(0.9996);
 
     setup.orientation.SetBacksightPoint({});
