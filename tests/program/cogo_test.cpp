@@ -386,7 +386,12 @@ TEST_P(Cogo, TheLastCornerOfAHouseNeedsNoPrism)
 {
     hand.at({}).tap("Current line").at("Lines").tap("New").at("New line").tap("Create");
     hand.at("Lines").tap("Join points").at({}).tapMap(a).tapMap(c).tapMap(b).tap("Done").at({});
-    hand.tap("Current line").at("Lines").tap("New corner").at({}).tap("Turn left").enter("Distance", ground(300));
+    hand.tap("Current line")
+        .at("Lines")
+        .tap("Corner by distance")
+        .at({})
+        .tap("Turn left")
+        .enter("Distance", ground(300));
     hand.tap("Store");
     seeLines("ACB1");
     hand.tap("Done").at({}).tap("Current line").at("Lines").tap("Close loop").tap("Done").at({});

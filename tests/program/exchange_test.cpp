@@ -80,7 +80,7 @@ TEST_P(Exchange, ADrawingIsTappedStoredAndSentBack)
     hand.at({}).picture("drawing").tapMap({1010, 2000});
     hand.tap("Store").at("New point").tap("Store");
     hand.at({}).until("the vertex is stored", [this] { return bench.points.GetCount() == 1; }).tap("Done");
-    hand.tapMap({1005, 2010}).picture("drawing-bar").tap("Points");
+    hand.tapMap({1005, 2010}).picture("drawing-bar").tap("Store corners");
     hand.at("Store line of the drawing").picture("drawing-line").tap("With line").at({}).tap("Done");
     openLayers();
     hand.row("+  plan.dxf");
@@ -127,7 +127,7 @@ TEST_P(Exchange, AVertexDrawnAtHeightZeroHasNoElevationOnceTheSurveyorHasSaidSoO
     };
     const auto storeLine = [&](const PntXYZ &place, const QString &drawing = {}, const QString &answer = {}) {
         hand.at({}).tapMap(place).tap("Length, area").at("Segment and line").tap("Back"); // needs no answer
-        hand.at({}).tap("Points");
+        hand.at({}).tap("Store corners");
         settle(drawing, answer);
         hand.at("Store line of the drawing").tap("With line").at({}).tap("Done");
         ASSERT_TRUE(program.run());

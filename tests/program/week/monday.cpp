@@ -55,7 +55,7 @@ void storePlot(Crew &crew, const QString &layer)
     crew.awaitRest().menu(exchange, "Import DXF");
     crew.openFile("Import DXF", "plot.dxf").at("Map layers").row(layer).tap("Done");
     hand.at({}).enter("Point", marks::plot[0].name).press(Qt::Key_Tab).picture("week-monday");
-    hand.tapMap(crew.site.inProject((marks::plot[1].spot + marks::plot[2].spot) * 0.5)).tap("Points");
+    hand.tapMap(crew.site.inProject((marks::plot[1].spot + marks::plot[2].spot) * 0.5)).tap("Store corners");
     hand.at("Store line of the drawing").tap("With line").at({}).tap("Done");
     for (const Mark &corner : marks::plot)
         crew.note(corner, "PLOT");

@@ -55,7 +55,7 @@ CLineCmdBar::CLineCmdBar(Workbench &bench) : CogoBar(bench, barMode)
         {Draw, text::CogoDraw, "vector-pen"},
         {DeleteSegment, text::LineCut, "scissors"},
         {DeleteFigure, text::CogoDelete, "trash3"},
-        {EditPoints, text::LineStorePoints, "list-ol"},
+        {EditPoints, text::LineEditPoints, "list-ol"},
         {Choose, text::LineChoose, "list-ul"},
         {StorePoints, text::LineStorePoints, "node-plus"},
         {Partition, text::LinePartition, "distribute-horizontal"},
