@@ -192,7 +192,8 @@ TEST_P(Codes, NothingIsSaidOfALineThatWasSwitchedOff)
         ASSERT_FALSE(bench.coding.store({.record = topo.nextPoint({double(east), 0}, measured), .origin = measured}));
     hand.at({}).tap("Code").at("Codes").row("TREE").tap("Use").at({}).until("the offer", [this] {
         const auto *notice = bench.frame.findChild<PassingNotice *>();
-        return notice && notice->isVisible() && notice->accessibleName() == "WALL:1 goes on.";
+        return notice && notice->isVisible()
+            && notice->accessibleName() == "WALL:1 is still on. You are asked before TREE joins it.";
     });
     hand.tap("Join by a line");
     ASSERT_TRUE(program.run());

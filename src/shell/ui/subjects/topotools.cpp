@@ -47,8 +47,9 @@ void chooseNextCode(Workbench &bench)
     const figure_rec *now = bench.coding.figures().activeFigure();
     const figure_rec *open = topo.openLineOf(*code);
     if (now && (now != before || topo.isWayOpen(*code))) {
-        PassingNotice::offer(CLoadStr(text::LineOfCodeGoesOn).arg(topo.figureText()), CLoadStr(text::NewFigure),
-            [&topo] { topo.beginLine(); });
+        const QString news = now != before ? CLoadStr(text::LineOfCodeGoesOn).arg(topo.figureText())
+                                           : CLoadStr(text::LineStaysOn).arg(topo.figureText(), *code);
+        PassingNotice::offer(news, CLoadStr(text::NewFigure), [&topo] { topo.beginLine(); });
     } else if (!now && open) {
         offerToGoOn(bench, *open);
     }
