@@ -192,7 +192,11 @@ TEST_F(SurfaceTools, AHeapOnSlopingGroundIsBoundedByItsFoot)
     };
     EXPECT_NEAR(heightOfHeap(), 50.8, 0.001);
     hand.menu("Calculations", "Volume").at("Volume").tap("Compute").tap("Leave out");
-    read("Computed volume", "If these are not left out").tap("Back").at("Volume").see("pit in the map").tap("Leave out");
+    read("Computed volume", "If these are not left out")
+        .tap("Back")
+        .at("Volume")
+        .see("pit in the map")
+        .tap("Leave out");
     hand.tap("Compute");
     read("Computed volume", "marked as no ground: point 3").tap("Back").at("Volume").tap("Done").at({});
     ASSERT_TRUE(program.run());
