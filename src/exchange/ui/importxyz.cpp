@@ -333,7 +333,7 @@ void CDlgImportXYZ::ImportFile(qint64 upToLine, bool keepsMeasured, bool isZeroM
         return;
     }
     if (m_stored)
-        m_habits.exchanged(m_chosenOrder, m_desk.job.units.coordinateOrder != 1);
+        m_habits.exchanged(m_order->currentIndex(), m_desk.job.units.coordinateOrder != 1);
     QString ownName = m_desk.nextName.GetNextPointIdString();
     if (!result.lastName.isEmpty())
         m_desk.nextName.SetNextPointIdText(result.lastName);

@@ -618,9 +618,7 @@ TEST_F(PointWindows, AListGoesOutAsTheLastOneCameIn)
     };
     {
         CDlgImportXYZ in(desk, lists);
-        ASSERT_TRUE(in.openFile(list("31,5,6,7\n")));
-        combo(in, "Order in the file")->setCurrentIndex(1);
-        emit combo(in, "Order in the file")->activated(1); // headings would tell it for this list alone
+        ASSERT_TRUE(in.openFile(list("Name,Easting,Northing,Elevation\n31,5,6,7\n")));
         whileShown({[&] { pressOk(); }, [&] { pressOk(); }});
         in.DoModal();
         ASSERT_EQ(in.storedCount(), 1);
