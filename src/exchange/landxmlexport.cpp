@@ -1,4 +1,5 @@
 #include "exchange/landxmlexport.h"
+#include "exchange/fileunit.h"
 
 #include "exchange/exportedpoints.h"
 #include "exchange/formatroom.h"
@@ -56,6 +57,7 @@ ExchangeOutcome ExportLandXML(CQuillmarkDoc &project, ProjectCoding &coding, con
         return ExchangeOutcome::failed(*failure);
     ExchangeOutcome outcome{.remarks = {CLoadStr(text::ExchangeWritten).arg(path)}};
     outcome.remark(remarkOnContents(project.points().GetCount(), coding.figures().GetFigureCount()));
+    outcome.remark(remarkOnSystem(project.job()));
     outcome.remark(remarkOnRoom(project, coding, {.arcsAsPoints = true, .smoothCurves = false, .roadsFollow = true}));
     outcome.remark(remarkOnNames(*project.points().collection()));
     outcome.remark(remarkOnPoints(text::ExchangeNoGround, measuredButNoGround(*project.points().collection())));
