@@ -172,7 +172,7 @@ TEST_F(SurfaceTools, AHeapOnSlopingGroundIsBoundedByItsFoot)
     for (const PntXYZ &corner : {onSite(0, 0), onSite(20, 0), onSite(20, 20), onSite(30, 9)})
         hand.tapMap(corner);
     hand.see("Corners of the boundary: 4").tap("Remove").see("Corners of the boundary: 3").tapMap(onSite(0, 20));
-    hand.tap("Done").at("Volume").tap("Compute").see("as the ground, though inside the foot: point 3.");
+    hand.tap("Done").at("Volume").tap("Compute").see("as the ground: point 3.");
     hand.picture("volume-older").tap("Leave out");
     read("Computed volume", "Net: 800.0 m³ cut").picture("volume-heap").tap("Back");
     hand.at("Volume")
