@@ -120,18 +120,7 @@ QString CQuillmarkApp::ShowCalculator(const QString &text, int flag)
 std::optional<QString> CQuillmarkApp::EnterNewPoint(const QString &name) { return ::EnterNewPoint(bench(), name); }
 QString CQuillmarkApp::PointNamedLike(const QString &typed) const
 {
-    QString found;
-    const CgPointsQM *points = m_shell ? bench().points.collection() : nullptr;
-    if (!points)
-        return found;
-    for (const CgPoint *point : points->points()) {
-        if (const QString name = point->getName(); name.compare(typed, Qt::CaseInsensitive) == 0) {
-            if (!found.isEmpty())
-                return {};
-            found = name;
-        }
-    }
-    return found;
+    return m_shell ? bench().points.nameButForCapitals(typed) : QString();
 }
 
 std::optional<QString> CQuillmarkApp::StoreDesignPoint(const QString &name, const QString &title)

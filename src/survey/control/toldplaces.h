@@ -7,8 +7,8 @@
 
 /// Some records repeat for their readers where others put a point, such as a stake or a station. Once the others are
 /// corrected they would tell what was wrong, so they follow here, and so do the reports of how the sight to a backsight
-/// fits. Lines that the change has reached already stay as
-/// they are, and so do those that compare a stake with its design: they tell what was marked on it.
+/// fits. Lines that the change has reached already stay as they are, and so do those that compare a stake with its
+/// design: they tell what was marked on it.
 void followToldPlaces(const CTDSRaw &raw, RecordChange &change, PositionConverter *positions = nullptr);
 
 /// Moves the coordinates in a record as far as the place has moved that they tell.

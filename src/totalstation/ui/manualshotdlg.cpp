@@ -61,6 +61,10 @@ bool CDlgManualShot::isTyped(const TypedField *field, double proposed)
 
 bool CDlgManualShot::isKeptMeant()
 {
+    const bool isWholeShot = !isTyped(m_horizontal, m_proposed.horizontal) && !isTyped(m_zenith, m_proposed.zenith)
+        && !isTyped(m_slope, m_proposed.slope);
+    if (!m_asksAboutKept || isWholeShot)
+        return true;
     QStringList kept;
     TypedField *first = nullptr;
     const auto look = [&](TypedField *field, double proposed, const QString &value) {
@@ -70,14 +74,11 @@ bool CDlgManualShot::isKeptMeant()
         first = first ? first : field;
     };
     look(m_horizontal, m_proposed.horizontal, m_units.FormatAngle(m_shot.horizontal));
-    if (isDefined(m_shot.zenith) && m_isZenithKnown)
+    if (isDefined(m_shot.zenith) && m_isZenithKnown && !(m_isLevelMeant && isLevelKept()))
         look(m_zenith, m_proposed.zenith, m_units.FormatAngle(m_shot.zenith));
     if (isDefined(m_shot.slope))
         look(m_slope, m_proposed.slope, withSpacedUnits(m_units.FormatDistance(m_shot.slope)));
-    const bool isWholeShot = kept.size() == 3;
-    if (m_isLevelMeant && isLevelKept())
-        kept.removeIf([this](const QString &each) { return each.startsWith(m_zenith->accessibleName()); });
-    return !m_asksAboutKept || isWholeShot || kept.isEmpty()
+    return kept.isEmpty()
         || isMeant(first, CLoadStr(text::ManualShotKept).arg(kept.join(QStringLiteral(", "))),
             CLoadStr(text::ManualShotKeep), false);
 }

@@ -398,23 +398,44 @@ std::optional<DirectedCut> divideInDirection(
     }
     std::vector<std::size_t> sides = movableSides(outline);
     std::ranges::rotate(sides, std::ranges::find(sides, side));
-    const std::vector<PntXYZ> wanted = cornersAwayFrom(outline, side);
-    std::optional<DirectedCut> other;
+    struct Found : DirectedCut {
+        std::vector<PntXYZ> piece;
+    };
     // A line that cuts off a corner leaves no whole side there to be moved: it is found from the other piece, whose
     // side at that corner moves.
+    const auto find = [&](std::size_t moved, std::size_t away, bool isOtherPiece) -> std::optional<Found> {
+        auto cut = PartitionByDirection(
+            beginningAt(outline, moved), azimuth, isOtherPiece ? whole - target : target, scale, false);
+        if (!cut)
+            return std::nullopt;
+        cut->area = isOtherPiece ? whole - cut->area : cut->area;
+        std::vector<PntXYZ> piece = pieceOf(outline, *cut, scale);
+        return piece.empty() ? std::nullopt : std::optional(Found{{*cut, away}, std::move(piece)});
+    };
+    const std::vector<PntXYZ> wanted = cornersAwayFrom(outline, side);
+    const auto isWanted = [&wanted](const Found &found) {
+        return std::ranges::all_of(wanted, [&](const PntXYZ &corner) { return isCorner(found.piece, corner); });
+    };
+    std::optional<Found> first;
     for (const bool isOtherPiece : {false, true})
-        for (std::size_t i = 0; i < sides.size(); ++i) {
-            const std::size_t moved = sides[(i + (isOtherPiece ? sides.size() / 2 : 0)) % sides.size()];
-            auto cut = PartitionByDirection(
-                beginningAt(outline, moved), azimuth, isOtherPiece ? whole - target : target, scale, false);
-            if (!cut)
+        for (std::size_t i = 0; !first && i < sides.size(); ++i)
+            first = find(sides[(i + (isOtherPiece ? sides.size() / 2 : 0)) % sides.size()], sides[i], isOtherPiece);
+    if (!first)
+        return std::nullopt;
+    if (isWanted(*first))
+        return DirectedCut{first->cut, side};
+    // The same area lies at the other end of the plot, too: away from the sides of this piece.
+    for (const bool isOtherPiece : {false, true})
+        for (const std::size_t moved : sides) {
+            const auto &corners = outline.vertices;
+            if (!isCorner(first->piece, corners[moved].point)
+                && !isCorner(first->piece, corners[(moved + corners.size() - 1) % corners.size()].point))
                 continue;
-            cut->area = isOtherPiece ? whole - cut->area : cut->area;
-            const std::vector<PntXYZ> piece = pieceOf(outline, *cut, scale);
-            if (std::ranges::all_of(wanted, [&](const PntXYZ &corner) { return isCorner(piece, corner); }))
-                return DirectedCut{*cut, side};
-            if (!other && !piece.empty())
-                other = DirectedCut{*cut, sides[i]};
+            const auto second = find(moved, moved, isOtherPiece);
+            if (second && isWanted(*second))
+                return DirectedCut{second->cut, side};
+            if (second && dist(second->cut.first, first->cut.first) > 0.001)
+                return *first;
         }
-    return other;
+    return *first;
 }

@@ -67,6 +67,17 @@ bool encloses(const Path &closed, const PntXYZ &place)
     return isInside;
 }
 
+bool isRectangle(const Path &closed)
+{
+    constexpr double rounding = 0.002; // of the coordinates in a drawing
+    const std::vector<PathVertex> &corners = closed.vertices;
+    if (corners.size() != 5 || std::ranges::any_of(corners, isArcKind, &PathVertex::kind))
+        return false;
+    const auto side = [&](std::size_t from, std::size_t to) { return dist(corners[from].point, corners[to].point); };
+    const auto isSame = [](double one, double other) { return std::abs(one - other) < rounding; };
+    return isSame(side(0, 1), side(2, 3)) && isSame(side(1, 2), side(3, 0)) && isSame(side(0, 2), side(1, 3));
+}
+
 std::optional<double> depthAmid(const Path &closed, const PntXYZ &place)
 {
     double depth = std::numeric_limits<double>::infinity();

@@ -24,6 +24,8 @@ struct Side {
 std::optional<Side> sideAt(const Path &path, std::size_t start);
 std::vector<Side> sidesOf(const Path &path);
 
+/// Whether the closed line has four straight sides and right angles, as a drawing program makes them.
+bool isRectangle(const Path &closed);
 /// Whether the place lies inside this closed line.
 bool encloses(const Path &closed, const PntXYZ &place);
 /// How far the place lies from the nearest side; nothing unless it lies inside, and nearer to the middle than to there.

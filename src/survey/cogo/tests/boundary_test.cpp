@@ -61,6 +61,14 @@ TEST(ClosedLine, EnclosesWhatItsArcsTakeIn)
             EXPECT_EQ(encloses(path, PntXYZ{farEast + row.east, row.north}), row.isInside) << row.east;
 }
 
+TEST(ClosedLine, IsARectangleOnlyWithRightAngles)
+{
+    EXPECT_TRUE(isRectangle(pathOf({{0, 0}, {30, 40}, {-10, 70}, {-40, 30}, {0, 0}})));
+    EXPECT_FALSE(isRectangle(pathOf({{0, 0}, {10, 30}, {40, 30}, {50, 0}, {0, 0}}))) << "the diagonals are equal";
+    EXPECT_FALSE(isRectangle(pathOf({{0, 0}, {10, 30}, {60, 30}, {50, 0}, {0, 0}}))) << "the sides are";
+    EXPECT_FALSE(isRectangle(pathOf({{0, 0}, {0, 60}, {30, 60}, {0, 0}})));
+}
+
 TEST(ClosedLine, IsMeantByATapNearerToItsMiddleThanToASide)
 {
     const Path angle = pathOf({{0, 0}, {0, 60}, {20, 60}, {20, 20}, {60, 20}, {60, 0}, {0, 0}});

@@ -200,16 +200,6 @@ bool CAreaToolbar::isInSight(const Path &line) const
         [&](const PathVertex &vertex) { return window.contains(view.toPixel(scenePoint(vertex.point))); });
 }
 
-/// The frame of a sheet reaches round every place.
-static bool isLikeFrame(const Path &line)
-{
-    const std::vector<PathVertex> &corners = line.vertices;
-    constexpr double drawn = 1e-4; // plots have no such right angles
-    return corners.size() == 5
-        && std::abs(dist(corners[0].point, corners[2].point) - dist(corners[1].point, corners[3].point)) < drawn
-        && std::abs(dist(corners[0].point, corners[1].point) - dist(corners[2].point, corners[3].point)) < drawn;
-}
-
 /// The smallest closed line there, of the project or of a drawing. Empty without one, or once there is an outline.
 Path CAreaToolbar::plotAround(const PntXYZ &place) const
 {
@@ -228,7 +218,7 @@ Path CAreaToolbar::plotAround(const PntXYZ &place) const
     for (const auto &line : m_bench.coding.figures().figures())
         consider(*line);
     for (const Path &line : m_bench.subjects.get<BackgroundLayers>().closedLinesAbout(place))
-        if (isInSight(line) || !isLikeFrame(line))
+        if (isInSight(line) || !isRectangle(line)) // the frame of a sheet reaches round every place
             consider(withoutNames(line));
     return plot;
 }
