@@ -1,6 +1,6 @@
 // A project's daily work at the sizes that surveyors reach, on the disk that TMPDIR names.
-#include "job/raw/consequences.h"
-#include "job/raw/rawreplay.h"
+#include "job/footing/consequences.h"
+#include "job/replay/rawreplay.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
 #include "talkingsurveyor.h"

@@ -5,7 +5,7 @@
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/raw/rawfile.h"
-#include "job/raw/rawreplay.h"
+#include "job/replay/rawreplay.h"
 #include "text_coding.h"
 
 #include <algorithm>

@@ -3,7 +3,7 @@
 #include "coordsys/projectsystem.h"
 #include "foundation/failure.h"
 #include "foundation/geometry/cogorecords.h"
-#include "job/raw/basenote.h"
+#include "job/notes/basenote.h"
 #include "job/raw/gnsspointrecord.h"
 
 #include <QStringList>

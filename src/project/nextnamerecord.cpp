@@ -2,7 +2,7 @@
 
 #include "foundation/pointnames.h"
 #include "job/jobstate.h"
-#include "job/raw/nextnamenote.h"
+#include "job/notes/nextnamenote.h"
 #include "project/projectsession.h"
 
 NextNameRecord::NextNameRecord(CQuillmarkDoc &project) : QObject(&project), m_project(project)

@@ -1,10 +1,10 @@
 // Any bytes as a raw data file: replaying must end, and give points with names and finite places. So must the search
 // for what rests on what.
+#include "job/footing/consequences.h"
+#include "job/footing/footingnotes.h"
 #include "job/jobstate.h"
-#include "job/raw/consequences.h"
-#include "job/raw/footingnotes.h"
 #include "job/raw/rawfile.h"
-#include "job/raw/rawreplay.h"
+#include "job/replay/rawreplay.h"
 
 #include <unistd.h>
 

@@ -8,7 +8,7 @@
 #include "datamodel/xml/enumerations.h"
 #include "exchange/dxf/dxflinework.h"
 #include "exchange/points/coordinateimport.h"
-#include "job/raw/computednote.h"
+#include "job/notes/computednote.h"
 #include "shell/ui/subjects/pointtools.h"
 #include "shell/ui/tools/toolresults.h"
 #include "survey/cogo/boundary/linepartition.h"

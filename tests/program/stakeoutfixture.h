@@ -2,7 +2,7 @@
 
 #include "instrument/ui/instrumenttools.h"
 #include "job/jobstate.h"
-#include "job/raw/rawreplay.h"
+#include "job/replay/rawreplay.h"
 #include "program.h"
 #include "shell/livesettings.h"
 #include "support/fakeinstrument.h"

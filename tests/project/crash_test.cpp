@@ -1,7 +1,7 @@
 #include "drawing/ndcmodel.h"
 #include "foundation/files/wholefile.h"
 #include "job/jobstate.h"
-#include "job/raw/rawreplay.h"
+#include "job/replay/rawreplay.h"
 #include "linework.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"

@@ -1,5 +1,5 @@
 // What a project does on media that take no more, or that nobody may write.
-#include "job/raw/rawreplay.h"
+#include "job/replay/rawreplay.h"
 #include "project/basischange.h"
 #include "project/editmark.h"
 #include "project/projectdesign.h"

@@ -3,9 +3,9 @@
 #include "exchange/points/coordinateimport.h"
 #include "foundation/files/freename.h"
 #include "job/jobstate.h"
-#include "job/raw/depthnote.h"
+#include "job/notes/depthnote.h"
 #include "job/raw/gnssrecords.h"
-#include "job/raw/rawreplay.h"
+#include "job/replay/rawreplay.h"
 #include "truthday.h"
 
 #include <QFile>

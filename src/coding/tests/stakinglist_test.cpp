@@ -1,6 +1,6 @@
 #include "coding/stakinglist.h"
 #include "coding/tests/codingfixture.h"
-#include "job/raw/rawreplay.h"
+#include "job/replay/rawreplay.h"
 
 #include <sys/resource.h>
 

@@ -11,7 +11,7 @@
 #include "job/jobstate.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
-#include "job/raw/rawreplay.h"
+#include "job/replay/rawreplay.h"
 #include "project/projectcoding.h"
 #include "text_datamodel.h"
 #include "text_exchange.h"

@@ -1,7 +1,7 @@
 #include "exchange/points/coordinateimport.h"
 
 #include "exchange/points/exportxyz.h"
-#include "job/raw/rawreplay.h"
+#include "job/replay/rawreplay.h"
 #include "job/tests/pointproject.h"
 
 #include <QSignalSpy>

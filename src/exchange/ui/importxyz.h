@@ -2,7 +2,7 @@
 
 #include "exchange/points/coordinateimport.h"
 #include "exchange/points/listhabits.h"
-#include "job/raw/rawreplay.h"
+#include "job/replay/rawreplay.h"
 #include "points/ui/pointdesk.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 

@@ -10,7 +10,7 @@
 #include "instrument/readingrecords.h"
 #include "job/points/nextpointid.h"
 #include "job/points/pointstore.h"
-#include "job/raw/projectpositionconverter.h"
+#include "job/replay/projectpositionconverter.h"
 #include "nmeasource.h"
 #include "simulatedport.h"
 #include "text_coordsys.h"

@@ -2,11 +2,11 @@
 
 #include "coordsys/projectsystem.h"
 #include "foundation/text.h"
+#include "job/footing/consequences.h"
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
-#include "job/raw/consequences.h"
 #include "job/raw/gnsspointrecord.h"
-#include "job/raw/rawreplay.h"
+#include "job/replay/rawreplay.h"
 #include "text_job.h"
 
 #include <cmath>

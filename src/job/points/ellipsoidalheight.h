@@ -1,6 +1,6 @@
 #pragma once
 
-#include "job/raw/basesites.h"
+#include "job/replay/basesites.h"
 
 #include <QSet>
 #include <QStringList>

@@ -3,9 +3,9 @@
 #include "coordsys/localtransformation.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
+#include "job/footing/consequences.h"
 #include "job/jobstate.h"
-#include "job/raw/consequences.h"
-#include "job/raw/sightedcontrol.h"
+#include "job/replay/sightedcontrol.h"
 #include "text_job.h"
 
 #include <algorithm>

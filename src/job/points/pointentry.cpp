@@ -2,10 +2,10 @@
 
 #include "foundation/portabletext.h"
 #include "foundation/text.h"
+#include "job/footing/footingnotes.h"
 #include "job/jobstate.h"
 #include "job/points/codechange.h"
 #include "job/points/nextpointid.h"
-#include "job/raw/footingnotes.h"
 #include "text_datamodel.h"
 #include "text_job.h"
 #include "text_job_ui.h"

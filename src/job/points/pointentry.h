@@ -1,8 +1,8 @@
 #pragma once
 
 #include "datamodel/points/pointorigin.h"
+#include "job/footing/consequences.h"
 #include "job/points/pointstore.h"
-#include "job/raw/consequences.h"
 
 #include <functional>
 

@@ -3,10 +3,10 @@
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "foundation/writtennumbers.h"
+#include "job/notes/storednote.h"
 #include "job/points/laststeps.h"
 #include "job/points/pointstore.h"
 #include "job/points/pointwording.h"
-#include "job/raw/storednote.h"
 #include "text_answers.h"
 #include "text_job.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "job/notes/replaynote.h"
 #include "job/raw/rawfile.h"
-#include "job/raw/replaynote.h"
 
 #include <span>
 

@@ -2,7 +2,7 @@
 
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
-#include "job/raw/recordedpoints.h"
+#include "job/replay/recordedpoints.h"
 
 #include <algorithm>
 

@@ -1,11 +1,11 @@
 #include "job/raw/measuredheight.h"
 
 #include "foundation/text.h"
-#include "job/raw/namedpoints.h"
+#include "job/footing/namedpoints.h"
+#include "job/notes/sightnote.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
 #include "job/raw/rawwriter.h"
-#include "job/raw/sightnote.h"
 #include "text_job.h"
 
 #include <QSet>

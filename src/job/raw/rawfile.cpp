@@ -2,7 +2,7 @@
 
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
-#include "job/raw/rawreplay.h"
+#include "job/replay/rawreplay.h"
 #include "text_job.h"
 
 #include <QFile>

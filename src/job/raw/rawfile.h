@@ -4,8 +4,8 @@
 #include "job/raw/appendfile.h"
 #include "job/raw/rawlines.h"
 #include "job/raw/rawwriter.h"
-#include "job/raw/replaymode.h"
 #include "job/raw/stepmark.h"
+#include "job/replay/replaymode.h"
 
 #include <QStringList>
 

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "job/notes/replaynote.h"
 #include "job/raw/gnsspointrecord.h"
 #include "job/raw/rawmemory.h"
-#include "job/raw/replaynote.h"
 
 #include <QString>
 

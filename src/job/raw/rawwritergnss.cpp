@@ -1,6 +1,6 @@
 // The records of GNSS points and bases.
 #include "job/jobstate.h"
-#include "job/raw/basenote.h"
+#include "job/notes/basenote.h"
 #include "job/raw/rawwriter.h"
 
 #include <algorithm>

@@ -2,7 +2,7 @@
 
 #include "job/jobstate.h"
 #include "job/raw/rawfile.h"
-#include "job/raw/rawreplay.h"
+#include "job/replay/rawreplay.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 // What rests on what in a raw data file: beside a plain model of random days, and by trying every number of them.
-#include "job/raw/adjustment.h"
-#include "job/raw/computednote.h"
-#include "job/raw/depthnote.h"
-#include "job/raw/footingnotes.h"
-#include "job/raw/rawreplay.h"
-#include "job/raw/sightnote.h"
+#include "job/footing/adjustment.h"
+#include "job/footing/footingnotes.h"
+#include "job/notes/computednote.h"
+#include "job/notes/depthnote.h"
+#include "job/notes/sightnote.h"
 #include "job/reduction.h"
+#include "job/replay/rawreplay.h"
 #include "job/tests/jobfixture.h"
 #include "job/tests/pointproject.h"
 

@@ -1,5 +1,5 @@
 #include "job/points/movewatch.h"
-#include "job/raw/rawreplay.h"
+#include "job/replay/rawreplay.h"
 #include "job/tests/pointproject.h"
 
 #include <QCoreApplication>

@@ -1,7 +1,7 @@
 #include "job/points/pointentry.h"
 
 #include "job/points/codechange.h"
-#include "job/raw/rawreplay.h"
+#include "job/replay/rawreplay.h"
 #include "job/tests/pointproject.h"
 
 namespace {

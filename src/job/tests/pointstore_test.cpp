@@ -1,7 +1,7 @@
 #include "foundation/files/wholefile.h"
 #include "job/points/nextpointid.h"
 #include "job/points/pointstore.h"
-#include "job/raw/rawreplay.h"
+#include "job/replay/rawreplay.h"
 #include "job/tests/answers.h"
 #include "job/tests/jobfixture.h"
 

@@ -1,5 +1,5 @@
 #include "datamodel/xml/enumerations.h"
-#include "job/raw/rawreplay.h"
+#include "job/replay/rawreplay.h"
 #include "job/tests/jobfixture.h"
 
 #include <cmath>

@@ -4,7 +4,7 @@
 #include "foundation/text.h"
 #include "job/raw/gnssrecords.h"
 #include "job/raw/measuredheight.h"
-#include "job/raw/projectpositionconverter.h"
+#include "job/replay/projectpositionconverter.h"
 #include "job/tests/jobfixture.h"
 #include "kit/geodesy/dictionary.h"
 #include "text_coordsys.h"

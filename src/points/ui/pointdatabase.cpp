@@ -5,7 +5,7 @@
 #include "foundation/writtennumbers.h"
 #include "job/jobstate.h"
 #include "job/points/pointsummary.h"
-#include "job/raw/rawreplay.h"
+#include "job/replay/rawreplay.h"
 #include "points/ui/editpoints.h"
 #include "points/ui/finddlg.h"
 #include "points/ui/pointcodes.h"

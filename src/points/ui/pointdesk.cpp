@@ -1,7 +1,7 @@
 #include "points/ui/pointdesk.h"
 
 #include "coding/ui/automaplistdlg.h"
-#include "job/raw/projectpositionconverter.h"
+#include "job/replay/projectpositionconverter.h"
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
 #include "project/projectsession.h"

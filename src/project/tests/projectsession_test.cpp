@@ -1,10 +1,10 @@
 #include "project/tests/projectfixture.h"
 
 #include "foundation/text.h"
+#include "job/footing/consequences.h"
 #include "job/jobstate.h"
-#include "job/raw/consequences.h"
-#include "job/raw/rawreplay.h"
 #include "job/reduction.h"
+#include "job/replay/rawreplay.h"
 #include "kit/geodesy/dictionary.h"
 #include "project/basischange.h"
 #include "project/projectlist.h"

@@ -3,7 +3,7 @@
 #include "datamodel/xml/enumerations.h"
 #include "foundation/text.h"
 #include "job/raw/rawfile.h"
-#include "job/raw/rawreplay.h"
+#include "job/replay/rawreplay.h"
 #include "survey/control/closurereport.h"
 #include "survey/control/lastingnames.h"
 #include "survey/control/rawedit.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "job/raw/consequences.h"
-#include "survey/control/traverse.h"
+#include "corrections/traverse.h"
+#include "job/footing/consequences.h"
 
 class CSurveyUtility;
 class RawRecords;

@@ -2,8 +2,8 @@
 
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
-#include "job/raw/adjustment.h"
-#include "job/raw/rawreplay.h"
+#include "job/footing/adjustment.h"
+#include "job/replay/rawreplay.h"
 #include "shell/report.h"
 #include "text_control.h"
 #include "text_job.h"

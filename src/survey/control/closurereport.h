@@ -1,6 +1,6 @@
 #pragma once
 
-#include "survey/control/traverse.h"
+#include "corrections/traverse.h"
 
 #include <QStringList>
 

@@ -2,8 +2,8 @@
 
 #include "foundation/undefined.h"
 #include "job/raw/rawfields.h"
-#include "job/raw/rawreplay.h"
-#include "job/raw/recordedpoints.h"
+#include "job/replay/rawreplay.h"
+#include "job/replay/recordedpoints.h"
 #include "survey/control/recordline.h"
 
 #include <algorithm>

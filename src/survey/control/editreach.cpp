@@ -2,8 +2,8 @@
 
 #include "coordsys/localtransformation.h"
 #include "foundation/geometry/cogorecords.h"
+#include "job/notes/replaynote.h"
 #include "job/raw/rawfields.h"
-#include "job/raw/replaynote.h"
 #include "survey/control/lastingnames.h"
 #include "survey/control/recordline.h"
 #include "survey/control/storedresults.h"

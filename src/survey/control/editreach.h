@@ -1,6 +1,6 @@
 #pragma once
 
-#include "job/raw/consequences.h"
+#include "job/footing/consequences.h"
 #include "survey/control/editrepeats.h"
 #include "survey/control/storedresults.h"
 

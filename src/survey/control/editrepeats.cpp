@@ -2,7 +2,7 @@
 
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
-#include "job/raw/rawreplay.h"
+#include "job/replay/rawreplay.h"
 #include "survey/control/editheights.h"
 #include "survey/control/lastingnames.h"
 #include "survey/control/recordline.h"

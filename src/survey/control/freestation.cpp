@@ -1,13 +1,13 @@
 #include "survey/control/freestation.h"
 
+#include "corrections/resection.h"
 #include "foundation/text.h"
 #include "job/raw/rawfile.h"
-#include "job/raw/rawreplay.h"
+#include "job/replay/rawreplay.h"
 #include "survey/control/lastingnames.h"
 #include "survey/control/rawedit.h"
 #include "survey/control/recordedsight.h"
 #include "survey/control/recordline.h"
-#include "survey/control/resection.h"
 #include "survey/control/toldplaces.h"
 #include "text_control.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "foundation/failure.h"
-#include "job/raw/consequences.h"
+#include "job/footing/consequences.h"
 #include "job/raw/measuredheight.h"
 
 #include <QStringList>

@@ -1,7 +1,7 @@
 #include "survey/control/lastingnames.h"
 
+#include "job/notes/replaynote.h"
 #include "job/raw/rawwriter.h"
-#include "job/raw/replaynote.h"
 #include "survey/control/recordline.h"
 
 #include <algorithm>

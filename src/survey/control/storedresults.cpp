@@ -1,6 +1,6 @@
 #include "survey/control/storedresults.h"
 
-#include "job/raw/rawreplay.h"
+#include "job/replay/rawreplay.h"
 #include "survey/control/freestation.h"
 #include "survey/control/recordedsight.h"
 #include "survey/control/recordline.h"

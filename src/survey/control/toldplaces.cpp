@@ -2,7 +2,7 @@
 
 #include "foundation/undefined.h"
 #include "job/raw/rawfile.h"
-#include "job/raw/rawreplay.h"
+#include "job/replay/rawreplay.h"
 #include "survey/control/editrepeats.h"
 #include "survey/control/lastingnames.h"
 #include "survey/control/recordline.h"

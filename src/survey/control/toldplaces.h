@@ -1,7 +1,7 @@
 #pragma once
 
 #include "foundation/geometry/cogorecords.h"
-#include "job/raw/consequences.h"
+#include "job/footing/consequences.h"
 
 #include <QHash>
 

@@ -3,7 +3,7 @@
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/points/pointcriteria.h"
-#include "job/raw/rawreplay.h"
+#include "job/replay/rawreplay.h"
 #include "project/projectsession.h"
 #include "text_localization.h"
 

@@ -2,7 +2,7 @@
 
 #include "foundation/text.h"
 #include "job/jobstate.h"
-#include "job/raw/computednote.h"
+#include "job/notes/computednote.h"
 #include "job/raw/rawfile.h"
 #include "survey/setup/setupcommit.h"
 #include "text_setup.h"

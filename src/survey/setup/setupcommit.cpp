@@ -2,7 +2,7 @@
 
 #include "foundation/text.h"
 #include "job/jobstate.h"
-#include "job/raw/rawreplay.h"
+#include "job/replay/rawreplay.h"
 #include "text_job.h"
 #include "text_setup.h"
 

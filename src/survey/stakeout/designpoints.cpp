@@ -2,8 +2,8 @@
 
 #include "coding/stakinglist.h"
 #include "foundation/somenames.h"
+#include "job/footing/consequences.h"
 #include "job/jobstate.h"
-#include "job/raw/consequences.h"
 
 #include <algorithm>
 

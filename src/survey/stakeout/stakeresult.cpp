@@ -2,7 +2,7 @@
 
 #include "instrument/readingrecords.h"
 #include "job/jobstate.h"
-#include "job/raw/computednote.h"
+#include "job/notes/computednote.h"
 #include "shell/livesettings.h"
 #include "text_stakeout.h"
 

@@ -3,7 +3,7 @@
 #include "coding/stakinglist.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
-#include "job/raw/consequences.h"
+#include "job/footing/consequences.h"
 #include "survey/stakeout/designpoints.h"
 #include "survey/stakeout/stakeresult.h"
 #include "text_stakeout.h"

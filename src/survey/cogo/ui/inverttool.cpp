@@ -1,6 +1,6 @@
 #include "survey/cogo/ui/inverttool.h"
 
-#include "job/raw/depthnote.h"
+#include "job/notes/depthnote.h"
 #include "shell/report.h"
 #include "survey/cogo/ui/storerecorded.h"
 #include "text_cogo.h"

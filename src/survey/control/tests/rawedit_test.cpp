@@ -1,5 +1,5 @@
 #include "foundation/text.h"
-#include "job/raw/rawreplay.h"
+#include "job/replay/rawreplay.h"
 #include "job/tests/jobfixture.h"
 #include "survey/control/editheights.h"
 #include "survey/control/editreach.h"

@@ -3,7 +3,7 @@
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "instrument/instruments.h"
-#include "job/raw/rawreplay.h"
+#include "job/replay/rawreplay.h"
 #include "project/cogohistory.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"

@@ -1,7 +1,7 @@
 #include "survey/control/ui/rawtoolbar.h"
 
-#include "job/raw/rawreplay.h"
 #include "job/raw/recordview.h"
+#include "job/replay/rawreplay.h"
 #include "mapview/ndcview.h"
 #include "mapview/ui/ndccontrol.h"
 #include "project/baserecords.h"

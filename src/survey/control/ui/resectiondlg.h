@@ -1,6 +1,6 @@
 #pragma once
 
-#include "survey/control/resection.h"
+#include "corrections/resection.h"
 #include "uikit/rowmodel.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 

@@ -1,8 +1,8 @@
 #include "survey/control/ui/travclosedlg.h"
 
+#include "job/footing/adjustment.h"
 #include "job/jobstate.h"
-#include "job/raw/adjustment.h"
-#include "job/raw/rawreplay.h"
+#include "job/replay/rawreplay.h"
 #include "points/ui/pointdesk.h"
 #include "project/editmark.h"
 #include "project/projectsession.h"

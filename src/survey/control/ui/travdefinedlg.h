@@ -1,7 +1,7 @@
 #pragma once
 
-#include "job/raw/rawreplay.h"
-#include "survey/control/traverse.h"
+#include "corrections/traverse.h"
+#include "job/replay/rawreplay.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
 class CComboEx;

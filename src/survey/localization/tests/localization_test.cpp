@@ -1,6 +1,6 @@
 #include "coordsys/gpsposition.h"
-#include "job/raw/computednote.h"
-#include "job/raw/projectpositionconverter.h"
+#include "job/notes/computednote.h"
+#include "job/replay/projectpositionconverter.h"
 #include "kit/geodesy/dictionary.h"
 #include "project/projectcoordsys.h"
 #include "project/tests/projectfixture.h"

@@ -2,7 +2,7 @@
 
 #include "foundation/text.h"
 #include "job/points/pointstore.h"
-#include "job/raw/projectpositionconverter.h"
+#include "job/replay/projectpositionconverter.h"
 #include "project/projectcoordsys.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/tools/selectpointbar.h"

@@ -4,7 +4,7 @@
 #include "foundation/text.h"
 #include "instrument/instruments.h"
 #include "job/jobstate.h"
-#include "job/raw/sightnote.h"
+#include "job/notes/sightnote.h"
 #include "mapview/ndcview.h"
 #include "shell/ui/workbench.h"
 #include "survey/methods/ui/modes.h"

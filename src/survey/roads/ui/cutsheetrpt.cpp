@@ -1,7 +1,7 @@
 #include "survey/roads/ui/cutsheetrpt.h"
 
 #include "foundation/text.h"
-#include "job/raw/rawreplay.h"
+#include "job/replay/rawreplay.h"
 #include "points/ui/csvviewerdlg.h"
 #include "project/projectsession.h"
 #include "shell/ui/mainframe.h"

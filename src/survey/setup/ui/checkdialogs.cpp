@@ -1,10 +1,10 @@
 #include "survey/setup/ui/checkdialogs.h"
 
 #include "foundation/text.h"
+#include "job/footing/adjustment.h"
 #include "job/jobstate.h"
-#include "job/raw/adjustment.h"
 #include "job/raw/rawlines.h"
-#include "job/raw/rawreplay.h"
+#include "job/replay/rawreplay.h"
 #include "points/ui/pointdesk.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"

@@ -1,6 +1,6 @@
 #include "survey/stakeout/ui/stakesources.h"
 
-#include "job/raw/rawreplay.h"
+#include "job/replay/rawreplay.h"
 #include "project/projectsession.h"
 #include "shell/ui/workbench.h"
 #include "survey/stakeout/ui/stkmanager.h"

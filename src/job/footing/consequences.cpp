@@ -1,0 +1,471 @@
+#include "job/footing/consequences.h"
+
+#include "foundation/somenames.h"
+#include "foundation/text.h"
+#include "job/footing/footingnotes.h"
+#include "job/orientate.h"
+#include "job/raw/rawfile.h"
+#include "job/replay/rawreplay.h"
+#include "text_job.h"
+
+#include <QSet>
+
+#include <algorithm>
+#include <cmath>
+#include <unordered_map>
+#include <unordered_set>
+
+namespace {
+
+/// The line of the first record that begins there in the file, or behind.
+[[nodiscard]] std::optional<Failure> findLine(const CTDSRaw &raw, qint64 place, qint64 &line)
+{
+    const Progress::Part search(raw.progress(), 0.1);
+    return raw.readRecords([&](qint64 at, QByteArrayView, bool) { line = line ? line : at; }, place);
+}
+
+[[nodiscard]] std::optional<Failure> read(const CTDSRaw &raw, FootingNotes &notes)
+{
+    const Progress::Part work(raw.progress());
+    std::optional<Failure> failure;
+    constexpr qint64 usualRecordLength = 80;
+    notes.expect(raw.size() / usualRecordLength);
+    do {
+        RawReplay replay = raw.newReplay(ReplayMode::RestoreState);
+        replay.footing() = std::move(notes);
+        failure = raw.readInto(replay);
+        notes = std::move(replay.footing());
+    } while (!failure && notes.lacksPlaces());
+    return failure;
+}
+
+/// Whether a point has moved away from a stake. In the plan for one that marks its place: its cut or fill follows.
+using StakeQuestion = std::function<bool(Footing::Value point, Footing::Value stake, bool isInPlan)>;
+
+/// Of several stakes of a point the last one counts. Those with a recipe are compared with it after the change, and
+/// told where they stand off.
+QStringList stakesLeft(const FootingNotes &notes, const NamedPoints &named, const StakeQuestion &isLeft)
+{
+    const std::vector<FootingNotes::Stake> stakes = notes.stakesAmong(named, false);
+    if (stakes.empty())
+        return {};
+    std::unordered_map<Footing::Value, QString> names;
+    for (const auto &[name, point] : named.present().asKeyValueRange())
+        names.emplace(point, name);
+    std::unordered_set<Footing::Value> known;
+    QStringList left;
+    for (auto stake = stakes.rbegin(); stake != stakes.rend(); ++stake) {
+        const auto isMarked = [&](Footing::Value point, bool isInPlan) {
+            return names.contains(point) && isLeft(point, stake->peg, isInPlan);
+        };
+        const auto isOfLine = [&](Footing::Value point) { return isMarked(point, false); };
+        const auto peg = names.find(stake->peg);
+        if (stake->design != 0 && known.insert(stake->design).second && isMarked(stake->design, true)) {
+            const QString &design = names[stake->design];
+            left << (peg == names.end() ? design : CLoadStr(text::StakedAs).arg(design, peg->second));
+        } else if (peg != names.end() && !stake->hasRecipe && std::ranges::any_of(stake->ofLine, isOfLine)) {
+            left << peg->second;
+        }
+    }
+    std::ranges::reverse(left);
+    return left;
+}
+
+} // namespace
+
+bool isAtPlaceInPlan(const PntXYZ &one, const PntXYZ &other)
+{
+    return isAtPlace({one.x, one.y, 0}, {other.x, other.y, 0});
+}
+
+QStringList Consequences::inForce() const
+{
+    QStringList parts;
+    if (ofSetup)
+        parts << CLoadStr(standsOnThese ? text::ConsequenceStands : text::ConsequenceSetup);
+    if (ofFit)
+        parts << CLoadStr(text::ConsequenceFit);
+    if (!staked.isEmpty())
+        parts << CLoadStr(text::ConsequenceStaked).arg(namedPoints(staked));
+    return parts;
+}
+
+/// Nobody is sent to the raw data file in vain.
+QString Consequences::wayOutOfBehind() const
+{
+    if (toMeasureAgain.isEmpty())
+        return CLoadStr(text::BehindAllCorrected);
+    if (toMeasureAgain.size() == behind.size())
+        return CLoadStr(text::BehindMeasureAll);
+    const QString again = CLoadStr(text::BehindMeasureAgain).arg(shortList(toMeasureAgain));
+    if (corrected.isEmpty())
+        return again + CLoadStr(text::BehindToldThen);
+    const bool areOthers = toMeasureAgain.size() + corrected.size() == behind.size();
+    return again
+        + (areOthers ? CLoadStr(text::BehindOthersCorrected)
+                     : CLoadStr(text::BehindCorrected).arg(shortList(corrected)));
+}
+
+QString Consequences::text() const
+{
+    QStringList parts = inForce();
+    if (!held.isEmpty())
+        parts << CLoadStr(text::ConsequenceHeld).arg(shortList(held + behind));
+    else if (!behind.isEmpty())
+        parts << CLoadStr(text::ConsequenceBehind).arg(shortList(behind)) + wayOutOfBehind();
+    return parts.join(QStringLiteral("\n\n"));
+}
+
+std::optional<Failure> readFooting(const CTDSRaw &raw, FootingNotes &notes)
+{
+    notes.keep(FootingNotes::InUse);
+    return read(raw, notes);
+}
+
+std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &points, Consequences &found,
+    std::optional<qint64> since, const QStringList &lifted)
+{
+    const Progress::Part work(raw.progress());
+    qint64 line = 0;
+    if (auto failure = since ? findLine(raw, *since, line) : std::nullopt)
+        return failure;
+    FootingNotes notes;
+    notes.keep(FootingNotes::InUse, line);
+    if (auto failure = read(raw, notes))
+        return failure;
+    std::unordered_set<Footing::Value> kept, onlyLifted;
+    for (const QString &name : lifted) {
+        onlyLifted.insert(notes.namedBefore().find(name));
+        kept.insert(notes.planOf(notes.namedBefore().find(name)));
+        found.ofBorrowed |= notes.elevationOf(notes.namedBefore().find(name)) == FootingNotes::Another;
+    }
+    std::vector<Footing::Value> changed;
+    for (const QString &name : points) {
+        const Footing::Value point = notes.namedBefore().find(name);
+        if (point != 0)
+            changed.push_back(point);
+        if (!onlyLifted.contains(point))
+            std::ranges::copy(notes.beforeLifts(point), std::back_inserter(changed));
+    }
+    if (lifted.size() == points.size())
+        for (const auto &[point, plan] : notes.plans())
+            kept.insert(plan);
+    const Footing::Fates fates = notes.footing().fatesAfter(
+        changed, [&](Footing::Value value) { return kept.contains(value) ? Footing::Untouched : Footing::Follows; });
+    found.behind = notes.names(fates, {Footing::Follows});
+    if (!found.behind.isEmpty()) {
+        const Footing::Fates byRecords = notes.footing().fatesAfter(changed, [&](Footing::Value value) {
+            return kept.contains(value)    ? Footing::Untouched
+                : notes.hasOwnPlace(value) ? Footing::Held
+                                           : Footing::Follows;
+        });
+        found.toMeasureAgain = notes.names(byRecords, {Footing::Held});
+        found.corrected = notes.names(byRecords, {Footing::Follows});
+    }
+    const QSet<QString> themselves(points.begin(), points.end());
+    for (QStringList *names : {&found.behind, &found.toMeasureAgain, &found.corrected})
+        names->removeIf([&](const QString &name) { return themselves.contains(name); });
+    const std::unordered_set<Footing::Value> moved(changed.begin(), changed.end());
+    const auto isLeft = [&](Footing::Value point, Footing::Value stake, bool isInPlan) {
+        return moved.contains(point) && !moved.contains(stake) && !(isInPlan && onlyLifted.contains(point));
+    };
+    found.staked = stakesLeft(notes, notes.namedBefore(), isLeft);
+    found.ofFit = fates.reach(notes.inForce(FootingNotes::Fit));
+    const auto [station, backsight] = notes.pointsOfSetup();
+    const bool isTurned = lifted.size() < points.size();
+    found.standsOnThese = fates.reach(station) || (isTurned && fates.reach(backsight));
+    return std::nullopt;
+}
+
+// ---- Changed records
+
+namespace {
+
+/// All points as the records give them.
+class Recomputed {
+public:
+    Recomputed(RawReplay replay, Progress::Part reading, const QStringList &lines,
+        const decltype(RecordChange::inserted) &inserted = {});
+
+    struct Point {
+        PntXYZ place;
+        bool isComputed = false; // by each replay, from its observation
+    };
+    const Point *find(Footing::Value value) const
+    {
+        const auto point = m_points.find(value);
+        return point == m_points.end() ? nullptr : &point->second;
+    }
+    const FootingNotes &notes() const { return m_notes; }
+    bool holdsSetup() const { return m_holdsSetup; }
+
+private:
+    FootingNotes m_notes;
+    bool m_holdsSetup = false;
+    std::unordered_map<Footing::Value, Point> m_points;
+};
+
+Recomputed::Recomputed(RawReplay replay, Progress::Part reading, const QStringList &lines,
+    const decltype(RecordChange::inserted) &inserted)
+{
+    replay.footing().keep(FootingNotes::All);
+    replay.readAll(lines, inserted, reading);
+    std::vector<Pnt> ofSetup;
+    const ReplayResult result = replay.finish([&](const ReplayedPoint &point) {
+        const FootingNotes &notes = replay.footing();
+        const Footing::Value value = notes.named().find(point.record.name);
+        m_points[value] = {point.record, point.origin == ReplayedPoint::Computed && !notes.isMean(value)};
+        if (replay.state().orientation.restsOn(point.record.name))
+            ofSetup.push_back(point.record);
+    });
+    m_notes = std::move(replay.footing());
+    const COrientate &setup = result.state.orientation;
+    m_holdsSetup = setup.azimuthSet && setup.holdsWith(ofSetup);
+    for (const auto &[value, place] : m_notes.places()) // what was measured from points that are gone is still there
+        m_points.try_emplace(value, place, m_notes.isComputed(value));
+    m_notes.forgetPlaces();
+}
+
+/// The fields with the two values of a record; 0 for one that has a single value.
+int firstOfTwo(const QString &record) { return record.startsWith(u"LS,") ? 1 : record.startsWith(u"MO,") ? 3 : 0; }
+
+/// What rests on these places in plan is not touched: their points were only lifted, if that.
+std::unordered_set<Footing::Value> unmovedPlans(const Recomputed &before, const Recomputed &after)
+{
+    std::unordered_set<Footing::Value> unmoved, moved;
+    for (const auto &[point, plan] : before.notes().plans()) {
+        const Recomputed::Point *was = before.find(point), *is = after.find(point);
+        (was && is && isAtPlaceInPlan(was->place, is->place) ? unmoved : moved).insert(plan);
+    }
+    std::erase_if(unmoved, [&moved](Footing::Value plan) { return moved.contains(plan); });
+    return unmoved;
+}
+
+/// A point that was measured with the same fault as its stake moves as far, and is still marked by it.
+bool isStakeLeft(
+    const Recomputed &before, const Recomputed &after, Footing::Value point, Footing::Value stake, bool isInPlan)
+{
+    const auto moveOf = [&](Footing::Value value) {
+        const Recomputed::Point *was = before.find(value), *is = after.find(value);
+        if (!was || !is)
+            return PntXYZ{0, 0, 0};
+        const double rise = is->place.z - was->place.z; // undefined for a boundary mark without an elevation
+        return PntXYZ{is->place.x - was->place.x, is->place.y - was->place.y, isDefined(rise) && !isInPlan ? rise : 0};
+    };
+    const Pnt move(moveOf(point));
+    return !move.IsNear({0, 0, 0}, 2 * recordedPrecision) && !move.IsNear(moveOf(stake), 2 * recordedPrecision);
+}
+
+/// Of the points that follow, which may be all.
+void tellMoved(Consequences &found, const FootingNotes &notes, const std::function<bool(Footing::Value)> &hasMoved)
+{
+    std::vector<std::pair<Footing::Value, const QString *>> moved;
+    for (const auto &[name, point] : notes.named().present().asKeyValueRange()) {
+        if (hasMoved(point))
+            moved.emplace_back(point, &name);
+    }
+    const auto first = moved.begin() + std::min<std::ptrdiff_t>(moved.size(), mostNames + 1);
+    std::ranges::partial_sort(moved, first);
+    found.movedPoints = qsizetype(moved.size());
+    for (auto point = moved.begin(); point != first; ++point)
+        found.firstMoved << *point->second;
+}
+
+/// The values that are others in these records.
+void addChanged(std::vector<Footing::Value> &changed, qsizetype line, const QString &before, const QString &now,
+    bool isInserted = false)
+{
+    const auto isOther = [&](int field) {
+        const QString was = before.section(u',', field, field), is = now.section(u',', field, field);
+        return was != is && !(was.left(2) == is.left(2) && was.mid(2).toDouble() == is.mid(2).toDouble());
+    };
+    if (before.startsWith(u"OC,") && now.startsWith(u"OC,") && before.section(u',', 1, 1) != now.section(u',', 1, 1))
+        return; // another station, which it does not move
+    const int first = firstOfTwo(before) == firstOfTwo(now) ? firstOfTwo(before) : 0;
+    bool isOnlyOfTwo = first != 0;
+    for (int field = 1; field <= now.count(u','); ++field)
+        isOnlyOfTwo = isOnlyOfTwo && (field == first || field == first + 1 || !isOther(field));
+    for (const int which : {0, 1}) {
+        if (!isOnlyOfTwo || isOther(first + which))
+            changed.push_back(Footing::valueAt(line + 1, which, isInserted));
+    }
+}
+
+QString lastOfKind(const QStringList &lines, qsizetype before, const QString &record)
+{
+    const int last = record.startsWith(u"AH,") ? 1 : 0; // rover and base have an antenna each
+    const QString kind = record.section(u',', 0, last) + u',';
+    while (--before >= 0) {
+        if (lines[before].startsWith(kind))
+            return lines[before];
+    }
+    return {};
+}
+
+/// A correction may be taken back, and what was computed before it is right again.
+class RightAgain {
+public:
+    RightAgain(const CTDSRaw &raw, const RecordChange &change, const Footing &footing);
+    /// All records above the one that told it last say what they said when it was written.
+    bool contains(Footing::Value value) const
+    {
+        const auto told = m_lastLines.find(value);
+        const qint64 line = told == m_lastLines.end() ? Footing::lineOf(value) : told->second;
+        return line > m_lastChanged && m_lines.contains(line);
+    }
+
+private:
+    struct Record {
+        QString text;
+        qint64 line = 0; // 0 for one that is to be inserted
+    };
+    static bool isComment(const QString &record) { return record.startsWith(u"--") && !record.startsWith(u"--QM:"); }
+    /// Without comments, and without heights that are told once more.
+    static std::vector<Record> withoutIdle(std::vector<Record> records);
+    /// They follow each correction, and the one that is asked about has not been made yet.
+    static void forgetToldPlaces(std::vector<Record> &records);
+
+    std::unordered_map<Footing::Value, qint64> m_lastLines;
+    std::unordered_set<qint64> m_lines;
+    qint64 m_lastChanged = 0;
+};
+
+void RightAgain::forgetToldPlaces(std::vector<Record> &records)
+{
+    bool isTold = false, isElevation = false; // the record to come, or only that of it says something new
+    for (auto &[text, line] : records) {
+        const bool isPoint = text.startsWith(u"SP,") || text.startsWith(u"AP,");
+        const bool isPlace = text.startsWith(u"OC,") || (isTold && text.startsWith(u"SP,"));
+        const QString elevation = isElevation && isPoint ? text.section(u',', 4, 4) : QString();
+        isElevation = text.startsWith(u"--QM:Elevation,") || text.startsWith(u"--QM:Benchmark,")
+            || (isElevation && text.startsWith(u"--"));
+        isTold = text.startsWith(u"--QM:Keep,") || text.startsWith(u"--SI,") || text.startsWith(u"--OS,")
+            || (isTold && text.startsWith(u"--"));
+        if (isPlace || !elevation.isEmpty())
+            text = text.section(u',', 0, 1) + elevation;
+    }
+}
+
+std::vector<RightAgain::Record> RightAgain::withoutIdle(std::vector<Record> records)
+{
+    forgetToldPlaces(records);
+    QString heights;
+    std::erase_if(records, [&heights](const Record &record) {
+        return isComment(record.text)
+            || (record.text.startsWith(u"LS,") && std::exchange(heights, record.text) == record.text);
+    });
+    return records;
+}
+
+RightAgain::RightAgain(const CTDSRaw &raw, const RecordChange &change, const Footing &footing)
+    : m_lastLines(footing.lastLines())
+{
+    std::vector<Record> all;
+    auto next = change.inserted.begin();
+    for (qsizetype line = 0; line < change.after.size(); ++line) {
+        for (; next != change.inserted.end() && next->first == line; ++next)
+            all.push_back({next->second});
+        all.push_back({change.after[line], line + 1});
+        if (change.before[line] != change.after[line]
+            && !(isComment(change.before[line]) && isComment(change.after[line])))
+            m_lastChanged = line + 1;
+    }
+    const std::vector<Record> now = withoutIdle(std::move(all));
+    std::size_t known = 0; // to the copies before
+    raw.readBackups([&](const QStringList &copy) {
+        std::vector<Record> then;
+        for (const QString &record : copy)
+            then.push_back({record});
+        then = withoutIdle(std::move(then));
+        const auto same = std::ranges::mismatch(now, then, {}, &Record::text, &Record::text).in1 - now.begin();
+        for (; known < then.size(); ++known) {
+            if (known < std::size_t(same))
+                m_lines.insert(now[known].line);
+        }
+    });
+}
+
+} // namespace
+
+Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, PositionConverter *positions)
+{
+    Progress &progress = raw.progress();
+    const Progress::Part work(progress);
+    const Recomputed before(
+        raw.newReplay(ReplayMode::RecomputeAll, positions), Progress::Part(progress, 0.4), change.before);
+    const Recomputed after(raw.newReplay(ReplayMode::RecomputeAll, positions), Progress::Part(progress, 0.7),
+        change.after, change.inserted);
+    std::vector<Footing::Value> changed;
+    for (qsizetype line = 0; line < change.before.size(); ++line) {
+        if (change.before[line] != change.after[line])
+            addChanged(changed, line, change.before[line], change.after[line]);
+    }
+    for (const auto &[line, record] : change.inserted) {
+        if (const QString last = lastOfKind(change.before, line, record); last != record) // else it puts that back
+            addChanged(changed, line, last, record, true);
+    }
+    std::erase_if(changed, [&](Footing::Value value) { // a set-up that looks where it looked
+        const auto turn = before.notes().turnOf(value), now = after.notes().turnOf(value);
+        constexpr double sameTurn = 1e-7;
+        return turn && now && std::abs(std::remainder(*now - *turn, 360)) < sameTurn;
+    });
+    const auto hasMoved = [&](Footing::Value value) {
+        const Recomputed::Point *was = before.find(value), *is = after.find(value);
+        return !is || !was || !Pnt(is->place).IsNear(was->place, 2 * recordedPrecision);
+    };
+    for (const auto &[point, adjustment] : after.notes().footing().last()) {
+        if (!hasMoved(point))
+            std::erase(changed, adjustment);
+    }
+    Footing footing = before.notes().footing();
+    footing.join(after.notes().footing());
+    const auto unmoved = unmovedPlans(before, after);
+    const auto isAdjusted = [&](Footing::Value value) {
+        const auto &adjustments = after.notes().footing().last();
+        const auto last = adjustments.find(value);
+        return change.adjusted.contains(Footing::lineOf(last == adjustments.end() ? value : last->second) - 1);
+    };
+    const auto judge = [&](Footing::Value value) {
+        if (unmoved.contains(value))
+            return Footing::Untouched;
+        if (hasMoved(value))
+            return Footing::Follows;
+        return after.find(value)->isComputed || isAdjusted(value) ? Footing::Untouched : Footing::Held;
+    };
+    Footing::Fates fates = footing.fatesAfter(changed, judge);
+    if (!after.notes().names(fates, {Footing::Held}).isEmpty()) {
+        const RightAgain right(raw, change, after.notes().footing());
+        fates = footing.fatesAfter(changed, [&](Footing::Value value) {
+            const Footing::Fate fate = judge(value);
+            return fate == Footing::Held && right.contains(value) ? Footing::Untouched : fate;
+        });
+    }
+    QStringList held = after.notes().names(fates, {Footing::Held}),
+                behind = after.notes().names(fates, {Footing::Behind});
+    std::vector<Footing::Value> kept;
+    for (const auto &[line, corrected] : change.alike)
+        addChanged(kept, line, change.after[line], corrected);
+    QStringList alike = after.notes().names(footing.fatesAfter(kept), {Footing::Follows});
+    const QStringList named = held + behind;
+    const QSet<QString> others(named.begin(), named.end());
+    alike.removeIf([&](const QString &name) { return others.contains(name); });
+    const bool standsOnThese = after.holdsSetup()
+        && std::ranges::any_of(
+            after.notes().pointsOfSetup(), [&fates](Footing::Value point) { return fates.of(point) >= Footing::Held; });
+    Consequences found{.held = held,
+        .behind = behind,
+        .alike = alike,
+        .staked = stakesLeft(after.notes(), after.notes().named(),
+            [&](Footing::Value point, Footing::Value stake, bool isInPlan) {
+                return isStakeLeft(before, after, point, stake, isInPlan);
+            }),
+        .ofFit = fates.reach(after.notes().inForce(FootingNotes::Fit)),
+        .ofSetup = before.holdsSetup() && (!after.holdsSetup() || standsOnThese),
+        .standsOnThese = standsOnThese};
+    // Those behind are named already, and a changed record may have given its point only another code.
+    const std::unordered_set<Footing::Value> inChanged(changed.begin(), changed.end());
+    tellMoved(found, after.notes(), [&](Footing::Value value) {
+        return fates.of(value) == Footing::Follows && (!inChanged.contains(value) || hasMoved(value));
+    });
+    return found;
+}

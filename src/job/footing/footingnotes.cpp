@@ -1,0 +1,512 @@
+#include "job/footing/footingnotes.h"
+
+#include "datamodel/xml/enumerations.h"
+#include "job/footing/consequences.h"
+#include "job/orientate.h"
+
+#include <algorithm>
+#include <limits>
+
+void FootingNotes::beginPass()
+{
+    const Points points = m_points;
+    const qint64 lineAfter = m_lineAfter, expected = m_expected;
+    const QSet<QString> replacedPoints = m_replacedPoints;
+    *this = FootingNotes();
+    keep(points, lineAfter);
+    expect(expected);
+    m_named.reserve(expected);
+    m_replacedPoints = replacedPoints;
+}
+
+void FootingNotes::begin(qint64 line, bool isInserted)
+{
+    m_line = line;
+    m_isInserted = isInserted;
+    m_leg = 0;
+    m_footing.begin();
+    if (line == m_lineAfter)
+        m_before = m_named;
+}
+
+void FootingNotes::use(std::initializer_list<Kind> kinds)
+{
+    if (!isKept())
+        return;
+    for (const Kind kind : kinds)
+        m_footing.use(m_inForce[kind]);
+}
+
+void FootingNotes::usePoint(const QString &name)
+{
+    if (isKept())
+        m_footing.use(m_named.use(name));
+}
+
+void FootingNotes::useDirectionTo(const QString &name)
+{
+    if (isKept())
+        m_footing.use(usePlanOf(name));
+}
+
+FootingNotes::Value FootingNotes::usePlanOf(const QString &name)
+{
+    const Value point = m_named.use(name);
+    if (point == 0)
+        return 0;
+    constexpr Value first = std::numeric_limits<Value>::min(); // far from those of records and points
+    const auto [plan, isNew] = m_plans.try_emplace(point, first + Footing::valueAt(qint64(m_plans.size())));
+    if (isNew)
+        m_footing.add(plan->second, point);
+    return plan->second;
+}
+
+FootingNotes::Value FootingNotes::planOf(Value point) const
+{
+    const auto plan = m_plans.find(point);
+    return plan == m_plans.end() ? 0 : plan->second;
+}
+
+void FootingNotes::give(Kind kind)
+{
+    if (!isKept())
+        return;
+    m_inForce[kind] = here(kind == TargetHeight || kind == Curvature); // the second of its record
+    m_footing.give(m_inForce[kind]);
+}
+
+void FootingNotes::giveSetup(const QString &station, const QString &backsight)
+{
+    give(Setup);
+    if (const Value raised = std::exchange(m_raised, 0); raised != 0 && raised == m_named.find(station)) {
+        m_footing.add(raised, m_inForce[InstrumentHeight]);
+        if (isMean(raised))
+            m_footing.add(raised, m_inForce[TargetHeight]);
+    }
+    if (std::exchange(m_awaitsLocalStation, false)) {
+        for (const Kind kind : {ScaleFactor, Curvature, InstrumentHeight, TargetHeight})
+            m_footing.add(m_named.use(station), m_inForce[kind]);
+    }
+    if (!isKept())
+        m_setups.clear();
+    m_setups.push_back({m_named.use(station), m_named.use(backsight), station});
+}
+
+void FootingNotes::giveToNextPoint()
+{
+    if (!isKept())
+        return;
+    m_forNext.push_back(here());
+    m_footing.give(m_forNext.back());
+}
+
+void FootingNotes::giveToPoint(const QString &name)
+{
+    if (!isKept())
+        return;
+    m_forNamed[name].push_back(here());
+    m_footing.give(here());
+}
+
+void FootingNotes::giveLeg(const QString &end, bool isMean)
+{
+    if (!isKept())
+        return;
+    m_leg = here(1); // beside the place of its point
+    m_isMeanLeg = isMean;
+    if (const auto before = m_legs.find(m_named.find(end)); isMean && before != m_legs.end())
+        m_footing.use(before->second);
+    m_footing.give(m_leg);
+    m_footing.begin();
+    m_footing.use(m_leg);
+}
+
+void FootingNotes::beginAdjustment()
+{
+    m_adjustment = here();
+    m_isAdjusting = m_isFollowed = false;
+}
+
+void FootingNotes::useForAdjustment(const QString &closingPoint)
+{
+    m_footing.add(m_adjustment, m_named.use(closingPoint));
+}
+
+std::optional<double> FootingNotes::turnOf(Value setup) const
+{
+    const auto turn = m_turns.find(setup);
+    return turn == m_turns.end() ? std::nullopt : std::optional(turn->second);
+}
+
+void FootingNotes::useForPoint(const QString &name, const QString &base, bool isBacksight)
+{
+    if (isKept())
+        m_forNamed[name].push_back(isBacksight ? usePlanOf(base) : m_named.use(base));
+}
+
+void FootingNotes::notePlace(const QString &name, const PntXYZ &place)
+{
+    if (isKept() && !name.isEmpty())
+        m_places[m_named.use(name)] = place;
+}
+
+void FootingNotes::givePoint(const QString &name, const PntXYZ &place, Beginning beginning)
+{
+    const Value before = m_named.find(name);
+    if (!isKept()) {
+        if (before != 0 && beginning != SamePoint && beginning != AdjustedPoint)
+            m_named.begin(name, here());
+        return;
+    }
+    if (name.isEmpty())
+        return;
+    useFound(name);
+    if (beginning == MovedPoint) {
+        m_footing.use(before);
+        m_moved.insert(here());
+    }
+    useAdjustment(before, beginning);
+    const bool restsOnSomething = m_footing.hasUsed();
+    const auto known = m_places.find(before);
+    const bool isKnown = beginning == OtherPoint && known != m_places.end();
+    if (beginning == OtherPoint && !isKnown && (planOf(before) != 0 || m_marked.contains(before))
+        && !m_replacedPoints.contains(name)) {
+        m_replacedPoints.insert(name);
+        m_lacksPlaces = true;
+    }
+    // One that was only rounded is still the same.
+    if (isKnown && !restsOnSomething && isAtPlace(known->second, place))
+        beginning = SamePoint;
+    const Value plan = isKnown && isAtPlaceInPlan(known->second, place) ? planOf(before) : 0;
+    m_footing.give(here());
+    if (beginning == AdjustedPoint && before != 0) {
+        m_footing.addLast(before, here());
+    } else if (beginning == SamePoint && before != 0) {
+        m_footing.add(before, here());
+    } else if (restsOnSomething || before != 0 || m_points == All || plan != 0 || m_replacedPoints.contains(name)) {
+        m_named.begin(name, here());
+        passOn(before,
+            {.point = here(),
+                .isOther = beginning == OtherPoint,
+                .hasMoved = known == m_places.end() || !isAtPlaceInPlan(known->second, place)});
+        if (plan != 0) { // it was lifted, and is the backsight that it was
+            m_plans[here()] = plan;
+            m_footing.add(plan, here());
+        }
+        return notePresent(here(), place);
+    } else {
+        m_named.beginPlain(name);
+        return notePresent(0, place);
+    }
+    notePresent(before, place);
+}
+
+void FootingNotes::liftPoint(const QString &name, const PntXYZ &place)
+{
+    const Value before = m_named.find(name);
+    if (before == 0 && m_points != All) // nothing rests on it, and it rests on nothing
+        return;
+    if (!isKept())
+        return m_named.begin(name, here());
+    const bool wasComputed = isComputed(before);
+    const Value plan = usePlanOf(name);
+    m_footing.add(here(), plan);
+    m_footing.add(plan, here());
+    m_plans[here()] = plan;
+    m_beforeLift[here()] = before;
+    m_named.begin(name, here());
+    passOn(before, {.point = here()});
+    notePresent(here(), place);
+    m_elevations[here()] = Design;
+    if (wasComputed)
+        m_computed.insert(here());
+}
+
+void FootingNotes::adjustElevation(const QString &name, const PntXYZ &place)
+{
+    if (!isKept())
+        return;
+    const Value point = m_named.use(name);
+    const bool wasComputed = isComputed(point);
+    useFound(name);
+    m_footing.give(here());
+    m_footing.addLast(point, here());
+    m_places[here()] = {undefined, undefined, place.z}; // which stays whatever happens to the benchmark
+    notePresent(point, place);
+    if (wasComputed)
+        m_computed.insert(point);
+}
+
+void FootingNotes::passOn(Value before, const Successor &now)
+{
+    m_successors.erase(now.point); // a step taken back may have brought it
+    if (before != 0 && now.point != 0 && before != now.point)
+        m_successors[before] = now;
+    m_lastReplaced = before;
+}
+
+FootingNotes::ElevationOf FootingNotes::elevationOf(Value point) const
+{
+    const auto elevation = m_elevations.find(point);
+    return elevation == m_elevations.end() ? Itself : elevation->second;
+}
+
+std::vector<FootingNotes::Value> FootingNotes::beforeLifts(Value point) const
+{
+    std::vector<Value> before;
+    for (auto lift = m_beforeLift.find(point); lift != m_beforeLift.end(); lift = m_beforeLift.find(lift->second))
+        before.push_back(lift->second);
+    return before;
+}
+
+void FootingNotes::useFound(const QString &name)
+{
+    for (const Value on : m_forNext)
+        m_footing.use(on);
+    m_forNext.clear();
+    m_isBorrowing = m_borrowing.remove(name);
+    for (const Value on : m_forNamed.isEmpty() ? std::vector<Value>() : m_forNamed.take(name))
+        m_footing.use(on);
+}
+
+/// All that an adjustment moves rests on each of its legs and on the points that it closes on.
+void FootingNotes::useAdjustment(Value point, Beginning beginning)
+{
+    m_isAdjusting = m_isAdjusting && beginning == AdjustedPoint;
+    if (m_isAdjusting && m_isFollowed)
+        m_adjusted.insert(point);
+    else
+        m_adjusted.erase(point);
+    if (!m_isAdjusting)
+        return;
+    m_footing.use(m_adjustment);
+    if (const auto leg = m_legs.find(point); leg != m_legs.end())
+        m_footing.add(m_adjustment, leg->second);
+}
+
+void FootingNotes::notePresent(Value point, const PntXYZ &place)
+{
+    if (point != 0 && crds_xyDefined(place))
+        m_places[point] = place;
+    m_computed.erase(point);
+    m_elevations.erase(point);
+    if (std::exchange(m_isBorrowing, false) && point != 0)
+        m_elevations[point] = Another;
+    if (m_leg != 0)
+        m_legs[point] = m_leg;
+    if (std::exchange(m_isMeanLeg, false))
+        m_means.insert(point);
+    const bool isFreeStation = std::exchange(m_awaitsHeights, false);
+    if (isFreeStation)
+        m_adjusted.insert(point);
+    if (isFreeStation || (m_leg != 0 && isMean(point)))
+        m_raised = point;
+    m_leg = 0;
+}
+
+void FootingNotes::markAsComputed(const QString &name)
+{
+    if (const Value point = m_named.find(name); point != 0)
+        m_computed.insert(point);
+}
+
+void FootingNotes::removePoint(const QString &name) { m_named.remove(name); }
+
+void FootingNotes::markAsMeasured(const QString &name)
+{
+    if (const Value point = m_named.find(name); point != 0)
+        m_measured.push_back(point);
+}
+
+std::vector<FootingNotes::Value> FootingNotes::formerMeasured() const
+{
+    std::unordered_set<Value> present;
+    for (const Value point : m_named.present())
+        present.insert(point);
+    std::vector<Value> former = m_measured;
+    std::erase_if(former, [&](Value point) { return present.contains(point); });
+    return former;
+}
+
+/// Where the record that has its place is held, so is the lifted point: it is not behind itself.
+Footing::Fate FootingNotes::fateOf(Value point, const Footing::Fates &fates) const
+{
+    const Footing::Fate fate = fates.of(point);
+    const auto isHeld = [&fates](Value before) { return fates.of(before) == Footing::Held; };
+    return fate == Footing::Behind && std::ranges::any_of(beforeLifts(point), isHeld) ? Footing::Held : fate;
+}
+
+QStringList FootingNotes::names(const Footing::Fates &fates, std::initializer_list<Footing::Fate> which) const
+{
+    std::vector<std::pair<Value, QString>> found;
+    for (const auto &[name, point] : m_named.present().asKeyValueRange()) {
+        if (std::ranges::find(which, fateOf(point, fates)) != which.end())
+            found.emplace_back(point, name);
+    }
+    std::ranges::sort(found);
+    QStringList names;
+    for (const auto &[point, name] : found)
+        names << name;
+    return names;
+}
+
+std::vector<ComputedNote> FootingNotes::bases() const
+{
+    std::unordered_map<Value, QString> points, backsights; // by their places in plan
+    std::vector<Value> all;
+    for (const auto &[name, point] : m_named.present().asKeyValueRange()) {
+        points.emplace(point, name);
+        all.push_back(point);
+        if (const Value plan = planOf(point); plan != 0 && backsights.emplace(plan, name).second)
+            all.push_back(plan);
+    }
+    Footing footing = m_footing;
+    for (const auto &[point, plan] : m_plans) {
+        if (!points.contains(point) && backsights.contains(plan)) // it was lifted since, and lies where it lay
+            footing.add(point, plan);
+    }
+    const auto nearest = footing.nearestBases(all);
+    std::vector<ComputedNote> notes;
+    for (const auto &[point, bases] : nearest) {
+        const auto name = points.find(point);
+        if (name == points.end() || bases.empty())
+            continue;
+        ComputedNote note{.point = name->second, .bases = {}, .borrowsElevation = elevationOf(point) == Another};
+        for (const Value base : bases) {
+            if (points.contains(base))
+                note.bases << points[base];
+            else if (base != planOf(point))
+                note.backsights << backsights[base];
+            else // with an elevation of its own, it rests on the others only in plan
+                for (const Value ofPlan : nearest.at(base))
+                    note.backsights << (points.contains(ofPlan) ? points[ofPlan] : backsights[ofPlan]);
+        }
+        note.backsights.removeAll(note.point);
+        note.bases.sort();
+        if (!note.bases.isEmpty() || !note.backsights.isEmpty())
+            notes.push_back(note);
+    }
+    std::ranges::sort(notes, {}, &ComputedNote::point);
+    return notes;
+}
+
+static bool isLastOfStake(QByteArrayView record) { return record.startsWith("SK,") || record.startsWith("GK,"); }
+
+static bool isOfStake(QByteArrayView record)
+{
+    constexpr QByteArrayView beginnings[] = {"CF,", "OE,", "SL,", "SR,", "DE,", "SD,", "--LP,N ", "--SZ,N ", "--DR,--"};
+    return std::ranges::any_of(beginnings, [&](QByteArrayView beginning) { return record.startsWith(beginning); });
+}
+
+void FootingNotes::gatherForStake(QByteArrayView record)
+{
+    QByteArray &records = m_nextStake.records;
+    if (record.startsWith("JB,"))
+        m_job = record.toByteArray() + '\n';
+    else if (record.startsWith("MO,"))
+        m_units = record.toByteArray() + '\n';
+    else if (const QByteArrayView earlier = recordOfEarlierStake(record); !earlier.isEmpty())
+        records.append(earlier).append('\n');
+    else if (isOfStake(record))
+        records = (records.isEmpty() ? m_job + m_units : records) + record.toByteArray() + '\n';
+    else if (isLastOfStake(record) && !records.isEmpty())
+        records.append(record).append('\n');
+}
+
+void FootingNotes::beginStake(const QString &design)
+{
+    if (!isKept())
+        return;
+    m_nextStake.design = m_named.use(design);
+    if (m_nextStake.design != 0)
+        m_marked.insert(m_nextStake.design);
+}
+
+std::vector<FootingNotes::Stake> FootingNotes::stakesAmong(const NamedPoints &named, bool afterMoves) const
+{
+    std::vector<Stake> stakes = m_stakes;
+    if (stakes.empty() || m_successors.empty())
+        return stakes;
+    const std::unordered_set<Value> present(named.present().begin(), named.present().end());
+    const auto follow = [&](Value &point, bool isStake) {
+        while (!present.contains(point)) {
+            const auto next = m_successors.find(point);
+            if (next == m_successors.end() || (isStake ? next->second.isOther : next->second.hasMoved && !afterMoves))
+                break;
+            point = next->second.point;
+        }
+    };
+    for (Stake &stake : stakes) {
+        follow(stake.peg, true);
+        follow(stake.design, false);
+        for (Value &point : stake.ofLine)
+            follow(point, false);
+    }
+    return stakes;
+}
+
+std::vector<StakedNote> FootingNotes::stakedPoints() const
+{
+    if (m_stakes.empty())
+        return {};
+    QHash<Value, QString> names;
+    for (const auto &[name, point] : m_named.present().asKeyValueRange())
+        names.insert(point, name);
+    const auto isPresent = [&names](Value point) { return names.contains(point); };
+    std::vector<StakedNote> staked;
+    for (const Stake &stake : stakesAmong(m_named, true)) {
+        if (stake.peg != 0 && !isPresent(stake.peg))
+            continue;
+        staked.push_back(
+            {.stake = names.value(stake.peg), .design = names.value(stake.design), .records = stake.records});
+        if (std::ranges::all_of(stake.ofLine, isPresent))
+            for (const Value point : stake.ofLine)
+                staked.back().linePoints << names.value(point);
+    }
+    return staked;
+}
+
+void FootingNotes::useForStake(const QString &ofLine)
+{
+    if (isKept())
+        m_nextStake.ofLine.push_back(m_named.use(ofLine));
+}
+
+void FootingNotes::giveStake(const QString &name)
+{
+    Stake stake = std::exchange(m_nextStake, {});
+    if (stake.records.isEmpty() && stake.ofLine.empty())
+        return;
+    stake.peg = m_named.use(name);
+    stake.hasRecipe = stake.records.contains("\n--DR,--");
+    stake.line = m_line;
+    m_stakes.push_back(std::move(stake));
+}
+
+void FootingNotes::placeStakes(const QHash<qint64, Pnt> &places)
+{
+    const auto number = [](double value) { return QByteArray::number(toStored(value), 'f', 4); };
+    for (Stake &stake : m_stakes) {
+        const auto place = places.constFind(stake.line);
+        if (stake.peg != 0 || stake.records.isEmpty() || place == places.cend())
+            continue;
+        stake.records.truncate(stake.records.lastIndexOf('\n', -2) + 1);
+        stake.records += "GK,PN,N " + number(place->y) + ",E " + number(place->x) + ",EL" + number(place->z) + ",--\n";
+    }
+}
+
+void FootingNotes::readNote(const ReplayNote &note)
+{
+    const Value point = note.kind == ReplayNote::TakeBack ? m_named.find(note.name) : 0;
+    if (point != 0)
+        std::erase_if(m_stakes, [point](const Stake &stake) { return stake.peg == point; });
+    const Value before = m_named.find(note.name);
+    m_named.read(note);
+    if (note.kind == ReplayNote::TakeBack || note.kind == ReplayNote::Restore)
+        passOn(before, {.point = m_named.find(note.name)});
+    // The surveyor has put a stake elsewhere, and it is still the stake.
+    if (const auto stake = m_successors.find(m_lastReplaced); note.kind == ReplayNote::Traits
+        && stake != m_successors.end() && stake->second.point == before
+        && PointTraits::fromText(note.text).role == EnumSurveyRoleType::storedDuringStakeOut)
+        stake->second.isOther = false;
+}

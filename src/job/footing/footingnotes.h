@@ -1,0 +1,240 @@
+#pragma once
+
+#include "foundation/geometry/cogorecords.h"
+#include "job/footing/namedpoints.h"
+#include "job/notes/computednote.h"
+#include "job/notes/stakednote.h"
+
+#include <QSet>
+#include <QStringList>
+
+#include <array>
+#include <optional>
+#include <unordered_map>
+#include <unordered_set>
+
+/// Notes while a replay reads which values each record uses. Until it is asked to, it only knows which points the
+/// set-up in force was made on.
+class FootingNotes {
+public:
+    using Value = Footing::Value;
+    /// What holds until another record of its kind.
+    enum Kind { ScaleFactor, Curvature, InstrumentHeight, TargetHeight, Setup, Antenna, Position, Fit, KindCount };
+    enum Points {
+        OfSetup,
+        InUse, ///< only those that rest on something, or on which something rests; a million imported ones cost nothing
+        All,
+    };
+
+    /// From the first pass on. Which points had their names before that line is kept, too.
+    void keep(Points points, qint64 before = 0)
+    {
+        m_points = points;
+        m_lineAfter = before;
+    }
+    bool isKept() const { return m_points != OfSetup; }
+    /// So many names may come.
+    void expect(qint64 names) { m_expected = names; }
+    /// A backsight or a staked point was replaced, and nobody had asked where it lay. Another reading will know.
+    bool lacksPlaces() const { return m_lacksPlaces; }
+    /// Everything is read from the beginning.
+    void beginPass();
+    void begin(qint64 line, bool isInserted);
+
+    void use(std::initializer_list<Kind> kinds);
+    void usePoint(const QString &name);
+    /// Only its place in plan, such as that of a backsight.
+    void useDirectionTo(const QString &name);
+    /// What rests on the place in plan of the point that has the name; 0 for none.
+    Value planOf(Value point) const;
+    /// By point; one for several in turn that lie above each other.
+    const std::unordered_map<Value, Value> &plans() const { return m_plans; }
+    /// The record gives the value of this kind from now on.
+    void give(Kind kind);
+    void giveSetup(const QString &station, const QString &backsight);
+    void end(Kind kind) { m_inForce[kind] = 0; }
+    /// The next point rests on what the record gives, such as a sight of a free station.
+    void giveToNextPoint();
+    /// Likewise, for the next point of that name.
+    void giveToPoint(const QString &name);
+    /// It was computed from this one, or only turned with it.
+    void useForPoint(const QString &name, const QString &base, bool isBacksight = false);
+
+    enum Beginning {
+        SamePoint, ///< the record tells it anew
+        AdjustedPoint, ///< likewise, at a better place, in force since the point began
+        OtherPoint,
+        MovedPoint, ///< its old place, moved by hand
+    };
+    void givePoint(const QString &name, const PntXYZ &place, Beginning beginning);
+    /// It has another elevation from now on. In plan it lies where it lay, and rests on what it rested on.
+    void liftPoint(const QString &name, const PntXYZ &place);
+    /// Likewise, but it has had that elevation from the beginning.
+    void adjustElevation(const QString &name, const PntXYZ &place);
+    /// Whose elevation a point has.
+    enum ElevationOf : char {
+        Itself, ///< or nobody can tell
+        Another, ///< only its place in plan was computed
+        Design, ///< typed for it since
+    };
+    /// The next record of that name gives it one of another point.
+    void borrowElevation(const QString &name)
+    {
+        if (isKept())
+            m_borrowing.insert(name);
+    }
+    ElevationOf elevationOf(Value point) const;
+    /// The same point with its earlier elevations, the last one first. What was computed from it then still rests
+    /// there.
+    std::vector<Value> beforeLifts(Value point) const;
+    /// The point lies there; its own record may have been passed by before it was in use.
+    void notePlace(const QString &name, const PntXYZ &place);
+    void removePoint(const QString &name);
+
+    // What was marked on the ground.
+    /// Each record, since it may tell of the next stake.
+    void gatherForStake(QByteArrayView record);
+    /// It is that of this point; without a name it marks none.
+    void beginStake(const QString &design);
+    /// It stands on a line through this one.
+    void useForStake(const QString &ofLine);
+    /// The stake was set. Without a name it was only recorded, and is no point.
+    void giveStake(const QString &name);
+    struct Stake {
+        Value design = 0;
+        std::vector<Value> ofLine = {};
+        Value peg = 0;
+        bool hasRecipe = false; ///< its records tell its design whole: whoever reads them knows how far it stands off
+        QByteArray records = {}; ///< one a line
+        qint64 line = 0; ///< of the last of them
+    };
+    const std::vector<Stake> &stakes() const { return m_stakes; }
+    /// With the points that have the names of theirs there. An edited point keeps its stake, and an edited stake is
+    /// still one. Without `afterMoves`, those whose design has moved in plan since have lost it.
+    std::vector<Stake> stakesAmong(const NamedPoints &named, bool afterMoves) const;
+    /// Those that were only recorded are known by these places from now on, and need no set-up any more.
+    void placeStakes(const QHash<qint64, Pnt> &places);
+    /// For a new raw data file: those that are points still, and those that were only recorded.
+    std::vector<StakedNote> stakedPoints() const;
+
+    // What joins several sights, which a replay cannot compute anew.
+    /// The record is a leg of the traverse to this point. A mean one counts the leg before and the sight back, too.
+    void giveLeg(const QString &end, bool isMean);
+    /// The next point is a station, whose elevation counts the instrument height of its first set-up.
+    void awaitHeights() { m_awaitsHeights = true; }
+    /// The station of the next set-up was found from its own sights, with the heights that come with it.
+    void awaitLocalStation() { m_awaitsLocalStation = true; }
+    void beginAdjustment();
+    void useForAdjustment(const QString &closingPoint);
+    /// It is computed again whenever a record is corrected.
+    void followAdjustment() { m_isFollowed = true; }
+    /// The adjusted points come next.
+    void giveAdjustment() { m_isAdjusting = true; }
+    /// Also of points that no name stands for any more.
+    const std::unordered_map<Value, PntXYZ> &places() const { return m_places; }
+    /// By each replay, from its observation.
+    bool isComputed(Value point) const { return m_computed.contains(point) && !isMean(point); }
+    /// Its own record has its place: another one that it rests on does not move it.
+    bool hasOwnPlace(Value point) const
+    {
+        return (m_places.contains(point) || isMean(point)) && !isComputed(point) && !m_adjusted.contains(point);
+    }
+    /// After the last record, whoever keeps the notes may do without them: a million need much memory.
+    void forgetPlaces()
+    {
+        m_places = {};
+        m_computed = {};
+    }
+    /// The point just given has its place from its observation.
+    void markAsComputed(const QString &name);
+    /// Neither its observation nor its position gives the place that it has.
+    bool isMovedByHand(const QString &name) const { return m_moved.contains(m_named.find(name)); }
+    /// Its own record has its place, whatever kind that is.
+    bool isMean(Value point) const { return m_means.contains(point); }
+    /// The point just given has its place from a receiver.
+    void markAsMeasured(const QString &name);
+    void readNote(const ReplayNote &note);
+
+    const Footing &footing() const { return m_footing; }
+    const NamedPoints &named() const { return m_named; }
+    const NamedPoints &namedBefore() const { return m_before ? *m_before : m_named; }
+    Value inForce(Kind kind) const { return m_inForce[kind]; }
+    /// The present points of these fates, in the order of the records.
+    QStringList names(const Footing::Fates &fates, std::initializer_list<Footing::Fate> which) const;
+    /// Of the present points, those that each was measured or computed from at first hand.
+    std::vector<ComputedNote> bases() const;
+    /// Points that were measured by a receiver, and that no name stands for any more.
+    std::vector<Value> formerMeasured() const;
+    struct Standing {
+        Value station = 0;
+        Value backsight = 0; ///< 0 when an azimuth was given
+        QString stationName = {}; ///< as it was then
+    };
+    /// The last one is always known.
+    const std::vector<Standing> &setups() const { return m_setups; }
+    /// Its station and its backsight.
+    std::array<Value, 2> pointsOfSetup() const
+    {
+        const Standing last = m_setups.empty() ? Standing() : m_setups.back();
+        return {last.station, last.backsight};
+    }
+    /// By how much a set-up turns the circle: the same for another azimuth between the same points.
+    void noteTurn(double degrees) { m_turns[m_inForce[Setup]] = degrees; }
+    std::optional<double> turnOf(Value setup) const;
+
+private:
+    Value here(int which = 0) const { return Footing::valueAt(m_line, which, m_isInserted); }
+    Value usePlanOf(const QString &name);
+    void useFound(const QString &name);
+    void useAdjustment(Value point, Beginning beginning);
+    void notePresent(Value point, const PntXYZ &place);
+    Footing::Fate fateOf(Value point, const Footing::Fates &fates) const;
+    struct Successor {
+        Value point = 0;
+        bool isOther = false; // else the same one, edited
+        bool hasMoved = false; // in plan, or nobody can tell
+    };
+    /// The name of the one stands for the other from now on.
+    void passOn(Value before, const Successor &now);
+
+    Points m_points = OfSetup;
+    Footing m_footing;
+    NamedPoints m_named;
+    std::array<Value, KindCount> m_inForce = {};
+    std::vector<Value> m_forNext;
+    std::unordered_map<Value, PntXYZ> m_places; // of points in use, as far as known
+    std::unordered_set<Value> m_computed;
+    std::unordered_map<Value, Value> m_plans; // one for several points in turn that lie above each other
+    std::unordered_map<Value, Value> m_beforeLift;
+    std::unordered_map<Value, Value> m_legs; // the observations of points, apart from their places
+    std::unordered_set<Value> m_means;
+    std::unordered_set<Value> m_moved;
+    QSet<QString> m_borrowing; // an elevation, from the next record on
+    bool m_isBorrowing = false; // the record
+    std::unordered_map<Value, ElevationOf> m_elevations; // that are not the point's own
+    std::unordered_map<Value, double> m_turns;
+    std::vector<Value> m_measured;
+    std::vector<Standing> m_setups;
+    QHash<QString, std::vector<Value>> m_forNamed;
+    std::vector<Stake> m_stakes;
+    Stake m_nextStake;
+    std::unordered_map<Value, Successor> m_successors;
+    Value m_lastReplaced = 0;
+    std::unordered_set<Value> m_marked; // by stakes
+    QByteArray m_job, m_units; // the last record of each
+    qint64 m_line = 0;
+    bool m_isInserted = false;
+    Value m_leg = 0; // of the record
+    bool m_isMeanLeg = false;
+    bool m_awaitsHeights = false;
+    bool m_awaitsLocalStation = false;
+    Value m_raised = 0; // by the heights of the next set-up, if that is on this point
+    Value m_adjustment = 0;
+    bool m_isAdjusting = false, m_isFollowed = false;
+    std::unordered_set<Value> m_adjusted; // by adjustments that are computed again, as free stations are
+    qint64 m_lineAfter = 0;
+    qint64 m_expected = 0;
+    QSet<QString> m_replacedPoints; // backsights and staked ones, known from an earlier reading, too
+    bool m_lacksPlaces = false;
+    std::optional<NamedPoints> m_before;
+};

@@ -1,0 +1,41 @@
+#include "job/notes/computednote.h"
+
+#include "job/raw/rawlines.h"
+#include "job/raw/rawwriter.h"
+
+std::optional<ComputedNote> ComputedNote::read(QByteArrayView record)
+{
+    if (!record.startsWith("--Computed,PN"))
+        return std::nullopt;
+    QStringList fields = recordText(record).split(u',');
+    ComputedNote note{fields[1].sliced(2).trimmed(), {}};
+    for (const QString &field : fields.sliced(2)) {
+        if (field.startsWith(u"FP"))
+            note.bases << field.sliced(2).trimmed();
+        else if (field.startsWith(u"BP"))
+            note.backsights << field.sliced(2).trimmed();
+        note.countsLengths |= field == u"GL1";
+        note.borrowsElevation |= field == u"BE1";
+    }
+    return note;
+}
+
+void writeComputedNote(RawWriter &records, const ComputedNote &note)
+{
+    constexpr qsizetype mostInLine = 12;
+    QStringList bases = note.bases;
+    bases.removeAll(QString());
+    bases.removeDuplicates();
+    QStringList fields;
+    for (const QString &base : bases)
+        fields << "FP" + inRecord(base);
+    for (const QString &backsight : note.backsights)
+        fields << "BP" + inRecord(backsight);
+    if (note.countsLengths && !fields.isEmpty())
+        fields << QStringLiteral("GL1");
+    if (note.borrowsElevation && !fields.isEmpty())
+        fields << QStringLiteral("BE1");
+    for (qsizetype first = 0; first < fields.size(); first += mostInLine)
+        records.WriteComment("Computed,PN" + inRecord(note.point.trimmed()) + u','
+            + fields.sliced(first).first(std::min(mostInLine, fields.size() - first)).join(u','));
+}

@@ -1,0 +1,165 @@
+#include "job/replay/basesites.h"
+
+#include "coordsys/earthcentred.h"
+#include "job/raw/gnsspointrecord.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double sameMetres = 0.01; // receivers round what they tell
+constexpr double sameBroadcastMetres = 0.004;
+constexpr double highestTripod = 5; // some tell the mark, others the antenna's reference point or its phase centre
+constexpr double sameDegrees = 1e-10; // of eleven decimals
+
+} // namespace
+
+GeodeticPosition heardBase(const GnssPointRecord &measured)
+{
+    const auto &[x, y, z] = measured.baseline;
+    if (const auto &told = measured.reference; told && isDefined(told->latitude))
+        return {PositionConverted, told->latitude, told->longitude, told->height, {}};
+    return shifted({PositionConverted, measured.latitude, measured.longitude, measured.height, {}}, {-x, -y, -z});
+}
+
+int BaseSites::say(const Said &said, const std::optional<BaseNote> &note)
+{
+    const auto next
+        = [this](int Word::*which) { return m_said.empty() ? 0 : std::ranges::max(m_said, {}, which).*which + 1; };
+    Word word{said, next(&Word::setup), next(&Word::site)};
+    word.isAverage = note && note->isAverage;
+    word.isOnGrid = note && note->isOnGrid;
+    const BaseNote::How how = note ? note->how : BaseNote::Anew;
+    const bool isKnown = how != BaseNote::Anew && has(note->of);
+    if (isKnown)
+        word.site = m_said[note->of.number].site;
+    const Word *before = isKnown && how == BaseNote::SameBase ? &m_said[note->of.number] : nullptr;
+    word.isOwnAverage = word.isAverage && (before ? before->isOwnAverage : how == BaseNote::Anew);
+    if (before)
+        word.setup = before->setup;
+    else
+        m_heard.clear();
+    m_said.push_back(word);
+    return last();
+}
+
+bool BaseSites::has(const BaseReference &said) const
+{
+    return said.number >= 0 && said.number <= last()
+        && std::abs(m_said[said.number].mark.latitude - said.latitude) < sameDegrees
+        && std::abs(m_said[said.number].mark.longitude - said.longitude) < sameDegrees;
+}
+
+void BaseSites::tie(int said, const QString &knownPoint)
+{
+    const int site = m_said[said].site;
+    for (auto &[point, tied] : m_tied) {
+        if (point != knownPoint)
+            continue;
+        for (Word &each : m_said) {
+            if (each.site == tied)
+                each.site = site;
+        }
+        tied = site;
+        return;
+    }
+    m_tied.emplace_back(knownPoint, site);
+}
+
+int BaseSites::heard(const GeodeticPosition &antenna)
+{
+    const PntXYZ place = earthCentred(antenna);
+    for (const auto &[before, said] : m_heard) {
+        if (lengthOf(difference(place, before)) < sameBroadcastMetres)
+            return said;
+    }
+    m_heard.emplace_back(place, find(antenna));
+    return m_heard.back().second;
+}
+
+/// What was said last of the last set-up there.
+int BaseSites::find(const GeodeticPosition &antenna) const
+{
+    int found = BaseTie::ofOthers;
+    for (int said = last(); said >= 0; --said) {
+        const GeodeticPosition &mark = m_said[said].mark;
+        GeodeticPosition level = antenna;
+        level.height = mark.height;
+        const bool isThere
+            = metresBetween(level, mark) <= sameMetres && std::abs(antenna.height - mark.height) <= highestTripod;
+        if (isThere && (found < 0 || m_said[said].setup > m_said[found].setup))
+            found = said;
+    }
+    return found;
+}
+
+const BaseSites::Word &BaseSites::lastOf(int Word::*which, int value, int until) const
+{
+    while (m_said[until].*which != value)
+        --until;
+    return m_said[until];
+}
+
+/// As it was known when that was the last word on any base: the mark by any of its set-ups, the height by its own.
+PntXYZ BaseSites::antennaOf(int said, int when) const
+{
+    GeodeticPosition place = lastOf(&Word::site, m_said[said].site, when).mark;
+    place.height += lastOf(&Word::setup, m_said[said].setup, when).antennaHeight;
+    return earthCentred(place);
+}
+
+PntXYZ BaseSites::shiftOf(const BaseTie &measured) const
+{
+    if (measured.said < 0)
+        return {0, 0, 0};
+    const Word &base = m_said[measured.said];
+    if (measured.isMark)
+        return difference(earthCentred(lastOf(&Word::site, base.site, last()).mark), earthCentred(base.mark));
+    return difference(antennaOf(measured.said, last()), antennaOf(measured.said, measured.said));
+}
+
+BaseSites::Said BaseSites::now(int said) const
+{
+    Said base = lastOf(&Word::site, m_said[said].site, last());
+    const Word &setup = lastOf(&Word::setup, m_said[said].setup, last());
+    base.antennaHeight = setup.antennaHeight;
+    base.measuredHeight = setup.measuredHeight;
+    base.isOwnAverage = setup.isOwnAverage;
+    return base;
+}
+
+BaseReference BaseSites::reference(int said) const
+{
+    return {said, m_said[said].mark.latitude, m_said[said].mark.longitude};
+}
+
+std::optional<int> BaseSites::lastOf(const BaseReference &said) const
+{
+    if (!has(said))
+        return std::nullopt;
+    return int(&lastOf(&Word::setup, m_said[said.number].setup, last()) - m_said.data());
+}
+
+std::vector<int> BaseSites::setups() const
+{
+    std::vector<int> setups;
+    for (const Word &each : m_said) {
+        if (each.setup == int(setups.size()))
+            setups.push_back(0);
+        setups[std::size_t(each.setup)] = int(&each - m_said.data());
+    }
+    return setups;
+}
+
+bool BaseSites::isSameMark(int one, int other) const
+{
+    return one >= 0 && other >= 0 && m_said[one].site == m_said[other].site;
+}
+
+bool BaseSites::fit(int one, int other) const
+{
+    const auto isKnown
+        = [this](int said) { return said < 0 || !lastOf(&Word::site, m_said[said].site, last()).isAverage; };
+    return one == other || isSameMark(one, other) || (isKnown(one) && isKnown(other));
+}

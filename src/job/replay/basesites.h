@@ -1,0 +1,73 @@
+#pragma once
+
+#include "coordsys/projectsystem.h"
+#include "foundation/geometry/cogorecords.h"
+#include "job/notes/basenote.h"
+#include "job/raw/rawmemory.h"
+
+#include <optional>
+#include <utility>
+#include <vector>
+
+struct GnssPointRecord;
+
+/// Where the rover's base stands. Some receivers tell the mark, others the antenna, and many only the vector from
+/// there.
+GeodeticPosition heardBase(const GnssPointRecord &measured);
+
+/// Where the bases of a raw data file were said to stand, and where they stand by now. What was measured from a base is
+/// a vector from it, so it lies elsewhere once its base is known to.
+class BaseSites {
+public:
+    /// What a BP record says, with the antenna before it.
+    struct Said {
+        GeodeticPosition mark; ///< its height in metres
+        double antennaHeight = 0; ///< from the mark to the phase centre, metres
+        double measuredHeight = 0; ///< as the surveyor has measured it
+        QString point = {}; ///< empty for none
+        bool isAverage = false;
+        bool isOnGrid = false; ///< see BaseNote
+        /// The antenna's own place was averaged, so it is the mark that moves with a wrong height.
+        bool isOwnAverage = false;
+        qint64 line = 0; ///< of the BP record
+    };
+    /// Answers its number, by which a position tells what it was measured from.
+    int say(const Said &said, const std::optional<BaseNote> &note);
+    /// The mark is this known point, to which the project's transformation is tied. So is the mark of whichever base
+    /// was tied to it before.
+    void tie(int said, const QString &knownPoint);
+
+    bool isEmpty() const { return m_said.empty(); }
+    int last() const { return int(m_said.size()) - 1; }
+    /// The last one that was said to stand where a rover heard its base; a base of others has no number. One that was
+    /// left running goes on with what it was told before a correction.
+    int heard(const GeodeticPosition &antenna);
+
+    /// By how much it lies elsewhere by now, earth-centred metres.
+    PntXYZ shiftOf(const BaseTie &measured) const;
+    const Said &operator[](int said) const { return m_said[std::size_t(said)]; }
+    /// The base of that number as it is by now.
+    Said now(int said) const;
+    BaseReference reference(int said) const;
+    /// The number of what was said last of that set-up; nothing where the file has no such record any more.
+    std::optional<int> lastOf(const BaseReference &said) const;
+    /// What was said last of each set-up, in the order in which they were made.
+    std::vector<int> setups() const;
+    bool isSameMark(int one, int other) const;
+    /// Both places are known, or errors of one base: one local transformation serves both.
+    bool fit(int one, int other) const;
+
+private:
+    struct Word : Said {
+        int setup = 0;
+        int site = 0;
+    };
+    bool has(const BaseReference &said) const;
+    const Word &lastOf(int Word::*which, int value, int until) const;
+    PntXYZ antennaOf(int said, int when) const;
+    int find(const GeodeticPosition &antenna) const;
+
+    std::vector<Word> m_said;
+    std::vector<std::pair<PntXYZ, int>> m_heard; // since the last set-up
+    std::vector<std::pair<QString, int>> m_tied; // known points and their marks
+};

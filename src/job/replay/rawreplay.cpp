@@ -1,0 +1,798 @@
+#include "job/replay/rawreplay.h"
+
+#include "coordsys/localtransformation.h"
+#include "datamodel/xml/enumerations.h"
+#include "foundation/geometry/intersections.h"
+#include "job/footing/footingnotes.h"
+#include "job/raw/rawlines.h"
+#include "job/raw/recordedunits.h"
+#include "job/reduction.h"
+#include "job/replay/replaypoints.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr std::size_t mostLegsBack = 10; // so many points may be taken back
+
+int decimalsOf(QByteArrayView number)
+{
+    const qsizetype point = number.indexOf('.');
+    return point < 0 ? 0 : static_cast<int>(number.trimmed().size() - point - 1);
+}
+
+} // namespace
+
+RawReplay::RawReplay(const PointSource &project, const JobState &state, ReplayMode mode, PositionConverter *positions)
+    : m_project(project),
+      m_mode(mode),
+      m_positions(positions),
+      m_points(std::make_unique<ReplayPoints>(project)),
+      m_footing(std::make_unique<FootingNotes>()),
+      m_start(state),
+      m_result{.state = state},
+      m_state(m_result.state)
+{
+    if (mode == ReplayMode::ReprocessPositions) // not those that were moved by hand since
+        m_footing->keep(FootingNotes::InUse);
+}
+
+RawReplay::~RawReplay() = default;
+
+QString RawReplay::nameOf(QByteArrayView recorded) const
+{
+    return m_project.nameInRecords(recordText(recorded).trimmed());
+}
+
+/// Thousands of points share a code, and its memory.
+QString RawReplay::codeOf(QByteArrayView recorded)
+{
+    constexpr qsizetype most = 1000; // some have attributes, which makes each another one
+    const auto known = m_codes.constFind(QByteArray::fromRawData(recorded.data(), recorded.size()));
+    if (known != m_codes.cend())
+        return *known;
+    if (m_codes.size() == most)
+        m_codes.clear();
+    return *m_codes.insert(recorded.toByteArray(), recordText(recorded));
+}
+
+const QString &RawReplay::stationOf(QByteArrayView recorded)
+{
+    if (recorded != m_lastStation.first)
+        m_lastStation = {recorded.toByteArray(), nameOf(recorded)};
+    return m_lastStation.second;
+}
+
+void RawReplay::beginPass()
+{
+    if (++m_pass > 0) {
+        if (m_mode == ReplayMode::RecomputeMissing)
+            m_points->preferProject();
+        m_points->beginAgain();
+    }
+    m_result = {.state = m_start};
+    m_footing->beginPass();
+    m_state.units.SetContext(nullptr); // this copy follows the records; the project's own units are not touched
+    m_state.orientation.setPoints(m_points.get());
+    m_state.lastPointName.clear();
+    m_nameBefore.clear();
+    m_nextBefore.clear();
+    m_station = m_state.orientation.GetOccupiedPoint().value_or(Pnt()).name;
+    m_backsight = m_state.orientation.GetBacksightPoint().value_or(Pnt()).name;
+    m_note.reset();
+    m_control = {};
+    m_formerPositions.clear();
+    m_legs.clear();
+    m_hasPosition = m_lacksSetup = m_isAfterUnclear = m_isTraverseAdjustment = false;
+    m_baseNote.reset();
+    m_heardBase = {};
+    m_reference.clear();
+    m_measured.clear();
+    m_state.traverse.clear();
+    TscStat::Traverse &traverse = m_state.station.traverse;
+    traverse.travStarts = 0;
+    traverse.occupied = traverse.backsight = traverse.travStation = traverse.travForesight = Pnt();
+    m_state.station.localization = {};
+    m_state.localizationPoints.clear();
+}
+
+void RawReplay::goOn(const RawMemory &memory)
+{
+    beginPass();
+    m_result.memory = memory;
+    m_state.traverse = m_start.traverse;
+    m_state.station = m_start.station;
+    m_state.localizationPoints = m_start.localizationPoints;
+}
+
+bool RawReplay::needsSecondPass() const
+{
+    return m_pass == 0 && (m_mode == ReplayMode::RecomputeMissing || m_points->hasAdjustments());
+}
+
+ReplayResult RawReplay::finish(const PointUse &use)
+{
+    holdSetup();
+    carryPositions();
+    finishPoints(use);
+    finishReprocessing();
+    m_state.orientation.setPoints(&m_project);
+    return std::move(m_result);
+}
+
+void RawReplay::passOver(QByteArrayView damaged)
+{
+    ++m_result.lines;
+    m_hasPosition = false;
+    m_note.reset();
+    remember({});
+    loseSetup(RawFields({}), damaged.size(), std::exchange(m_isAfterUnclear, false));
+}
+
+void RawReplay::remember(QByteArrayView line)
+{
+    m_result.damaged.push_back({m_result.lines, recordText(line.first(std::min<qsizetype>(line.size(), 80)))});
+}
+
+void RawReplay::readInserted(QByteArrayView line)
+{
+    m_isInserted = true;
+    read(line);
+    m_isInserted = false;
+    --m_result.lines;
+}
+
+void RawReplay::readAll(
+    const QStringList &lines, const std::vector<std::pair<qsizetype, QString>> &inserted, Progress::Part &reading)
+{
+    do {
+        beginPass();
+        auto next = inserted.begin();
+        for (qsizetype line = 0; line < lines.size(); ++line) {
+            reading.step(std::size_t(line), std::size_t(lines.size()));
+            for (; next != inserted.end() && next->first == line; ++next)
+                readInserted(next->second.toUtf8());
+            read(lines[line].toUtf8());
+        }
+    } while (needsSecondPass());
+}
+
+void RawReplay::read(QByteArrayView line)
+{
+    ++m_result.lines;
+    m_footing->begin(m_result.lines, m_isInserted);
+    if (m_footing->isKept())
+        m_footing->gatherForStake(line);
+    if (line.startsWith("--"))
+        readComment(line);
+    if (ReplayNote::isNote(line) && !readNote(line))
+        remember(line);
+    if (line.startsWith("--") || line.trimmed().isEmpty())
+        return;
+    const RawFields fields(line);
+    const bool wasUnclear = std::exchange(m_isAfterUnclear, false);
+    // A set-up has two records; when the first was unreadable, the second tells what it was.
+    if (wasUnclear && fields.is("BR"))
+        m_lacksSetup = true;
+    const bool isRead = fields.hasKnownCode() && interpret(fields);
+    // A time stamp may stand between a note and its record.
+    if (!fields.is("JB")) {
+        m_note = std::exchange(m_nextNote, std::nullopt);
+        m_sight.reset();
+        m_depth.reset();
+        if (!fields.is("LS"))
+            m_wall.reset();
+    }
+    // A position belongs to the one point after it, and only when nothing between them was passed over.
+    if (!isRead || fields.is("GS") || fields.is("GK"))
+        m_hasPosition = false;
+    if (isRead)
+        return;
+    remember(line);
+    loseSetup(fields, line.size(), wasUnclear);
+    // The system that was named before must not come back: it would put new points into another zone.
+    if (fields.is("CS") || fields.has(1, "CO") || fields.has(3, "ZN")) {
+        m_state.coordinateSystem.clear();
+        m_result.lostCoordinateSystem = true;
+    }
+}
+
+// Later observations rest on set-ups and heights. Without theirs they must not be reduced with those before: a point
+// that is missing is seen, one at a wrong place is staked out. The keys tell what a record was when its code does not.
+void RawReplay::loseSetup(Fields fields, qsizetype size, bool wasUnclear)
+{
+    constexpr qsizetype shortestShot = 34, longestRecord = 200;
+    const bool isHeights = fields.is("LS") || fields.has(1, "HI");
+    const bool isSetup = fields.is("BK") || fields.is("BR") || fields.has(2, "BP");
+    const bool isOther = fields.hasKnownCode() || fields.has(1, "PN") || fields.has(2, "FP") || fields.has(1, "OP");
+    const bool isUnclear = !isHeights && !isSetup && !isOther;
+    const bool isSeveral = isUnclear && (wasUnclear || size > longestRecord);
+    if (isHeights || isSeveral || (isUnclear && size < shortestShot))
+        m_result.memory.instrumentHeight = m_result.memory.targetHeight = m_state.orientation.instrumentHeight
+            = undefined;
+    if (isSetup || isSeveral)
+        m_lacksSetup = true;
+    m_isAfterUnclear = isUnclear;
+}
+
+bool RawReplay::interpret(Fields fields)
+{
+    const QByteArrayView code = fields.code();
+    switch (code[0] << 8 | code[1]) {
+    case 'S' << 8 | 'S':
+        return readSideshot(fields);
+    case 'S' << 8 | 'P':
+    case 'G' << 8 | 'S':
+    case 'A' << 8 | 'P':
+        return readPoint(fields);
+    case 'G' << 8 | 'K':
+    case 'S' << 8 | 'K':
+        return readStakedPoint(fields);
+    case 'O' << 8 | 'C':
+        return readOccupiedPoint(fields);
+    case 'G' << 8 | 'O':
+        return readOffset(fields);
+    case 'E' << 8 | 'P':
+    case 'B' << 8 | 'P':
+        return readPosition(fields);
+    case 'L' << 8 | 'S':
+        return readHeights(fields);
+    case 'B' << 8 | 'K':
+        return readBacksight(fields);
+    case 'B' << 8 | 'R':
+        return readBacksightShot(fields);
+    case 'D' << 8 | 'P':
+        return readDeleted(fields);
+    case 'T' << 8 | 'R':
+        return readTraverse(fields);
+    case 'O' << 8 | 'B':
+        return readAzimuthShot(fields);
+    case 'M' << 8 | 'O':
+        return readUnits(fields);
+    case 'C' << 8 | 'S':
+        return readCoordinateSystem(fields);
+    case 'H' << 8 | 'A':
+        return readPlanAdjustment(fields);
+    case 'V' << 8 | 'A':
+        return readHeightAdjustment(fields);
+    case 'C' << 8 | 'T':
+        return readControlPoint(fields);
+    case 'R' << 8 | 'P':
+        return readReferencePoint(fields);
+    case 'A' << 8 | 'H':
+        readAntenna(fields);
+        break;
+    case 'B' << 8 | 'L':
+        readBaseline(fields);
+        break;
+    case 'D' << 8 | 'E':
+        noteDesign(fields);
+        break;
+    case 'R' << 8 | 'S':
+    case 'R' << 8 | 'E':
+        noteOther(fields);
+        break;
+    default:
+        break;
+    }
+    // Records without a meaning here; one letter may have turned a set-up into such a one.
+    return !fields.has(1, "HI") && !fields.has(3, "BS") && !fields.has(3, "ZN");
+}
+
+double recordedAngle(double recorded, const CSurveyUtility &units)
+{
+    const int family = CSurveyUtility::GetAngleFamily(units.GetAngleUnits());
+    return family == unit::Gon || family == unit::Radian ? units.ConvertAngle(recorded, family, unit::Degrees)
+                                                         : ddms2d(recorded);
+}
+
+// A record tells only the family of a unit. When the one comes back that the job began with, so does the way that its
+// numbers are shown in.
+void RawReplay::setLengthUnit(int recorded)
+{
+    CSurveyUtility &units = m_state.units;
+    const auto isOfFamily = [family = CSurveyUtility::GetUnitCode(recorded)](const CSurveyUtility &shown) {
+        return CSurveyUtility::GetUnitCode(shown.GetDistanceUnits()) == family;
+    };
+    if (isOfFamily(units))
+        return;
+    for (Pnt &newest : m_result.newestPoints)
+        static_cast<PntXYZ &>(newest) = {}; // the table has them in the new unit
+    const bool isBack = isOfFamily(m_start.units);
+    units.SetDistanceUnits(isBack ? m_start.units.GetDistanceUnits() : recorded);
+    units.SetDistanceDecimals(isBack ? m_start.units.GetDistanceDecimals() : -1);
+}
+
+void RawReplay::setAngleUnit(int recorded)
+{
+    CSurveyUtility &units = m_state.units;
+    const auto isOfFamily = [family = CSurveyUtility::GetAngleFamily(recorded)](const CSurveyUtility &shown) {
+        return CSurveyUtility::GetAngleFamily(shown.GetAngleUnits()) == family;
+    };
+    if (isOfFamily(units))
+        return;
+    const bool isBack = isOfFamily(m_start.units);
+    units.SetAngleUnits(isBack ? m_start.units.GetAngleUnits() : recorded);
+    units.SetAngleDecimals(isBack ? m_start.units.GetAngleDecimals() : -1);
+}
+
+bool RawReplay::readUnits(Fields fields)
+{
+    int direction = 0, length = 0, curvature = 0, angleUnit = 0;
+    double scale = 1;
+    if (!fields.number(1, "AD", direction) || !fields.number(2, "UN", length) || !fields.number(3, "SF", scale)
+        || !fields.number(4, "EC", curvature) || !fields.number(6, "AU", angleUnit))
+        return false;
+    CSurveyUtility &units = m_state.units;
+    m_state.orientation.SetDirectionType(units, direction == 1 || direction == 2 ? direction : 0);
+    setLengthUnit(lengthUnitOfRecord(length));
+    setAngleUnit(angleUnit == 1 ? unit::Gon : angleUnit == 2 ? unit::Radian : unit::Dms);
+    m_state.scale.cogoCalc_setScaleFactor(scale);
+    m_state.curvature = curvature == 1;
+    m_footing->give(FootingNotes::ScaleFactor);
+    m_footing->give(FootingNotes::Curvature);
+    return true;
+}
+
+bool RawReplay::readCoordinateSystem(Fields fields)
+{
+    m_result.lostCoordinateSystem = false;
+    m_state.datumShift.reset(); // its note comes next
+    return fields.text(3, "ZN", m_state.coordinateSystem);
+}
+
+bool RawReplay::readPosition(Fields fields)
+{
+    GnssPosition position;
+    QByteArrayView latitude;
+    if (!fields.text(2, "LA", latitude) || !fields.number(2, "LA", position.latitude)
+        || !fields.number(3, "LN", position.longitude) || !fields.number(4, "HT", position.height))
+        return false;
+    if (fields.is("EP")) {
+        const bool isRound
+            = fields.number(5, "RH", position.northDeviation) && fields.number(6, "RV", position.verticalDeviation);
+        position.eastDeviation = position.northDeviation;
+        if (!isRound
+            && !(fields.number(5, "RN", position.northDeviation) && fields.number(6, "RE", position.eastDeviation)
+                && fields.number(7, "RV", position.verticalDeviation)))
+            return false;
+    }
+    // Files of older programs have packed angles here; only decimal degrees have eleven decimals.
+    if (decimalsOf(latitude) != 11) {
+        position.latitude = angle(position.latitude);
+        position.longitude = angle(position.longitude);
+    }
+    position.base = std::exchange(m_heardBase, {});
+    if (position.base.said > m_result.bases.last())
+        position.base = {};
+    if (fields.is("EP"))
+        m_footing->use({FootingNotes::Antenna});
+    else
+        readBase(fields, position);
+    m_state.position = position;
+    m_hasPosition = true;
+    m_offset.reset();
+    m_footing->give(FootingNotes::Position);
+    return true;
+}
+
+void RawReplay::setUp(QByteArrayView occupied, QByteArrayView backsight)
+{
+    const bool isZeroAPoint = (m_note && m_note->kind == ReplayNote::BacksightZero) || m_backsight == u"0";
+    m_station = nameOf(occupied);
+    m_backsight = nameOf(backsight);
+    if (m_backsight == u"0" && !isZeroAPoint) // the records' word for a set-up by azimuth
+        m_backsight.clear();
+    findSetupPoints();
+    m_footing->use({FootingNotes::Setup}); // BR tells the set-up of its BK
+    m_footing->giveSetup(m_station, m_backsight);
+}
+
+void RawReplay::findSetupPoints()
+{
+    m_state.orientation.SetOccupiedPoint(m_station);
+    m_state.orientation.SetBacksightPoint(m_backsight);
+}
+
+/// The point is told anew, or gives its name to another one.
+void RawReplay::followSetupPoint(const ReplayedPoint &point, bool isOther)
+{
+    const QString &name = point.record.name;
+    if (name.isEmpty() || (name != m_station && name != m_backsight) || m_footing->setups().empty())
+        return;
+    const FootingNotes::Standing &setup = m_footing->setups().back();
+    const FootingNotes::Value present = m_footing->named().find(name);
+    // Only a replay that computes knows where the point lay until now.
+    const auto place = !isOther ? std::optional(point.record)
+        : recomputes()          ? m_points->pointRecord(name)
+                                : std::nullopt;
+    if (!place || !crds_xyDefined(*place))
+        return;
+    if (name == m_station && present == setup.station)
+        m_stationPlace = *place;
+    if (name == m_backsight && present == setup.backsight)
+        m_backsightPlace = *place;
+}
+
+/// It holds for the places that its points had when it was made. Later ones count where they came by an adjustment,
+/// which takes along all that was measured.
+void RawReplay::holdSetup()
+{
+    findSetupPoints();
+    if (m_station.isEmpty() || m_footing->setups().empty())
+        return;
+    m_state.orientation.restOn(m_control.ofSetup());
+    const FootingNotes::Standing &setup = m_footing->setups().back();
+    const NamedPoints &named = m_footing->named();
+    if (named.find(m_station) != setup.station && m_stationPlace.name == m_station)
+        m_state.orientation.holdForStationAt(m_stationPlace);
+    if (named.find(m_backsight) != setup.backsight && crds_xyDefined(m_backsightPlace))
+        m_state.orientation.holdForBacksightAt(m_backsightPlace);
+}
+
+void RawReplay::endSetup()
+{
+    m_state.orientation.Clear();
+    m_station.clear();
+    m_backsight.clear();
+    m_footing->end(FootingNotes::Setup);
+}
+
+bool RawReplay::readBacksight(Fields fields)
+{
+    QByteArrayView occupied, backsight;
+    double azimuth = 0, circle = 0;
+    if (!fields.text(1, "OP", occupied) || !fields.text(2, "BP", backsight) || !fields.number(3, "BS", azimuth)
+        || !fields.number(4, "BC", circle))
+        return false;
+    m_lacksSetup = false;
+    COrientate &orientation = m_state.orientation;
+    m_control.setUp(nameOf(occupied), nameOf(occupied) == m_station);
+    endSetup();
+    setUp(occupied, backsight);
+    orientation.backsightAzimuth = angle(azimuth);
+    constexpr double anyDistance = 100;
+    m_backsightPlace
+        = traversed(m_stationPlace, m_state.units.ApplyDirectionType(orientation.backsightAzimuth), anyDistance);
+    orientation.backsightShot = {angle(circle), 90, 0, m_result.memory.targetHeight};
+    orientation.instrumentHeight = m_result.memory.instrumentHeight;
+    orientation.azimuthSet = orientation.observationSet = orientation.heightSet = true;
+    noteTurn();
+    return true;
+}
+
+bool RawReplay::readBacksightShot(Fields fields)
+{
+    QByteArrayView occupied, backsight;
+    Shot shot;
+    if (!fields.text(1, "OP", occupied) || !fields.text(2, "BP", backsight) || !fields.number(3, "AR", shot.horizontal)
+        || !fields.number(4, "ZE", shot.zenith) || !fields.number(5, "SD", shot.slope))
+        return false;
+    COrientate &orientation = m_state.orientation;
+    setUp(occupied, backsight);
+    orientation.backsightShot = {angle(shot.horizontal), angle(shot.zenith), shot.slope, m_result.memory.targetHeight};
+    orientation.observationSet = true;
+    // The two points give the azimuth, also when the set-up record before was passed over.
+    if (m_lacksSetup && orientation.GetOccupiedPoint() && orientation.GetBacksightPoint()) {
+        orientation.instrumentHeight = m_result.memory.instrumentHeight;
+        orientation.azimuthSet = orientation.heightSet = true;
+        m_lacksSetup = false;
+    }
+    noteTurn();
+    if (backsightRead)
+        backsightRead(m_result.lines, m_state);
+    return true;
+}
+
+bool RawReplay::readHeights(Fields fields)
+{
+    double instrument = 0, target = 0;
+    if (!fields.number(1, "HI", instrument) || !fields.number(2, "HR", target))
+        return false;
+    m_result.memory.instrumentHeight = m_state.orientation.instrumentHeight = instrument;
+    m_result.memory.targetHeight = target;
+    m_state.orientation.instrumentHeight = instrument;
+    m_footing->give(FootingNotes::InstrumentHeight);
+    m_footing->give(FootingNotes::TargetHeight);
+    return true;
+}
+
+bool RawReplay::readPlanAdjustment(Fields fields)
+{
+    LocalTransformation read = m_state.station.localization;
+    if (!fields.number(1, "N ", read.originNorth) || !fields.number(2, "E ", read.originEast)
+        || !fields.number(3, "TH", read.shiftNorth) || !fields.number(4, "TE", read.shiftEast)
+        || !fields.number(5, "RT", read.rotation) || !fields.number(6, "SC", read.scale))
+        return false;
+    m_state.station.localization = read;
+    m_footing->end(FootingNotes::Fit); // the next record tells its heights
+    noteFit();
+    return true;
+}
+
+bool RawReplay::readHeightAdjustment(Fields fields)
+{
+    LocalTransformation read = m_state.station.localization;
+    QString geoid;
+    if (!fields.number(4, "LZ", read.heightShift) || !fields.number(5, "SO", read.northSlope)
+        || !fields.number(6, "SA", read.eastSlope) || !fields.text(7, "GN", geoid))
+        return false;
+    m_state.station.localization = read;
+    m_state.geoid = geoid;
+    noteFit();
+    return true;
+}
+
+bool RawReplay::readControlPoint(Fields fields)
+{
+    QString name;
+    int usage = 0;
+    if (!fields.text(1, "PN", name) || !fields.number(2, "DM", usage))
+        return false;
+    name = m_project.nameInRecords(name.trimmed());
+    if (usage == PairDeleted) {
+        std::erase_if(m_state.localizationPoints, [&](const structPntPairs &pair) { return pair.point.name == name; });
+        return true;
+    }
+    auto &pair = pairOf(m_state.localizationPoints, name);
+    pair.usage = usage;
+    fields.number(3, "RH", pair.planResidual);
+    fields.number(4, "RV", pair.heightResidual);
+    return true;
+}
+
+bool RawReplay::readReferencePoint(Fields fields)
+{
+    QString name;
+    double north = 0, east = 0, elevation = 0;
+    if (!fields.text(1, "PN", name) || !fields.number(2, "N ", north) || !fields.number(3, "E ", east)
+        || !fields.number(4, "EL", elevation))
+        return false;
+    auto &pair = pairOf(m_state.localizationPoints, m_project.nameInRecords(name.trimmed()));
+    pair.sourceNorth = north;
+    pair.sourceEast = east;
+    pair.sourceElevation = elevation;
+    notePair(pair);
+    return true;
+}
+
+bool RawReplay::readShot(Fields fields, const char (&angleKey)[3], Observed &observed)
+{
+    QByteArrayView name, description;
+    Shot &shot = observed.shot;
+    if (!fields.text(1, "OP", observed.from) || !fields.text(2, "FP", name)
+        || !fields.number(3, angleKey, shot.horizontal) || !fields.number(4, "ZE", shot.zenith)
+        || !fields.number(5, "SD", shot.slope) || !fields.text(6, "--", description))
+        return false;
+    observed.point.name = takeLastName(name);
+    if (m_footing->isKept())
+        noteShot(stationOf(observed.from), fields.is("OB"));
+    if (!recomputes() && !m_isNearEnd && !fields.is("TR"))
+        return true;
+    shot = {angle(shot.horizontal), angle(shot.zenith), shot.slope, m_result.memory.targetHeight};
+    observed.point.code = codeOf(description);
+    return true;
+}
+
+void RawReplay::storeObserved(const Observed &observed, int role)
+{
+    if (keepsPoint(observed.point))
+        return;
+    storePoint({.record = observed.point, .role = role, .origin = ReplayedPoint::Computed});
+    if (m_keepsSights && role == EnumSurveyRoleType::measured)
+        m_result.sights.insert(
+            observed.point.name, {.station = nameOf(observed.from), .line = m_result.lines, .backsight = m_backsight});
+}
+
+void RawReplay::reduce(Observed &observed)
+{
+    findSetupPoints(); // a station may be recorded after its set-up
+    const auto station = m_state.orientation.GetOccupiedPoint();
+    if (m_lacksSetup || !station || station->name != nameOf(observed.from))
+        return;
+    const ReductionRules rules{m_state.units, m_state.scale.cogoCalc_getScaleFactor(), m_state.curvature};
+    if (m_wall)
+        reachWall(observed.shot, *station, rules);
+    if (const auto place = reduceObservation(observed.shot, m_state.orientation, rules))
+        static_cast<PntXYZ &>(observed.point) = *place;
+}
+
+/// Its distance was never measured: the point is where the sight meets the wall, wherever these lie by now.
+void RawReplay::reachWall(Shot &sight, const PntXYZ &station, const ReductionRules &rules)
+{
+    const auto a = m_points->pointRecord(m_wall->first), b = m_points->pointRecord(m_wall->second);
+    const auto recorded = reduceObservation(sight, m_state.orientation, rules);
+    const auto hit = a && b && recorded ? crossingOfLines(*a, *b, station, *recorded) : std::nullopt;
+    if (hit && std::abs(difazm(azm(station, *hit), azm(station, *recorded))) < 90)
+        sight.slope *= dist(station, *hit) / dist(station, *recorded);
+}
+
+/// The point was found from several sights of the set-up in force, which move it as one would.
+void RawReplay::followSight(ReplayedPoint &point)
+{
+    if (m_footing->isKept())
+        noteShot(m_station, false);
+    if (!recomputes()) {
+        point.origin = ReplayedPoint::Computed;
+        return;
+    }
+    const Shot &recorded = m_sight->shot;
+    Observed observed{.from = {},
+        .shot = {angle(recorded.horizontal), angle(recorded.zenith), recorded.slope, m_result.memory.targetHeight},
+        .point = {}};
+    const QByteArray station = m_station.toUtf8();
+    observed.from = station;
+    reduce(observed);
+    if (!crds_xyDefined(observed.point))
+        return;
+    if (!isDefined(point.record.z))
+        observed.point.z = undefined;
+    static_cast<PntXYZ &>(point.record) = observed.point;
+    point.origin = ReplayedPoint::Computed;
+}
+
+/// That one may lie elsewhere since. One that only the project knows is not corrected by these records.
+void RawReplay::followPointAbove(ReplayedPoint &point)
+{
+    if (!recomputes()) {
+        point.origin = ReplayedPoint::Computed;
+        return;
+    }
+    constexpr double rounding = 0.0006; // of the depth
+    const QString name = nameOf(m_depth->above.toUtf8());
+    const auto above = m_points->isRecorded(name) ? m_points->pointRecord(name) : std::nullopt;
+    if (!above || !isDefined(above->z))
+        return;
+    const PntXYZ place{above->x, above->y, above->z - m_depth->depth};
+    if (!point.record.IsNear(place, rounding))
+        static_cast<PntXYZ &>(point.record) = place;
+    point.origin = ReplayedPoint::Computed;
+}
+
+bool RawReplay::readSideshot(Fields fields)
+{
+    Observed observed;
+    if (!readShot(fields, "AR", observed))
+        return false;
+    if (recomputes() || m_isNearEnd)
+        reduce(observed);
+    storeObserved(observed, EnumSurveyRoleType::measured);
+    return true;
+}
+
+bool RawReplay::readTraverse(Fields fields)
+{
+    Observed observed;
+    if (!readShot(fields, "AR", observed))
+        return false;
+    reduce(observed);
+    m_footing->giveLeg(observed.point.name, std::exchange(m_isMeanLeg, false));
+    storeObserved(observed, EnumSurveyRoleType::measured);
+    continueTraverse(observed);
+    return true;
+}
+
+void RawReplay::restartTraverse()
+{
+    m_state.traverse.clear();
+    const auto occupied = m_state.orientation.GetOccupiedPoint();
+    if (!occupied || !m_state.orientation.IsComplete(true, m_state.units))
+        return;
+    TscStat::Traverse &traverse = m_state.station.traverse;
+    traverse.occupied = traverse.travStation = *occupied;
+    traverse.backsight = m_state.orientation.GetBacksightPoint().value_or(Pnt());
+    traverse.travLength = 0;
+    traverse.travLegs = 0;
+    ++traverse.travStarts;
+    if (crds_xyDefined(traverse.backsight))
+        m_state.traverse.push_back({.point = traverse.backsight, .kind = TraverseStation::StartBacksight});
+    m_state.traverse.push_back({.point = *occupied, .kind = TraverseStation::StartStation});
+}
+
+void RawReplay::continueTraverse(const Observed &observed)
+{
+    TscStat::Traverse &traverse = m_state.station.traverse;
+    if (m_legs.size() == mostLegsBack)
+        m_legs.erase(m_legs.begin());
+    m_legs.push_back({observed.point.name, m_result.lines, traverse, m_state.traverse});
+    const QString from = nameOf(observed.from);
+    if (!from.isEmpty() && from == traverse.travForesight.name) {
+        const double length = hdist(traverse.travShot);
+        ++traverse.travLegs;
+        traverse.travLength += length;
+        m_state.traverse.push_back({.point = traverse.travForesight,
+            .legAzimuth = azm(traverse.travStation, traverse.travForesight),
+            .legLength = length});
+    } else if (from != traverse.travStation.name) {
+        restartTraverse();
+    }
+    const COrientate &orientation = m_state.orientation;
+    traverse.previousInstrumentHeight = orientation.instrumentHeight;
+    traverse.previousAzimuth = orientation.backsightAzimuth;
+    traverse.previousBacksightShot = orientation.backsightShot;
+    traverse.previousBacksight = orientation.GetBacksightPoint().value_or(Pnt());
+    traverse.travStation = m_points->pointRecord(from).value_or(Pnt());
+    traverse.travStation.name = from;
+    traverse.travForesight = observed.point;
+    traverse.travShot = observed.shot;
+}
+
+/// The point at its end was deleted or taken back: the traverse goes on from where it was.
+void RawReplay::takeBackLeg(const QString &end, qint64 since)
+{
+    const auto leg = std::ranges::find_if(
+        m_legs.rbegin(), m_legs.rend(), [&](const Leg &each) { return each.end == end && each.line > since; });
+    if (leg == m_legs.rend())
+        return;
+    const bool isLast = leg == m_legs.rbegin();
+    (isLast ? m_state.station.traverse : std::prev(leg)->before) = leg->before;
+    (isLast ? m_state.traverse : std::prev(leg)->stationsBefore) = leg->stationsBefore;
+    m_legs.erase(std::next(leg).base());
+}
+
+bool RawReplay::readAzimuthShot(Fields fields)
+{
+    Observed observed;
+    if (!readShot(fields, "AZ", observed))
+        return false;
+    double zenith = 0;
+    constexpr double horizontal = 90, rounding = 1e-4;
+    if (fields.number(4, "ZE", zenith) && std::abs(angle(zenith) - horizontal) < rounding) // drawn, not measured
+        m_footing->borrowElevation(observed.point.name);
+    const auto from = recomputes() ? m_points->pointRecord(nameOf(observed.from)) : std::nullopt;
+    observed.shot.targetHeight = 0;
+    if (from)
+        calc_pt(observed.shot, 180, 0, *from, 0, observed.point, m_state.scale.cogoCalc_getScaleFactor());
+    storeObserved(observed, EnumSurveyRoleType::null);
+    return true;
+}
+
+bool RawReplay::readOffset(Fields fields)
+{
+    double azimuth = 0, zenith = 0, slope = 0, instrument = 0, target = 0;
+    if (!fields.number(2, "AZ", azimuth) || !fields.number(3, "ZE", zenith) || !fields.number(4, "SD", slope)
+        || !fields.number(5, "HI", instrument) || !fields.number(6, "HR", target))
+        return false;
+    m_footing->use({FootingNotes::ScaleFactor});
+    m_footing->giveToNextPoint();
+    const double up = degToRad(angle(zenith));
+    m_offset = Offset{angle(azimuth), slope * std::sin(up), instrument - target + slope * std::cos(up)};
+    return true;
+}
+
+PntXYZ RawReplay::offsetFrom(const PntXYZ &occupied) const
+{
+    PntXYZ point = traversed(occupied, m_offset->azimuth, m_offset->distance, m_state.scale.cogoCalc_getScaleFactor());
+    point.z += m_offset->rise;
+    return point;
+}
+
+std::optional<PntXYZ> RawReplay::placeOf(const GnssPosition &position, PositionConverter &converter) const
+{
+    const double height = m_state.units.ConvertDistance(position.height, unit::Display, unit::Metre);
+    return converter.toProject(position.latitude, position.longitude, height);
+}
+
+// The records keep the place that was occupied. Without a coordinate system nobody knows where the offset leads, and no
+// position is better than that of another place.
+std::optional<GnssPosition> RawReplay::positionOfPoint()
+{
+    if (!m_hasPosition)
+        return std::nullopt;
+    GnssPosition position = m_state.position;
+    if (!m_offset)
+        return position;
+    if (!m_positions)
+        return std::nullopt;
+    PositionConverter &recorded = m_positions->recorded();
+    recorded.follow(m_state);
+    const auto occupied = placeOf(position, recorded);
+    const GeodeticPosition there = occupied ? recorded.toWgs84(offsetFrom(*occupied)) : GeodeticPosition();
+    if (there.result == PositionFailed)
+        return std::nullopt;
+    position.latitude = there.latitude;
+    position.longitude = there.longitude;
+    position.height = m_state.units.ConvertDistance(there.height, unit::Metre, unit::Display);
+    return position;
+}

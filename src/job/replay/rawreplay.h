@@ -1,0 +1,321 @@
+#pragma once
+
+#include "coordsys/projectsystem.h"
+#include "foundation/progress.h"
+#include "job/jobstate.h"
+#include "job/notes/depthnote.h"
+#include "job/notes/replaynote.h"
+#include "job/notes/sightnote.h"
+#include "job/raw/rawfields.h"
+#include "job/replay/basesites.h"
+#include "job/replay/replaymode.h"
+#include "job/replay/sightedcontrol.h"
+
+#include <QHash>
+#include <QString>
+#include <QStringList>
+
+#include <cstdint>
+#include <deque>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+class FootingNotes;
+class ReplayPoints;
+struct ReductionRules;
+
+/// Turns GNSS positions into coordinates of the project, and back.
+class PositionConverter {
+public:
+    virtual ~PositionConverter() = default;
+    /// The next conversions are for records that were written in this state. Of interest only to a converter that takes
+    /// coordinate system and local transformation from them.
+    virtual void follow(const JobState &) { }
+    /// Degrees, and metres above the ellipsoid; the answer is in the project's unit, local transformation included.
+    virtual std::optional<PntXYZ> toProject(double latitude, double longitude, double height) = 0;
+    virtual GeodeticPosition toWgs84(const PntXYZ &) { return {}; }
+    /// The converter of the time when the records were written; their directions count in its coordinates.
+    virtual PositionConverter &recorded() { return *this; }
+};
+
+/// A point as the records give it.
+struct ReplayedPoint {
+    /// How firmly a point stands against later records of the same name.
+    enum Origin : std::int8_t { Stored = 0, Added = 2, Computed = 3 };
+    Pnt record;
+    int role = 0;
+    Origin origin = Stored;
+    std::optional<GnssPosition> position = std::nullopt; ///< of the point itself, also when it was measured by offset
+    int dtmAttribute = 0;
+    int surveyKind = 0;
+    int zone = 0;
+    bool wasMeasured = false; ///< also where an adjustment has made it a calculated point
+};
+
+/// Where the record of a stake leads, whether it is a point or was only recorded.
+struct ReplayedStake {
+    qint64 line = 0;
+    PntXYZ place = {}; ///< undefined without an orientation
+    std::optional<GnssPosition> position = std::nullopt;
+};
+
+/// A record with the coordinates of a point that others give, such as the station of a set-up or a point with another
+/// code, and where those put it.
+struct ToldPlace {
+    qint64 line = 0;
+    PntXYZ place = {};
+};
+
+/// The total station's last shot to a point.
+struct ReplayedSight {
+    QString station;
+    qint64 line = 0;
+    qint64 adjusted = 0; ///< line of the first traverse adjustment since then that moved the point; 0 for none
+    QString backsight = {}; ///< of the set-up there; empty where only an azimuth was given
+    /// Where the instrument stood, if a traverse had closed on that known point with a shot to `station`. Nothing that
+    /// a replay knows.
+    QString occupied = {};
+};
+
+struct ReplayResult {
+    JobState state;
+    RawMemory memory = {};
+    qint64 lines = 0;
+    std::vector<DamagedRecord> damaged = {};
+    /// To add or to put in place of the project's; never one to delete. A deque gives its memory back piece by piece.
+    std::deque<ReplayedPoint> points = {};
+    QHash<QString, PntXYZ> deletedPlaces = {}; ///< with the decimals that the other records of these points lack
+    /// What a point of this name was before each step that can still be taken back, the oldest first. Without a name
+    /// where the records have not given it.
+    std::unordered_map<QString, std::vector<ReplayedPoint>> former = {};
+    std::vector<ReplayedStake> stakes = {}; ///< when asked for
+    std::vector<ToldPlace> told = {}; ///< likewise
+    QHash<QString, ReplayedSight> sights = {}; ///< likewise, of the points that have their places from one
+    BaseSites bases = {};
+    QHash<QString, GnssPosition> positions = {}; ///< of the points that were last measured by GNSS
+    std::vector<Pnt> reprocessed = {}; ///< GNSS points with their new coordinates
+    bool lostCoordinateSystem = false; ///< the last record that names it is spoiled
+    QStringList withoutPosition = {}; ///< GNSS points that could not be reprocessed
+    QStringList ofOtherBases = {}; ///< likewise not, as the local transformation was made for others
+    /// What the pairs of the local transformation were measured from, as far as anyone can tell.
+    QHash<QString, BaseTie> basesOfPairs = {};
+    /// A few, the last one last, of those that no record has deleted since; their places as far as the mode tells them.
+    std::vector<Pnt> newestPoints = {};
+    QString nextPointName = {}; ///< where it does not go on from the last point
+};
+
+/// Degrees from an angle as records carry it in the project's angle unit.
+double recordedAngle(double recorded, const CSurveyUtility &units);
+
+/// Reads the records of a raw data file from first to last. The project is only asked, never changed: the caller
+/// takes over what it wants of the result.
+class RawReplay {
+public:
+    RawReplay(
+        const PointSource &project, const JobState &state, ReplayMode mode, PositionConverter *positions = nullptr);
+    ~RawReplay();
+
+    void beginPass();
+    /// In its place, where the records to come are the newest: they go on from the state that the replay was given.
+    void goOn(const RawMemory &memory);
+    /// The result is to tell of stakes, too.
+    void keepStakes() { m_keepsStakes = true; }
+    /// Likewise of places that are told again.
+    void keepToldPlaces() { m_keepsTold = true; }
+    /// Called at the shot to each backsight, when the job is as it was then.
+    std::function<void(qint64 line, const JobState &job)> backsightRead;
+    /// Likewise of the shots that the points have their places from.
+    void keepSights() { m_keepsSights = true; }
+    /// The records to come are the last ones. The points that they give get their places in any mode.
+    void nearEnd() { m_isNearEnd = true; }
+    /// The next record. One that cannot be understood is remembered and has no effect.
+    void read(QByteArrayView line);
+    /// One that is to be inserted above the next record.
+    void readInserted(QByteArrayView line);
+    void passOver(QByteArrayView damaged);
+    /// All these, in as many passes as it takes. Of the others each is to be inserted above such a line.
+    void readAll(
+        const QStringList &lines, const std::vector<std::pair<qsizetype, QString>> &inserted, Progress::Part &reading);
+    /// Coordinates that were added later may move the stations of earlier observations: read everything again.
+    bool needsSecondPass() const;
+    /// With `use` the points go there one by one: together, a million of them need as much memory as the project.
+    using PointUse = std::function<void(const ReplayedPoint &point)>;
+    ReplayResult finish(const PointUse &use = {});
+    /// The job as the records read so far tell it.
+    const JobState &state() const { return m_state; }
+    /// What each record used, if it was told before the first pass to keep that.
+    FootingNotes &footing() { return *m_footing; }
+
+private:
+    using Fields = const RawFields &;
+
+    bool interpret(Fields fields);
+    void readComment(QByteArrayView line);
+    void readWall(Fields fields);
+    void noteComment(QByteArrayView line);
+    void noteOther(Fields fields);
+    void noteSetup();
+    void noteShot(const QString &station, bool isByAzimuth);
+    void noteStake(Fields fields);
+    void noteDesign(Fields fields);
+    void noteTurn();
+    void noteFit();
+    void remember(QByteArrayView line);
+    QString nameOf(QByteArrayView recorded) const;
+    QString codeOf(QByteArrayView recorded);
+    /// The same for the many shots from one point.
+    const QString &stationOf(QByteArrayView recorded);
+    /// The next name goes on from it.
+    QString takeLastName(QByteArrayView recorded);
+    bool recomputes() const { return m_mode == ReplayMode::RecomputeMissing || m_mode == ReplayMode::RecomputeAll; }
+
+    bool readUnits(Fields fields);
+    void setLengthUnit(int recorded);
+    void setAngleUnit(int recorded);
+    bool readCoordinateSystem(Fields fields);
+    bool readPosition(Fields fields);
+    void readBase(Fields fields, GnssPosition &position);
+    void readAntenna(Fields fields);
+    void readBaseline(Fields fields);
+    BaseTie findBase();
+    std::optional<GeodeticPosition> heardBase() const;
+    GnssPosition carried(GnssPosition position) const;
+    void carryPositions();
+    GeodeticPosition placeOf(const structPntPairs &pair) const;
+    void notePair(const structPntPairs &pair);
+    void findBasesOfPairs();
+    bool fitsTransformation(const BaseTie &base) const;
+    bool readNote(QByteArrayView line);
+    bool readPlace(Fields fields, const char (&nameKey)[3], Pnt &point);
+    bool readPoint(Fields fields);
+    bool readStakedPoint(Fields fields);
+    void keepStake(Fields fields);
+    void keepTold(const QString &name);
+    bool readOccupiedPoint(Fields fields);
+    bool readDeleted(Fields fields);
+    bool readBacksight(Fields fields);
+    bool readBacksightShot(Fields fields);
+    bool readHeights(Fields fields);
+    bool readPlanAdjustment(Fields fields);
+    bool readHeightAdjustment(Fields fields);
+    bool readControlPoint(Fields fields);
+    bool readReferencePoint(Fields fields);
+    bool readSideshot(Fields fields);
+    bool readTraverse(Fields fields);
+    bool readAzimuthShot(Fields fields);
+    bool readOffset(Fields fields);
+    PntXYZ offsetFrom(const PntXYZ &occupied) const;
+    std::optional<GnssPosition> positionOfPoint();
+    std::optional<PntXYZ> placeOf(const GnssPosition &position, PositionConverter &converter) const;
+
+    struct Observed {
+        QByteArrayView from;
+        Shot shot;
+        Pnt point;
+    };
+    bool readShot(Fields fields, const char (&angleKey)[3], Observed &observed);
+    bool isNoted(ReplayNote::Kind kind, const QString &name) const;
+    bool keepsPoint(const Pnt &point);
+    bool liftsPoint(const Pnt &point);
+    void storePoint(ReplayedPoint point);
+    void storeObserved(const Observed &observed, int role);
+    void followGivenPoint(const ReplayedPoint &point, bool isOther);
+    void takeOverSights();
+    void rename(const QString &oldName, const QString &newName);
+    void forgetPosition(const QString &name);
+    void rememberNewest(const Pnt &point);
+    void beginStep(const QString &name);
+    void takeBackStep(const QString &name);
+    void finishPoints(const PointUse &use);
+    void finishReprocessing();
+    void setUp(QByteArrayView occupied, QByteArrayView backsight);
+    void findSetupPoints();
+    void followSetupPoint(const ReplayedPoint &point, bool isOther);
+    void holdSetup();
+    void endSetup();
+    void reduce(Observed &observed);
+    void reachWall(Shot &sight, const PntXYZ &station, const ReductionRules &rules);
+    void followSight(ReplayedPoint &point);
+    void followPointAbove(ReplayedPoint &point);
+    void loseSetup(Fields fields, qsizetype size, bool wasUnclear);
+    void continueTraverse(const Observed &observed);
+    void takeBackLeg(const QString &end, qint64 since);
+    void restartTraverse();
+    double angle(double recorded) const { return recordedAngle(recorded, m_state.units); }
+
+    const PointSource &m_project;
+    ReplayMode m_mode;
+    PositionConverter *m_positions;
+    std::unique_ptr<ReplayPoints> m_points;
+    std::unique_ptr<FootingNotes> m_footing;
+    const JobState m_start;
+    ReplayResult m_result;
+    JobState &m_state;
+    int m_pass = -1;
+    bool m_isNearEnd = false, m_keepsStakes = false, m_keepsTold = false, m_keepsSights = false;
+    bool m_isTraverseAdjustment = false; // the points that come next
+    std::optional<ReplayNote> m_note; // about the record being read
+    std::optional<ReplayNote> m_nextNote;
+    // By name, since the project may have these points under other names by now, or not at all.
+    QString m_station;
+    QString m_backsight;
+    // Where they lay when the set-up was made, as far as the records tell.
+    Pnt m_stationPlace;
+    PntXYZ m_backsightPlace;
+    SightedControl m_control; // of free stations
+    QString m_nameBefore; // the last one
+    QString m_nextBefore; // likewise the next one
+    std::pair<QByteArray, QString> m_lastStation; // of a shot, as recorded, and its name
+    std::optional<SightNote> m_sight; // of the next point
+    std::optional<DepthNote> m_depth; // likewise
+    std::optional<std::pair<QString, QString>> m_wall; // two points of the one that the next shot meets
+    QHash<QByteArray, QString> m_codes; // read last
+    bool m_isInserted = false; // the record being read
+    bool m_isMeanLeg = false; // the next leg
+    bool m_hasPosition = false; // for the next GNSS point
+    std::optional<BaseNote> m_baseNote; // for the next BP
+    BaseTie m_heardBase; // of the next position
+    struct Antenna {
+        double measured = 0; // metres
+        double toPhaseCentre = 0;
+    };
+    Antenna m_baseAntenna, m_roverAntenna;
+    QByteArray m_reference; // of the next GNSS point as its statistics tell it, when the records know a base
+    std::pair<QByteArray, int> m_lastReference; // and the base that it was
+    std::optional<PntXYZ> m_baseline; // likewise, metres
+    std::vector<GnssPosition> m_measured; // all of them, for pairs to be found among them
+    bool m_lacksSetup = false; // its record was passed over
+    bool m_isAfterUnclear = false; // nobody can say what the last record was
+    struct Offset {
+        double azimuth = 0; // degrees
+        double distance = 0; // horizontal
+        double rise = 0;
+    };
+    std::optional<Offset> m_offset; // from the last position to the next GNSS point
+    struct Reprocessed {
+        qint64 line = 0;
+        Pnt recorded = {};
+        std::optional<GnssPosition> position = std::nullopt;
+        std::optional<PntXYZ> place = std::nullopt;
+    };
+    QHash<QString, Reprocessed> m_reprocessed;
+    struct Measured {
+        std::optional<GnssPosition> position;
+        std::optional<Reprocessed> reprocessed;
+        std::optional<ReplayedSight> sight;
+        qint64 line = 0; // where the step began
+    };
+    QHash<QString, QList<Measured>> m_formerPositions; // before each step that was not taken back
+    struct Leg {
+        QString end;
+        qint64 line = 0;
+        TscStat::Traverse before; // the traverse without it
+        std::vector<TraverseStation> stationsBefore;
+    };
+    std::vector<Leg> m_legs; // the last ones
+    bool m_isAsBefore = false; // the last step taken back has brought its point back whole
+};

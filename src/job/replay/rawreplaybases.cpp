@@ -1,0 +1,205 @@
+// What a replay knows of the bases that positions were measured from.
+#include "coordsys/earthcentred.h"
+#include "coordsys/localtransformation.h"
+#include "job/footing/footingnotes.h"
+#include "job/replay/rawreplay.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double metresPerDegree = 111320;
+
+/// In plan.
+bool isSamePlace(const GeodeticPosition &one, const GnssPosition &other)
+{
+    constexpr double sameMetres = 0.002; // records and fields round
+    const double north = (one.latitude - other.latitude) * metresPerDegree,
+                 east = (one.longitude - other.longitude) * metresPerDegree * std::cos(one.latitude * M_PI / 180);
+    return std::hypot(north, east) < sameMetres;
+}
+
+QString valueOf(const QByteArray &statistics, QByteArrayView key)
+{
+    const qsizetype at = statistics.indexOf(key);
+    if (at < 0)
+        return {};
+    const qsizetype begin = at + key.size(), end = statistics.indexOf(',', begin);
+    return QString::fromUtf8(statistics.sliced(begin, (end < 0 ? statistics.size() : end) - begin));
+}
+
+} // namespace
+
+void RawReplay::readAntenna(Fields fields)
+{
+    int device = 0;
+    double measured = 0, toPhaseCentre = 0;
+    if (!fields.number(1, "DC", device) || !fields.number(2, "MA", measured) || !fields.number(4, "RA", toPhaseCentre)
+        || !isDefined(measured + toPhaseCentre))
+        return;
+    const auto metres
+        = [this](double length) { return m_state.units.ConvertDistance(length, unit::Display, unit::Metre); };
+    (device == 1 ? m_baseAntenna : m_roverAntenna) = {metres(measured), metres(toPhaseCentre)};
+    if (device == 2)
+        m_footing->give(FootingNotes::Antenna);
+}
+
+void RawReplay::readBase(Fields fields, GnssPosition &position)
+{
+    BaseSites::Said said;
+    said.mark = {PositionConverted, position.latitude, position.longitude,
+        m_state.units.ConvertDistance(position.height, unit::Display, unit::Metre), {}};
+    said.antennaHeight = m_baseAntenna.toPhaseCentre;
+    said.measuredHeight = m_baseAntenna.measured;
+    said.line = m_result.lines;
+    QByteArrayView point;
+    if (fields.text(1, "PN", point) && point != "0")
+        said.point = nameOf(point);
+    position.base = {m_result.bases.say(said, std::exchange(m_baseNote, std::nullopt)), true};
+    m_reference.clear();
+    m_lastReference = {};
+}
+
+void RawReplay::readBaseline(Fields fields)
+{
+    PntXYZ vector;
+    if (m_reference.isEmpty() || !fields.number(3, "DX", vector.x) || !fields.number(4, "DY", vector.y)
+        || !fields.number(5, "DZ", vector.z))
+        return;
+    for (double *part : {&vector.x, &vector.y, &vector.z})
+        *part = m_state.units.ConvertDistance(*part, unit::Display, unit::Metre);
+    m_baseline = vector;
+}
+
+/// Some receivers tell only the vector from there.
+std::optional<GeodeticPosition> RawReplay::heardBase() const
+{
+    const CSurveyUtility &units = m_state.units;
+    const auto angle = [&](QByteArrayView key, int form) {
+        return units.RecallDirection(valueOf(m_reference, key), form, unit::Degrees, false).value_or(undefined);
+    };
+    GeodeticPosition antenna{PositionConverted, angle("RefLat=", unit::Latitude), angle("RefLon=", unit::Longitude),
+        units.RecallDistance(valueOf(m_reference, "RefHgt="), 0, unit::Metre, false).value_or(undefined), {}};
+    if (isDefined(antenna.latitude + antenna.longitude + antenna.height))
+        return antenna;
+    if (!m_baseline)
+        return std::nullopt;
+    const GnssPosition &mark = m_state.position;
+    antenna = {PositionConverted, mark.latitude, mark.longitude,
+        units.ConvertDistance(mark.height, unit::Display, unit::Metre) + m_roverAntenna.toPhaseCentre, {}};
+    return shifted(antenna, {-m_baseline->x, -m_baseline->y, -m_baseline->z});
+}
+
+/// That of the position which the next point has.
+BaseTie RawReplay::findBase()
+{
+    if (m_state.position.base.isMark || m_reference.isEmpty())
+        return m_state.position.base;
+    const bool isTold = !m_reference.contains("RefLat=,") && m_reference.contains("RefLat=");
+    if (!isTold || m_reference != m_lastReference.first) {
+        const auto heard = heardBase();
+        m_lastReference = {m_reference, heard ? m_result.bases.heard(*heard) : BaseTie::ofOthers};
+    }
+    m_reference.clear();
+    return BaseTie{m_lastReference.second};
+}
+
+GnssPosition RawReplay::carried(GnssPosition position) const
+{
+    const PntXYZ shift = m_result.bases.shiftOf(position.base);
+    if (shift.x == 0 && shift.y == 0 && shift.z == 0)
+        return position;
+    const CSurveyUtility &units = m_state.units;
+    const GeodeticPosition before{PositionConverted, position.latitude, position.longitude,
+        units.ConvertDistance(position.height, unit::Display, unit::Metre), {}};
+    const GeodeticPosition now = shifted(before, shift);
+    position.latitude = now.latitude;
+    position.longitude = now.longitude;
+    position.height = units.ConvertDistance(now.height, unit::Metre, unit::Display);
+    return position;
+}
+
+/// To where they lie by all that was said of their bases since. Offsets are short enough to go along as they are.
+void RawReplay::carryPositions()
+{
+    if (m_result.bases.last() < 1) // nothing was said twice
+        return;
+    for (GnssPosition &position : m_result.positions)
+        position = carried(position);
+    for (GnssPosition &position : m_measured)
+        position = carried(position);
+    for (ReplayedStake &stake : m_result.stakes)
+        stake.position = stake.position ? std::optional(carried(*stake.position)) : std::nullopt;
+    for (Reprocessed &measured : m_reprocessed) {
+        if (!measured.position || m_result.bases.shiftOf(measured.position->base).x == 0)
+            continue;
+        measured.position = carried(*measured.position);
+        measured.place = m_positions ? placeOf(*measured.position, *m_positions) : std::nullopt;
+    }
+    for (QList<Measured> &steps : m_formerPositions) {
+        for (Measured &step : steps) {
+            if (step.position)
+                step.position = carried(*step.position);
+        }
+    }
+}
+
+/// Where a pair of the local transformation was measured.
+GeodeticPosition RawReplay::placeOf(const structPntPairs &pair) const
+{
+    PositionConverter &recorded = m_positions->recorded();
+    recorded.follow(m_state);
+    PntXYZ source = sourceOf(pair);
+    source.z = isDefined(source.z) ? source.z : 0;
+    return recorded.toWgs84(TransformPoint(m_state.station.localization, source));
+}
+
+/// It may have been measured just now, without a point of its own. Or the base's own mark is this known point.
+void RawReplay::notePair(const structPntPairs &pair)
+{
+    GnssPosition &last = m_state.position;
+    if (last.base.isMark) {
+        if (usesPlan(pair.usage) && m_positions && isSamePlace(placeOf(pair), last))
+            m_result.bases.tie(last.base.said, pair.point.name);
+    } else if (std::exchange(m_hasPosition, false) && m_mode == ReplayMode::ReprocessPositions) {
+        last.base = findBase();
+        m_measured.push_back(last);
+    }
+}
+
+/// A pair may be taken from any measured point on the map, long after, so it is looked for among all.
+void RawReplay::findBasesOfPairs()
+{
+    if (!m_positions || m_result.bases.isEmpty())
+        return;
+    for (const structPntPairs &pair : m_state.localizationPoints) {
+        const GeodeticPosition place = placeOf(pair);
+        const auto from = std::find_if(m_measured.rbegin(), m_measured.rend(),
+            [&](const GnssPosition &measured) { return isSamePlace(place, measured); });
+        if (from != m_measured.rend())
+            m_result.basesOfPairs.insert(pair.point.name, from->base);
+        for (int said = 0; from == m_measured.rend() && said <= m_result.bases.last(); ++said) {
+            const GeodeticPosition mark = m_result.bases.now(said).mark;
+            if (isSamePlace(place, {mark.latitude, mark.longitude}))
+                m_result.basesOfPairs.insert(pair.point.name, {said, true});
+        }
+    }
+}
+
+/// Its pairs were measured from this base, or from one that fits it. Where nobody knows what they were measured from,
+/// they belong to what was measured last.
+bool RawReplay::fitsTransformation(const BaseTie &base) const
+{
+    const BaseSites &bases = m_result.bases;
+    bool isKnown = false;
+    for (const structPntPairs &pair : m_state.localizationPoints) {
+        const auto of = m_result.basesOfPairs.constFind(pair.point.name);
+        if (pair.usage == PairNotUsed || of == m_result.basesOfPairs.cend())
+            continue;
+        if (bases.fit(of->said, base.said))
+            return true;
+        isKnown = true;
+    }
+    return !isKnown && (m_measured.empty() || bases.fit(m_measured.back().base.said, base.said));
+}

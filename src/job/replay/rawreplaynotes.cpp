@@ -1,0 +1,199 @@
+// What a replay notes of its records: which values each of them used.
+#include "coordsys/localtransformation.h"
+#include "foundation/text.h"
+#include "job/footing/footingnotes.h"
+#include "job/notes/computednote.h"
+#include "job/notes/nextnamenote.h"
+#include "job/notes/storednote.h"
+#include "job/reduction.h"
+#include "job/replay/rawreplay.h"
+#include "text_job.h"
+
+#include <algorithm>
+
+namespace {
+
+/// One of those that a point on a wall was found from. The sights of a room come before there is a set-up.
+bool isSightOfLine(QByteArrayView comment)
+{
+    return comment.startsWith("--HI") && comment.contains(",AR")
+        && (comment.endsWith(" of Line") || comment.endsWith("--Angle Offset"));
+}
+
+/// What tells of an adjustment of several sights. Files keep these words for good.
+struct AdjustmentWords {
+    static QByteArray of(int text) { return ("--" + CLoadStr(text).section(u'%', 0, 0)).toUtf8(); }
+    const QByteArray meanLeg = of(text::SetupReciprocalNote), closure = of(text::TravCloseTitle),
+                     closingPoint = of(text::TravPointNote), closingStation = of(text::TravStationNote);
+    const QByteArray adjusted[3]
+        = {of(text::TravCoordinatesNote), of(text::TravAnglesNote), of(text::TravElevationsNote)};
+
+    bool areFollowedByPoints(QByteArrayView line) const
+    {
+        return std::ranges::find(adjusted, line) != std::end(adjusted);
+    }
+    static const AdjustmentWords &get()
+    {
+        static const AdjustmentWords words;
+        return words;
+    }
+};
+
+} // namespace
+
+void RawReplay::readComment(QByteArrayView line)
+{
+    if (const auto sight = SightNote::read(line))
+        m_sight = sight;
+    if (const auto depth = DepthNote::read(line))
+        m_depth = depth;
+    if (line.startsWith("--VS,PA"))
+        readWall(RawFields(line.sliced(2)));
+    if (const auto base = BaseNote::read(line))
+        m_baseNote = base;
+    if (const auto base = readHeardBase(line))
+        m_heardBase = *base;
+    if (const auto deleted = recomputes() ? StoredNote::read(line) : std::nullopt)
+        m_result.deletedPlaces.insert(m_project.nameInRecords(deleted->point), deleted->place);
+    if (const auto next = readNextName(line))
+        m_result.nextPointName = *next;
+    if (auto control = ControlNote::read(line)) {
+        control->known.name = m_project.nameInRecords(control->known.name);
+        m_control.restOn(*control);
+    }
+    if (!m_result.bases.isEmpty() && line.startsWith("--GNSS Statistics RT: ")) {
+        const qsizetype reference = line.indexOf("Ref");
+        m_reference = reference < 0 ? QByteArray("none") : line.sliced(reference).toByteArray();
+        m_baseline.reset();
+    }
+    if (m_keepsSights && AdjustmentWords::get().areFollowedByPoints(line))
+        m_isTraverseAdjustment = true;
+    if (m_footing->isKept())
+        noteComment(line);
+}
+
+void RawReplay::readWall(Fields fields)
+{
+    QByteArrayView first, second;
+    if (fields.text(1, "PA", first) && fields.text(2, "PB", second))
+        m_wall = {nameOf(first), nameOf(second)};
+}
+
+void RawReplay::noteComment(QByteArrayView line)
+{
+    const AdjustmentWords &words = AdjustmentWords::get();
+    if (const auto staked = StakedNote::read(line)) {
+        m_footing->beginStake(m_project.nameInRecords(staked->design));
+        m_footing->giveStake(m_project.nameInRecords(staked->stake));
+    }
+    for (const QByteArray &closing : {words.closingPoint, words.closingStation}) {
+        if (line.startsWith(closing))
+            m_footing->useForAdjustment(nameOf(line.sliced(closing.size())));
+    }
+    if (line == words.meanLeg)
+        m_isMeanLeg = true;
+    else if (line == words.closure)
+        m_footing->beginAdjustment();
+    else if (words.areFollowedByPoints(line))
+        m_footing->giveAdjustment();
+    else if (line.startsWith("--Adjusted,PN"))
+        m_footing->followAdjustment();
+    if (const auto computed = ComputedNote::read(line); computed && computed->point.isEmpty()) {
+        for (const QString &base : computed->bases)
+            m_footing->useForStake(m_project.nameInRecords(base));
+    } else if (computed) {
+        const QString point = m_project.nameInRecords(computed->point);
+        for (const QString &base : computed->bases)
+            m_footing->useForPoint(point, m_project.nameInRecords(base));
+        for (const QString &backsight : computed->backsights)
+            m_footing->useForPoint(point, m_project.nameInRecords(backsight), true);
+        if (computed->borrowsElevation)
+            m_footing->borrowElevation(point);
+        if (computed->countsLengths) {
+            m_footing->use({FootingNotes::ScaleFactor});
+            m_footing->giveToPoint(point);
+        }
+    } else if (line.startsWith("--HI") && line.endsWith("--Pnt for Origin")) {
+        m_footing->awaitLocalStation();
+    } else if (isSightOfLine(line)) { // with heights of its own
+        noteSetup();
+        m_footing->giveToNextPoint();
+    }
+}
+
+void RawReplay::noteSetup()
+{
+    m_footing->use({FootingNotes::Setup, FootingNotes::ScaleFactor, FootingNotes::Curvature});
+    m_footing->usePoint(m_station);
+    m_footing->useDirectionTo(m_backsight);
+}
+
+void RawReplay::noteShot(const QString &station, bool isByAzimuth)
+{
+    m_footing->use({FootingNotes::ScaleFactor, FootingNotes::Curvature});
+    if (isByAzimuth || station != m_station)
+        m_footing->usePoint(station);
+    if (isByAzimuth)
+        return;
+    if (station == m_station)
+        noteSetup();
+    m_footing->use({FootingNotes::InstrumentHeight, FootingNotes::TargetHeight});
+    if (m_wall) {
+        m_footing->useDirectionTo(m_wall->first);
+        m_footing->useDirectionTo(m_wall->second);
+    }
+}
+
+/// Where the stake is a point, the next record of that name gives it.
+void RawReplay::noteStake(Fields fields)
+{
+    QByteArrayView station, name;
+    if (fields.is("GK") && fields.text(1, "PN", name)) {
+        m_footing->use({FootingNotes::Position});
+        m_footing->giveToPoint(nameOf(name));
+    } else if (fields.is("SK") && fields.text(1, "OP", station) && fields.text(2, "FP", name)) {
+        noteShot(nameOf(station), false);
+        m_footing->giveToPoint(nameOf(name));
+    }
+}
+
+void RawReplay::noteDesign(Fields fields)
+{
+    QByteArrayView name;
+    m_footing->beginStake(fields.text(1, "PN", name) ? nameOf(name) : QString());
+}
+
+void RawReplay::noteTurn()
+{
+    if (!m_footing->isKept())
+        return;
+    COrientate setup = m_state.orientation;
+    setup.ComputeBacksightAzimuth(m_state.units);
+    m_footing->noteTurn(
+        m_state.units.ApplyDirectionType(setup.backsightAzimuth) - onFaceOne(setup.backsightShot).horizontal);
+}
+
+/// Of records that a replay needs for nothing else.
+void RawReplay::noteOther(Fields fields)
+{
+    QByteArrayView name;
+    // A benchmark gives its station the height, so that one is not what it rests on.
+    if (fields.is("RS") && fields.text(1, "PN", name)) {
+        m_control.sight(nameOf(name), fields.has(2, "CR") && fields.has(3, "ZE"));
+        m_footing->usePoint(nameOf(name));
+        m_footing->use({FootingNotes::ScaleFactor});
+        m_footing->awaitHeights();
+    }
+    m_footing->use({FootingNotes::Curvature, FootingNotes::InstrumentHeight, FootingNotes::TargetHeight});
+    m_footing->giveToNextPoint();
+}
+
+void RawReplay::noteFit()
+{
+    const auto isUsed = [isPlain = IsIdentity(m_state.station.localization)](
+                            const structPntPairs &pair) { return !isPlain && pair.usage != PairNotUsed; };
+    m_footing->use({FootingNotes::Fit});
+    for (const structPntPairs &pair : m_state.localizationPoints)
+        m_footing->usePoint(isUsed(pair) ? pair.point.name : QString());
+    m_footing->give(FootingNotes::Fit);
+}

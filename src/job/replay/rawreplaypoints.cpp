@@ -1,0 +1,473 @@
+// What the records of a replay do to points: storing, replacing, renaming, deleting, and GNSS positions.
+#include "job/replay/rawreplay.h"
+
+#include "datamodel/points/pointorigin.h"
+#include "datamodel/xml/enumerations.h"
+#include "job/footing/footingnotes.h"
+#include "job/notes/traversenotes.h"
+#include "job/raw/rawlines.h"
+#include "job/renamedpoint.h"
+#include "job/replay/replaypoints.h"
+
+#include <algorithm>
+
+namespace {
+
+/// Nobody can tell where a point beside the receiver is while there is no coordinate system. It was measured by GNSS
+/// all the same, so it has a position without a place until the replay ends.
+bool isUnknown(const GnssPosition &position) { return !isDefined(position.latitude); }
+
+} // namespace
+
+bool RawReplay::readNote(QByteArrayView line)
+{
+    m_note.reset();
+    if (readTraverseNote(line, *m_points, m_state)) {
+        takeOverSights();
+        return true;
+    }
+    if (readSightNote(line, *m_points, m_result.lines, m_keepsSights ? &m_result.sights : nullptr))
+        return true;
+    m_note = ReplayNote::read(line);
+    if (!m_note)
+        return false;
+    m_note->name = m_project.nameInRecords(m_note->name);
+    m_footing->readNote(*m_note);
+    if (m_note->kind == ReplayNote::Traits && m_note->name == m_state.lastPointName
+        && !PointOrigin::replayed(PointTraits::fromText(m_note->text).role).movesNextName()) {
+        m_state.lastPointName = m_nameBefore;
+        m_result.nextPointName = m_nextBefore;
+    }
+    if (m_note->kind == ReplayNote::Rename)
+        rename(m_note->name, m_note->text);
+    else if (m_note->kind == ReplayNote::Code && recomputes())
+        m_points->setCode(m_note->name, m_note->text);
+    else if (m_note->kind == ReplayNote::Traits && recomputes())
+        m_points->setTraits(m_note->name, PointTraits::fromText(m_note->text));
+    else if (const int role = m_note->role(); role != 0 && recomputes())
+        m_points->setRole(m_note->name, role);
+    else if (m_note->kind == ReplayNote::Step)
+        beginStep(m_note->name);
+    else if (m_note->kind == ReplayNote::TakeBack)
+        takeBackStep(m_note->name);
+    else if (m_note->kind == ReplayNote::Remember && recomputes())
+        m_points->remember(m_note->name);
+    else if (m_note->kind == ReplayNote::Restore && recomputes())
+        m_points->restore(m_note->name);
+    else if (m_note->kind == ReplayNote::EndSetup)
+        endSetup();
+    else if (m_note->kind == ReplayNote::DatumShift)
+        m_state.datumShift = m_note->text;
+    return true;
+}
+
+/// The file before this one has them.
+void RawReplay::takeOverSights()
+{
+    const std::vector<TraverseStation> &chain = m_state.traverse;
+    const TscStat::Traverse &last = m_state.station.traverse;
+    if (!m_keepsSights)
+        return;
+    if (chain.size() > 1 && chain.back().kind == TraverseStation::Station)
+        m_result.sights.insert(chain.back().point.name, {chain[chain.size() - 2].point.name, m_result.lines});
+    if (!last.travForesight.name.isEmpty())
+        m_result.sights.insert(last.travForesight.name, {last.travStation.name, m_result.lines});
+}
+
+QString RawReplay::takeLastName(QByteArrayView recorded)
+{
+    const QString name = nameOf(recorded);
+    m_nextBefore = std::exchange(m_result.nextPointName, {});
+    if (name != m_state.lastPointName)
+        m_nameBefore = std::exchange(m_state.lastPointName, name);
+    return name;
+}
+
+void RawReplay::rename(const QString &oldName, const QString &newName)
+{
+    if (recomputes())
+        m_points->rename(oldName, newName);
+    forgetPosition(newName);
+    if (m_result.positions.contains(oldName))
+        m_result.positions.insert(newName, m_result.positions.take(oldName));
+    if (m_reprocessed.contains(oldName))
+        m_reprocessed.insert(newName, m_reprocessed.take(oldName));
+    m_formerPositions.insert(newName, m_formerPositions.take(oldName));
+    m_result.sights.remove(newName);
+    if (m_result.sights.contains(oldName))
+        m_result.sights.insert(newName, m_result.sights.take(oldName));
+    for (ReplayedSight &sight : m_result.sights) {
+        for (QString *name : {&sight.station, &sight.backsight}) {
+            if (*name == oldName)
+                *name = newName;
+        }
+    }
+    followRenamedPoint(m_state, oldName, newName);
+    m_control.rename(oldName, newName);
+    for (Pnt &newest : m_result.newestPoints) {
+        if (newest.name == oldName)
+            newest.name = newName;
+    }
+    for (QString *name : {&m_station, &m_backsight, &m_stationPlace.name, &m_state.lastPointName, &m_nameBefore}) {
+        if (*name == oldName)
+            *name = newName;
+    }
+    for (Leg &leg : m_legs) {
+        followRenamedPoint(leg.before, leg.stationsBefore, oldName, newName);
+        if (leg.end == oldName)
+            leg.end = newName;
+    }
+    findSetupPoints();
+}
+
+/// Each once, where it was given last; so many may be taken back.
+static void keepNewest(std::vector<Pnt> &points)
+{
+    constexpr std::ptrdiff_t most = 10;
+    auto newest = points.end(); // the first one that stays
+    for (auto point = points.end(); point != points.begin() && points.end() - newest < most;) {
+        --point;
+        if (std::ranges::find(newest, points.end(), point->name, &Pnt::name) == points.end())
+            std::iter_swap(--newest, point);
+    }
+    points.erase(points.begin(), newest); // its room stays for the next ones
+}
+
+void RawReplay::rememberNewest(const Pnt &point)
+{
+    constexpr std::size_t many = 1000; // to look through them with each record would take long
+    std::vector<Pnt> &newest = m_result.newestPoints;
+    if (newest.size() == many)
+        keepNewest(newest);
+    newest.emplace_back(PntXYZ(point)).name = point.name;
+}
+
+void RawReplay::forgetPosition(const QString &name)
+{
+    m_result.positions.remove(name);
+    m_reprocessed.remove(name);
+}
+
+void RawReplay::beginStep(const QString &name)
+{
+    const auto valueOf = [&name]<class T>(const QHash<QString, T> &values) {
+        const auto found = values.constFind(name);
+        return found == values.cend() ? std::nullopt : std::optional(*found);
+    };
+    m_formerPositions[name].push_back(
+        {valueOf(m_result.positions), valueOf(m_reprocessed), valueOf(m_result.sights), m_result.lines});
+    if (recomputes())
+        m_points->beginStep(name);
+}
+
+void RawReplay::takeBackStep(const QString &name)
+{
+    QList<Measured> &steps = m_formerPositions[name];
+    const bool isKnown = !steps.isEmpty();
+    const Measured before = isKnown ? steps.takeLast() : Measured();
+    if (isKnown)
+        takeBackLeg(name, before.line);
+    m_isAsBefore = recomputes() ? m_points->takeBackStep(name) : isKnown;
+    if (!m_isAsBefore)
+        return;
+    forgetPosition(name);
+    m_result.sights.remove(name);
+    if (before.sight)
+        m_result.sights.insert(name, *before.sight);
+    if (before.position)
+        m_result.positions.insert(name, *before.position);
+    if (before.reprocessed)
+        m_reprocessed.insert(name, *before.reprocessed);
+}
+
+bool RawReplay::isNoted(ReplayNote::Kind kind, const QString &name) const
+{
+    return m_note && m_note->kind == kind && m_note->name == name;
+}
+
+// Without points of its own the replay takes the note's word that the point is there.
+bool RawReplay::keepsPoint(const Pnt &point)
+{
+    if (isNoted(ReplayNote::TakeBack, point.name) && m_isAsBefore)
+        return true;
+    return isNoted(ReplayNote::Keep, point.name) && (!recomputes() || m_points->keep(point.name, point.code));
+}
+
+/// The surveyor has typed an elevation, or a benchmark has given it. In plan the point still follows what it was
+/// computed from. What was measured from it before rests on the elevation that it had then, unless that is corrected.
+bool RawReplay::liftsPoint(const Pnt &point)
+{
+    const QString &name = point.name;
+    const bool isBenchmark = isNoted(ReplayNote::Benchmark, name) && !m_result.positions.contains(name);
+    if (!(isBenchmark || isNoted(ReplayNote::Elevation, name)) || (recomputes() && !m_points->isRecorded(name)))
+        return false;
+    if (!isBenchmark)
+        followSetupPoint({.record = point}, true);
+    if (recomputes() && isBenchmark)
+        m_points->adjustElevation(point);
+    else if (recomputes())
+        m_points->lift(point, m_result.lines);
+    const Pnt lifted = recomputes() ? *m_points->pointRecord(name) : point;
+    if (isBenchmark)
+        followSetupPoint({.record = lifted}, false);
+    rememberNewest(lifted);
+    m_control.store(lifted);
+    if (isBenchmark)
+        m_footing->adjustElevation(name, lifted);
+    else
+        m_footing->liftPoint(name, lifted);
+    keepTold(name);
+    return true;
+}
+
+/// Once it is adjusted, whatever is measured from there begins at a known point. Typed or moved by hand it no longer
+/// rests on its sight at all.
+void RawReplay::followGivenPoint(const ReplayedPoint &point, bool isOther)
+{
+    const bool isAdjusted = point.origin == ReplayedPoint::Added && !isOther;
+    m_isTraverseAdjustment = m_isTraverseAdjustment && isAdjusted;
+    const auto sight = m_result.sights.find(point.record.name);
+    if (sight == m_result.sights.end())
+        return;
+    if (!isAdjusted)
+        m_result.sights.erase(sight);
+    else if (m_isTraverseAdjustment && sight->adjusted == 0)
+        sight->adjusted = m_result.lines;
+}
+
+void RawReplay::storePoint(ReplayedPoint point)
+{
+    const QString name = point.record.name;
+    const bool isMoved = isNoted(ReplayNote::Move, name),
+               isReplaced = isNoted(ReplayNote::Replace, name) || isNoted(ReplayNote::TakeBack, name)
+        || isNoted(ReplayNote::Elevation, name); // of a point that no record gives
+    if (isReplaced || (!isMoved && point.origin != ReplayedPoint::Added))
+        forgetPosition(name);
+    if (point.position)
+        m_result.positions.insert(name, *point.position);
+    if (name.isEmpty())
+        return;
+    rememberNewest(point.record);
+    if (m_keepsSights)
+        followGivenPoint(point, isMoved || isReplaced);
+    m_control.store(point.record);
+    followSetupPoint(point, isMoved || isReplaced);
+    const PntXYZ place = point.record;
+    const bool isAdjustment = point.origin == ReplayedPoint::Added;
+    const bool isMovedByHand = isMoved || (isReplaced && isAdjustment);
+    if (recomputes() && (isMoved || isReplaced))
+        m_points->replace(name);
+    // Without an orientation there is nothing to compute from, and no point is better than one at no place.
+    const bool hasPlace = point.origin != ReplayedPoint::Computed || crds_xyDefined(point.record);
+    if (recomputes() && hasPlace && !m_points->store(point, m_result.lines))
+        return;
+    if (!m_footing->isKept() && !isMoved && !isReplaced) // a million imported points cost nothing
+        return;
+    m_footing->givePoint(name, place,
+        isMovedByHand      ? FootingNotes::MovedPoint
+            : isReplaced   ? FootingNotes::OtherPoint
+            : isAdjustment ? FootingNotes::AdjustedPoint
+                           : FootingNotes::SamePoint);
+    if (point.origin == ReplayedPoint::Computed)
+        m_footing->markAsComputed(name);
+}
+
+bool RawReplay::readPlace(Fields fields, const char (&nameKey)[3], Pnt &point)
+{
+    QByteArrayView name, description;
+    if (!fields.text(1, nameKey, name) || !fields.number(2, "N ", point.y) || !fields.number(3, "E ", point.x)
+        || !fields.number(4, "EL", point.z) || !fields.text(5, "--", description))
+        return false;
+    // A station was there before, unless nothing else is told yet, and so was a point with another name or code: the
+    // next point goes on from the last that was stored.
+    const bool isKnown
+        = (fields.is("OC") && !m_state.lastPointName.isEmpty()) || isNoted(ReplayNote::Keep, nameOf(name));
+    point.name = isKnown ? nameOf(name) : takeLastName(name);
+    if (m_mode != ReplayMode::RestoreState)
+        point.code = codeOf(description);
+    return true;
+}
+
+bool RawReplay::readPoint(Fields fields)
+{
+    ReplayedPoint point{.record = {}, .role = EnumSurveyRoleType::userEnteredPoint};
+    if (!readPlace(fields, "PN", point.record))
+        return false;
+    if (keepsPoint(point.record)) {
+        m_control.tellAgain(point.record);
+        keepTold(point.record.name);
+        return true;
+    }
+    if (liftsPoint(point.record))
+        return true;
+    const bool isMeasured = fields.is("GS") || fields.is("GK");
+    if (isMeasured && m_hasPosition) {
+        m_footing->use({FootingNotes::Position});
+        m_state.position.base = findBase();
+    }
+    if (isMeasured) {
+        point.role = EnumSurveyRoleType::measured;
+        point.position = positionOfPoint();
+    } else if (fields.is("AP")) {
+        // A GNSS point stays a measured one under another site fit.
+        const bool isGnssPoint = m_result.positions.contains(point.record.name);
+        point.role = isGnssPoint ? EnumSurveyRoleType::measured : EnumSurveyRoleType::calculated;
+        point.origin = ReplayedPoint::Added;
+    } else if (m_sight && nameOf(m_sight->point.toUtf8()) == point.record.name) {
+        followSight(point);
+    } else if (m_depth && nameOf(m_depth->point.toUtf8()) == point.record.name) {
+        followPointAbove(point);
+    }
+    storePoint(point);
+    if (point.origin == ReplayedPoint::Computed)
+        keepTold(point.record.name);
+    if (isMeasured && !point.position)
+        m_result.positions.insert(point.record.name, {});
+    if (m_result.positions.contains(point.record.name))
+        m_footing->markAsMeasured(point.record.name);
+    if (isMeasured && m_mode == ReplayMode::ReprocessPositions) {
+        const bool isKnown = point.position && m_positions;
+        m_reprocessed.insert(point.record.name,
+            {m_result.lines, point.record, point.position,
+                isKnown ? placeOf(*point.position, *m_positions) : std::nullopt});
+        if (point.position)
+            m_measured.push_back(*point.position);
+    }
+    return true;
+}
+
+// A staked position is a point of the project only where a note says so.
+bool RawReplay::readStakedPoint(Fields fields)
+{
+    if (m_keepsStakes)
+        keepStake(fields);
+    if (!m_note || (m_note->kind != ReplayNote::Replace && m_note->kind != ReplayNote::Keep)) {
+        if (m_footing->isKept())
+            noteStake(fields);
+        m_footing->giveStake({});
+        return true;
+    }
+    const bool isShot = fields.is("SK");
+    QByteArrayView name;
+    const bool isNamed = isShot ? fields.text(2, "FP", name) : fields.text(1, "PN", name);
+    const bool isRead = isShot ? readSideshot(fields) : readPoint(fields);
+    m_footing->giveStake(isNamed ? nameOf(name) : QString());
+    return isRead;
+}
+
+void RawReplay::keepStake(Fields fields)
+{
+    ReplayedStake &stake = m_result.stakes.emplace_back(m_result.lines);
+    Observed observed;
+    if (fields.is("SK") && readShot(fields, "AR", observed)) {
+        reduce(observed);
+        stake.place = observed.point;
+    } else if (fields.is("GK") && readPlace(fields, "PN", observed.point)) {
+        stake.place = observed.point;
+        if (m_hasPosition)
+            m_state.position.base = findBase();
+        stake.position = positionOfPoint();
+    }
+}
+
+void RawReplay::keepTold(const QString &name)
+{
+    if (const auto point = m_keepsTold && recomputes() ? m_points->pointRecord(name) : std::nullopt)
+        m_result.told.push_back({m_result.lines, *point});
+}
+
+// A set-up repeats its station, which stays the point that it was.
+bool RawReplay::readOccupiedPoint(Fields fields)
+{
+    ReplayedPoint point{.record = {}, .role = EnumSurveyRoleType::userEnteredPoint};
+    if (!readPlace(fields, "OP", point.record))
+        return false;
+    m_stationPlace = point.record;
+    m_footing->notePlace(point.record.name, point.record);
+    if (recomputes() && !m_stationPlace.name.isEmpty() && !m_points->isAt(point.record)
+        && m_points->store(point, m_result.lines))
+        m_footing->givePoint(m_stationPlace.name, m_stationPlace, FootingNotes::SamePoint);
+    keepTold(m_stationPlace.name);
+    return true;
+}
+
+bool RawReplay::readDeleted(Fields fields)
+{
+    QByteArrayView recorded;
+    if (!fields.text(1, "PN", recorded))
+        return false;
+    const QString name = nameOf(recorded);
+    if (isNoted(ReplayNote::Rename, name)) {
+        m_nextNote = ReplayNote{ReplayNote::Keep, m_note->text};
+        return true;
+    }
+    forgetPosition(name);
+    m_footing->removePoint(name);
+    m_formerPositions.remove(name);
+    m_result.sights.remove(name);
+    takeBackLeg(name, 0);
+    const bool wasAwaited = m_control.remove(name);
+    std::erase_if(m_result.newestPoints, [&name](const Pnt &each) { return each.name == name; });
+    if (recomputes()) {
+        m_points->remove(name);
+        m_points->forgetSteps(name);
+    }
+    if (wasAwaited || (!name.isEmpty() && (name == m_station || name == m_backsight)))
+        endSetup();
+    return true;
+}
+
+void RawReplay::finishPoints(const PointUse &use)
+{
+    keepNewest(m_result.newestPoints);
+    m_result.positions.removeIf([](const auto &measured) { return isUnknown(*measured); });
+    m_result.former = m_points->takeFormer();
+    for (auto &[name, steps] : m_result.former) {
+        const QList<Measured> positions = m_formerPositions.value(name);
+        for (std::size_t i = 0; i < steps.size(); ++i) {
+            const auto &position = positions[qsizetype(i)].position;
+            steps[i].position = position && isUnknown(*position) ? std::nullopt : position;
+        }
+    }
+    m_points->take([&](ReplayedPoint &point) {
+        const auto stored = m_project.pointRecord(point.record.name);
+        if (stored && m_mode == ReplayMode::RecomputeMissing)
+            return;
+        // A recomputed point keeps the surveyor's note, and its elevation where the records give none.
+        if (stored)
+            point.record.note = stored->note;
+        if (stored && point.origin == ReplayedPoint::Computed && !isDefined(point.record.z))
+            point.record.z = stored->z;
+        const auto position = m_result.positions.constFind(point.record.name);
+        point.position = position == m_result.positions.cend() ? std::nullopt : std::optional(*position);
+        if (use)
+            use(point);
+        else
+            m_result.points.push_back(std::move(point));
+    });
+}
+
+void RawReplay::finishReprocessing()
+{
+    if (m_mode == ReplayMode::ReprocessPositions)
+        findBasesOfPairs();
+    QStringList names = m_reprocessed.keys();
+    std::ranges::sort(names, {}, [this](const QString &name) { return m_reprocessed.constFind(name)->line; });
+    for (const QString &name : names) {
+        if (m_footing->isMovedByHand(name))
+            continue;
+        const Reprocessed &measured = m_reprocessed[name];
+        if (!measured.place) {
+            m_result.withoutPosition << name;
+            continue;
+        }
+        if (!fitsTransformation(measured.position->base)) {
+            m_result.ofOtherBases << name;
+            continue;
+        }
+        Pnt point = m_project.pointRecord(name).value_or(measured.recorded);
+        point.name = name;
+        static_cast<PntXYZ &>(point) = *measured.place;
+        m_result.reprocessed.push_back(point);
+    }
+}

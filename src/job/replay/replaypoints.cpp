@@ -1,0 +1,277 @@
+#include "job/replay/replaypoints.h"
+
+#include "datamodel/xml/enumerations.h"
+#include "job/raw/rawwriter.h"
+
+#include <algorithm>
+
+namespace {
+
+bool standsAgainst(ReplayedPoint::Origin stored, ReplayedPoint::Origin later)
+{
+    return (stored != ReplayedPoint::Stored && later == ReplayedPoint::Stored)
+        || (stored == ReplayedPoint::Added && later == ReplayedPoint::Computed);
+}
+
+} // namespace
+
+const ReplayPoints::Entry *ReplayPoints::find(const QString &name) const
+{
+    const auto own = m_own.find(name);
+    return own != m_own.end() && own->second.exists ? &own->second : nullptr;
+}
+
+std::optional<Pnt> ReplayPoints::pointRecord(const QString &name) const
+{
+    if (const Entry *own = find(name))
+        return adjusted(*own, name);
+    auto stored = m_own.contains(name) ? std::nullopt : m_project.pointRecord(name);
+    if (const auto place = m_adjustedWithoutRecord.find(name); stored && place != m_adjustedWithoutRecord.end())
+        static_cast<PntXYZ &>(*stored) = place->second;
+    return stored;
+}
+
+Pnt ReplayPoints::adjusted(const Entry &entry, const QString &name) const
+{
+    Pnt point = entry.record(name);
+    const auto place = m_adjusted.find(entry.firstLine);
+    if (place != m_adjusted.end() && isDefined(place->second.x)) {
+        point.x = place->second.x;
+        point.y = place->second.y;
+    }
+    const auto elevation = entry.liftedAt == 0 ? place : m_adjusted.find(entry.liftedAt);
+    if (elevation != m_adjusted.end() && isDefined(elevation->second.z))
+        point.z = elevation->second.z;
+    return point;
+}
+
+/// An elevation that was told for itself is adjusted for its own time.
+void ReplayPoints::adjust(const Entry &entry, const PntXYZ &place)
+{
+    PntXYZ &adjusted = m_adjusted[entry.firstLine];
+    adjusted.x = place.x;
+    adjusted.y = place.y;
+    (entry.liftedAt == 0 ? adjusted : m_adjusted[entry.liftedAt]).z = place.z;
+}
+
+/// The same code stays with its commas, which records cannot hold.
+void ReplayPoints::takeCode(Entry &entry, const Pnt &point)
+{
+    if (!entry.exists || inRecord(entry.code) != point.code)
+        entry.code = point.code;
+}
+
+bool ReplayPoints::store(const ReplayedPoint &point, qint64 line)
+{
+    const auto [place, isFirst] = m_own.try_emplace(point.record.name);
+    Entry &entry = place->second;
+    if (entry.exists && standsAgainst(entry.origin, point.origin))
+        return false;
+    const bool isAdjustment = point.origin == ReplayedPoint::Added && !m_isSecondPass;
+    if (isAdjustment && entry.exists)
+        adjust(entry, point.record);
+    else if (isAdjustment && isFirst && m_project.pointRecord(point.record.name))
+        m_adjustedWithoutRecord[point.record.name] = point.record;
+    entry.wasMeasured = point.role == EnumSurveyRoleType::measured
+        || (entry.exists && point.origin == ReplayedPoint::Added && entry.wasMeasured);
+    if (!entry.exists || point.origin != ReplayedPoint::Added)
+        entry.liftedAt = 0;
+    if (!entry.exists)
+        entry.firstLine = line;
+    takeCode(entry, point.record);
+    entry.place = point.record;
+    entry.role = static_cast<std::int8_t>(point.role);
+    entry.origin = point.origin;
+    entry.exists = true;
+    return true;
+}
+
+void ReplayPoints::remove(const QString &name)
+{
+    Entry &entry = m_own[name];
+    entry.exists = false;
+    entry.traits = {};
+    m_replaced.erase(name);
+}
+
+void ReplayPoints::replace(const QString &name)
+{
+    const Entry *own = find(name);
+    const Role role = own ? Role{own->role, own->traits.role, own->wasMeasured} : Role();
+    remove(name);
+    if (own)
+        m_replaced[name] = role;
+}
+
+void ReplayPoints::rename(const QString &oldName, const QString &newName)
+{
+    m_own[newName] = std::exchange(m_own[oldName], {});
+    m_former[newName] = std::exchange(m_former[oldName], {});
+}
+
+void ReplayPoints::beginStep(const QString &name)
+{
+    const Entry *own = find(name);
+    m_former[name].push_back(own ? *own : Entry());
+}
+
+bool ReplayPoints::takeBackStep(const QString &name)
+{
+    std::vector<Entry> &steps = m_former[name];
+    if (steps.empty())
+        return false;
+    Entry before = std::move(steps.back());
+    steps.pop_back();
+    m_replaced.erase(name);
+    if (!before.exists)
+        return false;
+    m_own[name] = std::move(before);
+    return true;
+}
+
+void ReplayPoints::remember(const QString &name)
+{
+    const Entry *own = find(name);
+    m_remembered[name] = own ? *own : Entry();
+}
+
+void ReplayPoints::restore(const QString &name)
+{
+    Entry before = std::exchange(m_remembered[name], {});
+    if (!before.exists || !find(name))
+        return;
+    before.code = m_own[name].code;
+    before.traits = m_own[name].traits;
+    m_own[name] = std::move(before);
+}
+
+bool ReplayPoints::keep(const QString &name, const QString &code)
+{
+    m_replaced.erase(name);
+    setCode(name, code);
+    return find(name);
+}
+
+void ReplayPoints::lift(const Pnt &point, qint64 line)
+{
+    Entry &entry = m_own[point.name];
+    takeCode(entry, point);
+    entry.place.z = point.z;
+    entry.liftedAt = static_cast<qint32>(line);
+    m_replaced.erase(point.name);
+}
+
+void ReplayPoints::adjustElevation(const Pnt &point)
+{
+    Entry &entry = m_own[point.name];
+    takeCode(entry, point);
+    entry.place.z = point.z;
+    if (!m_isSecondPass)
+        m_adjusted[entry.liftedAt == 0 ? entry.firstLine : entry.liftedAt].z = point.z;
+    m_replaced.erase(point.name);
+}
+
+void ReplayPoints::setCode(const QString &name, const QString &code)
+{
+    if (find(name))
+        m_own[name].code = code;
+}
+
+void ReplayPoints::setRole(const QString &name, int role)
+{
+    if (!find(name))
+        return;
+    m_own[name].role = static_cast<std::int8_t>(role);
+    m_own[name].wasMeasured = role == EnumSurveyRoleType::measured;
+}
+
+void ReplayPoints::setTraits(const QString &name, const PointTraits &traits)
+{
+    if (!find(name))
+        return;
+    Entry &entry = m_own[name];
+    const int marked = std::exchange(entry.traits, traits).role;
+    if (traits.role != EnumSurveyRoleType::toStakeOut)
+        return;
+    entry.traits.role = marked;
+    if (const auto replaced = m_replaced.find(name); replaced != m_replaced.end()) {
+        entry.role = static_cast<std::int8_t>(replaced->second.told);
+        entry.wasMeasured = replaced->second.wasMeasured;
+        entry.traits.role = replaced->second.marked;
+    }
+}
+
+bool ReplayPoints::isAt(const Pnt &point) const
+{
+    const Entry *own = find(point.name);
+    PntXYZ place = own ? own->place : PntXYZ();
+    if (own && hasElevationApart(*own)) {
+        place.x = point.x;
+        place.y = point.y;
+    }
+    return own && point.IsNear(place, 2 * recordedPrecision); // the table rounds as well
+}
+
+bool ReplayPoints::hasElevationApart(const Entry &entry) const
+{
+    const auto adjusted = m_adjusted.find(entry.firstLine);
+    return entry.liftedAt != 0 || (adjusted != m_adjusted.end() && !isDefined(adjusted->second.x));
+}
+
+void ReplayPoints::preferProject()
+{
+    m_adjustedWithoutRecord.clear();
+    for (const auto &[name, entry] : m_own) {
+        if (const auto stored = entry.exists ? m_project.pointRecord(name) : std::nullopt)
+            adjust(entry, *stored);
+    }
+}
+
+void ReplayPoints::take(const std::function<void(ReplayedPoint &point)> &use)
+{
+    using Node = decltype(m_own)::node_type;
+    std::vector<std::pair<qint64, Node>> nodes; // each with its line, as they lie scattered over the memory
+    nodes.reserve(m_own.size());
+    while (!m_own.empty()) {
+        Node node = m_own.extract(m_own.begin());
+        if (node.mapped().exists)
+            nodes.emplace_back(node.mapped().firstLine, std::move(node));
+    }
+    std::ranges::sort(nodes, {}, &std::pair<qint64, Node>::first);
+    for (auto &[line, node] : nodes) {
+        ReplayedPoint point = node.mapped().take(node.key());
+        node = {}; // a million of them need as much memory as the project
+        use(point);
+    }
+}
+
+std::unordered_map<QString, std::vector<ReplayedPoint>> ReplayPoints::takeFormer()
+{
+    std::unordered_map<QString, std::vector<ReplayedPoint>> former;
+    for (auto &[name, steps] : m_former) {
+        for (Entry &entry : steps)
+            former[name].push_back(entry.exists ? entry.take(name) : ReplayedPoint());
+    }
+    return former;
+}
+
+Pnt ReplayPoints::Entry::record(const QString &name) const
+{
+    Pnt record(place);
+    record.name = name;
+    record.code = code;
+    return record;
+}
+
+ReplayedPoint ReplayPoints::Entry::take(const QString &name)
+{
+    ReplayedPoint taken{.record = record(name),
+        .role = traits.role ? traits.role : role,
+        .origin = origin,
+        .dtmAttribute = traits.dtmAttribute,
+        .surveyKind = traits.surveyKind,
+        .zone = traits.zone,
+        .wasMeasured = wasMeasured};
+    taken.record.note = traits.note;
+    return taken;
+}

@@ -1,0 +1,103 @@
+#pragma once
+
+#include "job/replay/rawreplay.h"
+
+#include <unordered_map>
+
+/// The points as a replay knows them so far: its own, and behind them the project's.
+///
+/// One name may stand for several points in turn: a point ends where it is deleted or replaced. An AP record adjusts
+/// the point for all its time, so in the second pass observations rest on the adjusted place from the beginning.
+class ReplayPoints : public PointSource {
+public:
+    explicit ReplayPoints(const PointSource &project) : m_project(project) { }
+
+    std::optional<Pnt> pointRecord(const QString &name) const override;
+
+    /// The project may know it without.
+    bool isRecorded(const QString &name) const { return find(name); }
+
+    /// A record at this line gives the point. AP stands against all but AP, an observation against SP, GS and OC:
+    /// false.
+    bool store(const ReplayedPoint &point, qint64 line);
+    /// The point that has the name ends here.
+    void remove(const QString &name);
+    /// Likewise, but the next record gives it a successor.
+    void replace(const QString &name);
+    void rename(const QString &oldName, const QString &newName);
+    /// The point gives way to another one, or to itself with other attributes.
+    void beginStep(const QString &name);
+    /// The point is again what it was before its last step, whole. False when the records have not given that.
+    bool takeBackStep(const QString &name);
+    /// The point was deleted: what it was before is nobody's business any more.
+    void forgetSteps(const QString &name) { m_former.erase(name); }
+    void remember(const QString &name);
+    /// The point is again what was remembered, with the code and traits that it has now.
+    void restore(const QString &name);
+    /// The record only tells the point again. False when the records have given no such point.
+    bool keep(const QString &name, const QString &code);
+    /// The records have given the point. From this line on it has this elevation, whatever its observation gives.
+    void lift(const Pnt &point, qint64 line);
+    /// Likewise, but it has had that elevation from the beginning.
+    void adjustElevation(const Pnt &point);
+    void setCode(const QString &name, const QString &code);
+    /// Until another record gives the point.
+    void setRole(const QString &name, int role);
+    /// They stay with the point until it ends. One to be staked out has the role that it, or the point that it
+    /// replaced, had before.
+    void setTraits(const QString &name, const PointTraits &traits);
+    /// The records have given the point at this place, as far as their decimals tell. One that got its elevation apart
+    /// lies where its first record has it.
+    bool isAt(const Pnt &point) const;
+
+    /// The project's points hold in place of those that the records end with.
+    void preferProject();
+    bool hasAdjustments() const { return !m_adjusted.empty() || !m_adjustedWithoutRecord.empty(); }
+    /// Forgets the points, but not their adjustments: of several, the last one holds from now on.
+    void beginAgain()
+    {
+        m_own.clear();
+        m_former.clear();
+        m_replaced.clear();
+        m_isSecondPass = true;
+    }
+    /// Hands them out in the order in which they were first recorded.
+    void take(const std::function<void(ReplayedPoint &point)> &use);
+    std::unordered_map<QString, std::vector<ReplayedPoint>> takeFormer();
+
+private:
+    /// Small, as there may be a million of them. Its name is known by where it stands, its position to the replay.
+    struct Entry {
+        PntXYZ place;
+        QString code;
+        qint64 firstLine = 0; // tells this point from others of its name
+        PointTraits traits;
+        std::int8_t role = 0;
+        ReplayedPoint::Origin origin = ReplayedPoint::Stored;
+        bool wasMeasured = false; // also where an adjustment has made it a calculated point
+        bool exists = false;
+        qint32 liftedAt = 0; // the line that gave it its elevation; 0 for that of its place
+
+        Pnt record(const QString &name) const;
+        ReplayedPoint take(const QString &name);
+    };
+    const Entry *find(const QString &name) const;
+    static void takeCode(Entry &entry, const Pnt &point);
+    Pnt adjusted(const Entry &entry, const QString &name) const;
+    void adjust(const Entry &entry, const PntXYZ &place);
+    bool hasElevationApart(const Entry &entry) const;
+
+    const PointSource &m_project;
+    std::unordered_map<QString, Entry> m_own;
+    std::unordered_map<QString, std::vector<Entry>> m_former; // before each step that was not taken back
+    std::unordered_map<QString, Entry> m_remembered;
+    struct Role {
+        int told = 0; // by the record
+        int marked = 0; // by the traits
+        bool wasMeasured = false;
+    };
+    std::unordered_map<QString, Role> m_replaced; // by the last record of the point
+    std::unordered_map<qint64, PntXYZ> m_adjusted; // by first line, and by that of an elevation told later
+    std::unordered_map<QString, PntXYZ> m_adjustedWithoutRecord; // points that only the project knew before
+    bool m_isSecondPass = false;
+};
