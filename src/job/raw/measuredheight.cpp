@@ -1,12 +1,11 @@
 #include "job/raw/measuredheight.h"
 
-#include "foundation/text.h"
 #include "job/footing/namedpoints.h"
+#include "job/notes/recordwords.h"
 #include "job/notes/sightnote.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
 #include "job/raw/rawwriter.h"
-#include "text_job.h"
 
 #include <QSet>
 
@@ -52,8 +51,7 @@ bool isOne(QByteArrayView record, std::initializer_list<const char *> codes)
 
 void HeightSearch::readComment(QByteArrayView record)
 {
-    static const QByteArray meanLeg = ("--" + CLoadStr(text::SetupReciprocalNote)).toUtf8();
-    if (record == meanLeg)
+    if (recordWords::isComment(record, recordWords::reciprocalLeg))
         m_isMean = true;
     else if (record.startsWith("--SI,"))
         m_sight = SightNote::read(record);

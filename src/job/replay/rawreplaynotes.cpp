@@ -1,15 +1,14 @@
 // What a replay notes of its records: which values each of them used.
 #include "coordsys/localtransformation.h"
-#include "foundation/text.h"
 #include "job/footing/footingnotes.h"
 #include "job/notes/computednote.h"
 #include "job/notes/nextnamenote.h"
+#include "job/notes/recordwords.h"
 #include "job/notes/storednote.h"
 #include "job/reduction.h"
 #include "job/replay/rawreplay.h"
-#include "text_job.h"
 
-#include <algorithm>
+using namespace recordWords;
 
 namespace {
 
@@ -20,24 +19,11 @@ bool isSightOfLine(QByteArrayView comment)
         && (comment.endsWith(" of Line") || comment.endsWith("--Angle Offset"));
 }
 
-/// What tells of an adjustment of several sights. Files keep these words for good.
-struct AdjustmentWords {
-    static QByteArray of(int text) { return ("--" + CLoadStr(text).section(u'%', 0, 0)).toUtf8(); }
-    const QByteArray meanLeg = of(text::SetupReciprocalNote), closure = of(text::TravCloseTitle),
-                     closingPoint = of(text::TravPointNote), closingStation = of(text::TravStationNote);
-    const QByteArray adjusted[3]
-        = {of(text::TravCoordinatesNote), of(text::TravAnglesNote), of(text::TravElevationsNote)};
-
-    bool areFollowedByPoints(QByteArrayView line) const
-    {
-        return std::ranges::find(adjusted, line) != std::end(adjusted);
-    }
-    static const AdjustmentWords &get()
-    {
-        static const AdjustmentWords words;
-        return words;
-    }
-};
+bool areFollowedByAdjustedPoints(QByteArrayView line)
+{
+    return isComment(line, anglesAdjusted) || isComment(line, coordinatesAdjusted)
+        || isComment(line, elevationsAdjusted);
+}
 
 } // namespace
 
@@ -66,7 +52,7 @@ void RawReplay::readComment(QByteArrayView line)
         m_reference = reference < 0 ? QByteArray("none") : line.sliced(reference).toByteArray();
         m_baseline.reset();
     }
-    if (m_keepsSights && AdjustmentWords::get().areFollowedByPoints(line))
+    if (m_keepsSights && areFollowedByAdjustedPoints(line))
         m_isTraverseAdjustment = true;
     if (m_footing->isKept())
         noteComment(line);
@@ -81,20 +67,19 @@ void RawReplay::readWall(Fields fields)
 
 void RawReplay::noteComment(QByteArrayView line)
 {
-    const AdjustmentWords &words = AdjustmentWords::get();
     if (const auto staked = StakedNote::read(line)) {
         m_footing->beginStake(m_project.nameInRecords(staked->design));
         m_footing->giveStake(m_project.nameInRecords(staked->stake));
     }
-    for (const QByteArray &closing : {words.closingPoint, words.closingStation}) {
-        if (line.startsWith(closing))
-            m_footing->useForAdjustment(nameOf(line.sliced(closing.size())));
+    for (const QLatin1StringView closing : {closingPoint, closingStation}) {
+        if (beginsComment(line, closing))
+            m_footing->useForAdjustment(nameOf(line.sliced(2 + closing.size())));
     }
-    if (line == words.meanLeg)
+    if (isComment(line, reciprocalLeg))
         m_isMeanLeg = true;
-    else if (line == words.closure)
+    else if (isComment(line, traverseClosure))
         m_footing->beginAdjustment();
-    else if (words.areFollowedByPoints(line))
+    else if (areFollowedByAdjustedPoints(line))
         m_footing->giveAdjustment();
     else if (line.startsWith("--Adjusted,PN"))
         m_footing->followAdjustment();

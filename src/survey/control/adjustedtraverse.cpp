@@ -2,6 +2,7 @@
 
 #include "datamodel/xml/enumerations.h"
 #include "foundation/text.h"
+#include "job/notes/recordwords.h"
 #include "job/raw/rawfile.h"
 #include "job/replay/rawreplay.h"
 #include "survey/control/closurereport.h"
@@ -147,7 +148,7 @@ bool isAsRecorded(const std::vector<Pnt> &adjusted, const QStringList &lines, co
 /// Where the closure begins that the surveyor saw before he adjusted.
 qsizetype beginOfClosure(const QStringList &lines, qsizetype adjustment)
 {
-    const QString title = QStringLiteral("--") + CLoadStr(text::TravCloseTitle);
+    const QString title = QStringLiteral("--") + recordWords::traverseClosure;
     qsizetype begin = adjustment;
     while (begin > 0 && isRemark(lines[begin]) && lines[begin] != title)
         --begin;
@@ -210,7 +211,9 @@ void TraverseAdjustment::write(RawRecords &records, const std::vector<Pnt> &adju
         + ",SN" + nameOf(closing.station) + ",BP" + nameOf(closing.backsight) + ",AZ" + azimuth + ",CK"
         + QString::number(closing.kind) + ",AK" + QString::number(kind))
                         .toUtf8());
-    records.WriteLine(CLoadStr(text()));
+    constexpr QLatin1StringView words[]
+        = {recordWords::anglesAdjusted, recordWords::coordinatesAdjusted, recordWords::elevationsAdjusted};
+    records.WriteLine(words[kind]);
     for (const Pnt &point : adjusted)
         records.WriteAddPoint(point);
 }

@@ -3,6 +3,7 @@
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
 #include "job/footing/adjustment.h"
+#include "job/notes/recordwords.h"
 #include "job/replay/rawreplay.h"
 #include "shell/report.h"
 #include "text_control.h"
@@ -48,13 +49,13 @@ QStringList ClosureReport::lines(const TraverseClosing &closing) const
 {
     constexpr int partsIndent = 29;
     const auto line = [this](Row row) -> QString { return label(row) + ": " + value(row); };
-    QStringList lines{CLoadStr(text::TravCloseTitle), line(Length), line(Legs)};
+    QStringList lines{recordWords::traverseClosure, line(Length), line(Legs)};
     if (closing.backsight)
-        lines << CLoadStr(text::TravPointNote).arg(closing.backsight->name);
+        lines << recordWords::closingPoint + closing.backsight->name;
     else if (closing.station && isDefined(closing.azimuth()))
         lines << CLoadStr(text::TravAzimuthNote).arg(directionText(m_units, closing.azimuth()));
     if (closing.station)
-        lines << CLoadStr(text::TravStationNote).arg(closing.station->name);
+        lines << recordWords::closingStation + closing.station->name;
     lines << line(Linear) + u' ' + value(Direction);
     lines << QString(partsIndent, u' ') + line(North) + u' ' + line(East);
     for (const Row row : {Angular, HorizontalRatio, Vertical, VerticalRatio})

@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "job/jobstate.h"
+#include "job/notes/recordwords.h"
 #include "job/replay/rawreplay.h"
 #include "text_job.h"
 #include "text_setup.h"
@@ -24,7 +25,7 @@ std::optional<Pnt> UpdateTraverseStation(SetupRecord &setup, RawWriter &records,
     if (!place || !station)
         return std::nullopt;
     static_cast<PntXYZ &>(*station) = *place;
-    records.WriteLine(CLoadStr(text::SetupReciprocalNote));
+    records.WriteLine(recordWords::reciprocalLeg);
     writeSetup(records, before, *before.GetOccupiedPoint(), before.GetBacksightPoint());
     records.WriteHeights(before.instrumentHeight, setup.reciprocal.targetHeight);
     records.WriteTraverse(*before.GetOccupiedPoint(), *station, setup.reciprocal, false);
