@@ -3,6 +3,7 @@
 #include "exchange/points/exportxyz.h"
 #include "job/jobstate.h"
 #include "job/points/pointlistmodel.h"
+#include "job/points/pointstore.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
 #include "talkingsurveyor.h"

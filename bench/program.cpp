@@ -6,6 +6,7 @@
 #include "day.h"
 #include "exchange/points/coordinateimport.h"
 #include "instrument/ui/instrumenttools.h"
+#include "job/points/pointstore.h"
 #include "program/gnssrover.h"
 #include "talkingsurveyor.h"
 

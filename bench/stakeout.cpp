@@ -1,5 +1,6 @@
 // What staking does for each position, and the search for the nearest of 50,000 listed points.
 #include "coding/stakinglist.h"
+#include "job/points/pointstore.h"
 #include "project/projectsession.h"
 #include "survey/stakeout/stakereadout.h"
 #include "talkingsurveyor.h"

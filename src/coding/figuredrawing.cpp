@@ -2,6 +2,7 @@
 #include "coding/edfcfdoc.h"
 #include "coding/figures.h"
 #include "drawing/ndcmodel.h"
+#include "job/points/pointstore.h"
 
 namespace {
 

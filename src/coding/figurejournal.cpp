@@ -2,6 +2,7 @@
 // in between, a file beside the figures tells how they were, so that no line is lost for a change that never happened.
 #include "coding/figures.h"
 #include "foundation/files/wholefile.h"
+#include "job/points/pointstore.h"
 
 #include <QBuffer>
 #include <QDataStream>

@@ -8,6 +8,7 @@
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
+#include "job/points/pointstore.h"
 #include "text_answers.h"
 #include "text_coding.h"
 

@@ -4,7 +4,9 @@
 #include "datamodel/tables/figuretable.h"
 #include "foundation/geometry/cogorecords.h"
 #include "foundation/geometry/stationcalc.h"
-#include "job/points/pointstore.h"
+#include "job/points/linecommand.h"
+#include "job/points/pointnews.h"
+#include "job/points/pointtostore.h"
 #include "kit/scene/scene.h"
 
 #include <QHash>
@@ -18,8 +20,12 @@
 #include <vector>
 
 class CEdFcfDoc;
+class CSvPnts;
 class FStream;
+class JobQuestions;
 class NDCModel;
+class RawRecords;
+struct JobState;
 struct figure_rec;
 
 /// A vertex with its neighbours, or none. Valid until the figures change.

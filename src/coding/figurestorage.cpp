@@ -7,6 +7,7 @@
 #include "foundation/files/freename.h"
 #include "foundation/files/tablefailure.h"
 #include "foundation/text.h"
+#include "job/points/pointstore.h"
 #include "text_answers.h"
 #include "text_coding.h"
 #include "text_coding_files.h"

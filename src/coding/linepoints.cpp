@@ -7,6 +7,7 @@
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
+#include "job/points/pointstore.h"
 #include "text_coding.h"
 
 #include <algorithm>

@@ -1,6 +1,7 @@
 // Taking back a step of the point store: its own vertices leave the lines. Where a line ran from one neighbour to the
 // other before, it does so again; else it ends there. What the surveyor has edited since stays.
 #include "coding/figures.h"
+#include "job/points/pointstore.h"
 #include "job/renamedpoint.h"
 
 #include <algorithm>

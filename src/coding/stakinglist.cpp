@@ -4,6 +4,7 @@
 #include "foundation/portabletext.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
+#include "job/points/pointstore.h"
 #include "job/raw/rawfile.h"
 #include "job/replay/rawreplay.h"
 #include "text_coding.h"

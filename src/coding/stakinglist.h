@@ -1,12 +1,19 @@
 #pragma once
 
-#include "job/points/pointstore.h"
+#include "foundation/instrumentkind.h"
+#include "job/points/pointnews.h"
 
 #include <QHash>
 #include <QObject>
 
 #include <optional>
 #include <vector>
+
+class CSvPnts;
+class CgPoint;
+class CgPointQM;
+class JobQuestions;
+struct JobState;
 
 /// The points that the surveyor wants to stake out, in their order. Each point carries its own place in the list, so
 /// the list is as lasting as the points. Points that are stored to be staked out join it by themselves.

@@ -4,6 +4,7 @@
 #include "datamodel/samecode.h"
 #include "foundation/text.h"
 #include "job/points/nextpointid.h"
+#include "job/points/pointstore.h"
 #include "text_coding.h"
 #include "text_datamodel.h"
 #include "text_uikit.h"

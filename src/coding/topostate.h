@@ -2,6 +2,7 @@
 
 #include "coding/figures.h"
 #include "datamodel/points/pointorigin.h"
+#include "job/points/linecommand.h"
 
 #include <QHash>
 #include <QObject>

@@ -2,6 +2,7 @@
 
 #include "coding/figures.h"
 #include "foundation/pointnames.h"
+#include "job/points/pointstore.h"
 #include "project/projectcoding.h"
 #include "text_exchange.h"
 

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "job/points/pointstore.h"
+#include "foundation/failure.h"
+#include "job/points/pointtostore.h"
 
 class CFigures;
 class CQuillmarkDoc;

@@ -1,6 +1,7 @@
 #include "instrument/readingrecords.h"
 
 #include "job/jobstate.h"
+#include "job/raw/rawwriter.h"
 
 namespace {
 

@@ -1,7 +1,11 @@
 #pragma once
 
 #include "instrument/reading.h"
-#include "job/points/pointstore.h"
+#include "job/raw/rawmemory.h"
+
+class CSurveyUtility;
+class RawWriter;
+struct JobState;
 
 /// The records that say how a point was measured: those of a GNSS position, or a shot from the present station as a
 /// side shot or a traverse leg. A reading that has neither is recorded by its coordinates.

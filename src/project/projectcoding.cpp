@@ -4,6 +4,7 @@
 #include "drawing/ndcmodel.h"
 #include "job/jobstate.h"
 #include "job/points/codechange.h"
+#include "job/points/pointstore.h"
 #include "project/groundrule.h"
 #include "project/projectdesign.h"
 #include "text_notes.h"

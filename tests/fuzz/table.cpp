@@ -5,6 +5,7 @@
 #include "coding/figures.h"
 #include "drawing/ndcmodel.h"
 #include "job/jobstate.h"
+#include "job/points/pointstore.h"
 #include "job/tests/answers.h"
 
 #include <unistd.h>

@@ -2,6 +2,7 @@
 // kerb is being drawn.
 #include "gnsscrew.h"
 #include "gnssrover.h"
+#include "job/points/pointstore.h"
 #include "setupfixture.h"
 
 #include "coding/templates/templatefile.h"

@@ -1,6 +1,7 @@
 // A surveyor types wrong heights and coordinates, works on with them, and corrects them later, in the raw data file or
 // by another door. Then every point must be where it truly is, or was named as one that stays behind: live, reopened,
 // recomputed, and computed anew into a lost or an older table.
+#include "job/points/pointstore.h"
 #include "silentsurveyor.h"
 
 #include "exchange/points/coordinateimport.h"

@@ -4,6 +4,7 @@
 #include "foundation/files/freename.h"
 #include "job/jobstate.h"
 #include "job/notes/depthnote.h"
+#include "job/points/pointstore.h"
 #include "job/raw/gnssrecords.h"
 #include "job/replay/rawreplay.h"
 #include "truthday.h"

@@ -8,6 +8,7 @@
 #include "job/jobstate.h"
 #include "job/points/codechange.h"
 #include "job/points/pointentry.h"
+#include "job/points/pointstore.h"
 #include "job/reduction.h"
 #include "project/perproject.h"
 #include "project/projectcoding.h"

@@ -6,6 +6,7 @@
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/points/laststeps.h"
+#include "job/points/pointstore.h"
 #include "text_coding_files.h"
 
 #include <QFile>

@@ -2,9 +2,12 @@
 
 #include "coding/attributes/attributejournal.h"
 #include "coding/attributes/featuretable.h"
-#include "job/points/pointstore.h"
+#include "job/points/pointnews.h"
 
 #include <deque>
+
+class CSvPnts;
+class JobQuestions;
 
 /// The feature that a point has, with one value for each of its attributes.
 struct FeatureValues {

@@ -2,6 +2,7 @@
 
 #include "coding/older/olderfigurefile.h"
 #include "foundation/text.h"
+#include "job/points/pointstore.h"
 #include "text_answers.h"
 #include "text_coding_files.h"
 

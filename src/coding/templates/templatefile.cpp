@@ -6,6 +6,7 @@
 #include "datamodel/xml/enumerations.h"
 #include "drawing/ndcmodel.h"
 #include "foundation/text.h"
+#include "job/points/pointstore.h"
 #include "text_coding_files.h"
 
 #include <QSet>

@@ -1,4 +1,5 @@
 #include "coding/attributes/featuredb.h"
+#include "job/points/pointstore.h"
 
 #include "coding/tests/codingfixture.h"
 #include "job/points/codechange.h"

@@ -1,5 +1,6 @@
 #include "coding/stakinglist.h"
 #include "coding/tests/codingfixture.h"
+#include "job/points/pointstore.h"
 #include "job/replay/rawreplay.h"
 
 #include <sys/resource.h>

@@ -1,4 +1,5 @@
 #include "coding/templates/templatefile.h"
+#include "job/points/pointstore.h"
 
 #include "coding/tests/codingfixture.h"
 #include "coding/topostate.h"

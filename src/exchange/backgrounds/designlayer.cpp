@@ -14,6 +14,7 @@
 #include "foundation/files/freename.h"
 #include "foundation/files/wholefile.h"
 #include "job/jobstate.h"
+#include "job/points/pointstore.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
 #include "text_answers.h"

@@ -1,6 +1,7 @@
 #include "exchange/dxf/dxflinework.h"
 
 #include "exchange/newpoints.h"
+#include "job/points/pointstore.h"
 #include "project/projectcoding.h"
 #include "text_exchange.h"
 

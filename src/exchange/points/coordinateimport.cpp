@@ -3,6 +3,7 @@
 #include "datamodel/points/pointorigin.h"
 #include "foundation/text.h"
 #include "job/points/pointroom.h"
+#include "job/points/pointstore.h"
 #include "job/replay/rawreplay.h"
 #include "text_job.h"
 #include "text_job_ui.h"

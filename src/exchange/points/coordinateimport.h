@@ -1,13 +1,17 @@
 #pragma once
 
+#include "datamodel/xml/enumerations.h"
 #include "exchange/points/coordinatefile.h"
 #include "exchange/zeroheights.h"
-#include "job/points/pointstore.h"
+#include "job/points/pointtostore.h"
 #include "kit/scene/geometry3d.h"
 
 #include <functional>
 
+class CSvPnts;
 class PositionConverter;
+class RawRecords;
+struct JobState;
 
 struct ImportOptions {
     CoordinateLayout layout = {};

@@ -6,6 +6,7 @@
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "job/points/pointcriteria.h"
+#include "job/points/pointstore.h"
 #include "text_exchange.h"
 #include "text_job_ui.h"
 #include "units/coordinateorder.h"

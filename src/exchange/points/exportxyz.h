@@ -1,10 +1,13 @@
 #pragma once
 
 #include "exchange/points/coordinatefile.h"
-#include "job/points/pointstore.h"
 #include "job/raw/gnssrecords.h"
 
 #include <functional>
+
+class CSurveyUtility;
+class CSvPnts;
+class CgPointQM;
 
 struct ExportOptions {
     QString points = {}; // a list such as "1-20 35", or the word for all

@@ -15,6 +15,7 @@
 #include "exchange/shapefile/shapeexport.h"
 #include "exchange/tests/openproject.h"
 #include "job/jobstate.h"
+#include "job/points/pointstore.h"
 
 #include <gmock/gmock.h>
 #include <shapefil.h>

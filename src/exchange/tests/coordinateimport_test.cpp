@@ -1,4 +1,5 @@
 #include "exchange/points/coordinateimport.h"
+#include "job/points/pointstore.h"
 
 #include "exchange/points/exportxyz.h"
 #include "job/replay/rawreplay.h"

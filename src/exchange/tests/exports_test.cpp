@@ -8,6 +8,7 @@
 #include "exchange/shapefile/shapeexport.h"
 #include "exchange/tests/openproject.h"
 #include "job/jobstate.h"
+#include "job/points/pointstore.h"
 #include "project/cogohistory.h"
 #include "project/projectdesign.h"
 

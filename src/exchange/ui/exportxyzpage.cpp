@@ -3,6 +3,7 @@
 #include "exchange/ui/pointlayouts.h"
 #include "foundation/writtennumbers.h"
 #include "job/jobstate.h"
+#include "job/points/pointstore.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/filebrowse.h"

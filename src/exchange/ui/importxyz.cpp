@@ -8,6 +8,7 @@
 #include "foundation/writtennumbers.h"
 #include "job/jobstate.h"
 #include "job/points/pointreport.h"
+#include "job/points/pointstore.h"
 #include "job/points/pointwords.h"
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"

@@ -3,6 +3,7 @@
 #include "instrument/instrument.h"
 #include "instrument/readingrecords.h"
 #include "job/jobstate.h"
+#include "job/points/pointstore.h"
 #include "points/ui/codechoice.h"
 #include "points/ui/editpoints.h"
 #include "project/projectcoding.h"

@@ -5,6 +5,7 @@
 #include "foundation/text.h"
 #include "job/footing/consequences.h"
 #include "job/jobstate.h"
+#include "job/points/pointstore.h"
 #include "job/replay/sightedcontrol.h"
 #include "text_job.h"
 

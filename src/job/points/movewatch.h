@@ -1,6 +1,10 @@
 #pragma once
 
-#include "job/points/pointstore.h"
+#include "job/points/pointnews.h"
+
+class CSvPnts;
+class JobQuestions;
+struct JobState;
 
 /// Tells after a step what rests on the old places of its points, unless the surveyor was asked before, and ends a
 /// set-up on one of those. So no way of storing a point can forget it.

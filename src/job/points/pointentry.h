@@ -2,11 +2,16 @@
 
 #include "datamodel/points/pointorigin.h"
 #include "job/footing/consequences.h"
-#include "job/points/pointstore.h"
+#include "job/points/pointtostore.h"
 
 #include <functional>
 
+class CSurveyUtility;
+class CSvPnts;
+class CgPointQM;
 class NextPointId;
+class RawWriter;
+struct JobState;
 
 /// What the surveyor's last entries mean for the next point. They end with the project.
 struct PointHabits {

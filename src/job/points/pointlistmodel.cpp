@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/points/pointreport.h"
+#include "job/points/pointstore.h"
 #include "text_job_ui.h"
 #include "uikit/rowmodel.h"
 

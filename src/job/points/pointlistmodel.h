@@ -1,11 +1,15 @@
 #pragma once
 
+#include "document/points/cgpointqm.h"
 #include "job/points/ellipsoidalheight.h"
 #include "job/points/pointcriteria.h"
-#include "job/points/pointstore.h"
+#include "job/points/pointnews.h"
 #include "job/points/pointwords.h"
 
 #include <QAbstractTableModel>
+
+class CSvPnts;
+struct JobState;
 
 /// The project's points as a table: sorted by any column, all of them or those that were found. It holds the numbers of
 /// their records; a cell is read when a list shows it. It follows every change of the point store.

@@ -1,5 +1,7 @@
 #include "job/points/pointlookup.h"
 
+#include "job/points/pointstore.h"
+
 const CgPointQM *PointLookup::point_lookup(const QString &name)
 {
     const CgPointQM *point = m_points.FindPoint(name);

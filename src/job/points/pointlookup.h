@@ -1,6 +1,10 @@
 #pragma once
 
-#include "job/points/pointstore.h"
+#include "foundation/failure.h"
+
+class CSvPnts;
+class CgPointQM;
+class JobQuestions;
 
 /// Looks up the names that a file gives, and keeps the reason why the last one that is refused can be no point's name.
 class PointLookup {

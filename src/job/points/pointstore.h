@@ -1,11 +1,12 @@
 #pragma once
 
-#include "datamodel/points/pointorigin.h"
 #include "datamodel/points/pointstorebase.h"
 #include "document/points/cgpointsqm.h"
 #include "job/orientate.h"
 #include "job/points/linecommand.h"
 #include "job/points/pointfiles.h"
+#include "job/points/pointnews.h"
+#include "job/points/pointtostore.h"
 #include "job/questions.h"
 #include "job/raw/rawfile.h"
 
@@ -23,64 +24,6 @@ struct JobState;
 struct PointChange;
 struct ReplayResult;
 struct ReplayedPoint;
-
-/// What a point has besides name, place and words.
-struct PointAttributes {
-    int role = 0; // EnumSurveyRoleType
-    int dtmAttribute = 0; // EnumDTMAttributeType
-    int surveyKind = 0; // EnumSurvPntType
-    int geometry = 0; // EnumPointGeometryType
-    int zone = 0;
-
-    /// Those that follow from the origin.
-    static PointAttributes of(const PointOrigin &origin)
-    {
-        return {.role = origin.role(), .dtmAttribute = origin.surfaceUse()};
-    }
-    /// Those that a stored point has.
-    static PointAttributes of(const CgPoint &point);
-};
-
-/// A point to store, and how it came to be: `{.record = point, .origin = PointOrigin::typed()}`.
-struct PointToStore {
-    Pnt record; // name, place, code and note
-    PointOrigin origin;
-    bool replace = false; // put it in the place of the point that has the name
-    /// By the surveyor, on the point's page; they overrule the origin. A 0 leaves a stored point its own, unless the
-    /// page was that point's.
-    std::optional<PointAttributes> chosen = std::nullopt;
-    std::optional<GnssPosition> position = std::nullopt; // without one, a point that moves loses its own
-    bool isMoveSettled = false; // the surveyor was asked about what rests on the place of a replaced point
-};
-
-/// One point that changed. Deleted and renamed points are gone under their old name. Small: an import brings a million.
-struct PointNews {
-    enum Kind : char { Added, Changed, Renamed, Deleted };
-    const QString &oldName() const { return before->name; }
-
-    QString name;
-    std::shared_ptr<const Pnt> before = nullptr; // of a changed, renamed or deleted point
-    int role = 0;
-    Kind kind = Added;
-    bool lookChanged : 1 = false; // code or surface attribute
-    bool isMoveOpen : 1 = false; // it lies elsewhere now, and nobody has told what rests on its old place
-    bool isMoveSettled : 1 = false; // likewise, but the surveyor was asked before
-    bool isUndo : 1 = false; // the step of that number is taken back: all is to be as it was before
-    std::uint8_t roleBefore : 4 = 0; // of a changed point
-    std::uint16_t step = 0; // the number of a step that "undo last point" can take back; else 0
-    bool canBeUndone() const { return step != 0 && !isUndo; }
-};
-
-/// Whoever keeps a file of its own in step with the points, as the figures do. Its change belongs to the same step.
-class PointFollower {
-public:
-    virtual ~PointFollower() = default;
-    /// The points are about to change like this. What is written must be on the medium on return; a failure takes the
-    /// whole step back.
-    [[nodiscard]] virtual std::optional<Failure> follow(const std::vector<PointNews> &news) = 0;
-    /// The step failed elsewhere: everything as it was before follow().
-    virtual void takeBack() = 0;
-};
 
 /// The one gate to the project's points. Whoever stores, changes or deletes a point hands the change over together with
 /// its raw records; table, records and figures take all of it or nothing, and then everyone is told by signal.

@@ -1,4 +1,5 @@
 #include "job/points/movewatch.h"
+#include "job/points/pointstore.h"
 #include "job/replay/rawreplay.h"
 #include "job/tests/pointproject.h"
 

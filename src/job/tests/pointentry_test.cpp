@@ -1,4 +1,5 @@
 #include "job/points/pointentry.h"
+#include "job/points/pointstore.h"
 
 #include "job/points/codechange.h"
 #include "job/replay/rawreplay.h"

@@ -1,5 +1,6 @@
 #include "job/points/ellipsoidalheight.h"
 #include "job/points/pointlistmodel.h"
+#include "job/points/pointstore.h"
 #include "job/points/pointsummary.h"
 #include "job/tests/pointproject.h"
 

@@ -8,6 +8,7 @@
 #include "job/points/ellipsoidalheight.h"
 #include "job/points/pointreport.h"
 #include "job/points/pointroom.h"
+#include "job/points/pointstore.h"
 #include "job/raw/measuredheight.h"
 #include "job/reduction.h"
 #include "points/ui/codechoice.h"

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "job/points/pointstore.h"
 #include "points/ui/pointdesk.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "job/points/pointstore.h"
+#include "job/points/pointtostore.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
 class CComboEx;

@@ -4,6 +4,7 @@
 #include "foundation/somenames.h"
 #include "foundation/writtennumbers.h"
 #include "job/jobstate.h"
+#include "job/points/pointstore.h"
 #include "job/points/pointsummary.h"
 #include "job/replay/rawreplay.h"
 #include "points/ui/editpoints.h"

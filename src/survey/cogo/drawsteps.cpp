@@ -5,6 +5,7 @@
 #include "datamodel/points/pointorigin.h"
 #include "foundation/geometry/cogocalc.h"
 #include "job/jobstate.h"
+#include "job/points/pointstore.h"
 #include "text_cogo.h"
 
 namespace {

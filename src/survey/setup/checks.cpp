@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/notes/computednote.h"
+#include "job/points/pointstore.h"
 #include "job/raw/rawfile.h"
 #include "survey/setup/setupcommit.h"
 #include "text_setup.h"

@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/notes/recordwords.h"
+#include "job/points/pointstore.h"
 #include "job/replay/rawreplay.h"
 #include "text_job.h"
 #include "text_setup.h"

@@ -1,8 +1,13 @@
 #pragma once
 
-#include "job/points/pointstore.h"
+#include "foundation/failure.h"
+#include "job/points/pointtostore.h"
 #include "survey/setup/setuprecord.h"
 
+class COrientate;
+class CSvPnts;
+class RawWriter;
+struct JobState;
 struct ReplayedSight;
 
 /// What a method found on its way to a set-up, such as a free station and its observations.

@@ -4,6 +4,7 @@
 #include "foundation/somenames.h"
 #include "job/footing/consequences.h"
 #include "job/jobstate.h"
+#include "job/points/pointstore.h"
 
 #include <algorithm>
 

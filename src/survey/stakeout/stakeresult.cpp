@@ -3,6 +3,7 @@
 #include "instrument/readingrecords.h"
 #include "job/jobstate.h"
 #include "job/notes/computednote.h"
+#include "job/raw/rawwriter.h"
 #include "shell/livesettings.h"
 #include "text_stakeout.h"
 

@@ -4,6 +4,7 @@
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/footing/consequences.h"
+#include "job/points/pointstore.h"
 #include "survey/stakeout/designpoints.h"
 #include "survey/stakeout/stakeresult.h"
 #include "text_stakeout.h"

@@ -1,8 +1,11 @@
 #pragma once
 
-#include "job/points/pointstore.h"
+#include "job/points/pointnews.h"
 #include "survey/stakeout/stakereport.h"
 
+class CSurveyUtility;
+class CSvPnts;
+class JobQuestions;
 class StakedPoints;
 class StakingListQM;
 

@@ -3,6 +3,7 @@
 #include "datamodel/xml/enumerations.h"
 #include "exchange/newpoints.h"
 #include "foundation/text.h"
+#include "job/points/pointstore.h"
 #include "project/projectsession.h"
 #include "text_boundary.h"
 

@@ -7,6 +7,7 @@
 #include "foundation/files/smallfile.h"
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
+#include "job/points/pointstore.h"
 #include "text_boundary.h"
 
 #include <QRegularExpression>

@@ -3,6 +3,7 @@
 #include "coding/figures.h"
 #include "exchange/newpoints.h"
 #include "foundation/geometry/segmentdistance.h"
+#include "job/points/pointstore.h"
 #include "project/projectcoding.h"
 #include "survey/cogo/boundary/side.h"
 

@@ -1,5 +1,6 @@
 #include "survey/cogo/ui/baselinetoolbar.h"
 
+#include "job/raw/rawwriter.h"
 #include "shell/report.h"
 #include "survey/cogo/constructions.h"
 #include "survey/cogo/ui/storerecorded.h"

@@ -1,6 +1,7 @@
 #include "survey/cogo/ui/coordaveragerdlg.h"
 
 #include "job/jobstate.h"
+#include "job/points/pointstore.h"
 #include "points/ui/pointdesk.h"
 #include "shell/report.h"
 #include "survey/cogo/ui/storerecorded.h"

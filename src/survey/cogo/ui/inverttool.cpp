@@ -1,6 +1,7 @@
 #include "survey/cogo/ui/inverttool.h"
 
 #include "job/notes/depthnote.h"
+#include "job/raw/rawwriter.h"
 #include "shell/report.h"
 #include "survey/cogo/ui/storerecorded.h"
 #include "text_cogo.h"

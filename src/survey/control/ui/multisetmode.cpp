@@ -1,5 +1,7 @@
 #include "instrument/heldwork.h"
 #include "instrument/instruments.h"
+#include "job/points/pointnews.h"
+#include "job/points/pointstore.h"
 #include "job/renamedpoint.h"
 #include "shell/ui/workbench.h"
 #include "survey/control/ui/controlmode.h"

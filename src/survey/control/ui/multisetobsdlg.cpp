@@ -3,6 +3,7 @@
 #include "instrument/instruments.h"
 #include "instrument/readingrecords.h"
 #include "job/jobstate.h"
+#include "job/points/pointstore.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"

@@ -2,6 +2,7 @@
 
 #include "job/footing/adjustment.h"
 #include "job/jobstate.h"
+#include "job/points/pointstore.h"
 #include "job/replay/rawreplay.h"
 #include "points/ui/pointdesk.h"
 #include "project/editmark.h"

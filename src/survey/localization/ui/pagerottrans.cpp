@@ -5,6 +5,7 @@
 #include "document/roads/allroads.h"
 #include "document/roads/roadpoints.h"
 #include "foundation/text.h"
+#include "job/points/pointstore.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"

@@ -5,6 +5,7 @@
 #include "instrument/instruments.h"
 #include "job/jobstate.h"
 #include "job/notes/sightnote.h"
+#include "job/raw/rawwriter.h"
 #include "mapview/ndcview.h"
 #include "shell/ui/workbench.h"
 #include "survey/methods/ui/modes.h"

@@ -3,6 +3,7 @@
 #include "instrument/heldwork.h"
 #include "instrument/instruments.h"
 #include "job/jobstate.h"
+#include "job/raw/rawwriter.h"
 #include "shell/ui/workbench.h"
 #include "survey/methods/ui/linemethoddlg.h"
 #include "survey/methods/ui/modes.h"

@@ -5,6 +5,7 @@
 #include "instrument/instruments.h"
 #include "instrument/readingrecords.h"
 #include "job/jobstate.h"
+#include "job/raw/rawwriter.h"
 #include "mapview/ndcview.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/tools/selectpointbar.h"

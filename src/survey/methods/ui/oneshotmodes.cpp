@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "instrument/instruments.h"
 #include "job/jobstate.h"
+#include "job/points/pointstore.h"
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"
 #include "survey/methods/linemethods.h"

@@ -1,6 +1,7 @@
 #include "foundation/files/smallfile.h"
 #include "foundation/files/wholefile.h"
 #include "job/jobstate.h"
+#include "job/points/pointstore.h"
 #include "project/tests/projectfixture.h"
 #include "support/lostmedium.h"
 #include "survey/setup/setupcommit.h"

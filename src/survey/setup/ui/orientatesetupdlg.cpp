@@ -2,6 +2,8 @@
 
 #include "foundation/text.h"
 #include "job/jobstate.h"
+#include "job/points/pointstore.h"
+#include "job/raw/rawfile.h"
 #include "shell/report.h"
 #include "shell/ui/workbench.h"
 #include "survey/setup/ui/setupmanager.h"

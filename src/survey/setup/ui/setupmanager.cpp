@@ -2,6 +2,7 @@
 
 #include "instrument/readingrecords.h"
 #include "instrument/ui/instrumenttools.h"
+#include "job/points/pointstore.h"
 #include "job/renamedpoint.h"
 #include "mapview/ndcview.h"
 #include "project/basischange.h"

@@ -2,6 +2,7 @@
 #include "coding/stakinglist.h"
 #include "document/roads/coordgeomqm.h"
 #include "job/footing/consequences.h"
+#include "job/points/pointstore.h"
 #include "job/reduction.h"
 #include "job/replay/rawreplay.h"
 #include "job/tests/pointproject.h"

@@ -2,6 +2,7 @@
 #include "coding/stakinglist.h"
 #include "exchange/tests/openproject.h"
 #include "instrument/reading.h"
+#include "job/points/pointstore.h"
 #include "job/replay/rawreplay.h"
 #include "job/tests/pointproject.h"
 #include "survey/stakeout/aiming.h"

@@ -1,5 +1,6 @@
 #include "survey/stakeout/ui/stakehgtdlg.h"
 
+#include "job/points/pointstore.h"
 #include "points/ui/pointdatabase.h"
 #include "shell/ui/workbench.h"
 #include "text_stakeout.h"

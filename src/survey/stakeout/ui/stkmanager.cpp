@@ -7,6 +7,7 @@
 #include "foundation/somenames.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/jobstate.h"
+#include "job/points/pointstore.h"
 #include "job/renamedpoint.h"
 #include "points/ui/finddlg.h"
 #include "points/ui/pointdatabase.h"

@@ -2,6 +2,7 @@
 
 #include "coding/stakinglist.h"
 #include "instrument/ui/instrumenttools.h"
+#include "job/points/pointstore.h"
 #include "points/ui/pointdesk.h"
 #include "project/projectcoding.h"
 #include "shell/livesettings.h"

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "foundation/failure.h"
+#include "foundation/geometry/cogorecords.h"
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <vector>
+
+/// One point that changed. Deleted and renamed points are gone under their old name. Small: an import brings a million.
+struct PointNews {
+    enum Kind : char { Added, Changed, Renamed, Deleted };
+    const QString &oldName() const { return before->name; }
+
+    QString name;
+    std::shared_ptr<const Pnt> before = nullptr; // of a changed, renamed or deleted point
+    int role = 0;
+    Kind kind = Added;
+    bool lookChanged : 1 = false; // code or surface attribute
+    bool isMoveOpen : 1 = false; // it lies elsewhere now, and nobody has told what rests on its old place
+    bool isMoveSettled : 1 = false; // likewise, but the surveyor was asked before
+    bool isUndo : 1 = false; // the step of that number is taken back: all is to be as it was before
+    std::uint8_t roleBefore : 4 = 0; // of a changed point
+    std::uint16_t step = 0; // the number of a step that "undo last point" can take back; else 0
+    bool canBeUndone() const { return step != 0 && !isUndo; }
+};
+
+/// Whoever keeps a file of its own in step with the points, as the figures do. Its change belongs to the same step.
+class PointFollower {
+public:
+    virtual ~PointFollower() = default;
+    /// The points are about to change like this. What is written must be on the medium on return; a failure takes the
+    /// whole step back.
+    [[nodiscard]] virtual std::optional<Failure> follow(const std::vector<PointNews> &news) = 0;
+    /// The step failed elsewhere: everything as it was before follow().
+    virtual void takeBack() = 0;
+};
