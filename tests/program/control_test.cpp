@@ -9,7 +9,6 @@
 #include "shell/livesettings.h"
 #include "shell/ui/subjects/projecttools.h"
 #include "survey/control/rawedit.h"
-#include "survey/control/storedresults.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/lists/gridview.h"
 #include "units/shownunits.h"
@@ -49,16 +48,14 @@ struct ControlInTheProgram : SetupInTheProgram {
     void expectStationFollows()
     {
         const CTDSRaw &raw = bench.project.rawFile();
-        RecordChange change;
-        ASSERT_FALSE(readRawLines(raw, change.before));
-        const qsizetype sight = change.before.lastIndexOf(QRegularExpression("^RS,.*,SD.*"));
+        QStringList lines;
+        ASSERT_FALSE(readRawLines(raw, lines));
+        const qsizetype sight = lines.lastIndexOf(QRegularExpression("^RS,.*,SD.*"));
         ASSERT_GE(sight, 0);
-        change.after = change.before;
-        change.inserted.emplace_back(sight, "LS,HI1.500,HR9.000");
-        const FollowedResults followed = followResults(raw, change);
-        EXPECT_EQ(followed.heldStations, QStringList());
-        EXPECT_EQ(change.adjusted.size(), 1u);
-        EXPECT_NE(change.after, change.before);
+        const Corrected corrected = correct(raw, lines, {.inserted = {{sight, "LS,HI1.500,HR9.000"}}}, nullptr);
+        EXPECT_EQ(corrected.heldStations(), QStringList());
+        EXPECT_EQ(corrected.change().adjusted.size(), 1u);
+        EXPECT_NE(corrected.change().after, lines);
     }
     /// From points 2 and 3.
     void occupyFreeStation(const QString &station)

@@ -16,8 +16,6 @@
 #include "project/basischange.h"
 
 #include "corrections/resection.h"
-#include "survey/control/editreach.h"
-#include "survey/control/editrepeats.h"
 #include "survey/control/heightcorrection.h"
 #include "survey/control/multiset.h"
 #include "survey/control/rawedit.h"
@@ -77,7 +75,7 @@ struct Day {
     Shot sight(const QString &to, const TypedHeight &pole);
     void noteShot(const QString &name);
     void store(const PointToStore &point, const RawRecords &records, const PntXYZ &truth);
-    void correct(const RawEdit &edit);
+    void correct(RawEdit edit);
     void correct(const QString &wrong, const QString &right);
     void typeRightly(const QString &wrong);
     void hear(const Consequences &found);
@@ -587,7 +585,7 @@ void measureByGnss(Day &day)
     const bool isAngle = isPosition && which < 2;
     field = field.left(2)
         + QString::number(field.mid(2).toDouble() - (isAngle ? slip / 1e5 : slip), 'f', isAngle ? 11 : 4);
-    day.correct({RawEdit::Replace, line, fields.join(u','), 1, std::make_shared<FlatEarth>(day.earth)});
+    day.correct({RawEdit::Replace, line, fields.join(u',')});
 }
 
 void applySiteFit(Day &day) { ASSERT_FALSE(day.project.Replay(ReplayMode::ReprocessPositions, &day.earth)); }
@@ -668,7 +666,8 @@ void correctRecord(Day &day, const Pnt &right)
     RawRecords record = day.project.rawFile().records();
     record.WriteStorePoint(right);
     RawEdit edit{RawEdit::Replace, typed - lines.begin(), QString::fromUtf8(record.lines()).section('\n', -2, -2)};
-    const Consequences found = consequencesOf(day.project.rawFile(), lines, withRepeats(lines, edit), edit);
+    const CTDSRaw &raw = day.project.rawFile();
+    const Consequences found = findConsequences(raw, correctedBy(raw, lines, edit).change(), &day.earth);
     day.hear(found);
     edit.endsSetup = found.standsOnThese;
     const bool wasSetUp = day.isSetUp();
@@ -737,7 +736,7 @@ void correctControl(Day &day)
     }
     QCoreApplication::processEvents();
     const bool ends
-        = day.control.contains(name) || (door > 0 && day.station == name) || day.named.contains(day.station);
+        = (door > 0 && (day.control.contains(name) || day.station == name)) || day.named.contains(day.station);
     EXPECT_EQ(day.isSetUp(), !day.station.isEmpty() && !ends) << "door " << door;
     if (ends) {
         endSetup(points, day.project.job());
@@ -764,8 +763,9 @@ HeightCorrection findHeight(Day &day, const QStringList &lines, MeasuredHeight::
                 measured.push_back(found.line - 1);
         }
     }
+    const RecordedHeights heights(lines);
     for (const qsizetype line : measured) {
-        HeightCorrection found = heightAt(lines, line, of);
+        HeightCorrection found = heights.at(line, of);
         if (!found.lines.empty() && std::abs(found.height - height) < 1e-6)
             return found;
     }
@@ -792,8 +792,8 @@ void correctOnPages(Day &day, const QString &wrong, const QString &right)
         ASSERT_FALSE(of == MeasuredHeight::Instrument && edits > 0) << "one reaches all that was measured from there";
         found.height = valueOf(right);
         if (isOnPole(found.of) && day.pick(2))
-            found.lines = sharingHeight(lines, found.lines.front(), of).lines;
-        ASSERT_FALSE(applyHeightCorrection(day.project.rawFile(), found));
+            found.lines = RecordedHeights(lines).sharing(found.lines.front(), of);
+        ASSERT_FALSE(applyHeightCorrection(day.project.rawFile(), found, &day.earth));
         ASSERT_FALSE(day.project.Replay(ReplayMode::RestoreState));
         ASSERT_FALSE(day.project.Replay(ReplayMode::RecomputeAll));
     }
@@ -818,14 +818,15 @@ HeightCorrection findRightHeight(Day &day)
     using enum MeasuredHeight::Of;
     QStringList lines;
     EXPECT_FALSE(readRawLines(day.project.rawFile(), lines));
+    const RecordedHeights heights(lines);
     HeightCorrection found;
     if (const MeasuredHeight::Of of = std::array{Target, Instrument, Backsight}[day.pick(3)]; of == Target) {
         const QString name = std::next(day.truth.begin(), day.pick(int(day.truth.size())))->first;
         const auto measured = findMeasuredHeights(day.project.rawFile(), {name});
         if (!measured.isEmpty())
-            found = heightAt(lines, measured[name].line - 1, measured[name].of);
+            found = heights.at(measured[name].line - 1, measured[name].of);
         if (!found.lines.empty() && isOnPole(found.of) && day.pick(2))
-            found.lines = sharingHeight(lines, found.lines.front(), found.of).lines;
+            found.lines = heights.sharing(found.lines.front(), found.of);
     } else if (of == Backsight || !day.hasOrphans) {
         std::vector<qsizetype> setups;
         for (qsizetype line = 0; line < lines.size(); ++line) {
@@ -833,7 +834,7 @@ HeightCorrection findRightHeight(Day &day)
                 setups.push_back(line);
         }
         if (!setups.empty())
-            found = heightAt(lines, setups[std::size_t(day.pick(int(setups.size())))], of);
+            found = heights.at(setups[std::size_t(day.pick(int(setups.size())))], of);
     }
     const auto isOpen = [&](const auto &each) { return each.first.endsWith(field("", found.height)); };
     return std::ranges::any_of(day.corrections, isOpen) ? HeightCorrection() : found;
@@ -846,12 +847,13 @@ std::map<QString, qsizetype> reachOfHeights(Day &day)
     for (const auto &[name, place] : day.truth)
         names << name;
     EXPECT_FALSE(readRawLines(day.project.rawFile(), lines));
+    const RecordedHeights heights(lines);
     std::map<QString, qsizetype> reach;
     for (const auto &[name, found] : findMeasuredHeights(day.project.rawFile(), names).asKeyValueRange()) {
         if (found.height == 0) // on a wall, without a pole
             continue;
-        const auto shared = isOnPole(found.of) ? sharingHeight(lines, found.line - 1, found.of).lines
-                                               : heightAt(lines, found.line - 1, found.of).lines;
+        const auto shared = isOnPole(found.of) ? heights.sharing(found.line - 1, found.of)
+                                               : heights.at(found.line - 1, found.of).lines;
         reach[name] = countMeasured(lines, shared);
     }
     return reach;
@@ -871,7 +873,7 @@ void doubtHeight(Day &day)
     const auto reach = reachOfHeights(day);
     if (found.of == MeasuredHeight::Instrument)
         day.onPages.insert(wrong);
-    ASSERT_FALSE(applyHeightCorrection(day.project.rawFile(), found));
+    ASSERT_FALSE(applyHeightCorrection(day.project.rawFile(), found, &day.earth));
     ASSERT_FALSE(day.project.Replay(ReplayMode::RestoreState));
     ASSERT_FALSE(day.project.Replay(ReplayMode::RecomputeAll));
     if (day.isSetUp() && std::abs(day.project.job().orientation.instrumentHeight - found.height) < 1e-6)
@@ -989,8 +991,9 @@ void goOnInACopy(Day &day)
 
 // ---- What must come of it
 
-void Day::correct(const RawEdit &edit)
+void Day::correct(RawEdit edit)
 {
+    edit.positions = std::make_shared<FlatEarth>(earth);
     QStringList lines;
     ASSERT_FALSE(applyRawEdit(project.rawFile(), edit, lines, true));
     ASSERT_FALSE(project.Replay(ReplayMode::RestoreState)); // the next shots rest on it

@@ -360,15 +360,20 @@ std::vector<RightAgain::Record> RightAgain::withoutIdle(std::vector<Record> reco
 RightAgain::RightAgain(const CTDSRaw &raw, const RecordChange &change, const Footing &footing)
     : m_lastLines(footing.lastLines())
 {
-    std::vector<Record> all;
+    std::vector<Record> all, before, after;
     auto next = change.inserted.begin();
     for (qsizetype line = 0; line < change.after.size(); ++line) {
         for (; next != change.inserted.end() && next->first == line; ++next)
             all.push_back({next->second});
         all.push_back({change.after[line], line + 1});
-        if (change.before[line] != change.after[line]
-            && !(isComment(change.before[line]) && isComment(change.after[line])))
-            m_lastChanged = line + 1;
+        before.push_back({change.before[line]});
+        after.push_back({change.after[line]});
+    }
+    forgetToldPlaces(before);
+    forgetToldPlaces(after);
+    for (std::size_t line = 0; line < after.size(); ++line) {
+        if (before[line].text != after[line].text && !(isComment(before[line].text) && isComment(after[line].text)))
+            m_lastChanged = qint64(line) + 1;
     }
     const std::vector<Record> now = withoutIdle(std::move(all));
     std::size_t known = 0; // to the copies before

@@ -480,8 +480,6 @@ bool RawReplay::readBacksightShot(Fields fields)
         m_lacksSetup = false;
     }
     noteTurn();
-    if (backsightRead)
-        backsightRead(m_result.lines, m_state);
     return true;
 }
 

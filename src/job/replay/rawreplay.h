@@ -63,13 +63,6 @@ struct ReplayedStake {
     std::optional<GnssPosition> position = std::nullopt;
 };
 
-/// A record with the coordinates of a point that others give, such as the station of a set-up or a point with another
-/// code, and where those put it.
-struct ToldPlace {
-    qint64 line = 0;
-    PntXYZ place = {};
-};
-
 /// The total station's last shot to a point.
 struct ReplayedSight {
     QString station;
@@ -93,7 +86,6 @@ struct ReplayResult {
     /// where the records have not given it.
     std::unordered_map<QString, std::vector<ReplayedPoint>> former = {};
     std::vector<ReplayedStake> stakes = {}; ///< when asked for
-    std::vector<ToldPlace> told = {}; ///< likewise
     QHash<QString, ReplayedSight> sights = {}; ///< likewise, of the points that have their places from one
     BaseSites bases = {};
     QHash<QString, GnssPosition> positions = {}; ///< of the points that were last measured by GNSS
@@ -124,10 +116,6 @@ public:
     void goOn(const RawMemory &memory);
     /// The result is to tell of stakes, too.
     void keepStakes() { m_keepsStakes = true; }
-    /// Likewise of places that are told again.
-    void keepToldPlaces() { m_keepsTold = true; }
-    /// Called at the shot to each backsight, when the job is as it was then.
-    std::function<void(qint64 line, const JobState &job)> backsightRead;
     /// Likewise of the shots that the points have their places from.
     void keepSights() { m_keepsSights = true; }
     /// The records to come are the last ones. The points that they give get their places in any mode.
@@ -147,6 +135,8 @@ public:
     ReplayResult finish(const PointUse &use = {});
     /// The job as the records read so far tell it.
     const JobState &state() const { return m_state; }
+    const ReplayPoints &points() const { return *m_points; }
+    const ReplayResult &soFar() const { return m_result; }
     /// What each record used, if it was told before the first pass to keep that.
     FootingNotes &footing() { return *m_footing; }
 
@@ -194,7 +184,6 @@ private:
     bool readPoint(Fields fields);
     bool readStakedPoint(Fields fields);
     void keepStake(Fields fields);
-    void keepTold(const QString &name);
     bool readOccupiedPoint(Fields fields);
     bool readDeleted(Fields fields);
     bool readBacksight(Fields fields);
@@ -256,7 +245,7 @@ private:
     ReplayResult m_result;
     JobState &m_state;
     int m_pass = -1;
-    bool m_isNearEnd = false, m_keepsStakes = false, m_keepsTold = false, m_keepsSights = false;
+    bool m_isNearEnd = false, m_keepsStakes = false, m_keepsSights = false;
     bool m_isTraverseAdjustment = false; // the points that come next
     std::optional<ReplayNote> m_note; // about the record being read
     std::optional<ReplayNote> m_nextNote;

@@ -216,7 +216,6 @@ bool RawReplay::liftsPoint(const Pnt &point)
         m_footing->adjustElevation(name, lifted);
     else
         m_footing->liftPoint(name, lifted);
-    keepTold(name);
     return true;
 }
 
@@ -295,7 +294,6 @@ bool RawReplay::readPoint(Fields fields)
         return false;
     if (keepsPoint(point.record)) {
         m_control.tellAgain(point.record);
-        keepTold(point.record.name);
         return true;
     }
     if (liftsPoint(point.record))
@@ -319,8 +317,6 @@ bool RawReplay::readPoint(Fields fields)
         followPointAbove(point);
     }
     storePoint(point);
-    if (point.origin == ReplayedPoint::Computed)
-        keepTold(point.record.name);
     if (isMeasured && !point.position)
         m_result.positions.insert(point.record.name, {});
     if (m_result.positions.contains(point.record.name))
@@ -370,12 +366,6 @@ void RawReplay::keepStake(Fields fields)
     }
 }
 
-void RawReplay::keepTold(const QString &name)
-{
-    if (const auto point = m_keepsTold && recomputes() ? m_points->pointRecord(name) : std::nullopt)
-        m_result.told.push_back({m_result.lines, *point});
-}
-
 // A set-up repeats its station, which stays the point that it was.
 bool RawReplay::readOccupiedPoint(Fields fields)
 {
@@ -387,7 +377,6 @@ bool RawReplay::readOccupiedPoint(Fields fields)
     if (recomputes() && !m_stationPlace.name.isEmpty() && !m_points->isAt(point.record)
         && m_points->store(point, m_result.lines))
         m_footing->givePoint(m_stationPlace.name, m_stationPlace, FootingNotes::SamePoint);
-    keepTold(m_stationPlace.name);
     return true;
 }
 

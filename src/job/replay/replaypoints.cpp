@@ -45,6 +45,14 @@ Pnt ReplayPoints::adjusted(const Entry &entry, const QString &name) const
     return point;
 }
 
+ReplayPoints::Lines ReplayPoints::linesOf(const QString &name) const
+{
+    const Entry *own = find(name);
+    return own ? Lines{own->firstLine, own->placedAt, own->liftedAt == 0 ? own->placedAt : own->liftedAt,
+               own->origin == ReplayedPoint::Computed}
+               : Lines();
+}
+
 /// An elevation that was told for itself is adjusted for its own time.
 void ReplayPoints::adjust(const Entry &entry, const PntXYZ &place)
 {
@@ -80,6 +88,7 @@ bool ReplayPoints::store(const ReplayedPoint &point, qint64 line)
         entry.firstLine = line;
     takeCode(entry, point.record);
     entry.place = point.record;
+    entry.placedAt = static_cast<qint32>(line);
     entry.role = static_cast<std::int8_t>(point.role);
     entry.origin = point.origin;
     entry.exists = true;

@@ -13,9 +13,19 @@ public:
     explicit ReplayPoints(const PointSource &project) : m_project(project) { }
 
     std::optional<Pnt> pointRecord(const QString &name) const override;
+    QString nameInRecords(const QString &recorded) const override { return m_project.nameInRecords(recorded); }
 
     /// The project may know it without.
     bool isRecorded(const QString &name) const { return find(name); }
+
+    /// The records that gave it, each by its line; 0 where no record did.
+    struct Lines {
+        qint64 first = 0;
+        qint64 place = 0;
+        qint64 elevation = 0;
+        bool isObserved = false;
+    };
+    Lines linesOf(const QString &name) const;
 
     /// A record at this line gives the point. AP stands against all but AP, an observation against SP, GS and OC:
     /// false.
@@ -77,6 +87,7 @@ private:
         bool wasMeasured = false; // also where an adjustment has made it a calculated point
         bool exists = false;
         qint32 liftedAt = 0; // the line that gave it its elevation; 0 for that of its place
+        qint32 placedAt = 0; // the line that gave it its place
 
         Pnt record(const QString &name) const;
         ReplayedPoint take(const QString &name);

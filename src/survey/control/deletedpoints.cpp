@@ -1,5 +1,6 @@
 #include "survey/control/deletedpoints.h"
 
+#include "corrections/recordline.h"
 #include "job/jobstate.h"
 #include "job/notes/replaynote.h"
 #include "job/notes/reprocessednote.h"
@@ -8,7 +9,6 @@
 #include "project/editmark.h"
 #include "project/projectsession.h"
 #include "survey/control/rawedit.h"
-#include "survey/control/recordline.h"
 
 #include <QHash>
 

@@ -1,22 +1,13 @@
 #include "survey/control/heightcorrection.h"
 
-#include "foundation/text.h"
-#include "foundation/undefined.h"
+#include "corrections/recordline.h"
+#include "corrections/recordsahead.h"
+#include "corrections/told.h"
 #include "job/notes/formerfilenote.h"
-#include "job/notes/replaynote.h"
+#include "job/notes/recordwords.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
-#include "job/replay/rawreplay.h"
 #include "job/replay/recordedpoints.h"
-#include "survey/control/editheights.h"
-#include "survey/control/editrepeats.h"
-#include "survey/control/lastingnames.h"
-#include "survey/control/recordline.h"
-#include "survey/control/storedresults.h"
-#include "survey/control/toldplaces.h"
-#include "text_control.h"
-#include "text_setup.h"
-#include "units/surveyutility.h"
 
 #include <QSet>
 
@@ -28,8 +19,15 @@ using Of = MeasuredHeight::Of;
 
 constexpr int instrumentField = 1, targetField = 2; // of LS
 constexpr int measuredField = 2, trueField = 4; // of AH
+constexpr QLatin1String roverAntenna("AH,DC2");
 
-QLatin1String codeOfHeights(Of of) { return QLatin1String(of == MeasuredHeight::Antenna ? "AH,DC2" : "LS,"); }
+bool isPosition(const QString &line) { return isRecord(line, {"EP", "BP"}); }
+bool isMeasured(const QString &line) { return isRecord(line, {"GS", "GK"}); }
+/// They stand between a position and its point.
+bool isBetween(const QString &line) { return isRecord(line, {"BL", "CV", "GO"}); }
+bool isShot(const QString &line) { return isRecord(line, {"SS", "TR", "SK", "EP", "SP"}); }
+
+QLatin1String codeOfHeights(Of of) { return of == MeasuredHeight::Antenna ? roverAntenna : QLatin1String("LS,"); }
 bool isHeights(const QString &line, Of of) { return line.startsWith(codeOfHeights(of)); }
 
 int fieldOfHeight(Of of)
@@ -37,12 +35,6 @@ int fieldOfHeight(Of of)
     return of == MeasuredHeight::Instrument ? instrumentField
         : of == MeasuredHeight::Antenna     ? measuredField
                                             : targetField;
-}
-
-/// Whether the record's meaning depends on the heights in force.
-bool usesHeights(const QStringList &lines, qsizetype line, Of of)
-{
-    return of == MeasuredHeight::Antenna ? usesAntenna(lines, line) : usesPole(lines, line);
 }
 
 QString withNumber(const QString &record, int field, double value)
@@ -69,105 +61,134 @@ QString withHeight(const QString &record, const HeightCorrection &correction)
 /// The records of heights one after the other, each in force until the next one.
 class HeightsInForce {
 public:
-    HeightsInForce(const QStringList &lines, const HeightCorrection &correction)
+    using Uses = std::function<bool(qsizetype line)>;
+    HeightsInForce(const QStringList &lines, const HeightCorrection &correction, const Uses &uses)
         : m_lines(lines),
           m_correction(correction),
-          m_change{.before = lines, .after = lines}
+          m_uses(uses)
     {
     }
-    RecordChange correct();
+    Correction correct();
 
 private:
     void begin(qsizetype line);
     void use(qsizetype line);
-    void settleEnd();
 
     const QStringList &m_lines;
     const HeightCorrection &m_correction;
-    RecordChange m_change;
+    const Uses m_uses;
+    Correction m_change;
     QString m_before; // as it was in force there
     QString m_now; // as it is with the changes so far
-    bool m_isLastWrong = false;
 };
 
-RecordChange HeightsInForce::correct()
+Correction HeightsInForce::correct()
 {
     for (qsizetype line = 0; line < m_lines.size(); ++line) {
         if (isHeights(m_lines[line], m_correction.of))
             begin(line);
-        else if (usesHeights(m_lines, line, m_correction.of))
+        else if (m_uses(line))
             use(line);
     }
-    settleEnd();
+    if (m_now != m_before) // the pole that stands now has the height that was set last
+        m_change.inserted.emplace_back(m_lines.size(), m_before);
     return std::move(m_change);
 }
 
-/// A record that was only used wrongly is corrected itself. One that waits for the next shot has the height of an
-/// instrument that still stands there.
+/// A record that was only used wrongly is corrected itself. The others stay, though they seem to tell it again.
 void HeightsInForce::begin(qsizetype line)
 {
     m_before = m_now = m_lines[line];
-    bool isWrong = m_correction.of == MeasuredHeight::Instrument && m_isLastWrong;
+    bool isWrong = false;
     for (qsizetype next = line + 1; next < m_lines.size() && !isHeights(m_lines[next], m_correction.of); ++next) {
-        if (!usesHeights(m_lines, next, m_correction.of))
+        if (!m_uses(next))
             continue;
-        if (!m_correction.includes(next))
-            return;
-        isWrong = true;
+        isWrong = m_correction.includes(next);
+        if (!isWrong)
+            break;
     }
     if (isWrong)
-        m_change.after[line] = m_now = withHeight(m_before, m_correction);
+        m_now = withHeight(m_before, m_correction);
+    m_change.given.emplace(line, m_now);
 }
 
 void HeightsInForce::use(qsizetype line)
 {
-    m_isLastWrong = m_correction.includes(line);
-    const QString wanted = m_isLastWrong ? withHeight(m_before, m_correction) : m_before;
+    const QString wanted = m_correction.includes(line) ? withHeight(m_before, m_correction) : m_before;
     if (m_before.isEmpty() || wanted == m_now)
         return;
     m_change.inserted.emplace_back(aboveNotes(m_lines, line), wanted);
     m_now = wanted;
 }
 
-/// The pole that stands now has the height that was set last. An instrument still has the one that was wrong.
-void HeightsInForce::settleEnd()
-{
-    const bool isStanding = m_correction.of == MeasuredHeight::Instrument && m_isLastWrong;
-    if (!isStanding && m_now != m_before)
-        m_change.inserted.emplace_back(m_lines.size(), m_before);
-}
-
-double recordedHeight(const QStringList &lines, qsizetype line, Of of)
-{
-    bool isNumber = false;
-    const double height = fieldOf(recordAbove(lines, line, codeOfHeights(of)), fieldOfHeight(of)).toDouble(&isNumber);
-    return isNumber ? fromStored(height) : undefined;
-}
-
-bool isShot(const QString &line) { return isRecord(line, {"SS", "TR", "SK", "EP", "SP"}); }
-
 } // namespace
 
 bool HeightCorrection::includes(qsizetype line) const { return std::ranges::binary_search(lines, line); }
 
-/// Another height is inserted there, and what follows it has shared the one before.
-SharedHeight sharingHeight(const QStringList &lines, qsizetype line, MeasuredHeight::Of of)
+// ---- Who gave them
+
+RecordedHeights::RecordedHeights(const QStringList &lines) : m_lines(lines), m_made(std::size_t(lines.size()))
 {
-    const QString heights = recordAbove(lines, line, codeOfHeights(of));
-    const HeightCorrection other{.of = of, .height = fieldOf(heights, fieldOfHeight(of)).toDouble() + 1};
-    const RawEdit edit{RawEdit::InsertHeights, line, withHeight(heights, other)};
-    const WithRepeats after = withRepeats(lines, edit);
-    SharedHeight shared{.lines = {}, .alike = after.alike};
-    QString before = heights, now = edit.text;
-    for (; line < lines.size(); ++line) {
-        if (isHeights(lines[line], of)) {
-            before = lines[line];
-            now = after.lines[line];
-        } else if (usesHeights(lines, line, of) && before != now) {
-            shared.lines.push_back(line);
+    JobSoFar job;
+    const RecordsAhead ahead(lines);
+    Made now; // by the records so far
+    QHash<QString, qint32> givers; // of each height the last one
+    const auto giverOf = [&givers](const QString &height, qsizetype line, bool isToldAgain) {
+        qint32 &giver = givers[height];
+        return isToldAgain ? giver : giver = qint32(line);
+    };
+    qsizetype position = -1, setup = -1;
+    bool isSameBacksight = false; // as in the set-up before
+    double prism = undefined;
+    for (qsizetype line = 0; line < lines.size(); ++line) {
+        const QString &record = lines[line];
+        const Heights &heights = job.heights();
+        if (isRecord(record, "LS")) {
+            const auto told = toldIn(job, job, record, record, ahead.heightsFor(line));
+            const bool isSameInstrument = !told.empty()
+                && std::abs(numberIn(record, instrumentField) - told.front().before) < told.front().rounding;
+            now.instrument = isSameInstrument ? now.instrument : qint32(line);
+            now.target = giverOf(fieldOf(record, targetField), line, told.size() > 1);
+        } else if (record.startsWith(roverAntenna)) {
+            now.antenna = giverOf(record, line, record == heights.antenna || record == heights.usedAntenna);
+        } else if (isRecord(record, "BK")) {
+            isSameBacksight = job.setup().mid(1, 2) == record.split(u',').mid(1, 2);
+            setup = line;
+        } else if (isRecord(record, "BR") && numberIn(record, 5) > 0 && setup >= 0) {
+            now.backsight = isSameBacksight && prism == heights.target ? now.backsight : qint32(setup);
+            prism = heights.target;
+            m_made[line].backsight = m_made[setup].backsight = now.backsight;
+        } else if (isMeasured(record) && position >= 0) { // a step taken back tells the height that it had
+            const QString name = fieldOf(record, 1);
+            if (job.isNoted(ReplayNote::Keep, name) || job.isNoted(ReplayNote::TakeBack, name))
+                m_made[position].antenna = -1;
+            position = -1;
+        }
+        job.read(record);
+        Made &made = m_made[line];
+        if (isRecord(record, {"SS", "TR", "SK", "RE", "RS", "BK", "BR"}) || job.isFoundBySight()) {
+            made.instrument = now.instrument;
+            made.target = now.target;
+        } else if (isRecord(record, "EP")) {
+            made.antenna = now.antenna;
+            position = line;
         }
     }
-    return shared;
+}
+
+bool RecordedHeights::uses(qsizetype line, Of of) const
+{
+    return (of == MeasuredHeight::Antenna ? m_made[line].antenna : m_made[line].target) >= 0;
+}
+
+std::vector<qsizetype> RecordedHeights::with(qint32 Made::*which, qint32 giver) const
+{
+    std::vector<qsizetype> lines;
+    for (std::size_t line = 0; line < m_made.size() && giver >= 0; ++line) {
+        if (m_made[line].*which == giver)
+            lines.push_back(qsizetype(line));
+    }
+    return lines;
 }
 
 static qsizetype setupAbove(const QStringList &lines, qsizetype line)
@@ -177,71 +198,32 @@ static qsizetype setupAbove(const QStringList &lines, qsizetype line)
     return line;
 }
 
-/// This set-up and those before it on the same station, the nearest first.
-static std::vector<qsizetype> setupsUpTo(const QStringList &lines, qsizetype setup)
+double RecordedHeights::heightAt(qsizetype line, Of of) const
 {
-    std::vector<qsizetype> setups;
-    for (qsizetype line = setup; line >= 0 && fieldOf(lines[line], 1) == fieldOf(lines[setup], 1);
-         line = setupAbove(lines, line - 1))
-        setups.push_back(line);
-    return setups;
+    return numberIn(recordAbove(m_lines, line, codeOfHeights(of)), fieldOfHeight(of));
 }
 
-/// All that was measured while the instrument stood there, which may have been recorded again and again.
-static std::vector<qsizetype> measuredFrom(const QStringList &lines, qsizetype setup)
+std::vector<qsizetype> RecordedHeights::sharing(qsizetype line, Of of) const
 {
-    const std::vector<qsizetype> setups = setupsUpTo(lines, setup);
-    std::vector<qsizetype> measured = sharingHeight(lines, setup, MeasuredHeight::Instrument).lines;
-    for (std::size_t same = 0, other = setups.size(); other - same > 1;) {
-        const std::size_t middle = same + (other - same) / 2;
-        auto earlier = sharingHeight(lines, setups[middle], MeasuredHeight::Instrument).lines;
-        const bool isSame = std::ranges::binary_search(earlier, setup);
-        (isSame ? same : other) = middle;
-        if (isSame)
-            measured = std::move(earlier);
-    }
-    return measured;
+    const auto which = of == MeasuredHeight::Antenna ? &Made::antenna
+        : of == MeasuredHeight::Instrument           ? &Made::instrument
+                                                     : &Made::target;
+    std::vector<qsizetype> lines = with(which, m_made[line].*which);
+    std::erase_if(lines, [line](qsizetype other) { return other < line; });
+    return lines;
 }
 
-/// The sight to the prism by which the set-up was oriented; -1 where no distance was measured.
-static qsizetype sightOfBacksight(const QStringList &lines, qsizetype setup)
+HeightCorrection RecordedHeights::at(qsizetype line, Of of) const
 {
-    qsizetype sight = setup + 1;
-    while (sight < lines.size() && (isRemark(lines[sight]) || isRecord(lines[sight], "LS")))
-        ++sight;
-    const bool isMeasured
-        = sight < lines.size() && isRecord(lines[sight], "BR") && fieldOf(lines[sight], 5).toDouble() > 0;
-    return isMeasured ? sight : -1;
-}
-
-/// The nearest record above that is no remark.
-static qsizetype recordBefore(const QStringList &lines, qsizetype line)
-{
-    do
-        --line;
-    while (line >= 0 && isRemark(lines[line]));
-    return line;
-}
-
-/// The record that gave the station of this set-up its coordinates; -1 when it was measured.
-static qsizetype givenStation(const QStringList &lines, qsizetype setup)
-{
-    qsizetype given = setup;
-    while (given >= 0 && !(isRecord(lines[given], "SP") && fieldOf(lines[given], 1) == fieldOf(lines[setup], 1)))
-        --given;
-    return given;
-}
-
-/// The sights to known points from which a station was found; empty for another point.
-static std::vector<qsizetype> sightsOf(const QStringList &lines, qsizetype given)
-{
-    std::vector<qsizetype> sights;
-    for (qsizetype line = recordBefore(lines, given); line >= 0 && isRecord(lines[line], {"RS", "LS"});
-         line = recordBefore(lines, line)) {
-        if (isRecord(lines[line], "RS"))
-            sights.insert(sights.begin(), line);
-    }
-    return sights;
+    if (of == MeasuredHeight::Target || of == MeasuredHeight::Antenna)
+        return {of, heightAt(line, of), {line}};
+    if (m_made[line].instrument < 0)
+        line = setupAbove(m_lines, line);
+    if (line < 0)
+        return {of, undefined};
+    return of == MeasuredHeight::Backsight
+        ? ofBacksight(setupAbove(m_lines, line))
+        : HeightCorrection{of, heightAt(line, of), with(&Made::instrument, m_made[line].instrument)};
 }
 
 /// The instrument was oriented by one of the sights that had given its station.
@@ -253,80 +235,58 @@ static bool isSameSight(const QString &ofStation, const QString &ofBacksight)
 }
 
 /// With the repetitions of that set-up.
-static HeightCorrection heightOfBacksight(const QStringList &lines, qsizetype setup)
+HeightCorrection RecordedHeights::ofBacksight(qsizetype setup) const
 {
     HeightCorrection backsight{MeasuredHeight::Backsight, undefined};
-    const auto heightOf = [&lines](qsizetype line) {
-        return recordedHeight(lines, sightOfBacksight(lines, line), MeasuredHeight::Backsight);
-    };
-    backsight.height = heightOf(setup);
-    const auto isSame = [&](qsizetype line) {
-        return lines[line].section(u',', 1, 2) == lines[setup].section(u',', 1, 2)
-            && heightOf(line) == backsight.height;
-    };
-    qsizetype first = setup;
-    for (qsizetype line = setup; line >= 0 && isSame(line); line = setupAbove(lines, line - 1))
-        first = line;
-    for (qsizetype line = first; isDefined(backsight.height) && line < lines.size(); ++line) {
-        if (isRecord(lines[line], "BK") && !isSame(line))
-            break;
-        if (isRecord(lines[line], {"BK", "BR"}))
-            backsight.lines.push_back(line);
-    }
-    const qsizetype given = backsight.lines.empty() ? -1 : givenStation(lines, first);
-    for (const qsizetype sight : given < 0 ? std::vector<qsizetype>() : sightsOf(lines, given)) {
-        if (isSameSight(lines[sight], lines[sightOfBacksight(lines, first)])
-            && recordedHeight(lines, sight, MeasuredHeight::Backsight) == backsight.height)
-            backsight.lines.insert(backsight.lines.begin(), sight);
+    if (setup < 0 || m_made[setup].backsight < 0)
+        return backsight;
+    backsight.lines = with(&Made::backsight, m_made[setup].backsight);
+    const qsizetype sight
+        = *std::ranges::find_if(backsight.lines, [this](qsizetype line) { return isRecord(m_lines[line], "BR"); });
+    backsight.height = heightAt(sight, backsight.of);
+    const std::vector<qsizetype> ofStation = sightsOfStation(backsight.lines.front());
+    for (auto each = ofStation.rbegin(); each != ofStation.rend(); ++each) {
+        if (isSameSight(m_lines[*each], m_lines[sight]) && heightAt(*each, backsight.of) == backsight.height)
+            backsight.lines.insert(backsight.lines.begin(), *each);
     }
     return backsight;
 }
 
-HeightCorrection heightAt(const QStringList &lines, qsizetype line, MeasuredHeight::Of of)
+/// By which a free station was found.
+std::vector<qsizetype> RecordedHeights::sightsOfStation(qsizetype setup) const
 {
-    if (of == MeasuredHeight::Target || of == MeasuredHeight::Antenna)
-        return {of, recordedHeight(lines, line, of), {line}};
-    const qsizetype setup = setupAbove(lines, line);
-    if (setup < 0)
-        return {of, undefined};
-    const LastingNames names(lines);
-    return of == MeasuredHeight::Backsight
-        ? heightOfBacksight(names.lines(), setup)
-        : HeightCorrection{of, recordedHeight(lines, setup, of), measuredFrom(names.lines(), setup)};
+    std::vector<qsizetype> sights = with(&Made::instrument, m_made[setup].instrument);
+    std::erase_if(sights, [&](qsizetype line) { return line > setup || !isRecord(m_lines[line], "RS"); });
+    return sights;
 }
 
-qsizetype setupOf(const QStringList &lines, qsizetype sight)
+qsizetype RecordedHeights::setupOf(qsizetype sight) const
 {
-    if (!isRecord(lines[sight], "RS"))
+    if (!isRecord(m_lines[sight], "RS"))
         return sight;
-    QString station;
-    for (qsizetype line = sight; line < lines.size(); ++line) {
-        if (station.isEmpty() && isRecord(lines[line], "SP"))
-            station = fieldOf(lines[line], 1);
-        else if (isRecord(lines[line], "BK"))
-            return fieldOf(lines[line], 1) == station ? line : -1;
+    for (const qsizetype line : with(&Made::instrument, m_made[sight].instrument)) {
+        if (line > sight && isRecord(m_lines[line], "BK"))
+            return line;
     }
     return -1;
 }
 
-std::vector<HeightCorrection> heightsOfStation(const QStringList &lines, qsizetype setup)
+std::vector<HeightCorrection> RecordedHeights::ofStation(qsizetype setup) const
 {
-    const LastingNames names(lines);
-    const qsizetype given = givenStation(names.lines(), setup);
-    const HeightCorrection backsight = heightAt(lines, setup, MeasuredHeight::Backsight);
+    const HeightCorrection backsight = at(setup, MeasuredHeight::Backsight);
     std::vector<HeightCorrection> heights;
-    for (const qsizetype sight : given < 0 ? std::vector<qsizetype>() : sightsOf(names.lines(), given)) {
-        const bool hasDistance = fieldOf(lines[sight], 4).toDouble() > 0;
-        if (hasDistance && !backsight.includes(sight))
-            heights.push_back(heightAt(lines, sight, MeasuredHeight::Target));
+    for (const qsizetype sight : sightsOfStation(setup)) {
+        if (numberIn(m_lines[sight], 4) > 0 && !backsight.includes(sight))
+            heights.push_back(at(sight, MeasuredHeight::Target));
     }
     return heights;
 }
 
-std::optional<HeightCorrection> heightOfRecord(const QStringList &lines, qsizetype line)
+std::optional<HeightCorrection> RecordedHeights::ofRecord(qsizetype line) const
 {
-    const auto found = [&lines](qsizetype at, Of of) {
-        const HeightCorrection height = heightAt(lines, at, of);
+    const QStringList &lines = m_lines;
+    const auto found = [this](qsizetype line, Of of) {
+        const HeightCorrection height = at(line, of);
         return height.lines.empty() || !isDefined(height.height) ? std::nullopt : std::optional(height);
     };
     qsizetype above = line;
@@ -337,18 +297,18 @@ std::optional<HeightCorrection> heightOfRecord(const QStringList &lines, qsizety
         return backsight ? backsight : found(above, MeasuredHeight::Instrument);
     }
     const bool isPlain = isRemark(lines[line]) || isRecord(lines[line], {"LS", "AH", "OC", "OF"});
-    const RawEdit edit = editOfHeights(lines, line);
+    const RawEdit edit = editAt(line);
     if (edit.line < line && isRecord(lines[edit.line], {"BK", "BR"}))
-        return heightOfRecord(lines, edit.line);
+        return ofRecord(edit.line);
     if (edit.kind == RawEdit::InsertHeights && isHeights(edit.text, MeasuredHeight::Antenna))
         return found(edit.line, MeasuredHeight::Antenna);
     const Of of = isHeights(lines[line], MeasuredHeight::Antenna) ? MeasuredHeight::Antenna : MeasuredHeight::Target;
     qsizetype user = edit.line;
-    while (user < lines.size() && !usesHeights(lines, user, of) && (isPlain || isRemark(lines[user])))
+    while (user < lines.size() && !uses(user, of) && (isPlain || isRemark(lines[user])))
         ++user;
-    if (user == lines.size() || !usesHeights(lines, user, of))
+    if (user == lines.size() || !uses(user, of))
         return std::nullopt;
-    if (const qsizetype setup = isRecord(lines[user], "RS") ? setupOf(lines, user) : -1; setup >= 0) {
+    if (const qsizetype setup = isRecord(lines[user], "RS") ? setupOf(user) : -1; setup >= 0) {
         const auto backsight = found(setup, MeasuredHeight::Backsight);
         if (backsight && backsight->includes(user))
             return backsight;
@@ -356,8 +316,62 @@ std::optional<HeightCorrection> heightOfRecord(const QStringList &lines, qsizety
     return found(user, isRecord(lines[user], "BK") ? MeasuredHeight::Instrument : of);
 }
 
-std::optional<FormerSetup> formerSetupOf(const QStringList &lines, const HeightCorrection &height)
+/// The shot of a stake is told again as a point, for programs that do not take it for one. Its heights are those of
+/// the shot.
+static qsizetype shotOfStake(const QStringList &lines, qsizetype line)
 {
+    const auto isBeside = [&lines](qsizetype at) { return isRemark(lines[at]) || isRecord(lines[at], "LS"); };
+    qsizetype told = line;
+    while (told + 1 < lines.size() && isRemark(lines[told]))
+        ++told;
+    qsizetype shot = told - 1;
+    while (shot > 0 && isBeside(shot))
+        --shot;
+    const bool isTold = shot >= 0 && isRecord(lines[told], "SP") && isRecord(lines[shot], "SK")
+        && fieldOf(lines[shot], 2).trimmed() == fieldOf(lines[told], 1).trimmed();
+    return isTold ? std::min(line, shot) : line;
+}
+
+RawEdit RecordedHeights::editAt(qsizetype line) const
+{
+    const QStringList &lines = m_lines;
+    if (isRecord(lines[line], "LS") || lines[line].startsWith(roverAntenna))
+        return {RawEdit::Replace, line, lines[line]};
+    if (isRemark(lines[line]) || isRecord(lines[line], "MO")) {
+        qsizetype last = lines.size() - 1; // heights behind it have no bearing on anything
+        while (last >= 0 && !uses(last, MeasuredHeight::Target) && !uses(last, MeasuredHeight::Antenna))
+            --last;
+        line = last < 0 ? line : std::min(line, last);
+    }
+    line = shotOfStake(lines, line);
+    qsizetype position = line;
+    while (position + 1 < lines.size() && (isRemark(lines[position]) || lines[position].startsWith(roverAntenna)))
+        ++position;
+    if (isMeasured(lines[position]) || isBetween(lines[position]))
+        while (position >= 0 && !isPosition(lines[position]))
+            --position;
+    if (position < 0 || !isPosition(lines[position])) {
+        const QString heights = recordAbove(lines, line, QLatin1String("LS"));
+        return {RawEdit::InsertHeights, line, heights.isEmpty() ? QStringLiteral("LS,HI0.000,HR0.000") : heights};
+    }
+    // A base, and a file without the antenna's height, have the height of the position itself.
+    const QString antenna = recordAbove(lines, position, roverAntenna);
+    return antenna.isEmpty() || isRecord(lines[position], "BP") ? RawEdit{RawEdit::Replace, position, lines[position]}
+                                                                : RawEdit{RawEdit::InsertHeights, position, antenna};
+}
+
+static bool isNotedAsSame(const QStringList &lines, qsizetype setup)
+{
+    const QString note = ReplayNote{ReplayNote::SameSetup}.line();
+    while (--setup >= 0 && (isRemark(lines[setup]) || isRecord(lines[setup], {"LS", "OC"})))
+        if (lines[setup] == note)
+            return true;
+    return false;
+}
+
+std::optional<FormerSetup> RecordedHeights::formerSetupOf(const HeightCorrection &height) const
+{
+    const QStringList &lines = m_lines;
     const qsizetype first = height.lines.empty() ? -1 : height.lines.front();
     if (first < 0 || !isRecord(lines[first], "BK") || setupAbove(lines, first - 1) >= 0 || !isNotedAsSame(lines, first))
         return std::nullopt;
@@ -390,112 +404,42 @@ qsizetype countMeasured(const QStringList &lines, const std::vector<qsizetype> &
         - std::ranges::count_if(given, [&](auto point) { return !present.contains(points.origin(point)); });
 }
 
-bool includesLatest(const QStringList &lines, const HeightCorrection &correction)
+bool RecordedHeights::includesLatest(const HeightCorrection &correction) const
 {
-    for (qsizetype line = lines.size() - 1; line >= 0; --line) {
-        if (usesHeights(lines, line, correction.of) && isShot(lines[line]))
+    for (qsizetype line = m_lines.size() - 1; line >= 0; --line) {
+        if (uses(line, correction.of) && isShot(m_lines[line]))
             return correction.includes(line);
     }
     return false;
 }
 
-/// Those by which the station of this set-up got its elevation. Empty for another station, and when somebody only came
-/// back to it.
-static std::vector<qsizetype> sightsOfFreeStation(const QStringList &lines, qsizetype setup)
+// ---- Correcting them
+
+Correction RecordedHeights::correctionOf(const HeightCorrection &correction) const
 {
-    const qsizetype given = givenStation(lines, setup);
-    if (given < 0 || setupAbove(lines, setup - 1) > given)
-        return {};
-    const std::vector<qsizetype> sights = sightsOf(lines, given);
-    const QString used = u' ' + CLoadStr(text::ResectionForElevation);
-    const bool isUsed = !sights.empty()
-        && std::any_of(lines.begin() + recordBefore(lines, sights.front()) + 1, lines.begin() + sights.back(),
-            [&used](const QString &line) { return line.endsWith(used); });
-    return isUsed ? sights : std::vector<qsizetype>();
+    if (correction.of != MeasuredHeight::Instrument)
+        return HeightsInForce(m_lines, correction, [&](qsizetype line) { return uses(line, correction.of); }).correct();
+    const qsizetype giver = m_made[correction.lines.front()].instrument;
+    return {.given = {{giver, withHeight(m_lines[giver], correction)}}};
 }
 
-/// The station's record there, and the set-ups that repeat it.
-static void lowerStation(QStringList &lines, qsizetype given, double by)
-{
-    const QString name = fieldOf(lines[given], 1);
-    const double elevation = numberIn(lines[given], elevationField);
-    if (!isDefined(elevation))
-        return;
-    for (qsizetype line = given; line < lines.size(); ++line) {
-        const bool isStation = (line == given || isRecord(lines[line], "OC")) && fieldOf(lines[line], 1) == name;
-        const double told = numberIn(lines[line], elevationField);
-        if (isStation && std::abs(told - elevation) < 2 * recordedPrecision) // the table rounds as well
-            lines[line] = withNumber(lines[line], elevationField, told - by);
-    }
-}
-
-/// A free station, and one with a benchmark, got its elevation from the instrument above it. It lies as much lower as
-/// that stood higher, and all that was measured from it is where it was.
-static void followInstrument(RecordChange &change, const HeightCorrection &correction, double up)
-{
-    const QStringList &lines = change.before;
-    const qsizetype setup = correction.lines.front();
-    if (const auto sights = sightsOfFreeStation(lines, setup); !sights.empty()) {
-        qsizetype given = sights.back() + 1;
-        while (!isRecord(lines[given], "SP"))
-            ++given;
-        lowerStation(change.after, given, up);
-    }
-    for (const qsizetype line : correction.lines) {
-        qsizetype given = line + 1;
-        while (given < lines.size() && isRemark(lines[given]))
-            ++given;
-        if (isRecord(lines[line], "RE") && given < lines.size() && isRecord(lines[given], "AP")
-            && fieldOf(lines[given], 1) == fieldOf(lines[line], 1))
-            lowerStation(change.after, given, up);
-    }
-}
-
-RecordChange withRightHeight(const QStringList &written, const HeightCorrection &correction)
-{
-    const LastingNames names(written);
-    const QStringList &lines = names.lines();
-    const bool isInstrument = correction.of == MeasuredHeight::Instrument && !correction.lines.empty();
-    HeightCorrection all = correction;
-    if (isInstrument) {
-        const auto sights = sightsOfFreeStation(lines, correction.lines.front());
-        all.lines.insert(all.lines.begin(), sights.begin(), sights.end());
-    }
-    RecordChange change = HeightsInForce(lines, all).correct();
-    if (isInstrument)
-        followInstrument(
-            change, correction, correction.height - recordedHeight(lines, correction.lines.front(), correction.of));
-    QHash<qsizetype, double> raised;
-    for (const qsizetype line : correction.lines) {
-        if (correction.of == MeasuredHeight::Antenna)
-            raised[line] = recordedHeight(lines, line, correction.of) - correction.height;
-    }
-    change.after = names.asWritten(withPositionsRaised(change.after, raised));
-    change.before = written;
-    return change;
-}
-
-std::optional<Failure> applyHeightCorrection(CTDSRaw &raw, const HeightCorrection &correction, bool endsSetup)
+std::optional<Failure> applyHeightCorrection(
+    CTDSRaw &raw, const HeightCorrection &correction, PositionConverter *positions, bool endsSetup)
 {
     QStringList lines;
     if (auto failure = readRawLines(raw, lines))
         return failure;
-    RecordChange change = withRightHeight(lines, correction);
-    followResults(raw, change);
-    followToldPlaces(raw, change);
-    QStringList changed;
-    changed.reserve(lines.size() + 2 * qsizetype(change.inserted.size()));
-    auto inserted = change.inserted.begin();
-    for (qsizetype line = 0; line <= lines.size(); ++line) {
-        for (; inserted != change.inserted.end() && inserted->first == line; ++inserted)
-            changed << QLatin1String("--") + CLoadStr(text::RawHeightsCorrectedNote) << inserted->second;
-        if (line == lines.size())
-            break;
-        if (change.after[line] != lines[line])
-            changed << editedComment(lines[line]);
-        changed << change.after[line];
-    }
+    const Corrected corrected = correct(raw, lines, RecordedHeights(lines).correctionOf(correction), positions);
+    QStringList changed = withOldRecords(corrected.change(), recordWords::heightsOfCorrection);
     if (endsSetup)
         changed << ReplayNote{ReplayNote::EndSetup}.line();
     return raw.BackupFile(changed);
+}
+
+QString withTrueHeight(const QString &before, const QString &heights)
+{
+    const double by = numberIn(heights, measuredField) - numberIn(before, measuredField);
+    const bool isMeasuredOnly = isRecord(heights, "AH") && numberIn(heights, trueField) == numberIn(before, trueField);
+    return isMeasuredOnly && std::abs(by) > 1e-6 ? withNumber(heights, trueField, numberIn(heights, trueField) + by)
+                                                 : heights;
 }

@@ -1,15 +1,7 @@
 #pragma once
 
-#include "foundation/failure.h"
-#include "job/footing/consequences.h"
 #include "job/raw/measuredheight.h"
-
-#include <QStringList>
-
-#include <optional>
-#include <vector>
-
-class CTDSRaw;
+#include "survey/control/rawedit.h"
 
 /// Records that were made with a wrong height, and the right one. What stands between them keeps its own, and so does
 /// the next shot.
@@ -21,41 +13,62 @@ struct HeightCorrection {
     bool includes(qsizetype line) const;
 };
 
-/// What has the height that is in force there, with this height: the shot or the position itself, or of its set-up the
-/// backsight or all that was measured. Without lines when there is none.
-HeightCorrection heightAt(const QStringList &lines, qsizetype line, MeasuredHeight::Of of);
-/// From which it was measured. The set-up on a free station comes after the sights by which that was found; -1 when
-/// none does.
-qsizetype setupOf(const QStringList &lines, qsizetype sight);
-/// Of each prism by which the free station of this set-up was found. That on the backsight is not among them.
-std::vector<HeightCorrection> heightsOfStation(const QStringList &lines, qsizetype setup);
-/// What the record, which somebody looks at, was measured with; editOfHeights() says what remarks are about. Nothing
-/// for heights that nothing was measured with.
-std::optional<HeightCorrection> heightOfRecord(const QStringList &lines, qsizetype line);
-
-/// A shot or a position and those after it that have the same height because no other one was set.
-struct SharedHeight {
-    std::vector<qsizetype> lines = {};
-    decltype(RecordChange::alike) alike = {}; ///< it was set again later, and may be right there
-};
-SharedHeight sharingHeight(const QStringList &lines, qsizetype line, MeasuredHeight::Of of);
-
 /// A set-up that was made before this raw data file began, and is only told again here.
 struct FormerSetup {
     QString file = {}; ///< that has it; empty where nobody noted that
     bool isOver = false; ///< nothing was measured from it here, and nothing will be
 };
-/// Nothing for heights of this file.
-std::optional<FormerSetup> formerSetupOf(const QStringList &lines, const HeightCorrection &height);
+
+/// With which heights each record was made, and who gave them. The lines are borrowed.
+class RecordedHeights {
+public:
+    using Of = MeasuredHeight::Of;
+    explicit RecordedHeights(const QStringList &lines);
+
+    /// What has the height that is in force there, with this height: the shot or the position itself, or of its set-up
+    /// the backsight or all that was measured. Without lines when there is none.
+    HeightCorrection at(qsizetype line, Of of) const;
+    /// A shot or a position and those after it that have the same height because no other one was set.
+    std::vector<qsizetype> sharing(qsizetype line, Of of) const;
+    /// From which it was measured. The set-up on a free station comes after the sights by which that was found; -1 when
+    /// none does.
+    qsizetype setupOf(qsizetype sight) const;
+    /// Of each prism by which the free station of this set-up was found. That on the backsight is not among them.
+    std::vector<HeightCorrection> ofStation(qsizetype setup) const;
+    /// What the record, which somebody looks at, was measured with. Remarks are about what was measured after them, and
+    /// at the end of the file about the last measurement. Nothing for heights that nothing was measured with.
+    std::optional<HeightCorrection> ofRecord(qsizetype line) const;
+    /// Their record, to go in at the edit's line, or to be edited where it was chosen itself.
+    RawEdit editAt(qsizetype line) const;
+    /// Nothing for heights of this file.
+    std::optional<FormerSetup> formerSetupOf(const HeightCorrection &height) const;
+    /// Nothing was measured after these.
+    bool includesLatest(const HeightCorrection &correction) const;
+
+    Correction correctionOf(const HeightCorrection &correction) const;
+
+private:
+    /// Lines of the records that gave them; -1 for a record that was not made with such a height.
+    struct Made {
+        qint32 instrument = -1, target = -1, antenna = -1;
+        qint32 backsight = -1; // the first set-up with this station, backsight and prism
+    };
+    bool uses(qsizetype line, Of of) const;
+    std::vector<qsizetype> with(qint32 Made::*which, qint32 giver) const;
+    HeightCorrection ofBacksight(qsizetype setup) const;
+    std::vector<qsizetype> sightsOfStation(qsizetype setup) const;
+    double heightAt(qsizetype line, Of of) const;
+
+    const QStringList &m_lines;
+    std::vector<Made> m_made;
+};
 
 /// Of these records, those that give a point or a stake, unless it was deleted or measured anew since.
 qsizetype countMeasured(const QStringList &lines, const std::vector<qsizetype> &measured);
-/// Nothing was measured after these.
-bool includesLatest(const QStringList &lines, const HeightCorrection &correction);
-
-/// Lines that are others afterwards, and records of heights to be inserted above them.
-RecordChange withRightHeight(const QStringList &lines, const HeightCorrection &correction);
 
 /// Writes the new file whole, with comments that tell of each change. The old one stays as a backup.
 [[nodiscard]] std::optional<Failure> applyHeightCorrection(
-    CTDSRaw &raw, const HeightCorrection &correction, bool endsSetup = false);
+    CTDSRaw &raw, const HeightCorrection &correction, PositionConverter *positions, bool endsSetup = false);
+
+/// The antenna's true height follows the measured one where only that was changed.
+QString withTrueHeight(const QString &before, const QString &heights);

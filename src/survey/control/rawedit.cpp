@@ -1,16 +1,14 @@
 #include "survey/control/rawedit.h"
 
+#include "coordsys/localtransformation.h"
+#include "corrections/giver.h"
+#include "corrections/recordline.h"
 #include "foundation/text.h"
 #include "job/notes/depthnote.h"
-#include "job/notes/replaynote.h"
+#include "job/notes/recordwords.h"
 #include "job/notes/sightnote.h"
+#include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
-#include "job/raw/recordedunits.h"
-#include "survey/control/editreach.h"
-#include "survey/control/editrepeats.h"
-#include "survey/control/recordline.h"
-#include "survey/control/storedresults.h"
-#include "survey/control/toldplaces.h"
 #include "text_control.h"
 
 #include <QFile>
@@ -21,99 +19,24 @@ namespace {
 
 const QString commentMark = QStringLiteral("--");
 
-QString editedMark() { return commentMark + CLoadStr(text::RawReplacedNote) + u' '; }
-
-/// The old record stays as a comment.
-void replaceRecord(QStringList &lines, qsizetype line, const QString &record)
+Correction correctionBy(const CTDSRaw &raw, const QStringList &lines, const RawEdit &edit)
 {
-    lines.insert(line + 1, record);
-    lines[line].prepend(editedMark());
-}
-
-/// What the replay was told about the record in this line.
-std::optional<ReplayNote::Kind> noteAbove(const QStringList &lines, qsizetype line)
-{
-    bool isRenamed = false; // a point with another name has a DP under the old one first
-    while (--line >= 0) {
-        if (const auto note = ReplayNote::read(lines[line].toUtf8()))
-            return isRenamed && note->kind != ReplayNote::Rename ? std::nullopt : std::optional(note->kind);
-        if (isRecord(lines[line], "DP") && !isRenamed)
-            isRenamed = true;
-        else if (!isRemark(lines[line]))
-            break;
+    Correction correction;
+    if (edit.kind == RawEdit::InsertHeights)
+        correction.inserted.emplace_back(aboveNotes(lines, edit.line), edit.record());
+    for (qsizetype line = edit.line; edit.kind == RawEdit::TakeOut && line < edit.line + edit.count; ++line) {
+        if (line < lines.size() && !lines[line].startsWith(commentMark))
+            correction.given.emplace(line, QString());
     }
-    return std::nullopt;
-}
-
-/// Of the coordinates in this line, the last one that its note makes the replay pass over; 0 for none.
-int lastPassedOver(const QStringList &lines, qsizetype line)
-{
-    const auto note = noteAbove(lines, line);
-    const bool isToldAgain = note == ReplayNote::Keep || note == ReplayNote::Rename || note == ReplayNote::TakeBack;
-    const bool isElevation = note == ReplayNote::Elevation || note == ReplayNote::Benchmark;
-    return isToldAgain ? elevationField : isElevation ? eastField : 0;
-}
-
-bool hasOtherCoordinates(const QString &before, const QString &now, int last)
-{
-    return before.section(u',', northField, last) != now.section(u',', northField, last);
-}
-
-/// After another name or code, or a step taken back, a record only tells its point again, and the replay passes over
-/// its coordinates. Once they are corrected they hold, as if they had been typed for the point.
-void putInForce(QStringList &lines, qsizetype corrected)
-{
-    if (isRecord(lines[corrected], "EP")) { // whose height has corrected that of its point
-        const auto isComment = [](const QString &line) { return line.startsWith(commentMark); };
-        corrected = std::find_if_not(lines.begin() + corrected + 1, lines.end(), isComment) - lines.begin();
-        if (corrected == lines.size())
-            return;
-    }
-    const QString mark = editedMark(), &record = lines[corrected];
-    const int last = lastPassedOver(lines, corrected);
-    if (last == 0 || !lines[corrected - 1].startsWith(mark))
-        return;
-    const QString before = lines[corrected - 1].sliced(mark.size()), name = fieldOf(record, 1);
-    const bool isMoved = hasOtherCoordinates(before, record, last);
-    if (record.startsWith(commentMark) || fieldOf(before, 1) != name)
-        return;
-    if (isMoved || noteAbove(lines, corrected) == ReplayNote::TakeBack)
-        lines.insert(corrected, ReplayNote{isMoved ? ReplayNote::Replace : ReplayNote::Keep, name}.line());
-}
-
-/// With all that repeats the edited record, or tells again what follows from it.
-QStringList withFollowers(const CTDSRaw &raw, const QStringList &lines, const RawEdit &edit)
-{
-    const WithRepeats repeats = withRepeats(lines, edit);
-    const RecordChange edited = changeOf(lines, repeats, edit);
-    RecordChange told = edited;
-    followResults(raw, told, edit.positions.get());
-    followToldPlaces(raw, told, edit.positions.get());
-    QStringList changed = repeats.lines;
-    for (qsizetype line = 0; line < changed.size(); ++line) {
-        if (told.after[line] != edited.after[line])
-            changed[line] = told.after[line];
-    }
-    return changed;
-}
-
-/// Returns where the edited record stands then.
-qsizetype changeRepeats(const CTDSRaw &raw, QStringList &lines, const RawEdit &edit)
-{
-    qsizetype edited = edit.line;
-    const QStringList changed = withFollowers(raw, lines, edit);
-    for (qsizetype line = changed.size() - 1; line >= 0; --line) {
-        if (changed[line] != lines[line]) {
-            replaceRecord(lines, line, changed[line]);
-            edited += line < edit.line;
-        }
-    }
-    return edited;
+    if (edit.kind != RawEdit::Replace)
+        return correction;
+    correction = correctionOf(raw, lines, edit.line, edit.record(), edit.positions.get());
+    if (const qsizetype finder = finderOf(lines, edit.line); finder >= 0) // the corrected place holds
+        correction.given.emplace(finder, QString());
+    return correction;
 }
 
 } // namespace
-
-QString editedComment(const QString &record) { return editedMark() + record; }
 
 QString RawEdit::record() const
 {
@@ -126,10 +49,9 @@ QString RawEdit::record() const
     return ReplayNote::isNote(record.toUtf8()) ? record.insert(commentMark.size(), u' ') : record;
 }
 
-std::optional<Failure> readRawLines(const CTDSRaw &raw, QStringList &lines)
+Corrected correctedBy(const CTDSRaw &raw, const QStringList &lines, const RawEdit &edit)
 {
-    lines.clear();
-    return raw.readRecords([&lines](qint64, QByteArrayView record, bool) { lines.append(recordText(record)); });
+    return correct(raw, lines, correctionBy(raw, lines, edit), edit.positions.get());
 }
 
 std::optional<Failure> applyRawEdit(CTDSRaw &raw, const RawEdit &edit, QStringList &lines, bool hasBackup)
@@ -139,32 +61,10 @@ std::optional<Failure> applyRawEdit(CTDSRaw &raw, const RawEdit &edit, QStringLi
         return failure;
     if (edit.kind != RawEdit::AppendComment && (edit.line < 0 || edit.line >= changed.size()))
         return Failure{CLoadStr(text::RawLineGone)};
-    const qsizetype edited = edit.changesPoints() ? changeRepeats(raw, changed, edit) : edit.line;
-    switch (edit.kind) {
-    case RawEdit::Replace:
-        if (const qsizetype finder = finderOf(changed, edited); finder >= 0) // the corrected place holds
-            changed[finder].prepend(editedMark());
-        replaceRecord(changed, edited, edit.record());
-        putInForce(changed, edited + 1);
-        break;
-    case RawEdit::InsertHeights: {
-        const qsizetype line = aboveNotes(changed, edited);
-        changed.insert(line, edit.record());
-        changed.insert(line, commentMark + CLoadStr(text::RawHeightsNote));
-        break;
-    }
-    case RawEdit::InsertComment:
-        changed.insert(edit.line, edit.record());
-        break;
-    case RawEdit::AppendComment:
-        changed.append(edit.record());
-        break;
-    case RawEdit::TakeOut:
-        for (qsizetype line = edited; line < std::min(edited + edit.count, changed.size()); ++line) {
-            if (!changed[line].startsWith(commentMark))
-                changed[line].prepend(editedMark());
-        }
-    }
+    if (edit.changesPoints())
+        changed = withOldRecords(correctedBy(raw, changed, edit).change(), recordWords::heightsInserted);
+    else
+        changed.insert(edit.kind == RawEdit::AppendComment ? changed.size() : edit.line, edit.record());
     if (edit.endsSetup)
         changed << ReplayNote{ReplayNote::EndSetup}.line();
     QString backup;
@@ -179,7 +79,7 @@ std::optional<Failure> applyRawEdit(CTDSRaw &raw, const RawEdit &edit, QStringLi
 // Only an adjustment writes such records without a note, one after the other, for points that were there before.
 RawEdit wholeAdjustment(const QStringList &lines, qsizetype line)
 {
-    const QString mark = editedMark(); // of those that were corrected since
+    const QString mark = editedComment({}); // of those that were corrected since
     const auto isAdjusted = [&](qsizetype at) {
         return at >= 0 && at < lines.size() && (isRecord(lines[at], "AP") || lines[at].startsWith(mark));
     };
@@ -202,14 +102,6 @@ qsizetype countTakenOut(const QStringList &lines, const RawEdit &edit)
 {
     const auto first = lines.begin() + edit.line;
     return std::count_if(first, first + edit.count, [](const QString &line) { return !line.startsWith(commentMark); });
-}
-
-bool onlyTellsAgain(const QStringList &lines, qsizetype line) { return lastPassedOver(lines, line) == elevationField; }
-
-bool isPassedOver(const QStringList &lines, qsizetype line, const QString &corrected)
-{
-    const int last = lastPassedOver(lines, line);
-    return last == elevationField || (last != 0 && hasOtherCoordinates(lines[line], corrected, last));
 }
 
 // Nothing but a time stamp or a comment may come between a note and its record.
@@ -244,20 +136,112 @@ QString recordAbove(const QStringList &lines, qsizetype line, QLatin1String kind
     return {};
 }
 
-CSurveyUtility unitsAt(const QStringList &lines, qsizetype line)
-{
-    constexpr int lengthField = 2, angleField = 6;
-    const QString modes = recordAbove(lines, line, QLatin1String("MO")), length = fieldOf(modes, lengthField);
-    const int angle = fieldOf(modes, angleField).toInt();
-    CSurveyUtility units;
-    units.SetDistanceUnits(length.isEmpty() ? unit::Metre : lengthUnitOfRecord(length.toInt()));
-    units.SetAngleUnits(angle == 1 ? unit::Gon : angle == 2 ? unit::Radian : unit::Dms);
-    return units;
-}
-
 bool isEditableRecord(const QString &record)
 {
     constexpr const char *kinds[] = {"MO", "SP", "OC", "GS", "AP", "BK", "BR", "LS", "HA", "VA", "CT", "RP", "SS", "OB",
         "SK", "TR", "EP", "BP", "AH", "CS", "DP", "RS"};
     return std::ranges::any_of(kinds, [&](const char *kind) { return record.startsWith(QLatin1String(kind)); });
+}
+
+// ---- What stays behind
+
+namespace {
+
+QString field(const RawFields &fields, int index, const char (&key)[3])
+{
+    QString text;
+    fields.text(index, key, text);
+    return text.trimmed();
+}
+
+/// The name of the point that the record puts in its place; a set-up only repeats its station.
+QString givenPoint(const QString &line)
+{
+    const QByteArray record = line.toUtf8();
+    const RawFields fields(record);
+    if (fields.is("SS") || fields.is("TR") || fields.is("OB"))
+        return field(fields, 2, "FP");
+    return fields.is("SP") || fields.is("GS") || fields.is("AP") ? field(fields, 1, "PN") : QString();
+}
+
+bool isGivenElsewhere(const QString &name, const QStringList &lines, qsizetype edited)
+{
+    for (qsizetype line = 0; line < lines.size(); ++line) {
+        if (line != edited && givenPoint(lines[line]) == name)
+            return true;
+    }
+    return false;
+}
+
+} // namespace
+
+/// Nothing for records without coordinates.
+static std::optional<Pnt> placeIn(const QString &line)
+{
+    const QByteArray record = line.toUtf8();
+    const RawFields fields(record);
+    Pnt place;
+    const bool isPlace = isRecord(line, {"GS", "GK", "AP", "RP"}) && fields.number(2, "N ", place.y)
+        && fields.number(3, "E ", place.x) && fields.number(4, "EL", place.z);
+    return isPlace ? std::optional(place) : std::nullopt;
+}
+
+QStringList pairsOutOfReach(const RecordChange &change)
+{
+    constexpr double rounding = 0.001;
+    const QStringList &lines = change.before, &after = change.after;
+    QList<Pnt> corrected;
+    QMap<QString, bool> pairs; // as they were recorded last
+    bool isConverted = false; // the next pair is only told again, in another coordinate system
+    bool isOfOtherSystem = false, isOfOtherGeoid = false; // than its record names from now on
+    const auto isRenamed
+        = [&](qsizetype line, int field) { return fieldOf(after[line], field) != fieldOf(lines[line], field); };
+    const auto nameIn = [&lines](qsizetype line) { return nameSince(lines, line, fieldOf(lines[line], 1)); };
+    for (qsizetype line = 0; line < lines.size(); ++line) {
+        if (isRecord(lines[line], "CS"))
+            isOfOtherSystem = isRenamed(line, 3);
+        else if (isRecord(lines[line], "VA"))
+            isOfOtherGeoid = isRenamed(line, 7);
+        isConverted = isRecord(lines[line], {"CS", "VA"})
+            || (isConverted && (isRecord(lines[line], "RP") || lines[line].startsWith("--")));
+        if (isRecord(lines[line], "CT") && fieldOf(lines[line], 2) == QString::number(PairDeleted))
+            pairs.remove(nameIn(line));
+        const bool isPair = isRecord(lines[line], "RP");
+        const auto before = isPair || after[line] != lines[line] ? placeIn(lines[line]) : std::nullopt;
+        if (!before)
+            continue;
+        if (isPair) {
+            const auto isOfPair = [&before](const Pnt &place) { return place.IsNear(*before, rounding); };
+            bool &isHeld = pairs[nameIn(line)];
+            isHeld = isOfOtherSystem || isOfOtherGeoid || (isConverted && isHeld)
+                || std::ranges::any_of(corrected, isOfPair);
+        } else if (const auto now = placeIn(after[line]); !now || !now->IsNear(*before, rounding)) {
+            corrected << *before;
+        }
+    }
+    return pairs.keys(true);
+}
+
+QString pointWithoutRecord(const QStringList &lines, const RawEdit &edit)
+{
+    const QString name = edit.kind == RawEdit::Replace ? givenPoint(lines.value(edit.line)) : QString();
+    if (name.isEmpty() || givenPoint(edit.record()) == name)
+        return {};
+    return isGivenElsewhere(name, lines, edit.line) ? QString() : name;
+}
+
+QStringList newSetupPoints(const QStringList &lines, const RawEdit &edit)
+{
+    const QByteArray before = lines.value(edit.line).toUtf8(), now = edit.record().toUtf8();
+    const RawFields old(before), fields(now);
+    if (edit.kind != RawEdit::Replace || now.startsWith("--") || fields.is("OC"))
+        return {};
+    QStringList names;
+    const QString station = field(fields, 1, "OP"), backsight = field(fields, 2, "BP");
+    if (station != field(old, 1, "OP"))
+        names << station;
+    if (backsight != field(old, 2, "BP") && backsight != u"0") // the records' word for a set-up by azimuth
+        names << backsight;
+    names.removeIf([&](const QString &name) { return isGivenElsewhere(name, lines, edit.line); });
+    return names;
 }

@@ -81,25 +81,6 @@ std::optional<Failure> putSetupInForce(SetupRecord &setup, const SetupSources &s
     return std::nullopt;
 }
 
-LabelledValues fitInWords(const SetupRecord &setup, const JobState &job)
-{
-    const auto length = [&job](double value) { return isDefined(value) ? job.units.FormatDistance(value) : QString(); };
-    const auto angle = [&job](double value) { return isDefined(value) ? job.units.FormatAngle(value) : QString(); };
-    const auto labelled
-        = [](int label, const QString &value) { return value.isEmpty() ? value : CLoadStr(label) + u' ' + value; };
-    const Shot &shot = setup.orientation.backsightShot;
-    QStringList observed{labelled(text::SetupReportCircle, angle(shot.horizontal)),
-        labelled(text::SetupReportZenith, angle(shot.zenith)), labelled(text::SetupReportSlope, length(shot.slope)),
-        labelled(text::SetupReportHorizontal, length(reduceSight(shot, reductionRules(job)).horizontal)),
-        labelled(text::SetupReportTarget, length(shot.targetHeight))};
-    observed.removeAll(QString());
-    return {{CLoadStr(text::SetupReportObserved), observed.join(u' ')},
-        {CLoadStr(text::SetupReportDistance), length(setup.computedDistance)},
-        {CLoadStr(text::SetupReportDistanceError), length(setup.distanceDifference)},
-        {CLoadStr(text::SetupReportElevation), length(setup.backsightElevation)},
-        {CLoadStr(text::SetupReportElevationError), length(setup.elevationDifference)}};
-}
-
 void writeBacksightReport(RawWriter &records, const SetupRecord &setup, const JobState &job, bool isBacksightNew)
 {
     const int kind = isBacksightNew             ? text::SetupReportStored

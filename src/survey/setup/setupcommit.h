@@ -1,8 +1,8 @@
 #pragma once
 
+#include "corrections/setuprecord.h"
 #include "foundation/failure.h"
 #include "job/points/pointtostore.h"
-#include "survey/setup/setuprecord.h"
 
 class COrientate;
 class CSvPnts;
@@ -25,10 +25,6 @@ struct SetupSources {
 void writeSetup(
     RawWriter &records, const COrientate &orientation, const Pnt &occupied, const std::optional<Pnt> &backsight);
 
-using LabelledValues = std::vector<std::pair<QString, QString>>;
-/// How the backsight shot fits, as the raw data file tells it: the label of each line, and what follows it. Without a
-/// value where nothing is known.
-LabelledValues fitInWords(const SetupRecord &setup, const JobState &job);
 /// The comments with that.
 void writeBacksightReport(RawWriter &records, const SetupRecord &setup, const JobState &job, bool isBacksightNew);
 

@@ -1,8 +1,6 @@
+#include "corrections/recordline.h"
 #include "job/tests/jobfixture.h"
-#include "survey/control/editreach.h"
 #include "survey/control/heightcorrection.h"
-#include "survey/control/recordline.h"
-#include "survey/control/storedresults.h"
 
 #include <QRegularExpression>
 
@@ -44,7 +42,7 @@ struct AdjustedJob : Job {
     {
         const QStringList records = lines();
         HeightCorrection correction
-            = heightAt(records, records.indexOf(QRegularExpression("^TR,OPA.*")), MeasuredHeight::Instrument);
+            = RecordedHeights(records).at(records.indexOf(QRegularExpression("^TR,OPA.*")), MeasuredHeight::Instrument);
         correction.height = height;
         return correction;
     }
@@ -71,13 +69,15 @@ TEST(AdjustedTraverse, IsAdjustedAgainFromCorrectedRecords)
     for (const double height : {1.6, 1.5, 1.6}) {
         SCOPED_TRACE(height);
         const HeightCorrection correction = job.instrumentAt(height);
-        RecordChange change = withRightHeight(job.lines(), correction);
-        const auto again = followResults(job.raw, change).traverses;
+        const QStringList records = job.lines();
+        const Corrected corrected
+            = correct(job.raw, records, RecordedHeights(records).correctionOf(correction), nullptr);
+        const auto &again = corrected.traverses();
         ASSERT_EQ(again.size(), 2u);
         EXPECT_NEAR(again[1].before, height == 1.6 ? 0.1 : 0, 1e-6);
         EXPECT_NEAR(again[1].now, height == 1.6 ? 0 : 0.1, 1e-6);
-        EXPECT_EQ(left(findConsequences(job.raw, change, nullptr)), "");
-        ASSERT_FALSE(applyHeightCorrection(job.raw, correction));
+        EXPECT_EQ(left(findConsequences(job.raw, corrected.change(), nullptr)), "");
+        ASSERT_FALSE(applyHeightCorrection(job.raw, correction, nullptr));
         EXPECT_EQ(job.elevations(), height == 1.6 ? after : before);
         const ToldAdjustment told = toldAdjustments(job.raw).back();
         EXPECT_EQ(told.closure.join('|').toStdString(),
@@ -102,7 +102,7 @@ TEST(AdjustedTraverse, FollowsItsStartWithACorrectionInTheRecords)
     EXPECT_TRUE(found.toMeasureAgain.isEmpty());
     const QStringList lines = job.lines();
     const RawEdit edit{RawEdit::Replace, 0, "SP,PNA,N 0.0000,E 0.0000,EL100.1000,--"};
-    EXPECT_EQ(left(consequencesOf(job.raw, lines, withRepeats(lines, edit), edit)), "");
+    EXPECT_EQ(left(findConsequences(job.raw, correctedBy(job.raw, lines, edit).change(), nullptr)), "");
     QStringList changed;
     ASSERT_FALSE(applyRawEdit(job.raw, edit, changed));
     const std::map<std::string, double> expected{{"A", 100.1}, {"E", 100.1}, {"K", 100.1}, {"S", 100.1}, {"T", 100.1}};
@@ -118,13 +118,13 @@ TEST(AdjustedTraverse, FollowsTheAntennaHeightOfItsFirstStation)
         = QStringList{"AH,DC2,MA2.000,ME2,RA2.000", "EP,TM1,LA51.00000000000,LN5.00000000000,HT140.0000,RH0.01,RV0.02"}
         + lines;
     ASSERT_FALSE(job.raw.BackupFile(lines));
-    HeightCorrection antenna = heightAt(lines, 1, MeasuredHeight::Antenna);
+    HeightCorrection antenna = RecordedHeights(lines).at(1, MeasuredHeight::Antenna);
     EXPECT_EQ(antenna.height, 2);
     antenna.height = 1.9;
-    RecordChange change = withRightHeight(lines, antenna);
-    EXPECT_EQ(followResults(job.raw, change).traverses.size(), 2u);
-    EXPECT_EQ(left(findConsequences(job.raw, change, nullptr)), "");
-    ASSERT_FALSE(applyHeightCorrection(job.raw, antenna));
+    const Corrected corrected = correct(job.raw, lines, RecordedHeights(lines).correctionOf(antenna), nullptr);
+    EXPECT_EQ(corrected.traverses().size(), 2u);
+    EXPECT_EQ(left(findConsequences(job.raw, corrected.change(), nullptr)), "");
+    ASSERT_FALSE(applyHeightCorrection(job.raw, antenna, nullptr));
     const std::map<std::string, double> expected{{"A", 100.1}, {"E", 100.1}, {"K", 100.1}, {"S", 100.1}, {"T", 100.1}};
     EXPECT_EQ(job.elevations(), expected);
 }
@@ -172,8 +172,8 @@ TEST(AdjustedTraverse, StaysWhereItIsNotWhatItsRecordsGive)
         lines.replaceInStrings(record, row.instead);
         ASSERT_FALSE(job.raw.BackupFile(lines));
         const RawEdit edit{RawEdit::Replace, lines.indexOf("LS,HI1.600,HR1.600"), "LS,HI1.700,HR1.600"};
-        FollowedResults again;
-        EXPECT_NE(left(consequencesOf(job.raw, lines, withRepeats(lines, edit), edit, &again)), "");
-        EXPECT_LE(again.traverses.size(), 1u) << "the coordinates, at most";
+        const Corrected corrected = correctedBy(job.raw, lines, edit);
+        EXPECT_NE(left(findConsequences(job.raw, corrected.change(), nullptr)), "");
+        EXPECT_LE(corrected.traverses().size(), 1u) << "the coordinates, at most";
     }
 }

@@ -1,7 +1,5 @@
 #include "job/tests/jobfixture.h"
-#include "survey/control/editreach.h"
 #include "survey/control/heightcorrection.h"
-#include "survey/control/storedresults.h"
 
 #include <QRegularExpression>
 
@@ -48,29 +46,30 @@ struct CorrectedJob : Job {
         const QStringList records = lines().filter(QRegularExpression("^--(Observed|Distance|Measured|Elevation) "));
         return records.join(' ').section("HT: ", 1).remove("--").toStdString();
     }
-    static std::string told(const Consequences &found, const FollowedResults &followed)
+    static std::string told(const Consequences &found, const Corrected &corrected)
     {
-        return (followed.heldStations + found.held + found.behind).join(' ').toStdString();
+        return (corrected.heldStations() + found.held + found.behind).join(' ').toStdString();
     }
     /// Returns what it would tell of stations that cannot be computed, and of all points that stay.
     std::string edit(RawEdit::Kind kind, const char *record, const QString &text = {})
     {
         const RawEdit edit{kind, lineOf(record), text};
         QStringList now = lines();
-        FollowedResults followed;
-        const Consequences found = consequencesOf(raw, now, withRepeats(now, edit), edit, &followed);
+        const Corrected corrected = correctedBy(raw, now, edit);
+        const Consequences found = findConsequences(raw, corrected.change(), nullptr);
         EXPECT_FALSE(applyRawEdit(raw, edit, now));
-        return told(found, followed);
+        return told(found, corrected);
     }
     std::string setPrism(const char *record, double height)
     {
-        HeightCorrection correction = heightOfRecord(lines(), lineOf(record)).value();
+        const QStringList now = lines();
+        const RecordedHeights heights(now);
+        HeightCorrection correction = heights.ofRecord(lineOf(record)).value();
         correction.height = height;
-        RecordChange change = withRightHeight(lines(), correction);
-        const FollowedResults followed = followResults(raw, change);
-        const Consequences found = findConsequences(raw, change, nullptr);
-        EXPECT_FALSE(applyHeightCorrection(raw, correction));
-        return told(found, followed);
+        const Corrected corrected = correct(raw, now, heights.correctionOf(correction), nullptr);
+        const Consequences found = findConsequences(raw, corrected.change(), nullptr);
+        EXPECT_FALSE(applyHeightCorrection(raw, correction, nullptr));
+        return told(found, corrected);
     }
     void expectPlace(const QString &name, const PntXYZ &place)
     {
@@ -110,7 +109,7 @@ TEST(FreeStation, FollowsThePrismOnItsBacksight)
         job.expectPlace("F", {1000, 1000, 100});
         EXPECT_EQ(job.report(), "1.300m Distance error: 0.000m Measured elevation: 100.200m Elevation error: 0.000m");
     }
-    const auto sights = heightsOfStation(lines, lines.indexOf(QRegularExpression("^BK.*")));
+    const auto sights = RecordedHeights(lines).ofStation(lines.indexOf(QRegularExpression("^BK.*")));
     ASSERT_EQ(sights.size(), 2u);
     EXPECT_EQ(lines[sights.back().lines.front()].left(6), "RS,PNC");
 }

@@ -1,9 +1,7 @@
 #include "foundation/text.h"
+#include "job/notes/recordwords.h"
 #include "job/replay/rawreplay.h"
 #include "job/tests/jobfixture.h"
-#include "survey/control/editheights.h"
-#include "survey/control/editreach.h"
-#include "survey/control/editrepeats.h"
 #include "survey/control/heightcorrection.h"
 #include "survey/control/rawedit.h"
 #include "survey/control/recordlist.h"
@@ -11,9 +9,11 @@
 
 namespace {
 
-template <class Rule> QStringList outOfReach(Rule rule, const QStringList &lines, const RawEdit &edit)
+RecordChange changeBy(const QStringList &lines, const RawEdit &edit)
 {
-    return rule(lines, withRepeats(lines, edit), edit);
+    Job job;
+    job.state.scale.dcalc_applyScaleFactor(true);
+    return correctedBy(job.raw, lines, edit).change();
 }
 
 /// With the numbers that a record needs to be read: its own, but each point has one place.
@@ -33,6 +33,13 @@ QString whole(const QString &line, int at, int by = 0)
     return line + QString(numbers.at(like)).replace("%1", QString::number(number));
 }
 
+RecordChange changeWith(const QStringList &lines, const HeightCorrection &correction)
+{
+    Job job;
+    job.state.scale.dcalc_applyScaleFactor(true);
+    return correct(job.raw, lines, RecordedHeights(lines).correctionOf(correction), nullptr).change();
+}
+
 /// One without a text changes all numbers of its record.
 Consequences consequencesIn(const QStringList &lines, RawEdit edit)
 {
@@ -46,7 +53,7 @@ Consequences consequencesIn(const QStringList &lines, RawEdit edit)
         records << whole(lines[line], line);
     if (edit.kind == RawEdit::Replace && edit.text.isEmpty())
         edit.text = whole(lines[edit.line], int(edit.line), another).replace("LS,HI", "LS,HI7");
-    return consequencesOf(job.raw, records, withRepeats(records, edit), edit);
+    return findConsequences(job.raw, correctedBy(job.raw, records, edit).change(), nullptr);
 }
 
 std::string alikeAfter(const QStringList &lines, const RawEdit &edit)
@@ -100,18 +107,18 @@ TEST(RawEdit, NamesThePointsThatCannotFollow)
     for (const RawEdit &edit : {RawEdit{RawEdit::Replace, 0}, {RawEdit::InsertHeights, 3, "LS,HI1,HR2"}})
         EXPECT_EQ(leftBehind(staked, edit), "") << "its shot gives the stake";
     for (const qsizetype line : {3, 4, 5})
-        EXPECT_EQ(editOfHeights(staked, line).line, 3);
+        EXPECT_EQ(RecordedHeights(staked).editAt(line).line, 3);
 }
 
 TEST(RawEdit, NamesThePairsOfAFitThatKeepACorrectedPlace)
 {
-    const QStringList lines{"AH,DC2,MA2.000,ME2,RA2.000", "EP,TM1,LA51,LN-115,HT1308.0093,RH0",
-        "GS,PN1,N 5661002.8722,E 614924.5787,EL1308.0093,--", "EP,TM2,LA51,LN-115,HT1307.9897,RH0",
+    const QStringList lines{"AH,DC2,MA2.000,ME2,RA2.000", "EP,TM1,LA51,LN-115,HT1308.0093,RH0,RV0",
+        "GS,PN1,N 5661002.8722,E 614924.5787,EL1308.0093,--", "EP,TM2,LA51,LN-115,HT1307.9897,RH0,RV0",
         "GS,PN2,N 5661114.0642,E 614922.0966,EL1307.9897,--",
         "RP,PNK1,N 5661002.872176,E 614924.578702,EL1308.00926,--",
         "RP,PNK2,N 5661114.064244,E 614922.09656,EL1307.98972,--", "RP,PNK3,N 5661000,E 614000,EL1300,--"};
     const auto pairs = [](const QStringList &records, qsizetype line, const char *text) {
-        return outOfReach(pairsOutOfReach, records, {RawEdit::Replace, line, text}).join(' ').toStdString();
+        return pairsOutOfReach(changeBy(records, {RawEdit::Replace, line, text})).join(' ').toStdString();
     };
     EXPECT_EQ(pairs(lines, 0, "AH,DC2,MA1.800,ME2,RA1.800"), "K1 K2");
     EXPECT_EQ(pairs(lines, 2, "GS,PN1,N 5661002.8722,E 614924.5787,EL1309.0093,--"), "K1");
@@ -128,7 +135,7 @@ TEST(RawEdit, NamesThePairsOfAFitThatKeepACorrectedPlace)
     EXPECT_EQ(pairs(converted, system + 1, "VA,PV3,N 0,E 0,LZ0,SO0,SA0,GNegm96.gtx"), "K1 K2");
     const QStringList renamed
         = lines + QStringList{"--QM:Rename,PNK1,--N", "DP,PNK1", "SP,PNN,N 5672000,E 195000,EL1308.0093,--"};
-    EXPECT_EQ(pairs(renamed, 0, "AH,DC2,MA1.800,ME2,RA1.800"), "N K2");
+    EXPECT_EQ(pairs(renamed, 0, "AH,DC2,MA1.800,ME2,RA1.800"), "K2 N");
     EXPECT_EQ(pairs(renamed + QStringList("CT,PNN,DM0,RH0.000,RV0.000"), 0, "AH,DC2,MA1.800,ME2,RA1.800"), "K2");
     const QStringList without = lines + QStringList("CT,PNK1,DM0,RH0.000,RV0.000");
     EXPECT_EQ(pairs(without, 0, "AH,DC2,MA1.800,ME2,RA1.800"), "K2") << "K1 was taken out of the fit";
@@ -165,7 +172,7 @@ TEST(RawEdit, NamesThePointsWhoseRecordsJoinSeveralSights)
         {{RawEdit::Replace, 0, "LS,HI3,HR2"}, "free"},
         {{RawEdit::Replace, 4, "LS,HI3,HR2"}, "free"}, // it raised the station too
         {{RawEdit::Replace, 4, "LS,HI1,HR3"}, ""},
-        {{RawEdit::Replace, 6, "LS,HI3,HR3"}, ""},
+        {{RawEdit::Replace, 6, "LS,HI3,HR3"}, "free"},
     };
     const QStringList local{
         "SP,PN5", "--HI1,HR2,AR0,ZE90,SD5,--Pnt for Origin", "LS,HI1,HR2", "BK,OP5,BP2", "SS,OP5,FP6"};
@@ -182,7 +189,7 @@ TEST(RawEdit, NamesThePointsWhoseRecordsJoinSeveralSights)
     const QStringList unadjusted = lines.first(14);
     for (const qsizetype line : {2, 4, 10}) // the leg's heights, the leg itself, and the heights of the sight back
         EXPECT_EQ(leftBehind(unadjusted, {RawEdit::Replace, line}), "3 | 4") << line;
-    EXPECT_EQ(withRepeats(unadjusted, {RawEdit::Replace, 2, "LS,HI1.1,HR2"}).lines, unadjusted);
+    EXPECT_EQ(changeBy(unadjusted, {RawEdit::Replace, 2, "LS,HI1.1,HR2"}).after.mid(3), unadjusted.mid(3));
 }
 
 // Heights that are inserted above a record hold up to the next ones.
@@ -245,10 +252,10 @@ using Changes = std::map<int, QString>;
 
 static Changes changesWith(const QStringList &lines, const RawEdit &edit)
 {
-    const QStringList changed = withRepeats(lines, edit).lines;
+    const QStringList changed = changeBy(lines, edit).after;
     Changes found;
     for (int line = 0; line < lines.size(); ++line)
-        if (changed[line] != lines[line])
+        if (changed[line] != lines[line] && line != edit.line)
             found[line] = changed[line];
     return found;
 }
@@ -266,19 +273,21 @@ TEST(RawEdit, TakesAlongWhatRepeatsTheRecord)
         RawEdit edit;
         Changes changes;
     } rows[] = {
-        {{RawEdit::Replace, 0, "LS,HI1.7,HR2.000"}, {{5, "LS,HI1.7,HR3.600"}}},
-        {{RawEdit::InsertHeights, 4, "LS,HI1.7,HR2.000"}, {{5, "LS,HI1.7,HR3.600"}}},
+        {{RawEdit::Replace, 0, "LS,HI1.7,HR2.000"}, {{5, "LS,HI1.700,HR3.600"}}},
+        {{RawEdit::InsertHeights, 4, "LS,HI1.7,HR2.000"}, {{5, "LS,HI1.700,HR3.600"}}},
         {{RawEdit::Replace, 0, "LS,HI1.500,HR1.8"}, {}},
-        {{RawEdit::Replace, 5, "LS,HI1.7,HR3.600"}, {}},
+        {{RawEdit::Replace, 5, "LS,HI1.7,HR3.600"}, {{0, "LS,HI1.7,HR2.000"}}}, // where it was set up
         {{RawEdit::Replace, 2, "BK,OP1,BP9,BS45.00000,BC10.20300"},
             {{3, "BR,OP1,BP9,AR190.20300,ZE270.30000,SD50.0000"}}},
         {{RawEdit::Replace, 3, "BR,OP1,BP2,AR170.00000,ZE270.30000,SD50.0000"},
             {{2, "BK,OP1,BP2,BS45.00000,BC350.00000"}}},
         {{RawEdit::Replace, 2, "BK,OP3,BP2,BS45.00000,BC0.00000"},
-            {{3, "BR,OP3,BP2,AR180.00000,ZE270.30000,SD50.0000"}, {4, "SS,OP3,FP10,AR1.00000,ZE90.00000,SD9.0000,--"},
+            {{1, ""}, {3, "BR,OP3,BP2,AR180.00000,ZE270.30000,SD50.0000"},
+                {4, "SS,OP3,FP10,AR1.00000,ZE90.00000,SD9.0000,--"},
                 {6, "SS,OP3,FP11,AR1.00000,ZE90.00000,SD9.0000,--"}}},
         {{RawEdit::Replace, 1, "OC,OP1,N 2000.5,E 1000.0000,EL99,--"},
-            {{12, "OC,OP1,N 2000.5,E 1000.0000,EL99,--CAP"}}},
+            {{12, "OC,OP1,N 2000.5001,E 1000.0000,EL98.9999,--CAP"},
+                {13, "OC,OP1,N 2000.5000,E 1000.0000,EL101.0000,--CAP"}}},
         {{RawEdit::Replace, 4, "SS,OP3,FP10,AR1.00000,ZE90.00000,SD9.0000,--"}, {}},
         {{RawEdit::Replace, 0, "--LS,HI1.7,HR2.000"}, {}},
     };
@@ -296,8 +305,8 @@ TEST(RawEdit, AnotherStationIsWhereItsRecordsPutItAndTheNextDayIsLeftAlone)
         "OC,OP1,N 2000.0000,E 1000.0000,EL100.0000,--", "BK,OP1,BP0,BS45.00000,BC0.00000",
         "BR,OP1,BP0,AR0.00000,ZE90.00000,SD0.0000", "OC,OP3,N 1.0000,E 2.0000,EL3.0000,--NAIL"};
     const Changes toKnownPoint{
-        {3, "OC,OP3,N 1.0000,E 2.0000,EL3.0000,--NAIL"}, {5, "BR,OP3,BP0,AR0.00000,ZE90.00000,SD0.0000"}},
-        toObservedPoint{{5, "BR,OP4,BP0,AR0.00000,ZE90.00000,SD0.0000"}};
+        {3, "OC,OP3,N 1.0000,E 2.0000,EL3.0000,--"}, {5, "BR,OP3,BP0,AR0.00000,ZE90.00000,SD0.0000"}},
+        toObservedPoint{{3, ""}, {5, "BR,OP4,BP0,AR0.00000,ZE90.00000,SD0.0000"}};
     const RawEdit edit{RawEdit::Replace, 4, "BK,OP3,BP0,BS45.00000,BC0.00000"};
     EXPECT_EQ(changesWith(lines, edit), toKnownPoint);
     EXPECT_EQ(leftBehind(lines, edit), "") << "the station itself does not move";
@@ -327,20 +336,20 @@ TEST(RawEdit, ReachesThroughANewOrientationButNotToAnotherDay)
         const char *heights; // of instrument and target, after the re-orientation
         const char *left;
     } rows[] = {
-        {"an older file", file({}, alike), "LS,HI1.7,HR1.8", ""},
+        {"an older file", file({}, alike), "LS,HI1.700,HR1.800", ""},
         {"another day", file({}, lower), "LS,HI1.500,HR2.000", "11"},
         {"an older one, without a distance", file({}, noDistance), "LS,HI1.500,HR2.000", "11"},
-        {"our own file", file({same}, alike), "LS,HI1.7,HR1.8", ""},
-        {"without a distance, on the same day", file({}, noDistance, "2.000", noDistance), "LS,HI1.7,HR1.8", ""},
+        {"our own file", file({same}, alike), "LS,HI1.700,HR1.800", ""},
+        {"without a distance, on the same day", file({}, noDistance, "2.000", noDistance), "LS,HI1.700,HR1.800", ""},
         {"and on the next", file({tomorrow}, noDistance, "2.000", noDistance), "LS,HI1.500,HR2.000", "11"},
-        {"the prism on a lower pole", file({}, lowerPrism, "1.300"), "LS,HI1.7,HR1.300", ""},
-        {"our own file, without a distance", file({same}, noDistance), "LS,HI1.7,HR1.8", ""},
-        {"another target in between", file({"LS,HI1.500,HR1.300", "SS,OP1,FP9"}, alike), "LS,HI1.7,HR2.000", "11"},
+        {"the prism on a lower pole", file({}, lowerPrism, "1.300"), "LS,HI1.700,HR1.300", ""},
+        {"our own file, without a distance", file({same}, noDistance), "LS,HI1.700,HR1.800", ""},
+        {"another target in between", file({"LS,HI1.500,HR1.300", "SS,OP1,FP9"}, alike), "LS,HI1.700,HR2.000", "11"},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.what);
         const RawEdit edit{RawEdit::Replace, 2, "LS,HI1.7,HR1.8"};
-        EXPECT_EQ(withRepeats(row.lines, edit).lines[row.lines.size() - 4].toStdString(), row.heights);
+        EXPECT_EQ(changeBy(row.lines, edit).after[row.lines.size() - 4].toStdString(), row.heights);
         EXPECT_EQ(alikeAfter(row.lines, edit), row.left);
     }
 }
@@ -359,13 +368,13 @@ TEST(RawEdit, APoleHeightReachesThroughHeightsForOneShot)
     const RawEdit edit{RawEdit::Replace, 1, "LS,HI1.500,HR2.000"};
     EXPECT_EQ(changesWith(lines, edit), (Changes{{5, "LS,HI1.500,HR2.000"}, {16, "LS,HI1.500,HR2.000"}}));
     EXPECT_EQ(alikeAfter(lines, edit), "6");
-    EXPECT_EQ(editOfHeights(lines, 1).kind, RawEdit::Replace) << "the record with the heights itself";
+    EXPECT_EQ(RecordedHeights(lines).editAt(1).kind, RawEdit::Replace) << "the record with the heights itself";
 }
 
 /// The heights that each shot has after the correction, and those that the next one would have.
 std::string heightsAfter(const QStringList &lines, const HeightCorrection &correction)
 {
-    const RecordChange change = withRightHeight(lines, correction);
+    const RecordChange change = changeWith(lines, correction);
     QStringList found;
     QString heights;
     auto inserted = change.inserted.begin();
@@ -387,7 +396,7 @@ TEST(HeightCorrection, ReachesTheChosenShotsAndLeavesTheOthers)
         "SS,OP1,FP1:", "--QM:Replace,PN2:", "JB,NMSite", "SS,OP1,FP2:", "SS,OP1,FP3:", "LS,HI1.500,HR5.200",
         "SS,OP1,FP4:", "LS,HI1.500,HR5.000", "SS,OP1,FP5:"};
     using enum MeasuredHeight::Of;
-    const auto following = [&](qsizetype line) { return sharingHeight(lines, line, Target).lines; };
+    const auto following = [&](qsizetype line) { return RecordedHeights(lines).sharing(line, Target); };
     const struct {
         const char *what;
         HeightCorrection correction;
@@ -403,7 +412,7 @@ TEST(HeightCorrection, ReachesTheChosenShotsAndLeavesTheOthers)
             "1:1.500/6.500 2:1.500/5.000 3:1.500/6.500 4:1.500/6.500 5:1.500/5.000 1.500/5.000"},
         {"with those after it", {Target, 6.5, following(6)},
             "1:1.500/5.000 2:1.500/6.500 3:1.500/6.500 4:1.500/5.200 5:1.500/6.500 1.500/5.000"},
-        {"the instrument, which still stands there", {Instrument, 1.6, heightAt(lines, 9, Instrument).lines},
+        {"the instrument, which still stands there", {Instrument, 1.6, RecordedHeights(lines).at(9, Instrument).lines},
             "1:1.600/5.000 2:1.600/5.000 3:1.600/5.000 4:1.600/5.200 5:1.600/5.000 1.600/5.000"},
     };
     for (const auto &row : rows)
@@ -411,12 +420,14 @@ TEST(HeightCorrection, ReachesTheChosenShotsAndLeavesTheOthers)
     EXPECT_EQ(heightsAfter(lines + QStringList("LS,HI1.500,HR5.100"), rows[5].correction),
         "1:1.600/5.000 2:1.600/5.000 3:1.600/5.000 4:1.600/5.200 5:1.600/5.000 1.600/5.100")
         << "the next shot has the pole that was set for it";
-    EXPECT_EQ(heightOfRecord(lines, 7)->lines, (std::vector<qsizetype>{7}));
-    EXPECT_EQ(heightOfRecord(lines, 4)->lines, (std::vector<qsizetype>{6})) << "a note is about the shot after it";
+    EXPECT_EQ(RecordedHeights(lines).ofRecord(7)->lines, (std::vector<qsizetype>{7}));
+    EXPECT_EQ(RecordedHeights(lines).ofRecord(4)->lines, (std::vector<qsizetype>{6}))
+        << "a note is about the shot after it";
     const QStringList ended = lines + QStringList{"--QM:Traits,PN5,--8,2,", "--Next,PN6"};
-    EXPECT_EQ(heightOfRecord(ended, 13)->lines, (std::vector<qsizetype>{11})) << "nothing comes after the note";
-    EXPECT_EQ(editOfHeights(ended, 13).line, 11);
-    const auto change = withRightHeight(lines, {Target, 6.5, {6}});
+    EXPECT_EQ(RecordedHeights(ended).ofRecord(13)->lines, (std::vector<qsizetype>{11}))
+        << "nothing comes after the note";
+    EXPECT_EQ(RecordedHeights(ended).editAt(13).line, 11);
+    const auto change = changeWith(lines, {Target, 6.5, {6}});
     EXPECT_EQ(change.inserted.front().first, 4) << "a note stays with its record";
 }
 
@@ -426,7 +437,7 @@ TEST(HeightCorrection, ABacksightHasItsPrismForItself)
     const QStringList lines{"LS,HI1.500,HR5.000", "OC,OP1", "BK,OP1,BP2,BS45.00000,BC0.00000",
         "BR,OP1,BP2,AR0.00000,ZE90.00000,SD50.0000", "--Observed Hz: 0°00'00\" SD: 50.000m HT: 5.000m",
         "--Measured elevation: 101.000m", "--Elevation error: 1.000m", "SS,OP1,FP1:"};
-    HeightCorrection backsight = heightOfRecord(lines, 6).value();
+    HeightCorrection backsight = RecordedHeights(lines).ofRecord(6).value();
     EXPECT_EQ(backsight.of, MeasuredHeight::Backsight);
     EXPECT_EQ(backsight.lines, (std::vector<qsizetype>{2, 3}));
     EXPECT_EQ(backsight.height, 5);
@@ -434,8 +445,8 @@ TEST(HeightCorrection, ABacksightHasItsPrismForItself)
     EXPECT_EQ(heightsAfter(lines, backsight), "1:1.500/5.000 1.500/5.000");
     QStringList between = lines;
     between.insert(3, "LS,HI1.500,HR5.500"); // by hand
-    EXPECT_EQ(heightAt(between, 3, MeasuredHeight::Backsight).height, 5.5);
-    const RecordChange change = withRightHeight(lines, backsight);
+    EXPECT_EQ(RecordedHeights(between).at(3, MeasuredHeight::Backsight).height, 5.5);
+    const RecordChange change = changeWith(lines, backsight);
     EXPECT_EQ(change.inserted.back().first, 7) << "the report stays with its sight";
 }
 
@@ -443,14 +454,15 @@ TEST(HeightCorrection, ABacksightHasItsPrismForItself)
 TEST(HeightCorrection, AFreeStationLiesLowerUnderAHigherInstrument)
 {
     const QString used = "--Used for the position, used for the elevation";
-    const QStringList lines{"SP,PN2,N 2100.0000,E 1000.0000,EL100.0000,--", "LS,HI1.500,HR2.000", used,
-        "RS,PN2,CR0.00000,ZE90.00000,SD100.0000", "SP,PNF,N 2000.0000,E 1000.0000,EL100.5000,--", "--QM:Measured,PNF",
-        "LS,HI1.500,HR2.000", "OC,OPF,N 2000.0000,E 1000.0000,EL100.5000,--", "BK,OPF,BP2,BS0.00000,BC0.00000",
+    const QStringList lines{"SP,PN1,N 2000.0000,E 1100.0000,EL100.0000,--",
+        "SP,PN2,N 2100.0000,E 1000.0000,EL100.0000,--", "LS,HI1.500,HR2.000", used,
+        "RS,PN2,CR0.00000,ZE90.00000,SD100.0000", "RS,PN1,CR90.00000,ZE90.00000,SD100.0000",
+        "SP,PNF,N 2000.0000,E 1000.0000,EL100.5000,--", "--QM:Measured,PNF", "LS,HI1.500,HR2.000",
+        "OC,OPF,N 2000.0000,E 1000.0000,EL100.5000,--", "BK,OPF,BP2,BS0.00000,BC0.00000",
         "BR,OPF,BP2,AR0.00000,ZE90.00000,SD100.0000", "SS,OPF,FP3,AR90.00000,ZE90.00000,SD50.0000,--"};
-    HeightCorrection instrument = heightOfRecord(lines, 8).value();
-    instrument = heightAt(lines, 8, MeasuredHeight::Instrument);
+    HeightCorrection instrument = RecordedHeights(lines).at(10, MeasuredHeight::Instrument);
     instrument.height = 1.6;
-    const RecordChange change = withRightHeight(lines, instrument);
+    const RecordChange change = changeWith(lines, instrument);
     QStringList expected = lines;
     for (QString &line : expected)
         line.replace("HI1.500", "HI1.600").replace("EL100.5000", "EL100.4000");
@@ -478,20 +490,25 @@ TEST(HeightCorrection, OfASetupInAnotherFileReachesOnlyWhatIsMeasuredHere)
         {"with a shot in this file", again + shot + next, false}};
     for (const auto &[name, lines, isOver] : rows) {
         SCOPED_TRACE(name);
-        const auto former = formerSetupOf(lines, heightAt(lines, 4, MeasuredHeight::Instrument));
+        const auto former
+            = RecordedHeights(lines).formerSetupOf(RecordedHeights(lines).at(4, MeasuredHeight::Instrument));
         ASSERT_TRUE(former);
         EXPECT_EQ(former->file, "L1.raw");
         EXPECT_EQ(former->isOver, isOver);
     }
-    EXPECT_TRUE(formerSetupOf(again + next, heightAt(again + next, 4, MeasuredHeight::Backsight)));
-    EXPECT_FALSE(formerSetupOf(again + next, heightAt(again + next, 8, MeasuredHeight::Instrument)));
-    EXPECT_FALSE(formerSetupOf(again.sliced(2), heightAt(again.sliced(2), 2, MeasuredHeight::Instrument)));
+    EXPECT_TRUE(
+        RecordedHeights(again + next).formerSetupOf(RecordedHeights(again + next).at(4, MeasuredHeight::Backsight)));
+    EXPECT_FALSE(
+        RecordedHeights(again + next).formerSetupOf(RecordedHeights(again + next).at(8, MeasuredHeight::Instrument)));
+    EXPECT_FALSE(RecordedHeights(again.sliced(2))
+                     .formerSetupOf(RecordedHeights(again.sliced(2)).at(2, MeasuredHeight::Instrument)));
 }
 
 // The second set-up stands on the same point, and its record tells an elevation that the point table has rounded.
 TEST(HeightCorrection, FollowsRenamedPointsAndLeavesAnotherInstrumentAlone)
 {
-    const QStringList found{"LS,HI1.500,HR2.000", "--Used for the position, used for the elevation",
+    const QStringList found{"SP,PN1,N 2000.0000,E 1100.0000,EL100.0000,--",
+        "SP,PN2,N 2100.0000,E 1000.0000,EL100.0000,--", "LS,HI1.500,HR2.000", "RS,PN1,CR90.00000,ZE90.00000,SD100.0000",
         "RS,PN2,CR0.00000,ZE90.00000,SD100.0000", "SP,PNF,N 2000.0000,E 1000.0000,EL100.4999,--"};
     const QStringList renamed{"--QM:Rename,PNF,--Z", "DP,PNF", "SP,PNZ,N 2000.0000,E 1000.0000,EL100.5000,--",
         "--QM:Rename,PN2,--F", "DP,PN2", "SP,PNF,N 2100.0000,E 1000.0000,EL100.0000,--"};
@@ -502,24 +519,22 @@ TEST(HeightCorrection, FollowsRenamedPointsAndLeavesAnotherInstrumentAlone)
             QStringLiteral("SS,OP%1,FP3,AR90.00000,ZE90.00000,SD50.0000,--").arg(station)};
     };
     const auto corrected = [](const QStringList &lines, qsizetype shot) {
-        HeightCorrection instrument = heightAt(lines, shot, MeasuredHeight::Instrument);
+        HeightCorrection instrument = RecordedHeights(lines).at(shot, MeasuredHeight::Instrument);
         instrument.height = 1.6;
-        return withRightHeight(lines, instrument).after;
+        return changeWith(lines, instrument).after;
     };
     const QStringList before = found + setUp("LS,HI1.500,HR2.000", "F", "2") + renamed;
     QStringList lines = before + setUp("LS,HI1.500,HR2.000", "Z", "F"), expected = lines;
     for (QString &line : expected) {
-        line.replace("HI1.500", "HI1.600");
-        if (!line.startsWith("SP,PNZ"))
-            line.replace("EL100.5000", "EL100.4000").replace("EL100.4999", "EL100.3999");
+        line.replace("HI1.500", "HI1.600").replace("EL100.5000", "EL100.4000").replace("EL100.4999", "EL100.3999");
     }
-    for (const qsizetype shot : {8, 19})
+    for (const qsizetype shot : {10, 21})
         EXPECT_EQ(corrected(lines, shot).join('\n').toStdString(), expected.join('\n').toStdString());
 
     lines = before + QStringList("--QM:EndSetup") + setUp("LS,HI1.700,HR2.000", "Z", "F");
     expected = lines;
-    expected[16].replace("HI1.700", "HI1.600");
-    EXPECT_EQ(corrected(lines, 19).join('\n').toStdString(), expected.join('\n').toStdString());
+    expected[18].replace("HI1.700", "HI1.600");
+    EXPECT_EQ(corrected(lines, 21).join('\n').toStdString(), expected.join('\n').toStdString());
 }
 
 TEST(HeightCorrection, EndsNoOtherOneOnceItIsTakenBack)
@@ -534,12 +549,11 @@ TEST(HeightCorrection, EndsNoOtherOneOnceItIsTakenBack)
     for (const double height : {1.8, 5.0}) {
         ASSERT_FALSE(readRawLines(job.raw, lines));
         const HeightCorrection one{MeasuredHeight::Target, height, {lines.indexOf("SS,OP1,FP2:")}};
-        ASSERT_FALSE(applyHeightCorrection(job.raw, one));
+        ASSERT_FALSE(applyHeightCorrection(job.raw, one, nullptr));
     }
     ASSERT_FALSE(readRawLines(job.raw, lines));
-    const SharedHeight shared = sharingHeight(lines, lines.indexOf("SS,OP1,FP1:"), MeasuredHeight::Target);
-    EXPECT_EQ(countMeasured(lines, shared.lines), 3);
-    EXPECT_TRUE(shared.alike.empty());
+    const auto shared = RecordedHeights(lines).sharing(lines.indexOf("SS,OP1,FP1:"), MeasuredHeight::Target);
+    EXPECT_EQ(countMeasured(lines, shared), 3);
 }
 
 TEST(HeightCorrection, CountsThePointsThatAreStillThere)
@@ -573,10 +587,10 @@ TEST(HeightCorrection, RecordsThatTellAPlaceAgainFollow)
         QStringList lines;
         EXPECT_FALSE(readRawLines(job.raw, lines));
         HeightCorrection correction
-            = heightAt(lines, lines.indexOf(QRegularExpression("^SK.*")), MeasuredHeight::Instrument);
+            = RecordedHeights(lines).at(lines.indexOf(QRegularExpression("^SK.*")), MeasuredHeight::Instrument);
         correction.height = height;
-        const Consequences found = findConsequences(job.raw, withRightHeight(lines, correction), nullptr);
-        EXPECT_FALSE(applyHeightCorrection(job.raw, correction));
+        const Consequences found = findConsequences(job.raw, changeWith(lines, correction), nullptr);
+        EXPECT_FALSE(applyHeightCorrection(job.raw, correction, nullptr));
         EXPECT_FALSE(readRawLines(job.raw, lines));
         lines.removeIf([](const QString &line) { return line.startsWith("--Edited") || line.startsWith("--Heights"); });
         return std::pair(lines, (found.held + found.behind).join(' ').toStdString());
@@ -585,12 +599,9 @@ TEST(HeightCorrection, RecordsThatTellAPlaceAgainFollow)
     for (const auto &[before, now] : std::initializer_list<std::pair<const char *, const char *>>{
              {"HI1.650", "HI1.550"}, {"EL100.0500,--", "EL99.9500,--"}, {"EL99.9500,--CORNER", "EL99.8500,--CORNER"}})
         expected.replaceInStrings(before, now);
-    const qsizetype ofFreeStation = written.indexOf(QRegularExpression("^SP,PN4.*"));
-    expected[ofFreeStation] = written[ofFreeStation]; // which was found from the place that the point had
     EXPECT_EQ(correct(1.55), std::pair(expected, std::string("free")));
     EXPECT_EQ(correct(1.65), std::pair(written, std::string())) << "taken back, and all is right again";
     QStringList lines = written;
-    lines.replaceInStrings("EL100.0500,--NAIL", "EL100,--NAIL"); // typed
     ASSERT_FALSE(job.raw.BackupFile(lines));
     ASSERT_FALSE(
         applyRawEdit(job.raw, {RawEdit::Replace, lines.indexOf("LS,HI1.650,HR1.600"), "LS,HI1.550,HR1.600"}, lines));
@@ -614,10 +625,10 @@ TEST(HeightCorrection, NamesAdjustedPointsOnlyWhileTheirHeightsAreOthers)
         QStringList lines;
         EXPECT_FALSE(readRawLines(job.raw, lines));
         HeightCorrection correction
-            = heightAt(lines, lines.indexOf(QRegularExpression("^TR.*")), MeasuredHeight::Instrument);
+            = RecordedHeights(lines).at(lines.indexOf(QRegularExpression("^TR.*")), MeasuredHeight::Instrument);
         correction.height = instrumentHeight;
-        const Consequences found = findConsequences(job.raw, withRightHeight(lines, correction), nullptr);
-        EXPECT_FALSE(applyHeightCorrection(job.raw, correction));
+        const Consequences found = findConsequences(job.raw, changeWith(lines, correction), nullptr);
+        EXPECT_FALSE(applyHeightCorrection(job.raw, correction, nullptr));
         return (found.held + found.behind).join(' ').toStdString();
     };
     adjust(99.49);
@@ -633,10 +644,10 @@ TEST(HeightCorrection, NamesAdjustedPointsOnlyWhileTheirHeightsAreOthers)
 
 TEST(HeightCorrection, RaisesTheChosenGnssPointsAlone)
 {
-    const QStringList lines{"AH,DC2,MA2.000,ME2,RA2.080", "EP,TM1,LA48,LN11,HT500.0000,RH0",
-        "GS,PN1,N 1.0000,E 2.0000,EL450.0000,--", "EP,TM1,LA48,LN11,HT600.0000,RH0",
+    const QStringList lines{"AH,DC2,MA2.000,ME2,RA2.080", "EP,TM1,LA48,LN11,HT500.0000,RH0,RV0",
+        "GS,PN1,N 1.0000,E 2.0000,EL450.0000,--", "EP,TM1,LA48,LN11,HT600.0000,RH0,RV0",
         "GS,PN2,N 1.0000,E 2.0000,EL550.0000,--", "AP,PN1,N 1.0000,E 2.0000,EL453.0000,--"};
-    const RecordChange change = withRightHeight(lines, {MeasuredHeight::Antenna, 1.8, {1}});
+    const RecordChange change = changeWith(lines, {MeasuredHeight::Antenna, 1.8, {1}});
     const std::vector<std::pair<qsizetype, QString>> inserted{{1, "AH,DC2,MA1.800,ME2,RA1.880"}, {3, lines[0]}};
     EXPECT_EQ(change.inserted, inserted);
     QStringList raised = lines;
@@ -644,12 +655,11 @@ TEST(HeightCorrection, RaisesTheChosenGnssPointsAlone)
     raised[2].replace("450.0", "450.2");
     raised[5].replace("453.0", "453.2");
     EXPECT_EQ(change.after, raised);
-    EXPECT_EQ(sharingHeight(lines, 1, MeasuredHeight::Antenna).lines, (std::vector<qsizetype>{1, 3}));
+    EXPECT_EQ(RecordedHeights(lines).sharing(1, MeasuredHeight::Antenna), (std::vector<qsizetype>{1, 3}));
     const QStringList toldAgain{"AH,DC2,MA2.100,ME2,RA2.180", lines[1], "--QM:TakeBack,PN1", lines[2], lines[0]};
     const QStringList again = lines.first(3) + toldAgain + lines.sliced(3);
-    const SharedHeight shared = sharingHeight(again, 1, MeasuredHeight::Antenna);
-    EXPECT_EQ(shared.lines, (std::vector<qsizetype>{1, 8})) << "nothing was measured with the other one";
-    EXPECT_TRUE(shared.alike.empty());
+    EXPECT_EQ(RecordedHeights(again).sharing(1, MeasuredHeight::Antenna), (std::vector<qsizetype>{1, 8}))
+        << "nothing was measured with the other one";
     Job job;
     const Consequences found = findConsequences(job.raw, change, nullptr);
     EXPECT_EQ(found.firstMoved, QStringList("1"));
@@ -664,7 +674,8 @@ TEST(RawEdit, InsertedHeightsReachACornerThatWasFoundFromSeveralSights)
         "SP,PN7,N 2000.0000,E 1050.0000,EL101.5000,--"};
     const RawEdit edit{RawEdit::InsertHeights, 4, "LS,HI1.500,HR0.200"};
     Job job;
-    EXPECT_EQ(consequencesOf(job.raw, lines, withRepeats(lines, edit), edit).firstMoved, QStringList("7"));
+    EXPECT_EQ(
+        findConsequences(job.raw, correctedBy(job.raw, lines, edit).change(), nullptr).firstMoved, QStringList("7"));
     QFile file(job.path());
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
     file.write(lines.join('\n').toUtf8() + '\n');
@@ -703,7 +714,7 @@ TEST(RawEdit, AnInvertFollowsItsRimUntilItIsCorrectedItself)
         const QString record = QStringLiteral("SP,PN%1,").arg(name);
         const auto line = std::ranges::find_if(lines, [&](const QString &each) { return each.startsWith(record); });
         const RawEdit edit{RawEdit::Replace, line - lines.begin(), place(name, corrected)};
-        const Consequences found = consequencesOf(job.raw, lines, withRepeats(lines, edit), edit);
+        const Consequences found = findConsequences(job.raw, correctedBy(job.raw, lines, edit).change(), nullptr);
         EXPECT_EQ(found.firstMoved.join(' ').toStdString(), moved);
         EXPECT_EQ(found.held.join(' ').toStdString(), held);
         ASSERT_FALSE(applyRawEdit(job.raw, edit, lines));
@@ -715,7 +726,7 @@ TEST(RawEdit, AnInvertFollowsItsRimUntilItIsCorrectedItself)
 // He put the height back first, and then the other one above it.
 TEST(RawEdit, APoleHeightEndsWhereTheSameOneWasPutAgain)
 {
-    const QString note = "--" + CLoadStr(text::RawHeightsNote);
+    const QString note = "--" + QString(recordWords::heightsInserted);
     const QStringList lines{"LS,HI1.500,HR5.000", "BK,OP1,BP2,BS45.00000,BC0.00000", "SS,OP1,FP1", note,
         "LS,HI1.500,HR5.000", "SS,OP1,FP2"};
     EXPECT_EQ(changesWith(lines, {RawEdit::InsertHeights, 2, "LS,HI1.500,HR6.500"}), Changes());
@@ -748,11 +759,11 @@ TEST(RawEdit, AScaleFactorReachesThroughEachOpeningUntilAnotherOne)
 
 TEST(RawEdit, TheHeightOfAGnssPointIsOneInAllItsRecords)
 {
-    const QStringList lines{"AH,DC2,MA2.000,ME2,RA2.080", "EP,TM1,LA48,LN11,HT500.0000,RH0",
+    const QStringList lines{"AH,DC2,MA2.000,ME2,RA2.080", "EP,TM1,LA48,LN11,HT500.0000,RH0,RV0",
         "GS,PN1,N 1.0000,E 2.0000,EL450.0000,--", "OC,OP1,N 1.0000,E 2.0000,EL450.0000,--",
         "AP,PN1,N 1.0000,E 2.0000,EL453.0000,--", "--QM:Rename,PN1,--A", "OC,OPA,N 1.0000,E 2.0000,EL453.0000,--",
-        "EP,TM1,LA48,LN11,HT600.0000,RH0", "GS,PN2,N 1.0000,E 2.0000,EL550.0000,--", "--QM:Replace,PNA",
-        "SP,PNA,N 1.0000,E 2.0000,EL450.0000,--", "AH,DC2,MA2.000,ME2,RA2.000", "EP,TM1,LA48,LN11,HT700.0000,RH0",
+        "EP,TM1,LA48,LN11,HT600.0000,RH0,RV0", "GS,PN2,N 1.0000,E 2.0000,EL550.0000,--", "--QM:Replace,PNA",
+        "SP,PNA,N 1.0000,E 2.0000,EL450.0000,--", "AH,DC2,MA2.000,ME2,RA2.000", "EP,TM1,LA48,LN11,HT700.0000,RH0,RV0",
         "GS,PN3,N 1.0000,E 2.0000,EL650.0000,--"};
     const auto heights = [](const QStringList &records) {
         QStringList found;
@@ -770,10 +781,10 @@ TEST(RawEdit, TheHeightOfAGnssPointIsOneInAllItsRecords)
         RawEdit edit;
         std::map<int, const char *> follow;
     } rows[] = {
-        {{RawEdit::Replace, 1, "EP,TM1,LA48,LN11,HT500.5,RH0"},
+        {{RawEdit::Replace, 1, "EP,TM1,LA48,LN11,HT500.5,RH0,RV0"},
             {{2, "450.5000"}, {3, "450.5000"}, {4, "453.5000"}, {6, "453.5000"}}},
         {{RawEdit::Replace, 2, "GS,PN1,N 1.0000,E 2.0000,EL449,--"},
-            {{1, "499.0000"}, {3, "449"}, {4, "452.0000"}, {6, "452.0000"}}},
+            {{1, "499.0000"}, {3, "449.0000"}, {4, "452.0000"}, {6, "452.0000"}}},
         {{RawEdit::Replace, 4, "AP,PN1,N 1.0000,E 2.0000,EL454,--"},
             {{1, "501.0000"}, {2, "451.0000"}, {3, "451.0000"}, {6, "454.0000"}}},
         {{RawEdit::Replace, 10, "SP,PNA,N 1.0000,E 2.0000,EL449,--"}, {}},
@@ -783,45 +794,48 @@ TEST(RawEdit, TheHeightOfAGnssPointIsOneInAllItsRecords)
                 {8, "549.9000"}}},
         {{RawEdit::InsertHeights, 7, "AH,DC2,MA1.8,ME2,RA1.880"}, {{7, "600.2000"}, {8, "550.2000"}}},
     };
-    for (const auto &row : rows)
-        EXPECT_EQ(heights(withRepeats(lines, row.edit).lines).join(' ').toStdString(), with(row.follow))
-            << qPrintable(row.edit.text);
+    for (const auto &row : rows) {
+        QStringList after = changeBy(lines, row.edit).after;
+        if (row.edit.kind == RawEdit::Replace)
+            after[row.edit.line] = lines[row.edit.line];
+        EXPECT_EQ(heights(after).join(' ').toStdString(), with(row.follow)) << qPrintable(row.edit.text);
+    }
 
     QStringList again = lines;
     again.insert(7, lines[0]); // after a restart
     again << lines[0] << "EP,TM1,LA48,LN11,HT700.0000,RH0,RV0"
           << "GS,PN4,N 1.0000,E 2.0000,EL650.0000,--"; // and after another antenna
     const RawEdit antenna{RawEdit::Replace, 0, "AH,DC2,MA2.100,ME2,RA2.180"};
-    EXPECT_EQ(withRepeats(again, antenna).lines[7], antenna.text);
-    EXPECT_EQ(withRepeats(again, antenna).lines[9], "GS,PN2,N 1.0000,E 2.0000,EL549.9000,--");
+    EXPECT_EQ(changeBy(again, antenna).after[7], antenna.text);
+    EXPECT_EQ(changeBy(again, antenna).after[9], "GS,PN2,N 1.0000,E 2.0000,EL549.9000,--");
     EXPECT_EQ(alikeAfter(again, antenna), "4");
 
-    EXPECT_EQ(editOfHeights(lines, 8).text, lines[0]);
-    EXPECT_EQ(editOfHeights(lines, 8).line, 7);
-    EXPECT_EQ(editOfHeights(lines, 10).text, "LS,HI0.000,HR0.000");
+    EXPECT_EQ(RecordedHeights(lines).editAt(8).text, lines[0]);
+    EXPECT_EQ(RecordedHeights(lines).editAt(8).line, 7);
+    EXPECT_EQ(RecordedHeights(lines).editAt(10).text, "LS,HI0.000,HR0.000");
     EXPECT_EQ(withTrueHeight(lines[0], "AH,DC2,MA1.800,ME2,RA2.080"), "AH,DC2,MA1.800,ME2,RA1.880");
 }
 
 // As where the geoid ends. The records mark a missing height with a number.
 TEST(RawEdit, AMissingHeightOfAGnssPointIsNotRaised)
 {
-    const QStringList lines{"AH,DC2,MA2.000,ME2,RA2.000", "EP,TM1,LA48,LN11,HT500.0000,RH0",
+    const QStringList lines{"AH,DC2,MA2.000,ME2,RA2.000", "EP,TM1,LA48,LN11,HT500.0000,RH0,RV0",
         "GS,PN1,N 1.0000,E 2.0000,EL-99999999.0000,--"};
     EXPECT_EQ(changesWith(lines, {RawEdit::Replace, 0, "AH,DC2,MA1.800,ME2,RA1.800"}),
-        (Changes{{1, "EP,TM1,LA48,LN11,HT500.2000,RH0"}}));
+        (Changes{{1, "EP,TM1,LA48,LN11,HT500.2000,RH0,RV0"}}));
     EXPECT_EQ(changesWith(lines, {RawEdit::Replace, 2, "GS,PN1,N 1.0000,E 2.0000,EL450.0000,--"}), Changes());
 }
 
 TEST(RawEdit, StakesWithoutAPointFollowTheAntenna)
 {
-    const QStringList lines{"AH,DC2,MA2.000,ME2,RA2.000", "EP,TM1,LA48,LN11,HT500.0000,RH0",
-        "GK,PN,N 1.0000,E 2.0000,EL450.0000,--", "EP,TM1,LA48,LN11,HT501.0000,RH0",
+    const QStringList lines{"AH,DC2,MA2.000,ME2,RA2.000", "EP,TM1,LA48,LN11,HT500.0000,RH0,RV0",
+        "GK,PN,N 1.0000,E 2.0000,EL450.0000,--", "EP,TM1,LA48,LN11,HT501.0000,RH0,RV0",
         "GK,PN,N 1.0000,E 2.0000,EL451.0000,--"};
     const QString first = "GK,PN,N 1.0000,E 2.0000,EL450.2000,--";
     EXPECT_EQ(changesWith(lines, {RawEdit::Replace, 0, "AH,DC2,MA1.800,ME2,RA1.800"}),
-        (Changes{{1, "EP,TM1,LA48,LN11,HT500.2000,RH0"}, {2, first}, {3, "EP,TM1,LA48,LN11,HT501.2000,RH0"},
+        (Changes{{1, "EP,TM1,LA48,LN11,HT500.2000,RH0,RV0"}, {2, first}, {3, "EP,TM1,LA48,LN11,HT501.2000,RH0,RV0"},
             {4, "GK,PN,N 1.0000,E 2.0000,EL451.2000,--"}}));
-    EXPECT_EQ(changesWith(lines, {RawEdit::Replace, 1, "EP,TM1,LA48,LN11,HT500.2000,RH0"}), (Changes{{2, first}}));
+    EXPECT_EQ(changesWith(lines, {RawEdit::Replace, 1, "EP,TM1,LA48,LN11,HT500.2000,RH0,RV0"}), (Changes{{2, first}}));
 }
 
 /// In the second system north is where east is in the first.
@@ -842,11 +856,11 @@ struct TwoSystems : PositionConverter {
 
 TEST(RawEdit, ThePlaceOfAGnssPointIsOneInAllItsRecords)
 {
-    const QStringList lines{"CS,CO3,ZG,ZNPlain,DN", "EP,TM1,LA0.02000000000,LN0.01000000000,HT500.0000,RH0",
+    const QStringList lines{"CS,CO3,ZG,ZNPlain,DN", "EP,TM1,LA0.02000000000,LN0.01000000000,HT500.0000,RH0,RV0",
         "GS,PN1,N 2000.0000,E 1000.0000,EL450.0000,--", "OC,OP1,N 2000.0000,E 1000.0000,EL450.0000,--",
         "CS,CO3,ZG,ZNTurned,DN", "AP,PN1,N 1000.0000,E 2000.0000,EL450.0000,--",
-        "EP,TM1,LA0.02000000000,LN0.01000000000,HT500.0000,RH0", "GS,PN2,N 1000.0000,E 2000.0000,EL450.0000,--"};
-    const Changes position{{1, "EP,TM1,LA0.02001000000,LN0.00998000000,HT500.0000,RH0"}},
+        "EP,TM1,LA0.02000000000,LN0.01000000000,HT500.0000,RH0,RV0", "GS,PN2,N 1000.0000,E 2000.0000,EL450.0000,--"};
+    const Changes position{{1, "EP,TM1,LA0.02001000000,LN0.00998000000,HT500.0000,RH0,RV0"}},
         measured{{2, "GS,PN1,N 2001.0000,E 998.0000,EL450.0000,--"}},
         occupied{{3, "OC,OP1,N 2001.0000,E 998.0000,EL450.0000,--"}},
         adjusted{{5, "AP,PN1,N 998.0000,E 2001.0000,EL450.0000,--"}};

@@ -10,7 +10,7 @@
 #include "shell/report.h"
 #include "shell/ui/tools/toolresults.h"
 #include "shell/ui/workbench.h"
-#include "survey/control/storedresults.h"
+#include "survey/control/rawedit.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_app_ui.h"
 #include "text_control.h"
@@ -102,15 +102,14 @@ static QStringList tellAdjustedAgain(const CSurveyUtility &units, const std::vec
     return parts;
 }
 
-QStringList tellConsequences(
-    Workbench &bench, const Consequences &found, const QStringList &pairs, const FollowedResults &followed)
+QStringList tellConsequences(Workbench &bench, const Consequences &found, const Corrected &corrected)
 {
-    QStringList parts = tellAdjustedAgain(bench.units, followed.traverses);
+    QStringList parts = tellAdjustedAgain(bench.units, corrected.traverses());
     if (found.movedPoints > 0)
         parts << (found.movedPoints == 1
                 ? CLoadStr(text::RawMovesOne).arg(found.firstMoved.first())
                 : CLoadStr(text::RawMoves).arg(found.movedPoints).arg(someNames(found.firstMoved)));
-    QStringList held = found.held, stations = followed.heldStations;
+    QStringList held = found.held, stations = corrected.heldStations();
     stations.removeIf([&held](const QString &name) { return !held.contains(name); }); // deleted since
     held.removeIf([&stations](const QString &name) { return stations.contains(name); });
     if (!stations.isEmpty())
@@ -118,7 +117,7 @@ QStringList tellConsequences(
     // Those that they were measured from may be gone by now.
     const int behind = found.held.isEmpty() ? text::RawOutOfReach : text::RawBehind;
     for (const auto &[text, names] : {std::pair<int, QStringList>{text::RawOutOfReach, held}, {behind, found.behind},
-             {text::RawLaterSetups, found.alike}, {text::RawPairsOutOfReach, pairs}}) {
+             {text::RawLaterSetups, found.alike}, {text::RawPairsOutOfReach, pairsOutOfReach(corrected.change())}}) {
         QStringList present = names;
         present.removeIf(
             [&bench](const QString &name) { return !bench.points.PointExists(bench.points.nameInRecords(name)); });

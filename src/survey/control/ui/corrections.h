@@ -3,16 +3,14 @@
 #include <QStringList>
 
 class CSetupManager;
-struct FollowedResults;
+class Corrected;
 struct Consequences;
 struct Workbench;
 
 // What every correction of the raw data file asks and does.
 
-/// What becomes of the points, for the question before the change. The pairs are those that stay with the old numbers;
-/// `followed` was computed again.
-QStringList tellConsequences(
-    Workbench &bench, const Consequences &found, const QStringList &pairs, const FollowedResults &followed);
+/// What becomes of the points, for the question before the change.
+QStringList tellConsequences(Workbench &bench, const Consequences &found, const Corrected &corrected);
 /// What is lost or stays behind whenever the points are computed anew: places that another raw data file has given
 /// them, and surface files, which keep the ground as it was.
 struct Recomputing {

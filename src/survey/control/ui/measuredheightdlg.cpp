@@ -1,5 +1,6 @@
 #include "survey/control/ui/measuredheightdlg.h"
 
+#include "corrections/recordline.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "instrument/instruments.h"
@@ -10,10 +11,6 @@
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/workbench.h"
-#include "survey/control/editreach.h"
-#include "survey/control/lastingnames.h"
-#include "survey/control/recordline.h"
-#include "survey/control/storedresults.h"
 #include "survey/control/ui/corrections.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_answers.h"
@@ -46,12 +43,14 @@ int labelOf(MeasuredHeight::Of of)
 /// The name that the point over which the height was has by now.
 QString pointUnder(const QStringList &lines, const HeightCorrection &height)
 {
-    const LastingNames names(lines);
     const bool isSecond = height.of == MeasuredHeight::Backsight || height.of == MeasuredHeight::Target;
     for (qsizetype line = height.lines.front(); line < lines.size(); ++line) {
-        const QString &record = names.lines()[line];
-        if (height.of != MeasuredHeight::Antenna || isRecord(record, {"GS", "GK"}))
-            return names.now(fieldOf(record, isSecond && !isRecord(record, {"SP", "RS", "RE"}) ? 2 : 1).trimmed());
+        const QString &record = lines[line];
+        const bool isFound = height.of == MeasuredHeight::Antenna ? isRecord(record, {"GS", "GK"})
+            : height.of == MeasuredHeight::Instrument             ? isRecord(record, {"BK", "SS", "TR", "SK"})
+                                                                  : true;
+        if (isFound)
+            return nameSince(lines, line, fieldOf(record, isSecond && !isRecord(record, {"SP", "RS", "RE"}) ? 2 : 1));
     }
     return {};
 }
@@ -59,30 +58,30 @@ QString pointUnder(const QStringList &lines, const HeightCorrection &height)
 /// On any point when none is named; -1 for none.
 qsizetype lastSetupOn(const QStringList &lines, const QString &point)
 {
-    const LastingNames names(lines);
-    const QString station = names.ofNow(inRecord(point));
     for (qsizetype line = lines.size() - 1; line >= 0; --line) {
-        const QString &record = names.lines()[line];
-        const bool isNamed = fieldOf(record, 1) == station;
-        if (isRecord(record, "BK") && (isNamed || point.isEmpty()))
+        const QString &record = lines[line];
+        const bool isSetup = isRecord(record, "BK");
+        if (isSetup && point.isEmpty())
             return line;
-        if (isRecord(record, "DP") && isNamed) // before that, it was another one
-            break;
+        if ((isSetup || (isRecord(record, "DP") && !lines.value(line - 1).startsWith(u"--QM:Rename,")))
+            && nameSince(lines, line, fieldOf(record, 1)) == inRecord(point).trimmed())
+            return isSetup ? line : -1; // before that, it was another one
     }
     return -1;
 }
 
 } // namespace
 
-MeasuredHeightDlg::MeasuredHeightDlg(
-    CSetupManager &manager, const QStringList &lines, const HeightCorrection &measured, const QStringList &points)
+MeasuredHeightDlg::MeasuredHeightDlg(CSetupManager &manager, const QStringList &lines, const RecordedHeights &heights,
+    const HeightCorrection &measured, const QStringList &points)
     : m_manager(manager),
       m_bench(manager.bench()),
       m_lines(lines),
+      m_heights(heights),
       m_correction(measured),
       m_before(measured.height),
       m_measured(countMeasured(lines, measured.lines)),
-      m_formerSetup(formerSetupOf(lines, measured))
+      m_formerSetup(heights.formerSetupOf(measured))
 {
     SetTitle(CLoadStr(labelOf(measured.of)));
     SetHelpPage(QStringLiteral("measured_height.htm"));
@@ -93,7 +92,7 @@ MeasuredHeightDlg::MeasuredHeightDlg(
     describe(points);
     if (isOfOnePoint())
         offerReach();
-    offerSetup(setupOf(lines, m_correction.lines.front()));
+    offerSetup(heights.setupOf(m_correction.lines.front()));
     if (isOfOnePoint())
         offerSetup(lastSetupOn(lines, points.first()));
     showAction();
@@ -152,8 +151,8 @@ void MeasuredHeightDlg::offerNewSetup(double height)
 
 void MeasuredHeightDlg::offerReach()
 {
-    m_shared = sharingHeight(m_lines, m_correction.lines.front(), m_correction.of);
-    m_sharing = countMeasured(m_lines, m_shared.lines);
+    m_shared = m_heights.sharing(m_correction.lines.front(), m_correction.of);
+    m_sharing = countMeasured(m_lines, m_shared);
     const qsizetype after = m_sharing - m_measured;
     if (after < 1)
         return;
@@ -183,11 +182,11 @@ void MeasuredHeightDlg::offerSetup(qsizetype line)
         return;
     for (const auto of : {MeasuredHeight::Instrument, MeasuredHeight::Backsight}) {
         if (!isOf(of))
-            offerOther(heightAt(m_lines, line, of));
+            offerOther(m_heights.at(line, of));
     }
     if (isOf(MeasuredHeight::Target) && !isRecord(m_lines[m_correction.lines.front()], "RS"))
         return;
-    for (const HeightCorrection &sight : heightsOfStation(m_lines, line)) {
+    for (const HeightCorrection &sight : m_heights.ofStation(line)) {
         if (sight.lines != m_correction.lines)
             offerOther(sight);
     }
@@ -205,7 +204,7 @@ void MeasuredHeightDlg::offerOther(const HeightCorrection &other)
                   caption = CLoadStr(text).arg(name, shownHeight(m_bench.units, other.height));
     CBtn *button = form()->addButtons({{caption, icon}}).first();
     connect(button, &CBtn::clicked, this, [this, other, name] {
-        if (MeasuredHeightDlg(m_manager, m_lines, other, {name}).DoModal() == Ok)
+        if (MeasuredHeightDlg(m_manager, m_lines, m_heights, other, {name}).DoModal() == Ok)
             EndDialog(Ok);
     });
 }
@@ -227,14 +226,12 @@ void MeasuredHeightDlg::showAction()
     okButton()->setEnabled(!isOver && (!m_height->value() || changedHeight())); // what cannot be read is told
 }
 
-bool MeasuredHeightDlg::isConfirmed(RecordChange change, bool &endsSetup)
+bool MeasuredHeightDlg::isConfirmed(const Corrected &corrected, bool &endsSetup)
 {
     const auto positions = m_bench.project.recordedPositions();
-    const FollowedResults followed = followResults(m_bench.project.rawFile(), change, positions.get());
-    const Consequences found = findConsequences(m_bench.project.rawFile(), change, positions.get());
+    const Consequences found = findConsequences(m_bench.project.rawFile(), corrected.change(), positions.get());
     endsSetup = found.standsOnThese;
-    QStringList follows = tellConsequences(
-        m_bench, found, pairsOutOfReach(m_lines, {change.after}, {RawEdit::InsertHeights}), followed);
+    QStringList follows = tellConsequences(m_bench, found, corrected);
     const Recomputing recomputing = tellRecomputing(m_bench);
     follows << recomputing.told;
     // Fewer are others, such as a free station that moves in place of what was measured from it.
@@ -262,23 +259,23 @@ void MeasuredHeightDlg::OnOK()
     }
     HeightCorrection correction = m_correction;
     if (m_takesShared)
-        correction.lines = m_shared.lines;
-    RecordChange change = withRightHeight(m_lines, correction);
-    if (m_takesShared)
-        change.alike = m_shared.alike;
+        correction.lines = m_shared;
+    const auto positions = m_bench.project.recordedPositions();
+    Correction right = m_heights.correctionOf(correction);
+    right.isOfThese = !m_takesShared && !isOf(MeasuredHeight::Instrument);
     bool endsSetup = false;
-    if (!isConfirmed(std::move(change), endsSetup))
+    if (!isConfirmed(correct(m_bench.project.rawFile(), m_lines, right, positions.get()), endsSetup))
         return;
     std::optional<Progress::Part> work(std::in_place, m_bench.project.rawFile().progress());
     work->expect(std::size_t(m_lines.size()));
-    const auto failure
-        = editMarked(m_bench.project, [&](CTDSRaw &raw) { return applyHeightCorrection(raw, correction, endsSetup); });
+    const auto failure = editMarked(m_bench.project,
+        [&](CTDSRaw &raw) { return applyHeightCorrection(raw, correction, positions.get(), endsSetup); });
     work.reset();
     if (failure)
         return m_bench.questions.tell(title(), failure->text);
     replayRecords(m_manager, title(), true);
-    if (includesLatest(m_lines, correction))
-        offerForNext(heightAt(m_lines, correction.lines.back(), correction.of).height);
+    if (m_heights.includesLatest(correction))
+        offerForNext(m_heights.at(correction.lines.back(), correction.of).height);
     CXGDialog::OnOK();
 }
 
@@ -305,11 +302,12 @@ void correctHeights(CSetupManager &manager, const QStringList &points)
         return bench.questions.tell(CLoadStr(text::DatabaseHeight), failure->text);
     work->expect(std::size_t(lines.size()));
     const auto of = std::ranges::min(heights, {}, &MeasuredHeight::of).of;
+    const RecordedHeights recorded(lines);
     std::optional<HeightCorrection> chosen;
     for (const QString &point : points) {
         const auto found = heights.constFind(point);
         const HeightCorrection height
-            = found != heights.cend() && found->of == of ? heightAt(lines, found->line - 1, of) : HeightCorrection();
+            = found != heights.cend() && found->of == of ? recorded.at(found->line - 1, of) : HeightCorrection();
         (height.lines.empty() ? leftOut : measured) << point;
         if (height.lines.empty())
             continue;
@@ -326,7 +324,7 @@ void correctHeights(CSetupManager &manager, const QStringList &points)
         return bench.questions.tell(CLoadStr(text::DatabaseHeight), CLoadStr(text::HeightNotMeasured));
     }
     std::ranges::sort(chosen->lines);
-    MeasuredHeightDlg dialog(manager, lines, *chosen, measured);
+    MeasuredHeightDlg dialog(manager, lines, recorded, *chosen, measured);
     dialog.tellLeftOut(leftOut);
     work.reset();
     dialog.DoModal();
@@ -334,10 +332,11 @@ void correctHeights(CSetupManager &manager, const QStringList &points)
 
 int correctHeightOfRecord(CSetupManager &manager, const QStringList &lines, qsizetype line)
 {
-    const auto height = heightOfRecord(lines, line);
+    const RecordedHeights heights(lines);
+    const auto height = heights.ofRecord(line);
     if (!height)
         return CXGDialog::Extra;
-    MeasuredHeightDlg dialog(manager, lines, *height, {pointUnder(lines, *height)});
+    MeasuredHeightDlg dialog(manager, lines, heights, *height, {pointUnder(lines, *height)});
     dialog.offerRecord();
     return dialog.DoModal();
 }
@@ -347,10 +346,11 @@ int offerInstrumentHeight(CSetupManager &manager, double height)
     QStringList lines;
     const auto failure = readRawLines(manager.bench().project.rawFile(), lines);
     const qsizetype setup = failure ? -1 : lastSetupOn(lines, {});
-    const HeightCorrection before = setup < 0 ? HeightCorrection() : heightAt(lines, setup, MeasuredHeight::Instrument);
+    const RecordedHeights heights(lines);
+    const HeightCorrection before = setup < 0 ? HeightCorrection() : heights.at(setup, MeasuredHeight::Instrument);
     if (countMeasured(lines, before.lines) == 0)
         return CXGDialog::Extra;
-    MeasuredHeightDlg dialog(manager, lines, before, {pointUnder(lines, before)});
+    MeasuredHeightDlg dialog(manager, lines, heights, before, {pointUnder(lines, before)});
     dialog.offerNewSetup(height);
     return dialog.DoModal();
 }
@@ -366,6 +366,7 @@ bool correctLastSetup(CSetupManager &manager)
             CLoadStr(text::SetupInstrumentHeight), failure ? failure->text : CLoadStr(text::HeightWithoutSetup));
         return false;
     }
-    const HeightCorrection height = heightAt(lines, setup, MeasuredHeight::Instrument);
-    return MeasuredHeightDlg(manager, lines, height, {pointUnder(lines, height)}).DoModal() == CXGDialog::Ok;
+    const RecordedHeights heights(lines);
+    const HeightCorrection height = heights.at(setup, MeasuredHeight::Instrument);
+    return MeasuredHeightDlg(manager, lines, heights, height, {pointUnder(lines, height)}).DoModal() == CXGDialog::Ok;
 }

@@ -13,8 +13,8 @@ class MeasuredHeightDlg : public CXGDialog {
 public:
     /// What is to be corrected, with its height as the records have it. They must outlive the dialog. `points` are the
     /// names of what was measured.
-    MeasuredHeightDlg(
-        CSetupManager &manager, const QStringList &lines, const HeightCorrection &measured, const QStringList &points);
+    MeasuredHeightDlg(CSetupManager &manager, const QStringList &lines, const RecordedHeights &heights,
+        const HeightCorrection &measured, const QStringList &points);
 
     /// The way to the record itself, which ends the dialog with Extra.
     void offerRecord();
@@ -38,18 +38,19 @@ private:
     qsizetype countCorrected() const { return m_takesShared ? m_sharing : m_measured; }
     void showAction();
     std::optional<double> changedHeight() const;
-    bool isConfirmed(RecordChange change, bool &endsSetup);
+    bool isConfirmed(const Corrected &corrected, bool &endsSetup);
     void offerForNext(double before);
 
     CSetupManager &m_manager;
     Workbench &m_bench;
     const QStringList &m_lines;
+    const RecordedHeights &m_heights;
     HeightCorrection m_correction;
     const double m_before;
     const qsizetype m_measured; // with it
     qsizetype m_sharing = 0;
     std::optional<FormerSetup> m_formerSetup;
-    SharedHeight m_shared; // with those after it
+    std::vector<qsizetype> m_shared; // with those after it
     bool m_takesShared = false;
     DistanceField *m_height;
     QLabel *m_ofSetup = nullptr; // what an instrument height moves

@@ -1,5 +1,6 @@
 #include "survey/control/ui/rawtoolbar.h"
 
+#include "corrections/recordline.h"
 #include "job/raw/recordview.h"
 #include "job/replay/rawreplay.h"
 #include "mapview/ndcview.h"
@@ -10,10 +11,7 @@
 #include "project/settings/unitchoice.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/tools/viewbars.h"
-#include "survey/control/editheights.h"
-#include "survey/control/editreach.h"
-#include "survey/control/editrepeats.h"
-#include "survey/control/recordline.h"
+#include "survey/control/heightcorrection.h"
 #include "survey/control/ui/corrections.h"
 #include "survey/control/ui/measuredheightdlg.h"
 #include "survey/control/ui/stackedpage.h"
@@ -259,7 +257,7 @@ void CRawToolbar::beginEdit(RawEdit::Kind kind)
         if (!isEditableRecord(edit.text))
             CPrompt(title()).ShowNotice(CLoadStr(text::RawWithoutBearing));
     } else if (kind == RawEdit::InsertHeights) {
-        edit = editOfHeights(textsOfRecords(), edit.line);
+        edit = RecordedHeights(textsOfRecords()).editAt(edit.line);
     }
     m_edit = edit;
     m_text->setText(edit.text);
@@ -347,15 +345,17 @@ QStringList CRawToolbar::askChange(const QStringList &before, RawEdit &edit) con
     work.expect(std::size_t(before.size()));
     QString question = edit.kind == RawEdit::TakeOut ? CLoadStr(text::RawAskTakeOut).arg(countTakenOut(before, edit))
                                                      : CLoadStr(text::RawAskChange).arg(edit.line + 1);
-    const WithRepeats after = withRepeats(before, edit);
-    if (const auto repeats = std::inner_product(
-            before.begin(), before.end(), after.lines.begin(), 0, std::plus(), std::not_equal_to<QString>()))
+    const CTDSRaw &raw = m_bench.project.rawFile();
+    const Corrected corrected = correctedBy(raw, before, edit);
+    const QStringList &after = corrected.change().after;
+    const auto changed
+        = std::inner_product(before.begin(), before.end(), after.begin(), 0, std::plus(), std::not_equal_to<QString>());
+    if (const auto repeats = changed - (edit.kind == RawEdit::TakeOut ? edit.count : 1); repeats > 0)
         question += u' ' + CLoadStr(text::RawRepeatsToo).arg(repeats);
-    FollowedResults followed;
-    const Consequences found = consequencesOf(m_bench.project.rawFile(), before, after, edit, &followed);
+    const Consequences found = findConsequences(raw, corrected.change(), edit.positions.get());
     edit.endsSetup = found.standsOnThese;
     QStringList parts{question};
-    parts << tellConsequences(m_bench, found, pairsOutOfReach(before, after, edit), followed);
+    parts << tellConsequences(m_bench, found, corrected);
     if (const QString left = pointWithoutRecord(before, edit); m_bench.points.PointExists(left))
         parts << CLoadStr(text::RawWithoutRecord).arg(left);
     return parts;

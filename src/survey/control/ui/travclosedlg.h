@@ -1,8 +1,8 @@
 #pragma once
 
+#include "corrections/adjustedtraverse.h"
+#include "corrections/closurereport.h"
 #include "shell/ui/workbench.h"
-#include "survey/control/adjustedtraverse.h"
-#include "survey/control/closurereport.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 #include "uikit/ui/forms/valuecard.h"
 

@@ -1,5 +1,6 @@
 #include "survey/setup/ui/checkdialogs.h"
 
+#include "corrections/setuprecord.h"
 #include "foundation/text.h"
 #include "job/footing/adjustment.h"
 #include "job/jobstate.h"
@@ -10,7 +11,6 @@
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/tools/toolresults.h"
 #include "shell/ui/workbench.h"
-#include "survey/setup/setuprecord.h"
 #include "text_setup.h"
 #include "text_totalstation_ui.h"
 #include "text_uikit.h"

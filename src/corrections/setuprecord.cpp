@@ -1,4 +1,4 @@
-#include "survey/setup/setuprecord.h"
+#include "corrections/setuprecord.h"
 
 #include "foundation/text.h"
 #include "job/jobstate.h"
@@ -85,6 +85,25 @@ void ComputeOrientationResult(SetupRecord &setup, const JobState &job)
     if (isSameName(occupied->name, traverse.travForesight.name)
         && isSameName(backsight->name, traverse.travStation.name))
         computeReciprocal(setup, job, distance);
+}
+
+LabelledValues fitInWords(const SetupRecord &setup, const JobState &job)
+{
+    const auto length = [&job](double value) { return isDefined(value) ? job.units.FormatDistance(value) : QString(); };
+    const auto angle = [&job](double value) { return isDefined(value) ? job.units.FormatAngle(value) : QString(); };
+    const auto labelled
+        = [](int label, const QString &value) { return value.isEmpty() ? value : CLoadStr(label) + u' ' + value; };
+    const Shot &shot = setup.orientation.backsightShot;
+    QStringList observed{labelled(text::SetupReportCircle, angle(shot.horizontal)),
+        labelled(text::SetupReportZenith, angle(shot.zenith)), labelled(text::SetupReportSlope, length(shot.slope)),
+        labelled(text::SetupReportHorizontal, length(reduceSight(shot, reductionRules(job)).horizontal)),
+        labelled(text::SetupReportTarget, length(shot.targetHeight))};
+    observed.removeAll(QString());
+    return {{CLoadStr(text::SetupReportObserved), observed.join(u' ')},
+        {CLoadStr(text::SetupReportDistance), length(setup.computedDistance)},
+        {CLoadStr(text::SetupReportDistanceError), length(setup.distanceDifference)},
+        {CLoadStr(text::SetupReportElevation), length(setup.backsightElevation)},
+        {CLoadStr(text::SetupReportElevationError), length(setup.elevationDifference)}};
 }
 
 double wantedReading(const SetupRecord &setup)

@@ -1,15 +1,13 @@
-#include "survey/control/adjustedtraverse.h"
+#include "corrections/adjustedtraverse.h"
 
+#include "corrections/closurereport.h"
+#include "corrections/editedrecords.h"
+#include "corrections/recordline.h"
 #include "datamodel/xml/enumerations.h"
 #include "foundation/text.h"
 #include "job/notes/recordwords.h"
 #include "job/raw/rawfile.h"
 #include "job/replay/rawreplay.h"
-#include "survey/control/closurereport.h"
-#include "survey/control/lastingnames.h"
-#include "survey/control/rawedit.h"
-#include "survey/control/recordline.h"
-#include "survey/control/toldplaces.h"
 #include "text_control.h"
 #include "text_job.h"
 #include "units/shownunits.h"
@@ -61,11 +59,11 @@ std::optional<Recorded> readNote(const QStringList &lines, qsizetype line)
     return found;
 }
 
-void takePresentNames(Recorded &recorded, const LastingNames &names)
+void takePresentNames(Recorded &recorded, const QStringList &lines)
 {
     QStringList &traverse = recorded.adjustment.traverse;
     for (QString *name : {&traverse.first(), &traverse.last(), &recorded.station, &recorded.backsight})
-        *name = names.now(fieldOf(names.lasting(recorded.line, "SP,PN" + *name), 1));
+        *name = nameSince(lines, recorded.line, *name);
 }
 
 /// The points as they were when the next record was written, with what was corrected since.
@@ -155,6 +153,28 @@ qsizetype beginOfClosure(const QStringList &lines, qsizetype adjustment)
     return lines[begin] == title ? begin : adjustment;
 }
 
+/// The comment that begins so, among those from this line on, ends so now.
+void followRemark(QStringList &lines, qsizetype from, const QString &begin, const QString &end)
+{
+    const QString remark = QStringLiteral("--") + begin;
+    for (; from < lines.size() && isRemark(lines[from]); ++from) {
+        if (lines[from].startsWith(remark))
+            lines[from] = remark + end;
+    }
+}
+
+void followPlace(QString &record, const PntXYZ &before, const PntXYZ &now)
+{
+    constexpr int decimals = 4;
+    QStringList fields = record.split(u',');
+    for (const auto &[field, was, is] :
+        {std::tuple(northField, before.y, now.y), {eastField, before.x, now.x}, {elevationField, before.z, now.z}}) {
+        if (std::abs(is - was) > recordedPrecision)
+            fields[field] = fields[field].left(2) + QString::number(numberIn(record, field) + is - was, 'f', decimals);
+    }
+    record = fields.join(u',');
+}
+
 void followClosure(QStringList &lines, qsizetype adjustment, const QStringList &before, const QStringList &now)
 {
     const qsizetype title = beginOfClosure(lines, adjustment);
@@ -221,17 +241,16 @@ void TraverseAdjustment::write(RawRecords &records, const std::vector<Pnt> &adju
 /// All that have moved one of these points.
 static std::vector<Recorded> adjustmentsOf(const QStringList &points, const QStringList &lines)
 {
-    const LastingNames names(lines);
-    QSet<QString> stations;
-    for (const QString &name : points)
-        stations << names.ofNow(inRecord(name));
     std::vector<Recorded> found;
-    const auto isOfThis = [&](qsizetype point) { return stations.contains(fieldOf(names.lines()[point], 1)); };
+    const auto isOfThis = [&](qsizetype point) {
+        const QString name = nameSince(lines, point, fieldOf(lines[point], 1));
+        return std::ranges::any_of(points, [&name](const QString &each) { return inRecord(each) == name; });
+    };
     for (qsizetype line = 0; line < lines.size(); ++line) {
         auto recorded = readNote(lines, line);
         if (!recorded || !std::ranges::any_of(recorded->points, isOfThis))
             continue;
-        takePresentNames(*recorded, names);
+        takePresentNames(*recorded, lines);
         found.push_back(std::move(*recorded));
     }
     return found;
@@ -249,7 +268,6 @@ std::vector<ToldAdjustment> toldAdjustments(const CTDSRaw &raw)
     std::vector<ToldAdjustment> told;
     if (readRawLines(raw, lines))
         return told;
-    const LastingNames names(lines);
     for (qsizetype note = 0; note < lines.size(); ++note) {
         const auto recorded = readNote(lines, note);
         if (!recorded)
@@ -261,7 +279,7 @@ std::vector<ToldAdjustment> toldAdjustments(const CTDSRaw &raw)
         }
         each.adjusted = CLoadStr(recorded->adjustment.text());
         for (const qsizetype point : recorded->points)
-            each.points << names.now(fieldOf(names.lines()[point], 1));
+            each.points << nameSince(lines, point, fieldOf(lines[point], 1));
     }
     return told;
 }
@@ -330,6 +348,6 @@ std::optional<AdjustedAgain> followAdjustment(
     if (std::ranges::all_of(recorded->points, isUntouched))
         return std::nullopt;
     Recorded present = *recorded;
-    takePresentNames(present, LastingNames(change.before));
+    takePresentNames(present, change.before);
     return AdjustedAgain{present.adjustment, adjustment.misclosure(before), adjustment.misclosure(now)};
 }

@@ -1,11 +1,10 @@
-#include "survey/control/closurereport.h"
+#include "corrections/closurereport.h"
 
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
 #include "job/footing/adjustment.h"
 #include "job/notes/recordwords.h"
 #include "job/replay/rawreplay.h"
-#include "shell/report.h"
 #include "text_control.h"
 #include "text_job.h"
 #include "units/surveyutility.h"
@@ -25,7 +24,8 @@ ClosureReport::ClosureReport(const Traverse &now, const CSurveyUtility &units, d
     const double length = now.length() / scale, miss = std::hypot(computed.x - known.x, computed.y - known.y) / scale;
     const bool lacksAngles = now.hasClosingPoint() && !isDefined(now.angularMisclosure());
     m_values = {units.FormatDistance(length), QString::number(now.legs()), units.FormatDistance(miss),
-        miss > 2 * recordedPrecision ? directionText(units, azm(known, computed)) : QString(),
+        miss > 2 * recordedPrecision ? units.FormatAngle(units.ApplyDirectionType(azm(known, computed)), true)
+                                     : QString(),
         units.FormatDistance(computed.y - known.y), units.FormatDistance(computed.x - known.x),
         lacksAngles ? CLoadStr(text::TravNoStation) : units.FormatAngle(now.angularMisclosure()),
         ratioText(length, miss), units.FormatDistance(now.verticalMisclosure()),
@@ -53,7 +53,8 @@ QStringList ClosureReport::lines(const TraverseClosing &closing) const
     if (closing.backsight)
         lines << recordWords::closingPoint + closing.backsight->name;
     else if (closing.station && isDefined(closing.azimuth()))
-        lines << CLoadStr(text::TravAzimuthNote).arg(directionText(m_units, closing.azimuth()));
+        lines << CLoadStr(text::TravAzimuthNote)
+                     .arg(m_units.FormatAngle(m_units.ApplyDirectionType(closing.azimuth()), true));
     if (closing.station)
         lines << recordWords::closingStation + closing.station->name;
     lines << line(Linear) + u' ' + value(Direction);

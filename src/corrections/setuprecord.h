@@ -3,6 +3,11 @@
 #include "job/orientate.h"
 #include "job/reduction.h"
 
+#include <QString>
+
+#include <utility>
+#include <vector>
+
 struct JobState;
 
 /// What the instrument's circle is to read on the backsight.
@@ -38,6 +43,11 @@ SetupRecord proposedSetup(const JobState &job, const QString &occupied = {}, con
 
 /// Fills in how the backsight shot fits.
 void ComputeOrientationResult(SetupRecord &setup, const JobState &job);
+
+using LabelledValues = std::vector<std::pair<QString, QString>>;
+/// The same as the raw data file tells it: the label of each line, and what follows it. Without a value where nothing
+/// is known.
+LabelledValues fitInWords(const SetupRecord &setup, const JobState &job);
 
 /// What the circle will read on the backsight, on face 1.
 double wantedReading(const SetupRecord &setup);

@@ -1,0 +1,249 @@
+#include "corrections/correction.h"
+
+#include "corrections/editedrecords.h"
+#include "corrections/recordline.h"
+#include "corrections/recordsahead.h"
+#include "corrections/told.h"
+#include "job/raw/rawfile.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+/// With as many decimals as the field has, or as many as the value needs where it is told whole.
+QString withNumber(const QString &field, double value, bool isWhole)
+{
+    constexpr int most = 9;
+    const qsizetype point = field.indexOf(u'.');
+    int decimals = point < 0 ? 0 : int(field.size() - point - 1);
+    while (isWhole && decimals < most && std::abs(QString::number(value, 'f', decimals).toDouble() - value) > 1e-10)
+        ++decimals;
+    return field.left(2) + QString::number(toStored(value), 'f', decimals);
+}
+
+bool hasMoved(const std::optional<CResection> &before, const std::optional<CResection> &now)
+{
+    return before.has_value() != now.has_value()
+        || (before && !before->GetStationPoint().IsNear(now->GetStationPoint(), recordedPrecision));
+}
+
+bool isSame(double one, double other, double rounding)
+{
+    return isDefined(one) ? std::abs(one - other) < rounding : !isDefined(other);
+}
+
+} // namespace
+
+/// Reads both jobs from the first record to the last.
+class SideBySide {
+public:
+    SideBySide(const CTDSRaw &raw, const QStringList &lines, const Correction &correction, PositionConverter *positions)
+        : m_raw(raw),
+          m_positions(positions),
+          m_lines(lines),
+          m_correction(correction),
+          m_job(raw, positions),
+          m_right(raw, positions),
+          m_ahead(lines)
+    {
+    }
+    Corrected read();
+
+private:
+    void readPass();
+    void readLine(qsizetype line);
+    QString followed(const QString &record, const std::vector<Told> &told) const;
+    void follow(QString &field, const Told &told) const;
+    QString withGiven(qsizetype line, const QString &followed) const;
+    QString withPlaceThen(qsizetype line, const std::vector<Told> &told, const QString &right);
+    void noteComputed(qsizetype line, const std::vector<Told> &told);
+    void noteAlike(qsizetype line, const HeightsFor &next);
+
+    const CTDSRaw &m_raw;
+    PositionConverter *const m_positions;
+    const QStringList &m_lines;
+    const Correction &m_correction;
+    JobSoFar m_job, m_right;
+    const RecordsAhead m_ahead;
+    Corrected m_corrected;
+    RecordChange &m_change = m_corrected.m_change;
+    QHash<qsizetype, QString> m_toldPlaces; // in the first pass
+    QHash<QString, QString> m_wrong; // heights that were corrected, each with the right one
+};
+
+Corrected SideBySide::read()
+{
+    readPass();
+    const bool isOnceMore = m_job.needsSecondPass();
+    if (m_right.needsSecondPass() || isOnceMore)
+        readPass();
+    return std::move(m_corrected);
+}
+
+void SideBySide::readPass()
+{
+    m_corrected = {};
+    m_change = {.before = m_lines, .after = m_lines, .inserted = m_correction.inserted};
+    m_wrong.clear();
+    m_job.beginPass();
+    m_right.beginPass();
+    auto inserted = m_correction.inserted.begin();
+    for (qsizetype line = 0; line < m_lines.size(); ++line) {
+        for (; inserted != m_correction.inserted.end() && inserted->first == line; ++inserted)
+            m_right.readInserted(inserted->second);
+        readLine(line);
+    }
+    for (; inserted != m_correction.inserted.end(); ++inserted)
+        m_right.readInserted(inserted->second);
+}
+
+/// What differs by less is the same in both jobs.
+void SideBySide::follow(QString &field, const Told &told) const
+{
+    constexpr double same = 1e-5, sameAngle = 0.05 / 3600;
+    if (told.kind == Told::Text) {
+        if (field.mid(2).trimmed() == told.textBefore.trimmed() && told.textBefore != told.textNow)
+            field = field.left(2) + told.textNow;
+        return;
+    }
+    bool isNumber = false;
+    const double text = fromStored(field.mid(2).toDouble(&isNumber));
+    if (!isNumber)
+        return;
+    if (told.kind == Told::Angle) {
+        const double turn = std::remainder(told.now - told.before, 360),
+                     apart = std::remainder(recordedAngle(text, m_job.state().units) - told.before, 360);
+        if (std::abs(apart) < told.rounding && std::abs(turn) > sameAngle)
+            field = field.left(2) + RawRecords(m_right.state(), {}).FormatAngle(told.now);
+        return;
+    }
+    const bool isWhole = told.rounding < same;
+    if (isWhole && !isDefined(told.now))
+        return;
+    if (isSame(told.before, told.now, isWhole ? told.rounding : 2 * recordedPrecision))
+        return;
+    if (std::isinf(told.rounding) ? isDefined(text + told.now - told.before) : isSame(text, told.before, told.rounding))
+        field = withNumber(
+            field, isWhole || !isDefined(text + told.now) ? told.now : text + told.now - told.before, isWhole);
+}
+
+QString SideBySide::followed(const QString &record, const std::vector<Told> &told) const
+{
+    if (told.empty())
+        return record;
+    if (told.front().field == 0)
+        return told.front().textNow;
+    QStringList fields = record.split(u',');
+    for (const Told &each : told) {
+        if (each.field < fields.size())
+            follow(fields[each.field], each);
+    }
+    return fields.join(u',');
+}
+
+/// Only the fields that were corrected; the others may follow something.
+QString SideBySide::withGiven(qsizetype line, const QString &followed) const
+{
+    const auto given = m_correction.given.find(line);
+    if (given == m_correction.given.end())
+        return followed;
+    const QString &old = m_lines[line], &right = given->second;
+    if (followed.isEmpty())
+        return followed;
+    const QStringList before = old.split(u','), now = right.split(u',');
+    QStringList fields = followed.split(u',');
+    if (right == old || right.left(2) != old.left(2) || right.startsWith(u"--") || before.size() != now.size()
+        || fields.size() != now.size())
+        return right;
+    for (qsizetype field = 0; field < fields.size(); ++field) {
+        if (now[field] != before[field])
+            fields[field] = now[field];
+    }
+    return fields.join(u',');
+}
+
+void SideBySide::readLine(qsizetype line)
+{
+    const QString &record = m_lines[line];
+    if (isAdjustment(record)) {
+        if (auto traverse = followAdjustment(m_raw, m_change, line, m_positions))
+            m_corrected.m_traverses.push_back(*traverse);
+    }
+    const QString adjusted = m_change.after[line]; // with the points of its traverse
+    const HeightsFor next = m_ahead.heightsFor(line);
+    const QString named = withGiven(line, followed(record, namesIn(m_job, m_right, record, next)));
+    const std::vector<Told> told = toldIn(m_job, m_right, record, named, next);
+    const QString right
+        = adjusted != record ? adjusted : withGiven(line, withPlaceThen(line, told, followed(named, told)));
+    m_change.after[line] = right;
+    noteComputed(line, told);
+    m_job.read(record);
+    m_right.read(right);
+    if (const QString &found = m_job.foundPoint(); !found.isEmpty() && m_right.foundPoint() == found)
+        m_change.after[line] = withGiven(line, followed(right, placeAgain(m_job, m_right, found)));
+    noteAlike(line, next);
+}
+
+/// An adjustment that comes later reaches back. What a record has told of the place before that, only the first pass
+/// knows.
+QString SideBySide::withPlaceThen(qsizetype line, const std::vector<Told> &told, const QString &right)
+{
+    if (told.size() < 2 || told.front().field != northField || told.front().kind != Told::Number)
+        return right;
+    const auto isAsTold
+        = [&](const Told &each) { return isSame(numberIn(m_lines[line], each.field), each.before, each.rounding); };
+    const auto then = m_toldPlaces.constFind(line);
+    if (std::ranges::all_of(told, isAsTold) && right != m_lines[line])
+        m_toldPlaces.insert(line, right);
+    return then == m_toldPlaces.cend() || std::ranges::all_of(told, isAsTold) ? right : *then;
+}
+
+/// Where such a point lies is right, whether it has moved or not. A free station that lies elsewhere than its sights
+/// gave was put there by hand.
+void SideBySide::noteComputed(qsizetype line, const std::vector<Told> &told)
+{
+    const QString &record = m_lines[line];
+    const bool isStation = isRecord(record, "SP") && m_job.hasSights(),
+               isComputed = isStation || (isRecord(record, "AP") && isDefined(m_job.benchmark()));
+    if (!isComputed)
+        return;
+    const auto isAsTold
+        = [&record](const Told &each) { return isSame(numberIn(record, each.field), each.before, each.rounding); };
+    if (!told.empty() && std::ranges::all_of(told, isAsTold))
+        m_change.adjusted.insert(line);
+    else if (isStation && hasMoved(m_job.freeStation(), m_right.freeStation()))
+        m_corrected.m_heldStations << nameSince(m_lines, line, fieldOf(record, 1));
+}
+
+/// Other records with a value that was corrected may have it rightly. They keep it.
+void SideBySide::noteAlike(qsizetype line, const HeightsFor &next)
+{
+    const QString &record = m_lines[line], &after = m_change.after[line];
+    if (m_correction.isOfThese || !isRecord(record, {"LS", "AH"}))
+        return;
+    QStringList fields = after.split(u',');
+    if (isRecord(record, "LS") && fields.size() > 2) {
+        const QString station = next.kind == HeightsFor::Setup ? m_job.nameIn(fieldOf(next.setup, 1)) : QString();
+        for (const auto &[field, kind] : {std::pair(1, station), {2, QString()}}) {
+            const QString was = record.section(u',', field, field);
+            const auto wrong = m_wrong.constFind(kind + was);
+            if (fields[field] != was)
+                m_wrong.insert(kind + was, fields[field]);
+            else if (wrong != m_wrong.cend() && (field == 2 || !station.isEmpty()))
+                fields[field] = *wrong;
+        }
+    } else if (after != record) {
+        m_wrong.insert(record, after);
+    } else if (m_wrong.contains(record)) {
+        fields = m_wrong[record].split(u',');
+    }
+    if (const QString alike = fields.join(u','); alike != after)
+        m_change.alike.emplace_back(line, alike);
+}
+
+Corrected correct(
+    const CTDSRaw &raw, const QStringList &lines, const Correction &correction, PositionConverter *positions)
+{
+    return SideBySide(raw, lines, correction, positions).read();
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "corrections/adjustedtraverse.h"
+#include "foundation/failure.h"
+#include "job/footing/consequences.h"
+
+#include <map>
+
+class CTDSRaw;
+class PositionConverter;
+
+/// What somebody has learned, whichever door he came by. Each value is corrected where it was given; all that tells it
+/// again follows.
+struct Correction {
+    /// Records with their right values, by line from 0; without a text one that is taken out. One with its old text
+    /// stays as it is, whatever it seems to tell again.
+    std::map<qsizetype, QString> given = {};
+    /// Heights for some sights only, each above such a line.
+    std::vector<std::pair<qsizetype, QString>> inserted = {};
+    bool isOfThese
+        = false; ///< the surveyor has chosen them among others with the same value, and hears nothing of those
+};
+
+/// The records as if the right values had been there from the start.
+class Corrected {
+public:
+    const RecordChange &change() const { return m_change; }
+    /// Adjusted traverses that were adjusted again.
+    const std::vector<AdjustedAgain> &traverses() const { return m_traverses; }
+    /// Free stations that should lie elsewhere, and that their sights do not give any more.
+    const QStringList &heldStations() const { return m_heldStations; }
+
+private:
+    friend class SideBySide;
+    RecordChange m_change;
+    std::vector<AdjustedAgain> m_traverses;
+    QStringList m_heldStations;
+};
+
+/// Reads the records side by side as two jobs: one as it is, one with the right values. Where a record tells what the
+/// first job tells, it gets what the second one tells.
+Corrected correct(
+    const CTDSRaw &raw, const QStringList &lines, const Correction &correction, PositionConverter *positions);

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "foundation/failure.h"
+#include "job/footing/consequences.h"
+
+#include <QStringList>
+
+class CTDSRaw;
+
+[[nodiscard]] std::optional<Failure> readRawLines(const CTDSRaw &raw, QStringList &lines);
+
+/// What stays of a record that is taken out or replaced.
+QString editedComment(const QString &record);
+
+/// The records as they are to be written. Above each one that was changed stands what it was, and the remark above
+/// those that were inserted. `shown` follows the line that it has.
+QStringList withOldRecords(const RecordChange &change, const QString &remark, qsizetype *shown = nullptr);
+
+/// The name by now of the point that a record in this line names.
+QString nameSince(const QStringList &lines, qsizetype line, const QString &name);

@@ -1,0 +1,217 @@
+#include "corrections/giver.h"
+
+#include "corrections/recordline.h"
+#include "corrections/recordsahead.h"
+#include "corrections/told.h"
+#include "job/raw/rawfile.h"
+
+namespace {
+
+constexpr int degreeDecimals = 11; // files of older programs have packed angles, with fewer
+
+int decimalsOf(const QString &field)
+{
+    const qsizetype point = field.indexOf(u'.');
+    return point < 0 ? 0 : int(field.size() - point - 1);
+}
+
+/// Reads the job up to a record, and knows who gave what that one may tell again.
+class Givers {
+public:
+    Givers(const CTDSRaw &raw, const QStringList &lines, qsizetype line, const QString &record,
+        PositionConverter *positions)
+        : m_lines(lines),
+          m_line(line),
+          m_before(lines[line].split(u',')),
+          m_now(record.split(u',')),
+          m_positions(positions),
+          m_ahead(lines),
+          m_job(raw, positions)
+    {
+        m_correction.given[line] = record;
+    }
+    Correction find();
+
+private:
+    void read(qsizetype line);
+    bool isOther(int field) const { return m_now[field] != m_before[field]; }
+    void giveAt(qsizetype giver, int field, int as);
+    void givePlace();
+    void givePosition(qsizetype point, const PntXYZ &move);
+    void giveCircle();
+    void raise(qsizetype giver, int field, double by);
+    PntXYZ move() const;
+
+    const QStringList &m_lines;
+    const qsizetype m_line;
+    const QStringList m_before, m_now;
+    PositionConverter *m_positions;
+    const RecordsAhead m_ahead;
+    JobSoFar m_job;
+    qsizetype m_instrument = -1, m_station = -1, m_setup = -1, m_modes = -1; // that gave these last
+    Correction m_correction;
+};
+
+void Givers::read(qsizetype line)
+{
+    const QString &record = m_lines[line];
+    const HeightsFor next = m_ahead.heightsFor(line);
+    const auto isToldAgain = [&](int field) {
+        for (const Told &told : toldIn(m_job, m_job, record, record, next)) {
+            if (told.field == field)
+                return std::abs(numberIn(record, field) - told.before) < told.rounding;
+        }
+        return false;
+    };
+    if (isRecord(record, "LS") && !isToldAgain(1))
+        m_instrument = line;
+    else if (isRecord(record, "MO") && !(isToldAgain(3) && isToldAgain(4)))
+        m_modes = line;
+    else if (isRecord(record, "OC") && !m_job.hasStayed({}, next))
+        m_station = line;
+    else if (isRecord(record, "BK") && !m_job.hasStayed({}, next)) {
+        m_station = m_job.occupied().isEmpty() ? line : m_station;
+        m_setup = line;
+    }
+}
+
+/// The field there gets what this one is to say.
+void Givers::giveAt(qsizetype giver, int field, int as)
+{
+    if (giver < 0 || (giver == m_line && field == as) || !isOther(field))
+        return;
+    QString &record = m_correction.given.try_emplace(giver, m_lines[giver]).first->second;
+    QStringList fields = record.split(u',');
+    fields[as] = fields[as].left(2) + m_now[field].mid(2);
+    record = fields.join(u',');
+}
+
+void Givers::raise(qsizetype giver, int field, double by)
+{
+    if (giver == m_line || by == 0)
+        return;
+    QString &record = m_correction.given.try_emplace(giver, m_lines[giver]).first->second;
+    QStringList fields = record.split(u',');
+    const double number = numberIn(record, field);
+    if (isDefined(number))
+        fields[field] = fields[field].left(2) + QString::number(number + by, 'f', decimalsOf(fields[field]));
+    record = fields.join(u',');
+}
+
+/// By how much the coordinates of the record are to change.
+PntXYZ Givers::move() const
+{
+    const auto by = [this](int field) {
+        const double now = numberIn(m_now.join(u','), field), before = numberIn(m_before.join(u','), field);
+        return isDefined(now - before) ? now - before : 0;
+    };
+    return {by(eastField), by(northField), by(elevationField)};
+}
+
+/// A point measured by GNSS lies where its position is.
+void Givers::givePosition(qsizetype point, const PntXYZ &move)
+{
+    qsizetype position = point;
+    while (position >= 0 && !isRecord(m_lines[position], "EP"))
+        --position;
+    if (position < 0)
+        return;
+    raise(position, elevationField, move.z);
+    const QString &record = m_lines[position];
+    if (!m_positions || (move.x == 0 && move.y == 0) || decimalsOf(record.section(u',', 2, 2)) != degreeDecimals)
+        return;
+    m_positions->follow(m_job.state());
+    const auto from = m_positions->toProject(numberIn(record, northField), numberIn(record, eastField), 0);
+    if (!from)
+        return;
+    const GeodeticPosition there = m_positions->toWgs84(*from),
+                           right = m_positions->toWgs84({from->x + move.x, from->y + move.y, from->z});
+    if (there.result == PositionFailed || right.result == PositionFailed)
+        return;
+    raise(position, northField, right.latitude - there.latitude);
+    raise(position, eastField, right.longitude - there.longitude);
+}
+
+/// A point that was observed lies where its sight leads. Typed coordinates take the place of that.
+void Givers::givePlace()
+{
+    const PntXYZ move = this->move();
+    const QString record = m_lines[m_line], name = fieldOf(record, 1);
+    if (m_job.isNoted(ReplayNote::TakeBack, name)) // whose record counts for other readers alone
+        m_correction.inserted.emplace_back(m_line, ReplayNote{ReplayNote::Keep, name}.line());
+    if (move.x == 0 && move.y == 0 && move.z == 0)
+        return;
+    const auto isNoted = [&](ReplayNote::Kind kind) { return m_job.isNoted(kind, name); };
+    const bool isElevation = isNoted(ReplayNote::Elevation) || isNoted(ReplayNote::Benchmark),
+               isToldAgain
+        = isNoted(ReplayNote::Keep) || isNoted(ReplayNote::TakeBack) || (isElevation && (move.x != 0 || move.y != 0)),
+               isMeasured = isRecord(record, {"GS", "GK"});
+    const ReplayPoints::Lines lines = m_job.linesOf(name);
+    if (isMeasured && !isToldAgain)
+        return givePosition(m_line, move);
+    if (!isToldAgain && !isRecord(record, "OC") && !(isRecord(record, "AP") && m_job.measured(name)))
+        return;
+    if (lines.first > 0 && m_job.measured(name)) {
+        givePosition(lines.first - 1, move);
+    } else if (lines.place > 0 && !lines.isObserved) {
+        raise(lines.place - 1, northField, move.y);
+        raise(lines.place - 1, eastField, move.x);
+        if (!isElevation)
+            raise(lines.elevation - 1, elevationField, move.z);
+    } else if (isToldAgain) {
+        m_correction.inserted.emplace_back(m_line, ReplayNote{ReplayNote::Replace, name}.line());
+    }
+}
+
+Correction Givers::find()
+{
+    const QString &record = m_lines[m_line];
+    if (m_before.size() != m_now.size() || m_before.front() != m_now.front())
+        return m_correction;
+    m_job.beginPass();
+    for (qsizetype line = 0; line < m_line; ++line) {
+        read(line);
+        m_job.read(m_lines[line]);
+    }
+    read(m_line);
+    if (isRecord(record, "LS")) {
+        giveAt(m_instrument, 1, 1);
+    } else if (isRecord(record, "MO")) {
+        giveAt(m_modes, 3, 3);
+        giveAt(m_modes, 4, 4);
+    } else if (isRecord(record, {"OC", "BK", "BR"})) {
+        giveAt(m_station, 1, 1);
+        if (isRecord(record, "OC") && !isOther(1))
+            givePlace();
+        else if (!isRecord(record, "OC"))
+            giveAt(m_setup, 2, 2);
+        if (isRecord(record, "BR"))
+            giveCircle();
+    } else if (isRecord(record, {"SP", "GS", "GK", "AP"}) && !isOther(1)) {
+        givePlace();
+    }
+    return m_correction;
+}
+
+/// The set-up has the reading on face 1.
+void Givers::giveCircle()
+{
+    constexpr int readingField = 3, circleField = 4;
+    if (m_setup < 0 || !isOther(readingField))
+        return;
+    const double turn
+        = m_job.angleIn(m_now.join(u','), readingField) - m_job.angleIn(m_before.join(u','), readingField);
+    QString &setup = m_correction.given.try_emplace(m_setup, m_lines[m_setup]).first->second;
+    QStringList fields = setup.split(u',');
+    fields[circleField] = fields[circleField].left(2)
+        + RawRecords(m_job.state(), {}).FormatAngle(normang(m_job.angleIn(setup, circleField) + turn));
+    setup = fields.join(u',');
+}
+
+} // namespace
+
+Correction correctionOf(
+    const CTDSRaw &raw, const QStringList &lines, qsizetype line, const QString &record, PositionConverter *positions)
+{
+    return Givers(raw, lines, line, record, positions).find();
+}

@@ -1,0 +1,326 @@
+#include "corrections/jobsofar.h"
+
+#include "corrections/recordline.h"
+#include "corrections/setuprecord.h"
+#include "job/notes/recordwords.h"
+#include "job/raw/rawfile.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int instrumentField = 1, targetField = 2; // of LS
+constexpr int circleField = 2, zenithField = 3, distanceField = 4; // of RS and RE
+
+/// Of the comments that tell how a free station uses a sight, the one that stands here.
+std::optional<ResectionObs> useIn(const QString &comment)
+{
+    static const std::map<QString, ResectionObs> uses = [] {
+        std::map<QString, ResectionObs> found;
+        for (const int kind : {0, 1, 2, 3}) {
+            const ResectionObs use{.useForPosition = (kind & 1) != 0, .useForElevation = (kind & 2) != 0};
+            found.emplace(QStringLiteral("--") + use.useInWords(), use);
+        }
+        return found;
+    }();
+    const auto use = uses.find(comment);
+    return use == uses.end() ? std::nullopt : std::optional(use->second);
+}
+
+const PointSource &noPoints()
+{
+    static const struct : PointSource {
+        std::optional<Pnt> pointRecord(const QString &) const override { return std::nullopt; }
+    } none;
+    return none;
+}
+
+} // namespace
+
+JobSoFar::JobSoFar(const CTDSRaw &raw, PositionConverter *positions, ReplayMode mode)
+    : m_positions(positions),
+      m_replay(raw.newReplay(mode, positions))
+{
+}
+
+JobSoFar::JobSoFar() : m_positions(nullptr), m_replay(noPoints(), JobState(), ReplayMode::RestoreState) { beginPass(); }
+
+void JobSoFar::beginPass()
+{
+    m_isPutByHand = false;
+    m_shotsWithPole = 0;
+    m_replay.beginPass();
+    m_heights = {};
+    m_note.reset();
+    m_nextNote.reset();
+    m_occupied.clear();
+    m_setup.clear();
+    m_day.clear();
+    m_backsights.clear();
+    m_isSameSetup = m_isStanding = m_isMeanLeg = m_isAtBacksight = false;
+    m_freeStation.clear();
+    m_sights.clear();
+    m_use = {};
+    m_nextFound.clear();
+    m_found.clear();
+    m_benchmark = undefined;
+    m_position = {};
+    m_fit.clear();
+}
+
+std::optional<PntXYZ> JobSoFar::place(const QString &point) const
+{
+    const auto known = m_replay.points().pointRecord(nameIn(point));
+    return known && crds_xyDefined(*known) ? std::optional<PntXYZ>(*known) : std::nullopt;
+}
+
+bool JobSoFar::isNoted(ReplayNote::Kind kind, const QString &point) const
+{
+    return m_note && m_note->kind == kind && m_note->name == point.trimmed();
+}
+
+double JobSoFar::azimuth(const QString &from, const QString &to) const
+{
+    const auto station = place(from), backsight = place(to);
+    return station && backsight ? state().units.ApplyDirectionType(azm(*station, *backsight)) : undefined;
+}
+
+std::optional<CResection> JobSoFar::freeStation() const
+{
+    CResection resection;
+    resection.instrumentHeight = m_heights.instrument;
+    for (ResectionObs sight : m_sights) {
+        const auto known = place(sight.point.name);
+        if (!known)
+            return std::nullopt;
+        static_cast<PntXYZ &>(sight.point) = *known;
+        resection.observations.push_back(sight);
+    }
+    const bool isFound = !m_sights.empty() && resection.Compute(reductionRules(state()));
+    return isFound ? std::optional(resection) : std::nullopt;
+}
+
+/// Without a coordinate system only its height counts.
+std::optional<PntXYZ> JobSoFar::placeOf(const GnssPosition &position) const
+{
+    if (!isDefined(position.latitude))
+        return std::nullopt;
+    if (!m_positions)
+        return PntXYZ{0, 0, position.height};
+    m_positions->follow(state());
+    const double height = state().units.ConvertDistance(position.height, unit::Display, unit::Metre);
+    return m_positions->toProject(position.latitude, position.longitude, height);
+}
+
+std::optional<PntXYZ> JobSoFar::measured(const QString &point) const
+{
+    const auto &positions = m_replay.soFar().positions;
+    const auto position = positions.constFind(nameIn(point));
+    return position == positions.cend() ? std::nullopt : placeOf(*position);
+}
+
+const std::vector<std::pair<QString, QString>> &JobSoFar::fit() const
+{
+    if (m_isAtBacksight && m_fit.empty()) {
+        SetupRecord setup{.orientation = state().orientation};
+        ComputeOrientationResult(setup, state());
+        m_fit = fitInWords(setup, state());
+    }
+    return m_fit;
+}
+
+double JobSoFar::angleIn(const QString &record, int field) const
+{
+    return recordedAngle(numberIn(record, field), state().units);
+}
+
+// ---- One set-up or two
+
+JobSoFar::Sight JobSoFar::sightIn(const QString &record, double instrumentHeight, double targetHeight) const
+{
+    if (record.count(u',') != 5)
+        return {};
+    return {.station = nameIn(fieldOf(record, 1)),
+        .backsight = nameIn(fieldOf(record, 2)),
+        .shot = {angleIn(record, 3), angleIn(record, 4), numberIn(record, 5), targetHeight},
+        .instrumentHeight = instrumentHeight,
+        .day = m_day};
+}
+
+/// As well as an instrument repeats its sights. The prism may have been on another pole.
+bool JobSoFar::isAlike(const Sight &one, const Sight &other) const
+{
+    const Shot &a = one.shot, &b = other.shot;
+    if (one.station.isEmpty() || one.station != other.station || one.backsight != other.backsight
+        || (a.slope > 0) != (b.slope > 0) || one.day != other.day)
+        return false;
+    const double centimetre = state().units.ConvertDistance(0.01, unit::Metre, unit::Display);
+    const auto rise = [](const Shot &shot) { return shot.slope * std::cos(degToRad(shot.zenith)) - shot.targetHeight; };
+    if (a.slope > 0)
+        return std::abs(hdist(a) - hdist(b)) < centimetre && std::abs(rise(a) - rise(b)) < centimetre;
+    // Without a distance, the readings may be the same each morning.
+    constexpr double pointing = 20.0 / 3600;
+    return one.instrumentHeight == other.instrumentHeight && std::abs(difazm(a.horizontal, b.horizontal)) < pointing
+        && std::abs(a.zenith - b.zenith) < pointing;
+}
+
+/// A set-up is recorded again before each target of a set, and when the instrument was oriented anew. Our files say so
+/// where it is known to have stayed. Else the backsight tells.
+bool JobSoFar::hasStayed(const QString &heights, const HeightsFor &next) const
+{
+    if (next.kind != HeightsFor::Setup)
+        return next.kind == HeightsFor::Points || hasSights();
+    if (m_isSameSetup || (!m_freeStation.isEmpty() && nameIn(fieldOf(next.setup, 1)) == m_freeStation))
+        return true;
+    const Sight sight = sightIn(next.sight, numberIn(heights, instrumentField), numberIn(heights, targetField));
+    return std::ranges::any_of(m_backsights, [&](const Sight &known) { return isAlike(known, sight); });
+}
+
+// ---- Reading
+
+void JobSoFar::readInserted(const QString &record)
+{
+    if (record.startsWith(u"--"))
+        readComment(record);
+    else
+        readRecord(record);
+    m_replay.readInserted(record.toUtf8());
+}
+
+void JobSoFar::read(const QString &record)
+{
+    if (record.startsWith(u"--"))
+        readComment(record);
+    else if (!record.isEmpty() && !isRecord(record, "JB"))
+        readRecord(record);
+    else if (isRecord(record, "JB"))
+        m_day = record.section(u',', 2, 2);
+    m_replay.read(record.toUtf8());
+    if (isRecord(record, "EP"))
+        m_position = state().position;
+}
+
+void JobSoFar::readComment(const QString &record)
+{
+    const QByteArray comment = record.toUtf8();
+    m_isPutByHand = m_isPutByHand || recordWords::isComment(comment, recordWords::heightsInserted);
+    if (recordWords::isComment(comment, recordWords::reciprocalLeg))
+        m_isMeanLeg = true;
+    else if (const auto use = useIn(record))
+        m_use = *use;
+    if (const auto sight = SightNote::read(comment))
+        std::tie(m_nextFound, m_isSight) = std::pair(sight->point, true);
+    else if (const auto depth = DepthNote::read(comment))
+        std::tie(m_nextFound, m_isSight) = std::pair(depth->point, false);
+    const auto note = ReplayNote::read(comment);
+    if (!note)
+        return;
+    if (note->kind == ReplayNote::SameSetup) {
+        m_isSameSetup = true;
+    } else if (note->kind == ReplayNote::EndSetup) { // also before that on a free station
+        m_backsights.clear();
+    } else if (note->kind == ReplayNote::Rename) {
+        m_nextNote = ReplayNote{ReplayNote::Keep, note->text}; // the DP of its old name comes first
+        for (Sight &sight : m_backsights) {
+            for (QString *name : {&sight.station, &sight.backsight})
+                *name = *name == note->name ? note->text : *name;
+        }
+        if (m_freeStation == note->name)
+            m_freeStation = note->text;
+        for (qsizetype field = 1; field < std::min<qsizetype>(3, m_setup.size()); ++field) {
+            if (m_setup[field].mid(2).trimmed() == note->name)
+                m_setup[field] = m_setup[field].left(2) + inRecord(note->text);
+        }
+    } else {
+        m_note = note;
+    }
+}
+
+void JobSoFar::readRecord(const QString &record)
+{
+    if (isRecord(record, "LS")) {
+        m_heights.instrument = numberIn(record, instrumentField);
+        m_heights.target = numberIn(record, targetField);
+    } else if (isRecord(record, {"SS", "TR", "SK", "RE"}) && m_heights.target != 0) {
+        usePole();
+    } else if (record.startsWith(u"AH,DC2")) {
+        m_heights.antenna = record;
+    } else if (isRecord(record, "EP")) {
+        m_antennaBefore = std::exchange(m_heights.usedAntenna, m_heights.antenna);
+    } else if (isRecord(record, {"GS", "GK"})) { // a step taken back tells a position again
+        const QString name = fieldOf(record, 1);
+        if (isNoted(ReplayNote::Keep, name) || isNoted(ReplayNote::TakeBack, name))
+            m_heights.usedAntenna = m_antennaBefore;
+    }
+    m_found = std::exchange(m_nextFound, QString());
+    if (!isRecord(record, "SP") || fieldOf(record, 1).trimmed() != m_found)
+        m_found.clear();
+    m_isAtBacksight = isRecord(record, "BR");
+    m_fit.clear();
+    readSetup(record);
+    readSight(record);
+    if (isRecord(record, {"GS", "GK", "SP", "AP", "SS"}))
+        m_position = {};
+    m_note = std::exchange(m_nextNote, std::nullopt);
+    m_isPutByHand = false;
+    m_isMeanLeg = m_isMeanLeg && !isRecord(record, "TR");
+}
+
+/// One shot with another pole, and the one before comes back.
+void JobSoFar::usePole()
+{
+    auto &[instrument, target, pole, former, antenna, usedAntenna] = m_heights;
+    const bool isBack = target == former;
+    if (target != pole && !isBack && (m_shotsWithPole != 1 || !isDefined(former)))
+        former = pole;
+    m_shotsWithPole = isBack ? 2 : target == pole ? m_shotsWithPole + 1 : 1;
+    if (m_shotsWithPole > 1)
+        former = undefined;
+    pole = target;
+}
+
+void JobSoFar::readSetup(const QString &record)
+{
+    if (isRecord(record, "OC")) {
+        m_occupied = fieldOf(record, 1);
+    } else if (isRecord(record, "BK")) {
+        m_setup = record.split(u',');
+        m_isStanding = std::exchange(m_isSameSetup, false) || nameIn(fieldOf(record, 1)) == m_freeStation;
+        m_freeStation.clear();
+        m_occupied.clear();
+    } else if (isRecord(record, "BR")) {
+        const Sight sight = sightIn(record, m_heights.instrument, m_heights.target);
+        if (!m_isStanding
+            && std::ranges::none_of(m_backsights, [&](const Sight &known) { return isAlike(known, sight); }))
+            m_backsights.clear();
+        if (m_backsights.empty())
+            m_heights.pole = m_heights.formerPole = undefined;
+        m_backsights.push_back(sight);
+    }
+}
+
+/// To known points, or to a benchmark.
+void JobSoFar::readSight(const QString &record)
+{
+    m_benchmark = undefined;
+    if (isRecord(record, "RE")) {
+        const Shot shot{0, angleIn(record, zenithField), numberIn(record, distanceField)};
+        m_benchmark = numberIn(record, circleField) + m_heights.target - m_heights.instrument
+            - reduceSight(shot, reductionRules(state())).vertical;
+    }
+    if (!isRecord(record, "RS")) {
+        if (isRecord(record, "SP"))
+            m_freeStation = hasSights() ? nameIn(fieldOf(record, 1)) : QString();
+        if (!isRecord(record, "LS"))
+            m_sights.clear();
+        return;
+    }
+    ResectionObs sight = std::exchange(m_use, {});
+    sight.point.name = fieldOf(record, 1).trimmed();
+    sight.shot = {.horizontal = angleIn(record, circleField), .targetHeight = m_heights.target};
+    if (isDefined(numberIn(record, distanceField))) {
+        sight.shot.zenith = angleIn(record, zenithField);
+        sight.shot.slope = numberIn(record, distanceField);
+    }
+    m_sights.push_back(sight);
+}

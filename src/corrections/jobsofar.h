@@ -1,0 +1,127 @@
+#pragma once
+
+#include "corrections/resection.h"
+#include "job/replay/rawreplay.h"
+#include "job/replay/replaypoints.h"
+
+#include <QStringList>
+
+#include <map>
+
+class CTDSRaw;
+
+/// The heights in force.
+struct Heights {
+    double instrument = undefined;
+    double target = undefined;
+    double pole
+        = undefined; ///< the last one that a point of this set-up was measured with, before another prism or none
+    double formerPole = undefined; ///< before that one, which served a single shot
+    QString antenna = {}; ///< the rover's, as recorded
+    QString usedAntenna = {}; ///< the last one that something was measured with
+};
+
+/// What a record of heights is for, as the records behind it tell.
+struct HeightsFor {
+    enum Kind { Points, Sights, Setup };
+    Kind kind = Points;
+    QString setup = {}, sight = {}; ///< the two records of a set-up
+    bool isUnused = false; ///< others come before anything is measured
+};
+
+/// A job as far as its records are read: the replay, and what only followers of a correction ask for.
+class JobSoFar {
+public:
+    /// The raw data file only says how the project reads its records. Both are borrowed.
+    JobSoFar(const CTDSRaw &raw, PositionConverter *positions, ReplayMode mode = ReplayMode::RecomputeAll);
+
+    /// For whoever only asks which records belong together.
+    JobSoFar();
+
+    void beginPass();
+    bool needsSecondPass() const { return m_replay.needsSecondPass(); }
+    void read(const QString &record);
+    /// Above the next one, and without a line of its own.
+    void readInserted(const QString &record);
+
+    const JobState &state() const { return m_replay.state(); }
+    /// By the name that a record would give it there.
+    QString nameIn(const QString &recorded) const { return m_replay.points().nameInRecords(recorded.trimmed()); }
+    std::optional<PntXYZ> place(const QString &point) const;
+    /// The records that gave it.
+    ReplayPoints::Lines linesOf(const QString &point) const { return m_replay.points().linesOf(nameIn(point)); }
+    bool isNoted(ReplayNote::Kind kind, const QString &point) const;
+
+    const Heights &heights() const { return m_heights; }
+    /// The instrument stands as before in the set-up that these heights are for. The only one who takes two for one.
+    bool hasStayed(const QString &heights, const HeightsFor &next) const;
+    /// The records of the next set-up repeat the one before.
+    bool isSameSetup() const { return m_isSameSetup; }
+    /// Somebody has put the next heights there by hand.
+    bool isPutByHand() const { return m_isPutByHand; }
+    /// A mean leg has two sights, and its heights count by half.
+    bool isMeanLeg() const { return m_isMeanLeg; }
+    const QString &occupied() const { return m_occupied; } ///< by the last OC, as recorded; empty after its set-up
+    const QStringList &setup() const { return m_setup; } ///< the fields of the last BK
+    /// The direction between these points, as a set-up records it; undefined where one is unknown.
+    double azimuth(const QString &from, const QString &to) const;
+
+    /// The next point is a free station.
+    bool hasSights() const { return !m_sights.empty(); }
+    /// By these sights, with the present places of their points. Nothing where they do not fix it.
+    std::optional<CResection> freeStation() const;
+    /// The station's elevation by the sight to a benchmark that was recorded last, for the next record.
+    double benchmark() const { return m_benchmark; }
+    /// The last record only tells where a sight, or a point above, has put its point; empty for another one.
+    const QString &foundPoint() const { return m_found; }
+    /// The same where it was from a sight.
+    bool isFoundBySight() const { return m_isSight && !m_found.isEmpty(); }
+    /// By the position that is to give the next point.
+    std::optional<PntXYZ> measured() const { return placeOf(m_position); }
+    /// By the one that the point was measured with.
+    std::optional<PntXYZ> measured(const QString &point) const;
+    /// How the sight to the backsight fits that was just read, in words; empty behind other records.
+    const std::vector<std::pair<QString, QString>> &fit() const;
+    /// In degrees.
+    double angleIn(const QString &record, int field) const;
+
+private:
+    struct Sight {
+        QString station, backsight;
+        Shot shot;
+        double instrumentHeight = undefined;
+        QString day;
+    };
+    Sight sightIn(const QString &record, double instrumentHeight, double targetHeight) const;
+    bool isAlike(const Sight &one, const Sight &other) const;
+    std::optional<PntXYZ> placeOf(const GnssPosition &position) const;
+    void readComment(const QString &record);
+    void readRecord(const QString &record);
+    void readSight(const QString &record);
+    void readSetup(const QString &record);
+    void usePole();
+
+    PositionConverter *m_positions;
+    RawReplay m_replay;
+    Heights m_heights;
+    std::optional<ReplayNote> m_note, m_nextNote;
+    QString m_occupied;
+    QStringList m_setup;
+    QString m_day;
+    std::vector<Sight> m_backsights; // from where the instrument stands
+    bool m_isSameSetup = false; // the next one
+    bool m_isStanding = false; // since the set-up before
+    bool m_isMeanLeg = false;
+    bool m_isPutByHand = false;
+    int m_shotsWithPole = 0;
+    QString m_antennaBefore; // the last position
+    QString m_freeStation; // that was just found
+    std::vector<ResectionObs> m_sights;
+    ResectionObs m_use; // of the next sight
+    QString m_nextFound, m_found;
+    bool m_isSight = false;
+    double m_benchmark = undefined;
+    GnssPosition m_position;
+    bool m_isAtBacksight = false;
+    mutable std::vector<std::pair<QString, QString>> m_fit;
+};

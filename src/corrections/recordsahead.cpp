@@ -1,0 +1,31 @@
+#include "corrections/recordsahead.h"
+
+#include "corrections/recordline.h"
+
+RecordsAhead::RecordsAhead(const QStringList &lines) : m_lines(lines), m_next(lines.size() + 1, qint32(lines.size()))
+{
+    for (qsizetype line = lines.size() - 1; line > 0; --line)
+        m_next[line - 1] = isRemark(lines[line]) ? m_next[line] : qint32(line);
+}
+
+bool RecordsAhead::isThere(qsizetype line, const char *kind) const
+{
+    return line < m_lines.size() && isRecord(m_lines[line], kind);
+}
+
+HeightsFor RecordsAhead::heightsFor(qsizetype line) const
+{
+    if (!isRecord(m_lines[line], {"LS", "OC", "BK"}))
+        return {};
+    qsizetype setup = isThere(line, "BK") ? line : m_next[line];
+    if (isThere(setup, "OC"))
+        setup = m_next[setup];
+    if (isThere(setup, "LS") && setup != m_next[line]) // a correction has put others between them
+        setup = m_next[setup];
+    if (isThere(setup, "RS"))
+        return {.kind = HeightsFor::Sights};
+    if (!isThere(setup, "BK"))
+        return {.isUnused = isThere(m_next[line], "LS")};
+    const qsizetype sight = m_next[setup];
+    return {HeightsFor::Setup, m_lines[setup], isThere(sight, "BR") ? m_lines[sight] : QString()};
+}

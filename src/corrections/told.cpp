@@ -1,0 +1,204 @@
+#include "corrections/told.h"
+
+#include "corrections/recordline.h"
+#include "job/notes/recordwords.h"
+
+#include <limits>
+
+namespace {
+
+constexpr double anyNumber = std::numeric_limits<double>::infinity();
+constexpr double ofHeight = 1e-6, ofPlace = 0.0016, ofBenchmark = 0.005, ofFreeStation = 0.02, ofAngle = 2.0 / 3600;
+constexpr int instrumentField = 1, targetField = 2; // of LS
+constexpr int heightField = 4; // of AH and EP
+constexpr int scaleField = 3, curvatureField = 4; // of MO
+constexpr int stationField = 1, backsightField = 2, azimuthField = 3, circleField = 4; // of BK
+
+/// The job as it is, and the right one.
+struct Both {
+    const JobSoFar &job, &right;
+    std::vector<Told> told = {};
+
+    void number(int field, double before, double now, double rounding)
+    {
+        told.push_back({.field = field, .before = before, .now = now, .rounding = rounding});
+    }
+    void angle(int field, double before, double now)
+    {
+        told.push_back({.kind = Told::Angle, .field = field, .before = before, .now = now, .rounding = ofAngle});
+    }
+    void text(int field, const QString &before, const QString &now)
+    {
+        told.push_back({.kind = Told::Text, .field = field, .textBefore = before, .textNow = now});
+    }
+    void place(const std::optional<PntXYZ> &before, const std::optional<PntXYZ> &now, double rounding,
+        int last = elevationField)
+    {
+        if (!before || !now)
+            return;
+        number(northField, before->y, now->y, rounding);
+        number(eastField, before->x, now->x, rounding);
+        if (last == elevationField)
+            number(elevationField, before->z, now->z, rounding);
+    }
+};
+
+void tellHeights(Both &both, const QString &record, const HeightsFor &next)
+{
+    const Heights &was = both.job.heights(), &is = both.right.heights();
+    const bool isBesideStation = !both.job.occupied().isEmpty(); // heights of its set-up stand above it, too
+    if (both.job.isMeanLeg() || !(isBesideStation || both.job.hasStayed(record, next)))
+        return;
+    both.number(instrumentField, was.instrument, is.instrument, ofHeight);
+    const double height = numberIn(record, targetField);
+    const auto isAgain = [&](double Heights::*which) { return std::abs(height - was.*which) < ofHeight; };
+    if (isAgain(&Heights::target) && both.job.isPutByHand() && !next.isUnused) // a correction above was to end there
+        return;
+    for (const auto which : {&Heights::target, &Heights::pole, &Heights::formerPole}) {
+        if (isAgain(which) && (which != &Heights::formerPole || next.kind == HeightsFor::Points))
+            return both.number(targetField, was.*which, is.*which, ofHeight);
+    }
+}
+
+/// The comment that begins so, whatever it said.
+void tellRemark(Both &both, const QString &comment, const QString &label, const QString &before, const QString &now)
+{
+    const QString begin = QStringLiteral("--") + label;
+    if (before != now && comment.startsWith(begin))
+        both.text(0, comment, begin + now);
+}
+
+void tellComment(Both &both, const QString &comment)
+{
+    const QString precision = recordWords::resectionPrecision;
+    if (both.job.hasSights() && comment.sliced(2).startsWith(precision)) {
+        const auto textOf = [&precision](const JobSoFar &job) {
+            const auto station = job.freeStation();
+            return station ? station->precisionInWords(job.state().units).sliced(precision.size()) : QString();
+        };
+        return tellRemark(both, comment, precision, textOf(both.job), textOf(both.right));
+    }
+    const auto &before = both.job.fit(), &now = both.right.fit();
+    for (std::size_t value = 0; value < std::min(before.size(), now.size()); ++value)
+        tellRemark(both, comment, before[value].first + u' ', before[value].second, now[value].second);
+}
+
+std::optional<PntXYZ> freeStation(const JobSoFar &job)
+{
+    const auto station = job.freeStation();
+    return station ? std::optional<PntXYZ>(station->GetStationPoint()) : std::nullopt;
+}
+
+void tellPoint(Both &both, const QString &record)
+{
+    const auto &[job, right, told] = both;
+    const QString name = fieldOf(record, 1);
+    const auto isNoted = [&](ReplayNote::Kind kind) { return job.isNoted(kind, name); };
+    if (isNoted(ReplayNote::Keep) || isNoted(ReplayNote::TakeBack))
+        return both.place(job.place(name), right.place(name), ofPlace);
+    const bool isElevation = isNoted(ReplayNote::Elevation) || isNoted(ReplayNote::Benchmark);
+    if (isElevation)
+        both.place(job.place(name), right.place(name), ofPlace, eastField);
+    if (isRecord(record, "SP") && job.hasSights())
+        both.place(freeStation(job), freeStation(right), ofFreeStation);
+    else if (isRecord(record, {"GS", "GK"}))
+        both.place(job.measured(), right.measured(), anyNumber);
+    else if (isRecord(record, "AP") && isDefined(job.benchmark()))
+        both.number(elevationField, job.benchmark(), right.benchmark(), ofBenchmark);
+    else if (isRecord(record, "AP") && !isElevation && !isNoted(ReplayNote::Replace) && !isNoted(ReplayNote::Move))
+        both.place(job.measured(name), right.measured(name), anyNumber); // by a site fit
+}
+
+/// Under another name it lies where that point does.
+void tellStation(Both &both, const QString &record, const QString &named)
+{
+    const QString before = fieldOf(record, 1), now = fieldOf(named, 1);
+    const auto place = both.right.place(now);
+    if (before == now)
+        return both.place(both.job.place(before), place, ofPlace);
+    if (!place)
+        return both.text(0, record, {}); // nothing but this record would put it there
+    both.place(PntXYZ{numberIn(record, eastField), numberIn(record, northField), numberIn(record, elevationField)},
+        place, ofPlace);
+}
+
+/// A sight is recorded as it was read, the set-up on face 1.
+double circleOf(const JobSoFar &job, const QString &sight)
+{
+    constexpr int zenithField = 4;
+    const double reading
+        = job.setup().size() > circleField ? job.angleIn(job.setup().join(u','), circleField) : undefined;
+    return normang(job.angleIn(sight, zenithField) > 180 ? reading + 180 : reading);
+}
+
+void tellSetup(Both &both, const QString &record, const QString &named, const HeightsFor &next)
+{
+    if (isRecord(record, "BR"))
+        return both.angle(azimuthField, circleOf(both.job, record), circleOf(both.right, record));
+    const auto azimuth = [](const JobSoFar &job, const QString &setup) {
+        return job.azimuth(fieldOf(setup, stationField), fieldOf(setup, backsightField));
+    };
+    both.angle(azimuthField, azimuth(both.job, record), azimuth(both.right, named));
+    if (both.job.hasStayed({}, next))
+        both.angle(circleField, circleOf(both.job, {}), circleOf(both.right, {}));
+}
+
+double antennaHeight(const JobSoFar &job) { return numberIn(job.heights().antenna, heightField); }
+
+void tellAntenna(Both &both, const QString &record)
+{
+    for (const auto antenna : {&Heights::antenna, &Heights::usedAntenna}) {
+        if (record == both.job.heights().*antenna)
+            return both.text(0, record, both.right.heights().*antenna);
+    }
+}
+
+} // namespace
+
+std::vector<Told> namesIn(const JobSoFar &job, const JobSoFar &right, const QString &record, const HeightsFor &next)
+{
+    Both both{job, right};
+    const auto ofSetup
+        = [&](int field) { both.text(field, job.setup().value(field).mid(2), right.setup().value(field).mid(2)); };
+    const bool isStart = isRecord(record, {"OC", "BK"});
+    if (isStart ? job.hasStayed({}, next) : isRecord(record, {"BR", "RB", "SS", "TR", "SK", "RF", "RE"}))
+        ofSetup(stationField);
+    else if (isRecord(record, "BK") && !job.occupied().isEmpty())
+        both.text(stationField, job.occupied(), right.occupied());
+    if (isRecord(record, {"BR", "RB"}) || (isRecord(record, "BK") && job.hasStayed({}, next)))
+        ofSetup(backsightField);
+    return std::move(both.told);
+}
+
+std::vector<Told> placeAgain(const JobSoFar &job, const JobSoFar &right, const QString &point)
+{
+    Both both{job, right};
+    both.place(job.place(point), right.place(point), ofPlace);
+    return std::move(both.told);
+}
+
+std::vector<Told> toldIn(
+    const JobSoFar &job, const JobSoFar &right, const QString &record, const QString &named, const HeightsFor &next)
+{
+    Both both{job, right};
+    if (record.startsWith(u"--"))
+        tellComment(both, record);
+    else if (isRecord(record, "LS"))
+        tellHeights(both, record, next);
+    else if (isRecord(record, {"SP", "GS", "GK", "AP"}))
+        tellPoint(both, record);
+    else if (isRecord(record, "OC"))
+        tellStation(both, record, named);
+    else if (isRecord(record, {"BK", "BR"}))
+        tellSetup(both, record, named, next);
+    else if (isRecord(record, "EP"))
+        both.number(heightField, -antennaHeight(job), -antennaHeight(right), anyNumber);
+    else if (record.startsWith(u"AH,DC2"))
+        tellAntenna(both, record);
+    else if (isRecord(record, "MO")) {
+        both.number(scaleField, job.state().scale.cogoCalc_getScaleFactor(),
+            right.state().scale.cogoCalc_getScaleFactor(), ofHeight);
+        both.number(curvatureField, job.state().curvature, right.state().curvature, ofHeight);
+    }
+    return std::move(both.told);
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "corrections/jobsofar.h"
+
+/// A field that the record only tells again: what the job tells there, and the one in which the right values had been
+/// there from the start.
+struct Told {
+    enum Kind { Number, Angle, Text };
+    Kind kind = Number;
+    int field = 0; ///< 0 for a whole comment
+    double before = undefined, now = undefined;
+    double rounding = 0; ///< of the record; infinite where it counts by how much the two differ
+    QString textBefore = {}, textNow = {};
+};
+
+/// The only list of kinds of records. What it leaves out is given. `named` is the record with the right names.
+std::vector<Told> toldIn(
+    const JobSoFar &job, const JobSoFar &right, const QString &record, const QString &named, const HeightsFor &next);
+/// Where both have the point that a record has just told.
+std::vector<Told> placeAgain(const JobSoFar &job, const JobSoFar &right, const QString &point);
+/// The same for the names of points, by which the others are looked up.
+std::vector<Told> namesIn(const JobSoFar &job, const JobSoFar &right, const QString &record, const HeightsFor &next);
