@@ -1,6 +1,7 @@
 #include "survey/cogo/boundary/areafigure.h"
 
 #include "survey/cogo/boundary/projectlines.h"
+#include "survey/cogo/boundary/tappedarcs.h"
 
 #include <algorithm>
 
@@ -54,7 +55,7 @@ void AreaFigure::AddToFigure(const Pnt &point, int kind)
     m_before.push_back(m_now);
     if (!HasEntries())
         m_now.pieces.emplace_back();
-    m_now.pieces.back().vertices.push_back({point, kind});
+    m_now.pieces.back().vertices.push_back({point, kind, kind == ShortArc ? tappedCentre : 0});
     m_now.endsWithLine = false;
 }
 

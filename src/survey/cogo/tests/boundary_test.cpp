@@ -11,6 +11,7 @@
 #include "survey/cogo/boundary/pattern.h"
 #include "survey/cogo/boundary/projectlines.h"
 #include "survey/cogo/boundary/side.h"
+#include "survey/cogo/boundary/tappedarcs.h"
 
 #include <csignal>
 #include <sys/resource.h>
@@ -130,6 +131,45 @@ TEST(Area, IsOnTheGroundAndFollowsLongArcs)
     EXPECT_NEAR(pathOf({{-10, 0}, {0, 10, ArcThrough}, {10, 0}}).area(1).area, 50 * pi, 0.001);
     EXPECT_NEAR(pathOf({{0, 0}, {3, 4}}).area(1).perimeter, 10, 1e-9);
     EXPECT_FALSE(isDefined(pathOf({{0, 0}, {0, 0, ShortArc}, {3, 4}}).area(1).area));
+}
+
+TEST(Area, ATappedHalfCircleLiesOutsideUnlessALineTellsOtherwise)
+{
+    const auto settled = [](const std::vector<Corner> &taps, const std::vector<Path> &lines) {
+        AreaFigure figure;
+        for (const auto &[east, north, kind] : taps)
+            figure.AddToFigure(Pnt(farEast + east, north), kind);
+        return settleTappedArcs(
+            figure.path(),
+            [&](const auto &tell) {
+                for (const Path &line : lines)
+                    tell(line);
+            },
+            1);
+    };
+    constexpr double larger = 400 + 50 * pi, smaller = 400 - 50 * pi;
+    const Path inwards = pathOf({{0, 20}, {10, 20, LongArc}, {20, 20}});
+    for (const double rounding : {-0.001, 0.0, 0.001}) {
+        SCOPED_TRACE(rounding);
+        const std::vector<Corner> walks[] = {{{0, 20}, {10, 20 + rounding, ShortArc}, {20, 20}, {20, 0}, {0, 0}},
+            {{20, 20}, {10, 20 + rounding, ShortArc}, {0, 20}, {0, 0}, {20, 0}}};
+        for (const std::vector<Corner> &walk : walks) {
+            const SettledOutline outline = settled(walk, {});
+            EXPECT_NEAR(outline.path.area().area, larger, 0.05);
+            EXPECT_NEAR(outline.otherArea, smaller, 0.05);
+            for (const Path &line : {inwards, inwards.reversed()}) {
+                const SettledOutline along = settled(walk, {lot, line});
+                EXPECT_NEAR(along.path.area().area, smaller, 0.05);
+                EXPECT_FALSE(isDefined(along.otherArea));
+            }
+        }
+    }
+    // The long way round a turning place.
+    const Path street = pathOf({{-6, 8}, {0, 0, LongArc}, {6, 8}});
+    const std::vector<Corner> taps{{-6, 8}, {0, 0, ShortArc}, {6, 8}, {6, 40}, {-6, 40}};
+    const double mouth = 2 * std::asin(0.6), segment = 100 * pi - 50 * (mouth - std::sin(mouth));
+    EXPECT_NEAR(settled(taps, {street}).path.area().area, 12 * 32 + segment, 1e-6);
+    EXPECT_NEAR(settled(taps, {}).path.area().area, 12 * 32 - 50 * (mouth - std::sin(mouth)), 1e-6);
 }
 
 TEST(Area, SegmentsJoinTheEndOfTheFigure)

@@ -243,8 +243,9 @@ void CAreaCalcDlg::ComputeArea()
     if (!onGround.isEmpty())
         report.area(CLoadStr(text::CogoAreaInPlan), m_figure->area(1).area);
     report.distance((CLoadStr(text::AreaPerimeter) + u' ' + onGround).trimmed(), result.perimeter);
-    if (const QString remark = scaleNote(); !remark.isEmpty())
-        report.line(remark);
+    for (const QString &remark : {m_bar.otherArea(), scaleNote()})
+        if (!remark.isEmpty())
+            report.line(remark);
     noteResult(report);
 }
 
@@ -280,7 +281,7 @@ void CAreaCalcDlg::RefreshControls()
     form()->setShown(m_results, !m_showsPartition);
     m_lacksArc = m_hasArea && !m_bar.figure().isOpen() && m_bar.lineWithArc();
     form()->setShown(m_note, !m_hasArea || m_bar.figure().isOpen() || m_lacksArc);
-    m_scaleNote->setText(scaleNote());
+    m_scaleNote->setText(QStringList{m_bar.otherArea(), scaleNote()}.join(u'\n').trimmed());
     form()->setShown(m_scaleNote, !m_showsPartition && m_hasArea && !m_scaleNote->text().isEmpty());
     for (QWidget *piece :
         std::initializer_list<QWidget *>{m_method, m_side, m_target, m_unit, m_actions[Compute]->parentWidget()})

@@ -90,7 +90,34 @@ void CAreaToolbar::pointRenamed(const QString &oldName, const QString &newName)
 
 bool CAreaToolbar::isLineMode() const { return m_mode->currentIndex() == 1; }
 
-std::optional<Path> CAreaToolbar::presentFigure() const { return withPresentPoints(m_figure.path(), m_bench.points); }
+/// Of the project and of drawings.
+void CAreaToolbar::eachLineAbout(const PntXYZ &place, const std::function<void(const Path &)> &tell) const
+{
+    for (const auto &line : m_bench.coding.figures().figures())
+        tell(*line);
+    for (const Path &line : m_bench.subjects.get<BackgroundLayers>().closedLinesAbout(place))
+        tell(withoutNames(line));
+}
+
+SettledOutline CAreaToolbar::settled() const
+{
+    const Path outline = withPresentPoints(m_figure.path(), m_bench.points).value_or(Path());
+    return settleTappedArcs(
+        outline, [&](const auto &tell) { eachLineAbout(middleOf(outline), tell); }, scale());
+}
+
+std::optional<Path> CAreaToolbar::presentFigure() const
+{
+    const bool hasAll = withPresentPoints(m_figure.path(), m_bench.points).has_value();
+    return hasAll ? std::optional(settled().path) : std::nullopt;
+}
+
+QString CAreaToolbar::otherArea() const
+{
+    const double area = settled().otherArea;
+    const int unit = m_bench.units.GetAreaUnitFor();
+    return isDefined(area) ? CLoadStr(text::AreaOtherHalf).arg(m_bench.units.FormatArea(area, unit, unit)) : QString();
+}
 
 void CAreaToolbar::mark(scene::Key sketch, const PntXYZ &place, int label)
 {
@@ -141,8 +168,10 @@ ToolBar::Outcome CAreaToolbar::recompute(scene::Key sketch)
         return {CLoadStr(text::AreaCrossed)};
     const int unit = m_bench.units.GetAreaUnitFor();
     const QString found = CLoadStr(text::AreaSoFar).arg(m_bench.units.FormatArea(area, unit, unit));
-    const QString remark = lineWithArc() ? u' ' + CLoadStr(text::AreaWithoutArc) : QString();
-    return {(found + u' ' + groundNote(scale())).trimmed() + remark};
+    const QString shown = (found + u' ' + groundNote(scale())).trimmed(), other = otherArea();
+    return {lineWithArc()     ? shown + u' ' + CLoadStr(text::AreaWithoutArc)
+            : other.isEmpty() ? shown
+                              : shown + QStringLiteral(". ") + other};
 }
 
 std::optional<Path> CAreaToolbar::lineWithArc() const
@@ -150,15 +179,12 @@ std::optional<Path> CAreaToolbar::lineWithArc() const
     const Path outline = presentFigure().value_or(Path());
     if (outline.isEmpty())
         return std::nullopt;
-    for (const auto &line : m_bench.coding.figures().figures()) {
-        if (cutsArcShort(outline, *line))
-            return *line;
-    }
-    for (const Path &line : m_bench.subjects.get<BackgroundLayers>().closedLinesAbout(middleOf(outline))) {
-        if (cutsArcShort(outline, line))
-            return withoutNames(line);
-    }
-    return std::nullopt;
+    std::optional<Path> found;
+    eachLineAbout(middleOf(outline), [&](const Path &line) {
+        if (!found && cutsArcShort(outline, line))
+            found = line;
+    });
+    return found;
 }
 
 void CAreaToolbar::showControls()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "survey/cogo/boundary/areafigure.h"
+#include "survey/cogo/boundary/tappedarcs.h"
 #include "survey/cogo/ui/cogobar.h"
 
 class CAreaCalcDlg;
@@ -20,6 +21,8 @@ public:
     AreaFigure &figure() { return m_figure; }
     /// With its points where they are now; nothing when one of them is gone.
     std::optional<Path> presentFigure() const;
+    /// That a half circle may mean, too, as a text; empty without one.
+    QString otherArea() const;
     void DrawFigure(scene::Key sketch, bool hasClosingEdge);
     void mark(scene::Key sketch, const PntXYZ &place, int label);
     /// The line on the map that has an arc where the outline runs straight from corner to corner.
@@ -33,6 +36,8 @@ protected:
 private:
     enum Command { Results = FirstOwnCommand, Remove, Reverse, Corner, Centre, OnArc };
 
+    SettledOutline settled() const;
+    void eachLineAbout(const PntXYZ &place, const std::function<void(const Path &)> &tell) const;
     bool isLineMode() const;
     void computeArea();
     void InputCallback(MapPick pick);
