@@ -31,6 +31,11 @@ public:
                                                              : '?'; // no value holds one
         }
         m_end = m_size;
+        // Where no key has the inch mark, two foot marks stand for it.
+        for (std::size_t marks; (marks = view().find("''")) != std::string_view::npos;) {
+            m_chars[marks] = '"';
+            remove(marks + 1);
+        }
         // The calculator joins a unit to its number like this: 12.5_ftUS.
         const std::size_t joint = view().find('_');
         if (joint != std::string_view::npos && joint > 0 && joint + 1 < view().size() && isLetter(view()[joint + 1]))

@@ -5,6 +5,7 @@
 #include "units/typedvalues.h"
 
 #include <algorithm>
+#include <numbers>
 
 namespace {
 
@@ -45,10 +46,13 @@ QString UnitSuffix(CalculatorValue::Unit unit)
     return QString::fromUtf8(suffixes[unit]);
 }
 
-QString resultText(const CalculatorValue &value)
+QString resultText(const CalculatorValue &value, FieldKind field)
 {
+    constexpr double fullTurns[] = {0, 0, 0, 0, 0, 2 * std::numbers::pi, 360, 400};
     if (!value.isPresent())
         return {};
+    if (field == FieldKind::Direction && value.isAngle() && value.number < 0)
+        return resultText({std::fmod(value.number, fullTurns[value.unit]) + fullTurns[value.unit], value.unit});
     QString number = FormatValue(value.number);
     if (number.contains(u'E'))
         number = QString::number(value.number, 'f', std::abs(value.number) < 1 ? 14 : 0);
@@ -67,7 +71,7 @@ std::optional<CalculatorValue> startingValue(const QString &entry, FieldKind fie
     const QString text = withDecimalPoints(entry);
     if (const auto number = numberOf(text))
         return CalculatorValue{*number, Plain};
-    if (field == FieldKind::Angle || text.contains(u'°'))
+    if (field == FieldKind::Angle || field == FieldKind::Direction || text.contains(u'°'))
         return angleOf(text, units);
     const auto length = [&](bool hasArithmetic) {
         return units.RecallDistance(text, unit::Display, unit::Display, false, nullptr, true, hasArithmetic);

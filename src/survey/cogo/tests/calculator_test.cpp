@@ -126,6 +126,24 @@ TEST(Calculator, GivesAFieldBackWhatItHeld)
     }
 }
 
+TEST(Calculator, GivesAFieldForDirectionsOneThatItReads)
+{
+    CSurveyUtility units;
+    units.SetDirectionType(QuadrantBearing);
+    for (const auto unit : {CalculatorValue::Degrees, CalculatorValue::Gon, CalculatorValue::Radians}) {
+        CalculatorStack stack;
+        stack.push({-2, CalculatorValue::Plain});
+        stack.push({-1, CalculatorValue::Plain}); // west, and more so south
+        ASSERT_FALSE(stack.run(CalculatorStack::RectangularToPolar));
+        ASSERT_FALSE(stack.run(unit == CalculatorValue::Gon ? CalculatorStack::ToGon
+                : unit == CalculatorValue::Radians          ? CalculatorStack::ToRadians
+                                                            : CalculatorStack::ToDegrees));
+        const QString text = resultText(stack.level(1), FieldKind::Direction);
+        EXPECT_NEAR(units.RecallDirection(text, 0, 0, false).value_or(undefined), 206.565, 0.001) << text.toStdString();
+    }
+    EXPECT_EQ(resultText({-20, CalculatorValue::Degrees}, FieldKind::Angle), "-20_°") << "an angle may turn left";
+}
+
 TEST(Calculator, ReadsItsStartingTextAsTheFieldDoes)
 {
     const std::tuple<const char *, FieldKind, const char *> rows[]

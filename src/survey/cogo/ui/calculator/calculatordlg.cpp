@@ -30,8 +30,10 @@ FieldKind kindOfAskingField(const QWidget &window)
             return FieldKind::Distance;
         if (dynamic_cast<const StationField *>(field))
             return FieldKind::Station;
-        if (dynamic_cast<const AngleField *>(field) || dynamic_cast<const DirectionField *>(field))
+        if (dynamic_cast<const AngleField *>(field))
             return FieldKind::Angle;
+        if (dynamic_cast<const DirectionField *>(field))
+            return FieldKind::Direction;
     }
     return FieldKind::Unknown;
 }
@@ -84,6 +86,7 @@ CCalculatorDlg::CCalculatorDlg(
 
 void CCalculatorDlg::SetInitialText(const QString &text, FieldKind field)
 {
+    m_field = field;
     if (const auto value = startingValue(text, field, m_units))
         m_stack.push(*value);
     RefreshStack();
@@ -271,7 +274,7 @@ void CCalculatorDlg::OnReturn()
         return;
     m_stack.SaveStack(m_folder);
     if (m_wantsResult && !isLeaving)
-        m_result = resultText(m_stack.level(1));
+        m_result = resultText(m_stack.level(1), m_field);
     EndDialog(Ok);
 }
 

@@ -64,6 +64,7 @@ private:
     const CSurveyUtility &m_units;
     QString m_folder;
     bool m_wantsResult;
+    FieldKind m_field = FieldKind::Unknown;
     QString m_result;
     RowModel m_rows{{QString(), QString()}};
     CalculatorFace *m_face;
