@@ -9,17 +9,44 @@
 #include "job/replay/rawreplay.h"
 #include "text_coding.h"
 
+#include <QUrl>
+
 #include <algorithm>
 #include <cmath>
 
 namespace {
 
-/// Whole numbers by their size, and behind them the other names by their characters.
-std::tuple<bool, int, QString> placeOfName(const CgPointQM *point)
+/// The number that begins there, without leading zeros; empty where none does.
+QStringView numberAt(QStringView name)
 {
-    const QString name = point->getName();
-    const int number = name.toInt();
-    return QString::number(number) == name ? std::tuple(false, number, QString()) : std::tuple(true, 0, name);
+    const auto isDigit = [](QChar c) { return c >= u'0' && c <= u'9'; };
+    const QStringView digits(name.begin(), std::ranges::find_if_not(name, isDigit));
+    const auto first = std::ranges::find_if(digits, [](QChar c) { return c != u'0'; });
+    return digits.isEmpty() ? digits : QStringView(std::min(first, digits.end() - 1), digits.end());
+}
+
+/// Whole numbers first, and numbers inside names by their size, too: P-2 comes before P-10.
+bool comesBefore(const QString &one, const QString &other)
+{
+    const auto isNumber = [](QStringView name) { return !name.isEmpty() && numberAt(name).end() == name.end(); };
+    if (isNumber(one) != isNumber(other))
+        return isNumber(one);
+    QStringView a(one), b(other);
+    while (!a.isEmpty() && !b.isEmpty()) {
+        const QStringView first = numberAt(a), second = numberAt(b);
+        if (first.isEmpty() || second.isEmpty()) {
+            if (a.front() != b.front())
+                return a.front() < b.front();
+            a = a.sliced(1);
+            b = b.sliced(1);
+            continue;
+        }
+        if (first != second)
+            return std::pair(first.size(), first) < std::pair(second.size(), second);
+        a = QStringView(first.end(), a.end());
+        b = QStringView(second.end(), b.end());
+    }
+    return a.isEmpty() && b.isEmpty() ? one < other : a.isEmpty();
 }
 
 double distance(const CgPointQM &a, double northing, double easting)
@@ -33,7 +60,7 @@ bool hasMoved(const PointNews &news, const CSvPnts &points)
     return now && news.before && !now->IsNear(*news.before, recordedPrecision);
 }
 
-bool isStaked(const CgPointQM &point)
+bool isStaked(const CgPoint &point)
 {
     return point.getRole() == EnumSurveyRoleType::stakedOut
         || point.getRole() == EnumSurveyRoleType::storedDuringStakeOut;
@@ -163,6 +190,8 @@ void StakingListQM::takeOff(const QStringList &names)
     };
     if (const auto failure = std::ranges::any_of(names, isUnknown) ? readRolesBefore() : std::nullopt)
         return m_questions.tell(CLoadStr(text::StakingListTitle), failure->text);
+    for (const QString &name : names)
+        forgetLeftOut(name);
     using Dtm = EnumDTMAttributeType;
     edit(names, [this](CgPointQM &point) {
         point.SetStakeOrder(0);
@@ -219,7 +248,7 @@ void StakingListQM::MoveItem(const QString &name, bool up)
 void StakingListQM::OrderByName()
 {
     std::vector<CgPointQM *> order = entries();
-    std::ranges::sort(order, {}, placeOfName);
+    std::ranges::sort(order, comesBefore, &CgPointQM::getName);
     number(order);
 }
 
@@ -258,24 +287,57 @@ void StakingListQM::noteStake(const QString &design, bool usesList)
     const CgPointQM *point = m_points.FindPoint(design);
     if (isDoneByStake(point, usesList))
         MarkStaked(design);
-    else if (point && isLeftOut(*point))
+    else if (point && point->GetStakeOrder() > 0 && !isOfStaking(point->getRole()))
         RemovePoint(design);
 }
 
 void StakingListQM::LeaveOut(const QString &name)
 {
     const CgPointQM *point = m_points.FindPoint(name);
-    if (!point || point->GetStakeOrder() > 0)
+    if (!point || isStaked(*point))
         return;
+    if (point->GetStakeOrder() > 0) {
+        m_leftOut.insert(name);
+        emit leftOutChanged();
+        emit changed();
+        return;
+    }
     const auto listed = entries();
     edit({name}, [last = listed.empty() ? 0 : listed.back()->GetStakeOrder()](CgPointQM &left) {
         left.SetStakeOrder(last + 1);
     });
 }
 
-bool StakingListQM::isLeftOut(const CgPoint &point)
+bool StakingListQM::isLeftOut(const CgPoint &point) const
 {
-    return point.GetStakeOrder() > 0 && !isOfStaking(point.getRole());
+    return point.GetStakeOrder() > 0 && !isStaked(point)
+        && (!isOfStaking(point.getRole()) || m_leftOut.contains(point.getName()));
+}
+
+void StakingListQM::forgetLeftOut(const QString &name, const QString &newName)
+{
+    if (!m_leftOut.remove(name))
+        return;
+    if (!newName.isEmpty())
+        m_leftOut.insert(newName);
+    emit leftOutChanged();
+}
+
+/// Such as "P-7,P%2C8".
+QString StakingListQM::keptLeftOut() const
+{
+    QStringList coded;
+    for (const QString &name : m_leftOut)
+        coded << QString::fromLatin1(QUrl::toPercentEncoding(name));
+    coded.sort();
+    return coded.join(u',');
+}
+
+void StakingListQM::takeLeftOut(const QString &kept)
+{
+    m_leftOut.clear();
+    for (const QString &coded : kept.split(u',', Qt::SkipEmptyParts))
+        m_leftOut.insert(QUrl::fromPercentEncoding(coded.toLatin1()));
 }
 
 QStringList StakingListQM::leftOut() const
@@ -341,6 +403,10 @@ void StakingListQM::follow(const std::vector<PointNews> &news)
 {
     for (const PointNews &point : news) {
         const bool isListed = isOfStaking(point.role);
+        if (point.kind == PointNews::Renamed)
+            forgetLeftOut(point.oldName(), point.name);
+        else if (point.kind == PointNews::Deleted || point.role == EnumSurveyRoleType::stakedOut)
+            forgetLeftOut(point.name);
         if (point.kind == PointNews::Deleted) {
             m_before.remove(point.name);
         } else if (point.kind == PointNews::Renamed && m_before.contains(point.oldName())) {

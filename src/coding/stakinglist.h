@@ -5,6 +5,7 @@
 
 #include <QHash>
 #include <QObject>
+#include <QSet>
 
 #include <optional>
 #include <vector>
@@ -53,12 +54,15 @@ public:
     void MarkStaked(const QString &name) { MarkStaked(QStringList{name}); }
     /// Their stakes stand off. A point that is not in the list joins it.
     void StakeAgain(const QStringList &names);
-    /// The surveyor passed over a point that he was led to. It waits at the end of the list and stays what it is, so
-    /// that a surface keeps it.
+    /// The surveyor passed over a point that he was led to, until it is staked or leaves the list. One that was not in
+    /// the list waits at its end and stays what it is, so that a surface keeps it.
     void LeaveOut(const QString &name);
-    /// The points that wait for that reason, in their order.
+    /// Those points, in their order.
     QStringList leftOut() const;
-    static bool isLeftOut(const CgPoint &point);
+    bool isLeftOut(const CgPoint &point) const;
+    /// Which listed points these are, as the project keeps it.
+    QString keptLeftOut() const;
+    void takeLeftOut(const QString &kept);
     /// A point was staked, perhaps without the list.
     void noteStake(const QString &design, bool usesList);
     /// Whether the design point is done with by its stake. One that waits in the list is, however it was chosen; while
@@ -79,6 +83,7 @@ public:
 
 signals:
     void changed();
+    void leftOutChanged();
 
 private:
     bool isOfSetup(const CgPointQM &point, InstrumentKind instrument) const;
@@ -87,6 +92,8 @@ private:
     void takeOff(const QStringList &names);
     [[nodiscard]] std::optional<Failure> readRolesBefore();
     void number(const std::vector<CgPointQM *> &order);
+    /// With another name, or without one no more.
+    void forgetLeftOut(const QString &name, const QString &newName = {});
     void follow(const std::vector<PointNews> &news);
 
     CSvPnts &m_points;
@@ -100,4 +107,5 @@ private:
     };
     QHash<QString, Before> m_before; // of listed and staked points, and others that were measured but have another role
     bool m_knowsMeasured = false; // all of these
+    QSet<QString> m_leftOut; // that were listed before
 };

@@ -354,12 +354,15 @@ TEST_F(StakeoutByFake, TheListComesBackToASkippedPointAndSaysSo)
     EXPECT_TRUE(bench.coding.stakingList().AddPoints({"25", "26"}));
     settings.useStakeList = true;
     settings.showPointLayout = false;
-    hand.menu("Stake out", "Points");
+    hand.menu("Stake out", "Points").at("Stake points").tap("Stake"); // the first one is seen in any case
     reads("South 4.000! | East 2.000! | Cut 0.300!").tap("Skip");
     reads("South 4.000! | East 12.000! | No design height");
     walk({1062, 1986, 99.8}).tap("Measure").at("Staked point").tap("Store").at({});
     hand.until("the news",
         [this] { return bench.frame.findChild<PassingNotice *>()->accessibleName().endsWith(", left out before"); });
+    reads("North 0.000= | West 10.000! | Cut 0.300!").tap("Stop");
+    hand.at({}).menu("Stake out", "Staking list").at("Staking list").see("Left out").tap("Done").at("Menu").tap("Map");
+    hand.at({}).menu("Stake out", "Points");
     reads("North 0.000= | West 10.000! | Cut 0.300!").tap("Stop");
     ASSERT_TRUE(run());
 }

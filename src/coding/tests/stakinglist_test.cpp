@@ -68,6 +68,16 @@ TEST_F(Staking, PointsHaveTheirOrder)
     EXPECT_EQ(points.FindPoint("2")->getRole(), EnumSurveyRoleType::controlPoint) << "the list took the mark away";
 }
 
+TEST_F(Staking, NumbersInsideNamesSortBySizeToo)
+{
+    const QStringList names{"P-10", "P-2", "P-02", "P-2a", "10", "9", "1000000000000", "A1", "A", "#3"};
+    for (const QString &name : names)
+        put(name, 0, 0);
+    list.AddPoints(names);
+    list.OrderByName();
+    EXPECT_EQ(order(), "9 10 1000000000000 #3 A A1 P-02 P-2 P-2a P-10");
+}
+
 TEST_F(Staking, APointStaysListedWhenNobodyCanTellWhatItWas)
 {
     ASSERT_TRUE(list.AddPoints({"9", "10"}));
@@ -217,12 +227,23 @@ TEST_F(Staking, ALeftOutPointWaitsAsWhatItIsUntilItIsStaked)
         list.LeaveOut("10");
         list.LeaveOut("9");
         list.LeaveOut("no point");
-        EXPECT_EQ(list.leftOut(), QStringList("9")) << "the other one was listed by the surveyor";
+        EXPECT_EQ(list.leftOut(), QStringList({"10", "9"}));
+        EXPECT_EQ(points.FindPoint("10")->getRole(), Role::toStakeOut) << "the surveyor had listed it";
+        ASSERT_FALSE(points.RenamePoint("10", "10%old"));
+        const QString kept = list.keptLeftOut();
+        list.takeLeftOut({});
+        list.takeLeftOut(kept); // the next day
+        EXPECT_EQ(list.leftOut(), QStringList({"10%old", "9"}));
+        ASSERT_FALSE(points.RenamePoint("10%old", "10"));
         EXPECT_EQ(next("10"), "9");
         EXPECT_EQ(points.FindPoint("9")->getRole(), role);
         list.noteStake("9", false);
         list.noteStake("10", false);
         EXPECT_EQ(order(), "10");
+        EXPECT_EQ(list.leftOut(), QStringList());
+        list.StakeAgain({"10"});
+        EXPECT_EQ(list.leftOut(), QStringList()) << "it was staked since";
+        list.MarkStaked("10");
         EXPECT_EQ(next("10"), "");
         EXPECT_EQ(points.FindPoint("9")->getRole(), role);
         list.ClearList();

@@ -196,6 +196,7 @@ std::optional<Failure> loadProjectSettings(
     reader.field("FixesSiteScale", settings.fixesSiteScale);
     reader.field("ShiftsSiteHeightsOnly", settings.shiftsSiteHeightsOnly);
     reader.field("CoordinatesOriented", settings.mapRotation);
+    reader.field("LeftOutStakes", settings.leftOutStakes);
     reader.field("ToldStakes", settings.toldStakes);
     QString lines;
     reader.field("InterruptedLine", lines);
@@ -223,6 +224,7 @@ static void write(IniStore &store, const ProjectPlace &place, const ProjectSetti
     if (isDefined(settings.mapRotation))
         writer.field("CoordinatesOriented", settings.mapRotation);
     writer.field("InterruptedLine", textOf(settings.interruptedLines));
+    writer.field("LeftOutStakes", settings.leftOutStakes);
     writer.field("ToldStakes", settings.toldStakes);
     if (isDefined(settings.grid.originX))
         gridFields(writer, settings.grid);

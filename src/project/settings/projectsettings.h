@@ -64,6 +64,7 @@ struct ProjectSettings {
     /// Numbers of the lines that were open when the project was closed, the one being measured first. None when the
     /// surveyor had left it.
     QList<int> interruptedLines;
+    QString leftOutStakes; // points of the staking list that the surveyor passed over; written by StakingListQM
     QString toldStakes; // that stand off, as the surveyor was told; written by StakeWatch
     std::vector<ProjectLayer> layers;
 };

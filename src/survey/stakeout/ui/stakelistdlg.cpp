@@ -153,7 +153,7 @@ RowModel::Row CStakeListDlg::rowOf(const CgPointQM &point)
         ? std::pair(CLoadStr(text::StkStateStation), "total-station")
         : setup.IsBacksightPoint(name, m_instrument) ? std::pair(CLoadStr(text::StkStateBacksight), "backsight")
         : point.IsPointStaked(1)                     ? stakedState(name)
-        : StakingListQM::isLeftOut(point)            ? std::pair(CLoadStr(text::StkStateLeftOut), "skip-end")
+        : m_list.isLeftOut(point)                    ? std::pair(CLoadStr(text::StkStateLeftOut), "skip-end")
         : m_stakes && m_stakes->contains(name)       ? stakeAgainState(name)
                                                      : std::pair(CLoadStr(text::StkStateOpen), "stake");
     return {{name, point.getCode(), state, QString::number(point.GetStakeOrder())}, name, QLatin1String(icon)};

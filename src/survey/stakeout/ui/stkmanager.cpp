@@ -103,6 +103,7 @@ struct StkManager::Memory : QObject {
 
     bool hasRecalled = false;
     StakedPoints staked;
+    bool hasBegun = false; // since the project was opened, the surveyor has seen or chosen a point to stake
     QString underWay; // proposed again when it was stopped before it was staked
     QString justStaked; // while the next point is proposed
     PointOffset offset;
@@ -128,12 +129,24 @@ StkManager::StkManager(Workbench &bench, InstrumentTools &tools)
     });
     connect(&setup(), &CSetupManager::setupEnded, this, &StkManager::resume, Qt::QueuedConnection);
     setup().station().proposeTypedShot = [this] { return shotNearTarget(); };
+    connect(&bench.points, &CSvPnts::pointsChanged, this, &StkManager::keepOrderOfImport);
 }
 
 StkManager::~StkManager()
 {
     m_bench.frame.hideTool(StakeMode);
     setup().station().proposeTypedShot = nullptr;
+}
+
+/// Points that came together to be staked out have the office's order, which no look at the list may change.
+void StkManager::keepOrderOfImport(const std::vector<PointNews> &news)
+{
+    const auto isToStake = [](const PointNews &point) {
+        return point.kind == PointNews::Added && point.role == EnumSurveyRoleType::toStakeOut && !point.isUndo;
+    };
+    auto &staking = m_bench.settings->staking;
+    if (std::ranges::count_if(news, isToStake) > 1 && std::exchange(staking.sortStakeListById, false))
+        m_bench.settings.save();
 }
 
 CSetupManager &StkManager::setup() const { return m_bench.subjects.get<CSetupManager>(); }
@@ -315,7 +328,7 @@ void StkManager::StakePoint(const std::optional<Pnt> &given)
         } else if (isFreeMethod(m_method)) {
             stakeDesignPoint({});
         } else if (const auto point = proposePoint()) {
-            offerPoint(*point);
+            m_memory->hasBegun ? offerPoint(*point) : choosePoint(*point);
         }
     });
 }
@@ -465,6 +478,7 @@ void StkManager::passOver(const QString &point)
 
 void StkManager::choosePoint(const Pnt &proposed)
 {
+    m_memory->hasBegun = true;
     CStkPntDlg dialog(m_bench, designPoints(), m_memory->offset, [this] { return currentPosition(); });
     dialog.proposeAfter(std::exchange(m_memory->justStaked, {}), proposed);
     const PointOffset present = m_memory->offset;
@@ -483,6 +497,7 @@ void StkManager::stakeDesignPoint(const StakeTarget &target, const std::optional
     const Pnt &point = target.design;
     if (point.id != 0 && !CheckPointToStake(point, false))
         return;
+    m_memory->hasBegun = true;
     m_memory->staked.last = m_memory->underWay = point.name;
     StakeCourse &course = ToolBar::of<CStakeBar>(m_bench).course();
     const auto goOn = [this, &course](StakeEnd end) {

@@ -9,6 +9,7 @@
 class CSetupManager;
 class InstrumentTools;
 class SettingsSheet;
+struct PointNews;
 struct Workbench;
 
 /// Every way to staking out leads through here: it sees to instrument and set-up, asks what is to be staked, opens the
@@ -43,6 +44,7 @@ private:
     struct Memory;
 
     void bindDoors();
+    void keepOrderOfImport(const std::vector<PointNews> &news);
     void bindSurfaceSetting(SettingsSheet &sheet);
     CSetupManager &setup() const;
     bool EnsureInstrument();
