@@ -63,7 +63,7 @@ bool CDlgManualShot::isKeptMeant()
 {
     const bool isWholeShot = !isTyped(m_horizontal, m_proposed.horizontal) && !isTyped(m_zenith, m_proposed.zenith)
         && !isTyped(m_slope, m_proposed.slope);
-    if (!m_asksAboutKept || isWholeShot)
+    if (!m_question || isWholeShot)
         return true;
     QStringList kept;
     TypedField *first = nullptr;
@@ -79,7 +79,9 @@ bool CDlgManualShot::isKeptMeant()
     if (isDefined(m_shot.slope))
         look(m_slope, m_proposed.slope, withSpacedUnits(m_units.FormatDistance(m_shot.slope)));
     return kept.isEmpty()
-        || isMeant(first, CLoadStr(text::ManualShotKept).arg(kept.join(QStringLiteral(", "))),
+        || isMeant(first,
+            CLoadStr(m_question == ShotProposal::OfShotBefore ? text::ManualShotKept : text::ManualShotProposed)
+                .arg(kept.join(QStringLiteral(", "))),
             CLoadStr(text::ManualShotKeep), false);
 }
 

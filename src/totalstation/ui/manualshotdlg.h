@@ -6,6 +6,12 @@
 class CSurveyUtility;
 class TypedField;
 
+/// Where the values come from that stand in the fields at first.
+enum class ShotProposal {
+    OfShotBefore, ///< to another point. A telescope that is kept level was meant to be so once, and is again
+    NearTarget, ///< nobody has read them
+};
+
 /// An observation that is typed: degrees, and the project's unit.
 class CDlgManualShot : public CXGDialog {
 public:
@@ -13,12 +19,11 @@ public:
 
     /// What the fields propose.
     void SetLastValues(const Shot &shot);
-    /// They are those of another point: who types some values and leaves others is asked about these. A telescope that
-    /// is kept level was meant to be so once, and is again.
-    void askAboutKept(bool isLevelMeant)
+    /// Who types some of them and leaves others is asked about these.
+    void askAboutKept(ShotProposal proposal, bool isLevelMeant)
     {
-        m_asksAboutKept = true;
-        m_isLevelMeant = isLevelMeant;
+        m_question = proposal;
+        m_isLevelMeant = isLevelMeant && proposal == ShotProposal::OfShotBefore;
     }
     bool isLevelKept() const { return !isTyped(m_zenith, m_proposed.zenith) && m_proposed.zenith == level; }
     const Shot &shot() const { return m_shot; }
@@ -43,6 +48,6 @@ private:
     TypedField *m_slope;
     Shot m_proposed;
     bool m_isZenithKnown = false; // from the shot before
-    bool m_asksAboutKept = false;
+    std::optional<ShotProposal> m_question;
     bool m_isLevelMeant = false;
 };

@@ -61,9 +61,9 @@ TotalStationTools::TotalStationTools(Workbench &bench, InstrumentTools &instrume
     m_device = std::make_unique<ConnectedStation>(*this);
     m_typed = std::make_unique<TypedInstrument>(*this, [this](const Want &want) {
         if (const auto simulated = proposeTypedShot ? proposeTypedShot() : std::nullopt)
-            return typeShot(want, *simulated, false);
+            return typeShot(want, *simulated, ShotProposal::NearTarget);
         // Nothing of a shot to another point fits a backsight.
-        return typeShot(want, want.least == Want::CircleReading ? Shot() : m_lastTyped);
+        return typeShot(want, want.least == Want::CircleReading ? Shot() : m_lastTyped, ShotProposal::OfShotBefore);
     });
     for (Instrument *instrument : std::initializer_list<Instrument *>{m_device.get(), m_typed.get()}) {
         connect(instrument, &Instrument::measured, this, &TotalStationTools::noteMeasured);
@@ -419,14 +419,13 @@ void TotalStationTools::followAim()
         instrument().prepareFor(want);
 }
 
-std::optional<Shot> TotalStationTools::typeShot(const Want &want, const Shot &proposed, bool isOfShotBefore)
+std::optional<Shot> TotalStationTools::typeShot(const Want &want, const Shot &proposed, ShotProposal proposal)
 {
     if (want.quantity != Want::AnglesOnly && !settleTargetHeight())
         return std::nullopt;
     CDlgManualShot dialog(m_bench.units, want);
     dialog.SetLastValues(proposed);
-    if (isOfShotBefore)
-        dialog.askAboutKept(m_isLevelMeant);
+    dialog.askAboutKept(proposal, m_isLevelMeant);
     if (dialog.DoModal() != CXGDialog::Ok)
         return std::nullopt;
     Shot shot = m_lastTyped = dialog.shot();
@@ -438,7 +437,7 @@ std::optional<Shot> TotalStationTools::typeShot(const Want &want, const Shot &pr
 
 std::optional<Reading> TotalStationTools::EnterManualShot()
 {
-    const auto shot = typeShot({}, isDefined(m_lastShot.slope) ? m_lastShot : m_lastTyped);
+    const auto shot = typeShot({}, isDefined(m_lastShot.slope) ? m_lastShot : m_lastTyped, ShotProposal::OfShotBefore);
     if (!shot)
         return std::nullopt;
     const Reading reading = instrument().toReading(*shot);

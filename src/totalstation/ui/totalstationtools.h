@@ -46,6 +46,8 @@ struct StationTask {
     std::function<void()> run;
 };
 
+enum class ShotProposal;
+
 /// The total station in the running program: the device and the typed-in instrument, which share the targets.
 class TotalStationTools : public QObject {
     Q_OBJECT
@@ -136,7 +138,7 @@ private:
     void noteMeasured(const Reading &reading);
     void followAim();
     void showReadout();
-    std::optional<Shot> typeShot(const Want &want, const Shot &proposed, bool isOfShotBefore = true);
+    std::optional<Shot> typeShot(const Want &want, const Shot &proposed, ShotProposal proposal);
 
     void addOwnTasks();
     void bindKeys();
