@@ -120,7 +120,7 @@ TEST_F(Methods, EachLineMethodFindsTheHiddenCorner)
         measureRows("Line and sight", {first, second, {1020, 2015, 90}});
         storeAndLeave("Line and sight");
 
-        chooseMode("Line and distances").at("Line and distances").enter("From point 1", "20 m");
+        chooseMode("Line and distances").at("Line and distances").enter("From point 1, horizontal", "20 m");
         measureRows("Line and distances", {{1020, 2032, 100}, {1010, 2032, 99.5}});
         hand.enter("From the line", "2 m").tap("Behind").enter("Vertical", "1 m");
         storeAndLeave("Line and distances");

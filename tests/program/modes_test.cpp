@@ -538,7 +538,7 @@ TEST_P(CutLine, GivesTheSamePointOnceTheSetupIsDropped)
         }
         hand.at(page);
         if (hasLengths)
-            hand.enter("From point 1", "3 m").enter("From the line", "2 m");
+            hand.enter("From point 1, horizontal", "3 m").enter("From the line", "2 m");
     };
     const auto store = [&](const char *name) {
         hand.at(page).tap("Accept").at("New point").enter("Name", name).tap("Store").at(page);

@@ -31,6 +31,11 @@ std::optional<PntXYZ> crossing(const MeasuredLine &line, const PntXYZ &through, 
 
 bool hasDirection(const MeasuredLine &line) { return dist(line.first, line.second) >= shortestLine; }
 
+double slopeOf(const MeasuredLine &line)
+{
+    return hasDirection(line) ? (line.second.z - line.first.z) / dist(line.first, line.second) : undefined;
+}
+
 double elevationOnLine(const MeasuredLine &line, const PntXYZ &place)
 {
     if (!hasDirection(line))

@@ -15,6 +15,9 @@ struct MeasuredLine {
 /// False for an upright edge, or for one point twice: a prism some millimetres off would turn the line anywhere.
 bool hasDirection(const MeasuredLine &line);
 
+/// Its rise by its length in plan; undefined without a direction.
+double slopeOf(const MeasuredLine &line);
+
 /// The line's own elevation abreast of the place.
 double elevationOnLine(const MeasuredLine &line, const PntXYZ &place);
 

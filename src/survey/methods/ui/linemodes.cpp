@@ -14,6 +14,9 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/prompt.h"
+#include "units/shownunits.h"
+
+#include <QLabel>
 
 static void exchange(HeldWork &work, LineShots::Slot &slot)
 {
@@ -54,10 +57,12 @@ public:
             {text::DistVertical, text::DistUp, text::DistDown}};
         for (std::size_t i = 0; i < shots.offsets.size(); ++i)
             m_fields.emplace_back(*form(), manager.bench().units, texts[i], shots.isPositive[i]);
+        m_slopeNote = form()->addNote({});
         showFields();
         for (std::size_t i = 0; i < m_fields.size(); ++i)
             m_fields[i].whenEdited([this, i](double offset) {
                 m_shots.offsets[i] = offset;
+                noteSlope();
                 emit m_manager.instruments().changed(); // what is held is another
             });
     }
@@ -72,6 +77,7 @@ protected:
     {
         for (std::size_t i = 0; i < m_fields.size(); ++i)
             m_fields[i].show(m_shots.offsets[i]);
+        noteSlope();
     }
     std::optional<PntXYZ> solve() const override
     {
@@ -86,7 +92,22 @@ protected:
     }
 
 private:
+    /// Who lays a tape along a steep line reads another length.
+    void noteSlope()
+    {
+        constexpr double steep = 0.1;
+        const double slope = isComplete() ? slopeOf(line()) : 0, along = std::abs(m_shots.offsets[0]);
+        const CSurveyUtility &units = m_manager.bench().units;
+        const bool isNotable = std::abs(slope) > steep && along > 0;
+        if (isNotable)
+            m_slopeNote->setText(withSpacedUnits(
+                CLoadStr(text::LineSlopes)
+                    .arg(units.FormatDistance(along), units.FormatDistance(along * std::hypot(1, slope)))));
+        form()->setShown(m_slopeNote, isNotable);
+    }
+
     std::vector<SignedField> m_fields;
+    QLabel *m_slopeNote;
 };
 
 class CLineIntersectDlg : public LineMethodDlg {
