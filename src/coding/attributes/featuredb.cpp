@@ -164,23 +164,39 @@ QStringList CFeatureDB::incompletePoints() const
     return names;
 }
 
-QString CFeatureDB::warningOfDeletion(const QStringList &points) const
+std::optional<QString> CFeatureDB::inWords(const QString &point) const
 {
-    QStringList names, words;
-    for (const QString &point : points) {
-        const structFEAT feature = GetFeature(FindRecord(point).value_or(FeatureValues()).feature);
-        for (const FeatureTable *table : tables()) {
-            if (const auto record = table->FindRecord(point)) {
-                names << point;
-                words << table->inWords(*record, feature);
-            }
+    const structFEAT feature = GetFeature(FindRecord(point).value_or(FeatureValues()).feature);
+    QStringList words;
+    bool hasRecord = false;
+    for (const FeatureTable *table : tables()) {
+        if (const auto record = table->FindRecord(point)) {
+            hasRecord = true;
+            words << table->inWords(*record, feature);
         }
     }
-    names.removeDuplicates();
     words.removeAll(QString());
-    if (points.size() == 1 && !words.isEmpty())
-        return CLoadStr(text::AttributesGoWithPoint).arg(words.join(u", "));
+    return hasRecord ? std::optional(words.join(u", ")) : std::nullopt;
+}
+
+QString CFeatureDB::warningOfDeletion(const QStringList &points) const
+{
+    if (points.size() == 1)
+        if (const QString words = inWords(points.first()).value_or(QString()); !words.isEmpty())
+            return CLoadStr(text::AttributesGoWithPoint).arg(words);
+    QStringList names = points;
+    names.removeIf([this](const QString &point) { return !inWords(point); });
+    names.removeDuplicates();
     return names.isEmpty() ? QString() : CLoadStr(text::AttributesGoWithPoints).arg(namedPoints(names));
+}
+
+QString CFeatureDB::remarkOnStaying(const QStringList &points) const
+{
+    QStringList staying;
+    for (const QString &point : points)
+        if (const auto words = inWords(point))
+            staying << (words->isEmpty() ? point : point + QStringLiteral(" (") + *words + u')');
+    return staying.isEmpty() ? QString() : CLoadStr(text::AttributesStay).arg(shortList(staying));
 }
 
 // The point that is being entered

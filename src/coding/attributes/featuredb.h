@@ -46,6 +46,10 @@ public:
     std::optional<FeatureValues> FindRecord(const QString &point) const;
     /// Those whose feature needs values that they do not have.
     QStringList incompletePoints() const;
+    /// What is stored for that point in any table, for the surveyor; nothing without a record.
+    std::optional<QString> inWords(const QString &point) const;
+    /// What points that become others keep of these; empty when that is nothing.
+    QString remarkOnStaying(const QStringList &points) const;
     /// What goes with these points; empty when nothing does.
     QString warningOfDeletion(const QStringList &points) const;
 

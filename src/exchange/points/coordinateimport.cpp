@@ -162,7 +162,10 @@ bool CoordinateImport::convert(CoordinateLine &line, bool isZeroMissing) const
 bool CoordinateImport::movesMeasuredPoint(const Pnt &point) const
 {
     const CgPointQM *before = m_points.FindPoint(point.name);
-    return before && isOfTheField(*before) && !isAtPlace(before->NewPnt(), point);
+    if (!before || isAtPlace(before->NewPnt(), point))
+        return false;
+    const bool isOnlyLifted = isAtPlace({before->getEasting(), before->getNorthing(), 0}, {point.x, point.y, 0});
+    return isOfTheField(*before) || (!isOnlyLifted && hasAttributes(before->getName()));
 }
 
 QString CoordinateImport::problemOf(const CoordinateLine &line, bool isExisting, const ImportOptions &options) const

@@ -36,7 +36,7 @@ struct ImportPlan {
     std::vector<Pnt> firstPoints = {};
     scene::Box area = {};
     ZeroHeights heights = {};
-    QStringList measured = {}; // points of the field that the file would move
+    QStringList measured = {}; // points of the field, or with attributes, that the file would move
     QHash<QString, QString> newCodes = {}; // by the names of replaced points that have another one so far
     bool isCancelled = false;
 };
@@ -55,6 +55,8 @@ public:
     {
     }
 
+    /// Of a point of the project: those are of the field, too.
+    std::function<bool(const QString &point)> hasAttributes = [](const QString &) { return false; };
     [[nodiscard]] std::optional<Failure> open(const QString &path) { return m_file.open(path); }
     CoordinateLayout likelyLayout() const;
     ListHeadings headings() const { return m_file.headings(); }

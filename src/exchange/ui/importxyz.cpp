@@ -47,6 +47,8 @@ CDlgImportXYZ::CDlgImportXYZ(PointDesk &desk, ListHabits &habits, QWidget *paren
       m_positions(desk.positions()),
       m_import(desk.points, desk.job, m_positions.get())
 {
+    m_import.hasAttributes
+        = [&desk](const QString &point) { return desk.coding.attributes().inWords(point).has_value(); };
     SetTitle(CLoadStr(text::ImportTitle));
     SetHelpPage(QStringLiteral("ascii_coordinate_file_import.htm"));
     SetOkButton(CLoadStr(text::ImportButton), QStringLiteral("box-arrow-in-down"));
@@ -284,7 +286,12 @@ bool CDlgImportXYZ::keepsMeasured()
 {
     if (m_plan.measured.isEmpty())
         return false;
-    const QString question = CLoadStr(text::ImportOverMeasured).arg(shortList(m_plan.measured));
+    QStringList keepCode = m_plan.measured; // the others are asked about with their new codes
+    keepCode.removeIf([this](const QString &name) { return m_plan.newCodes.contains(name); });
+    QString attributes = m_desk.coding.attributes().remarkOnStaying(keepCode);
+    if (!attributes.isEmpty())
+        attributes += QStringLiteral("\n\n");
+    const QString question = CLoadStr(text::ImportOverMeasured).arg(shortList(m_plan.measured), attributes);
     if (CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::AnswerReplace), CLoadStr(text::AnswerKeep)) == 1)
         return false;
     for (const QString &name : m_plan.measured)
