@@ -4,6 +4,7 @@
 #include "document/points/ownnames.h"
 #include "document/roads/allroads.h"
 #include "document/roads/coordgeomqm.h"
+#include "document/roads/crosssectsqm.h"
 #include "document/roads/roadpoints.h"
 #include "drawing/ndcmodel.h"
 #include "exchange/backgrounds/designdrawing.h"
@@ -50,6 +51,18 @@ QString gapsOf(const AlignmentQM &alignment)
     for (const AlignmentGeometry::Gap &gap : line.gaps())
         gaps << CLoadStr(text::DesignGapStations).arg(station(gap.start), station(gap.end));
     return gaps.isEmpty() ? QString() : CLoadStr(text::DesignGaps).arg(alignment.getName(), gaps.join(u", "));
+}
+
+/// Sections whose design stands in an element that is only kept for other programs.
+QString passedOverIn(const AlignmentQM &alignment)
+{
+    static constexpr std::string_view designed = "DesignCrossSectSurf";
+    int count = 0;
+    if (const CrossSectsQM *sections = alignment.crossSects())
+        for (const CrossSect *section : sections->sections())
+            count += std::ranges::any_of(
+                section->children(), [](const auto &child) { return child->elementName() == designed; });
+    return count > 0 ? CLoadStr(text::DesignSectionsPassedOver).arg(alignment.getName()).arg(count) : QString();
 }
 
 /// Where a designed profile has no elevation that could be staked.
@@ -310,6 +323,7 @@ ExchangeOutcome DesignLayer::take(
                 m_takenRoads << name;
             outcome.remark(gapsOf(*alignment));
             outcome.remarks << profileGapsOf(*alignment);
+            outcome.remark(passedOverIn(*alignment));
         }
     draw();
     emit m_project.designChanged();

@@ -148,6 +148,22 @@ TEST_F(DesignLayerTest, TheLayerOfAProjectOnAnotherCardCanStillBeDeleted)
     EXPECT_FALSE(road("Lane"));
 }
 
+TEST_F(DesignLayerTest, SectionsInAnotherFormAreToldOf)
+{
+    QByteArray sections = "</CoordGeom><CrossSects>";
+    for (const char *station : {"0", "20", "40"})
+        sections += QByteArray("<CrossSect sta='") + station
+            + "'><DesignCrossSectSurf name='TOP'><CrossSectPnt>-3 10</CrossSectPnt><CrossSectPnt>3 10</CrossSectPnt>"
+              "</DesignCrossSectSurf></CrossSect>";
+    QByteArray lane = alignment("Lane", "<Line><Start>0 0</Start><End>0 160</End></Line>");
+    const QByteArray plain = lane;
+    lane.replace("</CoordGeom>", sections + "</CrossSects>");
+    EXPECT_THAT(layer->bringIn(given("plain.xml", landXml(plain))).text().toStdString(),
+        testing::Not(testing::HasSubstr("DesignCrossSectSurf")));
+    EXPECT_THAT(layer->bringIn(given("lane.xml", landXml(lane))).text().toStdString(),
+        testing::HasSubstr("Cross-sections of Lane that are kept, but neither shown nor staked: 3."));
+}
+
 TEST_F(DesignLayerTest, ALayerStaysWhileAnOlderCopyOfTheProjectIsInItsPlace)
 {
     const std::string place = folderOfProject().toStdString(), copy = place + "-copy";
