@@ -42,8 +42,8 @@ class SurfacesCollectionQM : public CollectionOf<Surfaces> {
 public:
     using CollectionOf::CollectionOf;
 
-    /// Hands out every contour of the surfaces whose contours are shown, for exports, and answers what they lack, if
-    /// anything. Whoever computes them sets it.
+    /// Hands out every contour of the surfaces whose contours are shown, for exports, and answers of which surfaces
+    /// they are and what they lack. Whoever computes them sets it.
     using ContourReceiver = std::function<void(double elevation, const std::vector<PntXYZ> &line)>;
     std::function<QString(const ContourReceiver &)> shownContours;
     /// Names of points with an elevation that the surface of the project's points leaves out; none while it is switched

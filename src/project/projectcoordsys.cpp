@@ -251,6 +251,12 @@ static bool mayBeOfSite(const PntXYZ &place, const CSurveyUtility &units)
     return std::abs(place.x) < reach && std::abs(place.y) < reach;
 }
 
+double ProjectCoordSys::otherScaleAt(const PntXYZ &place) const
+{
+    const double here = mayBeOfSite(place, m_project.job().units) ? undefined : scaleAt(place);
+    return isOtherScale(here, m_project.units().scaleFactor) ? here : undefined;
+}
+
 double ProjectCoordSys::scaleToOffer(const PntXYZ &place, ScaleEvidence distances) const
 {
     const bool isOpen = distances == ScaleEvidence::None

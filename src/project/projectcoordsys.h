@@ -43,6 +43,9 @@ public:
     /// The length in coordinates of one unit on the ground: by coordinate system, height and local transformation.
     /// Undefined outside the system's area.
     double scaleAt(const PntXYZ &place) const;
+    /// The same, where the project counts with another one; else undefined, as for the small numbers of a building
+    /// site.
+    double otherScaleAt(const PntXYZ &place) const;
     /// The same, where total station and GNSS would differ by it and the surveyor has not chosen yet, or distances
     /// prove that it is the right one; else undefined. The small numbers of a building site need that proof.
     double scaleToOffer(const PntXYZ &place, ScaleEvidence distances) const;

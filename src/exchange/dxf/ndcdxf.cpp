@@ -172,13 +172,13 @@ ExchangeOutcome NDCDxf::ExportDxf(const QString &path, const Options &chosen, co
     file << " 0\nSECTION\n 2\nENTITIES\n";
     const QStringList flatPoints = options.points ? writePoints(file, options) : QStringList();
     const int flatFigures = options.lines ? writeFigures(file) : 0;
-    QString lacking;
-    const int contourLines = options.contours ? writeContours(file, lacking) : 0;
+    QString aboutContours;
+    const int contourLines = options.contours ? writeContours(file, aboutContours) : 0;
     file << " 0\nENDSEC\n 0\nEOF";
     ExchangeOutcome outcome = file.finish();
     if (outcome.isDone()) {
         outcome.remark(remarkOnContents(m_points, m_lines, contourLines));
-        outcome.remark(lacking);
+        outcome.remark(aboutContours);
         if (m_points && !options.ids && !options.descriptions && !options.elevations)
             outcome.remark(CLoadStr(text::DxfBarePoints));
         outcome.remark(remarkOnSystem(m_project.job()));
@@ -265,14 +265,14 @@ int NDCDxf::writeFigures(ExportFile &file)
     return withoutElevation;
 }
 
-int NDCDxf::writeContours(ExportFile &file, QString &lacking) const
+int NDCDxf::writeContours(ExportFile &file, QString &about) const
 {
     const auto &shownContours = m_project.design().surfaces().shownContours;
     if (!shownContours)
         return 0;
     const Look look{" 8\nCONTOUR\n", {}};
     int count = 0;
-    lacking = shownContours([&](double elevation, const std::vector<PntXYZ> &line) {
+    about = shownContours([&](double elevation, const std::vector<PntXYZ> &line) {
         if (line.size() < 2 || !file.step())
             return;
         ++count;

@@ -31,7 +31,7 @@ private:
     /// How many have vertices without elevation.
     int writeFigures(ExportFile &file);
     /// How many.
-    int writeContours(ExportFile &file, QString &lacking) const;
+    int writeContours(ExportFile &file, QString &about) const;
     QString layerFor(const QString &code);
 
     CQuillmarkDoc &m_project;

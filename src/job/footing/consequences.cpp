@@ -3,6 +3,7 @@
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/footing/footingnotes.h"
+#include "job/footing/savedsurfaces.h"
 #include "job/orientate.h"
 #include "job/raw/rawfile.h"
 #include "job/replay/rawreplay.h"
@@ -113,6 +114,8 @@ QString Consequences::text() const
         parts << CLoadStr(text::ConsequenceHeld).arg(shortList(held + behind));
     else if (!behind.isEmpty())
         parts << CLoadStr(text::ConsequenceBehind).arg(shortList(behind)) + wayOutOfBehind();
+    if (!savedSurfaces.isEmpty())
+        parts << remarkOnSavedSurfaces(savedSurfaces);
     return parts.join(QStringLiteral("\n\n"));
 }
 
@@ -126,6 +129,7 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
     std::optional<qint64> since, const QStringList &lifted)
 {
     const Progress::Part work(raw.progress());
+    found.savedSurfaces = savedSurfacesWith(raw, points);
     qint64 line = 0;
     if (auto failure = since ? findLine(raw, *since, line) : std::nullopt)
         return failure;
@@ -257,13 +261,18 @@ bool isStakeLeft(
 }
 
 /// Of the points that follow, which may be all.
-void tellMoved(Consequences &found, const FootingNotes &notes, const std::function<bool(Footing::Value)> &hasMoved)
+void tellMoved(Consequences &found, const CTDSRaw &raw, const FootingNotes &notes,
+    const std::function<bool(Footing::Value)> &hasMoved)
 {
+    QStringList names;
     std::vector<std::pair<Footing::Value, const QString *>> moved;
     for (const auto &[name, point] : notes.named().present().asKeyValueRange()) {
-        if (hasMoved(point))
-            moved.emplace_back(point, &name);
+        if (!hasMoved(point))
+            continue;
+        moved.emplace_back(point, &name);
+        names << name;
     }
+    found.savedSurfaces = savedSurfacesWith(raw, names);
     const auto first = moved.begin() + std::min<std::ptrdiff_t>(moved.size(), mostNames + 1);
     std::ranges::partial_sort(moved, first);
     found.movedPoints = qsizetype(moved.size());
@@ -469,7 +478,7 @@ Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, Po
         .standsOnThese = standsOnThese};
     // Those behind are named already, and a changed record may have given its point only another code.
     const std::unordered_set<Footing::Value> inChanged(changed.begin(), changed.end());
-    tellMoved(found, after.notes(), [&](Footing::Value value) {
+    tellMoved(found, raw, after.notes(), [&](Footing::Value value) {
         return fates.of(value) == Footing::Follows && (!inChanged.contains(value) || hasMoved(value));
     });
     return found;

@@ -26,6 +26,7 @@ struct Consequences {
     QStringList corrected, toMeasureAgain;
     QStringList alike; ///< others that rest on the same value in another record, where it may be right
     QStringList staked; ///< where they lay, with the names of their stakes; of lines, those stakes without a recipe
+    QStringList savedSurfaces; ///< files that keep the ground with the moved points where they lay
     bool ofBorrowed = false; ///< the lifted point had the elevation of another one until now
     bool ofFit = false; ///< the local transformation in force was computed from it
     bool ofSetup = false; ///< the total station's set-up holds no longer; of points, the job knows

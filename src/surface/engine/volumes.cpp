@@ -289,9 +289,9 @@ bool isOutline(const Tin &tin, TinIndex edge)
 
 } // namespace
 
-double bridgedArea(const Tin &tin, std::span<const PntXYZ> boundary)
+Tin withoutBridges(const Tin &tin)
 {
-    constexpr double manyTimes = 3, notable = 0.05;
+    constexpr double manyTimes = 3;
     const double longest = manyTimes * usualSide(tin);
     Tin bare = tin;
     std::vector<TinIndex> open;
@@ -308,8 +308,5 @@ double bridgedArea(const Tin &tin, std::span<const PntXYZ> boundary)
             if (inner != noTinIndex)
                 open.push_back(inner);
     }
-    const double bridged = longTrianglesArea(bare, boundary);
-    const VolumeResult rest = volumesOf({.top = bare, .boundary = boundary});
-    const auto measured = std::get_if<Volumes>(&rest);
-    return measured && bridged > notable * (measured->area + bridged) ? bridged : 0;
+    return bare;
 }

@@ -30,6 +30,6 @@ VolumeResult volumesOf(const VolumeInput &input, const KeepGoing &keepGoing = {}
 
 /// In plan, of the triangles within the ring that are hidden for a long side.
 double longTrianglesArea(const Tin &tin, std::span<const PntXYZ> boundary);
-/// Of the triangles that only bridge a bay of the outline, such as the inside of a bend: their outer sides are several
-/// times as long as the points usually lie apart. 0 where they hardly count.
-double bridgedArea(const Tin &tin, std::span<const PntXYZ> boundary);
+/// Without the triangles that only bridge a bay of the outline, such as the inside of a bend: their outer sides are
+/// several times as long as the points usually lie apart. They are hidden for that.
+Tin withoutBridges(const Tin &tin);

@@ -3,7 +3,7 @@
 #include "foundation/files/filetext.h"
 #include "surface/records/surfacewords.h"
 
-#include <QSet>
+#include <QFile>
 #include <QtEndian>
 
 #include <bit>
@@ -73,6 +73,8 @@ constexpr Layout layouts[] = {
 };
 // clang-format on
 constexpr quint32 gridOriginInExtents = 6 * sizeof(double);
+/// Ends the file, behind the place where the days and names begin.
+constexpr QByteArrayView endMark("QMNAMES1");
 
 /// Gives each surface an acceptable name that no earlier one has.
 void settleNames(std::vector<nv_surface> &surfaces)
@@ -95,15 +97,36 @@ class Writer {
 public:
     QByteArray write(std::vector<nv_surface> &surfaces)
     {
+        QByteArray behind;
+        const bool hasDays = std::ranges::any_of(surfaces, &QDateTime::isValid, &nv_surface::saved_on);
+        for (const nv_surface &surface : surfaces)
+            behind += surface.saved_on.toString(Qt::ISODate).toUtf8() + '\t' + vertexNames(surface).join(u'\t').toUtf8()
+                + '\n';
         std::vector<quint32> start{newestVersion, quint32(surfaces.size())};
         start.resize(start.size() + surfaces.size());
         append(start);
         for (std::size_t i = 0; i < surfaces.size(); ++i)
             set(quint32((2 + i) * sizeof(quint32)), nv_nvb_write_surface(std::move(surfaces[i])));
-        return m_bytes;
+        if (!hasDays)
+            return m_bytes;
+        const auto end = quint32(m_bytes.size());
+        m_bytes += behind;
+        append(std::vector{end});
+        return m_bytes += endMark;
     }
 
 private:
+    static QStringList vertexNames(const nv_surface &surface)
+    {
+        if (!surface.triangulation || surface.point_names.isEmpty())
+            return surface.point_names;
+        QStringList names(qsizetype(surface.usedPoints().size()));
+        for (qsizetype i = surface.point_names.size(); i-- > 0;)
+            if (const TinIndex vertex = surface.triangulation->vertexOfPoint[std::size_t(i)]; vertex != noTinIndex)
+                names[vertex] = surface.point_names[i];
+        return names;
+    }
+
     template <typename Number> void set(quint32 position, Number value)
     {
         qToLittleEndian(value, m_bytes.data() + position);
@@ -235,6 +258,19 @@ private:
     QByteArray m_bytes;
 };
 
+/// How many bytes at the end of a file tell where the days and names begin.
+constexpr qsizetype endSize = sizeof(quint32) + endMark.size();
+
+/// A day and the names for each surface. Files of older versions and of other programs have none.
+QList<QByteArray> linesBehind(const QByteArray &bytes)
+{
+    const qsizetype end = bytes.size() - endSize;
+    if (end < 0 || !bytes.endsWith(endMark))
+        return {};
+    const auto start = qFromLittleEndian<quint32>(bytes.constData() + end);
+    return start <= end ? bytes.mid(start, end - start).split('\n') : QList<QByteArray>();
+}
+
 /// After the first fault every block reads as empty, and the file is refused at the end.
 class Reader {
 public:
@@ -252,6 +288,7 @@ public:
             if (m_isSound)
                 m_contents.surfaces.push_back(nv_nvb_read_surface(position, 0));
         }
+        readDaysAndNames();
         settleNames(m_contents.surfaces);
         return m_isSound ? std::optional(std::move(m_contents)) : std::nullopt;
     }
@@ -405,6 +442,18 @@ private:
             surface.grid = std::move(grid);
     }
 
+    void readDaysAndNames()
+    {
+        const QList<QByteArray> lines = linesBehind(m_bytes);
+        for (std::size_t i = 0; i < m_contents.surfaces.size() && qsizetype(i) < lines.size(); ++i) {
+            nv_surface &surface = m_contents.surfaces[i];
+            QStringList entries = QString::fromUtf8(lines[qsizetype(i)]).split(u'\t');
+            surface.saved_on = QDateTime::fromString(entries.takeFirst(), Qt::ISODate);
+            if (entries.size() <= qsizetype(surface.points.size()))
+                surface.point_names = entries;
+        }
+    }
+
     /// These blocks are computed anew when they are wanted, but a file that lacks them is cut off.
     void readUnused(const Header &header, quint64 points)
     {
@@ -435,3 +484,23 @@ QByteArray nvbBytes(std::vector<nv_surface> surfaces)
 }
 
 std::optional<NvbContents> readNvb(const QByteArray &bytes) { return Reader(bytes).read(); }
+
+std::optional<QSet<QString>> pointNamesInNvb(const QString &path)
+{
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly) || file.size() < endSize || !file.seek(file.size() - endSize))
+        return std::nullopt;
+    const QByteArray last = file.read(endSize);
+    if (!last.endsWith(endMark))
+        return std::nullopt;
+    const auto start = qFromLittleEndian<quint32>(last.constData());
+    QSet<QString> names;
+    if (!file.seek(start))
+        return std::nullopt;
+    for (const QByteArray &line : file.read(file.size() - endSize - start).split('\n')) {
+        const QStringList entries = QString::fromUtf8(line).split(u'\t').mid(1);
+        names.unite(QSet(entries.begin(), entries.end()));
+    }
+    names.remove(QString());
+    return names.isEmpty() ? std::nullopt : std::optional(names);
+}

@@ -2,10 +2,14 @@
 
 #include "surface/records/surfacerecord.h"
 
+#include <QSet>
 #include <QStringList>
 
+#include <optional>
+
 // The surface binary file: a version word, the count of surfaces and their positions; then each surface as a header of
-// counts and positions, followed by the blocks at those positions.
+// counts and positions, followed by the blocks at those positions. Behind the last surface, where other programs read
+// nothing, stand the day and the names of the points.
 
 /// In the newest version, little-endian. A name that the file cannot hold becomes the nearest one that it can. A
 /// triangulated surface is written with the triangles that it shows, and so comes back the same under any settings.
@@ -17,3 +21,5 @@ struct NvbContents {
 };
 /// Reads all three versions in either byte order; nullopt when anything in the file is cut off or points astray.
 std::optional<NvbContents> readNvb(const QByteArray &bytes);
+/// Without reading its surfaces. Nothing where the file does not tell them.
+std::optional<QSet<QString>> pointNamesInNvb(const QString &path);

@@ -4,6 +4,9 @@
 #include "surface/engine/slopes.h"
 #include "surface/engine/triangulation.h"
 
+#include <QDateTime>
+#include <QStringList>
+
 #include <memory>
 
 /// What steers the building of every surface. Lengths are in the project's unit.
@@ -36,6 +39,8 @@ struct nv_surface {
     PntXYZ point_min, point_max, grid_min, grid_max;
 
     std::vector<PntXYZ> points;
+    QStringList point_names; // of the first points, as far as known
+    QDateTime saved_on; // unless it is the present ground
     std::vector<TinIndex> break_vertices;
     std::vector<TinIndex> break_line_starts;
     std::vector<TinFace> stored_faces; // of a design or a file; they are the surface as they stand

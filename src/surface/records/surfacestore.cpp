@@ -203,6 +203,9 @@ std::optional<Failure> SurfaceStore::nv_nvb_write_file(
         if (isChosen(surface))
             chosen.push_back(nv_surface_copy(surface, isAll || newName.isEmpty() ? surface.name : newName));
     }
+    for (nv_surface &surface : chosen)
+        if (!surface.saved_on.isValid()) // else it is still the ground of that day
+            surface.saved_on = QDateTime::currentDateTime();
     if (const auto failure = writeWholeFile(path, nvbBytes(std::move(chosen))))
         return failure;
     for (nv_surface &surface : m_surfaces) {

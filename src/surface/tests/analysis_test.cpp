@@ -64,9 +64,12 @@ TEST(Volumes, TellsWhatOnlyBridgesABay)
             if (along > 8)
                 bend.push_back({across, double(along), 5});
         }
-    EXPECT_EQ(bridgedArea(tinOf(onSite(street)), {}), 0);
+    const auto bridgedArea = [](const Tin &tin, const std::vector<PntXYZ> &boundary = {}) {
+        return longTrianglesArea(withoutBridges(tin), boundary);
+    };
+    EXPECT_EQ(bridgedArea(tinOf(onSite(street))), 0);
     // Its inside is a triangle with legs of 92. Of that, the corner is near enough to the points.
-    EXPECT_NEAR(bridgedArea(tinOf(onSite(bend)), {}), 92 * 92 / 2, 400);
+    EXPECT_NEAR(bridgedArea(tinOf(onSite(bend))), 92 * 92 / 2, 400);
     EXPECT_EQ(bridgedArea(tinOf(onSite(bend)), onSite({{0, 0}, {100, 0}, {100, 8}, {0, 8}})), 0);
 }
 

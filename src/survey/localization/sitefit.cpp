@@ -5,6 +5,7 @@
 #include "foundation/text.h"
 #include "job/footing/consequences.h"
 #include "job/footing/footingnotes.h"
+#include "job/footing/savedsurfaces.h"
 #include "job/jobstate.h"
 #include "job/replay/projectpositionconverter.h"
 #include "project/basischange.h"
@@ -113,7 +114,7 @@ QString SiteFit::Effect::remarks() const
     add(text::FitLeavesComputed, computed);
     add(text::FitLeavesMoved, movedByHand);
     add(text::FitLeavesOtherBases, ofOtherBases);
-    return remarks;
+    return savedSurfaces.isEmpty() ? remarks : remarks + "\n\n" + remarkOnSavedSurfaces(savedSurfaces);
 }
 
 QString SiteFit::Effect::setupRemark() const { return endsSetup ? u' ' + CLoadStr(text::FitEndsSetup) : QString(); }
@@ -278,6 +279,7 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
             effect.leftBehind << point.record.name;
         }
     }
+    effect.savedSurfaces = savedSurfacesWith(m_project.rawFile(), moves.keys());
     const Moves all(notes, points, moves);
     for (const QString &name : all.leftBehind()) {
         effect.leftBehind.removeOne(name);

@@ -52,6 +52,7 @@ public:
         QStringList computed; // or measured from points that move, and stay
         QStringList movedByHand; // GNSS points that stay where they were put
         QStringList ofOtherBases; // GNSS points that the transformation does not fit, so they stay
+        QStringList savedSurfaces; // files that keep the ground as it was
         bool endsSetup = false; // there is one
 
         /// With a blank before it; empty without a set-up.

@@ -2,8 +2,11 @@
 
 #include "datamodel/samecode.h"
 #include "foundation/somenames.h"
+#include "foundation/text.h"
+#include "job/jobstate.h"
 #include "project/projectcoding.h"
 #include "project/projectsession.h"
+#include "text_survey_surfaces.h"
 
 #include <QSet>
 
@@ -14,11 +17,6 @@ namespace {
 using Role = EnumSurveyRoleType;
 using Dtm = EnumDTMAttributeType;
 
-using GroupKey = std::pair<int, QString>;
-
-GroupKey keyOf(int role, const QString &code) { return {role, codeKey(code)}; }
-GroupKey keyOf(const CgPoint &point, StakingListQM &list) { return keyOf(list.roleBefore(point), point.getCode()); }
-
 template <class Tell> void eachWithElevation(CQuillmarkDoc &project, const Tell &tell)
 {
     if (const CgPointsQM *all = project.points().collection())
@@ -26,6 +24,77 @@ template <class Tell> void eachWithElevation(CQuillmarkDoc &project, const Tell 
             if (isDefined(point->getElevation()))
                 tell(*point);
 }
+
+/// The measured ground, to see which other points stand far off it.
+class MeasuredGround {
+public:
+    MeasuredGround(CQuillmarkDoc &project, StakingListQM &list)
+        : m_least(project.job().units.ConvertDistance(2, unit::Metre, unit::Display))
+    {
+        eachWithElevation(project, [&](const CgPoint &point) {
+            if (list.roleBefore(point) == Role::measured)
+                m_places.push_back({point.getEasting(), point.getNorthing(), point.getElevation()});
+        });
+        std::ranges::sort(m_places, {}, &PntXYZ::x);
+    }
+
+    /// No ground is so steep between the point and most of the nearest ones.
+    bool isFarFrom(const CgPoint &point) const
+    {
+        constexpr double steepest = 0.8;
+        const PntXYZ place{point.getEasting(), point.getNorthing(), point.getElevation()};
+        const std::vector<std::pair<double, double>> around = nearestTo(place);
+        const auto steep = std::ranges::count_if(around, [&](const auto &near) {
+            const auto &[away, height] = near;
+            return std::abs(place.z - height) > std::max(m_least, steepest * away);
+        });
+        return 2 * std::size_t(steep) > around.size();
+    }
+
+private:
+    /// How far they are away, and how high.
+    std::vector<std::pair<double, double>> nearestTo(const PntXYZ &place) const
+    {
+        constexpr std::size_t enough = 5;
+        std::vector<std::pair<double, double>> nearest;
+        const auto take = [&](const PntXYZ &each) {
+            const std::pair found(dist(each, place), each.z);
+            nearest.insert(std::ranges::upper_bound(nearest, found), found);
+            if (nearest.size() > enough)
+                nearest.pop_back();
+        };
+        const auto mayBeNearer = [&](const PntXYZ &each) {
+            return nearest.size() < enough || std::abs(each.x - place.x) < nearest.back().first;
+        };
+        const auto middle = std::ranges::lower_bound(m_places, place.x, {}, &PntXYZ::x);
+        for (auto east = middle; east != m_places.end() && mayBeNearer(*east); ++east)
+            take(*east);
+        for (auto west = middle; west != m_places.begin() && mayBeNearer(*std::prev(west)); --west)
+            take(*std::prev(west));
+        return nearest;
+    }
+
+    double m_least;
+    std::vector<PntXYZ> m_places; // from west to east
+};
+
+/// Tells points apart by how they came to be, by their code, and by whether they stand off the ground.
+class Grouping {
+public:
+    using Key = std::tuple<int, QString, bool>;
+
+    Grouping(CQuillmarkDoc &project, StakingListQM &list) : m_list(list), m_ground(project, list) { }
+    Key keyOf(const CgPoint &point) const
+    {
+        const int role = m_list.roleBefore(point);
+        return {role, codeKey(point.getCode()), settledKind(role) == SettledKnown && m_ground.isFarFrom(point)};
+    }
+    static Key keyOf(const GroundGroup &group) { return {group.role, codeKey(group.code), group.standsOff}; }
+
+private:
+    StakingListQM &m_list;
+    MeasuredGround m_ground;
+};
 
 std::optional<Failure> mark(CQuillmarkDoc &project, const QStringList &names, int attribute)
 {
@@ -61,45 +130,53 @@ std::pair<int, int> countGround(CQuillmarkDoc &project, ProjectCoding &coding)
 std::vector<GroundGroup> groundGroups(CQuillmarkDoc &project, ProjectCoding &coding)
 {
     const GroundRule rule(project, coding);
+    const Grouping grouping(project, coding.stakingList());
     const auto chosen = GroundCodes::fromText(project.settings().surfaces.groundCodes);
-    std::map<GroupKey, GroundGroup> groups;
-    int measured = 0, doubtful = 0;
+    std::map<Grouping::Key, GroundGroup> groups;
+    bool hasMeasured = false;
     eachWithElevation(project, [&](const CgPoint &point) {
-        const GroupKey key = keyOf(point, coding.stakingList());
+        const Grouping::Key key = grouping.keyOf(point);
         GroundGroup &group = groups[key];
-        group.role = key.first;
+        std::tie(group.role, std::ignore, group.standsOff) = key;
         if (group.count == 0)
             group.code = coding.codes().asListed(point.getCode());
         ++group.count;
-        const bool isUsed = rule.includes(point);
+        const bool isUsed = rule.includes(point), isMeasured = group.role == Role::measured;
         if (isUsed && group.used == 0)
             group.names.clear();
         if ((isUsed || group.used == 0) && group.names.size() <= mostNames)
             group.names << point.getName();
         group.used += isUsed;
-        const bool isUndecided = isUsed && settledKind(group.role) == SettledKnown && isGroundByCode(point);
-        group.isDoubtful = group.isDoubtful || isUndecided;
-        doubtful += isUndecided;
-        measured += group.role == Role::measured;
-        group.isNew = group.isNew
-            || (group.role == Role::measured && chosen && !chosen->isIn.contains(key.second) && rule.waits(point));
+        group.isOpen |= isUsed && settledKind(group.role) == SettledKnown && isGroundByCode(point);
+        group.isNew |= isMeasured && chosen && !chosen->isIn.contains(codeKey(group.code)) && rule.waits(point);
+        hasMeasured |= isMeasured;
     });
     std::vector<GroundGroup> all;
     for (auto &[key, group] : groups) {
-        group.isDoubtful = group.isDoubtful && measured > doubtful;
-        group.isIn = group.isNew || (group.used > 0 && !group.isDoubtful);
+        group.isOpen &= hasMeasured;
+        group.isIn = group.isNew || (group.used > 0 && !(group.isOpen && group.standsOff));
         all.push_back(std::move(group));
     }
     std::ranges::stable_sort(all, [](const GroundGroup &a, const GroundGroup &b) {
-        return std::pair(!a.isDoubtful, -a.count) < std::pair(!b.isDoubtful, -b.count);
+        return std::pair(!a.standsOff, -a.count) < std::pair(!b.standsOff, -b.count);
     });
     return all;
+}
+
+QString GroundGroup::whyOut() const
+{
+    if (isIn)
+        return {};
+    const bool isOfStaking = role == Role::toStakeOut || role == Role::stakedOut || role == Role::storedDuringStakeOut;
+    return CLoadStr(standsOff ? text::GroundPointsOff
+            : isOfStaking     ? text::GroundPointsStaked
+                              : text::GroundPointsLeftOut);
 }
 
 bool isGroundOpen(CQuillmarkDoc &project, ProjectCoding &coding)
 {
     const std::vector<GroundGroup> groups = groundGroups(project, coding);
-    if (std::ranges::any_of(groups, [](const GroundGroup &group) { return group.isDoubtful || group.isNew; }))
+    if (std::ranges::any_of(groups, [](const GroundGroup &group) { return group.isOpen || group.isNew; }))
         return true;
     QSet<QString> codes;
     for (const GroundGroup &group : groups)
@@ -135,9 +212,10 @@ std::optional<Failure> takeOutOfGround(CQuillmarkDoc &project, const QStringList
 std::optional<Failure> chooseGround(
     CQuillmarkDoc &project, ProjectCoding &coding, const std::vector<GroundGroup> &groups, bool takesLaterCodes)
 {
-    std::map<GroupKey, GroundGroup> chosen;
+    const Grouping grouping(project, coding.stakingList());
+    std::map<Grouping::Key, GroundGroup> chosen;
     for (const GroundGroup &group : groups)
-        chosen[keyOf(group.role, group.code)] = group;
+        chosen[Grouping::keyOf(group)] = group;
     const GroundRule before(project, coding);
     QStringList in, out;
     for (const GroundGroup &group : groups) {
@@ -153,7 +231,7 @@ std::optional<Failure> chooseGround(
             return failure;
     }
     eachWithElevation(project, [&](const CgPoint &point) {
-        const auto found = chosen.find(keyOf(point, coding.stakingList()));
+        const auto found = chosen.find(grouping.keyOf(point));
         if (found == chosen.end())
             return;
         const GroundGroup &group = found->second;

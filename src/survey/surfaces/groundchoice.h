@@ -14,20 +14,24 @@ struct GroundGroup {
     QString code = {};
     int count = 0, used = 0; // those with an elevation, and of these the ones in the surface
     QStringList names = {}; // of those in the surface, if any are: as many as a message has room for
-    /// Known points, of which the surveyor has not said whether they are ground, amid more measured ones: their marks
-    /// may stand on walls and pillars, or far from the site.
-    bool isDoubtful = false;
+    /// Known points far above or below the measured ground around them, such as marks on pillars and roofs.
+    bool standsOff = false;
+    /// Known points beside measured ones, of which the surveyor has not said whether they are ground.
+    bool isOpen = false;
     /// Measured with a code that no point had when the surveyor chose, such as a heap that came later.
     bool isNew = false;
-    bool isIn = false; // as the surveyor wants it; doubtful ones are not proposed
+    bool isIn = false; // as the surveyor wants it, who finds ticked what was measured or typed
+
+    /// For the surveyor, why it is not ticked; empty where it is.
+    QString whyOut() const;
 };
 
 /// How many points with an elevation are in the surface, and how many there are.
 std::pair<int, int> countGround(CQuillmarkDoc &project, ProjectCoding &coding);
-/// Doubtful ones first, then the large ones.
+/// Those that stand off first, then the large ones.
 std::vector<GroundGroup> groundGroups(CQuillmarkDoc &project, ProjectCoding &coding);
-/// Whether the surveyor has yet to say what is ground: points are doubtful, or have a new code, or several codes among
-/// which he has not chosen. Fence posts and corners of plots would make a believable wrong volume.
+/// Whether the surveyor has yet to say what is ground: there are known points beside measured ones, or a new code, or
+/// several codes among which he has not chosen. Fence posts and corners of plots would make a believable wrong volume.
 bool isGroundOpen(CQuillmarkDoc &project, ProjectCoding &coding);
 /// The surface is about to be made of what is ground by itself, which nobody doubts.
 [[nodiscard]] std::optional<Failure> keepGround(CQuillmarkDoc &project, ProjectCoding &coding);

@@ -13,6 +13,7 @@
 #include "survey/cogo/boundary/projectlines.h"
 #include "survey/surfaces/groundchoice.h"
 #include "survey/surfaces/heap.h"
+#include "survey/surfaces/volumeground.h"
 #include "text_answers.h"
 #include "text_surface.h"
 #include "text_survey_surfaces.h"
@@ -38,7 +39,7 @@ bool holdsSurveyLines(const Surface &surface)
 }
 
 /// Of the file that the surface comes from.
-QString savingTime(const std::vector<SurfacesQM> &sets, const SurfaceQM &surface)
+QString fileTime(const std::vector<SurfacesQM> &sets, const SurfaceQM &surface)
 {
     const auto found = std::ranges::find_if(sets, [&](const SurfacesQM &set) {
         return std::ranges::any_of(set.surfaces, [&](const auto &each) { return each.get() == &surface; });
@@ -194,16 +195,24 @@ ProjectSurfaces::~ProjectSurfaces()
 QString ProjectSurfaces::handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive)
 {
     catchUp();
-    QStringList waiting;
+    QStringList waiting, names;
     for (const SurfaceQM *each : surfaces()) {
         if (!(each->display() & SurfaceQM::Contours))
             continue;
         waiting << each->waitingPoints();
-        for (const ContourLine &line : m_module->nvContour(each->name()).value_or(std::vector<ContourLine>()))
+        const auto lines = m_module->nvContour(each->name()).value_or(std::vector<ContourLine>());
+        for (const ContourLine &line : lines)
             receive(line.elevation, line.points);
+        if (!lines.empty())
+            names << each->name();
     }
     m_host->tellMessages();
-    return waiting.isEmpty() ? QString() : CLoadStr(text::SurfaceContoursLack).arg(namedPoints(waiting));
+    QStringList remarks;
+    if (!names.isEmpty())
+        remarks << CLoadStr(text::SurfaceContoursOf).arg(names.join(QStringLiteral(", ")));
+    if (!waiting.isEmpty())
+        remarks << CLoadStr(text::SurfaceContoursLack).arg(namedPoints(waiting));
+    return remarks.join(QStringLiteral("\n\n"));
 }
 
 std::vector<SurfaceQM *> ProjectSurfaces::surfaces() const
@@ -496,6 +505,8 @@ void ProjectSurfaces::RemoveSurfaceSet(const QString &path)
 std::optional<Failure> ProjectSurfaces::write(const QString &name, const QString &path, const QString &newName)
 {
     const Work work(*this);
+    if (SurfaceQM *written = surface(name))
+        written->namePoints();
     if (const auto failure = m_module->nvWriteNVBfile(name, path, newName))
         return failure;
     const bool isOpen = std::ranges::find(m_sets, path, &SurfacesQM::file) != m_sets.end();
@@ -544,10 +555,14 @@ QStringList ProjectSurfaces::heightFaults(const VolumeQuestion &question) const
         if (!present || !saved || saved->source() != SurfaceQM::SurfaceFile)
             continue;
         const SurfaceQM::CommonPoints common = present->pointsAlsoIn(*saved);
-        if (common.raised >= several)
-            faults << CLoadStr(text::VolumeHeightsDiffer)
-                          .arg(common.raised)
-                          .arg(saved->name(), job.units.FormatDistance(common.most));
+        if (common.changed < several)
+            continue;
+        const QString inHeight = job.units.FormatDistance(common.mostInHeight);
+        faults << (common.mostInPlan > 0
+                ? CLoadStr(text::VolumePlacesDiffer)
+                      .arg(common.changed)
+                      .arg(saved->name(), job.units.FormatDistance(common.mostInPlan), inHeight)
+                : CLoadStr(text::VolumeHeightsDiffer).arg(common.changed).arg(saved->name(), inHeight));
     }
     return faults;
 }
@@ -567,54 +582,6 @@ bool ProjectSurfaces::canUseInsideAlone(const VolumeQuestion &question) const
         && ofPoints.hasCorners(*question.boundary);
 }
 
-namespace {
-
-/// A surface that is there for one answer only.
-class PassingSurface {
-public:
-    PassingSurface(SurfaceModule &module, nv_surface surface) : m_module(module), m_name(surface.name)
-    {
-        module.nvAddUserSurface(m_name);
-        module.store().put(std::move(surface));
-    }
-    PassingSurface(const PassingSurface &) = delete;
-    ~PassingSurface()
-    {
-        m_module.nvClearSurface(m_name);
-        m_module.manager().remove(m_name);
-    }
-    const QString &name() const { return m_name; }
-
-private:
-    SurfaceModule &m_module;
-    QString m_name;
-};
-
-SurfaceModule::VolumesOrFailure volumesInside(
-    SurfaceModule &module, const VolumeQuestion &question, const std::vector<PntXYZ> &boundary)
-{
-    module.nvVolAreaStart(question.top, question.second, question.elevation);
-    module.nvVolAreaResetVertexList();
-    for (const PntXYZ &vertex : boundary)
-        module.nvVolAreaAddVertex(vertex.x, vertex.y);
-    return module.nvVolAreaEnd();
-}
-
-} // namespace
-
-std::variant<Volumes, Failure> ProjectSurfaces::volumesOf(VolumeQuestion question, const std::vector<PntXYZ> &boundary)
-{
-    if (!question.boundary)
-        return m_module->nvVolSurface(question.top, question.second, question.elevation);
-    const SurfaceQM &ofPoints = this->ofPoints();
-    std::optional<PassingSurface> inside;
-    if (question.usesInsideAlone && canUseInsideAlone(question) && !crossesItself(boundary)) {
-        inside.emplace(*m_module, ofPoints.groundWithin(boundary).toSurface(freeName(ofPoints.name(), pointSetName)));
-        (question.top == ofPoints.name() ? question.top : question.second) = inside->name();
-    }
-    return volumesInside(*m_module, question, boundary);
-}
-
 std::variant<Volumes, Failure> ProjectSurfaces::volumeOnFoot(
     const Path &corners, const std::vector<PntXYZ> &foot, QStringList &remarks)
 {
@@ -630,15 +597,15 @@ std::variant<Volumes, Failure> ProjectSurfaces::volumeOnFoot(
     if (points.empty())
         return Failure{CLoadStr(text::VolumeFootIsEmpty)};
     // Triangles of any size: a limit for the site's edge would take the middle out of the ground below a heap.
-    const auto make = [this, &ofPoints](Ground ground) {
-        nv_surface surface = std::move(ground).toSurface(freeName(ofPoints.name(), pointSetName));
+    const auto make = [&ofPoints](Ground ground) {
+        nv_surface surface = std::move(ground).toSurface(ofPoints.name());
         nv_tin_build(surface, {});
         return surface;
     };
     const PassingSurface ground(*m_module, make(groundBelow(foot)));
     const auto volumeWithout = [&](const std::vector<Pnt> &leftOut) {
         const PassingSurface heap(*m_module, make(without(ofPoints.groundWithin(foot), leftOut)));
-        return volumesInside(*m_module, {.top = heap.name(), .second = ground.name()}, foot);
+        return volumesInside(*m_module, heap.name(), ground.name(), undefined, foot);
     };
 
     if (const QStringList takenOut = ofPoints.takenOutOfHeap(foot); !takenOut.isEmpty())
@@ -658,8 +625,91 @@ std::variant<Volumes, Failure> ProjectSurfaces::volumeOnFoot(
     }
     if (const auto *other = std::get_if<Volumes>(&otherwise)) // shows a wrong answer
         remarks << CLoadStr(isLeftOut ? text::VolumeWithOlder : text::VolumeWithoutOlder)
-                       .arg(netLine(*other, m_sources.project.job()).section(QStringLiteral(": "), 1));
+                       .arg(cutAndFill(*other, m_sources.project.job()));
     return result;
+}
+
+/// What each switch and setting makes of the volume, where that is another number.
+QStringList ProjectSurfaces::otherVolumes(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary,
+    const GroundCounted &counted, const Volumes &shown) const
+{
+    const SurfaceQM &top = *surface(question.top), *second = surface(question.second);
+    const JobState &job = m_sources.project.job();
+    QStringList lines;
+    int settings = 0;
+    const auto compare = [&](int wording, const GroundCounted &otherwise) {
+        ++settings;
+        const auto result = VolumeGround(*m_module, top, second, boundary, otherwise).volumes(question.elevation);
+        const auto *other = std::get_if<Volumes>(&result);
+        if (other && cutAndFill(*other, job) != cutAndFill(shown, job))
+            lines << CLoadStr(wording).arg(cutAndFill(*other, job));
+    };
+    const auto changed = [&counted](auto GroundCounted::*way, auto value) {
+        GroundCounted other = counted;
+        other.*way = value;
+        return other;
+    };
+    const auto set = [&](auto SurfaceSettings::*setting, auto value) {
+        GroundCounted other = counted;
+        other.settings.*setting = value;
+        return other;
+    };
+    if (canUseInsideAlone(question))
+        compare(counted.isInsideAlone ? text::VolumeWithOutside : text::VolumeWithoutOutside,
+            changed(&GroundCounted::isInsideAlone, !counted.isInsideAlone));
+    const auto hasEdge = [&](const SurfaceQM *used) { return used && used->hasEdgeOn(*question.boundary); };
+    if (question.boundary && !counted.isInsideAlone && (hasEdge(&top) || hasEdge(second)))
+        compare(text::VolumeWithoutLines, changed(&GroundCounted::hasLinesOnBoundary, false));
+    if (counted.settings.maximumSide > 0)
+        compare(text::VolumeWithLongTriangles, set(&SurfaceSettings::maximumSide, 0.0));
+    if (isDefined(counted.settings.minimumElevation))
+        compare(text::VolumeWithLowPoints, set(&SurfaceSettings::minimumElevation, undefined));
+    if (settings > 1 && !lines.isEmpty())
+        compare(text::VolumeWithoutAll, {.settings = {.minimumElevation = undefined, .maximumSide = 0}});
+    compare(text::VolumeWithoutBridges, changed(&GroundCounted::hasBridges, false));
+    return lines;
+}
+
+/// Where the project counts with another scale factor than that of the place; else empty.
+QString ProjectSurfaces::volumeOnGround(
+    const SurfaceQM &top, const std::vector<PntXYZ> &boundary, const Volumes &volumes) const
+{
+    const auto stats = boundary.empty() ? m_module->nvGetStats(top.name()) : std::nullopt;
+    const std::vector<PntXYZ> extent = stats ? std::vector{stats->low, stats->high} : boundary;
+    PntXYZ middle{0, 0, undefined};
+    for (const PntXYZ &corner : extent) {
+        middle.x += corner.x / double(extent.size());
+        middle.y += corner.y / double(extent.size());
+    }
+    const double here = m_otherScaleAt(middle);
+    if (!isDefined(here))
+        return {};
+    JobState &job = m_sources.project.job();
+    const double projects = job.scale.cogoCalc_getScaleFactor(), part = projects * projects / (here * here);
+    const Volumes onGround{volumes.positive * part, volumes.negative * part, volumes.area * part};
+    return CLoadStr(text::VolumeOnGround).arg(here, 0, 'f', 6).arg(projects, 0, 'f', 6).arg(cutAndFill(onGround, job));
+}
+
+/// Of one of its surfaces, as it was counted.
+QStringList ProjectSurfaces::remarksOnSurface(const SurfaceQM &used, const VolumeQuestion &question,
+    const std::vector<PntXYZ> &boundary, const std::shared_ptr<const Triangulation> &counted) const
+{
+    QStringList remarks = question.isToFoot ? used.groundRemarks() // its triangles are not in use
+                                            : used.contentRemarks(boundary, counted);
+    if (used.source() == SurfaceQM::SurfaceFile) {
+        const nv_surface *saved = m_module->store().nv_surface_find(used.name());
+        const bool hasDay = saved && saved->saved_on.isValid();
+        remarks.prepend(hasDay
+                ? CLoadStr(text::SurfaceSavedOn).arg(QLocale::system().toString(saved->saved_on, QLocale::ShortFormat))
+                : CLoadStr(text::SurfaceFileOf).arg(fileTime(m_sets, used)));
+    }
+    if (question.boundary && !question.isToFoot && !question.usesInsideAlone && used.hasEdgeOn(*question.boundary))
+        remarks << CLoadStr(text::VolumeBoundaryIsEdge);
+    const SurfaceQM *other = surface(used.name() == question.top ? question.second : question.top);
+    const bool wasSaved = other && other->source() == SurfaceQM::SurfaceFile;
+    if (const int kept = wasSaved ? used.pointsAlsoIn(*other).kept : 0)
+        remarks.prepend(CLoadStr(text::VolumePointsKept).arg(kept).arg(other->name()));
+    return remarks;
 }
 
 std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestion &question)
@@ -675,49 +725,36 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
     }
     if (!names().contains(question.top) || (!question.second.isEmpty() && !names().contains(question.second)))
         return Failure{CLoadStr(text::SurfaceNotSwitchedOn)};
-    QStringList leftOut;
-    const auto result
-        = question.isToFoot ? volumeOnFoot(*question.boundary, boundary, leftOut) : volumesOf(question, boundary);
+    const SurfaceQM &top = *surface(question.top), *second = surface(question.second);
+    const GroundCounted counted{
+        .isInsideAlone = question.usesInsideAlone && canUseInsideAlone(question) && !crossesItself(boundary),
+        .settings = m_module->store().settings()};
+    const VolumeGround ground(*m_module, top, second, boundary, question.isToFoot ? GroundCounted{} : counted);
+    QStringList otherwise;
+    const auto result = question.isToFoot ? volumeOnFoot(*question.boundary, boundary, otherwise)
+                                          : ground.volumes(question.elevation);
     if (const auto failure = std::get_if<Failure>(&result)) {
         if (failure->text.isEmpty() || question.isToFoot) // cancelled, or said in full
             return *failure;
         QStringList reasons{failure->text};
-        for (const QString &name : {question.top, question.second}) {
-            const SurfaceQM *used = surface(name);
-            reasons << (used ? used->remarkOnLongTriangles(boundary) : QString());
-        }
+        for (const bool isSecond : {false, true})
+            if (const auto triangles = ground.triangulation(isSecond))
+                reasons << remarkOnLongTriangles(*triangles, boundary, m_sources.project.job());
         reasons.removeAll(QString());
         return Failure{CLoadStr(text::VolumeNotComputed).arg(question.top, reasons.join(u'\n'))};
     }
     const Volumes &volumes = std::get<Volumes>(result);
+    if (!question.isToFoot)
+        otherwise = otherVolumes(question, boundary, counted, volumes);
     QStringList lines
-        = heightRemarks(question) + volumeLines(question, boundary, volumes, m_sources.project.job()) + leftOut;
-    if (canUseInsideAlone(question)) {
-        constexpr double notable = 0.01;
-        VolumeQuestion other = question;
-        other.usesInsideAlone = !question.usesInsideAlone;
-        const auto otherwise = volumesOf(other, boundary);
-        const Volumes *differing = std::get_if<Volumes>(&otherwise);
-        if (differing && std::abs(differing->net() - volumes.net()) > notable * std::abs(volumes.net()))
-            lines << QString()
-                  << CLoadStr(question.usesInsideAlone ? text::VolumeWithOutside : text::VolumeWithoutOutside)
-                         .arg(netLine(*differing, m_sources.project.job()).section(QStringLiteral(": "), 1));
-    }
-    for (const QString &name : {question.top, question.second}) {
-        const SurfaceQM *used = surface(name);
-        QStringList remarks = !used ? QStringList()
-            : question.isToFoot     ? used->groundRemarks() // its triangles are not in use
-                                    : used->contentRemarks(boundary);
-        if (used && used->source() == SurfaceQM::SurfaceFile)
-            remarks.prepend(CLoadStr(text::SurfaceSavedOn).arg(savingTime(m_sets, *used)));
-        if (used && question.boundary && !question.isToFoot && used->hasEdgeOn(*question.boundary))
-            remarks << CLoadStr(text::VolumeBoundaryIsEdge);
-        const SurfaceQM *other = surface(name == question.top ? question.second : question.top);
-        const bool wasSaved = other && other->source() == SurfaceQM::SurfaceFile;
-        if (const int kept = used && wasSaved ? used->pointsAlsoIn(*other).kept : 0)
-            remarks.prepend(CLoadStr(text::VolumePointsKept).arg(kept).arg(other->name()));
+        = heightRemarks(question) + volumeLines(question, boundary, volumes, m_sources.project.job()) + otherwise;
+    if (const QString onGround = volumeOnGround(top, boundary, volumes); !onGround.isEmpty())
+        lines << onGround;
+    for (const SurfaceQM *used : {&top, second}) {
+        const QStringList remarks
+            = used ? remarksOnSurface(*used, question, boundary, ground.triangulation(used == second)) : QStringList();
         if (!remarks.isEmpty())
-            lines << QString() << name << remarks;
+            lines << QString() << used->name() << remarks;
     }
     const QString report = lines.join(u'\n');
     if (const auto failure = AppendCogoHistory(m_sources.project.place(), CLoadStr(text::VolumeTitle) + u'\n' + report))

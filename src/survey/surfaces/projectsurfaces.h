@@ -14,6 +14,8 @@
 #include <memory>
 #include <variant>
 
+struct GroundCounted;
+
 /// The surfaces of the open project, known by name: that of its points, those of its design, and those of the surface
 /// files that were opened in it. It is made when the project has opened and dies when it closes.
 ///
@@ -48,6 +50,8 @@ public:
 
     /// Hears of the share that is done, and ends the work by returning false.
     using Progress = std::function<bool(double done)>;
+    /// Gives the length in coordinates of one unit on the ground, where the project counts with another one.
+    void setOtherScale(std::function<double(const PntXYZ &)> otherScaleAt) { m_otherScaleAt = std::move(otherScaleAt); }
     /// One is made for each piece of work that the surveyor asks for, and dies at its end.
     void setProgress(std::function<Progress()> make);
     /// With a combination of SurfaceQM::Display. The surveyor is told what was left out, or why it failed.
@@ -104,7 +108,11 @@ private:
     void forgetFile(const QString &path);
     void build(SurfaceQM &surface, bool force);
     HeightKinds heightKinds(const VolumeQuestion &question) const;
-    std::variant<Volumes, Failure> volumesOf(VolumeQuestion question, const std::vector<PntXYZ> &boundary);
+    QStringList otherVolumes(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary,
+        const GroundCounted &counted, const Volumes &shown) const;
+    QString volumeOnGround(const SurfaceQM &top, const std::vector<PntXYZ> &boundary, const Volumes &volumes) const;
+    QStringList remarksOnSurface(const SurfaceQM &used, const VolumeQuestion &question,
+        const std::vector<PntXYZ> &boundary, const std::shared_ptr<const Triangulation> &counted) const;
     /// The remarks get what was left out of it.
     std::variant<Volumes, Failure> volumeOnFoot(
         const Path &corners, const std::vector<PntXYZ> &foot, QStringList &remarks);
@@ -127,6 +135,7 @@ private:
     VolumeQuestion m_lastVolume;
     QStringList m_leftOutOfVolume;
     HeightWatch m_heights;
+    std::function<double(const PntXYZ &)> m_otherScaleAt = [](const PntXYZ &) { return undefined; };
     QTimer m_catchUpTimer;
     quint64 m_otherChanges = 0; // than to points
     quint64 m_builtState = 0; // of the points' surface

@@ -282,23 +282,18 @@ void SurfaceQM::draw(SurfacePicture picture)
         drawing.insertPolyline(lines, line);
 }
 
-QStringList SurfaceQM::remarks() const
+QStringList SurfaceQM::remarks() const { return remarksOn(m_sources.module.nvGetPointsCurrentSurface(m_name).get()); }
+
+QStringList SurfaceQM::remarksOn(const Triangulation *counted) const
 {
-    const auto built = m_sources.module.nvGetPointsCurrentSurface(m_name);
-    if (!m_isBuilt || !built)
+    if (!m_isBuilt || !counted)
         return {};
-    TinRemarks counts = built->remarks;
+    TinRemarks counts = counted->remarks;
     counts.facesLeftOut += m_lacksStoredFaces ? 0 : m_facesWithoutPoints;
-    QStringList lines = remarksOn(counts);
+    QStringList lines = ::remarksOn(counts);
     if (m_lacksStoredFaces)
         lines << CLoadStr(text::SurfaceFacesNotKept);
     return lines;
-}
-
-QString SurfaceQM::remarkOnLongTriangles(const std::vector<PntXYZ> &boundary) const
-{
-    const auto built = m_sources.module.nvGetPointsCurrentSurface(m_name);
-    return built ? ::remarkOnLongTriangles(*built, boundary, m_sources.project.job()) : QString();
 }
 
 /// Such as "GRD 11, KERB 4": whoever compares two volumes sees what has joined.
@@ -322,17 +317,20 @@ static QString countedCodes(const std::vector<const CgPointQM *> &points, const 
     return texts.join(QStringLiteral(", "));
 }
 
-QStringList SurfaceQM::contentRemarks(const std::vector<PntXYZ> &boundary) const
+QStringList SurfaceQM::contentRemarks(
+    const std::vector<PntXYZ> &boundary, std::shared_ptr<const Triangulation> counted) const
 {
-    QStringList lines = remarks();
-    if (const QString left = remarkOnLongTriangles(boundary); !left.isEmpty())
-        lines << left;
+    if (!counted)
+        counted = m_sources.module.nvGetPointsCurrentSurface(m_name);
+    QStringList lines = remarksOn(counted.get());
+    const JobState &job = m_sources.project.job();
+    if (counted)
+        lines << remarkOnLongTriangles(*counted, boundary, job);
+    if (counted && m_source == PointDatabase && m_isBuilt)
+        lines << remarkOnBridges(*counted, boundary, job);
+    lines.removeAll(QString());
     if (m_source != PointDatabase || !m_isBuilt)
         return lines;
-    const auto built = m_sources.module.nvGetPointsCurrentSurface(m_name);
-    if (const QString bridges = built ? remarkOnBridges(*built, boundary, m_sources.project.job()) : QString();
-        !bridges.isEmpty())
-        lines << bridges;
     lines = groundRemarks() + lines;
     lines.removeDuplicates();
     const auto isControl = [this](const CgPointQM *point) {
@@ -445,11 +443,12 @@ public:
             m_boundary.push_back({corner.x, corner.y});
     }
     const std::vector<PntXYZ> &sides() const { return m_sides; }
-    bool isOnSide(const PntXYZ &place) const
+    bool isOnSide(const PntXYZ &place) const { return hasOnOneSide(place, place); }
+    bool hasOnOneSide(const PntXYZ &place, const PntXYZ &other) const
     {
         constexpr double onSide = 0.001;
         return std::ranges::adjacent_find(m_sides, [&](const PntXYZ &from, const PntXYZ &to) {
-            return distanceToSegment(place, from, to) < onSide;
+            return distanceToSegment(place, from, to) < onSide && distanceToSegment(other, from, to) < onSide;
         }) != m_sides.end();
     }
     bool has(const PntXYZ &place) const { return nv_point_in_polygon(m_boundary, place); }
@@ -484,6 +483,25 @@ Ground SurfaceQM::groundWithin(const std::vector<PntXYZ> &ring) const
     return ground;
 }
 
+Ground SurfaceQM::groundWithoutLinesOn(const std::vector<PntXYZ> &ring) const
+{
+    const Inside inside(ring);
+    GroundSoFar all;
+    collect(all);
+    Ground ground{.points = std::move(all.found.points)};
+    for (const auto &[id, vertices] : all.found.lines) {
+        std::vector<PntXYZ> run;
+        for (const PntXYZ &vertex : vertices) {
+            if (!run.empty() && inside.hasOnOneSide(run.back(), vertex))
+                ground.lines.emplace_back(id, std::exchange(run, {}));
+            run.push_back(vertex);
+        }
+        ground.lines.emplace_back(id, std::move(run));
+    }
+    std::erase_if(ground.lines, [](const auto &line) { return line.second.size() < 2; });
+    return ground;
+}
+
 std::vector<Pnt> SurfaceQM::pointsOnHeap(const std::vector<PntXYZ> &foot) const
 {
     const Inside inside(foot);
@@ -504,31 +522,99 @@ QStringList SurfaceQM::takenOutOfHeap(const std::vector<PntXYZ> &foot) const
     });
 }
 
+namespace {
+
+std::vector<const CgPointQM *> inOrderOfRecords(std::vector<const CgPointQM *> points)
+{
+    std::ranges::sort(points, {}, &CgPointQM::tableRecord);
+    return points;
+}
+
+/// The points of a saved surface, by place and by name.
+class SavedPoints {
+public:
+    explicit SavedPoints(const nv_surface &saved) : m_places(saved.points)
+    {
+        for (qsizetype i = 0; i < saved.point_names.size(); ++i)
+            if (!saved.point_names[i].isEmpty())
+                m_named.insert(saved.point_names[i], saved.points[std::size_t(i)]);
+        std::ranges::sort(m_places, {}, &PntXYZ::x);
+    }
+    std::optional<PntXYZ> at(const PntXYZ &place, double rounding) const
+    {
+        const auto from = std::ranges::lower_bound(m_places, place.x - rounding, {}, &PntXYZ::x);
+        const auto to = std::ranges::upper_bound(m_places, place.x + rounding, {}, &PntXYZ::x);
+        const auto same
+            = std::find_if(from, to, [&](const PntXYZ &each) { return std::abs(each.y - place.y) <= rounding; });
+        return same == to ? std::nullopt : std::optional(*same);
+    }
+    std::optional<PntXYZ> named(const QString &name) const
+    {
+        const auto found = m_named.constFind(name);
+        return found == m_named.cend() ? std::nullopt : std::optional(*found);
+    }
+
+private:
+    std::vector<PntXYZ> m_places;
+    QHash<QString, PntXYZ> m_named;
+};
+
+/// A correction takes neighbours along alike. Points that were measured again under their names, or those of another
+/// project that only have the same names, lie anywhere.
+bool areMovedAlike(const std::vector<PntXYZ> &moves)
+{
+    constexpr double part = 0.5;
+    std::size_t alike = 0;
+    for (std::size_t i = 1; i < moves.size(); ++i) {
+        const PntXYZ &one = moves[i - 1], &other = moves[i];
+        alike += std::hypot(one.x - other.x, one.y - other.y, one.z - other.z)
+            < part * std::hypot(other.x, other.y, other.z);
+    }
+    return 2 * alike >= moves.size();
+}
+
+} // namespace
+
 SurfaceQM::CommonPoints SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
 {
-    const auto theirs = m_sources.module.nvGetPointsCurrentSurface(other.name());
+    // A correction elsewhere, or the records read again, may round the point anew.
+    constexpr double rounding = 2 * recordedPrecision;
+    const nv_surface *theirs = m_sources.module.store().nv_surface_find(other.name());
     if (m_source != PointDatabase || !theirs)
         return {};
-    std::vector<PntXYZ> places = theirs->tin.vertices;
-    std::ranges::sort(places, {}, &PntXYZ::x);
+    const SavedPoints saved(*theirs);
     CommonPoints common;
-    for (const CgPointQM *point : groundPoints()) {
-        // A correction elsewhere, or the records read again, may round the point anew.
-        constexpr double rounding = 2 * recordedPrecision;
+    std::vector<PntXYZ> moves;
+    for (const CgPointQM *point : inOrderOfRecords(groundPoints())) {
         const Pnt place = point->NewPnt();
         if (!isDefined(place.z))
             continue;
-        const auto from = std::ranges::lower_bound(places, place.x - rounding, {}, &PntXYZ::x);
-        const auto to = std::ranges::upper_bound(places, place.x + rounding, {}, &PntXYZ::x);
-        const auto same
-            = std::find_if(from, to, [&](const PntXYZ &each) { return std::abs(each.y - place.y) <= rounding; });
-        if (same == to)
-            continue;
-        const double rise = std::abs(place.z - same->z);
-        ++(rise <= rounding ? common.kept : common.raised);
-        common.most = std::max(common.most, rise);
+        if (const auto same = saved.at(place, rounding); same && isDefined(same->z)) {
+            const double rise = std::abs(place.z - same->z);
+            ++(rise <= rounding ? common.kept : common.changed);
+            common.mostInHeight = std::max(common.mostInHeight, rise);
+        } else if (const auto before = saved.named(place.name); before && isDefined(before->z)) {
+            moves.push_back({place.x - before->x, place.y - before->y, place.z - before->z});
+        }
+    }
+    if (!areMovedAlike(moves))
+        return common;
+    common.changed += int(moves.size());
+    for (const PntXYZ &move : moves) {
+        common.mostInPlan = std::max(common.mostInPlan, std::hypot(move.x, move.y));
+        common.mostInHeight = std::max(common.mostInHeight, std::abs(move.z));
     }
     return common;
+}
+
+void SurfaceQM::namePoints()
+{
+    nv_surface *stored = m_sources.module.store().nv_surface_find(m_name);
+    if (m_source != PointDatabase || !stored)
+        return;
+    stored->point_names.clear();
+    for (const CgPointQM *point : inOrderOfRecords(groundPoints()))
+        stored->point_names << point->getName();
 }
 
 QString SurfaceQM::GetInfoText() const

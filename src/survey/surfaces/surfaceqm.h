@@ -83,10 +83,9 @@ public:
     /// What did not go into the surface as it was given, a sentence each.
     QStringList remarks() const;
     /// For a report: these, and what else may differ from what the surveyor expects of it, within the boundary if there
-    /// is one.
-    QStringList contentRemarks(const std::vector<PntXYZ> &boundary = {}) const;
-    /// Empty when none of its triangles was too long, within the boundary if there is one.
-    QString remarkOnLongTriangles(const std::vector<PntXYZ> &boundary) const;
+    /// is one. A volume may have counted other triangles.
+    QStringList contentRemarks(
+        const std::vector<PntXYZ> &boundary = {}, std::shared_ptr<const Triangulation> counted = {}) const;
     /// Of the points' surface: that it has no triangles yet, and how many points would be ground if they were not to be
     /// staked out.
     QStringList groundRemarks() const;
@@ -102,23 +101,28 @@ public:
     bool hasCorners(const Path &boundary) const;
     /// What lies within such a boundary and on it, with the sides as edges of the ground.
     Ground groundWithin(const std::vector<PntXYZ> &ring) const;
+    /// All of it but the lines that run along this boundary.
+    Ground groundWithoutLinesOn(const std::vector<PntXYZ> &ring) const;
     /// Its points within the foot of a heap, without those on the foot itself.
     std::vector<Pnt> pointsOnHeap(const std::vector<PntXYZ> &foot) const;
     /// Names of the measured points there that the surveyor has taken out of it one by one.
     QStringList takenOutOfHeap(const std::vector<PntXYZ> &foot) const;
-    /// Its points that lie in the other surface, too: none of them was measured since that was saved.
+    /// Its points that the other surface has, too: none of them was measured since that was saved.
     struct CommonPoints {
         int kept = 0;
-        int raised = 0; // or lowered
-        double most = 0; // by which they were
+        int changed = 0; // their place or elevation was corrected
+        double mostInPlan = 0, mostInHeight = 0; // by which they were
     };
     CommonPoints pointsAlsoIn(const SurfaceQM &other) const;
+    /// A file tells of its points by name. To be called before it is written.
+    void namePoints();
     /// Empty unless it is built.
     QString GetInfoText() const;
 
 private:
     [[nodiscard]] std::optional<Failure> feed();
     void BuildFromPoints();
+    QStringList remarksOn(const Triangulation *counted) const;
     std::vector<const CgPointQM *> groundPoints() const;
     /// Of points with an elevation, while it is built of them.
     template <class Rule> QStringList namesWhere(const Rule &isNamed) const;

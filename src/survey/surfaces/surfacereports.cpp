@@ -49,7 +49,7 @@ double areaOf(const std::vector<PntXYZ> &ring)
     return std::abs(sum) / 2;
 }
 
-constexpr QChar footMark = u'F', unboundedMark = u'U', outsideMark = u'O';
+constexpr QChar footMark = u'F', unboundedMark = u'U', insideMark = u'I';
 
 } // namespace
 
@@ -59,7 +59,7 @@ QString VolumeQuestion::text() const
     const auto coded = [](const QString &name) { return QString::fromLatin1(QUrl::toPercentEncoding(name)); };
     QString marks;
     for (const auto &[isSet, mark] :
-        {std::pair(isToFoot, footMark), {isUnbounded, unboundedMark}, {!usesInsideAlone, outsideMark}})
+        {std::pair(isToFoot, footMark), {isUnbounded, unboundedMark}, {usesInsideAlone, insideMark}})
         if (isSet)
             marks += mark;
     QStringList entries{marks, coded(second)};
@@ -77,7 +77,7 @@ VolumeQuestion VolumeQuestion::fromText(const QString &text)
     const QString &marks = entries.first();
     VolumeQuestion question{.second = decoded(entries.value(1)),
         .elevation = undefined, // a volume down to 0 would look right
-        .usesInsideAlone = !marks.contains(outsideMark),
+        .usesInsideAlone = marks.contains(insideMark),
         .isToFoot = marks.contains(footMark),
         .isUnbounded = marks.contains(unboundedMark)};
     for (const QString &entry : entries.mid(2)) {
@@ -156,8 +156,10 @@ QString remarkOnLongTriangles(const Triangulation &surface, const std::vector<Pn
 
 QString remarkOnBridges(const Triangulation &surface, const std::vector<PntXYZ> &boundary, const JobState &job)
 {
-    const double area = bridgedArea(surface.tin, boundary);
-    return area > 0 ? line(text::SurfaceBridges, GroundFormat(job).area(area)) : QString();
+    const double area
+        = longTrianglesArea(withoutBridges(surface.tin), boundary) - longTrianglesArea(surface.tin, boundary);
+    const GroundFormat format(job);
+    return format.area(area) == format.area(0) ? QString() : line(text::SurfaceBridges, format.area(area));
 }
 
 QStringList statisticsLines(const QString &name, const SurfaceStats &stats, const JobState &job)
@@ -185,10 +187,18 @@ QStringList statisticsLines(const QString &name, const SurfaceStats &stats, cons
     return lines + format.scaleNote();
 }
 
-QString netLine(const Volumes &volumes, const JobState &job)
+static QString netLine(const Volumes &volumes, const GroundFormat &format)
 {
-    return line(volumes.net() < 0 ? text::VolumeNetFill : text::VolumeNetCut,
-        GroundFormat(job).volume(std::abs(volumes.net())));
+    return line(volumes.net() < 0 ? text::VolumeNetFill : text::VolumeNetCut, format.volume(std::abs(volumes.net())));
+}
+
+QString cutAndFill(const Volumes &volumes, const JobState &job)
+{
+    const GroundFormat format(job);
+    const QString cut = format.volume(volumes.positive), fill = format.volume(-volumes.negative),
+                  none = format.volume(0);
+    return cut == none || fill == none ? netLine(volumes, format).section(QStringLiteral(": "), 1)
+                                       : CLoadStr(text::VolumeCutAndFill).arg(cut, fill);
 }
 
 QStringList volumeLines(
@@ -200,12 +210,15 @@ QStringList volumeLines(
             : question.second.isEmpty() ? line(text::VolumeToElevation, format.length(question.elevation))
                                         : line(text::VolumeSecondSurface, question.second),
         line(text::VolumeCut, format.volume(volumes.positive)),
-        line(text::VolumeFill, format.volume(-volumes.negative)), netLine(volumes, job),
+        line(text::VolumeFill, format.volume(-volumes.negative)), netLine(volumes, format),
         line(text::VolumeMeanHeight, format.length(volumes.meanHeight())),
         line(text::VolumeAreaCovered, format.area(volumes.area))};
     if (CSurveyUtility::GetUnitCode(job.units.GetDistanceUnits()) != unit::Metre)
         lines << CLoadStr(text::VolumeYards).arg(format.yards(volumes.positive), format.yards(-volumes.negative));
     if (!boundary.empty())
         lines << line(text::VolumeBoundaryArea, format.area(areaOf(boundary)));
+    const QString bare = format.area(boundary.empty() ? 0 : std::abs(areaOf(boundary) - volumes.area));
+    if (bare != format.area(0))
+        lines << line(text::VolumeOffSurface, bare);
     return lines + format.scaleNote();
 }

@@ -19,8 +19,9 @@ struct VolumeQuestion {
     QString second = {}; // empty: the plane at the elevation
     double elevation = 0;
     std::optional<Path> boundary = {}; // its corners; without one, the whole surface
-    /// Where all corners are points of the surface, those outside don't bend the ground within.
-    bool usesInsideAlone = true;
+    /// Where all corners are points of the surface: of those outside nothing counts, and the sides are edges of the
+    /// ground.
+    bool usesInsideAlone = false;
     /// In place of a second surface or an elevation: the boundary is the foot of a heap, and below the heap the ground
     /// runs straight from corner to corner.
     bool isToFoot = false;
@@ -58,9 +59,10 @@ private:
 QStringList remarksOn(const TinRemarks &remarks);
 /// Within the boundary, if there is one. Empty when no triangle was too long.
 QString remarkOnLongTriangles(const Triangulation &surface, const std::vector<PntXYZ> &boundary, const JobState &job);
-/// Likewise, where the surface only bridges a bay of its outline.
+/// Where the surface only bridges a bay of its outline, within the boundary if there is one.
 QString remarkOnBridges(const Triangulation &surface, const std::vector<PntXYZ> &boundary, const JobState &job);
-QString netLine(const Volumes &volumes, const JobState &job);
+/// In one line, such as "12.3 m³ cut, 4.5 m³ fill". Volumes that have the same text are shown as the same.
+QString cutAndFill(const Volumes &volumes, const JobState &job);
 QStringList statisticsLines(const QString &name, const SurfaceStats &stats, const JobState &job);
 
 /// `boundary` is empty for the whole surface.

@@ -8,6 +8,7 @@
 #include "survey/surfaces/groundchoice.h"
 #include "survey/surfaces/projectsurfaces.h"
 
+#include <QRegularExpression>
 #include <QSignalSpy>
 #include <QTest>
 #include <gmock/gmock.h>
@@ -169,6 +170,40 @@ TEST_F(ProjectSurfacesTest, TellsWhatAReportHoldsAndLacksUnseen)
     surfaces->applySettings({.maximumSide = 1});
     EXPECT_THAT(report({ofPoints}),
         testing::AllOf(HasSubstr("No volume was computed"), HasSubstr("Left out by Limit triangle sides: 400.000")));
+}
+
+TEST_F(ProjectSurfacesTest, ASavedSurfaceKnowsItsPointsByNameAndItsDay)
+{
+    const QString may = project.place().folder + "may.nvb", copy = folder.filePath("copy.nvb");
+    const QStringList names{"1", "2", "3", "4", "5"};
+    ASSERT_FALSE(surfaces->write(ofPoints, may, "May"));
+    QFile file(may);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    ASSERT_TRUE(file.setFileTime(QDateTime(QDate(2001, 2, 3), QTime(4, 5)), QFile::FileModificationTime));
+    file.close();
+    ASSERT_FALSE(surfaces->AddSurfaceSet(may));
+    surfaces->toggle("MAY");
+    ASSERT_FALSE(surfaces->write("MAY", copy, "Copy"));
+    ASSERT_FALSE(surfaces->AddSurfaceSet(copy));
+    surfaces->toggle("COPY");
+
+    project.points().TransformSelected(names, [](const PntXYZ &place) {
+        return PntXYZ{place.x + 0.03, place.y - 0.04, place.z + 0.12};
+    });
+    for (const char *saved : {"MAY", "COPY"})
+        EXPECT_THAT(report({ofPoints, saved}),
+            testing::AllOf(HasSubstr(QString("%1 has at another place: 5, by up to 0.050m in plan and 0.120m")
+                                         .arg(saved)
+                                         .toStdString()),
+                HasSubstr("As it was saved on "), testing::Not(HasSubstr("2001"))));
+    // Measured again where nobody could hit the same places.
+    const double off[][3] = {{0.3, 0.1, 1}, {-0.2, 0.2, -1}, {0.1, -0.3, 2}, {-0.3, -0.1, 0}, {0.2, 0.2, -2}};
+    int next = 0;
+    project.points().TransformSelected(names, [&](const PntXYZ &place) {
+        const auto &[x, y, z] = off[next++];
+        return PntXYZ{place.x + x, place.y + y, place.z + z};
+    });
+    EXPECT_THAT(report({ofPoints, "MAY"}), testing::Not(HasSubstr("at another place")));
 }
 
 TEST_F(ProjectSurfacesTest, NeverAnswersWhileStaleAndEqualsAFreshSurface)
@@ -421,6 +456,29 @@ TEST_F(ProjectSurfacesTest, APointOfTheGroundThatIsReplacedLeavesNoHole)
     EXPECT_EQ(countGround(project, coding).first, 1) << "a new computed point waits to be chosen";
 }
 
+TEST_F(ProjectSurfacesTest, ATypedHeapIsGroundAndAPillarIsNotHoweverManyPointsWereMeasured)
+{
+    using Role = EnumSurveyRoleType;
+    const auto put = [this](const QString &name, double x, double y, double z, const PointOrigin &origin) {
+        ASSERT_FALSE(project.points().AddOrReplacePoint({.record = named(name, x, y, z), .origin = origin}));
+    };
+    put("PILLAR", 30, 5, 30, PointOrigin::imported(Role::controlPoint));
+    put("NAIL", 32, 5, 0.1, PointOrigin::imported(Role::controlPoint));
+    put("PEG", 6, 25, 0, PointOrigin::staked("1"));
+    for (int i = 0; i < 12; ++i) {
+        put(QString::number(11 + i), 24 + 3 * (i % 4), 2 + 6 * (i / 4), 0.1 * (i % 3),
+            PointOrigin::measured(PointOrigin::OfGround));
+        SCOPED_TRACE(i + 1);
+        EXPECT_TRUE(isGroundOpen(project, coding));
+        for (const GroundGroup &group : groundGroups(project, coding)) {
+            const bool isOut = group.standsOff || group.role == Role::storedDuringStakeOut;
+            EXPECT_EQ(group.names == QStringList("PILLAR"), group.standsOff) << group.names.join(u' ').toStdString();
+            EXPECT_EQ(group.isIn, !isOut) << group.names.join(u' ').toStdString();
+            EXPECT_EQ(group.whyOut().isEmpty(), group.isIn);
+        }
+    }
+}
+
 TEST_F(ProjectSurfacesTest, TheSurveyorChoosesWhatIsGround)
 {
     using Role = EnumSurveyRoleType;
@@ -430,35 +488,35 @@ TEST_F(ProjectSurfacesTest, TheSurveyorChoosesWhatIsGround)
     };
     EXPECT_FALSE(isGroundOpen(project, coding)) << "typed points alone are the ground";
     for (int i = 0; i < 6; ++i)
-        measure(QString::number(11 + i), 3 + i, 5, 0, "");
+        measure(QString::number(11 + i), 3 + i, 5, 3, "");
     measure("21", 10, 15, 9, "TREE");
     measure("22", 12, 15, 9, "tree"); // from a file
 
     std::vector<GroundGroup> groups = groundGroups(project, coding);
     ASSERT_EQ(groups.size(), 3u);
-    EXPECT_EQ(groups[0].role, Role::userEnteredPoint);
-    EXPECT_TRUE(groups[0].isDoubtful && !groups[0].isIn);
-    EXPECT_EQ(groups[1].count, 6);
-    EXPECT_TRUE(groups[1].isIn);
+    EXPECT_EQ(groups[0].count, 6);
+    EXPECT_TRUE(groups[0].isIn);
+    EXPECT_EQ(groups[1].role, Role::userEnteredPoint);
+    EXPECT_TRUE(groups[1].isOpen && groups[1].isIn);
     EXPECT_EQ(groups[2].code, "TREE");
     groups[2].isIn = false;
     EXPECT_TRUE(isGroundOpen(project, coding));
     ASSERT_FALSE(chooseGround(project, coding, groups));
-    EXPECT_EQ(countGround(project, coding), std::pair(6, 13));
+    EXPECT_EQ(countGround(project, coding), std::pair(11, 13));
     measure("23", 14, 15, 9, "TREE");
     EXPECT_FALSE(isGroundOpen(project, coding));
-    EXPECT_EQ(countGround(project, coding), std::pair(6, 14)) << "the next tree is no ground either";
+    EXPECT_EQ(countGround(project, coding), std::pair(11, 14)) << "the next tree is no ground either";
 
     groups = groundGroups(project, coding);
     for (GroundGroup &group : groups) {
-        EXPECT_FALSE(group.isDoubtful) << "he has said so";
+        EXPECT_FALSE(group.isOpen) << "he has said so";
         group.isIn = group.code.isEmpty();
     }
     ASSERT_FALSE(chooseGround(project, coding, groups));
     for (const char *stage : {"live", "reopened"}) {
         SCOPED_TRACE(stage);
         EXPECT_EQ(countGround(project, coding), std::pair(11, 14));
-        EXPECT_FALSE(groundGroups(project, coding).front().isDoubtful);
+        EXPECT_FALSE(groundGroups(project, coding).front().isOpen);
         EXPECT_THAT(report({ofPoints}), testing::Not(HasSubstr("beside measured ones")));
         ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
         EXPECT_EQ(countGround(project, coding), std::pair(11, 14));
@@ -514,13 +572,15 @@ TEST_F(ProjectSurfacesTest, WhatLiesOutsideTheToeOfAHeapDoesNotChangeIt)
     Path closed = toe; // as a line around it is stored
     closed.vertices.push_back(toe.vertices.front());
     const auto isHeap = HasSubstr("Net: 800.0 m³ cut");
-    EXPECT_THAT(report({ofPoints, {}, 0, toe}), isHeap);
+    const auto insideAlone = [this](const Path &boundary) {
+        return report({.top = ofPoints, .boundary = boundary, .usesInsideAlone = true});
+    };
+    EXPECT_THAT(insideAlone(toe), isHeap);
     store(named("6", 10, -4, 12)); // a roof
-    EXPECT_THAT(report({ofPoints, {}, 0, closed}), isHeap);
+    EXPECT_THAT(insideAlone(closed), isHeap);
     addFigure("WALL", {{named("7", 12, -2, 9), Straight}, {named("5", 10, 10, 6), Straight}});
-    EXPECT_THAT(report({ofPoints, {}, 0, toe}), testing::AllOf(isHeap, HasSubstr("With the points outside: ")));
-    VolumeQuestion withAll{ofPoints, {}, 0, toe};
-    withAll.usesInsideAlone = false;
+    EXPECT_THAT(insideAlone(toe), testing::AllOf(isHeap, HasSubstr("With the points outside: ")));
+    const VolumeQuestion withAll{ofPoints, {}, 0, toe};
     EXPECT_THAT(report(withAll),
         testing::AllOf(
             testing::Not(HasSubstr("\nNet: 800.0 m³ cut")), HasSubstr("Without the points outside: 800.0 m³ cut")));
@@ -708,6 +768,123 @@ TEST_F(ProjectSurfacesTest, CancelledWorkLeavesTheSurfaceOff)
     surfaces->toggle(ofPoints);
     EXPECT_TRUE(surfaces->names().isEmpty());
     EXPECT_FALSE(isDefined(at(5, 10)));
+}
+
+/// A solid of flat faces, whose volume a formula gives.
+struct Solid {
+    const char *name;
+    std::vector<PntXYZ> points;
+    double base; // the elevation that it is computed to
+    std::vector<int> boundary; // numbers of points; without one, the whole surface
+    double volume;
+    std::vector<std::vector<int>> edges = {};
+};
+
+std::vector<PntXYZ> onPlane(double height, double riseEast, std::vector<PntXYZ> points)
+{
+    for (PntXYZ &point : points)
+        point.z += height + riseEast * point.x;
+    return points;
+}
+
+std::vector<PntXYZ> ring(int corners, double radius, PntXYZ middle)
+{
+    std::vector<PntXYZ> points;
+    for (int i = 0; i < corners; ++i)
+        points.push_back({middle.x + radius * std::cos(2 * M_PI * i / corners),
+            middle.y + radius * std::sin(2 * M_PI * i / corners), middle.z});
+    return points;
+}
+
+std::vector<PntXYZ> together(std::vector<PntXYZ> points, const std::vector<PntXYZ> &others)
+{
+    points.insert(points.end(), others.begin(), others.end());
+    return points;
+}
+
+std::vector<Solid> solids()
+{
+    const std::vector<PntXYZ> pyramid{{0, 0, 0}, {20, 0, 0}, {20, 20, 0}, {0, 20, 0}, {10, 10, 6}};
+    const std::vector<PntXYZ> field{{-60, -60, 0}, {60, -60, 0}, {60, 60, 0}, {-60, 60, 0}};
+    const auto square = [](double half, double z) {
+        return std::vector<PntXYZ>{{-half, -half, z}, {half, -half, z}, {half, half, z}, {-half, half, z}};
+    };
+    const double frustum = 6.0 / 3 * (1600 + 400 + 800);
+    std::vector<PntXYZ> benches, ridge;
+    for (const auto &[x, z] : {std::pair(0, 0), {20, 0}, {24, 4}, {40, 4}, {44, 8}, {60, 8}})
+        for (const double y : {0, 20})
+            benches.push_back({double(x), y, double(z)});
+    for (const double y : {0, 20, 40, 60, 80, 100})
+        for (const auto &[x, z] : {std::pair(0, 5), {50, 10}, {100, 5}})
+            ridge.push_back({double(x), y, double(z)});
+    const std::vector<PntXYZ> stones{{20, 30, 7}, {80, 30, 7}, {80, 90, 7}, {20, 90, 7}};
+    std::vector<PntXYZ> trench;
+    for (const auto &[x, z] : {std::pair(0, 0), {10, 0}, {12, -3}, {14, -3}, {16, 0}, {26, 0}})
+        for (const double y : {0, 8, 16, 24})
+            trench.push_back({double(x), y, double(z)});
+    return {
+        {"a heap", pyramid, 0, {}, 800},
+        {"a heap on a slope", onPlane(50, 0.1, pyramid), 50, {}, 800 + 400 * 1.0},
+        {"a heap on a slope, by its foot", onPlane(50, 0.1, together(pyramid, {{40, 0, 0}, {-20, 10, 0}, {10, 45, 0}})),
+            50, {1, 2, 3, 4}, 800 + 400 * 1.0, {{1, 2, 3, 4, 1}}},
+        {"a flat top", together(square(20, 0), square(10, 6)), 0, {}, frustum},
+        {"benches", benches, 0, {}, 20 * (4 * 2 + 16 * 4 + 4 * 6 + 16 * 8)},
+        {"a pit, bounded by its rim", onPlane(10, 0, together(field, together(square(20, 0), square(10, -6)))), 10,
+            {5, 6, 7, 8}, -frustum},
+        {"a pit, whole", onPlane(10, 0, together(field, together(square(20, 0), square(10, -6)))), 10, {}, -frustum},
+        {"a round heap", together(ring(36, 15, {0, 0, 0}), {{0, 0, 5}}), 0, {},
+            5.0 / 3 * 36 / 2 * 15 * 15 * std::sin(2 * M_PI / 36)},
+        {"a plot across a ridge", together(ridge, stones), 0, {19, 20, 21, 22}, 60 * (60 * 10 - 30 * 30 / 10.0)},
+        {"a trench", trench, 0, {}, -24 * (6 + 2) / 2.0 * 3},
+    };
+}
+
+TEST(KnownVolumes, AreRightOrTheReportNamesThem)
+{
+    for (const Solid &solid : solids()) {
+        OpenProject office;
+        ProjectSurfaces surfaces(office.project, office.coding, office.model, office.surveyor);
+        std::vector<Pnt> points;
+        for (const PntXYZ &place : solid.points)
+            points.push_back(office.store(named(QString::number(points.size() + 1), place.x, place.y, place.z)));
+        for (const std::vector<int> &edge : solid.edges) {
+            std::vector<std::pair<Pnt, int>> vertices;
+            for (const int number : edge)
+                vertices.emplace_back(points[std::size_t(number - 1)], Straight);
+            office.addFigure("EDGE", vertices);
+        }
+        surfaces.toggle(ofPoints);
+        VolumeQuestion question{.top = ofPoints, .elevation = solid.base};
+        for (const int corner : solid.boundary) {
+            question.boundary = question.boundary.value_or(Path());
+            question.boundary->vertices.push_back({points[std::size_t(corner - 1)]});
+        }
+        for (const double longest : {0.0, 12.0}) {
+            surfaces.applySettings({.maximumSide = longest});
+            for (const bool isInsideAlone : {false, true}) {
+                question.usesInsideAlone = isInsideAlone;
+                const auto result = surfaces.volumeReport(question);
+                const auto *report = std::get_if<QString>(&result);
+                if (!report) { // nothing was left
+                    EXPECT_GT(longest, 0) << solid.name << std::get<Failure>(result).text.toStdString();
+                    continue;
+                }
+                double nearest = HUGE_VAL;
+                bool isNet = false;
+                for (const QString &line : report->split('\n')) {
+                    const auto found = QRegularExpression("([0-9.]+) m³ (cut|fill)").match(line);
+                    const double volume = found.captured(1).toDouble() * (found.captured(2) == "cut" ? 1 : -1);
+                    const bool isRight = std::abs(volume - solid.volume) <= 1e-4 * std::abs(solid.volume) + 0.05;
+                    isNet |= isRight && line.startsWith("Net: ");
+                    nearest = isRight ? volume : nearest;
+                }
+                EXPECT_TRUE(isNet || longest > 0 || isInsideAlone) << solid.name << '\n' << report->toStdString();
+                EXPECT_LT(nearest, HUGE_VAL)
+                    << solid.name << ' ' << longest << isInsideAlone << ", expected " << solid.volume << '\n'
+                    << report->toStdString();
+            }
+        }
+    }
 }
 
 } // namespace

@@ -22,7 +22,6 @@ CGroundPointsDlg::CGroundPointsDlg(Workbench &bench)
       m_groups(groundGroups(bench.project, bench.coding))
 {
     SetTitle(CLoadStr(text::GroundPointsTitle));
-    SetSubtitle(CLoadStr(text::GroundPointsTicks));
     SetHelpPage(QStringLiteral("surface_sets.htm"));
     SetOkButton(CLoadStr(text::GroundPointsUse));
     const PointWords words(bench.units);
@@ -35,7 +34,9 @@ CGroundPointsDlg::CGroundPointsDlg(Workbench &bench)
         const bool isPartly = group.used > 0 && group.used < group.count;
         const QString count = isPartly ? CLoadStr(text::GroundPointsPartly).arg(group.used).arg(group.count)
                                        : QString::number(group.count);
-        rows.append({.texts = {name.join(QStringLiteral(", ")), count + QStringLiteral(": ") + someNames(group.names)},
+        QStringList about{group.whyOut(), count + QStringLiteral(": ") + someNames(group.names)};
+        about.removeAll(QString());
+        rows.append({.texts = {name.join(QStringLiteral(", ")), about.join(QStringLiteral(". "))},
             .checks = {{IsIn, group.isIn}}});
     }
     rows.append({.texts = {CLoadStr(text::GroundPointsLater), CLoadStr(text::GroundPointsLaterNote)},

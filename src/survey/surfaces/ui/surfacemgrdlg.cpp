@@ -24,6 +24,7 @@
 #include "uikit/ui/theme/theme.h"
 
 #include <QComboBox>
+#include <QDir>
 #include <QFileInfo>
 #include <QScrollBar>
 #include <QVBoxLayout>
@@ -227,7 +228,11 @@ void CSurfaceMgrDlg::openFile()
     browser.SetTitle(CLoadStr(text::SurfaceOpenTitle));
     browser.SetOptions(CFileBrowse::Open);
     browser.SetPattern(filePattern);
-    browser.SetExchangeFolder(m_bench.project.place().folder);
+    const QString &own = m_bench.project.place().folder;
+    if (QDir(own).entryList({filePattern}, QDir::Files).isEmpty())
+        browser.SetExchangeFolder(own);
+    else
+        browser.SetStartFolder(own);
     if (browser.DoModal() != Ok)
         return;
     if (hasBlankAndHyphen(browser.GetChosenName()))
@@ -276,7 +281,7 @@ void CSurfaceMgrDlg::saveSurface()
     browser.SetTitle(CLoadStr(text::SurfaceSaveTitle));
     browser.SetOptions(CFileBrowse::Save | CFileBrowse::MayReplace);
     browser.SetPattern(filePattern);
-    browser.SetExchangeFolder(m_bench.project.place().folder);
+    browser.SetStartFolder(m_bench.project.place().folder); // where corrections look for it
     browser.SetFileName(newName + filePattern.mid(1));
     while (browser.DoModal() == Ok) {
         if (hasBlankAndHyphen(browser.GetChosenName())) {

@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "mapview/ndcview.h"
 #include "project/perproject.h"
+#include "project/projectcoordsys.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/menuapp.h"
@@ -27,6 +28,7 @@ std::unique_ptr<ProjectSurfaces> makeSurfaces(Workbench &bench)
             CLoadStr(text::SurfacesTitle), CLoadStr(text::SurfaceWorking), steps, &bench.frame);
         return [window](double done) { return (*window)(int(done * steps)); };
     });
+    surfaces->setOtherScale([&bench](const PntXYZ &place) { return bench.coordSys.otherScaleAt(place); });
     QObject::connect(surfaces.get(), &ProjectSurfaces::changed, &bench.frame, [&bench] { bench.map.UpdateSafe(); });
     QObject::connect(surfaces.get(), &ProjectSurfaces::noticed, &bench.frame,
         [](const QString &text) { PassingNotice::say(text, PassingNotice::Caution); });

@@ -1,0 +1,87 @@
+#include "survey/surfaces/volumeground.h"
+
+namespace {
+
+bool isSameModel(const SurfaceSettings &one, const SurfaceSettings &other)
+{
+    return one.maximumSide == other.maximumSide
+        && (one.minimumElevation == other.minimumElevation
+            || (!isDefined(one.minimumElevation) && !isDefined(other.minimumElevation)));
+}
+
+/// Messages may name it, so it looks like that of the surface that it stands in for.
+QString passingName(SurfaceModule &module, QString name)
+{
+    while (module.manager().nv_mgr_find(name))
+        name += u' ';
+    return name;
+}
+
+} // namespace
+
+PassingSurface::PassingSurface(SurfaceModule &module, nv_surface surface)
+    : m_module(module),
+      m_name(passingName(module, surface.name))
+{
+    module.nvAddUserSurface(m_name);
+    surface.name = m_name;
+    module.store().put(std::move(surface));
+}
+
+PassingSurface::~PassingSurface()
+{
+    m_module.nvClearSurface(m_name);
+    m_module.manager().remove(m_name);
+}
+
+VolumeGround::VolumeGround(SurfaceModule &module, const SurfaceQM &top, const SurfaceQM *second,
+    const std::vector<PntXYZ> &boundary, const GroundCounted &counted)
+    : m_module(module),
+      m_boundary(boundary),
+      m_top(nameFor(top, counted)),
+      m_second(second ? nameFor(*second, counted) : QString())
+{
+}
+
+QString VolumeGround::nameFor(const SurfaceQM &surface, const GroundCounted &counted)
+{
+    const bool isOfPoints = surface.source() == SurfaceQM::PointDatabase;
+    const nv_surface *shown = m_module.store().nv_surface_find(surface.name());
+    const bool isOther = isOfPoints && (counted.isInsideAlone || !counted.hasLinesOnBoundary);
+    if (!shown || (!isOther && counted.hasBridges && isSameModel(counted.settings, m_module.store().settings())))
+        return surface.name();
+    nv_surface other = !isOther ? *shown
+        : counted.isInsideAlone ? surface.groundWithin(m_boundary).toSurface(surface.name())
+                                : surface.groundWithoutLinesOn(m_boundary).toSurface(surface.name());
+    nv_surface_free_model(other);
+    nv_tin_build(other, counted.settings, m_module.store().keepGoing());
+    if (!counted.hasBridges && isOfPoints && other.tin()) {
+        auto bare = std::make_shared<Triangulation>(*other.triangulation);
+        bare->tin = withoutBridges(bare->tin);
+        other.triangulation = std::move(bare);
+    }
+    m_passing.push_back(std::make_unique<PassingSurface>(m_module, std::move(other)));
+    return m_passing.back()->name();
+}
+
+SurfaceModule::VolumesOrFailure VolumeGround::volumes(double elevation) const
+{
+    return volumesInside(m_module, m_top, m_second, elevation, m_boundary);
+}
+
+std::shared_ptr<const Triangulation> VolumeGround::triangulation(bool ofSecond) const
+{
+    return m_module.nvGetPointsCurrentSurface(ofSecond ? m_second : m_top);
+}
+
+SurfaceModule::VolumesOrFailure volumesInside(SurfaceModule &module, const QString &top, const QString &second,
+    double elevation, const std::vector<PntXYZ> &boundary)
+{
+    if (boundary.empty())
+        return module.nvVolSurface(top, second, elevation);
+    module.nvVolAreaStart(top, second, elevation);
+    module.nvVolAreaResetVertexList();
+    for (const PntXYZ &vertex : boundary)
+        module.nvVolAreaAddVertex(vertex.x, vertex.y);
+    return module.nvVolAreaEnd();
+}
