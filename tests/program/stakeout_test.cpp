@@ -361,7 +361,8 @@ TEST_F(StakeoutByFake, TheListComesBackToASkippedPointAndSaysSo)
     hand.until("the news",
         [this] { return bench.frame.findChild<PassingNotice *>()->accessibleName().endsWith(", left out before"); });
     reads("North 0.000= | West 10.000! | Cut 0.300!").tap("Stop");
-    hand.at({}).menu("Stake out", "Staking list").at("Staking list").see("Left out").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+    EXPECT_EQ(bench.coding.stakingList().leftOut(), QStringList("25")) << "the list says so, too";
     hand.at({}).menu("Stake out", "Points");
     reads("North 0.000= | West 10.000! | Cut 0.300!").tap("Stop");
     ASSERT_TRUE(run());

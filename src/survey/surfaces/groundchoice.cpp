@@ -25,16 +25,19 @@ template <class Tell> void eachWithElevation(CQuillmarkDoc &project, const Tell 
                 tell(*point);
 }
 
-/// The measured ground, to see which other points stand far off it.
+/// The measured ground, or without any that of all points, to see which of them stand far off it.
 class MeasuredGround {
 public:
     MeasuredGround(CQuillmarkDoc &project, StakingListQM &list)
         : m_least(project.job().units.ConvertDistance(2, unit::Metre, unit::Display))
     {
+        std::vector<PntXYZ> others;
         eachWithElevation(project, [&](const CgPoint &point) {
-            if (list.roleBefore(point) == Role::measured)
-                m_places.push_back({point.getEasting(), point.getNorthing(), point.getElevation()});
+            (list.roleBefore(point) == Role::measured ? m_places : others)
+                .push_back({point.getEasting(), point.getNorthing(), point.getElevation()});
         });
+        if (m_places.empty())
+            m_places = std::move(others);
         std::ranges::sort(m_places, {}, &PntXYZ::x);
     }
 
@@ -58,6 +61,8 @@ private:
         constexpr std::size_t enough = 5;
         std::vector<std::pair<double, double>> nearest;
         const auto take = [&](const PntXYZ &each) {
+            if (each.x == place.x && each.y == place.y && each.z == place.z)
+                return; // the point itself
             const std::pair found(dist(each, place), each.z);
             nearest.insert(std::ranges::upper_bound(nearest, found), found);
             if (nearest.size() > enough)
@@ -153,7 +158,7 @@ std::vector<GroundGroup> groundGroups(CQuillmarkDoc &project, ProjectCoding &cod
     });
     std::vector<GroundGroup> all;
     for (auto &[key, group] : groups) {
-        group.isOpen &= hasMeasured;
+        group.isOpen &= hasMeasured || group.standsOff;
         group.isIn = group.isNew || (group.used > 0 && !(group.isOpen && group.standsOff));
         all.push_back(std::move(group));
     }

@@ -16,7 +16,8 @@ struct GroundGroup {
     QStringList names = {}; // of those in the surface, if any are: as many as a message has room for
     /// Known points far above or below the measured ground around them, such as marks on pillars and roofs.
     bool standsOff = false;
-    /// Known points beside measured ones, of which the surveyor has not said whether they are ground.
+    /// Known points beside measured ones, or far off all others, of which the surveyor has not said whether they are
+    /// ground.
     bool isOpen = false;
     /// Measured with a code that no point had when the surveyor chose, such as a heap that came later.
     bool isNew = false;

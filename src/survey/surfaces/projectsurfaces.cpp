@@ -729,7 +729,7 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
     const GroundCounted counted{
         .isInsideAlone = question.usesInsideAlone && canUseInsideAlone(question) && !crossesItself(boundary),
         .settings = m_module->store().settings()};
-    const VolumeGround ground(*m_module, top, second, boundary, question.isToFoot ? GroundCounted{} : counted);
+    const VolumeGround ground(*m_module, top, second, boundary, counted);
     QStringList otherwise;
     const auto result = question.isToFoot ? volumeOnFoot(*question.boundary, boundary, otherwise)
                                           : ground.volumes(question.elevation);

@@ -48,12 +48,14 @@ QString VolumeGround::nameFor(const SurfaceQM &surface, const GroundCounted &cou
     const bool isOfPoints = surface.source() == SurfaceQM::PointDatabase;
     const nv_surface *shown = m_module.store().nv_surface_find(surface.name());
     const bool isOther = isOfPoints && (counted.isInsideAlone || !counted.hasLinesOnBoundary);
-    if (!shown || (!isOther && counted.hasBridges && isSameModel(counted.settings, m_module.store().settings())))
+    const bool isBuilt = !isOther && isSameModel(counted.settings, m_module.store().settings());
+    if (!shown || (isBuilt && (counted.hasBridges || !isOfPoints)))
         return surface.name();
     nv_surface other = !isOther ? *shown
         : counted.isInsideAlone ? surface.groundWithin(m_boundary).toSurface(surface.name())
                                 : surface.groundWithoutLinesOn(m_boundary).toSurface(surface.name());
-    nv_surface_free_model(other);
+    if (!isBuilt)
+        nv_surface_free_model(other);
     nv_tin_build(other, counted.settings, m_module.store().keepGoing());
     if (!counted.hasBridges && isOfPoints && other.tin()) {
         auto bare = std::make_shared<Triangulation>(*other.triangulation);

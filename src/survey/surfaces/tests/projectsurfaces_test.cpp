@@ -192,9 +192,9 @@ TEST_F(ProjectSurfacesTest, ASavedSurfaceKnowsItsPointsByNameAndItsDay)
     });
     for (const char *saved : {"MAY", "COPY"})
         EXPECT_THAT(report({ofPoints, saved}),
-            testing::AllOf(HasSubstr(QString("%1 has at another place: 5, by up to 0.050m in plan and 0.120m")
-                                         .arg(saved)
-                                         .toStdString()),
+            testing::AllOf(
+                HasSubstr(
+                    QString("%1 has at another place: 5, by up to 0.050m in plan and 0.120m").arg(saved).toStdString()),
                 HasSubstr("As it was saved on "), testing::Not(HasSubstr("2001"))));
     // Measured again where nobody could hit the same places.
     const double off[][3] = {{0.3, 0.1, 1}, {-0.2, 0.2, -1}, {0.1, -0.3, 2}, {-0.3, -0.1, 0}, {0.2, 0.2, -2}};
@@ -462,7 +462,10 @@ TEST_F(ProjectSurfacesTest, ATypedHeapIsGroundAndAPillarIsNotHoweverManyPointsWe
     const auto put = [this](const QString &name, double x, double y, double z, const PointOrigin &origin) {
         ASSERT_FALSE(project.points().AddOrReplacePoint({.record = named(name, x, y, z), .origin = origin}));
     };
+    EXPECT_FALSE(isGroundOpen(project, coding));
     put("PILLAR", 30, 5, 30, PointOrigin::imported(Role::controlPoint));
+    EXPECT_TRUE(isGroundOpen(project, coding));
+    EXPECT_FALSE(groundGroups(project, coding).front().isIn);
     put("NAIL", 32, 5, 0.1, PointOrigin::imported(Role::controlPoint));
     put("PEG", 6, 25, 0, PointOrigin::staked("1"));
     for (int i = 0; i < 12; ++i) {
