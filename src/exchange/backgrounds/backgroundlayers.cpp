@@ -465,6 +465,11 @@ std::vector<Path> BackgroundLayers::closedLinesAbout(const PntXYZ &place) const
     return m_dxfLayers ? m_dxfLayers->closedLinesAbout(place) : std::vector<Path>();
 }
 
+bool BackgroundLayers::hasSegment(std::span<const PntXYZ> vertices) const
+{
+    return m_dxfLayers && m_dxfLayers->hasSegment(vertices);
+}
+
 void BackgroundLayers::show(const RecTree &layer)
 {
     scene::Scene &map = m_model.scene();

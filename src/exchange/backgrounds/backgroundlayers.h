@@ -46,6 +46,8 @@ public:
     /// Lines of the drawings that are shown, each with all its sides, that end where they begin and may reach round a
     /// place.
     std::vector<Path> closedLinesAbout(const PntXYZ &place) const;
+    /// A straight with these two vertices, or an arc with these three, is part of a line of some drawing.
+    bool hasSegment(std::span<const PntXYZ> vertices) const;
 
     [[nodiscard]] std::optional<Failure> open(CQuillmarkDoc &project) override;
     void close() override;

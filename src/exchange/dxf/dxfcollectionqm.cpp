@@ -9,6 +9,9 @@
 
 #include <QFileInfo>
 
+#include <algorithm>
+#include <ranges>
+
 namespace {
 
 constexpr int fromDrawing = 2; // Pnt::flags
@@ -118,12 +121,34 @@ std::vector<Path> DXFObjectQM::closedLinesAbout(const PntXYZ &place) const
     if (!hasBits(visible))
         return lines;
     std::ranges::for_each(m_pieces, takeAbout);
-    std::vector<scene::Key> segments = scene()->children(segmentKey());
+    for (const scene::Key item : items())
+        takeAbout({&item, 1});
+    return lines;
+}
+
+std::vector<scene::Key> DXFObjectQM::items() const
+{
+    std::vector<scene::Key> segments = scene()->children(segmentKey()), items;
     segments.push_back(segmentKey());
     for (const scene::Key segment : segments)
-        for (const scene::Key item : scene()->items(segment))
-            takeAbout({&item, 1});
-    return lines;
+        std::ranges::copy(scene()->items(segment), std::back_inserter(items));
+    return items;
+}
+
+bool DXFObjectQM::hasSegment(std::span<const PntXYZ> vertices) const
+{
+    constexpr double samePlace = 0.0005;
+    const auto areAlike = [](const scene::Point &one, const PntXYZ &other) {
+        return dist(surveyPoint(one), other) < samePlace;
+    };
+    const scene::Type type = vertices.size() == 2 ? scene::Type::Polyline : scene::Type::Arc;
+    return std::ranges::any_of(items(), [&](scene::Key item) {
+        if (scene()->type(item) != type)
+            return false;
+        const auto points = scene()->points(item);
+        return !std::ranges::search(points, vertices, areAlike).empty()
+            || !std::ranges::search(points, vertices | std::views::reverse, areAlike).empty();
+    });
 }
 
 std::size_t DXFObjectQM::segmentNear(scene::Key item, const PntXYZ &near) const
@@ -236,6 +261,12 @@ std::vector<Path> DXFCollectionQM::closedLinesAbout(const PntXYZ &place) const
     for (const DXFObjectQM *layer : list().list())
         std::ranges::move(layer->closedLinesAbout(place), std::back_inserter(lines));
     return lines;
+}
+
+bool DXFCollectionQM::hasSegment(std::span<const PntXYZ> vertices) const
+{
+    return std::ranges::any_of(
+        list().list(), [vertices](const DXFObjectQM *layer) { return layer->hasSegment(vertices); });
 }
 
 void DXFCollectionQM::SetTextVisible(const QString &file, bool isOn)

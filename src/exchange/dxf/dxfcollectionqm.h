@@ -32,8 +32,11 @@ public:
     std::size_t segmentNear(scene::Key item, const PntXYZ &near) const;
     /// The whole lines that end where they begin and may reach round a place; none when the layer is not shown.
     std::vector<Path> closedLinesAbout(const PntXYZ &place) const;
+    /// A straight or an arc with just these vertices is part of one of its lines, shown or not.
+    bool hasSegment(std::span<const PntXYZ> vertices) const;
 
 private:
+    std::vector<scene::Key> items() const;
     Pnt pointAt(const scene::Point &place) const;
     std::vector<scene::Key> piecesWith(scene::Key item) const;
     Path joined(std::span<const scene::Key> pieces) const;
@@ -57,6 +60,7 @@ public:
     std::vector<DXFObjectQM *> layersOf(const QString &file) const;
     /// Of all drawings; see DXFObjectQM.
     std::vector<Path> closedLinesAbout(const PntXYZ &place) const;
+    bool hasSegment(std::span<const PntXYZ> vertices) const;
     void SetTextVisible(const QString &file, bool isOn);
     /// The layer is named by its segment.
     void setShown(scene::Key layer, bool isShown);

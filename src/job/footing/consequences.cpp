@@ -40,11 +40,11 @@ namespace {
     return failure;
 }
 
-/// Whether a point has moved away from a stake. In the plan for one that marks its place: its cut or fill follows.
-using StakeQuestion = std::function<bool(Footing::Value point, Footing::Value stake, bool isInPlan)>;
+/// Whether a point has moved away from a stake.
+using StakeQuestion = std::function<bool(Footing::Value point, Footing::Value stake)>;
 
-/// Of several stakes of a point the last one counts. Those with a recipe are compared with it after the change, and
-/// told where they stand off.
+/// Stakes on lines, where older records do not tell how these run. All others are compared with their design after the
+/// change, and told where they stand off.
 QStringList stakesLeft(const FootingNotes &notes, const NamedPoints &named, const StakeQuestion &isLeft)
 {
     const std::vector<FootingNotes::Stake> stakes = notes.stakesAmong(named, false);
@@ -53,22 +53,13 @@ QStringList stakesLeft(const FootingNotes &notes, const NamedPoints &named, cons
     std::unordered_map<Footing::Value, QString> names;
     for (const auto &[name, point] : named.present().asKeyValueRange())
         names.emplace(point, name);
-    std::unordered_set<Footing::Value> known;
     QStringList left;
-    for (auto stake = stakes.rbegin(); stake != stakes.rend(); ++stake) {
-        const auto isMarked = [&](Footing::Value point, bool isInPlan) {
-            return names.contains(point) && isLeft(point, stake->peg, isInPlan);
-        };
-        const auto isOfLine = [&](Footing::Value point) { return isMarked(point, false); };
-        const auto peg = names.find(stake->peg);
-        if (stake->design != 0 && known.insert(stake->design).second && isMarked(stake->design, true)) {
-            const QString &design = names[stake->design];
-            left << (peg == names.end() ? design : CLoadStr(text::StakedAs).arg(design, peg->second));
-        } else if (peg != names.end() && !stake->hasRecipe && std::ranges::any_of(stake->ofLine, isOfLine)) {
+    for (const FootingNotes::Stake &stake : stakes) {
+        const auto hasLeft = [&](Footing::Value end) { return names.contains(end) && isLeft(end, stake.peg); };
+        const auto peg = names.find(stake.peg);
+        if (!stake.hasRecipe && peg != names.end() && std::ranges::any_of(stake.ofLine, hasLeft))
             left << peg->second;
-        }
     }
-    std::ranges::reverse(left);
     return left;
 }
 
@@ -170,9 +161,8 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
     for (QStringList *names : {&found.behind, &found.toMeasureAgain, &found.corrected})
         names->removeIf([&](const QString &name) { return themselves.contains(name); });
     const std::unordered_set<Footing::Value> moved(changed.begin(), changed.end());
-    const auto isLeft = [&](Footing::Value point, Footing::Value stake, bool isInPlan) {
-        return moved.contains(point) && !moved.contains(stake) && !(isInPlan && onlyLifted.contains(point));
-    };
+    const auto isLeft
+        = [&](Footing::Value point, Footing::Value stake) { return moved.contains(point) && !moved.contains(stake); };
     found.staked = stakesLeft(notes, notes.namedBefore(), isLeft);
     found.ofFit = fates.reach(notes.inForce(FootingNotes::Fit));
     const auto [station, backsight] = notes.pointsOfSetup();
@@ -246,15 +236,14 @@ std::unordered_set<Footing::Value> unmovedPlans(const Recomputed &before, const 
 }
 
 /// A point that was measured with the same fault as its stake moves as far, and is still marked by it.
-bool isStakeLeft(
-    const Recomputed &before, const Recomputed &after, Footing::Value point, Footing::Value stake, bool isInPlan)
+bool isStakeLeft(const Recomputed &before, const Recomputed &after, Footing::Value point, Footing::Value stake)
 {
     const auto moveOf = [&](Footing::Value value) {
         const Recomputed::Point *was = before.find(value), *is = after.find(value);
         if (!was || !is)
             return PntXYZ{0, 0, 0};
         const double rise = is->place.z - was->place.z; // undefined for a boundary mark without an elevation
-        return PntXYZ{is->place.x - was->place.x, is->place.y - was->place.y, isDefined(rise) && !isInPlan ? rise : 0};
+        return PntXYZ{is->place.x - was->place.x, is->place.y - was->place.y, isDefined(rise) ? rise : 0};
     };
     const Pnt move(moveOf(point));
     return !move.IsNear({0, 0, 0}, 2 * recordedPrecision) && !move.IsNear(moveOf(stake), 2 * recordedPrecision);
@@ -470,9 +459,7 @@ Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, Po
         .behind = behind,
         .alike = alike,
         .staked = stakesLeft(after.notes(), after.notes().named(),
-            [&](Footing::Value point, Footing::Value stake, bool isInPlan) {
-                return isStakeLeft(before, after, point, stake, isInPlan);
-            }),
+            [&](Footing::Value point, Footing::Value stake) { return isStakeLeft(before, after, point, stake); }),
         .ofFit = fates.reach(after.notes().inForce(FootingNotes::Fit)),
         .ofSetup = before.holdsSetup() && (!after.holdsSetup() || standsOnThese),
         .standsOnThese = standsOnThese};

@@ -240,9 +240,10 @@ void FootingNotes::adjustElevation(const QString &name, const PntXYZ &place)
 void FootingNotes::passOn(Value before, const Successor &now)
 {
     m_successors.erase(now.point); // a step taken back may have brought it
-    if (before != 0 && now.point != 0 && before != now.point)
-        m_successors[before] = now;
-    m_lastReplaced = before;
+    if (before == 0 || now.point == 0 || before == now.point)
+        return;
+    m_successors[before] = now;
+    m_replaced[now.point] = before;
 }
 
 FootingNotes::ElevationOf FootingNotes::elevationOf(Value point) const
@@ -394,7 +395,7 @@ static bool isLastOfStake(QByteArrayView record) { return record.startsWith("SK,
 
 static bool isOfStake(QByteArrayView record)
 {
-    constexpr QByteArrayView beginnings[] = {"CF,", "OE,", "SL,", "SR,", "DE,", "SD,", "--LP,N ", "--SZ,N ", "--DR,--"};
+    constexpr QByteArrayView beginnings[] = {"CF,", "OE,", "SL,", "SR,", "DE,", "SD,", "--Line:", "--LP,N ", "--SZ,N ", "--DR,--"};
     return std::ranges::any_of(beginnings, [&](QByteArrayView beginning) { return record.startsWith(beginning); });
 }
 
@@ -418,8 +419,6 @@ void FootingNotes::beginStake(const QString &design)
     if (!isKept())
         return;
     m_nextStake.design = m_named.use(design);
-    if (m_nextStake.design != 0)
-        m_marked.insert(m_nextStake.design);
 }
 
 std::vector<FootingNotes::Stake> FootingNotes::stakesAmong(const NamedPoints &named, bool afterMoves) const
@@ -468,8 +467,10 @@ std::vector<StakedNote> FootingNotes::stakedPoints() const
 
 void FootingNotes::useForStake(const QString &ofLine)
 {
-    if (isKept())
-        m_nextStake.ofLine.push_back(m_named.use(ofLine));
+    if (!isKept())
+        return;
+    m_nextStake.ofLine.push_back(m_named.use(ofLine));
+    m_marked.insert(m_nextStake.ofLine.back());
 }
 
 void FootingNotes::giveStake(const QString &name)
@@ -505,8 +506,11 @@ void FootingNotes::readNote(const ReplayNote &note)
     if (note.kind == ReplayNote::TakeBack || note.kind == ReplayNote::Restore)
         passOn(before, {.point = m_named.find(note.name)});
     // The surveyor has put a stake elsewhere, and it is still the stake.
-    if (const auto stake = m_successors.find(m_lastReplaced); note.kind == ReplayNote::Traits
-        && stake != m_successors.end() && stake->second.point == before
-        && PointTraits::fromText(note.text).role == EnumSurveyRoleType::storedDuringStakeOut)
+    if (note.kind != ReplayNote::Traits
+        || PointTraits::fromText(note.text).role != EnumSurveyRoleType::storedDuringStakeOut)
+        return;
+    const auto replaced = m_replaced.find(before);
+    const auto stake = replaced == m_replaced.end() ? m_successors.end() : m_successors.find(replaced->second);
+    if (stake != m_successors.end() && stake->second.point == before)
         stake->second.isOther = false;
 }

@@ -35,7 +35,7 @@ public:
     bool isKept() const { return m_points != OfSetup; }
     /// So many names may come.
     void expect(qint64 names) { m_expected = names; }
-    /// A backsight or a staked point was replaced, and nobody had asked where it lay. Another reading will know.
+    /// A backsight or a marked point was replaced, and nobody had asked where it lay. Another reading will know.
     bool lacksPlaces() const { return m_lacksPlaces; }
     /// Everything is read from the beginning.
     void beginPass();
@@ -219,8 +219,8 @@ private:
     std::vector<Stake> m_stakes;
     Stake m_nextStake;
     std::unordered_map<Value, Successor> m_successors;
-    Value m_lastReplaced = 0;
-    std::unordered_set<Value> m_marked; // by stakes
+    std::unordered_set<Value> m_marked; // by stakes on their lines
+    std::unordered_map<Value, Value> m_replaced; // by the point that has the name since
     QByteArray m_job, m_units; // the last record of each
     qint64 m_line = 0;
     bool m_isInserted = false;
@@ -234,7 +234,7 @@ private:
     std::unordered_set<Value> m_adjusted; // by adjustments that are computed again, as free stations are
     qint64 m_lineAfter = 0;
     qint64 m_expected = 0;
-    QSet<QString> m_replacedPoints; // backsights and staked ones, known from an earlier reading, too
+    QSet<QString> m_replacedPoints; // backsights and marked ones, known from an earlier reading, too
     bool m_lacksPlaces = false;
     std::optional<NamedPoints> m_before;
 };

@@ -1,8 +1,6 @@
 #include "survey/stakeout/countedstakes.h"
 
-#include "job/points/pointstore.h"
 #include "survey/stakeout/stakereport.h"
-#include "survey/stakeout/staketarget.h"
 
 namespace {
 
@@ -10,7 +8,12 @@ namespace {
 QString markOfPoint(const RecordedStake &stake)
 {
     const QString surface = stake.onSurface ? stake.onSurface->surface : QString();
-    return QStringList{QString::number(stake.designPoint), besideWords(stake.design.code), surface}.join(u'\n');
+    const PointPlace place = stake.besidePoint.value_or(PointPlace());
+    const auto number = [](double value) { return QString::number(value, 'f', 2); }; // as the code of the design has it
+    return QStringList{QString::number(stake.designPoint), number(place.distance),
+        place.distance == 0 ? QString() : number(place.direction),
+        place.elevation ? number(*place.elevation) : QString(), surface}
+        .join(u'\n');
 }
 
 /// The line or road of both leads to one place by now. The station may differ: a correction moves the middle of a line.
@@ -26,9 +29,8 @@ bool isForSamePlace(const RecordedStake &one, const RecordedStake &other, double
 
 class Counting {
 public:
-    Counting(const std::vector<RecordedStake> &stakes, const CSvPnts &points, const CSurveyUtility &units)
+    Counting(const std::vector<RecordedStake> &stakes, const CSurveyUtility &units)
         : m_stakes(stakes),
-          m_points(points),
           m_units(units),
           m_isReplaced(stakes.size())
     {
@@ -52,6 +54,9 @@ private:
         const auto [newer, isFirst] = m_ofPoints.try_emplace(markOfPoint(m_stakes[i]), i);
         if (isFirst)
             return;
+        const auto isLeft = [](const RecordedStake &stake) {
+            return stake.miss() > stake.missThen() + 2 * stakeRounding;
+        };
         const bool standsAgain = isLeft(m_stakes[newer->second]) && !isLeft(m_stakes[i]);
         m_isReplaced[standsAgain ? std::exchange(newer->second, i) : i] = true;
     }
@@ -63,14 +68,7 @@ private:
         if (!m_isReplaced[i])
             m_ofPlaces.push_back(i);
     }
-    bool isLeft(const RecordedStake &stake) const
-    {
-        const auto design = m_points.pointRecord(m_points.nameInRecords(stake.design.name.trimmed()));
-        return design && StakeAndDesign(stake, *design, m_units).isLeft;
-    }
-
     const std::vector<RecordedStake> &m_stakes;
-    const CSvPnts &m_points;
     const CSurveyUtility &m_units;
     std::vector<bool> m_isReplaced;
     std::map<QString, std::size_t> m_ofPoints;
@@ -85,7 +83,7 @@ std::optional<Failure> readCountedStakes(
     std::vector<RecordedStake> all;
     if (auto failure = readStakes(points, units, project, all))
         return failure;
-    const Counting counting(all, points, units);
+    const Counting counting(all, units);
     stakes.clear();
     for (std::size_t i = 0; i < all.size(); ++i) {
         if (counting.counts(i))

@@ -2,6 +2,7 @@
 
 #include "coding/path.h"
 
+#include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
 
@@ -42,13 +43,31 @@ QStringList pointsAtStation(const Path &path, double begin, double station, doub
     return namesOf(segmentAt(path, (station - begin) * scale).first);
 }
 
-std::optional<LineStation> LineStation::on(const Path &path, double begin, double station, double offset, double scale)
+std::optional<LineStation> LineStation::on(
+    const Path &path, double begin, double station, double offset, const LineLengths &lengths)
 {
-    const auto &[segment, before] = segmentAt(path, (station - begin) * scale);
-    QStringList names = namesOf(segment);
-    if (names.isEmpty() || names.contains(QString()) || names.removeDuplicates() > 0 || segment.hasSpline())
+    const auto &[segment, before] = segmentAt(path, (station - begin) * lengths.scale);
+    if (segment.isEmpty() || segment.hasSpline())
         return std::nullopt;
-    return LineStation{segment.vertices[1].kind, begin, before, station, offset};
+    LineStation place{segment.vertices[1].kind, begin, before, station, offset};
+    if (!lengths.areOnGround) {
+        for (const PathVertex &vertex : segment.vertices)
+            place.drawn.push_back(vertex.point);
+        return place;
+    }
+    QStringList names = namesOf(segment);
+    return names.contains(QString()) || names.removeDuplicates() > 0 ? std::nullopt : std::optional(place);
+}
+
+/// "[1000.1,2000,null]", without an elevation.
+static QJsonArray toJson(const PntXYZ &place)
+{
+    return {place.x, place.y, isDefined(place.z) ? QJsonValue(place.z) : QJsonValue()};
+}
+
+static PntXYZ placeOf(const QJsonArray &read)
+{
+    return {read[0].toDouble(undefined), read[1].toDouble(undefined), read[2].toDouble(undefined)};
 }
 
 std::optional<LineStation> LineStation::read(const QString &recipe)
@@ -62,26 +81,36 @@ std::optional<LineStation> LineStation::read(const QString &recipe)
         if (!isDefined(place.*length))
             return std::nullopt;
     }
+    for (const QJsonValue vertex : read["drawn"].toArray())
+        place.drawn.push_back(placeOf(vertex.toArray()));
     return place;
 }
 
 QString LineStation::recipe() const
 {
-    QJsonObject written{{"line", kind}};
+    QJsonObject written{{"line", kind}, {"lengths", drawn.empty() ? "ground" : "drawing"}};
+    QJsonArray segment;
+    for (const PntXYZ &vertex : drawn)
+        segment.append(toJson(vertex));
+    if (!drawn.empty())
+        written["drawn"] = segment;
     for (const auto &[name, length] : lengths)
         written[QLatin1StringView(name)] = this->*length;
     return QString::fromUtf8(QJsonDocument(written).toJson(QJsonDocument::Compact));
 }
 
-std::unique_ptr<StakeTarget> LineStation::target(const std::vector<Pnt> &points, double scale) const
+std::shared_ptr<StakeTarget> LineStation::target(const std::vector<Pnt> &points, double scale) const
 {
-    if (points.size() != (isArcKind(kind) ? 3 : 2))
-        return nullptr;
     Path segment;
     for (const Pnt &point : points)
         segment.vertices.push_back({point});
+    for (const PntXYZ &vertex : drawn)
+        segment.vertices.push_back({Pnt(vertex)});
+    if (segment.vertices.size() != (isArcKind(kind) ? 3 : 2))
+        return nullptr;
     segment.vertices[1].kind = kind;
-    const auto line = StakeLine::ofPath(segment, begin + before / scale, scale);
+    const LineLengths lengths = drawn.empty() ? LineLengths(scale) : LineLengths::ofDrawing();
+    const auto line = StakeLine::ofPath(segment, begin + before / lengths.scale, lengths);
     const auto target = line ? StakeTarget::onLine(*line, station, offset) : std::nullopt;
-    return target ? std::make_unique<StakeTarget>(*target) : nullptr;
+    return target ? std::make_shared<StakeTarget>(*target) : nullptr;
 }

@@ -1,6 +1,7 @@
 #include "survey/stakeout/recordedstake.h"
 
 #include "datamodel/xml/enumerations.h"
+#include "foundation/geometry/cogocalc.h"
 #include "job/jobstate.h"
 #include "job/notes/computednote.h"
 #include "job/notes/replaynote.h"
@@ -26,13 +27,30 @@ double number(const RawFields &fields, int index, const char (&key)[3])
     return fields.number(index, key, value) ? fromStored(value) : undefined;
 }
 
+void setSide(RecordedStake &stake, double offset)
+{
+    const bool isOnLine = stake.kind < SlopeStake && std::abs(offset) < 0.001;
+    stake.side = isOnLine ? 0 : offset > 0 ? 1 : 2;
+}
+
 /// Gathers the records of one stake, up to the SK or GK that closes them.
 class StakeReader {
 public:
-    std::optional<RecordedStake> read(const RawFields &fields)
+    std::optional<RecordedStake> read(const RawFields &fields, bool isOfLine)
     {
         if (fields.is("SK") || fields.is("GK"))
             return close(fields);
+        gather(fields);
+        m_stake.isToLine |= isOfLine;
+        return std::nullopt;
+    }
+
+    /// What was gathered may belong to a stake whose closing record is lost.
+    void forget() { *this = {}; }
+
+private:
+    void gather(const RawFields &fields)
+    {
         if (const auto place = StakedPlace::read(fields))
             m_stake.besideLine = place;
         else if (const auto surface = SurfacePlace::read(fields))
@@ -49,13 +67,7 @@ public:
             readDesign(fields);
         else if (fields.is("SD"))
             readDifferences(fields);
-        return std::nullopt;
     }
-
-    /// What was gathered may belong to a stake whose closing record is lost.
-    void forget() { *this = {}; }
-
-private:
     void readCutFill(const RawFields &fields)
     {
         forget();
@@ -140,7 +152,18 @@ private:
             m_stake.elevationDifference = difference;
     }
 
-    // A stake on a line has no design, and so no row.
+    /// The records tell it only together with a cut or fill.
+    void findOffsetFromLine()
+    {
+        if (!m_stake.isToLine || isDefined(m_stake.offset) || !m_stake.besideLine)
+            return;
+        const StakedPlace &beside = *m_stake.besideLine;
+        const double offset = seenFrom(m_stake.design, beside.forward, beside.place).offset / beside.scale;
+        m_stake.offset = std::abs(offset);
+        setSide(m_stake, offset);
+    }
+
+    // An older stake that marks a line as a whole has no design, and so no row.
     std::optional<RecordedStake> close(const RawFields &fields)
     {
         const bool isShot = fields.is("SK");
@@ -151,6 +174,7 @@ private:
         fields.description(isShot ? 6 : 5, m_stake.staked.code);
         if (m_stake.design.code.isEmpty() && m_stake.besideLine)
             m_stake.design.code = m_stake.besideLine->line;
+        findOffsetFromLine();
         findMissingElevations();
         takeDesignElevation();
         sharpenDifference();
@@ -162,12 +186,6 @@ private:
     RecordedStake m_stake;
     bool m_hasDesign = false;
 };
-
-void setSide(RecordedStake &stake, double offset)
-{
-    const bool isOnLine = stake.kind < SlopeStake && std::abs(offset) < 0.001;
-    stake.side = isOnLine ? 0 : offset > 0 ? 1 : 2;
-}
 
 /// What the records tell of the place beside the line.
 double &recordedOffset(RecordedStake &stake) { return stake.kind < SlopeStake ? stake.offset : stake.stakedOffset; }
@@ -341,19 +359,31 @@ bool isNewSlope(const RecordedStake &stake, const SlopeDesign &now)
         || (isDefined(slope) && std::abs(slope - stake.designSlope) > ratioRounding);
 }
 
-/// What the project makes of its design by now; nothing where that is gone.
-std::unique_ptr<StakeTarget> presentTarget(
-    const RecordedStake &stake, const CSvPnts &points, const StakeSources &project)
+/// What the project makes of its design by now. That of an older stake on a line, or at an elevation, is as it was.
+PresentDesign presentDesign(const RecordedStake &stake, const CSvPnts &points, const StakeSources &project)
 {
+    if (stake.recipe.isEmpty() || stake.besidePoint)
+        return {};
     const auto onLine = LineStation::read(stake.recipe);
-    if (!onLine)
-        return stake.recipe.isEmpty() || !project.targetOf ? nullptr : project.targetOf(stake.recipe);
+    if (!onLine || !onLine->drawn.empty())
+        return project.designOf
+            ? project.designOf(stake.recipe, stake.kind >= SlopeStake && stake.besideLine ? stake.besideLine->hinge
+                                                                                          : PntXYZ(stake.design))
+            : PresentDesign();
     std::vector<Pnt> ofLine;
     for (const QString &name : stake.linePoints) {
         if (const auto point = points.pointRecord(name))
             ofLine.push_back(*point);
     }
-    return onLine->target(ofLine, stake.besideLine ? stake.besideLine->scale : 1);
+    return {onLine->target(ofLine, stake.besideLine ? stake.besideLine->scale : 1)};
+}
+
+/// Whether the present design differs from that which the stake was set for. One that marks a line as a whole has none
+/// at its own station.
+bool isRevised(const RecordedStake &stake, const StakeTarget &now)
+{
+    return stake.kind >= SlopeStake ? isNewSlope(stake, *now.slope)
+                                    : stake.isToLine || isNewPlace(stake.design, now.design);
 }
 
 /// Its road has been changed since, or the points of its line lie elsewhere: it is compared with the present one as if
@@ -361,8 +391,9 @@ std::unique_ptr<StakeTarget> presentTarget(
 void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &units, const CSvPnts &points,
     const StakeSources &project)
 {
-    const auto target = presentTarget(stake, points, project);
+    const auto [target, isGone] = presentDesign(stake, points, project);
     const bool isSlope = stake.kind >= SlopeStake;
+    stake.isDesignGone = isGone;
     stake.followsLine = target && !target->isRoad;
     if (target)
         stake.wanting = target->design.code;
@@ -371,11 +402,11 @@ void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &un
     if (stake.followsLine && stake.onSurface) // whose elevation it was to have
         target->design.z = stake.design.z;
     if (!target || target->slope.has_value() != isSlope || (isSlope && !stake.besideLine) || !crds_xyDefined(now)
-        || !(isSlope ? isNewSlope(stake, *target->slope) : isNewPlace(stake.design, target->design)))
+        || !isRevised(stake, *target))
         return;
     if (!isSlope && !isDefined(target->design.z))
         target->design.z = stake.design.z;
-    Guide guide(*target);
+    Guide guide(stake.isToLine ? StakeTarget::ofLine(*target->line) : *target);
     guide.setSlopes(stake.designSlope, stake.designSlope);
     Pnt staked = now;
     staked.z = stake.elevation;
@@ -412,35 +443,47 @@ void setPlaces(RecordedStake &stake, bool isPoint, const PntXYZ &now)
         std::tie(stake.design.x, stake.design.y) = std::pair(staked.x, staked.y);
 }
 
-/// A measured point that was staked may have been computed anew since, too, such as with a geoid. Where the stake has
-/// moved with it, cut and fill are what they were. One that was only lifted gives its stake another cut or fill.
-void followDesign(RecordedStake &stake, const Pnt &design, const CSurveyUtility &units)
+/// The way from a point to its stake is turned with both, when the surveyor turns the site.
+double turnOfBoth(const RecordedStake &stake, const PntXYZ &designThen, const PntXYZ &designNow)
 {
-    const double north = design.y - stake.staked.y, east = design.x - stake.staked.x;
-    if (dist(design, stake.design) > stakeRounding
-        && std::hypot(north - stake.told.northDifference, east - stake.told.eastDifference) <= 2 * stakeRounding) {
-        std::tie(stake.design.x, stake.design.y) = std::pair(design.x, design.y);
-        std::tie(stake.northDifference, stake.eastDifference) = std::pair(north, east);
-    }
-    const double away = dist(design, stake.design), rise = design.z - stake.design.z;
-    const bool isOnlyLifted
-        = !hasTypedElevation(stake.design.code) && (away <= stakeRounding || wasSetAside(stake, away, units));
-    if (stake.isToSurface || !isNewHeight(stake.design.z, design.z)
-        || !(isOnlyLifted || isSameRise(rise, stake.told.elevationDifference - stake.elevationDifference)))
-        return;
-    stake.design.z = stake.designElevation = design.z;
-    stake.elevationDifference = design.z - stake.elevation;
+    const PntXYZ stakedThen{
+        stake.design.x - stake.told.eastDifference, stake.design.y - stake.told.northDifference};
+    const bool areAsFar
+        = std::abs(dist(designThen, stakedThen) - dist(designNow, stake.staked)) <= 2 * stakeRounding;
+    return stake.isMovedByHand && areAsFar && dist(designThen, designNow) > stakeRounding
+        ? azm(designNow, stake.staked) - azm(designThen, stakedThen)
+        : 0;
 }
 
-/// The recorded differences are rounded, and the cut sheet would round their distance again.
-void sharpenDifferences(RecordedStake &stake, const std::optional<Pnt> &design, const PntXYZ &now)
+/// Where it should stand beside its point as that lies by now. The words of an earlier version are rounded: where they
+/// lead to what was staked then, that counts.
+PntXYZ placeBeside(const RecordedStake &stake, const PntXYZ &point, const CSurveyUtility &units)
 {
-    const bool isThere = design && dist(*design, stake.design) <= stakeRounding;
-    const PntXYZ &wanted = isThere ? PntXYZ(*design) : PntXYZ(stake.design);
-    const double north = wanted.y - now.y, east = wanted.x - now.x;
-    if (std::abs(north - stake.northDifference) <= stakeRounding
-        && std::abs(east - stake.eastDifference) <= stakeRounding)
-        std::tie(stake.northDifference, stake.eastDifference) = std::pair(north, east);
+    PointPlace place = *stake.besidePoint;
+    if (place.distance == 0)
+        return place.beside(point, 1);
+    if (stake.recipe.isEmpty()) {
+        const double rounding = stakeRounding + centimetreIn(units) / 2 + place.distance / 1000;
+        const PntXYZ found = place.beside(point, stake.scale);
+        return dist(found, stake.design) <= rounding ? PntXYZ{stake.design.x, stake.design.y, found.z} : found;
+    }
+    const PntXYZ designThen
+        = traversed(stake.design, normang(place.direction + 180), place.distance, stake.scale);
+    place.direction += turnOfBoth(stake, designThen, point);
+    return place.beside(point, stake.scale);
+}
+
+/// A stake of a point is compared with that as it lies by now, whether it was moved, lifted or computed anew.
+void followDesign(RecordedStake &stake, const Pnt &design, const CSurveyUtility &units)
+{
+    const PntXYZ wanted = placeBeside(stake, design, units);
+    std::tie(stake.design.x, stake.design.y) = std::pair(wanted.x, wanted.y);
+    stake.northDifference = wanted.y - stake.staked.y;
+    stake.eastDifference = wanted.x - stake.staked.x;
+    if (stake.isToSurface || stake.onSurface || !isDefined(wanted.z))
+        return;
+    stake.design.z = stake.designElevation = wanted.z;
+    stake.elevationDifference = wanted.z - stake.elevation;
 }
 
 /// The stake was computed anew, and so would have been what it was staked from.
@@ -496,7 +539,7 @@ private:
     void endPoint(Point point);
     void rename(Point point, const QString &name);
     void putBack(Point taken, const QString &name);
-    void correctByHand();
+    void correctByHand(Point point);
     void passOn(Point before, Point now);
     bool isFromMeasured(const Row &row) const;
     Pnt recordedPlace(const Row &row, const QHash<qint64, Pnt> &shots) const;
@@ -506,8 +549,11 @@ private:
     RecordedPoints m_points;
     QStringList m_linePoints; // of the next stake
     QHash<Point, Place> m_places; // of all points that were stakes
-    RecordedPoints::Told m_told; // last
-    PntXYZ m_place; // that it was told at
+    struct Replaced {
+        Point before = 0; // that was a stake
+        PntXYZ place = {}; // of the one that has its name since
+    };
+    QHash<Point, Replaced> m_replaced; // by that one; many may move in one step
     QSet<Point> m_measured; // by a receiver
     QHash<Point, PntXYZ> m_adjusted; // where points were computed anew last
     qint64 m_reprocessed = 0; // so far GNSS points lie where a later local transformation put them
@@ -526,12 +572,13 @@ void StakeRows::read(
         endPoint(m_points.named().find(deleted.trimmed()));
     const auto told = m_points.read(fields, record);
     if (told) {
-        m_told = *told;
-        m_place = placeIn(fields);
+        const PntXYZ place = placeIn(fields);
+        if (told->before != told->point && m_places.contains(told->before))
+            m_replaced.insert(told->point, {told->before, place});
         if (told->before != 0 && told->point != told->before)
             passOn(told->before, m_points.use(told->name));
         else if (told->before != 0 && fields.is("AP"))
-            m_adjusted.insert(told->point, m_place);
+            m_adjusted.insert(told->point, place);
         if (fields.is("GS") || fields.is("GK"))
             m_measured.insert(told->point);
     }
@@ -557,7 +604,7 @@ void StakeRows::read(
         rename(before, inRecord(note->text));
     else if (note->kind == ReplayNote::Traits
         && PointTraits::fromText(note->text).role == EnumSurveyRoleType::storedDuringStakeOut)
-        correctByHand();
+        correctByHand(m_points.named().find(note->name));
 }
 
 void StakeRows::rename(Point point, const QString &name)
@@ -600,13 +647,14 @@ void StakeRows::putBack(Point taken, const QString &name)
 }
 
 /// The surveyor has put the stake's point elsewhere, and it is still the stake.
-void StakeRows::correctByHand()
+void StakeRows::correctByHand(Point point)
 {
-    Row *const row = rowOf(m_told.before);
-    if (!row || m_places.contains(m_told.point))
+    const Replaced replaced = m_replaced.take(point);
+    Row *const row = rowOf(replaced.before);
+    if (!row || m_places.contains(point))
         return;
-    row->point = m_told.point;
-    row->corrected = Pnt(m_place);
+    row->point = point;
+    row->corrected = Pnt(replaced.place);
     m_places.insert(row->point, {row->line, row->corrected});
 }
 
@@ -671,6 +719,7 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
             stake.linePoints << names.value(ofLine);
         const auto point = points.pointRecord(names.value(row.point));
         stake.isPoint = point.has_value();
+        stake.isMovedByHand = row.corrected.has_value();
         stake.designPoint = row.designNow;
         stake.wanting = stake.design.code;
         if (stake.besideLine && stake.kind >= SlopeStake)
@@ -691,10 +740,10 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
         if (stake.kind < SlopeStake)
             stake.wanted = stake.design;
         setPlaces(stake, point.has_value(), now);
-        const auto design = points.pointRecord(points.nameInRecords(stake.design.name.trimmed()));
-        if (design)
+        if (const auto design = stake.besidePoint
+                ? points.pointRecord(points.nameInRecords(stake.design.name.trimmed()))
+                : std::nullopt)
             followDesign(stake, *design, units);
-        sharpenDifferences(stake, design, now);
         if (isOwnSlope)
             slopeStake = {&row.stake, stakes.size() - 1};
         else if (slopeStake.first && isHubOf(row.stake, *slopeStake.first)) {
@@ -714,7 +763,17 @@ RecordedStake earlierStake(RecordedStake stake, const StakedNote &note)
     return stake;
 }
 
-[[nodiscard]] std::optional<Failure> readRows(CSvPnts &points, StakeRows &rows)
+/// Where it was to stand beside its point.
+void takePointPlace(RecordedStake &stake, const CSurveyUtility &units)
+{
+    if (stake.kind != PointStake || stake.design.name.trimmed().isEmpty())
+        return;
+    stake.besidePoint = PointPlace::read(stake.recipe);
+    if (!stake.besidePoint)
+        stake.besidePoint = PointPlace::inWords(stake.design.code, stake.design.z, units);
+}
+
+[[nodiscard]] std::optional<Failure> readRows(CSvPnts &points, const CSurveyUtility &units, StakeRows &rows)
 {
     struct {
         double scale = undefined;
@@ -727,16 +786,19 @@ RecordedStake earlierStake(RecordedStake stake, const StakedNote &note)
             return reader.forget();
         const QByteArrayView ofEarlier = recordOfEarlierStake(record);
         const bool isEarlier = !ofEarlier.isEmpty();
-        const RawFields fields(isEarlier ? ofEarlier : record);
+        const QByteArrayView plain = isEarlier ? ofEarlier : record, ofLine = recordOfLineStake(plain);
+        const RawFields fields(ofLine.isEmpty() ? plain : ofLine);
         auto &[scale, day] = inForce[isEarlier];
         if (fields.is("MO"))
             fields.number(3, "SF", scale);
         if (QString date; fields.is("JB") && fields.text(2, "DT", date))
             day = QDate::fromString(date, QStringLiteral("MM-dd-yyyy"));
-        auto stake = reader.read(fields);
+        auto stake = reader.read(fields, !ofLine.isEmpty());
         if (stake) {
             followScale(*stake, scale);
+            stake->scale = isDefined(scale) ? scale : 1;
             stake->day = day;
+            takePointPlace(*stake, units);
         }
         if (isEarlier)
             earlier = std::exchange(stake, std::nullopt);
@@ -750,40 +812,14 @@ RecordedStake earlierStake(RecordedStake stake, const StakedNote &note)
 
 double centimetreIn(const CSurveyUtility &units) { return units.ConvertDistance(0.01, unit::Metre, unit::Display); }
 
-bool isSameRise(double one, double other)
-{
-    return isDefined(one) == isDefined(other) && !(std::abs(one - other) > 2 * stakeRounding);
-}
-
-bool wasSetAside(const RecordedStake &stake, double away, const CSurveyUtility &units)
-{
-    const auto isThat = [&](const QString &distance) {
-        const auto told = units.RecallDistance(distance, 0, 0, false, nullptr, false, false);
-        return told && std::abs(*told - away) <= stakeRounding + centimetreIn(units) / 2 + away / 1000;
-    };
-    return std::ranges::any_of(stake.design.code.split(QStringLiteral("; ")), [&](const QString &words) {
-        qsizetype end = words.indexOf(u' ');
-        while (end > 0 && !isThat(words.left(end))) // 18'6 1/4" has a blank in it
-            end = words.indexOf(u' ', end + 1);
-        return end > 0;
-    });
-}
-
-StakeAndDesign::StakeAndDesign(const RecordedStake &stake, const Pnt &design, const CSurveyUtility &units)
-{
-    const double away = dist(design, stake.design);
-    const bool isAside = away > stakeRounding && wasSetAside(stake, away, units);
-    place = isAside ? stake.design : design;
-    const double east = place.x - stake.staked.x, north = place.y - stake.staked.y;
-    isBeside = std::hypot(east - stake.told.eastDifference, north - stake.told.northDifference) <= 2 * stakeRounding;
-    isLeft = away > stakeRounding && !isAside && !isBeside;
-}
+double RecordedStake::miss() const { return std::hypot(northDifference, eastDifference); }
+double RecordedStake::missThen() const { return std::hypot(told.northDifference, told.eastDifference); }
 
 std::optional<Failure> readStakes(
     CSvPnts &points, const CSurveyUtility &units, const StakeSources &project, std::vector<RecordedStake> &stakes)
 {
     StakeRows rows;
-    auto failure = readRows(points, rows);
+    auto failure = readRows(points, units, rows);
     QHash<qint64, Pnt> shots;
     if (!failure && rows.needsShots(points))
         failure = readStakedPlaces(points, units, project.positions.get(), shots);

@@ -3,6 +3,7 @@
 #include "foundation/failure.h"
 #include "foundation/geometry/stationstate.h"
 #include "foundation/undefined.h"
+#include "survey/stakeout/pointplace.h"
 #include "survey/stakeout/stakedplace.h"
 
 #include <QDate>
@@ -29,9 +30,18 @@ struct RecordedStake : TscStat::Stake {
     } told = {}; // when it was set
     QStringList linePoints; // of the project, that its line runs through
     QString recipe; // of its design
+    std::optional<PointPlace> besidePoint; // of the project, whose name the design has
+    double scale = 1; // of the ground, when it was set
     bool followsLine = false; // it is compared with the line as its points lie now
     bool isRedesigned = false;
+    bool isDesignGone = false; // the project has no such road or line any more, and it is compared with the last one
+    bool isToLine = false; // it marks a line as a whole, at whichever station it stands
     double missesCatch = undefined; // the slope stake, not its hub
+    bool isMovedByHand = false;
+
+    /// In the plan, from where it should stand.
+    double miss() const;
+    double missThen() const; // when it was set
 
     // What it marks, to tell whether another one was set for the same (countedstakes.h).
     bool isPoint = false; // of the project, still
@@ -42,23 +52,8 @@ struct RecordedStake : TscStat::Stake {
     std::optional<std::size_t> hubOf = {}; // the slope stake that it belongs to, by its place among all stakes
 };
 
-/// How a stake stands to its design point as that lies by now.
-struct StakeAndDesign {
-    PntXYZ place; ///< that the stake is compared with
-    bool isBeside = false; ///< as it was set, even if both lie elsewhere now
-    bool isLeft = false; ///< the point was moved away from it
-    StakeAndDesign(const RecordedStake &stake, const Pnt &design, const CSurveyUtility &units);
-};
-
 inline constexpr double stakeRounding = 0.0015; // design and differences have three decimals
 double centimetreIn(const CSurveyUtility &units);
-/// Whether it was to stand so far beside its design point: the words of its target tell the offset. Else that point
-/// has been moved since. The scale factor makes a difference of less than a thousandth, and the words may be rounded to
-/// centimetres.
-bool wasSetAside(const RecordedStake &stake, double away, const CSurveyUtility &units);
-/// What was measured with the same fault has risen alike.
-bool isSameRise(double one, double other);
-
 /// All of the records, each where it stands by now. Whoever tells of stakes asks for those that count.
 [[nodiscard]] std::optional<Failure> readStakes(
     CSvPnts &points, const CSurveyUtility &units, const StakeSources &project, std::vector<RecordedStake> &stakes);

@@ -125,6 +125,11 @@ std::optional<SurfacePlace> SurfacePlace::read(const RawFields &record)
     return read;
 }
 
+QByteArrayView recordOfLineStake(QByteArrayView record)
+{
+    return record.startsWith("--Line:") ? record.sliced(2 + lineStakeMark.size()) : QByteArrayView();
+}
+
 QString recipeComment(const QString &recipe) { return QStringLiteral("DR") + QLatin1StringView(beforeText) + recipe; }
 
 QString readRecipe(const RawFields &record)

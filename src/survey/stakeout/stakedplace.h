@@ -39,6 +39,11 @@ struct SurfacePlace {
     static std::optional<SurfacePlace> read(const RawFields &record);
 };
 
+/// Behind "--", before each record of a stake that marks a line as a whole: "--Line:CF,ST12.000,...".
+inline constexpr QLatin1StringView lineStakeMark("Line:");
+/// What stands behind the mark; empty for any other record.
+QByteArrayView recordOfLineStake(QByteArrayView record);
+
 /// From what the project makes a stake's design anew, in the records likewise; empty for any other record.
 QString recipeComment(const QString &recipe);
 QString readRecipe(const RawFields &record);

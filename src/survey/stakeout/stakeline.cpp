@@ -28,7 +28,7 @@ StationOffset seenFrom(const PntXYZ &from, double azimuth, const PntXYZ &place)
     return {east * sine + north * cosine, east * cosine - north * sine};
 }
 
-std::optional<StakeLine> StakeLine::ofPath(const Path &path, double startStation, double scale)
+std::optional<StakeLine> StakeLine::ofPath(const Path &path, double startStation, const LineLengths &lengths)
 {
     std::vector<segment_pnt> vertices;
     for (const PathVertex &vertex : path.vertices)
@@ -39,7 +39,8 @@ std::optional<StakeLine> StakeLine::ofPath(const Path &path, double startStation
     StakeLine line = ofAlignment(AlignmentGeometry(elements));
     line.m_isFigure = true;
     line.m_startStation = startStation;
-    line.m_scale = scale;
+    line.m_isOnGround = lengths.areOnGround;
+    line.m_scale = lengths.scale;
     return line.pieceCount() > 0 ? std::optional(line) : std::nullopt;
 }
 
@@ -103,7 +104,7 @@ PntXYZ StakeLine::movePerScale(double station, double offset) const
     StakeLine longer = *this;
     longer.m_scale += growth;
     const auto here = PointAtStation(station, offset), there = longer.PointAtStation(station, offset);
-    if (!m_isFigure || !here || !there)
+    if (!m_isOnGround || !here || !there)
         return {0, 0, 0};
     const double up = there->z - here->z;
     return {(there->x - here->x) / growth, (there->y - here->y) / growth, isDefined(up) ? up / growth : 0};

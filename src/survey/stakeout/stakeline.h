@@ -6,6 +6,22 @@
 
 struct Path;
 
+/// What typed stations and offsets along a line of points are.
+struct LineLengths {
+    double scale = 1; ///< grid lengths of each
+    bool areOnGround = true; ///< as beside all lines that were measured or drawn in the field
+
+    constexpr LineLengths(double groundScale) : scale(groundScale) { }
+    /// A line that came with a drawing has the drawing's lengths, as a road has those of its file: so its stations are
+    /// the same places for everybody.
+    static constexpr LineLengths ofDrawing()
+    {
+        LineLengths lengths(1);
+        lengths.areOnGround = false;
+        return lengths;
+    }
+};
+
 /// How far a place lies ahead of a point and to the right, looking along an azimuth.
 StationOffset seenFrom(const PntXYZ &from, double azimuth, const PntXYZ &place);
 
@@ -13,8 +29,8 @@ StationOffset seenFrom(const PntXYZ &from, double azimuth, const PntXYZ &place);
 /// right.
 class StakeLine {
 public:
-    /// Stations and offsets of a figure are ground values. Nothing when the path has no length.
-    static std::optional<StakeLine> ofPath(const Path &path, double startStation, double scale);
+    /// Nothing when the path has no length.
+    static std::optional<StakeLine> ofPath(const Path &path, double startStation, const LineLengths &lengths);
     /// A road takes no scale. Of stations that its equations repeat, the one nearest to `workedAt`, a distance along
     /// it, is meant; without that the last.
     static StakeLine ofAlignment(const AlignmentGeometry &geometry, double workedAt = undefined);
@@ -23,7 +39,7 @@ public:
     /// Grid lengths of one unit of station or offset.
     double scale() const { return m_scale; }
     /// Stations and offsets are ground values.
-    bool isOnGround() const { return m_isFigure; }
+    bool isOnGround() const { return m_isOnGround; }
     bool hasStation(double station) const;
     /// How far `to` lies ahead of `from`, also across a station equation.
     double distanceBetween(double from, double to) const { return (distanceOf(to) - distanceOf(from)) / m_scale; }
@@ -33,7 +49,7 @@ public:
     /// Outside a corner of a figure the corner is the nearest place. Near `expectedStation` a place counts from the
     /// segment that holds this station.
     std::optional<StationOffset> StationOffsetOfPoint(const PntXYZ &place, double expectedStation = undefined) const;
-    /// How far that place moves for each 1 that the scale grows by. Not at all on a road.
+    /// How far that place moves for each 1 that the scale grows by. Not at all where its lengths are none on the ground.
     PntXYZ movePerScale(double station, double offset) const;
     /// The azimuth in which the stations go on.
     double forwardAt(double station) const;
@@ -58,6 +74,7 @@ private:
 
     std::shared_ptr<const AlignmentGeometry> m_geometry;
     bool m_isFigure = false;
+    bool m_isOnGround = false;
     double m_startStation = 0; // of a figure
     double m_workedAt = undefined; // of a road
     double m_scale = 1;

@@ -8,6 +8,9 @@
 #include "text_stakeout.h"
 #include "units/surveyutility.h"
 
+#include <QJsonDocument>
+#include <QJsonObject>
+
 using enum RecordedStake::Kind;
 
 namespace {
@@ -55,6 +58,30 @@ QString unitName(const CSurveyUtility &units)
     }
 }
 
+/// The line or road and how far beside its edge, or above it; of one that is gone it says so.
+QString designWords(const RecordedStake &stake)
+{
+    return stake.isDesignGone ? stake.design.code + QStringLiteral("; ") + CLoadStr(text::StkGoneMark)
+                              : stake.design.code;
+}
+
+/// Beside the edge of its road, or above or below it: whoever takes the stake for the edge itself would build it wrong.
+bool isSetAside(const RecordedStake &stake)
+{
+    const QString road = QJsonDocument::fromJson(stake.recipe.toUtf8()).object()["road"].toString();
+    return !road.isEmpty() && stake.design.code != inRecord(road);
+}
+
+/// A stake of its own code says more than its line.
+QString codeOrLine(const RecordedStake &stake)
+{
+    QStringList words{stake.staked.code};
+    if (stake.staked.code.isEmpty() || stake.isDesignGone || isSetAside(stake))
+        words << designWords(stake);
+    words.removeAll(QString());
+    return words.join(QStringLiteral("; "));
+}
+
 QString cutOrFill(const RecordedStake &stake)
 {
     return isDefined(stake.hingeHeight) ? CLoadStr(stake.hingeHeight > 0 ? text::StkCut : text::StkFill) : QString();
@@ -85,13 +112,11 @@ const std::vector<Layout> &layouts()
     static const Column designEast{"DESIGN-E", [](S s, int d) { return fixed(s.design.x, d); }};
     static const Column designHeight{"DESIGN-z", [](S s, int d) { return fixed(s.design.z, d); }};
     static const Column designElevation{"DESIGN-z", [](S s, int d) { return fixed(s.designElevation, d); }};
-    static const Column designCode{"DESIGN-DESC", [](S s, int) { return s.design.code; }};
+    static const Column designCode{"DESIGN-DESC", [](S s, int) { return designWords(s); }};
     static const Column name{"STAKED-NAME", [](S s, int) { return s.staked.name; }};
     static const Column elevation{"STAKED-z", [](S s, int d) { return fixed(s.elevation, d); }};
     static const Column code{"STAKED-DESC", [](S s, int) { return s.staked.code; }};
-    // A stake of its own code says more than its line.
-    static const Column codeOrLine{
-        code.heading, [](S s, int) { return s.staked.code.isEmpty() ? s.design.code : s.staked.code; }};
+    static const Column mark{code.heading, [](S s, int) { return codeOrLine(s); }};
     static const Column up{"FILL+/CUT-", [](S s, int d) { return fixed(s.elevationDifference, d); }};
     static const Column north{"MOVE-N", [](S s, int d) { return fixed(s.northDifference, d); }};
     static const Column east{"MOVE-E", [](S s, int d) { return fixed(s.eastDifference, d); }};
@@ -99,7 +124,7 @@ const std::vector<Layout> &layouts()
     static const std::vector<Layout> all{
         {StakeReportType::Points, PointStake,
             {designName, name, up, designNorth, designEast, designHeight, north, east, designCode, code}},
-        {StakeReportType::Stations, StationStake, {station, side, offset, up, elevation, designElevation, codeOrLine}},
+        {StakeReportType::Stations, StationStake, {station, side, offset, up, elevation, designElevation, mark}},
         {StakeReportType::PointsAndStations, PointStake | StationStake,
             {station, side, offset, designName, name, designNorth, designEast, designHeight, elevation, up, north, east,
                 designCode, code}},
@@ -113,7 +138,7 @@ const std::vector<Layout> &layouts()
                 {"V-TO-HINGE", [](S s, int d) { return fixed(s.hingeHeight, d); }},
                 {"H-TO-CENTRE", [](S s, int d) { return fixed(s.stakedOffset, d); }},
                 {"V-TO-CENTRE", [](S s, int d) { return fixed(s.gradeDifference, d); }},
-                {"OBSERVED-SLOPE", [](S s, int) { return ratio(s.observedSlope); }}, codeOrLine}},
+                {"OBSERVED-SLOPE", [](S s, int) { return ratio(s.observedSlope); }}, mark}},
         {StakeReportType::Deltas, PointStake,
             {{"NAME", [](S s, int) { return s.design.name.isEmpty() ? s.staked.name : s.design.name; }},
                 {"DESC", designCode.cell},
@@ -124,21 +149,6 @@ const std::vector<Layout> &layouts()
                 {"STAKED-z", [](S s, int) { return fixed(s.elevation, 4); }}}},
     };
     return all;
-}
-
-LastStake ofPoint(const RecordedStake &stake, const Pnt &design, const CSurveyUtility &units)
-{
-    const StakeAndDesign now(stake, design, units);
-    const double rise = stake.told.elevationDifference - stake.elevationDifference,
-                 designRise = design.z - stake.design.z;
-    const bool hasRisenAlike = isSameRise(rise, designRise);
-    return LastStake{.offBy = dist(now.place, stake.staked),
-        .day = stake.day,
-        .design = design.name,
-        .offByThen = std::hypot(stake.told.eastDifference, stake.told.northDifference),
-        .raisedBy = hasRisenAlike ? 0 : rise,
-        .standsAsSet = now.isBeside,
-        .isLeft = now.isLeft};
 }
 
 /// The points that its design elevation comes from.
@@ -155,26 +165,32 @@ std::vector<const CgPointQM *> designHeightsOf(const RecordedStake &stake, const
     return found;
 }
 
-LastStake ofPlace(const RecordedStake &stake)
+LastStake lastStakeOf(const RecordedStake &stake)
 {
-    if (stake.kind >= SlopeStake) // it was to stand where the slope met the ground
-        return {.offBy = isDefined(stake.missesCatch) ? stake.missesCatch
-                : stake.besideLine                    ? dist(stake.besideLine->place, stake.staked)
-                                                      : undefined,
-            .day = stake.day,
-            .offByThen = isDefined(stake.told.missesCatch) ? stake.told.missesCatch : 0,
-            .raisedBy = stake.gradeDifference - stake.told.gradeDifference,
-            .linePoints = stake.linePoints,
-            .followsLine = stake.followsLine,
-            .isRedesigned = stake.isRedesigned,
-            .runPerRise = isDefined(stake.missesCatch) ? stake.designSlope : 0};
-    return {.offBy = std::hypot(stake.eastDifference, stake.northDifference),
-        .day = stake.day,
-        .offByThen = std::hypot(stake.told.eastDifference, stake.told.northDifference),
-        .raisedBy = stake.told.elevationDifference - stake.elevationDifference,
+    LastStake last{.day = stake.day,
         .linePoints = stake.linePoints,
         .followsLine = stake.followsLine,
-        .isRedesigned = stake.isRedesigned};
+        .isRedesigned = stake.isRedesigned,
+        .isDesignGone = stake.isDesignGone,
+        .station = stake.station,
+        .wording = stake.design.code};
+    if (stake.kind >= SlopeStake) { // it was to stand where the slope met the ground
+        const bool isCaught = isDefined(stake.missesCatch);
+        last.offBy = isCaught  ? stake.missesCatch
+            : stake.besideLine ? dist(stake.besideLine->place, stake.staked)
+                               : undefined;
+        last.offByThen = isDefined(stake.told.missesCatch) ? stake.told.missesCatch : 0;
+        last.raisedBy = stake.gradeDifference - stake.told.gradeDifference;
+        last.runPerRise = isCaught ? stake.designSlope : 0;
+        return last;
+    }
+    last.raisedBy = stake.told.elevationDifference - stake.elevationDifference;
+    if (stake.isToLine)
+        return last;
+    last.offBy = stake.miss();
+    last.offByThen = stake.missThen();
+    last.standsAsSet = std::abs(last.offBy - last.offByThen) <= 2 * stakeRounding;
+    return last;
 }
 
 } // namespace
@@ -192,41 +208,34 @@ bool LastStake::isOffInHeight(double tolerance) const
     return isDefined(raisedBy) && !isGoodStake(std::abs(raisedBy) + rounding, tolerance);
 }
 
-std::optional<Failure> readLastStakes(CSvPnts &points, const CSurveyUtility &units, const StakeSources &project,
-    std::vector<LastStake> &last, std::vector<LastStake> *left)
+std::optional<Failure> readLastStakes(
+    CSvPnts &points, const CSurveyUtility &units, const StakeSources &project, std::vector<LastStake> &last)
 {
     std::vector<RecordedStake> stakes;
     if (auto failure = readCountedStakes(points, units, project, stakes))
         return failure;
     QSet<QString> known; // design points
-    std::map<QString, LastStake> leftOfDesigns;
     for (auto stake = stakes.rbegin(); stake != stakes.rend(); ++stake) {
-        const auto design = points.pointRecord(points.nameInRecords(stake->design.name.trimmed()));
+        const auto design = stake->besidePoint
+            ? points.pointRecord(points.nameInRecords(stake->design.name.trimmed()))
+            : std::nullopt;
         if (design && known.contains(design->name))
             continue;
-        LastStake found = design ? ofPoint(*stake, *design, units) : ofPlace(*stake);
+        LastStake found = lastStakeOf(*stake);
+        if (design) {
+            known.insert(design->name);
+            found.design = design->name;
+        }
         if (stake->isPoint)
             found.name = points.nameInRecords(stake->staked.name.trimmed());
         found.marked = design         ? design->name
             : stake->recipe.isEmpty() ? QString()
                                       : stake->recipe + stake->linePoints.join(u',');
         found.isEarlier = stake->isEarlier;
-        found.station = stake->station;
-        found.wording = stake->design.code;
         found.fill = stake->elevationDifference;
-        if (!found.isLeft) {
-            last.push_back(found);
-            if (design)
-                known.insert(design->name);
-        } else if (besideWords(stake->design.code).isEmpty()) { // else nobody knows where it was to stand by now
-            leftOfDesigns.try_emplace(design->name, found);
-        }
+        last.push_back(found);
     }
     std::ranges::reverse(last);
-    for (const auto &[design, stake] : leftOfDesigns) {
-        if (left && !known.contains(design))
-            left->push_back(stake);
-    }
     return std::nullopt;
 }
 

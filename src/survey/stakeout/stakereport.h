@@ -18,6 +18,12 @@ struct StakeTarget;
 
 enum class StakeReportType { Points = 1, Stations = 2, PointsAndStations = 3, Slopes = 12, Deltas = 16 };
 
+/// What the project makes of a stake's recipe by now.
+struct PresentDesign {
+    std::shared_ptr<StakeTarget> target = {};
+    bool isGone = false; ///< it has no such road or line any more
+};
+
 /// What stakes follow when something is corrected after them.
 struct StakeSources {
     /// As the records name the coordinate systems; without it, stakes that were only recorded do not follow a later
@@ -26,9 +32,9 @@ struct StakeSources {
     /// Of a surface by its name, undefined where it has none; without it, a stake that has moved on a surface has no
     /// design elevation any more.
     std::function<double(const QString &surface, double easting, double northing)> elevationAt = {};
-    /// What the project makes of a target's recipe by now; nothing where its road is gone. Without it, stakes keep the
-    /// design that they were set for.
-    std::function<std::unique_ptr<StakeTarget>(const QString &recipe)> targetOf = {};
+    /// Of several places that have the station, the one nearest to where the design lay counts. Without it, stakes keep
+    /// the design that they were set for.
+    std::function<PresentDesign(const QString &recipe, const PntXYZ &former)> designOf = {};
 };
 
 /// A comma-separated file with one row for each stake of the raw data file that counts, at the place that its point has
@@ -53,13 +59,13 @@ struct LastStake {
     double offByThen = undefined; ///< when it was set
     double fill = undefined; ///< by now; below 0 to be cut
     double raisedBy = undefined; ///< since its cut or fill was told
-    bool standsAsSet = false; ///< beside its design point, even if both lie elsewhere now
+    bool standsAsSet = false; ///< beside its design, even if both lie elsewhere now
     QStringList linePoints = {}; ///< that it stands on a line through
     bool followsLine = false; ///< it is compared with that line as its points lie by now
     bool isRedesigned = false; ///< its road has been changed since
+    bool isDesignGone = false; ///< the project has no such road or line any more
     double station = undefined; ///< beside a line or a road
     QString wording = {}; ///< of what it was staked to, such as a surface
-    bool isLeft = false; ///< its design point was moved away from it
     bool isEarlier = false; ///< its row is in the cut sheet of the raw data file before
     double runPerRise = 0; ///< of a slope stake: so far its place moves when it turns out to lie higher by 1
     QString marked = {}; ///< its design point, or the recipe of its place; empty for another one
@@ -69,9 +75,9 @@ struct LastStake {
     /// Its cut or fill has become another.
     bool isOffInHeight(double tolerance) const;
 };
-/// In the order of the records. Those that their design points have left are apart.
-[[nodiscard]] std::optional<Failure> readLastStakes(CSvPnts &points, const CSurveyUtility &units,
-    const StakeSources &project, std::vector<LastStake> &last, std::vector<LastStake> *left = nullptr);
-/// The design points that have a stake and lie where it was set for them, by their names.
+/// In the order of the records.
+[[nodiscard]] std::optional<Failure> readLastStakes(
+    CSvPnts &points, const CSurveyUtility &units, const StakeSources &project, std::vector<LastStake> &last);
+/// Those of design points, by the names that these have.
 [[nodiscard]] std::optional<Failure> readStakedPoints(
     CSvPnts &points, const CSurveyUtility &units, QHash<QString, LastStake> &last, const StakeSources &project = {});

@@ -3,7 +3,8 @@
 #include "instrument/readingrecords.h"
 #include "job/jobstate.h"
 #include "job/notes/computednote.h"
-#include "job/raw/rawwriter.h"
+#include "job/raw/rawfile.h"
+#include "job/raw/rawlines.h"
 #include "shell/livesettings.h"
 #include "text_stakeout.h"
 
@@ -12,20 +13,39 @@ namespace {
 enum Side { OnLine = 0, Right = 1, Left = 2 };
 enum SlopeKind { Cut = 0, Fill = 1 };
 
-void fillLinePoint(StakeResult &result, const StakeTarget &target)
+void fillBesideLine(StakeResult &result, const StakeTarget &target, double station, double offset)
 {
     const StationOffset &here = result.way.onLine;
     TscStat::Stake &stake = result.stake;
-    result.kind = StakeResult::LinePoint;
-    stake.station = target.station;
-    stake.stationDifference = target.line->distanceBetween(target.station, here.station);
+    stake.station = station;
     stake.side = std::abs(here.offset) < 0.001 ? OnLine : here.offset > 0 ? Right : Left;
     stake.offset = std::abs(here.offset);
-    stake.offsetDifference = stake.offset - std::abs(target.offset);
     result.besideLine = StakedPlace::beside(*target.line, here.station, stake.staked);
-    result.besideLine->designPerScale = target.line->movePerScale(target.station, target.offset);
+    result.besideLine->designPerScale = target.line->movePerScale(station, offset);
     if (target.surface) // the design elevation is not the line's
         result.besideLine->designPerScale.z = 0;
+}
+
+void fillLinePoint(StakeResult &result, const StakeTarget &target)
+{
+    TscStat::Stake &stake = result.stake;
+    result.kind = StakeResult::LinePoint;
+    fillBesideLine(result, target, target.station, target.offset);
+    stake.stationDifference = target.line->distanceBetween(target.station, result.way.onLine.station);
+    stake.offsetDifference = stake.offset - std::abs(target.offset);
+}
+
+/// It was to stand anywhere along the line: its own station counts, and how far beside the line it stands.
+void fillLine(StakeResult &result, const StakeTarget &target)
+{
+    const double station = result.way.onLine.station;
+    result.kind = StakeResult::Line;
+    static_cast<PntXYZ &>(result.stake.design) = result.way.aim;
+    if (const auto foot = target.line->PointAtStation(station))
+        std::tie(result.stake.design.x, result.stake.design.y) = std::pair(foot->x, foot->y);
+    fillBesideLine(result, target, station, 0);
+    if (target.recipeAt)
+        result.recipe = target.recipeAt(station);
 }
 
 /// The place of a slope stake or its hub beside the road, and how far above or below the design it stands.
@@ -107,7 +127,7 @@ StakeResult RecordStakeResult(const Pnt &staked, Guide guide, const NavigationRu
     } else if (target.isLinePoint()) {
         fillLinePoint(result, target);
     } else if (target.kind == StakeTarget::Line) {
-        result.kind = StakeResult::Line;
+        fillLine(result, target);
     } else if (target.kind != StakeTarget::Point) {
         result.miss = std::abs(result.way.cutFill);
         result.stake.design.code = target.kind == StakeTarget::Surface
@@ -117,20 +137,32 @@ StakeResult RecordStakeResult(const Pnt &staked, Guide guide, const NavigationRu
     return result;
 }
 
+/// Other programs know no stake that marks a line as a whole, so they are to pass over its records.
+static void writeLineStake(RawWriter &records, const JobState &job, const TscStat &station)
+{
+    RawRecords own(job, {});
+    own.WriteStakeRecords(station);
+    for (const QByteArray &line : own.lines().trimmed().split('\n'))
+        records.WriteComment(lineStakeMark + recordText(line));
+}
+
 void writeStake(RawWriter &records, const JobState &job, const StakeResult &result, Reading reading)
 {
-    if (result.kind != StakeResult::Line) {
-        TscStat station;
+    TscStat station;
+    station.stake = result.stake;
+    if (result.kind == StakeResult::Line) {
+        station.method = TscStat::StakedOffset;
+        writeLineStake(records, job, station);
+    } else {
         station.method = TscStat::Method(result.kind);
-        station.stake = result.stake;
         records.WriteStakeRecords(station);
-        if (result.besideLine)
-            records.WriteComment(result.besideLine->comment());
-        if (result.onSurface)
-            records.WriteComment(result.onSurface->comment());
-        if (!result.recipe.isEmpty())
-            records.WriteComment(recipeComment(result.recipe));
     }
+    if (result.besideLine)
+        records.WriteComment(result.besideLine->comment());
+    if (result.onSurface)
+        records.WriteComment(result.onSurface->comment());
+    if (!result.recipe.isEmpty())
+        records.WriteComment(recipeComment(result.recipe));
     writeComputedNote(records, {{}, result.linePoints});
     const Pnt &staked = result.stake.staked;
     const std::optional<Pnt> occupied = job.orientation.GetOccupiedPoint();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/geometry/stationstate.h"
+#include "survey/stakeout/pointplace.h"
 #include "survey/stakeout/stakeline.h"
 
 #include <functional>
@@ -29,16 +30,6 @@ struct PointOffset {
 /// "1.000m at 90°".
 QString offsetWords(const PointOffset &offset, const CSurveyUtility &units);
 
-/// Where a stake goes that is not to stand on its design point, or has another elevation. Its code then says so,
-/// wherever the target is named: on the screen, in the records and in the reports.
-Pnt besideDesign(
-    const Pnt &design, const PointOffset &offset, double elevation, const CSurveyUtility &units, double scale);
-
-/// These words of the code that a record has of it; empty for a stake on its point.
-QString besideWords(const QString &recordedCode);
-/// Whether that was recorded of its elevation.
-bool hasTypedElevation(const QString &code);
-
 /// The side slope of a road, whose catch point is staked.
 struct SlopeDesign {
     PntXYZ hinge = {};
@@ -59,6 +50,10 @@ struct StakeTarget {
     enum Kind { Point = 1, Line = 2, Surface = 3, Elevation = 4 };
 
     static StakeTarget ofPoint(const Pnt &design);
+    /// A stake that is not to stand on its design point, or has another elevation. Its code then says so, wherever the
+    /// target is named: on the screen, in the records and in the reports.
+    static StakeTarget besidePoint(
+        const Pnt &point, const PointPlace &place, const CSurveyUtility &units, double scale);
     /// Nothing where the line has no point. The elevation is the line's own; a road puts its design elevation there.
     static std::optional<StakeTarget> onLine(const StakeLine &line, double station, double offset);
     static StakeTarget ofLine(const StakeLine &line);
@@ -96,6 +91,8 @@ struct StakeTarget {
     std::function<std::optional<StakeTarget>()> renewed = {};
     /// What the project needs to do so on another day: the records of a stake keep it. Empty for none.
     QString recipe = {};
+    /// Of a line as a whole: that of the stake, which may stand at any station.
+    std::function<QString(double station)> recipeAt = {};
 
     /// Of a hub: the slope stake that it belongs to, and its line.
     struct Hub {

@@ -29,12 +29,15 @@ QString shownName(const LastStake &stake, const CSurveyUtility &units)
     return peg.isEmpty() ? stake.wording : CLoadStr(text::StkStakeNamed).arg(peg);
 }
 
+const QString goneDesign = QStringLiteral("gone");
+
 /// One word for each: its key, whether it is off, and by how much.
 QString textOf(const QHash<QString, StakeFault> &told)
 {
     QStringList words;
     for (const auto &[key, fault] : told.asKeyValueRange())
-        words << QStringList{QString::fromLatin1(QUrl::toPercentEncoding(key)), QString::number(int(fault.isOff)),
+        words << QStringList{QString::fromLatin1(QUrl::toPercentEncoding(key)),
+            fault.isDesignGone ? goneDesign : QString::number(int(fault.isOff)),
             QString::number(fault.by), QString::number(fault.raisedBy)}
                      .join(u':');
     words.sort();
@@ -48,7 +51,7 @@ QHash<QString, StakeFault> toldIn(const QString &text)
         const QStringList parts = word.split(u':');
         if (parts.size() == 4)
             told.insert(QUrl::fromPercentEncoding(parts[0].toLatin1()),
-                {parts[1] == u"1", parts[2].toDouble(), parts[3].toDouble()});
+                {parts[1] == u"1", parts[2].toDouble(), parts[3].toDouble(), parts[1] == goneDesign});
     }
     return told;
 }
@@ -58,14 +61,20 @@ QHash<QString, StakeFault> toldIn(const QString &text)
 StakeFault faultOf(const LastStake &stake, double tolerance)
 {
     const bool isOff = stake.isOff(tolerance);
+    if (stake.isDesignGone && !isOff && !stake.isOffInHeight(tolerance))
+        return {.isDesignGone = true};
     return {isOff, isOff ? stake.offBy : stake.raisedBy, stake.raisedBy};
 }
 
 QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CSurveyUtility &units)
 {
-    QStringList off, inHeight, earlierInHeight;
+    QStringList off, inHeight, earlierInHeight, withoutDesign;
     for (const LastStake &stake : wrong) {
         const StakeFault fault = faultOf(stake, tolerance);
+        if (fault.isDesignGone) {
+            withoutDesign << CLoadStr(text::StkOnGoneEntry).arg(shownName(stake, units), stake.wording);
+            continue;
+        }
         QStringList &alike = fault.isOff ? off : stake.isEarlier ? earlierInHeight : inHeight;
         alike << CLoadStr(text::StkOffEntry).arg(shownName(stake, units), units.FormatDistance(std::abs(fault.by)));
     }
@@ -76,6 +85,8 @@ QString adviceOn(const std::vector<LastStake> &wrong, double tolerance, const CS
         parts << CLoadStr(text::StkNowOffInHeight).arg(shortList(inHeight, mostNames));
     if (!earlierInHeight.isEmpty())
         parts << CLoadStr(text::StkEarlierOffInHeight).arg(shortList(earlierInHeight, mostNames));
+    if (!withoutDesign.isEmpty())
+        parts << CLoadStr(text::StkDesignGone).arg(shortList(withoutDesign, mostNames));
     return parts.join(QStringLiteral("\n\n"));
 }
 
@@ -151,8 +162,10 @@ bool StakeWatch::concerns(const LastStake &stake, const QHash<QString, Former> &
 {
     const auto hasStayed
         = [&](const QString &ofLine) { return !isAtPlaceInPlan(moveOf(ofLine, moved), moveOf(stake.name, moved)); };
+    if (faultOf(stake, m_project.tolerance()).isDesignGone)
+        return m_hasNewRoads;
     if (stake.name.isEmpty())
-        return stake.design.isEmpty() || isDone(stake.design);
+        return stake.design.isEmpty() || moved.contains(stake.design) || isDone(stake.design);
     if (stake.isRedesigned && m_hasNewRoads)
         return true;
     if (!stake.design.isEmpty())
@@ -170,13 +183,13 @@ bool StakeWatch::concerns(const LastStake &stake, const QHash<QString, Former> &
 bool StakeWatch::wasTold(const LastStake &stake, const QHash<QString, Former> &moved) const
 {
     const double tolerance = m_project.tolerance();
-    const auto [isOff, by, raisedBy] = faultOf(stake, tolerance);
+    const auto [isOff, by, raisedBy, isDesignGone] = faultOf(stake, tolerance);
     if (isOff && stake.name.isEmpty() && !stake.design.isEmpty()) // else its point would still wait for another one
         return false;
     if (const auto told = m_told.constFind(keyOf(stake)); told != m_told.cend())
-        return told->isOff == isOff && isGoodStake(std::abs(told->by - by), tolerance)
+        return told->isOff == isOff && told->isDesignGone == isDesignGone && isGoodStake(std::abs(told->by - by), tolerance)
             && !(std::abs(told->raisedBy - raisedBy) >= tolerance - 1e-8);
-    if (stake.isRedesigned && m_hasNewRoads)
+    if (isDesignGone || (stake.isRedesigned && m_hasNewRoads))
         return false;
     const PntXYZ peg = moveOf(stake.name, moved), design = moveOf(stake.design, moved);
     const double up = std::abs(peg.z - design.z);
@@ -201,7 +214,8 @@ void StakeWatch::check()
     QStringList again, right;
     for (const LastStake &stake : stakes) {
         const CgPointQM *design = m_project.points.FindPoint(stake.design);
-        const bool isOff = stake.isOff(tolerance), isWrong = isOff || stake.isOffInHeight(tolerance);
+        const bool isOff = stake.isOff(tolerance), isWrong
+            = isOff || stake.isDesignGone || stake.isOffInHeight(tolerance);
         if (design && standsAgain(stake, moved)) {
             m_project.staked.standsAgain(design->NewPnt());
             if (design->getRole() == EnumSurveyRoleType::toStakeOut)

@@ -89,16 +89,15 @@ void CCutSheetRpt::view(
     viewer.DoModal();
 }
 
-/// Those that were right when they were set. Their rows compare them with the present design, but with the former place
-/// of a point that was moved away.
+/// Those that were right when they were set. Their rows compare them with the present design, or with the last one.
 QString CCutSheetRpt::remarkOnStakesOff() const
 {
-    std::vector<LastStake> stakes, left;
-    if (readLastStakes(m_bench.points, m_bench.units, stakeSourcesOf(m_bench), stakes, &left))
+    std::vector<LastStake> stakes;
+    if (readLastStakes(m_bench.points, m_bench.units, stakeSourcesOf(m_bench), stakes))
         return {};
-    stakes.insert(stakes.end(), left.begin(), left.end());
     const double tolerance = stakingTolerance(m_bench.settings, m_bench.units);
-    std::erase_if(stakes, [tolerance](const LastStake &stake) { return !stake.isOff(tolerance); });
+    std::erase_if(
+        stakes, [tolerance](const LastStake &stake) { return !stake.isOff(tolerance) && !stake.isDesignGone; });
     return adviceOn(stakes, tolerance, m_bench.units);
 }
 

@@ -19,6 +19,7 @@
 #include "survey/surfaces/ui/surfacetools.h"
 #include "text_answers.h"
 #include "text_road_staking.h"
+#include "text_stakeout.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/dialogs/prompt.h"
@@ -122,12 +123,20 @@ RoadStaking::Source sourceOf(Workbench &bench, const AlignmentQM &road, const Ro
     return source;
 }
 
-/// A stake that stands beside what it marks says so in the cut sheet, where it would read as another edge of the road.
+/// A stake that stands beside what it marks, or above or below it, says so in the cut sheet, where it would read as
+/// another edge of the road.
 std::optional<StakeTarget> targetOf(const RoadStaking &staking, bool isSlope, const CSurveyUtility &units)
 {
     auto target = isSlope ? staking.slopeTarget() : staking.pointTarget();
-    if (target && !isSlope && staking.choice().adjustment != 0)
-        target->design.code += QStringLiteral(", ") + stakeOffsetText(staking.choice(), units);
+    if (!target)
+        return target;
+    const RoadStakeChoice &choice = staking.choice();
+    QStringList words{target->design.code};
+    if (!isSlope && choice.adjustment != 0)
+        words << stakeOffsetText(choice, units);
+    if (const QString up = units.FormatDistance(std::abs(choice.verticalOffset)); up != units.FormatDistance(0))
+        words << CLoadStr(choice.verticalOffset > 0 ? text::StkHigher : text::StkLower).arg(up);
+    target->design.code = words.join(QStringLiteral(", "));
     return target;
 }
 
@@ -147,12 +156,30 @@ auto ofPresentRoad(Workbench &bench, const RoadStake &stake, const std::optional
     return use(staking, choices);
 }
 
-std::optional<StakeTarget> presentTarget(
-    Workbench &bench, const RoadStake &stake, const std::optional<RoadChoices> &chosen = {})
+/// Where the road has the stake's station by now, however far from its start: the station stands on the peg. Of several
+/// such places the one nearest to where the stake belonged counts. Undefined for none.
+double distanceNow(const AlignmentGeometry &road, const RoadStakeChoice &choice, const PntXYZ &former)
 {
-    return ofPresentRoad(bench, stake, chosen, [&](const RoadStaking &staking, const RoadChoices &choices) {
-        if (staking.choice().distance != stake.choice->distance) // the stored section is gone, and this is another one
+    const std::vector<double> distances = road.stations().distancesOf(choice.station);
+    const auto farAway = [&](double distance) {
+        const auto place = crds_xyDefined(former) ? road.PointAtDistance(distance, choice.side * choice.totalOffset())
+                                                  : std::nullopt;
+        return place ? dist(*place, former) : std::abs(distance - choice.distance);
+    };
+    return distances.empty() ? undefined : std::ranges::min(distances, {}, farAway);
+}
+
+/// The target of a stake that belonged there. Nothing where the road is gone, or has no such station.
+std::optional<StakeTarget> presentTarget(Workbench &bench, RoadStake stake, const PntXYZ &former,
+    const std::optional<RoadChoices> &chosen = {})
+{
+    return ofPresentRoad(bench, stake, chosen, [&](RoadStaking &staking, const RoadChoices &choices) {
+        stake.choice->distance = distanceNow(staking.line(), *stake.choice, former);
+        if (!isDefined(stake.choice->distance))
             return std::optional<StakeTarget>();
+        staking.returnTo(*stake.choice);
+        if (!chosen && choices.source == ElevationSource::CrossSections && !staking.section())
+            return std::optional<StakeTarget>(); // a stored section that is being staked has gone
         auto target = targetOf(staking, stake.isSlope, bench.units);
         if (target)
             target->recipe = recipeOf(stake, choices);
@@ -173,18 +200,25 @@ SectionCorner roadAt(Workbench &bench, const RoadStake &stake, const StationOffs
     });
 }
 
-/// Of a stake from another day.
-std::unique_ptr<StakeTarget> targetOfRecipe(Workbench &bench, const QString &recipe)
+/// Of a stake from another day. What was staked in other units, or on a road that cannot be computed now, is compared
+/// with what it was.
+PresentDesign designOfRecipe(Workbench &bench, const QString &recipe, const PntXYZ &former)
 {
     const auto [stake, choices] = fromRecipe(recipe);
-    const bool isKnown = stake.choice && stake.unit == CSurveyUtility::GetUnitCode(bench.units.GetDistanceUnits());
-    const auto target = isKnown ? presentTarget(bench, stake, choices) : std::nullopt;
-    return target ? std::make_unique<StakeTarget>(*target) : nullptr;
+    if (!stake.choice || stake.unit != CSurveyUtility::GetUnitCode(bench.units.GetDistanceUnits()))
+        return {};
+    if (const auto target = presentTarget(bench, stake, former, choices))
+        return {std::make_shared<StakeTarget>(*target)};
+    const bool lacksStation = ofPresentRoad(bench, stake, choices, [&](RoadStaking &staking, const RoadChoices &) {
+        return staking.line().stations().distancesOf(stake.choice->station).empty();
+    });
+    return {.isGone = lacksStation || !roadsOf(bench) || !roadsOf(bench)->find(stake.road)};
 }
 
 void startStaking(Workbench &bench, const RoadStake &stake, StakeTarget target)
 {
-    target.renewed = [&bench, stake] { return presentTarget(bench, stake); };
+    const PntXYZ place = target.slope ? target.slope->hinge : PntXYZ(target.design);
+    target.renewed = [&bench, stake, place] { return presentTarget(bench, stake, place); };
     target.roadAt = [&bench, stake](const StationOffset &place) { return roadAt(bench, stake, place); };
     stakeoutOf(bench).whenReady([&bench, road = stake.road, target] {
         stakeoutOf(bench).stake(target, [&bench, road](StakeEnd) { StakeAlignment(bench, road); });
@@ -247,7 +281,8 @@ void RunCutSheetReport(Workbench &bench) { CCutSheetRpt(bench).DoModal(); }
 void installRoadStakingTools(Workbench &bench)
 {
     bench.subjects.make<RoadStakingSubject>(bench);
-    stakeoutOf(bench).targetOfRecipe = [&bench](const QString &recipe) { return targetOfRecipe(bench, recipe); };
+    stakeoutOf(bench).designOfRoad
+        = [&bench](const QString &recipe, const PntXYZ &former) { return designOfRecipe(bench, recipe, former); };
     offerRoadStaking(bench, [&bench](const QString &road) { StakeAlignment(bench, road, StakeFrom::Start); });
     bench.menu.bind(MenuId::StakeRoad, [&bench] { StakeAlignment(bench); });
     for (const MenuId entry : {MenuId::CutSheet, MenuId::ExportCutSheet})

@@ -43,12 +43,13 @@ struct Staking : testing::Test, PointProject {
             {.place = place, .shot = sightTo(place, 2, job)});
     }
     /// The stake of a point, stored as a point of its own.
-    void store(const QString &name, const PntXYZ &place, const QString &design)
+    void store(const QString &name, const PntXYZ &place, const QString &design) { store(name, place, point(design)); }
+    void store(const QString &name, const PntXYZ &place, const StakeTarget &target)
     {
         Pnt staked(place);
         staked.name = name;
         RawRecords records = points.raw().records();
-        writeStake(records, job, RecordStakeResult(staked, Guide(point(design)), {}, job.units),
+        writeStake(records, job, RecordStakeResult(staked, Guide(target), {}, job.units),
             {.place = place, .shot = sightTo(place, 2, job)});
         ASSERT_FALSE(points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::staked({})}, records));
     }
@@ -110,14 +111,15 @@ TEST_F(Staking, EachReportHoldsJustItsRows)
         ",Elevation 7.000m,,-0.250,,,7.000,,,7.2500\n"); // no record tells where its station stood
     EXPECT_TRUE(rowsOf(StakeReportType::Points)
                     .starts_with("25,1025,-0.300,1986.000,1052.000,99.500,-0.300,-0.400,KERB,\"2\"\" PEG\"\n26,,,"));
-    EXPECT_EQ(rowsOf(StakeReportType::Stations), "-20.000,Right,3.010,-0.050,10.050,10.000,\n");
+    EXPECT_EQ(rowsOf(StakeReportType::Stations),
+        "-45.000,Left,5.000,5.000,5.000,10.000,\n-20.000,Right,3.010,-0.050,10.050,10.000,\n");
     EXPECT_EQ(rowsOf(StakeReportType::Slopes),
         "-10.000,Left,Cut,2.00:1,N/A,,102.000,102.000,0.000,4.000,2.000,9.000,1.500,2.00:1,Mill Lane\n");
-    EXPECT_EQ(std::ranges::count(rowsOf(StakeReportType::PointsAndStations), '\n'), 6);
+    EXPECT_EQ(std::ranges::count(rowsOf(StakeReportType::PointsAndStations), '\n'), 7);
     EXPECT_TRUE(WriteStakeReport(points, StakeReportType::Points, job.units, folder.filePath("no/report.csv")));
     job.units.SetDistanceUnits(unit::FootInches);
     job.units.SetDistanceDecimals(0); // as the page of units leaves them
-    EXPECT_EQ(rowsOf(StakeReportType::Stations), "-20.0000,Right,3.0100,-0.0500,10.0500,10.0000,\n");
+    EXPECT_TRUE(rowsOf(StakeReportType::Stations).ends_with("\n-20.0000,Right,3.0100,-0.0500,10.0500,10.0000,\n"));
 }
 
 TEST(StakedPlace, ANameWithCommasIsNoFurtherField)
@@ -200,13 +202,11 @@ TEST_F(Staking, AStakeCountsUntilItsPointIsGoneOrAnotherIsSetForTheSame)
         target.recipe = recipe;
         return target;
     };
-    const StakeSources widened{.targetOf = [&](const QString &recipe) {
-        return std::make_unique<StakeTarget>(recipe.contains("slope") ? slope("new") : edge("new"));
+    const StakeSources widened{.designOf = [&](const QString &recipe, const PntXYZ &) {
+        return PresentDesign{std::make_shared<StakeTarget>(recipe.contains("slope") ? slope("new") : edge("new"))};
     }};
     const auto beside = [&](double direction, double up) {
-        StakeTarget target = point("26");
-        target.design = besideDesign(target.design, {direction, 1}, 99.5 + up, job.units, 1);
-        return target;
+        return StakeTarget::besidePoint(*points.pointRecord("26"), {direction, 1, 99.5 + up}, job.units, 1);
     };
     const struct {
         const char *name;
@@ -577,6 +577,29 @@ struct StakingDay {
     std::deque<Step> steps; // newest first
 };
 
+TEST_F(Staking, WhatIsTurnedWithItsDesignStandsToItAsBefore)
+{
+    add("25", 1052, 1986, 99.5);
+    add("26", 1060, 1980, 99, "KERB");
+    store("1025", {1052.02, 1986, 99.6}, "25");
+    store("1026", {1061, 1980.01, 99.2},
+        StakeTarget::besidePoint(*points.pointRecord("26"), {90, 1}, job.units, 1));
+    const auto differences = [this] {
+        QStringList all;
+        for (const QString &row :
+            QString::fromStdString(rowsOf(StakeReportType::Deltas)).split('\n', Qt::SkipEmptyParts))
+            all << row.section(',', 2, 3);
+        return all.join(' ').toStdString();
+    };
+    const std::string before = differences();
+    EXPECT_EQ(before, "0.020,-0.100 0.010,-0.200");
+    const auto turn = [](const PntXYZ &place) { // by 90 degrees, and up
+        return PntXYZ{1000 + place.y - 2000, 2000 - (place.x - 1000), place.z + 1};
+    };
+    EXPECT_EQ(points.TransformSelected({"25", "26", "1025", "1026"}, turn), 4);
+    EXPECT_EQ(differences(), before) << read("site.raw").constData();
+}
+
 TEST_F(Staking, AStakedPointThatIsComputedAnewWithItsStakeKeepsCutAndFill)
 {
     add("G1", 1052, 1986, 145);
@@ -657,8 +680,7 @@ TEST_F(Staking, EachRowIsOfItsOwnStakeWhateverItsNameStandsForLater)
 TEST_F(Staking, AnOffsetAndASurfaceAreToldInRecordsAndReports)
 {
     add("26", 1060, 1980, 99, "KERB");
-    StakeTarget beside = point("26");
-    beside.design = besideDesign(beside.design, {90, 1}, 99, job.units, 1);
+    const StakeTarget beside = StakeTarget::besidePoint(*points.pointRecord("26"), {90, 1, 99}, job.units, 1);
     EXPECT_TRUE(beside.design.IsNear({1061, 1980, 99}, 1e-9));
     EXPECT_EQ(stakeTitle(beside, job.units), "Stake 26 KERB, 1.000m at 90°");
     stake(beside, {1061, 1980, 99});
@@ -666,8 +688,9 @@ TEST_F(Staking, AnOffsetAndASurfaceAreToldInRecordsAndReports)
         "26,KERB; 1.000m at 90°,0.000,0.000,1061.000,1980.000,99.000,1061.0000,1980.0000,99.0000\n");
 
     const auto titleAt = [&](const char *name, double elevation, const PointOffset &offset = {}) {
-        const Pnt design = besideDesign(point(name).design, offset, elevation, job.units, 1);
-        return stakeTitle(StakeTarget::ofPoint(design), job.units).toStdString();
+        const PointPlace place{offset.direction, offset.distance, elevation};
+        return stakeTitle(StakeTarget::besidePoint(*points.pointRecord(name), place, job.units, 1), job.units)
+            .toStdString();
     };
     add("27", 1070, 1980, undefined, "KERB");
     EXPECT_EQ(titleAt("26", 99.0004), "Stake 26 KERB");
@@ -686,12 +709,12 @@ TEST_F(Staking, AnOffsetAndASurfaceAreToldInRecordsAndReports)
     EXPECT_TRUE(rowsOf(StakeReportType::Points).ends_with("\n26,,-0.300,1980.000,1060.000,98.200,0.000,0.000,KERB,\n"));
 }
 
-TEST_F(Staking, AStakeBesideItsPointCountsUntilThePointIsMoved)
+TEST_F(Staking, AStakeBesideItsPointIsComparedWithThatAsItLiesNow)
 {
     add("26", 1060, 1980, 99, "KERB");
-    StakeTarget beside = point("26");
-    beside.design = besideDesign(beside.design, {90, 5.5}, 98.2, job.units, 0.9996);
-    stake(beside, {1065.5, 1980, 99});
+    const StakeTarget beside
+        = StakeTarget::besidePoint(*points.pointRecord("26"), {90, 5.5, 98.2}, job.units, 1);
+    stake(beside, {1065.502, 1980, 99});
     const auto found = [this] {
         QHash<QString, LastStake> last;
         EXPECT_FALSE(readStakedPoints(points, job.units, last));
@@ -701,16 +724,17 @@ TEST_F(Staking, AStakeBesideItsPointCountsUntilThePointIsMoved)
     EXPECT_NEAR(offBy(), 0.002, 0.0006);
     EXPECT_NEAR(found().fill, -0.8, 1e-9) << "to be cut";
     EXPECT_FALSE(points.EditPoint("26", [](CgPointQM &moved) { moved.setEasting(1060.1); }));
-    EXPECT_EQ(offBy(), -1);
+    EXPECT_NEAR(offBy(), 0.098, 1e-6);
 }
 
 TEST_F(Staking, AStakeThatItsPointHasLeftStandsOffUntilAnotherIsSet)
 {
     add("26", 1060, 1980, 99);
     const auto left = [this] {
-        std::vector<LastStake> last, left;
-        EXPECT_FALSE(readLastStakes(points, job.units, {}, last, &left));
-        return adviceOn(left, 0.03, job.units);
+        std::vector<LastStake> last;
+        EXPECT_FALSE(readLastStakes(points, job.units, {}, last));
+        std::erase_if(last, [](const LastStake &stake) { return !stake.isOff(0.03); });
+        return adviceOn(last, 0.03, job.units);
     };
     stake(point("26"), {1060.002, 1980, 99});
     EXPECT_EQ(left(), "");
@@ -733,8 +757,8 @@ TEST_F(Staking, AStakeBesideItsPointIsKnownByItsOffsetInAllUnits)
         job.units.SetDistanceUnits(unit);
         job.units.SetDistanceDecimals(decimals);
         add(name, 1060, 1980, 99, "KERB");
-        StakeTarget beside = point(name);
-        beside.design = besideDesign(beside.design, {90, away}, 98.2, job.units, 1);
+        const StakeTarget beside
+            = StakeTarget::besidePoint(*points.pointRecord(name), {90, away, 98.2}, job.units, 1);
         stake(beside, {1060 + away, 1980, 99});
         QHash<QString, LastStake> last;
         EXPECT_FALSE(readStakedPoints(points, job.units, last));
@@ -897,28 +921,19 @@ TEST_F(Staking, WhoMovesAPointIsToldWhichStakesStandAtTheOldPlace)
         EXPECT_FALSE(findConsequences(points.raw(), moved, found));
         return found.staked.join(u';').toStdString();
     };
-    const auto move = [&](const char *name, double by) {
-        EXPECT_FALSE(points.EditPoint(name, [by](CgPointQM &at) { at.setEasting(at.getEasting() + by); }));
-    };
-    EXPECT_EQ(left({"106"}), "106 (stake 111)");
-    EXPECT_EQ(left({"101", "105", "106"}), "106 (stake 111);105;112");
-    EXPECT_EQ(left({"106", "111"}), "") << "the whole job has been moved";
-    EXPECT_EQ(left({"1", "111"}), "");
+    EXPECT_EQ(left({"101", "105", "106"}), "112") << "the others are compared with their points afterwards";
+    EXPECT_EQ(left({"101", "102", "112"}), "") << "the whole job has been moved";
+    EXPECT_EQ(left({"1", "112"}), "");
 
     QStringList lines = QString::fromUtf8(read("site.raw")).split('\n', Qt::SkipEmptyParts);
     RecordChange corrected{lines, lines};
-    corrected.after.replaceInStrings("SP,PN106,N 2000.0000,E 1106.0000", "SP,PN106,N 2000.0000,E 1106.2500");
-    EXPECT_EQ(findConsequences(points.raw(), corrected, nullptr).staked, QStringList("106 (stake 111)"));
+    corrected.after.replaceInStrings("SP,PN101,N 2000.0000,E 1101.0000", "SP,PN101,N 2000.0000,E 1101.2500");
+    EXPECT_EQ(findConsequences(points.raw(), corrected, nullptr).staked, QStringList("112"));
 
-    EXPECT_FALSE(points.RenamePoint("111", "Peg"));
-    EXPECT_EQ(left({"106"}), "106 (stake Peg)");
-    move("106", 0.25);
-    EXPECT_EQ(left({"106"}), "") << "it was told";
-    store(point("106"), "113");
-    EXPECT_EQ(left({"106"}), "106 (stake 113)");
-    points.UndoLastPoint();
-    EXPECT_EQ(left({"106"}), "");
-    EXPECT_EQ(rowsOf(StakeReportType::Points).substr(0, 38), "106,Peg,0.000,2000.000,1106.000,50.000") << "as staked";
+    EXPECT_FALSE(points.RenamePoint("112", "Peg"));
+    EXPECT_EQ(left({"102"}), "Peg");
+    EXPECT_FALSE(points.EditPoint("106", [](CgPointQM &at) { at.setEasting(1106.25); }));
+    EXPECT_EQ(rowsOf(StakeReportType::Points).substr(0, 38), "106,111,0.000,2000.000,1106.250,50.000");
 }
 
 } // namespace

@@ -90,7 +90,9 @@ struct Watch : testing::Test, PointProject {
     /// What the road has become at its stakes.
     StakeSources sources() const
     {
-        return {.targetOf = [this](const QString &) { return road ? std::make_unique<StakeTarget>(*road) : nullptr; }};
+        return {.designOf = [this](const QString &, const PntXYZ &) {
+            return PresentDesign{road ? std::make_shared<StakeTarget>(*road) : nullptr, !road};
+        }};
     }
 
     std::optional<StakeTarget> road;
@@ -148,6 +150,7 @@ TEST_F(Watch, APointThatComesBackToItsStakeIsDone)
 {
     move("101", 0.25);
     EXPECT_EQ(open(), "101");
+    EXPECT_EQ(takeTold(), "These stakes stand off their design: 101 by 0.250m. Stake again.");
     move("101", -0.25);
     EXPECT_EQ(open(), "");
     correct({"102", "112"}, {0.3, 0.4, 0.2});
@@ -174,8 +177,7 @@ TEST_F(Watch, ALiftedDesignPointKeepsItsStakeAndGetsAnotherCut)
     takeTold();
 
     add("104", 1104, 2000, 100);
-    StakeTarget typed = StakeTarget::ofPoint(*points.pointRecord("104"));
-    typed.design = besideDesign(typed.design, {}, 99.5, job.units, 1);
+    const StakeTarget typed = StakeTarget::besidePoint(*points.pointRecord("104"), {0, 0, 99.5}, job.units, 1);
     stake(typed, {1104, 2000, 100.2}, "114");
     move("104", 0, 0.158);
     EXPECT_EQ(takeTold(), "") << "the elevation that was typed for it holds";
@@ -337,7 +339,9 @@ TEST_F(Watch, WhatWasStakedFromMeasuredPointsIsComputedAnewWithItsStake)
         return chosen.join(u' ').toStdString();
     };
     int number = 200;
-    for (const std::string steps : {"convert move", "move convert", "convert move convert", "delete convert"}) {
+    for (const auto &[steps, differences] : std::map<std::string, const char *>{{"convert", "-0.200 0.000 0.000"},
+             {"convert move", "0.000 0.000 0.300"}, {"move convert", "45.000 -4.000 -2.700"}, // the point has stayed
+             {"delete convert", "-0.200 0.000 0.000"}}) {
         SCOPED_TRACE(steps);
         const QString design = QString::number(++number), peg = "S" + design;
         measure(design, {1200, 2000, 100});
@@ -355,7 +359,7 @@ TEST_F(Watch, WhatWasStakedFromMeasuredPointsIsComputedAnewWithItsStake)
                 ASSERT_TRUE(points.DeletePoint(design, false));
             convertible.removeAll(design);
         }
-        EXPECT_EQ(cells(StakeReportType::Points, {2, 6, 7}), "-0.200 0.000 0.000");
+        EXPECT_EQ(cells(StakeReportType::Points, {2, 6, 7}), differences);
     }
 
     measure("G1", {1200, 2000, 100});
@@ -406,6 +410,7 @@ TEST_F(Watch, AChangedRoadTellsWhichOfItsStakesStandOff)
             offset);
         target.isRoad = true;
         target.recipe = "{\"road\":\"A, B\"}";
+        target.design.code = "A, B";
         return target;
     };
     const auto change = [this](const std::optional<StakeTarget> &now) {
@@ -417,18 +422,25 @@ TEST_F(Watch, AChangedRoadTellsWhichOfItsStakesStandOff)
     stake(edge(0, 0, -3), {1150, 2003.01, 99}, "131");
     const auto row = [this] { return lastRow(StakeReportType::Stations); };
     EXPECT_EQ(change(edge(0, 0, -3)), "");
-    EXPECT_EQ(row(), "50.000,Left,3.010,1.000,99.000,100.000,");
+    EXPECT_EQ(row(), "50.000,Left,3.010,1.000,99.000,100.000,A; B");
     EXPECT_EQ(change(edge(0.4, 0, -3)), "These stakes stand off their design: stake 131 by 0.390m. Stake again.");
-    EXPECT_EQ(row(), "50.000,Left,2.610,1.000,99.000,100.000,");
+    EXPECT_EQ(row(), "50.000,Left,2.610,1.000,99.000,100.000,A; B");
     EXPECT_EQ(change(edge(0.4, 0, -3)), "") << "it was told";
     EXPECT_EQ(change(edge(0, 0.2, -3)),
         "Cut or fill is marked wrong on these stakes: stake 131 by 0.200m. The cut sheet has the right ones.");
-    EXPECT_EQ(row(), "50.000,Left,3.010,1.200,99.000,100.200,");
+    EXPECT_EQ(row(), "50.000,Left,3.010,1.200,99.000,100.200,A; B");
     EXPECT_EQ(change(edge(0, 0, -3.5)), "These stakes stand off their design: stake 131 by 0.490m. Stake again.");
-    EXPECT_EQ(change(std::nullopt), "") << "the road is gone";
+    const std::string gone = "The design of these stakes is no longer in the project, so nobody can tell whether they "
+                             "stand right: stake ";
+    EXPECT_EQ(change(std::nullopt), gone + "131 (A; B).");
     stake(edge(0, 0, -3.5), {1150, 2003.5, 99}, "132");
     EXPECT_EQ(change(edge(0, 0, -3.5)), "") << "it was staked again";
     EXPECT_EQ(change(edge(0, 0, -4)), "These stakes stand off their design: stake 132 by 0.500m. Stake again.");
+    EXPECT_EQ(change(edge(0, 0, -3.5)), "");
+    EXPECT_EQ(change(std::nullopt), gone + "132 (A; B).");
+    EXPECT_EQ(change(std::nullopt), "") << "it is told once";
+    EXPECT_EQ(row(), "50.000,Left,3.500,1.000,99.000,100.000,A; B; design no longer in the project");
+    EXPECT_EQ(change(edge(0, 0, -3.5)), "");
 }
 
 TEST_F(Watch, ASlopeStakeStandsOffWhenItsRoadIsWiderOrHigher)
@@ -516,7 +528,7 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
         {.hinge = {1106, 1999, 99}, .cutSlope = 2, .fillSlope = 2, .centreElevation = 100});
     otherRoad.recipe = "other";
     slope.recipe = "slope";
-    const std::pair<const char *, const StakeTarget &> stakes[] = {{"L1", onLine}, {"L2", onOldLine}, {"R1", road},
+    const std::pair<const char *, StakeTarget> stakes[] = {{"L1", onLine}, {"L2", onOldLine}, {"R1", road},
         {"", otherRoad}, {"S1", slope}, {"", StakeTarget::ofPoint(other)}, {"A1", StakeTarget::ofPoint(design)}};
     for (const auto &[name, target] : stakes) {
         Pnt staked((target.slope ? 1106 : target.design.x) + 0.02, target.slope ? 1997 : 2000, 100.2);
@@ -533,12 +545,12 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
                 : points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::staked({})}, records));
     }
     // The road has been moved by 0.5 since, and its hinge with it.
-    const StakeSources changed{.targetOf = [&](const QString &recipe) {
+    const StakeSources changed{.designOf = [&](const QString &recipe, const PntXYZ &) {
         StakeTarget now = recipe == slope.recipe ? slope : recipe == road.recipe ? road : otherRoad;
         now.design.y += 0.5;
         if (now.slope)
             now.slope->hinge.y += 0.5;
-        return std::make_unique<StakeTarget>(now);
+        return PresentDesign{std::make_shared<StakeTarget>(now)};
     }};
     const auto known = [&] {
         std::vector<LastStake> last;
@@ -568,7 +580,7 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
         EXPECT_EQ(known(), before);
         Consequences found;
         ASSERT_FALSE(findConsequences(points.raw(), {"101"}, found));
-        EXPECT_EQ(found.staked, (QStringList{"L2", "101 (stake A1)"}));
+        EXPECT_EQ(found.staked, QStringList("L2"));
         std::map<StakeReportType, int> rows;
         int earlier = 0;
         ASSERT_FALSE(countStakes(points, units, changed, rows, &earlier));
@@ -592,11 +604,11 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
         EXPECT_FALSE(findConsequences(points.raw(), {point}, found));
         return found.staked.join(u'|').toStdString();
     };
-    EXPECT_EQ(staked("101"), "L2|101 (stake A1)");
+    EXPECT_EQ(staked("101"), "L2");
     reopenWith("fourth.raw");
     EXPECT_EQ(known(), edited);
-    EXPECT_EQ(staked("101"), "L2|101 (stake A1)");
-    EXPECT_EQ(staked("102"), "L2|102");
+    EXPECT_EQ(staked("101"), "L2");
+    EXPECT_EQ(staked("102"), "L2");
 }
 
 } // namespace

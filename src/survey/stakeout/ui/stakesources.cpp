@@ -1,11 +1,21 @@
 #include "survey/stakeout/ui/stakesources.h"
 
+#include "exchange/backgrounds/backgroundlayers.h"
 #include "job/replay/rawreplay.h"
 #include "project/projectsession.h"
 #include "shell/ui/workbench.h"
+#include "survey/stakeout/linestation.h"
 #include "survey/stakeout/ui/stkmanager.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
+
+/// A drawing knows its lines only by where they run.
+static PresentDesign designOfDrawing(const Workbench &bench, const LineStation &place)
+{
+    if (!bench.subjects.get<BackgroundLayers>().hasSegment(place.drawn))
+        return {.isGone = true};
+    return {place.target({}, 1)};
+}
 
 StakeSources stakeSourcesOf(Workbench &bench)
 {
@@ -13,5 +23,11 @@ StakeSources stakeSourcesOf(Workbench &bench)
         .elevationAt
         = [surfaces = surfacesOf(bench)](const QString &name, double easting,
               double northing) { return surfaces ? surfaces->elevationAt(name, easting, northing) : undefined; },
-        .targetOf = stakeoutOf(bench).targetOfRecipe};
+        .designOf =
+            [&bench](const QString &recipe, const PntXYZ &former) {
+                if (const auto onLine = LineStation::read(recipe))
+                    return designOfDrawing(bench, *onLine);
+                const auto &designOfRoad = stakeoutOf(bench).designOfRoad;
+                return designOfRoad ? designOfRoad(recipe, former) : PresentDesign();
+            }};
 }

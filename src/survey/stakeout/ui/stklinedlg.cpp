@@ -28,28 +28,34 @@ QString nameOfLine(const Path &path)
 
 } // namespace
 
-std::optional<StakeTarget> targetOnLine(const Path &path, const LineStations &stations, double scale)
+std::optional<StakeTarget> targetOnLine(
+    const Path &path, const LineStations &stations, const LineLengths &lengths)
 {
-    const auto line = StakeLine::ofPath(path, stations.start, scale);
+    const auto line = StakeLine::ofPath(path, stations.start, lengths);
     if (!line)
         return std::nullopt;
     auto target = stations.isToLine ? StakeTarget::ofLine(*line)
                                     : StakeTarget::onLine(*line, stations.station, stations.offset);
     if (!target)
         return target;
-    if (!stations.isToLine) {
-        target->design.code = nameOfLine(path);
-        const auto place = LineStation::on(path, stations.start, stations.station, stations.offset, scale);
-        target->recipe = place ? place->recipe() : QString();
-    }
-    target->linePoints = [path, scale, begin = stations.start](
+    const auto recipeAt = [path, lengths, begin = stations.start](double station, double offset) {
+        const auto place = LineStation::on(path, begin, station, offset, lengths);
+        return place ? place->recipe() : QString();
+    };
+    target->design.code = nameOfLine(path);
+    if (stations.isToLine)
+        target->recipeAt = [recipeAt](double station) { return recipeAt(station, 0); };
+    else
+        target->recipe = recipeAt(stations.station, stations.offset);
+    target->linePoints = [path, scale = lengths.scale, begin = stations.start](
                              double station) { return pointsAtStation(path, begin, station, scale); };
     return target;
 }
 
-void goToNextStation(LineStations &stations, const Path &path, double interval, double nearest, double scale)
+void goToNextStation(
+    LineStations &stations, const Path &path, double interval, double nearest, const LineLengths &lengths)
 {
-    const auto line = StakeLine::ofPath(path, stations.start, scale);
+    const auto line = StakeLine::ofPath(path, stations.start, lengths);
     const double end = line ? stations.start + line->length() : stations.station;
     if (stations.isToLine)
         return;
@@ -137,17 +143,20 @@ static QStringList flatPointsOf(const Path &path)
     return names;
 }
 
-void CStkLineDlg::SetLine(const Path &path)
+void CStkLineDlg::SetLine(const Path &path, const LineLengths &lengths)
 {
     m_path = path;
-    const auto line = StakeLine::ofPath(path, 0, m_bench.job.scale.cogoCalc_getScaleFactor());
+    m_lengths = lengths;
+    const auto line = StakeLine::ofPath(path, 0, lengths);
     okButton()->setEnabled(line.has_value());
     if (!line)
         return m_description->setText(CLoadStr(text::StkNoLine));
     const QString from = path.vertices.front().point.name, to = path.vertices.back().point.name;
     const QString length = withSpacedUnits(m_bench.units.FormatDistance(line->length()));
-    const QString words = from.isEmpty() || to.isEmpty() ? CLoadStr(text::StkLineOfLength).arg(length)
-                                                         : CLoadStr(text::StkLineFromTo).arg(from, to, length);
+    QString words = from.isEmpty() || to.isEmpty() ? CLoadStr(text::StkLineOfLength).arg(length)
+                                                   : CLoadStr(text::StkLineFromTo).arg(from, to, length);
+    if (m_bench.job.scale.cogoCalc_getScaleFactor() != 1)
+        words += u'\n' + CLoadStr(lengths.areOnGround ? text::StkLengthsOnGround : text::StkLengthsOfDrawing);
     const QStringList flat = flatPointsOf(path);
     m_description->setText(
         flat.isEmpty() ? words : words + u'\n' + CLoadStr(text::StkLineFlatPoints).arg(shortList(flat)));
@@ -199,7 +208,7 @@ void CStkLineDlg::OnOK()
 {
     if (!readFields())
         return;
-    const auto target = targetOnLine(m_path, m_stations, m_bench.job.scale.cogoCalc_getScaleFactor());
+    const auto target = targetOnLine(m_path, m_stations, m_lengths);
     if (!target || !isStationSettled(*target))
         return;
     m_target = *target;

@@ -18,11 +18,13 @@ struct LineStations {
 };
 
 /// Nothing where the line has no length, or no such station.
-std::optional<StakeTarget> targetOnLine(const Path &line, const LineStations &stations, double scale);
+std::optional<StakeTarget> targetOnLine(
+    const Path &line, const LineStations &stations, const LineLengths &lengths);
 
 /// After a stake the next station is proposed, and at last the line's end, unless a peg stands nearer to it than two
 /// pegs can.
-void goToNextStation(LineStations &stations, const Path &line, double interval, double nearest, double scale);
+void goToNextStation(
+    LineStations &stations, const Path &line, double interval, double nearest, const LineLengths &lengths);
 
 /// Asks which station and offset of a line are staked, or whether the line itself is.
 class CStkLineDlg : public CXGDialog {
@@ -33,7 +35,7 @@ public:
     /// The stations are borrowed, and changed when the dialog is not cancelled.
     CStkLineDlg(Workbench &bench, LineStations &stations);
 
-    void SetLine(const Path &line);
+    void SetLine(const Path &line, const LineLengths &lengths);
     /// After Ok.
     const StakeTarget &target() const { return m_target; }
 
@@ -51,6 +53,7 @@ private:
     Workbench &m_bench;
     LineStations &m_stations;
     Path m_path;
+    LineLengths m_lengths = 1;
     StakeTarget m_target;
 
     QList<CBtn *> m_modes;

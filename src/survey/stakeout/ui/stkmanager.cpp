@@ -594,24 +594,27 @@ void StkManager::offerLine(const MapPick &chosen)
     else
         return chooseLine(std::nullopt);
     m_memory->line = line.path;
+    // The factor may be corrected while the line is staked.
+    const auto lengths = [this, isOfDrawing = chosen.origin != MapPick::Project] {
+        return isOfDrawing ? LineLengths::ofDrawing() : LineLengths(m_bench.job.scale.cogoCalc_getScaleFactor());
+    };
     CStkLineDlg dialog(m_bench, m_memory->stations);
-    dialog.SetLine(line.path);
+    dialog.SetLine(line.path, lengths());
     const int result = dialog.DoModal();
     if (result == CStkLineDlg::ToMap)
         return chooseLine(line);
     if (result != CXGDialog::Ok)
         return;
     StakeTarget target = dialog.target();
-    target.renewed = [this, present, stations = m_memory->stations] {
+    target.renewed = [present, lengths, stations = m_memory->stations] {
         const auto path = present();
-        return path ? targetOnLine(*path, stations, m_bench.job.scale.cogoCalc_getScaleFactor()) : std::nullopt;
+        return path ? targetOnLine(*path, stations, lengths()) : std::nullopt;
     };
-    stake(target, [this, line](StakeEnd end) {
+    stake(target, [this, line, lengths](StakeEnd end) {
         constexpr double pegMetres = 0.05;
         if (end == StakeEnd::Stored)
             goToNextStation(m_memory->stations, line.path, m_bench.settings->program.stationInterval,
-                m_bench.units.ConvertDistance(pegMetres, unit::Metre, unit::Display),
-                m_bench.job.scale.cogoCalc_getScaleFactor());
+                m_bench.units.ConvertDistance(pegMetres, unit::Metre, unit::Display), lengths());
         StakeLine(line);
     });
 }

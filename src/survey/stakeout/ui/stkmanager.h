@@ -4,6 +4,7 @@
 #include "shell/mappick.h"
 #include "survey/stakeout/designpoints.h"
 #include "survey/stakeout/stakeend.h"
+#include "survey/stakeout/stakereport.h"
 #include "survey/stakeout/staketarget.h"
 
 class CSetupManager;
@@ -27,7 +28,7 @@ public:
     /// Some road was edited: that which is staked, or one that has stakes.
     void followRoads();
     /// As StakeSources has it. Roads set it.
-    std::function<std::unique_ptr<StakeTarget>(const QString &recipe)> targetOfRecipe;
+    std::function<PresentDesign(const QString &recipe, const PntXYZ &former)> designOfRoad;
 
     void ChooseStakeMethod();
     /// Without a point the next one is proposed.

@@ -138,33 +138,30 @@ void CStkPntDlg::showKindOfHeight()
     FormField::of(m_elevation)->setLabel(CLoadStr(isEllipsoidal ? text::EllipsoidalHeight : text::StkElevation));
 }
 
-Pnt CStkPntDlg::target() const
+/// A typed elevation holds. The point's own goes with it.
+PointPlace CStkPntDlg::typedPlace() const
 {
-    Pnt target = besideDesign(m_design, typedOffset(), m_elevation->value().value_or(undefined), m_bench.units,
-        m_bench.job.scale.cogoCalc_getScaleFactor());
-    if (!target.IsNear(m_design, 1e-7))
-        target.id = 0;
-    return target;
+    const PointOffset offset = typedOffset();
+    PointPlace place{offset.direction, offset.distance};
+    if (!hasOwnElevation())
+        place.elevation = m_elevation->value().value_or(undefined);
+    return place;
 }
 
 StakeTarget CStkPntDlg::stakeTarget() const
 {
-    StakeTarget staked = StakeTarget::ofPoint(target());
+    const auto beside = [&bench = m_bench, place = typedPlace()](const Pnt &point) {
+        return StakeTarget::besidePoint(point, place, bench.units, bench.job.scale.cogoCalc_getScaleFactor());
+    };
+    StakeTarget staked = beside(m_design);
     if (m_design.id == 0 || staked.design.id != 0)
         return staked;
-    staked.besideId = m_design.id;
-    // A typed elevation holds. The point's own goes with it.
-    staked.renewed = [&bench = m_bench, id = m_design.id, offset = typedOffset(), elevation = staked.design.z,
-                         isOwn = hasOwnElevation()]() -> std::optional<StakeTarget> {
+    staked.renewed = [&bench = m_bench, id = m_design.id, beside]() -> std::optional<StakeTarget> {
         const CgPointQM *point = bench.points.PointFromHandle(id);
         if (!point)
             return std::nullopt;
-        const Pnt design = point->NewPnt();
-        Pnt beside = besideDesign(
-            design, offset, isOwn ? design.z : elevation, bench.units, bench.job.scale.cogoCalc_getScaleFactor());
-        beside.id = 0;
-        StakeTarget renewed = StakeTarget::ofPoint(beside);
-        renewed.besideId = id;
+        StakeTarget renewed = beside(point->NewPnt());
+        std::tie(renewed.design.id, renewed.besideId) = std::pair(0, id);
         return renewed;
     };
     return staked;
@@ -173,7 +170,7 @@ StakeTarget CStkPntDlg::stakeTarget() const
 void CStkPntDlg::UpdateDisplay()
 {
     const CSurveyUtility &units = m_bench.units;
-    const PntXYZ place = target();
+    const PntXYZ place = stakeTarget().design;
     m_place->setRows({{CLoadStr(text::StkCode), m_design.code.isEmpty() ? m_design.note : m_design.code},
         {units.GetCoordinateLabel(0), units.FormatCoordinate(place, 0)},
         {units.GetCoordinateLabel(1), units.FormatCoordinate(place, 1)}});

@@ -25,7 +25,7 @@ public:
     void proposeAfter(const QString &staked, const Pnt &next);
     const Pnt &designPoint() const { return m_design; }
     /// Once it was moved or lifted it is no longer the project's point, and has no id.
-    Pnt target() const;
+    PointPlace typedPlace() const;
     /// Follows the project's point, also when it lies beside it.
     StakeTarget stakeTarget() const;
 

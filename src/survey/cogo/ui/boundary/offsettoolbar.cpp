@@ -65,6 +65,7 @@ void COffsetToolbar::Activate(const MapPick &line, const QString &point)
     m_line = line.origin == MapPick::Project ? line.path : withoutNames(line.path);
     m_figure = line.figure;
     m_lineName = line.name;
+    m_isOfDrawing = line.origin != MapPick::Project;
     const figure_rec *figure = m_bench.coding.figures().FindFigureById(m_figure);
     const auto name = [](const auto &vertex) { return vertex.point.name; };
     m_isWhole = figure && std::ranges::equal(figure->vertices, m_line.vertices, {}, name, name);
@@ -151,12 +152,18 @@ QString COffsetToolbar::showBeyond(scene::Key sketch, const PathStations &statio
               .arg(m_bench.units.FormatDistance(std::abs(beyond)));
 }
 
+/// Where it makes a difference.
+QString COffsetToolbar::lengthsWords() const
+{
+    return m_isOfDrawing && scale() != 1 ? u' ' + CLoadStr(text::OffsetLengthsOfDrawing) : QString();
+}
+
 ToolBar::Outcome COffsetToolbar::findPoint(scene::Key sketch, const Path &line)
 {
     const auto station = m_station->value(), offset = m_offset->value();
     if (!station || !offset)
         return {CLoadStr(text::OffsetNeedsStation)};
-    const PathStations stations(line, startStation(), scale());
+    const PathStations stations(line, startStation(), scaleOfLine());
     const auto foot = stations.PointAtStation(*station);
     const auto point = stations.PointAtStation(*station, m_side->currentIndex() == Left ? -*offset : *offset);
     const CSurveyUtility &units = m_bench.units;
@@ -167,7 +174,7 @@ ToolBar::Outcome COffsetToolbar::findPoint(scene::Key sketch, const Path &line)
     }
     m_result = *point;
     drawOffset(sketch, *foot, *point);
-    return {coordinatesText(units, m_result) + showBeyond(sketch, stations, *station, *foot), true};
+    return {coordinatesText(units, m_result) + showBeyond(sketch, stations, *station, *foot) + lengthsWords(), true};
 }
 
 ToolBar::Outcome COffsetToolbar::findStation(scene::Key sketch, const Path &line)
@@ -176,25 +183,25 @@ ToolBar::Outcome COffsetToolbar::findStation(scene::Key sketch, const Path &line
     if (!point)
         return {CLoadStr(text::OffsetNeedsPoint)};
     markKnown(sketch, *point);
-    const PathStations stations(line, startStation(), scale());
+    const PathStations stations(line, startStation(), scaleOfLine());
     m_found = stations.StationOffsetOfPoint(*point);
     const auto foot = m_found ? stations.PointAtStation(m_found->station) : std::nullopt;
     if (!foot)
         return {CLoadStr(text::OffsetNotBeside)
-                    .arg(point->name, m_bench.units.FormatDistance(distanceToCorner(line, *point) / scale()))};
+                    .arg(point->name, m_bench.units.FormatDistance(distanceToCorner(line, *point) / scaleOfLine()))};
     m_result = *foot;
     drawOffset(sketch, *foot, *point);
     const CSurveyUtility &units = m_bench.units;
     const QString station = units.FormatDistance(m_found->station, true);
     return {CLoadStr(text::OffsetFound).arg(station, units.FormatDistance(m_found->offset))
-            + showBeyond(sketch, stations, m_found->station, *foot),
+            + showBeyond(sketch, stations, m_found->station, *foot) + lengthsWords(),
         true};
 }
 
 ToolBar::Outcome COffsetToolbar::BuildOffsetFigures(scene::Key sketch, const Path &line)
 {
     m_copies.clear();
-    const double offset = m_offset->value().value_or(0) * scale();
+    const double offset = m_offset->value().value_or(0) * scaleOfLine();
     if (offset == 0)
         return {CLoadStr(text::OffsetNeedsOffset)};
     const int wanted = m_side->currentIndex();
@@ -215,7 +222,7 @@ ToolBar::Outcome COffsetToolbar::BuildOffsetFigures(scene::Key sketch, const Pat
     for (const Path &copy : m_copies)
         drawPath(
             sketch, copy, {.colour = scene::Colour::Foreground, .pattern = scene::LinePattern::Dashed, .weight = 2});
-    return {CLoadStr(text::OffsetSidesHint), true};
+    return {CLoadStr(text::OffsetSidesHint) + lengthsWords(), true};
 }
 
 void COffsetToolbar::store()

@@ -44,6 +44,10 @@ private:
     void drawOffset(scene::Key sketch, const PntXYZ &foot, const PntXYZ &point);
     /// Draws the line on to a foot beyond it, and returns the words that tell of it.
     QString showBeyond(scene::Key sketch, const PathStations &stations, double station, const PntXYZ &foot);
+    /// A line that came with a drawing has the drawing's lengths, so that its stations are the same places for
+    /// everybody.
+    double scaleOfLine() const { return m_isOfDrawing ? 1 : scale(); }
+    QString lengthsWords() const;
     double startStation() const { return m_start->value().value_or(0); }
     void StoreOffsetFigures();
 
@@ -51,6 +55,7 @@ private:
     int m_figure = 0; // that the line comes from
     QString m_lineName; // of a line from a drawing: its layer
     bool m_isWhole = false;
+    bool m_isOfDrawing = false;
 
     PntXYZ m_result;
     PntXYZ m_onLine; // the place on the line that it is computed from
