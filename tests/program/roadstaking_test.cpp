@@ -355,6 +355,71 @@ staStart="0"><CoordGeom><Line><Start>5000 )"
     ASSERT_TRUE(run());
 }
 
+// What is painted on a peg is its station, wherever the file begins today.
+TEST_F(RoadStakes, ARevisedAxisNamesJustTheStakesThatStandOff)
+{
+    const auto axis = [](const QByteArray &name, const QByteArray &start, const QByteArray &equation,
+                          const QByteArrayList &corners) {
+        QByteArray lines;
+        for (qsizetype i = 0; i + 1 < corners.size(); ++i)
+            lines += "<Line><Start>" + corners[i] + "</Start><End>" + corners[i + 1] + "</End></Line>";
+        return R"(<LandXML version="1.2"><Units><Metric linearUnit="meter"/></Units><Alignments><Alignment name=")"
+            + name + "\" staStart=\"" + start + "\"><CoordGeom>" + lines + "</CoordGeom>" + equation
+            + R"(<Profile name="P"><ProfAlign name="P"><PVI>)" + start + " 10</PVI><PVI>" + start
+            + "9 10</PVI></ProfAlign></Profile></Alignment></Alignments></LandXML>";
+    };
+    const QByteArrayList former{"5000 1000", "5000 1400"};
+    const struct {
+        const char *file;
+        QByteArray xml, told;
+    } revisions[] = {{"first", axis("Main", "1000", {}, former), {}},
+        {"begins earlier", axis("Main", "900", {}, {"5000 900", "5000 1400"}), {}},
+        // Round a tree it is 20 m longer, and goes on behind that with the former stations: 1+110 is there twice.
+        {"rerouted",
+            axis("Main", "1000", R"(<StaEquation staInternal="1120" staBack="1120" staAhead="1100"/>)",
+                {"5000 1000", "5000 1060", "5010 1060", "5010 1100", "5000 1100", "5000 1400"}),
+            {}},
+        {"counts otherwise", axis("Main", "990", {}, former),
+            "stand off their design: stake 1 by 10.000 m, stake 2 by 10.000 m"},
+        {"first again", axis("Main", "1000", {}, former), {}},
+        {"another name", axis("Main B", "1000", {}, former),
+            "no longer in the project, so nobody can tell whether they stand right: stake 1 (Main), stake 2 (Main; "
+            "0.300"}};
+    program.newProject("Yard");
+    useFakeReceiver();
+    int count = 0;
+    for (const auto &[file, xml, told] : revisions) {
+        SCOPED_TRACE(file);
+        QFile written(program.projectFolder("Yard") + '/' + file + ".xml");
+        ASSERT_TRUE(written.open(QIODevice::WriteOnly) && written.write(xml) > 0);
+        written.close();
+        hand.menu("Import and export", "Import LandXML").at("Import LandXML").then([&] {
+            program.chooseFile(written.fileName());
+        });
+        hand.tap("Open");
+        if (count++ > 0)
+            hand.at("Map layers").see("one LandXML layer at a time").tap("Replace");
+        if (!told.isEmpty())
+            hand.at("Stakes").see(told).picture("revision-" + QString(file).replace(' ', '-')).tap("Continue");
+        hand.at("Map layers").tap("Done").at({});
+        if (count == 1) {
+            hand.then([this] { StakeAlignment(bench, "Main"); });
+            choose("1050", "0").tap("Stake");
+            walk({1050, 5000, 10}).tap("Measure").at("Staked station").tap("Store");
+            choose("1110", "3").enter("Vertical offset", "-0.3").press(Qt::Key_Tab).tap("Stake");
+            walk({1110, 4997, 9.7}).tap("Measure").at("Staked station").tap("Store").at(page).tap("Done");
+        }
+        ASSERT_TRUE(run());
+    }
+    hand.menu("Stake out", "Cut sheet");
+    saveSheet("Stations and offsets");
+    hand.at("Cut sheet").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+    EXPECT_EQ(sheets["Stations and offsets"].join('\n').toStdString(),
+        "1050.000|Centre|0.000|0.000|10.000|10.000|Main; design no longer in the project\n"
+        "1110.000|Right|3.000|0.000|9.700|9.700|Main; 0.300m down; design no longer in the project");
+}
+
 TEST_F(RoadStakes, ASlopeIsStakedAsTheRoadIsNow)
 {
     program.newProject("Yard");

@@ -154,8 +154,11 @@ TEST_F(StakeoutByFake, ALineIsNotStakedAfterItsDrawingWasReplaced)
     reads("North 1.000! | East 1.000! | Cut 2.000!").then([this] {
         EXPECT_TRUE(bench.viewBar.button(CViewControlDlg::BackgroundLayers)->isEnabled());
     });
+    walk({1050, 2010, 100}).tap("Measure").at("Staked station").tap("Store").at("Stake line").tap("Stake").at({});
     addDrawing("/revised", "2012");
-    hand.see("another plan.dxf").picture("drawing-revised").tap("Replace").at("Map layers").tap("Done").at({});
+    hand.see("another plan.dxf").picture("drawing-revised").tap("Replace");
+    hand.at("Stakes").see("no longer in the project").see("stake 2 (KERB)").tap("Continue");
+    hand.at("Map layers").tap("Done").at({});
     hand.until("the line to be gone", [this] { return !isOn("Measure"); }).tap("Stop");
     ASSERT_TRUE(run());
 }
@@ -171,8 +174,8 @@ TEST_F(StakeLines, LinesSurfacesAndElevations)
     shows("Staked station", "Cut 0.050m").tap("Results only");
     hand.at("Stake line").tap("To the line").tap("Stake line");
     walk({1050, 1990, 99.8}).select("Show", "North, east");
-    reads("Station -0+050.000= | North 10.000! | Fill 1.200!").picture("stake-to-line").tap("Stop");
-    hand.at("Stake line").tap("Cancel").at("Menu").tap("Map");
+    reads("Station -0+050.000= | North 10.000! | Fill 1.200!").picture("stake-to-line").tap("Measure");
+    hand.at("Staked line").tap("Results only").at({}).tap("Stop").at("Stake line").tap("Cancel").at("Menu").tap("Map");
 
     hand.menu("Stake out", "Elevation").at("Stake elevation").type("100").tap("Stake");
     reads("Design 100.000 | Elevation 99.800! | Fill 0.200!").picture("stake-elevation").tap("Stop");
@@ -187,7 +190,8 @@ TEST_F(StakeLines, LinesSurfacesAndElevations)
     selectInTree(program, "Stake to surface", "Point Database").at("Settings").tap("Save");
     reads("South 14.000! | East 12.000! | Cut to surface 0.500!");
     ASSERT_TRUE(run());
-    EXPECT_EQ(report(StakeReportType::Stations), "-90.000,Right,2.000,-0.050,100.250,100.200,1-2\n");
+    EXPECT_EQ(report(StakeReportType::Stations),
+        "-90.000,Right,2.000,-0.050,100.250,100.200,1-2\n-50.000,Right,10.000,1.200,99.800,101.000,1-2\n");
 }
 
 TEST_F(StakeoutByFake, TheCutSheetTakesTheElevationBelowAStakeThatWasCorrected)

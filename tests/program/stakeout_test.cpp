@@ -374,7 +374,7 @@ TEST_F(StakeoutByFake, APointThatIsMovedAfterItsStakeIsToldAndStakedAgain)
         begin(InstrumentKind::GnssRover, trial);
         for (const bool isListed : {false, true}) {
             SCOPED_TRACE(isListed);
-            const QString easting = isListed ? "1062.5" : "1062.25", stake = isListed ? "3" : "2";
+            const QString easting = isListed ? "1062.5" : "1062.25";
             if (isListed)
                 EXPECT_TRUE(bench.coding.stakingList().AddByName("26"));
             hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"26"}); });
@@ -383,10 +383,7 @@ TEST_F(StakeoutByFake, APointThatIsMovedAfterItsStakeIsToldAndStakedAgain)
             });
             hand.tap("Measure").at("Staked point").tap("Store").at("Stake points").tap("Cancel").at({});
             hand.menu("Data", "Points").at("Points").row("26").tap("Edit").at("Edit point").enter("Easting", easting);
-            hand.tap("Store")
-                .at("Edit point")
-                .see("Staked at the old place: point 26 (stake " + stake + ")")
-                .tap("Change");
+            hand.tap("Store").at("Stakes").see("stand off their design: 26 by 0.250").tap("Continue");
             hand.at("Points").tap("Done").at("Menu").tap("Map");
             hand.menu("Stake out", "Points").at("Stake points").tap("Stake");
             reads("North 0.000= | East 0.250! | No design height").tap("Stop");
@@ -480,7 +477,7 @@ TEST_F(StakeoutByFake, TheNextNearestIsNoneThatWasStaked)
         EXPECT_FALSE(
             bench.points.AddOrReplacePoint({.record = revised, .origin = PointOrigin::asBefore(), .replace = true}));
     });
-    hand.at("Moved points").see("Staked at the old place: point A (stake S)").tap("Continue").at({});
+    hand.at("Stakes").see("stand off their design: A by 0.100").tap("Continue").at({});
     hand.menu("Stake out", "Points");
     offers("A").tap("Cancel").at("Menu").tap("Map");
     ASSERT_TRUE(run());

@@ -138,9 +138,8 @@ std::vector<scene::Key> DXFObjectQM::items() const
 bool DXFObjectQM::hasSegment(std::span<const PntXYZ> vertices) const
 {
     constexpr double samePlace = 0.0005;
-    const auto areAlike = [](const scene::Point &one, const PntXYZ &other) {
-        return dist(surveyPoint(one), other) < samePlace;
-    };
+    const auto areAlike
+        = [](const scene::Point &one, const PntXYZ &other) { return dist(surveyPoint(one), other) < samePlace; };
     const scene::Type type = vertices.size() == 2 ? scene::Type::Polyline : scene::Type::Arc;
     return std::ranges::any_of(items(), [&](scene::Key item) {
         if (scene()->type(item) != type)

@@ -395,7 +395,8 @@ static bool isLastOfStake(QByteArrayView record) { return record.startsWith("SK,
 
 static bool isOfStake(QByteArrayView record)
 {
-    constexpr QByteArrayView beginnings[] = {"CF,", "OE,", "SL,", "SR,", "DE,", "SD,", "--Line:", "--LP,N ", "--SZ,N ", "--DR,--"};
+    constexpr QByteArrayView beginnings[]
+        = {"CF,", "OE,", "SL,", "SR,", "DE,", "SD,", "--Line:", "--LP,N ", "--SZ,N ", "--DR,--"};
     return std::ranges::any_of(beginnings, [&](QByteArrayView beginning) { return record.startsWith(beginning); });
 }
 

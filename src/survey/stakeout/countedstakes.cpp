@@ -54,9 +54,8 @@ private:
         const auto [newer, isFirst] = m_ofPoints.try_emplace(markOfPoint(m_stakes[i]), i);
         if (isFirst)
             return;
-        const auto isLeft = [](const RecordedStake &stake) {
-            return stake.miss() > stake.missThen() + 2 * stakeRounding;
-        };
+        const auto isLeft
+            = [](const RecordedStake &stake) { return stake.miss() > stake.missThen() + 2 * stakeRounding; };
         const bool standsAgain = isLeft(m_stakes[newer->second]) && !isLeft(m_stakes[i]);
         m_isReplaced[standsAgain ? std::exchange(newer->second, i) : i] = true;
     }

@@ -31,12 +31,14 @@ void leadToPlace(Navigation &way, const PntXYZ &place, double scale)
     way.right = move.offset / scale;
 }
 
+/// The pole moves on the ground, also beside a line whose offsets are those of a drawing.
 void leadToLine(Navigation &way, const StakeLine &line, const NavigationRules &rules)
 {
+    const double toRight = -way.onLine.offset * line.scale() / rules.scale;
     way.aim = line.PointAtStation(way.onLine.station).value_or(PntXYZ());
-    way.missDistance = std::abs(way.onLine.offset);
+    way.missDistance = std::abs(toRight);
     if (rules.reference.mode == Reference::AlongLine) {
-        way.right = -way.onLine.offset;
+        way.right = toRight;
         return;
     }
     const std::vector<PntXYZ> ahead = line.crossings(way.position, way.facing);
@@ -45,10 +47,10 @@ void leadToLine(Navigation &way, const StakeLine &line, const NavigationRules &r
         && (ahead.empty() || rules.lineMode == LineMode::Sideways
             || dist(way.position, aside.front()) < dist(way.position, ahead.front()));
     if (goesSideways) {
-        way.right = seenFrom(way.position, way.facing, aside.front()).offset / line.scale();
+        way.right = seenFrom(way.position, way.facing, aside.front()).offset / rules.scale;
         way.linePoints = {aside.front()};
     } else if (!ahead.empty()) {
-        way.ahead = seenFrom(way.position, way.facing, ahead.front()).station / line.scale();
+        way.ahead = seenFrom(way.position, way.facing, ahead.front()).station / rules.scale;
         way.linePoints.assign(ahead.begin(), ahead.begin() + (ahead.size() > 1 ? 2 : 1));
     }
 }

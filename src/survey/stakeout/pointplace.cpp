@@ -31,16 +31,14 @@ QString PointPlace::recipe() const
 
 PointPlace PointPlace::inWords(const QString &recordedCode, double elevation, const CSurveyUtility &units)
 {
-    const auto distanceIn = [&units](const QString &words) {
-        return units.RecallDistance(words, 0, 0, false, nullptr, false, false);
-    };
+    const auto distanceIn
+        = [&units](const QString &words) { return units.RecallDistance(words, 0, 0, false, nullptr, false, false); };
     PointPlace place;
     QStringList words = recordedCode.split(QStringLiteral("; "));
     const auto tellsElevation = [&](const QString &last) {
         return last == recordWords::typedElevation
-            || std::ranges::any_of(std::array{recordWords::higher, recordWords::lower}, [&](QLatin1StringView end) {
-                   return last.endsWith(end) && distanceIn(last.chopped(end.size()));
-               });
+            || std::ranges::any_of(std::array{recordWords::higher, recordWords::lower},
+                [&](QLatin1StringView end) { return last.endsWith(end) && distanceIn(last.chopped(end.size())); });
     };
     if (tellsElevation(words.last())) {
         place.elevation = elevation;
@@ -49,9 +47,9 @@ PointPlace PointPlace::inWords(const QString &recordedCode, double elevation, co
     const QString aside = words.isEmpty() ? QString() : words.last();
     const qsizetype at = aside.lastIndexOf(recordWords::aside);
     const auto distance = at > 0 ? distanceIn(aside.first(at)) : std::nullopt;
-    const auto direction = distance ? units.RecallDirection(
-                               aside.sliced(at + recordWords::aside.size()), 0, 0, false, nullptr, false, false)
-                                    : std::nullopt;
+    const auto direction = distance
+        ? units.RecallDirection(aside.sliced(at + recordWords::aside.size()), 0, 0, false, nullptr, false, false)
+        : std::nullopt;
     if (direction)
         std::tie(place.direction, place.distance) = std::pair(*direction, *distance);
     return place;

@@ -366,10 +366,9 @@ PresentDesign presentDesign(const RecordedStake &stake, const CSvPnts &points, c
         return {};
     const auto onLine = LineStation::read(stake.recipe);
     if (!onLine || !onLine->drawn.empty())
-        return project.designOf
-            ? project.designOf(stake.recipe, stake.kind >= SlopeStake && stake.besideLine ? stake.besideLine->hinge
-                                                                                          : PntXYZ(stake.design))
-            : PresentDesign();
+        return project.designOf ? project.designOf(stake.recipe,
+                   stake.kind >= SlopeStake && stake.besideLine ? stake.besideLine->hinge : PntXYZ(stake.design))
+                                : PresentDesign();
     std::vector<Pnt> ofLine;
     for (const QString &name : stake.linePoints) {
         if (const auto point = points.pointRecord(name))
@@ -446,10 +445,8 @@ void setPlaces(RecordedStake &stake, bool isPoint, const PntXYZ &now)
 /// The way from a point to its stake is turned with both, when the surveyor turns the site.
 double turnOfBoth(const RecordedStake &stake, const PntXYZ &designThen, const PntXYZ &designNow)
 {
-    const PntXYZ stakedThen{
-        stake.design.x - stake.told.eastDifference, stake.design.y - stake.told.northDifference};
-    const bool areAsFar
-        = std::abs(dist(designThen, stakedThen) - dist(designNow, stake.staked)) <= 2 * stakeRounding;
+    const PntXYZ stakedThen{stake.design.x - stake.told.eastDifference, stake.design.y - stake.told.northDifference};
+    const bool areAsFar = std::abs(dist(designThen, stakedThen) - dist(designNow, stake.staked)) <= 2 * stakeRounding;
     return stake.isMovedByHand && areAsFar && dist(designThen, designNow) > stakeRounding
         ? azm(designNow, stake.staked) - azm(designThen, stakedThen)
         : 0;
@@ -467,8 +464,7 @@ PntXYZ placeBeside(const RecordedStake &stake, const PntXYZ &point, const CSurve
         const PntXYZ found = place.beside(point, stake.scale);
         return dist(found, stake.design) <= rounding ? PntXYZ{stake.design.x, stake.design.y, found.z} : found;
     }
-    const PntXYZ designThen
-        = traversed(stake.design, normang(place.direction + 180), place.distance, stake.scale);
+    const PntXYZ designThen = traversed(stake.design, normang(place.direction + 180), place.distance, stake.scale);
     place.direction += turnOfBoth(stake, designThen, point);
     return place.beside(point, stake.scale);
 }
@@ -740,9 +736,8 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
         if (stake.kind < SlopeStake)
             stake.wanted = stake.design;
         setPlaces(stake, point.has_value(), now);
-        if (const auto design = stake.besidePoint
-                ? points.pointRecord(points.nameInRecords(stake.design.name.trimmed()))
-                : std::nullopt)
+        if (const auto design
+            = stake.besidePoint ? points.pointRecord(points.nameInRecords(stake.design.name.trimmed())) : std::nullopt)
             followDesign(stake, *design, units);
         if (isOwnSlope)
             slopeStake = {&row.stake, stakes.size() - 1};

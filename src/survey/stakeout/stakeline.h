@@ -49,7 +49,8 @@ public:
     /// Outside a corner of a figure the corner is the nearest place. Near `expectedStation` a place counts from the
     /// segment that holds this station.
     std::optional<StationOffset> StationOffsetOfPoint(const PntXYZ &place, double expectedStation = undefined) const;
-    /// How far that place moves for each 1 that the scale grows by. Not at all where its lengths are none on the ground.
+    /// How far that place moves for each 1 that the scale grows by. Not at all where its lengths are none on the
+    /// ground.
     PntXYZ movePerScale(double station, double offset) const;
     /// The azimuth in which the stations go on.
     double forwardAt(double station) const;

@@ -216,9 +216,8 @@ std::optional<Failure> readLastStakes(
         return failure;
     QSet<QString> known; // design points
     for (auto stake = stakes.rbegin(); stake != stakes.rend(); ++stake) {
-        const auto design = stake->besidePoint
-            ? points.pointRecord(points.nameInRecords(stake->design.name.trimmed()))
-            : std::nullopt;
+        const auto design = stake->besidePoint ? points.pointRecord(points.nameInRecords(stake->design.name.trimmed()))
+                                               : std::nullopt;
         if (design && known.contains(design->name))
             continue;
         LastStake found = lastStakeOf(*stake);

@@ -37,8 +37,8 @@ QString textOf(const QHash<QString, StakeFault> &told)
     QStringList words;
     for (const auto &[key, fault] : told.asKeyValueRange())
         words << QStringList{QString::fromLatin1(QUrl::toPercentEncoding(key)),
-            fault.isDesignGone ? goneDesign : QString::number(int(fault.isOff)),
-            QString::number(fault.by), QString::number(fault.raisedBy)}
+            fault.isDesignGone ? goneDesign : QString::number(int(fault.isOff)), QString::number(fault.by),
+            QString::number(fault.raisedBy)}
                      .join(u':');
     words.sort();
     return words.join(u' ');
@@ -187,7 +187,8 @@ bool StakeWatch::wasTold(const LastStake &stake, const QHash<QString, Former> &m
     if (isOff && stake.name.isEmpty() && !stake.design.isEmpty()) // else its point would still wait for another one
         return false;
     if (const auto told = m_told.constFind(keyOf(stake)); told != m_told.cend())
-        return told->isOff == isOff && told->isDesignGone == isDesignGone && isGoodStake(std::abs(told->by - by), tolerance)
+        return told->isOff == isOff && told->isDesignGone == isDesignGone
+            && isGoodStake(std::abs(told->by - by), tolerance)
             && !(std::abs(told->raisedBy - raisedBy) >= tolerance - 1e-8);
     if (isDesignGone || (stake.isRedesigned && m_hasNewRoads))
         return false;
@@ -214,8 +215,8 @@ void StakeWatch::check()
     QStringList again, right;
     for (const LastStake &stake : stakes) {
         const CgPointQM *design = m_project.points.FindPoint(stake.design);
-        const bool isOff = stake.isOff(tolerance), isWrong
-            = isOff || stake.isDesignGone || stake.isOffInHeight(tolerance);
+        const bool isOff = stake.isOff(tolerance),
+                   isWrong = isOff || stake.isDesignGone || stake.isOffInHeight(tolerance);
         if (design && standsAgain(stake, moved)) {
             m_project.staked.standsAgain(design->NewPnt());
             if (design->getRole() == EnumSurveyRoleType::toStakeOut)

@@ -28,16 +28,16 @@
 namespace {
 
 /// Where the surveyor stopped, also when the battery ended the work.
-struct LastStake : QObject, RoadStake {
-    explicit LastStake(const QString &file) : RoadStake(readRoadStake(file)) { }
+struct LastRoadStake : QObject, RoadStake {
+    explicit LastRoadStake(const QString &file) : RoadStake(readRoadStake(file)) { }
     double knownGap = 0; // its width, when the surveyor stakes the road in spite of it
 };
 
 struct RoadStakingSubject {
     explicit RoadStakingSubject(Workbench &bench) : last(bench.project, [&bench] { return make(bench); }) { }
-    static std::unique_ptr<LastStake> make(Workbench &bench)
+    static std::unique_ptr<LastRoadStake> make(Workbench &bench)
     {
-        auto last = std::make_unique<LastStake>(fileOf(bench));
+        auto last = std::make_unique<LastRoadStake>(fileOf(bench));
         QObject::connect(
             roadsOf(bench), &ProjectRoads::changed, last.get(), [&bench] { stakeoutOf(bench).followRoads(); });
         return last;
@@ -46,7 +46,7 @@ struct RoadStakingSubject {
     {
         return bench.project.place().file(QStringLiteral("_roadstake.json"));
     }
-    PerProject<LastStake> last;
+    PerProject<LastRoadStake> last;
 };
 
 bool CheckAlignmentUsable(const AlignmentQM &road)
@@ -157,21 +157,25 @@ auto ofPresentRoad(Workbench &bench, const RoadStake &stake, const std::optional
 }
 
 /// Where the road has the stake's station by now, however far from its start: the station stands on the peg. Of several
-/// such places the one nearest to where the stake belonged counts. Undefined for none.
+/// such places the one nearest to where the stake belonged counts. Beyond its ends a road has only what it had there
+/// before. Undefined for none.
 double distanceNow(const AlignmentGeometry &road, const RoadStakeChoice &choice, const PntXYZ &former)
 {
+    constexpr double samePlace = 0.01;
     const std::vector<double> distances = road.stations().distancesOf(choice.station);
     const auto farAway = [&](double distance) {
-        const auto place = crds_xyDefined(former) ? road.PointAtDistance(distance, choice.side * choice.totalOffset())
-                                                  : std::nullopt;
-        return place ? dist(*place, former) : std::abs(distance - choice.distance);
+        const auto place = road.PointAtDistance(distance, choice.side * choice.totalOffset());
+        return place && crds_xyDefined(former) ? dist(*place, former) : std::abs(distance - choice.distance);
     };
-    return distances.empty() ? undefined : std::ranges::min(distances, {}, farAway);
+    const auto nearest = std::ranges::min_element(distances, {}, farAway);
+    const bool isThere = nearest != distances.end()
+        && ((*nearest >= -samePlace && *nearest <= road.length() + samePlace) || farAway(*nearest) <= samePlace);
+    return isThere ? *nearest : undefined;
 }
 
 /// The target of a stake that belonged there. Nothing where the road is gone, or has no such station.
-std::optional<StakeTarget> presentTarget(Workbench &bench, RoadStake stake, const PntXYZ &former,
-    const std::optional<RoadChoices> &chosen = {})
+std::optional<StakeTarget> presentTarget(
+    Workbench &bench, RoadStake stake, const PntXYZ &former, const std::optional<RoadChoices> &chosen = {})
 {
     return ofPresentRoad(bench, stake, chosen, [&](RoadStaking &staking, const RoadChoices &choices) {
         stake.choice->distance = distanceNow(staking.line(), *stake.choice, former);
@@ -210,7 +214,7 @@ PresentDesign designOfRecipe(Workbench &bench, const QString &recipe, const PntX
     if (const auto target = presentTarget(bench, stake, former, choices))
         return {std::make_shared<StakeTarget>(*target)};
     const bool lacksStation = ofPresentRoad(bench, stake, choices, [&](RoadStaking &staking, const RoadChoices &) {
-        return staking.line().stations().distancesOf(stake.choice->station).empty();
+        return !isDefined(distanceNow(staking.line(), *stake.choice, former));
     });
     return {.isGone = lacksStation || !roadsOf(bench) || !roadsOf(bench)->find(stake.road)};
 }
@@ -229,7 +233,7 @@ void startStaking(Workbench &bench, const RoadStake &stake, StakeTarget target)
 
 void StakeAlignment(Workbench &bench, const QString &wanted, StakeFrom from)
 {
-    LastStake *last = bench.subjects.get<RoadStakingSubject>().last.get();
+    LastRoadStake *last = bench.subjects.get<RoadStakingSubject>().last.get();
     if (!last)
         return;
     const QString name = wanted.isEmpty() ? last->road : wanted;

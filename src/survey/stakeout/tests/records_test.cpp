@@ -582,8 +582,7 @@ TEST_F(Staking, WhatIsTurnedWithItsDesignStandsToItAsBefore)
     add("25", 1052, 1986, 99.5);
     add("26", 1060, 1980, 99, "KERB");
     store("1025", {1052.02, 1986, 99.6}, "25");
-    store("1026", {1061, 1980.01, 99.2},
-        StakeTarget::besidePoint(*points.pointRecord("26"), {90, 1}, job.units, 1));
+    store("1026", {1061, 1980.01, 99.2}, StakeTarget::besidePoint(*points.pointRecord("26"), {90, 1}, job.units, 1));
     const auto differences = [this] {
         QStringList all;
         for (const QString &row :
@@ -712,8 +711,7 @@ TEST_F(Staking, AnOffsetAndASurfaceAreToldInRecordsAndReports)
 TEST_F(Staking, AStakeBesideItsPointIsComparedWithThatAsItLiesNow)
 {
     add("26", 1060, 1980, 99, "KERB");
-    const StakeTarget beside
-        = StakeTarget::besidePoint(*points.pointRecord("26"), {90, 5.5, 98.2}, job.units, 1);
+    const StakeTarget beside = StakeTarget::besidePoint(*points.pointRecord("26"), {90, 5.5, 98.2}, job.units, 1);
     stake(beside, {1065.502, 1980, 99});
     const auto found = [this] {
         QHash<QString, LastStake> last;
@@ -757,8 +755,7 @@ TEST_F(Staking, AStakeBesideItsPointIsKnownByItsOffsetInAllUnits)
         job.units.SetDistanceUnits(unit);
         job.units.SetDistanceDecimals(decimals);
         add(name, 1060, 1980, 99, "KERB");
-        const StakeTarget beside
-            = StakeTarget::besidePoint(*points.pointRecord(name), {90, away, 98.2}, job.units, 1);
+        const StakeTarget beside = StakeTarget::besidePoint(*points.pointRecord(name), {90, away, 98.2}, job.units, 1);
         stake(beside, {1060 + away, 1980, 99});
         QHash<QString, LastStake> last;
         EXPECT_FALSE(readStakedPoints(points, job.units, last));
