@@ -594,7 +594,7 @@ void StakeRows::read(
         return;
     if (note->kind != ReplayNote::Rename) // a step that is undone
         passOn(before, m_points.named().find(note->name));
-    if (note->kind == ReplayNote::TakeBack)
+    if (note->kind == ReplayNote::TakeBack || note->kind == ReplayNote::Restore)
         putBack(before, note->name);
     else if (note->kind == ReplayNote::Rename && before != 0)
         rename(before, inRecord(note->text));

@@ -592,11 +592,24 @@ TEST_F(Staking, WhatIsTurnedWithItsDesignStandsToItAsBefore)
     };
     const std::string before = differences();
     EXPECT_EQ(before, "0.020,-0.100 0.010,-0.200");
-    const auto turn = [](const PntXYZ &place) { // by 90 degrees, and up
-        return PntXYZ{1000 + place.y - 2000, 2000 - (place.x - 1000), place.z + 1};
-    };
-    EXPECT_EQ(points.TransformSelected({"25", "26", "1025", "1026"}, turn), 4);
-    EXPECT_EQ(differences(), before) << read("site.raw").constData();
+    std::vector<Pnt> places;
+    for (const char *name : {"25", "26", "1025", "1026"})
+        places.push_back(*points.pointRecord(name));
+    const std::vector<Pnt> former = places;
+    for (Pnt &place : places) // by 90 degrees, and up
+        static_cast<PntXYZ &>(place) = {1000 + place.y - 2000, 2000 - (place.x - 1000), place.z + 1};
+    for (const bool isUndone : {false, true}) {
+        RawRecords records = points.raw().records();
+        for (const Pnt &place : isUndone ? former : places) {
+            if (!isUndone)
+                records.WriteNote({ReplayNote::Remember, place.name});
+            records.WriteAddPoint(place);
+            if (isUndone)
+                records.WriteNote({ReplayNote::Restore, place.name});
+        }
+        ASSERT_FALSE(points.MovePoints(isUndone ? former : places, records, false));
+        EXPECT_EQ(differences(), before) << isUndone << read("site.raw").constData();
+    }
 }
 
 TEST_F(Staking, AStakedPointThatIsComputedAnewWithItsStakeKeepsCutAndFill)
