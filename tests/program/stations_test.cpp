@@ -4,6 +4,7 @@
 #include "stakeoutfixture.h"
 #include "survey/roads/ui/roadstakingtools.h"
 #include "survey/stakeout/ui/stakebar.h"
+#include "survey/stakeout/ui/stakesources.h"
 #include "survey/stakeout/ui/stkmanager.h"
 
 namespace {
@@ -102,6 +103,9 @@ struct Stations : StakeoutByFake {
             ASSERT_TRUE(place) << source << ' ' << station;
             EXPECT_LT(std::hypot(place->x / unit - east, place->y / unit - north), 0.001) << source << ' ' << station;
         }
+        const PresentDesign later = stakeSourcesOf(bench).designOf(target.recipe, target.design);
+        ASSERT_TRUE(later.target) << "its records lead to no design: " << target.recipe.toStdString();
+        EXPECT_TRUE(later.target->design.IsNear(target.design, 1e-6));
     }
 };
 
@@ -120,7 +124,8 @@ TEST_F(Stations, OfOneAxisAreTheSamePlacesForEverybody)
             .enter("Start station", QString::number(1000 * unit, 'f', 9));
         if (factor != 1)
             hand.see("those of the drawing");
-        hand.press(Qt::Key_Tab).tap("Stake").at({}).then([this] { expectPlaces("drawing"); });
+        hand.press(Qt::Key_Tab).enter("Station", QString::number(4000 * unit, 'f', 9)).press(Qt::Key_Tab).tap("Stake");
+        hand.at({}).then([this] { expectPlaces("drawing"); });
         hand.tap("Stop").at("Stake line").tap("Cancel").at("Menu").tap("Map");
         import("Import LandXML", landXml());
         hand.then([this] { StakeAlignment(bench, "Axis"); }).at("Stake Axis").tap("Stake").at({});

@@ -524,6 +524,7 @@ private:
         Point design;
         Point designNow = design; // in its place, when it was edited or replaced
         std::vector<Point> ofLine = {};
+        QStringList lineNames = {}; // that they had last
         bool isFromMeasured = false; // points, of which the design was made
         std::optional<Pnt> corrected = {}; // by hand
     };
@@ -586,6 +587,7 @@ void StakeRows::read(
         m_places.insert(m_rows.back().point, {line});
         for (const QString &name : std::as_const(m_linePoints))
             m_rows.back().ofLine.push_back(m_points.use(name));
+        m_rows.back().lineNames = m_linePoints;
         m_rows.back().isFromMeasured = isFromMeasured(m_rows.back());
     }
     if (fields.is("SK") || fields.is("GK") || StakedNote::read(record))
@@ -610,6 +612,8 @@ void StakeRows::rename(Point point, const QString &name)
             row.stake.staked.name = name;
         if (row.design == point)
             row.stake.design.name = name;
+        for (std::size_t i = 0; i < row.ofLine.size(); ++i)
+            row.lineNames[qsizetype(i)] = row.ofLine[i] == point ? name : row.lineNames[qsizetype(i)];
     }
 }
 
@@ -711,8 +715,8 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
         RecordedStake &stake = stakes.emplace_back(row.stake);
         const bool isOwnSlope = stake.kind >= SlopeStake && tellsOwnSlope(row.stake);
         stake.told = {stake.northDifference, stake.eastDifference, stake.elevationDifference, stake.gradeDifference};
-        for (const Point ofLine : row.ofLine)
-            stake.linePoints << names.value(ofLine);
+        for (std::size_t i = 0; i < row.ofLine.size(); ++i) // one may have been deleted and typed anew
+            stake.linePoints << names.value(row.ofLine[i], points.nameInRecords(row.lineNames[qsizetype(i)].trimmed()));
         const auto point = points.pointRecord(names.value(row.point));
         stake.isPoint = point.has_value();
         stake.isMovedByHand = row.corrected.has_value();

@@ -69,7 +69,7 @@ QString designWords(const RecordedStake &stake)
 bool isSetAside(const RecordedStake &stake)
 {
     const QString road = QJsonDocument::fromJson(stake.recipe.toUtf8()).object()["road"].toString();
-    return !road.isEmpty() && stake.design.code != inRecord(road);
+    return !road.isEmpty() && inRecord(stake.design.code) != inRecord(road);
 }
 
 /// A stake of its own code says more than its line.

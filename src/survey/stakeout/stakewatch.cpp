@@ -98,18 +98,28 @@ StakeWatch::StakeWatch(Project project) : m_project(std::move(project)), m_told(
 // Not checked at once: others are still to hear of the change.
 void StakeWatch::note(const std::vector<PointNews> &news)
 {
-    const auto hasMoved = [this](const PointNews &point) {
-        const auto now = point.kind == PointNews::Changed ? m_project.points.pointRecord(point.name) : std::nullopt;
-        return now && !isAtPlace(*point.before, *now);
+    const auto formerOf = [this](const PointNews &point) -> std::optional<Former> {
+        if (point.kind == PointNews::Added && m_deleted.contains(point.name)) // and typed anew
+            return m_deleted[point.name];
+        return point.kind == PointNews::Changed ? std::optional(Former{*point.before,
+                   point.roleBefore == EnumSurveyRoleType::stakedOut, point.isMoveOpen || point.isMoveSettled})
+                                                : std::nullopt;
     };
+    const auto hasMoved = [&](const PointNews &point) {
+        const auto former = formerOf(point);
+        const auto now = former ? m_project.points.pointRecord(point.name) : std::nullopt;
+        return now && !isAtPlace(former->place, *now);
+    };
+    for (const PointNews &point : news) {
+        if (point.kind == PointNews::Deleted)
+            m_deleted.insert(point.name, {*point.before});
+    }
     // Recomputing that moves no point may still move stakes that were only recorded.
     if (!news.empty() && std::ranges::none_of(news, hasMoved))
         return;
     for (const PointNews &point : news) {
         if (hasMoved(point) && !m_moved.contains(point.name))
-            m_moved.insert(point.name,
-                {*point.before, point.roleBefore == EnumSurveyRoleType::stakedOut,
-                    point.isMoveOpen || point.isMoveSettled});
+            m_moved.insert(point.name, *formerOf(point));
     }
     checkSoon();
 }

@@ -64,6 +64,7 @@ private:
 
     Project m_project;
     QHash<QString, Former> m_moved; // since the last check
+    QHash<QString, Former> m_deleted;
     QHash<QString, Told> m_told; // last, by stakes, or by what those mark that were only recorded
     bool m_isDue = false;
     bool m_hasNewRoads = false; // since the last check

@@ -161,6 +161,20 @@ TEST_F(Watch, APointThatComesBackToItsStakeIsDone)
     EXPECT_EQ(takeTold(), "");
 }
 
+TEST_F(Watch, APointThatIsDeletedAndTypedAnewHasItsStakesStill)
+{
+    stake(halfway(3), {1250, 1997, 101}, "121");
+    ASSERT_TRUE(points.DeletePoint("101", false) && points.DeletePoint("B", false));
+    QCoreApplication::processEvents();
+    EXPECT_EQ(takeTold(), "");
+    add("101", 1101, 2000.3, 100);
+    add("B", 1300, 2000, 102.4);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(takeTold(),
+        "These stakes stand off their design: 101 by 0.300m. Stake again.\n\nCut or fill is marked wrong on these "
+        "stakes: stake 121 by 0.200m. The cut sheet has the right ones.");
+}
+
 TEST_F(Watch, ALiftedDesignPointKeepsItsStakeAndGetsAnotherCut)
 {
     move("101", 0, 0.158);
