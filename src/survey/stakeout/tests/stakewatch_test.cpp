@@ -543,9 +543,11 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
     otherRoad.recipe = "other";
     slope.recipe = "slope";
     const std::pair<const char *, StakeTarget> stakes[] = {{"L1", onLine}, {"L2", onOldLine}, {"R1", road},
-        {"", otherRoad}, {"S1", slope}, {"", StakeTarget::ofPoint(other)}, {"A1", StakeTarget::ofPoint(design)}};
+        {"", otherRoad}, {"S1", slope}, {"T1", StakeTarget::ofLine(*StakeLine::ofPath(line, 0, 1))},
+        {"", StakeTarget::ofPoint(other)}, {"A1", StakeTarget::ofPoint(design)}};
     for (const auto &[name, target] : stakes) {
-        Pnt staked((target.slope ? 1106 : target.design.x) + 0.02, target.slope ? 1997 : 2000, 100.2);
+        Pnt staked(
+            (target.hasPlace() && !target.slope ? target.design.x : 1106) + 0.02, target.slope ? 1997 : 2000, 100.2);
         staked.name = name;
         RawRecords records = points.raw().records();
         Reading reading{.place = staked};
@@ -579,7 +581,8 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
     };
     const std::string before = known();
     EXPECT_EQ(before,
-        "L1  0.020 -0.200|L2  0.020 -0.200|R1  0.500 -0.200|  0.201 -0.200|S1  0.102 0.050| 102 0.301 -0.200|"
+        "L1  0.020 -0.200|L2  0.020 -0.200|R1  0.500 -0.200|  0.201 -0.200|S1  0.102 0.050|T1  nan -0.200| 102 0.301 "
+        "-0.200|"
         "A1 101 0.020 -0.200");
     const auto reopenWith = [&day](const char *file) {
         day.surveyor.review = [&](ProjectFiles &files) {
@@ -599,7 +602,7 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
         int earlier = 0;
         ASSERT_FALSE(countStakes(points, units, changed, rows, &earlier));
         EXPECT_EQ(rows[StakeReportType::PointsAndStations], 0) << "its row belongs to the file before";
-        EXPECT_EQ(earlier, 7);
+        EXPECT_EQ(earlier, 8);
     }
 
     // Points that are edited keep their stakes, and so do stakes that are.
