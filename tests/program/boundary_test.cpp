@@ -384,7 +384,7 @@ TEST_P(Boundary, ALineOfADrawingGivesAnAreaAndAnOffsetLine)
     hand.tap("Remove").see("No area yet").then([=] { zoomBy(1. / 8); });
     hand.tap("Result").at("Area").tap("Done").at("Menu").tap("Map").at({});
     hand.tapMap(at(60.6, 35.6)).tap("Offset").select("Find", "Parallel line").select("Side", "Right");
-    hand.enter("Offset", ground(2)).picture("offset-drawing").tap("Store").tap("Done").tap("Done");
+    hand.enter("Offset", "2").picture("offset-drawing").tap("Store").tap("Done").tap("Done");
     ASSERT_TRUE(program.run());
     program.reopenProject();
     const std::vector<Side> sides = sidesOf(Path::of(*bench.coding.figures().figures().at(0)));

@@ -1,0 +1,347 @@
+#include "survey/stakeout/stakefollowing.h"
+
+#include "foundation/geometry/cogocalc.h"
+#include "job/points/pointstore.h"
+#include "job/replay/rawreplay.h"
+#include "survey/stakeout/linestation.h"
+#include "survey/stakeout/stakereader.h"
+#include "survey/stakeout/stakereport.h"
+#include "survey/stakeout/stakeresult.h"
+
+using enum RecordedStake::Kind;
+
+/// What the records tell of the place beside the line.
+static double &recordedOffset(RecordedStake &stake)
+{
+    return stake.kind < SlopeStake ? stake.offset : stake.stakedOffset;
+}
+
+void followScale(RecordedStake &stake, double scale)
+{
+    if (!stake.besideLine || !stake.besideLine->isOnGround || !(std::abs(stake.besideLine->scale - scale) > 1e-8))
+        return;
+    const double longer = stake.besideLine->scale / scale, growth = scale - stake.besideLine->scale;
+    const auto [east, north, up] = stake.besideLine->designPerScale;
+    stake.design.x += growth * east;
+    stake.eastDifference += growth * east;
+    stake.design.y += growth * north;
+    stake.northDifference += growth * north;
+    stake.design.z += growth * up;
+    stake.designElevation += growth * up;
+    stake.besideLine->scale = scale;
+    recordedOffset(stake) *= longer;
+    stake.stationDifference *= longer;
+    stake.hingeDistance *= longer;
+    stake.observedSlope *= longer;
+}
+
+void carryRecorded(RecordedStake &stake, const PntXYZ &from, const PntXYZ &to)
+{
+    const double north = to.y - from.y, east = to.x - from.x, up = to.z - from.z;
+    const auto carry = [&](PntXYZ &place) {
+        place.y += north;
+        place.x += east;
+    };
+    if (isDefined(north + east)) {
+        carry(stake.design);
+        if (stake.besideLine)
+            carry(stake.besideLine->place);
+    }
+    if (!isDefined(up) || stake.isToSurface || stake.onSurface)
+        return;
+    stake.design.z += up;
+    stake.designElevation += up;
+    stake.elevation += up;
+}
+
+bool tellsOwnSlope(const RecordedStake &stake)
+{
+    const double difference = stake.observedSlope * std::abs(stake.hingeHeight) - stake.hingeDistance;
+    return !(std::abs(difference) > stakeRounding * (1 + stake.observedSlope));
+}
+
+bool isHubOf(const RecordedStake &hub, const RecordedStake &stake)
+{
+    return hub.kind == SlopeStakeWithHub && hub.observedSlope == stake.observedSlope
+        && hub.designSlope == stake.designSlope;
+}
+
+void takeSlope(RecordedStake &hub, const RecordedStake &stake)
+{
+    hub.observedSlope = stake.observedSlope;
+    hub.designSlope = stake.designSlope;
+    hub.designElevation = stake.designElevation;
+}
+
+namespace {
+
+/// Nobody knows where the line ran.
+void forgetPlaceBesideLine(RecordedStake &stake)
+{
+    recordedOffset(stake) = stake.stationDifference = stake.hingeDistance = undefined;
+    if (stake.kind < SlopeStake)
+        stake.side = 0;
+}
+
+void followBesideLine(RecordedStake &stake, const PntXYZ &now)
+{
+    const StakedPlace &before = *stake.besideLine;
+    double &offset = recordedOffset(stake);
+    if (const auto moved = before.moveTo(now, stake.side == 2 ? -offset : offset)) {
+        offset = std::abs(moved->offset);
+        setSide(stake, moved->offset);
+        stake.stationDifference += moved->station;
+    } else {
+        forgetPlaceBesideLine(stake);
+    }
+    stake.hingeDistance = dist(before.hinge, now, before.scale);
+}
+
+/// False where the point has not moved.
+bool followInPlan(RecordedStake &stake, const PntXYZ &now, double centimetre)
+{
+    PntXYZ before{stake.design.x - stake.eastDifference, stake.design.y - stake.northDifference};
+    if (stake.besideLine)
+        before = stake.besideLine->place;
+    const double north = before.y - now.y, east = before.x - now.x, moved = std::hypot(north, east);
+    if (!(moved > (stake.besideLine ? recordedPrecision : stakeRounding)))
+        return false;
+    stake.northDifference += north;
+    stake.eastDifference += east;
+    if (stake.besideLine)
+        followBesideLine(stake, now);
+    else if (moved > centimetre)
+        forgetPlaceBesideLine(stake);
+    return true;
+}
+
+/// How far the stake stands from where its slope would meet level ground at its height.
+double missOfCatch(const RecordedStake &stake)
+{
+    const double along = stake.stationDifference,
+                 out = std::sqrt(std::max(0.0, stake.hingeDistance * stake.hingeDistance - along * along));
+    return std::hypot(along, out - std::abs(stake.hingeHeight) * stake.designSlope);
+}
+
+/// The slope runs from the hinge and not from the ground: it stays when the stake turns out to lie higher or lower,
+/// which has then left the catch point. The sheet tells how high the slope is where the stake stands.
+void followSlope(RecordedStake &stake, const RecordedStake &recorded)
+{
+    stake.missesCatch = missOfCatch(stake);
+    stake.told.missesCatch = missOfCatch(recorded);
+    const auto isSame = [](double one, double other) { return std::abs(one - other) <= stakeRounding; };
+    if (isSame(stake.hingeDistance, recorded.hingeDistance) && isSame(stake.hingeHeight, recorded.hingeHeight)
+        && stake.designSlope == recorded.designSlope)
+        return;
+    const double rise = stake.hingeDistance / stake.designSlope;
+    stake.designElevation = stake.elevation - stake.hingeHeight + (stake.hingeHeight > 0 ? rise : -rise);
+    if (isDefined(stake.design.z))
+        stake.design.z = stake.designElevation;
+}
+
+/// Those set before their station had an elevation have one by now.
+void followFirstElevation(RecordedStake &stake, double elevation)
+{
+    stake.elevation = elevation;
+    stake.designElevation = isDefined(stake.designElevation) ? stake.designElevation : stake.design.z;
+}
+
+/// The stake's point may lie elsewhere since, because a pole's height or a station was corrected in the records.
+void followPoint(RecordedStake &stake, const Pnt &point, double centimetre)
+{
+    const bool hasOwnSlope = tellsOwnSlope(stake);
+    const double recordedHeight = stake.hingeHeight;
+    if (!isDefined(stake.elevation) && isDefined(point.z) && stake.kind < SlopeStake)
+        followFirstElevation(stake, point.z);
+    bool hasMoved = followInPlan(stake, point, centimetre);
+    const double up = stake.elevation - point.z;
+    if (std::abs(up) > stakeRounding) {
+        stake.elevation -= up;
+        stake.gradeDifference -= up;
+        stake.hingeHeight -= up;
+        hasMoved = true;
+    }
+    if (!hasMoved || !hasOwnSlope)
+        return;
+    stake.observedSlope = stake.hingeHeight == 0 ? undefined : std::abs(stake.hingeDistance / stake.hingeHeight);
+    if (stake.hingeHeight * recordedHeight < 0) // cut has become fill
+        stake.designSlope = stake.besideLine ? stake.besideLine->otherSlope : undefined;
+}
+
+/// The design elevation is the surface's where the stake stands now. It is unknown when the surface is gone or has
+/// changed, unless the stake has hardly moved.
+void followSurface(RecordedStake &stake, const PntXYZ &now, double centimetre, const StakeSources &project)
+{
+    const auto &[before, surface] = *stake.onSurface;
+    const double moved = std::hypot(now.x - before.x, now.y - before.y);
+    if (!(moved > recordedPrecision))
+        return;
+    const bool isSame
+        = project.elevationAt && std::abs(project.elevationAt(surface, before.x, before.y) - before.z) <= stakeRounding;
+    const double rise = isSame ? project.elevationAt(surface, now.x, now.y) - before.z : undefined;
+    if (!isDefined(rise) && moved <= centimetre)
+        return;
+    stake.design.z += rise;
+    stake.designElevation += rise;
+}
+
+/// What is undefined now cannot differ.
+bool isNewHeight(double before, double now) { return isDefined(now) && !(std::abs(now - before) <= stakeRounding); }
+
+bool isNewPlace(const PntXYZ &before, const PntXYZ &now)
+{
+    return !(dist(before, now) <= stakeRounding) || isNewHeight(before.z, now.z);
+}
+
+bool isNewSlope(const RecordedStake &stake, const SlopeDesign &now)
+{
+    constexpr double ratioRounding = 0.006;
+    const double slope = stake.hingeHeight > 0 ? now.cutSlope : now.fillSlope;
+    PntXYZ hinge = stake.besideLine->hinge;
+    hinge.z = stake.elevation - stake.hingeHeight;
+    return isNewPlace(hinge, now.hinge) || isNewHeight(stake.elevation - stake.gradeDifference, now.centreElevation)
+        || (isDefined(slope) && std::abs(slope - stake.designSlope) > ratioRounding);
+}
+
+/// What the project makes of its design by now. That of an older stake on a line, or at an elevation, is as it was.
+PresentDesign presentDesign(const RecordedStake &stake, const CSvPnts &points, const StakeSources &project)
+{
+    if (stake.recipe.isEmpty() || stake.besidePoint)
+        return {};
+    const auto onLine = LineStation::read(stake.recipe);
+    if (!onLine || !onLine->drawn.empty())
+        return project.designOf ? project.designOf(stake.recipe,
+                   stake.kind >= SlopeStake && stake.besideLine ? stake.besideLine->hinge : PntXYZ(stake.design))
+                                : PresentDesign();
+    std::vector<Pnt> ofLine;
+    for (const QString &name : stake.linePoints) {
+        if (const auto point = points.pointRecord(name))
+            ofLine.push_back(*point);
+    }
+    return {onLine->target(ofLine, stake.besideLine ? stake.besideLine->scale : 1)};
+}
+
+/// Whether the present design differs from that which the stake was set for. One that marks a line as a whole has none
+/// at its own station.
+bool isRevised(const RecordedStake &stake, const StakeTarget &now)
+{
+    return stake.kind >= SlopeStake ? isNewSlope(stake, *now.slope)
+                                    : stake.isToLine || isNewPlace(stake.design, now.design);
+}
+
+/// Its road has been changed since, or the points of its line lie elsewhere: it is compared with the present one as if
+/// it were staked there now.
+void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &units, const CSvPnts &points,
+    const StakeSources &project)
+{
+    const auto [target, isGone] = presentDesign(stake, points, project);
+    const bool isSlope = stake.kind >= SlopeStake;
+    stake.isDesignGone = isGone;
+    stake.followsLine = target && !target->isRoad;
+    if (target)
+        stake.wanting = target->design.code;
+    if (target && isSlope && target->slope)
+        stake.wanted = target->slope->hinge;
+    if (stake.followsLine && stake.onSurface) // whose elevation it was to have
+        target->design.z = stake.design.z;
+    if (!target || target->slope.has_value() != isSlope || (isSlope && !stake.besideLine) || !crds_xyDefined(now)
+        || !isRevised(stake, *target))
+        return;
+    if (!isSlope && !isDefined(target->design.z))
+        target->design.z = stake.design.z;
+    Guide guide(stake.isToLine ? StakeTarget::ofLine(*target->line) : *target);
+    guide.setSlopes(stake.designSlope, stake.designSlope);
+    Pnt staked = now;
+    staked.z = stake.elevation;
+    const StakeResult result = RecordStakeResult(staked, guide, {}, units);
+    const TscStat::Stake before = stake;
+    static_cast<TscStat::Stake &>(stake) = result.stake;
+    stake.kind = before.kind;
+    stake.elevation = staked.z;
+    std::tie(stake.design.name, stake.design.code) = std::pair(before.design.name, before.design.code);
+    std::tie(stake.staked.name, stake.staked.code) = std::pair(before.staked.name, before.staked.code);
+    stake.northDifference = stake.design.y - staked.y;
+    stake.eastDifference = stake.design.x - staked.x;
+    stake.isRedesigned = target->isRoad;
+}
+
+/// The list of points beside the sheet has the same numbers. Of a stake that is no point any more the differences tell
+/// the place that the surveyor saw; that of an elevation has none in the plan, and was to be just where it is.
+void setPlaces(RecordedStake &stake, bool isPoint, const PntXYZ &now)
+{
+    PntXYZ &staked = stake.staked;
+    staked = now;
+    if (!isPoint && isDefined(stake.northDifference + stake.eastDifference))
+        staked = {stake.design.x - stake.eastDifference, stake.design.y - stake.northDifference};
+    if (isPoint && isDefined(now.z))
+        stake.elevation = now.z;
+    // The recorded difference is rounded, and would be rounded again after a correction.
+    stake.elevationDifference = stake.design.z - stake.elevation;
+    if (!crds_xyDefined(stake.design))
+        std::tie(stake.design.x, stake.design.y) = std::pair(staked.x, staked.y);
+}
+
+/// The way from a point to its stake is turned with both, when the surveyor turns the site.
+double turnOfBoth(const RecordedStake &stake, const PntXYZ &designThen, const PntXYZ &designNow)
+{
+    const PntXYZ stakedThen{stake.design.x - stake.told.eastDifference, stake.design.y - stake.told.northDifference};
+    const bool areAsFar = std::abs(dist(designThen, stakedThen) - dist(designNow, stake.staked)) <= 2 * stakeRounding;
+    return stake.isMovedByHand && areAsFar && dist(designThen, designNow) > stakeRounding
+        ? azm(designNow, stake.staked) - azm(designThen, stakedThen)
+        : 0;
+}
+
+/// Where it should stand beside its point as that lies by now. The words of an earlier version are rounded: where they
+/// lead to what was staked then, that counts.
+PntXYZ placeBeside(const RecordedStake &stake, const PntXYZ &point, const CSurveyUtility &units)
+{
+    PointPlace place = *stake.besidePoint;
+    if (place.distance == 0)
+        return place.beside(point, 1);
+    if (stake.recipe.isEmpty()) {
+        const double rounding = stakeRounding + centimetreIn(units) / 2 + place.distance / 1000;
+        const PntXYZ found = place.beside(point, stake.scale);
+        return dist(found, stake.design) <= rounding ? PntXYZ{stake.design.x, stake.design.y, found.z} : found;
+    }
+    const PntXYZ designThen = traversed(stake.design, normang(place.direction + 180), place.distance, stake.scale);
+    place.direction += turnOfBoth(stake, designThen, point);
+    return place.beside(point, stake.scale);
+}
+
+/// A stake of a point is compared with that as it lies by now, whether it was moved, lifted or computed anew.
+void followDesign(RecordedStake &stake, const Pnt &design, const CSurveyUtility &units)
+{
+    const PntXYZ wanted = placeBeside(stake, design, units);
+    // The records of a stake that is no point round its place and its design alike.
+    if (stake.isPoint || dist(wanted, stake.design) > stakeRounding) {
+        std::tie(stake.design.x, stake.design.y) = std::pair(wanted.x, wanted.y);
+        stake.northDifference = wanted.y - stake.staked.y;
+        stake.eastDifference = wanted.x - stake.staked.x;
+    }
+    if (stake.isToSurface || stake.onSurface || !isDefined(wanted.z))
+        return;
+    stake.design.z = stake.designElevation = wanted.z;
+    stake.elevationDifference = wanted.z - stake.elevation;
+}
+
+} // namespace
+
+void followCorrections(RecordedStake &stake, bool isPoint, const Pnt &now, const CSvPnts &points,
+    const CSurveyUtility &units, const StakeSources &project)
+{
+    const RecordedStake recorded = stake;
+    const double centimetre = centimetreIn(units);
+    if (isPoint || crds_xyDefined(now))
+        followPoint(stake, now, centimetre);
+    if (stake.onSurface)
+        followSurface(stake, now, centimetre, project);
+    followRecipe(stake, now, units, points, project);
+    if (stake.kind >= SlopeStake && tellsOwnSlope(recorded))
+        followSlope(stake, recorded);
+    if (stake.kind < SlopeStake)
+        stake.wanted = stake.design;
+    setPlaces(stake, isPoint, now);
+    if (const auto design
+        = stake.besidePoint ? points.pointRecord(points.nameInRecords(stake.design.name.trimmed())) : std::nullopt)
+        followDesign(stake, *design, units);
+}

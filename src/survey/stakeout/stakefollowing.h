@@ -1,0 +1,20 @@
+#pragma once
+
+#include "survey/stakeout/recordedstake.h"
+
+struct StakeSources;
+
+/// Takes a stake from its records to where it stands by now, beside its design as that is now. `now` is its place, and
+/// `isPoint` whether that is one of the project.
+void followCorrections(RecordedStake &stake, bool isPoint, const Pnt &now, const CSvPnts &points,
+    const CSurveyUtility &units, const StakeSources &project);
+/// The scale factor has been corrected since, in its own record. Lengths on the ground follow, but not those beside a
+/// road, which has none.
+void followScale(RecordedStake &stake, double scale);
+/// The stake was computed anew, and so would have been what it was staked from.
+void carryRecorded(RecordedStake &stake, const PntXYZ &from, const PntXYZ &to);
+
+/// A hub tells the slope and the elevation of its stake, and not of its own place.
+bool tellsOwnSlope(const RecordedStake &stake);
+bool isHubOf(const RecordedStake &hub, const RecordedStake &stake);
+void takeSlope(RecordedStake &hub, const RecordedStake &stake);
