@@ -20,12 +20,15 @@
 #include <QHeaderView>
 #include <QLineEdit>
 #include <QProcess>
+#include <QSettings>
 #include <QTest>
 #include <QTimer>
 
 namespace {
 
 constexpr double longestWait = 0.1;
+
+using WorkOfActions = QMap<QString, double>;
 
 double secondsOf(clockid_t clock)
 {
@@ -50,11 +53,14 @@ public:
     void begin(const QString &action)
     {
         look();
-        const double memory = mostMegabytes();
-        if (!m_action.isEmpty())
+        const double memory = mostMegabytes(), worked = secondsOf(CLOCK_PROCESS_CPUTIME_ID);
+        if (!m_action.isEmpty()) {
             std::printf("%-40s %5.2f %5.2f %9.2f s %7.2f s %5.0f MB%s\n", qPrintable(m_action), m_freeze.all,
                 m_freeze.work, m_standing.all, secondsOf(CLOCK_MONOTONIC) - m_begin, memory,
                 m_freeze.work > longestWait ? "  !" : "");
+            m_work[m_action] += worked - m_workBefore;
+        }
+        m_workBefore = worked;
         m_action = action;
         m_last = Gap::now();
         m_begin = m_last.all;
@@ -68,6 +74,8 @@ public:
         longest.work = std::max(longest.work, now.work - m_last.work);
         m_last = now;
     }
+    /// The processor's seconds for each action, in all threads.
+    const WorkOfActions &work() const { return m_work; }
     bool eventFilter(QObject *, QEvent *event) override
     {
         if (event->type() == QEvent::Paint)
@@ -89,7 +97,8 @@ private:
     QTimer m_timer;
     QString m_action;
     Gap m_last, m_freeze, m_standing;
-    double m_begin = 0;
+    double m_begin = 0, m_workBefore = 0;
+    WorkOfActions m_work;
     bool m_hasBar = false;
 };
 
@@ -213,7 +222,8 @@ public:
             QTest::mouseRelease(map, Qt::LeftButton, {}, from + QPoint(120, 40));
         });
         rest();
-        time("tap among all points").tapMap({west + 2000.3, south + 600.3, 0});
+        const double middle = m_count / 2000 * 5.0 / 2;
+        time("tap among all points").tapMap({west + 2000.3, south + middle, 0});
         m_hand.until("a choice", [] { return QApplication::activePopupWidget() != nullptr; });
         time({}).then([] { QApplication::activePopupWidget()->close(); });
         rest();
@@ -302,11 +312,12 @@ public:
         rest();
     }
 
-    void end()
+    WorkOfActions end()
     {
         m_watch.begin("close the project");
         m_program.bench().project.OnCloseDocument();
         m_watch.begin({});
+        return m_watch.work();
     }
 
 private:
@@ -363,7 +374,63 @@ constexpr std::pair<const char *, void (Day::*)()> subjects[] = {{"key", &Day::k
     {"map", &Day::moveMap}, {"stake", &Day::stake}, {"surface", &Day::surveyOnSurface}, {"export", &Day::exportAll},
     {"raw", &Day::correctRecords}, {"code", &Day::recodeAll}};
 
+/// For whoever started the process that works there.
+QString workFile(const QString &folder) { return folder + "/work.ini"; }
+
+/// A day's work at a site of its own, in other processes.
+class DayAside {
+public:
+    explicit DayAside(int count) : m_arguments{m_folder.path(), QString::number(count)}
+    {
+        m_process.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+        m_process.setStandardOutputFile(QProcess::nullDevice());
+        run("make-site");
+        m_process.waitForFinished(-1);
+    }
+    void begin() { run("work-there"); }
+    /// Waits for its end. Nothing if it broke off.
+    WorkOfActions work()
+    {
+        m_process.waitForFinished(-1);
+        const QSettings file(workFile(m_folder.path()), QSettings::IniFormat);
+        WorkOfActions work;
+        for (const QString &action : file.allKeys())
+            work[action] = file.value(action).toDouble();
+        return work;
+    }
+
+private:
+    void run(const QString &step)
+    {
+        m_process.start(QCoreApplication::applicationFilePath(), QStringList(step) + m_arguments);
+    }
+
+    QTemporaryDir m_folder;
+    QStringList m_arguments;
+    QProcess m_process;
+};
+
 } // namespace
+
+int compareDays()
+{
+    constexpr int points = 20'000, times = 4;
+    constexpr double mostGrowth = 2 * times, leastSeconds = 0.05;
+    DayAside small(points), large(times * points);
+    small.begin(); // both at once: what holds up one holds up the other
+    large.begin();
+    const WorkOfActions inSmall = small.work(), inLarge = large.work();
+    bool isGood = !inSmall.isEmpty() && inSmall.keys() == inLarge.keys();
+    std::printf("%-40s %6d %6d points\n", "", points, times * points);
+    for (const auto &[action, seconds] : inLarge.asKeyValueRange()) {
+        const double growth = seconds / inSmall.value(action);
+        const bool isFault = seconds > leastSeconds && !(growth <= mostGrowth);
+        isGood = isGood && !isFault;
+        std::printf("%-40s %6.3f %6.3f s, %4.1f times%s\n", qPrintable(action), inSmall.value(action), seconds, growth,
+            isFault ? ": grows faster than the job" : "");
+    }
+    return isGood ? 0 : 1;
+}
 
 int measureDay(const QStringList &arguments)
 {
@@ -392,6 +459,9 @@ int workThroughDay(const QStringList &arguments)
         if (wanted.isEmpty() || wanted.contains(name))
             (day.*subject)();
     }
-    day.end();
+    const WorkOfActions work = day.end();
+    QSettings file(workFile(arguments.value(0)), QSettings::IniFormat);
+    for (const auto &[action, seconds] : work.asKeyValueRange())
+        file.setValue(action, seconds);
     return 0;
 }

@@ -3,6 +3,7 @@
 //     bench_program start      to the first window, beside LibreCAD; needs a display and xdotool (xvfb-run will do)
 //     bench_program stake 60   so many minutes of staking at 20 Hz
 //     bench_program day 500000 everyday work in a project of so many points: how long the window answers nobody
+//     bench_program growth     the same work in a small and a larger project: whether any action grows faster than that
 #include "day.h"
 #include "exchange/points/coordinateimport.h"
 #include "instrument/ui/instrumenttools.h"
@@ -186,6 +187,8 @@ int main(int argc, char **argv)
         return stakeFor(argument.toInt());
     if (task == "day")
         return measureDay(app.arguments().sliced(2));
+    if (task == "growth")
+        return compareDays();
     if (task == "make-site")
         return makeSite(app.arguments().sliced(2));
     if (task == "work-there")

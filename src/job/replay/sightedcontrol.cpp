@@ -8,13 +8,12 @@
 void SightedControl::tellAgain(const Pnt &point)
 {
     follow(point);
-    std::erase_if(m_toldAgain, [&point](const Pnt &known) { return known.name == point.name; }); // perhaps another one
-    m_toldAgain.push_back(point);
+    m_toldAgain.insert(point.name, point);
 }
 
 void SightedControl::sight(const QString &name, bool hasDistance)
 {
-    if (const auto known = std::ranges::find(m_toldAgain, name, &Pnt::name); known != m_toldAgain.end())
+    if (const auto known = m_toldAgain.constFind(name); known != m_toldAgain.cend())
         m_sighted.add(*known, hasDistance);
 }
 

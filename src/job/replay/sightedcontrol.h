@@ -3,6 +3,7 @@
 #include "job/orientate.h"
 
 #include <QByteArrayView>
+#include <QHash>
 
 class RawWriter;
 
@@ -46,7 +47,7 @@ private:
     };
     void follow(const Pnt &point);
 
-    std::vector<Pnt> m_toldAgain;
+    QHash<QString, Pnt> m_toldAgain; // by name: an export tells the whole job again
     StationControl m_sighted; // for the next point
     QString m_station; // the last free one, until the instrument is set up
     std::vector<Known> m_ofStation, m_ofSetup;
