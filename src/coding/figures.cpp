@@ -667,17 +667,12 @@ void CFigures::removeVertices(std::vector<figure_rec *> figures, const VertexTes
 
 void CFigures::joinStored(const PointNews &point)
 {
-    if (m_join.point.isEmpty() || m_join.point != point.name)
+    const CgPointQM *stored = point.line.command == NoLineCommand ? nullptr : m_points.FindPoint(point.name);
+    figure_rec *line = m_byId.value(point.line.figure);
+    if (!stored || (line && line->hasPoint(point.name))) // measured again, it keeps its place in the line
         return;
-    const FigureJoin join = std::exchange(m_join, {});
-    figure_rec *line = m_byId.value(join.figure);
-    const auto record = m_points.pointRecord(point.name);
-    if (!record || (line && line->hasPoint(point.name)))
-        return;
-    line = joinPoint(*record, join.command, join.code, line, join.isLongWay);
-    if (!line)
-        return;
-    m_active = line;
+    if (figure_rec *joined = joinPoint(stored->NewPnt(), point.line.command, stored->getCode(), line))
+        m_active = joined;
 }
 
 std::optional<Failure> CFigures::addWaiting()
@@ -738,8 +733,8 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
 {
     m_lineStep = {};
     if (!isOpen()) {
-        const FigureJoin join = std::exchange(m_join, {});
-        m_hasLostLine = !m_tablePath.isEmpty() && !join.point.isEmpty() && join.command != NoLineCommand;
+        const auto joinsLine = [](const PointNews &point) { return point.line.command != NoLineCommand; };
+        m_hasLostLine = !m_tablePath.isEmpty() && std::ranges::any_of(news, joinsLine);
         return std::nullopt;
     }
     if (!m_step.empty()) { // collected until now

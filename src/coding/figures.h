@@ -72,16 +72,6 @@ inline FigureVertex FigureVertex::previous() const
     return figure && index > 0 ? figure->at(index - 1) : FigureVertex();
 }
 
-/// A point that is about to be stored joins a figure in the same step as it is stored. One that is measured again keeps
-/// its place in the figure.
-struct FigureJoin {
-    QString point; // its name
-    int command = NoLineCommand;
-    QString code; // of a new figure
-    int figure = 0; // 0 begins a new one
-    bool isLongWay = false;
-};
-
 /// How far a stage of long work is; each stage ends with 100. False: the surveyor has cancelled.
 using FigureProgress = std::function<bool(const QString &title, int percent)>;
 
@@ -158,8 +148,6 @@ public:
     /// it refuses the point: an arc needs a start and an end, and no segment is too short to have a direction.
     const figure_rec *AddPointToFigure(const Pnt &point, int command, const FEATURE_CONTROL *feature,
         const figure_rec *figure = nullptr, bool isLongWay = false);
-    /// The next point stored under that name joins a figure in the same step. An empty name forgets it.
-    void JoinWhenStored(const FigureJoin &join) { m_join = join; }
     /// Back to the first point, and finished. The surveyor hears when two points are too few.
     bool CloseFigure(const figure_rec &figure);
     bool SetFigureClosed(const figure_rec &figure, bool reopen);
@@ -305,7 +293,8 @@ private:
     /// Answers what became a figure of its own, if anything did.
     figure_rec *removeSegment(figure_rec &figure, std::size_t start, bool keepsEnd = false);
     figure_rec *split(figure_rec &figure, std::size_t at);
-    figure_rec *joinPoint(const Pnt &point, int command, const QString &code, figure_rec *figure, bool isLongWay);
+    figure_rec *joinPoint(
+        const Pnt &point, int command, const QString &code, figure_rec *figure, bool isLongWay = false);
     bool changeKinds(const figure_rec &figure, int from, int to);
     [[nodiscard]] std::optional<Failure> commit();
     void restore(Step &step);
@@ -380,7 +369,6 @@ private:
     figure_rec *m_active = nullptr;
     VertexId m_lastVertexId = 0;
     VertexId m_picked = 0;
-    FigureJoin m_join;
     std::vector<LineMove> m_moves;
     QSet<VertexId> m_inserted; // by InsertPoint
     LineStep m_lineStep; // under way

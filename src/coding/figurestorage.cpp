@@ -191,7 +191,6 @@ void CFigures::RemoveAll()
     m_active = nullptr;
     m_emptied = 0;
     m_picked = 0;
-    m_join = {};
     m_lineStep = {};
     m_lineSteps.clear();
     m_deletions.clear();

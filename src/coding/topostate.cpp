@@ -26,6 +26,8 @@ TopoState::TopoState(CSvPnts &points, NextPointId &nextPoint, CEdFcfDoc &codes, 
     connect(&m_points, &CSvPnts::pointsChanged, this, &TopoState::followPoints);
 }
 
+static int idOf(const figure_rec *line) { return line ? line->id : 0; }
+
 void TopoState::followPoints(const std::vector<PointNews> &news)
 {
     std::uint16_t step = 0;
@@ -112,15 +114,15 @@ Pnt TopoState::nextPoint(const PntXYZ &place, const PointOrigin &origin) const
     return point;
 }
 
-LineJoin TopoState::enterPoint(const QString &code, const PointOrigin &origin, const std::optional<LineChoice> &chosen)
+LineJoin TopoState::enterPoint(const QString &code, const PointOrigin &origin, const std::optional<LineJoin> &chosen)
 {
     const bool isDetail = origin.purpose() == PointOrigin::Detail;
     if (!isDetail)
         m_otherCodes[origin.purpose()] = code;
     const figure_rec *drawn = m_figures.activeFigure();
     if (chosen && isDetail && isOfOtherLine(code))
-        sayWay(code, chosen->command == NoLineCommand ? Past : chosen->beginsLine ? OwnLine : Through);
-    const LineJoin join = !chosen ? joinWith(code) : LineJoin{chosen->command, chosen->beginsLine ? nullptr : drawn};
+        sayWay(code, chosen->command == NoLineCommand ? Past : chosen->figure ? Through : OwnLine);
+    const LineJoin join = chosen.value_or(joinWith(code));
     const bool isBesideLine = join.command == NoLineCommand && (chosen || drawn);
     const bool isAside = isBesideLine || !(chosen || origin.joinsLine());
     m_left.reset();
@@ -132,15 +134,15 @@ LineJoin TopoState::enterPoint(const QString &code, const PointOrigin &origin, c
             takeCode(code);
         return {};
     }
-    if (join.line != drawn) {
-        m_left = {0, m_description, m_mode, drawn ? drawn->id : 0, m_isInterrupted};
-        m_figures.SetActiveFigure(join.line ? join.line->id : 0);
+    if (join.figure != idOf(drawn)) {
+        m_left = {0, m_description, m_mode, idOf(drawn), m_isInterrupted};
+        m_figures.SetActiveFigure(join.figure);
     }
     if (code != m_description)
         SetDescription(code);
     if (join.command != m_mode)
         SetSelectionMode(join.command);
-    return {m_mode, m_figures.activeFigure()};
+    return {m_mode, idOf(m_figures.activeFigure())};
 }
 
 void TopoState::SetDescription(const QString &code)
@@ -164,9 +166,9 @@ void TopoState::takeCode(const QString &code)
 void TopoState::chooseCode(const QString &code)
 {
     const LineJoin join = joinWith(code);
-    const bool goesOver = join.command != NoLineCommand && join.line != m_figures.activeFigure();
+    const bool goesOver = join.command != NoLineCommand && join.figure != idOf(m_figures.activeFigure());
     if (goesOver)
-        m_figures.SetActiveFigure(join.line ? join.line->id : 0);
+        m_figures.SetActiveFigure(join.figure);
     SetDescription(code);
     if (goesOver || m_mode == NoLineCommand)
         SetSelectionMode(join.command);
@@ -180,7 +182,8 @@ QString TopoState::figureText(const LineJoin &join) const
 {
     if (join.command == NoLineCommand)
         return CLoadStr(text::NoFigure);
-    return join.line ? m_figures.GetFigureLabel(join.line) : CLoadStr(text::NewFigure);
+    const figure_rec *line = m_figures.FindFigureById(join.figure);
+    return line ? m_figures.GetFigureLabel(line) : CLoadStr(text::NewFigure);
 }
 
 static bool isUnfinished(const figure_rec *line) { return line && !line->status && !line->isClosed(); }
@@ -306,7 +309,7 @@ int TopoState::modeOfNewLine(const QString &code) const
 
 bool TopoState::beginsOwnLine(const QString &code) const
 {
-    return isOfOtherLine(code) ? wayOf(code) != Through : !m_figures.activeFigure() && joinWith(code).line;
+    return isOfOtherLine(code) ? wayOf(code) != Through : !m_figures.activeFigure() && joinWith(code).figure;
 }
 
 bool TopoState::drawsLines(const QString &code) const
@@ -341,17 +344,17 @@ LineJoin TopoState::joinWith(const QString &code) const
     if (!isOfOtherLine(code)) {
         const bool isNewCode = code != m_description && !code.isEmpty();
         if (const figure_rec *interrupted = isNewCode ? interruptedLineFor(code) : nullptr)
-            return {modeOfLine(*interrupted), interrupted};
+            return {modeOfLine(*interrupted), interrupted->id};
         const bool isChosen = m_mode != NoLineCommand && m_mode != modeOfCode(m_description);
-        return {code == m_description || drawn || isChosen ? m_mode : modeOfCode(code), drawn};
+        return {code == m_description || drawn || isChosen ? m_mode : modeOfCode(code), idOf(drawn)};
     }
     const Way way = wayOf(code);
     if (way == Past)
         return {};
     const figure_rec *own = way == Through ? nullptr : openLineOf(code);
     if (own)
-        return {own->last() ? modeOfLine(*own) : modeOfNewLine(code), own};
-    return way == OwnLine ? LineJoin{modeOfNewLine(code)} : LineJoin{m_mode, drawn};
+        return {own->last() ? modeOfLine(*own) : modeOfNewLine(code), own->id};
+    return way == OwnLine ? LineJoin{modeOfNewLine(code)} : LineJoin{m_mode, drawn->id};
 }
 
 void TopoState::updateSelectionMode()

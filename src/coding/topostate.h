@@ -12,18 +12,6 @@
 class CEdFcfDoc;
 class NextPointId;
 
-/// How a point joins the line work.
-struct LineJoin {
-    int command = NoLineCommand; // DrawLine, DrawSpline or DrawArcThrough; none: not at all
-    const figure_rec *line = nullptr; // none: a new one begins
-};
-
-/// What the surveyor said of a single point.
-struct LineChoice {
-    int command = NoLineCommand;
-    bool beginsLine = false; // else it joins the one that is being drawn
-};
-
 /// What the next stored point gets: its name, its code, and the figure that it joins. When a point is taken back, all
 /// of it is as it was before that point. The topo toolbars show it, and every tool that measures or computes points
 /// stores them through it.
@@ -55,7 +43,7 @@ public:
     /// A new point was entered with this code. It holds for the next one, too, and may bring its own kind of line,
     /// unless the point stays beside the line that is being drawn. Returns how the point joins: as the surveyor chose,
     /// or by its origin.
-    LineJoin enterPoint(const QString &code, const PointOrigin &origin, const std::optional<LineChoice> &chosen);
+    LineJoin enterPoint(const QString &code, const PointOrigin &origin, const std::optional<LineJoin> &chosen);
     /// A line code begins a line, unless one is being drawn.
     void SetDescription(const QString &code);
     /// The surveyor has chosen a code. One with an open line of its own goes on with that, and a line button that was

@@ -64,8 +64,7 @@ static void keepOnGround(PointToStore &point, const CgPoint &replaced, const Gro
     point.chosen = attributes;
 }
 
-std::optional<Failure> ProjectCoding::store(
-    PointToStore point, const PointEntry::Records &writeRecords, const std::optional<LineChoice> &choice)
+std::optional<Failure> ProjectCoding::store(PointToStore point, const PointEntry::Records &writeRecords)
 {
     CSvPnts &points = m_project.points();
     const QString name = point.record.name = point.record.name.trimmed();
@@ -73,15 +72,14 @@ std::optional<Failure> ProjectCoding::store(
     const QString code = CCgPointDBQM::isNoDescription(point.record.code) ? QString() : point.record.code;
     const CgPoint *replaced = points.FindPoint(name);
     // A benchmark that gets a better place says nothing of the trees that come next.
-    const bool isAsBefore = replaced && !choice && !point.origin.joinsLine() && isSameCode(code, replaced->getCode());
-    const LineJoin join = isAsBefore ? LineJoin() : m_topo.enterPoint(code, point.origin, choice);
-    int joinsBy = join.command;
-    const figure_rec *line = join.line;
+    const bool isAsBefore
+        = replaced && !point.line && !point.origin.joinsLine() && isSameCode(code, replaced->getCode());
+    LineJoin join = isAsBefore ? LineJoin() : m_topo.enterPoint(code, point.origin, point.line);
+    const figure_rec *line = m_figures.FindFigureById(join.figure);
     if (line && line->hasPoint(name)) // measured again
-        joinsBy = NoLineCommand;
-    if (joinsBy)
-        m_figures.JoinWhenStored({.point = name, .command = joinsBy, .code = code, .figure = line ? line->id : 0});
-    if (drawsCurve(joinsBy) && !(point.chosen && point.chosen->geometry)) {
+        join.command = NoLineCommand;
+    point.line = join;
+    if (drawsCurve(join.command) && !(point.chosen && point.chosen->geometry)) {
         point.chosen = point.chosen.value_or(PointAttributes::of(point.origin));
         point.chosen->geometry = EnumPointGeometryType::curve;
     }
@@ -92,10 +90,9 @@ std::optional<Failure> ProjectCoding::store(
     if (writeRecords)
         writeRecords(records, point.record);
     const auto failure = points.AddOrReplacePoint(point, records);
-    m_figures.JoinWhenStored({});
     if (failure)
         return failure;
-    if (joinsBy == DrawArcThrough)
+    if (join.command == DrawArcThrough)
         m_topo.SetSelectionMode(DrawLine); // also after the first point of a line
     if (const auto lost = points.takeNewVoiceNote(name))
         m_questions.tell(CLoadStr(text::VoiceTitle), lost->text);

@@ -27,10 +27,9 @@ public:
     StakingListQM &stakingList() { return m_stakingList; }
 
     /// The one way for a single new point, by its page or at once: what was entered for it goes with it, it joins the
-    /// line that is being drawn, and the next name counts on. `choice` is how the surveyor wants it to join, if he
-    /// said so. Without records the store words them.
-    [[nodiscard]] std::optional<Failure> store(
-        PointToStore point, const PointEntry::Records &writeRecords = {}, const std::optional<LineChoice> &choice = {});
+    /// line that is being drawn unless the surveyor has said otherwise, and the next name counts on. Without records
+    /// the store words them.
+    [[nodiscard]] std::optional<Failure> store(PointToStore point, const PointEntry::Records &writeRecords = {});
 
     /// What the surveyor should know before these points are deleted: what becomes of their lines and attributes.
     QString warningOfDeletion(const QStringList &points) const;

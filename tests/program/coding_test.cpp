@@ -165,7 +165,8 @@ TEST_P(Codes, ALineThatWasBeingMeasuredGoesOnAfterAPowerCut)
         ASSERT_FALSE(bench.coding.store({.record = topo.nextPoint({double(east), 0}, measured), .origin = measured}));
     PointToStore tree{.record = topo.nextPoint({15, 5}, measured), .origin = measured};
     tree.record.code = "TREE";
-    ASSERT_FALSE(bench.coding.store(tree, {}, LineChoice()));
+    tree.line = LineJoin();
+    ASSERT_FALSE(bench.coding.store(tree));
     hand.tap("Menu").at("Menu").tap("Projects").at("Projects").row("Before").tap("Open");
     hand.at("Project files").tap("Start work").at("Instrument").tap("Done").at("Menu").tap("Map").at({});
     hand.tap("Menu").at("Menu").tap("Projects").at("Projects").row("Mill Lane").tap("Open");

@@ -74,10 +74,11 @@ TEST_F(TotalStationInTheProgram, StoresShotsWithTheHeightThatWasTyped)
     EXPECT_EQ(records.count("SP,"), 1) << "the shots alone give the points";
 }
 
-TEST_F(TotalStationInTheProgram, SaysWhyNoPointWasStored)
+TEST_F(TotalStationInTheProgram, KeepsWhatCannotBeStoredLikeThat)
 {
     tool.options = {.origin = PointOrigin::measured(PointOrigin::OfGround), .isQuick = true, .name = "1"};
-    program.hand.tap("Measure").at("Point not stored").tap("Continue");
+    program.hand.tap("Measure").at("New point").tap("Store").see("rests on point 1").tap("Continue");
+    program.hand.at("New point").tap("Cancel").tap("Discard");
     program.hand.at({}).then([this] { station.moveTo({.shot = Shot{90, 90}}); });
     program.hand.tap("Measure").at("Point not stored").see("no coordinates").tap("Continue");
     program.hand.at({}).then([this] { station.moveTo(std::nullopt); });

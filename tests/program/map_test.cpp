@@ -42,8 +42,9 @@ struct Map : testing::Test {
                 topo.SetSelectionMode(DrawLine);
             }
             point.name = QString::number(1000 + i);
-            ASSERT_FALSE(bench.coding.store({.record = point, .origin = PointOrigin::typed()}, {},
-                LineChoice{ofKerbs >= 0 ? int(DrawLine) : int(NoLineCommand)}));
+            const LineJoin kerb{DrawLine, topo.next().figure};
+            ASSERT_FALSE(bench.coding.store(
+                {.record = point, .origin = PointOrigin::typed(), .line = ofKerbs >= 0 ? kerb : LineJoin()}));
         }
         bench.view.ZoomExtents();
     }

@@ -31,8 +31,10 @@ struct Session {
         point.name = name;
         point.code = "KERB";
         coding.topo().SetSelectionMode(command);
-        return !coding.store(
-            {.record = point, .origin = PointOrigin::asBefore(), .replace = true}, {}, LineChoice{command});
+        return !coding.store({.record = point,
+            .origin = PointOrigin::asBefore(),
+            .replace = true,
+            .line = LineJoin{command, coding.topo().next().figure}});
     }
     bool describe(const QString &name, double east, const FeatureValues &values)
     {

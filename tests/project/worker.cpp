@@ -201,8 +201,9 @@ private:
         if (!beginsArc)
             m_end = point;
         describe(name, *effect.begin()->second);
-        return done(m_coding.store(toStore(name, *effect.begin()->second, false), {}, LineChoice{topo.selectionMode()}),
-            effect);
+        PointToStore corner = toStore(name, *effect.begin()->second, false);
+        corner.line = topo.next();
+        return done(m_coding.store(corner), effect);
     }
 
     bool import()

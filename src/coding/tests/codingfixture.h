@@ -31,12 +31,12 @@ struct Coding {
     }
     QString table() const { return folder.filePath("p_figures.dbf"); }
 
-    Pnt put(const QString &name, double east, double north, double up = undefined)
+    Pnt put(const QString &name, double east, double north, double up = undefined, LineJoin line = {})
     {
         Pnt point(east, north, up);
         point.name = name;
-        const auto failure
-            = points.AddOrReplacePoint({.record = point, .origin = PointOrigin::asBefore(), .replace = true});
+        const auto failure = points.AddOrReplacePoint(
+            {.record = point, .origin = PointOrigin::asBefore(), .replace = true, .line = line});
         EXPECT_FALSE(failure) << qPrintable(failure->text);
         return *points.pointRecord(name);
     }

@@ -227,9 +227,8 @@ TEST_F(Figures, AreWholeWhenAnInsertedPointIsTakenBack)
 {
     const int id = draw("1-2-3-4")->id;
     figures.SetActiveFigure(id);
-    figures.JoinWhenStored({.point = "5", .command = DrawLine, .figure = id});
     const Pnt second = *points.pointRecord("2");
-    put("5", second.x + 1, second.y);
+    put("5", second.x + 1, second.y, undefined, {DrawLine, id});
     ASSERT_TRUE(figures.InsertPoint(*figures.FindFigureById(id), "5"));
     EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-5-3-4"));
     points.UndoLastPoint();
@@ -312,11 +311,9 @@ TEST_F(Figures, TheLineBeingMeasuredSurvivesUndo)
     figures.SetActiveFigure(draw("1")->id);
     const int id = figures.activeFigure()->id;
     for (int attempt = 0; attempt < 2; ++attempt) {
-        figures.JoinWhenStored({.point = "2", .command = DrawLine, .figure = id});
-        put("2", 5, attempt);
+        put("2", 5, attempt, undefined, {DrawLine, id});
         EXPECT_EQ(drawn(), QStringList("KERB:1 1-2"));
-        figures.JoinWhenStored({.point = "2", .command = DrawLine, .figure = id});
-        put("2", 6, attempt); // measured again
+        put("2", 6, attempt, undefined, {DrawLine, id}); // measured again
         EXPECT_EQ(drawn(), QStringList("KERB:1 1-2"));
         points.UndoLastPoint();
         points.UndoLastPoint();
@@ -326,10 +323,8 @@ TEST_F(Figures, TheLineBeingMeasuredSurvivesUndo)
     }
     // All that it had before was deleted.
     figures.SetActiveFigure(draw("6-7")->id);
-    for (const char *name : {"8", "9"}) {
-        figures.JoinWhenStored({.point = name, .command = DrawLine, .figure = figures.activeFigure()->id});
-        put(name, 70, QString(name).toInt());
-    }
+    for (const char *name : {"8", "9"})
+        put(name, 70, QString(name).toInt(), undefined, {DrawLine, figures.activeFigure()->id});
     ASSERT_FALSE(points.DeletePoints({"6", "7"}, points.raw().records()));
     points.UndoLastPoint();
     points.UndoLastPoint();
@@ -398,14 +393,14 @@ TEST_F(Figures, AFailedStepLeavesThemAsTheyWere)
     EXPECT_EQ(drawn(), before);
     EXPECT_TRUE(points.RenamePoint("3", "7"));
     EXPECT_EQ(drawn(), before);
-    figures.JoinWhenStored({.point = "9", .command = DrawLine, .figure = 1});
     EXPECT_TRUE(points.AddOrReplacePoint({.record =
                                               [] {
                                                   Pnt p(1, 1);
                                                   p.name = "9";
                                                   return p;
                                               }(),
-        .origin = PointOrigin::typed()}));
+        .origin = PointOrigin::typed(),
+        .line = LineJoin{DrawLine, 1}}));
     EXPECT_EQ(drawn(), before);
     EXPECT_EQ(figures.activeFigure()->id, 1);
     const figure_rec &active = *figures.activeFigure();

@@ -4,7 +4,6 @@
 #include "instrument/readingrecords.h"
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
-#include "points/ui/codechoice.h"
 #include "points/ui/editpoints.h"
 #include "project/projectcoding.h"
 #include "text_instrument.h"
@@ -23,22 +22,63 @@ void writeRecords(RawWriter &records, const JobState &job, const StoredReading &
         writeReading(records, job, stored.point, stored.reading, stored.isTraverse);
 }
 
-std::optional<Failure> storeQuickly(PointDesk &desk, StoredReading &stored, const StoreOptions &options)
+/// Without the page the surveyor is only asked about lines, and not even that while a series goes on. All else is
+/// settled on the page.
+class QuickQuestions : public StoreDialogs {
+public:
+    QuickQuestions(PointDesk &desk, bool isInSeries)
+        : StoreDialogs(desk, CLoadStr(text::NewPointTitle)),
+          m_isInSeries(isInSeries)
+    {
+    }
+
+    QString why; // it was not stored
+    bool isForPage = false; // which leads to what has to be changed
+
+    void refuse(Field field, const QString &text) override
+    {
+        why = text.isEmpty() ? why : text;
+        isForPage = field != OfNone;
+    }
+    bool allowsLetters(const QString &text) override
+    {
+        why = text;
+        return false;
+    }
+    TakenName settleTakenName(const QString &question, const QString &) override
+    {
+        why = question;
+        return OtherName;
+    }
+    bool isCodeMeant(const QString &) override { return true; }
+    void settleAttributes(const QString &, const QString &) override { }
+    bool goesOn(const OpenLine &line) override { return !m_isInSeries && StoreDialogs::goesOn(line); }
+    WayOfLine wayOfLine(const QString &question, bool isLikelyNew) override
+    {
+        return m_isInSeries ? AsShown : StoreDialogs::wayOfLine(question, isLikelyNew);
+    }
+
+private:
+    bool m_isInSeries;
+};
+
+/// False: it is left to the page. A series has none.
+bool storeQuickly(PointDesk &desk, StoredReading &stored, const StoreOptions &options)
 {
-    PointEntry entry(desk.points, desk.nextName);
-    entry.begin(stored.point, options.origin, options.flags | PointEntry::KeepsNameAndCode, desk.habits);
-    const PointEntry::NameVerdict verdict = entry.ValidateName(stored.point.name, desk.names, true);
-    if (verdict.kind != PointEntry::NameVerdict::Valid)
-        return Failure{verdict.text};
-    entry.position = positionOf(stored.reading, desk.job.units);
-    std::optional<LineChoice> choice;
-    if (!options.isInSeries && options.origin.joinsLine() && desk.coding.topo().isWayOpen(stored.point.code))
-        choice = askWayOfLine(desk, CLoadStr(text::NewPointTitle), stored.point.code);
-    const auto write = [&](RawWriter &records, const Pnt &point) {
+    QuickQuestions questions(desk, options.isInSeries);
+    StoreCourse course(desk, questions);
+    course.measuredWith = stored.reading.shot ? InstrumentKind::TotalStation : InstrumentKind::GnssRover;
+    course.writeRecords = [&](RawWriter &records, const Pnt &point) {
         stored.point = point;
         writeRecords(records, desk.job, stored, options);
     };
-    return desk.coding.store(entry.toStore(), write, choice);
+    course.begin(stored.point, options.origin, options.flags | PointEntry::KeepsNameAndCode);
+    course.entry.position = positionOf(stored.reading, desk.job.units);
+    if (course.store())
+        return true;
+    if (options.isInSeries || !questions.isForPage)
+        CPrompt(CLoadStr(text::ReadingNotStored)).ShowMessage(questions.why);
+    return false;
 }
 
 /// The dialog shows and stores the point's own place on the earth, not that of the pole beside it.
@@ -100,23 +140,19 @@ std::optional<StoredReading> storeReading(
 {
     TopoState &topo = desk.coding.topo();
     StoredReading stored{.point = proposedPoint(reading, options, topo), .reading = reading};
-    std::optional<Failure> failure;
     const bool beginsLine = reading.isWayUnknown && topo.currentVertex();
     if (beginsLine) // a line to here would show a way that nobody went
         topo.BeginNextFigure();
-    if (!crds_xyDefined(reading.place))
-        failure = Failure{CLoadStr(text::ReadingWithoutPlace)};
-    else if (options.isQuick)
-        failure = storeQuickly(desk, stored, options);
-    else if (!storeByDialog(desk, instrument, stored, options))
-        return std::nullopt;
-    if (failure) {
-        CPrompt(CLoadStr(text::ReadingNotStored)).ShowMessage(failure->text);
+    if (!crds_xyDefined(reading.place)) {
+        CPrompt(CLoadStr(text::ReadingNotStored)).ShowMessage(CLoadStr(text::ReadingWithoutPlace));
         return std::nullopt;
     }
-    if (options.isQuick && beginsLine)
+    const bool isQuick = options.isQuick && storeQuickly(desk, stored, options);
+    if (!isQuick && (options.isInSeries || !storeByDialog(desk, instrument, stored, options)))
+        return std::nullopt;
+    if (isQuick && beginsLine)
         PassingNotice::say(CLoadStr(text::StoredOnNewLine).arg(stored.point.name), PassingNotice::Caution);
-    else if (options.isQuick)
+    else if (isQuick)
         sayStored(topo, stored.point.name);
     // A method's own height is not the pole's, and the pole may have another one since its shot was taken.
     const bool keepsHeight = (options.flags & PointEntry::HasFixedHeight)

@@ -2,6 +2,7 @@
 
 #include "foundation/failure.h"
 #include "foundation/geometry/cogorecords.h"
+#include "job/points/linecommand.h"
 
 #include <cstdint>
 #include <memory>
@@ -15,6 +16,7 @@ struct PointNews {
 
     QString name;
     std::shared_ptr<const Pnt> before = nullptr; // of a changed, renamed or deleted point
+    LineJoin line = {}; // that a stored point joins
     int role = 0;
     Kind kind = Added;
     bool lookChanged : 1 = false; // code or surface attribute

@@ -483,6 +483,7 @@ std::optional<Failure> CSvPnts::store(
     joinStakingList(*after);
     PointNews change{.name = name, .kind = existing ? PointNews::Changed : PointNews::Added};
     change.role = after->getRole();
+    change.line = point.line.value_or(LineJoin());
     if (existing) {
         change.before = stateOf(*existing, point.record);
         change.roleBefore = std::uint8_t(existing->getRole());

@@ -2,6 +2,7 @@
 
 #include "datamodel/points/pointorigin.h"
 #include "foundation/geometry/cogorecords.h"
+#include "job/points/linecommand.h"
 #include "job/raw/rawmemory.h"
 
 #include <optional>
@@ -35,4 +36,6 @@ struct PointToStore {
     std::optional<PointAttributes> chosen = std::nullopt;
     std::optional<GnssPosition> position = std::nullopt; // without one, a point that moves loses its own
     bool isMoveSettled = false; // the surveyor was asked about what rests on the place of a replaced point
+    /// In the same step. A point that is measured again keeps its place in its line.
+    std::optional<LineJoin> line = std::nullopt;
 };

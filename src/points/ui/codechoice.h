@@ -10,8 +10,6 @@ class CEdFcfDoc;
 class CEditEx;
 class GridView;
 class QKeyEvent;
-struct LineChoice;
-struct PointDesk;
 
 /// Completes a feature code while it is typed, and shows the list of codes below its field.
 class CodeChoice : public QObject {
@@ -51,15 +49,3 @@ private:
 
 /// For CodeChoice: those of the project, without the one that stands for no code.
 QStringList proposedCodes(const CEdFcfDoc &codes);
-
-/// A code that nobody knows is a typing mistake or a new one: the surveyor may add it to the list. False when that
-/// failed, or he wants to correct it.
-bool isCodeSettled(PointDesk &desk, const QString &title, const QString &code);
-
-/// These points are about to get this code. Where a line of their old one runs through them, the surveyor says whether
-/// they leave it when they are stored next.
-void settleLinesOf(const PointDesk &desk, const QString &title, const QStringList &points, const QString &code);
-
-/// The line being measured has another code than this point: a creek may begin here, a gate stands in the fence, a tree
-/// beside it. A command is how the point joins either line; 0 leaves that to its code.
-LineChoice askWayOfLine(const PointDesk &desk, const QString &title, const QString &code, int command = 0);

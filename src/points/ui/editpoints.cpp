@@ -1,10 +1,7 @@
 #include "points/ui/editpoints.h"
 
 #include "coding/ui/featuredlg.h"
-#include "datamodel/xml/enumerations.h"
-#include "foundation/somenames.h"
 #include "job/jobstate.h"
-#include "job/points/codechange.h"
 #include "job/points/ellipsoidalheight.h"
 #include "job/points/pointreport.h"
 #include "job/points/pointroom.h"
@@ -15,17 +12,13 @@
 #include "points/ui/notedlg.h"
 #include "points/ui/pnteditadvanced.h"
 #include "project/projectcoding.h"
-#include "project/projectcoordsys.h"
 #include "text_answers.h"
-#include "text_coding.h"
 #include "text_gnss.h"
 #include "text_job_ui.h"
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/fullfield.h"
-#include "uikit/ui/controls/passingnotice.h"
-#include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/dialogs/dropquestion.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/textdlg.h"
@@ -63,18 +56,19 @@ void setCoordinate(PntXYZ &point, int which, double value, const CSurveyUtility 
 CDlgEditPnts::CDlgEditPnts(PointDesk &desk, QWidget *parent)
     : CXGDialog(parent),
       m_desk(desk),
-      m_entry(desk.points, desk.nextName)
+      m_dialogs(desk, {}),
+      m_course(desk, m_dialogs)
 {
     SetHelpPage(QStringLiteral("store_edit_points.htm"));
-    m_entry.roleBefore = [&desk](const CgPointQM &listed) { return desk.coding.stakingList().roleBefore(listed); };
+    m_dialogs.leadTo = [this](StoreQuestions::Field field) {
+        using enum StoreQuestions::Field;
+        form()->refuse(field == OfPlace ? m_coordinates[0] : field == OfName ? m_name : m_code);
+    };
     desk.points.files().dropNewVoiceNote(); // of a point that was given up
     makeForm();
     makeButtons();
     m_choice = new CodeChoice(m_code, form());
-    connect(m_choice, &CodeChoice::changed, this, [this](const QString &code) {
-        m_entry.point.code = code;
-        m_isCodeChosen = true;
-    });
+    connect(m_choice, &CodeChoice::changed, this, [this] { m_course.noteCodeChosen(); });
 }
 
 void CDlgEditPnts::makeForm()
@@ -82,7 +76,10 @@ void CDlgEditPnts::makeForm()
     m_name = form()->addText(CLoadStr(text::FieldName));
     m_name->setMaxLength(pointroom::name);
     setRoom(*m_name, pointroom::name);
-    connect(m_name, &QLineEdit::textEdited, this, &CDlgEditPnts::followName);
+    connect(m_name, &QLineEdit::textEdited, this, [this](const QString &name) {
+        m_course.enterName(name);
+        showTexts();
+    });
     m_code = form()->addText(CLoadStr(text::FieldCode));
     setRoom(*m_code, pointroom::code - pointroom::blank);
     const auto addCoordinate = [this](int which) {
@@ -112,7 +109,11 @@ void CDlgEditPnts::makeButtons()
         const auto &[command, caption, icon] = figures[i];
         m_commands[i] = m_figures->add(CLoadStr(caption), QLatin1String(icon));
         m_commands[i]->setCheckable(true);
-        connect(m_commands[i], &CBtn::clicked, this, [this, command = command] { useFigureCommand(command); });
+        connect(m_commands[i], &CBtn::clicked, this, [this, command = command] {
+            m_course.toggleLine(command);
+            showFigureCommand();
+            m_choice->hideList(); // the code is done with, though its field keeps the focus
+        });
     }
     m_figures->setMinimumWidth(widthOfCoordinates);
     form()->addWidget(m_figures, true);
@@ -129,12 +130,16 @@ void CDlgEditPnts::makeButtons()
     m_note = add(text::ButtonAddNote, "chat-left-text", &CDlgEditPnts::editNote);
     m_attributes = m_more->add(CLoadStr(text::ButtonAttributes), QStringLiteral("tags"));
     connect(m_attributes, &CBtn::clicked, this, [this] {
-        partCode();
-        EditAttributes(m_desk.coding.attributes(), nameOfAttributes(), m_code->text().trimmed(), this);
+        m_course.partCode();
+        showTexts();
+        EditAttributes(m_desk.coding.attributes(), nameOfAttributes(), m_course.code(), this);
         showMissingAttributes();
     });
-    connect(m_code, &QLineEdit::textChanged, this, &CDlgEditPnts::showMissingAttributes);
-    connect(m_code, &QLineEdit::textChanged, this, &CDlgEditPnts::followCode);
+    connect(m_code, &QLineEdit::textChanged, this, [this] {
+        m_course.enterCode(m_code->text()); // which is completed already, while the signal has what was typed
+        showMissingAttributes();
+        showFigureCommand(); // the buttons show how the point will join, before it is stored
+    });
     m_advanced = add(text::ButtonAdvanced, "sliders", &CDlgEditPnts::editAdvanced);
     m_measurement = add(text::ButtonMeasurement, "info-circle", &CDlgEditPnts::showMeasurement);
     form()->addWidget(m_more);
@@ -145,19 +150,22 @@ int CDlgEditPnts::DoModal(Pnt &record, const PointOrigin &origin, int flags, Sho
 {
     m_flags = flags;
     m_storedName.clear();
-    m_codeOfCommand.reset();
-    m_isCodeChosen = m_beginsLine = false;
-    m_origin = origin;
     hasContinued = true;
     m_shot = observation ? std::optional(*observation) : std::nullopt;
     m_position = position ? std::optional(*position) : std::nullopt;
-    m_desk.habits.code = m_desk.coding.topo().codeFor(origin);
-    m_command = lineWith(m_desk.coding.topo().code()).command;
-    m_entry.begin(record, origin, flags, m_desk.habits, m_command);
-    m_begun = m_entry.toStore();
-    SetTitle(!title.isEmpty() ? title : CLoadStr(m_entry.isStored() ? text::EditPointTitle : text::NewPointTitle));
+    m_course.isNewPoint = isNewPoint;
+    m_course.mayRename = mayRename;
+    m_course.writeRecords = writeRecords;
+    m_course.measuredWith = observation ? std::optional(InstrumentKind::TotalStation)
+        : position                      ? std::optional(InstrumentKind::GnssRover)
+                                        : std::nullopt;
+    m_course.begin(record, origin, flags);
+    SetTitle(
+        !title.isEmpty() ? title : CLoadStr(m_course.entry.isStored() ? text::EditPointTitle : text::NewPointTitle));
+    m_dialogs.setTitle(this->title());
+    m_course.title = this->title();
     if (flags & PointEntry::LooksForPoint) {
-        const auto found = m_entry.pointAtPlace(m_desk.job.units, m_desk.job.scale.cogoCalc_getScaleFactor());
+        const auto found = m_course.entry.pointAtPlace(m_desk.job.units, m_desk.job.scale.cogoCalc_getScaleFactor());
         if (found
             && CPrompt(this->title())
                     .AskYesNo(CLoadStr(text::UsePointAtPlace).arg(found->name), 1, {}, CLoadStr(text::UsePoint),
@@ -171,7 +179,7 @@ int CDlgEditPnts::DoModal(Pnt &record, const PointOrigin &origin, int flags, Sho
     m_desk.coding.attributes().ResetSelection();
     if (result != Ok)
         return Cancel;
-    record = m_entry.point;
+    record = m_course.entry.point;
     record.flags = 1;
     if (observation)
         *observation = *m_shot;
@@ -197,7 +205,8 @@ void CDlgEditPnts::OnInitDialog()
     showFigureCommand();
     m_choice->setCodes(proposedCodes(m_desk.coding.codes()));
     // What is typed first: the place of a point that has none, else its code.
-    CEditEx *first = !crds_xyDefined(m_entry.point) && !m_entry.isPlaceFixed() ? m_coordinates[0] : m_code;
+    CEditEx *first
+        = !crds_xyDefined(m_course.entry.point) && !m_course.entry.isPlaceFixed() ? m_coordinates[0] : m_code;
     setFirstField(first);
     if (!first->isReadOnly()) {
         first->setFocus();
@@ -243,12 +252,12 @@ void CDlgEditPnts::setControls()
     const bool hasFixedName = isView || (m_flags & PointEntry::HasFixedName);
     m_name->SetReadOnly(hasFixedName || (!isNewPoint && !mayRename));
     m_code->SetReadOnly(hasFixedName);
-    const bool isPlaceFixed = m_entry.isPlaceFixed();
+    const bool isPlaceFixed = m_course.entry.isPlaceFixed();
     for (int which = 0; which < 3; ++which)
         form()->setShown(m_coordinates[std::size_t(which)], !isFixed(which));
     form()->setShown(m_place, isPlaceFixed);
-    form()->setShown(
-        m_placeNote, isPlaceFixed && m_entry.isStored() && !isView && !m_entry.has(PointEntry::HasFixedPlace));
+    form()->setShown(m_placeNote,
+        isPlaceFixed && m_course.entry.isStored() && !isView && !m_course.entry.has(PointEntry::HasFixedPlace));
     form()->setShown(m_height, hasHeight());
     FormField::of(m_height)->setLabel(CLoadStr(m_position ? text::FieldAntennaHeight : text::FieldTargetHeight));
     m_height->setEnabled(!isView && !(m_flags & PointEntry::HasFixedHeight));
@@ -265,10 +274,10 @@ void CDlgEditPnts::setControls()
 void CDlgEditPnts::showPoint()
 {
     const CSurveyUtility &units = m_desk.job.units;
-    const Pnt &point = m_entry.point;
-    m_name->setText(point.name);
-    m_code->setMaxLength(qMax(longestCode, int(point.code.size())));
-    m_code->setText(point.code);
+    m_code->setMaxLength(qMax(longestCode, int(m_course.code().size())));
+    showTexts();
+    m_name->setModified(false);
+    m_code->setModified(false);
     showPlace();
     if (!m_height->isModified())
         m_height->setText(shownLength(m_shot ? m_shot->targetHeight
@@ -276,29 +285,31 @@ void CDlgEditPnts::showPoint()
                              : undefined,
             units)
                               .number);
-    showNote();
     showMissingAttributes();
 }
 
-void CDlgEditPnts::showNote()
+void CDlgEditPnts::showTexts()
 {
-    const QString &note = m_entry.point.note;
+    const auto show = [](CEditEx &field, const QString &text) {
+        if (field.text() == text)
+            return;
+        const bool isModified = field.isModified();
+        field.setText(text);
+        field.setModified(isModified);
+    };
+    show(*m_name, m_course.name());
+    show(*m_code, m_course.typedCode());
+
+    const QString &note = m_course.entry.point.note;
     m_note->setText(note.isEmpty() ? CLoadStr(text::ButtonAddNote) : note);
 }
 
-QString CDlgEditPnts::nameOfAttributes() const { return isNewPoint ? m_name->text() : m_entry.point.name; }
-
-QString CDlgEditPnts::typedCode() const
-{
-    Pnt typed;
-    takeTypedCode(typed, m_code->text().trimmed());
-    return typed.code;
-}
+QString CDlgEditPnts::nameOfAttributes() const { return isNewPoint ? m_name->text() : m_course.entry.point.name; }
 
 /// The point can be stored without, and nobody is asked again before the office misses them.
 void CDlgEditPnts::showMissingAttributes()
 {
-    const auto missing = m_desk.coding.attributes().missingValues(nameOfAttributes(), typedCode()).size();
+    const auto missing = m_desk.coding.attributes().missingValues(nameOfAttributes(), m_course.code()).size();
     m_attributes->setText(
         missing ? CLoadStr(text::ButtonAttributesMissing).arg(missing) : CLoadStr(text::ButtonAttributes));
     m_attributes->SetIcon(missing ? QStringLiteral("exclamation-triangle") : QStringLiteral("tags"));
@@ -306,20 +317,20 @@ void CDlgEditPnts::showMissingAttributes()
 
 bool CDlgEditPnts::hasEllipsoidalHeight() const
 {
-    const CgPointQM *stored = m_desk.points.PointFromHandle(m_entry.point.id);
-    return m_position ? m_desk.ellipsoidal.contains(m_entry.point.z, m_position->height, *m_position)
+    const CgPointQM *stored = m_desk.points.PointFromHandle(m_course.entry.point.id);
+    return m_position ? m_desk.ellipsoidal.contains(m_course.entry.point.z, m_position->height, *m_position)
                       : stored && m_desk.ellipsoidal.containsMeasured(*stored);
 }
 
 bool CDlgEditPnts::isFixed(int coordinate) const
 {
-    return coordinate == elevation ? m_entry.isElevationFixed() : m_entry.isPlaceFixed();
+    return coordinate == elevation ? m_course.entry.isElevationFixed() : m_course.entry.isPlaceFixed();
 }
 
 void CDlgEditPnts::showPlace()
 {
     const CSurveyUtility &units = m_desk.job.units;
-    const Pnt &point = m_entry.point;
+    const Pnt &point = m_course.entry.point;
     const bool isEllipsoidal = hasEllipsoidalHeight();
     QVector<ValueCard::Row> fixed;
     for (int which = 0; which < 3; ++which) {
@@ -337,64 +348,11 @@ void CDlgEditPnts::showFigureCommand()
 {
     constexpr int commands[] = {DrawLine, DrawSpline, DrawArcThrough};
     for (std::size_t i = 0; i < 3; ++i)
-        m_commands[i]->setChecked(m_command == commands[i]);
-    m_commands[2]->setEnabled(!m_desk.points.PointExists(m_entry.point.name) && m_desk.coding.topo().canDrawArc());
-    showJoinedLine();
-}
-
-void CDlgEditPnts::showJoinedLine()
-{
-    const QString way = m_command && !(m_flags & PointEntry::IsBrief) ? wayOfLine() : QString();
+        m_commands[i]->setChecked(m_course.lineCommand() == commands[i]);
+    m_commands[2]->setEnabled(m_course.canDrawArc());
+    const QString way = m_course.wayOfLine();
     m_joined->setText(way);
     form()->setShown(m_joined, !way.isEmpty());
-}
-
-/// What is not plain from the buttons: where an arc begins and ends, and which line runs through a point that has not
-/// the code of the one being measured.
-QString CDlgEditPnts::wayOfLine() const
-{
-    const TopoState &topo = m_desk.coding.topo();
-    const QString code = typedCode();
-    const bool isOfOtherLine = topo.isOfOtherLine(code);
-    const figure_rec *line = m_codeOfCommand ? m_desk.coding.figures().activeFigure() : lineWith(code).line;
-    if (m_beginsLine || (isOfOtherLine && !line))
-        return CLoadStr(text::BeginsLine).arg(code);
-    if (line != m_desk.coding.figures().activeFigure())
-        return CLoadStr(text::GoesOnWithLine).arg(m_desk.coding.figures().GetFigureLabel(line));
-    const FigureVertex last = topo.currentVertex();
-    if (last && !topo.canDrawArc())
-        return CLoadStr(text::EndsArc).arg(last->point.name);
-    if (m_command == DrawArcThrough)
-        return last ? CLoadStr(text::LiesOnArc).arg(last->point.name) : CLoadStr(text::BeginsArc);
-    return isOfOtherLine ? CLoadStr(text::JoinsOtherLine).arg(m_desk.coding.figures().GetFigureLabel(line)) : QString();
-}
-
-/// A mean that is stored as one of its points is that point still, whatever was measured last. A corner gets the code
-/// of the line that it joins.
-void CDlgEditPnts::followName(const QString &name)
-{
-    if (!isNewPoint || m_isCodeChosen || m_codeOfCommand || m_origin.joinsLine())
-        return;
-    const CgPointQM *stored = m_desk.points.FindPoint(name.trimmed());
-    m_code->setText(stored ? stored->getCode() : m_begun.record.code);
-}
-
-/// The buttons show how the point will join, before it is stored.
-void CDlgEditPnts::followCode()
-{
-    if (!m_codeOfCommand)
-        m_command = lineWith(typedCode()).command;
-    showFigureCommand();
-}
-
-// The choice is for this point. Without a line for one point, the line goes on with the next.
-void CDlgEditPnts::useFigureCommand(int command)
-{
-    m_command = m_command == command ? 0 : command;
-    m_codeOfCommand = typedCode();
-    m_beginsLine = m_command && m_desk.coding.topo().beginsOwnLine(*m_codeOfCommand);
-    showFigureCommand();
-    m_choice->hideList(); // the code is done with, though its field keeps the focus
 }
 
 // ---- Reading the fields
@@ -414,7 +372,7 @@ bool CDlgEditPnts::readCoordinates()
             refuse(edit, error);
             return false;
         }
-        setCoordinate(m_entry.point, which, *value, m_desk.job.units);
+        setCoordinate(m_course.entry.point, which, *value, m_desk.job.units);
     }
     return true;
 }
@@ -457,7 +415,7 @@ void CDlgEditPnts::observe(double targetHeight)
     const auto place
         = reduceObservation(*m_shot, job.orientation, {job.units, job.scale.cogoCalc_getScaleFactor(), job.curvature});
     if (place)
-        static_cast<PntXYZ &>(m_entry.point) = *place;
+        static_cast<PntXYZ &>(m_course.entry.point) = *place;
 }
 
 void CDlgEditPnts::moveAntenna(double heightMetres)
@@ -466,7 +424,7 @@ void CDlgEditPnts::moveAntenna(double heightMetres)
         = setAntennaHeight ? setAntennaHeight(heightMetres) : m_position->measuredAntennaHeight - heightMetres;
     m_position->measuredAntennaHeight = heightMetres;
     m_position->height += down;
-    m_entry.point.z += m_desk.job.units.ConvertDistance(down, unit::Metre, unit::Display);
+    m_course.entry.point.z += m_desk.job.units.ConvertDistance(down, unit::Metre, unit::Display);
 }
 
 void CDlgEditPnts::refuse(QWidget *field, const QString &text)
@@ -496,296 +454,36 @@ void CDlgEditPnts::OnCancel()
         CXGDialog::OnCancel();
 }
 
-/// What was typed behind a colon is a note.
-void CDlgEditPnts::partCode()
-{
-    const QString typed = m_code->text().trimmed();
-    Pnt parted = m_entry.point;
-    takeTypedCode(parted, typed);
-    if (parted.code == typed)
-        return;
-    m_entry.point.note = parted.note;
-    m_code->setText(parted.code);
-    m_code->setModified(true);
-    showNote();
-}
-
-/// Only the button tells that a point is a traverse leg. It stays beside the line, whose code goes unless the surveyor
-/// chose it.
-void CDlgEditPnts::settleOrigin()
-{
-    m_entry.origin = hasContinued ? m_origin : m_origin.asNextStation();
-    const QString code = m_code->text().trimmed();
-    const TopoState &topo = m_desk.coding.topo();
-    const bool leavesLine = !hasContinued && m_origin.joinsLine() && topo.selectionMode() != NoLineCommand,
-               isOfLine = !m_isCodeChosen && !m_codeOfCommand && code == topo.codeFor(m_origin);
-    m_entry.point.code = leavesLine && isOfLine ? QString() : code;
-}
-
 void CDlgEditPnts::accept()
 {
     if (!readCoordinates() || !readHeight())
         return;
-    if (m_desk.asksForNewCodes && !m_entry.has(PointEntry::AcceptsAnyCode))
+    if (m_desk.asksForNewCodes && !m_course.entry.has(PointEntry::AcceptsAnyCode))
         m_choice->completion().settle(title(), m_desk.codeLetters);
-    partCode();
-    settleOrigin();
-    if (const auto failure = m_entry.check()) {
-        refuse(!crds_xyDefined(m_entry.point) && !m_entry.has(PointEntry::NeedsNoPlace) ? m_coordinates[0] : m_code,
-            failure->text);
+    if (m_position)
+        m_course.entry.position = positionInProject();
+    const bool isDone = m_course.store(!hasContinued);
+    showTexts();
+    if (!isDone)
         return;
+    if (!m_course.entry.has(PointEntry::StoresNothing | PointEntry::NeedsNoPlace)) {
+        m_storedName = m_lastStored = m_course.entry.point.name;
+        ++storedCount;
+        sayStored(m_desk.coding.topo(), m_storedName);
     }
-    if (!m_entry.has(PointEntry::StoresNothing) && !isNameSettled())
-        return;
-    if (!isCodeSettled() || !isPlaceSettled() || !isMoveSettled())
-        return;
-    settleLine();
-    const bool stores = !m_entry.has(PointEntry::StoresNothing | PointEntry::NeedsNoPlace);
-    if (stores && !isNewPoint)
-        settleLinesOf(m_desk, title(), {m_entry.point.name}, m_entry.point.code);
-    if (stores && !store())
-        return;
-    if (!stores && isNewPoint)
-        m_desk.coding.topo().enterPoint(m_entry.point.code, m_entry.origin, lineChoice());
     CXGDialog::OnOK();
 }
 
-LineJoin CDlgEditPnts::lineWith(const QString &code) const
+GnssPosition CDlgEditPnts::positionInProject() const
 {
-    return isNewPoint && m_origin.joinsLine() ? m_desk.coding.topo().joinWith(code) : LineJoin();
-}
-
-std::optional<LineChoice> CDlgEditPnts::lineChoice() const
-{
-    return m_codeOfCommand ? std::optional(LineChoice{m_command, m_beginsLine}) : std::nullopt;
+    const auto shown
+        = [this](double metres) { return m_desk.job.units.ConvertDistance(metres, unit::Metre, unit::Display); };
+    return {m_position->latitude, m_position->longitude, shown(m_position->height), shown(m_position->northDeviation),
+        shown(m_position->eastDeviation), shown(m_position->verticalDeviation)};
 }
 
 // A measurement that is not stored yet is lost like a typed value.
 bool CDlgEditPnts::hasOpenEdit() const { return (isNewPoint && (m_shot || m_position)) || CXGDialog::hasOpenEdit(); }
-
-bool CDlgEditPnts::isNameSettled()
-{
-    const PointEntry::NameVerdict verdict = m_entry.ValidateName(m_name->text(), m_desk.names, isNewPoint);
-    if (verdict.kind == PointEntry::NameVerdict::Refused)
-        refuse(m_name, verdict.text);
-    else if (verdict.kind == PointEntry::NameVerdict::HasLetters)
-        offerLetters(verdict.text);
-    const bool isSettled = verdict.kind == PointEntry::NameVerdict::Valid
-        || (verdict.kind == PointEntry::NameVerdict::Taken && isTakenNameSettled(verdict));
-    if (isSettled && isNewPoint)
-        m_entry.point.name = m_name->text();
-    return isSettled;
-}
-
-void CDlgEditPnts::offerLetters(const QString &problem)
-{
-    CPrompt box(CLoadStr(text::NumbersOnlyTitle));
-    box.ShowMessage(problem, CLoadStr(text::AllowLetters));
-    if (box.isChecked()) {
-        m_desk.names.allowsLetters = true;
-        m_desk.points.setAlphaNumericIds(true);
-        emit m_desk.lettersAllowed();
-    }
-    form()->refuse(m_name);
-}
-
-/// The same mark measured again, or another point: the distance tells. Of a mark there is a mean to take.
-static QString comparisonWith(const Pnt &stored, const Pnt &measured, const JobState &job, const QString &freeName)
-{
-    constexpr double sameMarkMetres = 0.1;
-    const CSurveyUtility &units = job.units;
-    const double away = dist(stored, measured, job.scale.cogoCalc_getScaleFactor()), rise = measured.z - stored.z;
-    const QString apart = isDefined(rise)
-        ? CLoadStr(text::EntryNameApartInHeight).arg(units.FormatDistance(away), units.FormatDistance(std::abs(rise)))
-        : CLoadStr(text::EntryNameApart).arg(units.FormatDistance(away));
-    const bool isSameMark = units.ConvertDistance(away, unit::Display, unit::Metre) < sameMarkMetres;
-    return isSameMark && !freeName.isEmpty() ? apart + u' ' + CLoadStr(text::EntryNameForMean).arg(freeName) : apart;
-}
-
-/// A new point may take the place of another, unless it was measured from there.
-bool CDlgEditPnts::isTakenNameSettled(const PointEntry::NameVerdict &verdict)
-{
-    const QString name = m_name->text();
-    const COrientate &setup = m_desk.job.orientation;
-    const bool isInSetup = m_shot
-        && (setup.IsOccupiedPoint(name, InstrumentKind::TotalStation)
-            || setup.IsBacksightPoint(name, InstrumentKind::TotalStation));
-    if (!isNewPoint || isInSetup) {
-        refuse(m_name, CLoadStr(isNewPoint ? text::EntryNameInSetup : text::CoordinateLineNameTaken).arg(name));
-        return false;
-    }
-    // A corner that is measured again stays one. A stake would bend the line.
-    const bool isCornerAgain = m_entry.origin.joinsLine();
-    const QString bentLines = isCornerAgain ? QString() : m_desk.coding.figures().warningOfReplacement(name);
-    QStringList question{verdict.text};
-    if (const auto stored = m_desk.points.pointRecord(name); stored && crds_xyDefined(m_entry.point))
-        question << comparisonWith(
-            *stored, m_entry.point, m_desk.job, m_shot || m_position ? verdict.freeName : QString());
-    if (!bentLines.isEmpty())
-        question << bentLines;
-    CPrompt box(title());
-    box.SetOkButton(CLoadStr(text::ReplacePoint));
-    box.SetExtraButton(CLoadStr(text::StoreAsFreeName).arg(verdict.freeName));
-    box.SetCancelButton(CLoadStr(text::Cancel));
-    const int answer = verdict.freeName.isEmpty()
-        ? box.AskYesNo(question.join("\n\n"), 0, {}, CLoadStr(text::ReplacePoint), CLoadStr(text::Cancel))
-        : box.PromptWithExtraButton(question.join("\n\n"), 0);
-    if (answer == Extra) {
-        m_name->setText(verdict.freeName);
-        return isNameSettled();
-    }
-    if (answer != 1)
-        form()->refuse(m_name);
-    return answer == 1;
-}
-
-bool CDlgEditPnts::isCodeSettled()
-{
-    if (m_entry.has(PointEntry::AcceptsAnyCode) || ::isCodeSettled(m_desk, title(), m_entry.point.code))
-        return true;
-    form()->refuse(m_code);
-    return false;
-}
-
-/// Typed coordinates may have changed places.
-bool CDlgEditPnts::isPlaceSettled()
-{
-    const Pnt &typed = m_entry.point;
-    const CgPointQM *stored = isNewPoint ? nullptr : m_desk.points.FindPoint(typed.name);
-    if (m_entry.isPlaceFixed() || !crds_xyDefined(typed) || (stored && isAtPlaceInPlan(stored->NewPnt(), typed)))
-        return true;
-    scene::Box place;
-    place.add(scene::Point{typed.x, typed.y, typed.z});
-    if (m_desk.coordSys.confirmArea(title(), place))
-        return true;
-    form()->refuse(m_coordinates[0]);
-    return false;
-}
-
-/// Whoever corrects a station may expect its shots to follow.
-bool CDlgEditPnts::isMoveSettled()
-{
-    const QString consequences
-        = m_entry.has(PointEntry::StoresNothing) ? QString() : m_entry.consequencesOfMove(m_desk.job).text();
-    m_entry.isMoveSettled = consequences.isEmpty()
-        || CPrompt(title()).AskYesNo(
-               CLoadStr(text::StationMoveQuestion).arg(m_entry.point.name) + "\n\n" + consequences, 0, {},
-               CLoadStr(text::AnswerChange), CLoadStr(text::Cancel))
-            == 1;
-    return m_entry.isMoveSettled;
-}
-
-/// After a house the kerb may go on, or another one begin. None where the page has told what the point does.
-const figure_rec *CDlgEditPnts::lineLeftOpen(const QString &code) const
-{
-    const TopoState &topo = m_desk.coding.topo();
-    const bool isSwitchedOff = m_codeOfCommand && !m_command;
-    if (!isNewPoint || !m_entry.origin.joinsLine() || isSwitchedOff || m_beginsLine
-        || m_desk.coding.figures().activeFigure() || topo.joinWith(code).line)
-        return nullptr;
-    if (const figure_rec *interrupted = m_command ? topo.interruptedLineFor(code) : nullptr)
-        return interrupted;
-    return code != topo.code() ? topo.openLineOf(code) : nullptr;
-}
-
-void CDlgEditPnts::settleOpenLine(const QString &code)
-{
-    const figure_rec *line = lineLeftOpen(code);
-    if (!line)
-        return;
-    const bool isLikely = m_command || line->vertices.size() > 1; // not where a tree had begun a line by mistake
-    const QString question = CLoadStr(text::OpenLineQuestion).arg(m_desk.coding.figures().GetFigureLabel(line));
-    const bool goesOn = CPrompt(title()).AskYesNo(question, isLikely, {}, CLoadStr(text::AnswerGoOn),
-                            CLoadStr(m_command ? text::NewFigure : text::OnlyPoint))
-        == 1;
-    if (!goesOn && !isLikely)
-        m_desk.coding.topo().leaveLine(*line);
-    if (!goesOn)
-        return;
-    if (code.isEmpty())
-        m_entry.point.code = line->code;
-    m_desk.coding.topo().goOnWith(*line);
-}
-
-/// A line button that was tapped for this code has said it. One that was tapped before the code was typed has not.
-void CDlgEditPnts::settleLine()
-{
-    const QString &code = m_entry.point.code;
-    settleOpenLine(code);
-    const bool isSaid = m_codeOfCommand == code || !m_command;
-    if (isSaid || !m_entry.origin.joinsLine() || !m_desk.coding.topo().isWayOpen(code))
-        return;
-    const LineChoice choice = askWayOfLine(m_desk, title(), code, m_codeOfCommand ? m_command : 0);
-    m_codeOfCommand = code;
-    m_command = choice.command;
-    m_beginsLine = choice.beginsLine;
-}
-
-/// Else "the last change" could be taken back, and nothing would be seen of it.
-static bool isOtherThan(const PointToStore &begun, const PointToStore &edited)
-{
-    const auto textsOf = [](const PointToStore &point) { return std::pair(point.record.code, point.record.note); };
-    const auto attributesOf = [](const PointToStore &point) {
-        const PointAttributes chosen = point.chosen.value_or(PointAttributes());
-        return std::array{chosen.role, chosen.dtmAttribute, chosen.surveyKind, chosen.geometry, chosen.zone};
-    };
-    return !isAtPlace(begun.record, edited.record) || textsOf(begun) != textsOf(edited)
-        || attributesOf(begun) != attributesOf(edited);
-}
-
-void sayStored(const TopoState &topo, const QString &name)
-{
-    PassingNotice::say(topo.storedNotice(name), topo.hasOtherName(name) ? PassingNotice::Caution : PassingNotice::Done);
-}
-
-bool CDlgEditPnts::store()
-{
-    CFeatureDB &attributes = m_desk.coding.attributes();
-    const bool isAsBefore = !isNewPoint && !attributes.hasOtherValues(m_entry.point.name)
-        && !isOtherThan(m_begun, m_entry.toStore()); // perhaps with another name
-    if (m_position) {
-        const auto shown
-            = [this](double metres) { return m_desk.job.units.ConvertDistance(metres, unit::Metre, unit::Display); };
-        m_entry.position = GnssPosition{m_position->latitude, m_position->longitude, shown(m_position->height),
-            shown(m_position->northDeviation), shown(m_position->eastDeviation), shown(m_position->verticalDeviation)};
-    }
-    PrepareAttributes(attributes, m_entry.point.name.trimmed(), m_entry.point.code);
-    const TopoState &topo = m_desk.coding.topo();
-    const QString nextName = topo.pointId(), nextCode = topo.code();
-    // Mending an old point must not change the code of the line that is being measured.
-    const auto failure = isNewPoint ? m_desk.coding.store(m_entry.toStore(), writeRecords, lineChoice())
-        : isAsBefore                ? std::nullopt
-                                    : m_entry.replace();
-    m_desk.coding.figures().MoveWhenStored({});
-    if (failure) {
-        CPrompt(title()).ShowMessage(failure->text);
-        return false;
-    }
-    if (!isNewPoint && !rename())
-        return false;
-    m_storedName = m_lastStored = m_entry.point.name;
-    ++storedCount;
-    sayStored(topo, m_storedName);
-    if (isNewPoint && m_storedName != nextName && topo.pointId() != nextName)
-        emit m_desk.rowLeft(nextName);
-    const bool isTyped = isNewPoint && m_entry.origin.role() == EnumSurveyRoleType::userEnteredPoint;
-    if (isTyped && topo.code() != nextCode)
-        emit m_desk.codeLeft(nextCode);
-    return true;
-}
-
-bool CDlgEditPnts::rename()
-{
-    const QString name = m_name->text();
-    if (!mayRename || name == m_entry.point.name)
-        return true;
-    const auto failure = m_desk.points.RenamePoint(m_entry.point.name, name);
-    if (m_desk.points.PointExists(name))
-        m_entry.point.name = name;
-    if (failure)
-        CPrompt(title()).ShowMessage(failure->text);
-    return !failure;
-}
 
 // ---- The other buttons
 
@@ -799,12 +497,11 @@ void CDlgEditPnts::chooseCode()
     const auto code = m_desk.chooseCode(m_code->text(), this);
     if (!code)
         return;
-    m_entry.point.code = *code;
-    m_isCodeChosen = true;
+    m_course.noteCodeChosen();
     m_code->setText(*code);
     m_code->selectAll(); // what is typed next is another code
     if (const int zone = m_desk.coding.codes().featureOf(*code).zoneNumber)
-        m_entry.attributes.zone = zone;
+        m_course.entry.attributes.zone = zone;
 }
 
 void CDlgEditPnts::editNote()
@@ -815,20 +512,20 @@ void CDlgEditPnts::editNote()
     PointHabits &habits = m_desk.habits;
     // A point that is not stored yet has no name for certain, and its files must not become those of another.
     const PointFiles &files = m_desk.points.files();
-    CNoteDlg dialog(isNewPoint ? m_name->text() : m_entry.point.name, {m_entry.point.note, habits.keepsNote},
-        isNewPoint ? files.ofNewPoint() : files, this);
+    CNoteDlg dialog(isNewPoint ? m_name->text() : m_course.entry.point.name,
+        {m_course.entry.point.note, habits.keepsNote}, isNewPoint ? files.ofNewPoint() : files, this);
     if (dialog.DoModal() != Ok)
         return;
-    m_entry.point.note = dialog.note().text;
+    m_course.entry.point.note = dialog.note().text;
     habits.keepsNote = dialog.note().isKept;
     if (habits.keepsNote)
-        habits.note = m_entry.point.note;
-    showNote();
+        habits.note = m_course.entry.point.note;
+    showTexts();
 }
 
 void CDlgEditPnts::editAdvanced()
 {
-    if (CPntEditAdvanced(m_entry.attributes, m_entry.timeStamp(), m_desk.job.units, this).DoModal() != Ok)
+    if (CPntEditAdvanced(m_course.entry.attributes, m_course.entry.timeStamp(), m_desk.job.units, this).DoModal() != Ok)
         return;
     setControls();
 }
@@ -836,16 +533,16 @@ void CDlgEditPnts::editAdvanced()
 void CDlgEditPnts::showMeasurement()
 {
     const CSurveyUtility &units = m_desk.job.units;
-    const QString text = m_shot ? describeObservation(*m_shot, m_entry.point, units)
-                                : describePosition(*m_position, m_entry.point, units);
+    const QString text = m_shot ? describeObservation(*m_shot, m_course.entry.point, units)
+                                : describePosition(*m_position, m_course.entry.point, units);
     CTextDlg(this).DoModal(CLoadStr(text::MeasurementTitle), text);
 }
 
 /// It was measured with that, and a wrong one is corrected where it is seen.
 void CDlgEditPnts::showMeasuredHeight()
 {
-    const QString name = m_entry.point.name;
-    const bool canCorrect = m_entry.isStored() && !isNewPoint && !(m_flags & PointEntry::IsViewOnly)
+    const QString name = m_course.entry.point.name;
+    const bool canCorrect = m_course.entry.isStored() && !isNewPoint && !(m_flags & PointEntry::IsViewOnly)
         && std::ranges::count(m_desk.commands, text::DatabaseHeight, &PointCommand::caption);
     const auto heights
         = canCorrect ? findMeasuredHeights(m_desk.points.raw(), {name}) : QHash<QString, MeasuredHeight>();
@@ -860,13 +557,11 @@ void CDlgEditPnts::showMeasuredHeight()
 /// The point may lie elsewhere then. What was typed for it meanwhile stays.
 void CDlgEditPnts::correctHeight()
 {
-    m_desk.run(text::DatabaseHeight, {m_entry.point.name});
-    const CgPointQM *point = m_desk.points.FindPoint(m_entry.point.name);
+    m_desk.run(text::DatabaseHeight, {m_course.entry.point.name});
+    const CgPointQM *point = m_desk.points.FindPoint(m_course.entry.point.name);
     if (!point)
         return EndDialog(Cancel);
-    const Pnt stored = point->NewPnt();
-    m_entry.point.id = stored.id;
-    static_cast<PntXYZ &>(m_entry.point) = static_cast<PntXYZ &>(m_begun.record) = stored;
+    m_course.takePlace(point->NewPnt());
     showMeasuredHeight();
     if (std::ranges::none_of(m_coordinates, &CEditEx::isModified))
         showPlace();

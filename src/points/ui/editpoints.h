@@ -2,6 +2,7 @@
 
 #include "job/points/pointstore.h"
 #include "points/ui/pointdesk.h"
+#include "points/ui/storedialogs.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
 #include <array>
@@ -11,11 +12,7 @@ class CBtn;
 class CEditEx;
 class CodeChoice;
 class QLabel;
-class TopoState;
 class ValueCard;
-struct LineChoice;
-struct LineJoin;
-struct figure_rec;
 
 /// Through this dialog nearly every point passes before it is stored: measured, computed or typed.
 ///     CDlgEditPnts dialog(desk);
@@ -74,37 +71,19 @@ private:
     bool hasEllipsoidalHeight() const;
     bool isFixed(int coordinate) const;
     void showPlace();
-    void showNote();
+    void showTexts();
     QString nameOfAttributes() const;
-    /// Without the note that may stand behind it.
-    QString typedCode() const;
     void showMissingAttributes();
-    void partCode();
     void showFigureCommand();
-    void followName(const QString &name);
-    void followCode();
-    void showJoinedLine();
-    QString wayOfLine() const;
     bool hasHeight() const;
     void heightTyped();
-    void settleOrigin();
     void observe(double targetHeight);
     void moveAntenna(double heightMetres);
     bool readCoordinates();
     bool readHeight();
 
     void accept();
-    bool isNameSettled();
-    void offerLetters(const QString &problem);
-    bool isTakenNameSettled(const PointEntry::NameVerdict &verdict);
-    bool isCodeSettled();
-    bool isPlaceSettled();
-    bool isMoveSettled();
-    void settleLine();
-    const figure_rec *lineLeftOpen(const QString &code) const;
-    void settleOpenLine(const QString &code);
-    bool store();
-    bool rename();
+    GnssPosition positionInProject() const;
     void refuse(QWidget *field, const QString &text);
 
     void chooseCode();
@@ -113,21 +92,11 @@ private:
     void showMeasurement();
     void showMeasuredHeight();
     void correctHeight();
-    void useFigureCommand(int command);
-    /// How this point joins a line by itself when it has this code.
-    LineJoin lineWith(const QString &code) const;
 
     PointDesk &m_desk;
-    PointEntry m_entry;
+    StoreDialogs m_dialogs;
+    StoreCourse m_course;
     int m_flags = 0;
-    int m_command = 0; // how this point joins the line; 0: not at all
-    PointOrigin m_origin = PointOrigin::typed(); // unless he takes it for a traverse leg
-    bool m_isCodeChosen = false; // by the surveyor
-    /// Likewise, by a line button or the question: with which code.
-    std::optional<QString> m_codeOfCommand;
-    bool m_beginsLine = false; // by that command
-    std::optional<LineChoice> lineChoice() const;
-    PointToStore m_begun{.origin = PointOrigin::asBefore()}; // the stored point, as the page showed it first
     std::optional<Shot> m_shot;
     std::optional<GnssPointRecord> m_position;
     QString m_storedName; // in this run
@@ -151,6 +120,3 @@ private:
     CBtn *m_measurement;
     CodeChoice *m_choice;
 };
-
-/// Without a page that shows it: the point was stored, and under which name if the surveyor wanted another.
-void sayStored(const TopoState &topo, const QString &name);

@@ -6,6 +6,7 @@
 #include "job/points/codechange.h"
 #include "points/ui/codechoice.h"
 #include "points/ui/pointdesk.h"
+#include "points/ui/storedialogs.h"
 #include "project/projectcoding.h"
 #include "text_job_ui.h"
 #include "uikit/ui/controls/btn.h"
@@ -67,9 +68,10 @@ void PointCodesDlg::OnOK()
         CPrompt(title()).ShowMessage(failure->text);
         return form()->refuse(m_code);
     }
-    if (!isCodeSettled(m_desk, title(), code))
+    StoreDialogs questions(m_desk, title());
+    if (!questions.isCodeMeant(code))
         return form()->refuse(m_code);
-    settleLinesOf(m_desk, title(), m_names, code);
+    settleLinesOf(m_desk.coding.figures(), questions, m_names, code);
     PrepareAttributes(m_desk.coding.attributes(), m_names, code);
     const auto failure = changeCodes(m_desk.points, m_names, typed, m_zone);
     // What was to go with the old codes is no matter of later changes.

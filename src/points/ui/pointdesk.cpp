@@ -7,11 +7,7 @@
 #include "project/projectsession.h"
 
 PointDesk::PointDesk(CQuillmarkDoc &project, ProjectCoding &coding, ProjectCoordSys &coordSys)
-    : job(project.job()),
-      points(project.points()),
-      nextName(project.nextPointId()),
-      coding(coding),
-      coordSys(coordSys),
+    : StoreDesk(project, coding, coordSys),
       ellipsoidal(points, job.units),
       m_project(project)
 {

@@ -2,8 +2,7 @@
 
 #include "coding/ui/codecompletion.h"
 #include "job/points/ellipsoidalheight.h"
-#include "job/points/nextpointid.h"
-#include "job/points/pointentry.h"
+#include "project/storecourse.h"
 
 #include <QStringList>
 
@@ -14,8 +13,6 @@
 
 class CQuillmarkDoc;
 class PositionConverter;
-class ProjectCoding;
-class ProjectCoordSys;
 class QWidget;
 
 /// A command that a tool adds to the point list. It gets the points that are chosen there.
@@ -32,26 +29,19 @@ struct PointCommand {
 };
 
 /// All that the point windows work with. The program has one.
-struct PointDesk : QObject {
+struct PointDesk : StoreDesk {
     Q_OBJECT
 public:
     /// All borrowed.
     PointDesk(CQuillmarkDoc &project, ProjectCoding &coding, ProjectCoordSys &coordSys);
 
-    JobState &job;
-    CSvPnts &points;
-    NextPointId &nextName;
-    ProjectCoding &coding;
-    ProjectCoordSys &coordSys;
     /// One for all windows, since to find them may take a reading of all records.
     EllipsoidalPoints ellipsoidal;
 
-    PointNameRules names;
     bool asksForNewCodes = true;
     bool listsUsedCodesOnly = false; // the surveyor's last choice in the list of codes
     CodeLetters codeLetters; // until the project closes
     QString folder; // where files are looked for at first
-    PointHabits habits;
 
     std::vector<PointCommand> commands;
     /// Shows the list of points to choose some for one of these, by its caption.
@@ -69,12 +59,6 @@ public:
     std::optional<QString> chooseCode(const QString &present, QWidget *parent = nullptr);
 
 signals:
-    /// The surveyor wants letters in point names from now on.
-    void lettersAllowed();
-    /// He has named a point otherwise than the ones before, which would have gone on with this name.
-    void rowLeft(const QString &next);
-    /// He has typed a point with another code than this one, which the next point would have got.
-    void codeLeft(const QString &next);
     /// The surveyor has deleted these points.
     void pointsDeleted(const QStringList &names);
 

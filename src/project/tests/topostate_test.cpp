@@ -27,10 +27,10 @@ struct Topo : testing::Test, Office {
         write("codes.csv", "KEY,DESC TEXT\nKERB,Kerb stone,,,,,,,,,,1,ROAD,,3,,1\nCURVE,,,,,,,,,,,1,,,,,0\nTREE,Oak\n");
         EXPECT_FALSE(codes.OnOpenDocument(file("codes.csv")));
     }
-    void measure(const std::optional<LineChoice> &choice = {})
+    void measure(const std::optional<LineJoin> &line = {})
     {
-        const auto failure
-            = coding.store({.record = topo.nextPoint({10, double(++north)}, measured), .origin = measured}, {}, choice);
+        const auto failure = coding.store(
+            {.record = topo.nextPoint({10, double(++north)}, measured), .origin = measured, .line = line});
         EXPECT_FALSE(failure) << qPrintable(failure->text);
     }
     void put(const QString &name, double east, double up)
@@ -361,9 +361,9 @@ struct TopoSteps : Topo, testing::WithParamInterface<Steps> {
         const QString name = topo.pointId();
         EXPECT_EQ(topo.isWayOpen(topo.code()), step != ".") << qPrintable(name);
         measure(step == "."      ? std::nullopt
-                : step == "past" ? std::optional(LineChoice())
-                : step == "new"  ? std::optional(LineChoice{topo.modeOfNewLine(topo.code()), true})
-                                 : std::optional(LineChoice{lit}));
+                : step == "past" ? std::optional(LineJoin())
+                : step == "new"  ? std::optional(LineJoin{topo.modeOfNewLine(topo.code())})
+                                 : std::optional(LineJoin{lit, figures.activeFigure()->id}));
         const bool isJoined
             = std::ranges::any_of(figures.figures(), [&](const auto &line) { return line->hasPoint(name); });
         EXPECT_EQ(isJoined, lit && step != "past") << "as the buttons told of " << qPrintable(name);

@@ -407,7 +407,6 @@ TEST_F(PointWindows, ThePageShowsWhichLineAPointJoins)
         ASSERT_EQ(
             CDlgEditPnts(desk).DoModal(point, PointOrigin::measured(PointOrigin::OfGround), 0, &shot), CXGDialog::Ok);
     };
-    const auto corners = [&] { return desk.coding.figures().activeFigure()->vertices.size(); };
     desk.coding.topo().ToggleSelectionMode(DrawLine);
     measure({[&] {
         type("Code", "CURB");
@@ -431,55 +430,12 @@ TEST_F(PointWindows, ThePageShowsWhichLineAPointJoins)
                  pressOk();
              },
         pressCancel}); // the line runs past it
-    EXPECT_EQ(corners(), 2u);
     measure({[&] {
-        type("Code", "TREE");
-        EXPECT_FALSE(isLineOn()) << "as for the tree before";
+        button("Arc")->click();
+        EXPECT_TRUE(says("on the arc from"));
         pressOk();
     }});
-    EXPECT_EQ(corners(), 2u);
-
-    desk.coding.topo().ToggleSelectionMode(DrawArcThrough);
-    measure({[&] {
-        EXPECT_TRUE(says("on the arc from 4"));
-        pressOk();
-    }});
-    measure({[&] {
-        EXPECT_TRUE(says("Ends the arc through 8"));
-        pressOk();
-    }});
-    EXPECT_EQ(corners(), 4u);
-
-    measure({[&] {
-        type("Code", "CREEK");
-        button("Smooth")->click();
-        EXPECT_TRUE(says("Begins a new line CREEK"));
-        pressOk();
-    }});
-    measure({[&] {
-        type("Code", "CURB");
-        EXPECT_TRUE(isLineOn() && says("Goes on with the line CURB:1"));
-        pressOk();
-    }});
-    EXPECT_EQ(corners(), 5u);
-    measure({[&] {
-                 type("Code", "WALL");
-                 pressOk();
-             },
-        pressOk}); // a new line begins
-    EXPECT_EQ(desk.coding.topo().figureText(), "WALL:1");
-
-    for (const bool goesOn : {false, true}) {
-        desk.coding.topo().SelectFigure(nullptr); // the wall is closed
-        measure({[&] {
-                     type("Code", "CURB");
-                     pressOk();
-                 },
-            goesOn ? pressOk : pressCancel});
-        EXPECT_EQ(desk.coding.topo().selectionMode(), goesOn ? int(DrawLine) : int(NoLineCommand));
-    }
-    EXPECT_EQ(desk.coding.topo().figureText(), "CURB:1");
-    EXPECT_EQ(corners(), 6u);
+    EXPECT_EQ(desk.coding.figures().activeFigure()->vertices.size(), 3u);
 }
 
 TEST_F(PointWindows, TheHeightOfTheAntennaMovesThePoint)

@@ -130,12 +130,7 @@ std::optional<StakeResult> store(Workbench &bench, InstrumentTools &tools, const
         return std::nullopt;
     if (keeping == Keeping::RecordsOnly)
         return writeRecordsOnly(bench, result, reading) ? std::optional(result) : std::nullopt;
-    // A name that is taken or refused is settled on the page.
-    options.isQuick = keeping == Keeping::Point && !bench.points.PointExists(proposed.name)
-        && !bench.points.CheckPointName(proposed.name);
-    if (options.isQuick && tools.store(reading, options))
-        return result;
-    options.isQuick = false; // the page keeps what could not be written
+    options.isQuick = keeping == Keeping::Point;
     return tools.store(reading, options) ? std::optional(result) : std::nullopt;
 }
 

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "project/storecourse.h"
+
+struct PointDesk;
+
+/// Asks the surveyor by boxes with this title.
+class StoreDialogs : public StoreQuestions {
+public:
+    /// The desk is borrowed.
+    StoreDialogs(PointDesk &desk, const QString &title) : m_desk(desk), m_title(title) { }
+    void setTitle(const QString &title) { m_title = title; }
+    /// Leads to the field that has to be changed. Without it the surveyor is only told.
+    std::function<void(Field)> leadTo;
+
+    void refuse(Field field, const QString &why) override;
+    bool allowsLetters(const QString &why) override;
+    TakenName settleTakenName(const QString &question, const QString &freeName) override;
+    /// A code that nobody knows is a typing mistake or a new one: the surveyor may add it to the list.
+    bool isCodeMeant(const QString &code) override;
+    bool changesPlace(const QString &question) override;
+    void settleAttributes(const QString &point, const QString &code) override;
+    bool goesOn(const OpenLine &line) override;
+    WayOfLine wayOfLine(const QString &question, bool isLikelyNew) override;
+    bool leavesLines(const QString &question, bool hasOther) override;
+
+private:
+    PointDesk &m_desk;
+    QString m_title;
+};
+
+/// Without a page that shows it: the point was stored, and under which name if the surveyor wanted another.
+void sayStored(const TopoState &topo, const QString &name);

@@ -1,0 +1,367 @@
+#include "project/storecourse.h"
+
+#include "foundation/text.h"
+#include "job/jobstate.h"
+#include "job/points/codechange.h"
+#include "project/projectcoding.h"
+#include "project/projectcoordsys.h"
+#include "text_coding.h"
+#include "text_datamodel.h"
+#include "text_job_ui.h"
+
+StoreDesk::StoreDesk(CQuillmarkDoc &project, ProjectCoding &projectCoding, ProjectCoordSys &projectSystem)
+    : job(project.job()),
+      points(project.points()),
+      nextName(project.nextPointId()),
+      coding(projectCoding),
+      coordSys(projectSystem)
+{
+}
+
+StoreCourse::StoreCourse(StoreDesk &desk, StoreQuestions &questions)
+    : entry(desk.points, desk.nextName),
+      m_desk(desk),
+      m_questions(questions)
+{
+    entry.roleBefore = [&desk](const CgPointQM &listed) { return desk.coding.stakingList().roleBefore(listed); };
+}
+
+TopoState &StoreCourse::topo() const { return m_desk.coding.topo(); }
+CFigures &StoreCourse::figures() const { return m_desk.coding.figures(); }
+
+void StoreCourse::begin(const Pnt &given, const PointOrigin &origin, int flags)
+{
+    m_origin = origin;
+    m_isCodeChosen = false;
+    m_codeOfLine.reset();
+    m_desk.habits.code = topo().codeFor(origin);
+    m_line = joinWith(topo().code());
+    entry.begin(given, origin, flags, m_desk.habits, m_line.command);
+    m_begun = entry.toStore();
+    m_name = entry.point.name;
+    enterCode(entry.point.code);
+}
+
+// ---- Name and code
+
+/// A mean that is stored as one of its points is that point still, whatever was measured last. A corner gets the code
+/// of the line that it joins.
+void StoreCourse::enterName(const QString &name)
+{
+    m_name = name;
+    if (!isNewPoint || m_isCodeChosen || m_codeOfLine || m_origin.joinsLine())
+        return;
+    const CgPointQM *stored = m_desk.points.FindPoint(name.trimmed());
+    enterCode(stored ? stored->getCode() : m_begun.record.code);
+}
+
+void StoreCourse::enterCode(const QString &typed)
+{
+    Pnt parted;
+    takeTypedCode(parted, typed.trimmed());
+    m_typedCode = typed.trimmed();
+    m_code = parted.code;
+    if (!m_codeOfLine)
+        m_line = joinWith(m_code);
+}
+
+void StoreCourse::partCode()
+{
+    if (m_code != m_typedCode)
+        takeTypedCode(entry.point, std::exchange(m_typedCode, m_code));
+}
+
+void StoreCourse::takePlace(const Pnt &stored)
+{
+    entry.point.id = stored.id;
+    static_cast<PntXYZ &>(entry.point) = static_cast<PntXYZ &>(m_begun.record) = stored;
+}
+
+/// Only the button tells that a point is a traverse leg. It stays beside the line, whose code goes unless the surveyor
+/// chose it.
+void StoreCourse::settleOrigin(bool isNextStation)
+{
+    entry.origin = isNextStation ? m_origin.asNextStation() : m_origin;
+    const bool leavesLine = isNextStation && m_origin.joinsLine() && topo().selectionMode() != NoLineCommand,
+               isOfLine = !m_isCodeChosen && !m_codeOfLine && m_code == topo().codeFor(m_origin);
+    entry.point.code = leavesLine && isOfLine ? QString() : m_code;
+}
+
+bool StoreCourse::refuse(StoreQuestions::Field field, const QString &why)
+{
+    m_questions.refuse(field, why);
+    return false;
+}
+
+bool StoreCourse::isNameSettled()
+{
+    using Verdict = PointEntry::NameVerdict;
+    const Verdict verdict = entry.ValidateName(m_name, m_desk.names, isNewPoint);
+    if (verdict.kind == Verdict::Refused)
+        return refuse(StoreQuestions::OfName, verdict.text);
+    if (verdict.kind == Verdict::HasLetters) {
+        if (m_questions.allowsLetters(verdict.text)) {
+            m_desk.names.allowsLetters = true;
+            m_desk.points.setAlphaNumericIds(true);
+            emit m_desk.lettersAllowed();
+        }
+        return refuse(StoreQuestions::OfName, {});
+    }
+    if (verdict.kind == Verdict::Taken && !isTakenNameSettled(verdict))
+        return false;
+    if (isNewPoint)
+        entry.point.name = m_name;
+    return true;
+}
+
+/// A new point may take the place of another, unless it was measured from there.
+bool StoreCourse::isTakenNameSettled(const PointEntry::NameVerdict &verdict)
+{
+    const COrientate &setup = m_desk.job.orientation;
+    const bool isInSetup = measuredWith == InstrumentKind::TotalStation
+        && (setup.IsOccupiedPoint(m_name, *measuredWith) || setup.IsBacksightPoint(m_name, *measuredWith));
+    if (!isNewPoint || isInSetup)
+        return refuse(StoreQuestions::OfName,
+            CLoadStr(isNewPoint ? text::EntryNameInSetup : text::CoordinateLineNameTaken).arg(m_name));
+    switch (m_questions.settleTakenName(questionOfTaken(verdict), verdict.freeName)) {
+    case StoreQuestions::Replace:
+        return true;
+    case StoreQuestions::FreeName:
+        m_name = verdict.freeName;
+        return isNameSettled();
+    default:
+        return refuse(StoreQuestions::OfName, {});
+    }
+}
+
+/// The same mark measured again, or another point: the distance tells. Of a mark there is a mean to take.
+static QString comparisonWith(const Pnt &stored, const Pnt &measured, const JobState &job, const QString &freeName)
+{
+    constexpr double sameMarkMetres = 0.1;
+    const CSurveyUtility &units = job.units;
+    const double away = dist(stored, measured, job.scale.cogoCalc_getScaleFactor()), rise = measured.z - stored.z;
+    const QString apart = isDefined(rise)
+        ? CLoadStr(text::EntryNameApartInHeight).arg(units.FormatDistance(away), units.FormatDistance(std::abs(rise)))
+        : CLoadStr(text::EntryNameApart).arg(units.FormatDistance(away));
+    const bool isSameMark = units.ConvertDistance(away, unit::Display, unit::Metre) < sameMarkMetres;
+    return isSameMark && !freeName.isEmpty() ? apart + u' ' + CLoadStr(text::EntryNameForMean).arg(freeName) : apart;
+}
+
+QString StoreCourse::questionOfTaken(const PointEntry::NameVerdict &verdict) const
+{
+    QStringList question{verdict.text};
+    if (const auto stored = m_desk.points.pointRecord(m_name); stored && crds_xyDefined(entry.point))
+        question << comparisonWith(*stored, entry.point, m_desk.job, measuredWith ? verdict.freeName : QString());
+    // A corner that is measured again stays one. A stake would bend the line.
+    if (!entry.origin.joinsLine())
+        question << figures().warningOfReplacement(m_name);
+    question.removeAll(QString());
+    return question.join("\n\n");
+}
+
+// ---- Its place
+
+/// Typed coordinates may have changed places.
+bool StoreCourse::isPlaceSettled()
+{
+    const Pnt &typed = entry.point;
+    const CgPointQM *stored = isNewPoint ? nullptr : m_desk.points.FindPoint(typed.name);
+    if (entry.isPlaceFixed() || !crds_xyDefined(typed) || (stored && isAtPlaceInPlan(stored->NewPnt(), typed)))
+        return true;
+    scene::Box place;
+    place.add(scene::Point{typed.x, typed.y, typed.z});
+    return m_desk.coordSys.confirmArea(title, place) || refuse(StoreQuestions::OfPlace, {});
+}
+
+/// Whoever corrects a station may expect its shots to follow.
+bool StoreCourse::isMoveSettled()
+{
+    const QString consequences
+        = entry.has(PointEntry::StoresNothing) ? QString() : entry.consequencesOfMove(m_desk.job).text();
+    entry.isMoveSettled = consequences.isEmpty()
+        || m_questions.changesPlace(CLoadStr(text::StationMoveQuestion).arg(entry.point.name) + "\n\n" + consequences);
+    return entry.isMoveSettled;
+}
+
+// ---- Its line
+
+LineJoin StoreCourse::joinWith(const QString &code) const
+{
+    return isNewPoint && m_origin.joinsLine() ? topo().joinWith(code) : LineJoin();
+}
+
+void StoreCourse::chooseLine(const LineJoin &line)
+{
+    m_codeOfLine = m_code;
+    m_line = line;
+}
+
+std::optional<LineJoin> StoreCourse::chosenLine() const { return m_codeOfLine ? std::optional(m_line) : std::nullopt; }
+
+// The choice is for this point. Without a line for one point, the line goes on with the next.
+void StoreCourse::toggleLine(int command)
+{
+    const figure_rec *drawn = topo().beginsOwnLine(m_code) ? nullptr : figures().activeFigure();
+    chooseLine(m_line.command == command ? LineJoin() : LineJoin{command, drawn ? drawn->id : 0});
+}
+
+bool StoreCourse::canDrawArc() const { return !m_desk.points.PointExists(entry.point.name) && topo().canDrawArc(); }
+
+QString StoreCourse::wayOfLine() const
+{
+    if (!m_line.command || entry.has(PointEntry::IsBrief))
+        return {};
+    const figure_rec *drawn = figures().activeFigure(), *line = figures().FindFigureById(m_line.figure);
+    if (!line && (drawn || topo().beginsOwnLine(m_code)))
+        return CLoadStr(text::BeginsLine).arg(m_code);
+    if (line != drawn)
+        return CLoadStr(text::GoesOnWithLine).arg(figures().GetFigureLabel(line));
+    const FigureVertex last = topo().currentVertex();
+    if (last && !topo().canDrawArc())
+        return CLoadStr(text::EndsArc).arg(last->point.name);
+    if (m_line.command == DrawArcThrough)
+        return last ? CLoadStr(text::LiesOnArc).arg(last->point.name) : CLoadStr(text::BeginsArc);
+    return topo().isOfOtherLine(m_code) ? CLoadStr(text::JoinsOtherLine).arg(figures().GetFigureLabel(line))
+                                        : QString();
+}
+
+/// After a house the kerb may go on, or another one begin. None where the surveyor has told what the point does.
+const figure_rec *StoreCourse::lineLeftOpen() const
+{
+    const QString &code = entry.point.code;
+    const bool isSettled = m_codeOfLine && (!m_line.command || topo().beginsOwnLine(*m_codeOfLine));
+    if (!isNewPoint || !entry.origin.joinsLine() || isSettled || figures().activeFigure()
+        || topo().joinWith(code).figure)
+        return nullptr;
+    if (const figure_rec *interrupted = m_line.command ? topo().interruptedLineFor(code) : nullptr)
+        return interrupted;
+    return code != topo().code() ? topo().openLineOf(code) : nullptr;
+}
+
+void StoreCourse::settleOpenLine()
+{
+    const figure_rec *line = lineLeftOpen();
+    if (!line)
+        return;
+    const bool isJoining = m_line.command != NoLineCommand;
+    const bool isLikely = isJoining || line->vertices.size() > 1; // not where a tree had begun a line by mistake
+    const QString question = CLoadStr(text::OpenLineQuestion).arg(figures().GetFigureLabel(line));
+    if (!m_questions.goesOn({question, isLikely, isJoining})) {
+        if (!isLikely)
+            topo().leaveLine(*line);
+        return;
+    }
+    if (entry.point.code.isEmpty())
+        entry.point.code = line->code;
+    m_line.figure = line->id;
+    topo().goOnWith(*line);
+}
+
+/// A line button that was tapped for this code has said it. One that was tapped before the code was typed has not.
+void StoreCourse::settleLine()
+{
+    settleOpenLine();
+    const QString &code = entry.point.code;
+    const bool isSaid = m_codeOfLine == code || !m_line.command;
+    if (isSaid || !entry.origin.joinsLine() || !topo().isWayOpen(code))
+        return;
+    const int command = m_codeOfLine ? m_line.command : int(NoLineCommand);
+    const QString shown = code.isEmpty() ? CLoadStr(text::NoDescription) : code,
+                  question = CLoadStr(text::WayOfLineQuestion).arg(topo().figureText(topo().joinWith(code)), shown);
+    // Else it is most likely a single thing beside the line.
+    const bool isLikelyNew = command || topo().drawsLines(code);
+    switch (m_questions.wayOfLine(question, isLikelyNew)) {
+    case StoreQuestions::IsNewLine:
+        return chooseLine({command ? command : topo().modeOfNewLine(code)});
+    case StoreQuestions::RunsThrough:
+        return chooseLine({command ? command : topo().selectionMode(), figures().activeFigure()->id});
+    case StoreQuestions::RunsPast:
+        return chooseLine({});
+    default:
+        return;
+    }
+}
+
+void settleLinesOf(CFigures &figures, StoreQuestions &questions, const QStringList &points, const QString &code)
+{
+    auto moves = figures.movesWithCode(points, code);
+    const bool hasOther = std::ranges::any_of(moves, [](const CFigures::LineMove &move) { return move.to != 0; });
+    if (!moves.empty() && !questions.leavesLines(figures.questionOfMoves(moves), hasOther))
+        moves.clear();
+    figures.MoveWhenStored(std::move(moves));
+}
+
+// ---- Storing
+
+bool StoreCourse::store(bool isNextStation)
+{
+    partCode();
+    settleOrigin(isNextStation);
+    if (const auto failure = entry.check()) {
+        const bool lacksPlace = !crds_xyDefined(entry.point) && !entry.has(PointEntry::NeedsNoPlace);
+        return refuse(lacksPlace ? StoreQuestions::OfPlace : StoreQuestions::OfCode, failure->text);
+    }
+    if (!entry.has(PointEntry::StoresNothing) && !isNameSettled())
+        return false;
+    if (!entry.has(PointEntry::AcceptsAnyCode) && !m_questions.isCodeMeant(entry.point.code))
+        return refuse(StoreQuestions::OfCode, {});
+    if (!isPlaceSettled() || !isMoveSettled())
+        return false;
+    settleLine();
+    if (!entry.has(PointEntry::StoresNothing | PointEntry::NeedsNoPlace))
+        return isNewPoint ? storeNew() : correct();
+    if (isNewPoint)
+        topo().enterPoint(entry.point.code, entry.origin, chosenLine());
+    return true;
+}
+
+bool StoreCourse::storeNew()
+{
+    m_questions.settleAttributes(m_name, entry.point.code);
+    const QString nextName = topo().pointId(), nextCode = topo().code();
+    PointToStore point = entry.toStore();
+    point.line = chosenLine();
+    if (const auto failure = m_desk.coding.store(std::move(point), writeRecords))
+        return refuse(StoreQuestions::OfNone, failure->text);
+    if (m_name != nextName && topo().pointId() != nextName)
+        emit m_desk.rowLeft(nextName);
+    const bool isTyped = entry.origin.role() == EnumSurveyRoleType::userEnteredPoint;
+    if (isTyped && topo().code() != nextCode)
+        emit m_desk.codeLeft(nextCode);
+    return true;
+}
+
+/// Else "the last change" could be taken back, and nothing would be seen of it.
+static bool isOtherThan(const PointToStore &begun, const PointToStore &edited)
+{
+    const auto textsOf = [](const PointToStore &point) { return std::pair(point.record.code, point.record.note); };
+    const auto attributesOf = [](const PointToStore &point) {
+        const PointAttributes chosen = point.chosen.value_or(PointAttributes());
+        return std::array{chosen.role, chosen.dtmAttribute, chosen.surveyKind, chosen.geometry, chosen.zone};
+    };
+    return !isAtPlace(begun.record, edited.record) || textsOf(begun) != textsOf(edited)
+        || attributesOf(begun) != attributesOf(edited);
+}
+
+bool StoreCourse::correct()
+{
+    const QString &point = entry.point.name;
+    settleLinesOf(figures(), m_questions, {point}, entry.point.code);
+    CFeatureDB &attributes = m_desk.coding.attributes();
+    const bool hasChanged = attributes.hasOtherValues(point) || isOtherThan(m_begun, entry.toStore());
+    m_questions.settleAttributes(point, entry.point.code);
+    attributes.PrepareAttributes(point);
+    const auto failure = hasChanged ? entry.replace() : std::nullopt; // else perhaps with another name
+    figures().MoveWhenStored({});
+    return failure ? refuse(StoreQuestions::OfNone, failure->text) : rename();
+}
+
+bool StoreCourse::rename()
+{
+    if (!mayRename || m_name == entry.point.name)
+        return true;
+    const auto failure = m_desk.points.RenamePoint(entry.point.name, m_name);
+    if (m_desk.points.PointExists(m_name))
+        entry.point.name = m_name;
+    return !failure || refuse(StoreQuestions::OfNone, failure->text);
+}

@@ -1,0 +1,236 @@
+#include "project/storecourse.h"
+
+#include "drawing/ndcmodel.h"
+#include "job/jobstate.h"
+#include "kit/geodesy/dictionary.h"
+#include "project/projectcoding.h"
+#include "project/projectcoordsys.h"
+#include "project/projectdesign.h"
+#include "project/tests/projectfixture.h"
+
+namespace {
+
+/// The surveyor answers as the test says, and remembers what he was asked.
+struct StoreAnswers : StoreQuestions {
+    TakenName taken = OtherName;
+    bool yes = true;
+    WayOfLine way = RunsPast;
+    QStringList log;
+
+    bool answer(const QString &question, bool isYes)
+    {
+        log << question;
+        return isYes;
+    }
+    void refuse(Field field, const QString &why) override
+    {
+        log << QStringList{"stays", "place", "name", "code"}[field] + (why.isEmpty() ? "" : ": " + why);
+    }
+    bool allowsLetters(const QString &) override { return answer("letters?", yes); }
+    TakenName settleTakenName(const QString &question, const QString &freeName) override
+    {
+        log << question + " [" + freeName + ']';
+        return taken;
+    }
+    bool isCodeMeant(const QString &code) override { return code != "TREEE" || answer("code?", yes); }
+    bool changesPlace(const QString &question) override { return answer(question, yes); }
+    bool goesOn(const OpenLine &line) override { return answer(line.question, yes); }
+    WayOfLine wayOfLine(const QString &question, bool) override
+    {
+        log << question;
+        return way;
+    }
+    bool leavesLines(const QString &question, bool) override { return answer(question, yes); }
+};
+
+struct StoreCourses : testing::Test, Office {
+    NDCModel model;
+    CQuillmarkDoc project{settings, settingsFile(), surveyor};
+    geodesy::Dictionary dictionary;
+    CGPSPosition positions{dictionary};
+    ProjectCoordSys coordSys{project, positions, surveyor, [] {}};
+    ProjectCoding coding{project, model, surveyor};
+    StoreDesk desk{project, coding, coordSys};
+    StoreAnswers answers;
+    TopoState &topo = coding.topo();
+    CFigures &figures = coding.figures();
+    const PointOrigin measured = PointOrigin::measured(PointOrigin::OfGround);
+    int north = 0;
+
+    StoreCourses()
+    {
+        project.design().setScene(&model.scene());
+        EXPECT_TRUE(project.CreateProject(folderOfProject())) << qPrintable(surveyor.told.join('\n'));
+        for (const char *code : {"KERB", "TREE", "WALL", "CREEK"})
+            EXPECT_FALSE(coding.codes().addToList(code));
+    }
+    std::string asked() { return std::exchange(answers.log, {}).join(" | ").toStdString(); }
+    using Entry = std::function<void(StoreCourse &)>;
+    bool enter(const PointOrigin &origin, const Entry &entry = {})
+    {
+        StoreCourse course(desk, answers);
+        if (!origin.isStoredPoint() && origin.role() == EnumSurveyRoleType::measured)
+            course.measuredWith = InstrumentKind::GnssRover;
+        course.begin(Pnt(10, ++north, 5), origin);
+        if (entry)
+            entry(course);
+        return course.store();
+    }
+    bool measure(const QString &code = {}, const Entry &entry = {})
+    {
+        return enter(measured, [&](StoreCourse &course) {
+            if (!code.isEmpty())
+                course.enterCode(code);
+            if (entry)
+                entry(course);
+        });
+    }
+    bool correct(const QString &name, const Entry &entry)
+    {
+        StoreCourse course(desk, answers);
+        course.isNewPoint = false;
+        course.mayRename = true;
+        course.begin(*desk.points.pointRecord(name), PointOrigin::asBefore());
+        entry(course);
+        return course.store();
+    }
+    std::string lines() const
+    {
+        QStringList all;
+        for (const auto &line : figures.figures()) {
+            QStringList names;
+            for (const PathVertex &vertex : line->vertices)
+                names << vertex.point.name;
+            all << figures.GetFigureLabel(line.get()) + ' ' + names.join('-');
+        }
+        return all.join('|').toStdString();
+    }
+};
+
+} // namespace
+
+TEST_F(StoreCourses, ATakenNameIsSettledBeforeAnythingIsStored)
+{
+    ASSERT_TRUE(measure("TREE"));
+    const auto nameIt = [](const char *name) { return [name](StoreCourse &course) { course.enterName(name); }; };
+    EXPECT_FALSE(measure({}, nameIt("1")));
+    EXPECT_EQ(asked(),
+        "Point 1 exists. Replace it, or store the new one as 2?\n\nThe new one lies 1.000m from it, and 0.000m in "
+        "height. [2] | name");
+    EXPECT_EQ(desk.points.GetCount(), 1);
+    answers.taken = StoreQuestions::FreeName;
+    EXPECT_TRUE(measure({}, nameIt("1")));
+    EXPECT_TRUE(desk.points.PointExists("2"));
+    answers.taken = StoreQuestions::Replace;
+    EXPECT_TRUE(measure({}, nameIt("1")));
+    EXPECT_EQ(desk.points.FindPoint("1")->getNorthing(), north);
+    EXPECT_EQ(desk.points.GetCount(), 2);
+    EXPECT_FALSE(measure({}, nameIt("")));
+
+    desk.names = {.allowsLetters = false, .lowest = 1, .highest = 9};
+    asked();
+    EXPECT_FALSE(measure({}, nameIt("A1")));
+    EXPECT_EQ(asked(), "letters? | name");
+    EXPECT_TRUE(measure({}, nameIt("A1"))) << "allowed by now";
+}
+
+TEST_F(StoreCourses, WhatIsWrongLeadsToItsField)
+{
+    EXPECT_FALSE(measure("A,B"));
+    EXPECT_TRUE(asked().starts_with("code: "));
+    EXPECT_FALSE(enter(PointOrigin::typed(), [](StoreCourse &course) { course.entry.point.x = undefined; }));
+    EXPECT_TRUE(asked().starts_with("place: "));
+    answers.yes = false;
+    EXPECT_FALSE(measure("TREEE"));
+    EXPECT_EQ(asked(), "code? | code");
+    ASSERT_TRUE(measure("TREE:oak"));
+    EXPECT_EQ(desk.points.FindPoint("1")->getNote(), "oak");
+    surveyor.yes = false;
+    EXPECT_FALSE(enter(PointOrigin::typed(), [](StoreCourse &course) { course.entry.point.x = 5e6; }));
+    EXPECT_EQ(asked(), "place");
+    EXPECT_EQ(desk.points.GetCount(), 1);
+}
+
+TEST_F(StoreCourses, APointJoinsTheLineThatThePageShows)
+{
+    topo.ToggleSelectionMode(DrawLine);
+    const auto shows = [](int command, const char *words = "") {
+        return [=](StoreCourse &course) {
+            EXPECT_EQ(course.lineCommand(), command);
+            EXPECT_EQ(course.wayOfLine().left(qsizetype(strlen(words))), words);
+        };
+    };
+    const auto toggle = [](int command, const char *words = "") {
+        return [=](StoreCourse &course) {
+            course.toggleLine(command);
+            EXPECT_EQ(course.wayOfLine().left(qsizetype(strlen(words))), words);
+        };
+    };
+    EXPECT_TRUE(measure("KERB", shows(DrawLine))) << "it was switched on before the code was known";
+    EXPECT_TRUE(measure({}, shows(DrawLine)));
+    EXPECT_TRUE(measure("CREEK", [&](StoreCourse &course) {
+        shows(DrawLine, "Joins the line KERB:1")(course);
+        course.toggleLine(DrawLine);
+        shows(NoLineCommand)(course);
+    }));
+    EXPECT_EQ(topo.code(), "KERB") << "the line goes on with the next point";
+    EXPECT_EQ(asked(), "");
+    EXPECT_TRUE(measure("TREE"));
+    EXPECT_TRUE(asked().starts_with("The line KERB:1 is being measured, and this point has the code TREE."));
+    EXPECT_TRUE(measure("TREE", shows(NoLineCommand))) << "as for the tree before";
+    EXPECT_EQ(lines(), "KERB:1 1-2");
+
+    topo.ToggleSelectionMode(DrawArcThrough);
+    EXPECT_TRUE(measure({}, shows(DrawArcThrough, "Lies on the arc from 2")));
+    EXPECT_TRUE(measure({}, shows(DrawLine, "Ends the arc through 6")));
+    EXPECT_TRUE(measure("CREEK", toggle(DrawSpline, "Begins a new line CREEK")));
+    EXPECT_TRUE(measure("KERB", shows(DrawLine, "Goes on with the line KERB:1")));
+    EXPECT_EQ(asked(), "");
+    answers.way = StoreQuestions::IsNewLine;
+    EXPECT_TRUE(measure("WALL"));
+    EXPECT_EQ(lines(), "KERB:1 1-2-6-7-9|CREEK:1 8|WALL:1 10");
+    asked();
+
+    for (const bool goesOn : {false, true}) {
+        topo.SelectFigure(nullptr); // the wall is closed
+        answers.yes = goesOn;
+        EXPECT_TRUE(measure("KERB"));
+        EXPECT_EQ(asked(), "The line KERB:1 was left open. Does it go on here?");
+        EXPECT_EQ(topo.selectionMode(), goesOn ? int(DrawLine) : int(NoLineCommand));
+    }
+    EXPECT_EQ(lines(), "KERB:1 1-2-6-7-9-12|CREEK:1 8|WALL:1 10");
+}
+
+TEST_F(StoreCourses, ATraverseLegLeavesTheLineAndItsCode)
+{
+    topo.SetDescription("KERB");
+    topo.ToggleSelectionMode(DrawLine);
+    ASSERT_TRUE(measure());
+    StoreCourse leg(desk, answers);
+    leg.begin(Pnt(20, 20, 5), measured);
+    ASSERT_TRUE(leg.store(true));
+    EXPECT_EQ(desk.points.FindPoint("2")->getCode(), "");
+    EXPECT_EQ(lines(), "KERB:1 1");
+    ASSERT_TRUE(measure());
+    EXPECT_EQ(lines(), "KERB:1 1-3");
+}
+
+TEST_F(StoreCourses, ACorrectedPointTellsWhatRestsOnIt)
+{
+    ASSERT_TRUE(enter(PointOrigin::typed()));
+    ASSERT_TRUE(enter(PointOrigin::computed({"1"}, PointOrigin::OfGround)));
+    const auto move = [](StoreCourse &course) { course.entry.point.x += 1; };
+    answers.yes = false;
+    EXPECT_FALSE(correct("1", move));
+    EXPECT_TRUE(asked().starts_with("Change the coordinates of 1?"));
+    EXPECT_EQ(desk.points.FindPoint("1")->getEasting(), 10);
+    answers.yes = true;
+    EXPECT_TRUE(correct("1", move));
+    EXPECT_EQ(desk.points.FindPoint("1")->getEasting(), 11);
+    asked();
+    const auto rename = [](StoreCourse &course) { course.enterName("2"); };
+    EXPECT_FALSE(correct("1", rename));
+    EXPECT_EQ(asked(), "name: There is a point 2 already.");
+    EXPECT_TRUE(correct("1", [](StoreCourse &course) { course.enterName("7"); }));
+    EXPECT_TRUE(desk.points.PointExists("7"));
+}
