@@ -671,7 +671,8 @@ void CFigures::joinStored(const PointNews &point)
     figure_rec *line = m_byId.value(point.line.figure);
     if (!stored || (line && line->hasPoint(point.name))) // measured again, it keeps its place in the line
         return;
-    if (figure_rec *joined = joinPoint(stored->NewPnt(), point.line.command, stored->getCode(), line))
+    figure_rec *joined = joinPoint(stored->NewPnt(), point.line.command, stored->getCode(), line);
+    if (joined && !point.isTyped)
         m_active = joined;
 }
 

@@ -17,7 +17,8 @@ TopoState::TopoState(CSvPnts &points, NextPointId &nextPoint, CEdFcfDoc &codes, 
     : m_points(points),
       m_nextPoint(nextPoint),
       m_codes(codes),
-      m_figures(figures)
+      m_figures(figures),
+      m_typed(figures)
 {
     connect(&m_nextPoint, &NextPointId::changed, this, &TopoState::changed);
     connect(&m_codes, &CEdFcfDoc::codesChanged, this, &TopoState::changed);
@@ -64,6 +65,8 @@ void TopoState::reset()
 {
     m_description.clear();
     m_otherCodes = {};
+    m_typed.clear();
+    m_isTypedLast = false;
     m_ways.clear();
     m_drawnLines.clear();
     m_isInterrupted = false;
@@ -103,6 +106,9 @@ QString TopoState::codeFor(const PointOrigin &origin) const
 {
     if (origin.purpose() != PointOrigin::Detail)
         return m_otherCodes[origin.purpose()];
+    const bool isInTypedLine = m_typed.joinWith(m_typed.code()).command != NoLineCommand;
+    if (origin.isTyped() && (isInTypedLine || m_isTypedLast || m_mode != NoLineCommand))
+        return m_typed.code();
     return m_mode == NoLineCommand || origin.joinsLine() ? m_description : QString();
 }
 
@@ -116,6 +122,14 @@ Pnt TopoState::nextPoint(const PntXYZ &place, const PointOrigin &origin) const
 
 LineJoin TopoState::enterPoint(const QString &code, const PointOrigin &origin, const std::optional<LineJoin> &chosen)
 {
+    if (origin.isTyped()) {
+        m_left.reset();
+        m_leavesInterrupted = false;
+        const LineJoin join = chosen.value_or(m_typed.joinWith(code));
+        if (join.command == NoLineCommand && m_mode == NoLineCommand)
+            takeCode(code);
+        return join;
+    }
     const bool isDetail = origin.purpose() == PointOrigin::Detail;
     if (!isDetail)
         m_otherCodes[origin.purpose()] = code;
@@ -145,8 +159,15 @@ LineJoin TopoState::enterPoint(const QString &code, const PointOrigin &origin, c
     return {m_mode, idOf(m_figures.activeFigure())};
 }
 
+void TopoState::goOnFromTyped(const QString &point, const QString &code, const LineJoin &join)
+{
+    m_typed.goOnFrom(point, code, join);
+    m_isTypedLast = true;
+}
+
 void TopoState::SetDescription(const QString &code)
 {
+    m_isTypedLast = false;
     takeCode(code);
     updateSelectionMode();
     emit changed();

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "coding/figures.h"
+#include "coding/typedlines.h"
 #include "datamodel/points/pointorigin.h"
 #include "job/points/linecommand.h"
 
@@ -44,6 +44,10 @@ public:
     /// unless the point stays beside the line that is being drawn. Returns how the point joins: as the surveyor chose,
     /// or by its origin.
     LineJoin enterPoint(const QString &code, const PointOrigin &origin, const std::optional<LineJoin> &chosen);
+    /// What typed points go on with. The bars show nothing of it.
+    const TypedLines &typed() const { return m_typed; }
+    /// A typed point is stored, and has joined a line like this.
+    void goOnFromTyped(const QString &point, const QString &code, const LineJoin &join);
     /// A line code begins a line, unless one is being drawn.
     void SetDescription(const QString &code);
     /// The surveyor has chosen a code. One with an open line of its own goes on with that, and a line button that was
@@ -139,6 +143,8 @@ private:
     QString m_description; // empty for none
     std::array<QString, PointOrigin::PurposeCount> m_otherCodes; // last ones, but of details
     QString m_takenName, m_nameInstead; // what was typed for the next point, and what it got
+    TypedLines m_typed;
+    bool m_isTypedLast = false; // with its code, and none was chosen for other points since
     int m_mode = NoLineCommand;
     QHash<std::pair<QString, QString>, Way> m_ways; // said, by the codes of line and point
     struct DrawnLine {

@@ -74,7 +74,8 @@ std::optional<Failure> ProjectCoding::store(PointToStore point, const PointEntry
     // A benchmark that gets a better place says nothing of the trees that come next.
     const bool isAsBefore
         = replaced && !point.line && !point.origin.joinsLine() && isSameCode(code, replaced->getCode());
-    LineJoin join = isAsBefore ? LineJoin() : m_topo.enterPoint(code, point.origin, point.line);
+    const LineJoin entered = isAsBefore ? LineJoin() : m_topo.enterPoint(code, point.origin, point.line);
+    LineJoin join = entered;
     const figure_rec *line = m_figures.FindFigureById(join.figure);
     if (line && line->hasPoint(name)) // measured again
         join.command = NoLineCommand;
@@ -92,7 +93,9 @@ std::optional<Failure> ProjectCoding::store(PointToStore point, const PointEntry
     const auto failure = points.AddOrReplacePoint(point, records);
     if (failure)
         return failure;
-    if (join.command == DrawArcThrough)
+    if (point.origin.isTyped() && !isAsBefore)
+        m_topo.goOnFromTyped(name, code, entered);
+    else if (join.command == DrawArcThrough)
         m_topo.SetSelectionMode(DrawLine); // also after the first point of a line
     if (const auto lost = points.takeNewVoiceNote(name))
         m_questions.tell(CLoadStr(text::VoiceTitle), lost->text);

@@ -187,7 +187,11 @@ bool StoreCourse::isMoveSettled()
 
 LineJoin StoreCourse::joinWith(const QString &code) const
 {
-    return isNewPoint && m_origin.joinsLine() ? topo().joinWith(code) : LineJoin();
+    if (!isNewPoint)
+        return {};
+    return m_origin.isTyped()  ? topo().typed().joinWith(code)
+        : m_origin.joinsLine() ? topo().joinWith(code)
+                               : LineJoin();
 }
 
 void StoreCourse::chooseLine(const LineJoin &line)
@@ -196,16 +200,32 @@ void StoreCourse::chooseLine(const LineJoin &line)
     m_line = line;
 }
 
-std::optional<LineJoin> StoreCourse::chosenLine() const { return m_codeOfLine ? std::optional(m_line) : std::nullopt; }
+/// No bar shows the line of typed points, only the page.
+std::optional<LineJoin> StoreCourse::chosenLine() const
+{
+    const bool isShown = m_origin.isTyped() && m_line.command;
+    return m_codeOfLine || isShown ? std::optional(m_line) : std::nullopt;
+}
 
-// The choice is for this point. Without a line for one point, the line goes on with the next.
+// The choice is for this point, unless it is typed. Without a line for one point, the line goes on with the next.
 void StoreCourse::toggleLine(int command)
 {
+    if (m_origin.isTyped())
+        return chooseLine(m_line.command == command ? LineJoin() : LineJoin{command, m_line.figure});
     const figure_rec *drawn = topo().beginsOwnLine(m_code) ? nullptr : figures().activeFigure();
     chooseLine(m_line.command == command ? LineJoin() : LineJoin{command, drawn ? drawn->id : 0});
 }
 
-bool StoreCourse::canDrawArc() const { return !m_desk.points.PointExists(entry.point.name) && topo().canDrawArc(); }
+/// From which the line of this point goes on.
+FigureVertex StoreCourse::lastCorner() const
+{
+    return m_origin.isTyped() ? CFigures::GetLastVertex(figures().FindFigureById(m_line.figure))
+                              : topo().currentVertex();
+}
+
+static bool isOnArc(const FigureVertex &corner) { return corner && isArcKind(corner->kind); }
+
+bool StoreCourse::canDrawArc() const { return !m_desk.points.PointExists(entry.point.name) && !isOnArc(lastCorner()); }
 
 QString StoreCourse::wayOfLine() const
 {
@@ -214,15 +234,17 @@ QString StoreCourse::wayOfLine() const
     const figure_rec *drawn = figures().activeFigure(), *line = figures().FindFigureById(m_line.figure);
     if (!line && (drawn || topo().beginsOwnLine(m_code)))
         return CLoadStr(text::BeginsLine).arg(m_code);
-    if (line != drawn)
+    const bool isOfLastPoint = m_origin.isTyped() ? m_code == topo().typed().code() : line == drawn;
+    if (line && !isOfLastPoint)
         return CLoadStr(text::GoesOnWithLine).arg(figures().GetFigureLabel(line));
-    const FigureVertex last = topo().currentVertex();
-    if (last && !topo().canDrawArc())
+    const FigureVertex last = lastCorner();
+    if (isOnArc(last))
         return CLoadStr(text::EndsArc).arg(last->point.name);
     if (m_line.command == DrawArcThrough)
         return last ? CLoadStr(text::LiesOnArc).arg(last->point.name) : CLoadStr(text::BeginsArc);
-    return topo().isOfOtherLine(m_code) ? CLoadStr(text::JoinsOtherLine).arg(figures().GetFigureLabel(line))
-                                        : QString();
+    return !m_origin.isTyped() && topo().isOfOtherLine(m_code)
+        ? CLoadStr(text::JoinsOtherLine).arg(figures().GetFigureLabel(line))
+        : QString();
 }
 
 /// After a house the kerb may go on, or another one begin. None where the surveyor has told what the point does.

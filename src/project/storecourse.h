@@ -133,6 +133,7 @@ private:
     bool isPlaceSettled();
     bool isMoveSettled();
     LineJoin joinWith(const QString &code) const;
+    FigureVertex lastCorner() const;
     void settleLine();
     const figure_rec *lineLeftOpen() const;
     void settleOpenLine();

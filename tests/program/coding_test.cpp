@@ -143,17 +143,19 @@ TEST_P(Codes, ATypedPointLeadsBackToTheCodeBeforeIt)
     }
 }
 
-TEST_P(Codes, ALineTappedInThePointDialogOutlastsANewCode)
+TEST_P(Codes, TypedPointsGoOnWithTheirCodeAndLine)
 {
     hand.at({}).press(Qt::Key_W);
     keyIn("KERB", 0, 0);
-    hand.tap("Line").tap("Store").tap("Add it");
-    keyIn("KERB", 10, 0);
-    hand.tap("Line").tap("Store").at("Key in points").tap("Done");
+    hand.tap("Line").tap("Store").tap("Add it").at("Key in points").picture("typed-line");
+    for (int east : {10, 20})
+        hand.enter("Easting", QString::number(east)).enter("Northing", "0").tap("Store").at("Key in points");
+    hand.tap("Done");
     ASSERT_TRUE(program.run());
     ASSERT_EQ(figures.GetFigureCount(), 1);
-    EXPECT_EQ(figures.activeFigure()->vertices.size(), 2u);
-    EXPECT_EQ(figures.activeFigure()->code, "KERB");
+    EXPECT_EQ(figures.figures().front()->vertices.size(), 3u);
+    EXPECT_EQ(figures.figures().front()->code, "KERB");
+    EXPECT_FALSE(figures.activeFigure()) << "the next measured point is none";
 }
 
 TEST_P(Codes, ALineThatWasBeingMeasuredGoesOnAfterAPowerCut)

@@ -77,6 +77,8 @@ public:
     /// Whether the next ordinary name counts on from its name, as 57 follows 56. Stakes are named after their design
     /// points.
     bool movesNextName() const;
+    /// By the surveyor, point after point. These go on from each other, and not from those that were measured.
+    bool isTyped() const { return m_kind == Typed; }
     /// By "undo last point".
     bool canBeTakenBack() const;
     /// All that is not said anew stays as the stored point has it.

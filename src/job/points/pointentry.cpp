@@ -7,6 +7,7 @@
 #include "job/points/codechange.h"
 #include "job/points/nextpointid.h"
 #include "job/points/pointstore.h"
+#include "job/replay/rawreplay.h"
 #include "text_datamodel.h"
 #include "text_job.h"
 #include "text_job_ui.h"
@@ -56,7 +57,7 @@ void PointEntry::begin(
         attributes.geometry = drawsCurve(figureCommand) ? EnumPointGeometryType::curve : EnumPointGeometryType::point;
     }
     m_proposedGeometry = attributes.geometry;
-    const int role = roleBeforeStaking();
+    const int role = roleBeforeMarks();
     m_wasTyped = isOfTyped(role);
     m_isElevationKept = has(HasFixedPlace | IsViewOnly | IsBrief) || !isElevationOpen(role);
     m_givenElevation = point.z;
@@ -67,14 +68,27 @@ void PointEntry::begin(
 
 bool PointEntry::isTyped() const { return isOfTyped(attributes.role); }
 
-/// Whoever lists or stakes a point does not measure it.
-int PointEntry::roleBeforeStaking() const
+/// By the record of the point. One that is only in the table came from a file.
+static int toldRoleOf(const CgPointQM &point, const CTDSRaw &raw)
+{
+    ReplayResult recorded;
+    if (raw.Replay(ReplayMode::RecomputeAll, recorded))
+        return point.getRole();
+    const auto nameOf = [](const ReplayedPoint &told) { return told.record.name; };
+    const auto told = std::ranges::find(recorded.points, point.getName(), nameOf);
+    return told == recorded.points.end() ? int(EnumSurveyRoleType::null) : told->toldRole;
+}
+
+/// Whoever lists or stakes a point, or marks it as control, does not measure it.
+int PointEntry::roleBeforeMarks() const
 {
     using Role = EnumSurveyRoleType;
     const CgPointQM *stored = isStored() ? m_points.PointFromHandle(point.id) : nullptr;
     const bool isOfStaking = attributes.role == Role::toStakeOut || attributes.role == Role::stakedOut;
-    const bool isKnown = stored && isOfStaking && roleBefore && !has(HasFixedPlace | IsViewOnly);
-    return isKnown ? roleBefore(*stored) : attributes.role;
+    if (!stored || has(HasFixedPlace | IsViewOnly))
+        return attributes.role;
+    const int role = isOfStaking && roleBefore ? roleBefore(*stored) : attributes.role;
+    return role == Role::controlPoint ? toldRoleOf(*stored, m_points.raw()) : role;
 }
 
 /// Only its place in plan was computed. The records know it also of a point that the surveyor has put into surfaces

@@ -94,7 +94,7 @@ public:
 
 private:
     bool isTyped() const;
-    int roleBeforeStaking() const;
+    int roleBeforeMarks() const;
     void takeStored(const CgPointQM *stored);
     bool isElevationOpen(int role) const;
 

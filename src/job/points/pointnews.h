@@ -17,6 +17,7 @@ struct PointNews {
     QString name;
     std::shared_ptr<const Pnt> before = nullptr; // of a changed, renamed or deleted point
     LineJoin line = {}; // that a stored point joins
+    bool isTyped = false; // and with it that line, which is not the one being measured
     int role = 0;
     Kind kind = Added;
     bool lookChanged : 1 = false; // code or surface attribute

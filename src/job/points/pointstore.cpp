@@ -387,7 +387,10 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
     const PointAttributes given = point.chosen.value_or(PointAttributes::of(point.origin));
     const bool isCorrected = existing && point.origin.isStoredPoint();
     const bool isWhole = !existing || (isCorrected && point.chosen);
-    if (given.role || isWhole)
+    // Whoever types a control point again, or imports it, tells no more than its place.
+    const bool isStillControl = existing && !isCorrected && existing->getRole() == EnumSurveyRoleType::controlPoint
+        && given.role == EnumSurveyRoleType::userEnteredPoint && isAtPlace(existing->NewPnt(), after->NewPnt());
+    if ((given.role || isWhole) && !isStillControl)
         after->setRole(given.role);
     if (given.dtmAttribute || isWhole)
         after->setDTMAttribute(given.dtmAttribute);
@@ -484,6 +487,7 @@ std::optional<Failure> CSvPnts::store(
     PointNews change{.name = name, .kind = existing ? PointNews::Changed : PointNews::Added};
     change.role = after->getRole();
     change.line = point.line.value_or(LineJoin());
+    change.isTyped = point.origin.isTyped();
     if (existing) {
         change.before = stateOf(*existing, point.record);
         change.roleBefore = std::uint8_t(existing->getRole());

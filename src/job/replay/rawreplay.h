@@ -54,6 +54,7 @@ struct ReplayedPoint {
     int surveyKind = 0;
     int zone = 0;
     bool wasMeasured = false; ///< also where an adjustment has made it a calculated point
+    std::int8_t toldRole = 0; ///< by its record, whatever the surveyor has marked it as since
 };
 
 /// Where the record of a stake leads, whether it is a point or was only recorded.

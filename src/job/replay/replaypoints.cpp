@@ -280,7 +280,8 @@ ReplayedPoint ReplayPoints::Entry::take(const QString &name)
         .dtmAttribute = traits.dtmAttribute,
         .surveyKind = traits.surveyKind,
         .zone = traits.zone,
-        .wasMeasured = wasMeasured};
+        .wasMeasured = wasMeasured,
+        .toldRole = role};
     taken.record.note = traits.note;
     return taken;
 }

@@ -83,6 +83,48 @@ TEST_F(PointEntries, TheStakingListFixesNoPlaceThatWasTyped)
     }
 }
 
+TEST_F(PointEntries, AControlPointIsOpenAsItsRecordTells)
+{
+    using Role = EnumSurveyRoleType;
+    const auto namedPoint = [](const char *name, double east, double north, double elevation) {
+        Pnt point(east, north, elevation);
+        point.name = name;
+        return point;
+    };
+    const auto mark = [this](const char *name) {
+        ASSERT_FALSE(project.points.EditPoint(name, [](CgPointQM &point) { point.setRole(Role::controlPoint); }));
+        entry.begin(*project.points.pointRecord(name), PointOrigin::asBefore());
+    };
+    for (const auto &[name, origin] : {std::pair("shot", PointOrigin::measured(PointOrigin::OfGround)),
+             {"mean", PointOrigin::computed({"7"}, PointOrigin::OfGround)}}) {
+        RawRecords records = project.points.raw().records();
+        const Pnt point = namedPoint(name, 50, 60, 30);
+        if (origin.role() == Role::measured)
+            records.WriteSideshot(*project.points.pointRecord("7"), point, {45, 90, 10});
+        ASSERT_FALSE(project.points.AddOrReplacePoint({.record = point, .origin = origin}, records));
+        mark(name);
+        EXPECT_TRUE(entry.isPlaceFixed()) << name;
+    }
+    mark("7");
+    ASSERT_FALSE(entry.isPlaceFixed()) << "it was typed";
+    entry.point.x = 11;
+    ASSERT_FALSE(entry.replace());
+    EXPECT_EQ(project.points.FindPoint("7")->getRole(), Role::controlPoint);
+
+    // Typed again under its name
+    const auto typeAgain = [&](double north) {
+        EXPECT_FALSE(project.points.AddOrReplacePoint(
+            {.record = namedPoint("7", 11, north, 30), .origin = PointOrigin::typed(), .replace = true}));
+        return project.points.FindPoint("7")->getRole();
+    };
+    EXPECT_EQ(typeAgain(20), Role::controlPoint);
+    ReplayResult replayed;
+    ASSERT_FALSE(project.points.raw().Replay(ReplayMode::RecomputeAll, replayed));
+    const auto nameOf = [](const ReplayedPoint &point) { return point.record.name; };
+    EXPECT_EQ(std::ranges::find(replayed.points, QString("7"), nameOf)->role, Role::controlPoint);
+    EXPECT_EQ(typeAgain(25), Role::userEnteredPoint) << "another mark";
+}
+
 TEST_F(PointEntries, APointComputedInThePlanMayGetTheElevationOfADesign)
 {
     const auto begin = [this](const char *name, double elevation, const PointOrigin &origin) {

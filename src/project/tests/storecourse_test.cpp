@@ -201,6 +201,74 @@ TEST_F(StoreCourses, APointJoinsTheLineThatThePageShows)
     EXPECT_EQ(lines(), "KERB:1 1-2-6-7-9-12|CREEK:1 8|WALL:1 10");
 }
 
+TEST_F(StoreCourses, TypedPointsKeepTheirCodeAndTheirLine)
+{
+    const PointOrigin typed = PointOrigin::typed();
+    const auto shows = [](const char *code, int command, const char *words = "") {
+        return [=](StoreCourse &course) {
+            EXPECT_EQ(course.code(), code);
+            EXPECT_EQ(course.lineCommand(), command);
+            EXPECT_EQ(course.wayOfLine().left(qsizetype(strlen(words))), words);
+        };
+    };
+    const auto enterAs = [](const char *code, int toggled = 0) {
+        return [=](StoreCourse &course) {
+            course.enterCode(code);
+            if (toggled)
+                course.toggleLine(toggled);
+        };
+    };
+    EXPECT_TRUE(enter(typed, enterAs("KERB", DrawLine)));
+    EXPECT_TRUE(enter(typed, shows("KERB", DrawLine)));
+    EXPECT_TRUE(enter(typed, shows("KERB", DrawLine)));
+    EXPECT_EQ(lines(), "KERB:1 1-2-3");
+    // A measured kerb is another one.
+    EXPECT_EQ(topo.selectionMode(), NoLineCommand);
+    topo.chooseCode("KERB");
+    topo.ToggleSelectionMode(DrawLine);
+    ASSERT_TRUE(measure() && measure());
+    EXPECT_TRUE(enter(typed, shows("KERB", DrawLine)));
+    EXPECT_TRUE(enter(typed, enterAs("TREE")));
+    EXPECT_TRUE(enter(typed, shows("TREE", NoLineCommand))) << "while two lines are open";
+    ASSERT_TRUE(measure());
+    EXPECT_EQ(lines(), "KERB:1 1-2-3-6|KERB:2 4-5-9");
+    EXPECT_TRUE(enter(typed, [&](StoreCourse &course) {
+        course.enterCode("KERB");
+        shows("KERB", DrawLine, "Goes on with the line KERB:1")(course);
+        course.toggleLine(DrawArcThrough);
+        shows("KERB", DrawArcThrough)(course);
+    }));
+    EXPECT_TRUE(enter(typed, shows("KERB", DrawLine, "Ends the arc through 10")));
+    EXPECT_EQ(lines(), "KERB:1 1-2-3-6-10-11|KERB:2 4-5-9");
+    EXPECT_EQ(figures.FindFigureById(1)->vertices[4].kind, ArcThrough);
+    desk.points.UndoLastPoint();
+    EXPECT_TRUE(enter(typed, shows("KERB", DrawLine, "Ends the arc through 10"))) << "as before the one taken back";
+    // Switched off, it stays off, and the next line is another one.
+    EXPECT_TRUE(enter(typed, enterAs("KERB", DrawLine)));
+    EXPECT_TRUE(enter(typed, shows("KERB", NoLineCommand)));
+    EXPECT_TRUE(enter(typed, enterAs("KERB", DrawLine)));
+    EXPECT_EQ(lines(), "KERB:1 1-2-3-6-10-11|KERB:2 4-5-9|KERB:3 14");
+    ASSERT_TRUE(measure());
+    EXPECT_EQ(topo.figureText(), "KERB:2");
+    EXPECT_EQ(asked(), "");
+}
+
+TEST_F(StoreCourses, ATypedPointBetweenMeasuredKerbsIsNone)
+{
+    topo.SetDescription("KERB");
+    topo.ToggleSelectionMode(DrawLine);
+    ASSERT_TRUE(measure() && enter(PointOrigin::typed()) && measure());
+    EXPECT_EQ(desk.points.FindPoint("2")->getCode(), "");
+    EXPECT_EQ(lines(), "KERB:1 1-3");
+    // Where no line is measured, codes are handed on both ways.
+    topo.SetSelectionMode(NoLineCommand);
+    topo.SetDescription("TREE");
+    ASSERT_TRUE(enter(PointOrigin::typed()));
+    EXPECT_EQ(desk.points.FindPoint("4")->getCode(), "TREE");
+    ASSERT_TRUE(enter(PointOrigin::typed(), [](StoreCourse &course) { course.enterCode("WALL"); }));
+    EXPECT_EQ(topo.code(), "WALL");
+}
+
 TEST_F(StoreCourses, ATraverseLegLeavesTheLineAndItsCode)
 {
     topo.SetDescription("KERB");
