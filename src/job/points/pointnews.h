@@ -11,15 +11,15 @@
 
 /// One point that changed. Deleted and renamed points are gone under their old name. Small: an import brings a million.
 struct PointNews {
-    enum Kind : char { Added, Changed, Renamed, Deleted };
+    enum Kind : std::uint8_t { Added, Changed, Renamed, Deleted };
     const QString &oldName() const { return before->name; }
 
     QString name;
     std::shared_ptr<const Pnt> before = nullptr; // of a changed, renamed or deleted point
     LineJoin line = {}; // that a stored point joins
-    bool isTyped = false; // and with it that line, which is not the one being measured
     int role = 0;
-    Kind kind = Added;
+    Kind kind : 2 = Added;
+    bool isTyped : 1 = false; // and with it its line, which is not the one being measured
     bool lookChanged : 1 = false; // code or surface attribute
     bool isMoveOpen : 1 = false; // it lies elsewhere now, and nobody has told what rests on its old place
     bool isMoveSettled : 1 = false; // likewise, but the surveyor was asked before
