@@ -10,6 +10,7 @@ class CQuillmarkDoc;
 class ProjectCoding;
 class ProjectCoordSys;
 class TopoState;
+struct FigureVertex;
 struct figure_rec;
 
 /// What storing a point needs the surveyor for. Without him nothing is replaced or moved.
