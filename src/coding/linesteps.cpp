@@ -58,9 +58,11 @@ void CFigures::withdraw(figure_rec &line, const LineStep &step)
         if (goesOn)
             split(line, rest);
         vertices.resize(from);
-        if (isArcKind(vertices.back().kind) && vertices.back().id != step.activeEnd)
+        const figure_rec *before = step.lineOf(vertices.back().id);
+        const bool hasEndedHere = before && before->vertices.back().id == vertices.back().id;
+        if (isArcKind(vertices.back().kind) && vertices.back().id != step.activeEnd && !hasEndedHere)
             vertices.pop_back();
-        if (const figure_rec *before = goesOn ? nullptr : step.lineOf(vertices.back().id))
+        if ((before = goesOn ? nullptr : step.lineOf(vertices.back().id)))
             line.status = before->status;
         to = vertices.size() + 1;
     }

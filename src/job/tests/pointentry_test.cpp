@@ -97,11 +97,10 @@ TEST_F(PointEntries, AControlPointIsOpenAsItsRecordTells)
     };
     for (const auto &[name, origin] : {std::pair("shot", PointOrigin::measured(PointOrigin::OfGround)),
              {"mean", PointOrigin::computed({"7"}, PointOrigin::OfGround)}}) {
-        RawRecords records = project.points.raw().records();
-        const Pnt point = namedPoint(name, 50, 60, 30);
+        PointToStore point{.record = namedPoint(name, 50, 60, 30), .origin = origin};
         if (origin.role() == Role::measured)
-            records.WriteSideshot(*project.points.pointRecord("7"), point, {45, 90, 10});
-        ASSERT_FALSE(project.points.AddOrReplacePoint({.record = point, .origin = origin}, records));
+            point.position = GnssPosition{51, 7, 80, 0.01, 0.01, 0.02};
+        ASSERT_FALSE(project.points.AddOrReplacePoint(point));
         mark(name);
         EXPECT_TRUE(entry.isPlaceFixed()) << name;
     }
