@@ -42,9 +42,10 @@ struct Map : testing::Test {
                 topo.SetSelectionMode(DrawLine);
             }
             point.name = QString::number(1000 + i);
-            const LineJoin kerb{DrawLine, topo.next().figure};
-            ASSERT_FALSE(bench.coding.store(
-                {.record = point, .origin = PointOrigin::typed(), .line = ofKerbs >= 0 ? kerb : LineJoin()}));
+            PointToStore stored{.record = point, .origin = PointOrigin::typed(), .line = LineJoin()};
+            if (ofKerbs >= 0)
+                stored = {.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround)};
+            ASSERT_FALSE(bench.coding.store(stored));
         }
         bench.view.ZoomExtents();
     }
