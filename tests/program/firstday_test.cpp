@@ -36,9 +36,9 @@ TEST(Program, APointGoesAllTheWay)
         hand.at("Menu").tap("Survey");
         hand.at("Survey").tap("Key in points");
         hand.at("Key in points").then([&] { program.app.bench().coding.topo().SetSelectionMode(DrawLine); });
+        hand.tap("Line"); // typing goes on in the field that has the focus, and the next points in the line
         for (const QStringList &point :
             {QStringList{"5000.125", "1000.5", "12.25"}, {"5020", "1010", ""}, {"5040", "1005", "11"}}) {
-            hand.tap("Line"); // typing goes on in the field that has the focus
             for (const QString &coordinate : point)
                 hand.type(coordinate).press(Qt::Key_Return);
             hand.tap("Store");

@@ -160,10 +160,11 @@ TEST(Readme, ABuildingIsClosedAndGetsItsCodeLater)
     hand.menu("Survey", "Key in points").at("Key in points");
     const struct {
         const char *northing, *easting, *button;
-    } corners[] = {{"100", "500", "Line"}, {"100", "520", "Line"}, {"105", "525", "Arc"}, {"110", "520", "Line"},
-        {"110", "500", "Line"}};
-    for (const auto &[northing, easting, button] : corners)
-        hand.enter("Northing", northing).enter("Easting", easting).tap(button).tap("Store");
+    } corners[] = {{"100", "500", "Line"}, {"100", "520"}, {"105", "525", "Arc"}, {"110", "520"}, {"110", "500"}};
+    for (const auto &[northing, easting, button] : corners) {
+        hand.enter("Northing", northing).enter("Easting", easting);
+        button ? hand.tap(button).tap("Store") : hand.tap("Store");
+    }
     hand.tap("Done").at("Menu").tap("Map");
     hand.at({}).tap("Current line").at("Lines").tap("Close loop").tap("Done");
     hand.menu("Data", "Points").at("Points").tap("Several").row("1").row("2").row("4").row("5").tap("Code");
