@@ -160,7 +160,8 @@ TEST(Readme, ABuildingIsClosedAndGetsItsCodeLater)
     hand.menu("Survey", "Key in points").at("Key in points");
     const struct {
         const char *northing, *easting, *button;
-    } corners[] = {{"100", "500", "Line"}, {"100", "520"}, {"105", "525", "Arc"}, {"110", "520"}, {"110", "500"}};
+    } corners[] = {{"100", "500", "Line"}, {"100", "520", nullptr}, {"105", "525", "Arc"}, {"110", "520", nullptr},
+        {"110", "500", nullptr}};
     for (const auto &[northing, easting, button] : corners) {
         hand.enter("Northing", northing).enter("Easting", easting);
         button ? hand.tap(button).tap("Store") : hand.tap("Store");
