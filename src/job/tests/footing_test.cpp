@@ -8,6 +8,7 @@
 #include "job/replay/rawreplay.h"
 #include "job/tests/jobfixture.h"
 #include "job/tests/pointproject.h"
+#include "surface/records/nvbfile.h"
 
 #include <QDir>
 
@@ -483,6 +484,37 @@ TEST(Footing, AMovedPointTellsWhatHasToBeMeasuredAgainWhateverIsCorrectedInTheRe
     shoot(other, mean, "4");
     EXPECT_EQ(
         textOfMove(other), "mean, 4. Measure or compute again: mean. You are then told what becomes of the others.");
+}
+
+TEST(Footing, SavedSurfacesWithAMovedPointAreNamed)
+{
+    Job job;
+    for (const char *name : {"1", "2", "3"})
+        job.raw.WriteStorePoint(makePoint(name, 1000, 2000 + 10 * name[0], 100));
+    const QDir folder = QFileInfo(job.raw.fileName()).dir();
+    const auto save = [&folder](const QString &name, const QStringList &points) {
+        nv_surface surface{.name = "GROUND", .point_names = points};
+        for (const QString &point : points)
+            surface.points.push_back({1000, 2000 + point.toDouble(), 100});
+        if (!points.isEmpty())
+            surface.saved_on = QDateTime(QDate(2026, 5, 4), QTime(7, 30));
+        QFile file(folder.filePath(name));
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(nvbBytes({surface}));
+    };
+    const auto named = [&job](const QStringList &moved) {
+        Consequences found;
+        EXPECT_FALSE(findConsequences(job.raw, moved, found));
+        EXPECT_EQ(found.text().contains(".nvb"), !found.savedSurfaces.isEmpty());
+        return found.savedSurfaces.join(u' ').toStdString();
+    };
+    save("april.nvb", {"1", "2"});
+    save("may.nvb", {"2", "3"});
+    EXPECT_EQ(named({"1"}), "april.nvb");
+    EXPECT_EQ(named({"2", "7"}), "april.nvb may.nvb");
+    EXPECT_EQ(named({"7"}), "");
+    save("older.nvb", {}); // nobody can tell
+    EXPECT_EQ(named({"7"}), "older.nvb");
 }
 
 TEST(Footing, ATypedElevationHidesNothingOfWhatWasComputedBefore)

@@ -168,9 +168,12 @@ TEST_F(Site, ApplyMovesWhatRestsOnGnssAndSaysSoBeforehand)
         {.record = namedPoint("mean", 536387.8082, 5455367.9809, 500), .origin = PointOrigin::typed()}, records));
     fitByShift("control");
 
+    QFile surface(project.place().folder + "may.nvb"); // of a version that kept no names
+    ASSERT_TRUE(surface.open(QIODevice::WriteOnly));
     SiteFit fit(project);
     SiteFit::Effect effect;
     ASSERT_FALSE(fit.preview(positions, effect));
+    EXPECT_TRUE(effect.remarks().contains("may.nvb")) << effect.remarks().toStdString();
     EXPECT_EQ(effect.movedPoints, 3);
     EXPECT_EQ(effect.computed, QStringList("mean"));
     EXPECT_NEAR(effect.largestMove, 13, 1e-3);
