@@ -4,7 +4,7 @@
 
 /// "day 500000 [list map ...]": makes a site of so many points, and works there for a day or only at these subjects.
 int measureDay(const QStringList &arguments);
-/// Whether any action takes more than its part longer in a larger job.
+/// Fails when any action grows faster than the job.
 int compareDays();
 // Each of these two steps in a process of its own, so that its memory can be told. Arguments: a folder, then the same.
 int makeSite(const QStringList &arguments);

@@ -34,6 +34,7 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QTimer>
 
 namespace {
 
@@ -93,7 +94,15 @@ CQuillmarkDoc::CQuillmarkDoc(ProgramSettings &settings, const QString &settingsF
         if (const auto failure = saveProgramSettings(settingsFile, m_program))
             tell(failure->text);
     };
-    rawFile().progress().tell = std::bind_front(&CQuillmarkDoc::tellProgress, this);
+    // Between the steps of one piece of work, what was given back would only be asked for again.
+    auto *atRest = new QTimer(this);
+    atRest->setSingleShot(true);
+    atRest->callOnTimeout(this, [] { giveBackMemory(); });
+    rawFile().progress().tell = [this, atRest](double done) {
+        if (done == 1 && rawFile().progress().isLong())
+            atRest->start(0);
+        tellProgress(done);
+    };
     m_job->awaitsRecomputing = [this] { return hasEditMark(m_place); };
     new NextNameRecord(*this);
 }
@@ -102,8 +111,6 @@ CQuillmarkDoc::~CQuillmarkDoc() { OnCloseDocument(); }
 
 void CQuillmarkDoc::tellProgress(double done)
 {
-    if (done == 1 && rawFile().progress().isLong())
-        giveBackMemory();
     constexpr int step = 3;
     const int percent = int(100 * done);
     if (done == 0 || done == 1 || std::abs(percent - m_percent) >= step)
