@@ -5,18 +5,66 @@
 
 using enum MeasureMode;
 
-bool isPlainMode(MeasureMode mode)
+namespace {
+
+enum class Kind {
+    Plain, // the bar comes back to it
+    Method, // under way until the surveyor ends it
+    Other, // with a page or a bar that keeps the keys to itself
+};
+
+/// The compiler asks for each new mode.
+Kind kindOf(MeasureMode mode)
 {
-    constexpr MeasureMode plain[]
-        = {ShowOnly, StoreChecked, StorePoint, DistanceOffset, ManualDistance, ManualShot, Idle};
-    return std::ranges::count(plain, mode) > 0;
+    switch (mode) {
+    case ShowOnly:
+    case StoreChecked:
+    case StorePoint:
+    case DistanceOffset:
+    case ManualDistance:
+    case ManualShot:
+    case Idle:
+        return Kind::Plain;
+    case MultiSet:
+    case Resection:
+    case AngleOffset:
+    case RemoteHeight:
+    case LineIntersection:
+    case LineAngleOffset:
+    case LineDistanceOffset:
+    case LinePerpendicular:
+    case Trilateration:
+    case StakeOut:
+    case Backsight:
+    case OccupyRoom:
+    case Benchmark:
+    case CheckBacksight:
+    case CheckShot:
+    case MoveInstrument:
+        return Kind::Method;
+    case PlanarProjection:
+    case AnglesOnly:
+    case PointScanning:
+    case Invert:
+    case Baseline:
+    case ReferenceLine:
+    case GnssTopo:
+    case GnssAutoRecord:
+    case GnssOffset:
+    case LocalizationPair:
+    case BaseKnown:
+    case BaseAverage:
+    case BaseAverageWithPoint:
+        return Kind::Other;
+    }
+    return Kind::Other;
 }
 
-bool IsStoreMode(MeasureMode mode)
-{
-    return mode >= MultiSet && mode <= MoveInstrument && !isPlainMode(mode) && mode != PlanarProjection
-        && mode != AnglesOnly;
-}
+} // namespace
+
+bool isPlainMode(MeasureMode mode) { return kindOf(mode) == Kind::Plain; }
+
+bool IsStoreMode(MeasureMode mode) { return kindOf(mode) == Kind::Method; }
 
 bool makesSetup(MeasureMode mode)
 {
