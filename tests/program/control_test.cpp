@@ -9,6 +9,7 @@
 #include "shell/livesettings.h"
 #include "shell/ui/subjects/projecttools.h"
 #include "survey/control/rawedit.h"
+#include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/lists/gridview.h"
 #include "units/shownunits.h"
@@ -368,12 +369,18 @@ TEST_F(ControlInTheProgram, AMotorisedInstrumentTurnsThroughTheSets)
             hand.tap("Observe");
             measure(place);
             hand.at("Multiple sets").tap("Observe").at({});
-            hand.until("the bar", [this] { return instruments().canMeasure(); }).tap("Measure").at("Multiple sets");
+            hand.until("the bar", [this] { return instruments().canMeasure(); }).tap("Measure");
         };
         bothFaces(backsightMark);
+        hand.at("Backsight summary").picture("sets-backsight").tap("Accept").at("Multiple sets");
         hand.enter("New target", "60").tap("Add");
         bothFaces(standardShot);
-        hand.picture("sets").tap("Review").at("Observations").see("1 on face 1, 1 on face 2").picture("sets-review");
+        hand.at("Multiple sets")
+            .picture("sets")
+            .tap("Review")
+            .at("Observations")
+            .see("1 on face 1, 1 on face 2")
+            .picture("sets-review");
         hand.tap("Accept").at("New point").tap("Store").at("Multiple sets").tap("Done");
         storeStandardShot("61");
         ASSERT_TRUE(run());
@@ -752,9 +759,55 @@ TEST_F(ControlInTheProgram, TheBacksightOfTheSetsMeansTheElevationOfATraverseSta
     setup.orientation.backsightShot = {0, 90 - cogo_radToDeg(std::atan(0.02 / 100)), 100};
     ASSERT_TRUE(station.manager().CommitSetup(setup));
     chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it").at("Multiple sets").tap("Review");
-    hand.at("Observations").see("backsight: 0.020").tap("Store reciprocal").tap("Back").at("Multiple sets").tap("Done");
+    hand.at("Observations").see("backsight: 0.020").tap("Store reciprocal").tap("Back").at("Multiple sets");
+    // The rounds go on from where the station lies now.
+    hand.enter("New target", "60").tap("Add").tap("Observe").at({});
+    hand.until("the bar", [this] { return instruments().canMeasure(); }).then([this] { station.sight(90, 90, 50); });
+    hand.tap("Measure").at("Multiple sets").tap("Review").at("Observations").tap("Accept").at("New point").tap("Store");
+    hand.at("Multiple sets").tap("Done");
     ASSERT_TRUE(run());
-    expectForGood({{"11", {1000, 2100, 99.99}}}, 0.0005);
+    expectForGood({{"11", {1000, 2100, 99.99}}, {"60", {950, 2100, 97.99}}});
+}
+
+TEST_F(ControlInTheProgram, SetsTellWhatIsWrongWithTheirBacksightBeforeAnythingIsStored)
+{
+    const struct {
+        const char *what;
+        PntXYZ mark;
+        const char *instrumentHeight;
+        bool isWrong = true;
+    } rows[] = {
+        {"all is right", backsightMark, "1.5 m", false},
+        {"the prism on another pillar", {1060, 2060, 100.25}, "1.5 m"},
+        {"a wrong height", backsightMark, "1.52 m"},
+        {"a pillar that has moved", {1035.341, 2035.341, 100.25}, "1.5 m"},
+    };
+    begin("Pillars");
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.what);
+        chooseMode("Multiple sets").at("Set up").enter("Station point", "1");
+        hand.enter("Instrument height", row.instrumentHeight).tap("Point").enter("Backsight point", "2").tap("Accept");
+        hand.at("Multiple sets").enter("New target", "60").tap("Add").tap("Observe");
+        measure(standardShot);
+        for (const int face : {1, 2}) {
+            hand.at("Multiple sets").row("2").tap("Observe");
+            measure(row.mark, face);
+        }
+        const auto judge = [this, &row] {
+            hand.at("Backsight summary").then([this, &row] {
+                EXPECT_EQ(bench.frame.pages().top()->okButton()->role() == CBtn::Plain, row.isWrong);
+            });
+        };
+        judge();
+        hand.tap("Cancel").at("Multiple sets").row("60").tap("Review").at("Observations").tap("Accept");
+        judge(); // it is not passed by
+        hand.tap("Again").at("Multiple sets").row("60").tap("Review").at("Observations").tap("Accept");
+        hand.see("Observe the backsight first").tap("Continue").at("Observations").tap("Back");
+        hand.at("Multiple sets").tap("Done").at("Multiple sets").tap("End");
+        ASSERT_TRUE(run());
+        EXPECT_FALSE(bench.points.PointExists("60"));
+        EXPECT_FALSE(station.manager().IsInstrumentOriented());
+    }
 }
 
 TEST_F(ControlInTheProgram, AFreeStationByAnglesBeginsATraverseWhoseElevationsAreAdjusted)
@@ -857,7 +910,6 @@ TEST_F(ControlInTheProgram, SetsAskAboutTheirToleranceAndLeaveOutWhatIsUnticked)
     const auto observe = [this](const PntXYZ &place, int face) {
         hand.at("Multiple sets").tap("Observe");
         measure(place, face);
-        hand.at("Multiple sets");
     };
     const PntXYZ beside{standardShot.x + 0.1, standardShot.y, standardShot.z};
     begin("Quarry", Trial::Awkward);
@@ -865,14 +917,15 @@ TEST_F(ControlInTheProgram, SetsAskAboutTheirToleranceAndLeaveOutWhatIsUnticked)
     hand.tap("Point").enter("Backsight point", "2").tap("Accept");
     observe(backsightMark, 2);
     observe({backsightMark.x - 0.1, backsightMark.y, backsightMark.z}, 1); // on the other side of the circle's zero
+    hand.at("Backsight summary").tap("Cancel");
     observe(backsightMark, 1);
-    hand.tap("Review").at("Observations");
+    hand.at("Backsight summary").tap("Accept").at("Multiple sets").tap("Review").at("Observations");
     tick(1, 0);
     hand.see("1 on face 1, 1 on face 2").tap("Back").at("Multiple sets").enter("New target", "60").tap("Add");
     observe(standardShot, 1);
     observe(standardShot, 2);
     observe(beside, 1);
-    hand.tap("Review").at("Observations").picture("sets-blunder").tap("Accept");
+    hand.at("Multiple sets").tap("Review").at("Observations").picture("sets-blunder").tap("Accept");
     hand.see("horizontal angles differ").see("distances differ").picture("sets-tolerance").tap("Cancel");
     for (const int row : {0, 1, 2})
         tick(row, 0);
@@ -882,7 +935,13 @@ TEST_F(ControlInTheProgram, SetsAskAboutTheirToleranceAndLeaveOutWhatIsUnticked)
     hand.tap("Accept").at("New point").tap("Store").at("Multiple sets").enter("New target", "61").tap("Add");
     observe(standardShot, 1);
     observe(beside, 2);
-    hand.tap("Review").at("Observations").tap("Accept").tap("Use anyway").at("New point").tap("Store");
+    hand.at("Multiple sets")
+        .tap("Review")
+        .at("Observations")
+        .tap("Accept")
+        .tap("Use anyway")
+        .at("New point")
+        .tap("Store");
     hand.at("Multiple sets").tap("Done");
     ASSERT_TRUE(run());
     const QString written = QString::fromStdString(records());

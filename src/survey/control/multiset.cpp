@@ -6,22 +6,40 @@
 
 #include <algorithm>
 #include <numeric>
+#include <ranges>
 
 namespace {
 
 constexpr double acrossZero = 355; // readings further apart lie on both sides of 0
 
-/// Both are undefined without values.
-std::pair<double, double> meanAndDeviation(const std::vector<double> &values)
+/// Of one target, in the order of its sights.
+struct FaceValues {
+    std::vector<double> one, two;
+};
+
+/// Undefined without values.
+double meanOf(const std::vector<double> &values)
 {
-    if (values.empty())
-        return {undefined, undefined};
-    const double count = double(values.size());
-    const double mean = std::accumulate(values.begin(), values.end(), 0.0) / count;
-    double squares = 0;
-    for (const double value : values)
-        squares += (value - mean) * (value - mean);
-    return {mean, std::sqrt(squares / count)};
+    return values.empty() ? undefined : std::accumulate(values.begin(), values.end(), 0.0) / double(values.size());
+}
+
+/// The instrument's errors of collimation and index turn with its face. So both faces count alike, however often each
+/// was sighted.
+double meanOf(const FaceValues &values)
+{
+    const double one = meanOf(values.one), two = meanOf(values.two);
+    return values.two.empty() ? one : values.one.empty() ? two : (one + two) / 2;
+}
+
+/// Of one value, divided by their number.
+double deviation(const FaceValues &values)
+{
+    std::vector<double> squares;
+    for (const auto *face : {&values.one, &values.two}) {
+        for (const double value : *face)
+            squares.push_back(std::pow(value - meanOf(values), 2));
+    }
+    return std::sqrt(meanOf(squares));
 }
 
 } // namespace
@@ -63,25 +81,28 @@ void structMultiSetListRec::AddObservation(const Shot &read)
 SetMean structMultiSetListRec::ReduceTarget() const
 {
     SetMean set;
-    std::vector<double> readings, zeniths, distances, heights;
+    FaceValues readings, zeniths, heights, distances;
     for (const auto &[shot, isFaceTwo, isActive] : observations) {
         if (!isActive)
             continue;
+        const auto add
+            = [isFaceTwo](FaceValues &values, double value) { (isFaceTwo ? values.two : values.one).push_back(value); };
         if (isDefined(shot.horizontal) && isDefined(shot.zenith)) {
-            readings.push_back(shot.horizontal);
-            zeniths.push_back(shot.zenith);
+            add(readings, shot.horizontal);
+            add(zeniths, shot.zenith);
         }
         if (isDefined(shot.slope))
-            distances.push_back(shot.slope);
-        heights.push_back(shot.targetHeight);
+            distances.one.push_back(shot.slope); // the same on both faces
+        add(heights, shot.targetHeight);
     }
-    if (!heights.empty())
-        set.mean.targetHeight = meanAndDeviation(heights).first; // as the zenith angles to them
-    std::tie(set.mean.horizontal, set.deviation.horizontal) = meanAndDeviation(readings);
-    std::tie(set.mean.zenith, set.deviation.zenith) = meanAndDeviation(zeniths);
-    std::tie(set.mean.slope, set.deviation.slope) = meanAndDeviation(distances);
-    set.mean.horizontal = normang(set.mean.horizontal);
-    set.mean.zenith = normang(set.mean.zenith);
+    if (!heights.one.empty() || !heights.two.empty())
+        set.mean.targetHeight = meanOf(heights); // as the zenith angles to them
+    set.mean.horizontal = normang(meanOf(readings));
+    set.mean.zenith = normang(meanOf(zeniths));
+    set.mean.slope = meanOf(distances);
+    set.deviation.horizontal = deviation(readings);
+    set.deviation.zenith = deviation(zeniths);
+    set.deviation.slope = deviation(distances);
     return set;
 }
 
@@ -97,7 +118,16 @@ void MultiSet::NewList(const COrientate &setup)
 {
     orientation = setup;
     const auto backsight = setup.GetBacksightPoint();
+    sightsInSetup = 0;
     targets = {{.name = backsight ? backsight->name : CLoadStr(text::SetsByAzimuth), .isBacksight = true}};
+}
+
+void MultiSet::rest(const COrientate &setup)
+{
+    orientation = setup;
+    if (const auto backsight = setup.GetBacksightPoint()) // it may have become a point
+        targets.front().name = backsight->name;
+    sightsInSetup = int(targets.front().observations.size());
 }
 
 bool MultiSet::hasTarget(const QString &name) const
@@ -108,6 +138,14 @@ bool MultiSet::hasTarget(const QString &name) const
 structMultiSetListRec *MultiSet::AddTarget(const QString &name)
 {
     return hasTarget(name) ? nullptr : &targets.emplace_back(structMultiSetListRec{.name = name});
+}
+
+bool MultiSet::hasRound() const
+{
+    const structMultiSetListRec &backsight = targets.front();
+    const auto isSighted = [](const structMultiSetListRec &target) { return !target.observations.empty(); };
+    return (backsight.countOnFace(false) && backsight.countOnFace(true))
+        || (backsight.observations.size() > 1 && std::ranges::any_of(targets | std::views::drop(1), isSighted));
 }
 
 void MultiSet::pointRenamed(const QString &oldName, const QString &newName)
@@ -134,8 +172,7 @@ QStringList MultiSet::unstoredTargets() const
         if (!target.isBacksight && !target.isStored)
             names += target.name;
     }
-    const std::size_t given = orientation.observationSet ? 1 : 0; // with the set-up
-    if (!targets.empty() && !isBacksightUsed && targets.front().observations.size() > given)
+    if (!targets.empty() && !isBacksightUsed && int(targets.front().observations.size()) > sightsInSetup)
         names.prepend(targets.front().name);
     return names;
 }

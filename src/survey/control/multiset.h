@@ -40,12 +40,18 @@ struct structMultiSetListRec {
 /// The targets of one measurement in sets; the backsight is the first.
 struct MultiSet {
     COrientate orientation;
+    int sightsInSetup = 0; // to the backsight; without any, the surveyor has not accepted the set-up yet
     std::deque<structMultiSetListRec> targets;
 
     void NewList(const COrientate &setup);
+    /// It is in force, and has the backsight's sights until now.
+    void rest(const COrientate &setup);
+    bool isSetUp() const { return sightsInSetup > 0; }
     /// Null when the name is in the list already.
     structMultiSetListRec *AddTarget(const QString &name);
     bool hasTarget(const QString &name) const;
+    /// The backsight was seen on both faces, or once more after the targets.
+    bool hasRound() const;
     void pointRenamed(const QString &oldName, const QString &newName);
     /// The point was taken back or deleted: its sights wait for another one.
     void pointLost(const QString &name);

@@ -44,8 +44,11 @@ void StationWorld::turnTo(double circleReading, double zenithAngle)
 void StationWorld::aimAt(Place place, int face)
 {
     const Place ray = between(axis(), place);
-    azimuth = withinTurn(azimuthOf(ray) + (face == 1 ? 0 : 180) + upTo(noise.seconds) / 3600);
-    zenith = (face == 1 ? zenithOf(ray) : 360 - zenithOf(ray)) + upTo(noise.seconds) / 3600;
+    const double aside = misadjustment.collimationSeconds / std::sin(zenithOf(ray) * perDegree);
+    azimuth = withinTurn(
+        azimuthOf(ray) + (face == 1 ? 0 : 180) + ((face == 1 ? aside : -aside) + upTo(noise.seconds)) / 3600);
+    zenith
+        = (face == 1 ? zenithOf(ray) : 360 - zenithOf(ray)) + (misadjustment.indexSeconds + upTo(noise.seconds)) / 3600;
 }
 
 Place StationWorld::placeAt(double circleReading, double zenithAngle, double slope) const

@@ -25,6 +25,11 @@ struct StationWorld {
         double seconds = 1;
         double millimetres = 1;
     };
+    /// Of an instrument that was not adjusted lately, on face 1. Each pointing at a prism is off by them.
+    struct Misadjustment {
+        double collimationSeconds = 0;
+        double indexSeconds = 0;
+    };
     enum class Lock { None, Following, Lost };
 
     static constexpr double roundPrismMm = -34.4;
@@ -39,6 +44,7 @@ struct StationWorld {
     double crossTilt = 0;
     double lengthTilt = 0;
     Noise noise;
+    Misadjustment misadjustment;
     std::vector<Prism> prisms;
     std::vector<Wall> walls;
 

@@ -1,6 +1,7 @@
 #include "survey/control/ui/multisetlistdlg.h"
 
 #include "foundation/pointnames.h"
+#include "job/jobstate.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/workbench.h"
@@ -30,6 +31,29 @@ bool isMotorised(CSetupManager &manager)
 }
 
 } // namespace
+
+void MultiSetWork::followSetup(const CSetupManager &manager)
+{
+    if (sets.isSetUp() && manager.IsInstrumentOriented())
+        sets.orientation = manager.bench().job.orientation;
+}
+
+bool MultiSetWork::ReviewSetup(CSetupManager &manager)
+{
+    if (sets.isSetUp())
+        return true;
+    const COrientate orientation = sets.meanOrientation();
+    const auto review
+        = manager.ReviewSetup({.orientation = orientation, .isByAzimuth = !orientation.GetBacksightPoint()},
+            {.hasLeftBacksight = true, .goesOn = true});
+    if (review == CSetupManager::MeasureAgain)
+        sets.targets.front().observations.clear();
+    if (review == CSetupManager::Committed)
+        sets.rest(manager.IsInstrumentOriented() ? manager.bench().job.orientation : orientation);
+    else
+        current = 0;
+    return sets.isSetUp();
+}
 
 void MultiSetWork::RestoreSearch(CSetupManager &manager)
 {
@@ -152,7 +176,7 @@ bool CMultiSetListDlg::PreTranslateMessage(QKeyEvent *key)
 
 void CMultiSetListDlg::OnOpenObservations()
 {
-    CMultiSetObsDlg(m_manager, m_work.sets, m_work.target()).DoModal();
+    CMultiSetObsDlg(m_manager, m_work).DoModal();
     FillList();
 }
 

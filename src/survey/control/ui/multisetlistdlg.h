@@ -23,6 +23,10 @@ struct MultiSetWork {
         return {.sight = target.isBacksight ? Want::Backsight : Want::Foresight,
             .of = QStringLiteral("set ") + target.name};
     }
+    /// The rounds go on from where the station lies now.
+    void followSetup(const CSetupManager &manager);
+    /// Before a point rests on it, the set-up is judged as any other: by what the backsight's rounds say so far.
+    bool ReviewSetup(CSetupManager &manager);
     /// Puts the changed search mode back, and says so.
     void RestoreSearch(CSetupManager &manager);
 };

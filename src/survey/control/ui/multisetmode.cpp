@@ -61,8 +61,7 @@ public:
         Want want = m_work.sight();
         want.quantity = m_quantity;
         want.least = Want::ZenithAngle;
-        // With the first mean that is stored, their own set-up has come into force.
-        want.needsSetup = m_keepsSetup || std::ranges::any_of(m_work.sets.targets, &structMultiSetListRec::isStored);
+        want.needsSetup = m_work.sets.isSetUp();
         return want;
     }
     bool enter() override
@@ -89,7 +88,7 @@ public:
             m_work.sets.NewList(COrientate(&m_manager.bench().points));
         work.field("setup", m_work.sets.orientation);
         work.field("targets", m_work.sets.targets);
-        work.field("keepsSetup", m_keepsSetup);
+        work.field("sightsInSetup", m_work.sets.sightsInSetup);
         if (!work.isReading())
             return;
         if (m_work.sets.targets.empty()) // a damaged file
@@ -109,29 +108,34 @@ public:
 private:
     void RunMultiSet()
     {
-        m_keepsSetup = m_manager.IsInstrumentOriented() && !m_manager.awaitsBacksight()
+        const bool keepsSetup = m_manager.IsInstrumentOriented() && !m_manager.awaitsBacksight()
             && CPrompt(CLoadStr(text::SetsUseSetupCaption))
                     .AskYesNo(CLoadStr(text::SetsUseSetup), 1, {}, CLoadStr(text::SetsKeepSetup),
                         CLoadStr(text::SetsNewSetup))
                 == 1
             && m_manager.IsInstrumentOriented(); // it may have been dropped meanwhile
         m_wasOriented = m_manager.IsInstrumentOriented();
-        if (m_keepsSetup)
+        if (keepsSetup)
             m_manager.noteStanding();
         const auto setup
-            = m_keepsSetup ? SetupRecord{.orientation = m_manager.bench().job.orientation} : m_manager.AskSetup();
+            = keepsSetup ? SetupRecord{.orientation = m_manager.bench().job.orientation} : m_manager.AskSetup();
         if (!setup)
             return;
         m_quantity = Want::AnglesAndDistance;
         m_work.current = 0;
         m_work.sets.NewList(setup->orientation);
-        if (m_keepsSetup)
+        if (keepsSetup) {
             m_work.target().AddObservation(setup->orientation.backsightShot);
+            m_work.sets.rest(setup->orientation);
+        }
         begin();
     }
 
     void showDialog() override
     {
+        m_work.followSetup(m_manager);
+        if (m_work.target().isBacksight && m_work.sets.hasRound())
+            m_work.ReviewSetup(m_manager);
         if (CMultiSetListDlg(m_manager, m_work).DoModal() == CXGDialog::Ok)
             return awaitShot(CLoadStr(text::SetsMeasureTarget).arg(m_work.target().name));
         endMode();
@@ -141,7 +145,6 @@ private:
 
     MultiSetWork m_work;
     Want::Quantity m_quantity = Want::AnglesAndDistance;
-    bool m_keepsSetup = false; // the one in force is theirs
     bool m_wasOriented = false;
 };
 

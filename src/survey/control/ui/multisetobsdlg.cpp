@@ -40,22 +40,23 @@ QString excessOf(const Shot &deviation, const CProfileT2 &profile, const CSurvey
 
 } // namespace
 
-CMultiSetObsDlg::CMultiSetObsDlg(CSetupManager &manager, MultiSet &sets, structMultiSetListRec &target)
+CMultiSetObsDlg::CMultiSetObsDlg(CSetupManager &manager, MultiSetWork &work)
     : m_manager(manager),
       m_bench(manager.bench()),
-      m_sets(sets),
-      m_target(target),
+      m_work(work),
+      m_sets(work.sets),
+      m_target(work.target()),
       m_rows({CLoadStr(text::SetsColumnUse), CLoadStr(text::SetsColumnFace), CLoadStr(text::SetsColumnReading),
           CLoadStr(text::SetsColumnZenith), CLoadStr(text::SetsColumnDistance)}),
       m_summary(new CStaticEx)
 {
     SetTitle(CLoadStr(text::SetsObservations));
     SetHelpPage(QStringLiteral("measurement_mode_muti_set.htm"));
-    SetOkButton(CLoadStr(target.isBacksight ? text::SetsStoreBacksight : text::SetsStorePoint));
+    SetOkButton(CLoadStr(m_target.isBacksight ? text::SetsStoreBacksight : text::SetsStorePoint));
     SetCancelButton(CLoadStr(text::ControlBack));
     m_summary->setTextFormat(Qt::PlainText);
     m_summary->setWordWrap(true);
-    for (const structMultiSetObsRec &observation : target.observations)
+    for (const structMultiSetObsRec &observation : m_target.observations)
         m_rows.setChecked(
             m_rows.addRow({{}, QString::number(observation.isFaceTwo ? 2 : 1), {}, {}, {}}), Use, observation.isActive);
     Refresh();
@@ -143,6 +144,7 @@ void CMultiSetObsDlg::StoreMultiSetBacksight()
         return m_bench.questions.tell(title(), failure->text);
     m_target.isStored = true;
     m_manager.noteSetUp();
+    m_work.followSetup(m_manager);
 }
 
 QString CMultiSetObsDlg::deviationNote(const Shot &deviation) const
@@ -161,9 +163,11 @@ QString CMultiSetObsDlg::deviationNote(const Shot &deviation) const
 void CMultiSetObsDlg::storeForesight()
 {
     JobState &job = m_bench.job;
-    COrientate orientation = m_sets.meanOrientation();
-    if (!orientation.observationSet)
+    if (!m_sets.meanOrientation().observationSet)
         return m_bench.questions.tell(title(), CLoadStr(text::SetsNeedsBacksight));
+    if (!m_work.ReviewSetup(m_manager))
+        return EndDialog(Cancel);
+    COrientate orientation = m_sets.meanOrientation();
     const SetMean set = m_target.ReduceTarget();
     const auto place = reduceObservation(set.mean, orientation, reductionRules(job));
     if (!place)

@@ -7,14 +7,15 @@
 
 class CSetupManager;
 class CStaticEx;
+struct MultiSetWork;
 struct Workbench;
 
 /// The sights to one target with their mean and residuals. It stores the mean: a foresight's as a point, the
 /// backsight's as the reciprocal elevation of a traverse station.
 class CMultiSetObsDlg : public CXGDialog {
 public:
-    /// All borrowed; the target is one of the sets'.
-    CMultiSetObsDlg(CSetupManager &manager, MultiSet &sets, structMultiSetListRec &target);
+    /// Of the current target. Both are borrowed.
+    CMultiSetObsDlg(CSetupManager &manager, MultiSetWork &work);
 
 protected:
     void OnOK() override;
@@ -31,6 +32,7 @@ private:
 
     CSetupManager &m_manager;
     Workbench &m_bench;
+    MultiSetWork &m_work;
     MultiSet &m_sets;
     structMultiSetListRec &m_target;
     RowModel m_rows;

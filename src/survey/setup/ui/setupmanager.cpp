@@ -246,7 +246,7 @@ CSetupManager::Review CSetupManager::ReviewSetup(SetupRecord setup, const SetupS
     const double scaleOfPlace = station ? m_bench.coordSys.scaleAt(*station) : undefined;
     COrientateResultDlg dialog(setup, m_bench.job, m_station.station().GetProfile(),
         {.canSetCircle = canSetCircle() && !sources.hasLeftBacksight,
-            .offersReciprocal = m_bench.settings->program.traverseReciprocate,
+            .offersReciprocal = m_bench.settings->program.traverseReciprocate && !sources.goesOn,
             .scaleOfPlace = scaleOfPlace,
             .heightRemarks = heightRemarks(m_bench, setup.orientation)});
     const int result = dialog.DoModal();
@@ -337,8 +337,12 @@ bool CSetupManager::CommitSetup(SetupRecord setup, const SetupSources &sources)
     if (!isCommitted)
         return false;
     noteSetUp();
+    const auto endMethod = [&] {
+        if (!sources.goesOn)
+            instruments().ResetMeasureMode();
+    };
     if (hasLeft) {
-        instruments().ResetMeasureMode();
+        endMethod();
         endWorkingSetup(false);
         return true;
     }
@@ -351,7 +355,7 @@ bool CSetupManager::CommitSetup(SetupRecord setup, const SetupSources &sources)
     if (!isBacksightNew)
         PassingNotice::say(CLoadStr(text::SetupDoneNotice).arg(setup.orientation.GetOccupiedPoint()->name));
     m_working.reset();
-    instruments().ResetMeasureMode();
+    endMethod();
     endWorkingSetup(true);
     return true;
 }
