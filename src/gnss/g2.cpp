@@ -5,6 +5,7 @@
 #include "foundation/text.h"
 #include "gnss/data/epochclock.h"
 #include "gnss/data/solutiontext.h"
+#include "job/points/pointwords.h"
 #include "text_gnss.h"
 #include "text_gnss_base.h"
 #include "text_gnss_corrections.h"
@@ -369,9 +370,15 @@ void G2::followAntenna(G2DataPosition &position) const
 void G2::checkConversion(const G2Data &data)
 {
     const Place place = placeOf(data);
+    const G2DataPosGeod &here = data.Position.Geodetic;
+    const PointWords words(m_host.Units());
+    const bool isDemo = Config.Profile.GNSSMode == InstrumentKind::GnssDemo;
     if (place.result == PositionOutsideRange)
-        emit notified(
-            CLoadStr(text::GnssPosition), CLoadStr(text::OutsideCoordinateSystem), G2Remedy::CoordinateSystem);
+        emit notified(CLoadStr(text::GnssPosition),
+            isDemo
+                ? CLoadStr(text::DemoOutsideSystem).arg(words.latitude(here.Latitude), words.longitude(here.Longitude))
+                : CLoadStr(text::OutsideCoordinateSystem),
+            G2Remedy::CoordinateSystem);
     else if (place.result == PositionFailed)
         emit notified(CLoadStr(text::GnssPosition), place.error, G2Remedy::CoordinateSystem);
 }

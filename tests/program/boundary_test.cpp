@@ -119,15 +119,15 @@ TEST_P(Boundary, AnAreaIsOutlinedByPointsAndCut)
                              : "5914.159m²")
         .picture("area-bar");
     hand.tap("Result").at("Area").picture("area").tap("Partition");
-    hand.enter("Area to keep", "1000000000").tap("Compute").see("No line through this corner").tap("Continue");
+    hand.enter("Area of the piece", "1000000000").tap("Compute").see("No line through this corner").tap("Continue");
     const double whole = 5600 + 100 * std::numbers::pi;
     const double perLargeUnit = (isInFeet() ? 43560 : 10000) * scale() * scale();
     const auto wanted = [&](double area) { return QString::number(2 * area / perLargeUnit, 'f', 12) + "/2"; };
-    hand.select("Unit", isInFeet() ? "US survey acres" : "Hectares").enter("Area to keep", wanted(whole - 500));
+    hand.select("Unit", isInFeet() ? "US survey acres" : "Hectares").enter("Area of the piece", wanted(whole - 500));
     hand.tap("Compute").see("That is the piece with B, C, D").tap("Continue").picture("area-hinge").tap("Store");
     storeAs("H");
     hand.at("Area").select("Cut by", "Direction"); // parallel to the side that moves, unless another one is typed
-    hand.enter("Area to keep", wanted(whole - 2500)).tap("Compute").see("two new points leave").tap("Continue");
+    hand.enter("Area of the piece", wanted(whole - 2500)).tap("Compute").see("two new points leave").tap("Continue");
     hand.picture("area-direction").then([&] { bench.map.CentreOn(at(5000, 5000)); }).tap("Map").at({});
     hand.until("the outline in view", [&] {
         const scene::View view = bench.map.view();
@@ -158,7 +158,8 @@ TEST_P(Boundary, ACutGoesWithTheCornersThatItWasComputedFor)
     for (const PntXYZ &corner : {at(0, 0), at(0, 60), at(80, 60), at(100, 0)})
         hand.tapMap(corner);
     hand.tap("Result").at("Area").tap("Partition").select("Cut by", "Direction").enter("Direction", direction(90));
-    hand.select("Unit", isInFeet() ? "US survey acres" : "Hectares").enter("Area to keep", isInFeet() ? "0.05" : "0.2");
+    hand.select("Unit", isInFeet() ? "US survey acres" : "Hectares")
+        .enter("Area of the piece", isInFeet() ? "0.05" : "0.2");
     hand.tap("Compute").see("two new points leave").tap("Continue").tap("Store 1");
     hand.at("New point").enter("Name", "A").tap("Store").see("exists").tap("Replace").at("Area");
     hand.until("the second point to be gone", [this] {
@@ -176,7 +177,10 @@ TEST_P(Boundary, ACutStaysParallelToASideOfThePieceThatIsChosenThen)
     for (const char *corner : {"A", "B", "F", "D", "E"})
         hand.enter("Point", corner).press(Qt::Key_Return);
     hand.tap("Result").at("Area").tap("Partition").select("Cut by", "Direction").see("parallel to E–A");
-    hand.select("Piece to keep", "with E").see("parallel to E–A").enter("Area to keep", "0.05").picture("area-piece");
+    hand.select("Piece to keep", "with E")
+        .see("parallel to E–A")
+        .enter("Area of the piece", "0.05")
+        .picture("area-piece");
     hand.select("Unit", isInFeet() ? "US survey acres" : "Hectares").tap("Compute");
     hand.see("with A, E. The cut runs parallel to E–A").tap("Continue").select("Piece to keep", "with B");
     hand.see("parallel to D–E").tap("Done").at("Menu").tap("Map");
@@ -446,11 +450,11 @@ TEST_P(Boundary, EveryKeyPadLeadsToTheCalculator)
         .menu("Calculations", "Area")
         .at("Area")
         .tap("Partition");
-    finger.touch("Area to keep").keys("35");
+    finger.touch("Area of the piece").keys("35");
     hand.picture("pad-beside").then([this] { bench.frame.resize(1280, 800); });
     doubled();
     hand.at("Area");
-    shows("Area to keep", "70");
+    shows("Area of the piece", "70");
     hand.tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
 }

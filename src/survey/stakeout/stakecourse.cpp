@@ -6,6 +6,7 @@
 #include "project/projectcoding.h"
 #include "shell/livesettings.h"
 #include "survey/stakeout/aiming.h"
+#include "survey/stakeout/stakereadout.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "text_stakeout.h"
 
@@ -354,6 +355,13 @@ bool StakeCourse::canStore() const
     const bool isInPlace = m_method == StakeMethod::Points
         || (isWithin(m_way.ahead, toleranceNow()) && isWithin(m_way.right, toleranceNow()));
     return isReady() && m_way.hasPosition() && !isFreeMethod(m_method) && isInPlace;
+}
+
+/// A typed shot waits for Store. Any other instrument measures once more.
+QString StakeCourse::unstored() const
+{
+    const bool isHeld = instrument().kind() == InstrumentKind::SimulatedTotalStation && m_reading && canStore();
+    return isHeld ? stakeTitle(target(), m_desk.project.job().units) : QString();
 }
 
 bool StakeCourse::take(const Reading &reading) { return instrument().telescope() || storeReading(reading); }

@@ -112,6 +112,7 @@ private:
     bool take(const Reading &reading) override;
     void finished() override;
     void leave() override { breakOff(); }
+    QString unstored() const override;
     bool isReady() const override { return !m_isGone && (m_phase == Starting || m_phase == Leading); }
     std::vector<Choice> choices() override;
 

@@ -19,6 +19,13 @@ public:
     void length(int name, double length) { value(name, units.FormatDistance(length)); }
     void length(const QString &name, double length) { sheet.add(name, units.FormatDistance(length)); }
     void station(int name, double station) { value(name, units.FormatDistance(station, true)); }
+    /// With its side, as design and stake may lie on different ones.
+    void offset(int name, double offset)
+    {
+        const QString length = units.FormatDistance(std::abs(offset));
+        const bool isOnLine = length == units.FormatDistance(0);
+        value(name, isOnLine ? length : CLoadStr(offset > 0 ? text::StkToTheRight : text::StkToTheLeft).arg(length));
+    }
     /// One of two names says the sign.
     void signedLength(double value, int above, int below) { length(value > 0 ? above : below, std::abs(value)); }
     void figure(const QString &name, double length, double tolerance)
@@ -102,12 +109,10 @@ void addLine(Sheet &sheet, const StakeResult &result, const StakeTarget &target)
 
 void addLinePoint(Sheet &sheet, const StakeResult &result, const StakeTarget &target)
 {
-    constexpr int sides[] = {text::StkOnTheLine, text::StkRight, text::StkLeft};
     addStations(sheet, result);
     sheet.group(text::StkOffset);
-    sheet.length(text::StkDesign, std::abs(target.offset));
-    sheet.length(text::StkStaked, result.stake.offset);
-    sheet.value(text::StkSide, CLoadStr(sides[result.stake.side]));
+    sheet.offset(text::StkDesign, target.offset);
+    sheet.offset(text::StkStaked, result.way.onLine.offset);
     addElevations(sheet, result, target);
 }
 

@@ -54,7 +54,7 @@ GnssCells::GnssCells(GnssDesk &desk, QWidget *parent) : QWidget(parent), m_desk(
     m_antenna->setAccessibleName(CLoadStr(text::AntennaHeight));
     m_antenna->setFocusPolicy(Qt::TabFocus);
     connect(m_antenna, &CBtn::clicked, this, [this] {
-        AskForAntenna(m_desk);
+        CPageGPSCfgAnt(m_desk).DoModal();
         refresh();
     });
     auto *column = new QVBoxLayout(this);

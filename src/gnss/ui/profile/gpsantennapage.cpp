@@ -131,7 +131,7 @@ bool CPageGPSCfgAnt::takeDimensions()
 bool CPageGPSCfgAnt::settleHeight()
 {
     CGPSConfig &config = m_desk.gnss.Config;
-    if (config.Profile.Antenna.AntHeight != 0)
+    if (!config.LacksAntenna() || config.Profile.Antenna.AntHeight != 0)
         return true;
     if (CPrompt(title()).AskYesNo(
             CLoadStr(text::NoHeightQuestion), 1, {}, CLoadStr(text::EnterPhaseCentre), CLoadStr(text::HeightIsZero))) {
@@ -160,7 +160,7 @@ bool CPageGPSCfgAnt::settlePhaseCentre()
 
 void CPageGPSCfgAnt::OnOK()
 {
-    if (!take() || !settleHeight() || !settlePhaseCentre())
+    if (!take() || ((isNeeded || m_desk.base.isRunning()) && !(settleHeight() && settlePhaseCentre())))
         return;
     ApplyToReceiver();
     CGPSConfig &config = m_desk.gnss.Config;
@@ -172,8 +172,7 @@ void CPageGPSCfgAnt::OnOK()
 
 bool AskForAntenna(GnssDesk &desk)
 {
-    if (CPageGPSCfgAnt(desk).DoModal() != CXGDialog::Ok)
-        return false;
-    desk.gnss.Config.NoteAntennaSeen();
-    return true;
+    CPageGPSCfgAnt page(desk);
+    page.isNeeded = true;
+    return page.DoModal() == CXGDialog::Ok;
 }

@@ -15,6 +15,8 @@ class CPageGPSCfgAnt : public CXGDialog {
     Q_OBJECT
 public:
     explicit CPageGPSCfgAnt(GnssDesk &desk, QWidget *parent = nullptr);
+    /// The antenna is used next. Else it may wait: whoever prepares the receiver indoors does not know its height yet.
+    bool isNeeded = false;
 
 protected:
     void OnOK() override;
@@ -43,5 +45,5 @@ private:
     QLabel *m_note;
 };
 
-/// The page as the question that comes before measuring. Only then does Done say that a height of 0 is meant.
+/// The page as the question that comes before measuring. Only then can the surveyor say that a height of 0 is meant.
 bool AskForAntenna(GnssDesk &desk);

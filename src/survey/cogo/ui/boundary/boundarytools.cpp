@@ -19,7 +19,10 @@ void installBoundaryTools(Workbench &bench)
     bench.menu.bind(MenuId::Pattern, [&bench] { ToolBar::of<CPatternToolbar>(bench).open(); });
 
     const auto offset = [&bench] { ToolBar::of<COffsetToolbar>(bench).chooseLine(); };
-    bench.menu.bind(MenuId::Offset, offset);
+    bench.menu.bind(MenuId::Offset, [&bench, offset] {
+        ToolBar::of<COffsetToolbar>(bench).findParallel();
+        offset();
+    });
     bindCalculationKey(bench, KeyId::StationOffset, offset);
     bench.commands.bind(MapCommand::OffsetFromPoint,
         [&bench](const MapPick &point) { ToolBar::of<COffsetToolbar>(bench).chooseLine(point); });

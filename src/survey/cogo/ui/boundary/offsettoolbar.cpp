@@ -77,6 +77,8 @@ void COffsetToolbar::Activate(const MapPick &line, const QString &point)
     refresh();
 }
 
+void COffsetToolbar::findParallel() { m_kind->setCurrentIndex(OffsetFigures); }
+
 COffsetToolbar::Kind COffsetToolbar::kind() const { return Kind(m_kind->currentIndex()); }
 
 void COffsetToolbar::OnKindChanged()

@@ -16,6 +16,8 @@ public:
     void Activate(const MapPick &line, const QString &point = {});
     /// The surveyor chooses the line first. With a point the bar tells its station and offset.
     void chooseLine(const std::optional<MapPick> &point = std::nullopt);
+    /// It opens with that, whatever it found last.
+    void findParallel();
     void pointRenamed(const QString &oldName, const QString &newName) override
     {
         followRenamed(m_line, oldName, newName);
