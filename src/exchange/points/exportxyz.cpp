@@ -53,62 +53,79 @@ QByteArray CExportXYZ::field(const QString &text) const
     return '"' + bytes.replace('"', "\"\"") + '"';
 }
 
-void CExportXYZ::writeHeadings(QByteArray &out) const
+/// The rest of the line belongs to both. Blanks in it part nothing; a comma would, for a spreadsheet. What begins with
+/// the colon would come back as a code; a ~ ends one.
+QByteArray CExportXYZ::codeWithNote(const Pnt &record) const
 {
-    const bool isNorthingFirst = m_units.coordinateOrder == 1;
-    int text = 0;
-    switch (m_options.line) {
-    case PointLine::Long:
-        text = isNorthingFirst ? text::HeadingsLongNorthing : text::HeadingsLongEasting;
-        break;
-    case PointLine::Short:
-        text = isNorthingFirst ? text::HeadingsShortNorthing : text::HeadingsShortEasting;
-        break;
-    case PointLine::Angles:
-        text = isNorthingFirst ? text::HeadingsAnglesNorthing : text::HeadingsAnglesEasting;
-        break;
-    case PointLine::Quality:
-        text = text::HeadingsQuality;
-        break;
-    }
-    out += CLoadStr(text).toUtf8().replace("%s", m_separator) + '\n';
+    const QString code = record.code.isEmpty() ? QStringLiteral("~") : record.code;
+    const QString rest = record.note.isEmpty() ? record.code : code + u':' + record.note;
+    return m_separator == " " && !rest.startsWith(u'"') ? rest.toUtf8() : field(rest);
 }
 
-void CExportXYZ::writeCoordinates(const Pnt &record, QByteArray &out) const
+/// What a line has, in its order.
+std::vector<CExportXYZ::Column> CExportXYZ::columns() const
 {
-    out += field(record.name) + m_separator;
-    for (int which = 0; which < 3; ++which)
-        out += number(coordinateOf(record, which, m_units)) + m_separator;
-}
-
-void CExportXYZ::writePosition(const CgPointQM &point, QByteArray &out) const
-{
-    if (!point.hasGeodetic()) {
-        out += m_separator.repeated(5) + '\n';
-        return;
-    }
+    using L = const Line &;
+    const auto coordinate = [this](const char *heading, int which) {
+        return Column{heading, [=, this](L line) { return number(coordinateOf(line.record, which, m_units)); }};
+    };
+    // Empty for a point that no receiver has measured.
+    const auto measured = [](const char *heading, const std::function<QByteArray(const CgPointQM &)> &cell) {
+        return Column{heading, [cell](L line) { return line.point.hasGeodetic() ? cell(line.point) : QByteArray(); }};
+    };
     const auto length
         = [this](double metres) { return number(m_units.ConvertDistance(metres, unit::Metre, unit::Display)); };
-    out += fixed(point.getLatitude(), 11) + m_separator + fixed(point.getLongitude(), 11) + m_separator
-        + length(point.getHeight()) + m_separator + length(point.getLatitudeDeviation()) + m_separator
-        + length(point.getLongitudeDeviation()) + m_separator + length(point.getHeightDeviation()) + '\n';
+    const auto angle = [this](double degrees) {
+        return m_units.FormatAngle(degrees, false, unit::Degrees, unit::PackedDms, m_options.decimals).toUtf8();
+    };
+    // In metres, whatever the project's unit.
+    const auto deviation = [this](const char *heading, double GnssStatistics::*value) {
+        return Column{heading, [=, this](L line) {
+                          return number(m_units.ConvertDistance(line.quality->*value, unit::Display, unit::Metre));
+                      }};
+    };
+    using P = const CgPointQM &;
+    const bool isNorthingFirst = placeOfNorthing(m_units) == 0;
+    const Column name{"Name", [this](L line) { return field(line.record.name); }};
+    const Column code{"Code", [this](L line) { return field(line.record.code); }};
+    const Column first = coordinate(isNorthingFirst ? "Northing" : "Easting", 0);
+    const Column second = coordinate(isNorthingFirst ? "Easting" : "Northing", 1);
+    const Column elevation = coordinate("Elevation", 2);
+
+    switch (m_options.line) {
+    case PointLine::Long:
+        return {name, first, second, elevation, code, {"Note", [this](L line) { return field(line.record.note); }},
+            measured("LatitudeDegrees", [](P point) { return fixed(point.getLatitude(), 11); }),
+            measured("LongitudeDegrees", [](P point) { return fixed(point.getLongitude(), 11); }),
+            measured("Height", [=](P point) { return length(point.getHeight()); }),
+            measured("LatitudeStdDev", [=](P point) { return length(point.getLatitudeDeviation()); }),
+            measured("LongitudeStdDev", [=](P point) { return length(point.getLongitudeDeviation()); }),
+            measured("HeightStdDev", [=](P point) { return length(point.getHeightDeviation()); })};
+    case PointLine::Angles:
+        return {name, first, second, elevation,
+            measured("LatitudeDMS", [=](P point) { return angle(point.getLatitude()); }),
+            measured("LongitudeDMS", [=](P point) { return angle(point.getLongitude()); }), code};
+    case PointLine::Quality:
+        return {{"Point ID", name.cell}, {"Description", code.cell},
+            {"Northing Coordinates", [this](L line) { return number(line.record.y); }},
+            deviation("RMS Northing", &GnssStatistics::northDeviation),
+            {"Easting Coordinates", [this](L line) { return number(line.record.x); }},
+            deviation("RMS Easting", &GnssStatistics::eastDeviation), elevation,
+            deviation("RMS Elevation", &GnssStatistics::verticalDeviation),
+            {"Solution", [this](L line) { return field(line.quality->solution); }},
+            {"PDOP", [](L line) { return fixed(line.quality->pdop, 1); }},
+            {"# of Satellites", [](L line) { return QByteArray::number(line.quality->satellites); }}};
+    case PointLine::Short:
+        break;
+    }
+    return {name, first, second, elevation, {"Code", [this](L line) { return codeWithNote(line.record); }}};
 }
 
-/// Deviations are in metres here, whatever the project's unit.
-bool CExportXYZ::writeQuality(const Pnt &record, QByteArray &out) const
+template <class Cell> void CExportXYZ::writeLine(QByteArray &out, const Cell &cell) const
 {
-    const auto found = m_statistics.constFind(record.name);
-    if (found == m_statistics.constEnd())
-        return false;
-    const auto deviation
-        = [this](double length) { return number(m_units.ConvertDistance(length, unit::Display, unit::Metre)); };
-    const QByteArray fields[] = {field(record.name), field(record.code), number(record.y),
-        deviation(found->northDeviation), number(record.x), deviation(found->eastDeviation), number(record.z),
-        deviation(found->verticalDeviation), field(found->solution), fixed(found->pdop, 1)};
-    for (const QByteArray &text : fields)
-        out += text + m_separator;
-    out += QByteArray::number(found->satellites) + '\n';
-    return true;
+    for (const Column &column : m_columns)
+        out += (&column == &m_columns.front() ? QByteArray() : m_separator) + cell(column);
+    out += '\n';
 }
 
 bool CExportXYZ::writePoint(const CgPointQM &point, QByteArray &out)
@@ -116,31 +133,16 @@ bool CExportXYZ::writePoint(const CgPointQM &point, QByteArray &out)
     Pnt record = point.NewPnt();
     record.code = inOneLine(exportedCode(point));
     record.note = inOneLine(point.getNote());
-    if (isQuality())
-        return writeQuality(record, out);
-    writeCoordinates(record, out);
-    if (!isDefined(record.z))
+    const auto quality = m_statistics.constFind(record.name);
+    const bool isMeasured = quality != m_statistics.cend();
+    if (isQuality() && !isMeasured)
+        return false;
+    if (!isQuality() && !isDefined(record.z))
         m_withoutElevation << record.name;
-    if (m_options.line == PointLine::Long) {
-        out += field(record.code) + m_separator + field(record.note) + m_separator;
-        writePosition(point, out);
-    } else if (m_options.line == PointLine::Short) {
-        // The rest of the line belongs to code and note. Blanks in it part nothing; a comma would, for a spreadsheet.
-        // What begins with the colon would come back as a code; a ~ ends one.
-        if (!record.note.isEmpty())
-            m_withNoteBehindCode << record.name;
-        const QString code = record.code.isEmpty() ? QStringLiteral("~") : record.code;
-        const QString rest = record.note.isEmpty() ? record.code : code + QLatin1Char(':') + record.note;
-        out += (m_separator == " " && !rest.startsWith(QLatin1Char('"')) ? rest.toUtf8() : field(rest)) + '\n';
-    } else {
-        const auto angle = [&](double degrees) {
-            return point.hasGeodetic()
-                ? m_units.FormatAngle(degrees, false, unit::Degrees, unit::PackedDms, m_options.decimals).toUtf8()
-                : QByteArray();
-        };
-        out += angle(point.getLatitude()) + m_separator + angle(point.getLongitude()) + m_separator + field(record.code)
-            + '\n';
-    }
+    if (m_options.line == PointLine::Short && !record.note.isEmpty())
+        m_withNoteBehindCode << record.name;
+    const Line line{record, point, isMeasured ? &*quality : nullptr};
+    writeLine(out, [&line](const Column &column) { return column.cell(line); });
     return true;
 }
 
@@ -180,8 +182,9 @@ std::optional<Failure> CExportXYZ::Export(
     if (!file.open(QIODevice::WriteOnly))
         return notWritten;
     QByteArray out;
+    m_columns = columns();
     if (options.hasHeadings)
-        writeHeadings(out);
+        writeLine(out, [](const Column &column) { return QByteArray(column.heading); });
     // A full memory card cuts a large write short, and the end alone would not notice.
     const auto isWritten = [&] { return file.write(out) == out.size(); };
     int count = 0;

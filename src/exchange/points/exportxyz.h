@@ -35,11 +35,19 @@ public:
     const std::vector<const CgPointQM *> &written() const { return m_written; }
 
 private:
-    void writeHeadings(QByteArray &out) const;
+    struct Line {
+        const Pnt &record;
+        const CgPointQM &point;
+        const GnssStatistics *quality; // where a receiver has told it
+    };
+    struct Column {
+        const char *heading;
+        std::function<QByteArray(const Line &)> cell;
+    };
+    std::vector<Column> columns() const;
+    template <class Cell> void writeLine(QByteArray &out, const Cell &cell) const;
     bool writePoint(const CgPointQM &point, QByteArray &out);
-    void writeCoordinates(const Pnt &record, QByteArray &out) const;
-    void writePosition(const CgPointQM &point, QByteArray &out) const;
-    bool writeQuality(const Pnt &record, QByteArray &out) const;
+    QByteArray codeWithNote(const Pnt &record) const;
     QByteArray field(const QString &text) const;
     QByteArray number(double value) const;
     bool isQuality() const { return m_options.line == PointLine::Quality; }
@@ -48,6 +56,7 @@ private:
     const CSurveyUtility &m_units;
     ExportOptions m_options;
     QByteArray m_separator;
+    std::vector<Column> m_columns;
     QHash<QString, GnssStatistics> m_statistics;
     std::vector<const CgPointQM *> m_written;
     QStringList m_withoutElevation;
