@@ -331,6 +331,23 @@ TEST_P(Boundary, SegmentsAreDivided)
     EXPECT_NEAR(areaOfLine(0), 5914.159, 0.002);
 }
 
+TEST_P(Boundary, AnArcMayLeadBackToTheFirstCorner)
+{
+    hand.menu("Calculations", "Area").at("Area").tap("Outline").at({});
+    for (const char *corner : {"D", "E", "A", "B", "C"})
+        hand.enter("Point", corner).press(Qt::Key_Return);
+    hand.tap("Centre")
+        .enter("Point", "M")
+        .press(Qt::Key_Return)
+        .see("end of the arc")
+        .tap("Result")
+        .at("Area")
+        .tap("Done");
+    ASSERT_TRUE(program.run());
+    EXPECT_THAT(readCogoHistory(bench.project.place()).toStdString(),
+        testing::HasSubstr(isAwkward() ? "5918.893" : "5914.159"));
+}
+
 TEST_P(Boundary, ADrawnHalfCircleKeepsItsSide)
 {
     hand.menu("Survey", "Draw lines").select("Draw", "Arc").tapMap(at(0, 0));

@@ -345,6 +345,8 @@ void CAreaToolbar::run(int command)
     PassingNotice::withdrawOffer();
     switch (command) {
     case Results:
+        if (m_pending && m_figure.GetEntryCount() > 1) // its arc leads back to the first corner
+            takePoint(m_figure.path().vertices.front().point);
         m_pending.reset();
         m_name->showName({});
         ShowAreaDlg();
