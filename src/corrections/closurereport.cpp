@@ -2,8 +2,8 @@
 
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
-#include "job/footing/adjustment.h"
 #include "job/notes/recordwords.h"
+#include "job/raw/rawmemory.h"
 #include "job/replay/rawreplay.h"
 #include "text_control.h"
 #include "text_job.h"

@@ -58,7 +58,7 @@ private:
     QString withGiven(qsizetype line, const QString &followed) const;
     QString withPlaceThen(qsizetype line, const std::vector<Told> &told, const QString &right);
     void noteComputed(qsizetype line, const std::vector<Told> &told);
-    void noteAlike(qsizetype line, const HeightsFor &next);
+    QString settleAlike(qsizetype line, const HeightsFor &next, const QString &right);
 
     const CTDSRaw &m_raw;
     PositionConverter *const m_positions;
@@ -121,7 +121,11 @@ void SideBySide::follow(QString &field, const Told &told) const
     const bool isWhole = told.rounding < same;
     if (isWhole && !isDefined(told.now))
         return;
-    if (isSame(told.before, told.now, isWhole ? told.rounding : 2 * recordedPrecision))
+    constexpr double sameDegrees = 1e-10;
+    if (isSame(told.before, told.now,
+            isWhole                          ? told.rounding
+                : told.kind == Told::Degrees ? sameDegrees
+                                             : 2 * recordedPrecision))
         return;
     if (std::isinf(told.rounding) ? isDefined(text + told.now - told.before) : isSame(text, told.before, told.rounding))
         field = withNumber(
@@ -149,7 +153,7 @@ QString SideBySide::withGiven(qsizetype line, const QString &followed) const
     if (given == m_correction.given.end())
         return followed;
     const QString &old = m_lines[line], &right = given->second;
-    if (followed.isEmpty())
+    if (followed.isEmpty() && !old.isEmpty())
         return followed;
     const QStringList before = old.split(u','), now = right.split(u',');
     QStringList fields = followed.split(u',');
@@ -174,15 +178,15 @@ void SideBySide::readLine(qsizetype line)
     const HeightsFor next = m_ahead.heightsFor(line);
     const QString named = withGiven(line, followed(record, namesIn(m_job, m_right, record, next)));
     const std::vector<Told> told = toldIn(m_job, m_right, record, named, next);
-    const QString right
-        = adjusted != record ? adjusted : withGiven(line, withPlaceThen(line, told, followed(named, told)));
+    QString right = adjusted != record ? adjusted : withGiven(line, withPlaceThen(line, told, followed(named, told)));
+    if (isRecord(record, {"LS", "AH"}) && !m_correction.isOfThese)
+        right = settleAlike(line, next, right);
     m_change.after[line] = right;
     noteComputed(line, told);
     m_job.read(record);
     m_right.read(right);
     if (const QString &found = m_job.foundPoint(); !found.isEmpty() && m_right.foundPoint() == found)
         m_change.after[line] = withGiven(line, followed(right, placeAgain(m_job, m_right, found)));
-    noteAlike(line, next);
 }
 
 /// An adjustment that comes later reaches back. What a record has told of the place before that, only the first pass
@@ -204,6 +208,8 @@ QString SideBySide::withPlaceThen(qsizetype line, const std::vector<Told> &told,
 void SideBySide::noteComputed(qsizetype line, const std::vector<Told> &told)
 {
     const QString &record = m_lines[line];
+    if (record.isEmpty()) // one that is to come adjusts its point rightly
+        m_change.adjusted.insert(line);
     const bool isStation = isRecord(record, "SP") && m_job.hasSights(),
                isComputed = isStation || (isRecord(record, "AP") && isDefined(m_job.benchmark()));
     if (!isComputed)
@@ -216,13 +222,11 @@ void SideBySide::noteComputed(qsizetype line, const std::vector<Told> &told)
         m_corrected.m_heldStations << nameSince(m_lines, line, fieldOf(record, 1));
 }
 
-/// Other records with a value that was corrected may have it rightly. They keep it.
-void SideBySide::noteAlike(qsizetype line, const HeightsFor &next)
+/// Other records with a value that was corrected may have it rightly. They keep it, unless the surveyor knows better.
+QString SideBySide::settleAlike(qsizetype line, const HeightsFor &next, const QString &right)
 {
-    const QString &record = m_lines[line], &after = m_change.after[line];
-    if (m_correction.isOfThese || !isRecord(record, {"LS", "AH"}))
-        return;
-    QStringList fields = after.split(u',');
+    const QString &record = m_lines[line];
+    QStringList fields = right.split(u',');
     if (isRecord(record, "LS") && fields.size() > 2) {
         const QString station = next.kind == HeightsFor::Setup ? m_job.nameIn(fieldOf(next.setup, 1)) : QString();
         for (const auto &[field, kind] : {std::pair(1, station), {2, QString()}}) {
@@ -233,13 +237,15 @@ void SideBySide::noteAlike(qsizetype line, const HeightsFor &next)
             else if (wrong != m_wrong.cend() && (field == 2 || !station.isEmpty()))
                 fields[field] = *wrong;
         }
-    } else if (after != record) {
-        m_wrong.insert(record, after);
+    } else if (right != record) {
+        m_wrong.insert(record, right);
     } else if (m_wrong.contains(record)) {
         fields = m_wrong[record].split(u',');
     }
-    if (const QString alike = fields.join(u','); alike != after)
+    const QString alike = fields.join(u',');
+    if (alike != right && !m_correction.takesAlike)
         m_change.alike.emplace_back(line, alike);
+    return m_correction.takesAlike ? alike : right;
 }
 
 Corrected correct(

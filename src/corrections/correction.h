@@ -17,6 +17,7 @@ struct Correction {
     std::map<qsizetype, QString> given = {};
     /// Heights for some sights only, each above such a line.
     std::vector<std::pair<qsizetype, QString>> inserted = {};
+    bool takesAlike = false; ///< other records with the same value had it wrongly, too
     bool isOfThese
         = false; ///< the surveyor has chosen them among others with the same value, and hears nothing of those
 };

@@ -2,6 +2,7 @@
 
 #include "corrections/recordline.h"
 #include "corrections/setuprecord.h"
+#include "job/notes/formerfilenote.h"
 #include "job/notes/recordwords.h"
 #include "job/raw/rawfile.h"
 
@@ -47,7 +48,8 @@ JobSoFar::JobSoFar() : m_positions(nullptr), m_replay(noPoints(), JobState(), Re
 
 void JobSoFar::beginPass()
 {
-    m_isPutByHand = false;
+    m_isPutByHand = m_isSameTarget = m_isLaterFile = false;
+    m_given.clear();
     m_shotsWithPole = 0;
     m_replay.beginPass();
     m_heights = {};
@@ -77,6 +79,14 @@ std::optional<PntXYZ> JobSoFar::place(const QString &point) const
 bool JobSoFar::isNoted(ReplayNote::Kind kind, const QString &point) const
 {
     return m_note && m_note->kind == kind && m_note->name == point.trimmed();
+}
+
+/// Whoever types over a point leaves a note.
+bool JobSoFar::isOfFormerFile(const QString &point) const
+{
+    const QString name = nameIn(point);
+    return m_isLaterFile && !(m_note && m_note->name == point.trimmed()) && !m_given.contains(name)
+        && m_replay.points().isRecorded(name);
 }
 
 double JobSoFar::azimuth(const QString &from, const QString &to) const
@@ -112,11 +122,17 @@ std::optional<PntXYZ> JobSoFar::placeOf(const GnssPosition &position) const
     return m_positions->toProject(position.latitude, position.longitude, height);
 }
 
-std::optional<PntXYZ> JobSoFar::measured(const QString &point) const
+std::optional<GnssPosition> JobSoFar::position(const QString &point) const
 {
     const auto &positions = m_replay.soFar().positions;
     const auto position = positions.constFind(nameIn(point));
-    return position == positions.cend() ? std::nullopt : placeOf(*position);
+    return position == positions.cend() ? std::nullopt : std::optional(*position);
+}
+
+std::optional<PntXYZ> JobSoFar::measured(const QString &point) const
+{
+    const auto known = position(point);
+    return known ? placeOf(*known) : std::nullopt;
 }
 
 const std::vector<std::pair<QString, QString>> &JobSoFar::fit() const
@@ -212,11 +228,17 @@ void JobSoFar::readComment(const QString &record)
         std::tie(m_nextFound, m_isSight) = std::pair(sight->point, true);
     else if (const auto depth = DepthNote::read(comment))
         std::tie(m_nextFound, m_isSight) = std::pair(depth->point, false);
+    if (readFormerFile(record)) {
+        m_isLaterFile = true;
+        m_given.clear();
+    }
     const auto note = ReplayNote::read(comment);
     if (!note)
         return;
     if (note->kind == ReplayNote::SameSetup) {
         m_isSameSetup = true;
+    } else if (note->kind == ReplayNote::SameTarget) {
+        m_isSameTarget = true;
     } else if (note->kind == ReplayNote::EndSetup) { // also before that on a free station
         m_backsights.clear();
     } else if (note->kind == ReplayNote::Rename) {
@@ -261,15 +283,18 @@ void JobSoFar::readRecord(const QString &record)
     readSight(record);
     if (isRecord(record, {"GS", "GK", "SP", "AP", "SS"}))
         m_position = {};
+    if (m_isLaterFile && isRecord(record, {"SP", "GS", "GK", "SS", "TR", "SK", "OB"}))
+        m_given.insert(nameIn(fieldOf(record, isRecord(record, {"SP", "GS", "GK"}) ? 1 : 2)));
     m_note = std::exchange(m_nextNote, std::nullopt);
-    m_isPutByHand = false;
+    m_isPutByHand = m_isSameTarget = false;
     m_isMeanLeg = m_isMeanLeg && !isRecord(record, "TR");
 }
 
 /// One shot with another pole, and the one before comes back.
 void JobSoFar::usePole()
 {
-    auto &[instrument, target, pole, former, antenna, usedAntenna] = m_heights;
+    auto &[instrument, target, pole, former, last, antenna, usedAntenna] = m_heights;
+    last = target;
     const bool isBack = target == former;
     if (target != pole && !isBack && (m_shotsWithPole != 1 || !isDefined(former)))
         former = pole;

@@ -6,6 +6,8 @@
 
 #include <QStringList>
 
+#include <QSet>
+
 #include <map>
 
 class CTDSRaw;
@@ -17,6 +19,7 @@ struct Heights {
     double pole
         = undefined; ///< the last one that a point of this set-up was measured with, before another prism or none
     double formerPole = undefined; ///< before that one, which served a single shot
+    double lastPole = undefined; ///< also of another set-up
     QString antenna = {}; ///< the rover's, as recorded
     QString usedAntenna = {}; ///< the last one that something was measured with
 };
@@ -25,7 +28,7 @@ struct Heights {
 struct HeightsFor {
     enum Kind { Points, Sights, Setup };
     Kind kind = Points;
-    QString setup = {}, sight = {}; ///< the two records of a set-up
+    QString setup = {}, sight = {}; ///< the two records of a set-up; of a position, the first is that of its point
     bool isUnused = false; ///< others come before anything is measured
 };
 
@@ -55,8 +58,12 @@ public:
     const Heights &heights() const { return m_heights; }
     /// The instrument stands as before in the set-up that these heights are for. The only one who takes two for one.
     bool hasStayed(const QString &heights, const HeightsFor &next) const;
+    /// A new raw data file tells the point again that the ones before it gave.
+    bool isOfFormerFile(const QString &point) const;
     /// The records of the next set-up repeat the one before.
     bool isSameSetup() const { return m_isSameSetup; }
+    /// The next heights are those of the last pole, wherever that was.
+    bool isSameTarget() const { return m_isSameTarget; }
     /// Somebody has put the next heights there by hand.
     bool isPutByHand() const { return m_isPutByHand; }
     /// A mean leg has two sights, and its heights count by half.
@@ -80,6 +87,7 @@ public:
     std::optional<PntXYZ> measured() const { return placeOf(m_position); }
     /// By the one that the point was measured with.
     std::optional<PntXYZ> measured(const QString &point) const;
+    std::optional<GnssPosition> position(const QString &point) const;
     /// How the sight to the backsight fits that was just read, in words; empty behind other records.
     const std::vector<std::pair<QString, QString>> &fit() const;
     /// In degrees.
@@ -109,10 +117,12 @@ private:
     QStringList m_setup;
     QString m_day;
     std::vector<Sight> m_backsights; // from where the instrument stands
+    bool m_isLaterFile = false;
+    QSet<QString> m_given; // since it began
     bool m_isSameSetup = false; // the next one
     bool m_isStanding = false; // since the set-up before
     bool m_isMeanLeg = false;
-    bool m_isPutByHand = false;
+    bool m_isPutByHand = false, m_isSameTarget = false;
     int m_shotsWithPole = 0;
     QString m_antennaBefore; // the last position
     QString m_freeStation; // that was just found

@@ -15,6 +15,12 @@ bool RecordsAhead::isThere(qsizetype line, const char *kind) const
 
 HeightsFor RecordsAhead::heightsFor(qsizetype line) const
 {
+    if (isRecord(m_lines[line], "EP")) {
+        qsizetype point = m_next[line];
+        while (point < m_lines.size() && isRecord(m_lines[point], {"BL", "CV", "GO"}))
+            point = m_next[point];
+        return {.setup = isThere(point, "GS") ? m_lines[point] : QString()};
+    }
     if (!isRecord(m_lines[line], {"LS", "OC", "BK"}))
         return {};
     qsizetype setup = isThere(line, "BK") ? line : m_next[line];

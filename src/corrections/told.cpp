@@ -52,6 +52,8 @@ void tellHeights(Both &both, const QString &record, const HeightsFor &next)
     both.number(instrumentField, was.instrument, is.instrument, ofHeight);
     const double height = numberIn(record, targetField);
     const auto isAgain = [&](double Heights::*which) { return std::abs(height - was.*which) < ofHeight; };
+    if (both.job.isSameTarget())
+        return both.number(targetField, was.lastPole, is.lastPole, ofHeight);
     if (isAgain(&Heights::target) && both.job.isPutByHand() && !next.isUnused) // a correction above was to end there
         return;
     for (const auto which : {&Heights::target, &Heights::pole, &Heights::formerPole}) {
@@ -70,6 +72,10 @@ void tellRemark(Both &both, const QString &comment, const QString &label, const 
 
 void tellComment(Both &both, const QString &comment)
 {
+    if (comment.startsWith(u"--Control,PN")) {
+        const QString name = fieldOf(comment, 1);
+        return both.place(both.job.place(name), both.right.place(name), ofPlace);
+    }
     const QString precision = recordWords::resectionPrecision;
     if (both.job.hasSights() && comment.sliced(2).startsWith(precision)) {
         const auto textOf = [&precision](const JobSoFar &job) {
@@ -94,7 +100,7 @@ void tellPoint(Both &both, const QString &record)
     const auto &[job, right, told] = both;
     const QString name = fieldOf(record, 1);
     const auto isNoted = [&](ReplayNote::Kind kind) { return job.isNoted(kind, name); };
-    if (isNoted(ReplayNote::Keep) || isNoted(ReplayNote::TakeBack))
+    if (isNoted(ReplayNote::Keep) || isNoted(ReplayNote::TakeBack) || job.isOfFormerFile(name))
         return both.place(job.place(name), right.place(name), ofPlace);
     const bool isElevation = isNoted(ReplayNote::Elevation) || isNoted(ReplayNote::Benchmark);
     if (isElevation)
@@ -145,6 +151,26 @@ void tellSetup(Both &both, const QString &record, const QString &named, const He
 
 double antennaHeight(const JobSoFar &job) { return numberIn(job.heights().antenna, heightField); }
 
+/// It counts from the antenna down. A new raw data file tells those again that its points have.
+void tellPosition(Both &both, const HeightsFor &next)
+{
+    const QString point = fieldOf(next.setup, 1);
+    const auto was = both.job.position(point), is = both.right.position(point);
+    if (point.isEmpty() || !both.job.isOfFormerFile(point) || !was || !is)
+        return both.number(heightField, -antennaHeight(both.job), -antennaHeight(both.right), anyNumber);
+    both.told.push_back({.kind = Told::Degrees,
+        .field = northField,
+        .before = was->latitude,
+        .now = is->latitude,
+        .rounding = anyNumber});
+    both.told.push_back({.kind = Told::Degrees,
+        .field = eastField,
+        .before = was->longitude,
+        .now = is->longitude,
+        .rounding = anyNumber});
+    both.number(heightField, was->height, is->height, anyNumber);
+}
+
 void tellAntenna(Both &both, const QString &record)
 {
     for (const auto antenna : {&Heights::antenna, &Heights::usedAntenna}) {
@@ -192,7 +218,7 @@ std::vector<Told> toldIn(
     else if (isRecord(record, {"BK", "BR"}))
         tellSetup(both, record, named, next);
     else if (isRecord(record, "EP"))
-        both.number(heightField, -antennaHeight(job), -antennaHeight(right), anyNumber);
+        tellPosition(both, next);
     else if (record.startsWith(u"AH,DC2"))
         tellAntenna(both, record);
     else if (isRecord(record, "MO")) {

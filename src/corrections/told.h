@@ -5,7 +5,12 @@
 /// A field that the record only tells again: what the job tells there, and the one in which the right values had been
 /// there from the start.
 struct Told {
-    enum Kind { Number, Angle, Text };
+    enum Kind {
+        Number,
+        Degrees, ///< of a position
+        Angle, ///< in the unit of the records
+        Text
+    };
     Kind kind = Number;
     int field = 0; ///< 0 for a whole comment
     double before = undefined, now = undefined;

@@ -6,6 +6,8 @@
 
 #include <QScopedValueRollback>
 
+#include <algorithm>
+
 namespace {
 
 constexpr QLatin1StringView instrumentKey("instrument"); // beside the modes' numbers
@@ -28,6 +30,13 @@ private:
 Instruments::Instruments() : m_none(std::make_unique<NoInstrument>()), m_current(m_none.get()) { }
 
 Instruments::~Instruments() = default;
+
+Instrument *Instruments::withAntennaHeight(double measuredMetres) const
+{
+    const auto instrument = std::ranges::find_if(
+        m_offered, [measuredMetres](const Instrument *each) { return each->usesAntennaHeight(measuredMetres); });
+    return instrument == m_offered.end() ? nullptr : *instrument;
+}
 
 void Instruments::setCurrent(Instrument *instrument)
 {

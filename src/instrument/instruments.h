@@ -6,6 +6,7 @@
 
 #include <map>
 #include <memory>
+#include <vector>
 
 /// The instrument in use and the measuring mode. Tools listen here, so that they need not follow a change of
 /// instrument themselves.
@@ -19,6 +20,11 @@ public:
     Instrument &current() const { return *m_current; }
     /// The instrument is borrowed; null stands for none. The mode is reset when it is another one.
     void setCurrent(Instrument *instrument);
+    /// What may be chosen, whether or not it is in use. Borrowed until it is withdrawn.
+    void offer(Instrument &instrument) { m_offered.push_back(&instrument); }
+    void withdraw(const Instrument &instrument) { std::erase(m_offered, &instrument); }
+    /// That would go on with this height of the antenna; null for none.
+    Instrument *withAntennaHeight(double measuredMetres) const;
     /// The instrument in use was connected; the text is the same only for the same one. A mode belongs to the work, so
     /// it goes on, unless the surveyor ends it with another instrument.
     void noteConnected(const QString &instrument);
@@ -102,6 +108,7 @@ private:
     /// It is in the present mode, or works beside all modes.
     bool isActive(MeasureMode mode, const Entry &entry) const { return mode == m_mode || entry.listing.isCommand; }
 
+    std::vector<Instrument *> m_offered;
     std::unique_ptr<Instrument> m_none;
     Instrument *m_current;
     InstrumentKind m_kind = InstrumentKind::None; // one receiver may be rover and base

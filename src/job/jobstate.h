@@ -25,6 +25,7 @@ struct InstrumentState {
     bool prismOffsetApplied = true; // by the program
     bool constantInInstrument = false;
     std::optional<Target> target;
+    int targetHeights = 0; // so many has the surveyor given
 };
 
 /// A point of the traverse being measured, and the leg that led to it.

@@ -2,9 +2,9 @@
 
 #include "coordsys/earthcentred.h"
 #include "coordsys/localtransformation.h"
+#include "corrections/adjustment.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
-#include "job/footing/consequences.h"
 #include "job/jobstate.h"
 #include "job/notes/reprocessednote.h"
 #include "job/raw/rawfields.h"
@@ -236,18 +236,11 @@ std::optional<Failure> BaseStep::findLeftBehind()
     if (m_moved.isEmpty())
         return std::nullopt;
     Consequences along;
-    if (auto failure = findConsequences(m_project.rawFile(), m_moved, along))
+    const auto positions = m_project.recordedPositions();
+    if (auto failure = findConsequences(m_project.rawFile(), records, positions.get(), along))
         return failure;
-    ReplayResult recomputed;
-    if (auto failure = m_project.rawFile().Replay(ReplayMode::RecomputeAll, recomputed, nullptr, &records))
-        return failure;
-    QHash<QString, PntXYZ> places;
-    for (const ReplayedPoint &point : recomputed.points)
-        places.insert(point.record.name, point.record);
-    for (const QString &name : along.behind) {
-        const auto present = m_project.points().pointRecord(name);
-        const bool stays = present && present->IsNear(places.value(name, *present), 2 * recordedPrecision);
-        if (stays && !effect.left.contains(name))
+    for (const QString &name : along.held + along.behind) {
+        if (!effect.left.contains(name))
             effect.left << name;
     }
     return std::nullopt;

@@ -2,6 +2,8 @@
 
 #include "coding/automap.h"
 #include "coordsys/geocscollection.h"
+#include "corrections/adjustment.h"
+#include "corrections/editedrecords.h"
 #include "document/landxml.h"
 #include "foundation/files/filetext.h"
 #include "foundation/files/freename.h"
@@ -15,6 +17,7 @@
 #include "job/notes/reprocessednote.h"
 #include "job/raw/recordedunits.h"
 #include "job/replay/projectpositionconverter.h"
+#include "job/replay/rawreplay.h"
 #include "job/replay/stakedplaces.h"
 #include "kit/geodesy/definitiontext.h"
 #include "kit/table/openfile.h"
@@ -521,7 +524,15 @@ std::optional<Failure> CQuillmarkDoc::Replay(ReplayMode mode, PositionConverter 
 std::optional<Failure> CQuillmarkDoc::Adjust(const RawRecords &records)
 {
     const QString nextName = m_nextPointId.GetNextPointIdString();
-    const auto failure = replay(ReplayMode::RecomputeAll, nullptr, &records);
+    Corrected corrected;
+    if (auto failure = correct(rawFile(), records, recordedPositions().get(), corrected))
+        return failure;
+    const bool isWhole = findsStationsAnew(corrected);
+    auto failure = isWhole ? editMarked(*this,
+                       [&corrected](CTDSRaw &raw) { return raw.BackupFile(withOldRecords(corrected.change(), {})); })
+                           : std::nullopt;
+    if (!failure)
+        failure = replay(ReplayMode::RecomputeAll, nullptr, isWhole ? nullptr : &records);
     m_nextPointId.SetNextPointIdText(nextName); // the last record names an adjusted point, not the last new one
     return failure;
 }
@@ -583,7 +594,18 @@ std::optional<Failure> CQuillmarkDoc::previewReprocessing(PositionConverter &pos
     if (auto failure = rawFile().Replay(ReplayMode::ReprocessPositions, reprocessed, &positions))
         return failure;
     const RawRecords records = reprocessedRecords(reprocessed);
-    auto failure = rawFile().Replay(ReplayMode::RecomputeAll, recomputed, nullptr, &records);
+    Corrected corrected;
+    if (auto failure = correct(rawFile(), records, recordedPositions().get(), corrected))
+        return failure;
+    if (findsStationsAnew(corrected)) {
+        RawReplay replay = rawFile().newReplay(ReplayMode::RecomputeAll);
+        Progress::Part reading(rawFile().progress());
+        replay.readAll(corrected.change().after, {}, reading);
+        recomputed = replay.finish();
+    }
+    auto failure = findsStationsAnew(corrected)
+        ? std::nullopt
+        : rawFile().Replay(ReplayMode::RecomputeAll, recomputed, nullptr, &records);
     preview = {{recomputed.points.begin(), recomputed.points.end()}, reprocessed.ofOtherBases};
     return failure;
 }

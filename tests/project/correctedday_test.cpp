@@ -4,9 +4,9 @@
 #include "job/points/pointstore.h"
 #include "silentsurveyor.h"
 
+#include "corrections/adjustment.h"
 #include "exchange/points/coordinateimport.h"
 #include "foundation/files/freename.h"
-#include "job/footing/adjustment.h"
 #include "job/footing/consequences.h"
 #include "job/jobstate.h"
 #include "job/points/movewatch.h"
@@ -745,9 +745,17 @@ void correctControl(Day &day)
     }
 }
 
-/// As the pages of points and set-ups find it.
-HeightCorrection findHeight(Day &day, const QStringList &lines, MeasuredHeight::Of of, double height)
+RawFiles filesOf(Day &day)
 {
+    RawFiles files;
+    EXPECT_FALSE(files.read(day.project.rawFile()));
+    return files;
+}
+
+/// As the pages of points and set-ups find it.
+HeightCorrection findHeight(Day &day, const RawFiles &files, MeasuredHeight::Of of, double height)
+{
+    const QStringList &lines = files.lines;
     std::vector<qsizetype> measured;
     if (of == MeasuredHeight::Instrument || of == MeasuredHeight::Backsight) {
         for (qsizetype line = 0; line < lines.size(); ++line) {
@@ -760,7 +768,7 @@ HeightCorrection findHeight(Day &day, const QStringList &lines, MeasuredHeight::
             names << name;
         for (const MeasuredHeight &found : findMeasuredHeights(day.project.rawFile(), names)) {
             if (found.of == of)
-                measured.push_back(found.line - 1);
+                measured.push_back(files.begin + found.line - 1);
         }
     }
     const RecordedHeights heights(lines);
@@ -782,8 +790,7 @@ void correctOnPages(Day &day, const QString &wrong, const QString &right)
     const auto valueOf = [](const QString &field) { return field.right(5).toDouble(); };
     day.typeRightly(wrong);
     for (int edits = 0; !testing::Test::HasFatalFailure(); ++edits) {
-        QStringList lines;
-        ASSERT_FALSE(readRawLines(day.project.rawFile(), lines));
+        const RawFiles lines = filesOf(day);
         HeightCorrection found = findHeight(day, lines, of, valueOf(wrong));
         if (found.lines.empty() && of == MeasuredHeight::Target)
             found = findHeight(day, lines, MeasuredHeight::Backsight, valueOf(wrong));
@@ -792,7 +799,7 @@ void correctOnPages(Day &day, const QString &wrong, const QString &right)
         ASSERT_FALSE(of == MeasuredHeight::Instrument && edits > 0) << "one reaches all that was measured from there";
         found.height = valueOf(right);
         if (isOnPole(found.of) && day.pick(2))
-            found.lines = RecordedHeights(lines).sharing(found.lines.front(), of);
+            found.lines = RecordedHeights(lines.lines).sharing(found.lines.front(), of);
         ASSERT_FALSE(applyHeightCorrection(day.project.rawFile(), found, &day.earth));
         ASSERT_FALSE(day.project.Replay(ReplayMode::RestoreState));
         ASSERT_FALSE(day.project.Replay(ReplayMode::RecomputeAll));
@@ -816,15 +823,15 @@ void correctOne(Day &day)
 HeightCorrection findRightHeight(Day &day)
 {
     using enum MeasuredHeight::Of;
-    QStringList lines;
-    EXPECT_FALSE(readRawLines(day.project.rawFile(), lines));
+    const RawFiles files = filesOf(day);
+    const QStringList &lines = files.lines;
     const RecordedHeights heights(lines);
     HeightCorrection found;
     if (const MeasuredHeight::Of of = std::array{Target, Instrument, Backsight}[day.pick(3)]; of == Target) {
         const QString name = std::next(day.truth.begin(), day.pick(int(day.truth.size())))->first;
         const auto measured = findMeasuredHeights(day.project.rawFile(), {name});
         if (!measured.isEmpty())
-            found = heights.at(measured[name].line - 1, measured[name].of);
+            found = heights.at(files.begin + measured[name].line - 1, measured[name].of);
         if (!found.lines.empty() && isOnPole(found.of) && day.pick(2))
             found.lines = heights.sharing(found.lines.front(), found.of);
     } else if (of == Backsight || !day.hasOrphans) {
@@ -843,17 +850,18 @@ HeightCorrection findRightHeight(Day &day)
 /// By name: how many points a correction reaches from there on.
 std::map<QString, qsizetype> reachOfHeights(Day &day)
 {
-    QStringList names, lines;
+    QStringList names;
+    const RawFiles files = filesOf(day);
+    const QStringList &lines = files.lines;
     for (const auto &[name, place] : day.truth)
         names << name;
-    EXPECT_FALSE(readRawLines(day.project.rawFile(), lines));
     const RecordedHeights heights(lines);
     std::map<QString, qsizetype> reach;
     for (const auto &[name, found] : findMeasuredHeights(day.project.rawFile(), names).asKeyValueRange()) {
         if (found.height == 0) // on a wall, without a pole
             continue;
-        const auto shared = isOnPole(found.of) ? heights.sharing(found.line - 1, found.of)
-                                               : heights.at(found.line - 1, found.of).lines;
+        const auto shared = isOnPole(found.of) ? heights.sharing(files.begin + found.line - 1, found.of)
+                                               : heights.at(files.begin + found.line - 1, found.of).lines;
         reach[name] = countMeasured(lines, shared);
     }
     return reach;

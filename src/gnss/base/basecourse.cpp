@@ -39,7 +39,7 @@ bool isOnMark(const GeodeticPosition &heard, const GeodeticPosition &mark)
 BaseCourse::BaseCourse(const Desk &desk) : m_desk(desk), m_records(desk.project)
 {
     const CSvPnts &points = desk.project.points();
-    connect(&points, &CSvPnts::pointsChanged, this, &BaseCourse::followSoon);
+    connect(&points, &CSvPnts::pointsChanged, this, &BaseCourse::noteMoved);
     connect(&points, &CSvPnts::pointsReplaced, this, &BaseCourse::followSoon);
     connect(&desk.project, &CQuillmarkDoc::opened, this, &BaseCourse::followSoon);
     connect(&desk.gnss, &G2::connected, this, &BaseCourse::takeConnection);
@@ -422,9 +422,62 @@ void BaseCourse::follow()
     update();
 }
 
+/// A base may have stood there that was packed away since.
+void BaseCourse::noteMoved(const std::vector<PointNews> &news)
+{
+    for (const PointNews &point : news) {
+        const auto now = m_desk.project.points().pointRecord(point.name);
+        if (point.kind == PointNews::Changed && point.before && now && !isAtPlace(*now, *point.before)
+            && !m_moved.contains(point.name))
+            m_moved.insert(point.name, *point.before);
+    }
+    followSoon();
+}
+
+/// What rovers measured from a base rests on the mark under it, wherever the base is by now.
+void BaseCourse::followMarks()
+{
+    const QHash<QString, PntXYZ> moved = std::exchange(m_moved, {});
+    std::vector<BaseRecords::Base> bases;
+    if (moved.isEmpty() || !m_desk.host.Converter() || m_records.bases(bases))
+        return;
+    for (const auto &[name, before] : moved.asKeyValueRange()) {
+        const bool isFollowed = place() && isRunning() && isHere() && m_place->point && m_place->point->name == name;
+        const auto now = m_desk.project.points().pointRecord(name);
+        const auto base = std::find_if(
+            bases.rbegin(), bases.rend(), [&name](const BaseRecords::Base &each) { return each.point == name; });
+        if (isFollowed || !now || base == bases.rend())
+            continue;
+        const KnownPosition was = KnownPosition::ofPlace(m_desk.host, before),
+                            is = KnownPosition::ofPlace(m_desk.host, *now);
+        if (!was.hasGeodetic() || !is.hasGeodetic() || !(metresBetween(was.geodetic, base->mark) <= sameHeardMetres)
+            || isSameMark(is.geodetic, base->mark))
+            continue; // it had its place from somewhere else, or has followed
+        const BaseWord word{.mark = is.geodetic,
+            .antennaHeight = base->antennaHeight,
+            .measuredHeight = base->measuredHeight,
+            .point = name,
+            .isOnGrid = true,
+            .how = BaseNote::SameBase,
+            .of = base->reference};
+        BasePlace there{.mark = base->mark, .point = *now};
+        BaseEffect along;
+        if (!preview(word, along)
+            || (!along.isNothing()
+                && !m_desk.questions.takesNewPlace(there, metresBetween(is.geodetic, base->mark), true, along)))
+            continue;
+        if (const auto failure = m_records.record(word))
+            m_desk.questions.tellFailure(*failure);
+        m_hasNewRecords = true;
+    }
+    if (m_hasNewRecords && m_place && isKnownHere()) // it is set up again where the mark is now
+        followRecords();
+}
+
 void BaseCourse::followNow()
 {
     settleDebt();
+    followMarks();
     if (m_phase == OutOfReach)
         return tellOfLeft();
     if (!place() || !isRunning())

@@ -2,8 +2,10 @@
 
 #include "gnss/base/basecheck.h"
 #include "gnss/base/baseplace.h"
+#include "job/points/pointnews.h"
 #include "project/projectsession.h"
 
+#include <QHash>
 #include <QObject>
 
 #include <functional>
@@ -116,6 +118,8 @@ private:
     void followBasis() override;
     void followSoon();
     void followNow();
+    void noteMoved(const std::vector<PointNews> &news);
+    void followMarks();
 
     bool isOurs() const;
     void takeConnection(bool isConnected);
@@ -180,4 +184,5 @@ private:
     bool m_hasNews = false;
     bool m_isDue = false;
     bool m_hasNewRecords = false;
+    QHash<QString, PntXYZ> m_moved; // points, from where they lay
 };

@@ -17,7 +17,7 @@ const QString prefix = QStringLiteral("--QM:");
 // In the order of ReplayNote::Kind.
 const QStringList words{"Replace", "Move", "Keep", "Rename", "Code", "EndSetup", "BacksightZero", "Remember", "Restore",
     "Traits", "Measured", "Calculated", "Step", "TakeBack", "DatumShift", "SameSetup", "Typed", "Assistance",
-    "Elevation", "Benchmark"};
+    "Elevation", "Benchmark", "SameTarget"};
 
 constexpr std::pair<ReplayNote::Kind, int> toldRoles[] = {{ReplayNote::Measured, EnumSurveyRoleType::measured},
     {ReplayNote::Calculated, EnumSurveyRoleType::calculated}, {ReplayNote::Typed, EnumSurveyRoleType::userEnteredPoint},
@@ -26,7 +26,7 @@ constexpr std::pair<ReplayNote::Kind, int> toldRoles[] = {{ReplayNote::Measured,
 bool namesPoint(ReplayNote::Kind kind)
 {
     return kind != ReplayNote::EndSetup && kind != ReplayNote::BacksightZero && kind != ReplayNote::DatumShift
-        && kind != ReplayNote::SameSetup;
+        && kind != ReplayNote::SameSetup && kind != ReplayNote::SameTarget;
 }
 bool hasText(ReplayNote::Kind kind)
 {

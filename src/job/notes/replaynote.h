@@ -43,6 +43,7 @@ struct ReplayNote {
         Assistance, ///< the surveyor has called the point just given an assistance point
         Elevation, ///< the next record only gives the point its elevation; in plan it stays the observation that it was
         Benchmark, ///< likewise, and it has had that elevation from the beginning
+        SameTarget, ///< nobody has given the target another height since the last point: the next record tells it again
     };
     Kind kind = Replace;
     QString name = {};

@@ -381,18 +381,18 @@ std::optional<Failure> CTDSRaw::readInto(RawReplay &replay, const RawRecords *co
     return std::nullopt;
 }
 
-QString CTDSRaw::backupName(int number) const
+QString CTDSRaw::backupName(const QString &path, int number)
 {
-    const qsizetype dot = m_path.lastIndexOf(QLatin1Char('.'));
-    QString name = m_path;
-    name.insert(dot > m_path.lastIndexOf(QLatin1Char('/')) ? dot : m_path.size(), QStringLiteral("_bak%1").arg(number));
+    const qsizetype dot = path.lastIndexOf(QLatin1Char('.'));
+    QString name = path;
+    name.insert(dot > path.lastIndexOf(QLatin1Char('/')) ? dot : path.size(), QStringLiteral("_bak%1").arg(number));
     return name;
 }
 
-int CTDSRaw::countBackups() const
+int CTDSRaw::countBackups(const QString &path)
 {
     int count = 0;
-    while (QFileInfo::exists(backupName(count + 1)))
+    while (QFileInfo::exists(backupName(path, count + 1)))
         ++count;
     return count;
 }
@@ -402,8 +402,8 @@ void CTDSRaw::readBackups(const std::function<void(const QStringList &records)> 
     if (findAgain())
         return;
     std::vector<QFileInfo> copies;
-    for (int number = countBackups(); number > 0; --number)
-        copies.emplace_back(backupName(number));
+    for (int number = countBackups(m_path); number > 0; --number)
+        copies.emplace_back(backupName(m_path, number));
     std::ranges::sort(copies, {}, &QFileInfo::size); // each change makes the file longer
     for (const QFileInfo &copy : copies) {
         QFile file(copy.filePath());
@@ -420,12 +420,10 @@ void CTDSRaw::readBackups(const std::function<void(const QStringList &records)> 
     }
 }
 
-std::optional<Failure> CTDSRaw::BackupFile(const QStringList &records, QString *backup)
+std::optional<Failure> CTDSRaw::replace(
+    const QString &path, const QByteArray &present, const QStringList &records, QString &backup) const
 {
-    QByteArray present;
-    if (const auto failure = load(present))
-        return failure;
-    const QString name = backupName(countBackups() + 1);
+    const QString name = backupName(path, countBackups(path) + 1);
     if (const auto failure = writeWholeFile(name, present))
         return failure;
     QFile copy(name);
@@ -434,16 +432,51 @@ std::optional<Failure> CTDSRaw::BackupFile(const QStringList &records, QString *
     QByteArray bytes;
     for (const QString &record : records)
         bytes += m_lines.encode(record);
-    const QString path = m_path;
     if (const auto failure = writeWholeFile(path, bytes)) {
         if (QFile file(path); file.open(QIODevice::ReadOnly) && file.readAll() == present)
             QFile::remove(name); // the medium may be full
         return failure;
     }
+    backup = name;
+    return std::nullopt;
+}
+
+std::optional<Failure> CTDSRaw::BackupFile(const QStringList &records, QString *backup)
+{
+    QByteArray present;
+    if (const auto failure = load(present))
+        return failure;
+    const QString path = m_path;
+    QString name;
+    if (auto failure = replace(path, present, records, name))
+        return failure;
     if (backup)
         *backup = name;
     const RawMemory memory = m_memory;
     const auto failure = OpenFile(path);
     m_memory = memory;
     return failure;
+}
+
+std::optional<Failure> CTDSRaw::readOther(const QString &path, QStringList &records) const
+{
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        return Failure{CLoadStr(text::RawFileNotRead).arg(path, file.errorString())};
+    const QByteArray bytes = file.readAll();
+    QByteArrayView record;
+    for (qsizetype position = 0; position < bytes.size();) {
+        std::ignore = m_lines.next(bytes, position, record);
+        records << recordText(record);
+    }
+    return std::nullopt;
+}
+
+std::optional<Failure> CTDSRaw::backupOther(const QString &path, const QStringList &records) const
+{
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        return Failure{CLoadStr(text::RawFileNotRead).arg(path, file.errorString())};
+    QString backup;
+    return replace(path, file.readAll(), records, backup);
 }

@@ -112,6 +112,9 @@ public:
     /// Keeps the file as name_bak1 (or the next free number) and puts these records in its place. Answers the copy's
     /// path in `backup`.
     [[nodiscard]] std::optional<Failure> BackupFile(const QStringList &records, QString *backup = nullptr);
+    /// Likewise of another raw data file of the project, as this one is written.
+    [[nodiscard]] std::optional<Failure> readOther(const QString &path, QStringList &records) const;
+    [[nodiscard]] std::optional<Failure> backupOther(const QString &path, const QStringList &records) const;
     /// Hands the records of each copy to the reader, the oldest first. One that cannot be read is left out.
     void readBackups(const std::function<void(const QStringList &records)> &use) const;
 
@@ -132,8 +135,10 @@ private:
     QString stepPath() const { return m_path + QStringLiteral(".step"); }
     std::optional<StepInDoubt> largeStepInDoubt() const;
     std::optional<StepInDoubt> stepInDoubt() const;
-    QString backupName(int number) const;
-    int countBackups() const;
+    [[nodiscard]] std::optional<Failure> replace(
+        const QString &path, const QByteArray &present, const QStringList &records, QString &backup) const;
+    static QString backupName(const QString &path, int number);
+    static int countBackups(const QString &path);
 
     const PointSource &m_points;
     mutable Progress m_progress;

@@ -417,23 +417,29 @@ bool RecordedHeights::includesLatest(const HeightCorrection &correction) const
 
 Correction RecordedHeights::correctionOf(const HeightCorrection &correction) const
 {
-    if (correction.of != MeasuredHeight::Instrument)
-        return HeightsInForce(m_lines, correction, [&](qsizetype line) { return uses(line, correction.of); }).correct();
-    const qsizetype giver = m_made[correction.lines.front()].instrument;
-    return {.given = {{giver, withHeight(m_lines[giver], correction)}}};
+    Correction right;
+    if (correction.of == MeasuredHeight::Instrument) {
+        const qsizetype giver = m_made[correction.lines.front()].instrument;
+        right.given = {{giver, withHeight(m_lines[giver], correction)}};
+    } else {
+        right
+            = HeightsInForce(m_lines, correction, [&](qsizetype line) { return uses(line, correction.of); }).correct();
+    }
+    right.isOfThese = correction.isOfThese;
+    right.takesAlike = correction.takesAlike;
+    return right;
 }
 
 std::optional<Failure> applyHeightCorrection(
     CTDSRaw &raw, const HeightCorrection &correction, PositionConverter *positions, bool endsSetup)
 {
-    QStringList lines;
-    if (auto failure = readRawLines(raw, lines))
+    RawFiles files;
+    if (auto failure = files.read(raw))
         return failure;
-    const Corrected corrected = correct(raw, lines, RecordedHeights(lines).correctionOf(correction), positions);
-    QStringList changed = withOldRecords(corrected.change(), recordWords::heightsOfCorrection);
-    if (endsSetup)
-        changed << ReplayNote{ReplayNote::EndSetup}.line();
-    return raw.BackupFile(changed);
+    const Corrected corrected
+        = correct(raw, files.lines, RecordedHeights(files.lines).correctionOf(correction), positions);
+    QString backup;
+    return files.write(raw, corrected, recordWords::heightsOfCorrection, endsSetup, backup);
 }
 
 QString withTrueHeight(const QString &before, const QString &heights)

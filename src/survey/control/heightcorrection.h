@@ -9,6 +9,8 @@ struct HeightCorrection {
     MeasuredHeight::Of of = MeasuredHeight::Target;
     double height = 0;
     std::vector<qsizetype> lines = {}; ///< of shots, positions and set-ups, counted from 0 and in their order
+    bool isOfThese = false; ///< see Correction
+    bool takesAlike = false; ///< likewise
 
     bool includes(qsizetype line) const;
 };

@@ -49,31 +49,34 @@ QString RawEdit::record() const
     return ReplayNote::isNote(record.toUtf8()) ? record.insert(commentMark.size(), u' ') : record;
 }
 
-Corrected correctedBy(const CTDSRaw &raw, const QStringList &lines, const RawEdit &edit)
+Corrected correctedBy(const CTDSRaw &raw, const RawFiles &files, RawEdit edit)
 {
-    return correct(raw, lines, correctionBy(raw, lines, edit), edit.positions.get());
+    edit.line += files.begin;
+    Correction correction = correctionBy(raw, files.lines, edit);
+    correction.takesAlike = edit.takesAlike;
+    return correct(raw, files.lines, correction, edit.positions.get());
 }
 
 std::optional<Failure> applyRawEdit(CTDSRaw &raw, const RawEdit &edit, QStringList &lines, bool hasBackup)
 {
-    QStringList changed; // read again: records may have been added since the surveyor saw the file
+    RawFiles files; // read again: records may have been added since the surveyor saw the file
+    if (auto failure = files.read(raw))
+        return failure;
+    QStringList changed;
     if (auto failure = readRawLines(raw, changed))
         return failure;
     if (edit.kind != RawEdit::AppendComment && (edit.line < 0 || edit.line >= changed.size()))
         return Failure{CLoadStr(text::RawLineGone)};
-    if (edit.changesPoints())
-        changed = withOldRecords(correctedBy(raw, changed, edit).change(), recordWords::heightsInserted);
-    else
-        changed.insert(edit.kind == RawEdit::AppendComment ? changed.size() : edit.line, edit.record());
-    if (edit.endsSetup)
-        changed << ReplayNote{ReplayNote::EndSetup}.line();
     QString backup;
-    if (auto failure = raw.BackupFile(changed, &backup))
+    if (!edit.changesPoints())
+        changed.insert(edit.kind == RawEdit::AppendComment ? changed.size() : edit.line, edit.record());
+    if (auto failure = edit.changesPoints()
+            ? files.write(raw, correctedBy(raw, files, edit), recordWords::heightsInserted, edit.endsSetup, backup)
+            : raw.BackupFile(changed, &backup))
         return failure;
     if (hasBackup)
         QFile::remove(backup);
-    lines = changed;
-    return std::nullopt;
+    return readRawLines(raw, lines);
 }
 
 // Only an adjustment writes such records without a note, one after the other, for points that were there before.

@@ -2,6 +2,7 @@
 
 #include "corrections/correction.h"
 #include "corrections/editedrecords.h"
+#include "corrections/rawfiles.h"
 
 #include <memory>
 
@@ -16,14 +17,16 @@ struct RawEdit {
     /// position.
     std::shared_ptr<PositionConverter> positions = {};
     bool endsSetup = false; // the one in force stands on a point that stays wrong
+    bool takesAlike = false; // see Correction
 
     /// The text as it goes into the file: on one line, and a comment marked as such.
     QString record() const;
     bool changesPoints() const { return kind == Replace || kind == InsertHeights || kind == TakeOut; }
 };
 
-/// All that the edit changes: what tells the corrected values again, and what is computed from them.
-Corrected correctedBy(const CTDSRaw &raw, const QStringList &lines, const RawEdit &edit);
+/// All that the edit changes: what tells the corrected values again, and what is computed from them. Its line is one of
+/// the file in use.
+Corrected correctedBy(const CTDSRaw &raw, const RawFiles &files, RawEdit edit);
 
 /// Writes the new file whole, with comments that tell of the change to this record and to those that repeat it. `lines`
 /// become those of the new file. The old one stays as a backup, unless an earlier change has made one.

@@ -289,6 +289,13 @@ std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &e
     effect.tornSetups = all.tornSetups();
     effect.movedByHand = pointsElsewhere(present);
     effect.movedByHand.removeIf([&notes](const QString &name) { return !notes.isMovedByHand(name); });
+    std::vector<Footing::Value> stay;
+    for (const QString &name : effect.movedByHand)
+        stay.push_back(notes.named().find(name));
+    for (const QString &shot : notes.names(notes.footing().fatesAfter(stay), {Footing::Follows})) {
+        if (!effect.movedByHand.contains(shot) && !moves.contains(shot))
+            effect.movedByHand << shot; // measured from there
+    }
     return std::nullopt;
 }
 

@@ -127,6 +127,17 @@ QStringList tellConsequences(Workbench &bench, const Consequences &found, const 
     return parts + found.inForce();
 }
 
+bool wereWrongToo(Workbench &bench, const QString &title, const Consequences &found)
+{
+    QStringList points = found.alike;
+    points.removeIf(
+        [&bench](const QString &name) { return !bench.points.PointExists(bench.points.nameInRecords(name)); });
+    return !points.isEmpty()
+        && CPrompt(title).AskYesNo(CLoadStr(text::RawAskAlike).arg(shortList(points)), 0, {},
+               CLoadStr(text::RawAlikeWrong), CLoadStr(text::RawAlikeRight))
+        == 1;
+}
+
 /// Besides the one in use and the backups.
 static bool hasOtherRawFiles(CQuillmarkDoc &project)
 {
@@ -215,8 +226,8 @@ void offerTargetHeight(CSetupManager &manager, double before, double now)
 
 void offerAntennaHeight(CSetupManager &manager, double before, double now)
 {
-    Instrument &instrument = manager.instruments().current();
-    if (std::abs(now - before) > rounding && instrument.usesAntennaHeight(before) && !instrument.checkAntennaHeight(now)
+    Instrument *const rover = manager.instruments().withAntennaHeight(before); // a total station may be in use
+    if (std::abs(now - before) > rounding && rover && !rover->checkAntennaHeight(now)
         && wantsHeightNow(manager.bench().units, text::FieldAntennaHeight, before, now, unit::Metre))
-        instrument.setAntennaHeight(now);
+        rover->setAntennaHeight(now);
 }

@@ -226,10 +226,17 @@ void MeasuredHeightDlg::showAction()
     okButton()->setEnabled(!isOver && (!m_height->value() || changedHeight())); // what cannot be read is told
 }
 
-bool MeasuredHeightDlg::isConfirmed(const Corrected &corrected, bool &endsSetup)
+bool MeasuredHeightDlg::isConfirmed(HeightCorrection &correction, bool &endsSetup)
 {
+    const CTDSRaw &raw = m_bench.project.rawFile();
     const auto positions = m_bench.project.recordedPositions();
-    const Consequences found = findConsequences(m_bench.project.rawFile(), corrected.change(), positions.get());
+    Corrected corrected = correct(raw, m_lines, m_heights.correctionOf(correction), positions.get());
+    Consequences found = findConsequences(raw, corrected.change(), positions.get());
+    if (wereWrongToo(m_bench, title(), found)) {
+        correction.takesAlike = true;
+        corrected = correct(raw, m_lines, m_heights.correctionOf(correction), positions.get());
+        found = findConsequences(raw, corrected.change(), positions.get());
+    }
     endsSetup = found.standsOnThese;
     QStringList follows = tellConsequences(m_bench, found, corrected);
     const Recomputing recomputing = tellRecomputing(m_bench);
@@ -261,10 +268,9 @@ void MeasuredHeightDlg::OnOK()
     if (m_takesShared)
         correction.lines = m_shared;
     const auto positions = m_bench.project.recordedPositions();
-    Correction right = m_heights.correctionOf(correction);
-    right.isOfThese = !m_takesShared && !isOf(MeasuredHeight::Instrument);
+    correction.isOfThese = !m_takesShared && !isOf(MeasuredHeight::Instrument);
     bool endsSetup = false;
-    if (!isConfirmed(correct(m_bench.project.rawFile(), m_lines, right, positions.get()), endsSetup))
+    if (!isConfirmed(correction, endsSetup))
         return;
     std::optional<Progress::Part> work(std::in_place, m_bench.project.rawFile().progress());
     work->expect(std::size_t(m_lines.size()));
@@ -297,8 +303,10 @@ void correctHeights(CSetupManager &manager, const QStringList &points)
     if (heights.isEmpty())
         return bench.questions.tell(CLoadStr(text::DatabaseHeight), CLoadStr(text::HeightNotMeasured));
     std::optional<Progress::Part> work(std::in_place, raw.progress());
-    QStringList lines, measured, leftOut;
-    if (const auto failure = readRawLines(raw, lines))
+    RawFiles files;
+    const QStringList &lines = files.lines;
+    QStringList measured, leftOut;
+    if (const auto failure = files.read(raw))
         return bench.questions.tell(CLoadStr(text::DatabaseHeight), failure->text);
     work->expect(std::size_t(lines.size()));
     const auto of = std::ranges::min(heights, {}, &MeasuredHeight::of).of;
@@ -306,8 +314,9 @@ void correctHeights(CSetupManager &manager, const QStringList &points)
     std::optional<HeightCorrection> chosen;
     for (const QString &point : points) {
         const auto found = heights.constFind(point);
-        const HeightCorrection height
-            = found != heights.cend() && found->of == of ? recorded.at(found->line - 1, of) : HeightCorrection();
+        const HeightCorrection height = found != heights.cend() && found->of == of
+            ? recorded.at(files.begin + found->line - 1, of)
+            : HeightCorrection();
         (height.lines.empty() ? leftOut : measured) << point;
         if (height.lines.empty())
             continue;
@@ -343,8 +352,9 @@ int correctHeightOfRecord(CSetupManager &manager, const QStringList &lines, qsiz
 
 int offerInstrumentHeight(CSetupManager &manager, double height)
 {
-    QStringList lines;
-    const auto failure = readRawLines(manager.bench().project.rawFile(), lines);
+    RawFiles files;
+    const auto failure = files.read(manager.bench().project.rawFile());
+    const QStringList &lines = files.lines;
     const qsizetype setup = failure ? -1 : lastSetupOn(lines, {});
     const RecordedHeights heights(lines);
     const HeightCorrection before = setup < 0 ? HeightCorrection() : heights.at(setup, MeasuredHeight::Instrument);
@@ -358,8 +368,9 @@ int offerInstrumentHeight(CSetupManager &manager, double height)
 bool correctLastSetup(CSetupManager &manager)
 {
     Workbench &bench = manager.bench();
-    QStringList lines;
-    const auto failure = readRawLines(bench.project.rawFile(), lines);
+    RawFiles files;
+    const auto failure = files.read(bench.project.rawFile());
+    const QStringList &lines = files.lines;
     const qsizetype setup = lastSetupOn(lines, {});
     if (failure || setup < 0) {
         bench.questions.tell(

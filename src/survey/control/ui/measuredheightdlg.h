@@ -38,7 +38,7 @@ private:
     qsizetype countCorrected() const { return m_takesShared ? m_sharing : m_measured; }
     void showAction();
     std::optional<double> changedHeight() const;
-    bool isConfirmed(const Corrected &corrected, bool &endsSetup);
+    bool isConfirmed(HeightCorrection &correction, bool &endsSetup);
     void offerForNext(double before);
 
     CSetupManager &m_manager;

@@ -235,10 +235,10 @@ void CRawToolbar::drawRecord(const QString &record, const QString &setupRecord)
 void CRawToolbar::correctHeights()
 {
     const int row = m_grid->selectedRow();
-    const QStringList lines = row < 0 ? QStringList() : textsOfRecords();
-    if (lines.isEmpty())
+    RawFiles files;
+    if (row < 0 || files.read(m_bench.project.rawFile()) || files.begin + row >= files.lines.size())
         return;
-    const int result = correctHeightOfRecord(m_manager, lines, row);
+    const int result = correctHeightOfRecord(m_manager, files.lines, files.begin + row);
     if (result == Extra)
         return beginEdit(RawEdit::InsertHeights);
     if (result != Ok)
@@ -346,13 +346,21 @@ QStringList CRawToolbar::askChange(const QStringList &before, RawEdit &edit) con
     QString question = edit.kind == RawEdit::TakeOut ? CLoadStr(text::RawAskTakeOut).arg(countTakenOut(before, edit))
                                                      : CLoadStr(text::RawAskChange).arg(edit.line + 1);
     const CTDSRaw &raw = m_bench.project.rawFile();
-    const Corrected corrected = correctedBy(raw, before, edit);
+    RawFiles files;
+    if (const auto failure = files.read(raw))
+        return {question, failure->text};
+    Corrected corrected = correctedBy(raw, files, edit);
+    Consequences found = findConsequences(raw, corrected.change(), edit.positions.get());
+    if (wereWrongToo(m_bench, title(), found)) {
+        edit.takesAlike = true;
+        corrected = correctedBy(raw, files, edit);
+        found = findConsequences(raw, corrected.change(), edit.positions.get());
+    }
     const QStringList &after = corrected.change().after;
     const auto changed
         = std::inner_product(before.begin(), before.end(), after.begin(), 0, std::plus(), std::not_equal_to<QString>());
     if (const auto repeats = changed - (edit.kind == RawEdit::TakeOut ? edit.count : 1); repeats > 0)
         question += u' ' + CLoadStr(text::RawRepeatsToo).arg(repeats);
-    const Consequences found = findConsequences(raw, corrected.change(), edit.positions.get());
     edit.endsSetup = found.standsOnThese;
     QStringList parts{question};
     parts << tellConsequences(m_bench, found, corrected);

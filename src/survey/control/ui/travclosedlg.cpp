@@ -1,6 +1,6 @@
 #include "survey/control/ui/travclosedlg.h"
 
-#include "job/footing/adjustment.h"
+#include "corrections/adjustment.h"
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
 #include "job/replay/rawreplay.h"

@@ -1,7 +1,9 @@
 #include "survey/localization/ui/pairtool.h"
 
+#include "coordsys/localtransformation.h"
 #include "foundation/text.h"
 #include "instrument/ui/instrumenttools.h"
+#include "job/jobstate.h"
 #include "mapview/ndcview.h"
 #include "project/projectcoordsys.h"
 #include "shell/ui/workbench.h"
@@ -55,9 +57,10 @@ bool PairTool::take(const Reading &reading)
     measured.place = m_bench.coordSys.positionsOnGrid()
                          .toProject(reading.gnss->latitude, reading.gnss->longitude, reading.gnss->height)
                          .point;
-    const bool isStored
-        = CPrompt(CLoadStr(text::PairTitle))
-              .AskYesNo(CLoadStr(text::StorePairToo), 1, {}, CLoadStr(text::AnswerStore), CLoadStr(text::AnswerSkip))
+    const bool isPlain = IsIdentity(m_bench.job.station.localization);
+    const bool isStored = CPrompt(CLoadStr(text::PairTitle))
+                              .AskYesNo(CLoadStr(isPlain ? text::StorePairToo : text::StorePairUnfitted), 1, {},
+                                  CLoadStr(text::AnswerStore), CLoadStr(text::AnswerSkip))
         == 1;
     const auto stored = isStored
         ? m_instruments.store(measured, {.origin = PointOrigin::measuredAside(PointOrigin::OfGround)})

@@ -1,8 +1,8 @@
 #include "survey/setup/ui/checkdialogs.h"
 
+#include "corrections/adjustment.h"
 #include "corrections/setuprecord.h"
 #include "foundation/text.h"
-#include "job/footing/adjustment.h"
 #include "job/jobstate.h"
 #include "job/raw/rawlines.h"
 #include "job/replay/rawreplay.h"

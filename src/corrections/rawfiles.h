@@ -1,0 +1,25 @@
+#pragma once
+
+#include "corrections/correction.h"
+
+/// The raw data files of a project in their order, read as one: each that was begun later tells again what the ones
+/// before it knew.
+struct RawFiles {
+    RawFiles() = default;
+    /// Only these records.
+    RawFiles(const QStringList &records) : lines(records) { }
+    [[nodiscard]] std::optional<Failure> read(const CTDSRaw &raw);
+
+    struct File {
+        QString path;
+        qsizetype begin = 0; ///< its first line
+    };
+    std::vector<File> files = {};
+    QStringList lines = {};
+    qsizetype begin = 0; ///< of the file in use
+
+    /// Each file that is another one is written whole, with a copy of what it was; the one in use last. `endsSetup` for
+    /// that one. Answers its copy, if there is one.
+    [[nodiscard]] std::optional<Failure> write(
+        CTDSRaw &raw, const Corrected &corrected, const QString &remark, bool endsSetup, QString &backup) const;
+};

@@ -1,0 +1,40 @@
+#include "corrections/adjustment.h"
+#include "job/notes/computednote.h"
+#include "job/tests/jobfixture.h"
+
+// A point on a wall was computed from a shot that the benchmark lifts; a height has been typed since.
+TEST(Adjustment, NamesWhatItLeavesBehind)
+{
+    Job job;
+    Pnt station = makePoint("1", 1000, 2000, 100);
+    job.raw.WriteStorePoint(station);
+    job.raw.WriteHeights(1.5, 1.5, true);
+    job.raw.WriteSetup(station, std::nullopt, 0, {0, 90, 10, 1.5});
+    job.raw.WriteSideshot(station, makePoint("shot", 1010, 2000, 100), {90, 90, 10, 1.5});
+    writeComputedNote(job.raw, {"mean", {"shot", "1"}});
+    job.raw.WriteStorePoint(makePoint("mean", 1005, 2000, 100));
+    job.raw.WriteSetup(makePoint("mean", 1005, 2000, 100), std::nullopt, 0, {0, 90, 10, 1.5});
+    job.raw.WriteSideshot(
+        makePoint("mean", 1005, 2000, 100), makePoint("from mean", 1005, 2010, 100), {0, 90, 10, 1.5});
+    job.raw.WriteStorePoint(makePoint("typed", 1, 2, 3));
+
+    RawRecords records = job.raw.records();
+    Consequences found;
+    records.WriteAddPoint(station);
+    ASSERT_FALSE(findConsequences(job.raw, records, nullptr, found));
+    EXPECT_EQ(found.text().toStdString(), "") << "it stays where it is";
+    RawRecords benchmark = job.raw.records();
+    station.z += 0.25;
+    benchmark.WriteAddPoint(station);
+    ASSERT_FALSE(findConsequences(job.raw, benchmark, nullptr, found));
+    EXPECT_EQ(found.held, QStringList("mean"));
+    EXPECT_EQ(found.behind, QStringList("from mean"));
+
+    RawRecords traverse = job.raw.records();
+    traverse.WriteLine("Traverse closure");
+    traverse.WriteLine("Angles adjusted evenly");
+    traverse.WriteAddPoint(makePoint("shot", 1010, 2000, 98.5));
+    traverse.WriteAddPoint(makePoint("from mean", 1005.01, 2010, 98.5));
+    ASSERT_FALSE(findConsequences(job.raw, traverse, nullptr, found));
+    EXPECT_EQ(found.text().toStdString(), "") << "the first point lies where it lay, and is right there";
+}

@@ -1,0 +1,293 @@
+// Two crews do the same work on the same day. One has typed wrong heights and coordinates, and corrects them later.
+// Then both jobs are the same, record for record.
+#include "silentsurveyor.h"
+
+#include "corrections/resection.h"
+#include "job/jobstate.h"
+#include "job/replay/rawreplay.h"
+#include "survey/control/rawedit.h"
+#include "survey/setup/setupcommit.h"
+
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+#include <map>
+#include <random>
+
+namespace {
+
+/// What a crew types, as it truly is and as the careless one has it. No two wrong values are alike.
+struct Typed {
+    double truth = 0;
+    double careless = 0;
+};
+
+class Crew {
+public:
+    explicit Crew(bool isCareless) : m_isCareless(isCareless)
+    {
+        EXPECT_TRUE(m_project.CreateProject(m_folder.filePath("Site")));
+        m_project.rawFile().WriteUnits(0, unit::Metre, unit::Dms, 1, false);
+    }
+    double type(const Typed &value) const { return m_isCareless ? value.careless : value.truth; }
+
+    void key(const QString &name, const PntXYZ &truth, const PntXYZ &careless)
+    {
+        Pnt point(m_isCareless ? careless : truth);
+        point.name = name;
+        ASSERT_FALSE(points().AddOrReplacePoint({.record = point, .origin = PointOrigin::typed()}));
+    }
+    void setUp(const QString &station, const QString &backsight, const Typed &instrument, const Shot &sight,
+        bool hasStayed, const StationControl &control = {})
+    {
+        if (!hasStayed)
+            endSetup(points(), m_project.job());
+        SetupRecord setup{.orientation = COrientate(&points()), .hasStayed = hasStayed};
+        setup.orientation.SetOccupiedPoint(station);
+        setup.orientation.restOn(control);
+        setup.orientation.SetBacksightPoint(backsight);
+        setup.orientation.instrumentHeight = type(instrument);
+        setup.orientation.backsightShot = sight;
+        ASSERT_FALSE(putSetupInForce(setup, {}, points(), m_project.job()));
+    }
+    void findStation(
+        const QString &name, const QStringList &control, const std::vector<Shot> &sights, const Typed &instrument)
+    {
+        endSetup(points(), m_project.job());
+        CResection resection;
+        resection.instrumentHeight = type(instrument);
+        for (qsizetype i = 0; i < control.size(); ++i)
+            resection.AddObservation(*points().pointRecord(control[i]), sights[std::size_t(i)]);
+        ASSERT_TRUE(resection.Compute(reductionRules(m_project.job()))) << qPrintable(resection.message);
+        Pnt station = resection.GetStationPoint();
+        station.name = name;
+        RawRecords records = m_project.rawFile().records();
+        resection.writeRecords(records, m_project.job().units);
+        records.WriteStorePoint(station);
+        ASSERT_FALSE(points().AddOrReplacePoint(
+            {.record = station, .origin = PointOrigin::station(resection.instrumentHeight)}, records));
+        setUp(name, control.first(), instrument, sights.front(), false, resection.control());
+    }
+    void shoot(const QString &name, const Shot &shot)
+    {
+        JobState &job = m_project.job();
+        const auto place = reduceObservation(shot, job.orientation, reductionRules(job));
+        ASSERT_TRUE(place);
+        Pnt point(*place);
+        point.name = name;
+        RawRecords records = m_project.rawFile().records();
+        records.WriteSideshot(*job.orientation.GetOccupiedPoint(), point, shot);
+        ASSERT_FALSE(points().AddOrReplacePoint(
+            {.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround)}, records));
+    }
+
+    /// In the raw data file, wherever the text stands first.
+    void correct(const QString &wrong, const QString &right)
+    {
+        QStringList lines = records();
+        const auto line = std::ranges::find_if(
+            lines, [&](const QString &record) { return !record.startsWith("--") && record.contains(wrong); });
+        if (line == lines.end())
+            return; // another correction has reached it
+        const RawEdit edit{RawEdit::Replace, line - lines.begin(), QString(*line).replace(wrong, right)};
+        ASSERT_FALSE(applyRawEdit(m_project.rawFile(), edit, lines, true));
+        ASSERT_FALSE(m_project.Replay(ReplayMode::RestoreState));
+        ASSERT_FALSE(m_project.Replay(ReplayMode::RecomputeAll));
+    }
+    QStringList records()
+    {
+        QStringList lines;
+        EXPECT_FALSE(readRawLines(m_project.rawFile(), lines));
+        return lines;
+    }
+    CSvPnts &points() { return m_project.points(); }
+
+private:
+    const bool m_isCareless;
+    QTemporaryDir m_folder;
+    ProgramSettings m_settings;
+    SilentSurveyor m_surveyor;
+    CQuillmarkDoc m_project{m_settings, m_folder.filePath("settings.ini"), m_surveyor};
+};
+
+/// The work of a day, as it truly is.
+class Day {
+public:
+    explicit Day(unsigned seed) : m_random(seed)
+    {
+        for (int corner = 0; corner < 4; ++corner) {
+            const PntXYZ truth{1000. + 300 * (corner % 2), 2000. + 300 * (corner / 2), 100. + corner};
+            PntXYZ careless = truth;
+            if (pick(3) == 0)
+                careless.z += 0.001 * (100 + ++m_values);
+            type(corners[corner], truth, careless);
+        }
+    }
+    void work()
+    {
+        const int step = pick(8);
+        if (step == 0 || m_station.isEmpty())
+            occupy();
+        else if (step == 1)
+            findStation();
+        else if (step == 2)
+            orient(true);
+        else if (step == 3)
+            m_pole = typeHeight();
+        else
+            shoot();
+    }
+    /// One after the other, in any order.
+    void correct()
+    {
+        std::ranges::shuffle(m_corrections, m_random);
+        for (const auto &[wrong, right] : m_corrections)
+            careless.correct(wrong, right);
+    }
+
+    const QStringList corners{"C0", "C1", "C2", "C3"};
+    Crew careful{false}, careless{true};
+
+private:
+    int pick(int count) { return int(m_random() % unsigned(count)); }
+    Typed typeHeight()
+    {
+        const double truth = 1 + 0.007 * ++m_values;
+        const Typed height{truth, pick(2) ? truth : truth + 0.5};
+        return height;
+    }
+    void type(const QString &name, const PntXYZ &truth, const PntXYZ &wrong)
+    {
+        m_truth[name] = truth;
+        careful.key(name, truth, truth);
+        careless.key(name, truth, wrong);
+        if (wrong.z != truth.z)
+            note("SP,PN" + name + ",N %1,E %2,EL", truth, wrong);
+    }
+    void note(const QString &record, const PntXYZ &truth, const PntXYZ &wrong)
+    {
+        const auto text = [&](const PntXYZ &place) {
+            return record.arg(place.y, 0, 'f', 4).arg(place.x, 0, 'f', 4) + QString::number(place.z, 'f', 4);
+        };
+        m_corrections.emplace_back(text(wrong), text(truth));
+    }
+    void note(const char *key, const Typed &height)
+    {
+        const auto text = [key](double value) { return key + QString::number(value, 'f', 3); };
+        if (height.careless != height.truth)
+            m_corrections.emplace_back(text(height.careless), text(height.truth));
+    }
+    QString anyCorner(const QString &but)
+    {
+        for (;;) {
+            const QString corner = corners[pick(4)];
+            if (corner != but)
+                return corner;
+        }
+    }
+    /// As the instrument sees it, without an error. The pole's height is the one that its crew has typed.
+    std::pair<Shot, Shot> sight(const PntXYZ &target, const Typed &pole) const
+    {
+        const double across = std::hypot(target.x - m_place.x, target.y - m_place.y),
+                     up = target.z + pole.truth - m_place.z - m_instrument.truth;
+        const Shot shot{normang(azm(m_place, target) - m_zero), cogo_radToDeg(std::atan2(across, up)),
+            std::hypot(across, up), pole.truth};
+        Shot other = shot;
+        other.targetHeight = pole.careless;
+        return {shot, other};
+    }
+    void orient(bool hasStayed)
+    {
+        const auto [right, wrong] = sight(m_truth[m_backsight], m_prism);
+        careful.setUp(m_station, m_backsight, m_instrument, right, hasStayed);
+        careless.setUp(m_station, m_backsight, m_instrument, wrong, hasStayed);
+    }
+    void begin(const PntXYZ &place)
+    {
+        m_place = place;
+        m_zero = pick(360);
+        m_instrument = typeHeight();
+        note("LS,HI", m_instrument);
+    }
+    void occupy()
+    {
+        m_station = anyCorner({});
+        m_backsight = anyCorner(m_station);
+        begin(m_truth[m_station]);
+        orient(false);
+    }
+    void findStation()
+    {
+        m_station = "F" + QString::number(++m_names);
+        begin({1100. + pick(100), 2100. + pick(100), 101});
+        m_truth[m_station] = m_place;
+        const QStringList control{corners[0], corners[1], corners[3]};
+        m_backsight = control.first();
+        std::vector<Shot> right, wrong;
+        for (const QString &name : control) {
+            const auto [one, other] = sight(m_truth[name], m_prism);
+            right.push_back(one);
+            wrong.push_back(other);
+        }
+        careful.findStation(m_station, control, right, m_instrument);
+        careless.findStation(m_station, control, wrong, m_instrument);
+    }
+    void shoot()
+    {
+        const QString name = QString::number(++m_names);
+        const PntXYZ place{1000. + pick(300), 2000. + pick(300), 100. + pick(5)};
+        if (std::hypot(place.x - m_place.x, place.y - m_place.y) < 5)
+            return;
+        if (std::exchange(m_notedPole, m_pole.truth) != m_pole.truth)
+            note("HR", m_pole);
+        const auto [right, wrong] = sight(place, m_pole);
+        careful.shoot(name, right);
+        careless.shoot(name, wrong);
+    }
+
+    std::mt19937 m_random;
+    int m_values = 0, m_names = 0;
+    std::map<QString, PntXYZ> m_truth;
+    QString m_station, m_backsight;
+    PntXYZ m_place;
+    double m_zero = 0, m_notedPole = 2;
+    Typed m_instrument, m_pole{2, 2};
+    const Typed m_prism{1.3, 1.3};
+    std::vector<std::pair<QString, QString>> m_corrections;
+};
+
+/// Without remarks and times. Sights are read to a second and coordinates written to a tenth of a millimetre.
+bool isSameRecord(const QString &one, const QString &other)
+{
+    const QStringList fields = one.split(','), others = other.split(',');
+    const auto isSame = [](const QString &a, const QString &b) {
+        bool isNumber = false;
+        const double number = a.mid(2).toDouble(&isNumber);
+        return a == b || (isNumber && a.left(2) == b.left(2) && std::abs(number - b.mid(2).toDouble()) < 0.0012);
+    };
+    return std::ranges::equal(fields, others, isSame);
+}
+
+} // namespace
+
+TEST(TwoCrews, EndWithTheSameRecordsOnceTheCarelessOneHasCorrectedAll)
+{
+    const int first = qEnvironmentVariableIntValue("QUILLMARK_TRUTH_FIRST"),
+              days = std::max(10, qEnvironmentVariableIntValue("QUILLMARK_TRUTH_DAYS"));
+    for (int seed = first; seed < first + days && !HasFailure(); ++seed) {
+        SCOPED_TRACE(seed);
+        Day day{unsigned(seed)};
+        for (int step = 0; step < 30 && !HasFailure(); ++step)
+            day.work();
+        day.correct();
+        QStringList right = day.careful.records(), corrected = day.careless.records();
+        for (QStringList *lines : {&right, &corrected})
+            lines->removeIf([](const QString &line) { return line.startsWith("--") || line.startsWith("JB,"); });
+        ASSERT_EQ(corrected.size(), right.size());
+        for (qsizetype line = 0; line < right.size(); ++line)
+            EXPECT_PRED2(isSameRecord, corrected[line], right[line]) << line;
+        if (HasFailure())
+            ADD_FAILURE() << qPrintable(day.careless.records().join('\n'));
+    }
+}
