@@ -55,8 +55,8 @@ struct SecondThoughts : SetupInTheProgram, testing::WithParamInterface<Trial> {
         }
         return texts.join(", ").toStdString();
     }
-    void changeRecord(
-        const char *start, const QString &wrong, const QString &right, const QString &told = QStringLiteral("backup"))
+    void changeRecord(const char *start, const QString &wrong, const QString &right,
+        const QString &told = QStringLiteral("backup"), const QString &alike = {})
     {
         hand.then([=, this] {
             auto *grid = bench.frame.pages().top()->findChild<GridView *>();
@@ -67,17 +67,20 @@ struct SecondThoughts : SetupInTheProgram, testing::WithParamInterface<Trial> {
                 if (field->isVisible())
                     field->setText(field->text().replace(wrong, right));
         });
-        hand.tap("Apply").see(told).tap("Change");
+        hand.tap("Apply");
+        if (!alike.isEmpty())
+            hand.tap(alike);
+        hand.see(told).tap("Change");
     }
-    /// In the records, from 1.5 to 1.7 m.
-    void liftInstrument(const QString &told = QStringLiteral("backup"))
+    /// In the records, from 1.5 to 1.7 m. `alike` answers whether another record with that height was wrong, too.
+    void liftInstrument(const QString &told = QStringLiteral("backup"), const QString &alike = {})
     {
         const auto height = [this](double metres) {
             const double shown = bench.units.ConvertDistance(metres, unit::Metre, unit::Display);
             return "HI" + QString::number(shown, 'f', GetParam() == Trial::Plain ? 3 : 4);
         };
         hand.at({}).menu("Survey", "Raw data file").at("Raw data file");
-        changeRecord("LS,HI", height(1.5), height(1.7), told);
+        changeRecord("LS,HI", height(1.5), height(1.7), told, alike);
         hand.tap("Recompute").tap("Done").at("Menu").tap("Map");
     }
     enum class Night { Closed, LeftOn };
@@ -190,7 +193,7 @@ void SecondThoughts::correctYesterdaysHeight(bool hasDistance, Night night)
     }
     setUpAt(1.5);
     shootCorners(4, 4);
-    liftInstrument();
+    liftInstrument("backup", "Right there");
     ASSERT_TRUE(run());
     expectForGood({{"3", corner(3)}, {"4", corner(4)}}, 0.003);
 }

@@ -57,7 +57,9 @@ void correctAntennaHeight(Crew &crew, double wrong, double right)
         for (auto *field : crew.bench.frame.pages().top()->findChildren<QLineEdit *>())
             field->setText(field->text().replace(before, after));
     });
-    crew.hand.tap("Apply").see("backup").tap("Change").tap("Recompute").tap("Done");
+    crew.hand.tap("Apply").see("backup").tap("Change");
+    crew.hand.at("Antenna height").press(Qt::Key_Return); // the rover goes on with the corrected one
+    crew.hand.at("Raw data file").tap("Recompute").tap("Done");
     crew.backToMap();
 }
 
@@ -171,7 +173,8 @@ void officeDay(Crew &crew)
     hand.picture("second-imported").tap("Continue").at("Import points").press(Qt::Key_Return);
     crew.backToMap();
     hand.menu("Survey", fit).at(fit).tap("Pairs").at("Point pairs").tap("Compute").tap("Done");
-    hand.at(fit).tap("Apply").see("3 points will move").see("stay").picture("second-fit").tap("Apply").tap("Done");
+    hand.at(fit).tap("Apply").see("5 points will move").see("stay").picture("second-fit").tap("Apply");
+    hand.at("Stakes").see("502 by").tap("Continue").at(fit).tap("Done");
     crew.backToMap();
     for (const Mark &mark : marks::control)
         crew.note(moved(mark), "CTRL");
