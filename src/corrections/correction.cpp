@@ -33,6 +33,14 @@ bool isSame(double one, double other, double rounding)
     return isDefined(one) ? std::abs(one - other) < rounding : !isDefined(other);
 }
 
+/// Its records are to stand at the end. Once a base is corrected, all of its points lie right.
+bool adjustsPoints(const QStringList &lines, const Correction &correction)
+{
+    const auto isNew = [&lines](const auto &given) { return lines[given.first].isEmpty(); };
+    const auto isBase = [](const auto &given) { return isRecord(given.second, "BP"); };
+    return std::ranges::any_of(correction.given, isNew) && std::ranges::none_of(correction.given, isBase);
+}
+
 } // namespace
 
 /// Reads both jobs from the first record to the last.
@@ -43,6 +51,7 @@ public:
           m_positions(positions),
           m_lines(lines),
           m_correction(correction),
+          m_adjustsPoints(adjustsPoints(lines, correction)),
           m_job(raw, positions),
           m_right(raw, positions),
           m_ahead(lines)
@@ -59,11 +68,13 @@ private:
     QString withPlaceThen(qsizetype line, const std::vector<Told> &told, const QString &right);
     void noteComputed(qsizetype line, const std::vector<Told> &told);
     QString settleAlike(qsizetype line, const HeightsFor &next, const QString &right);
+    bool isTorn() const;
 
     const CTDSRaw &m_raw;
     PositionConverter *const m_positions;
     const QStringList &m_lines;
     const Correction &m_correction;
+    const bool m_adjustsPoints;
     JobSoFar m_job, m_right;
     const RecordsAhead m_ahead;
     Corrected m_corrected;
@@ -177,7 +188,7 @@ void SideBySide::readLine(qsizetype line)
     const QString adjusted = m_change.after[line]; // with the points of its traverse
     const HeightsFor next = m_ahead.heightsFor(line);
     const QString named = withGiven(line, followed(record, namesIn(m_job, m_right, record, next)));
-    const std::vector<Told> told = toldIn(m_job, m_right, record, named, next);
+    const std::vector<Told> told = isTorn() ? std::vector<Told>() : toldIn(m_job, m_right, record, named, next);
     QString right = adjusted != record ? adjusted : withGiven(line, withPlaceThen(line, told, followed(named, told)));
     if (isRecord(record, {"LS", "AH"}) && !m_correction.isOfThese)
         right = settleAlike(line, next, right);
@@ -187,6 +198,17 @@ void SideBySide::readLine(qsizetype line)
     m_right.read(right);
     if (const QString &found = m_job.foundPoint(); !found.isEmpty() && m_right.foundPoint() == found)
         m_change.after[line] = withGiven(line, followed(right, placeAgain(m_job, m_right, found)));
+}
+
+/// The next point is a free station, and the adjustment moves only some of the points that it was found from. It would
+/// fit neither the old places nor the new ones, so it stays.
+bool SideBySide::isTorn() const
+{
+    const auto stays = [this](const QString &name) {
+        const auto before = m_job.place(name), now = m_right.place(name);
+        return before && now && Pnt(*before).IsNear(*now, 2 * recordedPrecision);
+    };
+    return m_adjustsPoints && m_job.hasSights() && std::ranges::any_of(m_job.sightedPoints(), stays);
 }
 
 /// An adjustment that comes later reaches back. What a record has told of the place before that, only the first pass

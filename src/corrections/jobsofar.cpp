@@ -95,6 +95,14 @@ double JobSoFar::azimuth(const QString &from, const QString &to) const
     return station && backsight ? state().units.ApplyDirectionType(azm(*station, *backsight)) : undefined;
 }
 
+QStringList JobSoFar::sightedPoints() const
+{
+    QStringList names;
+    for (const ResectionObs &sight : m_sights)
+        names << sight.point.name;
+    return names;
+}
+
 std::optional<CResection> JobSoFar::freeStation() const
 {
     CResection resection;

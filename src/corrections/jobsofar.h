@@ -75,6 +75,7 @@ public:
 
     /// The next point is a free station.
     bool hasSights() const { return !m_sights.empty(); }
+    QStringList sightedPoints() const;
     /// By these sights, with the present places of their points. Nothing where they do not fix it.
     std::optional<CResection> freeStation() const;
     /// The station's elevation by the sight to a benchmark that was recorded last, for the next record.

@@ -1,4 +1,6 @@
 #include "corrections/adjustment.h"
+#include "corrections/resection.h"
+#include "corrections/setuprecord.h"
 #include "job/notes/computednote.h"
 #include "job/tests/jobfixture.h"
 
@@ -37,4 +39,46 @@ TEST(Adjustment, NamesWhatItLeavesBehind)
     traverse.WriteAddPoint(makePoint("from mean", 1005.01, 2010, 98.5));
     ASSERT_FALSE(findConsequences(job.raw, traverse, nullptr, found));
     EXPECT_EQ(found.text().toStdString(), "") << "the first point lies where it lay, and is right there";
+}
+
+// A new fit moves the points of the rover, and not what the total station measured from other control.
+TEST(Adjustment, FindsAFreeStationAnewOnlyWhereAllItsControlMovesAlong)
+{
+    Job job;
+    const Pnt a = makePoint("A", 1000, 2000, 100), b = makePoint("B", 1100, 2000, 100),
+              station = makePoint("free", 1050, 2050, 100);
+    CResection resection;
+    resection.instrumentHeight = 1.5;
+    for (const Pnt &known : {a, b}) {
+        job.raw.WriteStorePoint(known);
+        resection.AddObservation(known, {azm(station, known), 90, dist(station, known), 1.5});
+    }
+    ASSERT_TRUE(resection.Compute(reductionRules(job.state))) << qPrintable(resection.message);
+    RawRecords found = job.raw.records();
+    resection.writeRecords(found, job.state.units);
+    found.WriteStorePoint(station);
+    found.WriteSetup(station, a, azm(station, a), {azm(station, a), 90, dist(station, a), 1.5});
+    found.WriteSideshot(station, makePoint("shot", 1050, 2060, 100), {0, 90, 10, 1.5});
+    ASSERT_FALSE(job.raw.Append(found));
+
+    const auto adjust = [&job](const std::vector<Pnt> &moved) {
+        RawRecords records = job.raw.records();
+        for (Pnt point : moved) {
+            point.x += 0.1;
+            records.WriteAddPoint(point);
+        }
+        return records;
+    };
+    Corrected corrected;
+    Consequences consequences;
+    ASSERT_FALSE(correct(job.raw, adjust({a, b}), nullptr, corrected));
+    EXPECT_TRUE(findsStationsAnew(corrected));
+    ASSERT_FALSE(findConsequences(job.raw, adjust({a, b}), nullptr, consequences));
+    EXPECT_EQ(consequences.text().toStdString(), "");
+
+    ASSERT_FALSE(correct(job.raw, adjust({b}), nullptr, corrected));
+    EXPECT_FALSE(findsStationsAnew(corrected));
+    ASSERT_FALSE(findConsequences(job.raw, adjust({b}), nullptr, consequences));
+    EXPECT_EQ(consequences.held, QStringList("free"));
+    EXPECT_EQ(consequences.behind, QStringList("shot"));
 }
