@@ -164,10 +164,17 @@ const ResectionObs *CResection::FindReference() const
     return found == observations.end() ? nullptr : &*found;
 }
 
-void CResection::chooseReference(ResectionObs *chosen)
+void CResection::ClearReferenceFlags()
 {
     for (ResectionObs &observation : observations)
-        observation.useAsReference = &observation == chosen;
+        observation.useAsReference = false;
+}
+
+void CResection::chooseReference(ResectionObs *chosen)
+{
+    ClearReferenceFlags();
+    if (chosen)
+        chosen->useAsReference = true;
     isReferenceChosen = true;
 }
 
@@ -175,9 +182,9 @@ void CResection::settleReference()
 {
     if (isReferenceChosen || observations.empty())
         return;
+    ClearReferenceFlags();
     const auto used = std::ranges::find(observations, true, &ResectionObs::useForPosition);
-    for (ResectionObs &observation : observations)
-        observation.useAsReference = &observation == &(used == observations.end() ? observations.front() : *used);
+    (used == observations.end() ? observations.front() : *used).useAsReference = true;
 }
 
 double CResection::zeroWithoutReference() const

@@ -36,6 +36,7 @@ public:
     }
     int GetCount() const { return int(observations.size()); }
     const ResectionObs *FindReference() const;
+    void ClearReferenceFlags();
     /// The surveyor's choice; none takes the mark away. Until he has chosen, it is the first sight that counts for the
     /// position.
     void chooseReference(ResectionObs *chosen);

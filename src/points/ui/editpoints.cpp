@@ -494,7 +494,7 @@ bool CDlgEditPnts::PreTranslateMessage(QKeyEvent *key)
 
 void CDlgEditPnts::chooseCode()
 {
-    const auto code = m_desk.chooseCode(m_code->text(), this);
+    const auto code = m_desk.ShowAutomapListDlg(m_code->text(), this);
     if (!code)
         return;
     m_course.noteCodeChosen();

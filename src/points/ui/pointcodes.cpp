@@ -44,7 +44,7 @@ bool PointCodesDlg::PreTranslateMessage(QKeyEvent *key)
 
 void PointCodesDlg::chooseCode()
 {
-    const auto code = m_desk.chooseCode(m_code->text(), this);
+    const auto code = m_desk.ShowAutomapListDlg(m_code->text(), this);
     if (!code)
         return;
     m_code->setText(*code);

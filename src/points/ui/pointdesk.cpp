@@ -25,7 +25,7 @@ std::unique_ptr<PositionConverter> PointDesk::positions() const
     return coordSys.converter() ? std::make_unique<ProjectPositionConverter>(coordSys.positions()) : nullptr;
 }
 
-std::optional<QString> PointDesk::chooseCode(const QString &present, QWidget *parent)
+std::optional<QString> PointDesk::ShowAutomapListDlg(const QString &present, QWidget *parent)
 {
     CDlgAutomapList list(coding.codes(), points, m_project.settings().automapSource, parent);
     list.asksForNewCodes = asksForNewCodes;

@@ -56,7 +56,7 @@ public:
     /// GNSS positions into project coordinates; none without a coordinate system.
     std::unique_ptr<PositionConverter> positions() const;
     /// Shows the list of codes; none when the surveyor leaves it without a choice.
-    std::optional<QString> chooseCode(const QString &present, QWidget *parent = nullptr);
+    std::optional<QString> ShowAutomapListDlg(const QString &present, QWidget *parent = nullptr);
 
 signals:
     /// The surveyor has deleted these points.

@@ -16,6 +16,8 @@ std::vector<scene::Point> scenePoints(const std::vector<PntXYZ> &points)
     return converted;
 }
 
+scene::Net netOf(const SurfaceFaces &faces) { return {scenePoints(faces.vertices), faces.faces, {}}; }
+
 scene::Net netOfColour(const SurfaceFaces &faces, int colour)
 {
     scene::Net net;
@@ -34,21 +36,19 @@ scene::Net netOfColour(const SurfaceFaces &faces, int colour)
     return net;
 }
 
-std::vector<SurfacePicture::Part> partsOf(const SurfaceFaces &faces, const SurfacePicture::Look &look)
+/// By elevation.
+std::vector<SurfacePicture::Part> ColourFaces(const SurfaceFaces &faces, const SurfacePicture::Look &look)
 {
     std::vector<SurfacePicture::Part> parts;
-    if (look.hasColours && !(look.display & SurfaceQM::Shaded)) {
-        // A net has one colour for all its edges. The palette's next entry is a darker shade, which thin lines need.
-        for (const int number : std::set(faces.colours.begin(), faces.colours.end()))
-            parts.push_back({netOfColour(faces, number), number + 1});
-        return parts;
-    }
-    scene::Net net{scenePoints(faces.vertices), faces.faces, {}};
-    if (look.hasColours) {
+    if (look.display & SurfaceQM::Shaded) {
+        scene::Net &net = parts.emplace_back(netOf(faces)).net;
         for (const int number : faces.colours)
             net.colours.push_back(look.palette[std::size_t(number)]);
+        return parts;
     }
-    parts.push_back({std::move(net)});
+    // A net has one colour for all its edges. The palette's next entry is a darker shade, which thin lines need.
+    for (const int number : std::set(faces.colours.begin(), faces.colours.end()))
+        parts.push_back({netOfColour(faces, number), number + 1});
     return parts;
 }
 
@@ -71,8 +71,11 @@ SurfacePicture SurfacePicture::of(SurfaceModule &module, const QString &name, co
 {
     SurfacePicture picture;
     if (look.display & (SurfaceQM::Edges | SurfaceQM::Shaded)) {
-        if (const auto faces = module.nvTinNew(name); faces && !faces->faces.empty())
-            picture.parts = partsOf(*faces, look);
+        const auto faces = module.nvTinNew(name);
+        if (faces && !faces->faces.empty() && look.hasColours)
+            picture.parts = ColourFaces(*faces, look);
+        else if (faces && !faces->faces.empty())
+            picture.parts.push_back({netOf(*faces)});
     }
     if (look.display & SurfaceQM::Contours) {
         for (const ContourLine &line : module.nvContour(name).value_or(std::vector<ContourLine>()))

@@ -93,7 +93,7 @@ std::optional<Failure> SurfaceQM::Build(bool force)
     m_isBuilt = m_display != 0;
     if (!m_isBuilt)
         m_sources.module.nvClearSurface(m_name);
-    draw(m_isBuilt ? SurfacePicture::of(m_sources.module, m_name, look()) : SurfacePicture());
+    RefreshGraphics(m_isBuilt ? SurfacePicture::of(m_sources.module, m_name, look()) : SurfacePicture());
     return failure;
 }
 
@@ -155,14 +155,17 @@ bool SurfaceQM::collect(GroundSoFar &ground, QDeadlineTimer until) const
     }
     const auto &figures = m_sources.coding.figures().figures();
     while (ground.lines < figures.size()) {
-        const figure_rec &figure = *figures[ground.lines];
-        if (runsOnGround(figure, rule))
-            ground.found.lines.emplace_back(
-                figure.id, figureVertices(m_sources, onGround(figure, rule), breakLinePieces));
+        AddFigureBreakLines(ground.found, *figures[ground.lines], rule);
         if (++ground.lines, until.hasExpired())
             return false;
     }
     return true;
+}
+
+void SurfaceQM::AddFigureBreakLines(Ground &ground, const figure_rec &figure, const GroundRule &rule) const
+{
+    if (runsOnGround(figure, rule))
+        ground.lines.emplace_back(figure.id, figureVertices(m_sources, onGround(figure, rule), breakLinePieces));
 }
 
 void SurfaceQM::BuildFromPoints()
@@ -255,10 +258,10 @@ SurfacePicture::Look SurfaceQM::look() const
 void SurfaceQM::take(BuiltSurface built)
 {
     m_sources.module.store().put(std::move(*built.surface));
-    draw(std::move(built.picture));
+    RefreshGraphics(std::move(built.picture));
 }
 
-void SurfaceQM::draw(SurfacePicture picture)
+void SurfaceQM::RefreshGraphics(SurfacePicture picture)
 {
     scene::Scene &drawing = m_sources.model.scene();
     drawing.remove(std::exchange(m_segment, 0));

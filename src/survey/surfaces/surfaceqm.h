@@ -126,6 +126,7 @@ private:
     std::vector<const CgPointQM *> groundPoints() const;
     /// Of points with an elevation, while it is built of them.
     template <class Rule> QStringList namesWhere(const Rule &isNamed) const;
+    void AddFigureBreakLines(Ground &ground, const figure_rec &figure, const GroundRule &rule) const;
     bool runsOnGround(const figure_rec &figure, const GroundRule &rule) const;
     /// A point that stays out of surfaces lies above the ground or has a borrowed elevation, also where a line runs
     /// through.
@@ -133,7 +134,7 @@ private:
     [[nodiscard]] std::optional<Failure> BuildFromDefinition(bool preservesTin);
     const Definition *definition() const;
     void keepStoredFaces(CSurfaceXmlLogic &logic, const std::vector<PntXYZ> &points);
-    void draw(SurfacePicture picture);
+    void RefreshGraphics(SurfacePicture picture);
 
     const SurfaceSources &m_sources;
     QString m_name;

@@ -39,7 +39,7 @@ void offerToGoOn(Workbench &bench, const figure_rec &line, PassingNotice::Stay s
 void chooseNextCode(Workbench &bench)
 {
     TopoState &topo = bench.coding.topo();
-    const auto code = bench.pointDesk.chooseCode(topo.code(), &bench.frame);
+    const auto code = bench.pointDesk.ShowAutomapListDlg(topo.code(), &bench.frame);
     if (!code)
         return;
     const figure_rec *before = bench.coding.figures().activeFigure();
@@ -61,7 +61,8 @@ FigureDesk deskOf(Workbench &bench)
     return {.figures = coding.figures(),
         .codes = coding.codes(),
         .topo = coding.topo(),
-        .chooseCode = [&bench](const QString &present) { return bench.pointDesk.chooseCode(present, &bench.frame); },
+        .chooseCode
+        = [&bench](const QString &present) { return bench.pointDesk.ShowAutomapListDlg(present, &bench.frame); },
         .choosePoint = [&bench] { return ChoosePointName(bench); }};
 }
 

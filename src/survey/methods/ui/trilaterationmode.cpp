@@ -77,7 +77,7 @@ public:
         };
         CBtn *code = form()->addButtons({{caption(), "tag"}}).first();
         connect(code, &CBtn::clicked, this, [this, &desk, &record, code, caption] {
-            record.pnt.code = desk.chooseCode(record.pnt.code, this).value_or(record.pnt.code);
+            record.pnt.code = desk.ShowAutomapListDlg(record.pnt.code, this).value_or(record.pnt.code);
             code->setText(caption());
         });
         setFirstField(m_name);
