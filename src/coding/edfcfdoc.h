@@ -48,7 +48,7 @@ public:
 
     /// "KERB,Kerb stone" for each feature, the one without code first, the others by their code.
     QStringList codes() const;
-    /// The same by the features' numbers, when they came from a feature-code file.
+    /// By the features' numbers in place of their codes, when they came from a feature-code file.
     QStringList numericCodes() const;
 
     /// Takes over isWhiteMap.

@@ -151,7 +151,7 @@ public:
     /// Back to the first point, and finished. The surveyor hears when two points are too few.
     bool CloseFigure(const figure_rec &figure);
     bool SetFigureClosed(const figure_rec &figure, bool reopen);
-    /// The same line the other way round, under a new id. Answers where the segment now starts that ends at the vertex.
+    /// Turns the line round, under a new id. Answers where the segment now starts that ends at the vertex.
     FigureVertex ReverseFigure(const figure_rec &figure, FigureVertex vertex = {});
     /// Removes the segment that starts here. Out of the middle of a figure it leaves two; a single vertex is no figure.
     bool RemoveSegment(FigureVertex vertex);

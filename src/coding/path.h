@@ -40,7 +40,6 @@ struct Path {
     std::size_t pointCount() const { return vertices.size() - (isClosed() ? 1 : 0); }
     /// The segment that starts at this vertex, alone; empty when none does.
     Path segment(std::size_t start) const;
-    /// The same line the other way round.
     Path reversed() const;
 
     // Lengths and areas on the ground, by the project's scale factor. A span of a smooth curve counts as its chord.

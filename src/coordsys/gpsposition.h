@@ -39,7 +39,7 @@ public:
     /// Puts system and geoid in force, both or, on a failure, neither: then what was in force stays.
     [[nodiscard]] std::optional<Failure> SetCoordinateSystem(
         const ProjectSystem &names, std::optional<geodesy::LatLon> place = {});
-    /// The same with what is open already.
+    /// Puts a converter in force that is open already.
     void PutInForce(std::shared_ptr<const ProjectConverter> converter);
     /// From now on every conversion fails until a system is set.
     void ClearCoordinateSystem(const QString &reason);

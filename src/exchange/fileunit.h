@@ -32,10 +32,10 @@ std::variant<NumberFactors, Failure> factorsOfFile(
 
 /// The units that a file's numbers may have, for the surveyor to choose from, and how he calls them.
 std::vector<std::pair<int, QString>> unitsOfFiles();
-/// The same for drawings, which may be as small as a house.
+/// Those that a drawing's numbers may have, which may be as small as a house.
 std::vector<std::pair<int, QString>> unitsOfDrawings();
 
 /// For the report of an export whose format holds no unit.
 QString remarkOnUnit(const CSurveyUtility &units);
-/// Likewise, where the format names no coordinate system. Empty in a project without one.
+/// For the report of an export whose format names no coordinate system. Empty in a project without one.
 QString remarkOnSystem(const JobState &job);

@@ -26,7 +26,7 @@ inline constexpr FormatRoom roomOfCoordinateList{.lines = false};
 /// For the report of an export: how much is in the file.
 QString remarkOnContents(int points, int lines, int contourLines = 0);
 
-/// Likewise: what the project has and the file has not, and whether its heights belong together. Empty when nothing is
-/// lost. Without `written` all points are in the file.
+/// For the report of an export: what the project has and the file has not, and whether its heights belong together.
+/// Empty when nothing is lost. Without `written` all points are in the file.
 QString remarkOnRoom(CQuillmarkDoc &project, ProjectCoding &coding, const FormatRoom &room,
     const std::vector<const CgPointQM *> *written = nullptr);

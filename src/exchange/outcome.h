@@ -13,7 +13,7 @@ using ExchangeProgress = std::function<bool(int percent)>;
 
 /// Whether what lies there, in project coordinates, may go into the project.
 using AreaCheck = std::function<bool(const scene::Box &area)>;
-/// The same for a file that may count in another way than it seemed to; nothing to leave it out.
+/// How a file counts whose content would lie there if it counted as it seems to; nothing to leave it out.
 using AxesChoice = std::function<std::optional<FileAxes>(const scene::Box &area)>;
 
 /// How an import or an export ended. Unless it is done, nothing has changed.

@@ -76,7 +76,7 @@ public:
     /// The driver works with the new one from now on. A changed antenna or height is sent to the receiver, and the
     /// surveyor is told when that fails.
     void ProfileChanged();
-    /// The same as a task, which sends the antenna in any case.
+    /// Sends the antenna whether it has changed or not, as a task.
     void SendAntenna();
     /// Keeps the mountpoint to connect in the profile.
     void SetModemNtripTarget(const QString &mountpoint, int format, bool sendPosition);

@@ -50,9 +50,9 @@ public:
         = [](const QString &, const QString &) { return true; };
     /// The surveyor wants to leave the present mode. What it holds is lost only when he agrees; false: he stays.
     bool mayLeaveMode() const;
-    /// The same, and the mode ends.
+    /// Asks as mayLeaveMode() does; then the mode ends.
     bool LeaveMode();
-    /// The same for all that any tool holds, before the project is closed.
+    /// Before the project is closed: asks for all that any tool holds.
     bool mayCloseProject() const;
     /// What the tools hold, by their modes; empty when nothing is.
     QJsonObject heldWork() const;

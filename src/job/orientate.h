@@ -53,7 +53,7 @@ public:
     std::optional<Pnt> GetBacksightPoint() const { return find(m_backsight); }
     /// Its points lie where they lay, as far as that turns or lifts what is measured.
     bool holds() const { return holdsWith({}); }
-    /// The same where these points lie there.
+    /// It holds once these points lie there.
     bool holdsWith(const std::vector<Pnt> &moved) const;
     bool restsOn(const QString &name) const;
     /// The station was found from these, and has to be found anew when one of them lies elsewhere.
@@ -61,7 +61,7 @@ public:
     /// And on this one, at that place.
     void restAlsoOn(const Pnt &known) { m_control.points.push_back(known); }
     const StationControl &control() const { return m_control; }
-    /// Likewise, where the instrument still stands on that station.
+    /// Takes over what the station was found from, where the instrument still stands on it.
     void restOnControlOf(const COrientate &before);
     /// From now on it holds for the places that they have now, or for those that they had.
     void holdForPresentPlaces();

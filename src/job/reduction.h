@@ -31,7 +31,7 @@ enum class ScaleEvidence {
     FitsPlace
 };
 
-/// The same sight as the first face would read it. A zenith angle above 180 degrees was read on the second.
+/// The sight as the first face would read it. A zenith angle above 180 degrees was read on the second.
 Shot onFaceOne(const Shot &shot);
 
 /// From the instrument's axis to the target, on the ground: no scale, no heights of instrument and target.

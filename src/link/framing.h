@@ -58,7 +58,7 @@ public:
 private:
     int m_mode = FRAMING_TEXT_LINE;
     QByteArray m_terminators = "\r";
-    std::bitset<256> m_ends{1 << '\r'}; // the same, to look up
+    std::bitset<256> m_ends{1 << '\r'}; // the terminators, to look up
     QByteArray m_frame;
     QByteArray m_unread;
     qsizetype m_readUpTo = 0; // in m_unread

@@ -26,13 +26,13 @@ scene::Camera showingBoth(const scene::Camera &camera, const PntXYZ &first, cons
 
 scene::Camera seenFrom(const scene::Camera &camera, ViewMode mode);
 
-/// The same direction with all corners of the box in view.
+/// Looks the same way, with all corners of the box in view.
 scene::Camera takingIn(const scene::Camera &camera, const scene::Box &box, double aspect);
 
 /// As a surveyor at P3 sees a wall between P1 and P2.
 scene::Camera facing(const PntXYZ &p1, const PntXYZ &p2, const PntXYZ &p3, double height);
 
-/// The same picture with the target as far away as the place, so that the camera turns about what it looks at.
+/// Shows the same picture, with the target as far away as the place, so that the camera turns about what it looks at.
 scene::Camera aimedAt(const scene::Camera &camera, const scene::Point &place);
 
 /// The near looks larger than the far, from so far away that nothing in the box gets behind the eye while the camera

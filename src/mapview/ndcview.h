@@ -32,12 +32,12 @@ public:
 
     /// Asks for a redraw, from any thread. However many ask, one follows; none while the map's redraw switch is off.
     void UpdateSafe();
-    /// The same after changes in the work area, or to the position, which lie over the drawing's picture.
+    /// After changes in the work area, or to the position, which lie over the drawing's picture.
     void UpdateOverlay();
     /// Another one whenever the drawing may look otherwise than when it was painted last; what lies over it does not
     /// count.
     quint64 drawingNumber() const { return m_drawingNumber + sceneRevision(); }
-    /// The same for what is drawn alone, without camera, texts and colours.
+    /// Another one whenever what is drawn has changed, whatever the camera, texts and colours.
     quint64 sceneRevision() const;
     void Paint(QPainter &painter);
     /// Paint in three steps, for a window that moves the drawing's picture along while a new one is made. The ground
@@ -65,7 +65,7 @@ public:
     void ClearCameraHistory() { m_history.clear(); }
     /// Sees the points and what lies near them.
     void FitWorld();
-    /// The same for a map from above, with no point below the title, the north arrow or the scale bar.
+    /// Sees the points on a map from above, none of them below the title, the north arrow or the scale bar.
     void FitBesideOverlay();
     /// What the last fit left out, since it lies far away, as the surveyor is to read it; empty for nothing.
     QString GetLeftOut() const { return m_leftOut; }
@@ -73,9 +73,9 @@ public:
     void LookFromAbove(scene::Camera camera);
     /// In the middle of the window, seen as before.
     void CentreOn(const PntXYZ &place);
-    /// The same for a place that the window does not show, or only under its texts; else the map stays.
+    /// Moves the map only when the window does not show the place, or only under its texts.
     void BringIntoView(const PntXYZ &place) { BringAllIntoView({place}); }
-    /// The same for several, from farther away where the present scale has no room for them.
+    /// From farther away where the present scale has no room for them.
     void BringAllIntoView(std::vector<PntXYZ> places);
     void ZoomToObject(scene::Key key);
     void ZoomToPoint(const Pnt &point, bool mark);

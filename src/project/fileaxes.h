@@ -10,7 +10,7 @@ struct FileAxes {
 
     bool operator==(const FileAxes &) const = default;
 
-    /// The same, where what came out of it counts in that way in turn.
+    /// One way after the other: what comes out of this one counts in the next.
     FileAxes followedBy(const FileAxes &next) const
     {
         return {isExchanged != next.isExchanged, hasOtherSigns != next.hasOtherSigns};

@@ -43,10 +43,10 @@ public:
     /// The length in coordinates of one unit on the ground: by coordinate system, height and local transformation.
     /// Undefined outside the system's area.
     double scaleAt(const PntXYZ &place) const;
-    /// The same, where the project counts with another one; else undefined, as for the small numbers of a building
-    /// site.
+    /// scaleAt() where the project counts with another scale factor; else undefined, as for the small numbers of a
+    /// building site.
     double otherScaleAt(const PntXYZ &place) const;
-    /// The same, where total station and GNSS would differ by it and the surveyor has not chosen yet, or distances
+    /// scaleAt() where total station and GNSS would differ by it and the surveyor has not chosen yet, or distances
     /// prove that it is the right one; else undefined. The small numbers of a building site need that proof.
     double scaleToOffer(const PntXYZ &place, ScaleEvidence distances) const;
     /// What the project's scale factor does where it should be this one.
@@ -54,7 +54,8 @@ public:
     /// The surveyor has chosen a scale factor for this coordinate system, and is not asked again.
     void settleScale();
     bool isScaleSettled() const { return m_project.settings().scaleSettledIn == GetProjectSystem().systemKey; }
-    /// The same where the project lies, as an example for the surveyor; empty when nothing tells.
+    /// What a length on the ground counts where the project lies, as an example for the surveyor; empty when
+    /// nothing tells.
     QString scaleExample() const;
     /// What speaks against taking in what lies there: it is far from the project's points or, before it has any,
     /// outside the area of its coordinate system. Empty when nothing does.

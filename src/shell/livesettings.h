@@ -26,7 +26,7 @@ public:
     /// Writes the file and puts the values in force. False: they will not outlast the run. The surveyor is told why,
     /// once until it works again.
     bool save();
-    /// The same for a surveyor who asked for it: he is told even if he was told before.
+    /// For a surveyor who asked to save: he is told of a failure even if he was told before.
     bool saveAsAsked();
     /// Only writes the file, for a change that nobody has to follow.
     bool write();

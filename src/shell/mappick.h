@@ -18,7 +18,7 @@ struct MapPick {
     Path path = {}; // the whole line
     std::size_t segment = 0; // the vertex of the path at which the tapped segment starts
     int figure = 0; // the id, for a line of the project
-    quint32 vertex = 0; // likewise the VertexId of that vertex
+    quint32 vertex = 0; // the VertexId of that vertex, for a line of the project
     QString name = {}; // of an alignment or parcel
     PntXYZ tapped = {}; // where the finger was; without elevation
     scene::Key key = 0; // of what was drawn there, for tools that pick in their own sketch

@@ -6,7 +6,7 @@
 
 namespace {
 
-/// The same points, without the scale factor.
+/// The project's points, without its scale factor.
 struct PointsOnGrid : SurveyContext {
     explicit PointsOnGrid(const SurveyContext *project) : points(project) { }
     std::optional<Pnt> FindPoint(const QString &name) const override

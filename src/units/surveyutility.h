@@ -131,7 +131,7 @@ public:
     void SetElevationCoordinate(double value, double &elevation) const;
     void SetElevationCoordinate(double value, PntXYZ &record) const { SetElevationCoordinate(value, record.z); }
 
-    // The same of a position that is set before.
+    // Formatting a position that is set before.
     void SetCurrentCoords(double northing, double easting, double elevation);
     void SetCurrentCoordsFromPnt(const PntXYZ &point) { m_currentPosition = point; }
     QString FormatCoordinate(int which, int from = 0, int to = 0, int decimals = -1) const;

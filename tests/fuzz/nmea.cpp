@@ -22,7 +22,7 @@ void checkState(const G2Data &data)
     require(position.Time.isValid());
 }
 
-/// The same sentence with the check value that it ought to have, since chance would never find it.
+/// The sentence with the check value that it ought to have, since chance would never find it.
 QByteArray checked(const QByteArray &message)
 {
     QByteArray sentence = message.left(message.lastIndexOf('*'));

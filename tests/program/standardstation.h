@@ -38,7 +38,7 @@ public:
     void measureExactly();
     /// Leaves one prism, at the end of this sight, and aims at it. Degrees and metres.
     void sight(double circle, double zenith, double slopeMetres);
-    /// The same for the target's height above this place of the project.
+    /// Leaves one prism at the target's height above this place of the project, and aims at it.
     void aimAt(const PntXYZ &place, int face = 1);
     /// Where a place of the simulator's world, in metres, lies in the project: in its unit, and at its scale.
     PntXYZ inProject(const PntXYZ &metres) const;

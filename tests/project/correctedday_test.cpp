@@ -888,7 +888,7 @@ void doubtHeight(Day &day)
         day.instrument.typed = found.height; // as the program proposes it
     TypedHeight &next = found.of == MeasuredHeight::Antenna ? day.antenna : day.pole;
     if (isOnPole(found.of) && std::abs(next.typed - before) < 1e-6 && day.pick(2))
-        next.typed = found.height; // likewise
+        next.typed = found.height;
     const auto isRecorded = [&](const QString &height) {
         QStringList lines;
         EXPECT_FALSE(readRawLines(day.project.rawFile(), lines));

@@ -99,7 +99,6 @@ Points inTable(const QString &path)
     return points;
 }
 
-/// The same for line work.
 LineWork inFigureTable(const QString &path)
 {
     std::map<std::pair<int, int>, LineVertex> vertices;
@@ -128,7 +127,7 @@ LineWork inFigureTable(const QString &path)
     return lines;
 }
 
-/// The same for the eastings that the worker gives as attributes.
+/// The eastings that the worker gives as attributes.
 std::multimap<std::string, double> inAttributeTables(const QString &folder)
 {
     std::multimap<std::string, double> values;

@@ -11,9 +11,9 @@ void EditAttributes(CFeatureDB &library, const QString &point, const QString &co
 /// Before the point is stored with this code: its values go with it. Those of another code only go after a question.
 void PrepareAttributes(CFeatureDB &library, const QString &point, const QString &code);
 
-/// The same for many points that are stored at once, by their names with their codes. Afterwards with none.
+/// Before many points are stored at once, by their names with their codes. Afterwards with none.
 void PrepareAttributes(CFeatureDB &library, const QHash<QString, QString> &codes);
-/// The same for many points that all get this code.
+/// Before many points are stored that all get this code.
 void PrepareAttributes(CFeatureDB &library, const QStringList &points, const QString &code);
 
 /// The feature of a point, and a field for each of its attributes. Cancel leaves what was entered before.

@@ -41,21 +41,21 @@ public:
     /// From the records.
     static PointOrigin replayed(int role) { return {Replayed, OfGround, role}; }
 
-    /// The same point, found without any distance in plan: a mean, or a depth below another.
+    /// Found without any distance in plan: a mean, or a depth below another.
     PointOrigin withoutLengths() const
     {
         PointOrigin origin = *this;
         origin.m_countsLengths = false;
         return origin;
     }
-    /// The same point, whose elevation the surveyor has typed.
+    /// The surveyor has typed the elevation.
     PointOrigin withOwnElevation() const
     {
         PointOrigin origin = *this;
         origin.m_elevation = OfGround;
         return origin;
     }
-    /// The same point, where the instrument will stand next.
+    /// The instrument will stand there next.
     PointOrigin asNextStation() const { return {Leg, m_elevation}; }
 
     Elevation elevation() const { return m_elevation; }

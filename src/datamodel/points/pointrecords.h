@@ -40,7 +40,7 @@ public:
 
     /// Fills a new point from the current record.
     void ReadRecord(CgPoint &point) const;
-    /// The same from any record of this table, on any thread.
+    /// From any record of this table, on any thread.
     void ReadRecord(const TableRecord &from, const NoDescriptionWords &none, PointValues &values) const;
     /// Gives the point the coordinates that will be read from its record, which holds a few decimals.
     void RoundAsStored(CgPoint &point);

@@ -229,7 +229,7 @@ class CgPoints : public Element {
     const CgPointCollection &points() const { return m_points; }
     /// A new point of the kind that this set holds; not yet in the set.
     virtual std::unique_ptr<CgPoint> newPoint() { return std::make_unique<CgPoint>(this); }
-    /// The same point as one of this set's kind; not yet in the set.
+    /// A copy of the kind that this set holds; not yet in the set.
     std::unique_ptr<CgPoint> copyOf(const CgPoint &point);
     /// How many points the last file brought.
     void setCount(int count) { m_countRead = count; }

@@ -63,7 +63,7 @@ public:
     /// only taken when it isn't farther from there along the line.
     std::optional<StationOffset> StationOffsetOfPoint(
         const PntXYZ &point, bool strict = false, std::optional<double> referenceDistance = std::nullopt) const;
-    /// The same with the distance along the line.
+    /// With the distance along the line in place of the station.
     std::optional<StationOffset> DistanceOffsetOfPoint(
         const PntXYZ &point, bool strict = false, std::optional<double> referenceDistance = std::nullopt) const;
 

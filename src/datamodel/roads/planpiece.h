@@ -30,7 +30,7 @@ public:
 
     /// The place on the piece that lies square to p; nothing when there is none.
     std::optional<StationOffset> footOf(const PntXYZ &p) const;
-    /// The same on the endless line that a straight piece is part of.
+    /// The place on the endless line that a straight piece is part of.
     std::optional<StationOffset> footOnLine(const PntXYZ &p) const;
 
     /// Where the endless line through a point crosses the piece.

@@ -66,12 +66,12 @@ public:
     FEATURE_CONTROL *fcf_getFirstFeat();
     /// The first record of that code in any letter case; for an empty code the default feature; else none.
     FEATURE_CONTROL *fcf_findFeatNotDefault(const QString &code);
-    /// The same, with the default feature for unknown codes.
+    /// The first record of that code, the default feature for an unknown one.
     FEATURE_CONTROL *fcf_findFeat(const QString &code);
 
     /// A new feature NEW behind the given one, as a copy of it; without one at the head of the list.
     FEATURE_CONTROL *fcf_insertFeat(const FEATURE_CONTROL *after);
-    /// The same for a record that is ready.
+    /// Inserts a record that is ready.
     FEATURE_CONTROL *fcf_insertFeat(const FEATURE_CONTROL *after, FEATURE_CONTROL feature);
     /// Answers with the record behind the deleted one, else the one before it.
     FEATURE_CONTROL *fcf_delFeat(const FEATURE_CONTROL *feature);

@@ -52,7 +52,7 @@ public:
     /// Everything that belongs to the point itself: name, place, codes, role and geodetic position.
     void CopyAttributes(const CgPoint &other);
 
-    /// The same point as the other one, in its own place of table, set and map.
+    /// Becomes the other point, in its own place of table, set and map.
     void Assign(const CgPointQM &other);
 
     /// The point at a distance (multiplied by the scale) and azimuth from this one; the elevation stays. With a target

@@ -79,7 +79,7 @@ public:
     CgPointQM *FindPointByMarker(scene::Key marker) const;
     /// The nearest within the tolerance, measured on the ground when there is a scale factor.
     CgPointQM *FindNearestPoint(double tolerance, double northing, double easting, double scale = 1) const;
-    /// The same, passing over points of the probe's own name.
+    /// The nearest within the tolerance that has another name than the probe.
     CgPointQM *FindNearestPointTo(double tolerance, const CgPoint &probe, double scale = 1) const;
     /// A point whose coordinates agree to 0.0001. Without an elevation the place in plan decides.
     CgPointQM *FindPointByCoords(const PntXYZ &place) const;

@@ -67,7 +67,7 @@ public:
         std::vector<int> strips;
     };
     BuiltSection BuildCrossSection(double station, bool addToSet);
-    /// The same at a distance along the alignment, which tells repeated stations apart.
+    /// At a distance along the alignment, which tells repeated stations apart.
     BuiltSection buildSectionAt(double distance, bool addToSet = false);
 
 private:

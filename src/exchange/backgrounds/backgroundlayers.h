@@ -59,7 +59,7 @@ public:
     /// Asked before a new layer is taken in.
     AreaCheck mayTake = [](const scene::Box &) { return true; };
     AxesChoice axesOf = [](const scene::Box &) { return FileAxes(); }; // of a drawing
-    /// The same without a question to the surveyor.
+    /// As mayTake, without a question to the surveyor.
     AreaCheck fits = [](const scene::Box &) { return true; };
 
 signals:

@@ -25,7 +25,7 @@ public:
     /// parts replace those of the same names. With `storesPoints` the points of a HexagonLandXML file become points of
     /// the project. The remarks name what cannot be staked.
     ExchangeOutcome bringIn(const QString &path, bool storesPoints = true, const ExchangeProgress &progress = {});
-    /// The same in place of the layer that is there: that goes as by remove(), once the new file is read.
+    /// Brings a file in for the layer that is there: that goes as by remove(), once the new file is read.
     ExchangeOutcome replaceBy(const QString &path, const ExchangeProgress &progress = {});
     /// Whether a file has been taken over, in this session or an earlier one.
     bool isBroughtIn() const;

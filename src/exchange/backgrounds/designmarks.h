@@ -9,7 +9,7 @@ class Object;
 /// the marks of a file's objects never stand for work done in the field.
 using DesignMarks = QSet<quint64>;
 quint64 markOf(const Object &object);
-/// The same of a point, which otherwise is known by its name and place.
+/// Of all that a point says, too, which markOf() knows by its name and place.
 quint64 contentMarkOf(const Object &object);
 
 /// Of every point, alignment, grade model, parcel, plan feature, roadway and surface that files can bring.

@@ -7,7 +7,7 @@
 ExchangeOutcome runExchange(const QString &title, const QString &path, int points,
     const std::function<ExchangeOutcome(const ExchangeProgress &)> &work, const QString &helpPage = {});
 
-/// The same without the last word.
+/// Leaves it to the caller to tell how it ended.
 ExchangeOutcome runExchangeSilently(const QString &title, const QString &path, int points,
     const std::function<ExchangeOutcome(const ExchangeProgress &)> &work);
 void tellOutcome(const QString &title, const ExchangeOutcome &outcome, const QString &helpPage = {});

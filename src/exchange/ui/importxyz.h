@@ -69,7 +69,7 @@ private:
     bool m_hasLetters = false; // X and Y stand over the coordinates, and the surveyor has not chosen their order
     bool m_hasOtherSigns = false; // than the project's, said the surveyor of this file
     CComboEx *m_unit;
-    int m_chosenUnit; // likewise
+    int m_chosenUnit; // by the surveyor
     CComboEx *m_separator;
     CComboEx *m_role;
     SwitchBtn *m_replaces;

@@ -57,7 +57,7 @@ public:
             m_bench.menu.runEntry(MenuId::Roads);
         return true;
     }
-    /// The same without the list.
+    /// Adds a design without showing the list of layers.
     void importDesign()
     {
         CBackGndMgrDlg dialog(m_layers, m_bench.units, m_lastFolder, &m_bench.frame);

@@ -15,10 +15,11 @@ class QSaveFile;
 [[nodiscard]] std::optional<Failure> writeWholeFile(
     const QString &path, const QByteArray &bytes, const Failure &notWritten);
 
-/// The same for a file that was written in pieces beside its place. Every whole file takes its place here.
+/// Puts a file in its place that was written in pieces beside it, as writeWholeFile does. Every whole file takes its
+/// place here.
 [[nodiscard]] std::optional<Failure> finishWholeFile(QSaveFile &file, const Failure &notWritten);
 
-/// Likewise.
+/// In an open project, what somebody else has written meanwhile stays. No file at all is no failure.
 [[nodiscard]] std::optional<Failure> removeWholeFile(const QString &path);
 
 /// From now on only its owner may read the file, also after writeWholeFile has replaced it. Where there is none, an

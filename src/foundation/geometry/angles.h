@@ -11,7 +11,7 @@
 inline constexpr double degToRad(double degrees) { return degrees * (std::numbers::pi / 180); }
 inline constexpr double cogo_radToDeg(double radians) { return radians * (180 / std::numbers::pi); }
 
-/// The same direction from 0 to below 360.
+/// The direction from 0 to below 360.
 inline double normang(double angle)
 {
     if (angle >= 0 && angle < 360)

@@ -51,7 +51,7 @@ inline PntXYZ traversed(const PntXYZ &from, double azimuth, double distance, dou
 /// Moves `to` to that point. Its elevation stays when the start has none, and its texts always do.
 void dcalc_trav(const PntXYZ &from, double azimuth, double distance, PntXYZ &to, double scale = 1.0);
 
-/// The same; without azimuth or distance `to` is emptied except for its identifier.
+/// Moves `to` as dcalc_trav does; without azimuth or distance it is emptied except for its identifier.
 void trav(const PntXYZ &from, double azimuth, double distance, Pnt &to, double scale = 1.0);
 
 struct HorizontalVertical {

@@ -32,7 +32,7 @@ struct Crossing {
 Crossing crossingOf(
     const PntXYZ &a, const PntXYZ &b, IntersectMode mode, double value1, double value2, double scale = 1.0);
 
-/// The same with complete records: elevation 0 and the code "Inter Pt", or all of a where the lines begin in one point.
+/// With complete records: elevation 0 and the code "Inter Pt", or all of a where the lines begin in one point.
 /// Returns the number of intersections.
 int intersect(const Pnt &a, const Pnt &b, IntersectMode mode, Pnt &out1, Pnt &out2, double value1, double value2,
     double scale = 1.0);

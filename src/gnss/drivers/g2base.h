@@ -170,7 +170,7 @@ public:
     G2Verdict RecogniseBase(const G2GivenPosition &left);
     /// Closes the link and ends the work of a base. Only then do positions count as measured.
     G2Verdict BecomeRover();
-    /// The same, and waits a while for a position that was measured. Accepted also when none came.
+    /// Becomes a rover, and waits a while for a position that was measured. Accepted also when none came.
     G2Verdict MeasureOwnPosition();
     bool IsConnected() const { return m_isConnected; }
     /// Takes what arrives, and sends the poll commands that are due, for at most so many milliseconds or until
@@ -210,7 +210,7 @@ protected:
     /// Sends and waits for the answer; again after a pause while it is not accepted. -1 takes ResponseTimeout.
     G2Verdict SendCommand(QByteArrayView command, int timeoutSeconds = -1, int attempts = 1, int pauseMs = 1000);
     G2Verdict SendRaw(QByteArrayView bytes);
-    /// The same for what holds a PIN or a password, which the trace then leaves out.
+    /// For what holds a PIN or a password, which the trace then leaves out.
     G2Verdict SendCommand(const MarkedBytes &command, int timeoutSeconds = -1, int attempts = 1, int pauseMs = 1000);
     G2Verdict SendRaw(const MarkedBytes &bytes);
     /// For commands that put the receiver back as it was. After a cancel they have a second.

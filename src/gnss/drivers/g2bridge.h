@@ -12,8 +12,8 @@
 class G2Bridge {
 public:
     struct Way {
-        std::function<G2Verdict()> enter = {}; // its answers are read as the receiver's
-        std::function<void()> leave = {}; // likewise; it is left out when the receiver refused to enter
+        std::function<G2Verdict()> enter = {}; // the answers to both are read as the receiver's
+        std::function<void()> leave = {}; // left out when the receiver refused to enter
         G2Base::Parser parse = {}; // takes the place of ParseMessage
         std::optional<int> framing = {};
         std::optional<QByteArray> terminators = {};

@@ -73,8 +73,8 @@ public:
     [[nodiscard]] std::optional<Failure> CheckAntennaHeight(double metres, const CSurveyUtility &units) const;
     /// The surveyor has to enter the antenna's dimensions, or a possible height, before the first point.
     bool NeedsAntennaDimensions() const;
-    /// The same for a height of 0, which is the rule in a new profile and the exception in the field: the surveyor is
-    /// to see it once.
+    /// Dimensions are missing, or the height is 0, which is the rule in a new profile and the exception in the field:
+    /// the surveyor is to see it once.
     bool LacksAntenna() const;
     void NoteAntennaSeen() { m_profileWithAntenna = {Profile.GNSSMode, Profile.GNSSProfile}; }
     /// Elevations will be off by the phase centre's height: nobody has entered it, or said that it can stay out.

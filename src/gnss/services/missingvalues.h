@@ -14,7 +14,7 @@ struct MissingValue {
 
 /// What the working profile's correction link lacks; after it could not be set up, also what may be wrong.
 std::vector<MissingValue> missingForLink(CGPSConfig &config, bool hasFailed);
-/// The same for a correction service with these settings.
+/// What a correction service lacks with these settings; after it could not be set up, also what may be wrong.
 std::vector<MissingValue> missingForService(CGPSConfig &config, const G2DataLBandConfig &settings, bool hasFailed);
 /// The path of the maker's program, unless there is one.
 std::vector<MissingValue> missingForUtility(CGPSConfig &config);

@@ -13,7 +13,7 @@ struct StoreOptions {
     bool isQuick = false; // without the point dialog
     bool isInSeries = false; // which goes on while nobody looks, so nothing is asked
     QString name = {}; // empty: the reading's own, or else the next name
-    QString code = {}; // likewise
+    QString code = {}; // empty: the reading's own, or else the next one
     QString subtitle = {}; // of the dialog
     /// For the dialog. A tool that moved the place away from its shot adds HasFixedHeight; one that can go on from the
     /// new point leaves out HasOneWay, and the surveyor may then store a traverse leg.

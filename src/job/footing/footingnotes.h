@@ -55,21 +55,21 @@ public:
     void end(Kind kind) { m_inForce[kind] = 0; }
     /// The next point rests on what the record gives, such as a sight of a free station.
     void giveToNextPoint();
-    /// Likewise, for the next point of that name.
+    /// The next point of that name rests on what the record gives.
     void giveToPoint(const QString &name);
     /// It was computed from this one, or only turned with it.
     void useForPoint(const QString &name, const QString &base, bool isBacksight = false);
 
     enum Beginning {
         SamePoint, ///< the record tells it anew
-        AdjustedPoint, ///< likewise, at a better place, in force since the point began
+        AdjustedPoint, ///< the record tells it at a better place, in force since the point began
         OtherPoint,
         MovedPoint, ///< its old place, moved by hand
     };
     void givePoint(const QString &name, const PntXYZ &place, Beginning beginning);
     /// It has another elevation from now on. In plan it lies where it lay, and rests on what it rested on.
     void liftPoint(const QString &name, const PntXYZ &place);
-    /// Likewise, but it has had that elevation from the beginning.
+    /// It has had that elevation from the beginning. In plan it lies where it lay.
     void adjustElevation(const QString &name, const PntXYZ &place);
     /// Whose elevation a point has.
     enum ElevationOf : char {
@@ -84,8 +84,7 @@ public:
             m_borrowing.insert(name);
     }
     ElevationOf elevationOf(Value point) const;
-    /// The same point with its earlier elevations, the last one first. What was computed from it then still rests
-    /// there.
+    /// The point with its earlier elevations, the last one first. What was computed from it then still rests there.
     std::vector<Value> beforeLifts(Value point) const;
     /// The point lies there; its own record may have been passed by before it was in use.
     void notePlace(const QString &name, const PntXYZ &place);

@@ -18,7 +18,7 @@ public:
     Value find(const QString &name) const { return m_present.value(name); }
     /// Another point has the name from now on.
     void begin(const QString &name, Value point) { m_present[name] = point; }
-    /// The same, for one that rests on nothing: as long as nothing uses it, it need not be remembered.
+    /// Another point has the name, and rests on nothing: as long as nothing uses it, it need not be remembered.
     void beginPlain(const QString &name) { m_present.remove(name); }
     void remove(const QString &name);
     /// What the note does to its point. False for a step taken back of which no record tells where it began.

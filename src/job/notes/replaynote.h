@@ -23,7 +23,7 @@ struct PointTraits {
 struct ReplayNote {
     enum Kind {
         Replace, ///< the next record begins another point of this name, whatever stood there
-        Move, ///< likewise, but the point keeps its GNSS position
+        Move, ///< the next record begins the point anew, at another place; it keeps its GNSS position
         Keep, ///< the next record only gives the point its code; it stays the observation that it was
         Rename, ///< the DP and SP that follow are one point with another name, which is the text
         Code, ///< the point's code is the text, commas included
@@ -33,7 +33,7 @@ struct ReplayNote {
         Restore, ///< the move was undone: the point is again the observation that it was at Remember
         Traits, ///< the text is the point's PointTraits from now on
         Measured, ///< the point just given was measured, which the kind of its record does not tell
-        Calculated, ///< likewise
+        Calculated, ///< the point just given was computed, which the kind of its record does not tell
         Step, ///< the point gives way to what follows, which can be taken back
         TakeBack, ///< the last such step is taken back: the point is again what it was before, as the next record tells
                   ///< readers that do not know the step; a DP where there was none
@@ -42,7 +42,7 @@ struct ReplayNote {
         Typed, ///< the point just given was typed or imported, though it may have been moved by a calculation since
         Assistance, ///< the surveyor has called the point just given an assistance point
         Elevation, ///< the next record only gives the point its elevation; in plan it stays the observation that it was
-        Benchmark, ///< likewise, and it has had that elevation from the beginning
+        Benchmark, ///< as Elevation, and the point has had that elevation from the beginning
         SameTarget, ///< nobody has given the target another height since the last point: the next record tells it again
     };
     Kind kind = Replace;
@@ -51,7 +51,7 @@ struct ReplayNote {
 
     /// That tells the role of a point, one of EnumSurveyRoleType; nothing for those that its traits tell.
     static std::optional<Kind> ofRole(int role);
-    /// Likewise; 0 for other notes.
+    /// Of the point, one of EnumSurveyRoleType; 0 when the note tells none.
     int role() const;
 
     QString line() const;

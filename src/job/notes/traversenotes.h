@@ -11,11 +11,13 @@ struct ReplayedSight;
 /// last shot with the set-up that it was measured from. Only a replay reads them.
 std::vector<QByteArray> traverseNotes(const RecordedState &job);
 
-/// Likewise from where each point was measured, since a traverse runs through any of them, whatever button stored it.
+/// Comment records that tell from where each point was measured, since a traverse runs through any of them, whatever
+/// button stored it.
 std::vector<QByteArray> sightNotes(const QHash<QString, ReplayedSight> &sights);
 
 /// Takes the record over into the job; false when it is no such note. What is spoiled changes nothing.
 bool readTraverseNote(QByteArrayView record, const PointSource &points, RecordedState &job);
-/// The same for a note of sights, which is this line of the file; `sights` may be none.
+/// Takes over from where a point was measured; false when it is no such note. It is this line of the file; `sights` may
+/// be none.
 bool readSightNote(
     QByteArrayView record, const PointSource &points, qint64 line, QHash<QString, ReplayedSight> *sights);

@@ -42,7 +42,7 @@ public:
         HasPlainButtons = 0x800, // an observation has the buttons of a typed point
         LooksForPoint = 0x1000, // a stored point at this place is offered first
         StoresNothing = 0x2000, // the entry goes back to the caller unchecked
-        NeedsNoPlace = 0x4000, // likewise, even without coordinates
+        NeedsNoPlace = 0x4000, // the entry goes back to the caller, even without coordinates
         HasFixedName = 0x8000, // and code
         IsNextStation = 0x10000, // an observation is a traverse leg unless the surveyor says otherwise
     };

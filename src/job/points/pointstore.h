@@ -103,7 +103,7 @@ public:
     [[nodiscard]] std::optional<Failure> AddOrReplacePoints(
         const std::vector<PointToStore> &points, const RawRecords &records);
     [[nodiscard]] std::optional<Failure> AddOrReplacePoints(const std::vector<PointToStore> &points);
-    /// The same for any number of them, such as those of a file: `next` hands out one after the other and words its
+    /// Any number of points as one step, such as those of a file: `next` hands out one after the other and words its
     /// records. Other changes are refused until there is none.
     using PointSupply = std::function<std::optional<PointToStore>(RawRecords &records)>;
     [[nodiscard]] std::optional<Failure> StorePoints(const PointSupply &next, qsizetype expected = 0);
@@ -117,7 +117,7 @@ public:
     {
         return EditPoints({name}, change);
     }
-    /// The same for several points as one step.
+    /// As one step.
     [[nodiscard]] std::optional<Failure> EditPoints(
         const QStringList &names, const std::function<void(CgPointQM &)> &change);
     /// Gives the points of these names these coordinates, as one step; all else about them stays. The records hold an

@@ -22,7 +22,7 @@ public:
     /// One record as it goes to the end of the file. Line breaks and other control characters become blanks, so
     /// that a text can never begin a record of its own.
     QByteArray encode(const QString &line) const;
-    /// The same for a plain file.
+    /// One record as it goes to the end of a plain file.
     static QByteArray plain(const QString &line);
 
     /// The longest record in bytes; readers of the format have room for no more.

@@ -67,7 +67,7 @@ public:
 
     /// Everything that belongs to one stored or staked GNSS point, the point itself last.
     void WriteGnssStatistics(const Pnt &point, double trueAntennaHeight, const GnssPointRecord &record);
-    /// The same for what was measured without becoming a point, such as a pair of the local transformation.
+    /// What was measured without becoming a point, such as a pair of the local transformation.
     void WriteGnssOccupation(const Pnt &named, double trueAntennaHeight, const GnssPointRecord &record);
     /// The next GNSS point states its tolerances even if they have not changed.
     void repeatToleranceNotes() { m_memory.toleranceNotes.clear(); }
@@ -102,7 +102,7 @@ protected:
     explicit RawWriter(const JobState &job, const RawMemory &memory) : m_memory(memory), m_job(job) { }
 
     virtual void WriteRecord(const QString &line) = 0;
-    /// The same for a line of printable ASCII letters, as most points give.
+    /// A line of printable ASCII letters, as most points give.
     virtual void WriteAscii(const QByteArray &line) { WriteRecord(QString::fromLatin1(line)); }
 
     RawMemory m_memory;

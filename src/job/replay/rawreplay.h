@@ -87,13 +87,13 @@ struct ReplayResult {
     /// where the records have not given it.
     std::unordered_map<QString, std::vector<ReplayedPoint>> former = {};
     std::vector<ReplayedStake> stakes = {}; ///< when asked for
-    QHash<QString, ReplayedSight> sights = {}; ///< likewise, of the points that have their places from one
+    QHash<QString, ReplayedSight> sights = {}; ///< when asked for; of the points that have their places from one
     BaseSites bases = {};
     QHash<QString, GnssPosition> positions = {}; ///< of the points that were last measured by GNSS
     std::vector<Pnt> reprocessed = {}; ///< GNSS points with their new coordinates
     bool lostCoordinateSystem = false; ///< the last record that names it is spoiled
     QStringList withoutPosition = {}; ///< GNSS points that could not be reprocessed
-    QStringList ofOtherBases = {}; ///< likewise not, as the local transformation was made for others
+    QStringList ofOtherBases = {}; ///< not reprocessed: the local transformation was made for others
     /// What the pairs of the local transformation were measured from, as far as anyone can tell.
     QHash<QString, BaseTie> basesOfPairs = {};
     /// A few, the last one last, of those that no record has deleted since; their places as far as the mode tells them.
@@ -117,7 +117,7 @@ public:
     void goOn(const RawMemory &memory);
     /// The result is to tell of stakes, too.
     void keepStakes() { m_keepsStakes = true; }
-    /// Likewise of the shots that the points have their places from.
+    /// The result is to tell of the shots that the points have their places from, too.
     void keepSights() { m_keepsSights = true; }
     /// The records to come are the last ones. The points that they give get their places in any mode.
     void nearEnd() { m_isNearEnd = true; }
@@ -158,7 +158,7 @@ private:
     void remember(QByteArrayView line);
     QString nameOf(QByteArrayView recorded) const;
     QString codeOf(QByteArrayView recorded);
-    /// The same for the many shots from one point.
+    /// As nameOf(), but quick for the many shots from one point.
     const QString &stationOf(QByteArrayView recorded);
     /// The next name goes on from it.
     QString takeLastName(QByteArrayView recorded);
@@ -258,10 +258,10 @@ private:
     PntXYZ m_backsightPlace;
     SightedControl m_control; // of free stations
     QString m_nameBefore; // the last one
-    QString m_nextBefore; // likewise the next one
+    QString m_nextBefore; // and the next one, both before the latest point
     std::pair<QByteArray, QString> m_lastStation; // of a shot, as recorded, and its name
     std::optional<SightNote> m_sight; // of the next point
-    std::optional<DepthNote> m_depth; // likewise
+    std::optional<DepthNote> m_depth; // of the next point
     std::optional<std::pair<QString, QString>> m_wall; // two points of the one that the next shot meets
     QHash<QByteArray, QString> m_codes; // read last
     bool m_isInserted = false; // the record being read
@@ -276,7 +276,7 @@ private:
     Antenna m_baseAntenna, m_roverAntenna;
     QByteArray m_reference; // of the next GNSS point as its statistics tell it, when the records know a base
     std::pair<QByteArray, int> m_lastReference; // and the base that it was
-    std::optional<PntXYZ> m_baseline; // likewise, metres
+    std::optional<PntXYZ> m_baseline; // of the next GNSS point, metres
     std::vector<GnssPosition> m_measured; // all of them, for pairs to be found among them
     bool m_lacksSetup = false; // its record was passed over
     bool m_isAfterUnclear = false; // nobody can say what the last record was

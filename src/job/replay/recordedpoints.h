@@ -28,7 +28,7 @@ public:
     const NamedPoints &named() const { return m_named; }
     /// Whoever remembers the point that has the name gets one for it.
     Value use(const QString &name) { return m_named.use(name); }
-    /// The same point before it was moved by hand.
+    /// The point before it was moved by hand.
     Value origin(Value point) const { return m_origins.value(point, point); }
 
 private:

@@ -32,7 +32,7 @@ public:
     bool store(const ReplayedPoint &point, qint64 line);
     /// The point that has the name ends here.
     void remove(const QString &name);
-    /// Likewise, but the next record gives it a successor.
+    /// The point ends here, and the next record gives it a successor.
     void replace(const QString &name);
     void rename(const QString &oldName, const QString &newName);
     /// The point gives way to another one, or to itself with other attributes.
@@ -48,7 +48,7 @@ public:
     bool keep(const QString &name, const QString &code);
     /// The records have given the point. From this line on it has this elevation, whatever its observation gives.
     void lift(const Pnt &point, qint64 line);
-    /// Likewise, but it has had that elevation from the beginning.
+    /// The records have given the point, and it has had this elevation from the beginning.
     void adjustElevation(const Pnt &point);
     void setCode(const QString &name, const QString &code);
     /// Until another record gives the point.

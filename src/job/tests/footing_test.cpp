@@ -360,7 +360,7 @@ TEST(Footing, ForeseesWhateverAChangedNumberMoves)
     EXPECT_GT(moved, 100);
 }
 
-/// The same for all raw data files in a folder, such as those that other tests have made.
+/// Tries all raw data files in a folder, such as those that other tests have made.
 TEST(Footing, ForeseesWhateverMovesInGivenFiles)
 {
     const QDir folder(qEnvironmentVariable("QUILLMARK_RAW_FILES"));

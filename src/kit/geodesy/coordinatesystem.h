@@ -69,11 +69,12 @@ public:
     /// Nothing comes back where the system has no answer. The height is in metres above the WGS 84 ellipsoid, in both
     /// directions; NaN counts as 0. The normals of two datums differ, so 1000 m of height move a point by centimetres.
     std::optional<GridPoint> fromWgs84(LatLon position, double height = 0) const;
-    /// The same, but far outside a system's useful range some formulas give numbers for another place: none then.
+    /// For a position that may lie anywhere: far outside a system's useful range some formulas give numbers for another
+    /// place, so nothing comes back there.
     std::optional<GridPoint> fromAnywhere(LatLon position, double height = 0) const;
     std::optional<LatLon> toWgs84(GridPoint point, double height = 0) const;
 
-    /// The same between the system's own latitude and longitude and its grid, without the change of datum.
+    /// Between the system's own latitude and longitude and its grid, without the change of datum.
     std::optional<GridPoint> project(LatLon own) const;
     std::optional<LatLon> unproject(GridPoint point) const;
 

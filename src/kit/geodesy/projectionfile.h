@@ -9,7 +9,7 @@ namespace geodesy {
 /// What a .prj file says about the numbers of the file beside it.
 struct NumberUnits {
     double metres = 1; // one unit of east and north
-    double metresOfHeight = 1; // the same, unless the file has an own unit for heights
+    double metresOfHeight = 1; // one unit of height; that of east and north, unless the file has an own one
     bool areDegrees = false; // latitudes and longitudes
 };
 

@@ -24,7 +24,7 @@ inline Point cross(const Point &a, const Point &b)
     return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
 }
 inline double length(const Point &a) { return std::sqrt(dot(a, a)); }
-/// The same direction with length 1; `otherwise` when there is no direction.
+/// The direction with length 1; `otherwise` when there is no direction.
 inline Point normalised(const Point &a, const Point &otherwise = {0, 0, 1})
 {
     const double size = length(a);

@@ -37,7 +37,7 @@ struct Segment {
     std::unique_ptr<Attributes> attributes;
     std::unique_ptr<Transform> transform;
     std::vector<std::unique_ptr<Segment>> children; // with gaps where one was deleted
-    std::vector<Item> items; // likewise, of type Gone
+    std::vector<Item> items; // deleted ones are of type Gone
     std::vector<Point> points;
     std::vector<Box> boxes;
     std::vector<Key> includers;

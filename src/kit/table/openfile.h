@@ -23,7 +23,7 @@ private:
     ino_t m_number = 0;
     qint64 m_size = -1;
     qint64 m_written = 0; // nanoseconds
-    qint64 m_changed = 0; // likewise; nobody can set it back
+    qint64 m_changed = 0; // also nanoseconds; nobody can set it back
     QByteArray m_ends;
 };
 
@@ -33,7 +33,7 @@ bool isStillThere(int file, const QString &path);
 bool isAsLeft(int file, const QString &path, const FileState &left);
 /// After a failed call: errno says that the medium itself is gone.
 bool isMediumGone();
-/// Likewise: the file is there, but may not be changed, as on a card whose write protection is on.
+/// After a failed call: the file is there, but may not be changed, as on a card whose write protection is on.
 bool isProtected();
 /// Makes the name of a file durable that was created, renamed or removed. False when the medium refuses.
 bool syncFolderOf(const QString &path);

@@ -44,7 +44,7 @@ public:
     bool isBlank(int field) const;
     /// Without trailing blanks.
     QString text(int field) const;
-    /// The same in UTF-8. Plain ASCII is not copied: it is valid as long as the record.
+    /// Without trailing blanks, in UTF-8. Plain ASCII is not copied: it is valid as long as the record.
     QByteArray utf8(int field) const;
     /// nullopt for a blank field and for one that holds no number.
     std::optional<double> number(int field) const;
@@ -71,7 +71,7 @@ public:
     /// Another record of the same length.
     void setBytes(const char *bytes) { std::copy(bytes, bytes + m_bytes.size(), m_bytes.begin()); }
     const std::shared_ptr<const TableLayout> &layout() const { return m_layout; }
-    /// The same values after the table's fields were changed; new ones are blank.
+    /// The record after the table's fields were changed; new ones are blank.
     TableRecord inLayout(std::shared_ptr<const TableLayout> layout) const;
 
 private:

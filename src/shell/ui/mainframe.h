@@ -35,7 +35,7 @@ public:
     void setViewBar(QWidget *bar);
     void setMeasuringBar(QWidget *bar);
     void addToolbar(int mode, QWidget *bar);
-    /// The same for a bar that dies with the open project.
+    /// For a bar that dies with the open project.
     void addProjectToolbar(int mode, QWidget *bar);
     void setSectionView(QWidget *view);
     QWidget *toolbar(int mode) const { return m_toolbars[std::size_t(mode)]; }

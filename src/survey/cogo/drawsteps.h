@@ -23,7 +23,7 @@ struct DrawUndo {
     QString startName;
     double direction = undefined;
     QStringList created = {};
-    QStringList replaced = {}; // likewise, in the place of stored points
+    QStringList replaced = {}; // these took the place of stored points
     VertexId vertex = 0; // where the step's segment starts
 };
 

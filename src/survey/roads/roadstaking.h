@@ -76,7 +76,7 @@ public:
     std::vector<double> sectionDistances() const;
     /// Of the template or the stored section at the station; null without one.
     const CrossSectSurfQM *section() const { return m_section; }
-    /// The same, or the cut through the surface, from left to right.
+    /// Of the section, or of the cut through the surface, from left to right.
     std::vector<SectionCorner> sectionCorners() const;
     /// Run to rise, on the chosen side. Undefined where the road has none: then those of the settings count.
     double cutSlope() const;

@@ -43,7 +43,7 @@ struct VerticalValue {
         zone.setEndVertType(end.type);
     }
 
-    /// The same rise over that width, told the other way. Without a width the slope is 0.
+    /// This value as a slope, or as a rise over that width. Without a width the slope is 0.
     VerticalValue as(int wanted, double width) const;
     double slope(double width) const { return as(EnumZoneVertType::slope, width).value; }
     double rise(double width) const { return as(EnumZoneVertType::vertDistance, width).value; }

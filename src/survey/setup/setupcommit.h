@@ -34,5 +34,5 @@ void endSetup(CSvPnts &points, JobState &job);
 
 /// The job knows the traverse as its records tell it. `sights` are for whoever looks for legs among the other shots.
 void followTraverse(CSvPnts &points, JobState &job, QHash<QString, ReplayedSight> *sights = nullptr);
-/// The same after the last step has stored the leg to this point, without reading all that was recorded before.
+/// After the last step has stored the leg to this point: follows it without reading all that was recorded before.
 void followLeg(CSvPnts &points, JobState &job, const QString &end);

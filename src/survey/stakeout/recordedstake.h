@@ -22,7 +22,7 @@ struct RecordedStake : TscStat::Stake {
 
     bool isEarlier = false; // it was set before this file began, and has its row in the file before
     std::optional<StakedPlace> besideLine; // older records do not have it
-    std::optional<SurfacePlace> onSurface; // likewise
+    std::optional<SurfacePlace> onSurface; // not in older records
     bool isToSurface = false; // not to the elevation of its point
     QDate day; // on which the project was opened for it
     struct {

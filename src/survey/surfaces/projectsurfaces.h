@@ -45,7 +45,7 @@ public:
 
     /// Undefined off the surface, and when it is gone or switched off.
     double elevationAt(const QString &name, double easting, double northing);
-    /// The same as a function, which may outlive the project.
+    /// elevationAt() as a function, which may outlive the project.
     std::function<double(double easting, double northing)> elevationFunction(const QString &name);
 
     /// Hears of the share that is done, and ends the work by returning false.

@@ -38,7 +38,7 @@ using Outcome = std::optional<Error>;
 
 /// An error that is only a text, by its number.
 Error errorSaying(int text, Question question = Question::None);
-/// The same outcome, with a first sentence for the case that it is an error.
+/// The outcome, with a first sentence for the case that it is an error.
 Outcome during(int stepText, Outcome outcome);
 
 /// The message for the surveyor; empty after a cancel.

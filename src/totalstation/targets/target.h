@@ -69,7 +69,7 @@ public:
     {
         return !IsDefault() && m_reflectorKind != Reflectorless && constantZero() == AsInstrument;
     }
-    /// The same target with its constant as instruments of that zero count it.
+    /// This target with its constant as instruments of that zero count it.
     CTarget countedFrom(ConstantZero zero) const;
     /// Millimetres from the target's own zero.
     double GetPrismConstant() const { return m_constantMm; }

@@ -73,7 +73,7 @@ public:
     using Request = std::function<int(T2::Done done)>;
     /// Shows what the instrument does, with Cancel, until the request has ended.
     T2Result wait(const QString &title, const Request &request);
-    /// The same, and the surveyor is told of a failure.
+    /// Waits, and tells the surveyor of a failure.
     bool run(const QString &title, const Request &request);
 
     /// Asks for what the profile lacks, and shows the level afterwards. False: the surveyor was told, or cancelled.

@@ -71,7 +71,7 @@ struct ReceiverWorld {
     bool isCalibrated() const { return knowsAntenna && !isToldOfAnotherAntenna; }
     /// The point that the receiver measures, or its reference point when it knows its antenna.
     WorldPlace antenna() const { return mark.raised(poleHeight + (isCalibrated() ? 0 : phaseCentre)); }
-    /// The same as a rover computes it.
+    /// The antenna's place as a rover computes it.
     WorldPlace solution(bool isFixed) const;
     void takeCorrections(const QByteArray &bytes);
     void forgetCorrections() { m_sinceCorrections.invalidate(); }

@@ -63,7 +63,7 @@ class PassThrough {
 public:
     void add(QByteArrayView piece) { PassThroughBuffer += piece; }
     std::optional<QByteArray> takeFrame();
-    /// The same for frames that begin with their length in eights; true when one was whole.
+    /// For frames that begin with their length in eights; true when one was whole.
     bool takeCountedFrame();
     void clear() { PassThroughBuffer.clear(); }
 

@@ -40,7 +40,7 @@ protected:
 
     /// Stops the output, runs the operation, and starts the output again on every way out. It may be nested.
     G2Verdict WithOutputStopped(const Operation &operation);
-    /// The same while the receiver's silence is not reported: for setting up a link.
+    /// Runs the operation with the output stopped and the receiver's silence not reported: for setting up a link.
     G2Verdict WithReceiverQuiet(const Operation &operation);
     /// For commands that put the receiver back as it was: they go out even after a cancel.
     G2Verdict Restore(const Operation &operation);

@@ -33,7 +33,7 @@ inline void takeField(const MessageFields &fields, int field, double &target, do
 enum class Reply { None, Accepted, Refused };
 inline Reply replyOf(bool isAccepted) { return isAccepted ? Reply::Accepted : Reply::Refused; }
 
-/// The same as ParseMessage returns it.
+/// Puts it as ParseMessage returns it.
 inline bool answerWith(Reply reply, int &status)
 {
     if (reply != Reply::None)

@@ -3,7 +3,7 @@
 #include "gnss/corrections/sourcetablereader.h"
 #include "gnss/drivers/novatel/g2novatel5.h"
 
-/// The same board behind a controller whose packets begin with '#'. No model of the table has it.
+/// A board of the family behind a controller whose packets begin with '#'. No model of the table has it.
 class G2Pentax : public G2Novatel5 {
 public:
     explicit G2Pentax(G2Setup setup) : G2Novatel5(std::move(setup), Path::Packet) { }

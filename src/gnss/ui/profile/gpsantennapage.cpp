@@ -143,7 +143,7 @@ bool CPageGPSCfgAnt::settleHeight()
     return true;
 }
 
-/// Likewise.
+/// Without the phase centre elevations are off. False: the surveyor wants to enter it.
 bool CPageGPSCfgAnt::settlePhaseCentre()
 {
     if (!m_page.LacksPhaseCentre())

@@ -42,7 +42,7 @@ private:
     COptionTreeItemEdit *m_satellites;
     COptionTreeItemEdit *m_horizontal;
     COptionTreeItemEdit *m_vertical;
-    COptionTreeItemCheckBox *m_postProcess = nullptr; // likewise, with all below
+    COptionTreeItemCheckBox *m_postProcess = nullptr; // the receiver may have none; then all below is missing, too
     COptionTreeItemComboBox *m_usage = nullptr;
     std::array<COptionTreeItemEdit *, 5> m_times{};
 };

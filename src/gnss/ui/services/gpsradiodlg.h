@@ -4,5 +4,5 @@
 
 /// The settings of the radio or satellite link of that type: read from the receiver, changed, and written back.
 void ShowRadioSettings(GnssDesk &desk, int linkType);
-/// The same for the receiver's satellite correction service.
+/// The settings of the receiver's satellite correction service: read from it, changed, and written back.
 void ShowLBandSettings(GnssDesk &desk);

@@ -16,7 +16,8 @@ std::optional<QString> storeComputedPoint(Workbench &bench, const PntXYZ &place,
 /// The name of a picked point. One of a design or drawing is stored first, if the surveyor wants that.
 std::optional<QString> projectPointOf(Workbench &bench, const MapPick &pick, const QString &title);
 
-/// The same for a typed name that the project lacks and its design has. The stored point keeps name and code.
+/// A typed name that the project lacks and its design has: that point is stored with its name and code, if the surveyor
+/// wants that.
 std::optional<QString> storeDesignPoint(Workbench &bench, const QString &name, const QString &title);
 
 /// The report's first line becomes its heading.

@@ -15,7 +15,7 @@ public:
 
     /// `back` is called when the dialogs are there again.
     void Activate(std::function<void()> back = {});
-    /// The same with all of a sketch in view.
+    /// With all of a sketch in view.
     void showSketch(scene::Key sketch, std::function<void()> back = {});
 
 protected:

@@ -14,7 +14,7 @@ public:
     void AddToFigure(const Pnt &point, int kind = Straight);
     /// A straight or an arc. It joins what it touches, whichever way that was drawn and whatever was added first.
     void AddToFigure(const Path &segment);
-    /// The same among points, which close their outline by themselves; false when the segment touches neither end.
+    /// Joins a segment among points, which close their outline by themselves; false when it touches neither end.
     bool GoOnAlong(const Path &segment);
     /// In place of all else. An open line, such as a deed that misses its beginning, is closed like points.
     void TakeWhole(const Path &line);

@@ -15,7 +15,7 @@ Path withOpenEdge(Path outline);
 
 /// The corners at which a straight side arrives: one that can be moved.
 std::vector<std::size_t> movableSides(const Path &outline);
-/// The same outline from such a corner on. Its side becomes the closing edge.
+/// The outline from this corner on. The side that arrives there becomes the closing edge.
 Path beginningAt(const Path &outline, std::size_t corner);
 
 /// The area of such a figure is the difference of its loops, which is no piece of land. Its end is no second start.
@@ -49,7 +49,7 @@ struct DirectedCut {
     AreaCut cut;
     std::size_t side; // that lies away from the piece, by its corner
 };
-/// The same for a whole outline, and the piece away from this side. Only where that cannot have the area, or the line
-/// would meet the side, it is another piece.
+/// Parts a whole outline by a line of that azimuth. The piece lies away from this side; only where that cannot have the
+/// area, or the line would meet the side, it is another one.
 std::optional<DirectedCut> divideInDirection(
     const Path &outline, std::size_t side, double azimuth, double target, double scale);

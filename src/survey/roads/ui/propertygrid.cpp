@@ -19,7 +19,7 @@ struct PropertyGrid::Row {
     std::size_t group = 0;
     Condition isOpen;
     QWidget *editor = nullptr;
-    CEditEx *edit = nullptr; // the same, unless it is a choice
+    CEditEx *edit = nullptr; // the editor, unless it is a choice
     std::function<void()> show;
     std::function<QString()> take; // returns why not
     bool isPending = false;

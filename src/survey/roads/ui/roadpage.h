@@ -36,7 +36,7 @@ protected:
     void fitDiagram(const scene::Box &box);
     /// The pages step aside for the map, which shows the plan too, until the surveyor comes back.
     virtual void lookAtMap();
-    /// The same with what `draw` puts into a sketch; it returns the box to look at.
+    /// Steps aside for a map with what `draw` puts into a sketch; it returns the box to look at.
     void showOnMap(const std::function<scene::Box(scene::Key sketch)> &draw, const std::function<void()> &back = {});
 
     /// From a small menu; -1 when none was chosen.

@@ -34,8 +34,8 @@ public:
 
     /// Puts right with which heights the last set-up was made. False when it stays as it is; none where nobody can.
     std::function<bool()> correctLastSetup;
-    /// The same where somebody sets up once more with nothing but this instrument height: it may have been wrong
-    /// before. Answers as a dialog does: Ok when all that was measured has it now, Extra for a new set-up.
+    /// Offers to correct the last set-up where somebody sets up once more with nothing but another instrument height.
+    /// Answers as a dialog does: Ok when all that was measured has it now, Extra for a new set-up.
     std::function<int(double height)> offerCorrection;
 
     /// Asks for station and backsight, then lets the measuring bar take the backsight shot; setupEnded() follows.
@@ -52,7 +52,7 @@ public:
     /// Where total station and GNSS would differ by the project's scale factor, the surveyor may take that of the
     /// place. To be called before anything is computed from a new station.
     void offerScale(const PntXYZ &station, ScaleEvidence distances = ScaleEvidence::None);
-    /// The same for a station whose point is known; the shot to the backsight is compared anew.
+    /// For a station whose point is known; the shot to the backsight is compared anew.
     void offerScale(SetupRecord &setup);
     /// A set-up has come into force, measured with the instrument in use.
     void noteSetUp();

@@ -15,7 +15,7 @@ private:
     static Verdict ParseNonRobotic(const Answer &answer, DriverState &state);
 };
 
-/// The same codes and records with line ends; records are not acknowledged.
+/// NonRobotic's codes and records, with line ends; records are not acknowledged.
 class Nts : public Protocol {
 public:
     Verdict ParseResponse(const Answer &answer, DriverState &state) override { return ParseNTS(answer, state); }

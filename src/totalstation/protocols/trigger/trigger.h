@@ -16,7 +16,7 @@ protected:
     static Verdict ParseTrigger(const Answer &answer, DriverState &state);
 };
 
-/// The same registers, an item to a line.
+/// Trigger's registers, an item to a line.
 class Plain5600 : public Trigger {
 public:
     Verdict ParseResponse(const Answer &answer, DriverState &state) override { return Parse5600(answer, state); }

@@ -20,7 +20,7 @@ public:
     enum Stay {
         ForAWhile,
         UntilWithdrawn, ///< for who comes back to it later; whoever offers it sees to its end
-        AsButton ///< likewise, but after a while only its button, which says enough, and leaves the map free
+        AsButton ///< until withdrawn, after a while only its button, which says enough and leaves the map free
     };
 
     /// Over the program's window, in place of the notice before. Without a window nothing happens.

@@ -27,7 +27,7 @@ public:
 
     /// False: the surveyor was told, the field is marked, and the target is as it was.
     [[nodiscard]] bool readInto(double &target);
-    /// The same, but a blank field is a missing number.
+    /// A blank field is a missing number.
     [[nodiscard]] bool readOptionalInto(double &target);
 
     /// After the project's units have changed.
@@ -109,7 +109,7 @@ public:
     std::optional<Pnt> point() const;
     /// Also a point that only the design knows, if the surveyor has it stored. To be asked when the entry is used.
     std::optional<Pnt> pointOrDesign();
-    /// Likewise. When there is no such point yet, the surveyor may enter it after this question.
+    /// When there is no such point yet, the surveyor may enter it after this question.
     std::optional<Pnt> pointOrNew(const QString &question);
     /// Without the point the surveyor is told, and the field is marked.
     std::optional<Pnt> require();

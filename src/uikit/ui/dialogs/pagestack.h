@@ -22,7 +22,7 @@ public:
     /// The stack of the widget's window, else of any shown window; when there is none, a plain window is made.
     static PageStack &of(QWidget *widget);
 
-    /// The same, but null when there is none yet.
+    /// Null when there is none yet.
     static PageStack *existing(const QWidget *widget);
 
     void open(CXGDialog *page);
