@@ -62,6 +62,7 @@ public:
 private:
     void readPass();
     void readLine(qsizetype line);
+    void insert(qsizetype line, const QString &record);
     QString followed(const QString &record, const std::vector<Told> &told) const;
     void follow(QString &field, const Told &told) const;
     QString withGiven(qsizetype line, const QString &followed) const;
@@ -95,18 +96,28 @@ Corrected SideBySide::read()
 void SideBySide::readPass()
 {
     m_corrected = {};
-    m_change = {.before = m_lines, .after = m_lines, .inserted = m_correction.inserted};
+    m_change = {.before = m_lines, .after = m_lines};
     m_wrong.clear();
     m_job.beginPass();
     m_right.beginPass();
     auto inserted = m_correction.inserted.begin();
     for (qsizetype line = 0; line < m_lines.size(); ++line) {
         for (; inserted != m_correction.inserted.end() && inserted->first == line; ++inserted)
-            m_right.readInserted(inserted->second);
+            insert(line, inserted->second);
+        // What was corrected is not this station's.
+        if (m_job.sharesHeights(m_lines[line]) && m_right.sharesHeights(m_lines[line])
+            && m_job.heightsRecord() != m_right.heightsRecord())
+            insert(line, m_job.heightsRecord());
         readLine(line);
     }
     for (; inserted != m_correction.inserted.end(); ++inserted)
-        m_right.readInserted(inserted->second);
+        insert(m_lines.size(), inserted->second);
+}
+
+void SideBySide::insert(qsizetype line, const QString &record)
+{
+    m_change.inserted.emplace_back(line, record);
+    m_right.readInserted(record);
 }
 
 /// What differs by less is the same in both jobs.

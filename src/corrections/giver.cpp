@@ -36,6 +36,7 @@ private:
     void read(qsizetype line);
     bool isOther(int field) const { return m_now[field] != m_before[field]; }
     void giveAt(qsizetype giver, int field, int as);
+    void giveInstrument();
     void givePlace();
     void givePosition(qsizetype point, const PntXYZ &move);
     void giveCircle();
@@ -48,6 +49,7 @@ private:
     PositionConverter *m_positions;
     const RecordsAhead m_ahead;
     JobSoFar m_job;
+    QString m_sharedHeights; // by the first sight of a free station
     qsizetype m_instrument = -1, m_station = -1, m_setup = -1, m_modes = -1; // that gave these last
     Correction m_correction;
 };
@@ -72,6 +74,9 @@ void Givers::read(qsizetype line)
     else if (isRecord(record, "BK") && !m_job.hasStayed({}, next)) {
         m_station = m_job.occupied().isEmpty() ? line : m_station;
         m_setup = line;
+    } else if (m_job.sharesHeights(record)) {
+        m_instrument = line;
+        m_sharedHeights = m_job.heightsRecord();
     }
 }
 
@@ -84,6 +89,19 @@ void Givers::giveAt(qsizetype giver, int field, int as)
     QStringList fields = record.split(u',');
     fields[as] = fields[as].left(2) + m_now[field].mid(2);
     record = fields.join(u',');
+}
+
+/// Where no record of its own gave it, it gets one.
+void Givers::giveInstrument()
+{
+    constexpr int instrumentField = 1;
+    if (m_instrument < 0 || isRecord(m_lines[m_instrument], "LS"))
+        return giveAt(m_instrument, instrumentField, instrumentField);
+    QStringList heights = m_sharedHeights.split(u',');
+    if (isOther(instrumentField)) {
+        heights[instrumentField] = m_now[instrumentField];
+        m_correction.inserted.emplace_back(m_instrument, heights.join(u','));
+    }
 }
 
 void Givers::raise(qsizetype giver, int field, double by)
@@ -175,7 +193,7 @@ Correction Givers::find()
     }
     read(m_line);
     if (isRecord(record, "LS")) {
-        giveAt(m_instrument, 1, 1);
+        giveInstrument();
     } else if (isRecord(record, "MO")) {
         giveAt(m_modes, 3, 3);
         giveAt(m_modes, 4, 4);

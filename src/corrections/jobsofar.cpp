@@ -53,6 +53,8 @@ void JobSoFar::beginPass()
     m_shotsWithPole = 0;
     m_replay.beginPass();
     m_heights = {};
+    m_heightsRecord.clear();
+    m_areHeightsNew = false;
     m_note.reset();
     m_nextNote.reset();
     m_occupied.clear();
@@ -194,10 +196,23 @@ bool JobSoFar::hasStayed(const QString &heights, const HeightsFor &next) const
 {
     if (next.kind != HeightsFor::Setup)
         return next.kind == HeightsFor::Points || hasSights();
-    if (m_isSameSetup || (!m_freeStation.isEmpty() && nameIn(fieldOf(next.setup, 1)) == m_freeStation))
+    if (m_isSameSetup)
         return true;
     const Sight sight = sightIn(next.sight, numberIn(heights, instrumentField), numberIn(heights, targetField));
     return std::ranges::any_of(m_backsights, [&](const Sight &known) { return isAlike(known, sight); });
+}
+
+/// A free station is measured before it is set up.
+bool JobSoFar::keepsHeights(const QString &heights, const HeightsFor &next) const
+{
+    const bool isOnFreeStation
+        = next.kind == HeightsFor::Setup && !m_freeStation.isEmpty() && nameIn(fieldOf(next.setup, 1)) == m_freeStation;
+    return isOnFreeStation || hasStayed(heights, next);
+}
+
+bool JobSoFar::sharesHeights(const QString &sight) const
+{
+    return isRecord(sight, "RS") && !hasSights() && !m_areHeightsNew && !m_heightsRecord.isEmpty();
 }
 
 // ---- Reading
@@ -268,7 +283,9 @@ void JobSoFar::readComment(const QString &record)
 
 void JobSoFar::readRecord(const QString &record)
 {
-    if (isRecord(record, "LS")) {
+    m_areHeightsNew = isRecord(record, "LS");
+    if (m_areHeightsNew) {
+        m_heightsRecord = record;
         m_heights.instrument = numberIn(record, instrumentField);
         m_heights.target = numberIn(record, targetField);
     } else if (isRecord(record, {"SS", "TR", "SK", "RE"}) && m_heights.target != 0) {

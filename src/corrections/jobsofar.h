@@ -56,8 +56,14 @@ public:
     bool isNoted(ReplayNote::Kind kind, const QString &point) const;
 
     const Heights &heights() const { return m_heights; }
-    /// The instrument stands as before in the set-up that these heights are for. The only one who takes two for one.
+    /// The record of heights that instrument and target have.
+    const QString &heightsRecord() const { return m_heightsRecord; }
+    /// This sight begins a free station, and older files did not write its heights where they equalled those before.
+    bool sharesHeights(const QString &sight) const;
+    /// The next set-up repeats one that the instrument has not left. The only one who takes two for one.
     bool hasStayed(const QString &heights, const HeightsFor &next) const;
+    /// These heights tell those in force again: the instrument has not moved since.
+    bool keepsHeights(const QString &heights, const HeightsFor &next) const;
     /// A new raw data file tells the point again that the ones before it gave.
     bool isOfFormerFile(const QString &point) const;
     /// The records of the next set-up repeat the one before.
@@ -113,6 +119,8 @@ private:
     PositionConverter *m_positions;
     RawReplay m_replay;
     Heights m_heights;
+    QString m_heightsRecord;
+    bool m_areHeightsNew = false; // nothing was recorded since
     std::optional<ReplayNote> m_note, m_nextNote;
     QString m_occupied;
     QStringList m_setup;

@@ -522,11 +522,12 @@ void CResection::writeRecords(RawWriter &records, const CSurveyUtility &units) c
         if (inRecord(known.point.code) != known.point.code)
             records.WriteNote({ReplayNote::Code, known.point.name, known.point.code});
     }
+    bool isFirst = true; // heights of its own, which may equal those before by chance
     for (const ResectionObs &observation : observations) {
         if (!observation.isUsed())
             continue;
         records.WriteLine(observation.useInWords());
-        records.WriteHeights(instrumentHeight, observation.shot.targetHeight);
+        records.WriteHeights(instrumentHeight, observation.shot.targetHeight, std::exchange(isFirst, false));
         // Without a distance the record has no zenith angle that could tell the face.
         records.WriteResectionObs(
             observation.point.name, isDefined(observation.shot.slope) ? observation.shot : onFaceOne(observation.shot));

@@ -47,7 +47,7 @@ void tellHeights(Both &both, const QString &record, const HeightsFor &next)
 {
     const Heights &was = both.job.heights(), &is = both.right.heights();
     const bool isBesideStation = !both.job.occupied().isEmpty(); // heights of its set-up stand above it, too
-    if (both.job.isMeanLeg() || !(isBesideStation || both.job.hasStayed(record, next)))
+    if (both.job.isMeanLeg() || !(isBesideStation || both.job.keepsHeights(record, next)))
         return;
     both.number(instrumentField, was.instrument, is.instrument, ofHeight);
     const double height = numberIn(record, targetField);

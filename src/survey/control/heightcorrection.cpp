@@ -149,6 +149,8 @@ RecordedHeights::RecordedHeights(const QStringList &lines) : m_lines(lines), m_m
                 && std::abs(numberIn(record, instrumentField) - told.front().before) < told.front().rounding;
             now.instrument = isSameInstrument ? now.instrument : qint32(line);
             now.target = giverOf(fieldOf(record, targetField), line, told.size() > 1);
+        } else if (job.sharesHeights(record)) {
+            now.instrument = qint32(line);
         } else if (record.startsWith(roverAntenna)) {
             now.antenna = giverOf(record, line, record == heights.antenna || record == heights.usedAntenna);
         } else if (isRecord(record, "BK")) {
@@ -420,7 +422,10 @@ Correction RecordedHeights::correctionOf(const HeightCorrection &correction) con
     Correction right;
     if (correction.of == MeasuredHeight::Instrument) {
         const qsizetype giver = m_made[correction.lines.front()].instrument;
-        right.given = {{giver, withHeight(m_lines[giver], correction)}};
+        if (isHeights(m_lines[giver], correction.of))
+            right.given = {{giver, withHeight(m_lines[giver], correction)}};
+        else // the first sight of a free station
+            right.inserted = {{giver, withHeight(recordAbove(m_lines, giver, QLatin1String("LS")), correction)}};
     } else {
         right
             = HeightsInForce(m_lines, correction, [&](qsizetype line) { return uses(line, correction.of); }).correct();

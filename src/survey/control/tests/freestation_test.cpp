@@ -169,6 +169,48 @@ TEST(FreeStation, FollowsTheOneBeforeIt)
     job.expectPlace("K", {1007.0711, 1007.0711, 100});
 }
 
+// Older files have no record for the heights of a free station that equalled those of the set-up before.
+TEST(FreeStation, IsASetupOfItsOwn)
+{
+    QStringList lines = jobWith("N 1000.0000,E 1000.0000,EL100.0000");
+    const qsizetype sights = lines.indexOf(QRegularExpression("^LS.*"));
+    const QStringList before{"LS,HI1.500,HR1.500", "OC,OPB,N 1000.0000,E 1100.0000,EL100.0000,--",
+        "BK,OPB,BPA,BS315.00000,BC315.00000", "BR,OPB,BPA,AR315.00000,ZE90.00000,SD141.4214",
+        "SS,OPB,FPG,AR0.00000,ZE90.00000,SD50.0000,--"};
+    lines = lines.first(4) + before + lines.sliced(4);
+    QStringList older = lines;
+    older.removeAt(sights + before.size());
+    const struct {
+        const char *behind, *now; // heights
+        double shotBefore, station;
+    } rows[] = {
+        {"^OC,OPB.*", "LS,HI1.600,HR1.500", 100.1, 100},
+        {"^OC,OPB.*", "LS,HI1.500,HR1.400", 100.1, 100},
+        {"^OC,OPF.*", "LS,HI1.600,HR1.500", 100, 99.9},
+    };
+    for (const QStringList &file : {lines, older}) {
+        for (const auto &row : rows) {
+            SCOPED_TRACE(std::string(file == older ? "older, " : "") + row.behind + ' ' + row.now);
+            CorrectedJob job(file);
+            QStringList now = file;
+            const qsizetype heights = file.indexOf(QRegularExpression(row.behind)) - 1;
+            EXPECT_FALSE(applyRawEdit(job.raw, {RawEdit::Replace, heights, row.now}, now));
+            job.expectPlace("G", {1100, 1050, row.shotBefore});
+            job.expectPlace("F", {1000, 1000, row.station});
+            job.expectPlace("H", {1050, 1000, 100});
+        }
+        CorrectedJob job(file);
+        HeightCorrection height
+            = RecordedHeights(file).at(file.indexOf(QRegularExpression("^BK,OPF.*")), MeasuredHeight::Instrument);
+        height.height = 1.6;
+        EXPECT_FALSE(applyHeightCorrection(job.raw, height, nullptr));
+        job.expectPlace("G", {1100, 1050, 100});
+        job.expectPlace("F", {1000, 1000, 99.9});
+        EXPECT_EQ(job.edit(RawEdit::Replace, "BK,OPB", "BK,OPB,BPC,BS225.00000,BC225.00000"), "");
+        EXPECT_GE(job.lineOf("BK,OPF,BPA"), 0) << "has another backsight";
+    }
+}
+
 // Nobody knows where he had it from.
 TEST(FreeStation, StaysWhereTheSurveyorHasPutIt)
 {
