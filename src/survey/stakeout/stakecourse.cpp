@@ -87,7 +87,7 @@ std::optional<Shot> StakeCourse::GetTurnTarget() const
 
 void StakeCourse::start(StakeTarget target, WhenStakeEnds ended, StakeMethod method, std::vector<Choice> others)
 {
-    if (!isUnderWay() && !m_desk.instruments.LeaveMode())
+    if (!(isUnderWay() ? mayDropReading() : m_desk.instruments.LeaveMode()))
         return;
     const bool hasPoint = target.kind == StakeTarget::Point && method == StakeMethod::Points;
     if (hasPoint && !isFollowingPole() && !m_desk.questions.turnTo(target))
@@ -129,8 +129,18 @@ void StakeCourse::BeginStaking()
 
 void StakeCourse::StopStaking()
 {
-    if (m_phase == Starting || m_phase == Leading)
+    if ((m_phase == Starting || m_phase == Leading) && mayDropReading())
         end(StakeEnd::Stopped);
+}
+
+bool StakeCourse::mayDropReading()
+{
+    if (unstored().isEmpty())
+        return true;
+    if (!m_desk.instruments.mayLeaveMode())
+        return false;
+    m_reading.reset();
+    return true;
 }
 
 void StakeCourse::end(StakeEnd how)

@@ -45,8 +45,11 @@ public:
     /// The mode button offers `others` beside the end, such as another target.
     void start(StakeTarget target, WhenStakeEnds ended, StakeMethod method = StakeMethod::Points,
         std::vector<MeasureTool::Choice> others = {});
-    /// Unless a stake was stored and what follows it is under way.
+    /// Unless a stake was stored and what follows it is under way, or the surveyor keeps a reading that waits for
+    /// Store.
     void StopStaking();
+    /// A typed shot may wait for Store. He is asked once, and only he gives it up.
+    bool mayDropReading();
     /// Another tool, instrument or project has taken its place, and nobody is told but whoever shows it.
     void breakOff();
     /// In place of the surface that is being staked; the settings are applied next.

@@ -139,6 +139,9 @@ std::vector<GroundGroup> groundGroups(CQuillmarkDoc &project, ProjectCoding &cod
     const auto chosen = GroundCodes::fromText(project.settings().surfaces.groundCodes);
     std::map<Grouping::Key, GroundGroup> groups;
     bool hasMeasured = false;
+    const auto isPeg = [](int role) {
+        return role == Role::toStakeOut || role == Role::stakedOut || role == Role::storedDuringStakeOut;
+    };
     eachWithElevation(project, [&](const CgPoint &point) {
         const Grouping::Key key = grouping.keyOf(point);
         GroundGroup &group = groups[key];
@@ -152,6 +155,7 @@ std::vector<GroundGroup> groundGroups(CQuillmarkDoc &project, ProjectCoding &cod
         if ((isUsed || group.used == 0) && group.names.size() <= mostNames)
             group.names << point.getName();
         group.used += isUsed;
+        group.isToStake |= isPeg(point.getRole()) && !StakingListQM::isInPlace(group.role);
         group.isOpen |= isUsed && settledKind(group.role) == SettledKnown && isGroundByCode(point);
         group.isNew |= isMeasured && chosen && !chosen->isIn.contains(codeKey(group.code)) && rule.waits(point);
         hasMeasured |= isMeasured;
@@ -172,9 +176,8 @@ QString GroundGroup::whyOut() const
 {
     if (isIn)
         return {};
-    const bool isOfStaking = role == Role::toStakeOut || role == Role::stakedOut || role == Role::storedDuringStakeOut;
     return CLoadStr(standsOff ? text::GroundPointsOff
-            : isOfStaking     ? text::GroundPointsStaked
+            : isToStake       ? text::GroundPointsStaked
                               : text::GroundPointsLeftOut);
 }
 

@@ -21,6 +21,7 @@ struct GroundGroup {
     bool isOpen = false;
     /// Measured with a code that no point had when the surveyor chose, such as a heap that came later.
     bool isNew = false;
+    bool isToStake = false; // or stakes, of which nobody knows that they lie on the ground
     bool isIn = false; // as the surveyor wants it, who finds ticked what was measured or typed
 
     /// For the surveyor, why it is not ticked; empty where it is.

@@ -562,18 +562,26 @@ private:
     QHash<QString, PntXYZ> m_named;
 };
 
-/// A correction takes neighbours along alike. Points that were measured again under their names, or those of another
-/// project that only have the same names, lie anywhere.
-bool areMovedAlike(const std::vector<PntXYZ> &moves)
+/// Where a point lay, and where it lies now.
+struct PointMove {
+    PntXYZ before, now;
+    double inPlan() const { return std::hypot(now.x - before.x, now.y - before.y); }
+    double inHeight() const { return std::abs(now.z - before.z); }
+};
+
+/// A correction moves or turns neighbours as one, so they stay as far apart. Points that were measured again under
+/// their names, or those of another project that only have the same names, don't.
+bool areMovedAsOne(const std::vector<PointMove> &moves)
 {
-    constexpr double part = 0.5;
-    std::size_t alike = 0;
+    constexpr double rounding = 4 * recordedPrecision, stretch = 0.001; // as a new fit or scale factor may bring along
+    std::size_t asOne = 0;
     for (std::size_t i = 1; i < moves.size(); ++i) {
-        const PntXYZ &one = moves[i - 1], &other = moves[i];
-        alike += std::hypot(one.x - other.x, one.y - other.y, one.z - other.z)
-            < part * std::hypot(other.x, other.y, other.z);
+        const PointMove &one = moves[i - 1], &other = moves[i];
+        const double before = dist(one.before, other.before), now = dist(one.now, other.now);
+        const double rise = (other.now.z - one.now.z) - (other.before.z - one.before.z);
+        asOne += std::max(std::abs(now - before), std::abs(rise)) <= rounding + stretch * before;
     }
-    return 2 * alike >= moves.size();
+    return 2 * asOne >= moves.size();
 }
 
 } // namespace
@@ -587,7 +595,7 @@ SurfaceQM::CommonPoints SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
         return {};
     const SavedPoints saved(*theirs);
     CommonPoints common;
-    std::vector<PntXYZ> moves;
+    std::vector<PointMove> moves;
     for (const CgPointQM *point : inOrderOfRecords(groundPoints())) {
         const Pnt place = point->NewPnt();
         if (!isDefined(place.z))
@@ -597,15 +605,15 @@ SurfaceQM::CommonPoints SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
             ++(rise <= rounding ? common.kept : common.changed);
             common.mostInHeight = std::max(common.mostInHeight, rise);
         } else if (const auto before = saved.named(place.name); before && isDefined(before->z)) {
-            moves.push_back({place.x - before->x, place.y - before->y, place.z - before->z});
+            moves.push_back({*before, place});
         }
     }
-    if (!areMovedAlike(moves))
+    if (!areMovedAsOne(moves))
         return common;
     common.changed += int(moves.size());
-    for (const PntXYZ &move : moves) {
-        common.mostInPlan = std::max(common.mostInPlan, std::hypot(move.x, move.y));
-        common.mostInHeight = std::max(common.mostInHeight, std::abs(move.z));
+    for (const PointMove &move : moves) {
+        common.mostInPlan = std::max(common.mostInPlan, move.inPlan());
+        common.mostInHeight = std::max(common.mostInHeight, move.inHeight());
     }
     return common;
 }

@@ -464,6 +464,8 @@ void StkManager::sayWhyNext(const QString &last, const Pnt &next) const
 
 void StkManager::passOver(const QString &point)
 {
+    if (!ToolBar::of<CStakeBar>(m_bench).course().mayDropReading())
+        return;
     m_bench.coding.stakingList().LeaveOut(point);
     const auto next = designPoints().FindNextPoint(point, m_bench.settings->staking.useStakeList);
     m_memory->underWay.clear();
@@ -479,16 +481,22 @@ void StkManager::passOver(const QString &point)
 void StkManager::choosePoint(const Pnt &proposed)
 {
     m_memory->hasBegun = true;
-    CStkPntDlg dialog(m_bench, designPoints(), m_memory->offset, [this] { return currentPosition(); });
-    dialog.proposeAfter(std::exchange(m_memory->justStaked, {}), proposed);
+    const auto page
+        = std::make_shared<CStkPntDlg>(m_bench, designPoints(), m_memory->offset, [this] { return currentPosition(); });
+    page->proposeAfter(std::exchange(m_memory->justStaked, {}), proposed);
+    showPointPage(page);
+}
+
+void StkManager::showPointPage(const std::shared_ptr<CStkPntDlg> &page)
+{
     const PointOffset present = m_memory->offset;
-    const int result = dialog.DoModal();
+    const int result = page->DoModal();
     if (result == CXGDialog::Cancel && m_bench.frame.isOpen(StakeMode))
         m_memory->offset = present; // the stake that is under way has it, and so has the next one
     if (result == CXGDialog::Ok)
-        stakeDesignPoint(dialog.stakeTarget(), dialog.designPoint());
-    else if (result == CStkPntDlg::ToList)
-        ShowStakeListDlg(dialog.designPoint().name, [this, shown = dialog.designPoint()] { offerPoint(shown); });
+        stakeDesignPoint(page->stakeTarget(), page->designPoint());
+    else if (result == CStkPntDlg::ToList) // a look at the list leaves the page as it was filled in
+        ShowStakeListDlg(page->designPoint().name, [this, page] { showPointPage(page); });
 }
 
 /// `chosen` is the point that the target lies beside.

@@ -8,6 +8,7 @@
 #include "survey/stakeout/staketarget.h"
 
 class CSetupManager;
+class CStkPntDlg;
 class InstrumentTools;
 class SettingsSheet;
 struct PointNews;
@@ -62,6 +63,7 @@ private:
     ListEnd askAtListEnd();
     void offerPoint(const Pnt &point);
     void choosePoint(const Pnt &proposed);
+    void showPointPage(const std::shared_ptr<CStkPntDlg> &page);
     void sayLeftOut() const;
     void sayWhyNext(const QString &last, const Pnt &next) const;
     void passOver(const QString &point);
