@@ -11,6 +11,8 @@
 #include "job/replay/rawreplay.h"
 #include "project/basischange.h"
 #include "project/projectsession.h"
+#include "text_gnss_base.h"
+#include "text_job.h"
 #include "text_project_records.h"
 #include "units/unitcodes.h"
 
@@ -289,6 +291,29 @@ std::optional<Failure> BaseRecords::find(const BaseReference &said, std::optiona
     return failure;
 }
 
+/// That set-up alone stood on the point that it names by now. A mark has one place for all bases on it.
+std::optional<Failure> BaseRecords::moveToPoint(BaseWord &word, const BaseSites &bases) const
+{
+    const auto point = m_project.points().pointRecord(word.point);
+    if (!point)
+        return Failure{CLoadStr(text::PointUnknown).arg(word.point)};
+    word.how = BaseNote::OtherMark;
+    word.isAverage = false;
+    word.isOnGrid = true;
+    word.mark = Positions(m_project, m_project.job().station.localization).positionOf(*point);
+    if (word.mark.result == PositionFailed)
+        return Failure{CLoadStr(text::BasePointNotConverted).arg(word.point)};
+    for (const int other : bases.setups()) {
+        const BaseSites::Said there = bases.now(other);
+        if (there.point != word.point)
+            continue;
+        word.mark = there.mark;
+        word.isAverage = there.isAverage;
+        word.isOnGrid = there.isOnGrid;
+    }
+    return std::nullopt;
+}
+
 std::optional<Failure> BaseRecords::readCorrection(
     qint64 line, const QString &text, std::optional<BaseWord> &word) const
 {
@@ -322,6 +347,14 @@ std::optional<Failure> BaseRecords::readCorrection(
         if (fields.number(field, key, typed) && std::abs(typed * toMetres - before) > 1e-10)
             value = typed * toMetres;
     };
+    QString point;
+    if (!isHeight && fields.text(1, "PN", point) && m_project.points().nameInRecords(point.trimmed()) != now.point
+        && !point.trimmed().isEmpty() && point.trimmed() != u"0") {
+        corrected.point = m_project.points().nameInRecords(point.trimmed());
+        auto failure = moveToPoint(corrected, bases);
+        word = corrected;
+        return failure;
+    }
     const double toMetres = m_project.job().units.ConvertDistance(1, unit::Display, unit::Metre);
     if (isHeight) {
         take(2, "MA", said.measuredHeight, toMetres, corrected.measuredHeight);

@@ -10,6 +10,7 @@
 
 #include <vector>
 
+class BaseSites;
 class CQuillmarkDoc;
 class CSurveyUtility;
 class RawWriter;
@@ -89,6 +90,7 @@ public:
 
 private:
     [[nodiscard]] std::optional<Failure> readPairs(ReplayResult &replayed) const;
+    [[nodiscard]] std::optional<Failure> moveToPoint(BaseWord &word, const BaseSites &bases) const;
 
     CQuillmarkDoc &m_project;
 };

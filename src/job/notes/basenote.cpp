@@ -8,7 +8,7 @@
 namespace {
 
 // In the order of BaseNote::How.
-constexpr QByteArrayView words[] = {"Anew", "SameBase", "SameMark"};
+constexpr QByteArrayView words[] = {"Anew", "SameBase", "SameMark", "OtherMark"};
 constexpr QByteArrayView average = "Average", known = "Known", onGrid = "OnGrid";
 constexpr int decimals = 11; // as BP records have them
 

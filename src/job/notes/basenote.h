@@ -24,6 +24,7 @@ struct BaseNote {
         Anew, ///< a base on a mark where none of the project has stood
         SameBase, ///< a correction of what that record said; the antenna did not move
         SameMark, ///< another set-up on that mark, whose place is better known now
+        OtherMark, ///< that set-up alone stood on another mark than was said, maybe that of another base
     };
     How how = Anew;
     bool isAverage = false; ///< the place is that of one average, and right only among its own points

@@ -32,9 +32,12 @@ int BaseSites::say(const Said &said, const std::optional<BaseNote> &note)
     word.isOnGrid = note && note->isOnGrid;
     const BaseNote::How how = note ? note->how : BaseNote::Anew;
     const bool isKnown = how != BaseNote::Anew && has(note->of);
-    if (isKnown)
-        word.site = m_said[note->of.number].site;
-    const Word *before = isKnown && how == BaseNote::SameBase ? &m_said[note->of.number] : nullptr;
+    if (isKnown && how == BaseNote::OtherMark)
+        word.site = siteAt(word).value_or(word.site);
+    else if (isKnown)
+        word.site = siteOf(note->of.number);
+    const bool isSameBase = how == BaseNote::SameBase || how == BaseNote::OtherMark;
+    const Word *before = isKnown && isSameBase ? &m_said[note->of.number] : nullptr;
     word.isOwnAverage = word.isAverage && (before ? before->isOwnAverage : how == BaseNote::Anew);
     if (before)
         word.setup = before->setup;
@@ -42,6 +45,18 @@ int BaseSites::say(const Said &said, const std::optional<BaseNote> &note)
         m_heard.clear();
     m_said.push_back(word);
     return last();
+}
+
+/// That of a base which is known there by now.
+std::optional<int> BaseSites::siteAt(const Said &said) const
+{
+    for (int number = last(); number >= 0; --number) {
+        const GeodeticPosition &mark = now(number).mark;
+        if (std::abs(mark.latitude - said.mark.latitude) < sameDegrees
+            && std::abs(mark.longitude - said.mark.longitude) < sameDegrees)
+            return siteOf(number);
+    }
+    return std::nullopt;
 }
 
 bool BaseSites::has(const BaseReference &said) const
@@ -104,7 +119,7 @@ const BaseSites::Word &BaseSites::lastOf(int Word::*which, int value, int until)
 /// As it was known when that was the last word on any base: the mark by any of its set-ups, the height by its own.
 PntXYZ BaseSites::antennaOf(int said, int when) const
 {
-    GeodeticPosition place = lastOf(&Word::site, m_said[said].site, when).mark;
+    GeodeticPosition place = lastOf(&Word::site, siteOf(said, when), when).mark;
     place.height += lastOf(&Word::setup, m_said[said].setup, when).antennaHeight;
     return earthCentred(place);
 }
@@ -121,7 +136,7 @@ PntXYZ BaseSites::shiftOf(const BaseTie &measured) const
 
 BaseSites::Said BaseSites::now(int said) const
 {
-    Said base = lastOf(&Word::site, m_said[said].site, last());
+    Said base = lastOf(&Word::site, siteOf(said), last());
     const Word &setup = lastOf(&Word::setup, m_said[said].setup, last());
     base.antennaHeight = setup.antennaHeight;
     base.measuredHeight = setup.measuredHeight;
@@ -154,12 +169,12 @@ std::vector<int> BaseSites::setups() const
 
 bool BaseSites::isSameMark(int one, int other) const
 {
-    return one >= 0 && other >= 0 && m_said[one].site == m_said[other].site;
+    return one >= 0 && other >= 0 && siteOf(one) == siteOf(other);
 }
 
 bool BaseSites::fit(int one, int other) const
 {
     const auto isKnown
-        = [this](int said) { return said < 0 || !lastOf(&Word::site, m_said[said].site, last()).isAverage; };
+        = [this](int said) { return said < 0 || !now(said).isAverage; };
     return one == other || isSameMark(one, other) || (isKnown(one) && isKnown(other));
 }

@@ -62,8 +62,12 @@ private:
         int setup = 0;
         int site = 0;
     };
+    std::optional<int> siteAt(const Said &said) const;
     bool has(const BaseReference &said) const;
     const Word &lastOf(int Word::*which, int value, int until) const;
+    /// Where that set-up stood, as it was known when that was the last word on any base.
+    int siteOf(int said, int when) const { return lastOf(&Word::setup, m_said[said].setup, when).site; }
+    int siteOf(int said) const { return siteOf(said, last()); }
     PntXYZ antennaOf(int said, int when) const;
     int find(const GeodeticPosition &antenna) const;
 

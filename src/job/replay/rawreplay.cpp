@@ -89,6 +89,7 @@ void RawReplay::beginPass()
     m_heardBase = {};
     m_reference.clear();
     m_measured.clear();
+    m_positionsOfPairs.clear();
     m_state.traverse.clear();
     TscStat::Traverse &traverse = m_state.station.traverse;
     traverse.travStarts = 0;

@@ -278,6 +278,7 @@ private:
     std::pair<QByteArray, int> m_lastReference; // and the base that it was
     std::optional<PntXYZ> m_baseline; // of the next GNSS point, metres
     std::vector<GnssPosition> m_measured; // all of them, for pairs to be found among them
+    QHash<QString, std::size_t> m_positionsOfPairs; // those of them right above a pair
     bool m_lacksSetup = false; // its record was passed over
     bool m_isAfterUnclear = false; // nobody can say what the last record was
     struct Offset {

@@ -166,15 +166,23 @@ void RawReplay::notePair(const structPntPairs &pair)
         last.base = findBase();
         m_measured.push_back(last);
     }
+    if (!m_measured.empty() && m_positions && isSamePlace(placeOf(pair), m_measured.back()))
+        m_positionsOfPairs[pair.point.name] = m_measured.size() - 1;
 }
 
-/// A pair may be taken from any measured point on the map, long after, so it is looked for among all.
+/// A pair may be taken from any measured point on the map, long after, so it is looked for among all. Where it was just
+/// measured, others may lie there, too.
 void RawReplay::findBasesOfPairs()
 {
     if (!m_positions || m_result.bases.isEmpty())
         return;
     for (const structPntPairs &pair : m_state.localizationPoints) {
         const GeodeticPosition place = placeOf(pair);
+        const auto above = m_positionsOfPairs.constFind(pair.point.name);
+        if (above != m_positionsOfPairs.cend() && isSamePlace(place, m_measured[*above])) {
+            m_result.basesOfPairs.insert(pair.point.name, m_measured[*above].base);
+            continue;
+        }
         const auto from = std::find_if(m_measured.rbegin(), m_measured.rend(),
             [&](const GnssPosition &measured) { return isSamePlace(place, measured); });
         if (from != m_measured.rend())

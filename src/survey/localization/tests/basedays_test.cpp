@@ -243,6 +243,67 @@ TEST(BaseDays, APointThatWasLevelledKeepsWhatItGotByThat)
     EXPECT_NEAR(lot.project.points().pointRecord("T1")->z, levelled.z - 0.15, 0.0005);
 }
 
+// The second of three days on a monument was spent on the one beside it.
+TEST(BaseDays, OnlyTheDayOnAnotherMonumentGoesThere)
+{
+    Lot lot(unit::Metre);
+    const GeodeticPosition beside = lot.at(0.3, 0.2, 0.1);
+    for (const auto &[name, place] : {std::pair("M1", lot.mark), {"M2", beside}}) {
+        Pnt point(lot.onSite(place));
+        point.name = name;
+        ASSERT_FALSE(lot.project.points().AddOrReplacePoint({.record = point, .origin = PointOrigin::typed()}));
+    }
+    const auto work = [&lot](const QString &name, const GeodeticPosition &stand, BaseNote::How how) {
+        lot.antenna = raised(stand, 1.5);
+        lot.say({.mark = lot.mark,
+            .antennaHeight = 1.5,
+            .measuredHeight = 1.5,
+            .point = "M1",
+            .how = how,
+            .of = lot.lastSaid()});
+        lot.measure(name, lot.at(512, -433, 22));
+    };
+    work("first", lot.mark, BaseNote::Anew);
+    work("second", beside, BaseNote::SameMark);
+    qint64 line = 0;
+    QString record;
+    ASSERT_FALSE(lot.project.rawFile().readRecords([&](qint64 at, QByteArrayView text, bool) {
+        if (text.startsWith("BP,PNM1"))
+            std::tie(line, record) = std::pair(at, QString::fromUtf8(text));
+    }));
+    work("third", lot.mark, BaseNote::SameMark);
+    EXPECT_GT(lot.missOf("second"), 0.3);
+
+    std::optional<BaseWord> word;
+    ASSERT_FALSE(lot.base.readCorrection(line, record.replace("PNM1", "PNM2"), word));
+    ASSERT_TRUE(word);
+    EXPECT_EQ(lot.say(*word).movedPoints, 1);
+    EXPECT_LT(lot.worstMiss(), right) << qPrintable(lot.worstName);
+    lot.apply();
+    EXPECT_LT(lot.worstMiss(), right) << qPrintable(lot.worstName);
+    EXPECT_TRUE(lot.named.isEmpty()) << qPrintable(lot.named.join(' '));
+}
+
+// A pair was measured by the network, and later a base was set up on that control point.
+TEST(BaseDays, APairStaysWithTheBaseThatItWasMeasuredFrom)
+{
+    Lot lot(unit::Metre);
+    lot.known(lot.at(5000, 0), 1.5, BaseNote::Anew);
+    lot.antenna = raised(lot.at(5000, 0), 1.5);
+    lot.fitToControl();
+    const GeodeticPosition control = lot.at(-700, -600, 3);
+    lot.antenna = raised(control, 1.5);
+    lot.known(raised(control, 0.3), 1.5, BaseNote::Anew); // mistyped
+    Pnt mark(lot.onSite(control));
+    mark.name = "BASE";
+    lot.project.rawFile().WriteGnssPoint(mark);
+    lot.measure("T", lot.at(100, 480, -5));
+    const BaseEffect effect = lot.known(control, 1.5, BaseNote::SameBase);
+    EXPECT_FALSE(effect.carriesFit || effect.needsNewFit);
+    EXPECT_EQ(effect.movedPoints, 1);
+    EXPECT_LT(lot.worstMiss(), right) << qPrintable(lot.worstName);
+}
+
 // Each day has an average of its own, tied to the same monument. Nothing else tells that it was one mark.
 TEST(BaseDays, InFilesOfEarlierVersionsAreJoinedByTheirMonument)
 {
