@@ -291,6 +291,17 @@ std::optional<Failure> BaseRecords::find(const BaseReference &said, std::optiona
     return failure;
 }
 
+std::optional<Failure> BaseRecords::findSaid(const GeodeticPosition &place, std::optional<Base> &found) const
+{
+    ReplayResult replayed;
+    auto failure = m_project.rawFile().Replay(ReplayMode::RestoreState, replayed);
+    for (int number = replayed.bases.last(); number >= 0 && !found; --number) {
+        if (metresBetween(replayed.bases[number].mark, place) < sameMetres)
+            found = baseOf(replayed.bases, number);
+    }
+    return failure;
+}
+
 /// That set-up alone stood on the point that it names by now. A mark has one place for all bases on it.
 std::optional<Failure> BaseRecords::moveToPoint(BaseWord &word, const BaseSites &bases) const
 {

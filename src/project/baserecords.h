@@ -66,6 +66,9 @@ public:
     /// The set-up that this record spoke of; nothing where the file has no such record any more.
     [[nodiscard]] std::optional<Failure> find(const BaseReference &said, std::optional<Base> &found) const;
 
+    /// The last set-up that was ever said to stand there, as it is known by now.
+    [[nodiscard]] std::optional<Failure> findSaid(const GeodeticPosition &place, std::optional<Base> &found) const;
+
     /// What a surveyor means who gives a BP record, or the height of a base's antenna, this other text. The record
     /// stays, since it tells what rovers heard. Nothing for a record of another kind; its line counts from 1.
     [[nodiscard]] std::optional<Failure> readCorrection(

@@ -191,10 +191,9 @@ bool BaseCourse::setUp(BasePlace place)
     place.project = m_desk.host.ProjectFolder();
     place.isAverage = place.origin == BasePlace::Averaged;
     place.antennaHeight = antennaHeight();
-    BaseNote::How how = BaseNote::Anew;
-    BaseEffect along;
-    if ((!place.isAverage && !settleDoubts(place)) || !findEarlier(place, how, along)
-        || !recordSetUp(place, how, along))
+    place.isElevation = isAtElevation(place);
+    SetUp setUp;
+    if ((!place.isAverage && !settleDoubts(place)) || !findEarlier(place, setUp) || !recordSetUp(place, setUp))
         return false;
     if (gnss.DriverState().LinkState != LinkIsClosed) // it would go on sending the position before
         m_desk.run(g2tasks::closeCorrectionLink());
@@ -297,9 +296,26 @@ bool BaseCourse::stoodAt(double metres) const
     });
 }
 
-/// Another set-up on the mark of an earlier one. A mark has one place: a second average is no better than that.
-bool BaseCourse::findEarlier(BasePlace &place, BaseNote::How &how, BaseEffect &along)
+/// Both points are known, so it was not the mark that had a wrong place. Other days on the earlier one stay there.
+std::optional<BaseWord> BaseCourse::onThisPoint(const BaseRecords::Base &earlier, const BasePlace &place) const
 {
+    const CSvPnts &points = m_desk.project.points();
+    if (!place.point || earlier.isAverage || place.point->name == earlier.point || !points.PointExists(earlier.point)
+        || isSameMark(earlier.mark, place.mark))
+        return std::nullopt;
+    return BaseWord{.mark = place.mark,
+        .antennaHeight = earlier.antennaHeight,
+        .measuredHeight = earlier.measuredHeight,
+        .point = place.point->name,
+        .isOnGrid = isOnGrid(place),
+        .how = BaseNote::OtherMark,
+        .of = earlier.reference};
+}
+
+/// Another set-up on the mark of an earlier one. A mark has one place: a second average is no better than that.
+bool BaseCourse::findEarlier(BasePlace &place, SetUp &setUp)
+{
+    auto &[how, along, before] = setUp;
     std::vector<BaseRecords::Base> bases;
     if (const auto failure = m_records.bases(bases)) {
         m_desk.questions.tellFailure(*failure);
@@ -325,7 +341,8 @@ bool BaseCourse::findEarlier(BasePlace &place, BaseNote::How &how, BaseEffect &a
         } else if (isSameMark(nearest->mark, place.mark)) { // the place of that average, proposed or picked
             there.isAverage = nearest->isAverage;
         }
-        if (!preview(wordOf(there, BaseNote::SameMark), along))
+        before = onThisPoint(*nearest, place);
+        if (!preview(before.value_or(wordOf(there, BaseNote::SameMark)), along))
             return false;
         const bool isSamePoint = place.point && place.point->name == nearest->point && along.isNothing();
         if (isSameMark(nearest->mark, place.mark) || isSamePoint
@@ -334,6 +351,8 @@ bool BaseCourse::findEarlier(BasePlace &place, BaseNote::How &how, BaseEffect &a
                 there.point = m_desk.project.points().pointRecord(nearest->point);
             place = there;
             how = BaseNote::SameMark;
+        } else {
+            before.reset();
         }
     }
     if (how == BaseNote::Anew && !preview(wordOf(place, how), along))
@@ -343,8 +362,15 @@ bool BaseCourse::findEarlier(BasePlace &place, BaseNote::How &how, BaseEffect &a
     return true;
 }
 
-bool BaseCourse::recordSetUp(BasePlace &place, BaseNote::How how, const BaseEffect &along)
+bool BaseCourse::recordSetUp(BasePlace &place, SetUp &setUp)
 {
+    auto &[how, along, before] = setUp;
+    if (before) {
+        if (!record(*before, place))
+            return false;
+        owe(place, BaseNote::OtherMark);
+        along = {};
+    }
     // The point is stored together with the records, unless these change what its place is converted by.
     const bool isStored = !place.point && along.isNothing() && storePoint(place, how);
     if (!isStored && !place.point && !place.tiedTo.isEmpty())
@@ -439,39 +465,55 @@ void BaseCourse::followMarks()
 {
     const QHash<QString, PntXYZ> moved = std::exchange(m_moved, {});
     std::vector<BaseRecords::Base> bases;
-    if (moved.isEmpty() || !m_desk.host.Converter() || m_records.bases(bases))
+    if (moved.isEmpty() || !m_desk.host.Converter() || m_records.bases(bases) || bases.empty())
         return;
     for (const auto &[name, before] : moved.asKeyValueRange()) {
         const bool isFollowed = place() && isRunning() && isHere() && m_place->point && m_place->point->name == name;
         const auto now = m_desk.project.points().pointRecord(name);
-        const auto base = std::find_if(
-            bases.rbegin(), bases.rend(), [&name](const BaseRecords::Base &each) { return each.point == name; });
-        if (isFollowed || !now || base == bases.rend())
+        const GeodeticPosition was = KnownPosition::ofPlace(m_desk.host, before).geodetic,
+                               is = KnownPosition::ofPlace(m_desk.host, now.value_or(Pnt())).geodetic;
+        if (isFollowed || !isDefined(was.height + is.height) || isSameMark(was, is))
             continue;
-        const KnownPosition was = KnownPosition::ofPlace(m_desk.host, before),
-                            is = KnownPosition::ofPlace(m_desk.host, *now);
-        if (!was.hasGeodetic() || !is.hasGeodetic() || !(metresBetween(was.geodetic, base->mark) <= sameHeardMetres)
-            || isSameMark(is.geodetic, base->mark))
-            continue; // it had its place from somewhere else, or has followed
-        const BaseWord word{.mark = is.geodetic,
-            .antennaHeight = base->antennaHeight,
-            .measuredHeight = base->measuredHeight,
-            .point = name,
-            .isOnGrid = true,
-            .how = BaseNote::SameBase,
-            .of = base->reference};
-        BasePlace there{.mark = base->mark, .point = *now};
-        BaseEffect along;
-        if (!preview(word, along)
-            || (!along.isNothing()
-                && !m_desk.questions.takesNewPlace(there, metresBetween(is.geodetic, base->mark), true, along)))
-            continue;
-        if (const auto failure = m_records.record(word))
-            m_desk.questions.tellFailure(*failure);
-        m_hasNewRecords = true;
+        // One that was set up in another project is known only by its place. Over an average the site was fitted to the
+        // point.
+        const auto stoodThere = [&](const BaseRecords::Base &base) {
+            return (base.point == name || (base.point.isEmpty() && !base.isAverage))
+                && metresBetween(was, base.mark) <= sameHeardMetres && !isSameMark(is, base.mark);
+        };
+        // Several may not know that they stood on one mark.
+        for (auto base = std::find_if(bases.rbegin(), bases.rend(), stoodThere);
+             base != bases.rend() && moveMark(*base, *now, is);
+             base = std::find_if(bases.rbegin(), bases.rend(), stoodThere)) {
+            bases.clear();
+            if (m_records.bases(bases))
+                return;
+        }
     }
     if (m_hasNewRecords && m_place && isKnownHere()) // it is set up again where the mark is now
         followRecords();
+}
+
+/// False: the surveyor leaves it where it is.
+bool BaseCourse::moveMark(const BaseRecords::Base &base, const Pnt &point, const GeodeticPosition &mark)
+{
+    const BaseWord word{.mark = mark,
+        .antennaHeight = base.antennaHeight,
+        .measuredHeight = base.measuredHeight,
+        .point = point.name,
+        .isOnGrid = true,
+        .how = BaseNote::SameBase,
+        .of = base.reference};
+    BaseEffect along;
+    if (!preview(word, along)
+        || (!along.isNothing()
+            && !m_desk.questions.takesNewPlace(
+                {.mark = base.mark, .point = point}, metresBetween(mark, base.mark), true, along)))
+        return false;
+    const auto failure = m_records.record(word);
+    if (failure)
+        m_desk.questions.tellFailure(*failure);
+    m_hasNewRecords = true;
+    return !failure;
 }
 
 void BaseCourse::followNow()
@@ -511,6 +553,8 @@ bool BaseCourse::startAgain(bool mayHaveMoved)
     // What was corrected by no more than usual needs no check of where the receiver stands, which would end the base.
     const bool isSurelyThere
         = !mayHaveMoved && m_sent && metresBetween(markOf(*m_sent), m_place->mark) <= samePlaceMetres;
+    if (isHere())
+        m_place->isElevation = isAtElevation(*m_place);
     return (isSurelyThere || settleDoubts(*m_place))
         && m_desk.run(g2tasks::setUpCorrectionLink(g2tasks::linkOf(m_desk.gnss.Config.Profile)));
 }
@@ -604,6 +648,8 @@ void BaseCourse::owe(BasePlace &place, BaseNote::How how) const
         BaseWord word = wordOf(place, how);
         word.isOnGrid = false;
         // Of a set-up that it has not heard, a project needs only what is known last.
+        if (how == BaseNote::OtherMark && !said.owed.empty())
+            continue; // the set-up that comes now is told
         if (!said.owed.empty() && (how == BaseNote::SameBase || said.owed.back().how == BaseNote::SameMark)) {
             word.how = said.owed.back().how;
             said.owed.pop_back();
@@ -800,22 +846,38 @@ bool BaseCourse::introduce()
 {
     const double height = m_sent->AntennaHeight;
     BasePlace place{.mark = markOf(*m_sent), .isAverage = m_place->isAverage, .antennaHeight = height};
-    BaseNote::How how = BaseNote::Anew;
-    BaseEffect along;
+    SetUp setUp;
+    auto &[how, along, before] = setUp;
     // An average is no better than what the project knows of that mark.
-    if (place.isAverage ? !preview(wordOf(place, how), along) : !findEarlier(place, how, along))
+    if (place.isAverage ? !preview(wordOf(place, how), along) : !findEarlier(place, setUp))
         return false;
     if (place.isAverage && !along.fitsSite)
         m_desk.questions.tell(BaseQuestions::FitsNoFit, 0);
     BaseWord word = wordOf(place, how);
     word.measuredHeight = height; // the working profile has the rover's antenna
     word.antenna.reset();
-    if (!record(word, place))
+    word.isOnGrid = m_place->isElevation;
+    if (!record(word, place) || (m_place->isElevation && !liftToGeoid(word, place)))
         return false;
     const QString project = m_desk.host.ProjectFolder();
     m_place->projects[project] = place.projects[project];
     m_desk.host.SaveSettings();
     return true;
+}
+
+/// It was told its elevation in place of its height, and this project has a geoid.
+bool BaseCourse::liftToGeoid(BaseWord word, BasePlace &place)
+{
+    const GeodeticPosition &mark = word.mark;
+    PntXYZ there = KnownPosition::ofGeodetic(m_desk.host, mark.latitude, mark.longitude, mark.height).place;
+    there.z = m_desk.host.Units().ConvertDistance(mark.height, unit::Metre, unit::Display);
+    const GeodeticPosition lifted = KnownPosition::ofPlace(m_desk.host, there).geodetic;
+    if (!IsIdentity(m_desk.host.Localization()) || isSameMark(lifted, mark) || !isDefined(lifted.height))
+        return true;
+    word.mark = lifted;
+    word.how = BaseNote::SameBase;
+    word.of = place.projects[m_desk.host.ProjectFolder()].last;
+    return record(word, place);
 }
 
 /// One that another handheld has set up on a known point. Without a geoid it was given the point's elevation, which the

@@ -120,6 +120,7 @@ private:
     void followNow();
     void noteMoved(const std::vector<PointNews> &news);
     void followMarks();
+    bool moveMark(const BaseRecords::Base &base, const Pnt &point, const GeodeticPosition &mark);
 
     bool isOurs() const;
     void takeConnection(bool isConnected);
@@ -154,11 +155,18 @@ private:
     bool preview(const BaseWord &word, BaseEffect &effect) const;
     bool record(const BaseWord &word, BasePlace &place);
     bool takeReference(BasePlace &place) const;
-    bool findEarlier(BasePlace &place, BaseNote::How &how, BaseEffect &along);
-    bool recordSetUp(BasePlace &place, BaseNote::How how, const BaseEffect &along);
+    struct SetUp {
+        BaseNote::How how = BaseNote::Anew;
+        BaseEffect along = {};
+        std::optional<BaseWord> before = {}; ///< the last base stood on this mark, and not on the one that was said
+    };
+    bool findEarlier(BasePlace &place, SetUp &setUp);
+    std::optional<BaseWord> onThisPoint(const BaseRecords::Base &earlier, const BasePlace &place) const;
+    bool recordSetUp(BasePlace &place, SetUp &setUp);
     bool storePoint(BasePlace &place, BaseNote::How how);
     bool tie(const BasePlace &place);
     bool introduce();
+    bool liftToGeoid(BaseWord word, BasePlace &place);
     void introduceOther(const GeodeticPosition &heard);
     bool isHere() const { return m_place->project == m_desk.host.ProjectFolder(); }
     bool isKnownHere() const { return m_place->projects.contains(m_desk.host.ProjectFolder()); }

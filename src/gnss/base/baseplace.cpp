@@ -10,6 +10,7 @@ namespace {
 
 const QString group = QStringLiteral("GNSSBASE");
 constexpr int mostOwed = 2;
+const QString elevationWord = QStringLiteral("Elevation");
 
 /// Of a project that has heard the base.
 QByteArray keyOf(int project, const char *what) { return "Project" + QByteArray::number(project) + what; }
@@ -66,7 +67,7 @@ struct Reader {
             .antennaHeight = all[3],
             .measuredHeight = all[4],
             .isAverage = all[5] != 0,
-            .how = BaseNote::How(std::clamp(all[6], 0.0, 2.0))};
+            .how = BaseNote::How(std::clamp(all[6], 0.0, double(BaseNote::OtherMark)))};
     }
     std::optional<GeodeticPosition> position(const char *key) const
     {
@@ -103,6 +104,7 @@ BasePlace readPlace(const Reader &read, const GeodeticPosition &mark, const Numb
     place.declined = read.position("SiteDeclined");
     place.antennaHeight = antenna[0];
     place.isAverage = antenna[1] != 0;
+    place.isElevation = read.text("SiteHeight") == elevationWord;
     place.origin = BasePlace::Origin(std::clamp(origin, 0.0, 2.0));
     place.projects = readProjects(read);
     if (const auto point = read.place("SitePoint")) {
@@ -163,6 +165,7 @@ void writeBase(IniStore &settings, const KeptBase &base)
     write("Antenna", base.sent ? textOf({double(sent.AntennaId), sent.AntennaHeight}) : QString());
     write("SiteMark", textOf(numbersOf(place.mark)));
     write("SiteAntenna", textOf({place.antennaHeight, double(place.isAverage)}));
+    write("SiteHeight", place.isElevation ? elevationWord : QString());
     write("SiteState", textOf({double(place.origin), base.toldOff.value_or(0)}));
     writeProjects(place.projects, write);
     write("SiteProject", place.project);

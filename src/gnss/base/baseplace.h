@@ -24,6 +24,7 @@ struct BasePlace {
     QString project = {}; ///< its folder
     bool isAverage = false; ///< the mark has the place of one average, perhaps an earlier one
     double antennaHeight = undefined; ///< as the project's records have it, to the phase centre, metres
+    bool isElevation = false; ///< without a geoid it was told its elevation in place of its height
     /// What a project's records say of it, and what they are still to say, since another one was open.
     struct Said {
         BaseReference last = {};

@@ -167,14 +167,10 @@ std::vector<int> BaseSites::setups() const
     return setups;
 }
 
-bool BaseSites::isSameMark(int one, int other) const
-{
-    return one >= 0 && other >= 0 && siteOf(one) == siteOf(other);
-}
+bool BaseSites::isSameMark(int one, int other) const { return one >= 0 && other >= 0 && siteOf(one) == siteOf(other); }
 
 bool BaseSites::fit(int one, int other) const
 {
-    const auto isKnown
-        = [this](int said) { return said < 0 || !now(said).isAverage; };
+    const auto isKnown = [this](int said) { return said < 0 || !now(said).isAverage; };
     return one == other || isSameMark(one, other) || (isKnown(one) && isKnown(other));
 }

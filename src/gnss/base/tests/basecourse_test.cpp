@@ -212,6 +212,54 @@ TEST(BaseCourse, OnTheWrongPointIsCorrectedByTheRightOne)
     crew.expectTruth("from another point");
 }
 
+// Yesterday's base stood on the first point, today's on the one beside it, though the surveyor chose the first again.
+TEST(BaseCourse, OneDayOnTheWrongPointIsCorrectedAlone)
+{
+    Crew crew;
+    const GeodeticPosition beside = crew.at(0.3, 0.2, 0.1);
+    crew.type("1", crew.onGrid(crew.mark));
+    crew.type("2", crew.onGrid(beside));
+    const auto setUpOn = [&crew](const char *name) {
+        const Pnt point = *crew.points.pointRecord(name);
+        ASSERT_TRUE(crew.base->setUp(
+            {.mark = crew.coordSys.positionsOnGrid().toWgs84(point), .origin = BasePlace::OnGrid, .point = point}));
+        crew.start();
+    };
+    crew.connect();
+    setUpOn("1");
+    crew.measure("yesterday", crew.at(10, 20, 3));
+    crew.gnss.Disconnect();
+    crew.receiver.restart();
+    crew.receiver.with([&beside](ReceiverWorld &world) {
+        world.mark = {beside.latitude, beside.longitude, beside.height};
+    });
+    crew.connect();
+    setUpOn("1");
+    crew.measure("today", crew.at(10, 20, 3));
+    crew.answers.log.clear();
+    setUpOn("2");
+    EXPECT_EQ(crew.answers.log, QStringList("same"));
+    EXPECT_EQ(crew.answers.along.movedPoints, 1);
+    crew.expectTruth("corrected");
+    crew.measure("later", crew.at(10, 20, 3));
+    crew.expectTruth("from there on");
+}
+
+// The same control is typed in both projects.
+TEST(BaseCourse, ThatWasSetUpInAnotherProjectFollowsThePointUnderIt)
+{
+    Crew crew;
+    crew.startOnPoint();
+    crew.newProject("Next");
+    crew.type("101", crew.onGrid(crew.mark));
+    crew.measure("T", crew.at(10, 20, 3));
+    const double before = crew.points.pointRecord("T")->z;
+    crew.raise("101", 0.3);
+    crew.settle();
+    EXPECT_EQ(crew.answers.log, QStringList({"place", "started"}));
+    EXPECT_NEAR(crew.points.pointRecord("T")->z, before + 0.3, right);
+}
+
 TEST(BaseCourse, FollowsTheTransformationUnlessThatWasMeasuredFromIt)
 {
     Crew crew;

@@ -143,6 +143,30 @@ TEST(BaseWithoutGeoid, OfAnotherHandheldIsKnownByThePointUnderIt)
     }
 }
 
+// It was set up on an elevation, and goes on sending that.
+TEST(BaseWithoutGeoid, LeftRunningForTheNextProjectStillMakesElevations)
+{
+    for (const bool hasGeoidFirst : {false, true}) {
+        SCOPED_TRACE(hasGeoidFirst ? "the next one has a geoid" : "it gets a geoid later");
+        Site site;
+        site.type("1", site.known);
+        site.setUpOn("1");
+        site.newProject("Next");
+        const auto takeGeoid = [&site] {
+            ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"UTM83-11", "egm96.gtx", {}}));
+        };
+        if (hasGeoidFirst)
+            takeGeoid();
+        site.measure("T", site.first);
+        if (hasGeoidFirst)
+            ASSERT_FALSE(SiteFit(site.project).apply(site.positions)); // as the surveyor is told
+        else
+            takeGeoid();
+        EXPECT_EQ(site.converted, 0);
+        EXPECT_NEAR(site.elevationOf("T"), site.first.height + atFirst, right);
+    }
+}
+
 TEST(BaseWithoutGeoid, IsNotWhereARoverStandsThatTellsNothingOfIt)
 {
     Site site;

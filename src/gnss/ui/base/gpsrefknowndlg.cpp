@@ -51,12 +51,19 @@ void CGPSDlgRefKnown::LoadConfiguredPosition()
     if (!m_wasRunning && m_gnss.IsConnected() && !m_gnss.GetDataCopy()->Position.IsMeasured)
         RunReceiverTask(m_gnss, g2tasks::closeCorrectionLink());
     const structReferenceG2 &last = m_gnss.Config.Profile.Reference;
-    const bool hasNone = last.ReferenceLatitude == 0 && last.ReferenceLongitude == 0;
-    m_fields.setPosition(hasNone ? KnownPosition()
-                                 : KnownPosition::ofGeodetic(m_setup.desk.host, last.ReferenceLatitude,
-                                     last.ReferenceLongitude, last.ReferenceHeight));
+    const GeodeticPosition said = geodeticAt(last.ReferenceLatitude, last.ReferenceLongitude, last.ReferenceHeight);
+    std::optional<BaseRecords::Base> base;
+    const bool isCorrected
+        = !BaseRecords(m_setup.bench.project).findSaid(said, base) && base && !isSameMark(base->mark, said);
+    const GeodeticPosition &mark = isCorrected ? base->mark : said;
+    const bool hasNone = mark.latitude == 0 && mark.longitude == 0;
+    m_fields.setPosition(hasNone
+            ? KnownPosition()
+            : KnownPosition::ofGeodetic(m_setup.desk.host, mark.latitude, mark.longitude, mark.height));
     m_fields.setGrid(false);
     m_pickedPoint.clear();
+    if (isCorrected && isSameMark(m_setup.positionOfPoint(base->point).geodetic, mark))
+        takePoint(base->point);
     Refresh();
 }
 

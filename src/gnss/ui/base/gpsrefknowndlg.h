@@ -12,7 +12,7 @@ class CGPSDlgRefKnown : public CXGDialog {
 public:
     explicit CGPSDlgRefKnown(BaseSetup &setup, QWidget *parent = nullptr);
 
-    /// The profile's position, from the last set-up.
+    /// The profile's position, from the last set-up; where that mark has been corrected since, as it is known by now.
     void LoadConfiguredPosition();
 
 protected:
