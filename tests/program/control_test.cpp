@@ -576,7 +576,8 @@ TEST_F(ControlInTheProgram, TheHeightOfAMeasuredPointIsCorrectedWhereItIsShown)
         finish();
         openPoint("12").enter("Target height", "1.9 m").tap("And the next one").tap("Correct 2 points");
         hand.see("next point").picture("height-next");
-        hand.tap("Keep " + worded(2));
+        const bool keeps = trial == Trial::Plain;
+        keeps ? hand.tap("Keep " + worded(2)) : hand.press(Qt::Key_Return);
         finish();
         hand.then([this] { // what the button does not say is asked
             EXPECT_TRUE(QFile(bench.project.place().folder + "ground.nvb").open(QIODevice::WriteOnly));
@@ -589,6 +590,7 @@ TEST_F(ControlInTheProgram, TheHeightOfAMeasuredPointIsCorrectedWhereItIsShown)
         const auto lifted = [](double by) { return PntXYZ{standardShot.x, standardShot.y, standardShot.z + by}; };
         expectForGood({{"10", standardShot}, {"11", lifted(-0.45)}, {"12", lifted(0.1)}, {"13", lifted(0.1)},
             {"14", standardShot}});
+        EXPECT_NEAR(station.tools().station().GetTargetHeight(), keeps ? 2 : 1.9, 1e-6);
     }
 }
 

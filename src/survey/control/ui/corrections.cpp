@@ -79,7 +79,7 @@ bool wantsHeightNow(const CSurveyUtility &units, int label, double before, doubl
     const QString old = withSpacedUnits(units.FormatDistance(before, false, unit)),
                   right = withSpacedUnits(units.FormatDistance(now, false, unit));
     return CPrompt(CLoadStr(label))
-               .AskYesNo(CLoadStr(text::HeightOfNextAsked).arg(old), 0, {}, CLoadStr(text::SetupHeightUse).arg(right),
+               .AskYesNo(CLoadStr(text::HeightOfNextAsked).arg(old), 1, {}, CLoadStr(text::SetupHeightUse).arg(right),
                    CLoadStr(text::SetupHeightKeep).arg(old))
         == 1;
 }
