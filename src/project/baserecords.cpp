@@ -224,6 +224,8 @@ std::optional<Failure> BaseStep::make(const std::vector<BaseWord> &words, const 
     if (auto failure = carryFit(words.back().mark))
         return failure;
     effect.fitsSite = fitsSite(m_after.bases.last());
+    const BaseTie ofMark = m_before.positions.value(words.back().point).base;
+    effect.wasMeasuredFromIt = !ofMark.isMark && lengthOf(shiftOf(ofMark)) >= sameMetres;
     if (effect.needsNewFit)
         return std::nullopt;
     movePoints(geoidBefore);

@@ -346,7 +346,7 @@ bool BaseCourse::findEarlier(BasePlace &place, SetUp &setUp)
             return false;
         const bool isSamePoint = place.point && place.point->name == nearest->point && along.isNothing();
         if (isSameMark(nearest->mark, place.mark) || isSamePoint
-            || m_desk.questions.isSameMark(*nearest, metres, along)) {
+            || (!along.wasMeasuredFromIt && m_desk.questions.isSameMark(*nearest, metres, along))) {
             if (!there.point && place.tiedTo.isEmpty())
                 there.point = m_desk.project.points().pointRecord(nearest->point);
             place = there;

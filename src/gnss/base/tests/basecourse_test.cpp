@@ -200,16 +200,23 @@ TEST(BaseCourse, OnTheWrongPointIsCorrectedByTheRightOne)
     EXPECT_EQ(crew.answers.along.movedPoints, 1);
     crew.expectTruth("corrected");
 
-    crew.gnss.Disconnect();
-    crew.receiver.restart();
-    const GeodeticPosition third = crew.at(300, 400, 5);
-    crew.receiver.with([&third](ReceiverWorld &world) {
-        world.mark = {third.latitude, third.longitude, third.height};
-    });
-    crew.connect();
-    setUpOn("3");
+    const auto carryTo = [&](const char *name, const GeodeticPosition &place) {
+        crew.gnss.Disconnect();
+        crew.receiver.restart();
+        crew.receiver.with([&place](ReceiverWorld &world) {
+            world.mark = {place.latitude, place.longitude, place.height};
+        });
+        crew.connect();
+        setUpOn(name);
+    };
+    carryTo("3", crew.at(300, 400, 5));
     EXPECT_EQ(crew.answers.log, nothing) << "it was carried there";
     crew.expectTruth("from another point");
+    crew.measure("near", crew.at(330, 375, 4));
+    carryTo("near", crew.at(330, 375, 4));
+    EXPECT_EQ(crew.answers.log, nothing) << "no base stands on a point that was measured from it";
+    crew.measure("U", crew.at(500, 375, 4));
+    crew.expectTruth("from a point that was measured from the base before");
 }
 
 // Yesterday's base stood on the first point, today's on the one beside it, though the surveyor chose the first again.

@@ -59,7 +59,9 @@ bool BaseDialogs::isSameMark(const BaseRecords::Base &earlier, double metres, co
     const QString question = earlier.point.isEmpty()
         ? CLoadStr(text::BaseEarlierMark).arg(length(metres))
         : CLoadStr(text::BaseEarlierPoint).arg(earlier.point, length(metres));
-    return ask(question, along, true, text::BaseSameMark, text::BaseOtherMark);
+    constexpr double usualMove = 1; // of what was measured from a known place; an average may be off by more
+    const bool movesFar = along.largestMove > usualMove || (along.needsNewFit && metres > usualMove);
+    return ask(question, along, earlier.isAverage || !movesFar, text::BaseSameMark, text::BaseOtherMark);
 }
 
 bool BaseDialogs::wasHeightWrong(double before, const BaseEffect &along)
