@@ -1,6 +1,7 @@
 #include "gnss/base/baseposition.h"
 #include "gnss/ui/base/basedialogs.h"
 #include "gnsscrew.h"
+#include "project/basischange.h"
 #include "radios/simulatedradios.h"
 #include "scriptedcaster.h"
 #include "uikit/ui/controls/btn.h"
@@ -133,6 +134,17 @@ TEST(Base, ALatitudeIsNoBearing)
     EXPECT_NEAR(longitude, -(115 + 21.5 / 60), 1e-9);
 }
 
+/// What it measures lies there on the site, 2 m above the base.
+static void expectRover(const Crew &base, double east, double north)
+{
+    const GnssHost &host = base.bench.subjects.get<GnssTools>();
+    const PntXYZ there
+        = KnownPosition::ofGeodetic(host, roverMark.latitude, roverMark.longitude, roverMark.height).place;
+    EXPECT_NEAR(there.x, east, 0.003);
+    EXPECT_NEAR(there.y, north, 0.003);
+    EXPECT_NEAR(there.z, 90 + 2 * feet, 0.003);
+}
+
 TEST(Base, ItsAverageIsStoredOrTiedToAKnownPoint)
 {
     Crew base(InstrumentKind::GnssReference);
@@ -149,21 +161,43 @@ TEST(Base, ItsAverageIsStoredOrTiedToAKnownPoint)
     base.expectPoint("7", baseOnSite);
 
     base.hand.at({}).tap("Average").at("Base position").tap("Averaged, on a known point");
-    base.hand.at({}).tap("Measure").at(page).see("is replaced").tap("Go on").see("is sending").tap("Go on");
+    base.hand.at({}).tap("Measure").at(page).see("is shifted").tap("Go on").see("is sending").tap("Go on");
     base.hand.see("Epochs: ").enter("Known point", "3").picture("base-average").tap("Use");
     base.hand.see("tied to").press(Qt::Key_Return).at("Base point").enter("Name", "8").tap("Store");
     base.startBase();
     ASSERT_TRUE(base.program.run());
     base.program.reopenProject();
     base.expectPoint("8", {700, 800, 90});
-    // PROJ gives the grid's scale there as 0.99976217; the ground lies 1310 m above a radius of 6383 km.
-    const GnssHost &host = base.bench.subjects.get<GnssTools>();
-    const PntXYZ there
-        = KnownPosition::ofGeodetic(host, roverMark.latitude, roverMark.longitude, roverMark.height).place;
-    const double toGround = feet / 0.99976217 * (1 + 1310 / 6383e3);
-    EXPECT_NEAR(there.x, 700 + (roverGrid.x - baseGrid.x) * toGround, 0.003);
-    EXPECT_NEAR(there.y, 800 + (roverGrid.y - baseGrid.y) * toGround, 0.003);
-    EXPECT_NEAR(there.z, 90 + 2 * feet, 0.003);
+    // Its east is the grid's north, as before.
+    expectRover(base, 700 + (roverGrid.y - baseGrid.y) * feet, 800 - (roverGrid.x - baseGrid.x) * feet);
+}
+
+// PROJ gives the grid's scale there as 0.99976217; the ground lies 1310 m above a radius of 6383 km.
+TEST(Base, TiedToAKnownPointItHasTheLengthsOfTheControl)
+{
+    const struct {
+        const char *answer; // none where the project's scale factor tells
+        double factor;
+    } rows[] = {{"Grid", 1}, {"Ground", (1 + 1310 / 6383e3) / 0.99976217}, {nullptr, 1}};
+    for (const auto &[answer, factor] : rows) {
+        Crew base(InstrumentKind::GnssReference);
+        UnitChoice units = base.bench.project.units();
+        units.scaleFactor = answer ? 1 : 0.9996;
+        ASSERT_FALSE(base.bench.project.changeBasis({.units = units}));
+        base.describeAntenna();
+        base.program.addPoint("3", {700, 800, 90});
+        base.connect();
+        base.awaitPosition().tap("Known base").at("Base position").tap("Averaged, on a known point");
+        base.hand.at({}).tap("Measure").at("Base on an averaged position").see("Epochs: ").enter("Known point", "3");
+        base.hand.tap("Use").see("tied to").press(Qt::Key_Return).at("Base point").enter("Name", "8").tap("Store");
+        if (answer)
+            base.hand.at("Lengths of the control").picture("base-lengths").tap(answer);
+        base.startBase();
+        ASSERT_TRUE(base.program.run());
+        base.program.reopenProject();
+        const double toSite = feet * factor;
+        expectRover(base, 700 + (roverGrid.x - baseGrid.x) * toSite, 800 + (roverGrid.y - baseGrid.y) * toSite);
+    }
 }
 
 TEST(Base, CarriedOnItAveragesItsNewPlaceAndNotThePositionItWasGiven)
@@ -278,6 +312,31 @@ TEST(Base, ItsQuestionsMeanWhatTheirButtonsSay)
             ASSERT_TRUE(base.program.run()) << picture;
             EXPECT_EQ(answered, answer) << picture;
         }
+    }
+}
+
+TEST(Base, OnAnotherMarkIsTheLikelyAnswerWherePointsWouldMoveFar)
+{
+    KnownBase base;
+    BaseDialogs dialogs(base.bench, base.bench.subjects.get<GnssTools>().desk());
+    const struct {
+        BaseRecords::Base earlier;
+        BaseEffect along;
+        bool isSame;
+    } rows[] = {
+        {{}, {}, true},
+        {{}, {.movedPoints = 9, .largestMove = 0.8}, true},
+        {{}, {.movedPoints = 9, .largestMove = 3}, false},
+        {{}, {.needsNewFit = true}, false},
+        {{.isAverage = true}, {.movedPoints = 9, .largestMove = 3}, true},
+    };
+    for (const auto &[earlier, along, isSame] : rows) {
+        std::optional<bool> answered;
+        base.hand.at({}).then([&] { answered = dialogs.isSameMark(earlier, 3, along); });
+        base.hand.at("GNSS base").see("3").press(Qt::Key_Return);
+        base.hand.at({}).until("the answer", [&] { return answered.has_value(); });
+        ASSERT_TRUE(base.program.run());
+        EXPECT_EQ(answered, isSame) << along.largestMove;
     }
 }
 

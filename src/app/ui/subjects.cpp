@@ -4,6 +4,7 @@
 #include "gnss/ui/base/basetools.h"
 #include "gnss/ui/gnsstools.h"
 #include "instrument/ui/instrumenttools.h"
+#include "project/ui/dialogquestions.h"
 #include "shell/ui/map/maptools.h"
 #include "shell/ui/subjects/coordsystools.h"
 #include "shell/ui/subjects/pointtools.h"
@@ -42,8 +43,9 @@ void installSubjects(Workbench &bench)
     installRoadTools(bench);
     InstrumentTools &instruments = installInstrumentTools(bench);
     installGnssTools(bench, instruments);
-    installBaseTools(
-        bench, instruments, std::bind_front(tieBaseToPoint, std::ref(bench.project), std::cref(bench.positions)));
+    installBaseTools(bench, instruments,
+        std::bind_front(
+            tieBaseToPoint, std::ref(bench.project), std::cref(bench.positions), std::ref(bench.questions)));
     installCogoTools(bench, instruments);
     installBoundaryTools(bench);
     TotalStationTools &station = installTotalStationTools(bench, instruments);
