@@ -77,14 +77,12 @@ QString CCutSheetRpt::chooseFile(int title, int options) const
     return browser.DoModal() == Ok ? browser.GetPathName() : QString();
 }
 
-void CCutSheetRpt::view(
-    const QString &path, const QString &heading, const QString &subtitle, const QStringList &remarks)
+void CCutSheetRpt::view(const QString &path, const QString &heading, const QStringList &remarks)
 {
     CCSVViewerDlg viewer(this);
     viewer.SetFile(path);
     if (!heading.isEmpty())
         viewer.SetTitle(heading);
-    viewer.SetSubtitle(subtitle);
     viewer.SetRemark(remarks.join(u'\n'));
     viewer.DoModal();
 }
@@ -111,7 +109,9 @@ void CCutSheetRpt::writeAndView(const QString &path, const QString &heading)
         = mixedHeights(m_bench.points, m_bench.units, stakeSourcesOf(m_bench), type).remarks(m_bench.job);
     if (const QString off = remarkOnStakesOff(); !off.isEmpty())
         remarks.prepend(off);
-    view(path, heading, type == StakeReportType::Slopes ? QString() : CLoadStr(text::CutSheetSigns), remarks);
+    if (type != StakeReportType::Slopes)
+        remarks.prepend(CLoadStr(text::CutSheetSigns)); // not in the header, which has room for long names of files
+    view(path, heading, remarks);
 }
 
 void CCutSheetRpt::OnOK()

@@ -167,12 +167,22 @@ private:
         const int column = index.column();
         const bool isInLines = lines.isUsed() && lines.holds(column);
         const bool isMain = column == m_grid.mainColumn() || (isInLines && lines.isUpper(column));
-        painter.setFont(isMain && isInLines ? fontOf(true, true) : fontOf(isMain, isSelected));
-        painter.setPen(Theme::current().colour(isMain || isSelected || isInLines ? Tone::Text : Tone::Soft));
         const QString text = textOf(index);
+        painter.setFont(isMain && isInLines ? fontOfName(text, cell.width()) : fontOf(isMain, isSelected));
+        painter.setPen(Theme::current().colour(isMain || isSelected || isInLines ? Tone::Text : Tone::Soft));
         const bool isOpenEnded = text.endsWith(u'…'); // only its beginning can say something
         paintText(painter, cell, int(sideOf(m_grid, index) | Qt::AlignVCenter),
             painter.fontMetrics().elidedText(text, isOpenEnded ? Qt::ElideRight : elide, cell.width()));
+    }
+
+    // A long name, such as that of a file, is written smaller before it is cut.
+    static QFont fontOfName(const QString &name, int room)
+    {
+        constexpr int smallest = 15;
+        QFont font = fontOf(true, true);
+        for (int size = 19; size >= smallest && QFontMetrics(font).horizontalAdvance(name) > room; --size)
+            font = Theme::current().font(size, 700);
+        return font;
     }
 
     // A text that the edge of the grid cuts shows that: half a number would read as another.
