@@ -163,6 +163,7 @@ void TopoState::goOnFromTyped(const QString &point, const QString &code, const L
 {
     m_typed.goOnFrom(point, code, join);
     m_isTypedLast = true;
+    emit changed(); // the project remembers its line
 }
 
 void TopoState::SetDescription(const QString &code)
@@ -242,12 +243,6 @@ void TopoState::SelectFigure(const figure_rec *figure)
     emit changed();
 }
 
-/// As a line goes on that is drawn already.
-static int modeOfLine(const figure_rec &line)
-{
-    return line.last() && line.last()->kind == SplineCurve ? DrawSpline : DrawLine;
-}
-
 void TopoState::goOnWith(const figure_rec &figure)
 {
     SelectFigure(&figure);
@@ -266,8 +261,9 @@ const figure_rec *TopoState::interruptedLineFor(const QString &code) const
     return !line || code.isEmpty() || isSameCode(line->code, code) ? line : openLineOf(code);
 }
 
-void TopoState::takeInterruptedLines(const QList<int> &figures)
+void TopoState::takeInterruptedLines(const QList<int> &figures, const QList<int> &typed)
 {
+    m_typed.takeUp(typed);
     m_drawnLines.clear();
     for (const int figure : figures)
         m_drawnLines.push_front({figure});

@@ -78,8 +78,8 @@ public:
     const figure_rec *interruptedLine() const;
     /// What a line button takes up then: the same without a code, else the line of the code that was open beside it.
     const figure_rec *interruptedLineFor(const QString &code) const;
-    /// The project has opened, with these from linesToRemember().
-    void takeInterruptedLines(const QList<int> &figures);
+    /// The project has opened, with these from linesToRemember() and typed().toRemember().
+    void takeInterruptedLines(const QList<int> &figures, const QList<int> &typed);
     /// The project remembers them until it opens again: the line that is being drawn, then those that would go on with
     /// their codes. Empty when none is being drawn.
     QList<int> linesToRemember() const;

@@ -2,6 +2,9 @@
 
 #include "coding/figures.h"
 
+/// The line button that goes on with a line which is drawn already.
+int modeOfLine(const figure_rec &line);
+
 /// What goes on from one typed point to the next: its code, and for each code the line that was begun with it. The line
 /// that is being measured knows nothing of these.
 class TypedLines {
@@ -14,6 +17,9 @@ public:
     LineJoin joinWith(const QString &code) const;
     /// The point is stored with this code, and has joined a line like this.
     void goOnFrom(const QString &point, const QString &code, const LineJoin &join);
+    /// The project remembers them until it opens again: that of the next point, or 0, then the others.
+    QList<int> toRemember() const;
+    void takeUp(const QList<int> &figures);
     void clear();
 
 private:

@@ -172,17 +172,20 @@ void ProjectCoding::removeFormerCodes()
 
 void ProjectCoding::takeInterruptedLines()
 {
-    m_topo.takeInterruptedLines(m_project.settings().interruptedLines);
+    m_topo.takeInterruptedLines(m_project.settings().interruptedLines, m_project.settings().typedLines);
     connect(&m_topo, &TopoState::changed, &m_lineChange, qOverload<>(&QTimer::start));
 }
 
 /// Also for after a power cut.
 void ProjectCoding::rememberLines()
 {
-    const QList<int> lines = m_topo.linesToRemember();
-    if (lines == m_project.settings().interruptedLines || m_project.rawFile().findAgain())
+    ProjectSettings &settings = m_project.settings();
+    const QList<int> lines = m_topo.linesToRemember(), typed = m_topo.typed().toRemember();
+    const bool isAsBefore = lines == settings.interruptedLines && typed == settings.typedLines;
+    if (isAsBefore || m_project.rawFile().findAgain())
         return; // whoever stores the next point is told that the project is away
-    m_project.settings().interruptedLines = lines;
+    settings.interruptedLines = lines;
+    settings.typedLines = typed;
     m_project.SaveProjectIni();
 }
 
@@ -192,6 +195,7 @@ void ProjectCoding::leaveLines()
     disconnect(&m_topo, nullptr, &m_lineChange, nullptr);
     m_lineChange.stop();
     m_project.settings().interruptedLines = m_topo.linesToRemember();
+    m_project.settings().typedLines = m_topo.typed().toRemember();
 }
 
 std::optional<Failure> ProjectCoding::prepare(CQuillmarkDoc &project)

@@ -31,7 +31,8 @@ QList<int> numbersIn(const QString &text)
 {
     QList<int> numbers;
     for (const QString &word : text.split(QLatin1Char(' '))) {
-        if (const int number = word.toInt(); number > 0)
+        bool isNumber = false;
+        if (const int number = word.toInt(&isNumber); isNumber && number >= 0)
             numbers << number;
     }
     return numbers;
@@ -201,6 +202,8 @@ std::optional<Failure> loadProjectSettings(
     QString lines;
     reader.field("InterruptedLine", lines);
     settings.interruptedLines = numbersIn(lines);
+    reader.field("TypedLines", lines = QString());
+    settings.typedLines = numbersIn(lines);
     readLayers(store, place, settings.layers);
     return std::nullopt;
 }
@@ -224,6 +227,7 @@ static void write(IniStore &store, const ProjectPlace &place, const ProjectSetti
     if (isDefined(settings.mapRotation))
         writer.field("CoordinatesOriented", settings.mapRotation);
     writer.field("InterruptedLine", textOf(settings.interruptedLines));
+    writer.field("TypedLines", textOf(settings.typedLines));
     writer.field("LeftOutStakes", settings.leftOutStakes);
     writer.field("ToldStakes", settings.toldStakes);
     if (isDefined(settings.grid.originX))

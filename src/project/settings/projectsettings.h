@@ -64,6 +64,7 @@ struct ProjectSettings {
     /// Numbers of the lines that were open when the project was closed, the one being measured first. None when the
     /// surveyor had left it.
     QList<int> interruptedLines;
+    QList<int> typedLines; // that typed points go on with; the next one with the first, unless that is 0
     QString leftOutStakes; // points of the staking list that the surveyor passed over; written by StakingListQM
     QString toldStakes; // that stand off, as the surveyor was told; written by StakeWatch
     std::vector<ProjectLayer> layers;

@@ -94,6 +94,11 @@ struct StoreCourses : testing::Test, Office {
         entry(course);
         return course.store();
     }
+    void openAgain()
+    {
+        project.OnCloseDocument();
+        ASSERT_TRUE(project.OnOpenDocument(folderOfProject())) << qPrintable(surveyor.told.join('\n'));
+    }
     std::string lines() const
     {
         QStringList all;
@@ -228,8 +233,13 @@ TEST_F(StoreCourses, TypedPointsKeepTheirCodeAndTheirLine)
     topo.ToggleSelectionMode(DrawLine);
     ASSERT_TRUE(measure() && measure());
     EXPECT_TRUE(enter(typed, shows("KERB", DrawLine)));
+    openAgain();
+    EXPECT_TRUE(enter(typed, shows("KERB", DrawLine))) << "on the next day";
+    desk.points.UndoLastPoint();
     EXPECT_TRUE(enter(typed, enterAs("TREE")));
     EXPECT_TRUE(enter(typed, shows("TREE", NoLineCommand))) << "while two lines are open";
+    openAgain();
+    topo.chooseCode("KERB");
     ASSERT_TRUE(measure());
     EXPECT_EQ(lines(), "KERB:1 1-2-3-6|KERB:2 4-5-9");
     EXPECT_TRUE(enter(typed, [&](StoreCourse &course) {
