@@ -192,6 +192,9 @@ void StakingListQM::takeOff(const QStringList &names)
         return m_questions.tell(CLoadStr(text::StakingListTitle), failure->text);
     for (const QString &name : names)
         forgetLeftOut(name);
+    const QSet<QString> taken(names.begin(), names.end());
+    if (m_given.removeIf([&taken](const QString &name) { return taken.contains(name); }) > 0)
+        emit keptChanged();
     using Dtm = EnumDTMAttributeType;
     edit(names, [this](CgPointQM &point) {
         point.SetStakeOrder(0);
@@ -243,13 +246,50 @@ void StakingListQM::MoveItem(const QString &name, bool up)
         return;
     std::iter_swap(item, up ? item - 1 : item + 1);
     number(order);
+    keepOrder();
+}
+
+void StakingListQM::keepOrder()
+{
+    if (!m_given.isEmpty()) {
+        m_given.clear();
+        emit keptChanged();
+    }
+}
+
+/// Until another order is given, it stays the one to go back to, however often the list is sorted.
+void StakingListQM::sort(const std::vector<CgPointQM *> &order)
+{
+    const auto present = entries();
+    if (present == order)
+        return;
+    const QSet<QString> given(m_given.begin(), m_given.end());
+    for (const CgPointQM *point : present) {
+        if (!given.contains(point->getName()))
+            m_given << point->getName();
+    }
+    if (m_given.size() > given.size())
+        emit keptChanged();
+    number(order);
+}
+
+void StakingListQM::OrderAsGiven()
+{
+    QHash<QString, qsizetype> places;
+    for (const QString &name : std::as_const(m_given))
+        places.insert(name, places.size());
+    std::vector<CgPointQM *> order = entries();
+    std::ranges::stable_sort(
+        order, {}, [&](const CgPointQM *point) { return places.value(point->getName(), places.size()); });
+    number(order);
+    keepOrder();
 }
 
 void StakingListQM::OrderByName()
 {
     std::vector<CgPointQM *> order = entries();
     std::ranges::sort(order, comesBefore, &CgPointQM::getName);
-    number(order);
+    sort(order);
 }
 
 void StakingListQM::OrderByNearest(const QString &start)
@@ -264,7 +304,7 @@ void StakingListQM::OrderByNearest(const QString &start)
     std::vector<CgPointQM *> order;
     for (const std::size_t next : nearestPath(places, std::size_t(first - listed.begin())))
         order.push_back(listed[next]);
-    number(order);
+    sort(order);
 }
 
 void StakingListQM::MarkStaked(const QStringList &names)
@@ -298,7 +338,7 @@ void StakingListQM::LeaveOut(const QString &name)
         return;
     if (point->GetStakeOrder() > 0) {
         m_leftOut.insert(name);
-        emit leftOutChanged();
+        emit keptChanged();
         emit changed();
         return;
     }
@@ -320,24 +360,40 @@ void StakingListQM::forgetLeftOut(const QString &name, const QString &newName)
         return;
     if (!newName.isEmpty())
         m_leftOut.insert(newName);
-    emit leftOutChanged();
+    emit keptChanged();
 }
 
 /// Such as "P-7,P%2C8".
-QString StakingListQM::keptLeftOut() const
+static QString coded(const QStringList &names)
 {
     QStringList coded;
-    for (const QString &name : m_leftOut)
+    for (const QString &name : names)
         coded << QString::fromLatin1(QUrl::toPercentEncoding(name));
-    coded.sort();
     return coded.join(u',');
 }
 
-void StakingListQM::takeLeftOut(const QString &kept)
+static QStringList decoded(const QString &kept)
 {
-    m_leftOut.clear();
+    QStringList names;
     for (const QString &coded : kept.split(u',', Qt::SkipEmptyParts))
-        m_leftOut.insert(QUrl::fromPercentEncoding(coded.toLatin1()));
+        names << QUrl::fromPercentEncoding(coded.toLatin1());
+    return names;
+}
+
+QString StakingListQM::keptLeftOut() const
+{
+    QStringList names = m_leftOut.values();
+    names.sort();
+    return coded(names);
+}
+
+QString StakingListQM::keptOrder() const { return coded(m_given); }
+
+void StakingListQM::takeKept(const QString &leftOut, const QString &order)
+{
+    const QStringList names = decoded(leftOut);
+    m_leftOut = {names.begin(), names.end()};
+    m_given = decoded(order);
 }
 
 QStringList StakingListQM::leftOut() const
@@ -401,11 +457,13 @@ CgPointQM *StakingListQM::FindNearestPoint(double northing, double easting, Inst
 
 void StakingListQM::follow(const std::vector<PointNews> &news)
 {
+    QHash<QString, QString> renamed;
     for (const PointNews &point : news) {
         const bool isListed = isOfStaking(point.role);
-        if (point.kind == PointNews::Renamed)
+        if (point.kind == PointNews::Renamed) {
             forgetLeftOut(point.oldName(), point.name);
-        else if (point.kind == PointNews::Deleted || point.role == EnumSurveyRoleType::stakedOut)
+            renamed.insert(point.oldName(), point.name);
+        } else if (point.kind == PointNews::Deleted || point.role == EnumSurveyRoleType::stakedOut)
             forgetLeftOut(point.name);
         if (point.kind == PointNews::Deleted) {
             m_before.remove(point.name);
@@ -420,6 +478,11 @@ void StakingListQM::follow(const std::vector<PointNews> &news)
         } else if (point.kind == PointNews::Changed && !isListed && point.roleBefore == EnumSurveyRoleType::measured) {
             m_knowsMeasured &= point.role == EnumSurveyRoleType::measured;
         }
+    }
+    if (!renamed.isEmpty() && !m_given.isEmpty()) {
+        for (QString &name : m_given)
+            name = renamed.value(name, name);
+        emit keptChanged();
     }
     const auto isOfList = [](const PointNews &point) {
         return point.role == EnumSurveyRoleType::toStakeOut || point.role == EnumSurveyRoleType::stakedOut;

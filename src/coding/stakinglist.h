@@ -44,11 +44,15 @@ public:
     void RemovePoints(const QStringList &names);
     void RemovePoint(const QString &name) { RemovePoints({name}); }
     void ClearList();
-    /// Changes places with the point before or behind it.
+    /// Changes places with the point before or behind it. The order is the surveyor's own from then on.
     void MoveItem(const QString &name, bool up);
     void OrderByName();
     /// From this point always to the nearest one that is left.
     void OrderByNearest(const QString &start);
+    /// As it was before these two, with the points that have joined since at its end.
+    void OrderAsGiven();
+    /// The present order is the one that was given.
+    void keepOrder();
     /// The points keep their places, and are passed over from now on.
     void MarkStaked(const QStringList &names);
     void MarkStaked(const QString &name) { MarkStaked(QStringList{name}); }
@@ -60,9 +64,10 @@ public:
     /// Those points, in their order.
     QStringList leftOut() const;
     bool isLeftOut(const CgPoint &point) const;
-    /// Which listed points these are, as the project keeps it.
+    /// Which listed points these are, and the order that was given, as the project keeps them.
     QString keptLeftOut() const;
-    void takeLeftOut(const QString &kept);
+    QString keptOrder() const;
+    void takeKept(const QString &leftOut, const QString &order);
     /// A point was staked, perhaps without the list.
     void noteStake(const QString &design, bool usesList);
     /// Whether the design point is done with by its stake. One that waits in the list is, however it was chosen; while
@@ -83,7 +88,7 @@ public:
 
 signals:
     void changed();
-    void leftOutChanged();
+    void keptChanged();
 
 private:
     bool isOfSetup(const CgPointQM &point, InstrumentKind instrument) const;
@@ -92,6 +97,7 @@ private:
     void takeOff(const QStringList &names);
     [[nodiscard]] std::optional<Failure> readRolesBefore();
     void number(const std::vector<CgPointQM *> &order);
+    void sort(const std::vector<CgPointQM *> &order);
     /// With another name, or without one no more.
     void forgetLeftOut(const QString &name, const QString &newName = {});
     void follow(const std::vector<PointNews> &news);
@@ -108,4 +114,5 @@ private:
     QHash<QString, Before> m_before; // of listed and staked points, and others that were measured but have another role
     bool m_knowsMeasured = false; // all of these
     QSet<QString> m_leftOut; // that were listed before
+    QStringList m_given; // the order before the list was sorted
 };

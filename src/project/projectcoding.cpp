@@ -26,8 +26,9 @@ ProjectCoding::ProjectCoding(CQuillmarkDoc &project, NDCModel &model, JobQuestio
     connect(&m_project, &CQuillmarkDoc::opened, &m_figures, &CFigures::settle);
     connect(&m_project, &CQuillmarkDoc::opened, &m_attributes, &CFeatureDB::settle);
     connect(&m_project, &CQuillmarkDoc::opened, this, &ProjectCoding::removeFormerCodes);
-    connect(&m_stakingList, &StakingListQM::leftOutChanged, this, [this] {
+    connect(&m_stakingList, &StakingListQM::keptChanged, this, [this] {
         m_project.settings().leftOutStakes = m_stakingList.keptLeftOut();
+        m_project.settings().stakesAsGiven = m_stakingList.keptOrder();
         m_project.SaveProjectIni();
     });
     m_lineChange.setSingleShot(true);
@@ -213,7 +214,7 @@ std::optional<Failure> ProjectCoding::prepare(CQuillmarkDoc &project)
 std::optional<Failure> ProjectCoding::open(CQuillmarkDoc &project)
 {
     m_attributes.Load(project.settings().featureLibrary, project.place().folder, project.place().name);
-    m_stakingList.takeLeftOut(project.settings().leftOutStakes);
+    m_stakingList.takeKept(project.settings().leftOutStakes, project.settings().stakesAsGiven);
     project.design().alignments().Rebuild(m_model);
     FiguresCollectionQM &drawn = project.design().figures();
     drawn.pointSetName = project.place().name;

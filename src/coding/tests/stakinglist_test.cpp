@@ -68,6 +68,31 @@ TEST_F(Staking, PointsHaveTheirOrder)
     EXPECT_EQ(points.FindPoint("2")->getRole(), EnumSurveyRoleType::controlPoint) << "the list took the mark away";
 }
 
+TEST_F(Staking, TheOrderThatWasGivenComesBack)
+{
+    list.AddPoints({"X", "9", "10"});
+    list.OrderByName();
+    list.OrderByNearest("9");
+    for (const char *name : {"A", "2"}) {
+        list.AddByName(name);
+        list.OrderByName();
+    }
+    ASSERT_FALSE(points.RenamePoint("10", "Z"));
+    list.takeKept({}, list.keptOrder()); // the next day
+    list.OrderByName();
+    EXPECT_EQ(order(), "2 9 A X Z");
+    list.OrderAsGiven();
+    EXPECT_EQ(order(), "X 9 Z A 2");
+    list.OrderByName();
+    list.MoveItem("9", true);
+    list.OrderByNearest("9");
+    list.RemovePoint("A");
+    list.AddByName("A");
+    list.OrderByName();
+    list.OrderAsGiven();
+    EXPECT_EQ(order(), "9 2 X Z A") << "by hand";
+}
+
 TEST_F(Staking, NumbersInsideNamesSortBySizeToo)
 {
     const QStringList names{"P-10", "P-2", "P-02", "P-2a", "10", "9", "1000000000000", "A1", "A", "#3"};
@@ -231,8 +256,8 @@ TEST_F(Staking, ALeftOutPointWaitsAsWhatItIsUntilItIsStaked)
         EXPECT_EQ(points.FindPoint("10")->getRole(), Role::toStakeOut) << "the surveyor had listed it";
         ASSERT_FALSE(points.RenamePoint("10", "10%old"));
         const QString kept = list.keptLeftOut();
-        list.takeLeftOut({});
-        list.takeLeftOut(kept); // the next day
+        list.takeKept({}, {});
+        list.takeKept(kept, {}); // the next day
         EXPECT_EQ(list.leftOut(), QStringList({"10%old", "9"}));
         ASSERT_FALSE(points.RenamePoint("10%old", "10"));
         EXPECT_EQ(next("10"), "9");

@@ -198,6 +198,7 @@ std::optional<Failure> loadProjectSettings(
     reader.field("ShiftsSiteHeightsOnly", settings.shiftsSiteHeightsOnly);
     reader.field("CoordinatesOriented", settings.mapRotation);
     reader.field("LeftOutStakes", settings.leftOutStakes);
+    reader.field("StakesAsGiven", settings.stakesAsGiven);
     reader.field("ToldStakes", settings.toldStakes);
     QString lines;
     reader.field("InterruptedLine", lines);
@@ -229,6 +230,7 @@ static void write(IniStore &store, const ProjectPlace &place, const ProjectSetti
     writer.field("InterruptedLine", textOf(settings.interruptedLines));
     writer.field("TypedLines", textOf(settings.typedLines));
     writer.field("LeftOutStakes", settings.leftOutStakes);
+    writer.field("StakesAsGiven", settings.stakesAsGiven);
     writer.field("ToldStakes", settings.toldStakes);
     if (isDefined(settings.grid.originX))
         gridFields(writer, settings.grid);

@@ -66,6 +66,7 @@ struct ProjectSettings {
     QList<int> interruptedLines;
     QList<int> typedLines; // that typed points go on with; the next one with the first, unless that is 0
     QString leftOutStakes; // points of the staking list that the surveyor passed over; written by StakingListQM
+    QString stakesAsGiven; // their order before the staking list was sorted; likewise
     QString toldStakes; // that stand off, as the surveyor was told; written by StakeWatch
     std::vector<ProjectLayer> layers;
 };

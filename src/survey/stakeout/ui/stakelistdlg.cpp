@@ -137,10 +137,10 @@ int CStakeListDlg::Open(const QString &selected)
     return DoModal();
 }
 
-void CStakeListDlg::order()
+void CStakeListDlg::order(const QString &start)
 {
     if (m_bench.settings->staking.sortStakeListByPath)
-        orderByPath({});
+        orderByPath(start);
     else if (m_bench.settings->staking.sortStakeListById)
         m_list.OrderByName();
 }
@@ -265,13 +265,12 @@ void CStakeListDlg::OnCommand(int command)
         setOrder(false, false);
         break;
     case ByName:
-        m_list.OrderByName();
-        setOrder(true, false);
+    case ByPath: {
+        const bool isOn = m_buttons[command]->isChecked();
+        setOrder(isOn && command == ByName, isOn && command == ByPath);
+        isOn ? order(selected) : m_list.OrderAsGiven();
         break;
-    case ByPath:
-        orderByPath(selected);
-        setOrder(false, true);
-        break;
+    }
     }
     fill(selected);
 }

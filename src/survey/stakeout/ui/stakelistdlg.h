@@ -40,7 +40,7 @@ private:
     void fill(const QString &selected);
     void enableButtons();
     QStringList selectedNames() const;
-    void order();
+    void order(const QString &start = {});
     void setOrder(bool byName, bool byPath);
     void orderByPath(const QString &start);
     void find();

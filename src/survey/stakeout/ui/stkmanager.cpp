@@ -145,7 +145,10 @@ void StkManager::keepOrderOfImport(const std::vector<PointNews> &news)
         return point.kind == PointNews::Added && point.role == EnumSurveyRoleType::toStakeOut && !point.isUndo;
     };
     auto &staking = m_bench.settings->staking;
-    if (std::ranges::count_if(news, isToStake) > 1 && std::exchange(staking.sortStakeListById, false))
+    if (std::ranges::count_if(news, isToStake) <= 1)
+        return;
+    m_bench.coding.stakingList().keepOrder();
+    if (std::exchange(staking.sortStakeListById, false))
         m_bench.settings.save();
 }
 
