@@ -11,6 +11,7 @@
 #include "foundation/files/smallfile.h"
 #include "foundation/files/wholefile.h"
 #include "foundation/freememory.h"
+#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/footing/consequences.h"
 #include "job/footing/footingnotes.h"
@@ -441,10 +442,26 @@ bool CQuillmarkDoc::openRawFile(bool mayCreate)
     }
 }
 
+/// Two crews may each have made a station 3, and what one of them measured from it must not rest on the other's.
+static std::optional<Failure> findOtherPlaces(
+    const CTDSRaw &raw, const CSvPnts &points, PositionConverter *positions, double limit, QStringList &names)
+{
+    ReplayResult alone;
+    if (auto failure = raw.Replay(ReplayMode::RecomputeAll, alone, positions))
+        return failure;
+    for (const ReplayedPoint &point : alone.points) {
+        const auto stored = points.pointRecord(point.record.name);
+        if (stored && dist(*stored, point.record) > limit)
+            names << point.record.name;
+    }
+    return std::nullopt;
+}
+
 bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
 {
     const bool isOther = m_settings.rawFile != m_previousRawFile;
     const bool continuesLast = isOther && files.startsNewRawFile && QFileInfo::exists(m_previousRawFile);
+    std::optional<JobState> before; // as the file that another one replaces left it
     ReplayResult former;
     FootingNotes footing;
     if (continuesLast) {
@@ -473,7 +490,13 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
         if (!files.recomputesPoints && wantsNewTable())
             return false;
     } else if (isOther && !files.startsNewRawFile) {
-        m_settings.rawFile = insideProject(m_settings.rawFile);
+        const QString next = std::exchange(m_settings.rawFile, m_previousRawFile);
+        if (QFileInfo::exists(m_previousRawFile) && openRawFile(false)) {
+            RawReplay replay = rawFile().newReplay(ReplayMode::RestoreState);
+            if (!rawFile().readInto(replay))
+                before = replay.finish().state;
+        }
+        m_settings.rawFile = insideProject(next);
     }
     if (!openRawFile(files.isNewProject || files.startsNewRawFile))
         return false;
@@ -490,9 +513,24 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
         rawFile().keepInterruptedStep();
     else
         m_report.interruptedPoint = rawFile().settleInterruptedStep();
-    const auto mode = !files.recomputesPoints ? ReplayMode::RestoreState
-        : files.replacesPoints                ? ReplayMode::RecomputeAll
-                                              : ReplayMode::RecomputeMissing;
+    const bool isOfOthers = isOther && !files.startsNewRawFile && m_points.GetCount() > 0;
+    const QString fileName = QFileInfo(rawFile().fileName()).fileName();
+    bool computes = files.recomputesPoints;
+    if (isOfOthers && computes) {
+        QStringList elsewhere;
+        if (const auto failure = findOtherPlaces(rawFile(), m_points, recordedPositions().get(),
+                m_job->units.ConvertDistance(1, unit::Metre, unit::Display), elsewhere)) {
+            tell(failure->text);
+            return false;
+        }
+        computes = elsewhere.isEmpty()
+            || m_questions.askToDo(m_place.name,
+                CLoadStr(text::RawFileOtherPlaces).arg(fileName, namedPoints(elsewhere)),
+                {text::AnswerCompute, text::AnswerNotNow, false});
+    }
+    const auto mode = !computes ? ReplayMode::RestoreState
+        : files.replacesPoints  ? ReplayMode::RecomputeAll
+                                : ReplayMode::RecomputeMissing;
     const JobState carried = *m_job;
     if (const auto failure = Replay(mode)) {
         tell(failure->text);
@@ -502,6 +540,14 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
         return false;
     if (hasEditMark(m_place))
         m_report.notes << CLoadStr(text::OpeningEditsPending);
+    if (before && !isEmpty) {
+        const double former = before->scale.cogoCalc_getScaleFactor(), now = m_job->scale.cogoCalc_getScaleFactor();
+        if (now != former)
+            m_report.notes
+                << CLoadStr(text::OpeningOtherScale).arg(fileName).arg(now, 0, 'f', 6).arg(former, 0, 'f', 6);
+        if (before->station.localization != m_job->station.localization)
+            m_report.notes << CLoadStr(text::OpeningOtherFit).arg(fileName);
+    }
     if (isEmpty && (continuesLast || m_points.GetCount() > 0)) {
         if (!isOther && !files.isNewProject)
             m_report.notes << CLoadStr(text::OpeningRawFileEmpty);

@@ -133,9 +133,18 @@ std::optional<Pnt> DesignPoints::PickPointToStake(
     if (usesList)
         return nearest ? recordOf(m_list.FindNearestPoint(position.y, position.x, m_instrument))
                        : m_list.GetNextPoint(last, m_instrument);
-    if (!nearest && !last.isEmpty())
-        return FindNextPoint(last, false);
-    return nearestTo(position, last);
+    const QString from = nearest || !last.isEmpty() ? last : lastStaked();
+    return nearest || from.isEmpty() ? nearestTo(position, last) : FindNextPoint(from, false);
+}
+
+/// By name. On the next day the work goes on behind it.
+QString DesignPoints::lastStaked() const
+{
+    std::optional<Pnt> point = recordOf(m_points.LastPoint());
+    while (point && m_points.FindPoint(point->name)->getRole() != EnumSurveyRoleType::stakedOut)
+        if (!m_points.PrevPointRecord(*point))
+            return {};
+    return point ? point->name : QString();
 }
 
 /// The last point is passed over even if it was left without a stake: the pole still stands on it.

@@ -65,6 +65,7 @@ public:
 private:
     std::optional<Pnt> step(const QString &from, bool usesList, bool forward) const;
     std::optional<Pnt> walk(const QString &from, bool usesList, bool forward) const;
+    QString lastStaked() const;
     std::optional<Pnt> nearestTo(const PntXYZ &position, const QString &last) const;
     bool isDone(const CgPoint &point) const;
     bool isCandidate(const Pnt &point, bool usesList) const;

@@ -547,7 +547,6 @@ HeightKinds ProjectSurfaces::heightKinds(const VolumeQuestion &question) const
 
 QStringList ProjectSurfaces::heightFaults(const VolumeQuestion &question) const
 {
-    constexpr int several = 3; // a single one was corrected by itself
     const JobState &job = m_sources.project.job();
     QStringList faults = heightKinds(question).remarks(job);
     const SurfaceQM *top = surface(question.top), *second = surface(question.second);
@@ -555,7 +554,7 @@ QStringList ProjectSurfaces::heightFaults(const VolumeQuestion &question) const
         if (!present || !saved || saved->source() != SurfaceQM::SurfaceFile)
             continue;
         const SurfaceQM::CommonPoints common = present->pointsAlsoIn(*saved);
-        if (common.changed < several)
+        if (common.changed == 0)
             continue;
         const QString inHeight = job.units.FormatDistance(common.mostInHeight);
         faults << (common.mostInPlan > 0

@@ -608,7 +608,8 @@ SurfaceQM::CommonPoints SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
             moves.push_back({*before, place});
         }
     }
-    if (!areMovedAsOne(moves))
+    const bool isSingle = moves.size() == 1 && common.kept > 0; // corrected by itself, where all others have stayed
+    if (!isSingle && !areMovedAsOne(moves))
         return common;
     common.changed += int(moves.size());
     for (const PointMove &move : moves) {

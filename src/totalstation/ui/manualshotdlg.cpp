@@ -61,10 +61,7 @@ bool CDlgManualShot::isTyped(const TypedField *field, double proposed)
 
 bool CDlgManualShot::isKeptMeant()
 {
-    // Another point may have the shot of the one before. Towards a target nobody has measured yet.
-    const bool isShotBefore = m_question == ShotProposal::OfShotBefore && !isTyped(m_horizontal, m_proposed.horizontal)
-        && !isTyped(m_zenith, m_proposed.zenith) && !isTyped(m_slope, m_proposed.slope);
-    if (!m_question || isShotBefore)
+    if (!m_question)
         return true;
     QStringList kept;
     TypedField *first = nullptr;

@@ -59,6 +59,8 @@ void ToolBar::focusFirstField()
 {
     const auto isUsable = [this](const CEditEx *field) { return field->isVisibleTo(this) && field->isEnabled(); };
     const auto first = std::ranges::find_if(m_fields, isUsable);
+    if (!m_picking && first != m_fields.end())
+        (*first)->selectAll(); // what is typed replaces it
     if (QWidget *field = m_picking ? m_picking : first != m_fields.end() ? *first : nullptr)
         field->setFocus();
     else

@@ -19,6 +19,7 @@
 #include "text_setup.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/typedfields.h"
+#include "uikit/ui/dialogs/dropquestion.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/shownunits.h"
 
@@ -204,7 +205,7 @@ void MeasuredHeightDlg::offerOther(const HeightCorrection &other)
                   caption = CLoadStr(text).arg(name, shownHeight(m_bench.units, other.height));
     CBtn *button = form()->addButtons({{caption, icon}}).first();
     connect(button, &CBtn::clicked, this, [this, other, name] {
-        if (MeasuredHeightDlg(m_manager, m_lines, m_heights, other, {name}).DoModal() == Ok)
+        if (mayDropTyped(*this) && MeasuredHeightDlg(m_manager, m_lines, m_heights, other, {name}).DoModal() == Ok)
             EndDialog(Ok);
     });
 }

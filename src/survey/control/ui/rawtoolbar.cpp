@@ -243,7 +243,14 @@ void CRawToolbar::correctHeights()
         return beginEdit(RawEdit::InsertHeights);
     if (result != Ok)
         return;
+    const QString chosen = m_records.record(row);
     showRecords(row);
+    for (int line = row; line < m_records.size(); ++line) { // heights may have been inserted above it
+        if (m_records.record(line) == chosen) {
+            m_grid->selectRow(line);
+            break;
+        }
+    }
     updateButtons();
 }
 

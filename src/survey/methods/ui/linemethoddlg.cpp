@@ -12,6 +12,7 @@
 #include "survey/setup/ui/setupmanager.h"
 #include "text_methods.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/lists/gridview.h"
@@ -72,6 +73,7 @@ void LineMethodDlg::RefreshGrid()
     m_grid->fitColumns();
     m_grid->selectRow(current);
     extraButton()->setEnabled(isComplete());
+    fillOneOf(*okButton(), *extraButton(), !isComplete());
     emit m_manager.instruments().changed(); // what is held is another
 }
 

@@ -55,9 +55,11 @@ public:
         const SignedField::Texts texts[] = {{text::LineAlong, text::DistRight, text::DistLeft},
             {text::LineAcross, text::LineBehind, text::LineInFront},
             {text::DistVertical, text::DistUp, text::DistDown}};
-        for (std::size_t i = 0; i < shots.offsets.size(); ++i)
+        for (std::size_t i = 0; i < shots.offsets.size(); ++i) {
             m_fields.emplace_back(*form(), manager.bench().units, texts[i], shots.isPositive[i]);
-        m_slopeNote = form()->addNote({});
+            if (i == 0)
+                m_slopeNote = form()->addNote({}); // where the length is typed
+        }
         showFields();
         for (std::size_t i = 0; i < m_fields.size(); ++i)
             m_fields[i].whenEdited([this, i](double offset) {
