@@ -36,12 +36,14 @@ public:
             (list.roleBefore(point) == Role::measured ? m_places : others)
                 .push_back({point.getEasting(), point.getNorthing(), point.getElevation()});
         });
-        if (m_places.empty())
+        m_isMeasured = !m_places.empty();
+        if (!m_isMeasured)
             m_places = std::move(others);
         std::ranges::sort(m_places, {}, &PntXYZ::x);
     }
 
-    /// No ground is so steep between the point and most of the nearest ones.
+    /// No ground is so steep between the point and most of the nearest ones. Where nothing was measured, these may
+    /// stand on the wall of a pit or on a heap as well, and have to be so all.
     bool isFarFrom(const CgPoint &point) const
     {
         constexpr double steepest = 0.8;
@@ -51,7 +53,7 @@ public:
             const auto &[away, height] = near;
             return std::abs(place.z - height) > std::max(m_least, steepest * away);
         });
-        return 2 * std::size_t(steep) > around.size();
+        return m_isMeasured ? 2 * std::size_t(steep) > around.size() : steep > 0 && std::size_t(steep) == around.size();
     }
 
 private:
@@ -80,6 +82,7 @@ private:
     }
 
     double m_least;
+    bool m_isMeasured = false;
     std::vector<PntXYZ> m_places; // from west to east
 };
 

@@ -594,22 +594,28 @@ SurfaceQM::CommonPoints SurfaceQM::pointsAlsoIn(const SurfaceQM &other) const
     if (m_source != PointDatabase || !theirs)
         return {};
     const SavedPoints saved(*theirs);
+    // A point that came into the project later was measured anew, whatever its name. A corrected one keeps its day.
+    const QString savedOn = theirs->saved_on.toString(Qt::ISODate);
     CommonPoints common;
     std::vector<PointMove> moves;
     for (const CgPointQM *point : inOrderOfRecords(groundPoints())) {
         const Pnt place = point->NewPnt();
         if (!isDefined(place.z))
             continue;
+        const bool isLater = !savedOn.isEmpty() && point->getTimeStamp() > savedOn;
         if (const auto same = saved.at(place, rounding); same && isDefined(same->z)) {
             const double rise = std::abs(place.z - same->z);
-            ++(rise <= rounding ? common.kept : common.changed);
+            common.kept += rise <= rounding;
+            if (rise <= rounding || isLater)
+                continue;
+            ++common.changed;
             common.mostInHeight = std::max(common.mostInHeight, rise);
-        } else if (const auto before = saved.named(place.name); before && isDefined(before->z)) {
+        } else if (const auto before = isLater ? std::nullopt : saved.named(place.name);
+                   before && isDefined(before->z)) {
             moves.push_back({*before, place});
         }
     }
-    const bool isSingle = moves.size() == 1 && common.kept > 0; // corrected by itself, where all others have stayed
-    if (!isSingle && !areMovedAsOne(moves))
+    if (savedOn.isEmpty() && !areMovedAsOne(moves))
         return common;
     common.changed += int(moves.size());
     for (const PointMove &move : moves) {

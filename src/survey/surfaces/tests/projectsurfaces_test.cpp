@@ -196,13 +196,9 @@ TEST_F(ProjectSurfacesTest, ASavedSurfaceKnowsItsPointsByNameAndItsDay)
                 HasSubstr(
                     QString("%1 has at another place: 5, by up to 0.050m in plan and 0.120m").arg(saved).toStdString()),
                 HasSubstr("As it was saved on "), testing::Not(HasSubstr("2001"))));
-    // Measured again where nobody could hit the same places.
-    const double off[][3] = {{0.3, 0.1, 1}, {-0.2, 0.2, -1}, {0.1, -0.3, 2}, {-0.3, -0.1, 0}, {0.2, 0.2, -2}};
-    int next = 0;
-    project.points().TransformSelected(names, [&](const PntXYZ &place) {
-        const auto &[x, y, z] = off[next++];
-        return PntXYZ{place.x + x, place.y + y, place.z + z};
-    });
+    // The same, but measured in a later month.
+    ASSERT_FALSE(
+        project.points().EditPoints(names, [](CgPointQM &point) { point.setTimeStamp("2999-01-31T08:00:00"); }));
     EXPECT_THAT(report({ofPoints, "MAY"}), testing::Not(HasSubstr("at another place")));
 }
 
