@@ -3,9 +3,9 @@
 #include "document/landxml.h"
 #include "document/roads/alignmentqm.h"
 #include "exchange/backgrounds/picturefile.h"
-#include "exchange/tests/openproject.h"
 #include "exchange/tests/samplefiles.h"
 #include "job/jobstate.h"
+#include "project/tests/openproject.h"
 
 #include <QImageWriter>
 #include <gmock/gmock.h>

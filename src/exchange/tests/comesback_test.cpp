@@ -13,9 +13,9 @@
 #include "exchange/sdr/sdr33writer.h"
 #include "exchange/shapefile/importshape.h"
 #include "exchange/shapefile/shapeexport.h"
-#include "exchange/tests/openproject.h"
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
+#include "project/tests/openproject.h"
 
 #include <gmock/gmock.h>
 #include <shapefil.h>

@@ -2,10 +2,9 @@
 
 #include "document/landxml.h"
 #include "document/roads/alignmentqm.h"
-#include "exchange/tests/openproject.h"
 #include "job/jobstate.h"
 #include "project/basischange.h"
-#include "project/projectdesign.h"
+#include "project/tests/openproject.h"
 #include "support/lostmedium.h"
 
 #include <gmock/gmock.h>

@@ -6,11 +6,10 @@
 #include "exchange/points/exportxyz.h"
 #include "exchange/sdr/sdr33writer.h"
 #include "exchange/shapefile/shapeexport.h"
-#include "exchange/tests/openproject.h"
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
 #include "project/cogohistory.h"
-#include "project/projectdesign.h"
+#include "project/tests/openproject.h"
 
 #include <gmock/gmock.h>
 #include <shapefil.h>

@@ -1,7 +1,7 @@
 #include "exchange/shapefile/importshape.h"
 #include "exchange/shapefile/shapeexport.h"
-#include "exchange/tests/openproject.h"
 #include "job/jobstate.h"
+#include "project/tests/openproject.h"
 
 #include <gmock/gmock.h>
 #include <shapefil.h>

@@ -1,12 +1,7 @@
 #include "project/storecourse.h"
 
-#include "drawing/ndcmodel.h"
 #include "job/jobstate.h"
-#include "kit/geodesy/dictionary.h"
-#include "project/projectcoding.h"
-#include "project/projectcoordsys.h"
-#include "project/projectdesign.h"
-#include "project/tests/projectfixture.h"
+#include "project/tests/openproject.h"
 
 namespace {
 
@@ -43,13 +38,7 @@ struct StoreAnswers : StoreQuestions {
     bool leavesLines(const QString &question, bool) override { return answer(question, yes); }
 };
 
-struct StoreCourses : testing::Test, Office {
-    NDCModel model;
-    CQuillmarkDoc project{settings, settingsFile(), surveyor};
-    geodesy::Dictionary dictionary;
-    CGPSPosition positions{dictionary};
-    ProjectCoordSys coordSys{project, positions, surveyor, [] {}};
-    ProjectCoding coding{project, model, surveyor};
+struct StoreCourses : testing::Test, ProjectWithSystem {
     StoreDesk desk{project, coding, coordSys};
     StoreAnswers answers;
     TopoState &topo = coding.topo();
@@ -59,8 +48,6 @@ struct StoreCourses : testing::Test, Office {
 
     StoreCourses()
     {
-        project.design().setScene(&model.scene());
-        EXPECT_TRUE(project.CreateProject(folderOfProject())) << qPrintable(surveyor.told.join('\n'));
         for (const char *code : {"KERB", "TREE", "WALL", "CREEK"})
             EXPECT_FALSE(coding.codes().addToList(code));
     }

@@ -1,7 +1,5 @@
 #include "coding/tests/codingfixture.h"
-#include "project/projectcoding.h"
-#include "project/projectdesign.h"
-#include "project/tests/projectfixture.h"
+#include "project/tests/openproject.h"
 #include "text_coding.h"
 #include "text_datamodel.h"
 
@@ -9,10 +7,7 @@
 
 namespace {
 
-struct Topo : testing::Test, Office {
-    NDCModel model;
-    CQuillmarkDoc project{settings, settingsFile(), surveyor};
-    ProjectCoding coding{project, model, surveyor};
+struct Topo : testing::Test, OpenProject {
     CSvPnts &points = project.points();
     CEdFcfDoc &codes = coding.codes();
     CFigures &figures = coding.figures();
@@ -22,8 +17,6 @@ struct Topo : testing::Test, Office {
 
     Topo()
     {
-        project.design().setScene(&model.scene());
-        EXPECT_TRUE(project.CreateProject(folderOfProject())) << qPrintable(surveyor.told.join('\n'));
         write("codes.csv", "KEY,DESC TEXT\nKERB,Kerb stone,,,,,,,,,,1,ROAD,,3,,1\nCURVE,,,,,,,,,,,1,,,,,0\nTREE,Oak\n");
         EXPECT_FALSE(codes.OnOpenDocument(file("codes.csv")));
     }

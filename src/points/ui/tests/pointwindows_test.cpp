@@ -1,15 +1,10 @@
-#include "drawing/ndcmodel.h"
 #include "exchange/ui/exportxyzpage.h"
 #include "exchange/ui/importxyz.h"
-#include "kit/geodesy/dictionary.h"
 #include "points/ui/editpoints.h"
 #include "points/ui/finddlg.h"
 #include "points/ui/notedlg.h"
 #include "points/ui/pointdatabase.h"
-#include "project/projectcoding.h"
-#include "project/projectcoordsys.h"
-#include "project/projectdesign.h"
-#include "project/tests/projectfixture.h"
+#include "project/tests/openproject.h"
 #include "text_job_ui.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
@@ -25,20 +20,12 @@
 
 namespace {
 
-struct DeskWithPoints : Office {
-    NDCModel model;
-    CQuillmarkDoc project{settings, settingsFile(), surveyor};
-    geodesy::Dictionary dictionary;
-    CGPSPosition positions{dictionary};
-    ProjectCoordSys coordSys{project, positions, surveyor, [] {}};
-    ProjectCoding coding{project, model, surveyor};
+struct DeskWithPoints : ProjectWithSystem {
     PointDesk desk{project, coding, coordSys};
     ListHabits lists;
 
     DeskWithPoints()
     {
-        project.design().setScene(&model.scene());
-        EXPECT_TRUE(project.CreateProject(folderOfProject())) << qPrintable(surveyor.told.join('\n'));
         for (const char *code : {"CL", "CREEK", "CURB", "TREE", "WALL"})
             coding.codes().automap().AddCode(code);
         add("1", 21987.310, 48213.764, 12.482, "CURB", "by the gate");

@@ -1,7 +1,7 @@
 #include "document/parcelsqm.h"
 #include "exchange/backgrounds/designlayer.h"
-#include "exchange/tests/openproject.h"
 #include "foundation/geometry/longway.h"
+#include "project/tests/openproject.h"
 #include "survey/cogo/boundary/areafigure.h"
 #include "survey/cogo/boundary/areapartition.h"
 #include "survey/cogo/boundary/linepartition.h"

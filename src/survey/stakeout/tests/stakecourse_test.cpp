@@ -1,5 +1,5 @@
-#include "exchange/tests/openproject.h"
 #include "job/jobstate.h"
+#include "project/tests/openproject.h"
 #include "shell/livesettings.h"
 #include "support/fakeinstrument.h"
 #include "survey/stakeout/stakecourse.h"

@@ -1,10 +1,10 @@
 #include "exchange/backgrounds/designlayer.h"
-#include "exchange/tests/openproject.h"
 #include "job/jobstate.h"
 #include "project/basischange.h"
 #include "project/cogohistory.h"
 #include "project/perproject.h"
 #include "project/projectdesign.h"
+#include "project/tests/openproject.h"
 #include "survey/surfaces/groundchoice.h"
 #include "survey/surfaces/projectsurfaces.h"
 

@@ -1,7 +1,9 @@
 #pragma once
 
 #include "drawing/ndcmodel.h"
+#include "kit/geodesy/dictionary.h"
 #include "project/projectcoding.h"
+#include "project/projectcoordsys.h"
 #include "project/projectdesign.h"
 #include "project/tests/projectfixture.h"
 #include "units/unitcodes.h"
@@ -12,7 +14,7 @@ struct OpenProject : Office {
     {
         settings.defaults.lengthUnit = lengthUnit;
         project.design().setScene(&model.scene());
-        EXPECT_TRUE(project.CreateProject(folderOfProject()));
+        EXPECT_TRUE(project.CreateProject(folderOfProject())) << qPrintable(surveyor.told.join('\n'));
     }
     void reopen() { ASSERT_TRUE(project.OnOpenDocument(folderOfProject())); }
 
@@ -52,4 +54,13 @@ struct OpenProject : Office {
     NDCModel model;
     CQuillmarkDoc project{settings, settingsFile(), surveyor};
     ProjectCoding coding{project, model, surveyor};
+};
+
+/// All that whoever stores points works with.
+struct ProjectWithSystem : OpenProject {
+    ProjectWithSystem() { reopen(); }
+
+    geodesy::Dictionary dictionary;
+    CGPSPosition positions{dictionary};
+    ProjectCoordSys coordSys{project, positions, surveyor, [] {}};
 };
