@@ -88,7 +88,7 @@ public:
     double benchmark() const { return m_benchmark; }
     /// The last record only tells where a sight, or a point above, has put its point; empty for another one.
     const QString &foundPoint() const { return m_found; }
-    /// The same where it was from a sight.
+    /// It was a sight that has put its point there.
     bool isFoundBySight() const { return m_isSight && !m_found.isEmpty(); }
     /// By the position that is to give the next point.
     std::optional<PntXYZ> measured() const { return placeOf(m_position); }

@@ -338,7 +338,8 @@ double CResection::missOfLeft(std::size_t sight, const CResection &with) const
     return missOf(left);
 }
 
-/// The same for a point. One sight alone is to blame where the others to the point are far better.
+/// How far a point's sights miss this station, which does without them. One sight alone is to blame where the others to
+/// the point are far better.
 CResection::Misfit CResection::misfitOfLeft(const QString &point, const CResection &with, double tolerance) const
 {
     Misfit worst{point, 0};

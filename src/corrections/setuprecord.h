@@ -45,8 +45,8 @@ SetupRecord proposedSetup(const JobState &job, const QString &occupied = {}, con
 void ComputeOrientationResult(SetupRecord &setup, const JobState &job);
 
 using LabelledValues = std::vector<std::pair<QString, QString>>;
-/// The same as the raw data file tells it: the label of each line, and what follows it. Without a value where nothing
-/// is known.
+/// How the backsight shot fits, as the raw data file tells it: the label of each line, and what follows it. Without a
+/// value where nothing is known.
 LabelledValues fitInWords(const SetupRecord &setup, const JobState &job);
 
 /// What the circle will read on the backsight, on face 1.

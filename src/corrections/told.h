@@ -23,5 +23,5 @@ std::vector<Told> toldIn(
     const JobSoFar &job, const JobSoFar &right, const QString &record, const QString &named, const HeightsFor &next);
 /// Where both have the point that a record has just told.
 std::vector<Told> placeAgain(const JobSoFar &job, const JobSoFar &right, const QString &point);
-/// The same for the names of points, by which the others are looked up.
+/// The names of points that a record tells, by which the others are looked up.
 std::vector<Told> namesIn(const JobSoFar &job, const JobSoFar &right, const QString &record, const HeightsFor &next);

@@ -46,7 +46,7 @@ public:
 
     enum News {
         StartedAgain, ///< on its corrected place, by so many metres elsewhere, or with the corrected antenna
-        Ended, ///< likewise; it could not be started again
+        Ended, ///< on its corrected place it could not be started again
         SendsOldPlace, ///< out of reach, and so far off by now
         SendsOldHeight,
         IsSilent, ///< its receiver answers again, and is no base any more, or nobody can tell
@@ -185,8 +185,8 @@ private:
     bool m_wasSilent = false; // before that
     std::vector<BaseDoubt> m_answered;
     double m_offRecords = 0; // what a base out of reach sends, metres
-    std::optional<double> m_toldOff; // likewise, as the surveyor knows
-    std::pair<QString, GeodeticPosition> m_otherPlace; // likewise
+    std::optional<double> m_toldOff; // what the surveyor was told of it
+    std::pair<QString, GeodeticPosition> m_otherPlace; // a project, and the base of others that a rover has heard in it
     std::pair<QString, QString> m_otherBase; // a project, and the station of others that a rover has heard in it
     bool m_isAsking = false; // what changes meanwhile is looked at afterwards
     bool m_hasNews = false;

@@ -10,7 +10,7 @@ struct HeightCorrection {
     double height = 0;
     std::vector<qsizetype> lines = {}; ///< of shots, positions and set-ups, counted from 0 and in their order
     bool isOfThese = false; ///< see Correction
-    bool takesAlike = false; ///< likewise
+    bool takesAlike = false; ///< see Correction
 
     bool includes(qsizetype line) const;
 };
