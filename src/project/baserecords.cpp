@@ -284,6 +284,19 @@ std::optional<Failure> BaseRecords::bases(std::vector<Base> &found) const
     return failure;
 }
 
+bool BaseRecords::mayHaveStoodOn(const QStringList &points) const
+{
+    bool isPossible = false;
+    const auto search = [&](qint64, QByteArrayView record, bool) {
+        QString name;
+        if (isPossible || !record.startsWith("BP,"))
+            return;
+        const bool isNamed = RawFields(record).text(1, "PN", name) && !name.trimmed().isEmpty() && name != u"0";
+        isPossible = !isNamed || points.contains(m_project.points().nameInRecords(name.trimmed()));
+    };
+    return m_project.rawFile().readRecords(search).has_value() || isPossible;
+}
+
 std::optional<Failure> BaseRecords::find(const BaseReference &said, std::optional<Base> &found) const
 {
     ReplayResult replayed;
@@ -414,9 +427,10 @@ std::optional<Failure> BaseRecords::findForeignPairs(QStringList &names) const
     ReplayResult replayed;
     if (auto failure = readPairs(replayed))
         return failure;
+    const std::vector<int> setups = replayed.bases.setups(); // the last word may correct an earlier one
+    const int last = setups.empty() ? BaseTie::ofOthers : setups.back();
     for (const structPntPairs &pair : m_project.job().localizationPoints) {
         const BaseTie base = replayed.basesOfPairs.value(pair.point.name);
-        const int last = replayed.bases.last();
         // Its mark is one point of the site.
         if (!replayed.bases.fit(base.said, last) || (base.isMark && replayed.bases.isSameMark(base.said, last)))
             names << pair.point.name;

@@ -64,6 +64,9 @@ public:
     /// The last one comes last. Several may have stood on one mark.
     [[nodiscard]] std::optional<Failure> bases(std::vector<Base> &found) const;
 
+    /// Whether one was said to stand on such a point, or on none. Much quicker than bases().
+    bool mayHaveStoodOn(const QStringList &points) const;
+
     /// The set-up that this record spoke of; nothing where the file has no such record any more.
     [[nodiscard]] std::optional<Failure> find(const BaseReference &said, std::optional<Base> &found) const;
 

@@ -465,7 +465,8 @@ void BaseCourse::followMarks()
 {
     const QHash<QString, PntXYZ> moved = std::exchange(m_moved, {});
     std::vector<BaseRecords::Base> bases;
-    if (moved.isEmpty() || !m_desk.host.Converter() || m_records.bases(bases) || bases.empty())
+    if (moved.isEmpty() || !m_desk.host.Converter() || !m_records.mayHaveStoodOn(moved.keys())
+        || m_records.bases(bases))
         return;
     for (const auto &[name, before] : moved.asKeyValueRange()) {
         const bool isFollowed = place() && isRunning() && isHere() && m_place->point && m_place->point->name == name;
