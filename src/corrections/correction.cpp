@@ -87,7 +87,7 @@ private:
 Corrected SideBySide::read()
 {
     readPass();
-    const bool isOnceMore = m_job.needsSecondPass();
+    const bool isOnceMore = m_job.needsSecondPass() || m_job.risesBack() != m_right.risesBack();
     if (m_right.needsSecondPass() || isOnceMore)
         readPass();
     return std::move(m_corrected);
@@ -242,6 +242,8 @@ void SideBySide::noteComputed(qsizetype line, const std::vector<Told> &told)
 {
     const QString &record = m_lines[line];
     if (record.isEmpty()) // one that is to come adjusts its point rightly
+        m_change.adjusted.insert(line);
+    if (isRecord(record, "TR") && m_job.isMeanLeg() && !told.empty())
         m_change.adjusted.insert(line);
     const bool isStation = isRecord(record, "SP") && m_job.hasSights(),
                isComputed = isStation || (isRecord(record, "AP") && isDefined(m_job.benchmark()));

@@ -61,7 +61,8 @@ void JobSoFar::beginPass()
     m_setup.clear();
     m_day.clear();
     m_backsights.clear();
-    m_isSameSetup = m_isStanding = m_isMeanLeg = m_isAtBacksight = false;
+    m_isSameSetup = m_isStanding = m_isMeanLeg = m_isAtBacksight = m_awaitsSightBack = false;
+    m_meanLegs = 0;
     m_freeStation.clear();
     m_sights.clear();
     m_use = {};
@@ -237,6 +238,8 @@ void JobSoFar::read(const QString &record)
     m_replay.read(record.toUtf8());
     if (isRecord(record, "EP"))
         m_position = state().position;
+    if (isRecord(record, "BR") && std::exchange(m_awaitsSightBack, false))
+        noteRiseBack();
 }
 
 void JobSoFar::readComment(const QString &record)
@@ -283,8 +286,10 @@ void JobSoFar::readComment(const QString &record)
 
 void JobSoFar::readRecord(const QString &record)
 {
-    m_areHeightsNew = isRecord(record, "LS");
-    if (m_areHeightsNew) {
+    m_areHeightsNew = isRecord(record, "LS") && !m_isMeanLeg;
+    if (m_isMeanLeg) {
+        readMeanLeg(record);
+    } else if (m_areHeightsNew) {
         m_heightsRecord = record;
         m_heights.instrument = numberIn(record, instrumentField);
         m_heights.target = numberIn(record, targetField);
@@ -329,10 +334,37 @@ void JobSoFar::usePole()
     pole = target;
 }
 
+void JobSoFar::readMeanLeg(const QString &record)
+{
+    if (isRecord(record, "LS"))
+        m_liftOfLeg = numberIn(record, targetField) - numberIn(record, instrumentField);
+    m_awaitsSightBack = isRecord(record, "TR");
+    m_meanLegs += m_awaitsSightBack ? 1 : 0;
+}
+
+void JobSoFar::noteRiseBack()
+{
+    SetupRecord setup{.orientation = state().orientation};
+    ComputeOrientationResult(setup, state());
+    m_risesBack.resize(std::max(m_risesBack.size(), m_meanLegs));
+    m_risesBack[m_meanLegs - 1] = setup.heightDifference;
+}
+
+ReducedSight JobSoFar::meanLeg(const QString &record) const
+{
+    const auto start = place(fieldOf(record, 1)), end = place(fieldOf(record, 2));
+    if (!start || !end)
+        return {};
+    const double back = m_meanLegs < m_risesBack.size() ? m_risesBack[m_meanLegs] : 0;
+    return {dist(*start, *end, reductionRules(state()).scale), (end->z - start->z - back) / 2 + m_liftOfLeg};
+}
+
 void JobSoFar::readSetup(const QString &record)
 {
     if (isRecord(record, "OC")) {
         m_occupied = fieldOf(record, 1);
+    } else if (m_isMeanLeg) {
+        m_occupied = isRecord(record, "BK") ? QString() : m_occupied;
     } else if (isRecord(record, "BK")) {
         m_setup = record.split(u',');
         m_isStanding = std::exchange(m_isSameSetup, false) || nameIn(fieldOf(record, 1)) == m_freeStation;

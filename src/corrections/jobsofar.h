@@ -72,8 +72,13 @@ public:
     bool isSameTarget() const { return m_isSameTarget; }
     /// Somebody has put the next heights there by hand.
     bool isPutByHand() const { return m_isPutByHand; }
-    /// A mean leg has two sights, and its heights count by half.
+    /// The leg to the station is told again with the mean of the ways there and back, and the set-up from which it was
+    /// measured, too. The instrument does not stand there any more.
     bool isMeanLeg() const { return m_isMeanLeg; }
+    /// What that record tells by the places of its ends and the sight back: from the instrument's axis to the prism.
+    ReducedSight meanLeg(const QString &record) const;
+    /// The sights back, which come later than these records: a former pass has read them.
+    const std::vector<double> &risesBack() const { return m_risesBack; }
     const QString &occupied() const { return m_occupied; } ///< by the last OC, as recorded; empty after its set-up
     const QStringList &setup() const { return m_setup; } ///< the fields of the last BK
     /// The direction between these points, as a set-up records it; undefined where one is unknown.
@@ -115,6 +120,8 @@ private:
     void readSight(const QString &record);
     void readSetup(const QString &record);
     void usePole();
+    void readMeanLeg(const QString &record);
+    void noteRiseBack();
 
     PositionConverter *m_positions;
     RawReplay m_replay;
@@ -131,6 +138,10 @@ private:
     bool m_isSameSetup = false; // the next one
     bool m_isStanding = false; // since the set-up before
     bool m_isMeanLeg = false;
+    double m_liftOfLeg = 0; // of its prism above its instrument
+    std::size_t m_meanLegs = 0;
+    bool m_awaitsSightBack = false;
+    std::vector<double> m_risesBack; // of all mean legs, from the end to the start
     bool m_isPutByHand = false, m_isSameTarget = false;
     int m_shotsWithPole = 0;
     QString m_antennaBefore; // the last position

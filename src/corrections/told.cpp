@@ -1,6 +1,7 @@
 #include "corrections/told.h"
 
 #include "corrections/recordline.h"
+#include "corrections/setuprecord.h"
 #include "job/notes/recordwords.h"
 
 #include <limits>
@@ -11,6 +12,7 @@ constexpr double anyNumber = std::numeric_limits<double>::infinity();
 constexpr double ofHeight = 1e-6, ofPlace = 0.0016, ofBenchmark = 0.005, ofFreeStation = 0.02, ofAngle = 2.0 / 3600;
 constexpr int instrumentField = 1, targetField = 2; // of LS
 constexpr int heightField = 4; // of AH and EP
+constexpr int heightOfRoundField = 6; // of RB and RF
 constexpr int scaleField = 3, curvatureField = 4; // of MO
 constexpr int stationField = 1, backsightField = 2, azimuthField = 3, circleField = 4; // of BK
 
@@ -149,6 +151,24 @@ void tellSetup(Both &both, const QString &record, const QString &named, const He
         both.angle(circleField, circleOf(both.job, {}), circleOf(both.right, {}));
 }
 
+/// Its reading is that of the leg before. Nothing of the sight back stands in it but the elevation of its end.
+void tellMeanLeg(Both &both, const QString &record)
+{
+    constexpr int readingField = 3, zenithField = 4, distanceField = 5;
+    const Shot shot{0, both.job.angleIn(record, zenithField), numberIn(record, distanceField)};
+    const ReducedSight was = both.job.meanLeg(record), is = both.right.meanLeg(record),
+                       told = reduceSight(shot, reductionRules(both.job.state()));
+    const ReducedSight right{
+        told.horizontal + is.horizontal - was.horizontal, told.vertical + is.vertical - was.vertical};
+    if (!isDefined(right.horizontal + right.vertical))
+        return;
+    const Shot now = shotReducedTo(right, shot, reductionRules(both.right.state()));
+    both.angle(zenithField, shot.zenith, now.zenith);
+    both.number(distanceField, shot.slope, now.slope, ofPlace);
+    const auto reading = [](const JobSoFar &job) { return job.state().station.traverse.travShot.horizontal; };
+    both.angle(readingField, reading(both.job), reading(both.right));
+}
+
 double antennaHeight(const JobSoFar &job) { return numberIn(job.heights().antenna, heightField); }
 
 /// It counts from the antenna down. A new raw data file tells those again that its points have.
@@ -217,6 +237,10 @@ std::vector<Told> toldIn(
         tellStation(both, record, named);
     else if (isRecord(record, {"BK", "BR"}))
         tellSetup(both, record, named, next);
+    else if (isRecord(record, "TR") && job.isMeanLeg())
+        tellMeanLeg(both, record);
+    else if (isRecord(record, {"RB", "RF"}))
+        both.number(heightOfRoundField, job.heights().target, right.heights().target, ofHeight);
     else if (isRecord(record, "EP"))
         tellPosition(both, next);
     else if (record.startsWith(u"AH,DC2"))

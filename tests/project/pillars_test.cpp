@@ -4,20 +4,23 @@
 #include "job/jobstate.h"
 #include "silentsurveyor.h"
 #include "support/stationrig.h"
+#include "survey/control/heightcorrection.h"
 #include "survey/control/multiset.h"
 #include "survey/setup/setupcommit.h"
 #include "totalstation/plainfront.h"
 
 #include <gtest/gtest.h>
 
+#include <QRegularExpression>
 #include <QTemporaryDir>
 
 #include <ranges>
 
 namespace {
 
-constexpr int prismCount = 20, setCount = 4;
+constexpr int pillarCount = 4, prismCount = 20, setCount = 4;
 constexpr double instrumentHeight = 0.235, prismHeight = 0.1; // above the pillars' plates
+constexpr double wrongHeight = 0.15; // of the backsight's prism, until it is corrected
 
 PntXYZ pillar(int number)
 {
@@ -25,12 +28,16 @@ PntXYZ pillar(int number)
     return places[number - 1];
 }
 
-/// 50 to 150 m from the first pillar.
+/// The one from which a prism is sighted, 50 to 150 m away.
+int pillarOf(int prism) { return prism % pillarCount + 1; }
+int backsightOf(int pillar) { return (pillar + 1) % pillarCount + 1; }
+
 PntXYZ prism(int number)
 {
+    const PntXYZ from = pillar(pillarOf(number));
     const double metres = 50 + number * 100.0 / (prismCount - 1);
-    PntXYZ place = traversed(pillar(1), 40 + number * 14, metres);
-    place.z = pillar(1).z + 3 * std::sin(number);
+    PntXYZ place = traversed(from, 40 + number * 14, metres);
+    place.z = from.z + 3 * std::sin(number);
     return place;
 }
 
@@ -38,7 +45,7 @@ struct Slope {
     Slope()
     {
         EXPECT_TRUE(project.CreateProject(folder.filePath("Slope")));
-        for (int number = 1; number <= 4; ++number) {
+        for (int number = 1; number <= pillarCount; ++number) {
             Pnt point(pillar(number));
             point.name = pillarName(number);
             EXPECT_FALSE(project.points().AddOrReplacePoint({.record = point, .origin = PointOrigin::typed()}));
@@ -46,11 +53,11 @@ struct Slope {
     }
     static QString pillarName(int number) { return QStringLiteral("P%1").arg(number); }
     static QString prismName(const QString &day, int number) { return day + QString::number(number); }
-    SetupRecord setup()
+    SetupRecord setup(int pillar)
     {
         SetupRecord setup{.orientation = COrientate(&project.points())};
-        setup.orientation.SetOccupiedPoint(pillarName(1));
-        setup.orientation.SetBacksightPoint(pillarName(3));
+        setup.orientation.SetOccupiedPoint(pillarName(pillar));
+        setup.orientation.SetBacksightPoint(pillarName(backsightOf(pillar)));
         setup.orientation.instrumentHeight = instrumentHeight;
         return setup;
     }
@@ -66,26 +73,48 @@ struct Slope {
         }
     }
 
+    QStringList lines()
+    {
+        QStringList lines;
+        EXPECT_FALSE(readRawLines(project.rawFile(), lines));
+        return lines;
+    }
+    /// Returns who moves, and who is named as staying.
+    std::string correct(qsizetype line, MeasuredHeight::Of of, double height)
+    {
+        CTDSRaw &raw = project.rawFile();
+        const QStringList before = lines();
+        const RecordedHeights heights(before);
+        HeightCorrection correction = heights.at(line, of);
+        correction.height = height;
+        const Corrected corrected = ::correct(raw, before, heights.correctionOf(correction), nullptr);
+        const Consequences found = findConsequences(raw, corrected.change(), nullptr);
+        EXPECT_FALSE(applyHeightCorrection(raw, correction, nullptr));
+        EXPECT_FALSE(project.Replay(ReplayMode::RecomputeAll));
+        return (found.firstMoved.join(' ') + '|' + (found.held + found.behind).join(' ')).toStdString();
+    }
+
     QTemporaryDir folder;
     ProgramSettings settings;
     SilentSurveyor surveyor;
     CQuillmarkDoc project{settings, folder.filePath("settings.ini"), surveyor};
 };
 
-/// On the first pillar.
 struct Instrument : StationRig {
     Instrument(t2::ModelId model, std::unique_ptr<StationFront> front, double circleZero, double misadjusted)
         : StationRig(model, std::move(front))
     {
-        const PntXYZ mark = pillar(1);
         sim.change([&](StationWorld &world) {
-            world.mark = {mark.x, mark.y, mark.z};
             world.height = instrumentHeight;
             world.circleZero = circleZero;
             world.noise = {.seconds = 1, .millimetres = 1};
             world.misadjustment = {.collimationSeconds = 5 * misadjusted, .indexSeconds = 8 * misadjusted};
         });
         EXPECT_TRUE(connect().isGood());
+    }
+    void carryTo(const PntXYZ &mark)
+    {
+        sim.change([&](StationWorld &world) { world.mark = {mark.x, mark.y, mark.z}; });
     }
     void sight(structMultiSetListRec &target, const PntXYZ &centre, int face, double height)
     {
@@ -110,26 +139,30 @@ void setUp(Slope &slope, MultiSet &sets)
     SetupRecord setup{.orientation = sets.meanOrientation()};
     ComputeOrientationResult(setup, job);
     EXPECT_NEAR(setup.distanceDifference, 0, 0.002);
-    EXPECT_NEAR(setup.elevationDifference, 0, 0.006) << "at 750 m";
+    EXPECT_NEAR(setup.elevationDifference, prismHeight - wrongHeight, 0.006) << "at 750 m";
     const auto failure = putSetupInForce(setup, {}, slope.project.points(), job);
     ASSERT_FALSE(failure) << qPrintable(failure->text);
     sets.rest(job.orientation);
 }
 
 /// Some sight each prism more often on face 1.
-void measureSets(Slope &slope, Instrument &instrument, const QString &day, int sightsOnFaceOne)
+void measureSets(Slope &slope, Instrument &instrument, int station, const QString &day, int sightsOnFaceOne)
 {
     MultiSet sets;
-    sets.NewList(slope.setup().orientation);
-    for (int number = 0; number < prismCount; ++number)
+    sets.NewList(slope.setup(station).orientation);
+    std::vector<int> prisms;
+    for (int number = station - 1; number < prismCount; number += pillarCount) {
+        prisms.push_back(number);
         sets.AddTarget(Slope::prismName(day, number));
-    const PntXYZ mark = pillar(3);
+    }
+    instrument.carryTo(pillar(station));
+    const PntXYZ mark = pillar(backsightOf(station));
     const auto sightAll = [&](int face) {
-        for (int number = 0; number < prismCount; ++number)
-            instrument.sight(sets.targets[std::size_t(number + 1)], prism(number), face, 0);
+        for (std::size_t target = 0; target < prisms.size(); ++target)
+            instrument.sight(sets.targets[target + 1], prism(prisms[target]), face, 0);
     };
     const auto sightBacksight = [&](int face) {
-        instrument.sight(sets.targets.front(), {mark.x, mark.y, mark.z + prismHeight}, face, prismHeight);
+        instrument.sight(sets.targets.front(), {mark.x, mark.y, mark.z + prismHeight}, face, wrongHeight);
     };
     for (int set = 0; set < setCount; ++set) {
         for (int sight = 0; sight < sightsOnFaceOne; ++sight) {
@@ -158,6 +191,77 @@ void measureSets(Slope &slope, Instrument &instrument, const QString &day, int s
     }
 }
 
+/// The end of a traverse leg from the first pillar, whose elevation is the mean of the ways there and back. The
+/// surveyor has typed some heights wrongly.
+struct MeanStation : Slope {
+    struct Heights {
+        double firstInstrument = instrumentHeight, leg = prismHeight;
+        double secondInstrument = instrumentHeight, back = prismHeight;
+    };
+    explicit MeanStation(const Heights &heights) : typed(heights)
+    {
+        SetupRecord first = setup(1);
+        first.orientation.instrumentHeight = typed.firstInstrument;
+        first.orientation.backsightShot = sight(pillar(1), pillar(3), prismHeight);
+        EXPECT_FALSE(putSetupInForce(first, {}, project.points(), job));
+        store("T", sight(pillar(1), station, typed.leg), nullptr);
+        followLeg(project.points(), job, "T");
+
+        SetupRecord next = proposedSetup(job);
+        next.orientation.instrumentHeight = typed.secondInstrument;
+        sets.NewList(next.orientation);
+        sightBacksight();
+        putInForce(false);
+        measure("before");
+        sightBacksight();
+        putInForce(true); // "Store reciprocal"
+        measure("after");
+    }
+    /// The circle reads azimuths.
+    static Shot sight(const PntXYZ &from, const PntXYZ &to, double typedPrism, double truePrism = prismHeight)
+    {
+        const double away = dist(from, to), rise = to.z + truePrism - from.z - instrumentHeight;
+        return {azm(from, to), cogo_radToDeg(std::atan2(away, rise)), std::hypot(away, rise), typedPrism};
+    }
+    void sightBacksight() { sets.targets.front().AddObservation(sight(station, pillar(1), typed.back)); }
+    void putInForce(bool isMean)
+    {
+        SetupRecord check{.orientation = sets.meanOrientation()};
+        ComputeOrientationResult(check, job);
+        check.storesTraversePoint = check.hasStayed = isMean;
+        EXPECT_FALSE(putSetupInForce(check, {}, project.points(), job));
+        sets.rest(job.orientation);
+    }
+    void measure(const QString &name)
+    {
+        structMultiSetListRec &sighted = *sets.AddTarget(name);
+        sighted.AddObservation(sight(station, target, pole, pole));
+        job.orientation = sets.meanOrientation();
+        store(name, sighted.ReduceTarget().mean, &sighted);
+    }
+    void store(const QString &name, const Shot &shot, const structMultiSetListRec *sighted)
+    {
+        Pnt point(reduceObservation(shot, job.orientation, reductionRules(job)).value_or(PntXYZ()));
+        point.name = name;
+        const Pnt occupied = job.orientation.GetOccupiedPoint().value_or(Pnt());
+        RawRecords records = project.rawFile().records();
+        if (sighted) {
+            sets.WriteRawRecords(records, *sighted, point, pole, true);
+            records.WriteSideshot(occupied, point, shot);
+        } else {
+            records.WriteTraverse(occupied, point, shot, true);
+        }
+        EXPECT_FALSE(project.points().AddOrReplacePoint(
+            {.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround)}, records));
+    }
+
+    static constexpr double pole = 0.4; // of the targets
+    const PntXYZ station{1100, 2050, 101}, target{1140, 2010, 103};
+    const Heights typed;
+    JobState &job = project.job();
+    MultiSet sets;
+};
+
 } // namespace
 
 TEST(Pillars, NothingMovesBetweenTwoInstrumentsAndUnequalFaces)
@@ -168,8 +272,10 @@ TEST(Pillars, NothingMovesBetweenTwoInstrumentsAndUnequalFaces)
         Instrument first(t2::model::TpsRobot, StationRig::geoCom(t2::model::TpsRobot), 45, 1);
         Instrument second(t2::model::Srx, makeFront(t2::GetModelName(t2::model::Srx).toLatin1()), 211, -1);
         second.prismMm = 0;
-        measureSets(slope, first, "A", 1);
-        measureSets(slope, second, "B", sightsOnFaceOne);
+        for (int station = 1; station <= pillarCount; ++station)
+            measureSets(slope, first, station, "A", 1);
+        for (int station = 1; station <= pillarCount; ++station)
+            measureSets(slope, second, station, "B", sightsOnFaceOne);
         slope.expectNoMovement("live");
         const QString folder = slope.project.place().folder;
         slope.project.OnCloseDocument();
@@ -177,5 +283,52 @@ TEST(Pillars, NothingMovesBetweenTwoInstrumentsAndUnequalFaces)
         slope.expectNoMovement("after a restart");
         ASSERT_FALSE(slope.project.Replay(ReplayMode::RecomputeAll));
         slope.expectNoMovement("recomputed");
+        const QRegularExpression wrong("^(LS|RB).*HR0\\.150.*");
+        for (int setup = 0; setup < 2 * pillarCount; ++setup) {
+            const QStringList lines = slope.lines();
+            const qsizetype heights = lines.indexOf(wrong);
+            ASSERT_GE(heights, 0) << setup;
+            const qsizetype first = lines.indexOf(QRegularExpression("^BK.*"), heights);
+            EXPECT_EQ(slope.correct(first, MeasuredHeight::Backsight, prismHeight), "|");
+        }
+        EXPECT_TRUE(slope.lines().filter(wrong).isEmpty()) << "each target has told the set-up again";
+        slope.expectNoMovement("after a corrected height of the backsight's prism");
+    }
+}
+
+TEST(Pillars, TheMeanElevationOfAStationFollowsEachHeightThatIsCorrected)
+{
+    constexpr double wrong = MeanStation::pole; // so that one record of heights serves both
+    const struct {
+        const char *what;
+        MeanStation::Heights typed;
+        const char *record;
+        MeasuredHeight::Of of;
+        double right;
+        const char *told;
+    } rows[] = {
+        {"the prism back", {.back = wrong}, "BK,OPT", MeasuredHeight::Backsight, prismHeight, "T after|"},
+        {"the instrument on the station", {.secondInstrument = wrong}, "BK,OPT", MeasuredHeight::Instrument,
+            instrumentHeight, "before T after|"},
+        {"the prism of the leg", {.leg = wrong}, "TR,OPP1", MeasuredHeight::Target, prismHeight, "before T after|"},
+        {"the instrument of the leg", {.firstInstrument = wrong}, "BK,OPP1", MeasuredHeight::Instrument,
+            instrumentHeight, "before T after|"},
+    };
+    for (const auto &row : rows) {
+        for (const bool isLast : {false, true}) {
+            if (isLast && row.record != QString("BK,OPT"))
+                continue; // only the station's own set-up is in the file more than once
+            SCOPED_TRACE(row.what + std::string(isLast ? ", last" : ", first"));
+            MeanStation day(row.typed);
+            EXPECT_GT(std::abs(day.place("after").z - day.target.z), 0.05);
+            const QStringList lines = day.lines();
+            const QRegularExpression record(row.record + QString(".*"));
+            const qsizetype line = isLast ? lines.lastIndexOf(record) : lines.indexOf(record);
+            EXPECT_EQ(day.correct(line, row.of, row.right), row.told);
+            EXPECT_NEAR(day.place("T").z, day.station.z, 0.0005);
+            EXPECT_EQ(day.lines().filter(QRegularExpression("^RF.*HR0.400.*")).size(), 2) << "theirs";
+            for (const char *name : {"before", "after"})
+                EXPECT_LT(dist(day.place(name), day.target) + std::abs(day.place(name).z - day.target.z), 0.0007);
+        }
     }
 }

@@ -142,6 +142,10 @@ RecordedHeights::RecordedHeights(const QStringList &lines) : m_lines(lines), m_m
     double prism = undefined;
     for (qsizetype line = 0; line < lines.size(); ++line) {
         const QString &record = lines[line];
+        if (job.isMeanLeg()) { // its heights are those of the station before
+            job.read(record);
+            continue;
+        }
         const Heights &heights = job.heights();
         if (isRecord(record, "LS")) {
             const auto told = toldIn(job, job, record, record, ahead.heightsFor(line));

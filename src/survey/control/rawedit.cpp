@@ -107,11 +107,16 @@ qsizetype countTakenOut(const QStringList &lines, const RawEdit &edit)
     return std::count_if(first, first + edit.count, [](const QString &line) { return !line.startsWith(commentMark); });
 }
 
-// Nothing but a time stamp or a comment may come between a note and its record.
+// Nothing but a time stamp or a comment may come between a note and its record. The rounds to a target stand above its
+// shot, and have its height.
 qsizetype aboveNotes(const QStringList &lines, qsizetype line)
 {
-    for (qsizetype above = line - 1; above >= 0 && isRemark(lines[above]); --above) {
-        if (isRecord(lines[above], "JB") || lines[above].startsWith(u"--VS,") || isOwnComment(lines[above].toUtf8()))
+    for (qsizetype above = line - 1; above >= 0; --above) {
+        const bool isRound = isRecord(lines[above], "RF");
+        if (!isRound && !isRemark(lines[above]))
+            break;
+        if (isRound || isRecord(lines[above], "JB") || lines[above].startsWith(u"--VS,")
+            || isOwnComment(lines[above].toUtf8()))
             line = above;
     }
     return line;
