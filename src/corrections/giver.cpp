@@ -56,6 +56,8 @@ private:
 
 void Givers::read(qsizetype line)
 {
+    if (m_job.isMeanLeg()) // the instrument stands elsewhere
+        return;
     const QString &record = m_lines[line];
     const HeightsFor next = m_ahead.heightsFor(line);
     const auto isToldAgain = [&](int field) {
@@ -191,6 +193,8 @@ Correction Givers::find()
         read(line);
         m_job.read(m_lines[line]);
     }
+    if (m_job.isMeanLeg())
+        return m_correction;
     read(m_line);
     if (isRecord(record, "LS")) {
         giveInstrument();

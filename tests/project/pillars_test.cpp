@@ -79,7 +79,11 @@ struct Slope {
         EXPECT_FALSE(readRawLines(project.rawFile(), lines));
         return lines;
     }
-    /// Returns who moves, and who is named as staying.
+    static std::string told(const Consequences &found)
+    {
+        return (found.firstMoved.join(' ') + '|' + (found.held + found.behind).join(' ')).toStdString();
+    }
+    /// These return who moves, and who is named as staying.
     std::string correct(qsizetype line, MeasuredHeight::Of of, double height)
     {
         CTDSRaw &raw = project.rawFile();
@@ -91,7 +95,17 @@ struct Slope {
         const Consequences found = findConsequences(raw, corrected.change(), nullptr);
         EXPECT_FALSE(applyHeightCorrection(raw, correction, nullptr));
         EXPECT_FALSE(project.Replay(ReplayMode::RecomputeAll));
-        return (found.firstMoved.join(' ') + '|' + (found.held + found.behind).join(' ')).toStdString();
+        return told(found);
+    }
+    std::string edit(qsizetype line, const QString &record)
+    {
+        CTDSRaw &raw = project.rawFile();
+        QStringList now = lines();
+        const RawEdit edit{RawEdit::Replace, line, record};
+        const Consequences found = findConsequences(raw, correctedBy(raw, now, edit).change(), nullptr);
+        EXPECT_FALSE(applyRawEdit(raw, edit, now));
+        EXPECT_FALSE(project.Replay(ReplayMode::RecomputeAll));
+        return told(found);
     }
 
     QTemporaryDir folder;
@@ -198,7 +212,7 @@ struct MeanStation : Slope {
         double firstInstrument = instrumentHeight, leg = prismHeight;
         double secondInstrument = instrumentHeight, back = prismHeight;
     };
-    explicit MeanStation(const Heights &heights) : typed(heights)
+    MeanStation(const Heights &heights, bool isMeanAtOnce) : typed(heights)
     {
         SetupRecord first = setup(1);
         first.orientation.instrumentHeight = typed.firstInstrument;
@@ -211,10 +225,12 @@ struct MeanStation : Slope {
         next.orientation.instrumentHeight = typed.secondInstrument;
         sets.NewList(next.orientation);
         sightBacksight();
-        putInForce(false);
-        measure("before");
-        sightBacksight();
-        putInForce(true); // "Store reciprocal"
+        if (!isMeanAtOnce) {
+            putInForce(false);
+            measure("before");
+            sightBacksight();
+        }
+        putInForce(true); // "Store reciprocal", or a plain set-up
         measure("after");
     }
     /// The circle reads azimuths.
@@ -228,7 +244,8 @@ struct MeanStation : Slope {
     {
         SetupRecord check{.orientation = sets.meanOrientation()};
         ComputeOrientationResult(check, job);
-        check.storesTraversePoint = check.hasStayed = isMean;
+        check.storesTraversePoint = isMean;
+        check.hasStayed = sets.isSetUp();
         EXPECT_FALSE(putSetupInForce(check, {}, project.points(), job));
         sets.rest(job.orientation);
     }
@@ -315,19 +332,25 @@ TEST(Pillars, TheMeanElevationOfAStationFollowsEachHeightThatIsCorrected)
             instrumentHeight, "before T after|"},
     };
     for (const auto &row : rows) {
-        for (const bool isLast : {false, true}) {
-            if (isLast && row.record != QString("BK,OPT"))
-                continue; // only the station's own set-up is in the file more than once
-            SCOPED_TRACE(row.what + std::string(isLast ? ", last" : ", first"));
-            MeanStation day(row.typed);
+        for (const int way : {0, 1, 2, 3, 4, 5, 6, 7}) {
+            const bool isMeanAtOnce = way & 1, isByRecord = way & 2, isLast = way & 4;
+            const bool isOnce = row.record != QString("BK,OPT"); // only the station's own set-up is told again
+            const bool isOfPole = row.of != MeasuredHeight::Instrument; // its record has that of the targets, too
+            if ((isLast && isOnce) || (isByRecord && isOfPole))
+                continue;
+            SCOPED_TRACE(row.what + std::to_string(way));
+            MeanStation day(row.typed, isMeanAtOnce);
             EXPECT_GT(std::abs(day.place("after").z - day.target.z), 0.05);
             const QStringList lines = day.lines();
             const QRegularExpression record(row.record + QString(".*"));
-            const qsizetype line = isLast ? lines.lastIndexOf(record) : lines.indexOf(record);
-            EXPECT_EQ(day.correct(line, row.of, row.right), row.told);
+            const qsizetype line = isLast ? lines.lastIndexOf(record) : lines.indexOf(record),
+                            heights = lines.lastIndexOf(QRegularExpression("LS.*"), line);
+            const QString right = QString(lines[heights]).replace("0.400", QString::number(row.right, 'f', 3));
+            const std::string told = isByRecord ? day.edit(heights, right) : day.correct(line, row.of, row.right);
+            EXPECT_EQ(told, QString(row.told).remove(isMeanAtOnce ? "before " : "-").toStdString());
             EXPECT_NEAR(day.place("T").z, day.station.z, 0.0005);
-            EXPECT_EQ(day.lines().filter(QRegularExpression("^RF.*HR0.400.*")).size(), 2) << "theirs";
-            for (const char *name : {"before", "after"})
+            EXPECT_EQ(day.lines().filter(QRegularExpression("^RF.*HR0.400.*")).size(), isMeanAtOnce ? 1 : 2);
+            for (const QString &name : isMeanAtOnce ? QStringList{"after"} : QStringList{"before", "after"})
                 EXPECT_LT(dist(day.place(name), day.target) + std::abs(day.place(name).z - day.target.z), 0.0007);
         }
     }
