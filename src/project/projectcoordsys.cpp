@@ -253,8 +253,10 @@ static bool mayBeOfSite(const PntXYZ &place, const CSurveyUtility &units)
 
 double ProjectCoordSys::otherScaleAt(const PntXYZ &place) const
 {
-    const double here = mayBeOfSite(place, m_project.job().units) ? undefined : scaleAt(place);
-    return isOtherScale(here, m_project.units().scaleFactor) ? here : undefined;
+    // Whoever counts with a factor there took it from the place.
+    const double present = m_project.units().scaleFactor;
+    const double here = present == 1 && mayBeOfSite(place, m_project.job().units) ? undefined : scaleAt(place);
+    return isOtherScale(here, present) ? here : undefined;
 }
 
 double ProjectCoordSys::scaleToOffer(const PntXYZ &place, ScaleEvidence distances) const

@@ -2,12 +2,16 @@
 
 #include "foundation/text.h"
 #include "instrument/instruments.h"
+#include "job/jobstate.h"
+#include "job/points/pointstore.h"
+#include "project/projectcoordsys.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/quillmarkview.h"
 #include "shell/ui/workbench.h"
 #include "survey/localization/sitefit.h"
 #include "survey/localization/ui/factorfield.h"
 #include "survey/localization/ui/ltpairsdlg.h"
+#include "text_coordsys.h"
 #include "text_localization.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
@@ -148,6 +152,16 @@ bool CLTParamDlg::confirmApply()
     return CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::FitApply), CLoadStr(text::FitNotNow)) == 1;
 }
 
+/// Shots keep the scale factor of their time, which may be that of the fit before.
+void CLTParamDlg::tellOtherScale()
+{
+    const std::vector<structPntPairs> &pairs = m_bench.job.localizationPoints;
+    const auto place = pairs.empty() ? std::nullopt : m_bench.points.pointRecord(pairs.front().point.name);
+    const double here = place ? m_bench.coordSys.otherScaleAt(*place) : undefined;
+    if (isDefined(here))
+        CPrompt(title()).ShowNotice(m_bench.coordSys.scaleRemark(here) + CLoadStr(text::ScaleWayOut));
+}
+
 void CLTParamDlg::OnApply()
 {
     if (!takeFields() || !confirmApply())
@@ -157,6 +171,7 @@ void CLTParamDlg::OnApply()
     } else {
         m_bench.view.ZoomExtents(); // the points may now lie far from where the map looked
         PassingNotice::say(CLoadStr(text::FitApplied));
+        tellOtherScale();
     }
     FillParameterGrid();
 }

@@ -39,6 +39,7 @@ private:
     void OnScaleFromGnss();
     void OnApply();
     bool confirmApply();
+    void tellOtherScale();
     bool hasReceiver() const;
 
     Workbench &m_bench;
