@@ -192,7 +192,10 @@ TEST(Grid, ATurnedSiteIsFittedWithTheReceiver)
             hand.at("Point pairs").picture("pairs-fitted").tap("Done").at(fitTitle).tap("Done");
         }
         hand.at({}).menu("Survey", fitTitle).at(fitTitle).picture("fit").tap("Apply");
-        hand.see("One point will move").picture("fit-apply").tap("Apply").tap("Done").at("Menu").tap("Map");
+        hand.see("One point will move").picture("fit-apply").tap("Apply");
+        if (row.trial == Trial::Awkward) // it counts with a scale factor of its own
+            hand.see("The scale here is 0.999778, the project's scale factor 0.999600").tap("Continue");
+        hand.at(fitTitle).tap("Done").at("Menu").tap("Map");
         ASSERT_TRUE(program.run());
         expectAt(program, "7", row.detail);
         program.reopenProject();
