@@ -43,8 +43,9 @@ bool ExportFile::step()
 {
     if (m_pending.size() >= pieceSize)
         writePending();
+    constexpr qint64 mostPercent = 99; // until it is on the disk
     const bool tellsNews = m_done++ % stepsBetweenNews == 0 && m_progress && m_state == ExchangeOutcome::Done;
-    if (tellsNews && !m_progress(int(std::min(m_done, m_steps) * 100 / m_steps)))
+    if (tellsNews && !m_progress(int(std::min(m_done * 100 / m_steps, mostPercent))))
         m_state = ExchangeOutcome::Cancelled;
     return m_state == ExchangeOutcome::Done;
 }
@@ -57,5 +58,7 @@ ExchangeOutcome ExportFile::finish()
     const Failure notWritten{CLoadStr(text::ExchangeNotWritten).arg(m_file.fileName())};
     if (const auto failure = m_state == ExchangeOutcome::Done ? finishWholeFile(m_file, notWritten) : notWritten)
         return ExchangeOutcome::failed(*failure);
+    if (m_progress)
+        m_progress(100);
     return {.remarks = {CLoadStr(text::ExchangeWritten).arg(m_file.fileName())}};
 }

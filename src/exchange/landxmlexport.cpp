@@ -51,10 +51,13 @@ QStringList groundBesideSurface(CQuillmarkDoc &project)
 
 } // namespace
 
-ExchangeOutcome ExportLandXML(CQuillmarkDoc &project, ProjectCoding &coding, const QString &path)
+ExchangeOutcome ExportLandXML(
+    CQuillmarkDoc &project, ProjectCoding &coding, const QString &path, const ExchangeProgress &progress)
 {
     if (const auto failure = project.ExportLandXML(path))
         return ExchangeOutcome::failed(*failure);
+    if (progress)
+        progress(100);
     ExchangeOutcome outcome{.remarks = {CLoadStr(text::ExchangeWritten).arg(path)}};
     outcome.remark(remarkOnContents(project.points().GetCount(), coding.figures().GetFigureCount()));
     outcome.remark(remarkOnSystem(project.job()));

@@ -8,7 +8,7 @@
 
 #include <functional>
 
-/// Hears how far long work is, from 0 to 100; false stops it.
+/// Hears how far long work is, from 0 to 100, where the file is done; false stops it.
 using ExchangeProgress = std::function<bool(int percent)>;
 
 /// Whether what lies there, in project coordinates, may go into the project.

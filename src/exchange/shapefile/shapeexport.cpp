@@ -122,6 +122,8 @@ ExchangeOutcome writeSets(
         if (const auto failure = finishWholeFile(file, {CLoadStr(text::ExchangeNotWritten).arg(file.fileName())}))
             return ExchangeOutcome::failed(*failure);
     known.removeOthers();
+    if (progress)
+        progress(100);
     return {};
 }
 

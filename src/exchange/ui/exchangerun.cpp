@@ -10,7 +10,12 @@ ExchangeOutcome runExchangeSilently(const QString &title, const QString &path, i
     const std::function<ExchangeOutcome(const ExchangeProgress &)> &work)
 {
     PatientProgress progress(title, QFileInfo(path).fileName(), 100, nullptr, points);
-    return work(std::ref(progress));
+    return work([&progress](int percent) {
+        if (percent < 100)
+            return progress(percent);
+        progress.hide(); // what is still asked of the project has its own sign
+        return true;
+    });
 }
 
 void tellOutcome(const QString &title, const ExchangeOutcome &outcome, const QString &helpPage)

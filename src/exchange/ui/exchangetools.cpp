@@ -92,7 +92,7 @@ void exportLandXml(Workbench &bench)
     if (path.isEmpty())
         return;
     const ExchangeOutcome outcome = runExchangeSilently(title, path, bench.points.GetCount(),
-        [&](const ExchangeProgress &) { return ExportLandXML(bench.project, bench.coding, path); });
+        [&](const auto &progress) { return ExportLandXML(bench.project, bench.coding, path, progress); });
     if (!outcome.isDone() || bench.project.design().alignments().CountAlignments() == 0)
         tellOutcome(title, outcome);
     else if (wantsMore(title, help, outcome, text::RoadsExportQuestion, text::RoadsExportButton))
