@@ -10,7 +10,10 @@
 #include "job/points/pointstore.h"
 #include "text_coding.h"
 
+#include <QSet>
+
 #include <algorithm>
+#include <unordered_map>
 
 namespace {
 
@@ -167,28 +170,44 @@ const figure_rec *CFigures::lineFor(const Pnt &point, const QString &code, doubl
 
 std::vector<CFigures::LineMove> CFigures::movesWithCode(const QStringList &points, const QString &code) const
 {
-    const auto codeOf = [this](const QString &name) { return m_points.pointRecord(name).value_or(Pnt()).code; };
+    Progress::Part work(m_points.raw().progress());
+    work.expect(std::size_t(points.size()));
+    const QSet<QString> changed(points.begin(), points.end());
+    // What a line's other points say. Where they differ, a gate stands in the fence, or all are about to get the code
+    // one by one.
+    enum Others { HaveCode, HaveCodeOfLine, Differ };
+    std::unordered_map<const figure_rec *, Others> known;
+    const auto othersOf = [&](const figure_rec *line) {
+        const auto [others, isNew] = known.try_emplace(line, Differ);
+        if (!isNew)
+            return others->second;
+        QSet<QString> codes, names;
+        for (const PathVertex &vertex : line->vertices) {
+            const QString &name = vertex.point.name;
+            if (changed.contains(name) || names.contains(name))
+                continue;
+            names << name;
+            codes << m_points.pointRecord(name).value_or(Pnt()).code;
+        }
+        if (std::ranges::all_of(codes, [&](const QString &other) { return other == code; }))
+            others->second = HaveCode;
+        else if (names.size() > 1
+            && std::ranges::all_of(codes, [&](const QString &other) { return isSameCode(other, line->code); }))
+            others->second = HaveCodeOfLine;
+        return others->second;
+    };
     std::vector<LineMove> moves;
     for (const QString &name : points) {
         const auto point = m_points.pointRecord(name);
         for (const figure_rec *from : point ? usersOf(name) : std::vector<figure_rec *>()) {
-            const bool isOfLine = !from->code.isEmpty() && isSameCode(from->code, codeOf(name)) && from->hasPoint(name);
+            const bool isOfLine = !from->code.isEmpty() && isSameCode(from->code, point->code) && from->hasPoint(name);
             if (!isOfLine || isSameCode(from->code, code))
                 continue;
-            QStringList others;
-            for (const PathVertex &vertex : from->vertices) {
-                if (!points.contains(vertex.point.name) && !others.contains(vertex.point.name))
-                    others << vertex.point.name;
-            }
+            const Others others = othersOf(from);
+            if (others == HaveCode && from->vertices.size() > 1) // it goes along as a whole
+                continue;
             const figure_rec *to = lineFor(*point, code, from->length());
-            // A line whose points all get the code goes along as a whole.
-            const bool goesAlong
-                = std::ranges::all_of(others, [&](const QString &other) { return codeOf(other) == code; });
-            // Where others differ, too, a gate stands in the fence, or all are about to get the code one by one.
-            const bool isOnlyStranger = others.size() > 1 && std::ranges::all_of(others, [&](const QString &other) {
-                return isSameCode(codeOf(other), from->code);
-            });
-            if (to ? !goesAlong || from->vertices.size() == 1 : isOnlyStranger)
+            if (to || others == HaveCodeOfLine)
                 moves.push_back({name, from->id, to ? to->id : 0});
         }
     }
