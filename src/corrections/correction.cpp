@@ -86,6 +86,7 @@ private:
 
 Corrected SideBySide::read()
 {
+    const Progress::Part work(m_raw.progress(), 0.6); // what follows from it is asked afterwards
     readPass();
     const bool isOnceMore = m_job.needsSecondPass() || m_job.risesBack() != m_right.risesBack();
     if (m_right.needsSecondPass() || isOnceMore)
@@ -95,6 +96,7 @@ Corrected SideBySide::read()
 
 void SideBySide::readPass()
 {
+    Progress::Part reading(m_raw.progress(), 0.7); // nobody knows yet whether there will be another one
     m_corrected = {};
     m_change = {.before = m_lines, .after = m_lines};
     m_wrong.clear();
@@ -102,6 +104,7 @@ void SideBySide::readPass()
     m_right.beginPass();
     auto inserted = m_correction.inserted.begin();
     for (qsizetype line = 0; line < m_lines.size(); ++line) {
+        reading.step(std::size_t(line), std::size_t(m_lines.size()));
         for (; inserted != m_correction.inserted.end() && inserted->first == line; ++inserted)
             insert(line, inserted->second);
         // What was corrected is not this station's.

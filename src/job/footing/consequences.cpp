@@ -178,7 +178,7 @@ namespace {
 /// All points as the records give them.
 class Recomputed {
 public:
-    Recomputed(RawReplay replay, Progress::Part reading, const QStringList &lines,
+    Recomputed(RawReplay replay, Progress &progress, const QStringList &lines,
         const decltype(RecordChange::inserted) &inserted = {});
 
     struct Point {
@@ -199,13 +199,18 @@ private:
     std::unordered_map<Footing::Value, Point> m_points;
 };
 
-Recomputed::Recomputed(RawReplay replay, Progress::Part reading, const QStringList &lines,
-    const decltype(RecordChange::inserted) &inserted)
+Recomputed::Recomputed(
+    RawReplay replay, Progress &progress, const QStringList &lines, const decltype(RecordChange::inserted) &inserted)
 {
     replay.footing().keep(FootingNotes::All);
-    replay.readAll(lines, inserted, reading);
+    {
+        Progress::Part reading(progress, 0.6);
+        replay.readAll(lines, inserted, reading);
+    }
+    Progress::Part taking(progress);
     std::vector<Pnt> ofSetup;
     const ReplayResult result = replay.finish([&](const ReplayedPoint &point) {
+        taking.step(m_points.size(), std::size_t(lines.size()));
         const FootingNotes &notes = replay.footing();
         const Footing::Value value = notes.named().find(point.record.name);
         m_points[value] = {point.record, point.origin == ReplayedPoint::Computed && !notes.isMean(value)};
@@ -393,11 +398,12 @@ RightAgain::RightAgain(const CTDSRaw &raw, const RecordChange &change, const Foo
 Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, PositionConverter *positions)
 {
     Progress &progress = raw.progress();
-    const Progress::Part work(progress);
-    const Recomputed before(
-        raw.newReplay(ReplayMode::RecomputeAll, positions), Progress::Part(progress, 0.4), change.before);
-    const Recomputed after(raw.newReplay(ReplayMode::RecomputeAll, positions), Progress::Part(progress, 0.7),
-        change.after, change.inserted);
+    Progress::Part work(progress);
+    const auto recompute = [&](double share, const auto &...records) {
+        const Progress::Part part(progress, share);
+        return Recomputed(raw.newReplay(ReplayMode::RecomputeAll, positions), progress, records...);
+    };
+    const Recomputed before = recompute(0.4, change.before), after = recompute(0.7, change.after, change.inserted);
     std::vector<Footing::Value> changed;
     for (qsizetype line = 0; line < change.before.size(); ++line) {
         if (change.before[line] != change.after[line])
@@ -420,6 +426,7 @@ Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, Po
         if (!hasMoved(point))
             std::erase(changed, adjustment);
     }
+    work.reach(0.2);
     Footing footing = before.notes().footing();
     footing.join(after.notes().footing());
     const auto unmoved = unmovedPlans(before, after);
@@ -443,6 +450,7 @@ Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, Po
             return fate == Footing::Held && right.contains(value) ? Footing::Untouched : fate;
         });
     }
+    work.reach(0.6);
     QStringList held = after.notes().names(fates, {Footing::Held}),
                 behind = after.notes().names(fates, {Footing::Behind});
     std::vector<Footing::Value> kept;

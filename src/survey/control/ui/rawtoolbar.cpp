@@ -352,6 +352,8 @@ QStringList CRawToolbar::askChange(const QStringList &before, RawEdit &edit) con
     work.expect(std::size_t(before.size()));
     QString question = edit.kind == RawEdit::TakeOut ? CLoadStr(text::RawAskTakeOut).arg(countTakenOut(before, edit))
                                                      : CLoadStr(text::RawAskChange).arg(edit.line + 1);
+    if (!edit.changesPoints())
+        return {question};
     const CTDSRaw &raw = m_bench.project.rawFile();
     RawFiles files;
     if (const auto failure = files.read(raw))
