@@ -5,6 +5,7 @@
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/points/ellipsoidalheight.h"
+#include "job/points/pointstore.h"
 #include "text_coding.h"
 #include "units/surveyutility.h"
 
@@ -220,7 +221,7 @@ QString CFigures::GetSegmentInfoText(FigureVertex vertex) const
     QStringList names;
     for (const PathVertex &each : vertex.figure->vertices)
         names << each.point.name;
-    const QStringList remarks = EllipsoidalPoints(m_points, m_job.units).kindsOf(names).remarks(m_job);
+    const QStringList remarks = m_points.ellipsoidal().kindsOf(names).remarks(m_job);
     return (remarks + QStringList(QString())).join(QStringLiteral("\r\n"))
         + (isArcKind(next->kind) ? arcInfo(vertex, *segment) : lineInfo(vertex)) + figureInfo(*vertex.figure);
 }

@@ -57,8 +57,7 @@ QStringList remarksOnHeights(CQuillmarkDoc &project, const std::vector<const CgP
     std::vector<const CgPointQM *> all;
     for (const CgPoint *point : project.points().collection()->points())
         all.push_back(static_cast<const CgPointQM *>(point));
-    const HeightKinds kinds
-        = EllipsoidalPoints(project.points(), project.job().units).kindsOf(written ? *written : all);
+    const HeightKinds kinds = project.points().ellipsoidal().kindsOf(written ? *written : all);
     return kinds.ellipsoidal > 0 && !kinds.areMixed() ? QStringList(CLoadStr(text::ExchangeEllipsoidal))
                                                       : kinds.remarks(project.job());
 }

@@ -672,7 +672,7 @@ void CQuillmarkDoc::takeState(const ReplayResult &result)
     SurveyContext *const context = m_job->units.GetContext(); // a replay's units speak for nobody
     static_cast<RecordedState &>(*m_job) = result.state;
     m_job->units.SetContext(context);
-    m_points.takePositions(result.positions);
+    m_points.takePositions(result);
     for (ProjectPart *part : m_parts)
         part->followBasis();
 }

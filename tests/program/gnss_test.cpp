@@ -136,6 +136,17 @@ TEST_P(GnssInUnits, TakesTheAntennaHeightTypedWithThePoint)
     field.expectTheSameRecomputed({"1", "2"});
 }
 
+// What it says of heights rests on the records. They are never read while it is painted.
+TEST(Gnss, TheListOfPointsFollowsWhatIsStoredMeanwhile)
+{
+    Rover field;
+    field.begin("Harbour");
+    field.measure();
+    field.hand.menu("Data", "Points").at("Points").see("1 point").then([&] { field.program.addPoint("2", mark); });
+    field.hand.see("2 points").tap("Done").backToMap();
+    EXPECT_TRUE(field.program.run());
+}
+
 TEST_P(GnssInUnits, TheAntennaHeightOfAStoredPointIsCorrectedForThatPoint)
 {
     Rover field;

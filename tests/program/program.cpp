@@ -1,6 +1,7 @@
 #include "program.h"
 
 #include "drawing/ndcmodel.h"
+#include "project/ui/projectprogress.h"
 #include "shell/ui/quillmarkview.h"
 #include "shell/ui/subjects/projecttools.h"
 #include "uikit/ui/controls/btn.h"
@@ -47,6 +48,13 @@ void failAtMessages(QObject &whileAlive)
     });
 }
 
+/// In a large project that takes long.
+void failAtWorkWhilePainting(const CQuillmarkDoc &project, QObject &whileAlive)
+{
+    QObject::connect(&project, &CQuillmarkDoc::progressed, &whileAlive,
+        [] { EXPECT_FALSE(ProjectProgress::isPainting()) << "Records are read while a window is painted."; });
+}
+
 } // namespace
 
 bool lacksHelp(const CXGDialog &page)
@@ -68,6 +76,7 @@ Program::~Program() { failAtMessages(m_end); }
 
 void Program::show()
 {
+    failAtWorkWhilePainting(bench().project, m_end);
     app.frame().resize(480, 800);
     app.frame().show();
     EXPECT_TRUE(QTest::qWaitForWindowActive(&app.frame()));

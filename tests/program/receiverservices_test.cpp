@@ -1,5 +1,6 @@
 #include "gnss/drivers/radio/radiotypes.h"
 #include "gnsscrew.h"
+#include "job/replay/rawreplay.h"
 #include "radios/simulatedradios.h"
 #include "shell/mapcommands.h"
 #include "uikit/ui/controls/btn.h"
@@ -340,7 +341,9 @@ TEST(SatelliteService, IsSeededWithATappedPoint)
     Pnt point(place);
     point.name = "1";
     ASSERT_FALSE(rover.bench.points.AddOrReplacePoint({.record = point, .origin = PointOrigin::typed()}));
-    rover.bench.points.takePositions({{"1", {baseMark.latitude, baseMark.longitude, place.z, 0.1, 0.1, 0.1}}});
+    ReplayResult measured;
+    measured.positions = {{"1", {baseMark.latitude, baseMark.longitude, place.z, 0.1, 0.1, 0.1}}};
+    rover.bench.points.takePositions(measured);
     rover.profile.CorrectionMode = LinkLBand;
     rover.profile.OmniStar.OmniStarMode = 4; // HP
     rover.connect();

@@ -321,7 +321,7 @@ TEST_F(CoordinateExchange, ReportsTheQualityThatTheRecordsTell)
     // The table has no room for positions: after the project was opened again, they come from the records.
     ReplayResult replayed;
     ASSERT_FALSE(points.raw().Replay(ReplayMode::RestoreState, replayed));
-    points.takePositions(replayed.positions);
+    points.takePositions(replayed);
     EXPECT_EQ(exported(PointLine::Quality), "G1,A,5.000,0.011,6.000,0.012,7.000,0.021,Fixed,1.8,11\n");
     // Point 1 comes first and has no quality.
     const QByteArray withHeadings = exported(PointLine::Quality, "all", ",", 3, true);

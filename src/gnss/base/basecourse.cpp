@@ -231,7 +231,7 @@ bool BaseCourse::isOnGrid(const BasePlace &place) const
         return false;
     CSvPnts &points = m_desk.project.points();
     const CgPointQM *point = place.point ? points.FindPoint(place.point->name) : nullptr;
-    return point ? EllipsoidalPoints(points, m_desk.host.Units()).isOnGrid(*point) : place.origin == BasePlace::OnGrid;
+    return point ? points.ellipsoidal().isOnGrid(*point) : place.origin == BasePlace::OnGrid;
 }
 
 /// Its rovers measure elevations without a geoid.
@@ -899,7 +899,7 @@ void BaseCourse::introduceOther(const GeodeticPosition &heard)
         return;
     const GeodeticPosition mark = KnownPosition::ofPlace(m_desk.host, point->NewPnt()).geodetic;
     const double height = heard.height - mark.height;
-    if (!isOnMark(heard, mark) || height > tallestPole || !EllipsoidalPoints(points, units).isOnGrid(*point))
+    if (!isOnMark(heard, mark) || height > tallestPole || !points.ellipsoidal().isOnGrid(*point))
         return;
     const BaseWord word{
         .mark = mark, .antennaHeight = height, .measuredHeight = height, .point = point->getName(), .isOnGrid = true};

@@ -14,6 +14,7 @@
 #include "instrument/shareddevices.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/jobstate.h"
+#include "job/points/ellipsoidalheight.h"
 #include "kit/device/devicefolders.h"
 #include "mapview/ndcview.h"
 #include "points/ui/editpoints.h"
@@ -245,7 +246,7 @@ bool GnssTools::hasEllipsoidalHeights() const
         return false;
     const auto reading = readingOf(m_instrument.epoch().ToStatistics(), m_gnss.Config, *this);
     return !reading
-        || m_bench.pointDesk.ellipsoidal.contains(reading->place.z, reading->gnss->height, reading->gnss->record);
+        || m_bench.points.ellipsoidal().contains(reading->place.z, reading->gnss->height, reading->gnss->record);
 }
 
 std::vector<CObservationToolbar::Page> GnssTools::readoutPages() const

@@ -25,18 +25,25 @@ bool isTyped(const CgPointQM &point)
 
 bool EllipsoidalPoints::contains(const CgPointQM &point)
 {
-    return point.hasGeodetic() ? isSameHeight(point.getElevation(), point.getHeight(), m_units) && !isOnGrid(point)
-                               : !isTyped(point) && restingOnMeasured().contains(point.getName());
+    if (!point.hasGeodetic())
+        return !isTyped(point) && restingOnMeasured().contains(point.getName());
+    readNewBases();
+    return isKnownAsMeasured(point);
 }
 
 bool EllipsoidalPoints::containsMeasured(const CgPointQM &point) { return point.hasGeodetic() && contains(point); }
+
+bool EllipsoidalPoints::isKnownAsMeasured(const CgPointQM &point) const
+{
+    return point.hasGeodetic() && isSameHeight(point.getElevation(), point.getHeight(), m_units)
+        && !m_fromGrid.contains(point.getName());
+}
 
 bool EllipsoidalPoints::contains(double elevation, double heightMetres, const GnssPointRecord &measured)
 {
     if (!isSameHeight(elevation, heightMetres, m_units))
         return false;
-    if (hasNewBases())
-        readBases();
+    readNewBases();
     if (!m_hasGrid)
         return true;
     BaseSites bases = m_bases; // it remembers each place, and some receivers would tell another one with each epoch
@@ -48,8 +55,7 @@ bool EllipsoidalPoints::isOnGrid(const CgPointQM &point)
 {
     if (!point.hasGeodetic())
         return !contains(point);
-    if (hasNewBases() || (m_hasGrid && m_fromGridOf != m_points.revision()))
-        readBases();
+    readNewBases();
     return m_fromGrid.contains(point.getName());
 }
 
@@ -66,15 +72,22 @@ bool EllipsoidalPoints::hasNewBases()
     return raw.readRecords(search, from).has_value() || hasNew;
 }
 
-void EllipsoidalPoints::readBases()
+void EllipsoidalPoints::readNewBases()
 {
+    if (!hasNewBases() && !(m_hasGrid && m_fromGridOf != m_points.revision()))
+        return;
+    ReplayResult replayed;
+    std::ignore = m_points.raw().Replay(ReplayMode::RestoreState, replayed); // without it, none is known
+    takeBases(replayed);
+}
+
+void EllipsoidalPoints::takeBases(const ReplayResult &replayed)
+{
+    m_file = m_points.raw().fileName();
+    m_searched = m_points.raw().size();
     m_fromGridOf = m_points.revision();
     m_fromGrid.clear();
-    m_bases = {};
     m_hasGrid = false;
-    ReplayResult replayed;
-    if (m_points.raw().Replay(ReplayMode::RestoreState, replayed))
-        return;
     m_bases = replayed.bases;
     for (const int base : m_bases.setups())
         m_hasGrid |= m_bases.now(base).isOnGrid;

@@ -13,6 +13,7 @@ class CSvPnts;
 class CgPointQM;
 struct GnssPointRecord;
 struct JobState;
+struct ReplayResult;
 
 /// Ellipsoidal heights lie up to 100 m from elevations, so no number may join both without a word.
 struct HeightKinds {
@@ -32,12 +33,17 @@ bool isTyped(const CgPointQM &point);
 /// rover's heights are elevations, too.
 class EllipsoidalPoints {
 public:
-    /// Both borrowed.
+    /// Both borrowed. The points have their own: `points.ellipsoidal()`.
     EllipsoidalPoints(CSvPnts &points, const CSurveyUtility &units) : m_points(points), m_units(units) { }
 
     bool contains(const CgPointQM &point);
     /// Only those that a receiver has measured itself: that is told without a look at what rests on them.
     bool containsMeasured(const CgPointQM &point);
+    /// The same for whoever paints: records are not read meanwhile, so readNewBases() comes before.
+    bool isKnownAsMeasured(const CgPointQM &point) const;
+    void readNewBases();
+    /// The project was just replayed, so its records need not be read again.
+    void takeBases(const ReplayResult &replayed);
     /// What a receiver has measured, and is no point yet. Its height as the receiver has it.
     bool contains(double elevation, double heightMetres, const GnssPointRecord &measured);
     /// Its elevation was not made from a height above the ellipsoid.
@@ -48,7 +54,6 @@ public:
 
 private:
     bool hasNewBases();
-    void readBases();
     const QSet<QString> &restingOnMeasured();
 
     CSvPnts &m_points;

@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "job/jobstate.h"
+#include "job/points/ellipsoidalheight.h"
 #include "job/points/pointreport.h"
 #include "job/points/pointstore.h"
 #include "text_job_ui.h"
@@ -40,7 +41,6 @@ PointListModel::PointListModel(CSvPnts &points, const JobState &job, Columns col
     : QAbstractTableModel(parent),
       m_points(points),
       m_job(job),
-      m_ellipsoidal(points, job.units),
       m_words(job.units),
       m_onlyWithPosition(columns == ForChoiceWithPosition)
 {
@@ -110,6 +110,7 @@ void PointListModel::refresh()
     beginResetModel();
     m_records.clear();
     if (m_points.collection()) {
+        m_points.ellipsoidal().readNewBases();
         m_records = m_search     ? search(*m_search)
             : m_onlyWithPosition ? search(PointSearch(m_points, {}))
                                  : m_points.collection()->table().RelateRecords(m_sortField);
@@ -142,8 +143,9 @@ void PointListModel::follow(const std::vector<PointNews> &news)
     if (!m_isFollowing)
         return;
     if (!isChangeOnly)
-        refresh();
-    else if (!m_records.empty())
+        return refresh();
+    m_points.ellipsoidal().readNewBases();
+    if (!m_records.empty())
         emit dataChanged(index(0, 0), index(rowCount() - 1, columnCount() - 1));
 }
 
@@ -180,7 +182,7 @@ QString PointListModel::text(const CgPointQM &point, const Column &column) const
             = {column.field == QLatin1String("NORTH") ? point.getNorthing() : point.getEasting(), point.getElevation()};
         const QString number = shownLength(values[column.coordinate == 2], m_job.units).number;
         // It may stand beside elevations that are some 50 m lower.
-        return column.coordinate == 2 && m_ellipsoidal.containsMeasured(point)
+        return column.coordinate == 2 && m_points.ellipsoidal().isKnownAsMeasured(point)
             ? CLoadStr(text::EllipsoidalInList).arg(number)
             : number;
     }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "document/points/cgpointqm.h"
-#include "job/points/ellipsoidalheight.h"
 #include "job/points/pointcriteria.h"
 #include "job/points/pointnews.h"
 #include "job/points/pointwords.h"
@@ -68,7 +67,6 @@ private:
 
     CSvPnts &m_points;
     const JobState &m_job;
-    mutable EllipsoidalPoints m_ellipsoidal; // remembers what it has found
     PointWords m_words;
     bool m_onlyWithPosition;
     std::vector<Column> m_columns;

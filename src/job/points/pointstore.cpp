@@ -5,6 +5,7 @@
 #include "job/footing/consequences.h"
 #include "job/notes/computednote.h"
 #include "job/notes/storednote.h"
+#include "job/points/ellipsoidalheight.h"
 #include "job/points/laststeps.h"
 #include "job/points/nextpointid.h"
 #include "job/points/pointroom.h"
@@ -102,7 +103,11 @@ PointAttributes PointAttributes::of(const CgPoint &point)
         .zone = point.getZoneNumber()};
 }
 
-CSvPnts::CSvPnts(JobState &job, JobQuestions &questions) : m_job(job), m_questions(questions), m_raw(job, *this)
+CSvPnts::CSvPnts(JobState &job, JobQuestions &questions)
+    : m_job(job),
+      m_questions(questions),
+      m_raw(job, *this),
+      m_ellipsoidal(std::make_unique<EllipsoidalPoints>(*this, job.units))
 {
     m_job.orientation.setPoints(this);
     connect(this, &CSvPnts::pointsChanged, this, [this] { ++m_revision; });
@@ -282,8 +287,10 @@ std::optional<Failure> CSvPnts::change(
     if (!failure && m_follower)
         failure = m_follower->follow(news);
     const bool isFollowed = !failure && m_follower;
+    work->reach(0.2);
     if (!failure)
         failure = m_points->commitStep();
+    work->reach(0.8);
     if (failure) {
         m_points->dropStep();
         if (isFollowed)
@@ -449,14 +456,16 @@ void CSvPnts::setPosition(CgPointQM &point, const GnssPosition &position) const
         metres(position.eastDeviation), metres(position.verticalDeviation));
 }
 
-void CSvPnts::takePositions(const QHash<QString, GnssPosition> &positions)
+void CSvPnts::takePositions(const ReplayResult &replayed)
 {
+    const QHash<QString, GnssPosition> &positions = replayed.positions;
     for (auto position = positions.begin(); position != positions.end(); ++position) {
         CgPointQM *point = FindPoint(position.key());
         const bool mayBeCarried = position->base.said >= 0;
         if (point && (mayBeCarried || !point->hasGeodetic()))
             setPosition(*point, *position);
     }
+    m_ellipsoidal->takeBases(replayed);
 }
 
 std::optional<Failure> CSvPnts::store(

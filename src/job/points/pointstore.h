@@ -18,6 +18,7 @@
 #include <memory>
 #include <vector>
 
+class EllipsoidalPoints;
 class NextPointId;
 class PositionConverter;
 struct JobState;
@@ -52,6 +53,8 @@ public:
     CgPointsQM *collection() const { return m_points.get(); }
     CTDSRaw &raw() { return m_raw; }
     const PointFiles &files() const { return m_files; }
+    /// One for all who ask, since to find them may take a reading of all records.
+    EllipsoidalPoints &ellipsoidal() { return *m_ellipsoidal; }
     /// Counts up before anyone is told of a change, so that what was computed from the points knows that it is stale.
     quint64 revision() const { return m_revision; }
     /// Where the records of the last step begin in the raw data file.
@@ -140,7 +143,7 @@ public:
     /// Where its position lies by this converter, whatever coordinates the point has; nothing without a position.
     std::optional<PntXYZ> measuredPlace(const CgPointQM &point, PositionConverter &positions) const;
     /// Where points were measured by GNSS. Most point tables have no room for it, so it comes from the records.
-    void takePositions(const QHash<QString, GnssPosition> &positions);
+    void takePositions(const ReplayResult &replayed);
 
     /// The voice note that was recorded while the point just stored was entered becomes its own.
     [[nodiscard]] std::optional<Failure> takeNewVoiceNote(const QString &name);
@@ -212,6 +215,7 @@ private:
     JobQuestions &m_questions;
     CTDSRaw m_raw;
     std::unique_ptr<CgPointsQM> m_points;
+    std::unique_ptr<EllipsoidalPoints> m_ellipsoidal;
     PointFiles m_files;
     PointFollower *m_follower = nullptr;
     bool m_alphaNumericIds = true;

@@ -201,10 +201,9 @@ TEST(EllipsoidalPoints, AreThoseMeasuredWithoutAGeoidAndWhatRestsOnTheirHeights)
         {{"G1", "OF BENCH"}, 1, 1},
         {{"OF G1", "BENCH"}, 1, 1},
     };
-    EllipsoidalPoints ellipsoidal(points, project.job.units);
     for (const auto &[names, above, elevations] : rows) {
         SCOPED_TRACE(qPrintable(names.join(u' ')));
-        const HeightKinds kinds = ellipsoidal.kindsOf(names);
+        const HeightKinds kinds = points.ellipsoidal().kindsOf(names);
         EXPECT_EQ(kinds.ellipsoidal, above);
         EXPECT_EQ(kinds.elevations, elevations);
         EXPECT_EQ(kinds.remarks(project.job).size(), above && elevations);

@@ -318,8 +318,8 @@ void CDlgEditPnts::showMissingAttributes()
 bool CDlgEditPnts::hasEllipsoidalHeight() const
 {
     const CgPointQM *stored = m_desk.points.PointFromHandle(m_course.entry.point.id);
-    return m_position ? m_desk.ellipsoidal.contains(m_course.entry.point.z, m_position->height, *m_position)
-                      : stored && m_desk.ellipsoidal.containsMeasured(*stored);
+    return m_position ? m_desk.points.ellipsoidal().contains(m_course.entry.point.z, m_position->height, *m_position)
+                      : stored && m_desk.points.ellipsoidal().containsMeasured(*stored);
 }
 
 bool CDlgEditPnts::isFixed(int coordinate) const

@@ -8,7 +8,6 @@
 
 PointDesk::PointDesk(CQuillmarkDoc &project, ProjectCoding &coding, ProjectCoordSys &coordSys)
     : StoreDesk(project, coding, coordSys),
-      ellipsoidal(points, job.units),
       m_project(project)
 {
 }

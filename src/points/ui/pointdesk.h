@@ -1,7 +1,6 @@
 #pragma once
 
 #include "coding/ui/codecompletion.h"
-#include "job/points/ellipsoidalheight.h"
 #include "project/storecourse.h"
 
 #include <QStringList>
@@ -34,9 +33,6 @@ struct PointDesk : StoreDesk {
 public:
     /// All borrowed.
     PointDesk(CQuillmarkDoc &project, ProjectCoding &coding, ProjectCoordSys &coordSys);
-
-    /// One for all windows, since to find them may take a reading of all records.
-    EllipsoidalPoints ellipsoidal;
 
     bool asksForNewCodes = true;
     bool listsUsedCodesOnly = false; // the surveyor's last choice in the list of codes

@@ -4,6 +4,10 @@
 #include "text_app.h"
 #include "uikit/ui/dialogs/progresswnd.h"
 
+#include <QApplication>
+
+#include <algorithm>
+
 ProjectProgress::ProjectProgress(CQuillmarkDoc &project, QWidget &frame, int patienceMs)
     : QObject(&frame),
       m_project(project),
@@ -14,6 +18,12 @@ ProjectProgress::ProjectProgress(CQuillmarkDoc &project, QWidget &frame, int pat
 }
 
 ProjectProgress::~ProjectProgress() = default;
+
+bool ProjectProgress::isPainting()
+{
+    return std::ranges::any_of(QApplication::allWidgets(),
+        [](const QWidget *widget) { return widget->testAttribute(Qt::WA_WState_InPaintEvent); });
+}
 
 void ProjectProgress::show(int percent)
 {
@@ -27,20 +37,22 @@ void ProjectProgress::show(int percent)
         m_sinceBegin.start();
     if (m_sinceBegin.elapsed() < m_patienceMs && !m_project.rawFile().progress().isLong())
         return;
+    if (isPainting()) // a frozen window would lose the surveyor's work
+        return;
     // In an open project no events must run meanwhile: an instrument could store a point that the work does not know.
-    const bool isOpen = m_project.isOpen();
-    if (!m_window && isOpen) {
+    const bool isOpen = m_project.isOpen(), isNew = !m_window;
+    if (isNew && isOpen) {
         if (m_frame.findChild<CProgressWnd *>()) // of who asked for the work
             return;
         m_window = std::make_unique<CProgressWnd>(&m_frame, QString(), CProgressWnd::Still);
-    } else if (!m_window) {
+    } else if (isNew) {
         m_window
             = std::make_unique<CProgressWnd>(&m_frame, CLoadStr(text::OpeningProject), CProgressWnd::WithoutCancel);
         m_window->SetText(m_project.place().name);
     }
-    m_window->SetPos(percent);
-    if (isOpen)
-        m_window->repaint();
-    else
+    m_window->SetPos(percent); // the bar paints itself
+    if (!isOpen)
         m_window->PeekAndPump(false);
+    else if (isNew)
+        m_window->repaint();
 }

@@ -17,6 +17,9 @@ public:
     ProjectProgress(CQuillmarkDoc &project, QWidget &frame, int patienceMs = usualPatienceMs);
     ~ProjectProgress() override;
 
+    /// Records must not be read while something is painted, since this would paint within that.
+    static bool isPainting();
+
 private:
     void show(int percent);
 

@@ -37,9 +37,7 @@ bool isSameSlope(const StakeTarget &a, const StakeTarget &b)
 
 } // namespace
 
-StakeCourse::StakeCourse(const Desk &desk)
-    : m_desk(desk),
-      m_ellipsoidal(desk.project.points(), desk.project.job().units)
+StakeCourse::StakeCourse(const Desk &desk) : m_desk(desk), m_ellipsoidal(desk.project.points().ellipsoidal())
 {
     m_startDelay.setSingleShot(true);
     m_startDelay.setInterval(startDelayMs);

@@ -139,7 +139,7 @@ private:
     void AfterStakeStored();
 
     Desk m_desk;
-    EllipsoidalPoints m_ellipsoidal;
+    EllipsoidalPoints &m_ellipsoidal;
     HeightKinds m_surfaceHeights, m_lineHeights; // of what is staked to
     Phase m_phase = AtRest;
     QTimer m_startDelay;

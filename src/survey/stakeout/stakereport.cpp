@@ -273,7 +273,7 @@ HeightKinds mixedHeights(
     if (readCountedStakes(points, units, project, stakes))
         return kinds;
     const Layout &layout = *std::ranges::find(layouts(), type, &Layout::type);
-    EllipsoidalPoints ellipsoidal(points, units);
+    EllipsoidalPoints &ellipsoidal = points.ellipsoidal();
     for (const RecordedStake &stake : stakes) {
         const CgPointQM *staked = points.FindPoint(points.nameInRecords(stake.staked.name.trimmed()));
         const bool hasDifference = isDefined(stake.elevationDifference) || isDefined(stake.hingeHeight);

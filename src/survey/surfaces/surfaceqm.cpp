@@ -67,8 +67,7 @@ SurfaceQM::SurfaceQM(const SurfaceSources &sources, const QString &name, Source 
     : m_sources(sources),
       m_name(name),
       m_source(source),
-      m_place(place),
-      m_ellipsoidal(sources.project.points(), sources.project.job().units)
+      m_place(place)
 {
     if (source == LandXml)
         sources.module.nvAddXMLSurface(name);
@@ -380,7 +379,8 @@ HeightKinds SurfaceQM::heightKinds() const
     const Definition *stored = m_source == LandXml && m_isBuilt ? definition() : nullptr;
     if (stored && stored->getPnts())
         return {.elevations = int(stored->getPnts()->points().size())};
-    return m_source == PointDatabase && m_isBuilt ? m_ellipsoidal.kindsOf(groundPoints()) : HeightKinds();
+    return m_source == PointDatabase && m_isBuilt ? m_sources.project.points().ellipsoidal().kindsOf(groundPoints())
+                                                  : HeightKinds();
 }
 
 QStringList SurfaceQM::groundRemarks() const

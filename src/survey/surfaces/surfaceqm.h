@@ -140,7 +140,6 @@ private:
     QString m_name;
     Source m_source;
     DesignPlace m_place;
-    mutable EllipsoidalPoints m_ellipsoidal; // remembers what it has found
     int m_display = 0;
     bool m_isBuilt = false;
     bool m_lacksStoredFaces = false;

@@ -33,10 +33,7 @@ struct Site : Crew {
         start();
     }
     double elevationOf(const QString &name) const { return points.pointRecord(name).value_or(Pnt()).z; }
-    bool isEllipsoidal(const QString &name)
-    {
-        return EllipsoidalPoints(points, job().units).contains(*points.FindPoint(name));
-    }
+    bool isEllipsoidal(const QString &name) { return points.ellipsoidal().contains(*points.FindPoint(name)); }
 
     QTemporaryDir mapping;
     PntXYZ known = [this] {

@@ -1,5 +1,6 @@
 #include "survey/cogo/ui/inversetoolbar.h"
 
+#include "job/points/ellipsoidalheight.h"
 #include "job/points/pointstore.h"
 #include "points/ui/pointdesk.h"
 #include "project/projectcoordsys.h"
@@ -197,7 +198,7 @@ ToolBar::Outcome CInverseToolbar::recompute(scene::Key sketch)
 void CInverseToolbar::addRemarks(const Path &leg)
 {
     const QStringList ends{leg.vertices.front().point.name, leg.vertices.back().point.name};
-    QStringList remarks = m_bench.pointDesk.ellipsoidal.kindsOf(ends).remarks(m_bench.job);
+    QStringList remarks = m_bench.points.ellipsoidal().kindsOf(ends).remarks(m_bench.job);
     if (const QString onMap = mapNote(scale(), m_bench.coordSys.scaleExample()); !onMap.isEmpty())
         remarks << onMap;
     for (const QString &remark : std::as_const(remarks))

@@ -2,6 +2,7 @@
 #include "foundation/somenames.h"
 #include "instrument/heldwork.h"
 #include "instrument/instruments.h"
+#include "job/points/ellipsoidalheight.h"
 #include "job/renamedpoint.h"
 #include "points/ui/editpoints.h"
 #include "points/ui/pointdesk.h"
@@ -231,7 +232,7 @@ private:
         bool hasElevation = false;
         for (const ResectionObs &sight : m_resection.observations) {
             const CgPointQM *point = sight.useForElevation ? m_bench.points.FindPoint(sight.point.name) : nullptr;
-            if (point && m_bench.pointDesk.ellipsoidal.contains(*point))
+            if (point && m_bench.points.ellipsoidal().contains(*point))
                 ellipsoidal << sight.point.name;
             else if (point)
                 hasElevation |= isDefined(point->getElevation());

@@ -2,6 +2,7 @@
 
 #include "corrections/adjustment.h"
 #include "job/jobstate.h"
+#include "job/points/ellipsoidalheight.h"
 #include "job/points/pointstore.h"
 #include "job/replay/rawreplay.h"
 #include "points/ui/pointdesk.h"
@@ -71,7 +72,7 @@ CTravCloseDlg::CTravCloseDlg(
     m_values = form()->addValues({});
     m_hint = form()->addNote({});
     for (const QString &remark :
-        bench.pointDesk.ellipsoidal.kindsOf({m_traverse.first(), traverse().known().name}).remarks(bench.job))
+        bench.points.ellipsoidal().kindsOf({m_traverse.first(), traverse().known().name}).remarks(bench.job))
         form()->addNote(remark);
     form()->addHeading(CLoadStr(text::TravAdjust));
     const auto buttons = form()->addButtons({{CLoadStr(text::TravAngles), {}}, {CLoadStr(text::TravCoordinates), {}},

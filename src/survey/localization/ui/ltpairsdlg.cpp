@@ -1,6 +1,8 @@
 #include "survey/localization/ui/ltpairsdlg.h"
 
 #include "foundation/text.h"
+#include "job/points/ellipsoidalheight.h"
+#include "job/points/pointstore.h"
 #include "points/ui/pointdesk.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/workbench.h"
@@ -168,7 +170,7 @@ QStringList CLTPairsDlg::heightRemarks() const
     for (const structPntPairs &pair : m_fit.pairs())
         if (usesHeight(pair.usage))
             known << pair.point.name;
-    return m_bench.pointDesk.ellipsoidal.kindsOf(known).remarks(m_bench.job);
+    return m_bench.points.ellipsoidal().kindsOf(known).remarks(m_bench.job);
 }
 
 void CLTPairsDlg::OnCancel()

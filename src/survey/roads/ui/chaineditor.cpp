@@ -3,6 +3,7 @@
 #include "datamodel/roads/chainshape.h"
 #include "document/roads/coordgeomqm.h"
 #include "foundation/text.h"
+#include "job/points/ellipsoidalheight.h"
 #include "points/ui/pointdesk.h"
 #include "project/projectcoding.h"
 #include "shell/ui/mainframe.h"
@@ -146,7 +147,7 @@ void CChainEditor::offerProfile()
 {
     const QStringList names(m_chain->pointRefs().begin(), m_chain->pointRefs().end());
     const QStringList question = QStringList(CLoadStr(text::ChainProfileQuestion))
-        + m_bench.pointDesk.ellipsoidal.kindsOf(names).remarks(m_bench.job);
+        + m_bench.points.ellipsoidal().kindsOf(names).remarks(m_bench.job);
     if (!CPrompt(CLoadStr(text::RoadNewProfile))
              .AskYesNo(question.join(QStringLiteral("\n\n")), 1, {}, CLoadStr(text::ChainProfileButton),
                  CLoadStr(text::ChainNoProfileButton)))

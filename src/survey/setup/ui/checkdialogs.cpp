@@ -4,6 +4,7 @@
 #include "corrections/setuprecord.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
+#include "job/points/ellipsoidalheight.h"
 #include "job/raw/rawlines.h"
 #include "job/replay/rawreplay.h"
 #include "points/ui/pointdesk.h"
@@ -45,7 +46,7 @@ QStringList heightRemarks(Workbench &bench, const COrientate &setup)
 {
     const QStringList ends{
         setup.GetOccupiedPoint().value_or(Pnt()).name, setup.GetBacksightPoint().value_or(Pnt()).name};
-    return bench.pointDesk.ellipsoidal.kindsOf(ends).remarks(bench.job);
+    return bench.points.ellipsoidal().kindsOf(ends).remarks(bench.job);
 }
 
 // ---- The backsight
@@ -221,7 +222,7 @@ void CDlgShootBm::Refresh()
     m_result->setRows(rows);
     // A typed elevation is what the station is to be lifted to.
     const QStringList known = m_isPoint ? QStringList{station.value_or(Pnt()).name, entered().point} : QStringList();
-    m_heights->setText(m_bench.pointDesk.ellipsoidal.kindsOf(known).remarks(m_bench.job).join(u'\n'));
+    m_heights->setText(m_bench.points.ellipsoidal().kindsOf(known).remarks(m_bench.job).join(u'\n'));
     okButton()->setEnabled(station && isDefined(elevation));
 }
 

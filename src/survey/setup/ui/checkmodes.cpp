@@ -2,6 +2,7 @@
 
 #include "instrument/instruments.h"
 #include "job/jobstate.h"
+#include "job/points/ellipsoidalheight.h"
 #include "job/points/pointstore.h"
 #include "points/ui/pointdesk.h"
 #include "project/ui/dialogquestions.h"
@@ -142,7 +143,7 @@ private:
     HeightKinds heightsOf(const Reading &reading) const
     {
         Workbench &bench = m_manager.bench();
-        EllipsoidalPoints &ellipsoidal = bench.pointDesk.ellipsoidal;
+        EllipsoidalPoints &ellipsoidal = bench.points.ellipsoidal();
         if (!reading.gnss)
             return ellipsoidal.kindsOf({m_point, bench.job.orientation.GetOccupiedPoint().value_or(Pnt()).name});
         HeightKinds heights = ellipsoidal.kindsOf({m_point});

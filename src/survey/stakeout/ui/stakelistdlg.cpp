@@ -2,6 +2,7 @@
 
 #include "foundation/somenames.h"
 #include "job/jobstate.h"
+#include "job/points/ellipsoidalheight.h"
 #include "points/ui/finddlg.h"
 #include "points/ui/pointdesk.h"
 #include "project/projectcoding.h"
@@ -175,7 +176,7 @@ std::pair<QString, const char *> CStakeListDlg::stakedState(const QString &point
 QString CStakeListDlg::withGrade(const QString &state, const QString &point, const LastStake &stake)
 {
     const CgPointQM *design = m_bench.points.FindPoint(point), *peg = m_bench.points.FindPoint(stake.name);
-    EllipsoidalPoints &ellipsoidal = m_bench.pointDesk.ellipsoidal;
+    EllipsoidalPoints &ellipsoidal = m_bench.points.ellipsoidal();
     const bool isMixed = design && peg && ellipsoidal.contains(*design) != ellipsoidal.contains(*peg);
     if (!isDefined(stake.fill) || isMixed)
         return state;

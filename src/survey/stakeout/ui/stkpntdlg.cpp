@@ -4,6 +4,7 @@
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/somenames.h"
 #include "job/jobstate.h"
+#include "job/points/ellipsoidalheight.h"
 #include "job/points/pointstore.h"
 #include "points/ui/pointdesk.h"
 #include "project/projectcoding.h"
@@ -134,7 +135,7 @@ bool CStkPntDlg::hasOwnElevation() const
 void CStkPntDlg::showKindOfHeight()
 {
     const CgPointQM *design = m_bench.points.PointFromHandle(m_design.id);
-    const bool isEllipsoidal = design && hasOwnElevation() && m_bench.pointDesk.ellipsoidal.containsMeasured(*design);
+    const bool isEllipsoidal = design && hasOwnElevation() && m_bench.points.ellipsoidal().containsMeasured(*design);
     FormField::of(m_elevation)->setLabel(CLoadStr(isEllipsoidal ? text::EllipsoidalHeight : text::StkElevation));
 }
 
