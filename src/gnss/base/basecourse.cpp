@@ -505,7 +505,7 @@ bool BaseCourse::moveMark(const BaseRecords::Base &base, const Pnt &point, const
         .how = BaseNote::SameBase,
         .of = base.reference};
     BaseEffect along;
-    if (!preview(word, along)
+    if (!preview(word, along) || along.carriesFit // which was measured from it, so nothing is off on the site
         || (!along.isNothing()
             && !m_desk.questions.takesNewPlace(
                 {.mark = base.mark, .point = point}, metresBetween(mark, base.mark), true, along)))
@@ -807,7 +807,7 @@ void BaseCourse::tellOfLeft()
     }
     if (m_toldOff && std::abs(*m_toldOff - off) <= 2 * sameHeightMetres)
         return;
-    if (isElsewhere && m_offRecords == 0 && !now->isPointCorrected) {
+    if (isElsewhere && m_offRecords == 0) {
         BasePlace place = *m_place;
         place.mark = now->mark;
         BaseEffect along;

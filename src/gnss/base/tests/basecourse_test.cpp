@@ -293,6 +293,24 @@ TEST(BaseCourse, FollowsTheTransformationUnlessThatWasMeasuredFromIt)
     EXPECT_FALSE(other.receiver.world().broadcast);
 }
 
+// What rovers measured from it lies on the site all the same.
+TEST(BaseCourse, IsNotCalledWrongWhereOnlyTheFitRestedOnItsPoint)
+{
+    for (const bool isReached : {true, false}) {
+        SCOPED_TRACE(isReached ? "running" : "out of reach");
+        Crew crew;
+        crew.startOnPoint();
+        crew.fitToControl();
+        crew.measure("T", crew.at(10, 20, 3));
+        if (!isReached)
+            crew.gnss.Disconnect();
+        crew.raise("1", 0.3);
+        crew.settle();
+        EXPECT_EQ(crew.answers.log, nothing);
+        crew.expectTruth("its point is corrected");
+    }
+}
+
 TEST(BaseCourse, OnTypedCoordinatesFollowsTheProject)
 {
     Crew crew;
