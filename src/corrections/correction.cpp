@@ -3,6 +3,7 @@
 #include "corrections/editedrecords.h"
 #include "corrections/recordline.h"
 #include "corrections/recordsahead.h"
+#include "corrections/shotsalone.h"
 #include "corrections/told.h"
 #include "job/raw/rawfile.h"
 
@@ -54,14 +55,18 @@ public:
           m_adjustsPoints(adjustsPoints(lines, correction)),
           m_job(raw, positions),
           m_right(raw, positions),
-          m_ahead(lines)
+          m_ahead(lines),
+          m_alone(findShotsAlone(lines))
     {
+        for (const auto &[line, record] : correction.given)
+            m_alone[std::size_t(line)] = false;
     }
     Corrected read();
 
 private:
     void readPass();
     void readLine(qsizetype line);
+    void passBy(qsizetype line);
     void insert(qsizetype line, const QString &record);
     QString followed(const QString &record, const std::vector<Told> &told) const;
     void follow(QString &field, const Told &told) const;
@@ -78,6 +83,8 @@ private:
     const bool m_adjustsPoints;
     JobSoFar m_job, m_right;
     const RecordsAhead m_ahead;
+    std::vector<bool> m_alone;
+    std::optional<bool> m_isMoving; // the next of these
     Corrected m_corrected;
     RecordChange &m_change = m_corrected.m_change;
     QHash<qsizetype, QString> m_toldPlaces; // in the first pass
@@ -111,14 +118,32 @@ void SideBySide::readPass()
         if (m_job.sharesHeights(m_lines[line]) && m_right.sharesHeights(m_lines[line])
             && m_job.heightsRecord() != m_right.heightsRecord())
             insert(line, m_job.heightsRecord());
-        readLine(line);
+        if (m_alone[std::size_t(line)])
+            passBy(line);
+        else
+            readLine(line);
     }
     for (; inserted != m_correction.inserted.end(); ++inserted)
         insert(m_lines.size(), inserted->second);
 }
 
+/// One shot tells of those behind it, until another record comes.
+void SideBySide::passBy(qsizetype line)
+{
+    constexpr int stationField = 1;
+    const QString &shot = m_lines[line];
+    if (m_job.setup().value(stationField) != m_right.setup().value(stationField))
+        m_change.after[line] = followed(shot, namesIn(m_job, m_right, shot, {}));
+    if (!m_isMoving)
+        m_isMoving = !m_job.reducesLike(m_right, shot);
+    m_change.alone.emplace_back(line, *m_isMoving);
+    m_job.passBy(shot);
+    m_right.passBy(m_change.after[line]);
+}
+
 void SideBySide::insert(qsizetype line, const QString &record)
 {
+    m_isMoving.reset();
     m_change.inserted.emplace_back(line, record);
     m_right.readInserted(record);
 }
@@ -194,6 +219,8 @@ QString SideBySide::withGiven(qsizetype line, const QString &followed) const
 
 void SideBySide::readLine(qsizetype line)
 {
+    if (!isRecord(m_lines[line], "JB"))
+        m_isMoving.reset();
     const QString &record = m_lines[line];
     if (isAdjustment(record)) {
         if (auto traverse = followAdjustment(m_raw, m_change, line, m_positions))

@@ -209,6 +209,11 @@ Correction Givers::find()
             giveAt(m_setup, 2, 2);
         if (isRecord(record, "BR"))
             giveCircle();
+        for (const int field : {3, 4}) { // the azimuth and the circle's reading, where they were told again
+            if (isRecord(record, "BK") && m_setup >= 0
+                && m_lines[m_setup].section(u',', field, field) == m_before[field])
+                giveAt(m_setup, field, field);
+        }
     } else if (isRecord(record, {"SP", "GS", "GK", "AP"}) && !isOther(1)) {
         givePlace();
     }

@@ -174,21 +174,12 @@ JobSoFar::Sight JobSoFar::sightIn(const QString &record, double instrumentHeight
         .day = m_day};
 }
 
-/// As well as an instrument repeats its sights. The prism may have been on another pole.
+/// Without a distance, the readings may be the same each morning.
 bool JobSoFar::isAlike(const Sight &one, const Sight &other) const
 {
-    const Shot &a = one.shot, &b = other.shot;
-    if (one.station.isEmpty() || one.station != other.station || one.backsight != other.backsight
-        || (a.slope > 0) != (b.slope > 0) || one.day != other.day)
-        return false;
-    const double centimetre = state().units.ConvertDistance(0.01, unit::Metre, unit::Display);
-    const auto rise = [](const Shot &shot) { return shot.slope * std::cos(degToRad(shot.zenith)) - shot.targetHeight; };
-    if (a.slope > 0)
-        return std::abs(hdist(a) - hdist(b)) < centimetre && std::abs(rise(a) - rise(b)) < centimetre;
-    // Without a distance, the readings may be the same each morning.
-    constexpr double pointing = 20.0 / 3600;
-    return one.instrumentHeight == other.instrumentHeight && std::abs(difazm(a.horizontal, b.horizontal)) < pointing
-        && std::abs(a.zenith - b.zenith) < pointing;
+    return !one.station.isEmpty() && one.station == other.station && one.backsight == other.backsight
+        && one.day == other.day && (one.shot.slope > 0 || one.instrumentHeight == other.instrumentHeight)
+        && isSameSight(one.shot, other.shot, state().units);
 }
 
 /// A set-up is recorded again before each target of a set, and when the instrument was oriented anew. Our files say so
@@ -220,6 +211,7 @@ bool JobSoFar::sharesHeights(const QString &sight) const
 
 void JobSoFar::readInserted(const QString &record)
 {
+    m_passedBy = 0;
     if (record.startsWith(u"--"))
         readComment(record);
     else
@@ -229,6 +221,7 @@ void JobSoFar::readInserted(const QString &record)
 
 void JobSoFar::read(const QString &record)
 {
+    m_passedBy = 0;
     if (record.startsWith(u"--"))
         readComment(record);
     else if (!record.isEmpty() && !isRecord(record, "JB"))
@@ -240,6 +233,29 @@ void JobSoFar::read(const QString &record)
         m_position = state().position;
     if (isRecord(record, "BR") && std::exchange(m_awaitsSightBack, false))
         noteRiseBack();
+}
+
+void JobSoFar::passBy(const QString &shot)
+{
+    constexpr int enough = 3; // after which another one in a row makes no difference
+    if (m_passedBy < enough) {
+        readRecord(shot);
+        ++m_passedBy;
+    }
+    m_replay.read({});
+}
+
+std::optional<PntXYZ> JobSoFar::placeOfShot(const QString &shot) const
+{
+    COrientate setup = state().orientation;
+    return reduceObservation(
+        {angleIn(shot, 3), angleIn(shot, 4), numberIn(shot, 5), m_heights.target}, setup, reductionRules(state()));
+}
+
+bool JobSoFar::reducesLike(const JobSoFar &other, const QString &shot) const
+{
+    const auto here = placeOfShot(shot), there = other.placeOfShot(shot);
+    return here && there ? Pnt(*here).IsNear(*there, 2 * recordedPrecision) : here.has_value() == there.has_value();
 }
 
 void JobSoFar::readComment(const QString &record)

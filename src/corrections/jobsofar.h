@@ -44,6 +44,10 @@ public:
     void beginPass();
     bool needsSecondPass() const { return m_replay.needsSecondPass(); }
     void read(const QString &record);
+    /// Nothing rests on this shot, and its point is not computed.
+    void passBy(const QString &shot);
+    /// It leads to the same place in both jobs.
+    bool reducesLike(const JobSoFar &other, const QString &shot) const;
     /// Above the next one, and without a line of its own.
     void readInserted(const QString &record);
 
@@ -112,6 +116,7 @@ private:
         double instrumentHeight = undefined;
         QString day;
     };
+    std::optional<PntXYZ> placeOfShot(const QString &shot) const;
     Sight sightIn(const QString &record, double instrumentHeight, double targetHeight) const;
     bool isAlike(const Sight &one, const Sight &other) const;
     std::optional<PntXYZ> placeOf(const GnssPosition &position) const;
@@ -144,6 +149,7 @@ private:
     std::vector<double> m_risesBack; // of all mean legs, from the end to the start
     bool m_isPutByHand = false, m_isSameTarget = false;
     int m_shotsWithPole = 0;
+    int m_passedBy = 0;
     QString m_antennaBefore; // the last position
     QString m_freeStation; // that was just found
     std::vector<ResectionObs> m_sights;

@@ -8,6 +8,7 @@
 namespace {
 
 constexpr double prismAsideMetres = 0.002;
+constexpr double pointingError = 20.0 / 3600;
 
 bool isSameName(const QString &a, const QString &b) { return !a.isEmpty() && a.compare(b, Qt::CaseInsensitive) == 0; }
 
@@ -104,6 +105,18 @@ LabelledValues fitInWords(const SetupRecord &setup, const JobState &job)
         {CLoadStr(text::SetupReportDistanceError), length(setup.distanceDifference)},
         {CLoadStr(text::SetupReportElevation), length(setup.backsightElevation)},
         {CLoadStr(text::SetupReportElevationError), length(setup.elevationDifference)}};
+}
+
+bool isSameSight(const Shot &one, const Shot &other, const CSurveyUtility &units)
+{
+    const double centimetre = units.ConvertDistance(0.01, unit::Metre, unit::Display);
+    const auto rise = [](const Shot &shot) { return shot.slope * std::cos(degToRad(shot.zenith)) - shot.targetHeight; };
+    if ((one.slope > 0) != (other.slope > 0))
+        return false;
+    if (one.slope > 0)
+        return std::abs(hdist(one) - hdist(other)) < centimetre && std::abs(rise(one) - rise(other)) < centimetre;
+    return std::abs(difazm(one.horizontal, other.horizontal)) < pointingError
+        && std::abs(one.zenith - other.zenith) < pointingError;
 }
 
 double wantedReading(const SetupRecord &setup)

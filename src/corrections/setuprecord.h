@@ -49,6 +49,9 @@ using LabelledValues = std::vector<std::pair<QString, QString>>;
 /// value where nothing is known.
 LabelledValues fitInWords(const SetupRecord &setup, const JobState &job);
 
+/// As well as an instrument repeats its sight to one prism, whatever pole that is on. Both on face 1.
+bool isSameSight(const Shot &one, const Shot &other, const CSurveyUtility &units);
+
 /// What the circle will read on the backsight, on face 1.
 double wantedReading(const SetupRecord &setup);
 

@@ -128,15 +128,19 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
     notes.keep(FootingNotes::InUse, line);
     if (auto failure = read(raw, notes))
         return failure;
+    const auto pointOf = [&notes](const QString &name) { // or the one whose name comes back elsewhere
+        const Footing::Value point = notes.namedBefore().find(name);
+        return point != 0 ? point : notes.namedBefore().findFormer(name);
+    };
     std::unordered_set<Footing::Value> kept, onlyLifted;
     for (const QString &name : lifted) {
-        onlyLifted.insert(notes.namedBefore().find(name));
-        kept.insert(notes.planOf(notes.namedBefore().find(name)));
-        found.ofBorrowed |= notes.elevationOf(notes.namedBefore().find(name)) == FootingNotes::Another;
+        onlyLifted.insert(pointOf(name));
+        kept.insert(notes.planOf(pointOf(name)));
+        found.ofBorrowed |= notes.elevationOf(pointOf(name)) == FootingNotes::Another;
     }
     std::vector<Footing::Value> changed;
     for (const QString &name : points) {
-        const Footing::Value point = notes.namedBefore().find(name);
+        const Footing::Value point = pointOf(name);
         if (point != 0)
             changed.push_back(point);
         if (!onlyLifted.contains(point))
@@ -158,9 +162,10 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
         found.corrected = notes.names(byRecords, {Footing::Follows});
     }
     const QSet<QString> themselves(points.begin(), points.end());
-    for (QStringList *names : {&found.behind, &found.toMeasureAgain, &found.corrected})
-        names->removeIf([&](const QString &name) { return themselves.contains(name); });
     const std::unordered_set<Footing::Value> moved(changed.begin(), changed.end());
+    for (QStringList *names : {&found.behind, &found.toMeasureAgain, &found.corrected})
+        names->removeIf(
+            [&](const QString &name) { return themselves.contains(name) || moved.contains(notes.named().find(name)); });
     const auto isLeft
         = [&](Footing::Value point, Footing::Value stake) { return moved.contains(point) && !moved.contains(stake); };
     found.staked = stakesLeft(notes, notes.namedBefore(), isLeft);
@@ -174,6 +179,9 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
 // ---- Changed records
 
 namespace {
+
+/// Points by the line of their shot.
+using ShotNames = std::vector<std::pair<Footing::Value, QString>>;
 
 /// All points as the records give them.
 class Recomputed {
@@ -254,24 +262,24 @@ bool isStakeLeft(const Recomputed &before, const Recomputed &after, Footing::Val
     return !move.IsNear({0, 0, 0}, 2 * recordedPrecision) && !move.IsNear(moveOf(stake), 2 * recordedPrecision);
 }
 
-/// Of the points that follow, which may be all.
-void tellMoved(Consequences &found, const CTDSRaw &raw, const FootingNotes &notes,
+/// Of the points that follow, which may be all. `moved` are those that nobody has computed.
+void tellMoved(Consequences &found, const CTDSRaw &raw, const FootingNotes &notes, ShotNames moved,
     const std::function<bool(Footing::Value)> &hasMoved)
 {
-    QStringList names;
-    std::vector<std::pair<Footing::Value, const QString *>> moved;
     for (const auto &[name, point] : notes.named().present().asKeyValueRange()) {
-        if (!hasMoved(point))
-            continue;
-        moved.emplace_back(point, &name);
-        names << name;
+        if (hasMoved(point))
+            moved.emplace_back(point, name);
     }
+    QStringList names;
+    names.reserve(qsizetype(moved.size()));
+    for (const auto &[point, name] : moved)
+        names << name;
     found.savedSurfaces = savedSurfacesWith(raw, names);
     const auto first = moved.begin() + std::min<std::ptrdiff_t>(moved.size(), mostNames + 1);
     std::ranges::partial_sort(moved, first);
     found.movedPoints = qsizetype(moved.size());
     for (auto point = moved.begin(); point != first; ++point)
-        found.firstMoved << *point->second;
+        found.firstMoved << point->second;
 }
 
 /// The values that are others in these records.
@@ -395,7 +403,8 @@ RightAgain::RightAgain(const CTDSRaw &raw, const RecordChange &change, const Foo
 
 } // namespace
 
-Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, PositionConverter *positions)
+static Consequences findComputed(
+    const CTDSRaw &raw, const RecordChange &change, PositionConverter *positions, const ShotNames &alone)
 {
     Progress &progress = raw.progress();
     Progress::Part work(progress);
@@ -473,8 +482,42 @@ Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, Po
         .standsOnThese = standsOnThese};
     // Those behind are named already, and a changed record may have given its point only another code.
     const std::unordered_set<Footing::Value> inChanged(changed.begin(), changed.end());
-    tellMoved(found, raw, after.notes(), [&](Footing::Value value) {
+    tellMoved(found, raw, after.notes(), alone, [&](Footing::Value value) {
         return fates.of(value) == Footing::Follows && (!inChanged.contains(value) || hasMoved(value));
     });
     return found;
+}
+
+Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, PositionConverter *positions)
+{
+    if (change.alone.empty())
+        return findComputed(raw, change, positions, {});
+    constexpr int pointField = 2;
+    RecordChange others = change;
+    ShotNames moved;
+    auto alike = change.alike.begin();
+    bool isAlike = false; // the heights there: shots with them are told
+    qsizetype above = 0;
+    for (const auto &[line, hasMoved] : change.alone) {
+        bool isFirst = false; // it tells what becomes of those behind it
+        for (; above < line; ++above) {
+            const QString &record = change.before[above];
+            while (alike != change.alike.end() && alike->first < above)
+                ++alike;
+            if (record.startsWith(u"LS,"))
+                isAlike = alike != change.alike.end() && alike->first == above;
+            isFirst = isFirst || !record.startsWith(u"JB,");
+        }
+        ++above;
+        if (isAlike || isFirst)
+            continue;
+        others.before[line].clear();
+        others.after[line].clear();
+        if (hasMoved)
+            moved.emplace_back(Footing::valueAt(line + 1),
+                change.after[line].section(u',', pointField, pointField).sliced(2).trimmed());
+    }
+    const Consequences found = findComputed(raw, others, positions, moved);
+    // What was measured from points that stay is told by name.
+    return found.held.isEmpty() && found.behind.isEmpty() ? found : findComputed(raw, change, positions, {});
 }

@@ -62,6 +62,9 @@ struct RecordChange {
     /// Lines of free stations and adjusted points that were computed from the records as they are afterwards. Where
     /// such a point lies is right, whether it has moved or not.
     std::unordered_set<qsizetype> adjusted = {};
+    /// Lines of shots to points that nothing else is about, in their order, each with whether it leads elsewhere
+    /// afterwards. Nobody needs to compute these.
+    std::vector<std::pair<qsizetype, bool>> alone = {};
 };
 /// What is computed from changed records follows. The rest that should is held or behind.
 Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, PositionConverter *positions);

@@ -13,14 +13,21 @@ NamedPoints::Value NamedPoints::use(const QString &name)
 void NamedPoints::put(const QString &name, Value point)
 {
     if (point != 0)
-        m_present[name] = point;
+        begin(name, point);
     else
-        m_present.remove(name);
+        beginPlain(name);
+}
+
+/// A renamed point's record deletes its old name once more.
+void NamedPoints::giveUp(const QString &name, Value point)
+{
+    if (point != 0)
+        m_gone.insert(name, point);
 }
 
 void NamedPoints::remove(const QString &name)
 {
-    m_present.remove(name);
+    giveUp(name, m_present.take(name));
     m_former.remove(name);
 }
 
@@ -40,6 +47,7 @@ bool NamedPoints::read(const ReplayNote &note)
         if (m_remembered.contains(name))
             put(name, m_remembered.take(name));
     } else if (note.kind == ReplayNote::Rename) {
+        giveUp(name, find(name));
         put(newName, m_present.take(name));
         m_former.insert(newName, m_former.take(name));
         if (m_remembered.contains(name))

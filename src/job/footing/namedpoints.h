@@ -16,10 +16,21 @@ public:
     Value use(const QString &name);
     /// 0 for one that nothing rests on, and that rests on nothing.
     Value find(const QString &name) const { return m_present.value(name); }
+    /// The one that had the name last, of a name that none has now: it was deleted or renamed. 0 where nothing rests on
+    /// it.
+    Value findFormer(const QString &name) const { return m_gone.value(name); }
     /// Another point has the name from now on.
-    void begin(const QString &name, Value point) { m_present[name] = point; }
+    void begin(const QString &name, Value point)
+    {
+        m_present[name] = point;
+        m_gone.remove(name);
+    }
     /// Another point has the name, and rests on nothing: as long as nothing uses it, it need not be remembered.
-    void beginPlain(const QString &name) { m_present.remove(name); }
+    void beginPlain(const QString &name)
+    {
+        m_present.remove(name);
+        m_gone.remove(name);
+    }
     void remove(const QString &name);
     /// What the note does to its point. False for a step taken back of which no record tells where it began.
     bool read(const ReplayNote &note);
@@ -27,9 +38,11 @@ public:
 
 private:
     void put(const QString &name, Value point);
+    void giveUp(const QString &name, Value point);
 
     QHash<QString, Value> m_present;
     QHash<QString, Value> m_remembered; // before a move that can be undone
     QHash<QString, QList<Value>> m_former; // before each step that was not taken back
+    QHash<QString, Value> m_gone; // by names that none has now
     Value m_unrecorded = 0;
 };

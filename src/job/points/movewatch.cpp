@@ -21,22 +21,33 @@ MoveWatch::MoveWatch(CSvPnts &points, JobState &job, JobQuestions &questions)
         m_moved.clear();
         m_names.clear();
         m_turning.clear();
-        m_deletedControl.clear();
+        m_former.clear();
     });
 }
 
-/// Who corrects control may delete it and store it anew.
-bool MoveWatch::isControlElsewhere(const PointNews &point)
+/// Who corrects a point may delete it, or rename it, and store it anew.
+bool MoveWatch::isBackElsewhere(const PointNews &point)
 {
     const auto isOfPair
         = [&point](const structPntPairs &pair) { return pair.usage != PairNotUsed && pair.point.name == point.name; };
-    if (point.kind == PointNews::Deleted && !IsIdentity(m_job.station.localization)
-        && std::ranges::any_of(m_job.localizationPoints, isOfPair))
-        m_deletedControl.insert(point.name, *point.before);
-    if (point.kind != PointNews::Added || !m_deletedControl.contains(point.name))
+    const bool isDeleted = point.kind == PointNews::Deleted, isRenamed = point.kind == PointNews::Renamed,
+               isOfFit = isDeleted && !IsIdentity(m_job.station.localization)
+        && std::ranges::any_of(m_job.localizationPoints, isOfPair);
+    if (isRenamed || (isDeleted && !point.isUndo))
+        m_former.insert(point.oldName(), {point.before, isOfFit, isRenamed});
+    if (point.kind != PointNews::Added || !m_former.contains(point.name))
         return false;
+    const Former former = m_former.take(point.name);
     const auto now = m_points.pointRecord(point.name);
-    return now && !isAtPlace(m_deletedControl.take(point.name), *now);
+    const bool isAnother = former.isRenamed && point.role == EnumSurveyRoleType::measured; // with a name that was free
+    if (!now || isAnother || isAtPlace(*former.place, *now))
+        return false;
+    m_isOfFit |= former.isOfFit;
+    m_moved.emplace_back(*former.place).name = point.name;
+    m_names << point.name;
+    if (!isAtPlaceInPlan(*former.place, *now))
+        m_turning << point.name;
+    return true;
 }
 
 // Not told at once: the message would hold up those who are still to hear of the change.
@@ -44,11 +55,7 @@ void MoveWatch::note(const std::vector<PointNews> &news)
 {
     const bool isDue = !m_moved.empty();
     for (const PointNews &point : news) {
-        if (isControlElsewhere(point)) {
-            m_isOfFit = m_isOpen = true;
-            m_moved.emplace_back().name = point.name;
-            m_names << point.name;
-        }
+        m_isOpen |= isBackElsewhere(point);
         if (!point.isMoveOpen && !point.isMoveSettled)
             continue;
         m_isOpen |= point.isMoveOpen;

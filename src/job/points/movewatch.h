@@ -17,7 +17,7 @@ public:
 
 private:
     void note(const std::vector<PointNews> &news);
-    bool isControlElsewhere(const PointNews &point);
+    bool isBackElsewhere(const PointNews &point);
     void tell();
     void endSetup(const std::vector<Pnt> &moved);
 
@@ -29,6 +29,11 @@ private:
     bool m_isOpen = false; // and nobody has told
     QSet<QString> m_turning; // of them, those that were not only lifted
     qint64 m_since = 0;
-    QHash<QString, Pnt> m_deletedControl; // of the local transformation
+    struct Former {
+        std::shared_ptr<const Pnt> place;
+        bool isOfFit = false; // control of the local transformation
+        bool isRenamed = false; // and still there
+    };
+    QHash<QString, Former> m_former; // by names that were given up
     bool m_isOfFit = false; // one of these, stored anew elsewhere
 };

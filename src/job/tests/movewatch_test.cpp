@@ -32,6 +32,14 @@ TEST(MoveWatch, TellsOnceAStepWhatRestsOnTheOldPlaces)
         return PointToStore{
             .record = point, .origin = PointOrigin::asBefore(), .replace = true, .isMoveSettled = isSettled};
     };
+    const auto measureAgain = [&](const Pnt &from) {
+        ASSERT_TRUE(points.DeletePoint("7", false));
+        RawRecords again = points.raw().records();
+        again.WriteSideshot(from, shot, {90, 90, 10, 0});
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = shot, .origin = PointOrigin::typed()}, again));
+    };
+    Pnt right(10, 20, 6);
+    right.name = "STN";
     const struct {
         const char *what;
         std::function<void()> change;
@@ -47,16 +55,26 @@ TEST(MoveWatch, TellsOnceAStepWhatRestsOnTheOldPlaces)
             1, true},
         {"again, while it holds no longer",
             [&] {
-                ASSERT_TRUE(points.DeletePoint("7", false));
-                RawRecords again = points.raw().records();
-                again.WriteSideshot(station, shot, {90, 90, 10, 0});
-                ASSERT_FALSE(points.AddOrReplacePoint({.record = shot, .origin = PointOrigin::typed()}, again));
+                measureAgain(station);
                 ASSERT_FALSE(points.AddOrReplacePoint(move("STN", 1)));
             },
             1},
         {"taken back", [&] { points.UndoLastPoint(); }, 0},
         {"asked before", [&] { ASSERT_FALSE(points.AddOrReplacePoint(move("STN", 1, true))); }, 0},
-        {"deleted", [&] { ASSERT_TRUE(points.DeletePoint("STN", false)); }, 0},
+        {"renamed, and its old name typed anew elsewhere",
+            [&] {
+                measureAgain(station);
+                ASSERT_FALSE(points.RenamePoint("STN", "wrong"));
+                ASSERT_FALSE(points.AddOrReplacePoint({.record = right, .origin = PointOrigin::typed()}));
+            },
+            1},
+        {"deleted", [&] { ASSERT_TRUE(points.DeletePoint("wrong", false)); }, 0},
+        {"and typed anew elsewhere",
+            [&] {
+                right.name = "wrong";
+                ASSERT_FALSE(points.AddOrReplacePoint({.record = right, .origin = PointOrigin::typed()}));
+            },
+            1},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.what);

@@ -46,6 +46,13 @@ bool SetupInForce::hasStayed(const COrientate &setup) const
         && std::abs(job.orientation.instrumentHeight - setup.instrumentHeight) < 0.0001;
 }
 
+bool SetupInForce::isBySameSight(const COrientate &setup) const
+{
+    const JobState &job = m_project.job();
+    return m_seenStanding == job.now().date() && exists()
+        && isSameSight(job.orientation.backsightShot, onFaceOne(setup.backsightShot), job.units);
+}
+
 void SetupInForce::doubtAfterShot(MeasureMode mode)
 {
     if (makesSetup(mode) && mode != MeasureMode::MultiSet) // sets may rest on the one in force

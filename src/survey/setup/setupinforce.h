@@ -33,6 +33,10 @@ public:
     /// Whether this set-up is the one in force once more: the same station and height, on one visit.
     bool hasStayed(const COrientate &setup) const;
 
+    /// The instrument sees the prism on which this one was oriented, and has not left since as far as anybody knows. So
+    /// one of the two is wrong where they differ.
+    bool isBySameSight(const COrientate &setup) const;
+
     /// Another set-up is begun, perhaps on another point.
     void doubt() { m_isInDoubt = exists(); }
     /// Something was measured in this mode, perhaps for another set-up.

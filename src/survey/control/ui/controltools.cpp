@@ -8,6 +8,7 @@
 #include "shell/ui/menuapp.h"
 #include "shell/ui/workbench.h"
 #include "survey/control/ui/controlmode.h"
+#include "survey/control/ui/corrections.h"
 #include "survey/control/ui/deletedpointsdlg.h"
 #include "survey/control/ui/measuredheightdlg.h"
 #include "survey/control/ui/rawtoolbar.h"
@@ -49,6 +50,7 @@ public:
             .page = 0});
         manager.correctLastSetup = [&manager] { return correctLastSetup(manager); };
         manager.offerCorrection = [&manager](double height) { return offerInstrumentHeight(manager, height); };
+        manager.offerSetupCorrection = [&manager](const SetupRecord &setup) { offerSetupCorrection(manager, setup); };
         bench.pointDesk.showDeleted = [&bench] { DeletedPointsDlg(bench).DoModal(); };
         QObject::connect(&bench.pointDesk, &PointDesk::pointsDeleted, &bench.frame,
             [&bench](const QStringList &names) { offerWayBack(bench, names); });

@@ -3,14 +3,17 @@
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "instrument/instruments.h"
+#include "job/notes/recordwords.h"
 #include "job/replay/rawreplay.h"
 #include "project/cogohistory.h"
+#include "project/editmark.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/report.h"
 #include "shell/ui/tools/toolresults.h"
 #include "shell/ui/workbench.h"
 #include "survey/control/rawedit.h"
+#include "survey/control/setupcorrection.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_app_ui.h"
 #include "text_control.h"
@@ -230,4 +233,56 @@ void offerAntennaHeight(CSetupManager &manager, double before, double now)
     if (std::abs(now - before) > rounding && rover && !rover->checkAntennaHeight(now)
         && wantsHeightNow(manager.bench().units, text::FieldAntennaHeight, before, now, unit::Metre))
         rover->setAntennaHeight(now);
+}
+
+static bool isAnythingOn(const Consequences &found)
+{
+    return found.movedPoints > 0 || !found.held.isEmpty() || !found.behind.isEmpty();
+}
+
+/// As the job has it until now.
+static QString lastSetupInWords(const JobState &job)
+{
+    const COrientate &setup = job.orientation;
+    const auto backsight = setup.GetBacksightPoint();
+    return CLoadStr(text::SetupBeforeWrong)
+        .arg(setup.GetOccupiedPoint().value_or(Pnt()).name,
+            backsight ? backsight->name : directionText(job.units, setup.backsightAzimuth),
+            job.units.FormatAngle(setup.backsightShot.horizontal));
+}
+
+void offerSetupCorrection(CSetupManager &manager, const SetupRecord &right)
+{
+    Workbench &bench = manager.bench();
+    const CTDSRaw &raw = bench.project.rawFile();
+    const QString title = CLoadStr(text::SetupCaption);
+    const auto positions = bench.project.recordedPositions();
+    std::optional<Progress::Part> work(std::in_place, raw.progress());
+    RawFiles files;
+    if (const auto failure = files.read(raw))
+        return bench.questions.tell(title, failure->text);
+    work->expect(std::size_t(files.lines.size()));
+    const auto correction
+        = correctionOfLastSetup(raw, files.lines, right, bench.job, manager.station().isTyped(), positions.get());
+    if (!correction)
+        return;
+    const Corrected corrected = correct(raw, files.lines, *correction, positions.get());
+    const Consequences found = findConsequences(raw, corrected.change(), positions.get());
+    work.reset();
+    if (!isAnythingOn(found))
+        return;
+    const Recomputing recomputing = tellRecomputing(bench);
+    const QStringList question
+        = QStringList(lastSetupInWords(bench.job)) + tellConsequences(bench, found, corrected) + recomputing.told;
+    if (CPrompt(title).AskYesNo(question.join(QStringLiteral("\n\n")), !recomputing.losesPlaces, {},
+            CLoadStr(text::SetupBeforeCorrect), CLoadStr(text::SetupBeforeRight))
+        != 1)
+        return;
+    const auto failure = editMarked(bench.project, [&](CTDSRaw &edited) {
+        QString backup;
+        return files.write(edited, corrected, recordWords::heightsOfCorrection, false, backup);
+    });
+    if (failure)
+        return bench.questions.tell(title, failure->text);
+    replayRecords(manager, title, true);
 }

@@ -5,6 +5,7 @@
 class CSetupManager;
 class Corrected;
 struct Consequences;
+struct SetupRecord;
 struct Workbench;
 
 // What every correction of the raw data file asks and does.
@@ -31,3 +32,6 @@ void replayRecords(CSetupManager &manager, const QString &title, bool recomputes
 void offerTargetHeight(CSetupManager &manager, double before, double now);
 /// In metres, as measured.
 void offerAntennaHeight(CSetupManager &manager, double before, double now);
+/// The last set-up saw the same prism as this one, and said otherwise what it was or from where. Whoever has learned
+/// that corrects it here, with all that was measured in it.
+void offerSetupCorrection(CSetupManager &manager, const SetupRecord &right);

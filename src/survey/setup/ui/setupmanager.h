@@ -37,6 +37,8 @@ public:
     /// Offers to correct the last set-up where somebody sets up once more with nothing but another instrument height.
     /// Answers as a dialog does: Ok when all that was measured has it now, Extra for a new set-up.
     std::function<int(double height)> offerCorrection;
+    /// Asks whether the last set-up should have been this one, and corrects it if so.
+    std::function<void(const SetupRecord &setup)> offerSetupCorrection;
 
     /// Asks for station and backsight, then lets the measuring bar take the backsight shot; setupEnded() follows.
     void StartSetup(const QString &occupied = {}, const QString &backsight = {});
@@ -90,6 +92,7 @@ signals:
     void setupEnded(bool isCommitted);
 
 private:
+    bool contradictsLast(const SetupRecord &setup) const;
     bool canSetCircle() const;
     bool setCircle(SetupRecord &setup);
     bool offerToStoreBacksight();

@@ -1,0 +1,56 @@
+#include "corrections/setuprecord.h"
+#include "job/tests/jobfixture.h"
+#include "survey/control/setupcorrection.h"
+
+namespace {
+
+/// Two shots from a set-up and a repetition of it, as the records tell them.
+QStringList records(const QString &heights, const QString &station, const QString &points, const QString &azimuth,
+    const QString &circle)
+{
+    const QStringList setup{"LS,HI" + heights + ",HR1.600", "OC," + station + ",--",
+        "BK," + points + ",BS" + azimuth + ",BC" + circle, "BR," + points + ",AR" + circle + ",ZE90.00000,SD100.0000"};
+    const QString shot = "SS," + points.section(',', 0, 0) + ",FP%1,AR45.00000,ZE90.00000,SD10.0000,--";
+    return QStringList{"MO,AD0,UN1,SF1.000000,EC0,EO0.0,AU0", "SP,PN1,N 1000.0000,E 2000.0000,EL100.0000,--",
+               "SP,PN2,N 1100.0000,E 2000.0000,EL100.0000,--", "SP,PN4,N 1080.0000,E 2060.0000,EL102.0000,--"}
+    + setup + QStringList(shot.arg("A")) + QStringList("--QM:SameSetup") + setup + QStringList(shot.arg("B"));
+}
+
+} // namespace
+
+// The file becomes the one of a surveyor who was right from the start.
+TEST(SetupCorrection, MakesTheLastSetupThatOfTheSameSight)
+{
+    const QString on1 = "OP1,N 1000.0000,E 2000.0000,EL100.0000", on4 = "OP4,N 1080.0000,E 2060.0000,EL102.0000";
+    const QStringList right = records("1.500", on1, "OP1,BP2", "0.00000", "0.00000");
+    Job job;
+    for (const auto &[name, north, east] : {std::tuple("1", 1000, 2000), {"2", 1100, 2000}, {"4", 1080, 2060}})
+        job.points.add(name, east, north, 100);
+    SetupRecord setup;
+    setup.orientation.setPoints(&job.points);
+    setup.orientation.SetOccupiedPoint("1");
+    setup.orientation.SetBacksightPoint("2");
+    setup.orientation.backsightShot = {0, 90, 100, 1.6};
+    setup.orientation.instrumentHeight = 1.5;
+    const struct {
+        const char *wrong;
+        QStringList lines;
+    } rows[] = {
+        {"the station", records("1.500", on4, "OP4,BP2", "288.26058", "0.00000")},
+        {"the backsight", records("1.500", on1, "OP1,BP4", "36.52116", "0.00000")},
+        {"the circle", records("1.500", on1, "OP1,BP2", "0.00000", "10.00000")},
+        {"the height, too", records("1.800", on4, "OP4,BP2", "288.26058", "0.00000")},
+        {"nothing", right},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.wrong);
+        const auto correction = correctionOfLastSetup(job.raw, row.lines, setup, job.state, true, nullptr);
+        ASSERT_TRUE(correction);
+        const QStringList now = correct(job.raw, row.lines, *correction, nullptr).change().after;
+        EXPECT_EQ(now.join('\n').replace("1.5000", "1.500").toStdString(), right.join('\n').toStdString());
+    }
+    setup.orientation.SetOccupiedPoint("4");
+    const QStringList unknown = QStringList(right).filter(QRegularExpression("^(?!SP,PN4)"));
+    EXPECT_FALSE(correctionOfLastSetup(job.raw, unknown, setup, job.state, true, nullptr))
+        << "no record tells where it is";
+}
