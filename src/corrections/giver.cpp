@@ -96,7 +96,6 @@ void Givers::giveAt(qsizetype giver, int field, int as)
 /// Where no record of its own gave it, it gets one.
 void Givers::giveInstrument()
 {
-    constexpr int instrumentField = 1;
     if (m_instrument < 0 || isRecord(m_lines[m_instrument], "LS"))
         return giveAt(m_instrument, instrumentField, instrumentField);
     QStringList heights = m_sharedHeights.split(u',');

@@ -10,7 +10,6 @@
 
 namespace {
 
-constexpr int instrumentField = 1, targetField = 2; // of LS
 constexpr int circleField = 2, zenithField = 3, distanceField = 4; // of RS and RE
 
 /// Of the comments that tell how a free station uses a sight, the one that stands here.

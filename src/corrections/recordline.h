@@ -27,6 +27,8 @@ inline QString fieldOf(const QString &line, int field) { return line.section(u',
 
 /// Of coordinates. A position has its latitude and longitude there.
 constexpr int northField = 2, eastField = 3, elevationField = 4;
+/// Of LS.
+constexpr int instrumentField = 1, targetField = 2;
 
 /// Undefined where there is none.
 inline double numberIn(const QString &line, int field)

@@ -3,6 +3,7 @@
 #include "foundation/geometry/intersections.h"
 #include "foundation/text.h"
 #include "job/raw/rawwriter.h"
+#include "job/raw/recordnumbers.h"
 #include "text_control.h"
 #include "units/surveyutility.h"
 
@@ -24,7 +25,7 @@ struct Sight {
     double reading;
     double distance;
 };
-using Sights = std::vector<Sight>;
+using ReducedSights = std::vector<Sight>;
 
 Sight sightOf(const ResectionObs &observation, const ReductionRules &rules)
 {
@@ -58,7 +59,7 @@ struct NormalEquations {
     bool isSolvable() const { return determinant() > leastRoundness * (ee + nn) * (ee + nn); }
 };
 
-NormalEquations equationsAt(const PntXYZ &station, const Sights &sights, double distanceDeviation)
+NormalEquations equationsAt(const PntXYZ &station, const ReducedSights &sights, double distanceDeviation)
 {
     NormalEquations equations;
     const Sight &reference = sights.front();
@@ -76,9 +77,9 @@ NormalEquations equationsAt(const PntXYZ &station, const Sights &sights, double 
     return equations;
 }
 
-Sights distinctPoints(const Sights &sights, bool needsDistance)
+ReducedSights distinctPoints(const ReducedSights &sights, bool needsDistance)
 {
-    Sights distinct;
+    ReducedSights distinct;
     for (const Sight &sight : sights) {
         const auto isSame = [&](const Sight &other) { return other.point.name == sight.point.name; };
         if ((!needsDistance || isDefined(sight.distance)) && std::ranges::none_of(distinct, isSame))
@@ -87,9 +88,9 @@ Sights distinctPoints(const Sights &sights, bool needsDistance)
     return distinct;
 }
 
-std::vector<PntXYZ> StartFromDistances(const Sights &all)
+std::vector<PntXYZ> StartFromDistances(const ReducedSights &all)
 {
-    const Sights sights = distinctPoints(all, true);
+    const ReducedSights sights = distinctPoints(all, true);
     std::vector<PntXYZ> starts;
     for (std::size_t second = 1; second < sights.size(); ++second) {
         const Sight &a = sights.front(), &b = sights[second];
@@ -114,9 +115,9 @@ PntXYZ threePointStation(const Sight &a, const Sight &b, const Sight &c)
 }
 
 /// Three points can lie in line or on one circle with the station where a fourth does not, so there are several.
-std::vector<PntXYZ> StartFromDirections(const Sights &all)
+std::vector<PntXYZ> StartFromDirections(const ReducedSights &all)
 {
-    const Sights sights = distinctPoints(all, false);
+    const ReducedSights sights = distinctPoints(all, false);
     std::vector<PntXYZ> starts;
     for (std::size_t third = 2; third < sights.size(); ++third) {
         for (std::size_t second = 1; second < third; ++second) {
@@ -129,7 +130,7 @@ std::vector<PntXYZ> StartFromDirections(const Sights &all)
 
 /// Least squares by the Gauss-Newton method. Moves the station to the solution. Returns the text that says why there is
 /// none, else 0.
-int iterate(PntXYZ &station, const Sights &sights, double distanceDeviation)
+int iterate(PntXYZ &station, const ReducedSights &sights, double distanceDeviation)
 {
     for (int pass = 0; pass < mostCorrections; ++pass) {
         const NormalEquations normal = equationsAt(station, sights, distanceDeviation);
@@ -236,7 +237,7 @@ bool CResection::isReplaced(const ResectionObs &sight) const
 bool CResection::Compute(const ReductionRules &rules)
 {
     settleReference();
-    Sights sights;
+    ReducedSights sights;
     for (ResectionObs &observation : observations) {
         observation.angleResidual = observation.distanceResidual = observation.heightResidual = undefined;
         if (observation.useForPosition)
@@ -298,8 +299,6 @@ void CResection::computeResiduals(const ReductionRules &rules)
             - (reduceSight(observation.shot, rules).vertical - observation.shot.targetHeight + instrumentHeight);
     }
 }
-
-static double orZero(double value) { return isDefined(value) ? value : 0; }
 
 /// Angles are against the first sight; against their mean it has its own share of what is wrong.
 double CResection::meanAngleResidual() const

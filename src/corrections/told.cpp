@@ -10,11 +10,10 @@ namespace {
 
 constexpr double anyNumber = std::numeric_limits<double>::infinity();
 constexpr double ofHeight = 1e-6, ofPlace = 0.0016, ofBenchmark = 0.005, ofFreeStation = 0.02, ofAngle = 2.0 / 3600;
-constexpr int instrumentField = 1, targetField = 2; // of LS
 constexpr int heightField = 4; // of AH and EP
 constexpr int heightOfRoundField = 6; // of RB and RF
 constexpr int scaleField = 3, curvatureField = 4; // of MO
-constexpr int stationField = 1, backsightField = 2, azimuthField = 3, circleField = 4; // of BK
+constexpr int stationField = 1, backsightField = 2, azimuthField = 3, backsightCircleField = 4; // of BK
 
 /// The job as it is, and the right one.
 struct Both {
@@ -134,8 +133,9 @@ void tellStation(Both &both, const QString &record, const QString &named)
 double circleOf(const JobSoFar &job, const QString &sight)
 {
     constexpr int zenithField = 4;
-    const double reading
-        = job.setup().size() > circleField ? job.angleIn(job.setup().join(u','), circleField) : undefined;
+    const double reading = job.setup().size() > backsightCircleField
+        ? job.angleIn(job.setup().join(u','), backsightCircleField)
+        : undefined;
     return normang(job.angleIn(sight, zenithField) > 180 ? reading + 180 : reading);
 }
 
@@ -148,7 +148,7 @@ void tellSetup(Both &both, const QString &record, const QString &named, const He
     };
     both.angle(azimuthField, azimuth(both.job, record), azimuth(both.right, named));
     if (both.job.hasStayed({}, next))
-        both.angle(circleField, circleOf(both.job, {}), circleOf(both.right, {}));
+        both.angle(backsightCircleField, circleOf(both.job, {}), circleOf(both.right, {}));
 }
 
 /// Its reading is that of the leg before. Nothing of the sight back stands in it but the elevation of its end.

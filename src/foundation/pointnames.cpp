@@ -1,5 +1,7 @@
 #include "foundation/pointnames.h"
 
+#include "foundation/portabletext.h"
+
 #include <algorithm>
 
 // Adds one to a number of any length. Leading zeros go, except from the long numbers that carry a meaning in them.
@@ -17,8 +19,6 @@ static QString next(QString digits)
     const auto first = std::find_if(digits.begin(), digits.end(), [](QChar c) { return c != '0'; });
     return digits.mid(first - digits.begin());
 }
-
-static bool isDigit(QChar c) { return c >= '0' && c <= '9'; }
 
 /// Where the number at the end begins.
 static qsizetype beginningOfNumber(const QString &name)

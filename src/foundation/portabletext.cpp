@@ -7,8 +7,6 @@
 
 namespace {
 
-bool isDigit(QChar c) { return c >= '0' && c <= '9'; }
-
 QStringView withoutLeadingSpace(QStringView text)
 {
     while (!text.isEmpty() && text.front().isSpace())

@@ -6,6 +6,8 @@
 
 // How numbers, paths and descriptions are read wherever files and records have fixed rules for them.
 
+/// 0 to 9, and no digit of another script.
+inline bool isDigit(QChar c) { return c >= '0' && c <= '9'; }
 /// The integer at the start of a text (leading blanks and a sign allowed); 0 when there is none.
 int tatoi(QStringView text);
 /// The number at the start of a text, with a decimal point; 0 when there is none.

@@ -36,9 +36,9 @@ void dress(Scene &drawing, Key segment, Key grid, bool hasFaces, bool hasEdges)
     fill.setAlpha(faceOpacity);
     Attributes &look = drawing.attributes(segment);
     look.colour(Lines, edgeColour);
-    look.colour(Faces, fill);
+    look.colour(scene::Faces, fill);
     look.show(Lines, hasEdges);
-    look.show(Faces, hasFaces);
+    look.show(scene::Faces, hasFaces);
     look.show(Edges | Markers, false);
     look.letSelect(Everything, false);
 }

@@ -263,11 +263,11 @@ void NDCView::paintNorthArrow(QPainter &painter, const View &view)
 
     const QString label = GetRotationText(), north = CLoadStr(text::NorthUp);
     Labels::Look look = textLook(16, true);
-    look.alignment = {Alignment::Middle, Alignment::Centre};
+    look.alignment = {scene::Alignment::Middle, scene::Alignment::Centre};
     const double angle = degToRad(turn);
     m_painter.labels().draw(painter, middle - QPointF(std::sin(angle), -std::cos(angle)) * 10 * size, north, look);
     if (label != north) {
-        look.alignment = {Alignment::End, Alignment::Centre};
+        look.alignment = {scene::Alignment::End, scene::Alignment::Centre};
         m_painter.labels().draw(painter, middle - QPointF(radius + 8, 0), label.trimmed(), look);
     }
 }
@@ -296,7 +296,7 @@ void NDCView::paintScaleBar(QPainter &painter, const View &view)
     painter.setPen(QPen(m_theme.foreground, 2.5, Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin));
     painter.drawPolyline(bar, 4);
     Labels::Look look = textLook(16, false);
-    look.alignment = {Alignment::Middle, Alignment::Bottom};
+    look.alignment = {scene::Alignment::Middle, scene::Alignment::Bottom};
     m_painter.labels().draw(painter, {right - width / 2, y - 4}, label, look);
 }
 
@@ -322,7 +322,7 @@ QStringList NDCView::titleLines() const
 void NDCView::paintTitle(QPainter &painter)
 {
     Labels::Look look = textLook(titleSize, true);
-    look.alignment = {Alignment::Start, Alignment::Top};
+    look.alignment = {scene::Alignment::Start, scene::Alignment::Top};
     double y = 12;
     for (const QString &line : titleLines()) {
         m_painter.labels().draw(painter, {12, y}, line, look);

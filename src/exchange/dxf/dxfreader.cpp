@@ -9,7 +9,7 @@ namespace {
 
 /// Group codes.
 enum Code {
-    Start = 0,
+    ItemStart = 0,
     Text = 1,
     Name = 2,
     LayerName = 8,
@@ -198,7 +198,7 @@ bool DxfReader::ReadSection()
 bool DxfReader::readHeader()
 {
     for (std::string variable; m_groups.ReadGroup();) {
-        if (m_groups.code() == Start)
+        if (m_groups.code() == ItemStart)
             return m_groups.is("ENDSEC") || m_groups.fail(DxfGroups::Misplaced);
         if (m_groups.code() == Variable)
             variable = m_groups.GetString();
@@ -243,7 +243,7 @@ bool DxfReader::ReadTable()
 bool DxfReader::readLayer(int &colour, int &flags)
 {
     std::string name;
-    while (m_groups.ReadGroup() && m_groups.code() != Start) {
+    while (m_groups.ReadGroup() && m_groups.code() != ItemStart) {
         if (m_groups.code() == Name)
             name = m_groups.GetString();
         else if (m_groups.code() == Colour)
@@ -262,7 +262,7 @@ bool DxfReader::readLayer(int &colour, int &flags)
 
 bool DxfReader::ReadEntities()
 {
-    if (!m_groups.ReadGroup() || m_groups.code() != Start)
+    if (!m_groups.ReadGroup() || m_groups.code() != ItemStart)
         return m_groups.fail(DxfGroups::Misplaced);
     while (!m_groups.is("ENDSEC")) {
         if (const Insertion insertion = insertionOf(m_groups.GetString())) {
@@ -291,7 +291,7 @@ bool DxfReader::passOver()
     if (m_groups.is("SECTION") || m_groups.is("EOF") || m_groups.is("VERTEX"))
         return m_groups.fail(DxfGroups::Misplaced);
     int kind = kindOf(m_groups.GetString());
-    while (m_groups.ReadGroup() && m_groups.code() != Start)
+    while (m_groups.ReadGroup() && m_groups.code() != ItemStart)
         if (m_groups.code() == PaperSpace && m_groups.integer() == 1 && kind)
             kind = text::DxfOnSheets;
     if (kind)
@@ -301,7 +301,7 @@ bool DxfReader::passOver()
 
 bool DxfReader::readEntity(DxfEntity &entity)
 {
-    while (m_groups.ReadGroup() && m_groups.code() != Start)
+    while (m_groups.ReadGroup() && m_groups.code() != ItemStart)
         readValue(entity);
     entity.layer = m_lastLayer ? *m_lastLayer : layerNamed("0");
     return m_groups.problem() == DxfGroups::None;

@@ -37,7 +37,7 @@ double meetingDistance(
 
 } // namespace
 
-void SlopeStake::slopestk_activate(
+void SlopeStaking::slopestk_activate(
     int side, const PntXYZ &hinge, double azimuth, double cutSlope, double fillSlope, double scale)
 {
     if (side == 0)
@@ -56,14 +56,14 @@ void SlopeStake::slopestk_activate(
 }
 
 /// Along the section; below 0 on the road's side of the hinge.
-double SlopeStake::distanceOut(const PntXYZ &position) const
+double SlopeStaking::distanceOut(const PntXYZ &position) const
 {
     const double radians = degToRad(m_azimuth);
     return (std::sin(radians) * (position.x - m_hinge.x) + std::cos(radians) * (position.y - m_hinge.y)) / m_scale;
 }
 
 /// The ground is level until a walk across the road is long enough to tell, and goes on as it was after a turn.
-void SlopeStake::followGround(const PntXYZ &position)
+void SlopeStaking::followGround(const PntXYZ &position)
 {
     const double here = distanceOut(position);
     const auto isAcross
@@ -89,7 +89,7 @@ void SlopeStake::followGround(const PntXYZ &position)
 }
 
 /// The position lies on the ground.
-bool SlopeStake::computeCatch(const PntXYZ &position)
+bool SlopeStaking::computeCatch(const PntXYZ &position)
 {
     m_catch = {};
     if (!crds_xyDefined(m_hinge) || !crds_xyDefined(position))
@@ -106,7 +106,7 @@ bool SlopeStake::computeCatch(const PntXYZ &position)
     return true;
 }
 
-bool SlopeStake::slopestk_pnt(const PntXYZ &position)
+bool SlopeStaking::slopestk_pnt(const PntXYZ &position)
 {
     if (!m_walk.empty() && dist(m_walk.back(), position, m_scale) < step * m_metre)
         return m_isActive;
@@ -117,12 +117,12 @@ bool SlopeStake::slopestk_pnt(const PntXYZ &position)
     return computeCatch(position);
 }
 
-std::optional<PntXYZ> SlopeStake::slopestk_getCalcdCatchPnt() const
+std::optional<PntXYZ> SlopeStaking::slopestk_getCalcdCatchPnt() const
 {
     return m_isActive && isDefined(m_catch.x) ? std::optional(m_catch) : std::nullopt;
 }
 
-double SlopeStake::slopestk_getCutFillToSlope(const PntXYZ &position) const
+double SlopeStaking::slopestk_getCutFillToSlope(const PntXYZ &position) const
 {
     if (!m_isActive || !isDefined(m_catch.x))
         return undefined;

@@ -8,10 +8,10 @@
 /// Finds where the side slope of a road, running out from a hinge point, meets the ground: the catch point. The ground
 /// is the straight line through the last position, with the slope that the last metres of the walk have across the
 /// road: two positions close together would carry a few centimetres of roughness on by metres.
-class SlopeStake {
+class SlopeStaking {
 public:
     /// `metre` is one metre in the project's length unit: positions a quarter of it apart count as one.
-    explicit SlopeStake(double metre = 1.0) : m_metre(metre) { }
+    explicit SlopeStaking(double metre = 1.0) : m_metre(metre) { }
 
     /// Starts or moves the stake. `azimuth` leads outwards from the hinge; slopes are rise over run. Nothing happens
     /// for side 0.
@@ -26,7 +26,7 @@ public:
     bool slopestk_getUsingCutSlope() const { return m_usesCut; }
     /// How far the slope lies above the position: positive is fill.
     double slopestk_getCutFillToSlope(const PntXYZ &position) const;
-    void slopestk_done() { *this = SlopeStake(m_metre); }
+    void slopestk_done() { *this = SlopeStaking(m_metre); }
 
 private:
     void followGround(const PntXYZ &position);

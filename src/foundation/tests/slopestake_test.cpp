@@ -7,7 +7,7 @@
 
 TEST(SlopeStaking, FindsTheCatchPoint)
 {
-    SlopeStake stake;
+    SlopeStaking stake;
     const struct {
         const char *name;
         int side;
@@ -35,7 +35,7 @@ TEST(SlopeStaking, FindsTheCatchPoint)
 
 TEST(SlopeStaking, GroundIsTheLineThroughTwoPositions)
 {
-    SlopeStake stake;
+    SlopeStaking stake;
     stake.slopestk_activate(1, {0, 0, 100}, 90, 0.5, 0.5);
     stake.slopestk_pnt({2, 0, 102});
     EXPECT_TRUE(stake.slopestk_pnt({10, 0, 104})); // ground 101.5 + 0.25 d meets 100 + 0.5 d
@@ -73,7 +73,7 @@ TEST(SlopeStaking, KnowsTheRoadsSideOfTheHinge)
         for (const double azimuth : {90.0, 270.0})
             for (const double aside : {0.0, 0.5}) { // the surveyor drifts off the section by this much a metre
                 SCOPED_TRACE(testing::Message() << row.name << ' ' << azimuth << ' ' << aside);
-                SlopeStake stake;
+                SlopeStaking stake;
                 stake.slopestk_activate(azimuth > 180 ? -1 : 1, {0, 0, 100}, azimuth, 0.5, 0.5);
                 for (int step = 0; step < 20; ++step) {
                     const double out = -4 + 0.5 * step;
@@ -113,7 +113,7 @@ TEST(SlopeStaking, ErrsByNoMoreThanTheGroundExplains)
             for (const double step : {0.05, 0.26, 0.7}) {
                 SCOPED_TRACE(testing::Message() << row.name << ", " << rough << ", " << step);
                 std::normal_distribution<double> noise(0, rough);
-                SlopeStake stake;
+                SlopeStaking stake;
                 stake.slopestk_activate(1, {0, 0, 100}, 90, 0.5, 0.5);
                 for (double walked = 0; walked < 20; walked += step) {
                     const double out = 6 - std::abs(walked - 10);
@@ -130,7 +130,7 @@ TEST(SlopeStaking, ErrsByNoMoreThanTheGroundExplains)
 
 TEST(SlopeStaking, TheOtherSideOfTheRoadSaysLittleAboutTheGroundHere)
 {
-    SlopeStake stake;
+    SlopeStaking stake;
     stake.slopestk_activate(1, {0, 0, 100}, 90, 0.5, 0.5);
     stake.slopestk_pnt({-15, 0, 97});
     for (double out = 0; out < 1.4; out += 0.3)
@@ -140,7 +140,7 @@ TEST(SlopeStaking, TheOtherSideOfTheRoadSaysLittleAboutTheGroundHere)
 
 TEST(SlopeStaking, AStepAlongTheRoadSaysNothingAboutTheGroundAcrossIt)
 {
-    SlopeStake stake;
+    SlopeStaking stake;
     stake.slopestk_activate(1, {0, 0, 100}, 90, 0.5, 0.5);
     stake.slopestk_pnt({6, -20, 101}); // the road climbs by 5 %
     EXPECT_TRUE(stake.slopestk_pnt({6.1, 0, 102}));

@@ -4,7 +4,6 @@
 
 namespace {
 
-constexpr double sameHeightMetres = 0.0005;
 constexpr double samePlaceMetres = 10; // to within a position without corrections
 constexpr double sameMarkMetres = 0.001; // more than the rounding of stored coordinates
 

@@ -20,6 +20,8 @@ struct BaseDoubt {
     bool isRefused() const { return kind == TooFar; }
 };
 
+/// Heights of an antenna that differ by no more are one.
+inline constexpr double sameHeightMetres = 0.0005;
 /// But for the rounding of stored coordinates.
 bool isSameMark(const GeodeticPosition &one, const GeodeticPosition &other);
 

@@ -13,8 +13,7 @@
 
 namespace {
 
-constexpr double sameHeightMetres = 0.0005;
-constexpr double samePlaceMetres = 10; // more than a correction usually is; the surveyor may mean something else by it
+constexpr double usualCorrectionMetres = 10; // by more the surveyor may mean something else
 constexpr double sameTripodMetres = 50; // an average may be off by some of them
 constexpr double sameHeardMetres = 0.01; // receivers round what they tell
 constexpr double tallestPole = 2.6; // a base that stands higher may have been given its true height
@@ -292,7 +291,7 @@ bool BaseCourse::takeReference(BasePlace &place) const
 bool BaseCourse::stoodAt(double metres) const
 {
     return std::ranges::any_of(m_answered, [metres](const BaseDoubt &doubt) {
-        return doubt.kind == BaseDoubt::Far && std::abs(doubt.misfit.inPlan() - metres) <= samePlaceMetres;
+        return doubt.kind == BaseDoubt::Far && std::abs(doubt.misfit.inPlan() - metres) <= usualCorrectionMetres;
     });
 }
 
@@ -553,7 +552,7 @@ bool BaseCourse::startAgain(bool mayHaveMoved)
 {
     // What was corrected by no more than usual needs no check of where the receiver stands, which would end the base.
     const bool isSurelyThere
-        = !mayHaveMoved && m_sent && metresBetween(markOf(*m_sent), m_place->mark) <= samePlaceMetres;
+        = !mayHaveMoved && m_sent && metresBetween(markOf(*m_sent), m_place->mark) <= usualCorrectionMetres;
     if (isHere())
         m_place->isElevation = isAtElevation(*m_place);
     return (isSurelyThere || settleDoubts(*m_place))
@@ -733,7 +732,7 @@ bool BaseCourse::followPoint()
     if (!preview(word, along))
         return true;
     // A transformation that was measured from this base would go along with it, and leave its point as far off.
-    const bool isAsked = distance > samePlaceMetres || !along.isNothing();
+    const bool isAsked = distance > usualCorrectionMetres || !along.isNothing();
     if (along.carriesFit
         || (isAsked && !m_desk.questions.takesNewPlace(*m_place, distance, now->isPointCorrected, along))) {
         m_place->declined = now->mark;

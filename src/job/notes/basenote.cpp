@@ -8,7 +8,7 @@
 namespace {
 
 // In the order of BaseNote::How.
-constexpr QByteArrayView words[] = {"Anew", "SameBase", "SameMark", "OtherMark"};
+constexpr QByteArrayView waysInWords[] = {"Anew", "SameBase", "SameMark", "OtherMark"};
 constexpr QByteArrayView average = "Average", known = "Known", onGrid = "OnGrid";
 constexpr int decimals = 11; // as BP records have them
 
@@ -19,11 +19,12 @@ std::optional<BaseNote> BaseNote::read(QByteArrayView record)
     if (!record.startsWith("--Base,"))
         return std::nullopt;
     const QByteArrayList fields = record.toByteArray().trimmed().split(',');
-    const auto word = std::ranges::find(words, QByteArrayView(fields[1]));
-    if (word == std::end(words) || fields.size() < 3 || (fields[2] != average && fields[2] != known))
+    const auto word = std::ranges::find(waysInWords, QByteArrayView(fields[1]));
+    if (word == std::end(waysInWords) || fields.size() < 3 || (fields[2] != average && fields[2] != known))
         return std::nullopt;
-    BaseNote note{
-        .how = How(word - std::begin(words)), .isAverage = fields[2] == average, .isOnGrid = fields.last() == onGrid};
+    BaseNote note{.how = How(word - std::begin(waysInWords)),
+        .isAverage = fields[2] == average,
+        .isOnGrid = fields.last() == onGrid};
     const RawFields numbers(record.sliced(2));
     if (note.how != Anew
         && !(numbers.number(3, "NR", note.of.number) && numbers.number(4, "LA", note.of.latitude)
@@ -34,7 +35,7 @@ std::optional<BaseNote> BaseNote::read(QByteArrayView record)
 
 void writeBaseNote(RawWriter &records, const BaseNote &note)
 {
-    QString line = QStringLiteral("Base,") + QLatin1StringView(words[note.how]) + u','
+    QString line = QStringLiteral("Base,") + QLatin1StringView(waysInWords[note.how]) + u','
         + QLatin1StringView(note.isAverage ? average : known);
     if (note.how != BaseNote::Anew)
         line += QStringLiteral(",NR%1,LA%2,LN%3")

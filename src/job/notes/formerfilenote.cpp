@@ -1,10 +1,10 @@
 #include "job/notes/formerfilenote.h"
 
-static constexpr QLatin1String beginning("--Former,");
+static constexpr QLatin1String formerBeginning("--Former,");
 
-QByteArray formerFileNote(const QString &fileName) { return QString(beginning + fileName).toUtf8(); }
+QByteArray formerFileNote(const QString &fileName) { return QString(formerBeginning + fileName).toUtf8(); }
 
 std::optional<QString> readFormerFile(const QString &record)
 {
-    return record.startsWith(beginning) ? std::optional(record.sliced(beginning.size())) : std::nullopt;
+    return record.startsWith(formerBeginning) ? std::optional(record.sliced(formerBeginning.size())) : std::nullopt;
 }

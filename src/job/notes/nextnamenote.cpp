@@ -2,11 +2,12 @@
 
 #include "job/raw/rawlines.h"
 
-static constexpr QByteArrayView beginning = "--Next,PN";
+static constexpr QByteArrayView nextBeginning = "--Next,PN";
 
-QByteArray nextNameNote(const QString &name) { return beginning.toByteArray() + name.toUtf8(); }
+QByteArray nextNameNote(const QString &name) { return nextBeginning.toByteArray() + name.toUtf8(); }
 
 std::optional<QString> readNextName(QByteArrayView record)
 {
-    return record.startsWith(beginning) ? std::optional(recordText(record).sliced(beginning.size())) : std::nullopt;
+    return record.startsWith(nextBeginning) ? std::optional(recordText(record).sliced(nextBeginning.size()))
+                                            : std::nullopt;
 }

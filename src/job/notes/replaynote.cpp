@@ -15,8 +15,8 @@ namespace {
 
 const QString prefix = QStringLiteral("--QM:");
 // In the order of ReplayNote::Kind.
-const QStringList words{"Replace", "Move", "Keep", "Rename", "Code", "EndSetup", "BacksightZero", "Remember", "Restore",
-    "Traits", "Measured", "Calculated", "Step", "TakeBack", "DatumShift", "SameSetup", "Typed", "Assistance",
+const QStringList kindsInWords{"Replace", "Move", "Keep", "Rename", "Code", "EndSetup", "BacksightZero", "Remember",
+    "Restore", "Traits", "Measured", "Calculated", "Step", "TakeBack", "DatumShift", "SameSetup", "Typed", "Assistance",
     "Elevation", "Benchmark", "SameTarget"};
 
 constexpr std::pair<ReplayNote::Kind, int> toldRoles[] = {{ReplayNote::Measured, EnumSurveyRoleType::measured},
@@ -82,8 +82,8 @@ int ReplayNote::role() const
 
 QString ReplayNote::line() const
 {
-    const QString named
-        = namesPoint(kind) ? prefix % words[kind] % QStringView(u",PN") % inRecord(name) : prefix + words[kind];
+    const QString named = namesPoint(kind) ? prefix % kindsInWords[kind] % QStringView(u",PN") % inRecord(name)
+                                           : prefix + kindsInWords[kind];
     return hasText(kind) ? QString(named % QStringView(u",--") % text) : named;
 }
 
@@ -101,7 +101,7 @@ std::optional<ReplayNote> ReplayNote::read(QByteArrayView record)
         return std::nullopt;
     const QString line = recordText(record);
     QStringView text = QStringView(line).sliced(prefix.size());
-    const qsizetype word = words.indexOf(takeField(text));
+    const qsizetype word = kindsInWords.indexOf(takeField(text));
     if (word < 0)
         return std::nullopt;
     const auto kind = static_cast<Kind>(word);

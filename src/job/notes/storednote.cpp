@@ -5,7 +5,7 @@
 #include "job/raw/rawlines.h"
 #include "job/raw/rawwriter.h"
 
-static constexpr QByteArrayView beginning = "--Stored,PN", beforeTime = ",--";
+static constexpr QByteArrayView storedBeginning = "--Stored,PN", beforeTime = ",--";
 
 StoredNote StoredNote::of(const CgPointQM &point)
 {
@@ -17,15 +17,15 @@ QByteArray StoredNote::line() const
     const auto number = [](double value) { // with the decimals of the point table
         return isDefined(value) ? QByteArray::number(value, 'f', 6) : QByteArray();
     };
-    return beginning.toByteArray() + point.toUtf8() + ",N " + number(place.y) + ",E " + number(place.x) + ",EL"
+    return storedBeginning.toByteArray() + point.toUtf8() + ",N " + number(place.y) + ",E " + number(place.x) + ",EL"
         + number(place.z) + beforeTime.toByteArray() + timeStamp.toUtf8();
 }
 
 std::optional<StoredNote> StoredNote::read(QByteArrayView record)
 {
-    if (!record.startsWith(beginning))
+    if (!record.startsWith(storedBeginning))
         return std::nullopt;
-    const QString text = recordText(record.sliced(beginning.size()));
+    const QString text = recordText(record.sliced(storedBeginning.size()));
     const qsizetype time = text.indexOf(QLatin1StringView(beforeTime));
     if (time < 0)
         return std::nullopt;

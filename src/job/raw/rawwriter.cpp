@@ -4,6 +4,7 @@
 #include "job/jobstate.h"
 #include "job/raw/rawlines.h"
 #include "job/raw/recordedunits.h"
+#include "job/raw/recordnumbers.h"
 #include "job/reduction.h"
 #include "text_datamodel.h"
 #include "text_job.h"
@@ -80,8 +81,6 @@ bool changed(double value, double last)
 {
     return !(std::abs(value - last) < 0.0001) && (isDefined(value) || isDefined(last));
 }
-
-double orZero(double value) { return isDefined(value) ? value : 0; }
 
 bool hasName(const std::optional<Pnt> &point) { return point && !point->name.isEmpty(); }
 

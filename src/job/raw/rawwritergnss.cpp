@@ -2,13 +2,12 @@
 #include "job/jobstate.h"
 #include "job/notes/basenote.h"
 #include "job/raw/rawwriter.h"
+#include "job/raw/recordnumbers.h"
 
 #include <algorithm>
 #include <cmath>
 
 namespace {
-
-QString fixed(double value, int decimals) { return QString::number(toStored(value), 'f', decimals); }
 
 QString deviceText(const QString &text) { return inRecord(text); }
 

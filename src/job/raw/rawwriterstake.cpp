@@ -1,12 +1,9 @@
 // The records of stake-out and of the offset methods.
 #include "foundation/geometry/stationstate.h"
 #include "job/raw/rawwriter.h"
+#include "job/raw/recordnumbers.h"
 
 namespace {
-
-QString fixed(double value, int decimals) { return QString::number(toStored(value), 'f', decimals); }
-
-double orZero(double value) { return isDefined(value) ? value : 0; }
 
 double firstDefined(double value, double otherwise) { return isDefined(value) ? value : otherwise; }
 

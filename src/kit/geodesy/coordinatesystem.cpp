@@ -1,15 +1,13 @@
 #include "kit/geodesy/coordinatesystem.h"
 
+#include "kit/geodesy/radians.h"
 #include "kit/geodesy/threadproj.h"
 
 #include <cmath>
-#include <numbers>
 
 namespace geodesy {
 
 namespace {
-
-constexpr double radians = std::numbers::pi / 180;
 
 bool isPosition(LatLon position) { return std::abs(position.latitude) <= 90 && std::isfinite(position.longitude); }
 

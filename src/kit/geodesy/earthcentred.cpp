@@ -1,13 +1,13 @@
 #include "kit/geodesy/coordinatesystem.h"
 
+#include "kit/geodesy/radians.h"
+
 #include <cmath>
-#include <numbers>
 
 namespace geodesy {
 
 namespace {
 
-constexpr double radians = std::numbers::pi / 180;
 constexpr double a = 6378137;
 constexpr double f = 1 / 298.257223563;
 constexpr double e2 = f * (2 - f);

@@ -1,13 +1,13 @@
 #include "kit/geodesy/geoidmodel.h"
 
 #include "kit/geodesy/geoidgrid.h"
+#include "kit/geodesy/radians.h"
 #include "kit/geodesy/threadproj.h"
 
 #include <QFile>
 #include <QFileInfo>
 
 #include <cmath>
-#include <numbers>
 
 namespace geodesy {
 
@@ -25,7 +25,6 @@ public:
 
     std::optional<double> separationAt(LatLon position) const override
     {
-        constexpr double radians = std::numbers::pi / 180;
         PJ *operation = preparedSystem(m_id, {}, m_operation).projection.get();
         if (!operation)
             return std::nullopt;

@@ -1,6 +1,7 @@
 #include "kit/geodesy/predefinedrecords.h"
 
 #include "kit/geodesy/projectiontable.h"
+#include "kit/geodesy/radians.h"
 #include "kit/geodesy/threadproj.h"
 
 #include <cmath>
@@ -11,8 +12,6 @@
 namespace geodesy {
 
 namespace {
-
-constexpr double radians = std::numbers::pi / 180;
 
 /// EPSG's numbers of the parameters.
 enum Parameter {

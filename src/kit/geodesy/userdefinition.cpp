@@ -1,18 +1,17 @@
 #include "kit/geodesy/userdefinition.h"
 
 #include "kit/geodesy/projectiontable.h"
+#include "kit/geodesy/radians.h"
 #include "kit/geodesy/threadproj.h"
 
 #include <QRegularExpression>
 
 #include <cmath>
-#include <numbers>
 
 namespace geodesy {
 
 namespace {
 
-constexpr double radians = std::numbers::pi / 180;
 constexpr Ellipsoid wgs84;
 constexpr double besselSemiMajorAxis = 6377397.155;
 constexpr double krovakPoleLatitude = 59.7118602472222;

@@ -26,7 +26,7 @@ constexpr int wordsInStatistics = 12;
 enum Field {
     Name,
     Description,
-    Layer,
+    LayerName,
     Flags,
     Extents,
     PointCapacity,
@@ -159,7 +159,7 @@ private:
         writeNumbers(header, surface);
         set(header, Name, append(surface.shownName()));
         set(header, Description, append(surface.description));
-        set(header, Layer, append(surface.layer));
+        set(header, LayerName, append(surface.layer));
         std::vector<double> coordinates;
         for (const PntXYZ &point : surface.usedPoints())
             coordinates.insert(coordinates.end(), {point.x, point.y, isDefined(point.z) ? point.z : nullElevation});
@@ -370,7 +370,7 @@ private:
         if (const QString name = text(header[Name], nameBytes); name != u".")
             surface.name = name;
         surface.description = text(header[Description], m_bytesLeft);
-        surface.layer = text(header[Layer], m_bytesLeft).left(longestLayer);
+        surface.layer = text(header[LayerName], m_bytesLeft).left(longestLayer);
         if (header[PointCapacity] > 0 && header[PointCount] > 0) {
             readPoints(header, surface);
             readTriangles(header, surface);

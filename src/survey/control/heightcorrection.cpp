@@ -17,7 +17,6 @@ namespace {
 
 using Of = MeasuredHeight::Of;
 
-constexpr int instrumentField = 1, targetField = 2; // of LS
 constexpr int measuredField = 2, trueField = 4; // of AH
 constexpr QLatin1String roverAntenna("AH,DC2");
 

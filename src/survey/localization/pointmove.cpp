@@ -4,6 +4,7 @@
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
 #include "job/orientate.h"
+#include "job/raw/recordnumbers.h"
 #include "shell/report.h"
 #include "text_localization.h"
 #include "units/surveyutility.h"
@@ -17,8 +18,6 @@ constexpr double smallestRotation = 1e-5;
 constexpr double smallestShift = 1e-6;
 constexpr double smallestScaling = 1e-8;
 constexpr double largestScale = 1e4;
-
-double orZero(double value) { return isDefined(value) ? value : 0; }
 
 bool isShift(const PntXYZ &vector)
 {

@@ -83,7 +83,7 @@ private:
     PntXYZ ComputeSlopeStakeTarget(const PntXYZ &position);
 
     StakeTarget m_target;
-    SlopeStake m_slope;
+    SlopeStaking m_slope;
     double m_cutSlope = undefined;
     double m_fillSlope = undefined;
 };

@@ -10,7 +10,7 @@ namespace {
 
 constexpr int serialPort = 0, internalPort = 3, hardwareFlow = 2;
 
-int baudCode(int baud)
+int codeOfBaud(int baud)
 {
     constexpr int codeOf9600 = 5;
     const qsizetype code = QList<int>{300, 600, 1200, 2400, 4800, 9600, 19200, 38400, 57600, 115200}.indexOf(baud);
@@ -55,8 +55,8 @@ G2Verdict G2Thales::setUpPort()
     m_portLetter.clear();
     if (port.Port == serialPort) {
         m_portLetter = "A";
-        return SendWhileAccepted(
-            {{"$PASHS,PRT,A,%d", baudCode(port.Baud)}, {"$PASHS,CTS,A,%s", port.Flow == hardwareFlow ? "ON" : "OFF"}});
+        return SendWhileAccepted({{"$PASHS,PRT,A,%d", codeOfBaud(port.Baud)},
+            {"$PASHS,CTS,A,%s", port.Flow == hardwareFlow ? "ON" : "OFF"}});
     }
     if (port.Port != internalPort || Profile().CorrectionMode != LinkRadio)
         return G2Verdict::Accepted;

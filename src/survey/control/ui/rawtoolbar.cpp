@@ -37,7 +37,7 @@
 
 namespace {
 
-const QString sketchName = QStringLiteral("rawdata");
+const QString recordSketch = QStringLiteral("rawdata");
 
 bool isRecordOfHeights(const QString &record) { return isRecord(record, {"LS", "AH"}); }
 
@@ -101,7 +101,7 @@ CRawToolbar::CRawToolbar(CSetupManager &manager)
 CRawToolbar::~CRawToolbar()
 {
     m_grid->disconnect(this);
-    m_bench.model.DeleteSketch(sketchName);
+    m_bench.model.DeleteSketch(recordSketch);
     m_manager.DrawSetupGraphics();
     m_bench.map.UpdateSafe();
 }
@@ -212,7 +212,7 @@ void CRawToolbar::drawRecord(const QString &record, const QString &setupRecord)
     m_manager.DrawSetupGraphics(&orientation);
 
     using scene::LinePattern;
-    const scene::Key sketch = m_bench.model.OpenSketch(sketchName);
+    const scene::Key sketch = m_bench.model.OpenSketch(recordSketch);
     std::optional<Pnt> centre = view.occupied;
     for (const auto &[point, pattern] :
         {std::pair{view.foresight, LinePattern::Solid}, {view.traverseForesight, LinePattern::Dashed}}) {

@@ -17,7 +17,7 @@
 
 namespace {
 
-const QString sketchName = QStringLiteral("referenceline");
+const QString referenceLineSketch = QStringLiteral("referenceline");
 
 /// The points of a set-up that are stored together with it.
 struct ComingPoints : PointSource {
@@ -126,7 +126,7 @@ private:
     scene::Key DrawReferenceLine()
     {
         NDCModel &model = m_bench.model;
-        const scene::Key sketch = model.OpenSketch(sketchName);
+        const scene::Key sketch = model.OpenSketch(referenceLineSketch);
         for (const PntXYZ &place : {m_layout->pointA, m_layout->pointB})
             model.InsertSketchMarker(sketch, place, scene::Colour::Accent, QStringLiteral("(*)"), 3);
         model.InsertSketchLine(sketch, m_layout->firstPoint, m_layout->secondPoint, {.weight = 3});
@@ -180,7 +180,7 @@ public:
     {
         ControlMode::leave();
         hideTopoBar(false);
-        m_manager.bench().model.DeleteSketch(sketchName);
+        m_manager.bench().model.DeleteSketch(referenceLineSketch);
         m_manager.bench().map.UpdateSafe();
     }
     bool take(const Reading &reading) override

@@ -11,7 +11,7 @@
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/dialogs/pagestack.h"
 
-static const QString sketchName = QStringLiteral("traverse");
+static const QString traverseSketch = QStringLiteral("traverse");
 
 static double limit(const CSurveyUtility &units)
 {
@@ -132,7 +132,7 @@ void CTravDefineDlg::DrawTraverse()
     const TscStat::Traverse &known = m_bench.job.station.traverse;
     if (!points.empty() && known.occupied.name == points.front().name && crds_xyDefined(known.backsight))
         points.insert(points.begin(), known.backsight);
-    const scene::Key sketch = m_bench.model.OpenSketch(sketchName);
+    const scene::Key sketch = m_bench.model.OpenSketch(traverseSketch);
     for (std::size_t end = 1; end < points.size(); ++end)
         m_bench.model.InsertSketchLine(
             sketch, points[end - 1], points[end], {.pattern = scene::linePattern(u"- -"), .weight = 2});
@@ -145,7 +145,7 @@ void CTravDefineDlg::pickInto(PointField *field, int prompt)
     ToolBar::of<CSelectPointToolbar>(m_bench).start(
         CLoadStr(prompt), {},
         [&bench = m_bench, field = QPointer(field)](const std::optional<QString> &name) {
-            bench.model.DeleteSketch(sketchName);
+            bench.model.DeleteSketch(traverseSketch);
             bench.map.UpdateSafe();
             bench.frame.pages().comeBack();
             if (name && field)

@@ -11,7 +11,15 @@ namespace t2 {
 namespace {
 
 /// The lengths of the records.
-enum Record { Battery = 5, SearchResult = 7, RemoteLock = 8, Angles = 32, Tracking = 38, Tilts = 39, Distance = 66 };
+enum Record {
+    BatteryLevel = 5,
+    SearchResult = 7,
+    RemoteLock = 8,
+    Angles = 32,
+    Tracking = 38,
+    Tilts = 39,
+    Distance = 66
+};
 
 const QByteArray awaitedAngles = "Angle\x03";
 const QByteArray unitAcknowledgement = "\x02\x06"
@@ -160,7 +168,7 @@ Verdict Robotic::takeRecord(const Answer &answer, DriverState &state)
         state.single.slope = distanceOf(record);
         state.status = isDefined(state.single.slope) ? Status::Good : Status::NoDistance;
         return {state.status == Status::Good};
-    case Battery:
+    case BatteryLevel:
         if (!waiting.startsWith("C51071") || record[1] < '0' || record[1] > '3')
             return {};
         state.info[4] = CLoadStr(text::T2InfoBatteryPercent).arg(100 - 25 * (record[1] - '0'));

@@ -21,7 +21,7 @@ namespace {
 enum Role { PathRole = Qt::UserRole + 1, LoadedRole, IconRole };
 constexpr int indentStep = 20;
 constexpr int chevronWidth = 44; // from the left edge of a row to its icon
-constexpr int iconSize = 24;
+constexpr int folderIconSize = 24;
 constexpr auto folders = QDir::Dirs | QDir::NoDotAndDotDot;
 
 int depthOf(QModelIndex index)
@@ -32,7 +32,7 @@ int depthOf(QModelIndex index)
     return depth;
 }
 
-class Rows : public QStyledItemDelegate {
+class FolderRows : public QStyledItemDelegate {
 public:
     using QStyledItemDelegate::QStyledItemDelegate;
 
@@ -51,7 +51,7 @@ public:
             painter->fillRect(row.x(), row.y(), 6, row.height() - 1, theme.colour(Tone::Accent));
         // Deep folders keep room for their names.
         const int left = row.x() + qMin(depthOf(index) * indentStep, row.width() / 3);
-        const int top = row.center().y() - iconSize / 2;
+        const int top = row.center().y() - folderIconSize / 2;
         const bool isOpen = option.state & QStyle::State_Open;
         if (index.model()->hasChildren(index))
             painter->drawPixmap(left + 12, top,
@@ -59,9 +59,9 @@ public:
         const QString own = index.data(IconRole).toString();
         const QString folder = QLatin1String(isOpen ? "folder2-open" : "folder");
         painter->drawPixmap(
-            left + chevronWidth, top, icons::pixmap(own.isEmpty() ? folder : own, iconSize, ink, ratio));
-        const QRect text(left + chevronWidth + iconSize + 12, row.y(),
-            row.right() - left - chevronWidth - iconSize - 20, row.height());
+            left + chevronWidth, top, icons::pixmap(own.isEmpty() ? folder : own, folderIconSize, ink, ratio));
+        const QRect text(left + chevronWidth + folderIconSize + 12, row.y(),
+            row.right() - left - chevronWidth - folderIconSize - 20, row.height());
         painter->setPen(ink);
         painter->setFont(theme.font(18, isSelected ? 700 : 500));
         painter->drawText(text, Qt::AlignLeft | Qt::AlignVCenter,
@@ -74,7 +74,7 @@ public:
 FolderTree::FolderTree(QWidget *parent) : QTreeView(parent), m_folders(new QStandardItemModel(this))
 {
     setModel(m_folders);
-    setItemDelegate(new Rows(this));
+    setItemDelegate(new FolderRows(this));
     setHeaderHidden(true);
     setIndentation(0);
     setItemsExpandable(false);

@@ -24,16 +24,16 @@
 namespace {
 
 constexpr int labelLeft = 54;
-constexpr int margin = 16;
-constexpr int iconSize = 24;
+constexpr int optionMargin = 16;
+constexpr int optionIconSize = 24;
 
 COptionTreeItem *itemOf(const QModelIndex &index) { return static_cast<COptionTreeItem *>(index.internalPointer()); }
 
 QString valueOf(const COptionTreeItem &item) { return withSpacedUnits(item.valueText()); }
 
-class Rows : public QStyledItemDelegate, public PaintsText {
+class OptionRows : public QStyledItemDelegate, public PaintsText {
 public:
-    Rows(COptionTreeModel &model, QTreeView *list) : QStyledItemDelegate(list), m_list(*list), m_model(model) { }
+    OptionRows(COptionTreeModel &model, QTreeView *list) : QStyledItemDelegate(list), m_list(*list), m_model(model) { }
 
     QSize sizeHint(const QStyleOptionViewItem &, const QModelIndex &index) const override
     {
@@ -56,8 +56,8 @@ public:
 
         if (index.model()->hasChildren(index)) {
             const bool isOpen = option.state & QStyle::State_Open;
-            painter->drawPixmap(row.x() + margin, row.center().y() - iconSize / 2,
-                icons::pixmap(QLatin1String(isOpen ? "chevron-down" : "chevron-right"), iconSize,
+            painter->drawPixmap(row.x() + optionMargin, row.center().y() - optionIconSize / 2,
+                icons::pixmap(QLatin1String(isOpen ? "chevron-down" : "chevron-right"), optionIconSize,
                     theme.colour(Tone::Text), ratio));
         }
         Places places = placesOf(index, row);
@@ -81,7 +81,7 @@ public:
             for (int i = 0; i < list->entries().size(); ++i)
                 combo->AddItem(list->entries()[i], i);
             combo->setCurrentIndex(list->selected());
-            auto *self = const_cast<Rows *>(this);
+            auto *self = const_cast<OptionRows *>(this);
             connect(combo, &QComboBox::activated, self, [self, combo] {
                 emit self->commitData(combo);
                 emit self->closeEditor(combo);
@@ -198,14 +198,14 @@ private:
     {
         const COptionTreeItem &item = *itemOf(index);
         Places places;
-        int right = row.right() + 1 - margin;
+        int right = row.right() + 1 - optionMargin;
         const auto take = [&](QSize size) {
             const QRect place(QPoint(right - size.width(), row.center().y() - size.height() / 2), size);
             right = place.x() - 12;
             return place;
         };
         if (iconOf(item) && !isHeading(index))
-            places.icon = take({iconSize, iconSize});
+            places.icon = take({optionIconSize, optionIconSize});
         if (const auto *check = dynamic_cast<const COptionTreeItemCheckBox *>(&item); check && check->drawsBox())
             places.box = take(SwitchBtn::switchSize());
         const int left = row.x() + labelLeft;
@@ -227,7 +227,7 @@ private:
         const Theme &theme = Theme::current();
         if (!places.icon.isEmpty())
             painter.drawPixmap(places.icon.topLeft(),
-                icons::pixmap(QLatin1String(iconOf(item)), iconSize, theme.colour(Tone::Text), ratio));
+                icons::pixmap(QLatin1String(iconOf(item)), optionIconSize, theme.colour(Tone::Text), ratio));
         if (!places.box.isEmpty())
             SwitchBtn::paintSwitch(
                 painter, places.box, static_cast<const COptionTreeItemCheckBox &>(item).GetCheck(), !item.IsReadOnly());
@@ -266,7 +266,7 @@ private:
 OptionTreeList::OptionTreeList(COptionTree *tree) : QTreeView(tree), m_tree(*tree)
 {
     setModel(&tree->model());
-    setItemDelegate(new Rows(tree->model(), this));
+    setItemDelegate(new OptionRows(tree->model(), this));
     setHeaderHidden(true);
     setIndentation(0);
     setRootIsDecorated(false);
