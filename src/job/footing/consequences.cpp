@@ -488,11 +488,17 @@ static Consequences findComputed(
     return found;
 }
 
+/// There may be a million of them.
+static QString pointOfShot(QStringView shot)
+{
+    const qsizetype station = shot.indexOf(u',') + 1, point = shot.indexOf(u',', station) + 1;
+    return shot.sliced(point, shot.indexOf(u',', point) - point).sliced(2).trimmed().toString();
+}
+
 Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, PositionConverter *positions)
 {
     if (change.alone.empty())
         return findComputed(raw, change, positions, {});
-    constexpr int pointField = 2;
     RecordChange others = change;
     ShotNames moved;
     auto alike = change.alike.begin();
@@ -514,8 +520,7 @@ Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, Po
         others.before[line].clear();
         others.after[line].clear();
         if (hasMoved)
-            moved.emplace_back(Footing::valueAt(line + 1),
-                change.after[line].section(u',', pointField, pointField).sliced(2).trimmed());
+            moved.emplace_back(Footing::valueAt(line + 1), pointOfShot(change.after[line]));
     }
     const Consequences found = findComputed(raw, others, positions, moved);
     // What was measured from points that stay is told by name.
