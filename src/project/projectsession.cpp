@@ -443,15 +443,18 @@ bool CQuillmarkDoc::openRawFile(bool mayCreate)
 }
 
 /// Two crews may each have made a station 3, and what one of them measured from it must not rest on the other's.
-static std::optional<Failure> findOtherPlaces(
-    const CTDSRaw &raw, const CSvPnts &points, PositionConverter *positions, double limit, QStringList &names)
+/// Points that would be replaced are told however little they move: the office may have corrected them meanwhile.
+static std::optional<Failure> findOtherPlaces(const CTDSRaw &raw, const CSvPnts &points, PositionConverter *positions,
+    std::optional<double> limit, QStringList &names)
 {
     ReplayResult alone;
     if (auto failure = raw.Replay(ReplayMode::RecomputeAll, alone, positions))
         return failure;
     for (const ReplayedPoint &point : alone.points) {
         const auto stored = points.pointRecord(point.record.name);
-        if (stored && dist(*stored, point.record) > limit)
+        if (stored
+            && (limit ? dist(*stored, point.record) > *limit || std::abs(stored->z - point.record.z) > *limit
+                      : !isAtPlace(*stored, point.record)))
             names << point.record.name;
     }
     return std::nullopt;
@@ -519,13 +522,16 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
     if (isOfOthers && computes) {
         QStringList elsewhere;
         if (const auto failure = findOtherPlaces(rawFile(), m_points, recordedPositions().get(),
-                m_job->units.ConvertDistance(1, unit::Metre, unit::Display), elsewhere)) {
+                files.replacesPoints ? std::nullopt
+                                     : std::optional(m_job->units.ConvertDistance(1, unit::Metre, unit::Display)),
+                elsewhere)) {
             tell(failure->text);
             return false;
         }
         computes = elsewhere.isEmpty()
             || m_questions.askToDo(m_place.name,
-                CLoadStr(text::RawFileOtherPlaces).arg(fileName, namedPoints(elsewhere)),
+                CLoadStr(files.replacesPoints ? text::RawFileReplaces : text::RawFileOtherPlaces)
+                    .arg(fileName, namedPoints(elsewhere)),
                 {text::AnswerCompute, text::AnswerNotNow, false});
     }
     const auto mode = !computes ? ReplayMode::RestoreState

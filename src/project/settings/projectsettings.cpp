@@ -71,6 +71,7 @@ template <typename Fields, typename Surfaces> void surfaceFields(Fields &f, Surf
     f.field("SurfaceOfPoints", s.pointsDisplay);
     f.field("SurfaceCodes", s.groundCodes);
     f.field("SurfaceVolume", s.lastVolume);
+    f.field("SurfacesShown", s.shown);
 }
 
 struct UnitKey {

@@ -41,6 +41,7 @@ struct ProjectSettings {
         int pointsDisplay = 0; // how the map shows the surface of the points; 0 while it is switched off
         QString groundCodes; // of measured points that make it, as the surveyor chose; empty before
         QString lastVolume; // what was asked last, see VolumeQuestion
+        QString shown; // which others are switched on, and how
     };
 
     QString automapSource; // path of the feature-code list that the project's own one was copied from

@@ -286,6 +286,7 @@ void StakeCourse::SetMeasurement(const std::optional<Reading> &reading)
     const auto pole = hasPlace ? std::pair(poleHeight(*reading), reading->isCoarse) : m_pole;
     if (std::exchange(m_pole, pole) != pole)
         m_guide.beginWalk();
+    m_isStored = false;
     m_reading = hasPlace ? reading : std::nullopt;
     m_circle = reading && reading->shot ? onFaceOne(*reading->shot).horizontal : undefined;
     navigate();
@@ -368,7 +369,8 @@ bool StakeCourse::canStore() const
 /// A typed shot waits for Store. Any other instrument measures once more.
 QString StakeCourse::unstored() const
 {
-    const bool isHeld = instrument().kind() == InstrumentKind::SimulatedTotalStation && m_reading && canStore();
+    const bool isHeld
+        = instrument().kind() == InstrumentKind::SimulatedTotalStation && m_reading && !m_isStored && canStore();
     return isHeld ? stakeTitle(target(), m_desk.project.job().units) : QString();
 }
 
@@ -399,6 +401,7 @@ bool StakeCourse::storeReading(const Reading &reading)
     m_isThrough = false;
     const auto result = m_desk.questions.storeStake(reading, m_guide, m_rules, GetTolerance());
     m_hadTemporaryHeight &= !result;
+    m_isStored |= result.has_value();
     if (m_phase != Storing) // broken off meanwhile
         return result.has_value();
     m_result = result.value_or(m_result);

@@ -150,6 +150,7 @@ private:
     NavigationRules m_rules;
     bool m_isGone = false;
     std::optional<Reading> m_reading;
+    bool m_isStored = false; // the reading, as a stake
     bool m_isTracked = false; // the reading is a live one
     std::pair<double, bool> m_pole = {}; // its height, and whether its positions are coarse
     double m_circle = undefined;

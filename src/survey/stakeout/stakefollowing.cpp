@@ -168,13 +168,20 @@ void followPoint(RecordedStake &stake, const Pnt &point, double centimetre)
         stake.designSlope = stake.besideLine ? stake.besideLine->otherSlope : undefined;
 }
 
-/// The design elevation is the surface's where the stake stands now. It is unknown when the surface is gone or has
-/// changed, unless the stake has hardly moved.
+/// The design elevation is the surface's where the stake stands now. A design that was revised is followed. The ground
+/// changes with each point: what it was at another place is unknown then, unless the stake has hardly moved.
 void followSurface(RecordedStake &stake, const PntXYZ &now, double centimetre, const StakeSources &project)
 {
     const auto &[before, surface] = *stake.onSurface;
+    const double revised = project.isOfDesign && project.isOfDesign(surface)
+        ? project.elevationAt(surface, now.x, now.y) - before.z
+        : undefined;
+    if (std::abs(revised) > stakeRounding) {
+        stake.design.z += revised;
+        stake.designElevation += revised;
+    }
     const double moved = std::hypot(now.x - before.x, now.y - before.y);
-    if (!(moved > recordedPrecision))
+    if (isDefined(revised) || !(moved > recordedPrecision))
         return;
     const bool isSame
         = project.elevationAt && std::abs(project.elevationAt(surface, before.x, before.y) - before.z) <= stakeRounding;

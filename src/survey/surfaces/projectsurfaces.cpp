@@ -22,6 +22,7 @@
 #include <QFileInfo>
 #include <QLocale>
 #include <QPointer>
+#include <QUrl>
 
 namespace {
 
@@ -126,6 +127,26 @@ private:
     ProjectSurfaces &m_owner;
 };
 
+/// Such as "7:Apron,1:June", without the surface of the points.
+static QString shownText(const std::vector<SurfaceQM *> &surfaces)
+{
+    QStringList shown;
+    for (const SurfaceQM *each : surfaces) {
+        if (each->source() != SurfaceQM::PointDatabase && each->display() != 0)
+            shown << QString::number(each->display()) + u':'
+                    + QString::fromLatin1(QUrl::toPercentEncoding(each->name()));
+    }
+    return shown.join(u',');
+}
+
+static QHash<QString, int> shownIn(const QString &text)
+{
+    QHash<QString, int> displays;
+    for (const QString &each : text.split(u',', Qt::SkipEmptyParts))
+        displays[QUrl::fromPercentEncoding(each.section(u':', 1).toLatin1())] = each.section(u':', 0, 0).toInt();
+    return displays;
+}
+
 ProjectSurfaces::ProjectSurfaces(
     CQuillmarkDoc &project, ProjectCoding &coding, NDCModel &model, JobQuestions &questions)
     : m_host(std::make_unique<Host>(questions)),
@@ -135,6 +156,7 @@ ProjectSurfaces::ProjectSurfaces(
       m_heights(project, [this] { m_lastVolume.elevation = undefined; })
 {
     m_module->nvLoadNv(project.place().folder);
+    m_displays = shownIn(project.settings().surfaces.shown);
     takeSettings();
     m_sets.push_back({pointSetName, SurfaceQM::PointDatabase});
     m_sets.front().surfaces.push_back(
@@ -177,10 +199,16 @@ void ProjectSurfaces::showAsBefore()
 {
     SurfaceQM &ofPoints = *m_sets.front().surfaces.front();
     ofPoints.awaitBuild(m_sources.project.settings().surfaces.pointsDisplay);
-    if (!ofPoints.isBuilt())
-        return;
-    m_selected = ofPoints.name();
-    markStale();
+    if (ofPoints.isBuilt()) {
+        m_selected = ofPoints.name();
+        markStale();
+    }
+    // A design is staked and compared with, not the ground that it is built on.
+    const std::vector<SurfaceQM *> all = surfaces();
+    const auto design = std::ranges::find_if(
+        all, [](const SurfaceQM *each) { return each->source() == SurfaceQM::LandXml && each->isBuilt(); });
+    if (design != all.end())
+        select((*design)->name());
 }
 
 ProjectSurfaces::~ProjectSurfaces()
@@ -364,10 +392,12 @@ void ProjectSurfaces::setDisplay(const QString &name, int display)
         const Work work(*this);
         switched->setDisplay(display);
         build(*switched, false);
-        int &kept = m_sources.project.settings().surfaces.pointsDisplay;
-        const int now = (kept & SettledAll) | switched->display();
-        if (switched->source() == SurfaceQM::PointDatabase && std::exchange(kept, now) != now)
-            m_sources.project.SaveProjectIni();
+        ProjectSettings::Surfaces &kept = m_sources.project.settings().surfaces;
+        if (switched->source() == SurfaceQM::PointDatabase)
+            kept.pointsDisplay = (kept.pointsDisplay & SettledAll) | switched->display();
+        else
+            kept.shown = shownText(surfaces());
+        m_sources.project.SaveProjectIni();
     }
 }
 
@@ -390,8 +420,9 @@ void ProjectSurfaces::takeSettings()
     m_module->nvSetGridSize(kept.gridSize);
     m_module->nvSetMaxside(kept.maximumSide);
     m_module->nvSetTinOrTgrid(kept.usesGrid);
-    kept = {m_module->nvGetContourInterval(), m_module->nvGetMinZ(), m_module->nvGetGridSize(),
-        m_module->nvGetMaxside(), m_module->nvGetTinOrTgrid(), kept.pointsDisplay, kept.groundCodes, kept.lastVolume};
+    kept
+        = {m_module->nvGetContourInterval(), m_module->nvGetMinZ(), m_module->nvGetGridSize(), m_module->nvGetMaxside(),
+            m_module->nvGetTinOrTgrid(), kept.pointsDisplay, kept.groundCodes, kept.lastVolume, kept.shown};
 }
 
 void ProjectSurfaces::applySettings(const ProjectSettings::Surfaces &settings)
@@ -402,6 +433,7 @@ void ProjectSurfaces::applySettings(const ProjectSettings::Surfaces &settings)
     kept.pointsDisplay = before.pointsDisplay;
     kept.groundCodes = before.groundCodes;
     kept.lastVolume = before.lastVolume;
+    kept.shown = before.shown;
     takeSettings();
     m_sources.project.SaveProjectIni();
     for (SurfaceQM *each : surfaces())

@@ -129,7 +129,7 @@ private:
     std::unique_ptr<SurfaceModule> m_module;
     SurfaceSources m_sources;
     std::vector<SurfacesQM> m_sets; // the points' first
-    QHash<QString, int> m_displays; // of surfaces whose design or file went: a newer version may follow
+    QHash<QString, int> m_displays; // of surfaces whose design or file is not there: it comes again, or a newer version
     QString m_selected;
     QString m_forPoints;
     VolumeQuestion m_lastVolume;

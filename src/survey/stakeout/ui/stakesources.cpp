@@ -23,6 +23,11 @@ StakeSources stakeSourcesOf(Workbench &bench)
         .elevationAt
         = [surfaces = surfacesOf(bench)](const QString &name, double easting,
               double northing) { return surfaces ? surfaces->elevationAt(name, easting, northing) : undefined; },
+        .isOfDesign =
+            [surfaces = surfacesOf(bench)](const QString &name) {
+                const SurfaceQM *found = surfaces ? surfaces->find(name) : nullptr;
+                return found && found->source() == SurfaceQM::LandXml;
+            },
         .designOf =
             [&bench](const QString &recipe, const PntXYZ &former) {
                 if (const auto onLine = LineStation::read(recipe))

@@ -741,8 +741,9 @@ TEST_F(ProjectSurfacesTest, FilesAndSettingsGoWithTheirProject)
     EXPECT_EQ(surfaces->names(), (QStringList{ofPoints, "HEAP"}));
     reopen();
     EXPECT_EQ(surfaces->sets().back().file, may);
+    EXPECT_EQ(surfaces->names(), (QStringList{ofPoints, "HEAP"})) << "what was switched on stays so";
+    surfaces->select("HEAP");
 
-    surfaces->toggle("HEAP");
     surfaces->RemoveSurfaceSet(may);
     ASSERT_FALSE(surfaces->AddSurfaceSet(june));
     EXPECT_EQ(surfaces->selected(), "HEAP") << "the next version is staked as the earlier one was";
