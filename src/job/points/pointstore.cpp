@@ -399,7 +399,10 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
         && given.role == EnumSurveyRoleType::userEnteredPoint && isAtPlace(existing->NewPnt(), after->NewPnt());
     if ((given.role || isWhole) && !isStillControl)
         after->setRole(given.role);
-    if (given.dtmAttribute || isWhole)
+    // Nor does a corrected place change what the surveyor has called ground.
+    const bool isStillGround = existing && !isCorrected && existing->getDTMAttribute() == EnumDTMAttributeType::ground
+        && given.dtmAttribute == EnumDTMAttributeType::determinebyfeature && given.role != EnumSurveyRoleType::measured;
+    if ((given.dtmAttribute || isWhole) && !isStillGround)
         after->setDTMAttribute(given.dtmAttribute);
     if (given.zone > 0 || (isWhole && given.zone != after->getZoneNumber()))
         after->setZoneNumber(given.zone);

@@ -330,6 +330,22 @@ TEST_F(PointStore, UndoOfAStakeGivesTheRoleBackThatACorrectionChanged)
     }
 }
 
+TEST_F(PointStore, WhatWasCalledGroundStaysSoWhenItsPlaceIsImportedAgain)
+{
+    using Dtm = EnumDTMAttributeType;
+    const auto import = [this] {
+        ASSERT_FALSE(store->AddOrReplacePoint(
+            {.record = makePoint("7", 5, 5, 7), .origin = PointOrigin::imported(), .replace = true}));
+    };
+    import();
+    for (const auto &[marked, after] :
+        {std::pair<int, int>{Dtm::ground, Dtm::ground}, {Dtm::null, Dtm::determinebyfeature}}) {
+        ASSERT_FALSE(store->EditPoint("7", [marked](CgPointQM &point) { point.setDTMAttribute(marked); }));
+        import();
+        EXPECT_EQ(store->FindPoint("7")->getDTMAttribute(), after);
+    }
+}
+
 TEST_F(PointStore, UndoGivesThePointItsVoiceNoteBack)
 {
     const QString ofNew = folder.filePath("NewVoice.wav"), ofPoint = folder.filePath("Voice_7.wav");
