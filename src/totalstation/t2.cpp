@@ -163,7 +163,10 @@ void T2::aimAt(Sight sight, const QString &of)
         m_otherHeights.removeIf([](const auto &entry) { return !entry.key().isEmpty(); });
     }
     m_targetSight = sight;
-    const bool hasOther = sight == Foresight && hasOtherHeight();
+    // The other sight has the foresight's prism. A backsight with a prism of its own has a height of its own, too.
+    const CProfileT2 &profile = GetProfile();
+    const bool isSamePrism = sight == Foresight || profile.CurrentBacksightIndex == profile.CurrentForesightIndex;
+    const bool hasOther = isSamePrism && hasOtherHeight();
     if (hasOther)
         GetProfile().TargetHeightTemp = m_otherHeights.value(of);
     SetSight(hasOther ? OtherSight : sight);

@@ -136,11 +136,26 @@ private:
         m_work.followSetup(m_manager);
         if (m_work.target().isBacksight && m_work.sets.hasRound())
             m_work.ReviewSetup(m_manager);
-        if (CMultiSetListDlg(m_manager, m_work).DoModal() == CXGDialog::Ok)
+        const bool isToSight = CMultiSetListDlg(m_manager, m_work).DoModal() == CXGDialog::Ok;
+        if (isToSight)
+            takeHeightAgain();
+        if (isToSight)
             return awaitShot(CLoadStr(text::SetsMeasureTarget).arg(m_work.target().name));
         endMode();
         if (!m_wasOriented && m_manager.IsInstrumentOriented())
             m_manager.instruments().ResetMeasureMode();
+    }
+
+    /// Each prism stands on its own pillar, and has in each round the height that it had in the last one.
+    void takeHeightAgain()
+    {
+        const auto &observations = m_work.target().observations;
+        if (observations.empty())
+            return;
+        const double height = observations.back().shot.targetHeight;
+        m_manager.station().station().otherHeights()[m_work.sight().of]
+            = m_manager.bench().units.ConvertDistance(height, unit::Display, unit::Metre);
+        m_manager.station().instrument().prepareFor(want());
     }
 
     MultiSetWork m_work;

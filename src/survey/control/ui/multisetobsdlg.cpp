@@ -126,8 +126,28 @@ bool CMultiSetObsDlg::CanStoreBacksight() const
         && m_sets.meanOrientation().observationSet && backsightCheck().isTraverseStation;
 }
 
+/// A height that was forgotten in one round would move the mean by a part of it.
+bool CMultiSetObsDlg::areHeightsMeant()
+{
+    double least = HUGE_VAL, most = -HUGE_VAL;
+    for (const structMultiSetObsRec &sight : m_target.observations) {
+        if (sight.isActive)
+            std::tie(least, most)
+                = std::pair(std::min(least, sight.shot.targetHeight), std::max(most, sight.shot.targetHeight));
+    }
+    const CSurveyUtility &units = m_bench.units;
+    return !(most - least > recordedPrecision)
+        || CPrompt(title()).AskYesNo(
+               withSpacedUnits(
+                   CLoadStr(text::SetsHeightsDiffer).arg(units.FormatDistance(least), units.FormatDistance(most))),
+               0, {}, CLoadStr(text::AnswerUseAnyway), CLoadStr(text::AnswerCancel))
+        == 1;
+}
+
 void CMultiSetObsDlg::OnOK()
 {
+    if (!areHeightsMeant())
+        return;
     SetupRecord check = backsightCheck();
     m_manager.offerScale(check);
     m_target.isBacksight ? StoreMultiSetBacksight() : storeForesight();

@@ -24,6 +24,7 @@ private:
     enum Column { Use, Face, ReadingResidual, ZenithResidual, DistanceResidual };
     void Refresh();
     QString summary(const SetMean &set) const;
+    bool areHeightsMeant();
     SetupRecord backsightCheck() const;
     bool CanStoreBacksight() const;
     void StoreMultiSetBacksight();
