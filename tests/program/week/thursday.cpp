@@ -47,6 +47,7 @@ void computeVolume(Crew &crew)
     hand.at("Volume").tap("Done").at("Surfaces").tap("Done").at({}).picture("week-surface");
     hand.menu("Data", "Surfaces"); // Friday's drawing is to be without contours
     switchSurface(crew, "Point Database");
+    switchSurface(crew, "Old ground");
     hand.tap("Done").at({});
 }
 
