@@ -192,10 +192,16 @@ void CMultiSetObsDlg::storeForesight()
     const auto place = reduceObservation(set.mean, orientation, reductionRules(job));
     if (!place)
         return m_bench.questions.tell(title(), CLoadStr(text::SetupPointGone));
-    const QString question = excessOf(set.deviation, m_manager.station().station().GetProfile(), job.units);
-    if (!question.isEmpty()
-        && CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::AnswerUseAnyway), CLoadStr(text::AnswerCancel))
-            != 1)
+    // The set-up was judged by the backsight's first round. A later one may have gone to another prism.
+    const structMultiSetListRec &backsight = m_sets.targets.front();
+    const auto mayUse = [&](const Shot &deviation, const QString &name) {
+        const QString question = excessOf(deviation, m_manager.station().station().GetProfile(), job.units);
+        return question.isEmpty()
+            || CPrompt(name).AskYesNo(question, 0, {}, CLoadStr(text::AnswerUseAnyway), CLoadStr(text::AnswerCancel))
+            == 1;
+    };
+    if (!mayUse(backsight.ReduceTarget().deviation, CLoadStr(text::SetsBacksightCaption).arg(backsight.name))
+        || !mayUse(set.deviation, title()))
         return;
 
     const bool hasStayed = m_manager.hasStayed(orientation);
