@@ -165,7 +165,8 @@ void T2::aimAt(Sight sight, const QString &of)
     m_targetSight = sight;
     // The other sight has the foresight's prism. A backsight with a prism of its own has a height of its own, too.
     const CProfileT2 &profile = GetProfile();
-    const bool isSamePrism = sight == Foresight || profile.CurrentBacksightIndex == profile.CurrentForesightIndex;
+    const bool isSamePrism
+        = sight == Foresight || (!of.isEmpty() && profile.CurrentBacksightIndex == profile.CurrentForesightIndex);
     const bool hasOther = isSamePrism && hasOtherHeight();
     if (hasOther)
         GetProfile().TargetHeightTemp = m_otherHeights.value(of);
