@@ -6,6 +6,7 @@
 
 std::optional<Failure> readRawLines(const CTDSRaw &raw, QStringList &lines)
 {
+    const Progress::Part reading(raw.progress(), 0.1); // what they are read for takes longer
     lines.clear();
     return raw.readRecords([&lines](qint64, QByteArrayView record, bool) { lines.append(recordText(record)); });
 }

@@ -63,7 +63,9 @@ std::optional<Failure> changeCodes(CSvPnts &points, const QStringList &names, co
     work.expect(std::size_t(names.size()));
     std::vector<PointToStore> changed;
     changed.reserve(std::size_t(names.size()));
+    std::optional<Progress::Part> wording(std::in_place, points.raw().progress(), 0.1);
     for (const QString &name : names) {
+        wording->step(std::size_t(&name - names.constData()), std::size_t(names.size()));
         const CgPointQM *point = points.FindPoint(name);
         if (!point)
             continue;
@@ -79,5 +81,6 @@ std::optional<Failure> changeCodes(CSvPnts &points, const QStringList &names, co
         }
         changed.push_back(std::move(again));
     }
+    wording.reset();
     return changed.empty() ? std::nullopt : points.AddOrReplacePoints(changed);
 }
