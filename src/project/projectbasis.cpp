@@ -3,6 +3,7 @@
 #include "project/projectsession.h"
 
 #include "datamodel/xml/enumerations.h"
+#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "text_answers.h"
@@ -15,23 +16,26 @@ bool isReducedOtherwise(const UnitChoice &one, const UnitChoice &other)
     return one.scaleFactor != other.scaleFactor || one.correction != other.correction;
 }
 
-bool hasObservedPoints(const CSvPnts &points)
+QStringList observedPoints(const CSvPnts &points)
 {
+    QStringList observed;
     for (const CgPoint *each : points.collection()->points()) {
         const auto &point = static_cast<const CgPointQM &>(*each);
         if (point.getRole() == EnumSurveyRoleType::measured && !point.hasGeodetic())
-            return true;
+            observed << point.getName();
     }
-    return false;
+    return observed;
 }
 
 } // namespace
 
 std::optional<Failure> CQuillmarkDoc::changeBasis(BasisChange change)
 {
-    if (change.units && isReducedOtherwise(units(), *change.units) && hasObservedPoints(m_points)
-        && !m_questions.askToDo(
-            m_place.name, CLoadStr(text::ReduceOtherwiseQuestion), {text::AnswerChange, text::AnswerKeep})) {
+    const QStringList observed
+        = change.units && isReducedOtherwise(units(), *change.units) ? observedPoints(m_points) : QStringList();
+    if (!observed.isEmpty()
+        && !m_questions.askToDo(m_place.name, CLoadStr(text::ReduceOtherwiseQuestion).arg(namedPoints(observed)),
+            {text::AnswerChange, text::AnswerKeep})) {
         change.units->scaleFactor = units().scaleFactor;
         change.units->correction = units().correction;
     }
