@@ -207,7 +207,7 @@ TEST_F(TotalStationInTheProgram, AHeightForOneShotHoldsForTheWholePoint)
             measure(face);
         }
         hand.at("Multiple sets").row(target).tap("Review").at("Observations").tap("Accept");
-        hand.at("New point").tap("Store");
+        hand.at("Backsight Azimuth").see("one face only").tap("Use anyway").at("New point").tap("Store");
     }
     hand.at("Multiple sets").tap("Done").at({});
     ASSERT_TRUE(run());
@@ -239,8 +239,10 @@ TEST_F(TotalStationInTheProgram, AHeightForOneShotIsThatOfTheFirstTargetInSets)
             observe("5", 2, face);
         }
         hand.at("Multiple sets");
-        if (stores)
-            hand.row("4").tap("Review").at("Observations").tap("Accept").at("New point").tap("Store");
+        if (stores) {
+            hand.row("4").tap("Review").at("Observations").tap("Accept");
+            hand.at("Backsight Azimuth").see("one face only").tap("Use anyway").at("New point").tap("Store");
+        }
         hand.at("Multiple sets").tap("Done").at("Multiple sets").tap("End").at({});
         hand.then(
             [=, this] { EXPECT_NEAR(station.station().GetTargetHeight(), stores ? 2 : 3.6, 1e-6) << "after it"; });

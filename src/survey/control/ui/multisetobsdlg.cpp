@@ -194,14 +194,19 @@ void CMultiSetObsDlg::storeForesight()
         return m_bench.questions.tell(title(), CLoadStr(text::SetupPointGone));
     // The set-up was judged by the backsight's first round. A later one may have gone to another prism.
     const structMultiSetListRec &backsight = m_sets.targets.front();
-    const auto mayUse = [&](const Shot &deviation, const QString &name) {
-        const QString question = excessOf(deviation, m_manager.station().station().GetProfile(), job.units);
+    const auto mayUse = [](const QString &question, const QString &of) {
         return question.isEmpty()
-            || CPrompt(name).AskYesNo(question, 0, {}, CLoadStr(text::AnswerUseAnyway), CLoadStr(text::AnswerCancel))
+            || CPrompt(of).AskYesNo(question, 0, {}, CLoadStr(text::AnswerUseAnyway), CLoadStr(text::AnswerCancel))
             == 1;
     };
-    if (!mayUse(backsight.ReduceTarget().deviation, CLoadStr(text::SetsBacksightCaption).arg(backsight.name))
-        || !mayUse(set.deviation, title()))
+    const CProfileT2 &profile = m_manager.station().station().GetProfile();
+    const auto isOnOneFace
+        = [](const structMultiSetListRec &each) { return each.countOnFace(false) == 0 || each.countOnFace(true) == 0; };
+    QString ofBacksight = excessOf(backsight.ReduceTarget().deviation, profile, job.units);
+    if (ofBacksight.isEmpty() && isOnOneFace(backsight) && !isOnOneFace(m_target))
+        ofBacksight = CLoadStr(text::SetsBacksightOneFace);
+    if (!mayUse(ofBacksight, CLoadStr(text::SetsBacksightCaption).arg(backsight.name))
+        || !mayUse(excessOf(set.deviation, profile, job.units), title()))
         return;
 
     const bool hasStayed = m_manager.hasStayed(orientation);
