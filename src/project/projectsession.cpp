@@ -551,6 +551,8 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
         if (now != former)
             m_report.notes
                 << CLoadStr(text::OpeningOtherScale).arg(fileName).arg(now, 0, 'f', 6).arg(former, 0, 'f', 6);
+        if (std::tie(before->coordinateSystem, before->geoid) != std::tie(m_job->coordinateSystem, m_job->geoid))
+            m_report.notes << CLoadStr(text::OpeningOtherSystem).arg(fileName);
         if (before->station.localization != m_job->station.localization)
             m_report.notes << CLoadStr(text::OpeningOtherFit).arg(fileName);
     }
