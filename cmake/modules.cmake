@@ -31,10 +31,6 @@ function(quillmark_test name)
         ENVIRONMENT "XDG_CONFIG_HOME=${CMAKE_BINARY_DIR}/test-config;QT_QPA_PLATFORM=offscreen;QT_LOGGING_RULES=qt.qpa.*=false;LSAN_OPTIONS=suppressions=${suppressions};TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/support/tsan.supp")
 endfunction()
 
-# For builds that begin from nothing: the libraries then take two fifths of the processor's time. Afterwards each changed
-# source compiles five others with it.
-option(QUILLMARK_UNITY "Compile six sources of a library as one" OFF)
-
 # quillmark_module(LINK target... TEST_LINK target...): builds the current folder as one library, named after its path
 # below src/ (gnss/ui becomes gnss_ui). Sub-folders without a CMakeLists.txt belong to it; all tests/*.cpp in it become
 # one test program. LINK names every module whose headers it includes, TEST_LINK what only the tests need.
@@ -56,7 +52,6 @@ function(quillmark_module)
     add_library(${module} STATIC ${sources})
     target_include_directories(${module} PUBLIC ${CMAKE_SOURCE_DIR}/src)
     quillmark_look_for_meta_objects(${module} "${sources}")
-    set_target_properties(${module} PROPERTIES UNITY_BUILD ${QUILLMARK_UNITY} UNITY_BUILD_BATCH_SIZE 6)
     target_link_libraries(${module} PUBLIC ${MODULE_LINK})
     add_dependencies(${module} texts)
     set(windows)
