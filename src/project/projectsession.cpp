@@ -460,6 +460,20 @@ static std::optional<Failure> findOtherPlaces(const CTDSRaw &raw, const CSvPnts 
     return std::nullopt;
 }
 
+/// What the project counts with comes from its raw data file, and may be that of another crew.
+static QStringList otherBasis(const JobState &before, const JobState &now, const QString &fileName)
+{
+    QStringList told;
+    const double scaleBefore = before.scale.cogoCalc_getScaleFactor(), scale = now.scale.cogoCalc_getScaleFactor();
+    if (scale != scaleBefore)
+        told << CLoadStr(text::OpeningOtherScale).arg(fileName).arg(scale, 0, 'f', 6).arg(scaleBefore, 0, 'f', 6);
+    if (std::tie(before.coordinateSystem, before.geoid) != std::tie(now.coordinateSystem, now.geoid))
+        told << CLoadStr(text::OpeningOtherSystem).arg(fileName);
+    if (before.station.localization != now.station.localization)
+        told << CLoadStr(text::OpeningOtherFit).arg(fileName);
+    return told;
+}
+
 bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
 {
     const bool isOther = m_settings.rawFile != m_previousRawFile;
@@ -532,7 +546,7 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
             || m_questions.askToDo(m_place.name,
                 CLoadStr(files.replacesPoints ? text::RawFileReplaces : text::RawFileOtherPlaces)
                     .arg(fileName, namedPoints(elsewhere)),
-                {text::AnswerCompute, text::AnswerNotNow, false});
+                {text::AnswerCompute, text::AnswerNotNow, true});
     }
     const auto mode = !computes ? ReplayMode::RestoreState
         : files.replacesPoints  ? ReplayMode::RecomputeAll
@@ -546,16 +560,8 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
         return false;
     if (hasEditMark(m_place))
         m_report.notes << CLoadStr(text::OpeningEditsPending);
-    if (before && !isEmpty) {
-        const double former = before->scale.cogoCalc_getScaleFactor(), now = m_job->scale.cogoCalc_getScaleFactor();
-        if (now != former)
-            m_report.notes
-                << CLoadStr(text::OpeningOtherScale).arg(fileName).arg(now, 0, 'f', 6).arg(former, 0, 'f', 6);
-        if (std::tie(before->coordinateSystem, before->geoid) != std::tie(m_job->coordinateSystem, m_job->geoid))
-            m_report.notes << CLoadStr(text::OpeningOtherSystem).arg(fileName);
-        if (before->station.localization != m_job->station.localization)
-            m_report.notes << CLoadStr(text::OpeningOtherFit).arg(fileName);
-    }
+    if (before && !isEmpty)
+        m_report.notes << otherBasis(*before, *m_job, fileName);
     if (isEmpty && (continuesLast || m_points.GetCount() > 0)) {
         if (!isOther && !files.isNewProject)
             m_report.notes << CLoadStr(text::OpeningRawFileEmpty);
@@ -656,12 +662,11 @@ std::optional<Failure> CQuillmarkDoc::previewReprocessing(PositionConverter &pos
         Progress::Part reading(rawFile().progress());
         replay.readAll(corrected.change().after, {}, reading);
         recomputed = replay.finish();
+    } else if (auto failure = rawFile().Replay(ReplayMode::RecomputeAll, recomputed, nullptr, &records)) {
+        return failure;
     }
-    auto failure = findsStationsAnew(corrected)
-        ? std::nullopt
-        : rawFile().Replay(ReplayMode::RecomputeAll, recomputed, nullptr, &records);
     preview = {{recomputed.points.begin(), recomputed.points.end()}, reprocessed.ofOtherBases};
-    return failure;
+    return std::nullopt;
 }
 
 std::optional<Failure> CQuillmarkDoc::writeReprocessed(const ReplayResult &result)

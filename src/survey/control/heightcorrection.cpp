@@ -218,6 +218,20 @@ std::vector<qsizetype> RecordedHeights::sharing(qsizetype line, Of of) const
     return lines;
 }
 
+QStringList RecordedHeights::toldAgainAfter(qsizetype shot) const
+{
+    const double height = heightAt(shot, MeasuredHeight::Target);
+    QStringList points;
+    for (qsizetype line = shot + 1; line < m_lines.size(); ++line) {
+        if (!isRecord(m_lines[line], {"SS", "TR"}))
+            continue;
+        if (heightAt(line, MeasuredHeight::Target) != height)
+            break;
+        points << nameSince(m_lines, line, fieldOf(m_lines[line], 2));
+    }
+    return points;
+}
+
 HeightCorrection RecordedHeights::at(qsizetype line, Of of) const
 {
     if (of == MeasuredHeight::Target || of == MeasuredHeight::Antenna)

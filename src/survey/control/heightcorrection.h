@@ -32,6 +32,9 @@ public:
     HeightCorrection at(qsizetype line, Of of) const;
     /// A shot or a position and those after it that have the same height because no other one was set.
     std::vector<qsizetype> sharing(qsizetype line, Of of) const;
+    /// The points shot later with the same target height, until another one was given. Set up anew meanwhile, the
+    /// instrument may have been told the same wrong one again.
+    QStringList toldAgainAfter(qsizetype shot) const;
     /// From which it was measured. The set-up on a free station comes after the sights by which that was found; -1 when
     /// none does.
     qsizetype setupOf(qsizetype sight) const;

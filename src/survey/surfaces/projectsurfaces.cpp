@@ -393,11 +393,11 @@ void ProjectSurfaces::setDisplay(const QString &name, int display)
         switched->setDisplay(display);
         build(*switched, false);
         ProjectSettings::Surfaces &kept = m_sources.project.settings().surfaces;
-        if (switched->source() == SurfaceQM::PointDatabase)
-            kept.pointsDisplay = (kept.pointsDisplay & SettledAll) | switched->display();
-        else
-            kept.shown = shownText(surfaces());
-        m_sources.project.SaveProjectIni();
+        const std::pair now((kept.pointsDisplay & SettledAll) | ofPoints().display(), shownText(surfaces()));
+        if (std::pair(kept.pointsDisplay, kept.shown) != now) {
+            std::tie(kept.pointsDisplay, kept.shown) = now;
+            m_sources.project.SaveProjectIni();
+        }
     }
 }
 

@@ -569,8 +569,8 @@ struct PointMove {
     double inHeight() const { return std::abs(now.z - before.z); }
 };
 
-/// A correction moves or turns neighbours as one, so they stay as far apart. Points that were measured again under
-/// their names, or those of another project that only have the same names, don't.
+/// For files that don't tell their day. A correction moves or turns neighbours as one, so they stay as far apart.
+/// Points that were measured again under their names, or those of another project with the same names, don't.
 bool areMovedAsOne(const std::vector<PointMove> &moves)
 {
     constexpr double rounding = 4 * recordedPrecision, stretch = 0.001; // as a new fit or scale factor may bring along

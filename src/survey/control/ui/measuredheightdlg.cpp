@@ -227,21 +227,6 @@ void MeasuredHeightDlg::showAction()
     okButton()->setEnabled(!isOver && (!m_height->value() || changedHeight())); // what cannot be read is told
 }
 
-/// Set up anew meanwhile, the instrument may have been told the same wrong height for the pole again.
-QStringList MeasuredHeightDlg::sharingLater() const
-{
-    QStringList points;
-    for (qsizetype line = m_shared.back() + 1; line < m_lines.size(); ++line) {
-        const QString &record = m_lines[line];
-        if (!isRecord(record, {"SS", "TR"}))
-            continue;
-        if (m_heights.at(line, m_correction.of).height != m_before)
-            break;
-        points << nameSince(m_lines, line, fieldOf(record, 2));
-    }
-    return points;
-}
-
 bool MeasuredHeightDlg::isConfirmed(HeightCorrection &correction, bool &endsSetup)
 {
     const CTDSRaw &raw = m_bench.project.rawFile();
@@ -255,7 +240,7 @@ bool MeasuredHeightDlg::isConfirmed(HeightCorrection &correction, bool &endsSetu
     }
     endsSetup = found.standsOnThese;
     if (m_takesShared && isOf(MeasuredHeight::Target))
-        found.alike << sharingLater();
+        found.alike << m_heights.toldAgainAfter(m_shared.back());
     QStringList follows = tellConsequences(m_bench, found, corrected);
     const Recomputing recomputing = tellRecomputing(m_bench);
     follows << recomputing.told;

@@ -38,7 +38,6 @@ private:
     qsizetype countCorrected() const { return m_takesShared ? m_sharing : m_measured; }
     void showAction();
     std::optional<double> changedHeight() const;
-    QStringList sharingLater() const;
     bool isConfirmed(HeightCorrection &correction, bool &endsSetup);
     void offerForNext(double before);
 

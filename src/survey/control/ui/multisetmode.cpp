@@ -136,11 +136,10 @@ private:
         m_work.followSetup(m_manager);
         if (m_work.target().isBacksight && m_work.sets.hasRound())
             m_work.ReviewSetup(m_manager);
-        const bool isToSight = CMultiSetListDlg(m_manager, m_work).DoModal() == CXGDialog::Ok;
-        if (isToSight)
+        if (CMultiSetListDlg(m_manager, m_work).DoModal() == CXGDialog::Ok) {
             takeHeightAgain();
-        if (isToSight)
             return awaitShot(CLoadStr(text::SetsMeasureTarget).arg(m_work.target().name));
+        }
         endMode();
         if (!m_wasOriented && m_manager.IsInstrumentOriented())
             m_manager.instruments().ResetMeasureMode();
