@@ -4,6 +4,7 @@
 #include "corrections/setuprecord.h"
 #include "job/notes/formerfilenote.h"
 #include "job/notes/recordwords.h"
+#include "job/notes/traversenotes.h"
 #include "job/raw/rawfile.h"
 
 #include <algorithm>
@@ -49,6 +50,7 @@ void JobSoFar::beginPass()
 {
     m_isPutByHand = m_isSameTarget = m_isLaterFile = false;
     m_given.clear();
+    m_formerTraverse.clear();
     m_shotsWithPole = 0;
     m_replay.beginPass();
     m_heights = {};
@@ -272,6 +274,7 @@ void JobSoFar::readComment(const QString &record)
     if (readFormerFile(record)) {
         m_isLaterFile = true;
         m_given.clear();
+        m_formerTraverse = traverseNotes(state());
     }
     const auto note = ReplayNote::read(comment);
     if (!note)

@@ -70,6 +70,8 @@ public:
     bool keepsHeights(const QString &heights, const HeightsFor &next) const;
     /// A new raw data file tells the point again that the ones before it gave.
     bool isOfFormerFile(const QString &point) const;
+    /// The notes by which it tells the traverse again.
+    const std::vector<QByteArray> &formerTraverse() const { return m_formerTraverse; }
     /// The records of the next set-up repeat the one before.
     bool isSameSetup() const { return m_isSameSetup; }
     /// The next heights are those of the last pole, wherever that was.
@@ -140,6 +142,7 @@ private:
     std::vector<Sight> m_backsights; // from where the instrument stands
     bool m_isLaterFile = false;
     QSet<QString> m_given; // since it began
+    std::vector<QByteArray> m_formerTraverse;
     bool m_isSameSetup = false; // the next one
     bool m_isStanding = false; // since the set-up before
     bool m_isMeanLeg = false;

@@ -1,26 +1,66 @@
 #include "corrections/rawfiles.h"
 
 #include "corrections/editedrecords.h"
+#include "corrections/recordline.h"
 #include "job/notes/formerfilenote.h"
 #include "job/notes/replaynote.h"
 #include "job/raw/rawfile.h"
+#include "job/replay/rawreplay.h"
 
 #include <QDir>
-#include <QHash>
-
-#include <algorithm>
+#include <QMap>
 
 namespace {
 
-/// From which a file has gone on; it says so among its first records.
-QString formerOf(const QStringList &records)
+/// What a file says of itself among its first records.
+struct Beginning {
+    QString former = {}; ///< the file from which it has gone on
+    QString time = {}; ///< as texts of one length, which are in order
+};
+
+Beginning beginningOf(const CTDSRaw &raw, const QString &path)
 {
-    constexpr qsizetype beginning = 20;
-    for (const QString &record : records.first(std::min(beginning, records.size()))) {
+    constexpr qsizetype count = 20;
+    QStringList records;
+    Beginning found;
+    if (raw.readOther(path, records, count))
+        return found;
+    for (const QString &record : records) {
         if (const auto former = readFormerFile(record))
-            return *former;
+            found.former = *former;
+        const QString day = fieldOf(record, 2); // month, day, year
+        if (isRecord(record, "JB") && found.time.isEmpty())
+            found.time = day.section(u'-', 2) + day.section(u'-', 0, 1) + fieldOf(record, 3);
     }
-    return {};
+    return found;
+}
+
+/// All that go on from one another. Where the surveyor went back to a former file and began another one there, that one
+/// knows what the others did meanwhile.
+QStringList filesInOrder(const CTDSRaw &raw)
+{
+    const QFileInfo inUse(raw.fileName());
+    QMap<QString, Beginning> files;
+    for (const QString &name : inUse.dir().entryList({QStringLiteral("*.raw")}, QDir::Files)) {
+        if (name == inUse.fileName() || !name.contains(QStringLiteral("_bak")))
+            files.insert(name, beginningOf(raw, inUse.dir().filePath(name)));
+    }
+    QStringList order{inUse.fileName()};
+    for (QString former = files[order.first()].former; files.contains(former) && !order.contains(former);
+         former = files[former].former)
+        order.prepend(former);
+    order.resize(1);
+    while (true) {
+        QString next;
+        for (const auto &[name, beginning] : files.asKeyValueRange()) {
+            const bool goesOn = !order.contains(name) && order.contains(beginning.former);
+            if (goesOn && (next.isEmpty() || beginning.time < files[next].time))
+                next = name;
+        }
+        if (next.isEmpty())
+            return order;
+        order << next;
+    }
 }
 
 /// The part of the change that is about one file.
@@ -38,37 +78,45 @@ RecordChange partOf(const RecordChange &change, qsizetype begin, qsizetype end)
 
 std::optional<Failure> RawFiles::read(const CTDSRaw &raw)
 {
+    if (auto lost = raw.findAgain())
+        return lost;
     const QFileInfo inUse(raw.fileName());
-    QHash<QString, QStringList> records;
-    if (auto failure = readRawLines(raw, records[inUse.fileName()]))
-        return failure;
-    for (const QFileInfo &file : inUse.dir().entryInfoList({QStringLiteral("*.raw")}, QDir::Files)) {
-        QStringList others;
-        if (file.fileName() != inUse.fileName() && !file.fileName().contains(QStringLiteral("_bak"))
-            && !raw.readOther(file.filePath(), others))
-            records.insert(file.fileName(), others);
-    }
-    QStringList order{inUse.fileName()};
-    for (QString former = formerOf(records[order.first()]); records.contains(former) && !order.contains(former);
-         former = formerOf(records[former]))
-        order.prepend(former);
-    for (bool isLonger = true; isLonger;) {
-        isLonger = false;
-        for (const auto &[name, others] : records.asKeyValueRange()) {
-            if (isLonger || order.contains(name) || formerOf(others) != order.last())
-                continue;
-            order << name;
-            isLonger = true;
-        }
-    }
     files.clear();
     lines.clear();
-    for (const QString &name : order) {
+    for (const QString &name : filesInOrder(raw)) {
+        const QString path = inUse.dir().filePath(name);
+        QStringList records;
+        if (auto failure = name == inUse.fileName() ? readRawLines(raw, records) : raw.readOther(path, records))
+            return failure;
         if (name == inUse.fileName())
             begin = lines.size();
-        files.push_back({inUse.dir().filePath(name), lines.size()});
-        lines += records[name];
+        files.push_back({path, lines.size()});
+        lines += records;
     }
+    return std::nullopt;
+}
+
+std::optional<Failure> replayFiles(
+    const CTDSRaw &raw, ReplayMode mode, ReplayResult &result, PositionConverter *positions)
+{
+    if (auto failure = raw.Replay(mode, result, positions))
+        return failure;
+    // The last file has told again what the ones before it knew.
+    if (mode == ReplayMode::ReprocessPositions || filesInOrder(raw).last() == QFileInfo(raw.fileName()).fileName())
+        return std::nullopt;
+    RawFiles all;
+    if (auto failure = all.read(raw))
+        return failure;
+    RawReplay replay = raw.newReplay(mode, positions);
+    {
+        Progress::Part reading(raw.progress());
+        replay.readAll(all.lines, {}, reading);
+    }
+    ReplayResult together = replay.finish();
+    result.points = std::move(together.points);
+    result.deletedPlaces = std::move(together.deletedPlaces);
+    result.positions = std::move(together.positions);
+    result.bases = std::move(together.bases);
     return std::nullopt;
 }
 

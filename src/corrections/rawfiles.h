@@ -1,6 +1,9 @@
 #pragma once
 
 #include "corrections/correction.h"
+#include "job/replay/replaymode.h"
+
+struct ReplayResult;
 
 /// The raw data files of a project in their order, read as one: each that was begun later tells again what the ones
 /// before it knew.
@@ -23,3 +26,7 @@ struct RawFiles {
     [[nodiscard]] std::optional<Failure> write(
         CTDSRaw &raw, const Corrected &corrected, const QString &remark, bool endsSetup, QString &backup) const;
 };
+
+/// The points as all files of the project give them together, and what is in force as the one in use tells it.
+[[nodiscard]] std::optional<Failure> replayFiles(
+    const CTDSRaw &raw, ReplayMode mode, ReplayResult &result, PositionConverter *positions);

@@ -77,6 +77,10 @@ void tellComment(Both &both, const QString &comment)
         const QString name = fieldOf(comment, 1);
         return both.place(both.job.place(name), both.right.place(name), ofPlace);
     }
+    const std::vector<QByteArray> &traverse = both.job.formerTraverse(), &right = both.right.formerTraverse();
+    const auto leg = traverse.size() == right.size() ? std::ranges::find(traverse, comment.toUtf8()) : traverse.end();
+    if (leg != traverse.end())
+        return both.text(0, comment, QString::fromUtf8(right[std::size_t(leg - traverse.begin())]));
     const QString precision = recordWords::resectionPrecision;
     if (both.job.hasSights() && comment.sliced(2).startsWith(precision)) {
         const auto textOf = [&precision](const JobSoFar &job) {

@@ -2,6 +2,7 @@
 #include "project/projectsession.h"
 
 #include "coordsys/localtransformation.h"
+#include "corrections/rawfiles.h"
 #include "foundation/files/freename.h"
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
@@ -101,7 +102,7 @@ std::optional<Failure> CQuillmarkDoc::replayAside(
     raw.SetEnciphered(m_settings.rawMode == RawMode::Enciphered, m_program.program.rawFileKey.toLatin1());
     if (auto failure = raw.OpenFile(rawFile))
         return failure;
-    return raw.Replay(mode, result);
+    return replayFiles(raw, mode, result, nullptr);
 }
 
 // The design is read in the project's unit, so that must be known before the raw data file's turn comes.
@@ -168,7 +169,7 @@ std::optional<QString> CQuillmarkDoc::findNewerThanTable()
         return std::nullopt;
     // Not every record gives a point, and what it was observed from may have moved: only computing all of them tells.
     ReplayResult computed;
-    if (rawFile().Replay(ReplayMode::RecomputeAll, computed, recordedPositions().get()))
+    if (replayFiles(rawFile(), ReplayMode::RecomputeAll, computed, recordedPositions().get()))
         return std::nullopt;
     for (const Pnt &newest : m_newestPoints | std::views::reverse) {
         const auto same = std::ranges::find(

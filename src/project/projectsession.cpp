@@ -4,6 +4,7 @@
 #include "coordsys/geocscollection.h"
 #include "corrections/adjustment.h"
 #include "corrections/editedrecords.h"
+#include "corrections/rawfiles.h"
 #include "document/landxml.h"
 #include "foundation/files/filetext.h"
 #include "foundation/files/freename.h"
@@ -448,7 +449,7 @@ static std::optional<Failure> findOtherPlaces(const CTDSRaw &raw, const CSvPnts 
     std::optional<double> limit, QStringList &names)
 {
     ReplayResult alone;
-    if (auto failure = raw.Replay(ReplayMode::RecomputeAll, alone, positions))
+    if (auto failure = replayFiles(raw, ReplayMode::RecomputeAll, alone, positions))
         return failure;
     for (const ReplayedPoint &point : alone.points) {
         const auto stored = points.pointRecord(point.record.name);
@@ -608,7 +609,8 @@ std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, PositionConverter 
     const auto recorded = positions ? nullptr : recordedPositions();
     if (recorded)
         positions = recorded.get();
-    if (auto failure = rawFile().Replay(mode, result, positions, coming))
+    if (auto failure
+        = coming ? rawFile().Replay(mode, result, positions, coming) : replayFiles(rawFile(), mode, result, positions))
         return failure;
     reading.reset();
     const std::size_t recomputed = result.points.size();

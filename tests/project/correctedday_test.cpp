@@ -77,9 +77,12 @@ struct Day {
     void store(const PointToStore &point, const RawRecords &records, const PntXYZ &truth);
     void correct(RawEdit edit);
     void correct(const QString &wrong, const QString &right);
+    QStringList filesWith(const QString &wrong);
+    void goOnWith(const QString &rawFile);
     void typeRightly(const QString &wrong);
     void hear(const Consequences &found);
     bool isSetUp() { return project.job().orientation.azimuthSet && project.job().orientation.holds(); }
+    std::map<QString, Pnt> places();
     void expectTruth(const char *when);
 
     std::mt19937 random;
@@ -108,6 +111,7 @@ struct Day {
     std::set<QString> wrongControl; // typed a step aside, or too low
     std::set<QString> named; // as staying behind
     std::set<QString> onPages; // of the corrections: those that no record's edit reaches
+    bool staysOpen = false; // else the last step cannot be taken back
     bool hasOrphans = false; // shot from a point that is gone, whose own height nobody can correct any more
 };
 
@@ -812,11 +816,28 @@ void correctOne(Day &day)
         return;
     const auto correction = std::next(day.corrections.begin(), day.pick(int(day.corrections.size())));
     const auto [wrong, right] = *correction;
+    const QString last = day.project.rawFile().fileName();
+    const QStringList files = day.filesWith(wrong);
+    if (day.staysOpen && files != QStringList(last))
+        return;
     day.corrections.erase(correction);
-    if (!wrong.startsWith(",BP") && (day.onPages.contains(wrong) || (!day.hasOrphans && day.pick(3))))
-        correctOnPages(day, wrong, right);
-    else
-        day.correct(wrong, right);
+    for (const QString &file : files) {
+        if (file != files.front() && !day.filesWith(wrong).contains(file))
+            continue; // it was told again there
+        if (file != day.project.rawFile().fileName())
+            day.goOnWith(file);
+        if (!wrong.startsWith(",BP") && (day.onPages.contains(wrong) || (!day.hasOrphans && day.pick(3))))
+            correctOnPages(day, wrong, right);
+        else
+            day.correct(wrong, right);
+    }
+    if (last == day.project.rawFile().fileName())
+        return;
+    const std::map<QString, Pnt> places = day.places();
+    day.goOnWith(last);
+    ASSERT_FALSE(day.project.Replay(ReplayMode::RecomputeAll));
+    for (const auto &[name, place] : day.places())
+        EXPECT_TRUE(place.IsNear(places.at(name), 0.005)) << qPrintable(name) << " had not followed in the former file";
 }
 
 /// Any height that is right, with what shares it.
@@ -914,8 +935,10 @@ void takeBack(Day &day)
     ASSERT_FALSE(
         day.project.points().AddOrReplacePoint({.record = other, .origin = PointOrigin::asBefore(), .replace = true}));
     const bool hadOrphans = std::exchange(day.hasOrphans, true); // nobody sees the point's height meanwhile
+    day.staysOpen = true;
     if (day.pick(2))
         correctOne(day);
+    day.staysOpen = false;
     day.hasOrphans = hadOrphans;
     day.project.points().UndoLastPoint();
 }
@@ -928,11 +951,8 @@ void correctAll(Day &day)
         correctControl(day);
 }
 
-/// Its records cannot be corrected any more where they lie in the last one, but control can.
 void beginNewRawFile(Day &day)
 {
-    while (!day.corrections.empty())
-        correctOne(day);
     day.surveyor.review = [](ProjectFiles &files) {
         files.rawFile = freeName(files.place.folder, "Site.raw");
         files.startsNewRawFile = true;
@@ -969,9 +989,7 @@ void changeScaleAndDirections(Day &day)
 /// On another device, where new projects begin with other units. Perhaps only the records came along.
 void goOnInACopy(Day &day)
 {
-    std::map<QString, Pnt> before;
-    for (const auto &[name, place] : day.truth)
-        before[name] = day.project.points().pointRecord(name).value_or(Pnt());
+    const std::map<QString, Pnt> before = day.places();
     const QString raw = QFileInfo(day.project.rawFile().fileName()).fileName();
     const bool isKilled = day.pick(2), hasRecordsOnly = day.pick(3) == 0 && raw == u"Site.raw";
     if (!isKilled)
@@ -1008,6 +1026,27 @@ void Day::correct(RawEdit edit)
     ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
 }
 
+/// Raw data files of the project, in any order.
+QStringList Day::filesWith(const QString &wrong)
+{
+    QStringList found;
+    for (const QFileInfo &file : QDir(place).entryInfoList({"*.raw"}, QDir::Files)) {
+        QStringList lines;
+        EXPECT_FALSE(project.rawFile().readOther(file.filePath(), lines));
+        const auto has = [&](const QString &record) { return !record.startsWith(u"--") && record.contains(wrong); };
+        if (!file.fileName().contains("_bak") && std::ranges::any_of(lines, has))
+            found.insert(pick(int(found.size()) + 1), file.filePath());
+    }
+    return found.isEmpty() ? QStringList(project.rawFile().fileName()) : found;
+}
+
+void Day::goOnWith(const QString &rawFile)
+{
+    surveyor.review = [&](ProjectFiles &files) { files.rawFile = rawFile; };
+    ASSERT_TRUE(project.OnOpenDocument(place));
+    surveyor.review = {};
+}
+
 /// From now on.
 void Day::typeRightly(const QString &wrong)
 {
@@ -1033,6 +1072,14 @@ void Day::correct(const QString &wrong, const QString &right)
             << "one edit reaches all that was measured from there";
         correct({RawEdit::Replace, line - lines.begin(), QString(*line).replace(wrong, right)});
     }
+}
+
+std::map<QString, Pnt> Day::places()
+{
+    std::map<QString, Pnt> places;
+    for (const auto &[name, place] : truth)
+        places[name] = project.points().pointRecord(name).value_or(Pnt());
+    return places;
 }
 
 void Day::expectTruth(const char *when)

@@ -458,14 +458,14 @@ std::optional<Failure> CTDSRaw::BackupFile(const QStringList &records, QString *
     return failure;
 }
 
-std::optional<Failure> CTDSRaw::readOther(const QString &path, QStringList &records) const
+std::optional<Failure> CTDSRaw::readOther(const QString &path, QStringList &records, qsizetype most) const
 {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
         return Failure{CLoadStr(text::RawFileNotRead).arg(path, file.errorString())};
-    const QByteArray bytes = file.readAll();
+    const QByteArray bytes = most < file.size() ? file.read(most * RawLines::longestLine) : file.readAll();
     QByteArrayView record;
-    for (qsizetype position = 0; position < bytes.size();) {
+    for (qsizetype position = 0; position < bytes.size() && records.size() < most;) {
         std::ignore = m_lines.next(bytes, position, record);
         records << recordText(record);
     }

@@ -10,6 +10,7 @@
 #include <QStringList>
 
 #include <functional>
+#include <limits>
 
 class PointSource;
 class PositionConverter;
@@ -113,7 +114,8 @@ public:
     /// path in `backup`.
     [[nodiscard]] std::optional<Failure> BackupFile(const QStringList &records, QString *backup = nullptr);
     /// Likewise of another raw data file of the project, as this one is written.
-    [[nodiscard]] std::optional<Failure> readOther(const QString &path, QStringList &records) const;
+    [[nodiscard]] std::optional<Failure> readOther(
+        const QString &path, QStringList &records, qsizetype most = std::numeric_limits<qsizetype>::max()) const;
     [[nodiscard]] std::optional<Failure> backupOther(const QString &path, const QStringList &records) const;
     /// Hands the records of each copy to the reader, the oldest first. One that cannot be read is left out.
     void readBackups(const std::function<void(const QStringList &records)> &use) const;

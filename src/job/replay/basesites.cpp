@@ -47,6 +47,12 @@ int BaseSites::say(const Said &said, const std::optional<BaseNote> &note)
     return last();
 }
 
+void BaseSites::beginFile()
+{
+    m_begin = int(m_said.size());
+    m_heard.clear();
+}
+
 /// That of a base which is known there by now.
 std::optional<int> BaseSites::siteAt(const Said &said) const
 {
@@ -97,7 +103,7 @@ int BaseSites::heard(const GeodeticPosition &antenna)
 int BaseSites::find(const GeodeticPosition &antenna) const
 {
     int found = BaseTie::ofOthers;
-    for (int said = last(); said >= 0; --said) {
+    for (int said = last(); said >= m_begin; --said) {
         const GeodeticPosition &mark = m_said[said].mark;
         GeodeticPosition level = antenna;
         level.height = mark.height;

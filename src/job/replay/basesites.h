@@ -37,6 +37,11 @@ public:
     /// was tied to it before.
     void tie(int said, const QString &knownPoint);
 
+    /// The file goes on from the one that was read before. It tells the bases once more, and counts them anew.
+    void beginFile();
+    /// By the number that a record of this file has.
+    int numberOf(int counted) const { return counted < 0 ? counted : m_begin + counted; }
+
     bool isEmpty() const { return m_said.empty(); }
     int last() const { return int(m_said.size()) - 1; }
     /// The last one that was said to stand where a rover heard its base; a base of others has no number. One that was
@@ -72,6 +77,7 @@ private:
     int find(const GeodeticPosition &antenna) const;
 
     std::vector<Word> m_said;
+    int m_begin = 0; // the first one of this file
     std::vector<std::pair<PntXYZ, int>> m_heard; // since the last set-up
     std::vector<std::pair<QString, int>> m_tied; // known points and their marks
 };

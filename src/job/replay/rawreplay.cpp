@@ -90,12 +90,24 @@ void RawReplay::beginPass()
     m_reference.clear();
     m_measured.clear();
     m_positionsOfPairs.clear();
+    forgetTraverse();
+    m_state.station.localization = {};
+    m_state.localizationPoints.clear();
+}
+
+void RawReplay::forgetTraverse()
+{
     m_state.traverse.clear();
     TscStat::Traverse &traverse = m_state.station.traverse;
     traverse.travStarts = 0;
     traverse.occupied = traverse.backsight = traverse.travStation = traverse.travForesight = Pnt();
-    m_state.station.localization = {};
-    m_state.localizationPoints.clear();
+}
+
+/// One that goes on from the file before it, and tells its traverse and its bases once more.
+void RawReplay::beginFile()
+{
+    forgetTraverse();
+    m_result.bases.beginFile();
 }
 
 void RawReplay::goOn(const RawMemory &memory)

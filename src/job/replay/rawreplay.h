@@ -235,6 +235,8 @@ private:
     void continueTraverse(const Observed &observed);
     void takeBackLeg(const QString &end, qint64 since);
     void restartTraverse();
+    void forgetTraverse();
+    void beginFile();
     double angle(double recorded) const { return recordedAngle(recorded, m_state.units); }
 
     const PointSource &m_project;

@@ -2,6 +2,7 @@
 #include "coordsys/localtransformation.h"
 #include "job/footing/footingnotes.h"
 #include "job/notes/computednote.h"
+#include "job/notes/formerfilenote.h"
 #include "job/notes/nextnamenote.h"
 #include "job/notes/recordwords.h"
 #include "job/notes/storednote.h"
@@ -35,10 +36,14 @@ void RawReplay::readComment(QByteArrayView line)
         m_depth = depth;
     if (line.startsWith("--VS,PA"))
         readWall(RawFields(line.sliced(2)));
-    if (const auto base = BaseNote::read(line))
+    if (isFormerFileNote(line))
+        beginFile();
+    if (const auto base = BaseNote::read(line)) {
         m_baseNote = base;
+        m_baseNote->of.number = m_result.bases.numberOf(base->of.number);
+    }
     if (const auto base = readHeardBase(line))
-        m_heardBase = *base;
+        m_heardBase = {m_result.bases.numberOf(base->said), base->isMark};
     if (const auto deleted = recomputes() ? StoredNote::read(line) : std::nullopt)
         m_result.deletedPlaces.insert(m_project.nameInRecords(deleted->point), deleted->place);
     if (const auto next = readNextName(line))

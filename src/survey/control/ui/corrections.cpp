@@ -155,7 +155,8 @@ static QStringList placedByOtherFiles(Workbench &bench)
     constexpr double samePlace = 0.002; // records and table round differently
     ReplayResult recorded;
     if (!hasOtherRawFiles(bench.project)
-        || bench.project.rawFile().Replay(ReplayMode::RecomputeAll, recorded, bench.project.recordedPositions().get()))
+        || replayFiles(
+            bench.project.rawFile(), ReplayMode::RecomputeAll, recorded, bench.project.recordedPositions().get()))
         return {};
     QStringList names;
     for (const ReplayedPoint &point : recorded.points) {

@@ -1,0 +1,42 @@
+#include "corrections/rawfiles.h"
+#include "job/tests/jobfixture.h"
+
+namespace {
+
+void write(const Job &job, const char *name, const char *former, const char *time, const char *records)
+{
+    QFile file(job.folder.filePath(name));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(QByteArray("JB,NMSite,DT") + time + "\n--Former," + former + "\nMO,AD0,UN1,SF1.000000,EC0,EO0.0,AU0\n"
+        + records);
+}
+
+} // namespace
+
+// The surveyor went back to the first day's file for a correction, and began the third day's there. The points of
+// another crew, which has a file of that name, too, are none of his.
+TEST(RawFiles, TheLaterOnesTellWhereThePointsAreByNow)
+{
+    Job job;
+    job.raw.WriteStorePoint(makePoint("A", 1, 1, 1));
+    job.raw.WriteStorePoint(makePoint("deleted", 2, 2, 2));
+    write(job, "b.raw", "site.raw", "12-30-2026,TM08:00:00",
+        "SP,PNA,N 1.0000,E 1.0000,EL1.0000,--\nSP,PNdeleted,N 2.0000,E 2.0000,EL2.0000,--\nDP,PNdeleted\n"
+        "--QM:Replace,PNA\nSP,PNA,N 5.0000,E 5.0000,EL5.0000,--\nSP,PNB,N 6.0000,E 6.0000,EL6.0000,--\n");
+    write(job, "a.raw", "site.raw", "01-02-2027,TM07:00:00", "SP,PNC,N 7.0000,E 7.0000,EL7.0000,--\n");
+    write(job, "other.raw", "elsewhere.raw", "12-31-2026,TM08:00:00", "SP,PNA,N 9.0000,E 9.0000,EL9.0000,--\n");
+
+    RawFiles files;
+    ASSERT_FALSE(files.read(job.raw));
+    QStringList names;
+    for (const RawFiles::File &file : files.files)
+        names << QFileInfo(file.path).fileName();
+    EXPECT_EQ(names, QStringList({"site.raw", "b.raw", "a.raw"}));
+
+    ReplayResult found;
+    ASSERT_FALSE(replayFiles(job.raw, ReplayMode::RecomputeAll, found, nullptr));
+    std::map<QString, double> places;
+    for (const ReplayedPoint &point : found.points)
+        places[point.record.name] = point.record.x;
+    EXPECT_EQ(places, (std::map<QString, double>{{"A", 5}, {"B", 6}, {"C", 7}}));
+}
