@@ -131,11 +131,10 @@ double wantedReading(const SetupRecord &setup)
     }
 }
 
-/// What this angle spans at the backsight.
-static double spanAtBacksight(const SetupRecord &setup, double seconds)
+double toleranceAcross(double distanceInPlan, double seconds, double distance, double known)
 {
-    const auto occupied = setup.orientation.GetOccupiedPoint(), backsight = setup.orientation.GetBacksightPoint();
-    return occupied && backsight ? dist(*occupied, *backsight) * std::tan(degToRad(seconds / 3600)) : undefined;
+    const double wide = distanceInPlan * std::tan(degToRad(seconds / 3600));
+    return std::min(std::max(distance, wide / 3 + known), wide);
 }
 
 double smallestHeightError(const CSurveyUtility &units)
@@ -143,10 +142,12 @@ double smallestHeightError(const CSurveyUtility &units)
     return units.ConvertDistance(0.005, unit::Metre, unit::Display);
 }
 
-double elevationTolerance(const SetupRecord &setup, double seconds, const CSurveyUtility &units)
+double elevationTolerance(double distanceInPlan, double seconds, double distance, const JobState &job)
 {
-    const double span = spanAtBacksight(setup, seconds);
-    return isDefined(span) ? std::max(span, smallestHeightError(units)) : undefined;
+    ReductionRules withCurvature = reductionRules(job);
+    withCurvature.curvature = true;
+    const double bulge = job.curvature ? 0 : reduceSight({0, 90, distanceInPlan, 0}, withCurvature).vertical;
+    return std::max(toleranceAcross(distanceInPlan, seconds, distance, bulge), smallestHeightError(job.units));
 }
 
 double directionLostAtPrism(double distanceInPlan, const CSurveyUtility &units)
@@ -186,12 +187,6 @@ ScaleEvidence scaleEvidence(const SetupRecord &setup, double scaleOfPlace, const
     return fitsBetter(error, there, scaleProved) ? ScaleEvidence::FitsProject
         : fitsBetter(error, there, scaleLikely)  ? ScaleEvidence::Unclear
                                                  : ScaleEvidence::None;
-}
-
-double asideTolerance(const SetupRecord &setup, double seconds, double distance)
-{
-    const double wide = spanAtBacksight(setup, seconds);
-    return std::clamp(distance, wide / 3, wide);
 }
 
 PntXYZ directionLineEnd(const PntXYZ &station, double azimuth, const PntXYZ &low, const PntXYZ &high, double shortest)

@@ -57,9 +57,13 @@ double wantedReading(const SetupRecord &setup);
 
 /// Heights of instrument and prism are not measured better.
 double smallestHeightError(const CSurveyUtility &units);
-/// What the backsight's elevation may differ by: what looks as large as this angle from the station, and at least the
-/// smallest height error.
-double elevationTolerance(const SetupRecord &setup, double seconds, const CSurveyUtility &units);
+/// What a mark may lie off, across the sight to it: the profile's distance, unless its angle spans much more or less
+/// there. A wrong height looks small from afar, so the angle alone would let it pass. `known`: it lies off by so much
+/// for a reason that nobody can mend.
+double toleranceAcross(double distanceInPlan, double seconds, double distance, double known = 0);
+/// What its elevation may be off by: at least the smallest height error, and on a long sight also what the earth's
+/// curvature does in a project that leaves it out.
+double elevationTolerance(double distanceInPlan, double seconds, double distance, const JobState &job);
 
 /// The direction that is lost when the prism stands 2 mm aside, in degrees. Undefined unless the backsight is nearly
 /// overhead or underfoot.
@@ -69,10 +73,6 @@ QString remarkOnLostDirection(double distanceInPlan, const CSurveyUtility &units
 
 /// Whether the backsight's distance tells the project's scale factor from that of the place.
 ScaleEvidence scaleEvidence(const SetupRecord &setup, double scaleOfPlace, const JobState &job);
-
-/// What the backsight may lie aside of the direction by the other sights: the profile's distance, unless all points
-/// would be turned by much more or less than its angle.
-double asideTolerance(const SetupRecord &setup, double seconds, double distance);
 
 /// The end of the line that shows a backsight without a point: at the edge of the box, and at least `shortest` away.
 PntXYZ directionLineEnd(const PntXYZ &station, double azimuth, const PntXYZ &low, const PntXYZ &high, double shortest);

@@ -37,14 +37,31 @@ TEST(BacksightShot, IsComparedOnTheGroundWithCurvatureOnEitherFace)
         setup.orientation.backsightShot = shot;
         ComputeOrientationResult(setup, site.job);
         EXPECT_NEAR(setup.elevationDifference, bulge, 1e-6);
-        EXPECT_GT(setup.elevationDifference, elevationTolerance(setup, 13, site.job.units));
-        EXPECT_LT(setup.elevationDifference, elevationTolerance(setup, 15, site.job.units));
         if (isDefined(shot.slope))
             EXPECT_NEAR(setup.distanceDifference, -10 * 1.86 * 1000 / (2 * 6370000.0), 1e-6);
         else
             EXPECT_FALSE(isDefined(setup.distanceDifference));
     }
     EXPECT_NEAR(stationElevation({{0, 270, 1000, 1.5}, 1.6, 100}, site.job), 99.9 - bulge, 1e-9);
+}
+
+TEST(BacksightShot, TellsAWrongHeightAndNoLongSight)
+{
+    JobState job;
+    const struct {
+        double metres;
+        double fits; // heights to the millimetre or two, 3 seconds of noise, curvature that the project leaves out
+        double wrong;
+    } rows[] = {{5, 0.003, 0.02}, {50, 0.004, 0.02}, {150, 0.0055, 0.02}, {250, 0.01, 0.02}, {500, 0.026, 0.05},
+        {1000, 0.084, 0.15}};
+    for (const auto &row : rows) {
+        const double limit = elevationTolerance(row.metres, 30, 0.01, job);
+        EXPECT_TRUE(row.fits < limit && limit < row.wrong) << row.metres << " m: " << limit;
+    }
+    const double leftOut = elevationTolerance(1000, 30, 0.01, job);
+    job.curvature = true;
+    EXPECT_LT(elevationTolerance(1000, 30, 0.01, job), leftOut - 0.06);
+    EXPECT_LT(elevationTolerance(150, 6, 0.01, job), 0.006) << "a profile for precise work";
 }
 
 TEST(BacksightShot, TellsWhatTheScaleFactorAndASteepSightDoToIt)
@@ -102,7 +119,8 @@ TEST(BacksightShot, OfAFreeStationIsComparedWithItsOtherSights)
         setup.zeroByOthers = 355 - cogo_radToDeg(aside / 999.6);
         ComputeOrientationResult(setup, site.job);
         EXPECT_NEAR(std::abs(setup.asideDifference), aside, 1e-9);
-        EXPECT_EQ(std::abs(setup.asideDifference) >= asideTolerance(setup, 30, 0.01), aside > 0.04846) << aside;
+        EXPECT_EQ(std::abs(setup.asideDifference) >= toleranceAcross(setup.distanceInPlan, 30, 0.01), aside > 0.04846)
+            << aside;
     }
 }
 

@@ -67,9 +67,12 @@ CDlgCheckBs::CDlgCheckBs(Workbench &bench, const Shot &shot, const CProfileT2 &p
         LimitsList::stateOf(
             m_check.zenithDifference * 3600, zenithTolerance(m_check, profile.ToleranceVertAngle, units))});
     const double tolerance = units.ConvertDistance(profile.ToleranceDistance, unit::Metre, unit::Display);
+    const double heightTolerance
+        = elevationTolerance(m_check.measuredDistance, profile.ToleranceVertAngle, tolerance, bench.job);
     const auto addLength = [&](WordedDifference::Of what, double length) {
         const WordedDifference words = worded(what, length, units);
-        differences->addRow({words.name, {}, words.length, LimitsList::stateOf(length, tolerance)});
+        differences->addRow({words.name, {}, words.length,
+            LimitsList::stateOf(length, what == WordedDifference::Distance ? tolerance : heightTolerance)});
     };
     const bool hasElevation = isDefined(m_check.elevationDifference());
     addLength(WordedDifference::Distance, -m_check.distanceDifference());

@@ -46,9 +46,9 @@ void COrientateResultDlg::addChecks(const CProfileT2 &profile, const Offers &off
     add(worded(WordedDifference::Distance, m_setup.distanceDifference, units), m_setup.distanceDifference, distance);
     if (isDefined(m_setup.asideDifference))
         add({CLoadStr(text::SummaryDirectionError), units.FormatDistance(std::abs(m_setup.asideDifference))},
-            m_setup.asideDifference, asideTolerance(m_setup, profile.ToleranceHorzAngle, distance));
+            m_setup.asideDifference, toleranceAcross(m_setup.distanceInPlan, profile.ToleranceHorzAngle, distance));
     add(worded(WordedDifference::Elevation, m_setup.elevationDifference, units), m_setup.elevationDifference,
-        elevationTolerance(m_setup, profile.ToleranceVertAngle, units));
+        elevationTolerance(m_setup.distanceInPlan, profile.ToleranceVertAngle, distance, m_job));
     form()->addWidget(checks, true);
     for (const QString &remark : offers.heightRemarks)
         form()->addNote(remark);
