@@ -760,15 +760,21 @@ TEST_F(ControlInTheProgram, TheBacksightOfTheSetsMeansTheElevationOfATraverseSta
     SetupRecord setup = proposedSetup(bench.job);
     setup.orientation.backsightShot = {0, 90 - cogo_radToDeg(std::atan(0.02 / 100)), 100};
     ASSERT_TRUE(station.manager().CommitSetup(setup));
-    chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it").at("Multiple sets").tap("Review");
-    hand.at("Observations").see("backsight: 0.020").tap("Store reciprocal").tap("Back").at("Multiple sets");
-    // The rounds go on from where the station lies now.
-    hand.enter("New target", "60").tap("Add").tap("Observe").at({});
-    hand.until("the bar", [this] { return instruments().canMeasure(); }).then([this] { station.sight(90, 90, 50); });
-    hand.tap("Measure").at("Multiple sets").tap("Review").at("Observations").tap("Accept").at("New point").tap("Store");
+    const auto store = [this](const char *name) {
+        hand.at("Multiple sets").enter("New target", name).tap("Add").tap("Observe").at({});
+        hand.until("the bar", [this] { return instruments().canMeasure(); });
+        hand.then([this] { station.sight(90, 90, 50); }).tap("Measure").at("Multiple sets").tap("Review");
+        hand.at("Observations").tap("Accept").at("New point").tap("Store");
+    };
+    chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it");
+    store("50");
+    hand.at("Multiple sets").row("1").tap("Review").at("Observations").see("backsight: 0.020").tap("Store reciprocal");
+    hand.at("Moved points").see("stay where they are: 50. Measure or compute them again.").tap("Continue");
+    hand.at("Observations").tap("Back");
+    store("60"); // the rounds go on from where the station lies now
     hand.at("Multiple sets").tap("Done");
     ASSERT_TRUE(run());
-    expectForGood({{"11", {1000, 2100, 99.99}}, {"60", {950, 2100, 97.99}}});
+    expectForGood({{"11", {1000, 2100, 99.99}}, {"50", {950, 2100, 98}}, {"60", {950, 2100, 97.99}}});
 }
 
 TEST_F(ControlInTheProgram, SetsTellWhatIsWrongWithTheirBacksightBeforeAnythingIsStored)

@@ -158,8 +158,14 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
                 : notes.hasOwnPlace(value) ? Footing::Held
                                            : Footing::Follows;
         });
-        found.toMeasureAgain = notes.names(byRecords, {Footing::Held});
-        found.corrected = notes.names(byRecords, {Footing::Follows});
+        // No record is wrong where a station has got the mean of the ways there and back.
+        const auto isMeanSince = [&notes](const QString &name) {
+            const Footing::Value now = notes.named().find(name);
+            return now != notes.namedBefore().find(name) && notes.isMean(now);
+        };
+        const bool isAnyWrong = !std::ranges::all_of(points, isMeanSince);
+        found.toMeasureAgain = isAnyWrong ? notes.names(byRecords, {Footing::Held}) : found.behind;
+        found.corrected = isAnyWrong ? notes.names(byRecords, {Footing::Follows}) : QStringList();
     }
     const QSet<QString> themselves(points.begin(), points.end());
     const std::unordered_set<Footing::Value> moved(changed.begin(), changed.end());
