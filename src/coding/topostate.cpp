@@ -126,7 +126,9 @@ LineJoin TopoState::enterPoint(const QString &code, const PointOrigin &origin, c
         m_left.reset();
         m_leavesInterrupted = false;
         const LineJoin join = chosen.value_or(m_typed.joinWith(code));
-        if (join.command == NoLineCommand && m_mode == NoLineCommand)
+        // A tree beside a typed kerb is no code for measuring: the next typed point may be a kerb again.
+        const bool isBesideLine = !m_typed.toRemember().isEmpty();
+        if (join.command == NoLineCommand && m_mode == NoLineCommand && !isBesideLine)
             takeCode(code);
         return join;
     }

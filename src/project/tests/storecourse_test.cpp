@@ -262,7 +262,17 @@ TEST_F(StoreCourses, ATypedPointBetweenMeasuredKerbsIsNone)
     topo.SetDescription("TREE");
     ASSERT_TRUE(enter(PointOrigin::typed()));
     EXPECT_EQ(desk.points.FindPoint("4")->getCode(), "TREE");
-    ASSERT_TRUE(enter(PointOrigin::typed(), [](StoreCourse &course) { course.enterCode("WALL"); }));
+    const auto type = [this](const char *code, int toggled = 0) {
+        return enter(PointOrigin::typed(), [=](StoreCourse &course) {
+            course.enterCode(code);
+            if (toggled)
+                course.toggleLine(toggled);
+        });
+    };
+    ASSERT_TRUE(type("WALL"));
+    EXPECT_EQ(topo.code(), "WALL");
+    // But not beside a typed line, which goes on.
+    ASSERT_TRUE(type("KERB", DrawLine) && type("TREE") && type("KERB"));
     EXPECT_EQ(topo.code(), "WALL");
 }
 
