@@ -181,6 +181,8 @@ TEST(Gnss, AsksOnceWhetherAnAntennaHeightOfZeroIsMeant)
     field.hand.then([&] { field.rover.gnss().Config.Profile.Antenna.AntHeight = 0; });
     // Prepared indoors, it may wait.
     field.hand.tap("Antenna height").at("Antenna").tap("Done").at({});
+    // Who does not know it leaves without an answer.
+    field.hand.tap("Measure").at("Antenna").enter("Antenna height", "1.7").tap("Cancel").at({});
     field.hand.tap("Measure").at("Antenna").tap("Done").see("length of the pole").tap("Enter it").tap("Done");
     field.hand.tap("It is 0").at("Measure").tap("Accept").at("New point").tap("Store").at({});
     field.hand.until("the end", [&] { return !field.instruments().current().isMeasuring(); });

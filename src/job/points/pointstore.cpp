@@ -394,9 +394,10 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
     const PointAttributes given = point.chosen.value_or(PointAttributes::of(point.origin));
     const bool isCorrected = existing && point.origin.isStoredPoint();
     const bool isWhole = !existing || (isCorrected && point.chosen);
-    // Whoever types a control point again, or imports it, tells no more than its place.
+    // Whoever types a control point again, or imports it, tells no more than its place. A metre off it is another mark.
     const bool isStillControl = existing && !isCorrected && existing->getRole() == EnumSurveyRoleType::controlPoint
-        && given.role == EnumSurveyRoleType::userEnteredPoint && isAtPlace(existing->NewPnt(), after->NewPnt());
+        && given.role == EnumSurveyRoleType::userEnteredPoint
+        && dist(existing->NewPnt(), after->NewPnt()) < m_job.units.ConvertDistance(1, unit::Metre, unit::Display);
     if ((given.role || isWhole) && !isStillControl)
         after->setRole(given.role);
     // Nor does a corrected place change what the surveyor has called ground.

@@ -121,6 +121,7 @@ TEST_F(PointEntries, AControlPointIsOpenAsItsRecordTells)
     ASSERT_FALSE(project.points.raw().Replay(ReplayMode::RecomputeAll, replayed));
     const auto nameOf = [](const ReplayedPoint &point) { return point.record.name; };
     EXPECT_EQ(std::ranges::find(replayed.points, QString("7"), nameOf)->role, Role::controlPoint);
+    EXPECT_EQ(typeAgain(20.03), Role::controlPoint) << "its place is better known";
     EXPECT_EQ(typeAgain(25), Role::userEnteredPoint) << "another mark";
 }
 

@@ -19,6 +19,7 @@
 CPageGPSCfgAnt::CPageGPSCfgAnt(GnssDesk &desk, QWidget *parent)
     : CXGDialog(parent),
       m_desk(desk),
+      m_before(desk.gnss.Config.Profile.Antenna),
       m_page(desk.gnss, desk.host)
 {
     SetTitle(CLoadStr(text::AntennaTitle));
@@ -50,6 +51,12 @@ CPageGPSCfgAnt::CPageGPSCfgAnt(GnssDesk &desk, QWidget *parent)
     connect(m_point, &QComboBox::activated, this,
         [this] { change([this] { m_page.SetPoint(m_point->GetSelectedData()); }); });
     FillControls();
+}
+
+void CPageGPSCfgAnt::setNeeded()
+{
+    m_isNeeded = true;
+    SetHeaderStyle(OkCancel);
 }
 
 /// A height that was typed stays in its field; it is judged when the page is closed.
@@ -160,7 +167,7 @@ bool CPageGPSCfgAnt::settlePhaseCentre()
 
 void CPageGPSCfgAnt::OnOK()
 {
-    if (!take() || ((isNeeded || m_desk.base.isRunning()) && !(settleHeight() && settlePhaseCentre())))
+    if (!take() || ((m_isNeeded || m_desk.base.isRunning()) && !(settleHeight() && settlePhaseCentre())))
         return;
     ApplyToReceiver();
     CGPSConfig &config = m_desk.gnss.Config;
@@ -170,9 +177,17 @@ void CPageGPSCfgAnt::OnOK()
     CXGDialog::OnOK();
 }
 
+void CPageGPSCfgAnt::OnCancel()
+{
+    structAntennaSetupG2 &antenna = m_desk.gnss.Config.Profile.Antenna;
+    if (std::exchange(antenna, m_before) != m_before)
+        ApplyToReceiver();
+    CXGDialog::OnCancel();
+}
+
 bool AskForAntenna(GnssDesk &desk)
 {
     CPageGPSCfgAnt page(desk);
-    page.isNeeded = true;
+    page.setNeeded();
     return page.DoModal() == CXGDialog::Ok;
 }

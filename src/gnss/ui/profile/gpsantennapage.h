@@ -15,11 +15,13 @@ class CPageGPSCfgAnt : public CXGDialog {
     Q_OBJECT
 public:
     explicit CPageGPSCfgAnt(GnssDesk &desk, QWidget *parent = nullptr);
-    /// The antenna is used next. Else it may wait: whoever prepares the receiver indoors does not know its height yet.
-    bool isNeeded = false;
+    /// The antenna is used next, or nothing is measured. Else it may wait: whoever prepares the receiver indoors does
+    /// not know its height yet.
+    void setNeeded();
 
 protected:
     void OnOK() override;
+    void OnCancel() override;
 
 private:
     void FillControls();
@@ -32,6 +34,8 @@ private:
     bool takeDimensions();
 
     GnssDesk &m_desk;
+    const structAntennaSetupG2 m_before;
+    bool m_isNeeded = false;
     AntennaPage m_page;
     CEditEx *m_height;
     CComboEx *m_antenna;
