@@ -365,6 +365,12 @@ TEST_F(SetupInTheProgram, ACircleReadingAloneSetsUpAndAProposedZenithAngleGivesN
     ASSERT_TRUE(run());
     EXPECT_THAT(records(), testing::Not(HasSubstr("Elevation error"))); // of the backsight
     expectForGood({{"3", {1000, 2000 - 50 * std::sin(M_PI / 3), 125}}, {"4", {1040, 2000, 100}}});
+
+    // Another station has another azimuth, which nobody knows but the surveyor.
+    chooseMode("Set up").at("Set up").enter("Station point", "2").enter("Instrument height", "1.5").tap("Azimuth");
+    hand.tap("Accept").at("Backsight azimuth").tap("Continue").at("Set up").enter("Station point", "1").tap("Accept");
+    hand.at({}).until("the backsight", [this] { return instruments().mode() == MeasureMode::Backsight; });
+    ASSERT_TRUE(run());
 }
 
 TEST_F(SetupInTheProgram, ACheckShotShowsItsDistanceWithEitherInstrument)

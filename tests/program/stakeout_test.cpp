@@ -359,7 +359,7 @@ TEST_F(StakeoutByFake, TheListComesBackToASkippedPointAndSaysSo)
     reads("South 4.000! | East 12.000! | No design height");
     walk({1062, 1986, 99.8}).tap("Measure").at("Staked point").tap("Store").at({});
     hand.until("the news",
-        [this] { return bench.frame.findChild<PassingNotice *>()->accessibleName().endsWith(", left out before"); });
+        [this] { return bench.frame.findChild<PassingNotice *>()->accessibleName().endsWith("was left out earlier"); });
     reads("North 0.000= | West 10.000! | Cut 0.300!").tap("Stop");
     ASSERT_TRUE(run());
     EXPECT_EQ(bench.coding.stakingList().leftOut(), QStringList("25")) << "the list says so, too";

@@ -79,7 +79,7 @@ TEST_F(Topo, CodesBeginLinesAndPointsJoinThem)
     measure();
     EXPECT_EQ(topo.storedNotice("11"), "Point 3 exists and stays. The new one is stored as 11.");
     measure();
-    EXPECT_EQ(topo.storedNotice("12"), "12 stored");
+    EXPECT_EQ(topo.storedNotice("12"), "Point 12 stored");
 }
 
 TEST_F(Topo, ACodeIsHandedOnToPointsOfTheSamePurpose)

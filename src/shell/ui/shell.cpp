@@ -145,7 +145,7 @@ void Shell::followRenamed(const std::vector<PointNews> &news)
     });
 }
 
-/// "101 stored" over an empty map would be no news.
+/// "Point 101 stored" over an empty map would be no news.
 void Shell::showStored(const std::vector<PointNews> &news)
 {
     const bool isOneStored = news.size() == 1 && news.front().kind == PointNews::Added && !news.front().isUndo;

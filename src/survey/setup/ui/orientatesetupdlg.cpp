@@ -65,15 +65,15 @@ COrientateSetupDlg::COrientateSetupDlg(CSetupManager &manager, const SetupRecord
     }
     for (PointField *field : {m_occupied, m_backsight})
         connect(field, &QLineEdit::textChanged, this, &COrientateSetupDlg::Refresh);
-    // The height that was proposed is that of the station that was proposed.
-    connect(m_occupied, &QLineEdit::textChanged, this,
-        [this, station = m_occupied->text(), height = m_height->text(), value = m_height->value()](
-            const QString &name) {
-            if (name == station && m_height->text().isEmpty())
-                m_height->setValue(value.value_or(undefined));
-            else if (name != station && m_height->text() == height)
-                m_height->clear();
-        });
+    // The height and the azimuth that were proposed are those of the station that was proposed, if one was.
+    for (TypedField *field : std::initializer_list<TypedField *>{m_height, m_azimuth})
+        connect(m_occupied, &QLineEdit::textChanged, this,
+            [field, station = m_occupied->text(), text = field->text(), value = field->value()](const QString &name) {
+                if (name == station && field->text().isEmpty())
+                    field->setValue(value.value_or(undefined));
+                else if (name != station && !station.isEmpty() && field->text() == text)
+                    field->clear();
+            });
     connect(targets, &CBtn::clicked, this, [this] {
         const double before = presentTargetHeight();
         m_manager.station().ShowTargetManager(true);
