@@ -1,6 +1,7 @@
 #include "exchange/copies.h"
 
 #include "exchange/exportfile.h"
+#include "exchange/formatroom.h"
 #include "exchange/shapefile/shapeexport.h"
 #include "foundation/text.h"
 #include "job/raw/rawfile.h"
@@ -32,16 +33,21 @@ ExchangeOutcome copyWholeFile(const QString &from, const QString &to, const Exch
 
 } // namespace
 
-ExchangeOutcome copyRawFile(const CTDSRaw &raw, const QString &path, const ExchangeProgress &progress)
+ExchangeOutcome copyRawFile(
+    CQuillmarkDoc &project, ProjectCoding &coding, const QString &path, const ExchangeProgress &progress)
 {
+    const CTDSRaw &raw = project.rawFile();
     if (QFileInfo(path) == QFileInfo(raw.fileName()))
         return ExchangeOutcome::failed(CLoadStr(text::RawCopyIsOriginal).arg(path));
     if (const auto failure = raw.findAgain()) // another card may hold a project of that name
         return ExchangeOutcome::failed(*failure);
     ExchangeOutcome outcome = copyWholeFile(raw.fileName(), path, progress);
-    if (outcome.isDone())
-        outcome.remark(CLoadStr(text::RawCopyHolds));
-    if (outcome.isDone() && raw.isEnciphered())
+    if (!outcome.isDone())
+        return outcome;
+    outcome.remark(CLoadStr(text::RawCopyHolds));
+    const std::vector<const CgPointQM *> noList; // each point has its own kind of height there
+    outcome.remark(remarkOnRoom(project, coding, {.lines = false}, &noList));
+    if (raw.isEnciphered())
         outcome.remark(CLoadStr(text::RawCopyEncrypted));
     return outcome;
 }

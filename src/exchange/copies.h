@@ -3,10 +3,11 @@
 #include "exchange/outcome.h"
 
 class CQuillmarkDoc;
-class CTDSRaw;
+class ProjectCoding;
 
 /// The raw data file as it stands, under another name or on a stick.
-ExchangeOutcome copyRawFile(const CTDSRaw &raw, const QString &path, const ExchangeProgress &progress = {});
+ExchangeOutcome copyRawFile(
+    CQuillmarkDoc &project, ProjectCoding &coding, const QString &path, const ExchangeProgress &progress = {});
 
 /// The results of the project's calculations and checks, likewise.
 ExchangeOutcome copyHistory(CQuillmarkDoc &project, const QString &path, const ExchangeProgress &progress = {});

@@ -274,10 +274,12 @@ TEST_F(Exports, TheRawDataFileIsCopiedButNeverOntoItself)
 {
     store(namedPoint("1", 5, 6, 7));
     const QString original = project.rawFile().fileName();
-    ASSERT_TRUE(copyRawFile(project.rawFile(), file("stick.raw")).isDone());
+    coding.figures().BeginFigure("KERB", "KERB");
+    EXPECT_THAT(copyRawFile(project, coding, file("stick.raw")).text().toStdString(),
+        HasSubstr("Not in this file: lines (1)."));
     EXPECT_EQ(read("stick.raw"), read(QFileInfo(original).fileName()));
-    EXPECT_EQ(copyRawFile(project.rawFile(), original).state, ExchangeOutcome::Failed);
-    EXPECT_EQ(copyRawFile(project.rawFile(), file("no/such/folder.raw")).state, ExchangeOutcome::Failed);
+    EXPECT_EQ(copyRawFile(project, coding, original).state, ExchangeOutcome::Failed);
+    EXPECT_EQ(copyRawFile(project, coding, file("no/such/folder.raw")).state, ExchangeOutcome::Failed);
     EXPECT_EQ(read("stick.raw"), read(QFileInfo(original).fileName()));
 }
 

@@ -138,7 +138,7 @@ void ExportRawFile(Workbench &bench)
         {title, "Raw_File_Copy.htm", "*.raw", bench.project.place().folder, name + QStringLiteral(".raw")});
     if (!path.isEmpty())
         std::ignore = runExchange(title, path, 0,
-            [&](const ExchangeProgress &progress) { return copyRawFile(bench.project.rawFile(), path, progress); });
+            [&](const ExchangeProgress &progress) { return copyRawFile(bench.project, bench.coding, path, progress); });
 }
 
 void exportHistory(Workbench &bench)
