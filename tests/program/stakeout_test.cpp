@@ -307,7 +307,12 @@ TEST_F(StakeoutByFake, ASkippedPointIsFoundAgainAndAStakedOneSaysSo)
     };
     const auto state = [row](const QString &name) { return row(name).siblingAtColumn(2).data().toString(); };
     const auto icon = [row](const QString &name) { return row(name).data(RowModel::IconRole).toString(); };
-    hand.menu("Stake out", "Points").at("Stake points").tap("Stake").at({}).tap("Skip");
+    hand.menu("Stake out", "Points").at("Stake points").tap("Stake");
+    reads("South 4.000! | East 2.000! | Cut 0.300!").tap("Stop").at("Menu");
+    for (int look = 0; look < 2; ++look)
+        hand.tap("Stake out").at("Stake out").tap("Points").at("Stake points").tap("Cancel").at("Menu");
+    hand.tap("Stake out").at("Stake out").tap("Points").at("Stake points").tap("Stake"); // the same one still
+    reads("South 4.000! | East 2.000! | Cut 0.300!").tap("Skip");
     reads("South 4.000! | East 12.000! | No design height");
     const auto hears = [this](const QString &news) {
         hand.until(

@@ -383,9 +383,11 @@ std::optional<Pnt> StkManager::nextPoint() const
 std::optional<Pnt> StkManager::proposePoint()
 {
     auto &settings = m_bench.settings->staking;
-    if (auto point = m_bench.points.pointRecord(std::exchange(m_memory->underWay, {})))
-        return point;
-    if (auto point = m_bench.points.pointRecord(m_memory->staked.takeMoved(m_bench.points)))
+    // It waits until it is staked or skipped, however often somebody looks.
+    QString &waiting = m_memory->underWay;
+    if (!m_bench.points.PointExists(waiting))
+        waiting = m_memory->staked.takeMoved(m_bench.points);
+    if (auto point = m_bench.points.pointRecord(waiting))
         return point;
     if (auto point = nextPoint())
         return point;
