@@ -73,7 +73,9 @@ private:
     QString withGiven(qsizetype line, const QString &followed) const;
     QString withPlaceThen(qsizetype line, const std::vector<Told> &told, const QString &right);
     void noteComputed(qsizetype line, const std::vector<Told> &told);
-    QString settleAlike(qsizetype line, const HeightsFor &next, const QString &right);
+    void noteWrong(qsizetype line, const QString &right);
+    QString ofStation(qsizetype line) const;
+    QString settleAlike(qsizetype line, const QString &right);
     bool isTorn() const;
 
     const CTDSRaw &m_raw;
@@ -107,6 +109,10 @@ void SideBySide::readPass()
     m_corrected = {};
     m_change = {.before = m_lines, .after = m_lines};
     m_wrong.clear();
+    for (const auto &[line, record] : m_correction.given) {
+        if (!m_correction.beginsHere)
+            noteWrong(line, record);
+    }
     m_job.beginPass();
     m_right.beginPass();
     auto inserted = m_correction.inserted.begin();
@@ -232,7 +238,7 @@ void SideBySide::readLine(qsizetype line)
     const std::vector<Told> told = isTorn() ? std::vector<Told>() : toldIn(m_job, m_right, record, named, next);
     QString right = adjusted != record ? adjusted : withGiven(line, withPlaceThen(line, told, followed(named, told)));
     if (isRecord(record, {"LS", "AH"}) && !m_correction.isOfThese)
-        right = settleAlike(line, next, right);
+        right = settleAlike(line, right);
     m_change.after[line] = right;
     noteComputed(line, told);
     m_job.read(record);
@@ -287,27 +293,44 @@ void SideBySide::noteComputed(qsizetype line, const std::vector<Told> &told)
         m_corrected.m_heldStations << nameSince(m_lines, line, fieldOf(record, 1));
 }
 
-/// Other records with a value that was corrected may have it rightly. They keep it, unless the surveyor knows better.
-QString SideBySide::settleAlike(qsizetype line, const HeightsFor &next, const QString &right)
+/// The instrument's height is wrong on one station, that of a pole wherever it was taken.
+QString SideBySide::ofStation(qsizetype line) const
+{
+    const HeightsFor next = m_ahead.heightsFor(line);
+    return next.kind == HeightsFor::Setup ? m_job.nameIn(fieldOf(next.setup, 1)) + u',' : QString();
+}
+
+void SideBySide::noteWrong(qsizetype line, const QString &right)
 {
     const QString &record = m_lines[line];
-    QStringList fields = right.split(u',');
-    if (isRecord(record, "LS") && fields.size() > 2) {
-        const QString station = next.kind == HeightsFor::Setup ? m_job.nameIn(fieldOf(next.setup, 1)) : QString();
-        for (const auto &[field, kind] : {std::pair(1, station), {2, QString()}}) {
-            const QString was = record.section(u',', field, field);
-            const auto wrong = m_wrong.constFind(kind + was);
-            if (fields[field] != was)
-                m_wrong.insert(kind + was, fields[field]);
-            else if (wrong != m_wrong.cend() && (field == 2 || !station.isEmpty()))
-                fields[field] = *wrong;
-        }
-    } else if (right != record) {
+    if (isRecord(record, "AH") && right != record)
         m_wrong.insert(record, right);
-    } else if (m_wrong.contains(record)) {
-        fields = m_wrong[record].split(u',');
+    if (!isRecord(record, "LS") || !isRecord(right, "LS"))
+        return;
+    for (const auto &[field, station] : {std::pair(instrumentField, ofStation(line)), {targetField, QString()}}) {
+        const QString was = record.section(u',', field, field), is = right.section(u',', field, field);
+        if (is != was)
+            m_wrong.insert(station + was, is);
     }
-    const QString alike = fields.join(u',');
+}
+
+/// Other records with a value that was corrected, above it or below, may have it rightly. They keep it, unless the
+/// surveyor knows better.
+QString SideBySide::settleAlike(qsizetype line, const QString &right)
+{
+    const QString &record = m_lines[line];
+    noteWrong(line, right);
+    QString alike = right;
+    if (isRecord(record, "AH")) {
+        alike = right == record ? m_wrong.value(record, right) : right;
+    } else if (QStringList fields = right.split(u','); fields.size() > targetField) {
+        for (const auto &[field, station] : {std::pair(instrumentField, ofStation(line)), {targetField, QString()}}) {
+            const bool isKept = fields[field] == record.section(u',', field, field);
+            if (isKept && (field == targetField || !station.isEmpty()))
+                fields[field] = m_wrong.value(station + fields[field], fields[field]);
+        }
+        alike = fields.join(u',');
+    }
     if (alike != right && !m_correction.takesAlike)
         m_change.alike.emplace_back(line, alike);
     return m_correction.takesAlike ? alike : right;

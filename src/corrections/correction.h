@@ -20,6 +20,7 @@ struct Correction {
     bool takesAlike = false; ///< other records with the same value had it wrongly, too
     bool isOfThese
         = false; ///< the surveyor has chosen them among others with the same value, and hears nothing of those
+    bool beginsHere = false; ///< he has chosen the first one, and hears nothing of those before
 };
 
 /// The records as if the right values had been there from the start.

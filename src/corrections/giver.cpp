@@ -51,6 +51,7 @@ private:
     JobSoFar m_job;
     QString m_sharedHeights; // by the first sight of a free station
     qsizetype m_instrument = -1, m_station = -1, m_setup = -1, m_modes = -1; // that gave these last
+    QHash<QString, qsizetype> m_poles; // that gave such a target height, or antenna, last
     Correction m_correction;
 };
 
@@ -67,15 +68,23 @@ void Givers::read(qsizetype line)
         }
         return false;
     };
-    if (isRecord(record, "LS") && !isToldAgain(1))
-        m_instrument = line;
-    else if (isRecord(record, "MO") && !(isToldAgain(3) && isToldAgain(4)))
-        m_modes = line;
-    else if (isRecord(record, "OC") && !m_job.hasStayed({}, next))
-        m_station = line;
-    else if (isRecord(record, "BK") && !m_job.hasStayed({}, next)) {
-        m_station = m_job.occupied().isEmpty() ? line : m_station;
-        m_setup = line;
+    if (isRecord(record, "LS")) {
+        if (!isToldAgain(instrumentField))
+            m_instrument = line;
+        if (!isToldAgain(targetField))
+            m_poles.insert(record.section(u',', targetField, targetField), line);
+    } else if (isRecord(record, "AH")) {
+        if (toldIn(m_job, m_job, record, record, next).empty())
+            m_poles.insert(record, line);
+    } else if (isRecord(record, "MO")) {
+        if (!isToldAgain(3) || !isToldAgain(4))
+            m_modes = line;
+    } else if (isRecord(record, {"OC", "BK"})) {
+        if (m_job.hasStayed({}, next))
+            return;
+        const bool isSetup = isRecord(record, "BK");
+        m_station = isSetup && !m_job.occupied().isEmpty() ? m_station : line;
+        m_setup = isSetup ? line : m_setup;
     } else if (m_job.sharesHeights(record)) {
         m_instrument = line;
         m_sharedHeights = m_job.heightsRecord();
@@ -161,9 +170,10 @@ void Givers::givePlace()
     if (move.x == 0 && move.y == 0 && move.z == 0)
         return;
     const auto isNoted = [&](ReplayNote::Kind kind) { return m_job.isNoted(kind, name); };
-    const bool isElevation = isNoted(ReplayNote::Elevation) || isNoted(ReplayNote::Benchmark),
-               isToldAgain
-        = isNoted(ReplayNote::Keep) || isNoted(ReplayNote::TakeBack) || (isElevation && (move.x != 0 || move.y != 0)),
+    const bool isOfFormerFile = m_job.isOfFormerFile(name),
+               isElevation = !isOfFormerFile && (isNoted(ReplayNote::Elevation) || isNoted(ReplayNote::Benchmark)),
+               isToldAgain = isOfFormerFile || isNoted(ReplayNote::Keep) || isNoted(ReplayNote::TakeBack)
+        || (isElevation && (move.x != 0 || move.y != 0)),
                isMeasured = isRecord(record, {"GS", "GK"});
     const ReplayPoints::Lines lines = m_job.linesOf(name);
     if (isMeasured && !isToldAgain)
@@ -197,6 +207,10 @@ Correction Givers::find()
     read(m_line);
     if (isRecord(record, "LS")) {
         giveInstrument();
+        giveAt(m_poles.value(m_before[targetField], -1), targetField, targetField);
+    } else if (isRecord(record, "AH")) {
+        for (int field = 1; field < m_now.size(); ++field)
+            giveAt(m_poles.value(record, -1), field, field);
     } else if (isRecord(record, "MO")) {
         giveAt(m_modes, 3, 3);
         giveAt(m_modes, 4, 4);

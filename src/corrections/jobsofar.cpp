@@ -51,6 +51,8 @@ void JobSoFar::beginPass()
     m_isPutByHand = m_isSameTarget = m_isLaterFile = false;
     m_given.clear();
     m_formerTraverse.clear();
+    m_formerLines.clear();
+    m_isStep = false;
     m_shotsWithPole = 0;
     m_replay.beginPass();
     m_heights = {};
@@ -85,12 +87,37 @@ bool JobSoFar::isNoted(ReplayNote::Kind kind, const QString &point) const
     return m_note && m_note->kind == kind && m_note->name == point.trimmed();
 }
 
-/// Whoever types over a point leaves a note.
+/// Whoever types over a point leaves a note. A new file has notes of its own for points whose place, or only their
+/// elevation, was typed for them: it tells these a second time.
 bool JobSoFar::isOfFormerFile(const QString &point) const
 {
     const QString name = nameIn(point);
-    return m_isLaterFile && !(m_note && m_note->name == point.trimmed()) && !m_given.contains(name)
-        && m_replay.points().isRecorded(name);
+    const bool isNoted = m_note && m_note->name == point.trimmed(),
+               isSecond = isNoted && !m_isStep && m_formerLines.contains(name)
+        && (m_note->kind == ReplayNote::Elevation || m_note->kind == ReplayNote::Move);
+    return m_isLaterFile && (isSecond || (!isNoted && !m_given.contains(name))) && m_replay.points().isRecorded(name);
+}
+
+ReplayPoints::Lines JobSoFar::linesOf(const QString &point) const
+{
+    const QString name = nameIn(point);
+    const auto former = m_formerLines.constFind(name);
+    return former == m_formerLines.cend() ? m_replay.points().linesOf(name) : *former;
+}
+
+void JobSoFar::noteGiven(const QString &record)
+{
+    const bool isAdjusted = isRecord(record, "AP");
+    if (!m_isLaterFile || !(isAdjusted || isRecord(record, {"SP", "GS", "GK", "SS", "TR", "SK", "OB"})))
+        return;
+    const QString point = fieldOf(record, isAdjusted || isRecord(record, {"SP", "GS", "GK"}) ? 1 : 2),
+                  name = nameIn(point);
+    if (isOfFormerFile(point) && !isAdjusted)
+        m_formerLines.insert(name, linesOf(name));
+    else if (!isNoted(ReplayNote::Keep, point) && !isNoted(ReplayNote::TakeBack, point) && (m_note || !isAdjusted))
+        m_formerLines.remove(name);
+    if (!isAdjusted)
+        m_given.insert(name);
 }
 
 double JobSoFar::azimuth(const QString &from, const QString &to) const
@@ -293,12 +320,15 @@ void JobSoFar::readComment(const QString &record)
         }
         if (m_freeStation == note->name)
             m_freeStation = note->text;
+        if (m_formerLines.contains(note->name))
+            m_formerLines.insert(note->text, m_formerLines.take(note->name));
         for (qsizetype field = 1; field < std::min<qsizetype>(3, m_setup.size()); ++field) {
             if (m_setup[field].mid(2).trimmed() == note->name)
                 m_setup[field] = m_setup[field].left(2) + inRecord(note->text);
         }
     } else {
         m_note = note;
+        m_isStep = m_isStep || note->kind == ReplayNote::Step;
     }
 }
 
@@ -331,9 +361,9 @@ void JobSoFar::readRecord(const QString &record)
     readSight(record);
     if (isRecord(record, {"GS", "GK", "SP", "AP", "SS"}))
         m_position = {};
-    if (m_isLaterFile && isRecord(record, {"SP", "GS", "GK", "SS", "TR", "SK", "OB"}))
-        m_given.insert(nameIn(fieldOf(record, isRecord(record, {"SP", "GS", "GK"}) ? 1 : 2)));
+    noteGiven(record);
     m_note = std::exchange(m_nextNote, std::nullopt);
+    m_isStep = false;
     m_isPutByHand = m_isSameTarget = false;
     m_isMeanLeg = m_isMeanLeg && !isRecord(record, "TR");
 }

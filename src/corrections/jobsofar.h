@@ -55,8 +55,8 @@ public:
     /// By the name that a record would give it there.
     QString nameIn(const QString &recorded) const { return m_replay.points().nameInRecords(recorded.trimmed()); }
     std::optional<PntXYZ> place(const QString &point) const;
-    /// The records that gave it.
-    ReplayPoints::Lines linesOf(const QString &point) const { return m_replay.points().linesOf(nameIn(point)); }
+    /// The records that gave it, in whichever file.
+    ReplayPoints::Lines linesOf(const QString &point) const;
     bool isNoted(ReplayNote::Kind kind, const QString &point) const;
 
     const Heights &heights() const { return m_heights; }
@@ -126,6 +126,7 @@ private:
     void readRecord(const QString &record);
     void readSight(const QString &record);
     void readSetup(const QString &record);
+    void noteGiven(const QString &record);
     void usePole();
     void readMeanLeg(const QString &record);
     void noteRiseBack();
@@ -143,6 +144,8 @@ private:
     bool m_isLaterFile = false;
     QSet<QString> m_given; // since it began
     std::vector<QByteArray> m_formerTraverse;
+    QHash<QString, ReplayPoints::Lines> m_formerLines; // of points that it has only told again
+    bool m_isStep = false; // somebody has changed the next point
     bool m_isSameSetup = false; // the next one
     bool m_isStanding = false; // since the set-up before
     bool m_isMeanLeg = false;

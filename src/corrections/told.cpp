@@ -4,6 +4,7 @@
 #include "corrections/setuprecord.h"
 #include "job/notes/recordwords.h"
 
+#include <cmath>
 #include <limits>
 
 namespace {
@@ -100,6 +101,16 @@ std::optional<PntXYZ> freeStation(const JobSoFar &job)
     return station ? std::optional<PntXYZ>(station->GetStationPoint()) : std::nullopt;
 }
 
+/// One that lies elsewhere was put there by hand, though a single coordinate may be the same by chance.
+void tellFreeStation(Both &both, const QString &record)
+{
+    const auto before = freeStation(both.job);
+    if (before
+        && std::hypot(numberIn(record, eastField) - before->x, numberIn(record, northField) - before->y)
+            < ofFreeStation)
+        both.place(before, freeStation(both.right), ofFreeStation);
+}
+
 void tellPoint(Both &both, const QString &record)
 {
     const auto &[job, right, told] = both;
@@ -111,7 +122,7 @@ void tellPoint(Both &both, const QString &record)
     if (isElevation)
         both.place(job.place(name), right.place(name), ofPlace, eastField);
     if (isRecord(record, "SP") && job.hasSights())
-        both.place(freeStation(job), freeStation(right), ofFreeStation);
+        tellFreeStation(both, record);
     else if (isRecord(record, {"GS", "GK"}))
         both.place(job.measured(), right.measured(), anyNumber);
     else if (isRecord(record, "AP") && isDefined(job.benchmark()))

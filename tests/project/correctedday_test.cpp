@@ -1,6 +1,7 @@
 // A surveyor types wrong heights and coordinates, works on with them, and corrects them later, in the raw data file or
 // by another door. Then every point must be where it truly is, or was named as one that stays behind: live, reopened,
 // recomputed, and computed anew into a lost or an older table.
+#include "flatearth.h"
 #include "job/points/pointstore.h"
 #include "silentsurveyor.h"
 
@@ -36,22 +37,6 @@
 #include <set>
 
 namespace {
-
-struct FlatEarth : PositionConverter {
-    static constexpr double geoid = 47;
-    static double latitude(const PntXYZ &place) { return place.y / 1e5; }
-    static double longitude(const PntXYZ &place) { return place.x / 1e5; }
-    std::optional<PntXYZ> toProject(double latitude, double longitude, double height) override
-    {
-        return PntXYZ{longitude * 1e5, latitude * 1e5, height * perMetre - geoid + rise};
-    }
-    GeodeticPosition toWgs84(const PntXYZ &place) override
-    {
-        return {PositionConverted, latitude(place), longitude(place), (place.z + geoid - rise) / perMetre, {}};
-    }
-    double perMetre = 1;
-    double rise = 0; // by the site fit
-};
 
 /// A value as the surveyor typed it into the program, and as it truly was.
 struct TypedHeight {
@@ -671,7 +656,9 @@ void correctRecord(Day &day, const Pnt &right)
     record.WriteStorePoint(right);
     RawEdit edit{RawEdit::Replace, typed - lines.begin(), QString::fromUtf8(record.lines()).section('\n', -2, -2)};
     const CTDSRaw &raw = day.project.rawFile();
-    const Consequences found = findConsequences(raw, correctedBy(raw, lines, edit).change(), &day.earth);
+    RawFiles files;
+    ASSERT_FALSE(files.read(raw));
+    const Consequences found = findConsequences(raw, correctedBy(raw, files, edit).change(), &day.earth);
     day.hear(found);
     edit.endsSetup = found.standsOnThese;
     const bool wasSetUp = day.isSetUp();
@@ -1114,6 +1101,7 @@ TEST(CorrectedDay, EndsWithEveryPointInItsTruePlace)
     const int days = std::max(12, qEnvironmentVariableIntValue("QUILLMARK_TRUTH_DAYS") / 4);
     const int first = qEnvironmentVariableIntValue("QUILLMARK_TRUTH_FIRST");
     for (int seed = first; seed < first + days && !HasFailure(); ++seed) {
+        SCOPED_TRACE(seed);
         Day day(static_cast<unsigned>(seed));
         for (int step = 0; step < 40 && !HasFailure(); ++step) {
             actions[anyAction(day.random)].run(day);

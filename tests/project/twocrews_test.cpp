@@ -1,12 +1,21 @@
-// Two crews do the same work on the same day. One has typed wrong heights and coordinates, and corrects them later.
-// Then both jobs are the same, record for record.
+// Two crews do the same work on the same days. One has typed wrong heights and coordinates, and corrects them later, in
+// any record that tells them and in any order. Then both jobs are the same, record for record.
+#include "flatearth.h"
 #include "silentsurveyor.h"
 
+#include "corrections/giver.h"
+#include "corrections/rawfiles.h"
+#include "corrections/recordline.h"
 #include "corrections/resection.h"
+#include "foundation/files/freename.h"
+#include "instrument/reading.h"
 #include "job/jobstate.h"
+#include "job/raw/gnsspointrecord.h"
 #include "job/replay/rawreplay.h"
 #include "survey/control/rawedit.h"
 #include "survey/setup/setupcommit.h"
+#include "survey/stakeout/stakereport.h"
+#include "survey/stakeout/stakeresult.h"
 
 #include <QTemporaryDir>
 
@@ -82,24 +91,89 @@ public:
             {.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround)}, records));
     }
 
-    /// In the raw data file, wherever the text stands first.
-    void correct(const QString &wrong, const QString &right)
+    void measure(const QString &name, const PntXYZ &truth, const Typed &antenna)
     {
-        QStringList lines = records();
-        const auto line = std::ranges::find_if(
-            lines, [&](const QString &record) { return !record.startsWith("--") && record.contains(wrong); });
-        if (line == lines.end())
+        Pnt point(truth);
+        point.name = name;
+        point.z += antenna.truth - type(antenna);
+        GnssPointRecord record;
+        record.latitude = FlatEarth::latitude(point);
+        record.longitude = FlatEarth::longitude(point);
+        record.height = point.z + FlatEarth::geoid;
+        record.measuredAntennaHeight = type(antenna);
+        RawRecords records = m_project.rawFile().records();
+        records.WriteGnssStatistics(point, type(antenna), record);
+        ASSERT_FALSE(
+            points().AddOrReplacePoint({.record = point,
+                                           .origin = PointOrigin::measured(PointOrigin::OfGround),
+                                           .position = GnssPosition{record.latitude, record.longitude, record.height}},
+                records));
+    }
+    void stake(const QString &design, const QString &name, const Shot &shot)
+    {
+        JobState &job = m_project.job();
+        Pnt staked(*reduceObservation(shot, job.orientation, reductionRules(job)));
+        staked.name = name;
+        const Guide guide(StakeTarget::ofPoint(*points().pointRecord(design)));
+        RawRecords records = m_project.rawFile().records();
+        writeStake(records, job, RecordStakeResult(staked, guide, {}, job.units), {.place = staked, .shot = shot});
+        ASSERT_FALSE(points().AddOrReplacePoint({.record = staked, .origin = PointOrigin::staked(design)}, records));
+    }
+    void beginNewFile()
+    {
+        m_surveyor.review = [](ProjectFiles &files) {
+            files.rawFile = freeName(files.place.folder, "Site.raw");
+            files.startsNewRawFile = true;
+        };
+        ASSERT_TRUE(m_project.OnOpenDocument(m_folder.filePath("Site")));
+        m_surveyor.review = {};
+    }
+
+    /// In one of the records that tell it, of whichever file.
+    void correct(const QString &wrong, const QString &right, std::mt19937 &random)
+    {
+        const RawFiles files = records();
+        std::vector<qsizetype> doors;
+        for (qsizetype line = 0; line < files.lines.size(); ++line) {
+            if (isEditableRecord(files.lines[line]) && files.lines[line].contains(wrong))
+                doors.push_back(line);
+        }
+        if (doors.empty())
             return; // another correction has reached it
-        const RawEdit edit{RawEdit::Replace, line - lines.begin(), QString(*line).replace(wrong, right)};
-        ASSERT_FALSE(applyRawEdit(m_project.rawFile(), edit, lines, true));
+        const qsizetype line = doors[random() % doors.size()];
+        Correction correction = correctionOf(
+            m_project.rawFile(), files.lines, line, QString(files.lines[line]).replace(wrong, right), &m_earth);
+        correction.takesAlike = true; // as the surveyor answers, who has typed it into all of them
+        QString backup;
+        ASSERT_FALSE(files.write(m_project.rawFile(), ::correct(m_project.rawFile(), files.lines, correction, &m_earth),
+            "A correction", false, backup));
+        QFile::remove(backup);
         ASSERT_FALSE(m_project.Replay(ReplayMode::RestoreState));
         ASSERT_FALSE(m_project.Replay(ReplayMode::RecomputeAll));
     }
-    QStringList records()
+    /// A record that says what it said changes no other.
+    void expectNothingByItself(std::mt19937 &random)
     {
-        QStringList lines;
-        EXPECT_FALSE(readRawLines(m_project.rawFile(), lines));
-        return lines;
+        const QStringList lines = records().lines;
+        const qsizetype line = qsizetype(random() % unsigned(lines.size()));
+        const Corrected same = ::correct(m_project.rawFile(), lines,
+            correctionOf(m_project.rawFile(), lines, line, lines[line], &m_earth), &m_earth);
+        EXPECT_EQ(same.change().after, lines) << qPrintable(lines[line]);
+        EXPECT_TRUE(same.change().inserted.empty()) << qPrintable(lines[line]);
+    }
+    RawFiles records()
+    {
+        RawFiles files;
+        EXPECT_FALSE(files.read(m_project.rawFile()));
+        return files;
+    }
+    QString cutSheet()
+    {
+        const QString path = m_folder.filePath("cut.csv");
+        EXPECT_FALSE(WriteStakeReport(points(), StakeReportType::Points, m_project.job().units, path));
+        QFile file(path);
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+        return QString::fromUtf8(file.readAll());
     }
     CSvPnts &points() { return m_project.points(); }
 
@@ -109,6 +183,7 @@ private:
     ProgramSettings m_settings;
     SilentSurveyor m_surveyor;
     CQuillmarkDoc m_project{m_settings, m_folder.filePath("settings.ini"), m_surveyor};
+    FlatEarth m_earth;
 };
 
 /// The work of a day, as it truly is.
@@ -126,7 +201,7 @@ public:
     }
     void work()
     {
-        const int step = pick(8);
+        const int step = pick(16);
         if (step == 0 || m_station.isEmpty())
             occupy();
         else if (step == 1)
@@ -135,15 +210,30 @@ public:
             orient(true);
         else if (step == 3)
             m_pole = typeHeight();
+        else if (step == 4)
+            m_antenna = typeHeight();
+        else if (step < 7)
+            measure();
+        else if (step < 9)
+            stake();
+        else if (step == 9 && pick(3) == 0)
+            beginNewFile();
         else
             shoot();
     }
-    /// One after the other, in any order.
+    /// One after the other, in any order. Some are taken back, and made again.
     void correct()
     {
         std::ranges::shuffle(m_corrections, m_random);
-        for (const auto &[wrong, right] : m_corrections)
-            careless.correct(wrong, right);
+        for (const auto &[wrong, right] : m_corrections) {
+            careless.correct(wrong, right, m_random);
+            if (pick(4) == 0) {
+                careless.correct(right, wrong, m_random);
+                careless.correct(wrong, right, m_random);
+            }
+        }
+        for (int trial = 0; trial < 3; ++trial)
+            careless.expectNothingByItself(m_random);
     }
 
     const QStringList corners{"C0", "C1", "C2", "C3"};
@@ -163,7 +253,7 @@ private:
         careful.key(name, truth, truth);
         careless.key(name, truth, wrong);
         if (wrong.z != truth.z)
-            note("SP,PN" + name + ",N %1,E %2,EL", truth, wrong);
+            note(",N %1,E %2,EL", truth, wrong);
     }
     void note(const QString &record, const PntXYZ &truth, const PntXYZ &wrong)
     {
@@ -174,7 +264,7 @@ private:
     }
     void note(const char *key, const Typed &height)
     {
-        const auto text = [key](double value) { return key + QString::number(value, 'f', 3); };
+        const auto text = [key](double value) { return QString(key).arg(value, 0, 'f', 3); };
         if (height.careless != height.truth)
             m_corrections.emplace_back(text(height.careless), text(height.truth));
     }
@@ -208,7 +298,38 @@ private:
         m_place = place;
         m_zero = pick(360);
         m_instrument = typeHeight();
-        note("LS,HI", m_instrument);
+        note("LS,HI%1", m_instrument);
+    }
+    void beginNewFile()
+    {
+        for (Crew *crew : {&careful, &careless})
+            crew->beginNewFile();
+        m_station.clear();
+    }
+    void measure()
+    {
+        if (std::exchange(m_notedAntenna, m_antenna.truth) != m_antenna.truth)
+            note("MA%1,ME2,RA%1", m_antenna);
+        const QString name = "G" + QString::number(++m_names);
+        const PntXYZ place{1000. + pick(300), 2000. + pick(300), 100. + pick(5)};
+        for (Crew *crew : {&careful, &careless})
+            crew->measure(name, place, m_antenna);
+    }
+    void stake()
+    {
+        const QString design = anyCorner(m_station), name = "S" + QString::number(++m_names);
+        PntXYZ place = m_truth[design];
+        place.x += 0.01 * pick(5);
+        place.z += 0.1 * pick(5);
+        notePole();
+        const auto [right, wrong] = sight(place, m_pole);
+        careful.stake(design, name, right);
+        careless.stake(design, name, wrong);
+    }
+    void notePole()
+    {
+        if (std::exchange(m_notedPole, m_pole.truth) != m_pole.truth)
+            note("HR%1", m_pole);
     }
     void occupy()
     {
@@ -239,8 +360,7 @@ private:
         const PntXYZ place{1000. + pick(300), 2000. + pick(300), 100. + pick(5)};
         if (std::hypot(place.x - m_place.x, place.y - m_place.y) < 5)
             return;
-        if (std::exchange(m_notedPole, m_pole.truth) != m_pole.truth)
-            note("HR", m_pole);
+        notePole();
         const auto [right, wrong] = sight(place, m_pole);
         careful.shoot(name, right);
         careless.shoot(name, wrong);
@@ -251,8 +371,8 @@ private:
     std::map<QString, PntXYZ> m_truth;
     QString m_station, m_backsight;
     PntXYZ m_place;
-    double m_zero = 0, m_notedPole = 2;
-    Typed m_instrument, m_pole{2, 2};
+    double m_zero = 0, m_notedPole = 2, m_notedAntenna = 2;
+    Typed m_instrument, m_pole{2, 2}, m_antenna{2, 2};
     const Typed m_prism{1.3, 1.3};
     std::vector<std::pair<QString, QString>> m_corrections;
 };
@@ -264,7 +384,8 @@ bool isSameRecord(const QString &one, const QString &other)
     const auto isSame = [](const QString &a, const QString &b) {
         bool isNumber = false;
         const double number = a.mid(2).toDouble(&isNumber);
-        return a == b || (isNumber && a.left(2) == b.left(2) && std::abs(number - b.mid(2).toDouble()) < 0.0012);
+        return a == b || a.startsWith("TM")
+            || (isNumber && a.left(2) == b.left(2) && std::abs(number - b.mid(2).toDouble()) < 0.0012);
     };
     return std::ranges::equal(fields, others, isSame);
 }
@@ -281,13 +402,17 @@ TEST(TwoCrews, EndWithTheSameRecordsOnceTheCarelessOneHasCorrectedAll)
         for (int step = 0; step < 30 && !HasFailure(); ++step)
             day.work();
         day.correct();
-        QStringList right = day.careful.records(), corrected = day.careless.records();
+        QStringList right = day.careful.records().lines, corrected = day.careless.records().lines;
         for (QStringList *lines : {&right, &corrected})
-            lines->removeIf([](const QString &line) { return line.startsWith("--") || line.startsWith("JB,"); });
+            lines->removeIf([](const QString &line) { // what was told at a stake stays as it was told
+                return line.startsWith("--") || isRecord(line, {"JB", "CF", "DE", "SD"});
+            });
         ASSERT_EQ(corrected.size(), right.size());
         for (qsizetype line = 0; line < right.size(); ++line)
-            EXPECT_PRED2(isSameRecord, corrected[line], right[line]) << line;
+            EXPECT_TRUE(isSameRecord(corrected[line], right[line]))
+                << qPrintable(corrected[line]) << " for " << qPrintable(right[line]);
+        EXPECT_EQ(day.careless.cutSheet(), day.careful.cutSheet());
         if (HasFailure())
-            ADD_FAILURE() << qPrintable(day.careless.records().join('\n'));
+            ADD_FAILURE() << qPrintable(day.careless.records().lines.join('\n'));
     }
 }

@@ -67,6 +67,8 @@ public:
         MovedPoint, ///< its old place, moved by hand
     };
     void givePoint(const QString &name, const PntXYZ &place, Beginning beginning);
+    /// The record tells nothing new of the point, and what was noted for it is about no later one of its name.
+    void passBy(const QString &name) { m_forNamed.remove(name); }
     /// It has another elevation from now on. In plan it lies where it lay, and rests on what it rested on.
     void liftPoint(const QString &name, const PntXYZ &place);
     /// It has had that elevation from the beginning. In plan it lies where it lay.

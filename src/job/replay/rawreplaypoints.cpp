@@ -259,7 +259,7 @@ void RawReplay::storePoint(ReplayedPoint point)
     // Without an orientation there is nothing to compute from, and no point is better than one at no place.
     const bool hasPlace = point.origin != ReplayedPoint::Computed || crds_xyDefined(point.record);
     if (recomputes() && hasPlace && !m_points->store(point, m_result.lines))
-        return;
+        return m_footing->passBy(name);
     if (!m_footing->isKept() && !isMoved && !isReplaced) // a million imported points cost nothing
         return;
     m_footing->givePoint(name, place,

@@ -449,6 +449,7 @@ Correction RecordedHeights::correctionOf(const HeightCorrection &correction) con
     }
     right.isOfThese = correction.isOfThese;
     right.takesAlike = correction.takesAlike;
+    right.beginsHere = true;
     return right;
 }
 

@@ -171,7 +171,7 @@ TEST(RawEdit, NamesThePointsWhoseRecordsJoinSeveralSights)
     } heights[] = {
         {{RawEdit::Replace, 0, "LS,HI3,HR2"}, "free"},
         {{RawEdit::Replace, 4, "LS,HI3,HR2"}, "free"}, // it raised the station too
-        {{RawEdit::Replace, 4, "LS,HI1,HR3"}, ""},
+        {{RawEdit::Replace, 4, "LS,HI1,HR3"}, "free"}, // its backsight is one of its sights
         {{RawEdit::Replace, 6, "LS,HI3,HR3"}, "free"},
     };
     const QStringList local{

@@ -365,9 +365,9 @@ QStringList CRawToolbar::askChange(const QStringList &before, RawEdit &edit) con
         corrected = correctedBy(raw, files, edit);
         found = findConsequences(raw, corrected.change(), edit.positions.get());
     }
-    const QStringList &after = corrected.change().after;
-    const auto changed
-        = std::inner_product(before.begin(), before.end(), after.begin(), 0, std::plus(), std::not_equal_to<QString>());
+    const RecordChange &change = corrected.change(); // of all files
+    const auto changed = std::inner_product(
+        change.before.begin(), change.before.end(), change.after.begin(), 0, std::plus(), std::not_equal_to<QString>());
     if (const auto repeats = changed - (edit.kind == RawEdit::TakeOut ? edit.count : 1); repeats > 0)
         question += u' ' + CLoadStr(text::RawRepeatsToo).arg(repeats);
     edit.endsSetup = found.standsOnThese;
