@@ -91,7 +91,7 @@ public:
     virtual void noteStored(const Reading &, const Pnt &) { }
     /// Whether the next point would have this antenna height. Metres, as measured.
     virtual bool usesAntennaHeight(double /*measuredMetres*/) const { return false; }
-    virtual void setAntennaHeight(double /*measuredMetres*/) { }
+    virtual void changeAntennaHeight(double /*before*/, double /*now*/) { }
 
 signals:
     /// Any of the answers above but live() may have changed.

@@ -100,13 +100,12 @@ void GnssInstrument::noteStored(const Reading &reading, const Pnt &point)
 
 bool GnssInstrument::usesAntennaHeight(double measuredMetres) const
 {
-    constexpr double rounding = 0.0006; // of the records
-    return std::abs(m_gnss.Config.GetAntennaHeight(HeightAsMeasured) - measuredMetres) < rounding;
+    return m_gnss.Config.HasRoverHeight(measuredMetres);
 }
 
-void GnssInstrument::setAntennaHeight(double measuredMetres)
+void GnssInstrument::changeAntennaHeight(double before, double now)
 {
-    m_gnss.Config.Profile.Antenna.AntHeight = measuredMetres;
+    m_gnss.Config.ChangeRoverHeight(before, now);
     m_gnss.ProfileChanged();
     m_desk.host.SaveSettings();
 }

@@ -29,7 +29,7 @@ public:
     [[nodiscard]] std::optional<Failure> checkAntennaHeight(double measuredMetres) const override;
     void noteStored(const Reading &reading, const Pnt &point) override;
     bool usesAntennaHeight(double measuredMetres) const override;
-    void setAntennaHeight(double measuredMetres) override;
+    void changeAntennaHeight(double before, double now) override;
 
 private:
     void startMeasuring(const Want &want) override;

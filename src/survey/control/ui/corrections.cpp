@@ -233,7 +233,7 @@ void offerAntennaHeight(CSetupManager &manager, double before, double now)
     Instrument *const rover = manager.instruments().withAntennaHeight(before); // a total station may be in use
     if (std::abs(now - before) > rounding && rover && !rover->checkAntennaHeight(now)
         && wantsHeightNow(manager.bench().units, text::FieldAntennaHeight, before, now, unit::Metre))
-        rover->setAntennaHeight(now);
+        rover->changeAntennaHeight(before, now);
 }
 
 static bool isAnythingOn(const Consequences &found)
