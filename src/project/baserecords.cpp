@@ -78,6 +78,16 @@ std::optional<Failure> carry(
     return std::nullopt;
 }
 
+/// A control point under the base stays what it is; others read its coordinates here.
+void writeWithPoint(CQuillmarkDoc &project, RawRecords &records, const BaseWord &word)
+{
+    BaseRecords::write(records, word);
+    if (const auto point = project.points().pointRecord(word.point)) {
+        records.WriteNote({ReplayNote::Keep, point->name});
+        records.WriteGnssPoint(*point);
+    }
+}
+
 /// The step that a word on a base becomes.
 class BaseStep {
 public:
@@ -206,14 +216,8 @@ void BaseStep::movePoints(const std::optional<QString> &geoidBefore)
 std::optional<Failure> BaseStep::make(const std::vector<BaseWord> &words, const std::optional<QString> &geoidBefore)
 {
     const CTDSRaw &raw = m_project.rawFile();
-    for (const BaseWord &word : words) {
-        BaseRecords::write(records, word);
-        // A control point under the base stays what it is; others read its coordinates here.
-        if (const auto point = m_project.points().pointRecord(word.point)) {
-            records.WriteNote({ReplayNote::Keep, point->name});
-            records.WriteGnssPoint(*point);
-        }
-    }
+    for (const BaseWord &word : words)
+        writeWithPoint(m_project, records, word);
     const auto converter = m_project.recordedPositions();
     converter->follow(m_project.job());
     if (auto failure = raw.Replay(ReplayMode::ReprocessPositions, m_before, converter.get()))
@@ -498,4 +502,44 @@ std::optional<Failure> BaseRecords::followGeoid(const QString &before)
     if (auto failure = step.make(words, before))
         return failure;
     return m_project.Adjust(step.records);
+}
+
+std::optional<Failure> BaseRecords::reprocess(
+    PositionConverter &present, ReplayResult &reprocessed, RawRecords &words) const
+{
+    const CTDSRaw &raw = m_project.rawFile();
+    ReplayResult before;
+    if (auto failure = raw.Replay(ReplayMode::ReprocessPositions, before, &present))
+        return failure;
+    const BaseSites &bases = before.bases;
+    const double same = m_project.job().units.ConvertDistance(2 * sameMetres, unit::Metre, unit::Display);
+    std::vector<int> settled; // bases; a mark has one place for all set-ups on it
+    for (const structPntPairs &pair : m_project.job().localizationPoints) {
+        if (pair.usage != PairNotUsed)
+            settled.push_back(before.basesOfPairs.value(pair.point.name).said);
+    }
+    for (const int number : bases.setups()) {
+        const BaseSites::Said base = bases.now(number);
+        const auto point = m_project.points().pointRecord(base.point);
+        const GeodeticPosition mark = point && base.placeByFit && point->IsNear(*base.placeByFit, same)
+            ? present.toWgs84(*point)
+            : GeodeticPosition();
+        if (mark.result == PositionFailed || metresBetween(mark, base.mark) < sameMetres
+            || std::ranges::any_of(settled, [&](int other) { return bases.isSameMark(number, other); }))
+            continue;
+        settled.push_back(number);
+        writeWithPoint(m_project, words,
+            {.mark = mark,
+                .antennaHeight = base.antennaHeight,
+                .measuredHeight = base.measuredHeight,
+                .point = base.point,
+                .isOnGrid = base.isOnGrid,
+                .how = BaseNote::SameBase,
+                .of = bases.reference(number)});
+    }
+    if (words.isEmpty()) {
+        reprocessed = std::move(before);
+        return std::nullopt;
+    }
+    return raw.Replay(ReplayMode::ReprocessPositions, reprocessed, &present, &words);
 }

@@ -13,6 +13,8 @@
 class BaseSites;
 class CQuillmarkDoc;
 class CSurveyUtility;
+class PositionConverter;
+class RawRecords;
 class RawWriter;
 struct ReplayResult;
 
@@ -91,6 +93,11 @@ public:
     /// The project has another geoid than this now. A base that was given the project's coordinates keeps them, with
     /// all that was measured from it: its height above the ellipsoid is another one.
     [[nodiscard]] std::optional<Failure> followGeoid(const QString &before);
+    /// GNSS positions by the local transformation of now. A base that a former one has put on its known point stands on
+    /// it by this one, too, and keeps what was measured from it there; `words` say so. Those that the pairs were
+    /// measured from have made the transformation, and stay.
+    [[nodiscard]] std::optional<Failure> reprocess(
+        PositionConverter &present, ReplayResult &reprocessed, RawRecords &words) const;
     /// The records alone, for whoever stores the base's point in the same step. Only for a base to which nothing was
     /// measured yet: one that was set up anew, or whose word stands already and only gets its point.
     static void write(RawWriter &records, const BaseWord &word);

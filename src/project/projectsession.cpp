@@ -23,6 +23,7 @@
 #include "job/replay/stakedplaces.h"
 #include "kit/geodesy/definitiontext.h"
 #include "kit/table/openfile.h"
+#include "project/baserecords.h"
 #include "project/basischange.h"
 #include "project/editmark.h"
 #include "project/nextnamerecord.h"
@@ -653,7 +654,8 @@ RawRecords CQuillmarkDoc::reprocessedRecords(const ReplayResult &result)
 std::optional<Failure> CQuillmarkDoc::previewReprocessing(PositionConverter &positions, Reprocessing &preview)
 {
     ReplayResult reprocessed, recomputed;
-    if (auto failure = rawFile().Replay(ReplayMode::ReprocessPositions, reprocessed, &positions))
+    RawRecords bases = rawFile().records();
+    if (auto failure = BaseRecords(*this).reprocess(positions, reprocessed, bases))
         return failure;
     const RawRecords records = reprocessedRecords(reprocessed);
     Corrected corrected;

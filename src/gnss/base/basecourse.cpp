@@ -92,6 +92,7 @@ void BaseCourse::takeState(const G2DriverState &state)
         if (state.Given || isEnded)
             m_sent = state.Given;
         if (isNew || isEnded) {
+            m_offRecords = 0;
             m_desk.host.SaveSettings(); // the program may end without a word
         }
     }

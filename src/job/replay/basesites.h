@@ -29,6 +29,8 @@ public:
         bool isOnGrid = false; ///< see BaseNote
         /// The antenna's own place was averaged, so it is the mark that moves with a wrong height.
         bool isOwnAverage = false;
+        /// Where the site's transformation of that time has the mark; only while positions are reprocessed.
+        std::optional<PntXYZ> placeByFit = {};
         qint64 line = 0; ///< of the BP record
     };
     /// Answers its number, by which a position tells what it was measured from.

@@ -56,6 +56,11 @@ void RawReplay::readBase(Fields fields, GnssPosition &position)
     QByteArrayView point;
     if (fields.text(1, "PN", point) && point != "0")
         said.point = nameOf(point);
+    if (m_mode == ReplayMode::ReprocessPositions && m_positions && !IsIdentity(m_state.station.localization)) {
+        PositionConverter &recorded = m_positions->recorded();
+        recorded.follow(m_state);
+        said.placeByFit = placeOf(position, recorded);
+    }
     position.base = {m_result.bases.say(said, std::exchange(m_baseNote, std::nullopt)), true};
     m_reference.clear();
     m_lastReference = {};

@@ -8,6 +8,7 @@
 #include "job/footing/savedsurfaces.h"
 #include "job/jobstate.h"
 #include "job/replay/projectpositionconverter.h"
+#include "project/baserecords.h"
 #include "project/basischange.h"
 #include "project/projectsession.h"
 #include "text_localization.h"
@@ -317,22 +318,27 @@ int SiteFit::pointsToApply(const CGPSPosition &positions) const
     ReprocessingConverter present = converter(positions);
     QStringList names = pointsElsewhere(present);
     ReplayResult replayed;
-    if (names.isEmpty() || m_project.rawFile().Replay(ReplayMode::ReprocessPositions, replayed, &present))
+    RawRecords bases = m_project.rawFile().records();
+    if (names.isEmpty() || BaseRecords(m_project).reprocess(present, replayed, bases))
         return int(names.size());
-    return int(
-        std::ranges::count_if(replayed.reprocessed, [&names](const Pnt &point) { return names.contains(point.name); }));
+    return int(std::ranges::count_if(replayed.reprocessed, [&](const Pnt &point) {
+        return names.contains(point.name) && !point.IsNear(FindPoint(point.name).value_or(Pnt()), smallestTear);
+    }));
 }
 
 std::optional<Failure> SiteFit::apply(const CGPSPosition &positions)
 {
     if (auto failure = recordParameters())
         return failure;
+    ReprocessingConverter present = converter(positions);
+    ReplayResult reprocessed;
     RawRecords records = m_project.rawFile().records();
+    if (auto failure = BaseRecords(m_project).reprocess(present, reprocessed, records))
+        return failure;
     const ProjectSystem system = m_project.system();
     records.WriteLine(CLoadStr(IsIdentity(m_parameters) ? text::SystemAppliedNote : text::FitAppliedNote)
                           .arg(system.systemKey, shownGeoidName(system.geoidName)));
     if (auto failure = m_project.points().MovePoints({}, records, true))
         return failure;
-    ReprocessingConverter present = converter(positions);
     return m_project.Replay(ReplayMode::ReprocessPositions, &present);
 }
