@@ -31,6 +31,9 @@ public:
     }
 };
 
+/// Nobody finds "local" or the name of his site.
+QString withWayOfSites(int text) { return CLoadStr(text) + QStringLiteral("\n\n") + CLoadStr(text::SiteBeginsWithCountry); }
+
 } // namespace
 
 CGeoPredefDlg::CGeoPredefDlg(geodesy::Dictionary &dictionary, const CSurveyUtility &units, const QString &selectedKey,
@@ -57,7 +60,7 @@ CGeoPredefDlg::CGeoPredefDlg(geodesy::Dictionary &dictionary, const CSurveyUtili
     m_list = new GridView(&m_model, content);
     m_list->setItemDelegate(new SystemRows(m_list));
     m_list->setHeadingsShown(false);
-    m_list->setEmptyText(CLoadStr(text::NoSystemFound));
+    m_list->setEmptyText(withWayOfSites(text::NoSystemFound));
     m_description = new CStaticEx({}, 16, 400, Tone::Soft, content);
     m_description->setWordWrap(true);
     m_description->setContentsMargins(16, 4, 16, 8);
@@ -83,7 +86,7 @@ CGeoPredefDlg::CGeoPredefDlg(geodesy::Dictionary &dictionary, const CSurveyUtili
         showGroup(present->group);
     takeGroup();
     if (!present)
-        m_list->setEmptyText(CLoadStr(text::SearchFirst));
+        m_list->setEmptyText(withWayOfSites(text::SearchFirst));
 
     connect(m_search, &QLineEdit::textChanged, this, &CGeoPredefDlg::search);
     connect(m_group, &QComboBox::activated, this, [this] {
@@ -111,7 +114,7 @@ void CGeoPredefDlg::arrange()
 void CGeoPredefDlg::search(const QString &words)
 {
     m_model.setSearch(words);
-    m_list->setEmptyText(CLoadStr(text::NoSystemFound));
+    m_list->setEmptyText(withWayOfSites(text::NoSystemFound));
     if (words.trimmed().isEmpty())
         return takeGroup(); // that of the system found last
     // Not what the first letters found, and not just the first of many.
