@@ -32,7 +32,10 @@ public:
 };
 
 /// Nobody finds "local" or the name of his site.
-QString withWayOfSites(int text) { return CLoadStr(text) + QStringLiteral("\n\n") + CLoadStr(text::SiteBeginsWithCountry); }
+QString withWayOfSites(int text)
+{
+    return CLoadStr(text) + QStringLiteral("\n\n") + CLoadStr(text::SiteBeginsWithCountry);
+}
 
 } // namespace
 

@@ -280,7 +280,10 @@ void CAreaCalcDlg::RefreshControls()
     m_pages.last()->setChecked(m_showsPartition);
     form()->setShown(m_results, !m_showsPartition);
     m_lacksArc = m_hasArea && !m_bar.figure().isOpen() && m_bar.lineWithArc();
-    form()->setShown(m_note, !m_hasArea || m_bar.figure().isOpen() || m_lacksArc);
+    form()->setShown(m_note, m_showsPartition || !m_hasArea || m_bar.figure().isOpen() || m_lacksArc);
+    okButton()->setRole(m_showsPartition ? CBtn::Plain : CBtn::Primary);
+    m_actions[Compute]->setRole(m_cut ? CBtn::Plain : CBtn::Primary);
+    m_actions[StoreFirst]->setRole(m_cut ? CBtn::Primary : CBtn::Plain);
     m_scaleNote->setText(QStringList{m_bar.otherArea(), scaleNote()}.join(u'\n').trimmed());
     form()->setShown(m_scaleNote, !m_showsPartition && m_hasArea && !m_scaleNote->text().isEmpty());
     for (QWidget *piece :
@@ -299,15 +302,19 @@ void CAreaCalcDlg::RefreshControls()
 
 void CAreaCalcDlg::showArea()
 {
-    m_note->setText(CLoadStr(!m_figure ? text::AreaPointGone
-            : m_figure->isEmpty()      ? text::AreaNone
-            : m_lacksArc               ? text::AreaArcMissing
-            : m_hasArea                ? text::AreaLinesMissing
-            : crossesItself(*m_figure) ? text::AreaCrossed
-                                       : text::AreaBadArc));
     const CSurveyUtility &units = m_bench.units;
     const auto result = m_hasArea ? m_figure->area(scale()) : FigureArea::Result{undefined, undefined};
     const int small = units.GetAreaUnitFor();
+    // Whoever wants half of it needs the whole.
+    m_note->setText(m_hasArea && !m_lacksArc && !m_bar.figure().isOpen()
+            ? CLoadStr(text::AreaOfWhole)
+                  .arg(withSpacedUnits(units.FormatArea(result.area, small, m_unit->GetSelectedData())))
+            : CLoadStr(!m_figure               ? text::AreaPointGone
+                    : m_figure->isEmpty()      ? text::AreaNone
+                    : m_lacksArc               ? text::AreaArcMissing
+                    : m_hasArea                ? text::AreaLinesMissing
+                    : crossesItself(*m_figure) ? text::AreaCrossed
+                                               : text::AreaBadArc));
     const QString onGround = groundNote(scale());
     QList<ValueCard::Row> rows{
         {(CLoadStr(text::CogoArea) + u' ' + onGround).trimmed(), units.FormatArea(result.area, small, small)},
