@@ -3,6 +3,7 @@
 #include "surface/engine/delaunaymesh.h"
 #include "surface/engine/predicates.h"
 #include "surface/engine/spatialorder.h"
+#include "surface/engine/steepwalls.h"
 
 namespace {
 
@@ -124,6 +125,32 @@ bool coverSameArea(const Tin &tin, const std::vector<TinFace> &given)
     return std::abs(doubleArea(tin.shownFaces()) - expected) <= tolerance * expected;
 }
 
+/// Whether a corner of one face lies on the edge of another, which is level there, and bends that one up or down.
+bool areBent(const Tin &tin, const std::vector<TinFace> &given)
+{
+    constexpr double tolerance = 0.01;
+    const auto byCorners = [](TinFace face) {
+        std::ranges::sort(face);
+        return face;
+    };
+    std::vector<TinFace> shown = tin.shownFaces();
+    std::ranges::transform(shown, shown.begin(), byCorners);
+    std::ranges::sort(shown);
+    TinWalker walker;
+    return std::ranges::any_of(given, [&](const TinFace &face) {
+        if (std::ranges::binary_search(shown, byCorners(face)))
+            return false;
+        for (int i = 0; i < 3; ++i) {
+            const PntXYZ &opposite = tin.vertices[face[i]];
+            const PntXYZ middle = pointBetween(tin.vertices[face[(i + 1) % 3]], tin.vertices[face[(i + 2) % 3]], 0.5),
+                         place = pointBetween(middle, opposite, 0.01);
+            if (std::abs(walker.elevationAt(tin, place.x, place.y) - place.z) > tolerance)
+                return true;
+        }
+        return false;
+    });
+}
+
 /// Returns the area that they had.
 double hideLongTriangles(Tin &tin, double maximumSide)
 {
@@ -140,6 +167,16 @@ double hideLongTriangles(Tin &tin, double maximumSide)
     return area;
 }
 
+std::optional<Triangulation> triangulateSteep(TinInput input, const GivenFaces &steep, const KeepGoing &keepGoing)
+{
+    input.points = steep.points;
+    input.faces = steep.faces;
+    auto result = triangulate(input, keepGoing);
+    for (std::size_t i = 0; result && i < steep.standIns.size(); ++i)
+        result->vertexOfPoint[i] = result->vertexOfPoint[steep.standIns[i]];
+    return result;
+}
+
 } // namespace
 
 std::optional<Triangulation> triangulate(const TinInput &input, const KeepGoing &keepGoing)
@@ -154,7 +191,12 @@ std::optional<Triangulation> triangulate(const TinInput &input, const KeepGoing 
     }
 
     Triangulation result;
-    DelaunayMesh mesh(cleanVertices(input, result));
+    std::vector<PntXYZ> vertices = cleanVertices(input, result);
+    if (!input.faces.empty() && result.remarks.duplicates > 0) {
+        if (const auto steep = withSteepWalls(input.points, input.faces))
+            return triangulateSteep(input, *steep, keepGoing);
+    }
+    DelaunayMesh mesh(std::move(vertices));
     if (!mesh.connect(keepGoing))
         return std::nullopt;
     const std::vector<TinFace> faces = usableFaces(mesh, input, result);
@@ -168,7 +210,7 @@ std::optional<Triangulation> triangulate(const TinInput &input, const KeepGoing 
     if (input.faces.empty())
         result.remarks.crossings = crossings;
     else
-        result.remarks.facesOverlap = crossings > 0 || !coverSameArea(result.tin, faces);
+        result.remarks.facesOverlap = crossings > 0 || !coverSameArea(result.tin, faces) || areBent(result.tin, faces);
     if (input.maximumSide > 0)
         result.remarks.longTrianglesArea = hideLongTriangles(result.tin, input.maximumSide);
     return result;

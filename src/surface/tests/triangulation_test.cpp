@@ -206,6 +206,48 @@ TEST(Triangulation, StoredFacesKeepTheirOutline)
     EXPECT_TRUE(triangulate({.points = points, .faces = faces})->remarks.facesOverlap);
 }
 
+// Two level terraces with a wall of 2 between them, which bends, and runs out on the last 10. The file may have the
+// faces of the wall, too, and may give each face corners of its own.
+TEST(Triangulation, AVerticalWallStandsBetweenGivenFaces)
+{
+    const std::vector<PntXYZ> corners = onSite({{0, 0, 100}, {0, 40, 100}, {20, 0, 100}, {25, 20, 100}, {20, 30, 100},
+        {20, 40, 100}, {20, 0, 102}, {25, 20, 102}, {20, 30, 102}, {40, 0, 102}, {40, 40, 100}});
+    const std::vector<TinFace> terraces{
+        {0, 2, 3}, {0, 3, 1}, {3, 4, 1}, {4, 5, 1}, {6, 9, 7}, {7, 9, 10}, {7, 10, 8}, {8, 10, 5}};
+    std::vector<TinFace> withWall = terraces;
+    withWall.insert(withWall.end(), {{2, 3, 7}, {2, 7, 6}, {3, 4, 8}, {3, 8, 7}, {4, 5, 8}});
+    std::vector<PntXYZ> single;
+    std::vector<TinFace> singleFaces;
+    for (const TinFace &face : terraces) {
+        singleFaces.push_back({TinIndex(single.size()), TinIndex(single.size() + 1), TinIndex(single.size() + 2)});
+        for (const TinIndex corner : face)
+            single.push_back(corners[corner]);
+    }
+    const std::pair<const std::vector<PntXYZ> &, const std::vector<TinFace> &> files[]
+        = {{corners, terraces}, {corners, withWall}, {single, singleFaces}};
+    for (const auto &[points, faces] : files) {
+        const auto result = triangulate({.points = points, .faces = faces});
+        EXPECT_EQ(result->remarks.facesOverlap, false);
+        EXPECT_EQ(std::ranges::count(result->vertexOfPoint, noTinIndex), 0);
+        TinWalker walker;
+        for (const PntXYZ &place : onSite({{19.99, 0, 100}, {20.01, 0, 102}, {30, 0, 102}, {24.98, 20, 100},
+                 {25.02, 20, 102}, {22.5, 10.1, 100}, {22.6, 10, 102}, {10, 39, 100}, {39.99, 20, 101}}))
+            EXPECT_NEAR(walker.elevationAt(result->tin, place.x, place.y), place.z, 0.02)
+                << place.x - siteEast << ' ' << place.y - siteNorth;
+        double area = 0;
+        for (const TinFace &face : result->tin.shownFaces())
+            area += orientation(
+                        result->tin.vertices[face[0]], result->tin.vertices[face[1]], result->tin.vertices[face[2]])
+                / 2;
+        EXPECT_NEAR(area, 1600, 0.01) << "no gap beside the wall";
+    }
+    // The crown has a corner where the foot has none.
+    const std::vector<PntXYZ> other
+        = onSite({{0, 0, 100}, {20, 0, 100}, {20, 40, 100}, {20, 0, 102}, {20, 15, 102}, {20, 40, 102}, {40, 20, 102}});
+    const std::vector<TinFace> faces{{0, 1, 2}, {3, 4, 6}, {4, 5, 6}};
+    EXPECT_TRUE(triangulate({.points = other, .faces = faces})->remarks.facesOverlap);
+}
+
 TEST(Triangulation, MaximumSideHidesLongTriangles)
 {
     std::vector<PntXYZ> points = pyramid();
