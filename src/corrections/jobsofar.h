@@ -30,6 +30,7 @@ struct HeightsFor {
     Kind kind = Points;
     QString setup = {}, sight = {}; ///< the two records of a set-up; of a position, the first is that of its point
     bool isUnused = false; ///< others come before anything is measured
+    QString benchmark = {}; ///< the point whose elevation a sight tells; empty where it was typed
 };
 
 /// A job as far as its records are read: the replay, and what only followers of a correction ask for.

@@ -1,6 +1,7 @@
 #include "corrections/recordsahead.h"
 
 #include "corrections/recordline.h"
+#include "job/notes/computednote.h"
 
 RecordsAhead::RecordsAhead(const QStringList &lines) : m_lines(lines), m_next(lines.size() + 1, qint32(lines.size()))
 {
@@ -13,6 +14,16 @@ bool RecordsAhead::isThere(qsizetype line, const char *kind) const
     return line < m_lines.size() && isRecord(m_lines[line], kind);
 }
 
+/// The station that the sight raises is noted as computed from it.
+QString RecordsAhead::benchmarkBehind(qsizetype line) const
+{
+    for (const QString &remark : m_lines.sliced(line + 1, m_next[line] - line - 1)) {
+        if (const auto station = ComputedNote::read(remark.toUtf8()); station && !station->bases.isEmpty())
+            return station->bases.first();
+    }
+    return {};
+}
+
 HeightsFor RecordsAhead::heightsFor(qsizetype line) const
 {
     if (isRecord(m_lines[line], "EP")) {
@@ -21,6 +32,8 @@ HeightsFor RecordsAhead::heightsFor(qsizetype line) const
             point = m_next[point];
         return {.setup = isThere(point, "GS") ? m_lines[point] : QString()};
     }
+    if (isRecord(m_lines[line], "RE"))
+        return {.benchmark = benchmarkBehind(line)};
     if (!isRecord(m_lines[line], {"LS", "OC", "BK"}))
         return {};
     qsizetype setup = isThere(line, "BK") ? line : m_next[line];

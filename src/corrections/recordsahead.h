@@ -10,11 +10,12 @@ public:
 
     /// The next line that is no remark; that behind the last one if there is none.
     qsizetype next(qsizetype line) const { return m_next[line]; }
-    /// Of heights, and of the two records behind them that begin a set-up.
+    /// Of heights, and of the two records behind them that begin a set-up; of a sight to a benchmark, which that is.
     HeightsFor heightsFor(qsizetype line) const;
 
 private:
     bool isThere(qsizetype line, const char *kind) const;
+    QString benchmarkBehind(qsizetype line) const;
 
     const QStringList &m_lines;
     std::vector<qint32> m_next;

@@ -184,6 +184,13 @@ void tellMeanLeg(Both &both, const QString &record)
     both.angle(readingField, reading(both.job), reading(both.right));
 }
 
+void tellBenchmark(Both &both, const QString &point)
+{
+    constexpr int benchmarkField = 2;
+    const auto elevation = [&point](const JobSoFar &job) { return job.place(point).value_or(PntXYZ()).z; };
+    both.number(benchmarkField, elevation(both.job), elevation(both.right), ofPlace);
+}
+
 double antennaHeight(const JobSoFar &job) { return numberIn(job.heights().antenna, heightField); }
 
 /// It counts from the antenna down. A new raw data file tells those again that its points have.
@@ -256,6 +263,8 @@ std::vector<Told> toldIn(
         tellMeanLeg(both, record);
     else if (isRecord(record, {"RB", "RF"}))
         both.number(heightOfRoundField, job.heights().target, right.heights().target, ofHeight);
+    else if (isRecord(record, "RE"))
+        tellBenchmark(both, next.benchmark);
     else if (isRecord(record, "EP"))
         tellPosition(both, next);
     else if (record.startsWith(u"AH,DC2"))

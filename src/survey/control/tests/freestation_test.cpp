@@ -233,3 +233,16 @@ TEST(StationWithABenchmark, FollowsThePrismOnIt)
             job.expectPlace(point, {1050, 1000, 48.5 + height});
     }
 }
+
+TEST(StationWithABenchmark, FollowsTheElevationOfIt)
+{
+    CorrectedJob job({"SP,PNA,N 1000.0000,E 1000.0000,EL0.0000,--", "SP,PNHP,N 1000.0000,E 1020.0000,EL50.0000,--",
+        "LS,HI1.500,HR1.500", "OC,OPA,N 1000.0000,E 1000.0000,EL0.0000,--", "BK,OPA,BP0,BS0.00000,BC0.00000",
+        "RE,OPA,FE50.000,ZE90.00000,SD20.0000,--Remote elev", "--Computed,PNA,FPHP", "--QM:Benchmark,PNA",
+        "AP,PNA,N 1000.0000,E 1000.0000,EL50.0000,--", "SS,OPA,FPH,AR90.00000,ZE90.00000,SD50.0000,--"});
+    for (const char *elevation : {"50.1200", "50.0000"}) {
+        const QString benchmark = QStringLiteral("SP,PNHP,N 1000.0000,E 1020.0000,EL%1,--").arg(elevation);
+        EXPECT_EQ(job.edit(RawEdit::Replace, "SP,PNHP", benchmark), "");
+        job.expectPlace("H", {1050, 1000, QString(elevation).toDouble()});
+    }
+}
