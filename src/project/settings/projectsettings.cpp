@@ -72,6 +72,7 @@ template <typename Fields, typename Surfaces> void surfaceFields(Fields &f, Surf
     f.field("SurfaceCodes", s.groundCodes);
     f.field("SurfaceVolume", s.lastVolume);
     f.field("SurfacesShown", s.shown);
+    f.field("SurfaceStaked", s.staked);
 }
 
 struct UnitKey {

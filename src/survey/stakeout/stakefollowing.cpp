@@ -249,14 +249,18 @@ void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &un
         stake.wanting = target->design.code;
     if (target && isSlope && target->slope)
         stake.wanted = target->slope->hinge;
-    if (stake.followsLine && stake.onSurface) // whose elevation it was to have
+    if (stake.followsLine && stake.onSurface) { // whose elevation it was to have
         target->design.z = stake.design.z;
+        target->surface = [surface = stake.design.z](double, double) { return surface; };
+    }
     if (!target || target->slope.has_value() != isSlope || (isSlope && !stake.besideLine) || !crds_xyDefined(now)
         || !isRevised(stake, *target))
         return;
     if (!isSlope && !isDefined(target->design.z))
         target->design.z = stake.design.z;
-    Guide guide(stake.isToLine ? StakeTarget::ofLine(*target->line) : *target);
+    StakeTarget wanted = stake.isToLine ? StakeTarget::ofLine(*target->line) : *target;
+    wanted.surface = target->surface;
+    Guide guide(wanted);
     guide.setSlopes(stake.designSlope, stake.designSlope);
     Pnt staked = now;
     staked.z = stake.elevation;

@@ -412,6 +412,18 @@ void ProjectSurfaces::toggle(const QString &name)
         select(isOn ? name : QString());
 }
 
+QString ProjectSurfaces::forPoints() const
+{
+    const QString &name = m_sources.project.settings().surfaces.staked;
+    return names().contains(name) ? name : QString();
+}
+
+void ProjectSurfaces::useForPoints(const QString &name)
+{
+    m_sources.project.settings().surfaces.staked = name;
+    m_sources.project.SaveProjectIni();
+}
+
 void ProjectSurfaces::takeSettings()
 {
     ProjectSettings::Surfaces &kept = m_sources.project.settings().surfaces;
@@ -420,9 +432,9 @@ void ProjectSurfaces::takeSettings()
     m_module->nvSetGridSize(kept.gridSize);
     m_module->nvSetMaxside(kept.maximumSide);
     m_module->nvSetTinOrTgrid(kept.usesGrid);
-    kept
-        = {m_module->nvGetContourInterval(), m_module->nvGetMinZ(), m_module->nvGetGridSize(), m_module->nvGetMaxside(),
-            m_module->nvGetTinOrTgrid(), kept.pointsDisplay, kept.groundCodes, kept.lastVolume, kept.shown};
+    kept = {m_module->nvGetContourInterval(), m_module->nvGetMinZ(), m_module->nvGetGridSize(),
+        m_module->nvGetMaxside(), m_module->nvGetTinOrTgrid(), kept.pointsDisplay, kept.groundCodes, kept.lastVolume,
+        kept.shown, kept.staked};
 }
 
 void ProjectSurfaces::applySettings(const ProjectSettings::Surfaces &settings)
@@ -434,6 +446,7 @@ void ProjectSurfaces::applySettings(const ProjectSettings::Surfaces &settings)
     kept.groundCodes = before.groundCodes;
     kept.lastVolume = before.lastVolume;
     kept.shown = before.shown;
+    kept.staked = before.staked;
     takeSettings();
     m_sources.project.SaveProjectIni();
     for (SurfaceQM *each : surfaces())

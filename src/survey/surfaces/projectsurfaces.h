@@ -40,8 +40,8 @@ public:
     void select(const QString &name);
     /// The surface that points and lines are staked to in place of their own elevations, as the settings have it; empty
     /// when there is none.
-    QString forPoints() const { return names().contains(m_forPoints) ? m_forPoints : QString(); }
-    void useForPoints(const QString &name) { m_forPoints = name; }
+    QString forPoints() const;
+    void useForPoints(const QString &name);
 
     /// Undefined off the surface, and when it is gone or switched off.
     double elevationAt(const QString &name, double easting, double northing);
@@ -131,7 +131,6 @@ private:
     std::vector<SurfacesQM> m_sets; // the points' first
     QHash<QString, int> m_displays; // of surfaces whose design or file is not there: it comes again, or a newer version
     QString m_selected;
-    QString m_forPoints;
     VolumeQuestion m_lastVolume;
     QStringList m_leftOutOfVolume;
     HeightWatch m_heights;

@@ -739,7 +739,9 @@ TEST_F(ProjectSurfacesTest, FilesAndSettingsGoWithTheirProject)
     EXPECT_THAT(report({"HEAP (june)", "HEAP"}), HasSubstr("400.0 m³ cut"));
     surfaces->RemoveSurfaceSet(june);
     EXPECT_EQ(surfaces->names(), (QStringList{ofPoints, "HEAP"}));
+    surfaces->useForPoints("HEAP");
     reopen();
+    EXPECT_EQ(surfaces->forPoints(), "HEAP") << "points and lines are staked to it until somebody says otherwise";
     EXPECT_EQ(surfaces->sets().back().file, may);
     EXPECT_EQ(surfaces->names(), (QStringList{ofPoints, "HEAP"})) << "what was switched on stays so";
     surfaces->select("HEAP");
