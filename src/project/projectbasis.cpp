@@ -21,7 +21,9 @@ QStringList observedPoints(const CSvPnts &points)
     QStringList observed;
     for (const CgPoint *each : points.collection()->points()) {
         const auto &point = static_cast<const CgPointQM &>(*each);
-        if (point.getRole() == EnumSurveyRoleType::measured && !point.hasGeodetic())
+        const bool isObserved = point.getRole() == EnumSurveyRoleType::measured
+            || point.getRole() == EnumSurveyRoleType::storedDuringStakeOut;
+        if (isObserved && !point.hasGeodetic())
             observed << point.getName();
     }
     return observed;
