@@ -557,8 +557,8 @@ TEST_F(Basis, TheQuestionAboutTheScaleLeavesTheOtherUnitsAlone)
         {.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround)},
         RawRecords(site.project.rawFile().records())));
     point.name = "S1";
-    ASSERT_FALSE(site.project.points().AddOrReplacePoint({.record = point, .origin = PointOrigin::staked("shot")},
-        RawRecords(site.project.rawFile().records())));
+    ASSERT_FALSE(site.project.points().AddOrReplacePoint(
+        {.record = point, .origin = PointOrigin::staked("shot")}, RawRecords(site.project.rawFile().records())));
     UnitChoice units = site.project.units();
     units.scaleFactor = 0.9996;
     units.directionType = SouthAzimuth;
