@@ -1,7 +1,9 @@
 #include "corrections/adjustedtraverse.h"
 
 #include "corrections/closurereport.h"
+#include "corrections/correction.h"
 #include "corrections/editedrecords.h"
+#include "corrections/rawfiles.h"
 #include "corrections/recordline.h"
 #include "datamodel/xml/enumerations.h"
 #include "foundation/text.h"
@@ -306,16 +308,18 @@ std::optional<MeasuredTraverse> asMeasured(
         !isAsRecorded(first.adjustment.adjust(points.traverse(first)), recorded, first.points)};
 }
 
-std::optional<Failure> takeOutAdjustments(CTDSRaw &raw, const QStringList &traverse)
+std::optional<Failure> takeOutAdjustments(CTDSRaw &raw, const QStringList &traverse, PositionConverter *positions)
 {
-    QStringList lines;
-    if (auto failure = readRawLines(raw, lines))
+    RawFiles files;
+    if (auto failure = files.read(raw))
         return failure;
-    for (const Recorded &adjustment : adjustmentsOf(behindStart(traverse), lines)) {
+    Correction correction;
+    for (const Recorded &adjustment : adjustmentsOf(behindStart(traverse), files.lines)) {
         for (const qsizetype point : adjustment.points)
-            lines[point] = editedComment(lines[point]);
+            correction.given.emplace(point, QString());
     }
-    return raw.BackupFile(lines);
+    QString backup;
+    return files.write(raw, correct(raw, files.lines, correction, positions), {}, false, backup);
 }
 
 bool isAdjustment(const QString &line) { return line.startsWith(noteBegin); }

@@ -32,7 +32,8 @@ struct MeasuredTraverse {
 std::optional<MeasuredTraverse> asMeasured(const CTDSRaw &raw, const TraverseClosing &closing,
     const QStringList &traverse, PositionConverter *positions = nullptr);
 /// The points follow their sights again once they are recomputed.
-[[nodiscard]] std::optional<Failure> takeOutAdjustments(CTDSRaw &raw, const QStringList &traverse);
+[[nodiscard]] std::optional<Failure> takeOutAdjustments(
+    CTDSRaw &raw, const QStringList &traverse, PositionConverter *positions = nullptr);
 
 /// An adjustment as the raw data file tells it to everybody.
 struct ToldAdjustment {

@@ -236,7 +236,8 @@ void SideBySide::readLine(qsizetype line)
     const HeightsFor next = m_ahead.heightsFor(line);
     const QString named = withGiven(line, followed(record, namesIn(m_job, m_right, record, next)));
     const std::vector<Told> told = isTorn() ? std::vector<Told>() : toldIn(m_job, m_right, record, named, next);
-    QString right = adjusted != record ? adjusted : withGiven(line, withPlaceThen(line, told, followed(named, told)));
+    const bool isFollowing = adjusted != record && !m_correction.given.contains(line);
+    QString right = isFollowing ? adjusted : withGiven(line, withPlaceThen(line, told, followed(named, told)));
     if (isRecord(record, {"LS", "AH"}) && !m_correction.isOfThese)
         right = settleAlike(line, right);
     m_change.after[line] = right;

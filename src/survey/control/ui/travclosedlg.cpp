@@ -47,7 +47,9 @@ bool takeBackOutdated(
     if (!measured || !measured->isOutdated
         || !bench.questions.askToDo(title, CLoadStr(text::TravOutdated), {text::TravStartAgain, text::AnswerNotNow}))
         return false;
-    auto failure = editMarked(bench.project, [&traverse](CTDSRaw &raw) { return takeOutAdjustments(raw, traverse); });
+    const auto positions = bench.project.recordedPositions();
+    auto failure
+        = editMarked(bench.project, [&](CTDSRaw &raw) { return takeOutAdjustments(raw, traverse, positions.get()); });
     const QString nextName = bench.project.nextPointId().GetNextPointIdString();
     if (!failure)
         failure = bench.project.Replay(ReplayMode::RecomputeAll);
