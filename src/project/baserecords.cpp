@@ -5,6 +5,7 @@
 #include "corrections/adjustment.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
+#include "job/footing/savedsurfaces.h"
 #include "job/jobstate.h"
 #include "job/notes/reprocessednote.h"
 #include "job/raw/rawfields.h"
@@ -251,6 +252,7 @@ std::optional<Failure> BaseStep::findLeftBehind()
         if (!effect.left.contains(name))
             effect.left << name;
     }
+    effect.savedSurfaces = savedSurfacesWith(m_project.rawFile(), m_moved);
     return std::nullopt;
 }
 
@@ -269,6 +271,8 @@ QString BaseEffect::text(const CSurveyUtility &units) const
                      .arg(units.FormatDistance(largestMove, false, unit::Metre));
     if (!left.isEmpty())
         parts << CLoadStr(text::BaseLeavesPoints).arg(someNames(left));
+    if (!savedSurfaces.isEmpty())
+        parts << remarkOnSavedSurfaces(savedSurfaces);
     return parts.join(QStringLiteral("\n\n"));
 }
 

@@ -39,6 +39,7 @@ struct BaseEffect {
     bool needsNewFit = false; ///< its pairs were measured from several bases, so it has to be computed anew
     bool fitsSite = true; ///< false: the transformation was made for other bases, and what comes will lie off the rest
     QStringList left; ///< points that stay, and are off from then on
+    QStringList savedSurfaces; // files that keep the ground as it was
     bool wasMeasuredFromIt = false; ///< the point that the word names, so that base cannot have stood there
 
     bool isNothing() const { return movedPoints == 0 && !carriesFit && !needsNewFit && left.isEmpty(); }

@@ -245,6 +245,13 @@ TEST_P(SecondThoughts, WhatKeepsTheOldGroundSaysSo)
     const QString history = readCogoHistory(bench.project.place());
     EXPECT_EQ(history.count("Results above that use them"), 1);
     EXPECT_FALSE(history.endsWith("they were before.\n"));
+
+    Pnt moved = *bench.points.pointRecord("4");
+    moved.z += 1;
+    ASSERT_FALSE(bench.points.AddOrReplacePoint(
+        {.record = moved, .origin = PointOrigin::asBefore(), .replace = true, .isMoveSettled = true}));
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(readCogoHistory(bench.project.place()).endsWith("they were before.\n")) << "whoever moves a point";
 }
 
 TEST_P(SecondThoughts, ADrawnArcFollowsItsStartAsAWhole)

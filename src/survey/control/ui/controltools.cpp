@@ -10,6 +10,7 @@
 #include "survey/control/ui/controlmode.h"
 #include "survey/control/ui/corrections.h"
 #include "survey/control/ui/deletedpointsdlg.h"
+#include "survey/control/ui/historywatch.h"
 #include "survey/control/ui/measuredheightdlg.h"
 #include "survey/control/ui/rawtoolbar.h"
 #include "survey/control/ui/travdefinedlg.h"
@@ -28,6 +29,7 @@ class ControlTools {
 public:
     explicit ControlTools(CSetupManager &manager)
         : m_manager(manager),
+          m_history(manager.bench()),
           m_memory(manager.bench().project, [] { return std::make_unique<ControlMemory>(); })
     {
         add(MeasureMode::MultiSet, makeMultiSetTool(manager), text::SetsTitle, "arrow-repeat");
@@ -49,6 +51,7 @@ public:
             .run = [this](const QStringList &names) { correctHeights(m_manager, names); },
             .page = 0});
         manager.correctLastSetup = [&manager] { return correctLastSetup(manager); };
+        manager.noteMovedPoints = [this] { m_history.write(); };
         manager.offerCorrection = [&manager](double height) { return offerInstrumentHeight(manager, height); };
         manager.offerSetupCorrection = [&manager](const SetupRecord &setup) { offerSetupCorrection(manager, setup); };
         bench.pointDesk.showDeleted = [&bench] { DeletedPointsDlg(bench).DoModal(); };
@@ -84,6 +87,7 @@ private:
     }
 
     CSetupManager &m_manager;
+    HistoryWatch m_history;
     PerProject<ControlMemory> m_memory;
     std::vector<std::unique_ptr<MeasureTool>> m_tools;
 };

@@ -44,8 +44,11 @@ QStringList surfaceFiles(CQuillmarkDoc &project)
 }
 
 /// Another closure may have taken the place of the last one that the history has.
-void tellAdjustments(Workbench &bench, const QString &history)
+void tellAdjustments(Workbench &bench)
 {
+    const QString history = readCogoHistory(bench.project.place());
+    if (history.isEmpty())
+        return;
     for (const auto &[closure, adjusted, points] : toldAdjustments(bench.project.rawFile())) {
         const qsizetype last = history.lastIndexOf(adjusted + u'\n' + points.value(0) + "  ");
         if (last < 0 || history.first(last).endsWith(closure.mid(1).join(u'\n') + u'\n'))
@@ -57,24 +60,6 @@ void tellAdjustments(Workbench &bench, const QString &history)
         }
         AppendCogoHistory(bench, report.join(u'\n'));
     }
-}
-
-/// The history of calculations holds results of the points as they were.
-void noteInHistory(Workbench &bench, const QStringList &changed)
-{
-    const QString note = CLoadStr(text::HistoryBeforeRecompute).arg(shortList(changed)),
-                  history = readCogoHistory(bench.project.place());
-    QStringList stations; // that were computed: their report has the old place
-    for (const QString &name : changed) {
-        const auto point = bench.points.pointRecord(name);
-        if (point && history.contains(CLoadStr(text::SetupOccupied) + ": " + name + u'\n'))
-            stations << u'\n' + name + QStringLiteral("  ") + coordinatesText(bench.units, *point);
-    }
-    const bool isNews = !stations.isEmpty() || !history.endsWith(note.section(u'\n', 1) + u'\n');
-    if (!changed.isEmpty() && !history.isEmpty() && isNews)
-        AppendCogoHistory(bench, note + stations.join(QString()));
-    if (!history.isEmpty())
-        tellAdjustments(bench, history);
 }
 
 bool wantsHeightNow(const CSurveyUtility &units, int label, double before, double now, int unit)
@@ -208,7 +193,8 @@ void replayRecords(CSetupManager &manager, const QString &title, bool recomputes
         return bench.questions.tell(title, failure->text);
     if (!recomputesPoints)
         return;
-    noteInHistory(bench, changed);
+    manager.noteMovedPoints();
+    tellAdjustments(bench);
     if (const auto &damaged = project.report().damagedRecords; !damaged.empty())
         bench.questions.tell(title, CLoadStr(text::RawPassedOver).arg(damaged.size()).arg(damaged.front().line));
     else

@@ -39,6 +39,8 @@ public:
     std::function<int(double height)> offerCorrection;
     /// Asks whether the last set-up should have been this one, and corrects it if so.
     std::function<void(const SetupRecord &setup)> offerSetupCorrection;
+    /// Says in the history of calculations which points have moved since, before more is added to it.
+    std::function<void()> noteMovedPoints;
 
     /// Asks for station and backsight, then lets the measuring bar take the backsight shot; setupEnded() follows.
     void StartSetup(const QString &occupied = {}, const QString &backsight = {});

@@ -1,0 +1,57 @@
+#include "survey/control/ui/historywatch.h"
+
+#include "foundation/somenames.h"
+#include "foundation/text.h"
+#include "job/points/pointstore.h"
+#include "job/raw/rawmemory.h"
+#include "project/cogohistory.h"
+#include "project/projectsession.h"
+#include "shell/report.h"
+#include "shell/ui/tools/toolresults.h"
+#include "shell/ui/workbench.h"
+#include "text_control.h"
+#include "text_setup.h"
+
+HistoryWatch::HistoryWatch(Workbench &bench) : m_bench(bench)
+{
+    connect(&bench.points, &CSvPnts::pointsChanged, this, &HistoryWatch::note);
+    connect(&bench.points, &CSvPnts::pointsReplaced, this, [this] {
+        m_changed.clear();
+        m_names.clear();
+    });
+}
+
+void HistoryWatch::note(const std::vector<PointNews> &news)
+{
+    const bool isDue = !m_changed.isEmpty();
+    for (const PointNews &point : news) {
+        const auto now = point.before ? m_bench.points.pointRecord(point.name) : std::nullopt;
+        if (!now || now->IsNear(*point.before, 2 * recordedPrecision) || m_names.contains(point.name))
+            continue;
+        m_changed << point.name;
+        m_names << point.name;
+    }
+    if (!isDue && !m_changed.isEmpty())
+        QMetaObject::invokeMethod(this, &HistoryWatch::write, Qt::QueuedConnection);
+}
+
+void HistoryWatch::write()
+{
+    const QStringList changed = std::exchange(m_changed, {});
+    const QSet<QString> names = std::exchange(m_names, {});
+    const QString history = changed.isEmpty() ? QString() : readCogoHistory(m_bench.project.place());
+    if (history.isEmpty())
+        return;
+    const QString note = CLoadStr(text::HistoryBeforeRecompute).arg(shortList(changed)),
+                  occupied = u'\n' + CLoadStr(text::SetupOccupied) + ": ";
+    QStringList stations; // that were computed: their report has the old place
+    for (const QString &report : history.split(occupied).sliced(1)) {
+        const QString name = report.section(u'\n', 0, 0);
+        const auto point = names.contains(name) ? m_bench.points.pointRecord(name) : std::nullopt;
+        if (point)
+            stations << u'\n' + name + QStringLiteral("  ") + coordinatesText(m_bench.units, *point);
+    }
+    stations.removeDuplicates();
+    if (!stations.isEmpty() || !history.endsWith(note.section(u'\n', 1) + u'\n'))
+        AppendCogoHistory(m_bench, note + stations.join(QString()));
+}
