@@ -282,7 +282,7 @@ TEST_P(Boundary, ALineGivesStationsAndOffsetLines)
         .select("Side", "Both")
         .enter("Offset", "21")
         .see("That is on the right");
-    hand.enter("Offset", ground(2)).picture("offset-lines").tap("Store").tap("Reverse").see("along the arrow");
+    hand.enter("Offset", ground(2)).picture("offset-lines").tap("Store").see("This line is stored").tap("Reverse");
     hand.tap("Done").tap("Done");
     ASSERT_TRUE(program.run());
     expectPoints({{"1", at(-5, 20)}, {"2", at(0, 20)}, {"3", at(-2, -2)}, {"4", at(-2, 62)}, {"5", at(80, 62)},

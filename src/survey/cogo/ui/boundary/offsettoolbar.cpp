@@ -28,6 +28,20 @@ static double distanceToCorner(const Path &line, const PntXYZ &place)
     return nearest;
 }
 
+/// A line of the project lies there, corner on corner.
+static bool isStored(const Path &line, const CFigures &figures)
+{
+    constexpr double rounding = 0.001;
+    const Path reversed = line.reversed();
+    const auto isSame = [](const PathVertex &a, const PathVertex &b) {
+        return dist(a.point, b.point) < rounding && a.kind == b.kind;
+    };
+    return std::ranges::any_of(figures.figures(), [&](const auto &figure) {
+        return std::ranges::equal(figure->vertices, line.vertices, isSame)
+            || std::ranges::equal(figure->vertices, reversed.vertices, isSame);
+    });
+}
+
 COffsetToolbar::COffsetToolbar(Workbench &bench) : CogoBar(bench, barMode)
 {
     addOutcome();
@@ -224,6 +238,8 @@ ToolBar::Outcome COffsetToolbar::BuildOffsetFigures(scene::Key sketch, const Pat
     for (const Path &copy : m_copies)
         drawPath(
             sketch, copy, {.colour = scene::Colour::Foreground, .pattern = scene::LinePattern::Dashed, .weight = 2});
+    if (std::ranges::all_of(m_copies, [this](const Path &copy) { return isStored(copy, m_bench.coding.figures()); }))
+        return {CLoadStr(text::OffsetIsStored)};
     return {CLoadStr(text::OffsetSidesHint) + lengthsWords(), true};
 }
 
