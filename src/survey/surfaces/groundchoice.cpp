@@ -86,6 +86,38 @@ private:
     std::vector<PntXYZ> m_places; // from west to east
 };
 
+bool isOfStaking(const CgPoint &point)
+{
+    const int role = point.getRole();
+    return role == Role::toStakeOut || role == Role::stakedOut || role == Role::storedDuringStakeOut;
+}
+
+/// The places of stakes. A design that came in as typed points is known by them once it is staked.
+class Stakes {
+public:
+    explicit Stakes(CQuillmarkDoc &project)
+        : m_beside(project.job().units.ConvertDistance(0.1, unit::Metre, unit::Display))
+    {
+        eachWithElevation(project, [this](const CgPoint &point) {
+            if (isOfStaking(point) && point.getRole() != Role::toStakeOut)
+                m_places.push_back({point.getEasting(), point.getNorthing(), 0});
+        });
+        std::ranges::sort(m_places, {}, &PntXYZ::x);
+    }
+    bool isStaked(const CgPoint &point) const
+    {
+        const PntXYZ place{point.getEasting(), point.getNorthing(), 0};
+        auto stake = std::ranges::lower_bound(m_places, place.x - m_beside, {}, &PntXYZ::x);
+        while (stake != m_places.end() && stake->x <= place.x + m_beside && !(dist(*stake, place) <= m_beside))
+            ++stake;
+        return stake != m_places.end() && stake->x <= place.x + m_beside;
+    }
+
+private:
+    double m_beside;
+    std::vector<PntXYZ> m_places; // from west to east
+};
+
 /// Tells points apart by how they came to be, by their code, and by whether they stand off the ground.
 class Grouping {
 public:
@@ -142,9 +174,7 @@ std::vector<GroundGroup> groundGroups(CQuillmarkDoc &project, ProjectCoding &cod
     const auto chosen = GroundCodes::fromText(project.settings().surfaces.groundCodes);
     std::map<Grouping::Key, GroundGroup> groups;
     bool hasMeasured = false;
-    const auto isPeg = [](int role) {
-        return role == Role::toStakeOut || role == Role::stakedOut || role == Role::storedDuringStakeOut;
-    };
+    const Stakes stakes(project);
     eachWithElevation(project, [&](const CgPoint &point) {
         const Grouping::Key key = grouping.keyOf(point);
         GroundGroup &group = groups[key];
@@ -158,15 +188,18 @@ std::vector<GroundGroup> groundGroups(CQuillmarkDoc &project, ProjectCoding &cod
         if ((isUsed || group.used == 0) && group.names.size() <= mostNames)
             group.names << point.getName();
         group.used += isUsed;
-        group.isToStake |= isPeg(point.getRole()) && !StakingListQM::isInPlace(group.role);
-        group.isOpen |= isUsed && settledKind(group.role) == SettledKnown && isGroundByCode(point);
+        const bool isKnown = isUsed && settledKind(group.role) == SettledKnown && isGroundByCode(point);
+        group.isToStake |= isOfStaking(point)
+            && (!StakingListQM::isInPlace(group.role) || point.getDTMAttribute() == Dtm::donotinclude);
+        group.isDesign |= isKnown && group.role == Role::userEnteredPoint && stakes.isStaked(point);
+        group.isOpen |= isKnown;
         group.isNew |= isMeasured && chosen && !chosen->isIn.contains(codeKey(group.code)) && rule.waits(point);
         hasMeasured |= isMeasured;
     });
     std::vector<GroundGroup> all;
     for (auto &[key, group] : groups) {
         group.isOpen &= hasMeasured || group.standsOff;
-        group.isIn = group.isNew || (group.used > 0 && !(group.isOpen && group.standsOff));
+        group.isIn = group.isNew || (group.used > 0 && !(group.isOpen && (group.standsOff || group.isDesign)));
         all.push_back(std::move(group));
     }
     std::ranges::stable_sort(all, [](const GroundGroup &a, const GroundGroup &b) {
@@ -179,9 +212,9 @@ QString GroundGroup::whyOut() const
 {
     if (isIn)
         return {};
-    return CLoadStr(standsOff ? text::GroundPointsOff
-            : isToStake       ? text::GroundPointsStaked
-                              : text::GroundPointsLeftOut);
+    return CLoadStr(standsOff       ? text::GroundPointsOff
+            : isToStake || isDesign ? text::GroundPointsStaked
+                                    : text::GroundPointsLeftOut);
 }
 
 bool isGroundOpen(CQuillmarkDoc &project, ProjectCoding &coding)

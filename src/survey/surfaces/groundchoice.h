@@ -22,6 +22,7 @@ struct GroundGroup {
     /// Measured with a code that no point had when the surveyor chose, such as a heap that came later.
     bool isNew = false;
     bool isToStake = false; // or stakes, of which nobody knows that they lie on the ground
+    bool isDesign = false; // some of these known points were staked
     bool isIn = false; // as the surveyor wants it, who finds ticked what was measured or typed
 
     /// For the surveyor, why it is not ticked; empty where it is.

@@ -476,6 +476,17 @@ TEST_F(ProjectSurfacesTest, ATypedHeapIsGroundAndAPillarIsNotHoweverManyPointsWe
             EXPECT_EQ(group.whyOut().isEmpty(), group.isIn);
         }
     }
+    // A design that came in as typed points is known by its stakes.
+    for (const char *pile : {"P-1", "P-2"})
+        ASSERT_FALSE(project.points().AddOrReplacePoint(
+            {.record = named(pile, 30 + pile[2] % 2, 8, 0.2, "PILE"), .origin = PointOrigin::typed()}));
+    const auto isIn = [this](const char *code) {
+        const std::vector<GroundGroup> groups = groundGroups(project, coding);
+        return std::ranges::find(groups, code, &GroundGroup::code)->isIn;
+    };
+    EXPECT_TRUE(isIn("PILE"));
+    put("PEG2", 31.02, 8, 0.15, PointOrigin::staked({}));
+    EXPECT_FALSE(isIn("PILE"));
 }
 
 TEST_F(ProjectSurfacesTest, TheSurveyorChoosesWhatIsGround)
