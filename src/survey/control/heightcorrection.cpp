@@ -12,6 +12,7 @@
 #include <QSet>
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -288,6 +289,22 @@ qsizetype RecordedHeights::setupOf(qsizetype sight) const
             return line;
     }
     return -1;
+}
+
+std::vector<qsizetype> RecordedHeights::othersOfFreeStation(const HeightCorrection &height) const
+{
+    const qsizetype first = height.lines.front(),
+                    setup = isRecord(m_lines[first], "RS") ? setupOf(first) : setupAbove(m_lines, first);
+    if (setup < 0 || m_made[setup].instrument < 0)
+        return {};
+    std::set<qint32> givers;
+    for (const qsizetype line : height.lines)
+        givers.insert(m_made[line].target);
+    std::vector<qsizetype> others = with(&Made::instrument, m_made[setup].instrument);
+    std::erase_if(others, [&](qsizetype line) { return !givers.contains(m_made[line].target); });
+    const bool isFree = std::ranges::any_of(others, [this](qsizetype line) { return isRecord(m_lines[line], "RS"); });
+    std::erase_if(others, [&](qsizetype line) { return !isFree || height.includes(line); });
+    return others;
 }
 
 std::vector<HeightCorrection> RecordedHeights::ofStation(qsizetype setup) const

@@ -35,6 +35,9 @@ public:
     /// The points shot later with the same target height, until another one was given. Set up anew meanwhile, the
     /// instrument may have been told the same wrong one again.
     QStringList toldAgainAfter(qsizetype shot) const;
+    /// One pole, told once, may have stood on the control of a free station and on what was measured from there. The
+    /// sights and shots that it was on, besides these; none where no free station rests on it.
+    std::vector<qsizetype> othersOfFreeStation(const HeightCorrection &height) const;
     /// From which it was measured. The set-up on a free station comes after the sights by which that was found; -1 when
     /// none does.
     qsizetype setupOf(qsizetype sight) const;

@@ -114,6 +114,27 @@ TEST(FreeStation, FollowsThePrismOnItsBacksight)
     EXPECT_EQ(lines[sights.back().lines.front()].left(6), "RS,PNC");
 }
 
+// One pole stood on the known points and on H. Corrected on one of them, all of them come along, or right points move.
+TEST(FreeStation, KnowsWhatElseThePoleWasOn)
+{
+    const QStringList lines = jobWith("N 1000.0000,E 1000.0000,EL100.0000");
+    for (const char *record : {"RS,PNC", "BK,OPF", "SS,OPF"}) {
+        SCOPED_TRACE(record);
+        CorrectedJob job(lines);
+        const RecordedHeights heights(lines);
+        HeightCorrection correction = heights.ofRecord(job.lineOf(record)).value();
+        correction.height = 1.2;
+        const std::vector<qsizetype> others = heights.othersOfFreeStation(correction);
+        EXPECT_FALSE(others.empty());
+        correction.lines.insert(correction.lines.end(), others.begin(), others.end());
+        std::ranges::sort(correction.lines);
+        EXPECT_TRUE(heights.othersOfFreeStation(correction).empty());
+        EXPECT_FALSE(applyHeightCorrection(job.raw, correction, nullptr));
+        job.expectPlace("F", {1000, 1000, 99.7});
+        job.expectPlace("H", {1050, 1000, 100});
+    }
+}
+
 TEST(FreeStation, FollowsItsKnownPointsAndSights)
 {
     const QString high = "N 1000.0000,E 1000.0000,EL100.0667";

@@ -227,6 +227,30 @@ void MeasuredHeightDlg::showAction()
     okButton()->setEnabled(!isOver && (!m_height->value() || changedHeight())); // what cannot be read is told
 }
 
+/// Else what was right by two equal faults would be off.
+void MeasuredHeightDlg::askOfFreeStation(HeightCorrection &correction)
+{
+    if (isOf(MeasuredHeight::Instrument) || isOf(MeasuredHeight::Antenna))
+        return;
+    const std::vector<qsizetype> others = m_heights.othersOfFreeStation(correction);
+    QStringList points;
+    for (const qsizetype line : others) {
+        const int field = isRecord(m_lines[line], "RS") ? 1 : 2;
+        if (!isRecord(m_lines[line], {"BK", "BR"}))
+            points << nameSince(m_lines, line, fieldOf(m_lines[line], field));
+    }
+    points.removeDuplicates();
+    if (points.isEmpty()
+        || CPrompt(title()).AskYesNo(CLoadStr(text::HeightOfFreeStation).arg(namedPoints(points)), 1, {},
+               CLoadStr(text::RawAlikeWrong), CLoadStr(text::RawAlikeRight))
+            != 1)
+        return;
+    correction.of = MeasuredHeight::Target;
+    correction.isOfThese = false;
+    correction.lines.insert(correction.lines.end(), others.begin(), others.end());
+    std::ranges::sort(correction.lines);
+}
+
 bool MeasuredHeightDlg::isConfirmed(HeightCorrection &correction, bool &endsSetup)
 {
     const CTDSRaw &raw = m_bench.project.rawFile();
@@ -272,6 +296,7 @@ void MeasuredHeightDlg::OnOK()
         correction.lines = m_shared;
     const auto positions = m_bench.project.recordedPositions();
     correction.isOfThese = !m_takesShared && !isOf(MeasuredHeight::Instrument);
+    askOfFreeStation(correction);
     bool endsSetup = false;
     if (!isConfirmed(correction, endsSetup))
         return;
@@ -284,18 +309,19 @@ void MeasuredHeightDlg::OnOK()
         return m_bench.questions.tell(title(), failure->text);
     replayRecords(m_manager, title(), true);
     if (m_heights.includesLatest(correction))
-        offerForNext(m_heights.at(correction.lines.back(), correction.of).height);
+        offerForNext(correction);
     CXGDialog::OnOK();
 }
 
-void MeasuredHeightDlg::offerForNext(double before)
+void MeasuredHeightDlg::offerForNext(const HeightCorrection &correction)
 {
+    const double before = m_heights.at(correction.lines.back(), correction.of).height;
     const auto metres
         = [this](double height) { return m_bench.units.ConvertDistance(height, unit::Display, unit::Metre); };
-    if (isOf(MeasuredHeight::Target))
-        offerTargetHeight(m_manager, before, m_correction.height);
-    else if (isOf(MeasuredHeight::Antenna))
-        offerAntennaHeight(m_manager, metres(before), metres(m_correction.height));
+    if (correction.of == MeasuredHeight::Target)
+        offerTargetHeight(m_manager, before, correction.height);
+    else if (correction.of == MeasuredHeight::Antenna)
+        offerAntennaHeight(m_manager, metres(before), metres(correction.height));
 }
 
 void correctHeights(CSetupManager &manager, const QStringList &points)

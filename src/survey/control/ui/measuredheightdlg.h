@@ -38,8 +38,9 @@ private:
     qsizetype countCorrected() const { return m_takesShared ? m_sharing : m_measured; }
     void showAction();
     std::optional<double> changedHeight() const;
+    void askOfFreeStation(HeightCorrection &correction);
     bool isConfirmed(HeightCorrection &correction, bool &endsSetup);
-    void offerForNext(double before);
+    void offerForNext(const HeightCorrection &correction);
 
     CSetupManager &m_manager;
     Workbench &m_bench;
