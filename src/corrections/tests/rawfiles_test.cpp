@@ -1,3 +1,4 @@
+#include "corrections/giver.h"
 #include "corrections/rawfiles.h"
 #include "job/tests/jobfixture.h"
 
@@ -39,4 +40,19 @@ TEST(RawFiles, TheLaterOnesTellWhereThePointsAreByNow)
     for (const ReplayedPoint &point : found.points)
         places[point.record.name] = point.record.x;
     EXPECT_EQ(places, (std::map<QString, double>{{"A", 5}, {"B", 6}, {"C", 7}}));
+}
+
+// Somebody corrects a known point in today's file, which only tells it again.
+TEST(RawFiles, APointIsCorrectedInTheFileThatGaveIt)
+{
+    Job job;
+    job.raw.WriteStorePoint(makePoint("A", 1, 1, 1));
+    write(job, "b.raw", "site.raw", "12-30-2026,TM08:00:00", "SP,PNA,N 1.0000,E 1.0000,EL1.0000,--\n");
+    RawFiles files;
+    ASSERT_FALSE(files.read(job.raw));
+    const QString right = QString(files.lines.back()).replace("EL1.0000", "EL2.0000");
+    const Correction correction = correctionOf(job.raw, files.lines, files.lines.size() - 1, right, nullptr);
+    EXPECT_EQ(correction.given.size(), 2u);
+    EXPECT_TRUE(correction.given.begin()->second.contains("EL2.0000"));
+    EXPECT_LT(correction.given.begin()->first, files.files.back().begin);
 }
