@@ -1,5 +1,6 @@
 #include "job/replay/recordedpoints.h"
 
+#include "job/notes/formerfilenote.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawwriter.h"
 
@@ -26,6 +27,10 @@ void RecordedPoints::readNote(ReplayNote note)
 std::optional<RecordedPoints::Told> RecordedPoints::read(const RawFields &fields, QByteArrayView record)
 {
     ++m_line;
+    if (isFormerFileNote(record)) {
+        m_isLaterFile = true;
+        m_given.clear();
+    }
     if (const auto note = ReplayNote::read(record))
         readNote(*note);
     QString name;
@@ -42,8 +47,12 @@ std::optional<RecordedPoints::Told> RecordedPoints::read(const RawFields &fields
     const bool isTyped = fields.is("SP") || fields.is("SS") || fields.is("TR") || fields.is("OB");
     if (isStake ? !isNoted : !isMeasured && !isTyped && !fields.is("AP"))
         return std::nullopt;
+    const Value known = m_named.find(name);
+    const bool isOfFormerFile = m_isLaterFile && known != 0 && !m_given.contains(name);
     if (!isNoted)
-        told = {name, 0, fields.is("AP") ? SamePoint : NewPoint, m_named.find(name)};
+        told = {name, 0, fields.is("AP") || isOfFormerFile ? SamePoint : NewPoint, known};
+    if (m_isLaterFile)
+        m_given.insert(name);
     if (told.beginning == NewPoint && isTyped)
         m_named.beginPlain(name);
     else if (told.beginning != SamePoint)

@@ -2,6 +2,8 @@
 
 #include "job/footing/namedpoints.h"
 
+#include <QSet>
+
 #include <optional>
 
 class RawFields;
@@ -38,4 +40,6 @@ private:
     NamedPoints m_named;
     QHash<Value, Value> m_origins;
     Told m_noted; // of the next record
+    bool m_isLaterFile = false;
+    QSet<QString> m_given; // since it began
 };
