@@ -108,6 +108,7 @@ void SideBySide::readPass()
     Progress::Part reading(m_raw.progress(), 0.7); // nobody knows yet whether there will be another one
     m_corrected = {};
     m_change = {.before = m_lines, .after = m_lines};
+    m_change.alone.reserve(std::size_t(std::ranges::count(m_alone, true)));
     m_wrong.clear();
     for (const auto &[line, record] : m_correction.given) {
         if (!m_correction.beginsHere)

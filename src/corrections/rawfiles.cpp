@@ -96,6 +96,14 @@ std::optional<Failure> RawFiles::read(const CTDSRaw &raw)
     return std::nullopt;
 }
 
+QStringList RawFiles::inUse() const
+{
+    if (files.size() < 2) // the usual case costs nothing
+        return lines;
+    const auto next = std::ranges::upper_bound(files, begin, {}, &File::begin);
+    return lines.mid(begin, next == files.end() ? -1 : next->begin - begin);
+}
+
 std::optional<Failure> replayFiles(
     const CTDSRaw &raw, ReplayMode mode, ReplayResult &result, PositionConverter *positions)
 {

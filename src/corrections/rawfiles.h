@@ -20,6 +20,7 @@ struct RawFiles {
     std::vector<File> files = {};
     QStringList lines = {};
     qsizetype begin = 0; ///< of the file in use
+    QStringList inUse() const; ///< its lines
 
     /// Each file that is another one is written whole, with a copy of what it was; the one in use last. `endsSetup` for
     /// that one. Answers its copy, if there is one.

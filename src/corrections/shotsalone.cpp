@@ -2,15 +2,59 @@
 
 #include "corrections/recordline.h"
 
-#include <QHash>
+#include <QHashFunctions>
+
+#include <bit>
 
 namespace {
 
+/// The line of the only shot to each name, and -1 for other points. As there may be a million, names are known by their
+/// hashes alone: two that are taken for one are computed, which does no harm.
+class ShotsByName {
+public:
+    explicit ShotsByName(std::size_t count) : m_slots(std::bit_ceil(2 * count + 2)) { }
+    /// Whether it is new comes second.
+    std::pair<qint32 &, bool> find(QStringView name)
+    {
+        const quint32 hash = quint32(qHash(name)) | 1; // 0 is no name
+        Slot *slot = &slotOf(hash);
+        const bool isNew = slot->hash == 0;
+        if (isNew && 2 * ++m_count > m_slots.size()) {
+            grow();
+            slot = &slotOf(hash);
+        }
+        slot->hash = hash;
+        return {slot->line, isNew};
+    }
+
+private:
+    struct Slot {
+        quint32 hash = 0;
+        qint32 line = 0;
+    };
+    Slot &slotOf(quint32 hash)
+    {
+        std::size_t at = (hash >> 1) & (m_slots.size() - 1);
+        while (m_slots[at].hash != 0 && m_slots[at].hash != hash)
+            at = (at + 1) & (m_slots.size() - 1);
+        return m_slots[at];
+    }
+    void grow()
+    {
+        for (const Slot &slot : std::exchange(m_slots, std::vector<Slot>(2 * m_slots.size()))) {
+            if (slot.hash != 0)
+                slotOf(slot.hash) = slot;
+        }
+    }
+
+    std::vector<Slot> m_slots; // at most half of them are taken
+    std::size_t m_count = 0;
+};
+
 class Mentions {
 public:
-    explicit Mentions(const QStringList &lines) : m_alone(std::size_t(lines.size()))
+    explicit Mentions(const QStringList &lines) : m_alone(std::size_t(lines.size())), m_shots(std::size_t(lines.size()))
     {
-        m_shots.reserve(lines.size());
         for (qsizetype line = 0; line < lines.size(); ++line)
             read(lines[line], line);
     }
@@ -22,24 +66,19 @@ private:
     void mention(QStringView name, qsizetype line = -1);
 
     std::vector<bool> m_alone;
-    QHash<QStringView, qsizetype> m_shots; // the line of the only one to each point; -1 for other points
+    ShotsByName m_shots;
     QStringView m_station; // of the last shot
     bool m_isExplained = false; // the next shot, by what stands above it
 };
 
 void Mentions::mention(QStringView name, qsizetype line)
 {
-    const QStringView point = name.trimmed();
-    const auto shot = m_shots.find(point);
+    const auto [shot, isNew] = m_shots.find(name.trimmed());
     if (line >= 0)
-        m_alone[std::size_t(line)] = shot == m_shots.end();
-    if (shot == m_shots.end()) {
-        m_shots.insert(point, line);
-        return;
-    }
-    if (*shot >= 0)
-        m_alone[std::size_t(*shot)] = false;
-    *shot = -1;
+        m_alone[std::size_t(line)] = isNew;
+    if (!isNew && shot >= 0)
+        m_alone[std::size_t(shot)] = false;
+    shot = isNew ? qint32(line) : -1;
 }
 
 /// Some end with a name behind a colon.

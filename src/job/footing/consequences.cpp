@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -186,9 +187,6 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
 
 namespace {
 
-/// Points by the line of their shot.
-using ShotNames = std::vector<std::pair<Footing::Value, QString>>;
-
 /// All points as the records give them.
 class Recomputed {
 public:
@@ -268,22 +266,40 @@ bool isStakeLeft(const Recomputed &before, const Recomputed &after, Footing::Val
     return !move.IsNear({0, 0, 0}, 2 * recordedPrecision) && !move.IsNear(moveOf(stake), 2 * recordedPrecision);
 }
 
-/// Of the points that follow, which may be all. `moved` are those that nobody has computed.
-void tellMoved(Consequences &found, const CTDSRaw &raw, const FootingNotes &notes, ShotNames moved,
+/// There may be a million of them.
+QString pointOfShot(QStringView shot)
+{
+    const qsizetype station = shot.indexOf(u',') + 1, point = shot.indexOf(u',', station) + 1;
+    return shot.sliced(point, shot.indexOf(u',', point) - point).sliced(2).trimmed().toString();
+}
+
+/// Shots that follow, and that nobody has computed.
+struct MovedShots {
+    QStringList records = {};
+    std::vector<qsizetype> lines = {};
+};
+
+/// Of the points that follow, which may be all.
+void tellMoved(Consequences &found, const CTDSRaw &raw, const FootingNotes &notes, const MovedShots &alone,
     const std::function<bool(Footing::Value)> &hasMoved)
 {
+    std::vector<std::pair<Footing::Value, QString>> moved; // by the line of their shot
     for (const auto &[name, point] : notes.named().present().asKeyValueRange()) {
         if (hasMoved(point))
             moved.emplace_back(point, name);
     }
-    QStringList names;
-    names.reserve(qsizetype(moved.size()));
-    for (const auto &[point, name] : moved)
-        names << name;
-    found.savedSurfaces = savedSurfacesWith(raw, names);
+    found.movedPoints = qsizetype(moved.size() + alone.lines.size());
+    const bool needsNames = hasSavedSurfaces(raw);
+    for (const qsizetype line : alone.lines | std::views::take(needsNames ? alone.lines.size() : mostNames + 1))
+        moved.emplace_back(Footing::valueAt(line + 1), pointOfShot(alone.records[line]));
+    if (needsNames) {
+        QStringList names;
+        for (const auto &[point, name] : moved)
+            names << name;
+        found.savedSurfaces = savedSurfacesWith(raw, names);
+    }
     const auto first = moved.begin() + std::min<std::ptrdiff_t>(moved.size(), mostNames + 1);
     std::ranges::partial_sort(moved, first);
-    found.movedPoints = qsizetype(moved.size());
     for (auto point = moved.begin(); point != first; ++point)
         found.firstMoved << point->second;
 }
@@ -410,7 +426,7 @@ RightAgain::RightAgain(const CTDSRaw &raw, const RecordChange &change, const Foo
 } // namespace
 
 static Consequences findComputed(
-    const CTDSRaw &raw, const RecordChange &change, PositionConverter *positions, const ShotNames &alone)
+    const CTDSRaw &raw, const RecordChange &change, PositionConverter *positions, const MovedShots &alone)
 {
     Progress &progress = raw.progress();
     Progress::Part work(progress);
@@ -494,19 +510,21 @@ static Consequences findComputed(
     return found;
 }
 
-/// There may be a million of them.
-static QString pointOfShot(QStringView shot)
-{
-    const qsizetype station = shot.indexOf(u',') + 1, point = shot.indexOf(u',', station) + 1;
-    return shot.sliced(point, shot.indexOf(u',', point) - point).sliced(2).trimmed().toString();
-}
-
 Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, PositionConverter *positions)
 {
     if (change.alone.empty())
         return findComputed(raw, change, positions, {});
-    RecordChange others = change;
-    ShotNames moved;
+    RecordChange others{.before = QStringList(change.before.size()),
+        .after = QStringList(change.before.size()),
+        .inserted = change.inserted,
+        .alike = change.alike,
+        .adjusted = change.adjusted};
+    const auto take = [&](qsizetype line) {
+        others.before[line] = change.before[line];
+        others.after[line] = change.after[line];
+    };
+    MovedShots moved{.records = change.after};
+    moved.lines.reserve(change.alone.size());
     auto alike = change.alike.begin();
     bool isAlike = false; // the heights there: shots with them are told
     qsizetype above = 0;
@@ -519,15 +537,16 @@ Consequences findConsequences(const CTDSRaw &raw, const RecordChange &change, Po
             if (record.startsWith(u"LS,"))
                 isAlike = alike != change.alike.end() && alike->first == above;
             isFirst = isFirst || !record.startsWith(u"JB,");
+            take(above);
         }
         ++above;
         if (isAlike || isFirst)
-            continue;
-        others.before[line].clear();
-        others.after[line].clear();
-        if (hasMoved)
-            moved.emplace_back(Footing::valueAt(line + 1), pointOfShot(change.after[line]));
+            take(line);
+        else if (hasMoved)
+            moved.lines.push_back(line);
     }
+    for (; above < change.before.size(); ++above)
+        take(above);
     const Consequences found = findComputed(raw, others, positions, moved);
     // What was measured from points that stay is told by name.
     return found.held.isEmpty() && found.behind.isEmpty() ? found : findComputed(raw, change, positions, {});

@@ -8,13 +8,21 @@
 
 #include <QDir>
 
+static QFileInfoList savedSurfaces(const CTDSRaw &raw)
+{
+    return raw.fileName().isEmpty()
+        ? QFileInfoList()
+        : QFileInfo(raw.fileName()).dir().entryInfoList({QStringLiteral("*.nvb")}, QDir::Files, QDir::Name);
+}
+
+bool hasSavedSurfaces(const CTDSRaw &raw) { return !savedSurfaces(raw).isEmpty(); }
+
 QStringList savedSurfacesWith(const CTDSRaw &raw, const QStringList &points)
 {
-    const QFileInfo rawFile(raw.fileName());
     QStringList files;
-    if (raw.fileName().isEmpty() || points.isEmpty())
+    if (points.isEmpty())
         return files;
-    for (const QFileInfo &file : rawFile.dir().entryInfoList({QStringLiteral("*.nvb")}, QDir::Files, QDir::Name)) {
+    for (const QFileInfo &file : savedSurfaces(raw)) {
         const auto names = pointNamesInNvb(file.filePath());
         if (!names || std::ranges::any_of(points, [&](const QString &point) { return names->contains(point); }))
             files << file.fileName();

@@ -62,9 +62,7 @@ std::optional<Failure> applyRawEdit(CTDSRaw &raw, const RawEdit &edit, QStringLi
     RawFiles files; // read again: records may have been added since the surveyor saw the file
     if (auto failure = files.read(raw))
         return failure;
-    QStringList changed;
-    if (auto failure = readRawLines(raw, changed))
-        return failure;
+    QStringList changed = files.inUse();
     if (edit.kind != RawEdit::AppendComment && (edit.line < 0 || edit.line >= changed.size()))
         return Failure{CLoadStr(text::RawLineGone)};
     QString backup;

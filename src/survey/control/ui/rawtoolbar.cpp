@@ -291,14 +291,17 @@ void CRawToolbar::applyEdit()
         return m_bench.questions.tell(title(), CLoadStr(text::ScaleFactorWrong));
     if (correctBase(edit))
         return;
-    const QStringList before = textsOfRecords();
+    RawFiles files;
+    if (const auto failure = readFiles(files))
+        return m_bench.questions.tell(title(), failure->text);
+    const QStringList before = files.inUse();
     for (const QString &name : newSetupPoints(before, edit)) {
         if (!m_bench.points.PointExists(m_bench.points.nameInRecords(name)))
             return m_bench.questions.tell(title(), CLoadStr(text::PointUnknown).arg(name));
     }
     offerWholeAdjustment(before, edit);
     const Recomputing recomputing = edit.changesPoints() ? tellRecomputing(m_bench) : Recomputing();
-    const QString question = (askChange(before, edit) + recomputing.told).join(QStringLiteral("\n\n"));
+    const QString question = (askChange(files, edit) + recomputing.told).join(QStringLiteral("\n\n"));
     if (CPrompt(title()).AskYesNo(
             question, !recomputing.losesPlaces, {}, CLoadStr(text::AnswerChange), CLoadStr(text::AnswerCancel))
             == 1
@@ -346,8 +349,16 @@ void CRawToolbar::offerWholeAdjustment(const QStringList &lines, RawEdit &edit) 
         edit = whole;
 }
 
-QStringList CRawToolbar::askChange(const QStringList &before, RawEdit &edit) const
+std::optional<Failure> CRawToolbar::readFiles(RawFiles &files) const
 {
+    Progress::Part work(m_bench.project.rawFile().progress());
+    work.expect(std::size_t(m_records.size()));
+    return files.read(m_bench.project.rawFile());
+}
+
+QStringList CRawToolbar::askChange(const RawFiles &files, RawEdit &edit) const
+{
+    const QStringList before = files.inUse();
     Progress::Part work(m_bench.project.rawFile().progress());
     work.expect(std::size_t(before.size()));
     QString question = edit.kind == RawEdit::TakeOut ? CLoadStr(text::RawAskTakeOut).arg(countTakenOut(before, edit))
@@ -355,9 +366,6 @@ QStringList CRawToolbar::askChange(const QStringList &before, RawEdit &edit) con
     if (!edit.changesPoints())
         return {question};
     const CTDSRaw &raw = m_bench.project.rawFile();
-    RawFiles files;
-    if (const auto failure = files.read(raw))
-        return {question, failure->text};
     Corrected corrected = correctedBy(raw, files, edit);
     Consequences found = findConsequences(raw, corrected.change(), edit.positions.get());
     if (wereWrongToo(m_bench, title(), found)) {

@@ -46,7 +46,8 @@ private:
     bool correctBase(const RawEdit &edit);
     void offerWholeAdjustment(const QStringList &lines, RawEdit &edit) const;
     /// Notes in the edit what else has to be done.
-    QStringList askChange(const QStringList &before, RawEdit &edit) const;
+    [[nodiscard]] std::optional<Failure> readFiles(RawFiles &files) const;
+    QStringList askChange(const RawFiles &files, RawEdit &edit) const;
     bool write(const RawEdit &edit);
     double recordedPole() const;
     double recordedAntenna() const;
