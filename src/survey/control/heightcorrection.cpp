@@ -121,6 +121,19 @@ void HeightsInForce::use(qsizetype line)
     m_now = wanted;
 }
 
+/// Before it was corrected the first time: only by chance it may be like another one since. Undefined where a
+/// correction has put the record there.
+double firstTarget(const QStringList &lines, qsizetype line)
+{
+    QString record = lines[line];
+    while (line > 0 && recordWords::beginsComment(lines[line - 1].toUtf8(), recordWords::editedWas))
+        record = lines[--line].sliced(2 + recordWords::editedWas.size());
+    const QByteArray above = line > 0 ? lines[line - 1].toUtf8() : QByteArray();
+    const bool isInserted = recordWords::isComment(above, recordWords::heightsInserted)
+        || recordWords::isComment(above, recordWords::heightsOfCorrection);
+    return isInserted ? undefined : numberIn(record, targetField);
+}
+
 } // namespace
 
 bool HeightCorrection::includes(qsizetype line) const { return std::ranges::binary_search(lines, line); }
@@ -152,7 +165,11 @@ RecordedHeights::RecordedHeights(const QStringList &lines) : m_lines(lines), m_m
             const bool isSameInstrument = !told.empty()
                 && std::abs(numberIn(record, instrumentField) - told.front().before) < told.front().rounding;
             now.instrument = isSameInstrument ? now.instrument : qint32(line);
-            now.target = giverOf(fieldOf(record, targetField), line, told.size() > 1);
+            const QString target = fieldOf(record, targetField);
+            const double otherwise
+                = std::abs(firstTarget(lines, line) - firstTarget(lines, givers.value(target, qint32(line))));
+            const bool isSameTarget = told.size() > 1 && !(otherwise > 0);
+            now.target = giverOf(target, line, isSameTarget);
         } else if (job.sharesHeights(record)) {
             now.instrument = qint32(line);
         } else if (record.startsWith(roverAntenna)) {

@@ -431,6 +431,14 @@ TEST(HeightCorrection, ReachesTheChosenShotsAndLeavesTheOthers)
     EXPECT_EQ(change.inserted.front().first, 4) << "a note stays with its record";
 }
 
+TEST(HeightCorrection, AHeightThatWasCorrectedToTheNextOneStaysItsOwn)
+{
+    const QStringList lines{"LS,HI1.500,HR1.500", "OC,OP1", "BK,OP1,BP2,BS45.00000,BC0.00000",
+        "BR,OP1,BP2,AR0.00000,ZE90.00000,SD100.0000", "--Edited, was: LS,HI1.500,HR1.300", "LS,HI1.500,HR1.500",
+        "SS,OP1,FP1:", "SS,OP1,FP2:", "LS,HI1.500,HR1.500", "SS,OP1,FP3:"};
+    EXPECT_EQ(RecordedHeights(lines).sharing(6, MeasuredHeight::Target), (std::vector<qsizetype>{6, 7}));
+}
+
 // The pole for the points was another one, although the records say the height only once.
 TEST(HeightCorrection, ABacksightHasItsPrismForItself)
 {
