@@ -36,7 +36,8 @@ std::optional<Failure> CQuillmarkDoc::changeBasis(BasisChange change)
     const QStringList observed
         = change.units && isReducedOtherwise(units(), *change.units) ? observedPoints(m_points) : QStringList();
     if (!observed.isEmpty()
-        && !m_questions.askToDo(m_place.name, CLoadStr(text::ReduceOtherwiseQuestion).arg(namedPoints(observed)),
+        && !m_questions.askToDo(m_place.name,
+            CLoadStr(text::ReduceOtherwiseQuestion).arg(namedPoints(observed, mostListed)),
             {text::AnswerChange, text::AnswerKeep})) {
         change.units->scaleFactor = units().scaleFactor;
         change.units->correction = units().correction;
