@@ -21,7 +21,7 @@ struct BaseDoubt {
 };
 
 /// Heights of an antenna that differ by no more are one.
-inline constexpr double sameHeightMetres = 0.0005;
+inline constexpr double sameHeightMetres = 0.0006; // records round to millimetres
 /// But for the rounding of stored coordinates.
 bool isSameMark(const GeodeticPosition &one, const GeodeticPosition &other);
 

@@ -227,3 +227,5 @@ TEST(BaseCourse, HoldsWhateverTheDaysBring)
         CrewDays(seed).run();
     }
 }
+
+TEST(BaseCourse, FollowsItsRecordsThoughTheyRoundItsAntennaToMillimetres) { CrewDays(252).run(); }
