@@ -39,7 +39,9 @@ bool MoveWatch::isBackElsewhere(const PointNews &point)
         return false;
     const Former former = m_former.take(point.name);
     const auto now = m_points.pointRecord(point.name);
-    const bool isAnother = former.isRenamed && point.role == EnumSurveyRoleType::measured; // with a name that was free
+    const bool isObserved
+        = point.role == EnumSurveyRoleType::measured || point.role == EnumSurveyRoleType::storedDuringStakeOut;
+    const bool isAnother = former.isRenamed && isObserved; // with a name that was free
     if (!now || isAnother || isAtPlace(*former.place, *now))
         return false;
     m_isOfFit |= former.isOfFit;

@@ -61,6 +61,19 @@ TEST(MoveWatch, TellsOnceAStepWhatRestsOnTheOldPlaces)
             1},
         {"taken back", [&] { points.UndoLastPoint(); }, 0},
         {"asked before", [&] { ASSERT_FALSE(points.AddOrReplacePoint(move("STN", 1, true))); }, 0},
+        {"renamed, and a stake gets its old name",
+            [&] {
+                measureAgain(station);
+                ASSERT_FALSE(points.RenamePoint("STN", "wrong"));
+                ASSERT_FALSE(points.AddOrReplacePoint({.record = right, .origin = PointOrigin::staked("BS")}));
+            },
+            0},
+        {"and back",
+            [&] {
+                ASSERT_TRUE(points.DeletePoint("STN", false));
+                ASSERT_FALSE(points.RenamePoint("wrong", "STN"));
+            },
+            0},
         {"renamed, and its old name typed anew elsewhere",
             [&] {
                 measureAgain(station);
