@@ -107,6 +107,7 @@ void RawReplay::forgetTraverse()
 void RawReplay::beginFile()
 {
     forgetTraverse();
+    m_points->beginFile();
     m_result.bases.beginFile();
 }
 

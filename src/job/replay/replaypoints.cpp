@@ -7,6 +7,8 @@
 
 namespace {
 
+constexpr qint64 mostLines = qint64(1) << 32; // of all files
+
 bool standsAgainst(ReplayedPoint::Origin stored, ReplayedPoint::Origin later)
 {
     return (stored != ReplayedPoint::Stored && later == ReplayedPoint::Stored)
@@ -48,9 +50,16 @@ Pnt ReplayPoints::adjusted(const Entry &entry, const QString &name) const
 ReplayPoints::Lines ReplayPoints::linesOf(const QString &name) const
 {
     const Entry *own = find(name);
-    return own ? Lines{own->firstLine, own->placedAt, own->liftedAt == 0 ? own->placedAt : own->liftedAt,
+    return own ? Lines{own->firstLine % mostLines, own->placedAt, own->liftedAt == 0 ? own->placedAt : own->liftedAt,
                own->origin == ReplayedPoint::Computed}
                : Lines();
+}
+
+void ReplayPoints::beginFile()
+{
+    m_fileBegin += mostLines;
+    for (auto &[name, entry] : m_own)
+        entry.firstLine += mostLines;
 }
 
 /// An elevation that was told for itself is adjusted for its own time.
@@ -85,7 +94,7 @@ bool ReplayPoints::store(const ReplayedPoint &point, qint64 line)
     if (!entry.exists || point.origin != ReplayedPoint::Added)
         entry.liftedAt = 0;
     if (!entry.exists)
-        entry.firstLine = line;
+        entry.firstLine = m_fileBegin + line;
     takeCode(entry, point.record);
     entry.place = point.record;
     entry.placedAt = static_cast<qint32>(line);

@@ -27,6 +27,8 @@ public:
     };
     Lines linesOf(const QString &name) const;
 
+    /// What is adjusted from now on has its place since the new file began. The ones before it do not know of that.
+    void beginFile();
     /// A record at this line gives the point. AP stands against all but AP, an observation against SP, GS and OC:
     /// false.
     bool store(const ReplayedPoint &point, qint64 line);
@@ -69,6 +71,7 @@ public:
         m_own.clear();
         m_former.clear();
         m_replaced.clear();
+        m_fileBegin = 0;
         m_isSecondPass = true;
     }
     /// Hands them out in the order in which they were first recorded.
@@ -80,7 +83,7 @@ private:
     struct Entry {
         PntXYZ place;
         QString code;
-        qint64 firstLine = 0; // tells this point from others of its name
+        qint64 firstLine = 0; // tells this point from others of its name, and what each file knows of it
         PointTraits traits;
         std::int8_t role = 0;
         ReplayedPoint::Origin origin = ReplayedPoint::Stored;
@@ -110,5 +113,6 @@ private:
     std::unordered_map<QString, Role> m_replaced; // by the last record of the point
     std::unordered_map<qint64, PntXYZ> m_adjusted; // by first line, and by that of an elevation told later
     std::unordered_map<QString, PntXYZ> m_adjustedWithoutRecord; // points that only the project knew before
+    qint64 m_fileBegin = 0; // counts with the lines that tell the points apart
     bool m_isSecondPass = false;
 };
