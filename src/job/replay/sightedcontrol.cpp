@@ -8,12 +8,14 @@
 void SightedControl::tellAgain(const Pnt &point)
 {
     follow(point);
-    m_toldAgain.insert(point.name, point);
+    m_toldAgain.push_back(point);
 }
 
 void SightedControl::sight(const QString &name, bool hasDistance)
 {
-    if (const auto known = m_toldAgain.constFind(name); known != m_toldAgain.cend())
+    for (const Pnt &point : std::exchange(m_toldAgain, {}))
+        m_mayBeSighted.insert(point.name, point);
+    if (const auto known = m_mayBeSighted.constFind(name); known != m_mayBeSighted.cend())
         m_sighted.add(*known, hasDistance);
 }
 
@@ -21,6 +23,7 @@ void SightedControl::store(const Pnt &point)
 {
     follow(point);
     m_toldAgain.clear();
+    m_mayBeSighted.clear();
     if (m_sighted.points.empty())
         return;
     m_station = point.name;

@@ -47,7 +47,8 @@ private:
     };
     void follow(const Pnt &point);
 
-    QHash<QString, Pnt> m_toldAgain; // by name: an export tells the whole job again
+    std::vector<Pnt> m_toldAgain; // since the last sight: other codes for all tell the whole job again
+    QHash<QString, Pnt> m_mayBeSighted; // those before it
     StationControl m_sighted; // for the next point
     QString m_station; // the last free one, until the instrument is set up
     std::vector<Known> m_ofStation, m_ofSetup;
