@@ -73,8 +73,10 @@ public:
     }
     bool cad_usrbrk(double done) override
     {
-        if (sign)
+        if (sign) {
             sign->reach(done);
+            return false;
+        }
         if (isWorking && makeProgress && !m_progress)
             m_progress = makeProgress();
         return m_progress && !m_progress(done);
@@ -391,7 +393,14 @@ void ProjectSurfaces::setDisplay(const QString &name, int display)
     if (SurfaceQM *switched = surface(name)) {
         const Work work(*this);
         switched->setDisplay(display);
+        std::optional<::Progress::Part> drawing; // anew takes a moment
+        if (const auto built = switched->isBuilt() ? m_module->nvGetPointsCurrentSurface(name) : nullptr) {
+            m_host->sign = &drawing.emplace(m_sources.project.rawFile().progress());
+            drawing->expect(built->tin.vertices.size());
+        }
         build(*switched, false);
+        m_host->sign = nullptr;
+        drawing.reset();
         ProjectSettings::Surfaces &kept = m_sources.project.settings().surfaces;
         const std::pair now((kept.pointsDisplay & SettledAll) | ofPoints().display(), shownText(surfaces()));
         if (std::pair(kept.pointsDisplay, kept.shown) != now) {

@@ -85,6 +85,12 @@ SurfaceQM::~SurfaceQM()
 std::optional<Failure> SurfaceQM::Build(bool force)
 {
     std::optional<Failure> failure;
+    if (!force && m_isBuilt && staysDrawn()) {
+        if (!(m_display & Contours))
+            m_sources.model.scene().remove(std::exchange(m_contours, 0));
+        m_drawn = look();
+        return failure;
+    }
     if (m_display != 0 && (force || !m_isBuilt))
         failure = feed();
     if (failure)
@@ -260,10 +266,22 @@ void SurfaceQM::take(BuiltSurface built)
     RefreshGraphics(std::move(built.picture));
 }
 
+/// A million triangles are not made again for contours that go.
+bool SurfaceQM::staysDrawn() const
+{
+    const SurfacePicture::Look now = look();
+    const int wanted = now.display, drawn = m_drawn.display;
+    const bool hasTriangles = wanted & Shaded ? drawn & Shaded : wanted & Edges && !(drawn & Shaded) && drawn & Edges;
+    return hasTriangles && !(wanted & Contours && !(drawn & Contours)) && now.hasColours == m_drawn.hasColours
+        && now.palette == m_drawn.palette;
+}
+
 void SurfaceQM::RefreshGraphics(SurfacePicture picture)
 {
     scene::Scene &drawing = m_sources.model.scene();
     drawing.remove(std::exchange(m_segment, 0));
+    m_contours = 0;
+    m_drawn = look();
     if (!m_isBuilt)
         return;
     m_segment = drawing.segment(m_sources.project.design().surfaces().segmentKey());
@@ -279,9 +297,9 @@ void SurfaceQM::RefreshGraphics(SurfacePicture picture)
     }
     if (!(m_display & Contours))
         return;
-    const scene::Key lines = drawing.segment(m_segment, QStringLiteral("contours"));
+    m_contours = drawing.segment(m_segment, QStringLiteral("contours"));
     for (const std::vector<scene::Point> &line : picture.contours)
-        drawing.insertPolyline(lines, line);
+        drawing.insertPolyline(m_contours, line);
 }
 
 QStringList SurfaceQM::remarks() const { return remarksOn(m_sources.module.nvGetPointsCurrentSurface(m_name).get()); }

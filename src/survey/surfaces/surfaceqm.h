@@ -135,6 +135,7 @@ private:
     const Definition *definition() const;
     void keepStoredFaces(CSurfaceXmlLogic &logic, const std::vector<PntXYZ> &points);
     void RefreshGraphics(SurfacePicture picture);
+    bool staysDrawn() const;
 
     const SurfaceSources &m_sources;
     QString m_name;
@@ -145,7 +146,8 @@ private:
     bool m_lacksStoredFaces = false;
     bool m_mayKeepManyEdges = false; // the surveyor has said so
     int m_facesWithoutPoints = 0;
-    scene::Key m_segment = 0;
+    scene::Key m_segment = 0, m_contours = 0;
+    SurfacePicture::Look m_drawn; // like this
 };
 
 /// The surfaces of the project's points, of one set of the design, or of one surface file.
