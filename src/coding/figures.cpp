@@ -84,7 +84,9 @@ int CFigures::NextIndexForCode(const QString &code) const
 QString CFigures::warningOfDeletion(const QStringList &points) const
 {
     QStringList labels;
+    Progress::Part work(m_points.raw().progress(), 0.8);
     for (const QString &name : points) {
+        work.step(std::size_t(&name - points.data()), std::size_t(points.size()));
         for (const figure_rec *figure : usersOf(name)) {
             // Without its last point a line is only shorter.
             for (FigureVertex vertex = figure->first(); vertex; vertex = vertex.next())
@@ -600,8 +602,10 @@ void CFigures::followCodes(const std::vector<PointNews> &news)
     const auto isOfLine = [this](const QString &code, const figure_rec &line) {
         return line.code.isEmpty() ? !m_codes.hasFeature(code) : isSameCode(line.code, code);
     };
+    Progress::Part work(m_points.raw().progress(), 0.4);
     QHash<figure_rec *, QString> lines; // with their coming codes
     for (const PointNews &point : news) {
+        work.step(std::size_t(&point - news.data()), news.size());
         const auto now = point.kind == PointNews::Changed && point.lookChanged && !point.isUndo
             ? m_points.pointRecord(point.name)
             : std::nullopt;
@@ -612,6 +616,7 @@ void CFigures::followCodes(const std::vector<PointNews> &news)
                 lines.insert(line, now->code);
         }
     }
+    QHash<QString, int> lastIndex;
     for (const auto &[line, code] : lines.asKeyValueRange()) {
         const bool isShared = std::ranges::all_of(line->vertices, [&](const PathVertex &vertex) {
             return m_points.pointRecord(vertex.point.name).value_or(Pnt()).code == code;
@@ -619,7 +624,9 @@ void CFigures::followCodes(const std::vector<PointNews> &news)
         if (!isShared)
             continue;
         const QString listed = m_codes.asListed(code);
-        recode(*line, listed, line->name == line->code ? listed : line->name, NextIndexForCode(listed));
+        int &index = lastIndex[codeKey(listed)];
+        index = index ? index + 1 : NextIndexForCode(listed);
+        recode(*line, listed, line->name == line->code ? listed : line->name, index);
         m_lineStep.codes.insert(line->id, listed);
     }
 }
@@ -753,9 +760,10 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
         .activeEnd = m_active && !m_active->vertices.empty() ? m_active->vertices.back().id : 0};
     if (!news.empty() && news.front().isUndo)
         takeBackLines(news.front().step);
-    Progress::Part work(m_points.raw().progress(), 0.5);
+    const Progress::Part work(m_points.raw().progress(), 0.5);
+    std::optional<Progress::Part> following(std::in_place, m_points.raw().progress(), 0.4);
     for (const PointNews &point : news) {
-        work.step(std::size_t(&point - news.data()), news.size());
+        following->step(std::size_t(&point - news.data()), news.size());
         if (point.kind == PointNews::Renamed)
             renamePoint(point.oldName(), point.name);
         if (point.kind == PointNews::Deleted) {
@@ -767,6 +775,7 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
         movePoint(point.name);
         joinStored(point);
     }
+    following.reset();
     if (active && !m_active)
         m_emptied = active;
     const bool isDeletion = !news.empty() && news.front().kind == PointNews::Deleted && !news.front().isUndo;

@@ -329,7 +329,10 @@ std::optional<Failure> CFigures::writeStep(const Step &step)
         if (auto failure = eraseRecords(*before, isGone ? 0 : static_cast<int>(figure->vertices.size())))
             return failure;
     }
+    Progress::Part work(m_points.raw().progress(), 0.6);
+    std::size_t written = 0;
     for (const auto &[figure, change] : step) {
+        work.reach(double(written++) / double(step.size()));
         if (change.removed)
             continue;
         const bool isWhole = change.before || !figure->isAsRecorded;

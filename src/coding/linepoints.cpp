@@ -198,6 +198,7 @@ std::vector<CFigures::LineMove> CFigures::movesWithCode(const QStringList &point
     };
     std::vector<LineMove> moves;
     for (const QString &name : points) {
+        work.step(std::size_t(&name - points.data()), std::size_t(points.size()));
         const auto point = m_points.pointRecord(name);
         for (const figure_rec *from : point ? usersOf(name) : std::vector<figure_rec *>()) {
             const bool isOfLine = !from->code.isEmpty() && isSameCode(from->code, point->code) && from->hasPoint(name);
@@ -234,11 +235,14 @@ QString CFigures::questionOfMoves(const std::vector<LineMove> &moves) const
 void CFigures::movePoints(const std::vector<PointNews> &news)
 {
     const auto moves = std::exchange(m_moves, {});
+    QSet<QString> stored;
+    for (const PointNews &point : news) {
+        if (!moves.empty() && point.kind == PointNews::Changed)
+            stored << point.name;
+    }
     for (const LineMove &move : moves) {
-        const bool isStored = std::ranges::any_of(
-            news, [&](const PointNews &each) { return each.name == move.point && each.kind == PointNews::Changed; });
-        const auto point = m_points.pointRecord(move.point);
-        if (!isStored || !point)
+        const auto point = stored.contains(move.point) ? m_points.pointRecord(move.point) : std::nullopt;
+        if (!point)
             continue;
         if (figure_rec *from = m_byId.value(move.from))
             changeVertices(*from, without(*from, move.point));
