@@ -100,13 +100,16 @@ CQuillmarkDoc::CQuillmarkDoc(ProgramSettings &settings, const QString &settingsF
         if (const auto failure = saveProgramSettings(settingsFile, m_program))
             tell(failure->text);
     };
-    // Between the steps of one piece of work, what was given back would only be asked for again.
+    // Most of the memory is given back while the sign still stands, since that takes a moment; the rest when all is
+    // freed.
     auto *atRest = new QTimer(this);
     atRest->setSingleShot(true);
     atRest->callOnTimeout(this, [] { giveBackMemory(); });
     rawFile().progress().tell = [this, atRest](double done) {
-        if (done == 1 && rawFile().progress().isLong())
+        if (done == 1 && rawFile().progress().isLong()) {
+            giveBackMemory();
             atRest->start(0);
+        }
         tellProgress(done);
     };
     m_job->awaitsRecomputing = [this] { return hasEditMark(m_place); };
@@ -117,9 +120,8 @@ CQuillmarkDoc::~CQuillmarkDoc() { OnCloseDocument(); }
 
 void CQuillmarkDoc::tellProgress(double done)
 {
-    constexpr int step = 3;
     const int percent = int(100 * done);
-    if (done == 0 || done == 1 || std::abs(percent - m_percent) >= step)
+    if (done == 0 || done == 1 || percent != m_percent)
         emit progressed(m_percent = percent);
 }
 
@@ -604,7 +606,7 @@ std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, PositionConverter 
     Progress &progress = rawFile().progress();
     Progress::Part work(progress);
     work.expect(std::size_t(m_points.GetCount()));
-    std::optional<Progress::Part> reading(std::in_place, progress, 0.3);
+    std::optional<Progress::Part> reading(std::in_place, progress, mode == ReplayMode::RestoreState ? 0.9 : 0.3);
     ReplayResult result;
     // Recomputed offset points get their positions by the coordinate system that the records name.
     const auto recorded = positions ? nullptr : recordedPositions();

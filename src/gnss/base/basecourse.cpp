@@ -5,6 +5,7 @@
 #include "gnss/g2.h"
 #include "gnss/measure/gnssreading.h"
 #include "job/points/ellipsoidalheight.h"
+#include "job/points/movewatch.h"
 #include "job/points/pointstore.h"
 
 #include <QScopedValueRollback>
@@ -451,9 +452,10 @@ void BaseCourse::follow()
 /// A base may have stood there that was packed away since.
 void BaseCourse::noteMoved(const std::vector<PointNews> &news)
 {
+    Progress::Part work(m_desk.project.rawFile().progress(), 0.3);
     for (const PointNews &point : news) {
-        const auto now = m_desk.project.points().pointRecord(point.name);
-        if (point.kind == PointNews::Changed && point.before && now && !isAtPlace(*now, *point.before)
+        work.step(std::size_t(&point - news.data()), news.size());
+        if (point.kind == PointNews::Changed && liesElsewhere(m_desk.project.points(), point.name, *point.before)
             && !m_moved.contains(point.name))
             m_moved.insert(point.name, *point.before);
     }

@@ -11,6 +11,13 @@
 
 #include <algorithm>
 
+// It may be asked about a million of them, so no text is touched.
+bool liesElsewhere(const CSvPnts &points, const QString &name, const PntXYZ &before)
+{
+    const CgPointQM *now = points.FindPoint(name);
+    return now && !isAtPlace(before, {now->getEasting(), now->getNorthing(), now->getElevation()});
+}
+
 MoveWatch::MoveWatch(CSvPnts &points, JobState &job, JobQuestions &questions)
     : m_points(points),
       m_job(job),

@@ -6,6 +6,9 @@ class CSvPnts;
 class JobQuestions;
 struct JobState;
 
+/// A point of this name is there, but no longer at this place.
+bool liesElsewhere(const CSvPnts &points, const QString &name, const PntXYZ &before);
+
 /// Tells after a step what rests on the old places of its points, unless the surveyor was asked before, and ends a
 /// set-up on one of those. So no way of storing a point can forget it.
 class MoveWatch : public QObject {

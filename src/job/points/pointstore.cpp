@@ -269,7 +269,7 @@ std::optional<Failure> CSvPnts::change(
         return Failure{CLoadStr(text::PointStoreBusy)};
     if (auto lost = m_raw.findAgain())
         return lost;
-    std::optional<Progress::Part> work(std::in_place, m_raw.progress());
+    std::optional<Progress::Part> work(std::in_place, m_raw.progress(), 0.8); // others are to hear of the change
     m_isChanging = true;
     m_lastStepAt = m_raw.size();
     std::vector<PointNews> news;

@@ -4,6 +4,7 @@
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/footing/consequences.h"
+#include "job/points/movewatch.h"
 #include "job/points/pointstore.h"
 #include "survey/stakeout/designpoints.h"
 #include "survey/stakeout/stakeresult.h"
@@ -105,23 +106,24 @@ void StakeWatch::note(const std::vector<PointNews> &news)
                    point.roleBefore == EnumSurveyRoleType::stakedOut, point.isMoveOpen || point.isMoveSettled})
                                                 : std::nullopt;
     };
-    const auto hasMoved = [&](const PointNews &point) {
-        const auto former = formerOf(point);
-        const auto now = former ? m_project.points.pointRecord(point.name) : std::nullopt;
-        return now && !isAtPlace(former->place, *now);
-    };
     for (const PointNews &point : news) {
         if (point.kind == PointNews::Deleted)
             m_deleted.insert(point.name, {*point.before});
     }
-    // Recomputing that moves no point may still move stakes that were only recorded.
-    if (!news.empty() && std::ranges::none_of(news, hasMoved))
-        return;
+    Progress::Part work(m_project.points.raw().progress(), 0.5);
+    bool hasMoved = false;
     for (const PointNews &point : news) {
-        if (hasMoved(point) && !m_moved.contains(point.name))
-            m_moved.insert(point.name, *formerOf(point));
+        work.step(std::size_t(&point - news.data()), news.size());
+        const auto former = formerOf(point);
+        if (!former || !liesElsewhere(m_project.points, point.name, former->place))
+            continue;
+        hasMoved = true;
+        if (!m_moved.contains(point.name))
+            m_moved.insert(point.name, *former);
     }
-    checkSoon();
+    // Recomputing that moves no point may still move stakes that were only recorded.
+    if (news.empty() || hasMoved)
+        checkSoon();
 }
 
 void StakeWatch::checkRoads()

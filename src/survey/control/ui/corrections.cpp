@@ -164,10 +164,12 @@ Recomputing tellRecomputing(Workbench &bench)
 }
 
 /// Of the points that were computed anew, those that have become others.
-static QStringList changedPoints(const CSvPnts &points, const std::vector<PointNews> &news)
+static QStringList changedPoints(CSvPnts &points, const std::vector<PointNews> &news)
 {
     QStringList changed;
+    Progress::Part work(points.raw().progress());
     for (const PointNews &point : news) {
+        work.step(std::size_t(&point - news.data()), news.size());
         const auto now = points.pointRecord(point.name);
         const bool isSame
             = point.before && now && !point.lookChanged && now->IsNear(*point.before, 2 * recordedPrecision);
