@@ -121,11 +121,12 @@ void StakeReader::takeDesignElevation()
 }
 
 /// The difference has three decimals there, and both elevations have four: a correction by just the tolerance would
-/// seem to be less.
+/// seem to be less. That of a point staked to a surface is to its own elevation.
 void StakeReader::sharpenDifference()
 {
     const double difference = m_stake.design.z - m_stake.elevation;
-    if (m_stake.kind < SlopeStake && std::abs(difference - m_stake.elevationDifference) <= stakeRounding)
+    const bool isRounded = std::abs(difference - m_stake.elevationDifference) <= stakeRounding;
+    if (m_stake.kind < SlopeStake && (isRounded || m_stake.isToSurface))
         m_stake.elevationDifference = difference;
 }
 

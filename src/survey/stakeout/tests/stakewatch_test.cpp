@@ -247,6 +247,17 @@ TEST_F(Watch, ACorrectionByJustTheToleranceTellsOfAllKindsOfStakes)
         "by 0.030m. The cut sheet has the right ones.");
 }
 
+TEST_F(Watch, ThePointsOwnElevationCountsNotForAStakeToASurface)
+{
+    StakeTarget target = StakeTarget::ofPoint(*points.pointRecord("101"));
+    target.surface = [](double, double) { return 101.5; };
+    target.surfaceName = "Terrace";
+    stake(target, {1101, 2000, 100.2}, "121");
+    move("101", 0, 0.3);
+    EXPECT_EQ(takeTold(), "");
+    EXPECT_EQ(lastRow(StakeReportType::Points).substr(0, 14), "101,121,1.300,");
+}
+
 TEST_F(Watch, ACorrectedEndOfALineTellsOnlyOfTheStakesThatStandOffByIt)
 {
     add("A", 1812, 8308, 8.592);
