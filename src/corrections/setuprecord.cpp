@@ -88,6 +88,21 @@ void ComputeOrientationResult(SetupRecord &setup, const JobState &job)
         computeReciprocal(setup, job, distance);
 }
 
+double missOf(const COrientate &orientation, const JobState &job)
+{
+    SetupRecord setup{.orientation = orientation};
+    ComputeOrientationResult(setup, job);
+    const auto length = [](double difference) { return isDefined(difference) ? difference : 0; };
+    return std::hypot(length(setup.distanceDifference), length(setup.elevationDifference));
+}
+
+bool isSetUpWrongly(const COrientate &former, const COrientate &later, const JobState &job)
+{
+    constexpr double timesBetter = 3;
+    const double least = job.units.ConvertDistance(0.05, unit::Metre, unit::Display);
+    return missOf(former, job) > std::max(least, timesBetter * missOf(later, job));
+}
+
 LabelledValues fitInWords(const SetupRecord &setup, const JobState &job)
 {
     const auto length = [&job](double value) { return isDefined(value) ? job.units.FormatDistance(value) : QString(); };

@@ -44,6 +44,11 @@ SetupRecord proposedSetup(const JobState &job, const QString &occupied = {}, con
 /// Fills in how the backsight shot fits.
 void ComputeOrientationResult(SetupRecord &setup, const JobState &job);
 
+/// By how much the sight to the backsight misses it.
+double missOf(const COrientate &orientation, const JobState &job);
+/// The sight of a former set-up does not fit its points, and a later one fits its own.
+bool isSetUpWrongly(const COrientate &former, const COrientate &later, const JobState &job);
+
 using LabelledValues = std::vector<std::pair<QString, QString>>;
 /// How the backsight shot fits, as the raw data file tells it: the label of each line, and what follows it. Without a
 /// value where nothing is known.

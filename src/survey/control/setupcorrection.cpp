@@ -1,20 +1,84 @@
 #include "survey/control/setupcorrection.h"
 
+#include "corrections/editedrecords.h"
 #include "corrections/giver.h"
 #include "corrections/recordline.h"
-#include "corrections/setuprecord.h"
 #include "job/jobstate.h"
 #include "job/raw/rawfile.h"
+#include "job/replay/rawreplay.h"
 #include "survey/control/rawedit.h"
+#include "units/unitcodes.h"
 
-std::optional<Correction> correctionOfLastSetup(const CTDSRaw &raw, const QStringList &lines, const SetupRecord &right,
+namespace {
+
+constexpr int stationField = 1, backsightField = 2;
+constexpr double sameHeight = 0.0006;
+
+/// -1 for none.
+qsizetype lineAbove(const QStringList &lines, qsizetype line, const char *kind)
+{
+    while (line >= 0 && !isRecord(lines[line], kind))
+        --line;
+    return line;
+}
+
+/// The set-up of now as that one has seen it: with its own heights and sight.
+std::optional<COrientate> asSeenBy(
+    const QStringList &lines, qsizetype setup, COrientate now, const CSurveyUtility &units)
+{
+    constexpr int circleField = 3, zenithField = 4, distanceField = 5;
+    const qsizetype heights = lineAbove(lines, setup, "LS");
+    qsizetype sight = setup + 1;
+    while (sight < lines.size() && isRemark(lines[sight]))
+        ++sight;
+    if (heights < 0 || sight == lines.size() || !isRecord(lines[sight], "BR"))
+        return std::nullopt;
+    now.instrumentHeight = numberIn(lines[heights], instrumentField);
+    now.backsightShot = onFaceOne({recordedAngle(numberIn(lines[sight], circleField), units),
+        recordedAngle(numberIn(lines[sight], zenithField), units), numberIn(lines[sight], distanceField),
+        numberIn(lines[heights], targetField)});
+    return now;
+}
+
+} // namespace
+
+qsizetype lineOfLastSetup(const QStringList &lines) { return lineAbove(lines, lines.size() - 1, "BK"); }
+
+std::optional<WrongSetup> findWrongSetup(const QStringList &lines, const SetupRecord &now, const JobState &job)
+{
+    const double sameMark = job.units.ConvertDistance(0.03, unit::Metre, unit::Display);
+    const auto pointsOf = [](const COrientate &setup) {
+        return std::pair(setup.GetOccupiedPoint().value_or(Pnt()).name, setup.GetBacksightPoint().value_or(Pnt()).name);
+    };
+    const auto points = pointsOf(now.orientation);
+    for (qsizetype line = lineOfLastSetup(lines); line >= 0 && !now.isByAzimuth;
+         line = lineAbove(lines, line - 1, "BK")) {
+        const auto seen = asSeenBy(lines, line, now.orientation, job.units);
+        if (!seen)
+            continue;
+        WrongSetup found{line, *seen, now};
+        found.right.orientation = *seen;
+        if (!(missOf(*seen, job) < sameMark)) // its height may be wrong, too
+            found.right.orientation.instrumentHeight = now.orientation.instrumentHeight;
+        if (!(missOf(found.right.orientation, job) < sameMark))
+            continue;
+        found.before.SetOccupiedPoint(nameSince(lines, line, fieldOf(lines[line], stationField)));
+        found.before.SetBacksightPoint(nameSince(lines, line, fieldOf(lines[line], backsightField)));
+        const bool isWrong = isSetUpWrongly(found.before, found.right.orientation, job);
+        // Who makes the set-up in force again with another height was asked already.
+        if (pointsOf(found.before) == points && (!isWrong || pointsOf(job.orientation) == points))
+            return std::nullopt;
+        if (isWrong)
+            return found;
+    }
+    return std::nullopt;
+}
+
+std::optional<Correction> correctionOf(const CTDSRaw &raw, const QStringList &lines, const WrongSetup &wrong,
     const JobState &job, bool isReadingTyped, PositionConverter *positions)
 {
-    constexpr int stationField = 1, backsightField = 2, azimuthField = 3, circleField = 4, fieldsOfSetup = 5;
-    constexpr double sameHeight = 0.0006;
-    qsizetype setup = lines.size() - 1, heights = -1;
-    while (setup >= 0 && !isRecord(lines[setup], "BK"))
-        --setup;
+    constexpr int azimuthField = 3, circleField = 4, fieldsOfSetup = 5;
+    const auto &[setup, before, right] = wrong;
     QStringList fields = lines.value(setup).split(u',');
     if (fields.size() < fieldsOfSetup)
         return std::nullopt;
@@ -34,8 +98,7 @@ std::optional<Correction> correctionOfLastSetup(const CTDSRaw &raw, const QStrin
         return std::nullopt;
     Correction correction = correctionOf(raw, lines, setup, record, positions);
 
-    for (heights = setup; heights >= 0 && !isRecord(lines[heights], "LS");)
-        --heights;
+    const qsizetype heights = lineAbove(lines, setup, "LS");
     if (heights >= 0 && std::abs(numberIn(lines[heights], 1) - orientation.instrumentHeight) > sameHeight) {
         QStringList told = lines[heights].split(u',');
         told[1] = told[1].left(2) + QString::number(orientation.instrumentHeight, 'f', 4);

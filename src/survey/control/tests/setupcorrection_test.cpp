@@ -44,13 +44,55 @@ TEST(SetupCorrection, MakesTheLastSetupThatOfTheSameSight)
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.wrong);
-        const auto correction = correctionOfLastSetup(job.raw, row.lines, setup, job.state, true, nullptr);
+        const auto correction = correctionOf(
+            job.raw, row.lines, {lineOfLastSetup(row.lines), COrientate(), setup}, job.state, true, nullptr);
         ASSERT_TRUE(correction);
         const QStringList now = correct(job.raw, row.lines, *correction, nullptr).change().after;
         EXPECT_EQ(now.join('\n').replace("1.5000", "1.500").toStdString(), right.join('\n').toStdString());
     }
     setup.orientation.SetOccupiedPoint("4");
     const QStringList unknown = QStringList(right).filter(QRegularExpression("^(?!SP,PN4)"));
-    EXPECT_FALSE(correctionOfLastSetup(job.raw, unknown, setup, job.state, true, nullptr))
+    EXPECT_FALSE(
+        correctionOf(job.raw, unknown, {lineOfLastSetup(unknown), COrientate(), setup}, job.state, true, nullptr))
         << "no record tells where it is";
+}
+
+// The instrument stood elsewhere in between, so only the sight to its backsight tells.
+TEST(SetupCorrection, FindsAFormerSetupThatItsOwnSightContradicts)
+{
+    Job job;
+    for (const auto &[name, north, east] : {std::tuple("1", 1000, 2000), {"2", 1100, 2000}, {"4", 1080, 2060}})
+        job.points.add(name, east, north, 100);
+    const auto setUp = [](const QString &height, const QString &points, const QString &length) {
+        return QStringList{"LS,HI" + height + ",HR1.500", "BK," + points + ",BS0.00000,BC0.00000",
+            "BR," + points + ",AR0.00000,ZE90.00000,SD" + length, "SS,OP1,FPA,AR45.00000,ZE90.00000,SD10.0000,--"};
+    };
+    const QStringList elsewhere = setUp("1.500", "OP4,BP2", "63.2456"), right = setUp("1.500", "OP1,BP2", "100.0000");
+    SetupRecord now;
+    now.orientation.setPoints(&job.points);
+    now.orientation.SetOccupiedPoint("1");
+    now.orientation.SetBacksightPoint("2");
+    now.orientation.backsightShot = {0, 90, 100, 1.5};
+    now.orientation.instrumentHeight = 1.5;
+    const struct {
+        const char *first;
+        QStringList lines;
+        bool isWrong;
+    } rows[] = {
+        {"another station", setUp("1.500", "OP4,BP2", "100.0000") + elsewhere, true},
+        {"another backsight", setUp("1.620", "OP1,BP4", "100.0000") + elsewhere, true},
+        {"another height", setUp("1.800", "OP1,BP2", "100.0000") + elsewhere, true},
+        {"a backsight that was renamed since", setUp("1.500", "OP1,BPB", "100.0000") + QStringList("--QM:Rename,B,2"),
+            false},
+        {"a mark that was missed by 4 cm", setUp("1.540", "OP1,BP2", "100.0000") + elsewhere, false},
+        {"a sight that fits neither", setUp("1.500", "OP1,BP4", "80.0000") + elsewhere, false},
+        {"right", right + elsewhere, false},
+        {"wrong, and right since", setUp("1.500", "OP4,BP2", "100.0000") + right + elsewhere, false},
+    };
+    for (const auto &row : rows) {
+        const auto wrong = findWrongSetup(row.lines, now, job.state);
+        EXPECT_EQ(wrong.has_value(), row.isWrong) << row.first;
+        if (wrong)
+            EXPECT_EQ(wrong->line, 1) << row.first;
+    }
 }

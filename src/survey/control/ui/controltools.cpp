@@ -53,7 +53,9 @@ public:
         manager.correctLastSetup = [&manager] { return correctLastSetup(manager); };
         manager.noteMovedPoints = [this] { m_history.write(); };
         manager.offerCorrection = [&manager](double height) { return offerInstrumentHeight(manager, height); };
-        manager.offerSetupCorrection = [&manager](const SetupRecord &setup) { offerSetupCorrection(manager, setup); };
+        manager.offerSetupCorrection = [&manager](const SetupRecord &setup, bool contradictsLast) {
+            offerSetupCorrection(manager, setup, contradictsLast);
+        };
         bench.pointDesk.showDeleted = [&bench] { DeletedPointsDlg(bench).DoModal(); };
         QObject::connect(&bench.pointDesk, &PointDesk::pointsDeleted, &bench.frame,
             [&bench](const QStringList &names) { offerWayBack(bench, names); });

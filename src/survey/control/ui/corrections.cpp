@@ -229,18 +229,18 @@ static bool isAnythingOn(const Consequences &found)
     return found.movedPoints > 0 || !found.held.isEmpty() || !found.behind.isEmpty();
 }
 
-/// As the job has it until now.
-static QString lastSetupInWords(const JobState &job)
+static QString inWords(const WrongSetup &wrong, bool isLast, const JobState &job)
 {
-    const COrientate &setup = job.orientation;
+    const COrientate &setup = wrong.before;
     const auto backsight = setup.GetBacksightPoint();
-    return CLoadStr(text::SetupBeforeWrong)
+    return CLoadStr(isLast ? text::SetupBeforeWrong : text::SetupFormerWrong)
         .arg(setup.GetOccupiedPoint().value_or(Pnt()).name,
             backsight ? backsight->name : directionText(job.units, setup.backsightAzimuth),
-            job.units.FormatAngle(setup.backsightShot.horizontal));
+            isLast ? job.units.FormatAngle(setup.backsightShot.horizontal)
+                   : withSpacedUnits(job.units.FormatDistance(setup.instrumentHeight)));
 }
 
-void offerSetupCorrection(CSetupManager &manager, const SetupRecord &right)
+void offerSetupCorrection(CSetupManager &manager, const SetupRecord &now, bool contradictsLast)
 {
     Workbench &bench = manager.bench();
     const CTDSRaw &raw = bench.project.rawFile();
@@ -250,9 +250,14 @@ void offerSetupCorrection(CSetupManager &manager, const SetupRecord &right)
     RawFiles files;
     if (const auto failure = files.read(raw))
         return bench.questions.tell(title, failure->text);
+    const auto wrong = contradictsLast
+        ? std::optional(WrongSetup{lineOfLastSetup(files.lines), bench.job.orientation, now})
+        : findWrongSetup(files.lines, now, bench.job);
+    if (!wrong)
+        return;
     work->expect(std::size_t(files.lines.size()));
-    const auto correction
-        = correctionOfLastSetup(raw, files.lines, right, bench.job, manager.station().isTyped(), positions.get());
+    const auto correction = correctionOf(
+        raw, files.lines, *wrong, bench.job, contradictsLast && manager.station().isTyped(), positions.get());
     if (!correction)
         return;
     const Corrected corrected = correct(raw, files.lines, *correction, positions.get());
@@ -261,8 +266,8 @@ void offerSetupCorrection(CSetupManager &manager, const SetupRecord &right)
     if (!isAnythingOn(found))
         return;
     const Recomputing recomputing = tellRecomputing(bench);
-    const QStringList question
-        = QStringList(lastSetupInWords(bench.job)) + tellConsequences(bench, found, corrected) + recomputing.told;
+    const QStringList question = QStringList(inWords(*wrong, contradictsLast, bench.job))
+        + tellConsequences(bench, found, corrected) + recomputing.told;
     if (CPrompt(title).AskYesNo(question.join(QStringLiteral("\n\n")), !recomputing.losesPlaces, {},
             CLoadStr(text::SetupBeforeCorrect), CLoadStr(text::SetupBeforeRight))
         != 1)

@@ -32,6 +32,6 @@ void replayRecords(CSetupManager &manager, const QString &title, bool recomputes
 void offerTargetHeight(CSetupManager &manager, double before, double now);
 /// In metres, as measured.
 void offerAntennaHeight(CSetupManager &manager, double before, double now);
-/// The last set-up saw the same prism as this one, and said otherwise what it was or from where. Whoever has learned
-/// that corrects it here, with all that was measured in it.
-void offerSetupCorrection(CSetupManager &manager, const SetupRecord &right);
+/// A former set-up saw the same prism as this one, and said otherwise what it was or from where: the last one, or one
+/// that its own sight tells of. Whoever has learned that corrects it here, with all that was measured in it.
+void offerSetupCorrection(CSetupManager &manager, const SetupRecord &now, bool contradictsLast);

@@ -178,23 +178,6 @@ static bool isOnSamePoints(const COrientate &now, const COrientate &next)
         && nameOf(now.GetBacksightPoint()) == nameOf(next.GetBacksightPoint());
 }
 
-/// How far the sight to the backsight misses it.
-static double missOf(const COrientate &orientation, const JobState &job)
-{
-    SetupRecord setup{.orientation = orientation};
-    ComputeOrientationResult(setup, job);
-    const auto length = [](double difference) { return isDefined(difference) ? difference : 0; };
-    return std::hypot(length(setup.distanceDifference), length(setup.elevationDifference));
-}
-
-/// Its own sight tells that it was made on other points, which a wrong height does not.
-static bool isOnWrongPoints(const COrientate &last, const COrientate &next, const JobState &job)
-{
-    constexpr double timesBetter = 3;
-    const double least = job.units.ConvertDistance(0.05, unit::Metre, unit::Display);
-    return missOf(last, job) > std::max(least, timesBetter * missOf(next, job));
-}
-
 /// The instrument sees the same prism as in the set-up in force, and is said to stand elsewhere, or to see another one.
 /// It may have moved on by a leg of the same length, but then both fit.
 bool CSetupManager::contradictsLast(const SetupRecord &setup) const
@@ -206,7 +189,7 @@ bool CSetupManager::contradictsLast(const SetupRecord &setup) const
         && isOther(now.backsightShot.horizontal, onFaceOne(next.backsightShot).horizontal),
                isOtherAzimuth = setup.isByAzimuth && isOther(now.backsightAzimuth, next.backsightAzimuth);
     return m_setup.isBySameSight(next)
-        && (isOnSamePoints(now, next) ? isOtherReading || isOtherAzimuth : isOnWrongPoints(now, next, m_bench.job));
+        && (isOnSamePoints(now, next) ? isOtherReading || isOtherAzimuth : isSetUpWrongly(now, next, m_bench.job));
 }
 
 bool CSetupManager::isOtherHeightOnly(const SetupRecord &setup) const
@@ -295,8 +278,8 @@ CSetupManager::Review CSetupManager::ReviewSetup(SetupRecord setup, const SetupS
         m_bench.settings.write();
     if (result == COrientateResultDlg::MeasureAgain)
         return MeasureAgain;
-    if (m_working && offerSetupCorrection && contradictsLast(setup))
-        offerSetupCorrection(setup);
+    if (m_working && offerSetupCorrection)
+        offerSetupCorrection(setup, contradictsLast(setup));
     return CommitSetup(setup, sources) ? Committed : Failed;
 }
 

@@ -37,8 +37,9 @@ public:
     /// Offers to correct the last set-up where somebody sets up once more with nothing but another instrument height.
     /// Answers as a dialog does: Ok when all that was measured has it now, Extra for a new set-up.
     std::function<int(double height)> offerCorrection;
-    /// Asks whether the last set-up should have been this one, and corrects it if so.
-    std::function<void(const SetupRecord &setup)> offerSetupCorrection;
+    /// Asks whether a former set-up should have been this one, and corrects it if so: the last one where this one
+    /// contradicts it.
+    std::function<void(const SetupRecord &setup, bool contradictsLast)> offerSetupCorrection;
     /// Says in the history of calculations which points have moved since, before more is added to it.
     std::function<void()> noteMovedPoints;
 
