@@ -153,14 +153,20 @@ TEST_P(StakeDoors, ATypedShotIsStoredAsTyped)
 {
     hand.then([this] { station.tools().instruments().ChooseInstrument(); });
     hand.at("Instrument").tap("Typed shots").tap("Connect"); // which must be set up anew
-    hand.at({}).then([this] { station.setTargetHeight(2); }).then([this] { station.setUp(); });
+    hand.at({}).then([this] { station.setTargetHeight(2.1); }).then([this] { station.setUp(); });
     tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").tap("Go on");
     const auto angle = [this](double degrees) {
         return GetParam() == Trial::Awkward ? QString::number(degrees / 0.9, 'f', 5) : bench.units.FormatAngle(degrees);
     };
     hand.at({}).tap("Measure").at("Type a shot").picture("stake-typed").enter("Circle reading", angle(56.309932));
     hand.enter("Zenith angle", angle(89.662905)).enter("Slope distance", "50.99108 m").tap("Use");
-    reads({{"Away", 2.746}, {"Left", 3.530}, {"Cut", 0.3}});
+    reads({{"Away", 2.746}, {"Left", 3.530}, {"Cut", 0.2}});
+    // While it waits, its height is corrected, and the cable does not matter.
+    hand.then([this] {
+        station.tools().setTargetHeight(T2::Foresight, bench.units.ConvertDistance(2, unit::Metre, unit::Display));
+    });
+    reads({{"Away", 2.746}, {"Left", 3.530}, {"Cut", 0.3}}).then([this] { station.tools().Disconnect(); });
+    reads({{"Away", 2.746}, {"Left", 3.530}, {"Cut", 0.3}}).then([this] { station.tools().Connect(); });
     hand.tap("Store").at("Staked point").tap("Store");
     hand.at("Stake points").tap("Cancel").at({});
     finish();

@@ -51,10 +51,12 @@ StakeCourse::StakeCourse(const Desk &desk) : m_desk(desk), m_ellipsoidal(desk.pr
     connect(instruments, &Instruments::liveChanged, this, &StakeCourse::followLive);
     connect(instruments, &Instruments::measured, this, &StakeCourse::SetMeasurement);
     connect(instruments, &Instruments::changed, this, [this] {
-        if (isUnderWay() && m_reading && instrument().telescope() && instrument().whyNot(want()))
+        // A typed shot is as right without the connection, but not without the set-up.
+        const bool isStillRight = hasTypedShots() && m_desk.project.job().orientation.holds();
+        if (isUnderWay() && m_reading && instrument().telescope() && instrument().whyNot(want()) && !isStillRight)
             SetMeasurement(std::nullopt);
     });
-    connect(instruments, &Instruments::targetHeightChanged, this, [this] { SetMeasurement(std::nullopt); });
+    connect(instruments, &Instruments::targetHeightChanged, this, &StakeCourse::followTargetHeight);
     connect(&desk.settings, &LiveSettings::changed, this, &StakeCourse::ApplySettings);
     connect(&desk.project, &CQuillmarkDoc::designChanged, this, &StakeCourse::followProject);
     connect(&desk.project.points(), &CSvPnts::pointsChanged, this, &StakeCourse::followProject);
@@ -292,6 +294,19 @@ void StakeCourse::SetMeasurement(const std::optional<Reading> &reading)
     navigate();
 }
 
+/// A typed shot that waits for Store counts with the corrected height. Any other instrument measures once more.
+void StakeCourse::followTargetHeight()
+{
+    std::optional<Reading> held = unstored().isEmpty() ? std::nullopt : m_reading;
+    if (held) {
+        JobState &job = m_desk.project.job();
+        held->shot->targetHeight = instrument().telescope()->targetHeight(Want::Foresight);
+        const ReductionRules rules{job.units, job.scale.cogoCalc_getScaleFactor(), job.curvature};
+        held->place = reduceObservation(*held->shot, job.orientation, rules).value_or(PntXYZ());
+    }
+    SetMeasurement(held);
+}
+
 /// Of two ellipsoidal heights, cut and fill are what they seem.
 HeightMix StakeCourse::heightMix()
 {
@@ -369,8 +384,7 @@ bool StakeCourse::canStore() const
 /// A typed shot waits for Store. Any other instrument measures once more.
 QString StakeCourse::unstored() const
 {
-    const bool isHeld
-        = instrument().kind() == InstrumentKind::SimulatedTotalStation && m_reading && !m_isStored && canStore();
+    const bool isHeld = hasTypedShots() && m_reading && !m_isStored && canStore();
     return isHeld ? stakeTitle(target(), m_desk.project.job().units) : QString();
 }
 
@@ -380,7 +394,7 @@ void StakeCourse::measureAndStore()
 {
     if (!canStore() || instrument().isMeasuring())
         return;
-    if (instrument().kind() == InstrumentKind::SimulatedTotalStation) { // a typed shot is not asked for twice
+    if (hasTypedShots()) { // a typed shot is not asked for twice
         storeReading(Reading(*m_reading));
         return finished();
     }

@@ -120,6 +120,8 @@ private:
     std::vector<Choice> choices() override;
 
     Instrument &instrument() const { return m_desk.instruments.current(); }
+    bool hasTypedShots() const { return instrument().kind() == InstrumentKind::SimulatedTotalStation; }
+    void followTargetHeight();
     void BeginStaking();
     void end(StakeEnd how);
     void lead(StakeTarget target);
