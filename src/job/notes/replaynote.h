@@ -29,7 +29,7 @@ struct ReplayNote {
         Code, ///< the point's code is the text, commas included
         EndSetup, ///< the instrument's set-up holds no longer
         BacksightZero, ///< "BP0" in the next set-up is a point named 0
-        Remember, ///< the point is about to be moved in a way that can be undone
+        Remember, ///< the point is about to be moved in a way that can be undone; the text is its SiteMove, if any
         Restore, ///< the move was undone: the point is again the observation that it was at Remember
         Traits, ///< the text is the point's PointTraits from now on
         Measured, ///< the point just given was measured, which the kind of its record does not tell

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/geometry/cogorecords.h"
+#include "job/notes/sitemove.h"
 
 #include <QStringList>
 
@@ -38,6 +39,7 @@ struct PointMove {
     PntXYZ typedVector(double groundToGrid) const;
     bool scales() const { return !base.isEmpty() && hasScaling(); }
     bool isActive() const { return rotates() || hasTranslation() || scales(); }
+    SiteMove ofSite(double groundToGrid) const;
     /// What was asked for, as lines for the raw data file.
     QStringList description(const CSurveyUtility &units) const;
 };

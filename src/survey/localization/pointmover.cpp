@@ -56,8 +56,9 @@ PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStri
     RawRecords records = m_project.rawFile().records();
     for (const QString &line : move.description(m_project.job().units))
         records.WriteLine(line);
+    const QString ofSite = move.ofSite(groundToGrid).text();
     for (const Pnt &point : after) {
-        records.WriteNote({ReplayNote::Remember, point.name});
+        records.WriteNote({ReplayNote::Remember, point.name, ofSite});
         records.WriteAddPoint(point);
     }
     if (const auto failure = m_project.points().MovePoints(after, records, false))

@@ -2,6 +2,7 @@
 
 #include "foundation/geometry/cogocalc.h"
 #include "job/notes/recordwords.h"
+#include "job/notes/sitemove.h"
 #include "units/surveyutility.h"
 
 #include <QJsonDocument>
@@ -59,5 +60,13 @@ PntXYZ PointPlace::beside(const PntXYZ &point, double scale) const
 {
     PntXYZ place = distance == 0 ? point : traversed(point, direction, distance, scale);
     place.z = elevation.value_or(point.z);
+    return place;
+}
+
+PointPlace PointPlace::after(const SiteMove &move) const
+{
+    PointPlace place{normang(direction + move.turn), distance * move.scale, elevation};
+    if (place.elevation)
+        *place.elevation += move.rise;
     return place;
 }

@@ -7,6 +7,7 @@
 #include <optional>
 
 class CSurveyUtility;
+struct SiteMove;
 
 /// Where a stake was to stand beside a point of the project, and how high. With the point it is the whole design of a
 /// stake, wherever that lies by now.
@@ -21,4 +22,6 @@ struct PointPlace {
     static PointPlace inWords(const QString &recordedCode, double elevation, const CSurveyUtility &units);
     QString recipe() const;
     PntXYZ beside(const PntXYZ &point, double scale) const;
+    /// The site was turned, and its stakes with it.
+    PointPlace after(const SiteMove &move) const;
 };

@@ -5,6 +5,7 @@
 #include "job/notes/computednote.h"
 #include "job/notes/replaynote.h"
 #include "job/notes/reprocessednote.h"
+#include "job/notes/sitemove.h"
 #include "job/notes/stakednote.h"
 #include "job/points/pointstore.h"
 #include "job/raw/rawfields.h"
@@ -45,6 +46,8 @@ private:
         QStringList lineNames = {}; // that they had last
         bool isFromMeasured = false; // points, of which the design was made
         std::optional<Pnt> corrected = {}; // by hand
+        std::optional<SiteMove> moved = {}; // since it was set
+        std::optional<SiteMove> movedBefore = {}; // the last time, which can be undone
     };
     struct Place {
         qint64 line; // of its row
@@ -55,6 +58,7 @@ private:
     void rename(Point point, const QString &name);
     void putBack(Point taken, const QString &name);
     void correctByHand(Point point);
+    void moveWithSite(const ReplayNote &note);
     void passOn(Point before, Point now);
     bool isFromMeasured(const Row &row) const;
     Pnt recordedPlace(const Row &row, const QHash<qint64, Pnt> &shots) const;
@@ -117,6 +121,8 @@ void StakeRows::read(
         passOn(before, m_points.named().find(note->name));
     if (note->kind == ReplayNote::TakeBack || note->kind == ReplayNote::Restore)
         putBack(before, note->name);
+    if (note->kind == ReplayNote::Remember || note->kind == ReplayNote::Restore)
+        moveWithSite(*note);
     else if (note->kind == ReplayNote::Rename && before != 0)
         rename(before, inRecord(note->text));
     else if (note->kind == ReplayNote::Traits
@@ -175,6 +181,20 @@ void StakeRows::correctByHand(Point point)
     row->point = point;
     row->corrected = Pnt(replaced.place);
     m_places.insert(row->point, {row->line, row->corrected});
+}
+
+/// Points and stakes are turned in one step. Its undoing puts the stake back beside its point, too.
+void StakeRows::moveWithSite(const ReplayNote &note)
+{
+    Row *const row = rowOf(m_points.named().find(note.name));
+    if (!row)
+        return;
+    if (note.kind == ReplayNote::Restore)
+        row->moved = row->movedBefore;
+    else
+        row->movedBefore = row->moved;
+    if (const auto move = SiteMove::fromText(note.text); move && note.kind == ReplayNote::Remember)
+        row->moved = row->moved.value_or(SiteMove()).followedBy(*move);
 }
 
 /// A line runs on through the point that has the place of one of its own, and a stake marks it.
@@ -237,7 +257,9 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
             stake.linePoints << names.value(row.ofLine[i], points.nameInRecords(row.lineNames[qsizetype(i)].trimmed()));
         const auto point = points.pointRecord(names.value(row.point));
         stake.isPoint = point.has_value();
-        stake.isMovedByHand = row.corrected.has_value();
+        stake.isMovedByHand = row.corrected && !row.moved;
+        if (row.moved)
+            moveDesign(stake, *row.moved, units);
         stake.designPoint = row.designNow;
         stake.wanting = stake.design.code;
         if (stake.besideLine && stake.kind >= SlopeStake)

@@ -37,7 +37,7 @@ struct RecordedStake : TscStat::Stake {
     bool isDesignGone = false; // the project has no such road or line any more, and it is compared with the last one
     bool isToLine = false; // it marks a line as a whole, at whichever station it stands
     double missesCatch = undefined; // the slope stake, not its hub
-    bool isMovedByHand = false;
+    bool isMovedByHand = false; // and no record tells how
 
     /// In the plan, from where it should stand.
     double miss() const;

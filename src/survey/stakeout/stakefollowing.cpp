@@ -35,6 +35,16 @@ void followScale(RecordedStake &stake, double scale)
     stake.observedSlope *= longer;
 }
 
+void moveDesign(RecordedStake &stake, const SiteMove &move, const CSurveyUtility &units)
+{
+    if (!stake.besidePoint)
+        return;
+    const auto words = [&] { return offsetWords({stake.besidePoint->direction, stake.besidePoint->distance}, units); };
+    const QString before = words();
+    stake.besidePoint = stake.besidePoint->after(move);
+    stake.design.code.replace(before, words());
+}
+
 void carryRecorded(RecordedStake &stake, const PntXYZ &from, const PntXYZ &to)
 {
     const double north = to.y - from.y, east = to.x - from.x, up = to.z - from.z;

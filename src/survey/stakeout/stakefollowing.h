@@ -2,6 +2,7 @@
 
 #include "survey/stakeout/recordedstake.h"
 
+struct SiteMove;
 struct StakeSources;
 
 /// Takes a stake from its records to where it stands by now, beside its design as that is now. `now` is its place, and
@@ -11,6 +12,8 @@ void followCorrections(RecordedStake &stake, bool isPoint, const Pnt &now, const
 /// The scale factor has been corrected since, in its own record. Lengths on the ground follow, but not those beside a
 /// road, which has none.
 void followScale(RecordedStake &stake, double scale);
+/// What it marks beside its point was turned with the site, and its words tell so.
+void moveDesign(RecordedStake &stake, const SiteMove &move, const CSurveyUtility &units);
 /// The stake was computed anew, and so would have been what it was staked from.
 void carryRecorded(RecordedStake &stake, const PntXYZ &from, const PntXYZ &to);
 

@@ -1,7 +1,9 @@
 #include "coding/path.h"
 #include "coding/stakinglist.h"
 #include "document/roads/coordgeomqm.h"
+#include "foundation/geometry/cogocalc.h"
 #include "job/footing/consequences.h"
+#include "job/notes/sitemove.h"
 #include "job/points/pointstore.h"
 #include "job/reduction.h"
 #include "job/replay/rawreplay.h"
@@ -579,10 +581,16 @@ struct StakingDay {
 
 TEST_F(Staking, WhatIsTurnedWithItsDesignStandsToItAsBefore)
 {
+    const auto beside = [this](const char *name, const PointPlace &place) {
+        return StakeTarget::besidePoint(*points.pointRecord(name), place, job.units, 1);
+    };
     add("25", 1052, 1986, 99.5);
-    add("26", 1060, 1980, 99, "KERB");
+    add("26", 1060, 1980, 99, "KERB"); // the pivot
+    add("27", 1070, 1990, 99);
     store("1025", {1052.02, 1986, 99.6}, "25");
-    store("1026", {1061, 1980.01, 99.2}, StakeTarget::besidePoint(*points.pointRecord("26"), {90, 1}, job.units, 1));
+    store("1026", {1061, 1980.01, 99.2}, beside("26", {90, 1, 98.2}));
+    store("1027", {1070, 1988, 99}, beside("27", {180, 2}));
+    ASSERT_FALSE(points.EditPoint("1027", [](CgPointQM &point) { point.setEasting(1070.3); })); // corrected since
     const auto differences = [this] {
         QStringList all;
         for (const QString &row :
@@ -591,24 +599,38 @@ TEST_F(Staking, WhatIsTurnedWithItsDesignStandsToItAsBefore)
         return all.join(' ').toStdString();
     };
     const std::string before = differences();
-    EXPECT_EQ(before, "0.020,-0.100 0.010,-0.200");
-    std::vector<Pnt> places;
-    for (const char *name : {"25", "26", "1025", "1026"})
-        places.push_back(*points.pointRecord(name));
-    const std::vector<Pnt> former = places;
-    for (Pnt &place : places) // by 90 degrees, and up
-        static_cast<PntXYZ &>(place) = {1000 + place.y - 2000, 2000 - (place.x - 1000), place.z + 1};
-    for (const bool isUndone : {false, true}) {
-        RawRecords records = points.raw().records();
-        for (const Pnt &place : isUndone ? former : places) {
-            if (!isUndone)
-                records.WriteNote({ReplayNote::Remember, place.name});
-            records.WriteAddPoint(place);
-            if (isUndone)
-                records.WriteNote({ReplayNote::Restore, place.name});
+    EXPECT_EQ(before, "0.020,-0.100 0.010,-1.000 0.300,0.000");
+    const struct {
+        SiteMove move;
+        std::string differences;
+    } rows[] = {
+        {{10, 1, -45}, before},
+        {{-90, 2, 1}, "0.040,-0.100 0.020,-1.000 0.600,0.000"},
+    };
+    std::vector<Pnt> former;
+    for (const char *name : {"25", "26", "27", "1025", "1026", "1027"})
+        former.push_back(*points.pointRecord(name));
+    for (const auto &[move, expected] : rows) {
+        std::vector<Pnt> places = former;
+        for (Pnt &place : places) {
+            const PntXYZ pivot = former[1];
+            const double z = place.z + move.rise;
+            static_cast<PntXYZ &>(place)
+                = traversed(pivot, azm(pivot, place) + move.turn, dist(pivot, place), move.scale);
+            place.z = z;
         }
-        ASSERT_FALSE(points.MovePoints(isUndone ? former : places, records, false));
-        EXPECT_EQ(differences(), before) << isUndone << read("site.raw").constData();
+        for (const bool isUndone : {false, true}) {
+            RawRecords records = points.raw().records();
+            for (const Pnt &place : isUndone ? former : places) {
+                if (!isUndone)
+                    records.WriteNote({ReplayNote::Remember, place.name, move.text()});
+                records.WriteAddPoint(place);
+                if (isUndone)
+                    records.WriteNote({ReplayNote::Restore, place.name});
+            }
+            ASSERT_FALSE(points.MovePoints(isUndone ? former : places, records, false));
+            EXPECT_EQ(differences(), isUndone ? before : expected) << isUndone << read("site.raw").constData();
+        }
     }
 }
 
