@@ -53,8 +53,8 @@ QString gapsOf(const AlignmentQM &alignment)
     return gaps.isEmpty() ? QString() : CLoadStr(text::DesignGaps).arg(alignment.getName(), gaps.join(u", "));
 }
 
-/// Sections whose design stands in an element that is only kept for other programs.
-QString passedOverIn(const AlignmentQM &alignment)
+/// How many sections have their design in an element that is only kept for other programs.
+int sectionsPassedOver(const AlignmentQM &alignment)
 {
     static constexpr std::string_view designed = "DesignCrossSectSurf";
     int count = 0;
@@ -62,7 +62,14 @@ QString passedOverIn(const AlignmentQM &alignment)
         for (const CrossSect *section : sections->sections())
             count += std::ranges::any_of(
                 section->children(), [](const auto &child) { return child->elementName() == designed; });
-    return count > 0 ? CLoadStr(text::DesignSectionsPassedOver).arg(alignment.getName()).arg(count) : QString();
+    return count;
+}
+
+/// `inFile` had them. In another unit than the project's nothing can be kept that is not understood.
+QString remarkOnSections(const AlignmentQM &alignment, int inFile)
+{
+    const int text = sectionsPassedOver(alignment) > 0 ? text::DesignSectionsPassedOver : text::DesignSectionsLeftOut;
+    return inFile > 0 ? CLoadStr(text).arg(alignment.getName()).arg(inFile) : QString();
 }
 
 /// Where a designed profile has no elevation that could be staked.
@@ -277,6 +284,9 @@ ExchangeOutcome DesignLayer::take(
     settleZeroHeights(file);
     hideSurfaces(file);
     const QStringList alignments = alignmentNames(file);
+    QHash<QString, int> passedOver;
+    for (const AlignmentQM *road : allRoads(file))
+        passedOver.insert(road->getName(), sectionsPassedOver(*road));
     const double toOurs = storesPoints ? factorOf(file, path) : 1;
 
     QByteArray earlier;
@@ -323,7 +333,7 @@ ExchangeOutcome DesignLayer::take(
                 m_takenRoads << name;
             outcome.remark(gapsOf(*alignment));
             outcome.remarks << profileGapsOf(*alignment);
-            outcome.remark(passedOverIn(*alignment));
+            outcome.remark(remarkOnSections(*alignment, passedOver.value(name)));
         }
     draw();
     emit m_project.designChanged();

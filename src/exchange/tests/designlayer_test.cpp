@@ -161,6 +161,9 @@ TEST_F(DesignLayerTest, SectionsInAnotherFormAreToldOf)
         testing::Not(testing::HasSubstr("DesignCrossSectSurf")));
     EXPECT_THAT(layer->bringIn(given("lane.xml", landXml(lane))).text().toStdString(),
         testing::HasSubstr("Cross-sections of Lane that are kept, but neither shown nor staked: 3."));
+    const QByteArray inFeet = landXml(lane.replace("Lane", "Mill road"), "<Imperial linearUnit='foot'/>");
+    EXPECT_THAT(layer->bringIn(given("feet.xml", inFeet)).text().toStdString(),
+        testing::HasSubstr("Cross-sections of Mill road that are left out: 3."));
 }
 
 TEST_F(DesignLayerTest, ALayerStaysWhileAnOlderCopyOfTheProjectIsInItsPlace)
