@@ -165,7 +165,7 @@ void Givers::givePlace()
 {
     const PntXYZ move = this->move();
     const QString record = m_lines[m_line], name = fieldOf(record, 1);
-    if (m_job.isNoted(ReplayNote::TakeBack, name)) // whose record counts for other readers alone
+    if (m_now != m_before && m_job.isNoted(ReplayNote::TakeBack, name)) // whose record counts for other readers alone
         m_correction.inserted.emplace_back(m_line, ReplayNote{ReplayNote::Keep, name}.line());
     if (move.x == 0 && move.y == 0 && move.z == 0)
         return;
