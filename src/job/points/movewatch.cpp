@@ -44,13 +44,15 @@ bool MoveWatch::isBackElsewhere(const PointNews &point)
         m_former.insert(point.oldName(), {point.before, isOfFit, isRenamed});
     if (point.kind != PointNews::Added || !m_former.contains(point.name))
         return false;
-    const Former former = m_former.take(point.name);
+    const Former former = m_former.value(point.name);
     const auto now = m_points.pointRecord(point.name);
     const bool isObserved
         = point.role == EnumSurveyRoleType::measured || point.role == EnumSurveyRoleType::storedDuringStakeOut;
     const bool isAnother = former.isRenamed && isObserved; // with a name that was free
-    if (!now || isAnother || isAtPlace(*former.place, *now))
+    if (!now || isAnother || isAtPlace(*former.place, *now)) {
+        m_former.remove(point.name);
         return false;
+    }
     m_isOfFit |= former.isOfFit;
     m_moved.emplace_back(*former.place).name = point.name;
     m_names << point.name;
@@ -64,6 +66,8 @@ void MoveWatch::note(const std::vector<PointNews> &news)
 {
     const bool isDue = !m_moved.empty();
     for (const PointNews &point : news) {
+        if (point.kind == PointNews::Deleted && point.isUndo && m_names.remove(point.name))
+            std::erase_if(m_moved, [&point](const Pnt &moved) { return moved.name == point.name; });
         m_isOpen |= isBackElsewhere(point);
         if (!point.isMoveOpen && !point.isMoveSettled)
             continue;
@@ -94,8 +98,10 @@ void MoveWatch::tell()
     m_names.clear();
     const bool isOpen = std::exchange(m_isOpen, false), isOfFit = std::exchange(m_isOfFit, false);
     QStringList moved;
-    for (const Pnt &point : before)
+    for (const Pnt &point : before) {
         moved << point.name;
+        m_former.remove(point.name);
+    }
     QStringList lifted = moved;
     lifted.removeIf([&](const QString &name) { return turning.contains(name); });
     const COrientate &setup = m_job.orientation;

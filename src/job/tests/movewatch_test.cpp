@@ -68,12 +68,16 @@ TEST(MoveWatch, TellsOnceAStepWhatRestsOnTheOldPlaces)
                 ASSERT_FALSE(points.AddOrReplacePoint({.record = right, .origin = PointOrigin::staked("BS")}));
             },
             0},
-        {"and back",
+        {"typed anew elsewhere, and taken back",
             [&] {
                 ASSERT_TRUE(points.DeletePoint("STN", false));
                 ASSERT_FALSE(points.RenamePoint("wrong", "STN"));
+                ASSERT_FALSE(points.RenamePoint("STN", "wrong"));
+                ASSERT_FALSE(points.AddOrReplacePoint({.record = right, .origin = PointOrigin::typed()}));
+                points.UndoLastPoint();
             },
             0},
+        {"and back", [&] { ASSERT_FALSE(points.RenamePoint("wrong", "STN")); }, 0},
         {"renamed, and its old name typed anew elsewhere",
             [&] {
                 measureAgain(station);
