@@ -56,7 +56,8 @@ private:
             return;
         const auto isLeft
             = [](const RecordedStake &stake) { return stake.miss() > stake.missThen() + 2 * stakeRounding; };
-        const bool standsAgain = isLeft(m_stakes[newer->second]) && !isLeft(m_stakes[i]);
+        const RecordedStake &older = m_stakes[i], &last = m_stakes[newer->second];
+        const bool standsAgain = isLeft(last) && !isLeft(older) && older.miss() < last.miss();
         m_isReplaced[standsAgain ? std::exchange(newer->second, i) : i] = true;
     }
     void countForPlace(std::size_t i)
