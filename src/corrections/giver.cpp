@@ -77,7 +77,7 @@ void Givers::read(qsizetype line)
         if (toldIn(m_job, m_job, record, record, next).empty())
             m_poles.insert(record, line);
     } else if (isRecord(record, "MO")) {
-        if (!isToldAgain(3) || !isToldAgain(4))
+        if (m_modes < 0 || !isToldAgain(3) || !isToldAgain(4)) // the project has the first one's values already
             m_modes = line;
     } else if (isRecord(record, {"OC", "BK"})) {
         if (m_job.hasStayed({}, next))

@@ -12,6 +12,7 @@
 #include "job/jobstate.h"
 #include "job/raw/gnsspointrecord.h"
 #include "job/replay/rawreplay.h"
+#include "survey/control/multiset.h"
 #include "survey/control/rawedit.h"
 #include "survey/setup/setupcommit.h"
 #include "survey/stakeout/stakereport.h"
@@ -34,10 +35,11 @@ struct Typed {
 
 class Crew {
 public:
-    explicit Crew(bool isCareless) : m_isCareless(isCareless)
+    Crew(bool isCareless, double scale) : m_isCareless(isCareless)
     {
+        m_settings.defaults.scaleFactor = scale;
         EXPECT_TRUE(m_project.CreateProject(m_folder.filePath("Site")));
-        m_project.rawFile().WriteUnits(0, unit::Metre, unit::Dms, 1, false);
+        m_project.rawFile().WriteUnits(0, unit::Metre, unit::Dms, scale, false);
     }
     double type(const Typed &value) const { return m_isCareless ? value.careless : value.truth; }
 
@@ -189,8 +191,10 @@ private:
 /// The work of a day, as it truly is.
 class Day {
 public:
-    explicit Day(unsigned seed) : m_random(seed)
+    explicit Day(unsigned seed) : careless(true, seed % 3 ? 1 : wrongScale), m_random(seed)
     {
+        if (seed % 3 == 0)
+            m_corrections.emplace_back(QString::asprintf("SF%.6f", wrongScale), "SF1.000000");
         for (int corner = 0; corner < 4; ++corner) {
             const PntXYZ truth{1000. + 300 * (corner % 2), 2000. + 300 * (corner / 2), 100. + corner};
             PntXYZ careless = truth;
@@ -201,6 +205,7 @@ public:
     }
     void work()
     {
+        m_isOnFaceTwo = pick(3) == 0;
         const int step = pick(16);
         if (step == 0 || m_station.isEmpty())
             occupy();
@@ -236,8 +241,9 @@ public:
             careless.expectNothingByItself(m_random);
     }
 
+    static constexpr double wrongScale = 0.9996;
     const QStringList corners{"C0", "C1", "C2", "C3"};
-    Crew careful{false}, careless{true};
+    Crew careful{false, 1}, careless;
 
 private:
     int pick(int count) { return int(m_random() % unsigned(count)); }
@@ -285,7 +291,7 @@ private:
             std::hypot(across, up), pole.truth};
         Shot other = shot;
         other.targetHeight = pole.careless;
-        return {shot, other};
+        return m_isOnFaceTwo ? std::pair(ToOtherFace(shot), ToOtherFace(other)) : std::pair(shot, other);
     }
     void orient(bool hasStayed)
     {
@@ -312,6 +318,7 @@ private:
             note("MA%1,ME2,RA%1", m_antenna);
         const QString name = "G" + QString::number(++m_names);
         const PntXYZ place{1000. + pick(300), 2000. + pick(300), 100. + pick(5)};
+        m_truth[name] = place;
         for (Crew *crew : {&careful, &careless})
             crew->measure(name, place, m_antenna);
     }
@@ -333,7 +340,7 @@ private:
     }
     void occupy()
     {
-        m_station = anyCorner({});
+        m_station = pick(2) ? anyCorner({}) : std::next(m_truth.begin(), pick(int(m_truth.size())))->first;
         m_backsight = anyCorner(m_station);
         begin(m_truth[m_station]);
         orient(false);
@@ -360,6 +367,7 @@ private:
         const PntXYZ place{1000. + pick(300), 2000. + pick(300), 100. + pick(5)};
         if (std::hypot(place.x - m_place.x, place.y - m_place.y) < 5)
             return;
+        m_truth[name] = place;
         notePole();
         const auto [right, wrong] = sight(place, m_pole);
         careful.shoot(name, right);
@@ -372,6 +380,7 @@ private:
     QString m_station, m_backsight;
     PntXYZ m_place;
     double m_zero = 0, m_notedPole = 2, m_notedAntenna = 2;
+    bool m_isOnFaceTwo = false;
     Typed m_instrument, m_pole{2, 2}, m_antenna{2, 2};
     const Typed m_prism{1.3, 1.3};
     std::vector<std::pair<QString, QString>> m_corrections;
@@ -411,7 +420,7 @@ TEST(TwoCrews, EndWithTheSameRecordsOnceTheCarelessOneHasCorrectedAll)
         for (qsizetype line = 0; line < right.size(); ++line)
             EXPECT_TRUE(isSameRecord(corrected[line], right[line]))
                 << qPrintable(corrected[line]) << " for " << qPrintable(right[line]);
-        EXPECT_EQ(day.careless.cutSheet(), day.careful.cutSheet());
+        EXPECT_EQ(day.careless.cutSheet().toStdString(), day.careful.cutSheet().toStdString());
         if (HasFailure())
             ADD_FAILURE() << qPrintable(day.careless.records().lines.join('\n'));
     }
