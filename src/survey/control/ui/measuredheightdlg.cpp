@@ -257,7 +257,7 @@ bool MeasuredHeightDlg::isConfirmed(HeightCorrection &correction, bool &endsSetu
     const auto positions = m_bench.project.recordedPositions();
     Corrected corrected = correct(raw, m_lines, m_heights.correctionOf(correction), positions.get());
     Consequences found = findConsequences(raw, corrected.change(), positions.get());
-    if (wereWrongToo(m_bench, title(), found)) {
+    if (wereWrongToo(m_bench, title(), found, corrected)) {
         correction.takesAlike = true;
         corrected = correct(raw, m_lines, m_heights.correctionOf(correction), positions.get());
         found = findConsequences(raw, corrected.change(), positions.get());

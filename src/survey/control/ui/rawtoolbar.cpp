@@ -368,7 +368,7 @@ QStringList CRawToolbar::askChange(const RawFiles &files, RawEdit &edit) const
     const CTDSRaw &raw = m_bench.project.rawFile();
     Corrected corrected = correctedBy(raw, files, edit);
     Consequences found = findConsequences(raw, corrected.change(), edit.positions.get());
-    if (wereWrongToo(m_bench, title(), found)) {
+    if (wereWrongToo(m_bench, title(), found, corrected)) {
         edit.takesAlike = true;
         corrected = correctedBy(raw, files, edit);
         found = findConsequences(raw, corrected.change(), edit.positions.get());
