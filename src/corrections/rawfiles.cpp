@@ -146,3 +146,11 @@ std::optional<Failure> RawFiles::write(
         inUse << ReplayNote{ReplayNote::EndSetup}.line();
     return raw.BackupFile(inUse, &backup);
 }
+
+QHash<QString, MeasuredHeight> findHeightsInFiles(const CTDSRaw &raw, const QStringList &points)
+{
+    if (filesInOrder(raw).size() == 1) // asked whenever a point is shown
+        return findMeasuredHeights(raw, points);
+    RawFiles files;
+    return files.read(raw) ? QHash<QString, MeasuredHeight>() : findMeasuredHeights(files.lines, points);
+}

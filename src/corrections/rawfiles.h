@@ -1,6 +1,7 @@
 #pragma once
 
 #include "corrections/correction.h"
+#include "job/raw/measuredheight.h"
 #include "job/replay/replaymode.h"
 
 struct ReplayResult;
@@ -31,3 +32,6 @@ struct RawFiles {
 /// The points as all files of the project give them together, and what is in force as the one in use tells it.
 [[nodiscard]] std::optional<Failure> replayFiles(
     const CTDSRaw &raw, ReplayMode mode, ReplayResult &result, PositionConverter *positions);
+
+/// Also of points that were measured before the file in use began. The lines count over all files.
+QHash<QString, MeasuredHeight> findHeightsInFiles(const CTDSRaw &raw, const QStringList &points);

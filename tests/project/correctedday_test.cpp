@@ -757,9 +757,9 @@ HeightCorrection findHeight(Day &day, const RawFiles &files, MeasuredHeight::Of 
         QStringList names;
         for (const auto &[name, place] : day.truth)
             names << name;
-        for (const MeasuredHeight &found : findMeasuredHeights(day.project.rawFile(), names)) {
+        for (const MeasuredHeight &found : findHeightsInFiles(day.project.rawFile(), names)) {
             if (found.of == of)
-                measured.push_back(files.begin + found.line - 1);
+                measured.push_back(found.line - 1);
         }
     }
     const RecordedHeights heights(lines);
@@ -837,9 +837,9 @@ HeightCorrection findRightHeight(Day &day)
     HeightCorrection found;
     if (const MeasuredHeight::Of of = std::array{Target, Instrument, Backsight}[day.pick(3)]; of == Target) {
         const QString name = std::next(day.truth.begin(), day.pick(int(day.truth.size())))->first;
-        const auto measured = findMeasuredHeights(day.project.rawFile(), {name});
+        const auto measured = findHeightsInFiles(day.project.rawFile(), {name});
         if (!measured.isEmpty())
-            found = heights.at(files.begin + measured[name].line - 1, measured[name].of);
+            found = heights.at(measured[name].line - 1, measured[name].of);
         if (!found.lines.empty() && isOnPole(found.of) && day.pick(2))
             found.lines = heights.sharing(found.lines.front(), found.of);
     } else if (of == Backsight || !day.hasOrphans) {
@@ -865,11 +865,11 @@ std::map<QString, qsizetype> reachOfHeights(Day &day)
         names << name;
     const RecordedHeights heights(lines);
     std::map<QString, qsizetype> reach;
-    for (const auto &[name, found] : findMeasuredHeights(day.project.rawFile(), names).asKeyValueRange()) {
+    for (const auto &[name, found] : findHeightsInFiles(day.project.rawFile(), names).asKeyValueRange()) {
         if (found.height == 0) // on a wall, without a pole
             continue;
-        const auto shared = isOnPole(found.of) ? heights.sharing(files.begin + found.line - 1, found.of)
-                                               : heights.at(files.begin + found.line - 1, found.of).lines;
+        const auto shared = isOnPole(found.of) ? heights.sharing(found.line - 1, found.of)
+                                               : heights.at(found.line - 1, found.of).lines;
         reach[name] = countMeasured(lines, shared);
     }
     return reach;

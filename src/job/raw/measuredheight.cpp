@@ -1,6 +1,7 @@
 #include "job/raw/measuredheight.h"
 
 #include "job/footing/namedpoints.h"
+#include "job/notes/formerfilenote.h"
 #include "job/notes/recordwords.h"
 #include "job/notes/sightnote.h"
 #include "job/raw/rawfields.h"
@@ -10,6 +11,7 @@
 #include <QSet>
 
 #include <algorithm>
+#include <functional>
 #include <unordered_map>
 
 namespace {
@@ -40,6 +42,8 @@ private:
     std::optional<ReplayNote> m_note, m_nextNote; // on the next record, and on the one after it
     std::optional<SightNote> m_sight;
     bool m_isMean = false;
+    bool m_isLaterFile = false;
+    QSet<QString> m_given; // since it began
 };
 
 bool isOne(QByteArrayView record, std::initializer_list<const char *> codes)
@@ -55,6 +59,10 @@ void HeightSearch::readComment(QByteArrayView record)
         m_isMean = true;
     else if (record.startsWith("--SI,"))
         m_sight = SightNote::read(record);
+    else if (isFormerFileNote(record)) {
+        m_isLaterFile = true;
+        m_given.clear();
+    }
     if (!ReplayNote::isNote(record))
         return;
     m_note = ReplayNote::read(record);
@@ -143,6 +151,10 @@ void HeightSearch::readPoint(qint64 line, QByteArrayView record, const QString &
     if (isNoted(ReplayNote::Keep) || isNoted(ReplayNote::TakeBack) || (isStake && !isOther))
         return;
     const auto before = m_heights.find(m_points.find(name));
+    const bool isOfFormerFile = m_isLaterFile && !m_given.contains(name) && !(m_note && m_note->name == name);
+    m_given.insert(name);
+    if (isOfFormerFile && before != m_heights.end())
+        return;
     // Its receiver's position goes with a point that is moved, and an observation stands against typed coordinates.
     const auto stays = [&](bool isAntenna) {
         return isNoted(ReplayNote::Move) ? isAntenna : fields.is("AP") || (fields.is("SP") && !m_sight && !isAntenna);
@@ -185,7 +197,9 @@ std::optional<MeasuredHeight> HeightSearch::heightOf(const QString &name) const
 
 } // namespace
 
-QHash<QString, MeasuredHeight> findMeasuredHeights(const CTDSRaw &raw, const QStringList &points)
+/// `readAll` hands over all records, as often as it is called; false when it cannot.
+static QHash<QString, MeasuredHeight> findHeights(
+    const QStringList &points, const std::function<bool(HeightSearch &)> &readAll)
 {
     QSet<QString> names;
     for (const QString &point : points)
@@ -194,11 +208,7 @@ QHash<QString, MeasuredHeight> findMeasuredHeights(const CTDSRaw &raw, const QSt
     do {
         names = search ? search->names() : names;
         search.emplace(names);
-        const auto read = [&search](qint64 line, QByteArrayView record, bool isDamaged) {
-            if (!isDamaged)
-                search->read(line, record);
-        };
-        if (raw.readRecords(read))
+        if (!readAll(*search))
             return {};
     } while (search->names() != names);
     QHash<QString, MeasuredHeight> heights;
@@ -207,4 +217,23 @@ QHash<QString, MeasuredHeight> findMeasuredHeights(const CTDSRaw &raw, const QSt
             heights.insert(point, *height);
     }
     return heights;
+}
+
+QHash<QString, MeasuredHeight> findMeasuredHeights(const CTDSRaw &raw, const QStringList &points)
+{
+    return findHeights(points, [&raw](HeightSearch &search) {
+        return !raw.readRecords([&search](qint64 line, QByteArrayView record, bool isDamaged) {
+            if (!isDamaged)
+                search.read(line, record);
+        });
+    });
+}
+
+QHash<QString, MeasuredHeight> findMeasuredHeights(const QStringList &records, const QStringList &points)
+{
+    return findHeights(points, [&records](HeightSearch &search) {
+        for (qsizetype line = 0; line < records.size(); ++line)
+            search.read(line + 1, records[line].toUtf8());
+        return true;
+    });
 }

@@ -23,3 +23,5 @@ struct MeasuredHeight {
 /// By name: what each point was measured with. Where it was typed, computed, moved by hand or is a mean, that of the
 /// instrument or the prism that stood on it. The others are left out.
 QHash<QString, MeasuredHeight> findMeasuredHeights(const CTDSRaw &raw, const QStringList &points);
+/// Of these records, which may be those of several raw data files one after the other.
+QHash<QString, MeasuredHeight> findMeasuredHeights(const QStringList &records, const QStringList &points);

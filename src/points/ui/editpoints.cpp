@@ -1,6 +1,7 @@
 #include "points/ui/editpoints.h"
 
 #include "coding/ui/featuredlg.h"
+#include "corrections/rawfiles.h"
 #include "job/jobstate.h"
 #include "job/points/ellipsoidalheight.h"
 #include "job/points/pointreport.h"
@@ -545,7 +546,7 @@ void CDlgEditPnts::showMeasuredHeight()
     const bool canCorrect = m_course.entry.isStored() && !isNewPoint && !(m_flags & PointEntry::IsViewOnly)
         && std::ranges::count(m_desk.commands, text::DatabaseHeight, &PointCommand::caption);
     const auto heights
-        = canCorrect ? findMeasuredHeights(m_desk.points.raw(), {name}) : QHash<QString, MeasuredHeight>();
+        = canCorrect ? findHeightsInFiles(m_desk.points.raw(), {name}) : QHash<QString, MeasuredHeight>();
     form()->setShown(m_measuredHeight, !heights.isEmpty());
     if (heights.isEmpty())
         return;

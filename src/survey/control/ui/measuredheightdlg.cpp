@@ -328,7 +328,7 @@ void correctHeights(CSetupManager &manager, const QStringList &points)
 {
     Workbench &bench = manager.bench();
     const CTDSRaw &raw = bench.project.rawFile();
-    const auto heights = findMeasuredHeights(raw, points);
+    const auto heights = findHeightsInFiles(raw, points);
     if (heights.isEmpty())
         return bench.questions.tell(CLoadStr(text::DatabaseHeight), CLoadStr(text::HeightNotMeasured));
     std::optional<Progress::Part> work(std::in_place, raw.progress());
@@ -343,9 +343,8 @@ void correctHeights(CSetupManager &manager, const QStringList &points)
     std::optional<HeightCorrection> chosen;
     for (const QString &point : points) {
         const auto found = heights.constFind(point);
-        const HeightCorrection height = found != heights.cend() && found->of == of
-            ? recorded.at(files.begin + found->line - 1, of)
-            : HeightCorrection();
+        const HeightCorrection height
+            = found != heights.cend() && found->of == of ? recorded.at(found->line - 1, of) : HeightCorrection();
         (height.lines.empty() ? leftOut : measured) << point;
         if (height.lines.empty())
             continue;
