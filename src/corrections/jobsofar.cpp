@@ -52,6 +52,7 @@ void JobSoFar::beginPass()
     m_given.clear();
     m_formerTraverse.clear();
     m_formerLines.clear();
+    m_linesBefore.clear();
     m_isStep = false;
     m_shotsWithPole = 0;
     m_replay.beginPass();
@@ -107,15 +108,26 @@ ReplayPoints::Lines JobSoFar::linesOf(const QString &point) const
 
 void JobSoFar::noteGiven(const QString &record)
 {
-    const bool isAdjusted = isRecord(record, "AP");
-    if (!m_isLaterFile || !(isAdjusted || isRecord(record, {"SP", "GS", "GK", "SS", "TR", "SK", "OB"})))
+    const bool isAdjusted = isRecord(record, "AP"), isNamedFirst = isAdjusted || isRecord(record, {"SP", "GS", "GK"});
+    if (!isNamedFirst && !isRecord(record, {"SS", "TR", "SK", "OB"}))
         return;
-    const QString point = fieldOf(record, isAdjusted || isRecord(record, {"SP", "GS", "GK"}) ? 1 : 2),
-                  name = nameIn(point);
-    if (isOfFormerFile(point) && !isAdjusted)
+    const QString point = fieldOf(record, isNamedFirst ? 1 : 2), name = nameIn(point);
+    const bool isToldAgain = isOfFormerFile(point) && !isAdjusted, isStep = std::exchange(m_isStep, false);
+    if (!m_isLaterFile)
+        return;
+    const auto known = m_formerLines.constFind(name);
+    std::vector<std::optional<ReplayPoints::Lines>> &before = m_linesBefore[name];
+    if (isToldAgain) {
         m_formerLines.insert(name, linesOf(name));
-    else if (!isNoted(ReplayNote::Keep, point) && !isNoted(ReplayNote::TakeBack, point) && (m_note || !isAdjusted))
+    } else if (isNoted(ReplayNote::TakeBack, point) && !before.empty()) {
+        if (before.back())
+            m_formerLines.insert(name, *before.back());
+        before.pop_back();
+    } else if (!isNoted(ReplayNote::Keep, point) && (m_note || !isAdjusted)) {
+        if (isStep)
+            before.push_back(known == m_formerLines.cend() ? std::nullopt : std::optional(*known));
         m_formerLines.remove(name);
+    }
     if (!isAdjusted)
         m_given.insert(name);
 }
@@ -363,7 +375,6 @@ void JobSoFar::readRecord(const QString &record)
         m_position = {};
     noteGiven(record);
     m_note = std::exchange(m_nextNote, std::nullopt);
-    m_isStep = false;
     m_isPutByHand = m_isSameTarget = false;
     m_isMeanLeg = m_isMeanLeg && !isRecord(record, "TR");
 }

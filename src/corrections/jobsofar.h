@@ -147,6 +147,7 @@ private:
     std::vector<QByteArray> m_formerTraverse;
     QHash<QString, ReplayPoints::Lines> m_formerLines; // of points that it has only told again
     bool m_isStep = false; // somebody has changed the next point
+    QHash<QString, std::vector<std::optional<ReplayPoints::Lines>>> m_linesBefore; // each step
     bool m_isSameSetup = false; // the next one
     bool m_isStanding = false; // since the set-up before
     bool m_isMeanLeg = false;

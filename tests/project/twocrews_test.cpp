@@ -324,10 +324,13 @@ private:
     }
     void stake()
     {
-        const QString design = anyCorner(m_station), name = "S" + QString::number(++m_names);
+        const QString design = anyCorner(m_station), name = "S" + design;
+        if (m_truth.contains(name)) // of two stakes the better one counts, and that was another one
+            return;
         PntXYZ place = m_truth[design];
         place.x += 0.01 * pick(5);
         place.z += 0.1 * pick(5);
+        m_truth[name] = place;
         notePole();
         const auto [right, wrong] = sight(place, m_pole);
         careful.stake(design, name, right);
