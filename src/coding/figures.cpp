@@ -643,16 +643,31 @@ void CFigures::renamePoint(const QString &oldName, const QString &newName)
     }
 }
 
+/// From the end of each line, so that a long one that loses many is not moved for each of them.
 void CFigures::removeVertices(std::vector<figure_rec *> figures, const VertexTest &isGone)
 {
+    std::vector<figure_rec *> pieces; // of the present one; in the end they follow each other as it ran
+    const auto finish = [&] {
+        for (std::size_t i = 0, end = pieces.size(); i + 1 < end; ++i) {
+            figure_rec *const one = pieces[i], *const other = pieces[--end];
+            std::swap(one->vertices, other->vertices);
+            if (m_active == one || m_active == other)
+                m_active = m_active == one ? other : one;
+            remember(*one, 0);
+            remember(*other, 0);
+        }
+        pieces.clear();
+        figures.pop_back();
+    };
     while (!figures.empty()) {
         figure_rec &figure = *figures.back();
         auto &vertices = figure.vertices;
-        const auto found = std::ranges::find_if(vertices, isGone);
-        if (found == vertices.end()) {
-            figures.pop_back();
+        const auto last = std::find_if(vertices.rbegin(), vertices.rend(), isGone);
+        if (last == vertices.rend()) {
+            finish();
             continue;
         }
+        const auto found = std::prev(last.base());
         // The line being measured is then as it was before that point, also with one point or with half an arc.
         if (m_active == &figure && found != vertices.begin() && found + 1 == vertices.end()) {
             touch(figure);
@@ -662,11 +677,13 @@ void CFigures::removeVertices(std::vector<figure_rec *> figures, const VertexTes
         if (vertices.size() > 1) {
             const FigureVertex start = GetSegmentStart(figure.at(std::size_t(found - vertices.begin())));
             // The line being measured goes on from its last point, not from the one before the gap.
-            if (figure_rec *rest = removeSegment(figure, start.index, m_active == &figure))
+            if (figure_rec *rest = removeSegment(figure, start.index, m_active == &figure)) {
                 figures.insert(figures.begin(), rest);
+                pieces.push_back(rest);
+            }
         }
         if (vertices.size() == 1 && (m_active != &figure || isGone(vertices.front()))) {
-            figures.pop_back();
+            finish();
             drop(figure);
         }
     }
@@ -762,16 +779,24 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
         takeBackLines(news.front().step);
     const Progress::Part work(m_points.raw().progress(), 0.5);
     std::optional<Progress::Part> following(std::in_place, m_points.raw().progress(), 0.4);
+    QSet<QString> gone; // from each line at once
+    std::vector<figure_rec *> shorter;
+    for (const PointNews &point : news) {
+        if (point.kind != PointNews::Deleted)
+            continue;
+        if (point.isUndo)
+            passInserted(point.name);
+        gone << point.name;
+        std::ranges::copy(usersOf(point.name), std::back_inserter(shorter));
+    }
+    removeVertices(
+        eachOnce(std::move(shorter)), [&gone](const PathVertex &vertex) { return gone.contains(vertex.point.name); });
     for (const PointNews &point : news) {
         following->step(std::size_t(&point - news.data()), news.size());
         if (point.kind == PointNews::Renamed)
             renamePoint(point.oldName(), point.name);
-        if (point.kind == PointNews::Deleted) {
-            if (point.isUndo)
-                passInserted(point.name);
-            removeVertices(usersOf(point.name), [&](const PathVertex &each) { return each.point.name == point.name; });
+        if (point.kind == PointNews::Deleted)
             continue;
-        }
         movePoint(point.name);
         joinStored(point);
     }

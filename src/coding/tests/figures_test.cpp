@@ -103,7 +103,7 @@ TEST_F(Figures, LoseDeletedPoints)
         {"1-2-3", "3", {"KERB:1 1-2"}},
         {"1-2", "1", {}},
         {"1-2-(3-4-5", "3", {"KERB:1 1-2", "KERB:2 4-5"}},
-        {"1-2-3-4-3-5-6", "3", {"KERB:1 1-2", "KERB:3 5-6"}},
+        {"1-2-3-4-3-5-6", "3", {"KERB:1 1-2", "KERB:2 5-6"}},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.chain);
@@ -129,6 +129,11 @@ TEST_F(Figures, LoseSeveralPointsAtOnce)
     draw("A-B-C-D");
     ASSERT_FALSE(points.DeletePoints({"B", "C", "D"}, points.raw().records()));
     EXPECT_EQ(drawn(), left);
+    draw("E-F-G-H-I-J-K-L");
+    ASSERT_FALSE(points.DeletePoints({"G", "J"}, points.raw().records()));
+    QStringList pieces = drawn();
+    pieces.sort();
+    EXPECT_EQ(pieces, QStringList({"KERB:2 3-4", "KERB:3 E-F", "KERB:4 H-I", "KERB:5 K-L"})) << "numbered as it ran";
 }
 
 TEST_F(Figures, RunThroughDeletedPointsAgainInWhateverOrderTheyComeBack)
