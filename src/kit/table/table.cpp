@@ -708,6 +708,9 @@ void Table::dropBatch()
 // Large batches go to the file as they grow; until they are committed, the header does not count them.
 bool Table::spill()
 {
+    // What the last batch has left behind the records is cut off now: later, these would go with it.
+    if (m_spilled == 0 && !settleMark())
+        return false;
     // The mark must be there first, or the records could pass for ones that another program forgot to count.
     if (m_spilled == 0 && (!writeMark(true, m_count, m_count, 0, 1) || !sync()))
         return false;

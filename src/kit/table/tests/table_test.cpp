@@ -208,6 +208,31 @@ TEST_F(TableTest, ChangesOfManyNeighboursReachEachItsRecord)
 }
 
 // Every number of every file goes through it.
+TEST_F(TableTest, AnImportFollowsACorrectionOfManyRecords)
+{
+    constexpr int few = 100, many = 60'000; // these reach the file before their batch ends
+    ASSERT_EQ(table.create(path, fields, byName), TableError::None);
+    const auto addAll = [this](int first, int last) {
+        table.beginBatch();
+        for (int i = first; i <= last; ++i)
+            ASSERT_EQ(table.append(record(QString::number(i), i)), TableError::None);
+    };
+    addAll(1, few);
+    ASSERT_EQ(table.commitBatch(), TableError::None);
+    table.beginBatch();
+    for (int i = 1; i <= few; ++i)
+        ASSERT_EQ(table.update(i, record(QString::number(i), -i)), TableError::None);
+    ASSERT_EQ(table.commitBatch(), TableError::None);
+    addAll(few + 1, many);
+    ASSERT_EQ(table.update(1, record("1", 7)), TableError::None);
+    ASSERT_EQ(table.commitBatch(), TableError::None);
+
+    ASSERT_EQ(table.open(path, byName), TableError::None);
+    ASSERT_EQ(table.recordCount(), many);
+    for (int i = 1; i <= many; ++i)
+        ASSERT_EQ(table.read(i)->number(Height), i == 1 ? 7 : i <= few ? -i : i);
+}
+
 TEST(ReadDecimal, SaysWhatTheStandardLibrarySays)
 {
     std::mt19937 random(3);
