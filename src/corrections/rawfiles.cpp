@@ -147,10 +147,25 @@ std::optional<Failure> RawFiles::write(
     return raw.BackupFile(inUse, &backup);
 }
 
+/// Asked whenever a point is shown, so nothing is kept of the records.
 QHash<QString, MeasuredHeight> findHeightsInFiles(const CTDSRaw &raw, const QStringList &points)
 {
-    if (filesInOrder(raw).size() == 1) // asked whenever a point is shown
-        return findMeasuredHeights(raw, points);
-    RawFiles files;
-    return files.read(raw) ? QHash<QString, MeasuredHeight>() : findMeasuredHeights(files.lines, points);
+    const QFileInfo inUse(raw.fileName());
+    const QStringList names = filesInOrder(raw);
+    const auto readAll = [&](const CTDSRaw::Reader &reader) {
+        std::optional<Failure> failure = raw.findAgain();
+        qint64 before = 0, last = 0;
+        const auto read = [&](qint64 line, QByteArrayView record, bool isDamaged) {
+            last = before + line;
+            reader(last, record, isDamaged);
+        };
+        for (const QString &name : names) {
+            before = last;
+            if (!failure)
+                failure = name == inUse.fileName() ? raw.readRecords(read)
+                                                   : raw.readOther(inUse.dir().filePath(name), read);
+        }
+        return failure;
+    };
+    return findMeasuredHeights(readAll, points);
 }

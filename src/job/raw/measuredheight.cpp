@@ -11,7 +11,6 @@
 #include <QSet>
 
 #include <algorithm>
-#include <functional>
 #include <unordered_map>
 
 namespace {
@@ -197,9 +196,7 @@ std::optional<MeasuredHeight> HeightSearch::heightOf(const QString &name) const
 
 } // namespace
 
-/// `readAll` hands over all records, as often as it is called; false when it cannot.
-static QHash<QString, MeasuredHeight> findHeights(
-    const QStringList &points, const std::function<bool(HeightSearch &)> &readAll)
+QHash<QString, MeasuredHeight> findMeasuredHeights(const RecordSource &records, const QStringList &points)
 {
     QSet<QString> names;
     for (const QString &point : points)
@@ -208,7 +205,11 @@ static QHash<QString, MeasuredHeight> findHeights(
     do {
         names = search ? search->names() : names;
         search.emplace(names);
-        if (!readAll(*search))
+        const auto read = [&search](qint64 line, QByteArrayView record, bool isDamaged) {
+            if (!isDamaged)
+                search->read(line, record);
+        };
+        if (records(read))
             return {};
     } while (search->names() != names);
     QHash<QString, MeasuredHeight> heights;
@@ -221,19 +222,5 @@ static QHash<QString, MeasuredHeight> findHeights(
 
 QHash<QString, MeasuredHeight> findMeasuredHeights(const CTDSRaw &raw, const QStringList &points)
 {
-    return findHeights(points, [&raw](HeightSearch &search) {
-        return !raw.readRecords([&search](qint64 line, QByteArrayView record, bool isDamaged) {
-            if (!isDamaged)
-                search.read(line, record);
-        });
-    });
-}
-
-QHash<QString, MeasuredHeight> findMeasuredHeights(const QStringList &records, const QStringList &points)
-{
-    return findHeights(points, [&records](HeightSearch &search) {
-        for (qsizetype line = 0; line < records.size(); ++line)
-            search.read(line + 1, records[line].toUtf8());
-        return true;
-    });
+    return findMeasuredHeights([&raw](const CTDSRaw::Reader &reader) { return raw.readRecords(reader); }, points);
 }

@@ -1,9 +1,13 @@
 #pragma once
 
+#include "foundation/failure.h"
 #include "foundation/undefined.h"
 
 #include <QHash>
 #include <QStringList>
+
+#include <functional>
+#include <optional>
 
 class CTDSRaw;
 
@@ -23,5 +27,7 @@ struct MeasuredHeight {
 /// By name: what each point was measured with. Where it was typed, computed, moved by hand or is a mean, that of the
 /// instrument or the prism that stood on it. The others are left out.
 QHash<QString, MeasuredHeight> findMeasuredHeights(const CTDSRaw &raw, const QStringList &points);
-/// Of these records, which may be those of several raw data files one after the other.
-QHash<QString, MeasuredHeight> findMeasuredHeights(const QStringList &records, const QStringList &points);
+/// Of records that somebody hands over, as often as he is asked: those of several raw data files, one after the other.
+using RecordSource = std::function<std::optional<Failure>(
+    const std::function<void(qint64 line, QByteArrayView record, bool isDamaged)> &reader)>;
+QHash<QString, MeasuredHeight> findMeasuredHeights(const RecordSource &records, const QStringList &points);

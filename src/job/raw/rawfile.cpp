@@ -458,18 +458,25 @@ std::optional<Failure> CTDSRaw::BackupFile(const QStringList &records, QString *
     return failure;
 }
 
-std::optional<Failure> CTDSRaw::readOther(const QString &path, QStringList &records, qsizetype most) const
+std::optional<Failure> CTDSRaw::readOther(const QString &path, const Reader &reader, qsizetype most) const
 {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
         return Failure{CLoadStr(text::RawFileNotRead).arg(path, file.errorString())};
     const QByteArray bytes = most < file.size() ? file.read(most * RawLines::longestLine) : file.readAll();
     QByteArrayView record;
-    for (qsizetype position = 0; position < bytes.size() && records.size() < most;) {
-        std::ignore = m_lines.next(bytes, position, record);
-        records << recordText(record);
+    qint64 line = 0;
+    for (qsizetype position = 0; position < bytes.size() && line < most;) {
+        const auto found = m_lines.next(bytes, position, record);
+        reader(++line, record, found != RawLines::Found::Record);
     }
     return std::nullopt;
+}
+
+std::optional<Failure> CTDSRaw::readOther(const QString &path, QStringList &records, qsizetype most) const
+{
+    return readOther(
+        path, [&records](qint64, QByteArrayView record, bool) { records << recordText(record); }, most);
 }
 
 std::optional<Failure> CTDSRaw::backupOther(const QString &path, const QStringList &records) const

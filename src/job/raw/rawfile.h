@@ -114,8 +114,11 @@ public:
     /// path in `backup`.
     [[nodiscard]] std::optional<Failure> BackupFile(const QStringList &records, QString *backup = nullptr);
     /// Likewise of another raw data file of the project, as this one is written.
+    static constexpr qsizetype allRecords = std::numeric_limits<qsizetype>::max();
     [[nodiscard]] std::optional<Failure> readOther(
-        const QString &path, QStringList &records, qsizetype most = std::numeric_limits<qsizetype>::max()) const;
+        const QString &path, const Reader &reader, qsizetype most = allRecords) const;
+    [[nodiscard]] std::optional<Failure> readOther(
+        const QString &path, QStringList &records, qsizetype most = allRecords) const;
     [[nodiscard]] std::optional<Failure> backupOther(const QString &path, const QStringList &records) const;
     /// Hands the records of each copy to the reader, the oldest first. One that cannot be read is left out.
     void readBackups(const std::function<void(const QStringList &records)> &use) const;
