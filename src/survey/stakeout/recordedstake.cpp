@@ -135,7 +135,7 @@ void StakeRows::rename(Point point, const QString &name)
     for (Row &row : m_rows) {
         if (row.point == point)
             row.stake.staked.name = name;
-        if (row.design == point)
+        if (row.designNow == point)
             row.stake.design.name = name;
         for (std::size_t i = 0; i < row.ofLine.size(); ++i)
             row.lineNames[qsizetype(i)] = row.ofLine[i] == point ? name : row.lineNames[qsizetype(i)];

@@ -634,6 +634,17 @@ TEST_F(Staking, WhatIsTurnedWithItsDesignStandsToItAsBefore)
     }
 }
 
+TEST_F(Staking, ADesignThatWasMovedAndRenamedIsComparedWhereItLiesNow)
+{
+    add("25", 1052, 1986, 99.5);
+    store("1025", {1052, 1986, 99.5}, "25");
+    Pnt moved(1054, 1986, 99.5);
+    moved.name = "25";
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = moved, .origin = PointOrigin::asBefore(), .replace = true}));
+    ASSERT_FALSE(points.RenamePoint("25", "101"));
+    EXPECT_EQ(rowsOf(StakeReportType::Points), "101,1025,0.000,1986.000,1054.000,99.500,0.000,2.000,,\n");
+}
+
 TEST_F(Staking, AStakedPointThatIsComputedAnewWithItsStakeKeepsCutAndFill)
 {
     add("G1", 1052, 1986, 145);
