@@ -91,7 +91,7 @@ MeasuredHeightDlg::MeasuredHeightDlg(CSetupManager &manager, const QStringList &
     connect(m_height, &QLineEdit::textChanged, this, &MeasuredHeightDlg::showAction);
     setFirstField(m_height);
     describe(points);
-    if (isOfOnePoint())
+    if (isOfPoles() && isDefined(m_before))
         offerReach();
     offerSetup(heights.setupOf(m_correction.lines.front()));
     if (isOfOnePoint())
@@ -99,10 +99,10 @@ MeasuredHeightDlg::MeasuredHeightDlg(CSetupManager &manager, const QStringList &
     showAction();
 }
 
-bool MeasuredHeightDlg::isOfOnePoint() const
-{
-    return (isOf(MeasuredHeight::Target) || isOf(MeasuredHeight::Antenna)) && m_correction.lines.size() == 1;
-}
+/// A pole was used for one point after the other, until another height was set.
+bool MeasuredHeightDlg::isOfPoles() const { return isOf(MeasuredHeight::Target) || isOf(MeasuredHeight::Antenna); }
+
+bool MeasuredHeightDlg::isOfOnePoint() const { return isOfPoles() && m_correction.lines.size() == 1; }
 
 void MeasuredHeightDlg::describe(const QStringList &points)
 {
@@ -152,13 +152,23 @@ void MeasuredHeightDlg::offerNewSetup(double height)
 
 void MeasuredHeightDlg::offerReach()
 {
-    m_shared = m_heights.sharing(m_correction.lines.front(), m_correction.of);
+    for (const qsizetype line : m_correction.lines) {
+        if (std::ranges::binary_search(m_shared, line))
+            continue;
+        const std::vector<qsizetype> with = m_heights.sharing(line, m_correction.of);
+        m_shared.insert(m_shared.end(), with.begin(), with.end());
+        std::ranges::sort(m_shared);
+    }
     m_sharing = countMeasured(m_lines, m_shared);
     const qsizetype after = m_sharing - m_measured;
     if (after < 1)
         return;
-    const QString only = CLoadStr(text::HeightOnlyThis).arg(pointUnder(m_lines, m_correction)),
-                  withNext = after == 1 ? CLoadStr(text::HeightAndNextOne) : CLoadStr(text::HeightAndNext).arg(after);
+    const bool isOfOne = isOfOnePoint();
+    const QString only = isOfOne ? CLoadStr(text::HeightOnlyThis).arg(pointUnder(m_lines, m_correction))
+                                 : CLoadStr(text::HeightOnlyThese),
+                  withNext = !isOfOne ? CLoadStr(text::HeightAndOthers).arg(after)
+        : after == 1                  ? CLoadStr(text::HeightAndNextOne)
+                                      : CLoadStr(text::HeightAndNext).arg(after);
     const QList<CBtn *> ways = form()->addButtons({{only, {}}, {withNext, {}}});
     const auto choose = [this, ways](bool takesShared) {
         m_takesShared = takesShared;

@@ -29,6 +29,7 @@ protected:
 
 private:
     bool isOf(MeasuredHeight::Of of) const { return m_correction.of == of; }
+    bool isOfPoles() const;
     bool isOfOnePoint() const;
     void describe(const QStringList &points);
     void offerReach();
