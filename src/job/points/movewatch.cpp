@@ -119,13 +119,19 @@ void MoveWatch::tell()
             CLoadStr(text::MovedTitle), CLoadStr(text::MovedPoints).arg(namedPoints(moved)) + "\n\n" + text);
 }
 
-/// Until these points are back.
+/// Until these points are back. For a whole site nobody waits: each later record would be held beside all of it.
 void MoveWatch::endSetup(const std::vector<Pnt> &moved)
 {
+    constexpr std::size_t mostAwaited = 100;
     RawRecords records = m_points.raw().records();
-    writeControl(records, {moved}, true);
-    for (const Pnt &before : moved)
-        m_job.orientation.restAlsoOn(before);
+    if (moved.size() > mostAwaited) {
+        records.WriteSetupEnd();
+        m_job.orientation.Clear();
+    } else {
+        writeControl(records, {moved}, true);
+        for (const Pnt &before : moved)
+            m_job.orientation.restAlsoOn(before);
+    }
     if (const auto failure = m_points.raw().Append(records))
         m_questions.tell(CLoadStr(text::MovedTitle), failure->text);
     emit m_points.orientationLost();

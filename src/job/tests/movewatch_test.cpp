@@ -131,32 +131,57 @@ TEST(MoveWatch, AFreeStationHoldsAlthoughAnotherPointHadTheNameOfItsKnownOne)
 }
 
 // The instrument stands on a point that was shot from another one, which turns out to be wrong.
-TEST(MoveWatch, EndsTheSetUpOnAPointThatStaysBehindUntilTheMoveIsTakenBack)
-{
-    PointProject project;
-    CSvPnts &points = project.points;
-    const MoveWatch watch(points, project.job, project);
-    project.add("known", 10, 20, 5);
-    RawRecords records = points.raw().records();
-    Pnt shot(20, 20, 5);
-    shot.name = "7";
-    records.WriteSetup(*points.pointRecord("known"), std::nullopt, 0, {0, 90, 10, 0});
-    records.WriteSideshot(*points.pointRecord("known"), shot, {90, 90, 10, 0});
-    ASSERT_FALSE(points.AddOrReplacePoint({.record = shot, .origin = PointOrigin::typed()}, records));
-    COrientate &setup = project.job.orientation;
-    setup.setPoints(&points);
-    setup.SetOccupiedPoint("7");
-    setup.azimuthSet = setup.observationSet = setup.heightSet = true;
-    points.raw().WriteSetupCheck();
-
-    const auto expectHolds = [&](bool holds) {
+/// The instrument stands on 7, which was measured from "known".
+class StationBehindPoint : public testing::Test {
+protected:
+    StationBehindPoint()
+    {
+        project.add("known", 10, 20, 5);
+        RawRecords records = points.raw().records();
+        Pnt shot(20, 20, 5);
+        shot.name = "7";
+        records.WriteSetup(*points.pointRecord("known"), std::nullopt, 0, {0, 90, 10, 0});
+        records.WriteSideshot(*points.pointRecord("known"), shot, {90, 90, 10, 0});
+        EXPECT_FALSE(points.AddOrReplacePoint({.record = shot, .origin = PointOrigin::typed()}, records));
+        setup.setPoints(&points);
+        setup.SetOccupiedPoint("7");
+        setup.azimuthSet = setup.observationSet = setup.heightSet = true;
+        points.raw().WriteSetupCheck();
+    }
+    void expectHolds(bool holds)
+    {
         QCoreApplication::processEvents();
         EXPECT_EQ(setup.azimuthSet && setup.holds(), holds);
         ReplayResult replayed;
         ASSERT_FALSE(points.raw().Replay(ReplayMode::RestoreState, replayed));
         const COrientate &restored = replayed.state.orientation;
         EXPECT_EQ(restored.azimuthSet && restored.holds(), holds) << "after reopening";
-    };
+    }
+
+    PointProject project;
+    CSvPnts &points = project.points;
+    const MoveWatch watch{points, project.job, project};
+    COrientate &setup = project.job.orientation;
+};
+
+TEST_F(StationBehindPoint, LosesItsSetUpWithAWholeSiteForGood)
+{
+    for (int i = 0; i < 200; ++i)
+        project.add(QString("S%1").arg(i), i, 0, 5);
+    expectHolds(true);
+    std::vector<PointToStore> moved;
+    for (const CgPoint *each : points.collection()->points()) {
+        Pnt point = *points.pointRecord(each->getName());
+        point.x += point.name == "7" ? 0 : 1;
+        moved.push_back({.record = point, .origin = PointOrigin::asBefore(), .replace = true});
+    }
+    ASSERT_FALSE(points.AddOrReplacePoints(moved));
+    expectHolds(false);
+    EXPECT_TRUE(setup.control().points.empty()) << "each later record would be held beside all of them";
+}
+
+TEST_F(StationBehindPoint, LosesItsSetUpUntilTheMoveIsTakenBack)
+{
     expectHolds(true);
     for (const bool isSettled : {false, true}) {
         SCOPED_TRACE(isSettled ? "asked before" : "told");
