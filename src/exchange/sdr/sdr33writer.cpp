@@ -102,6 +102,8 @@ ExchangeOutcome Sdr33Writer::Export(const CTDSRaw &raw, const QString &path, con
     int damaged = 0;
     const auto write = [&](qint64, QByteArrayView record, bool isDamaged) {
         damaged += isDamaged;
+        if (!isDamaged)
+            noteReplaced(RawFields(record), record);
         if (isDamaged)
             m_sights.clear(); // the next point may be another one than their station
         if (const QByteArray line
@@ -273,6 +275,15 @@ void Sdr33Writer::noteInFile(const QString &point, bool isOutdated)
     m_placedAgain.insert(point);
 }
 
+/// A list, a mean or the surveyor gave a measured point another place. Its shot still leads to the one before.
+void Sdr33Writer::noteReplaced(const RawFields &fields, QByteArrayView record)
+{
+    const auto told = m_recorded.read(fields, record);
+    if (told && told->beginning != RecordedPoints::SamePoint && (fields.is("SP") || fields.is("AP"))
+        && m_sighted.contains(told->name))
+        m_placedAgain.insert(told->name);
+}
+
 QStringList Sdr33Writer::present(const QSet<QString> &points) const
 {
     QStringList names;
@@ -320,6 +331,7 @@ QByteArray Sdr33Writer::shot(const RawFields &fields, const char (&angleKey)[3],
     const bool isOnWall = std::exchange(m_isOnWall, false);
     if (!fields.is("SK"))
         noteInFile(target, isOnWall || m_outdated.contains(station) || (m_isOrientationOutdated && !fields.is("OB")));
+    m_sighted.insert(target);
     if (!type)
         type = recordedAngle(zenith, m_recordedUnits) > 180 ? "09F2" : "09F1";
     ++m_shots;

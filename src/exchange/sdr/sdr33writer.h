@@ -4,6 +4,7 @@
 #include "exchange/outcome.h"
 #include "exchange/textcodepage.h"
 #include "foundation/geometry/cogorecords.h"
+#include "job/replay/recordedpoints.h"
 #include "units/surveyutility.h"
 
 class CQuillmarkDoc;
@@ -47,6 +48,7 @@ private:
 
     /// Where the point is written now, or from where, may be another place than its present one.
     void noteInFile(const QString &point, bool isOutdated);
+    void noteReplaced(const RawFields &fields, QByteArrayView record);
     /// Those of them that are still there.
     QStringList present(const QSet<QString> &points) const;
     QByteArray presentPlaces(const QStringList &moved);
@@ -71,6 +73,8 @@ private:
     Windows1252Texts m_codes;
     QStringList m_cutCodes;
     QByteArray m_station, m_orientation; // the records in force
+    RecordedPoints m_recorded;
+    QSet<QString> m_sighted; // points that the file has shots to
     QSet<QString> m_inFile;
     QSet<QString> m_outdated; // the records so far do not give these points as they are now
     QSet<QString> m_placedAgain; // nor did an earlier record, of which the file still has the old coordinates

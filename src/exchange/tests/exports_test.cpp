@@ -270,6 +270,20 @@ TEST_F(Exports, Sdr33EndsWithThePointsThatMovedWithTheirSetup)
                           "08NM               760.0000         0.0000          10.0000                         |"));
 }
 
+TEST_F(Exports, Sdr33NamesMeasuredPointsThatGotAnotherPlace)
+{
+    for (const char *name : {"1", "2", "list", "mean", "stake", "shot"})
+        store(namedPoint(name, 0, 0, 10));
+    const QByteArray measured = "SS,OP1,FPlist,AR0,ZE90,SD50,--\nSS,OP1,FPmean,AR0,ZE90,SD50,--\n"
+                                "--QM:Replace,PNstake\nSK,OP1,FPstake,AR0,ZE90,SD50,--\n--QM:Keep,PNstake\n"
+                                "SP,PNstake,N 0,E 0,EL10,--\nSS,OP1,FPshot,AR0,ZE90,SD50,--\n";
+    const ExchangeOutcome outcome
+        = exportSdr("MO,AD0,UN1,SF1,EC0,EO0.0,AU0\nLS,HI0,HR0\nOC,OP1,N 0,E 0,EL10,--\n" + measured
+            + "SP,PNlist,N 0,E 0,EL10,--\n--QM:Replace,PNmean\nAP,PNmean,N 0,E 0,EL10,--\n"
+              "--QM:Replace,PNshot\nSS,OP1,FPshot,AR0,ZE90,SD50,--\n");
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("corrected: points list, mean. "));
+}
+
 TEST_F(Exports, TheRawDataFileIsCopiedButNeverOntoItself)
 {
     store(namedPoint("1", 5, 6, 7));
