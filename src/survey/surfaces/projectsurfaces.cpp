@@ -9,6 +9,7 @@
 #include "project/projectdesign.h"
 #include "surface/engine/boundary.h"
 #include "surface/engine/predicates.h"
+#include "surface/records/nvbfile.h"
 #include "surface/surfacemodule.h"
 #include "survey/cogo/boundary/projectlines.h"
 #include "survey/surfaces/groundchoice.h"
@@ -567,6 +568,24 @@ std::optional<Failure> ProjectSurfaces::write(const QString &name, const QString
     return isOpen ? LoadSurfaceFile(path) : std::nullopt;
 }
 
+QStringList ProjectSurfaces::pointsLostFrom(const QString &path, const QString &name)
+{
+    const Work work(*this);
+    SurfaceQM *written = surface(name);
+    const auto inFile = pointNamesInNvb(path);
+    if (!written || !inFile)
+        return {};
+    written->namePoints();
+    const nv_surface *stored = m_module->store().nv_surface_find(name);
+    const QSet<QString> kept = stored ? QSet(stored->point_names.begin(), stored->point_names.end()) : QSet<QString>();
+    QStringList lost;
+    for (const QString &point : *inFile)
+        if (!kept.contains(point) && m_sources.project.points().PointExists(point))
+            lost << point;
+    sortNames(lost);
+    return lost;
+}
+
 QString ProjectSurfaces::infoText(const QString &name)
 {
     const Work work(*this);
@@ -578,6 +597,27 @@ std::vector<PntXYZ> ProjectSurfaces::ringOf(const Path &corners) const
 {
     const auto present = withPresentPoints(corners, m_sources.project.points());
     return present ? figureVertices(m_sources, *present, boundaryPieces) : std::vector<PntXYZ>();
+}
+
+static std::vector<PntXYZ> verticesOf(const Path &segment)
+{
+    std::vector<PntXYZ> vertices;
+    for (const PathVertex &vertex : segment.vertices)
+        vertices.push_back(vertex.point);
+    return vertices;
+}
+
+std::vector<Path> ProjectSurfaces::drawnSegments(const Path &corners) const
+{
+    std::vector<Path> drawn;
+    for (std::size_t start = 0; start < corners.vertices.size(); ++start) {
+        const Path segment = corners.segment(start);
+        const bool isOfPoints = std::ranges::any_of(
+            segment.vertices, [](const PathVertex &vertex) { return !vertex.point.name.isEmpty(); });
+        if (!segment.isEmpty() && !isOfPoints && m_isDrawn(verticesOf(segment)))
+            drawn.push_back(segment);
+    }
+    return drawn;
 }
 
 void ProjectSurfaces::keepLastVolume()
@@ -599,10 +639,13 @@ HeightKinds ProjectSurfaces::heightKinds(const VolumeQuestion &question) const
     return kinds;
 }
 
-QStringList ProjectSurfaces::heightFaults(const VolumeQuestion &question) const
+QStringList ProjectSurfaces::faultsOf(const VolumeQuestion &question) const
 {
     const JobState &job = m_sources.project.job();
     QStringList faults = heightKinds(question).remarks(job);
+    const auto isStillDrawn = [this](const Path &segment) { return m_isDrawn(verticesOf(segment)); };
+    if (question.boundary && !std::ranges::all_of(question.drawn, isStillDrawn))
+        faults << CLoadStr(text::VolumeDrawingRevised);
     const SurfaceQM *top = surface(question.top), *second = surface(question.second);
     for (const auto &[present, saved] : {std::pair(top, second), {second, top}}) {
         if (!present || !saved || saved->source() != SurfaceQM::SurfaceFile)
@@ -620,9 +663,9 @@ QStringList ProjectSurfaces::heightFaults(const VolumeQuestion &question) const
     return faults;
 }
 
-QStringList ProjectSurfaces::heightRemarks(const VolumeQuestion &question) const
+QStringList ProjectSurfaces::remarksOf(const VolumeQuestion &question) const
 {
-    const QStringList faults = heightFaults(question);
+    const QStringList faults = faultsOf(question);
     const bool isFromPlan = question.second.isEmpty() && !question.isToFoot && heightKinds(question).ellipsoidal > 0;
     return faults.isEmpty() && isFromPlan ? QStringList(CLoadStr(text::VolumeIsEllipsoidal)) : faults;
 }
@@ -800,7 +843,7 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
     if (!question.isToFoot)
         otherwise = otherVolumes(question, boundary, counted, volumes);
     QStringList lines
-        = heightRemarks(question) + volumeLines(question, boundary, volumes, m_sources.project.job()) + otherwise;
+        = remarksOf(question) + volumeLines(question, boundary, volumes, m_sources.project.job()) + otherwise;
     if (const QString onGround = volumeOnGround(top, boundary, volumes); !onGround.isEmpty())
         lines << onGround;
     for (const SurfaceQM *used : {&top, second}) {

@@ -12,6 +12,7 @@
 #include <functional>
 #include <future>
 #include <memory>
+#include <span>
 #include <variant>
 
 struct GroundCounted;
@@ -52,6 +53,9 @@ public:
     using Progress = std::function<bool(double done)>;
     /// Gives the length in coordinates of one unit on the ground, where the project counts with another one.
     void setOtherScale(std::function<double(const PntXYZ &)> otherScaleAt) { m_otherScaleAt = std::move(otherScaleAt); }
+    /// Tells whether a straight with these two vertices, or an arc with these three, is part of a drawing on the map.
+    using IsDrawn = std::function<bool(std::span<const PntXYZ>)>;
+    void setDrawings(IsDrawn isDrawn) { m_isDrawn = std::move(isDrawn); }
     /// One is made for each piece of work that the surveyor asks for, and dies at its end.
     void setProgress(std::function<Progress()> make);
     /// With a combination of SurfaceQM::Display. The surveyor is told what was left out, or why it failed.
@@ -68,6 +72,8 @@ public:
     void RemoveSurfaceSet(const QString &path);
     /// A Failure without a text: cancelled.
     [[nodiscard]] std::optional<Failure> write(const QString &name, const QString &path, const QString &newName);
+    /// Names of the project's points that a surface file has and this surface has not. Written over, it loses them.
+    QStringList pointsLostFrom(const QString &path, const QString &name);
 
     QString infoText(const QString &name);
     /// What was asked last. Its boundary follows points that get another name.
@@ -78,14 +84,16 @@ public:
     std::variant<QString, Failure> volumeReport(const VolumeQuestion &question);
     /// Names of the points that the last volume left out, though its surface has them.
     const QStringList &leftOutOfVolume() const { return m_leftOutOfVolume; }
-    /// Why its heights don't belong together, so that the volume is wrong.
-    QStringList heightFaults(const VolumeQuestion &question) const;
+    /// Why the volume is wrong: its heights don't belong together, or its boundary was revised.
+    QStringList faultsOf(const VolumeQuestion &question) const;
     /// These, or what to know of its heights.
-    QStringList heightRemarks(const VolumeQuestion &question) const;
+    QStringList remarksOf(const VolumeQuestion &question) const;
     /// Whether the question may leave out what lies outside its boundary: see VolumeQuestion::usesInsideAlone.
     bool canUseInsideAlone(const VolumeQuestion &question) const;
     /// The boundary of a volume, its corners where they are now; empty when one of them is gone.
     std::vector<PntXYZ> ringOf(const Path &corners) const;
+    /// The segments of a boundary that a drawing on the map has.
+    std::vector<Path> drawnSegments(const Path &corners) const;
 
 signals:
     /// Surfaces came, went, were switched or built anew, or another one was selected.
@@ -135,6 +143,7 @@ private:
     QStringList m_leftOutOfVolume;
     HeightWatch m_heights;
     std::function<double(const PntXYZ &)> m_otherScaleAt = [](const PntXYZ &) { return undefined; };
+    IsDrawn m_isDrawn = [](std::span<const PntXYZ>) { return true; };
     QTimer m_catchUpTimer;
     quint64 m_otherChanges = 0; // than to points
     quint64 m_builtState = 0; // of the points' surface

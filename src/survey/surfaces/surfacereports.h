@@ -26,6 +26,7 @@ struct VolumeQuestion {
     /// runs straight from corner to corner.
     bool isToFoot = false;
     bool isUnbounded = false; // its boundary is only kept for the next time
+    std::vector<Path> drawn = {}; // the segments of its boundary that were tapped in a drawing
 
     /// As the project keeps it over a restart: a tapped boundary is long work. An elevation belongs to the heights of
     /// its day, and a line of a drawing may be gone.

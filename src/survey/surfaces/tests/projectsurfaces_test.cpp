@@ -656,6 +656,40 @@ TEST_F(ProjectSurfacesTest, AHeapOnSlopingGroundIsComputedToItsFoot)
     EXPECT_EQ(surfaces->names(), QStringList{ofPoints});
 }
 
+TEST_F(ProjectSurfacesTest, ABoundaryThatItsDrawingHasNoLongerIsToldOf)
+{
+    std::vector<PntXYZ> outline;
+    for (const auto &[x, y] : {std::pair(0, 0), {20, 0}, {20, 20}, {0, 20}, {0, 0}})
+        outline.push_back(named({}, x, y, 0));
+    surfaces->setDrawings([&outline](std::span<const PntXYZ> segment) {
+        return !std::ranges::search(outline, segment, [](auto &one, auto &other) {
+            return dist(one, other) < 0.001;
+        }).empty();
+    });
+    Path boundary;
+    for (const PntXYZ &corner : outline)
+        boundary.vertices.push_back({Pnt(corner)});
+    VolumeQuestion question{.top = ofPoints, .boundary = boundary, .drawn = surfaces->drawnSegments(boundary)};
+    EXPECT_EQ(question.drawn.size(), 4);
+    EXPECT_TRUE(surfaces->faultsOf(question).isEmpty());
+    outline[2].y = outline[3].y = north + 10; // the revised one
+    EXPECT_THAT(report(question), HasSubstr("tapped in a drawing that does not have it any more"));
+    question.boundary.reset();
+    EXPECT_TRUE(surfaces->faultsOf(question).isEmpty());
+}
+
+TEST_F(ProjectSurfacesTest, ASavedGroundIsNotLostToAnotherUnasked)
+{
+    const QString june = folder.filePath("June.nvb");
+    EXPECT_TRUE(surfaces->pointsLostFrom(june, ofPoints).isEmpty());
+    ASSERT_FALSE(surfaces->write(ofPoints, june, "June"));
+    EXPECT_TRUE(surfaces->pointsLostFrom(june, ofPoints).isEmpty()) << "saved again as it is now";
+    ASSERT_TRUE(project.points().DeletePoint("5", false));
+    EXPECT_TRUE(surfaces->pointsLostFrom(june, ofPoints).isEmpty());
+    ASSERT_FALSE(takeOutOfGround(project, {"1", "3"}));
+    EXPECT_EQ(surfaces->pointsLostFrom(june, ofPoints), QStringList({"1", "3"}));
+}
+
 TEST_F(ProjectSurfacesTest, TheBoundaryOfTheLastVolumeFollowsARenamedCornerAndStays)
 {
     surfaces->lastVolume()

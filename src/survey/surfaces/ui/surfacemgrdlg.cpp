@@ -1,5 +1,6 @@
 #include "survey/surfaces/ui/surfacemgrdlg.h"
 
+#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
@@ -14,6 +15,7 @@
 #include "text_exchange.h"
 #include "text_surface.h"
 #include "text_survey_surfaces.h"
+#include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/staticex.h"
@@ -271,6 +273,17 @@ QString CSurfaceMgrDlg::askForName(const QString &surface)
     }
 }
 
+/// The file may be all that is left of an earlier ground.
+bool CSurfaceMgrDlg::mayLosePoints(const QString &surface, const QString &path) const
+{
+    const QStringList lost = m_surfaces.pointsLostFrom(path, surface);
+    return lost.isEmpty()
+        || CPrompt(CLoadStr(text::SurfaceSaveTitle))
+               .AskYesNo(CLoadStr(text::SurfaceFileLoses).arg(QFileInfo(path).fileName(), surface, namedPoints(lost)),
+                   0, {}, CLoadStr(text::ReplaceFile), CLoadStr(text::KeepFile))
+        == 1;
+}
+
 void CSurfaceMgrDlg::saveSurface()
 {
     const QString surface = builtSurface();
@@ -288,6 +301,8 @@ void CSurfaceMgrDlg::saveSurface()
             tell(text::SurfaceSaveNameRefused);
             continue;
         }
+        if (!mayLosePoints(surface, browser.GetPathName()))
+            continue;
         const auto failure = m_surfaces.write(surface, browser.GetPathName(), newName);
         FillTree();
         if (!failure)

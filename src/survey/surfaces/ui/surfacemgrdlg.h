@@ -38,6 +38,7 @@ private:
     QString earlierToReplace(const QString &path) const;
     void openFile();
     void saveSurface();
+    bool mayLosePoints(const QString &surface, const QString &path) const;
     QString askForName(const QString &surface);
     void removeSet();
     void tell(int text);

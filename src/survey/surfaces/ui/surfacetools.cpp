@@ -1,5 +1,6 @@
 #include "survey/surfaces/ui/surfacetools.h"
 
+#include "exchange/backgrounds/backgroundlayers.h"
 #include "foundation/text.h"
 #include "mapview/ndcview.h"
 #include "project/perproject.h"
@@ -27,6 +28,9 @@ std::unique_ptr<ProjectSurfaces> makeSurfaces(Workbench &bench)
         const auto window = std::make_shared<PatientProgress>(
             CLoadStr(text::SurfacesTitle), CLoadStr(text::SurfaceWorking), steps, &bench.frame);
         return [window](double done) { return (*window)(int(done * steps)); };
+    });
+    surfaces->setDrawings([&bench](std::span<const PntXYZ> vertices) {
+        return bench.subjects.get<BackgroundLayers>().hasSegment(vertices);
     });
     surfaces->setOtherScale([&bench](const PntXYZ &place) { return bench.coordSys.otherScaleAt(place); });
     QObject::connect(surfaces.get(), &ProjectSurfaces::changed, &bench.frame, [&bench] { bench.map.UpdateSafe(); });

@@ -97,8 +97,7 @@ void CSurfaceVolumeDlg::updateControls()
     others.removeAll(m_top->currentText());
     CSurfaceMgrDlg::FillSurfaceCombo(*m_second, others, m_second->currentText());
     const SurfaceQM *top = m_surfaces.find(m_top->currentText());
-    m_groundNote->setText(
-        (m_surfaces.heightRemarks(asked()) + (top ? top->groundRemarks() : QStringList())).join(u'\n'));
+    m_groundNote->setText((m_surfaces.remarksOf(asked()) + (top ? top->groundRemarks() : QStringList())).join(u'\n'));
     form()->setShown(m_groundNote, !m_groundNote->text().isEmpty());
     form()->setShown(m_second, base() == ToSurface);
     form()->setShown(m_elevation, base() == ToElevation);
@@ -117,6 +116,7 @@ void CSurfaceVolumeDlg::defineArea()
     ToolBar::of<CSurfaceToolbar>(m_bench).start(*m_question.boundary, [self = QPointer(this)](const Path &boundary) {
         if (self) {
             self->m_question.boundary = boundary;
+            self->m_question.drawn = self->m_surfaces.drawnSegments(boundary);
             self->updateControls();
         }
     });
@@ -129,7 +129,8 @@ VolumeQuestion CSurfaceVolumeDlg::asked() const
         .elevation = m_question.elevation,
         .boundary = m_isBounded->isChecked() || base() == ToFoot ? m_question.boundary : std::nullopt,
         .usesInsideAlone = m_isInsideAlone->isChecked(),
-        .isToFoot = base() == ToFoot};
+        .isToFoot = base() == ToFoot,
+        .drawn = m_question.drawn};
 }
 
 void CSurfaceVolumeDlg::keep()
@@ -150,7 +151,7 @@ void CSurfaceVolumeDlg::OnOK()
     if (const auto report = std::get_if<QString>(&result)) {
         showSurfaceText(CLoadStr(text::VolumeResultTitle), *report, helpPage(),
             {text::VolumeCut, text::VolumeFill, text::VolumeNetCut},
-            m_surfaces.heightFaults(asked()).isEmpty() ? ResultSheet::Unjudged : ResultSheet::Bad);
+            m_surfaces.faultsOf(asked()).isEmpty() ? ResultSheet::Unjudged : ResultSheet::Bad);
         offerToLevelPit();
     } else if (const QString &reason = std::get<Failure>(result).text; !reason.isEmpty()) {
         CPrompt(title()).ShowMessage(reason);
