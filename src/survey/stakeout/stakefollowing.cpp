@@ -1,12 +1,14 @@
 #include "survey/stakeout/stakefollowing.h"
 
 #include "foundation/geometry/cogocalc.h"
+#include "foundation/text.h"
 #include "job/points/pointstore.h"
 #include "job/replay/rawreplay.h"
 #include "survey/stakeout/linestation.h"
 #include "survey/stakeout/stakereader.h"
 #include "survey/stakeout/stakereport.h"
 #include "survey/stakeout/stakeresult.h"
+#include "text_stakeout.h"
 
 using enum RecordedStake::Kind;
 
@@ -286,6 +288,21 @@ void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &un
     stake.isRedesigned = target->isRoad;
 }
 
+/// One that marks the elevation of a point, wherever it stands, has no place in its design.
+void followElevation(RecordedStake &stake, const CSvPnts &points, const CSurveyUtility &units)
+{
+    const bool isOfPoint
+        = stake.kind == PointStake && !stake.besideLine && !stake.onSurface && stake.linePoints.size() == 1;
+    if (!isOfPoint || crds_xyDefined(stake.design))
+        return;
+    const double now = points.pointRecord(stake.linePoints.first()).value_or(Pnt()).z;
+    stake.followsLine = isDefined(now);
+    if (!isNewHeight(stake.design.z, now))
+        return;
+    stake.design.z = stake.designElevation = now;
+    stake.design.code = CLoadStr(text::StkElevationCode).arg(units.FormatDistance(now));
+}
+
 /// The list of points beside the sheet has the same numbers. Of a stake that is no point any more the differences tell
 /// the place that the surveyor saw; that of an elevation has none in the plan, and was to be just where it is.
 void setPlaces(RecordedStake &stake, bool isPoint, const PntXYZ &now)
@@ -357,6 +374,7 @@ void followCorrections(RecordedStake &stake, bool isPoint, const Pnt &now, const
     if (stake.onSurface)
         followSurface(stake, now, centimetre, project);
     followRecipe(stake, now, units, points, project);
+    followElevation(stake, points, units);
     if (stake.kind >= SlopeStake && tellsOwnSlope(recorded))
         followSlope(stake, recorded);
     if (stake.kind < SlopeStake)

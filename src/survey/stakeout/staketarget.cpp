@@ -72,7 +72,10 @@ StakeTarget StakeTarget::ofSurface(const QString &name, ElevationAt elevationAt)
     return {.kind = Surface, .surface = std::move(elevationAt), .surfaceName = name};
 }
 
-StakeTarget StakeTarget::ofElevation(double elevation)
+StakeTarget StakeTarget::ofElevation(double elevation, const QString &point)
 {
-    return {.kind = Elevation, .design = Pnt(undefined, undefined, elevation)};
+    StakeTarget target{.kind = Elevation, .design = Pnt(undefined, undefined, elevation)};
+    if (!point.isEmpty())
+        target.linePoints = [point](double) { return QStringList(point); };
+    return target;
 }

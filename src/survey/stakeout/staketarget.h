@@ -60,7 +60,8 @@ struct StakeTarget {
     /// The hinge lies square to the line at the station.
     static StakeTarget ofSlope(const StakeLine &line, double station, const SlopeDesign &slope);
     static StakeTarget ofSurface(const QString &name, ElevationAt elevationAt);
-    static StakeTarget ofElevation(double elevation);
+    /// That of a point of the project, if it has a name: the stake follows that point's elevation.
+    static StakeTarget ofElevation(double elevation, const QString &point = {});
 
     /// A station and an offset are staked, not the line as a whole.
     bool isLinePoint() const { return line && isDefined(station); }

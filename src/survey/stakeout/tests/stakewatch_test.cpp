@@ -247,6 +247,24 @@ TEST_F(Watch, ACorrectionByJustTheToleranceTellsOfAllKindsOfStakes)
         "by 0.030m. The cut sheet has the right ones.");
 }
 
+TEST_F(Watch, StakesAtTheElevationOfAPointFollowIt)
+{
+    add("SOLE", 1200, 2000, 100.5);
+    for (const char *name : {"121", "122"}) // a drain has many
+        stake(StakeTarget::ofElevation(100.5, "SOLE"), {1210, 2000, 100.2}, name);
+    stake(StakeTarget::ofElevation(100.5), {1220, 2000, 100.2}, "123"); // typed
+    ASSERT_FALSE(points.RenamePoint("SOLE", "S"));
+    move("S", 3, 0.12);
+    EXPECT_EQ(takeTold(),
+        "Cut or fill is marked wrong on these stakes: stake 121 by 0.120m, stake 122 by 0.120m. The cut sheet has the "
+        "right ones.");
+    EXPECT_EQ(lastRow(StakeReportType::Points), ",123,0.300,2000.000,1220.000,100.500,,,Elevation 100.500m,");
+    ASSERT_TRUE(points.DeletePoint("123", false));
+    EXPECT_EQ(lastRow(StakeReportType::Points), ",122,0.420,2000.000,1210.000,100.620,,,Elevation 100.620m,");
+    move("S", 0, -0.12);
+    EXPECT_EQ(lastRow(StakeReportType::Points), ",122,0.300,2000.000,1210.000,100.500,,,Elevation 100.500m,");
+}
+
 TEST_F(Watch, ThePointsOwnElevationCountsNotForAStakeToASurface)
 {
     StakeTarget target = StakeTarget::ofPoint(*points.pointRecord("101"));

@@ -3,12 +3,17 @@
 #include "job/points/pointstore.h"
 #include "points/ui/pointdatabase.h"
 #include "shell/ui/workbench.h"
+#include "survey/stakeout/recordedstake.h"
 #include "text_stakeout.h"
 #include "text_stakeout_ui.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/typedfields.h"
 
-CStakeHgtDlg::CStakeHgtDlg(Workbench &bench, double &elevation) : m_elevation(elevation)
+CStakeHgtDlg::CStakeHgtDlg(Workbench &bench, double &elevation, QString &point)
+    : m_bench(bench),
+      m_elevation(elevation),
+      m_point(point),
+      m_picked(point)
 {
     SetTitle(CLoadStr(text::StkElevationDialog));
     SetHelpPage(QStringLiteral("Stake_Elevation.htm"));
@@ -18,13 +23,18 @@ CStakeHgtDlg::CStakeHgtDlg(Workbench &bench, double &elevation) : m_elevation(el
     const CBtn *fromPoint = form()->addButtons({{CLoadStr(text::StkFromPoint), QStringLiteral("list-ul")}}).first();
     connect(fromPoint, &CBtn::clicked, this, [this, &bench] {
         CCgPointDBFDlg list(bench.pointDesk);
-        if (list.DoModalInMode(CCgPointDBFDlg::Pick) == Ok)
-            m_field->setValue(bench.points.pointRecord(list.pickedPoint()).value_or(Pnt()).z);
+        if (list.DoModalInMode(CCgPointDBFDlg::Pick) != Ok)
+            return;
+        m_picked = list.pickedPoint();
+        m_field->setValue(bench.points.pointRecord(m_picked).value_or(Pnt()).z);
     });
 }
 
 void CStakeHgtDlg::OnOK()
 {
-    if (m_field->readInto(m_elevation))
-        CXGDialog::OnOK();
+    if (!m_field->readInto(m_elevation))
+        return;
+    const double ofPicked = m_bench.points.pointRecord(m_picked).value_or(Pnt()).z;
+    m_point = std::abs(ofPicked - m_elevation) <= stakeRounding ? m_picked : QString(); // another one was typed
+    CXGDialog::OnOK();
 }

@@ -9,13 +9,16 @@ struct Workbench;
 class CStakeHgtDlg : public CXGDialog {
     Q_OBJECT
 public:
-    /// The elevation is borrowed, and changed by Ok.
-    CStakeHgtDlg(Workbench &bench, double &elevation);
+    /// The elevation, and the name of the point that it is taken from, are borrowed, and changed by Ok.
+    CStakeHgtDlg(Workbench &bench, double &elevation, QString &point);
 
 protected:
     void OnOK() override;
 
 private:
+    const Workbench &m_bench;
     double &m_elevation;
+    QString &m_point;
+    QString m_picked;
     DistanceField *m_field;
 };

@@ -110,6 +110,7 @@ struct StkManager::Memory : QObject {
     Path line; // the one that these are of
     LineStations stations;
     double elevation = undefined;
+    QString elevationOf; // this point, if it was not typed
     HeightWatch heights;
     StakeWatch watch;
     std::unique_ptr<CFindDlg> find;
@@ -654,9 +655,12 @@ bool StkManager::StakeSurface()
 
 bool StkManager::StakeElevation()
 {
-    if (CStakeHgtDlg(m_bench, m_memory->elevation).DoModal() != CXGDialog::Ok)
+    if (CStakeHgtDlg(m_bench, m_memory->elevation, m_memory->elevationOf).DoModal() != CXGDialog::Ok)
         return false;
-    whenReady([this] { stake(StakeTarget::ofElevation(m_memory->elevation), [this](StakeEnd) { StakeElevation(); }); });
+    whenReady([this] {
+        stake(StakeTarget::ofElevation(m_memory->elevation, m_memory->elevationOf),
+            [this](StakeEnd) { StakeElevation(); });
+    });
     return true;
 }
 
