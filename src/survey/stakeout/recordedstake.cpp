@@ -145,8 +145,10 @@ void StakeRows::rename(Point point, const QString &name)
 StakeRows::Row *StakeRows::rowOf(Point point)
 {
     const auto place = m_places.constFind(point);
-    const auto row = std::ranges::find(m_rows, place == m_places.cend() ? 0 : place->line, &Row::line);
-    return point == 0 || row == m_rows.end() ? nullptr : &*row;
+    if (point == 0 || place == m_places.cend())
+        return nullptr;
+    const auto row = std::ranges::lower_bound(m_rows, place->line, {}, &Row::line);
+    return row == m_rows.end() || row->line != place->line ? nullptr : &*row;
 }
 
 /// It was deleted, or the same peg was set anew.
