@@ -185,10 +185,12 @@ void followPoint(RecordedStake &stake, const Pnt &point, double centimetre)
 void followSurface(RecordedStake &stake, const PntXYZ &now, double centimetre, const StakeSources &project)
 {
     const auto &[before, surface] = *stake.onSurface;
+    stake.isDesignGone = project.hasSurface && !project.hasSurface(surface);
     const double revised = project.isOfDesign && project.isOfDesign(surface)
         ? project.elevationAt(surface, now.x, now.y) - before.z
         : undefined;
     if (std::abs(revised) > stakeRounding) {
+        stake.isRedesigned = true;
         stake.design.z += revised;
         stake.designElevation += revised;
     }
@@ -255,7 +257,7 @@ void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &un
 {
     const auto [target, isGone] = presentDesign(stake, points, project);
     const bool isSlope = stake.kind >= SlopeStake;
-    stake.isDesignGone = isGone;
+    stake.isDesignGone |= isGone;
     stake.followsLine = target && !target->isRoad;
     if (target)
         stake.wanting = target->design.code;
@@ -285,7 +287,7 @@ void followRecipe(RecordedStake &stake, const Pnt &now, const CSurveyUtility &un
     std::tie(stake.staked.name, stake.staked.code) = std::pair(before.staked.name, before.staked.code);
     stake.northDifference = stake.design.y - staked.y;
     stake.eastDifference = stake.design.x - staked.x;
-    stake.isRedesigned = target->isRoad;
+    stake.isRedesigned |= target->isRoad;
 }
 
 /// One that marks the elevation of a point, wherever it stands, has no place in its design.

@@ -643,6 +643,8 @@ TEST_F(Staking, ADesignThatWasMovedAndRenamedIsComparedWhereItLiesNow)
     ASSERT_FALSE(points.AddOrReplacePoint({.record = moved, .origin = PointOrigin::asBefore(), .replace = true}));
     ASSERT_FALSE(points.RenamePoint("25", "101"));
     EXPECT_EQ(rowsOf(StakeReportType::Points), "101,1025,0.000,1986.000,1054.000,99.500,0.000,2.000,,\n");
+    ASSERT_TRUE(points.DeletePoint("101", false));
+    EXPECT_NE(rowsOf(StakeReportType::Points).find("design no longer in the project"), std::string::npos);
 }
 
 TEST_F(Staking, AStakedPointThatIsComputedAnewWithItsStakeKeepsCutAndFill)

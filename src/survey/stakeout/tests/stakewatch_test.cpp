@@ -90,12 +90,17 @@ struct Watch : testing::Test, PointProject {
     /// What the road has become at its stakes.
     StakeSources sources() const
     {
-        return {.designOf = [this](const QString &, const PntXYZ &) {
-            return PresentDesign{road ? std::make_shared<StakeTarget>(*road) : nullptr, !road};
-        }};
+        return {.elevationAt = [this](const QString &, double, double) { return surface; },
+            .hasSurface = [this](const QString &) { return isDefined(surface); },
+            .isOfDesign = [this](const QString &) { return isDefined(surface); },
+            .designOf =
+                [this](const QString &, const PntXYZ &) {
+                    return PresentDesign{road ? std::make_shared<StakeTarget>(*road) : nullptr, !road};
+                }};
     }
 
     std::optional<StakeTarget> road;
+    double surface = 101.5;
     StakingListQM list{points, job, *this};
     StakedPoints staked;
     StakeWatch::Project project(const QString &toldBefore = {})
@@ -484,6 +489,25 @@ TEST_F(Watch, AChangedRoadTellsWhichOfItsStakesStandOff)
     EXPECT_EQ(change(std::nullopt), "") << "it is told once";
     EXPECT_EQ(row(), "50.000,Left,3.500,1.000,99.000,100.000,A; B; design no longer in the project");
     EXPECT_EQ(change(edge(0, 0, -3.5)), "");
+}
+
+TEST_F(Watch, ARevisedSurfaceTellsOfItsStakesAndSoDoesOneThatIsGone)
+{
+    stake(StakeTarget::ofSurface("Pitch", [](double, double) { return 100.0; }), {1150, 2003, 100}, "133");
+    const auto change = [this](double now) {
+        surface = now;
+        watch.checkRoads();
+        QCoreApplication::processEvents();
+        return takeTold();
+    };
+    EXPECT_EQ(change(100), "");
+    EXPECT_EQ(change(100.1),
+        "Cut or fill is marked wrong on these stakes: stake 133 by 0.100m. The cut sheet has the right ones.");
+    EXPECT_EQ(change(100), "");
+    EXPECT_EQ(change(undefined),
+        "The design of these stakes is no longer in the project, so nobody can tell whether they stand right: stake "
+        "133 "
+        "(Surface Pitch).");
 }
 
 TEST_F(Watch, ASlopeStakeStandsOffWhenItsRoadIsWiderOrHigher)

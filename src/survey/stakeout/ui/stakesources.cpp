@@ -23,6 +23,7 @@ StakeSources stakeSourcesOf(Workbench &bench)
         .elevationAt
         = [surfaces = surfacesOf(bench)](const QString &name, double easting,
               double northing) { return surfaces ? surfaces->elevationAt(name, easting, northing) : undefined; },
+        .hasSurface = [surfaces = surfacesOf(bench)](const QString &name) { return !surfaces || surfaces->find(name); },
         .isOfDesign =
             [surfaces = surfacesOf(bench)](const QString &name) {
                 const SurfaceQM *found = surfaces ? surfaces->find(name) : nullptr;
