@@ -32,7 +32,7 @@ MoveWatch::MoveWatch(CSvPnts &points, JobState &job, JobQuestions &questions)
     });
 }
 
-/// Who corrects a point may delete it, or rename it, and store it anew.
+/// Who corrects a point may delete it, or rename it, and store it anew, or give its name to the right one.
 bool MoveWatch::isBackElsewhere(const PointNews &point)
 {
     const auto isOfPair
@@ -42,7 +42,8 @@ bool MoveWatch::isBackElsewhere(const PointNews &point)
         && std::ranges::any_of(m_job.localizationPoints, isOfPair);
     if (isRenamed || (isDeleted && !point.isUndo))
         m_former.insert(point.oldName(), {point.before, isOfFit, isRenamed});
-    if (point.kind != PointNews::Added || !m_former.contains(point.name))
+    const bool takesName = point.kind == PointNews::Added || isRenamed;
+    if (!takesName || !m_former.contains(point.name))
         return false;
     const Former former = m_former.value(point.name);
     const auto now = m_points.pointRecord(point.name);

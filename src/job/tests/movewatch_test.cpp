@@ -92,6 +92,17 @@ TEST(MoveWatch, TellsOnceAStepWhatRestsOnTheOldPlaces)
                 ASSERT_FALSE(points.AddOrReplacePoint({.record = right, .origin = PointOrigin::typed()}));
             },
             1},
+        {"deleted, and its name given to the right one",
+            [&] {
+                measureAgain(station);
+                Pnt beside = right;
+                beside.name = "right";
+                beside.y += 2;
+                ASSERT_FALSE(points.AddOrReplacePoint({.record = beside, .origin = PointOrigin::typed()}));
+                ASSERT_TRUE(points.DeletePoint("STN", false));
+                ASSERT_FALSE(points.RenamePoint("right", "STN"));
+            },
+            1},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.what);
