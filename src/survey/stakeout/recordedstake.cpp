@@ -273,8 +273,9 @@ std::vector<RecordedStake> StakeRows::stakes(const CSvPnts &points, const QHash<
             carryRecorded(
                 stake, row.stake.staked, row.point == 0 ? PntXYZ(now) : m_adjusted.value(row.point, row.stake.staked));
         followCorrections(stake, point.has_value(), now, points, units, project);
-        // It lay elsewhere than the records of the stake have it.
-        stake.isDesignGone |= row.designNow != row.design && !names.contains(row.designNow);
+        // It lay elsewhere than the records of the stake have it, and nobody has typed it anew.
+        stake.isDesignGone |= row.designNow != row.design && !names.contains(row.designNow)
+            && !points.PointExists(points.nameInRecords(stake.design.name.trimmed()));
         if (isOwnSlope)
             slopeStake = {&row.stake, stakes.size() - 1};
         else if (slopeStake.first && isHubOf(row.stake, *slopeStake.first)) {

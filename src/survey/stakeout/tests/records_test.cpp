@@ -645,6 +645,8 @@ TEST_F(Staking, ADesignThatWasMovedAndRenamedIsComparedWhereItLiesNow)
     EXPECT_EQ(rowsOf(StakeReportType::Points), "101,1025,0.000,1986.000,1054.000,99.500,0.000,2.000,,\n");
     ASSERT_TRUE(points.DeletePoint("101", false));
     EXPECT_NE(rowsOf(StakeReportType::Points).find("design no longer in the project"), std::string::npos);
+    add("101", 1053, 1986, 99.5);
+    EXPECT_EQ(rowsOf(StakeReportType::Points), "101,1025,0.000,1986.000,1053.000,99.500,0.000,1.000,,\n");
 }
 
 TEST_F(Staking, AStakedPointThatIsComputedAnewWithItsStakeKeepsCutAndFill)
