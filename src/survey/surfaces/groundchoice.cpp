@@ -126,12 +126,21 @@ public:
     Grouping(CQuillmarkDoc &project, StakingListQM &list) : m_list(list), m_ground(project, list) { }
     Key keyOf(const CgPoint &point) const
     {
-        const int role = m_list.roleBefore(point);
+        const int role = isStake(point) ? int(Role::storedDuringStakeOut) : m_list.roleBefore(point);
         return {role, codeKey(point.getCode()), settledKind(role) == SettledKnown && m_ground.isFarFrom(point)};
     }
     static Key keyOf(const GroundGroup &group) { return {group.role, codeKey(group.code), group.standsOff}; }
 
 private:
+    /// Stakes are asked about apart from the ground that was measured with their code. A file takes one for a point
+    /// that was staked out, but its own mark tells it from a measured one that was looked for.
+    bool isStake(const CgPoint &point) const
+    {
+        return point.getRole() == Role::storedDuringStakeOut
+            || (point.getRole() == Role::stakedOut && !isGroundByCode(point)
+                && m_list.roleBefore(point) == Role::measured);
+    }
+
     StakingListQM &m_list;
     MeasuredGround m_ground;
 };
@@ -194,7 +203,7 @@ std::vector<GroundGroup> groundGroups(CQuillmarkDoc &project, ProjectCoding &cod
         group.isDesign |= isKnown && group.role == Role::userEnteredPoint && stakes.isStaked(point);
         group.isOpen |= isKnown;
         group.isNew |= isMeasured && chosen && !chosen->isIn.contains(codeKey(group.code)) && rule.waits(point);
-        hasMeasured |= isMeasured;
+        hasMeasured |= isMeasured || group.role == Role::storedDuringStakeOut;
     });
     std::vector<GroundGroup> all;
     for (auto &[key, group] : groups) {

@@ -487,6 +487,16 @@ TEST_F(ProjectSurfacesTest, ATypedHeapIsGroundAndAPillarIsNotHoweverManyPointsWe
     EXPECT_TRUE(isIn("PILE"));
     put("PEG2", 31.02, 8, 0.15, PointOrigin::staked({}));
     EXPECT_FALSE(isIn("PILE"));
+    // The ground has no code either, and comes back without the pegs.
+    const auto choose = [this](bool takesGround) {
+        std::vector<GroundGroup> groups = groundGroups(project, coding);
+        for (GroundGroup &group : groups)
+            group.isIn = takesGround && group.role == Role::measured;
+        ASSERT_FALSE(chooseGround(project, coding, groups));
+    };
+    for (const bool takesGround : {true, false, true})
+        choose(takesGround);
+    EXPECT_EQ(countGround(project, coding).first, 12);
 }
 
 TEST_F(ProjectSurfacesTest, TheSurveyorChoosesWhatIsGround)
