@@ -24,6 +24,7 @@
 
 #include <map>
 #include <random>
+#include <set>
 
 namespace {
 
@@ -325,12 +326,11 @@ private:
     void stake()
     {
         const QString design = anyCorner(m_station), name = "S" + design;
-        if (m_truth.contains(name)) // of two stakes the better one counts, and that was another one
+        if (!m_staked.insert(name).second) // of two stakes the better one counts, and that was another one
             return;
         PntXYZ place = m_truth[design];
         place.x += 0.01 * pick(5);
         place.z += 0.1 * pick(5);
-        m_truth[name] = place;
         notePole();
         const auto [right, wrong] = sight(place, m_pole);
         careful.stake(design, name, right);
@@ -344,8 +344,11 @@ private:
     void occupy()
     {
         m_station = pick(2) ? anyCorner({}) : std::next(m_truth.begin(), pick(int(m_truth.size())))->first;
-        m_backsight = anyCorner(m_station);
-        begin(m_truth[m_station]);
+        const PntXYZ place = m_truth[m_station];
+        do {
+            m_backsight = anyCorner(m_station);
+        } while (dist(place, m_truth[m_backsight]) < 50);
+        begin(place);
         orient(false);
     }
     void findStation()
@@ -380,6 +383,7 @@ private:
     std::mt19937 m_random;
     int m_values = 0, m_names = 0;
     std::map<QString, PntXYZ> m_truth;
+    std::set<QString> m_staked;
     QString m_station, m_backsight;
     PntXYZ m_place;
     double m_zero = 0, m_notedPole = 2, m_notedAntenna = 2;
