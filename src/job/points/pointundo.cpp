@@ -38,12 +38,19 @@ void giveRoleBack(CgPointQM &design, int remembered)
 void CSvPnts::outlive(const QString &name, bool isAdjusted)
 {
     bool isPast = !isAdjusted;
-    for (const Recent &recent : m_recent) { // from the newest: the steps below one that stays do not give the point
-        if (recent.name != name)
+    // From the newest: the steps below one that stays do not give the point.
+    for (auto recent = m_recent.cbegin(); recent != m_recent.cend(); ++recent) {
+        const bool isKnown = std::ranges::count(m_outlived, recent->step) > 0;
+        if (isKnown && !isAdjusted) { // an import asks for each of its points, and a step may have as many
+            recent = std::prev(std::partition_point(
+                recent, m_recent.cend(), [step = recent->step](const Recent &other) { return other.step == step; }));
             continue;
-        isPast |= recent.before != nullptr;
-        if (isPast)
-            m_outlived.push_back(recent.step);
+        }
+        if (recent->name != name)
+            continue;
+        isPast |= recent->before != nullptr;
+        if (isPast && !isKnown)
+            m_outlived.push_back(recent->step);
     }
 }
 
