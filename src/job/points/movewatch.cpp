@@ -32,7 +32,7 @@ MoveWatch::MoveWatch(CSvPnts &points, JobState &job, JobQuestions &questions)
     });
 }
 
-/// Who corrects a point may delete it, or rename it, and store it anew, or give its name to the right one.
+/// Who corrects a point may delete it, or rename it, and store it anew, or give its name to the right one beside it.
 bool MoveWatch::isBackElsewhere(const PointNews &point)
 {
     const auto isOfPair
@@ -47,6 +47,11 @@ bool MoveWatch::isBackElsewhere(const PointNews &point)
         return false;
     const Former former = m_former.value(point.name);
     const auto now = m_points.pointRecord(point.name);
+    const double sameMark = m_job.units.ConvertDistance(5, unit::Metre, unit::Display);
+    if (isRenamed && now && !(dist(*former.place, *now) < sameMark)) { // points only get other numbers
+        m_former.remove(point.name);
+        return false;
+    }
     const bool isObserved
         = point.role == EnumSurveyRoleType::measured || point.role == EnumSurveyRoleType::storedDuringStakeOut;
     const bool isAnother = former.isRenamed && isObserved; // with a name that was free

@@ -92,6 +92,16 @@ TEST(MoveWatch, TellsOnceAStepWhatRestsOnTheOldPlaces)
                 ASSERT_FALSE(points.AddOrReplacePoint({.record = right, .origin = PointOrigin::typed()}));
             },
             1},
+        {"renumbered",
+            [&] {
+                measureAgain(station);
+                ASSERT_FALSE(points.RenamePoint("STN", "old"));
+                project.add("next", 60, 20, 5);
+                ASSERT_FALSE(points.RenamePoint("next", "STN"));
+                ASSERT_TRUE(points.DeletePoint("STN", false));
+                ASSERT_FALSE(points.RenamePoint("old", "STN"));
+            },
+            0},
         {"deleted, and its name given to the right one",
             [&] {
                 measureAgain(station);
