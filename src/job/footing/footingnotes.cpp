@@ -437,12 +437,24 @@ std::vector<FootingNotes::Stake> FootingNotes::stakesAmong(const NamedPoints &na
         }
     };
     for (Stake &stake : stakes) {
+        const Value set = stake.peg;
         follow(stake.peg, true);
+        followSite(stake.moved, set, stake.peg);
         follow(stake.design, false);
         for (Value &point : stake.ofLine)
             follow(point, false);
     }
     return stakes;
+}
+
+void FootingNotes::followSite(std::optional<SiteMove> &moved, Value first, Value last) const
+{
+    for (Value point = first;; point = m_successors.at(point).point) {
+        if (const auto moves = m_siteMoves.find(point); moves != m_siteMoves.end() && moves->second.all)
+            moved = moved.value_or(SiteMove()).followedBy(*moves->second.all);
+        if (point == last)
+            return;
+    }
 }
 
 std::vector<StakedNote> FootingNotes::stakedPoints() const
@@ -457,8 +469,10 @@ std::vector<StakedNote> FootingNotes::stakedPoints() const
     for (const Stake &stake : stakesAmong(m_named, true)) {
         if (stake.peg != 0 && !isPresent(stake.peg))
             continue;
-        staked.push_back(
-            {.stake = names.value(stake.peg), .design = names.value(stake.design), .records = stake.records});
+        staked.push_back({.stake = names.value(stake.peg),
+            .design = names.value(stake.design),
+            .records = stake.records,
+            .moved = stake.moved});
         if (std::ranges::all_of(stake.ofLine, isPresent))
             for (const Value point : stake.ofLine)
                 staked.back().linePoints << names.value(point);
@@ -474,7 +488,7 @@ void FootingNotes::useForStake(const QString &ofLine)
     m_marked.insert(m_nextStake.ofLine.back());
 }
 
-void FootingNotes::giveStake(const QString &name)
+void FootingNotes::giveStake(const QString &name, const std::optional<SiteMove> &movedBefore)
 {
     Stake stake = std::exchange(m_nextStake, {});
     if (stake.records.isEmpty() && stake.ofLine.empty())
@@ -482,6 +496,7 @@ void FootingNotes::giveStake(const QString &name)
     stake.peg = m_named.use(name);
     stake.hasRecipe = stake.records.contains("\n--DR,--");
     stake.line = m_line;
+    stake.moved = movedBefore;
     m_stakes.push_back(std::move(stake));
 }
 
@@ -497,6 +512,21 @@ void FootingNotes::placeStakes(const QHash<qint64, Pnt> &places)
     }
 }
 
+/// A point is turned together with the site, and may be turned back.
+void FootingNotes::noteSiteMove(const ReplayNote &note)
+{
+    const Value point = m_named.find(note.name);
+    const auto moves = m_siteMoves.find(point);
+    if (note.kind == ReplayNote::Restore && moves != m_siteMoves.end())
+        moves->second.all = moves->second.beforeLast;
+    if (note.kind != ReplayNote::Remember || point == 0)
+        return;
+    SiteMoves &known = m_siteMoves[point];
+    known.beforeLast = known.all;
+    if (const auto move = SiteMove::fromText(note.text))
+        known.all = known.all.value_or(SiteMove()).followedBy(*move);
+}
+
 void FootingNotes::readNote(const ReplayNote &note)
 {
     const Value point = note.kind == ReplayNote::TakeBack ? m_named.find(note.name) : 0;
@@ -504,6 +534,7 @@ void FootingNotes::readNote(const ReplayNote &note)
         std::erase_if(m_stakes, [point](const Stake &stake) { return stake.peg == point; });
     const Value before = m_named.find(note.name);
     m_named.read(note);
+    noteSiteMove(note);
     if (note.kind == ReplayNote::TakeBack || note.kind == ReplayNote::Restore)
         passOn(before, {.point = m_named.find(note.name)});
     // The surveyor has put a stake elsewhere, and it is still the stake.

@@ -100,7 +100,7 @@ public:
     /// It stands on a line through this one.
     void useForStake(const QString &ofLine);
     /// The stake was set. Without a name it was only recorded, and is no point.
-    void giveStake(const QString &name);
+    void giveStake(const QString &name, const std::optional<SiteMove> &movedBefore = {});
     struct Stake {
         Value design = 0;
         std::vector<Value> ofLine = {};
@@ -108,6 +108,7 @@ public:
         bool hasRecipe = false; ///< its records tell its design whole: whoever reads them knows how far it stands off
         QByteArray records = {}; ///< one a line
         qint64 line = 0; ///< of the last of them
+        std::optional<SiteMove> moved = {}; ///< with the site, since it was set
     };
     const std::vector<Stake> &stakes() const { return m_stakes; }
     /// With the points that have the names of theirs there. An edited point keeps its stake, and an edited stake is
@@ -189,6 +190,9 @@ private:
     void useFound(const QString &name);
     void useAdjustment(Value point, Beginning beginning);
     void notePresent(Value point, const PntXYZ &place);
+    void noteSiteMove(const ReplayNote &note);
+    /// What turned a point with the site while it was the first of these, or one on the way to the last.
+    void followSite(std::optional<SiteMove> &moved, Value first, Value last) const;
     Footing::Fate fateOf(Value point, const Footing::Fates &fates) const;
     struct Successor {
         Value point = 0;
@@ -222,6 +226,10 @@ private:
     std::unordered_map<Value, Successor> m_successors;
     std::unordered_set<Value> m_marked; // by stakes on their lines
     std::unordered_map<Value, Value> m_replaced; // by the point that has the name since
+    struct SiteMoves {
+        std::optional<SiteMove> all = {}, beforeLast = {};
+    };
+    std::unordered_map<Value, SiteMoves> m_siteMoves; // that points of the stakes were turned by
     QByteArray m_job, m_units; // the last record of each
     qint64 m_line = 0;
     bool m_isInserted = false;

@@ -12,7 +12,8 @@ void StakedNote::write(RawRecords &file) const
     for (const QByteArray &record : records.split('\n'))
         if (!record.isEmpty())
             file.putLine(earlier.toByteArray() + record);
-    file.putLine("--Staked,PN" + inRecord(stake).toUtf8() + ",FP" + inRecord(design).toUtf8());
+    file.putLine("--Staked,PN" + inRecord(stake).toUtf8() + ",FP" + inRecord(design).toUtf8()
+        + (moved ? ",--" + moved->text().toUtf8() : QByteArray()));
 }
 
 std::optional<StakedNote> StakedNote::read(QByteArrayView record)
@@ -22,6 +23,8 @@ std::optional<StakedNote> StakedNote::read(QByteArrayView record)
     StakedNote note;
     const RawFields fields(record.sliced(2));
     const bool isRead = fields.text(1, "PN", note.stake) && fields.text(2, "FP", note.design);
+    if (fields.has(3, "--"))
+        note.moved = SiteMove::fromText(recordText(record).section(u',', 3).sliced(2));
     return isRead ? std::optional(note) : std::nullopt;
 }
 

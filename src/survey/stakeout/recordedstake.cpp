@@ -107,6 +107,8 @@ void StakeRows::read(
         if (told && told->before != point)
             endPoint(told->before);
         m_rows.push_back({*stake, line, point, m_points.use(stake->design.name.trimmed())});
+        if (const auto earlier = StakedNote::read(record))
+            m_rows.back().moved = earlier->moved;
         m_places.insert(m_rows.back().point, {line});
         for (const QString &name : std::as_const(m_linePoints))
             m_rows.back().ofLine.push_back(m_points.use(name));

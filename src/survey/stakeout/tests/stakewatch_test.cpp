@@ -1,6 +1,7 @@
 #include "coding/path.h"
 #include "coding/stakinglist.h"
 #include "instrument/reading.h"
+#include "job/notes/sitemove.h"
 #include "job/points/pointstore.h"
 #include "job/replay/rawreplay.h"
 #include "job/tests/pointproject.h"
@@ -564,6 +565,15 @@ TEST_F(Watch, ASlopeStakeStandsOffWhenItsHeightIsCorrected)
     }
 }
 
+void reopenWith(OpenProject &day, const char *newFile)
+{
+    day.surveyor.review = [&](ProjectFiles &files) {
+        files.rawFile = day.file(newFile);
+        files.startsNewRawFile = true;
+    };
+    day.reopen();
+}
+
 TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
 {
     OpenProject day;
@@ -637,16 +647,9 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
         "L1  0.020 -0.200|L2  0.020 -0.200|R1  0.500 -0.200|  0.201 -0.200|S1  0.102 0.050|T1  nan -0.200| 102 0.301 "
         "-0.200|"
         "A1 101 0.020 -0.200");
-    const auto reopenWith = [&day](const char *file) {
-        day.surveyor.review = [&](ProjectFiles &files) {
-            files.rawFile = day.file(file);
-            files.startsNewRawFile = true;
-        };
-        day.reopen();
-    };
     for (const char *file : {"second.raw", "third.raw"}) {
         SCOPED_TRACE(file);
-        reopenWith(file);
+        reopenWith(day, file);
         EXPECT_EQ(known(), before);
         Consequences found;
         ASSERT_FALSE(findConsequences(points.raw(), {"101"}, found));
@@ -675,10 +678,54 @@ TEST(StakedNote, ANewRawDataFileKnowsItsStakesLikeTheOneBefore)
         return found.staked.join(u'|').toStdString();
     };
     EXPECT_EQ(staked("101"), "L2");
-    reopenWith("fourth.raw");
+    reopenWith(day, "fourth.raw");
     EXPECT_EQ(known(), edited);
     EXPECT_EQ(staked("101"), "L2");
     EXPECT_EQ(staked("102"), "L2");
+}
+
+TEST(StakedNote, WhatWasTurnedWithTheSiteIsKnownInEachLaterFile)
+{
+    OpenProject day;
+    CSvPnts &points = day.project.points();
+    const JobState &job = day.project.job();
+    Pnt pivot(1101, 2000, 100), peg(1101, 1998, 100);
+    std::tie(pivot.name, peg.name) = std::tuple("101", "A1");
+    day.store(pivot);
+    RawRecords records = points.raw().records();
+    const StakeTarget southOfIt = StakeTarget::besidePoint(pivot, {180, 2}, job.units, 1);
+    writeStake(records, job, RecordStakeResult(peg, Guide(southOfIt), {}, job.units), {.place = peg});
+    ASSERT_FALSE(points.AddOrReplacePoint({.record = peg, .origin = PointOrigin::staked({})}, records));
+    const auto turn = [&](double azimuth, const SiteMove &move, bool isUndone = false) {
+        std::vector<Pnt> moved{pivot, peg};
+        static_cast<PntXYZ &>(moved[1]) = traversed(pivot, azimuth, 2);
+        moved[1].z = pivot.z;
+        RawRecords records = points.raw().records();
+        for (const Pnt &point : moved) {
+            if (!isUndone)
+                records.WriteNote({ReplayNote::Remember, point.name, move.text()});
+            records.WriteAddPoint(point);
+            if (isUndone)
+                records.WriteNote({ReplayNote::Restore, point.name});
+        }
+        ASSERT_FALSE(points.MovePoints(moved, records, false));
+    };
+    const auto offBy = [&] {
+        std::vector<LastStake> last;
+        EXPECT_FALSE(readLastStakes(points, job.units, {}, last));
+        return last.size() == 1 ? last[0].offBy : undefined;
+    };
+    turn(190, {.turn = 10});
+    turn(220, {.turn = 30});
+    turn(190, {}, true);
+    for (const char *file : {"second.raw", "third.raw"}) {
+        SCOPED_TRACE(file);
+        reopenWith(day, file);
+        EXPECT_NEAR(offBy(), 0, 0.0005);
+    }
+    turn(215, {.turn = 25});
+    reopenWith(day, "fourth.raw");
+    EXPECT_NEAR(offBy(), 0, 0.0005);
 }
 
 } // namespace
