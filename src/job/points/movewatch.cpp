@@ -48,13 +48,11 @@ bool MoveWatch::isBackElsewhere(const PointNews &point)
     const Former former = m_former.value(point.name);
     const auto now = m_points.pointRecord(point.name);
     const double sameMark = m_job.units.ConvertDistance(5, unit::Metre, unit::Display);
-    if (isRenamed && now && !(dist(*former.place, *now) < sameMark)) { // points only get other numbers
-        m_former.remove(point.name);
-        return false;
-    }
-    const bool isObserved
+    const bool isFar = now && !(dist(*former.place, *now) < sameMark),
+               isObserved
         = point.role == EnumSurveyRoleType::measured || point.role == EnumSurveyRoleType::storedDuringStakeOut;
-    const bool isAnother = former.isRenamed && isObserved; // with a name that was free
+    // Points only get other numbers, or a new one gets a name that was free.
+    const bool isAnother = (isRenamed && isFar) || (former.isRenamed && (isFar || isObserved));
     if (!now || isAnother || isAtPlace(*former.place, *now)) {
         m_former.remove(point.name);
         return false;

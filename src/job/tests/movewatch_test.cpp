@@ -102,6 +102,19 @@ TEST(MoveWatch, TellsOnceAStepWhatRestsOnTheOldPlaces)
                 ASSERT_FALSE(points.RenamePoint("old", "STN"));
             },
             0},
+        {"renumbered, and a new point has its old number",
+            [&] {
+                measureAgain(station);
+                ASSERT_FALSE(points.RenamePoint("STN", "old"));
+                project.add("STN", 60, 20, 5);
+            },
+            0},
+        {"and back",
+            [&] {
+                ASSERT_TRUE(points.DeletePoint("STN", false));
+                ASSERT_FALSE(points.RenamePoint("old", "STN"));
+            },
+            0},
         {"deleted, and its name given to the right one",
             [&] {
                 measureAgain(station);
