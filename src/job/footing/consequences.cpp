@@ -44,6 +44,14 @@ namespace {
 /// Whether a point has moved away from a stake.
 using StakeQuestion = std::function<bool(Footing::Value point, Footing::Value stake)>;
 
+std::unordered_map<Footing::Value, QString> namesIn(const NamedPoints &named)
+{
+    std::unordered_map<Footing::Value, QString> names;
+    for (const auto &[name, point] : named.present().asKeyValueRange())
+        names.emplace(point, name);
+    return names;
+}
+
 /// Stakes on lines, where older records do not tell how these run. All others are compared with their design after the
 /// change, and told where they stand off.
 QStringList stakesLeft(const FootingNotes &notes, const NamedPoints &named, const StakeQuestion &isLeft)
@@ -51,9 +59,7 @@ QStringList stakesLeft(const FootingNotes &notes, const NamedPoints &named, cons
     const std::vector<FootingNotes::Stake> stakes = notes.stakesAmong(named, false);
     if (stakes.empty())
         return {};
-    std::unordered_map<Footing::Value, QString> names;
-    for (const auto &[name, point] : named.present().asKeyValueRange())
-        names.emplace(point, name);
+    const auto names = namesIn(named);
     QStringList left;
     for (const FootingNotes::Stake &stake : stakes) {
         const auto hasLeft = [&](Footing::Value end) { return names.contains(end) && isLeft(end, stake.peg); };
@@ -62,6 +68,22 @@ QStringList stakesLeft(const FootingNotes &notes, const NamedPoints &named, cons
             left << peg->second;
     }
     return left;
+}
+
+/// The stakes of a point go on with it under its new name. One that was only recorded is told by that.
+QStringList stakesOfRenamed(const FootingNotes &notes, const std::unordered_set<Footing::Value> &renamed)
+{
+    if (renamed.empty())
+        return {};
+    const auto names = namesIn(notes.namedBefore());
+    const auto isRenamed = [&renamed](Footing::Value point) { return renamed.contains(point); };
+    QStringList staked;
+    for (const FootingNotes::Stake &stake : notes.stakesAmong(notes.namedBefore(), true)) {
+        const auto name = names.find(stake.peg != 0 ? stake.peg : stake.design);
+        if (name != names.end() && (isRenamed(stake.design) || std::ranges::any_of(stake.ofLine, isRenamed)))
+            staked << name->second;
+    }
+    return staked;
 }
 
 } // namespace
@@ -140,10 +162,13 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
         found.ofBorrowed |= notes.elevationOf(pointOf(name)) == FootingNotes::Another;
     }
     std::vector<Footing::Value> changed;
+    std::unordered_set<Footing::Value> renamed;
     for (const QString &name : points) {
         const Footing::Value point = pointOf(name);
         if (point != 0)
             changed.push_back(point);
+        if (notes.isRenamed(point, name))
+            renamed.insert(point);
         if (!onlyLifted.contains(point))
             std::ranges::copy(notes.beforeLifts(point), std::back_inserter(changed));
     }
@@ -175,7 +200,8 @@ std::optional<Failure> findConsequences(const CTDSRaw &raw, const QStringList &p
             [&](const QString &name) { return themselves.contains(name) || moved.contains(notes.named().find(name)); });
     const auto isLeft
         = [&](Footing::Value point, Footing::Value stake) { return moved.contains(point) && !moved.contains(stake); };
-    found.staked = stakesLeft(notes, notes.namedBefore(), isLeft);
+    found.staked = stakesLeft(notes, notes.namedBefore(), isLeft) + stakesOfRenamed(notes, renamed);
+    found.staked.removeDuplicates();
     found.ofFit = fates.reach(notes.inForce(FootingNotes::Fit));
     const auto [station, backsight] = notes.pointsOfSetup();
     const bool isTurned = lifted.size() < points.size();

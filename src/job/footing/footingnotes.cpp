@@ -535,6 +535,8 @@ void FootingNotes::readNote(const ReplayNote &note)
     const Value before = m_named.find(note.name);
     m_named.read(note);
     noteSiteMove(note);
+    if (note.kind == ReplayNote::Rename && before != 0)
+        m_lastNames[before] = note.text;
     if (note.kind == ReplayNote::TakeBack || note.kind == ReplayNote::Restore)
         passOn(before, {.point = m_named.find(note.name)});
     // The surveyor has put a stake elsewhere, and it is still the stake.

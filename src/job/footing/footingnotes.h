@@ -116,6 +116,12 @@ public:
     std::vector<Stake> stakesAmong(const NamedPoints &named, bool afterMoves) const;
     /// Those that were only recorded are known by these places from now on, and need no set-up any more.
     void placeStakes(const QHash<qint64, Pnt> &places);
+    /// Its stakes are about the point with its present name, whoever gets the old one.
+    bool isRenamed(Value point, const QString &from) const
+    {
+        const auto last = m_lastNames.find(point);
+        return last != m_lastNames.end() && last->second != from;
+    }
     /// For a new raw data file: those that are points still, and those that were only recorded.
     std::vector<StakedNote> stakedPoints() const;
 
@@ -225,6 +231,7 @@ private:
     Stake m_nextStake;
     std::unordered_map<Value, Successor> m_successors;
     std::unordered_set<Value> m_marked; // by stakes on their lines
+    std::unordered_map<Value, QString> m_lastNames; // of renamed points
     std::unordered_map<Value, Value> m_replaced; // by the point that has the name since
     struct SiteMoves {
         std::optional<SiteMove> all = {}, beforeLast = {};

@@ -981,6 +981,10 @@ TEST_F(Staking, WhoMovesAPointIsToldWhichStakesStandAtTheOldPlace)
     EXPECT_EQ(left({"102"}), "Peg");
     EXPECT_FALSE(points.EditPoint("106", [](CgPointQM &at) { at.setEasting(1106.25); }));
     EXPECT_EQ(rowsOf(StakeReportType::Points).substr(0, 38), "106,111,0.000,2000.000,1106.250,50.000");
+    for (const char *name : {"102", "105", "106"}) // and the right one is typed beside it, as it was called
+        EXPECT_FALSE(points.RenamePoint(name, QString("old") + name));
+    EXPECT_EQ(left({"102", "105", "106"}), "Peg;110;111;old105");
+    EXPECT_EQ(left({"old105", "old106"}), "");
 }
 
 } // namespace
